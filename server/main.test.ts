@@ -18,13 +18,17 @@ test('an empty server opens its demo store, and its log never tells a secret', a
   const token = Data?.Token ?? ''
   const wrong = digestOf('xyz789')
   expect((await ask<object[]>('GET', `/products/${token}`)).Data).toHaveLength(61)
-  const sale = { SalesOrder: { CustomerID: 1, TotalPriceFinal: 5, Pay: 5, SettleAccountID: 1 }, SaleOrderProducts: [{ ProductID: 1, Amount: 1, TotalPriceFinal: 5 }] }
+  const sale = {
+    SalesOrder: { CustomerID: 1, TotalPriceFinal: 5, Pay: 5, SettleAccountID: 1 },
+    SaleOrderProducts: [{ ProductID: 1, Amount: 1, TotalPriceFinal: 5 }],
+  }
   const OrderID = (await ask<number>('POST', `/salesorderinfo/${token}`, sale)).Data
   await ask('DELETE', `/salesorder/${token}`, { SalesOrder: { OrderID } })
   expect((await ask('DELETE', `/user/account/cancellation/${wrong}/${token}`)).ret).toBe(203)
   expect((await ask('GET', `/no/such/place/${token}`)).ret).toBe(404)
   // Whoever asks for a bill that is gone can be told who deleted it, and when.
-  expect(log()).toMatch(new RegExp(`"time":\\d+.*"route":"DELETE /salesorder","StoreID":1,"UserID":1,"deleted":${OrderID},.*request completed`))
+  expect(log())
+    .toMatch(new RegExp(`"time":\\d+.*"route":"DELETE /salesorder","StoreID":1,"UserID":1,"deleted":${OrderID},.*request completed`))
   for (const secret of [token, Password, wrong, 'abc123']) expect(log()).not.toContain(secret)
 }, 300_000)
 

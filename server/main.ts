@@ -14,7 +14,10 @@ import { isEmpty, openDemoStore } from '#server/seed/demo.ts'
 import { buildApp } from '#server/serving/app.ts'
 import { startReader } from '#server/serving/reader.ts'
 import { serveWeb } from '#server/serving/web.ts'
-import { appKey, appSettings, company, dataDir, demo, networkAddresses, port, smsGateway, smsPerDay, smsPerMonth, tlsFiles, trustProxy, uploadsDir, webDir } from '#server/settings.ts'
+import {
+  appKey, appSettings, company, dataDir, demo, networkAddresses, port, smsGateway, smsPerDay, smsPerMonth, tlsFiles, trustProxy,
+  uploadsDir, webDir,
+} from '#server/settings.ts'
 import { outbox } from '#server/sms/outbox.ts'
 import { arrivals } from '#server/uploads/pictures.ts'
 import { dropUnnamed } from '#server/uploads/unnamed.ts'
@@ -45,7 +48,10 @@ const https = await need('speak https with TLS_CERT and TLS_KEY', () => {
 // Other users of the machine have no business in the books.
 process.umask(0o077)
 
-/** Two servers would share books, but no limits. The lock goes with the process, however that ends; one that is just stopping is waited for. */
+/**
+ * Two servers would share books, but no limits. The lock goes with the process, however that ends;
+ * one that is just stopping is waited for.
+ */
 const lockData = () => {
   const lock = new DatabaseSync(join(dataDir, 'running'), { timeout: 5000 })
   try {
@@ -95,7 +101,12 @@ steadyTime(db)
 const at = (host: string) => `${https ? 'https' : 'http'}://${host}:${address.port}`
 console.log(`Vantrel is open at ${at('localhost')}`)
 if (networkAddresses().length) console.log(`Phones in its network open ${networkAddresses().map(at).join(' or ')}`)
-if (freshDemo) console.log(`Sign in to the demo store with ${freshDemo.mobile} and the password ${demo?.password ? 'in DEMO_PASSWORD' : freshDemo.password}`)
+if (freshDemo) {
+  console.log(
+    `Sign in to the demo store with ${freshDemo.mobile} `
+    + `and the password ${demo?.password ? 'in DEMO_PASSWORD' : freshDemo.password}`,
+  )
+}
 
 /** Many a shop's machine is off at night: then its first hour does what the night would have done. */
 let isFirstHour = true

@@ -5,7 +5,10 @@ import type { AppSettings } from '#model/settings.ts'
 
 const env = process.env
 
-/** Ends a start with the name of the setting that can't be used: with a default in its place, a shop would run otherwise than its owner thinks. */
+/**
+ * Ends a start with the name of the setting that can't be used: with a default in its place,
+ * a shop would run otherwise than its owner thinks.
+ */
 const reject = (name: string, why: string): never => {
   console.error(`Vantrel can't use ${name}=${env[name] ?? ''}: ${why}`)
   return process.exit(1)
@@ -43,12 +46,16 @@ export const port = whole('PORT', 8080)
 export const dataDir = resolve(env.DATA_DIR || 'data')
 export const webDir = resolve(env.DIST || 'dist')
 export const uploadsDir = join(dataDir, 'uploadfile')
-for (const [name, other] of [['TLS_CERT', 'TLS_KEY'], ['TLS_KEY', 'TLS_CERT']] as const) if (env[name] && !env[other]) reject(other, `${name} needs it`)
+for (const [name, other] of [['TLS_CERT', 'TLS_KEY'], ['TLS_KEY', 'TLS_CERT']] as const) {
+  if (env[name] && !env[other]) reject(other, `${name} needs it`)
+}
 /** The certificate and key with which the server speaks https. */
 export const tlsFiles = env.TLS_CERT || env.TLS_KEY ? { cert: env.TLS_CERT ?? '', key: env.TLS_KEY ?? '' } : undefined
 /** The addresses of reverse proxies, joined by ",": they say where a request comes from. */
 export const trustProxy = env.TRUST_PROXY || undefined
-if (trustProxy?.split(',').some(address => !/^(loopback|linklocal|uniquelocal)$/.test(address.trim()) && !isIP(address.trim().split('/')[0] ?? ''))) reject('TRUST_PROXY', 'it takes addresses, such as 127.0.0.1')
+if (trustProxy?.split(',').some(address =>
+  !/^(loopback|linklocal|uniquelocal)$/.test(address.trim()) && !isIP(address.trim().split('/')[0] ?? ''),
+)) reject('TRUST_PROXY', 'it takes addresses, such as 127.0.0.1')
 const logLevels = ['fatal', 'error', 'warn', 'info', 'debug', 'trace', 'silent']
 if (env.LOG_LEVEL && !logLevels.includes(env.LOG_LEVEL)) reject('LOG_LEVEL', `it takes one of ${logLevels.join(', ')}`)
 /** One value for app and server. */
@@ -63,11 +70,15 @@ export const smsGateway = env.SMS_GATEWAY
 export const company = env.COMPANY_NAME || 'Vantrel'
 
 /** An empty server starts with a demo store; nothing = with none. */
-export const demo = /^(off|no|false|0)$/i.test(env.DEMO ?? '') ? undefined : { mobile: env.DEMO_MOBILE || '13800138000', password: env.DEMO_PASSWORD }
+export const demo = /^(off|no|false|0)$/i.test(env.DEMO ?? '')
+  ? undefined
+  : { mobile: env.DEMO_MOBILE || '13800138000', password: env.DEMO_PASSWORD }
 
 /** Where phones in the shop's network find this machine. */
-export const networkAddresses = () =>
-  Object.values(networkInterfaces()).flatMap((found = []) => found).filter(({ family, internal }) => family === 'IPv4' && !internal).map(({ address }) => address)
+export const networkAddresses = () => Object.values(networkInterfaces())
+  .flatMap((found = []) => found)
+  .filter(({ family, internal }) => family === 'IPv4' && !internal)
+  .map(({ address }) => address)
 
 /** Settings that travel to the app; what is not set keeps the app's own default. */
 export const appSettings = (): Partial<AppSettings> => ({

@@ -14,7 +14,10 @@ const key = (subject: string) => subject.slice(0, 100)
 
 /** Whether a subject has had its share of attempts. */
 export const hadEnough = ({ db }: Pick<Call, 'db'>, [subject, most, minutes]: Limit) =>
-  db.get('select 1 from attempt where Subject = ? and At > ? limit 1 offset ?', key(subject), steadyTime(db, minutes), most - 1) !== undefined
+  db.get(
+    'select 1 from attempt where Subject = ? and At > ? limit 1 offset ?',
+    key(subject), steadyTime(db, minutes), most - 1,
+  ) !== undefined
 
 /** Whether one of the subjects has had its share of attempts; otherwise this one counts for all of them. */
 export const tooMany = (call: Pick<Call, 'db'>, ...limits: Limit[]) => {
@@ -43,7 +46,8 @@ export const oneByOne = <T>(subject: string, attempt: () => Promise<T>): Promise
 }
 
 /** Forgets the attempts of a subject, and of all whose names go on from its own after a blank. */
-export const forgive = (db: Db, subject: string) => db.run("delete from attempt where Subject = ?1 or Subject between ?1 || ' ' and ?1 || '!'", key(subject))
+export const forgive = (db: Db, subject: string) =>
+  db.run("delete from attempt where Subject = ?1 or Subject between ?1 || ' ' and ?1 || '!'", key(subject))
 
 /** Where a request comes from. Whoever holds one of the longer addresses holds the whole network around it. */
 export const networkOf = ({ address }: Pick<Call, 'address'>) =>

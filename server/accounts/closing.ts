@@ -19,5 +19,7 @@ export const closeAccount = (call: Call, UserID: number) => {
 
 /** Once documents are erased, so are the names that stayed only for them. */
 export const forgetNames = (db: Db) => {
-  for (const { UserID } of db.all<{ UserID: number }>('select UserID from user where IsClosed = 1')) if (!isNamed(db, UserID)) db.run('delete from user where UserID = ?', UserID)
+  for (const { UserID } of db.all<{ UserID: number }>('select UserID from user where IsClosed = 1')) {
+    if (!isNamed(db, UserID)) db.run('delete from user where UserID = ?', UserID)
+  }
 }

@@ -50,7 +50,10 @@ export const newImageCode = ({ db }: Call, known: string, Code: string) => {
 
 /** One try for each picture. The right one may come again, since its answer may get lost. */
 export const passImageCode = ({ db }: Call, Guid: string, typed: string) => {
-  const right = db.run("update imagecode set Passed = 1 where Guid = ? and Code = ? and Code <> '' and Created >= ?", Guid, typed.trim(), steadyTime(db, lifetime)) === 1
+  const right = db.run(
+    "update imagecode set Passed = 1 where Guid = ? and Code = ? and Code <> '' and Created >= ?",
+    Guid, typed.trim(), steadyTime(db, lifetime),
+  ) === 1
   if (!right) db.run("update imagecode set Code = '' where Guid = ?", Guid)
   return right
 }
@@ -64,7 +67,9 @@ type Sending = 'sent' | 'tooSoon' | 'tooOften'
 /** No picture stands before these: whoever asks for many of them uses up none of those behind a picture. */
 const withoutPicture: readonly Purpose[] = ['changeNumber', 'joinStore']
 
-/** Sends a code to a number: once a minute and ten times a day for the same person. Strangers can't use up what is left to its own people. */
+/**
+ * Sends a code to a number: once a minute and ten times a day for the same person. Strangers can't use up what is left to its own people.
+ */
 export const sendCode = async (call: Call, Mobile: string, purpose: Purpose, ticket: string): Promise<Sending> => {
   const { db, services, language } = call
   const account = accountOf(db, Mobile)
@@ -73,14 +78,22 @@ export const sendCode = async (call: Call, Mobile: string, purpose: Purpose, tic
   // Who moves his account to another number is known by his sign-in. The number may be anybody's: its limits count all the same.
   const who = known ?? (purpose === 'changeNumber' ? callerName(call) : network)
   const [codes, mostInDay] = withoutPicture.includes(purpose) ? [`${purpose} codes`, 500] : ['codes', 2000]
-  const many = known ? [] : [[`${codes} to ${Mobile}`, 30, day], [`${codes} from ${who}`, 60, day], [`${codes} from line ${providerOf(call)}`, 120, day], [codes, mostInDay, day]] as const
+  const many = known ? [] : [
+    [`${codes} to ${Mobile}`, 30, day],
+    [`${codes} from ${who}`, 60, day],
+    [`${codes} from line ${providerOf(call)}`, 120, day],
+    [codes, mostInDay, day],
+  ] as const
   const lately = `code to ${Mobile} ${who} of ${codes}`
   if (hadEnough(call, [lately, 1, 1])) return 'tooSoon'
   if (tooMany(call, [lately, 1, 1], [`${codes} to ${Mobile} ${who}`, 10, day], ...many)) return 'tooOften'
   const Code = digits(6)
   forgive(db, `misses for ${Mobile}`)
   db.run('delete from sentcode where Created < ?', steadyTime(db, lifetime))
-  db.run('insert or replace into sentcode (Mobile, Purpose, Ticket, Code, Created) values (?, ?, ?, ?, ?)', Mobile, purpose, ticket, Code, steadyTime(db))
+  db.run(
+    'insert or replace into sentcode (Mobile, Purpose, Ticket, Code, Created) values (?, ?, ?, ?, ?)',
+    Mobile, purpose, ticket, Code, steadyTime(db),
+  )
   try {
     await services.sendSms({ To: Mobile, Text: signed(language, services.company, messageIn(language, 'code', Code)) }, 'code')
   } catch (error) {
@@ -127,14 +140,20 @@ export const checkProof = ({ db }: Call, Guid: string, purpose: Purpose, subject
 
 /** Uses a proof up, and with it the code that it was given for; answers whom it is about. */
 export const spendProof = ({ db }: Call, Guid: string, purpose: Purpose, subject?: string) => {
-  const { Subject } = db.get<{ Subject: string }>(`delete from proof where ${proven} returning Subject`, Guid, purpose, subject, steadyTime(db, lifetime)) ?? unproven()
+  const { Subject } = db.get<{ Subject: string }>(
+    `delete from proof where ${proven} returning Subject`,
+    Guid, purpose, subject, steadyTime(db, lifetime),
+  ) ?? unproven()
   db.run('delete from sentcode where Mobile = ? and Purpose = ?', Subject, purpose)
   return Subject
 }
 
 /** For requests that carry no proof: whether the number passed a check just now. That check and its code are used up. */
 export const spendAnyProof = ({ db }: Call, subject: string, purpose: Purpose) => {
-  const spent = db.run('delete from proof where Subject = ? and Purpose = ? and Created >= ?', subject, purpose, steadyTime(db, lifetime)) > 0
+  const spent = db.run(
+    'delete from proof where Subject = ? and Purpose = ? and Created >= ?',
+    subject, purpose, steadyTime(db, lifetime),
+  ) > 0
   if (spent) db.run('delete from sentcode where Mobile = ? and Purpose = ?', subject, purpose)
   return spent
 }

@@ -21,16 +21,20 @@ const shop = async () => {
   const books = await openTestBooks()
   const { db, api, call, sms, owner, goods } = books
   db.update('user', { PasswordHash: await hashPassword(own) }, { UserID: owner })
-  const enter = (UserName: string, Password = 'abc123', ask = api) => ask('POST', '/v1/storeuser/invitev1', { Status: 1, Password, RoleID: 4, UserName, Mobile: sim })
+  const enter = (UserName: string, Password = 'abc123', ask = api) =>
+    ask('POST', '/v1/storeuser/invitev1', { Status: 1, Password, RoleID: 4, UserName, Mobile: sim })
   /** A phone that signs in by itself names whose password it remembers. */
-  const signIn = async (Password = digestOf('abc123'), UserID?: number) => (await call<LoginResult>('', 'POST', `/user/applet/login/${'0'.repeat(32)}`, { Mobile: sim, Password, UserID })).Data
+  const signIn = async (Password = digestOf('abc123'), UserID?: number) =>
+    (await call<LoginResult>('', 'POST', `/user/applet/login/${'0'.repeat(32)}`, { Mobile: sim, Password, UserID })).Data
   const member = async () => (await api<StoreUser[]>('GET', '/storeuser/info/list')).Data?.find(({ Mobile }) => Mobile === sim)
   /** Who sold what, by name. */
-  const sold = async () => (await api<UserSalesStat[]>('GET', `/stat/user/sales/2000-01-01/${dayOf(new Date())}`)).Data?.map(({ UserID, UserName, TotalPrice }) => ({ UserID, UserName, TotalPrice }))
+  const sold = async () => (await api<UserSalesStat[]>('GET', `/stat/user/sales/2000-01-01/${dayOf(new Date())}`)).Data
+    ?.map(({ UserID, UserName, TotalPrice }) => ({ UserID, UserName, TotalPrice }))
   const sell = async (sum: number, password = 'abc123') => {
     const token = (await signIn(digestOf(password)))?.Token ?? ''
     return (await call(token, 'POST', '/salesorderinfo', {
-      SalesOrder: { CustomerID: 1, TotalPrice: sum, TotalPriceFinal: sum, Pay: sum, SettleAccountID: books.cash }, SaleOrderProducts: [line(goods, 1, sum)],
+      SalesOrder: { CustomerID: 1, TotalPrice: sum, TotalPriceFinal: sum, Pay: sum, SettleAccountID: books.cash },
+      SaleOrderProducts: [line(goods, 1, sum)],
     })).ret
   }
 
@@ -44,7 +48,9 @@ const shop = async () => {
     const ImageCode = db.get<{ Code: string }>('select Code from imagecode where Guid = ?', picture?.Guid)?.Code
     await call('', 'POST', '/verifycode/image/check', { Guid: picture?.Guid, ImageCode })
     const { Data: sent } = await call<number>('', 'GET', `/verifycode/sms/${picture?.Guid}/${sim}/${purpose}`)
-    return sent !== 1 ? sent : (await call<string>('', 'POST', '/verifycode/sms/checknew', { Guid: picture?.Guid, Mobile: sim, VerifyCode: code() })).Data
+    return sent !== 1
+      ? sent
+      : (await call<string>('', 'POST', '/verifycode/sms/checknew', { Guid: picture?.Guid, Mobile: sim, VerifyCode: code() })).Data
   }
   const register = async () => call('', 'POST', '/user/regsiter', { GUID: await prove(1), Mobile: sim, Password: own })
   const reset = async (Password = own) => call('', 'PUT', '/user/password/reset', { GUID: await prove(2), Mobile: sim, Password })
@@ -68,7 +74,10 @@ const shop = async () => {
   const remove = async () => api('DELETE', `/storeuser/${(await member())?.StoreUserID}`)
   const mark = async (IsValid: boolean) => api('PUT', '/storeuser/info', { ...await member(), IsValid })
   const ownShop = () => createStore(db, qian ?? 0, { ShopName: '水果摊' })
-  return { ...books, rival, rivals, ownShop, enter, signIn, member, sold, sell, prove, register, reset, visit, changeOwn, accept, remove, mark, qian }
+  return {
+    ...books, rival, rivals, ownShop,
+    enter, signIn, member, sold, sell, prove, register, reset, visit, changeOwn, accept, remove, mark, qian,
+  }
 }
 
 type Shop = Awaited<ReturnType<typeof shop>>
@@ -79,23 +88,29 @@ test.each([
   ['is the owner himself, who changes his number', ({ changeOwn }) => changeOwn()],
   ['accepts another owner\'s invitation', ({ accept, rival }) => accept(rival)],
   ['follows an offer', ({ visit }) => visit()],
-] satisfies [string, (shop: Shop) => Promise<{ ret: number }>][])('whoever gets the number of somebody who was taken off the staff, and %s, takes over neither his sales nor his account', async (_name, take) => {
-  const all = await shop()
-  const { db, call, remove, signIn, sold, qian } = all
-  const before = (await signIn())?.Token ?? ''
-  await remove()
-  const { Token = '' } = await signIn() ?? {}
-  expect(await take(all)).toMatchObject({ ret: expect.toSatisfy(ret => [201, 204].includes(ret)) })
-  expect(await sold()).toEqual([{ UserID: qian, UserName: '小钱', TotalPrice: 35 }])
-  expect(db.all('select UserID from user where Mobile = ?', sim)).toEqual([{ UserID: expect.toSatisfy(id => id !== qian) }])
-  expect([(await call(before, 'GET', '/user/info')).ret, (await call(Token, 'GET', '/user/info')).ret]).toEqual([401, 401])
-})
+] satisfies [string, (shop: Shop) => Promise<{ ret: number }>][])(
+  'whoever gets the number of somebody who was taken off the staff, and %s, takes over neither his sales nor his account',
+  async (_name, take) => {
+    const all = await shop()
+    const { db, call, remove, signIn, sold, qian } = all
+    const before = (await signIn())?.Token ?? ''
+    await remove()
+    const { Token = '' } = await signIn() ?? {}
+    expect(await take(all)).toMatchObject({ ret: expect.toSatisfy(ret => [201, 204].includes(ret)) })
+    expect(await sold()).toEqual([{ UserID: qian, UserName: '小钱', TotalPrice: 35 }])
+    expect(db.all('select UserID from user where Mobile = ?', sim)).toEqual([{ UserID: expect.toSatisfy(id => id !== qian) }])
+    expect([(await call(before, 'GET', '/user/info')).ret, (await call(Token, 'GET', '/user/info')).ret]).toEqual([401, 401])
+  },
+)
 
 test('a number that was kept with the 84 of its country is free without it, too', async () => {
   const { db, call, owner } = startTestStore()
   addUser(db, { UserName: '阿明', Mobile: '84912345678', Maker: owner })
-  const register = () => call('', 'POST', '/user/regsiter', { GUID: prove({ db }, '0912345678', 'newNumber'), Mobile: '0912345678', Password: own })
-  expect([(await register()).ret, (await register()).ret, db.all("select Mobile from user where Mobile like '%912345678'")]).toEqual([201, 202, [{ Mobile: '0912345678' }]])
+  const register = () => call('', 'POST', '/user/regsiter', {
+    GUID: prove({ db }, '0912345678', 'newNumber'), Mobile: '0912345678', Password: own,
+  })
+  expect([(await register()).ret, (await register()).ret, db.all("select Mobile from user where Mobile like '%912345678'")])
+    .toEqual([201, 202, [{ Mobile: '0912345678' }]])
 })
 
 test('who is taken on under a number of somebody before him begins at 0, and who comes back under his own name goes on', async () => {
@@ -109,16 +124,22 @@ test('who is taken on under a number of somebody before him begins at 0, and who
   expect(await enter('小孙', 'sun456')).toMatchObject({ ret: 201 })
   expect((await sold())?.map(({ UserName }) => UserName)).toEqual(['小钱'])
   await sell(8, 'sun456')
-  expect(await sold()).toEqual([{ UserID: qian, UserName: '小钱', TotalPrice: 40 }, { UserID: (await member())?.UserID, UserName: '小孙', TotalPrice: 8 }])
+  expect(await sold()).toEqual([
+    { UserID: qian, UserName: '小钱', TotalPrice: 40 },
+    { UserID: (await member())?.UserID, UserName: '小孙', TotalPrice: 8 },
+  ])
 })
 
-test('without a code a number is free only to the owner who made its account, and a forgotten password opens none that is free', async () => {
-  const { enter, rivals, remove, prove, signIn, qian } = await shop()
-  await remove()
-  expect(await enter('小孙', 'sun456', rivals)).toMatchObject({ ret: -1, Msg: '该手机号已有账号，请发送邀请，由本人确认加入' })
-  expect(await prove(2)).toBe(-204)
-  expect((await signIn())?.User).toMatchObject({ UserID: qian, StoreID: 0 })
-})
+test(
+  'without a code a number is free only to the owner who made its account, and a forgotten password opens none that is free',
+  async () => {
+    const { enter, rivals, remove, prove, signIn, qian } = await shop()
+    await remove()
+    expect(await enter('小孙', 'sun456', rivals)).toMatchObject({ ret: -1, Msg: '该手机号已有账号，请发送邀请，由本人确认加入' })
+    expect(await prove(2)).toBe(-204)
+    expect((await signIn())?.User).toMatchObject({ UserID: qian, StoreID: 0 })
+  },
+)
 
 test.each([
   ['still works there', () => {}],
@@ -145,7 +166,10 @@ test.each([
   ['has proved it since by another owner\'s invitation only', async ({ db, mark, accept, rival, rivals, member, qian }) => {
     await mark(false)
     await accept(rival)
-    const { StoreUserID } = db.get<{ StoreUserID: number }>('select StoreUserID from storeuser where UserID = ? and IsValid = 1', qian) ?? {}
+    const { StoreUserID } = db.get<{ StoreUserID: number }>(
+      'select StoreUserID from storeuser where UserID = ? and IsValid = 1',
+      qian,
+    ) ?? {}
     await rivals('DELETE', `/storeuser/${StoreUserID}`)
     expect(await member()).toMatchObject({ IsValid: '0' })
   }],
@@ -153,30 +177,38 @@ test.each([
     db.update('user', { Maker: 0 }, { UserID: qian })
     await remove()
   }, 201],
-] satisfies [string, (shop: Shop) => unknown, number?][])('an account that an owner made opens no first shop, unless its holder was marked as having left and proved the number afterwards: he %s', async (_name, leave, ret = -1) => {
-  const all = await shop()
-  const { db, call, StoreID, qian = 0 } = all
-  await leave(all)
-  const token = openSession(db, qian, 0)
-  const HasLeft = db.get<{ works: number | null }>('select max(IsValid) as works from storeuser where UserID = ?', qian)?.works === 0 ? 1 : 0
-  // Whoever is only marked can't register: his number has an account.
-  const Msg = ret < 0 ? expect.stringContaining(HasLeft ? '用“忘记密码”重设密码' : '用您自己的手机号免费注册') : undefined
-  expect((await call<User>(token, 'GET', '/user/info')).Data).toMatchObject({ MayOpenStore: ret < 0 ? 0 : 1, HasLeft })
-  expect(await call(token, 'POST', '/store', { ShopName: '水果摊' })).toMatchObject({ ret, ...Msg && { Msg } })
-  expect(db.all('select ShopName from store where Creator = ? and StoreID <> ?', qian, StoreID)).toHaveLength(ret < 0 ? 0 : 1)
-})
+] satisfies [string, (shop: Shop) => unknown, number?][])(
+  'an account that an owner made opens no first shop, unless its holder was marked as having left and proved the number afterwards: he %s',
+  async (_name, leave, ret = -1) => {
+    const all = await shop()
+    const { db, call, StoreID, qian = 0 } = all
+    await leave(all)
+    const token = openSession(db, qian, 0)
+    const HasLeft = db.get<{ works: number | null }>('select max(IsValid) as works from storeuser where UserID = ?', qian)?.works === 0
+      ? 1
+      : 0
+    // Whoever is only marked can't register: his number has an account.
+    const Msg = ret < 0 ? expect.stringContaining(HasLeft ? '用“忘记密码”重设密码' : '用您自己的手机号免费注册') : undefined
+    expect((await call<User>(token, 'GET', '/user/info')).Data).toMatchObject({ MayOpenStore: ret < 0 ? 0 : 1, HasLeft })
+    expect(await call(token, 'POST', '/store', { ShopName: '水果摊' })).toMatchObject({ ret, ...Msg && { Msg } })
+    expect(db.all('select ShopName from store where Creator = ? and StoreID <> ?', qian, StoreID)).toHaveLength(ret < 0 ? 0 : 1)
+  },
+)
 
 test.each([
   ['was taken off the staff', ({ remove }) => remove(), -1],
   ['is marked as having left', ({ mark }) => mark(false), -2013],
-] satisfies [string, (shop: Shop) => Promise<unknown>, number][])('who %s keeps the shop that he has under his number, and the number', async (_name, leave, refusal) => {
-  const all = await shop()
-  const { enter, prove, signIn, ownShop, qian } = all
-  await leave(all)
-  ownShop()
-  expect([(await enter('小孙', 'sun456')).ret, await prove(1)]).toEqual([refusal, -201])
-  expect((await signIn())?.User).toMatchObject({ UserID: qian, ShopName: '水果摊' })
-})
+] satisfies [string, (shop: Shop) => Promise<unknown>, number][])(
+  'who %s keeps the shop that he has under his number, and the number',
+  async (_name, leave, refusal) => {
+    const all = await shop()
+    const { enter, prove, signIn, ownShop, qian } = all
+    await leave(all)
+    ownShop()
+    expect([(await enter('小孙', 'sun456')).ret, await prove(1)]).toEqual([refusal, -201])
+    expect((await signIn())?.User).toMatchObject({ UserID: qian, ShopName: '水果摊' })
+  },
+)
 
 test('a first shop whose answer got lost is still the same one', async () => {
   const { app, db, mark, reset, qian = 0 } = await shop()
@@ -184,7 +216,9 @@ test('a first shop whose answer got lost is still the same one', async () => {
   await reset()
   const token = openSession(db, qian, 0)
   const open = async (ShopName: string) =>
-    (await app.inject({ method: 'POST', url: `${apiRoot}/store/${token}`, headers: { 'request-id': 'first' }, payload: { ShopName } })).json().ret
+    (await app.inject({
+      method: 'POST', url: `${apiRoot}/store/${token}`, headers: { 'request-id': 'first' }, payload: { ShopName },
+    })).json().ret
   expect([await open('水果'), await open('水果摊')]).toEqual([201, 201])
   expect(db.all('select ShopName from store where Creator = ?', qian)).toEqual([{ ShopName: '水果摊' }])
 })
@@ -195,16 +229,22 @@ test.each([
   ['another one', () => {}, '小孙', 'sun456', false],
   ['one that nobody ever used', ({ db, qian }) => { db.update('user', { LastStoreID: 0 }, { UserID: qian }) }, '小孙', 'abc123', false],
   ['his own, when he comes back', () => {}, '小钱', 'abc123', false],
-] satisfies [string, (shop: Shop) => unknown, string, string, boolean][])('whoever follows a former employee under his number doesn\'t begin with a password that he knows: %s', async (_name, before, name, password, isRefused) => {
-  const all = await shop()
-  const { db, enter, remove, signIn, member, qian } = all
-  await before(all)
-  await remove()
-  expect(await enter(name, password)).toMatchObject(isRefused ? { ret: 203, Msg: '以前的员工知道这个密码，请换一个' } : { ret: 201 })
-  // A refusal takes nothing from him.
-  if (isRefused) expect([await member(), db.all('select UserID from user where Mobile = ?', sim)]).toEqual([undefined, [{ UserID: qian }]])
-  else expect((await signIn(digestOf(password)))?.User).toMatchObject({ UserName: name })
-})
+] satisfies [string, (shop: Shop) => unknown, string, string, boolean][])(
+  'whoever follows a former employee under his number doesn\'t begin with a password that he knows: %s',
+  async (_name, before, name, password, isRefused) => {
+    const all = await shop()
+    const { db, enter, remove, signIn, member, qian } = all
+    await before(all)
+    await remove()
+    expect(await enter(name, password)).toMatchObject(isRefused ? { ret: 203, Msg: '以前的员工知道这个密码，请换一个' } : { ret: 201 })
+    // A refusal takes nothing from him.
+    if (isRefused) {
+      expect([await member(), db.all('select UserID from user where Mobile = ?', sim)]).toEqual([undefined, [{ UserID: qian }]])
+    } else {
+      expect((await signIn(digestOf(password)))?.User).toMatchObject({ UserName: name })
+    }
+  },
+)
 
 test('a phone that remembers the password of somebody before goes on as nobody else, though the third one has the same', async () => {
   const { enter, remove, signIn, qian, member } = await shop()
@@ -242,15 +282,18 @@ test('who is marked as having left comes in again once he has proved his number,
 test.each([
   ['chooses a new password', ({ reset }) => reset(digestOf('sun456'))],
   ['accepts another owner\'s invitation', ({ accept, rival }) => accept(rival)],
-] satisfies [string, (shop: Shop) => Promise<{ ret: number }>][])('who has left comes in by nothing that he knows once somebody else has his number and %s', async (_name, prove) => {
-  const all = await shop()
-  const { db, mark, reset, signIn, qian } = all
-  await reset()
-  db.update('user', { WxAppOpenID: 'wx-qian' }, { UserID: qian })
-  await mark(false)
-  expect(await prove(all)).toMatchObject({ ret: expect.toSatisfy(ret => [201, 204].includes(ret)) })
-  expect([await signIn(own), accountByWeChat(db, 'wx-qian')]).toEqual(['用户名或密码错误', undefined])
-})
+] satisfies [string, (shop: Shop) => Promise<{ ret: number }>][])(
+  'who has left comes in by nothing that he knows once somebody else has his number and %s',
+  async (_name, prove) => {
+    const all = await shop()
+    const { db, mark, reset, signIn, qian } = all
+    await reset()
+    db.update('user', { WxAppOpenID: 'wx-qian' }, { UserID: qian })
+    await mark(false)
+    expect(await prove(all)).toMatchObject({ ret: expect.toSatisfy(ret => [201, 204].includes(ret)) })
+    expect([await signIn(own), accountByWeChat(db, 'wx-qian')]).toEqual(['用户名或密码错误', undefined])
+  },
+)
 
 test('nobody is taken back from another shop by a mark in a list', async () => {
   const { accept, mark, member, rival } = await shop()
@@ -283,16 +326,19 @@ test.each([
     joinStore(db, createStore(db, owner, { ShopName: '分店' }), qian, 4, new Date())
     await remove()
   }, 'abc123', false],
-] satisfies [string, (shop: Shop) => Promise<void>, string, boolean][])('an invitation that is accepted by a code gives a new password and ends all sign-ins, unless the holder is known: %s', async (_name, before, password, isNew) => {
-  const all = await shop()
-  const { db, call, accept, owner, signIn, sms, qian } = all
-  db.update('user', { Created: '2024-05-06T09:00:00' }, { UserID: qian })
-  await before(all)
-  const { Token = '' } = await signIn(digestOf(password)) ?? {}
-  expect(await accept(owner)).toMatchObject({ ret: 201, Data: { ReturnResult: isNew ? 1 : 0 } })
-  expect((await call(Token, 'GET', '/user/info')).ret).toBe(isNew ? 401 : 200)
-  const sent = /密码是(\w+)/.exec(sms.at(-1)?.Text ?? '')?.[1] ?? ''
-  expect(Boolean(sent)).toBe(isNew)
-  if (isNew) expect(await signIn(digestOf(password))).toBe('用户名或密码错误')
-  expect((await signIn(digestOf(sent || password)))?.User).toMatchObject({ UserID: qian })
-})
+] satisfies [string, (shop: Shop) => Promise<void>, string, boolean][])(
+  'an invitation that is accepted by a code gives a new password and ends all sign-ins, unless the holder is known: %s',
+  async (_name, before, password, isNew) => {
+    const all = await shop()
+    const { db, call, accept, owner, signIn, sms, qian } = all
+    db.update('user', { Created: '2024-05-06T09:00:00' }, { UserID: qian })
+    await before(all)
+    const { Token = '' } = await signIn(digestOf(password)) ?? {}
+    expect(await accept(owner)).toMatchObject({ ret: 201, Data: { ReturnResult: isNew ? 1 : 0 } })
+    expect((await call(Token, 'GET', '/user/info')).ret).toBe(isNew ? 401 : 200)
+    const sent = /密码是(\w+)/.exec(sms.at(-1)?.Text ?? '')?.[1] ?? ''
+    expect(Boolean(sent)).toBe(isNew)
+    if (isNew) expect(await signIn(digestOf(password))).toBe('用户名或密码错误')
+    expect((await signIn(digestOf(sent || password)))?.User).toMatchObject({ UserID: qian })
+  },
+)

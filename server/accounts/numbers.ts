@@ -9,11 +9,14 @@ import type { Call } from '#server/requests/http.ts'
  * Whose a number is. A shop's SIM goes from one employee to the next, so whoever has a number now may be another person than the one
  * whose account stands under it:
  *
- * | `State` of the account                               | who proves the number by a code | the owner who made it enters the number for staff | its password                |
- * | ---------------------------------------------------- | ------------------------------- | ------------------------------------------------- | --------------------------- |
- * | `held`: its holder registered, works or has a shop   | is its holder                   | takes on its holder, if he may                    | signs in                    |
- * | `left`: made by an owner, only marked as having left | is its holder                   | takes him back, or deletes him first              | signs in after such a proof |
- * | `free`: made by an owner, on no shop's staff list    | is somebody new                 | means its holder by his name, else somebody new   | signs in                    |
+ * | `State` of the account                               | who proves the number | the owner who made it enters         | its password   |
+ * |                                                      | by a code             | the number for staff                 |                |
+ * | ---------------------------------------------------- | --------------------- | ------------------------------------ | -------------- |
+ * | `held`: its holder registered, works or has a shop   | is its holder         | takes on its holder, if he may       | signs in       |
+ * | `left`: made by an owner, only marked as having left | is its holder         | takes him back, or deletes him first | signs in after |
+ * |                                                      |                       |                                      | such a proof   |
+ * | `free`: made by an owner, on no shop's staff list    | is somebody new       | means its holder by his name,        | signs in       |
+ * |                                                      |                       | else somebody new                    |                |
  *
  * A free one ends once somebody new has the number; its name stays in the books. Nobody else takes the number without a code, a forgotten
  * password finds no such account, and an invitation of the owner who made it finds its holder again.

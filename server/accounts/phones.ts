@@ -23,12 +23,18 @@ export type Asker = Pick<Call, 'db' | 'UserID' | 'phone' | 'address'>
  */
 export const knownBy = ({ db, phone, UserID: caller }: Asker, UserID: number) => {
   if (caller === UserID) return 'signIn'
-  return phone && db.get('select 1 from phone where UserID = ? and Phone = ? and Seen >= ?', UserID, hashOf(phone), steadyTime(db, lifetime)) ? 'phone' : undefined
+  return phone && db.get(
+    'select 1 from phone where UserID = ? and Phone = ? and Seen >= ?',
+    UserID, hashOf(phone), steadyTime(db, lifetime),
+  ) ? 'phone' : undefined
 }
 
 export const rememberPhone = ({ db, phone }: Call, UserID: number) => {
   db.run('delete from phone where Seen < ?', steadyTime(db, lifetime))
   if (!phone) return
   db.run('insert or replace into phone (UserID, Phone, Seen) values (?, ?, ?)', UserID, hashOf(phone), steadyTime(db))
-  db.run('delete from phone where UserID = ?1 and Phone in (select Phone from phone where UserID = ?1 order by Seen desc limit -1 offset ?2)', UserID, mostPhones)
+  db.run(
+    'delete from phone where UserID = ?1 and Phone in (select Phone from phone where UserID = ?1 order by Seen desc limit -1 offset ?2)',
+    UserID, mostPhones,
+  )
 }

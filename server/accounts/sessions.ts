@@ -30,7 +30,10 @@ const noteEvery = 5
 export const openSession = (db: Db, UserID: number, StoreID: number, phone = '') => {
   const token = randomBytes(24).toString('hex')
   db.run('delete from session where Seen < ?', steadyTime(db, lifetime))
-  db.run('delete from session where TokenHash in (select TokenHash from session where UserID = ? order by Seen desc limit -1 offset ?)', UserID, mostPhones - 1)
+  db.run(
+    'delete from session where TokenHash in (select TokenHash from session where UserID = ? order by Seen desc limit -1 offset ?)',
+    UserID, mostPhones - 1,
+  )
   db.insert('session', { TokenHash: hashOf(token), UserID, StoreID, Seen: steadyTime(db), Phone: phone && hashOf(phone) })
   return token
 }
@@ -58,7 +61,16 @@ export const endSessionsOf = (db: Db, StoreID: number, token: string) =>
 /** Who calls by a token. He is written to in the `language` that his phone names. */
 export const callerOf = (db: Db, token: string, language?: LanguageTag): Caller | undefined => {
   const TokenHash = hashOf(token)
-  const row = db.get<{ UserID: number, StoreID: number, Seen: string, Creator: number | null, Status: number | null, Book: string | null, RoleID: number | null, Language: string }>(`
+  const row = db.get<{
+    UserID: number
+    StoreID: number
+    Seen: string
+    Creator: number | null
+    Status: number | null
+    Book: string | null
+    RoleID: number | null
+    Language: string
+  }>(`
     select session.UserID, session.StoreID, Seen, user.Language, store.Creator, store.Status, store.Book, storeuser.RoleID
     from session
     join user on user.UserID = session.UserID

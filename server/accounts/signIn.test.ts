@@ -13,8 +13,10 @@ const key = '0'.repeat(32)
 /** A person at the sign-in page. */
 const person = () => {
   const store = startTestStore({ weChatIdentity: async code => code === 'bad' ? undefined : { OpenID: `wx-${code}`, NickName: '小明' } })
-  const ask = <T = unknown>(method: 'GET' | 'POST' | 'PUT' | 'DELETE', path: string, body?: unknown) => store.call<T>('', method, path, body)
-  const signIn = (Mobile: string, Password: string, UserID?: number) => ask<LoginResult>('POST', `/user/applet/login/${key}`, { Mobile, Password, UserID })
+  const ask = <T = unknown>(method: 'GET' | 'POST' | 'PUT' | 'DELETE', path: string, body?: unknown) =>
+    store.call<T>('', method, path, body)
+  const signIn = (Mobile: string, Password: string, UserID?: number) =>
+    ask<LoginResult>('POST', `/user/applet/login/${key}`, { Mobile, Password, UserID })
 
   /** Passes the image code and asks for an SMS; answers the picture's identifier. */
   const askForSms = async (mobile: string, purpose: 1 | 2) => {
@@ -29,7 +31,9 @@ const person = () => {
     return (await ask<string>('POST', '/verifycode/sms/checknew', { Guid, Mobile, VerifyCode: smsCode() })).Data ?? ''
   }
   const register = async (Mobile: string, Password: string) =>
-    ask('POST', '/user/regsiter', { Mobile, Password, UserName: Mobile, GUID: await prove(Mobile, 1), From: '百度', Referrer: '', ReferrerStoreID: 0, AppletKey: 0 })
+    ask('POST', '/user/regsiter', {
+      Mobile, Password, UserName: Mobile, GUID: await prove(Mobile, 1), From: '百度', Referrer: '', ReferrerStoreID: 0, AppletKey: 0,
+    })
   return { ...store, ask, signIn, askForSms, smsCode, prove, register }
 }
 
@@ -50,7 +54,9 @@ test('registers, signs in and opens a first store, which is the current one at o
 test.each([
   ['his owner had given him', true],
   ['he had chosen when he registered', false],
-])('who is marked as having left, and registers once more, is told to choose a new password if the one that %s is of no use', async (_name, isMade) => {
+])('who is marked as having left, and registers once more, is told to choose a new password if the one that %s is of no use', async (
+  _name, isMade,
+) => {
   const { db, owner, StoreID, askForSms } = person()
   const UserID = addUser(db, { UserName: '小钱', Mobile: '13900000001', Maker: isMade ? owner : 0 })
   joinStore(db, StoreID, UserID, 4, new Date())
@@ -68,9 +74,16 @@ test('whoever registered with the 84 of his country signs in without it, and has
 
 test('who has two accounts under one number, the older with the 84 of his country, enters each by its own password', async () => {
   const { db, signIn } = person()
-  for (const [UserName, Mobile, sign] of [['阿明', '84912345678', 'A'], ['阿兰', '0912345678', 'B']] as const) addUser(db, { UserName, Mobile, PasswordHash: await hashPassword(digest(sign)) })
+  for (const [UserName, Mobile, sign] of [['阿明', '84912345678', 'A'], ['阿兰', '0912345678', 'B']] as const) {
+    addUser(db, { UserName, Mobile, PasswordHash: await hashPassword(digest(sign)) })
+  }
   const entered = async (Mobile: string, sign: string) => (await signIn(Mobile, digest(sign))).Data?.User?.UserName
-  expect([await entered('0912345678', 'A'), await entered('0912345678', 'B'), await entered('84912345678', 'B'), await entered('0912345678', 'C')]).toEqual(['阿明', '阿兰', '阿兰', undefined])
+  expect([
+    await entered('0912345678', 'A'),
+    await entered('0912345678', 'B'),
+    await entered('84912345678', 'B'),
+    await entered('0912345678', 'C'),
+  ]).toEqual(['阿明', '阿兰', '阿兰', undefined])
 })
 
 test('a phone goes on in the account whose password it remembers, also where a second one under the number has the same', async () => {
@@ -131,12 +144,15 @@ test('ten thousand wrong passwords from elsewhere keep nobody out of his shop', 
   const { app, db, register, prove, ask } = person()
   await register('13900000001', digest('A'))
   const enter = async (Password: string, remoteAddress: string, phone = '') => (await app.inject({
-    method: 'POST', url: `/salesapi/api/user/applet/login/${key}`, payload: JSON.stringify({ Mobile: '13900000001', Password }), remoteAddress, headers: { phone },
+    method: 'POST', url: `/salesapi/api/user/applet/login/${key}`,
+    payload: JSON.stringify({ Mobile: '13900000001', Password }),
+    remoteAddress, headers: { phone },
   })).json<Reply<LoginResult>>()
   expect((await enter(digest('A'), '10.0.0.1', 'the owner\'s phone')).ret).toBe(200)
 
   const [account] = accountsByMobile(db, '13900000001')
-  const guess = (address: string) => passwordFits({ db, UserID: 0, phone: '', address }, '13900000001', digest('B'), account).catch(() => false)
+  const guess = (address: string) =>
+    passwordFits({ db, UserID: 0, phone: '', address }, '13900000001', digest('B'), account).catch(() => false)
   const guesses = Array.from({ length: 10_000 }, (_, index) => guess(`10.1.${Math.floor(index / 100)}.${index % 100}`))
   expect((await Promise.all(guesses)).some(Boolean)).toBe(false)
   expect((await enter(digest('A'), '10.1.200.1')).ret).toBe(-1)
@@ -144,7 +160,9 @@ test('ten thousand wrong passwords from elsewhere keep nobody out of his shop', 
 
   // A new phone comes in by SMS, a minute after the last one.
   db.run("delete from attempt where Subject like 'code to %'")
-  expect((await ask('PUT', '/user/password/reset', { GUID: await prove('13900000001', 2), Mobile: '13900000001', Password: digest('C') })).ret).toBe(204)
+  expect((await ask('PUT', '/user/password/reset', {
+    GUID: await prove('13900000001', 2), Mobile: '13900000001', Password: digest('C'),
+  })).ret).toBe(204)
   expect((await enter(digest('C'), '10.0.0.3')).ret).toBe(200)
 })
 
@@ -152,7 +170,9 @@ test.each(['phone', '127.0.0.1'])('a stranger who types %s behind the owner\'s n
   const { app, register, signIn } = person()
   await register('13900000001', digest('A'))
   const onOwnPhone = async () => (await app.inject({
-    method: 'POST', url: `/salesapi/api/user/applet/login/${key}`, payload: JSON.stringify({ Mobile: '13900000001', Password: digest('A') }), headers: { phone: 'own' },
+    method: 'POST', url: `/salesapi/api/user/applet/login/${key}`,
+    payload: JSON.stringify({ Mobile: '13900000001', Password: digest('A') }),
+    headers: { phone: 'own' },
   })).json<Reply>().ret
   expect(await onOwnPhone()).toBe(200)
   for (let guess = 0; guess < 10; guess++) await signIn(`13900000001 ${more}`, digest('B'))
@@ -162,7 +182,8 @@ test.each(['phone', '127.0.0.1'])('a stranger who types %s behind the owner\'s n
 test('all phones of a shop sign in to one account at once; of guesses that are sent at once ten count', async () => {
   const { register, signIn } = person()
   await register('13900000001', digest('A'))
-  const atOnce = async (Password: string) => (await Promise.all(Array.from({ length: 15 }, () => signIn('13900000001', Password)))).map(({ ret }) => ret)
+  const atOnce = async (Password: string) =>
+    (await Promise.all(Array.from({ length: 15 }, () => signIn('13900000001', Password)))).map(({ ret }) => ret)
   expect(await atOnce(digest('A'))).toEqual(Array(15).fill(200))
   expect(await atOnce(digest('B'))).toEqual([...Array(10).fill(203), ...Array(5).fill(-1)])
 })
@@ -189,7 +210,10 @@ test('a clock that jumps ends no sign-in and keeps nobody waiting', async () => 
 test('a new password ends the sessions on other phones', async () => {
   const { register, signIn, call } = person()
   await register('13900000001', digest('A'))
-  const [here = '', elsewhere = ''] = [(await signIn('13900000001', digest('A'))).Data?.Token, (await signIn('13900000001', digest('A'))).Data?.Token]
+  const [here = '', elsewhere = ''] = [
+    (await signIn('13900000001', digest('A'))).Data?.Token,
+    (await signIn('13900000001', digest('A'))).Data?.Token,
+  ]
   const change = (OldPassword: string) => call(here, 'PUT', '/user/password', { OldPassword, NewPassword: digest('C') })
   expect(await change(digest('B'))).toMatchObject({ ret: 203, Msg: '密码错误' })
   expect((await change(digest('A'))).ret).toBe(204)
@@ -199,25 +223,34 @@ test('a new password ends the sessions on other phones', async () => {
 
 test.each([
   ['goes back there', () => {}, true],
-  ['enters the default one once it is disabled', ({ db }, StoreID) => { db.update('store', { Status: 0 }, { StoreID }) }, false],
-  ['enters the default one once its person has no role there', ({ db }, StoreID) => { db.update('storeuser', { RoleID: 0 }, { StoreID }) }, false],
-] satisfies [string, (shop: ReturnType<typeof person>, StoreID: number) => void, boolean][])('a phone that signs in by itself after a day in another store %s', async (_name, change, goesBack) => {
-  const shop = person()
-  const { db, ask, call, signIn, owner, StoreID: usual } = shop
-  const other = createStore(db, owner, { ShopName: '二店' })
-  db.update('user', { DefaultStoreID: usual, PasswordHash: await hashPassword(digest('A')) }, { UserID: owner })
-  const { Token = '', User } = (await signIn('13800000001', digest('A'))).Data ?? {}
-  expect(User?.StoreID).toBe(usual)
-  await call(Token, 'POST', '/store/login', other)
-  change(shop, other)
+  ['enters the default one once it is disabled', ({ db }, StoreID) => {
+    db.update('store', { Status: 0 }, { StoreID })
+  }, false],
+  ['enters the default one once its person has no role there', ({ db }, StoreID) => {
+    db.update('storeuser', { RoleID: 0 }, { StoreID })
+  }, false],
+] satisfies [string, (shop: ReturnType<typeof person>, StoreID: number) => void, boolean][])(
+  'a phone that signs in by itself after a day in another store %s',
+  async (_name, change, goesBack) => {
+    const shop = person()
+    const { db, ask, call, signIn, owner, StoreID: usual } = shop
+    const other = createStore(db, owner, { ShopName: '二店' })
+    db.update('user', { DefaultStoreID: usual, PasswordHash: await hashPassword(digest('A')) }, { UserID: owner })
+    const { Token = '', User } = (await signIn('13800000001', digest('A'))).Data ?? {}
+    expect(User?.StoreID).toBe(usual)
+    await call(Token, 'POST', '/store/login', other)
+    change(shop, other)
 
-  const entered = goesBack ? other : usual
-  const again = await ask<LoginResult>('POST', `/user/applet/login/${key}`, { Mobile: '13800000001', Password: digest('A'), StoreID: other })
-  expect(again.Data?.User?.StoreID).toBe(entered)
-  expect(await call(Token, 'POST', '/user/goon')).toMatchObject({ ret: 200, Data: { Token, User: { StoreID: entered } } })
-  expect((await call(Token, 'GET', '/user/info')).Data).toMatchObject({ StoreID: entered })
-  expect((await signIn('13800000001', digest('A'))).Data?.User?.StoreID).toBe(usual)
-})
+    const entered = goesBack ? other : usual
+    const again = await ask<LoginResult>('POST', `/user/applet/login/${key}`, {
+      Mobile: '13800000001', Password: digest('A'), StoreID: other,
+    })
+    expect(again.Data?.User?.StoreID).toBe(entered)
+    expect(await call(Token, 'POST', '/user/goon')).toMatchObject({ ret: 200, Data: { Token, User: { StoreID: entered } } })
+    expect((await call(Token, 'GET', '/user/info')).Data).toMatchObject({ StoreID: entered })
+    expect((await signIn('13800000001', digest('A'))).Data?.User?.StoreID).toBe(usual)
+  },
+)
 
 test('nobody goes on with a session that has ended, nor with a stopped account', async () => {
   const { db, call, register, signIn } = person()
@@ -237,7 +270,8 @@ test('a WeChat identity moves to the account that its owner signs in to, but nev
 
   await register('13900000001', digest('A'))
   await register('13900000002', digest('A'))
-  const bind = async (mobile: string) => call((await signIn(mobile, digest('A'))).Data?.Token ?? '', 'POST', '/user/wxapp/banding', { Code: 'ming', AppKey: key })
+  const bind = async (mobile: string) =>
+    call((await signIn(mobile, digest('A'))).Data?.Token ?? '', 'POST', '/user/wxapp/banding', { Code: 'ming', AppKey: key })
   expect((await bind('13900000001')).ret).toBe(200)
   expect((await bind('13900000001')).ret).toBe(200)
   expect((await bind('13900000002')).ret).toBe(203)
@@ -246,31 +280,41 @@ test('a WeChat identity moves to the account that its owner signs in to, but nev
 
 test('whoever comes through WeChat keeps his whole name', async () => {
   const WxName = 'Nguyễn Thị Phương Thảo'
-  expect(await person().ask('POST', '/user/applet/regsiter/login', { Code: 'thao', AppKey: key, WxName })).toMatchObject({ Data: { User: { UserName: WxName } } })
+  expect(await person().ask('POST', '/user/applet/regsiter/login', { Code: 'thao', AppKey: key, WxName }))
+    .toMatchObject({ Data: { User: { UserName: WxName } } })
 })
 
-test('a token alone, without the phone that it was given to, ties no other way in to the account, and keeps nobody from signing in', async () => {
-  const { app, register, prove } = person()
-  await register('13900000001', digest('A'))
-  const from = async (phone: string, path: string, payload: object, method: 'POST' | 'PUT' = 'POST') =>
-    (await app.inject({ method, url: `/salesapi/api${path}`, payload: JSON.stringify(payload), headers: { phone } })).json<Reply<LoginResult>>()
-  const signIn = () => from('own', `/user/applet/login/${key}`, { Mobile: '13900000001', Password: digest('A') })
-  const token = (await signIn()).Data?.Token
-  const bind = (phone: string) => from(phone, `/user/wxapp/banding/${token}`, { Code: 'thief', AppKey: key })
-  expect((await bind('')).ret).toBe(203)
-  expect((await bind('another')).ret).toBe(203)
-  expect((await bind('own')).ret).toBe(200)
+test(
+  'a token alone, without the phone that it was given to, ties no other way in to the account, and keeps nobody from signing in',
+  async () => {
+    const { app, register, prove } = person()
+    await register('13900000001', digest('A'))
+    const from = async (phone: string, path: string, payload: object, method: 'POST' | 'PUT' = 'POST') =>
+      (await app.inject({
+        method, url: `/salesapi/api${path}`, payload: JSON.stringify(payload), headers: { phone },
+      })).json<Reply<LoginResult>>()
+    const signIn = () => from('own', `/user/applet/login/${key}`, { Mobile: '13900000001', Password: digest('A') })
+    const token = (await signIn()).Data?.Token
+    const bind = (phone: string) => from(phone, `/user/wxapp/banding/${token}`, { Code: 'thief', AppKey: key })
+    expect((await bind('')).ret).toBe(203)
+    expect((await bind('another')).ret).toBe(203)
+    expect((await bind('own')).ret).toBe(200)
 
-  // Who came through WeChat has no number yet: it is not for a thief to give him one.
-  const { Data: known } = await from('own', '/user/applet/regsiter/login', { Code: 'ming', AppKey: key, WxName: '小明' })
-  const Guid = await prove('13900000002', 1)
-  const giveNumber = (phone: string) => from(phone, `/generalize/store/creat/${known?.Token}`, { ID: 1, Mobile: '13900000002', Guid, PassWord: digest('A') })
-  expect((await giveNumber('')).ret).toBe(203)
-  expect((await giveNumber('own')).ret).toBe(204)
+    // Who came through WeChat has no number yet: it is not for a thief to give him one.
+    const { Data: known } = await from('own', '/user/applet/regsiter/login', { Code: 'ming', AppKey: key, WxName: '小明' })
+    const Guid = await prove('13900000002', 1)
+    const giveNumber = (phone: string) => from(phone, `/generalize/store/creat/${known?.Token}`, {
+      ID: 1, Mobile: '13900000002', Guid, PassWord: digest('A'),
+    })
+    expect((await giveNumber('')).ret).toBe(203)
+    expect((await giveNumber('own')).ret).toBe(204)
 
-  for (let guess = 0; guess < 11; guess++) await from('', `/user/password/${token}`, { OldPassword: digest('B'), NewPassword: digest('B') }, 'PUT')
-  expect((await signIn()).ret).toBe(200)
-})
+    for (let guess = 0; guess < 11; guess++) {
+      await from('', `/user/password/${token}`, { OldPassword: digest('B'), NewPassword: digest('B') }, 'PUT')
+    }
+    expect((await signIn()).ret).toBe(200)
+  },
+)
 
 test('a cancelled account takes its store along, and signing out still succeeds', async () => {
   const { register, signIn, call, db } = person()
@@ -286,33 +330,43 @@ test('a cancelled account takes its store along, and signing out still succeeds'
 
 test('a visitor proves his number, once, and has an account with a store of his own', async () => {
   const { ask, call, prove, signIn, db } = person()
-  const visit = (Mobile: string, Guid: string, token = '') => call<{ StoreID: number }>(token, 'POST', '/generalize/store/creat', { Type: 2, ID: 1, Mobile, Guid, Smscode: '1', PassWord: digest('A') })
+  const visit = (Mobile: string, Guid: string, token = '') => call<{ StoreID: number }>(token, 'POST', '/generalize/store/creat', {
+    Type: 2, ID: 1, Mobile, Guid, Smscode: '1', PassWord: digest('A'),
+  })
   const proof = await prove('13900000001', 1)
   const accounts = () => db.get<{ n: number }>('select count(*) as n from user')?.n
   const before = accounts()
   expect([(await visit('13900000002', proof)).ret, (await visit('13900000001', '')).ret, accounts()]).toEqual([-1, -1, before])
   const { ret, Data } = await visit('13900000001', proof)
-  expect([ret, (await signIn('13900000001', digest('A'))).Data?.User]).toMatchObject([204, { StoreID: Data?.StoreID, Role: 1, ShopName: '13900000001' }])
+  expect([ret, (await signIn('13900000001', digest('A'))).Data?.User])
+    .toMatchObject([204, { StoreID: Data?.StoreID, Role: 1, ShopName: '13900000001' }])
   expect((await visit('13900000001', proof)).ret).toBe(-1)
 
   // Whoever came through WeChat keeps his account, and is in his store at once.
   const { Data: known } = await ask<LoginResult>('POST', '/user/applet/regsiter/login', { Code: 'ming', AppKey: key, WxName: '小明' })
   const token = known?.Token ?? ''
   expect((await visit('13900000003', await prove('13900000003', 1), token)).ret).toBe(204)
-  expect((await call(token, 'GET', '/user/info')).Data).toMatchObject({ UserID: known?.User?.UserID, Mobile: '13900000003', WxNickName: '小明', Role: 1 })
+  expect((await call(token, 'GET', '/user/info')).Data)
+    .toMatchObject({ UserID: known?.User?.UserID, Mobile: '13900000003', WxNickName: '小明', Role: 1 })
 })
 
 test('a stranger who guesses takes no code from the person who waits for it, and a provider\'s networks share one allowance', async () => {
   const { app, owner, sms, smsCode } = person()
   const from = async (remoteAddress: string, path: string, payload: string) =>
     (await app.inject({ method: 'POST', url: `/salesapi/api${path}`, payload, remoteAddress })).json<Reply>().ret
-  const check = (address: string, VerifyCode: string) => from(address, '/verifycode/sms/check', JSON.stringify({ Mobile: '13900000001', VerifyCode }))
+  const check = (address: string, VerifyCode: string) =>
+    from(address, '/verifycode/sms/check', JSON.stringify({ Mobile: '13900000001', VerifyCode }))
   await from('10.0.0.1', '/verifycode/sms', '13900000001')
   for (let guess = 0; guess < 9; guess++) expect(await check('10.0.0.2', 'x')).toBe(203)
   expect([await check('10.0.0.2', smsCode()), await check('10.0.0.1', smsCode())]).toEqual([203, 200])
 
   const before = sms.length
-  for (let index = 0; index < 150; index++) await app.inject({ url: `/salesapi/api/storeuser/acceptinvite/${owner}/${13900001000 + index}`, remoteAddress: `2001:db8:7:${index % 5}::1` })
+  for (let index = 0; index < 150; index++) {
+    await app.inject({
+      url: `/salesapi/api/storeuser/acceptinvite/${owner}/${13900001000 + index}`,
+      remoteAddress: `2001:db8:7:${index % 5}::1`,
+    })
+  }
   expect(sms.length - before).toBe(120)
 })
 

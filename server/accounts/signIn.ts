@@ -2,7 +2,9 @@ import { z } from 'zod'
 import { atHome } from '#model/mobile.ts'
 import type { Reply } from '#model/reply.ts'
 import { callerName, networkOf, providerOf, tooMany } from '#server/accounts/attempts.ts'
-import { checkProof, codeFits, newImageCode, passImageCode, prove, sendCode, spendImageCode, spendProof, type Purpose } from '#server/accounts/codes.ts'
+import {
+  checkProof, codeFits, newImageCode, passImageCode, prove, sendCode, spendImageCode, spendProof, type Purpose,
+} from '#server/accounts/codes.ts'
 import { pictureCode } from '#server/accounts/imageCode.ts'
 import { accountOf, clearNumber } from '#server/accounts/numbers.ts'
 import { forgiveGuesses, hashPassword, passwordFits, readDigest } from '#server/accounts/passwords.ts'
@@ -20,7 +22,10 @@ export const checkKey = (call: Call, key: string) => {
 
 export const readMobile = (mobile: string) => /^\d{6,18}$/.test(mobile) ? mobile : refuse('请输入正确的手机号码', 203)
 
-/** The account behind a number and its password. A phone that remembers these says whose they are (`only`): the number may be another person's by now. */
+/**
+ * The account behind a number and its password.
+ * A phone that remembers these says whose they are (`only`): the number may be another person's by now.
+ */
 export const authenticate = async (call: Call, Mobile: string, Password: string, only = 0) => {
   // Wrong passwords are counted under the number: with a word behind it, they would fill the count of its owner's phone.
   readMobile(Mobile)
@@ -44,13 +49,18 @@ const misfit = ({ db }: Call, Mobile: string, purpose: Purpose): Reply<number> |
   return account && { ...done(-201), ...account.State === 'left' && { Msg: '账号已注册，请用“忘记密码”重设密码后登录' } }
 }
 
-/** Whoever asks whether a number is free to move to: no picture stands before that, and nobody goes through them all. Phones of the last release don't say who asks. */
+/**
+ * Whoever asks whether a number is free to move to: no picture stands before that, and nobody goes through them all. Phones of the last
+ * release don't say who asks.
+ */
 const newNumbers = (call: Call) => call.UserID
   ? [[`new numbers of ${callerName(call)}`, 10, day]] as const
   : [[`new numbers of ${networkOf(call)}`, 5, day], [`new numbers of line ${providerOf(call)}`, 50, day]] as const
 
 export const signInRoutes = [
-  post('/user/applet/login/:clientKey', z.object({ Mobile: text, Password: text, StoreID: int, UserID: int }), async (call, { Mobile, Password, StoreID, UserID }) => {
+  post('/user/applet/login/:clientKey', z.object({
+    Mobile: text, Password: text, StoreID: int, UserID: int,
+  }), async (call, { Mobile, Password, StoreID, UserID }) => {
     checkKey(call, call.params.clientKey ?? '')
     return done(signIn(call, await authenticate(call, Mobile, Password, UserID), StoreID))
   }, { open: true, waits: true }),
@@ -58,7 +68,9 @@ export const signInRoutes = [
   // Open, since the sign-in page itself tells that a session has ended.
   post('/user/goon', z.unknown(), call => call.UserID ? done(goOn(call)) : refuse('登录已过期，请重新登录', 203), { open: true }),
 
-  post('/user/regsiter', z.object({ Referrer: referrer, ReferrerStoreID: referrer, GUID: text, Mobile: text, Password: text, From: text }), async (call, body) => {
+  post('/user/regsiter', z.object({
+    Referrer: referrer, ReferrerStoreID: referrer, GUID: text, Mobile: text, Password: text, From: text,
+  }), async (call, body) => {
     const Mobile = readMobile(body.Mobile)
     checkProof(call, body.GUID, 'newNumber', Mobile)
     const PasswordHash = await hashPassword(readDigest(body.Password), call)

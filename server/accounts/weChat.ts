@@ -50,7 +50,11 @@ const signInOrRegister = (call: Call, OpenID: string, name: string, onPhone?: nu
   signIn(call, accountByWeChat(call.db, OpenID) ?? userOf(call.db, addWeChatUser(call, OpenID, name)), onPhone)
 
 /** Gives an account without a number the one that its holder has proved, and a password to sign in with. */
-export const giveNumber = (call: Call, UserID: number, { Mobile, Guid, PasswordHash }: { Mobile: string, Guid: string, PasswordHash: string }) => {
+export const giveNumber = (
+  call: Call,
+  UserID: number,
+  { Mobile, Guid, PasswordHash }: { Mobile: string, Guid: string, PasswordHash: string },
+) => {
   if (call.UserID) mayAddWayIn(call)
   if (userOf(call.db, UserID).Mobile) refuse('账号已绑定手机号', 203)
   if (!clearNumber(call, Mobile)) refuse('该手机号码已被绑定', 203)
@@ -85,7 +89,9 @@ export const weChatRoutes = [
     return created()
   }, { open: true, waits: true }),
 
-  post('/user/wxapplet/banding', z.object({ AppletAccessToken: text, Mobile: text, Password: text }), async (call, { AppletAccessToken, Mobile, Password }) => {
+  post('/user/wxapplet/banding', z.object({
+    AppletAccessToken: text, Mobile: text, Password: text,
+  }), async (call, { AppletAccessToken, Mobile, Password }) => {
     const account = await authenticate(call, Mobile, Password)
     return call.db.transaction(() => {
       bind(call, spendProof(call, AppletAccessToken, 'weChat'), account.UserID, '')
@@ -93,7 +99,9 @@ export const weChatRoutes = [
     })
   }, { open: true, waits: true }),
 
-  post('/user/wxapplet/bandingv1', z.object({ AppletKey: text, Code: text, WxNickName: text }), async (call, { AppletKey, Code, WxNickName }) => {
+  post('/user/wxapplet/bandingv1', z.object({
+    AppletKey: text, Code: text, WxNickName: text,
+  }), async (call, { AppletKey, Code, WxNickName }) => {
     checkKey(call, AppletKey)
     mayAddWayIn(call)
     const { OpenID, NickName } = await identify(call, Code)

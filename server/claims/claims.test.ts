@@ -9,9 +9,11 @@ const open = async () => {
   const books = await openTestBooks()
   const { api, owner, cash } = books
   const claim = (changed: object = {}) => ({
-    ExpensesInvoiceTypeID: 1, ClerkID: owner, Price: '48.5', ExpensesTime: midnight('2024-05-06'), Status: 2, PayeeAccountTypeID: cash, Desc: '停车费', ...changed,
+    ExpensesInvoiceTypeID: 1, ClerkID: owner, Price: '48.5', ExpensesTime: midnight('2024-05-06'),
+    Status: 2, PayeeAccountTypeID: cash, Desc: '停车费', ...changed,
   })
-  const list = async (asked: object = {}) => (await api<ExpensesInvoice[]>('POST', '/expenses/invoice/pagelist', { Page: 1, PageSize: 999, ...asked })).Data ?? []
+  const list = async (asked: object = {}) =>
+    (await api<ExpensesInvoice[]>('POST', '/expenses/invoice/pagelist', { Page: 1, PageSize: 999, ...asked })).Data ?? []
   return { ...books, claim, list }
 }
 
@@ -27,9 +29,16 @@ test('a claim takes its money from the account while it is reimbursed', async ()
   const { api, balances, cash, bank, claim, list } = await open()
   expect(await api('POST', '/expenses/invoice', claim())).toMatchObject({ ret: 201, Data: 1 })
   expect(balances().cash).toBe(0)
-  const change = async (changed: object) => [(await api('PUT', '/expenses/invoice', claim({ ID: 1, ...changed }))).ret, balances().cash, balances().bank]
+  const change = async (changed: object) => [
+    (await api('PUT', '/expenses/invoice', claim({ ID: 1, ...changed }))).ret,
+    balances().cash,
+    balances().bank,
+  ]
   expect(await change({ Status: 1 })).toEqual([204, -48.5, 0])
-  expect(await list()).toMatchObject([{ ID: 1, InvoiceNo: '1', Price: 48.5, Status: 1, ExpensesTime: midnight('2024-05-06'), ExpensesInvoiceTypeName: '交通费', UserName: '王店长', PayeeAccountTypeID: cash }])
+  expect(await list()).toMatchObject([{
+    ID: 1, InvoiceNo: '1', Price: 48.5, Status: 1, ExpensesTime: midnight('2024-05-06'),
+    ExpensesInvoiceTypeName: '交通费', UserName: '王店长', PayeeAccountTypeID: cash,
+  }])
   expect(await change({ Status: 1, PayeeAccountTypeID: bank, Price: 50 })).toEqual([204, 0, -50])
   expect(await change({ Status: 2 })).toEqual([204, 0, 0])
   expect(await change({ Status: 1 })).toEqual([204, -48.5, 0])
@@ -41,10 +50,17 @@ test('a thousand claims come to their whole sum, also by month, whichever page i
   const { api, db, claim } = await open()
   await api('POST', '/expenses/invoice', claim({ Price: 1 }))
   await api('POST', '/expenses/invoice', claim({ Price: 0.5, Status: 1, ExpensesTime: midnight('2023-12-31') }))
-  const columns = db.all<{ name: string }>(`select name from pragma_table_info('expensesinvoice') where name <> 'OrderID'`).map(({ name }) => name).join()
-  db.run(`insert into expensesinvoice (OrderID, ${columns}) select value, ${columns} from expensesinvoice, json_each(?) where OrderID = 1`, JSON.stringify(Array.from({ length: 1008 }, (_, place) => place + 3)))
+  const columns = db.all<{ name: string }>(`select name from pragma_table_info('expensesinvoice') where name <> 'OrderID'`)
+    .map(({ name }) => name)
+    .join()
+  db.run(
+    `insert into expensesinvoice (OrderID, ${columns}) select value, ${columns} from expensesinvoice, json_each(?) where OrderID = 1`,
+    JSON.stringify(Array.from({ length: 1008 }, (_, place) => place + 3)),
+  )
   const ask = (asked: object) => api('POST', '/expenses/invoice/pagelist', { PageSize: 20, ...asked })
-  expect(await ask({ Page: 3 })).toMatchObject({ Amount: 1010, Sum: 1009.5, Days: [{ Day: '2023-12', Count: 1, Sum: 0.5 }, { Day: '2024-5', Count: 1009, Sum: 1009 }] })
+  expect(await ask({ Page: 3 })).toMatchObject({
+    Amount: 1010, Sum: 1009.5, Days: [{ Day: '2023-12', Count: 1, Sum: 0.5 }, { Day: '2024-5', Count: 1009, Sum: 1009 }],
+  })
   expect(await ask({ Page: 1, Status: 1 })).toMatchObject({ Amount: 1, Sum: 0.5 })
 })
 
@@ -66,15 +82,18 @@ test('the money left on the day on which it was paid, under the name of a claim'
 test('staff claim what they spent, and nobody without the right to it pays it back or touches what others claim', async () => {
   const { api, claim, balances, staff } = await open()
   const { UserID: seller, api: own } = staff(4, '小杨')
-  const save = async (changed: object) => (await own(('ID' in changed) ? 'PUT' : 'POST', '/expenses/invoice', claim({ ClerkID: seller, ...changed }))).ret
+  const save = async (changed: object) =>
+    (await own(('ID' in changed) ? 'PUT' : 'POST', '/expenses/invoice', claim({ ClerkID: seller, ...changed }))).ret
   const remove = async (ID: number) => (await own('DELETE', `/expenses/invoice/${ID}`)).ret
-  expect([await save({ Status: 1 }), await save({ RequestID: 'mine' }), await save({ ID: 1, Price: 50 }), await save({ ID: 1, Status: 1 })]).toEqual([-403, 201, 204, -403])
+  expect([await save({ Status: 1 }), await save({ RequestID: 'mine' }), await save({ ID: 1, Price: 50 }), await save({ ID: 1, Status: 1 })])
+    .toEqual([-403, 201, 204, -403])
   await api('POST', '/expenses/invoice', claim())
   expect([await save({ ID: 2, Price: 1 }), await remove(2)]).toEqual([-403, -403])
 
   await api('PUT', '/expenses/invoice', claim({ ID: 1, Status: 1 }))
   // A request that is sent again takes back no payment either.
-  expect([await save({ ID: 1 }), await save({ RequestID: 'mine', Price: 9 }), await remove(1), balances().cash]).toEqual([-403, -1, -403, -48.5])
+  expect([await save({ ID: 1 }), await save({ RequestID: 'mine', Price: 9 }), await remove(1), balances().cash])
+    .toEqual([-403, -1, -403, -48.5])
   await api('PUT', '/expenses/invoice', claim({ ID: 1 }))
   expect(await remove(1)).toBe(200)
 })
@@ -89,7 +108,9 @@ test('what is no claim is refused, and nothing moves', async () => {
     [{ PayeeAccountTypeID: 99 }, '结算账户不存在，请重新选择'],
     [{ PayeeAccountTypeID: '现金' }, '提交的内容有误，请检查后重试'],
   ]
-  for (const [changed, Data] of wrong) expect(await api('POST', '/expenses/invoice', claim({ Status: 1, ...changed }))).toMatchObject({ Data })
+  for (const [changed, Data] of wrong) {
+    expect(await api('POST', '/expenses/invoice', claim({ Status: 1, ...changed }))).toMatchObject({ Data })
+  }
   expect([balances().cash, await list()]).toEqual([0, []])
 })
 
@@ -106,12 +127,15 @@ test('claims are found by day, item, person, state and remark', async () => {
   const { api, claim, list, staff } = await open()
   const { UserID: colleague } = staff(4, '阿强')
   await api('POST', '/expenses/invoice', claim())
-  await api('POST', '/expenses/invoice', claim({ ClerkID: colleague, ExpensesInvoiceTypeID: 2, ExpensesTime: midnight('2024-05-07'), Desc: '工作餐', Status: 1 }))
+  await api('POST', '/expenses/invoice', claim({
+    ClerkID: colleague, ExpensesInvoiceTypeID: 2, ExpensesTime: midnight('2024-05-07'), Desc: '工作餐', Status: 1,
+  }))
   const found = async (asked: object) => (await list(asked)).map(({ ID }) => ID)
   // The phone asks for the days by the midnight of the first and the afternoon of the last one, in UTC.
   const days = (from: string, to: string) => ({ Start: midnight(from), End: midnight(to) + 57600 })
   expect(await Promise.all([
-    {}, days('2024-05-06', '2024-05-06'), days('2024-05-07', '2024-05-31'), { ExpensesInvoiceSearchType: '2,3' }, { ClerkID: colleague, ClerkUserName: '阿强' },
+    {}, days('2024-05-06', '2024-05-06'), days('2024-05-07', '2024-05-31'),
+    { ExpensesInvoiceSearchType: '2,3' }, { ClerkID: colleague, ClerkUserName: '阿强' },
     { ClerkID: 99999999, ClerkUserName: '阿' }, { ClerkID: '', ClerkUserName: '阿' }, { Status: 2 }, { Desc: '停车' },
   ].map(found))).toEqual([[2, 1], [1], [2], [2], [2], [], [2], [1], [1]])
 })
@@ -121,7 +145,12 @@ test('a store adds items of its own; those in use and those of all stores stay',
   const items = async () => (await api<ExpensesInvoiceType[]>('GET', '/expenses/invoice/type/list')).Data ?? []
   const builtIn = await items()
   const save = (item: object) => api('PUT', '/expenses/invoice/type', item)
-  expect([await save({ Name: '清洁用品费', Icon: '21' }), await save({ Name: '交通费' }), await save({ Name: '' }), await save({ ID: 1, Name: '路费' })])
+  expect([
+    await save({ Name: '清洁用品费', Icon: '21' }),
+    await save({ Name: '交通费' }),
+    await save({ Name: '' }),
+    await save({ ID: 1, Name: '路费' }),
+  ])
     .toMatchObject([{ ret: 204 }, { ret: 202 }, { Data: '名称不能为空' }, { Data: '系统项目不可以删除/修改哦~' }])
   const own = (await items()).at(-1)
   expect(own).toMatchObject({ Name: '清洁用品费', Icon: '21' })

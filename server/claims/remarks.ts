@@ -22,8 +22,10 @@ export const remember = ({ db, StoreID }: Call, Desc: string) => {
 }
 
 export const remarkRoutes = [
-  get('/expenses/eicomoondesc/list', ({ db, StoreID }) =>
-    done(db.all<ClaimCommonRemark>('select ID, Desc from eicomoondesc where StoreID = ? order by ID desc limit ?', StoreID, offered).reverse()), everyone),
+  get('/expenses/eicomoondesc/list', ({ db, StoreID }) => done(db.all<ClaimCommonRemark>(
+    'select ID, Desc from eicomoondesc where StoreID = ? order by ID desc limit ?',
+    StoreID, offered,
+  ).reverse()), everyone),
 
   del('/expenses/eicomoondesc/:remark', ({ db, StoreID, params }) => {
     db.run('delete from eicomoondesc where StoreID = ? and ID = ?', StoreID, Number(params.remark))

@@ -1,4 +1,7 @@
-/** Plain letters and Chinese characters bear no marks, and nor does what `anyHolds` writes between columns: SQLite folds them by itself, several times as fast as a call for each row. */
+/**
+ * Plain letters and Chinese characters bear no marks, and nor does what `anyHolds` writes between columns:
+ * SQLite folds them by itself, several times as fast as a call for each row.
+ */
 const foldedColumn = (column: string) => `iif(${column} glob '*[^\n -~一-龥]*', folded(${column}), lower(replace(${column}, ' ', '')))`
 
 /** Whether a column holds what somebody looks for, as `folded` leaves it. An empty search finds everything. */

@@ -9,5 +9,13 @@ import type { Domain } from '#server/requests/domain.ts'
 
 export const finance: Domain = {
   tables: settlementTables + otherFundTables + itemTypeTables + transferTables + rechargeTables,
-  routes: [...settlementRoutes, ...otherFundRoutes, ...itemTypeRoutes, ...transferRoutes, ...rechargeRoutes, ...flowRoutes, ...statementRoutes],
+  routes: [
+    ...settlementRoutes,
+    ...otherFundRoutes,
+    ...itemTypeRoutes,
+    ...transferRoutes,
+    ...rechargeRoutes,
+    ...flowRoutes,
+    ...statementRoutes,
+  ],
 }

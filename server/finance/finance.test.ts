@@ -15,7 +15,8 @@ test('a receipt settles whole sales of its own customer, and frees them when it 
   await sell(customer, 60, 9.8)
   await sell(customer, 5, 5)
   await sell(other, 30, 0)
-  const unpaid = async () => (await api<{ OrderID: number }[]>('POST', '/salesorder/list/customerarrearage', { CustomerID: customer })).Data?.map(({ OrderID }) => OrderID)
+  const unpaid = async () => (await api<{ OrderID: number }[]>('POST', '/salesorder/list/customerarrearage', { CustomerID: customer })).Data
+    ?.map(({ OrderID }) => OrderID)
   const receive = (Pay: number, SalesOrderIDs: string) => ({ CustomerID: customer, Pay, SettleAccountID: cash, SalesOrderIDs })
   const wrong: [object, string][] = [
     [receive(150, '1,2'), '还款金额和欠款金额不一致，部分还款请不要关联单据'],
@@ -42,12 +43,22 @@ test('a receipt settles whole sales of its own customer, and frees them when it 
 })
 
 test.each([
-  { party: 'CustomerID', trade: ['/salesorderinfo', '/salesreturnorderinfo', 'SalesOrder', 'SaleOrderProducts'], unpaid: '/salesorder/list/customerarrearage', path: '/collectionorder', links: 'SalesOrderIDs' },
-  { party: 'SupplierID', trade: ['/purchaseorder', '/purchasereturnorder', 'PurchaseOrder', 'PurchaseOrderProducts'], unpaid: '/purchaseorder/supplierdebt/orderlist', path: '/paymentorder', links: 'PurchaseOrderIDs' },
-] as const)('what came back without its document counts when $path settles it', async ({ party, trade: [order, back, header, lines], unpaid, path, links }) => {
+  {
+    party: 'CustomerID', trade: ['/salesorderinfo', '/salesreturnorderinfo', 'SalesOrder', 'SaleOrderProducts'],
+    unpaid: '/salesorder/list/customerarrearage', path: '/collectionorder', links: 'SalesOrderIDs',
+  },
+  {
+    party: 'SupplierID', trade: ['/purchaseorder', '/purchasereturnorder', 'PurchaseOrder', 'PurchaseOrderProducts'],
+    unpaid: '/purchaseorder/supplierdebt/orderlist', path: '/paymentorder', links: 'PurchaseOrderIDs',
+  },
+] as const)('what came back without its document counts when $path settles it', async ({
+  party, trade: [order, back, header, lines], unpaid, path, links,
+}) => {
   const { api, balances, customer, supplier, goods, cash } = await openTestBooks()
   const [ID, debt] = party === 'CustomerID' ? [customer, 'customer'] as const : [supplier, 'supplier'] as const
-  const trade = (address: string, TotalPriceFinal: number) => api('POST', address, { [header]: { [party]: ID, TotalPriceFinal }, [lines]: [line(goods, 1, TotalPriceFinal)] })
+  const trade = (address: string, TotalPriceFinal: number) => api('POST', address, {
+    [header]: { [party]: ID, TotalPriceFinal }, [lines]: [line(goods, 1, TotalPriceFinal)],
+  })
   await trade(order, 816.77)
   await trade(back, 27.98)
   expect(await api('POST', unpaid, { ID, CustomerID: ID })).toMatchObject({ Sum: 788.79, Data: [{ OrderID: 1 }] })
@@ -82,7 +93,8 @@ test('a purchase stays as it is while a payment settles it', async () => {
   const { api, supplier, goods, bank } = await openTestBooks()
   const purchase = { PurchaseOrder: { OrderID: 1, SupplierID: supplier, TotalPriceFinal: 10 }, PurchaseOrderProducts: [line(goods, 1, 10)] }
   await api('POST', '/purchaseorder', purchase)
-  expect(await api('POST', '/paymentorder', { SupplierID: supplier, Pay: 10, SettleAccountID: bank, PurchaseOrderIDs: '1' })).toMatchObject({ ret: 201 })
+  expect(await api('POST', '/paymentorder', { SupplierID: supplier, Pay: 10, SettleAccountID: bank, PurchaseOrderIDs: '1' }))
+    .toMatchObject({ ret: 201 })
   expect(await api('GET', '/paymentorder/purchaseorderid/1')).toMatchObject({ ret: 200, Data: { OrderID: 1, HasCredit: 0 } })
   expect(await api('PUT', '/purchaseorder', purchase)).toMatchObject({ ret: -1, Data: '不能修改已被关联的采购单' })
   expect(await api('DELETE', '/purchaseorder', purchase)).toMatchObject({ ret: -1, Data: '不能删除已被关联的采购单' })
@@ -92,9 +104,12 @@ test('a purchase stays as it is while a payment settles it', async () => {
 
 test('freight is paid once a saved purchase names it, and goes with that purchase', async () => {
   const { api, balances, supplier, goods, cash, bank } = await openTestBooks()
-  const fee = (Pay: number, PurchaseExpressFeeID = 0) => api<number>('POST', '/purchaseexpressfeepost', { PurchaseExpressFeeID, Pay, SettleAccountID: bank, SupplierID: supplier })
+  const fee = (Pay: number, PurchaseExpressFeeID = 0) => api<number>('POST', '/purchaseexpressfeepost', {
+    PurchaseExpressFeeID, Pay, SettleAccountID: bank, SupplierID: supplier,
+  })
   const purchase = (PurchaseExpressFeeID: unknown, OrderID = 0) => ({
-    PurchaseOrder: { OrderID, SupplierID: supplier, TotalPriceFinal: 10, Pay: 10, SettleAccountID: cash, PurchaseExpressFeeID }, PurchaseOrderProducts: [line(goods, 1, 10)],
+    PurchaseOrder: { OrderID, SupplierID: supplier, TotalPriceFinal: 10, Pay: 10, SettleAccountID: cash, PurchaseExpressFeeID },
+    PurchaseOrderProducts: [line(goods, 1, 10)],
   })
   const { Data: first = 0 } = await fee(8)
   expect(balances().bank).toBe(0)
@@ -117,13 +132,17 @@ test('freight is paid once a saved purchase names it, and goes with that purchas
 test('the freight of a sale goes with it', async () => {
   const { api, balances, goods, cash } = await openTestBooks()
   const before = balances()
-  await api('POST', '/salesorderinfo', { SalesOrder: { TotalPriceFinal: 10, Pay: 10, SettleAccountID: cash }, SaleOrderProducts: [line(goods, 1, 10)] })
+  await api('POST', '/salesorderinfo', {
+    SalesOrder: { TotalPriceFinal: 10, Pay: 10, SettleAccountID: cash }, SaleOrderProducts: [line(goods, 1, 10)],
+  })
   await api('POST', '/expressorder', { OrderID: 1, ExpressID: 'SF1', CustomerName: '陈女士', Pay: 8, SettleAccountID: cash })
   // A colleague who began a note of his own says nothing of the freight.
   await api('POST', '/expressorder', { OrderID: 1, ExpressID: 'SF2', Before: { ExpressID: '' } })
   expect(await api('GET', '/expressorder/1')).toMatchObject({ Data: { ExpressID: 'SF2', Pay: 8 } })
   // It is the customer's, whoever gets the parcel.
-  const { Data } = await api<FundOrderPage>('POST', '/incomeandexpenses/orders/statis/search/2', { Page: 1, PageSize: 9, StartDate: '20000101', EndDate: '20991231' })
+  const { Data } = await api<FundOrderPage>('POST', '/incomeandexpenses/orders/statis/search/2', {
+    Page: 1, PageSize: 9, StartDate: '20000101', EndDate: '20991231',
+  })
   expect(Data?.Datas).toMatchObject([{ OrderType: 'KDD', CounterpartyName: '零售客户' }])
   await api('DELETE', '/salesorder', { SalesOrder: { OrderID: 1 } })
   expect(balances()).toEqual(before)
@@ -133,7 +152,9 @@ test('money leaves an account as far as it lies there; the other one may be over
   const { app, api, owner, db, StoreID, balances, cash, bank } = await openTestBooks()
   const token = openSession(db, owner, StoreID)
   const transfer = async (Amount: number) => (await app.inject({
-    method: 'POST', url: `${apiRoot}/accounttransfer/${token}`, payload: { FromAccountID: cash, TargetAccountID: bank, Amount }, headers: { 'request-id': 'transfer' },
+    method: 'POST', url: `${apiRoot}/accounttransfer/${token}`,
+    payload: { FromAccountID: cash, TargetAccountID: bank, Amount },
+    headers: { 'request-id': 'transfer' },
   })).json().ret
   await api('POST', '/otherincome', { Pay: 1000, SettleAccountID: cash })
   await api('POST', '/otherexpenditure', { Pay: 500, SettleAccountID: bank })
@@ -154,23 +175,39 @@ test.each([
 test('account flows, funds lists and statements agree with the balances', async () => {
   const { api, balances, customer, goods, cash, bank } = await openTestBooks()
   const sale = { CustomerID: customer, TotalPriceFinal: 100, SettleAccountID: cash, OrderDate: '2024-05-01 10:00:00' }
-  await api('POST', '/salesorderinfo', { SalesOrder: { ...sale, Pay: 40, ExpressID: 'SF1' }, SaleOrderProducts: [line(goods, 10, 10)] })
-  await api('POST', '/salesreturnorderinfo', { SalesOrder: { ...sale, TotalPriceFinal: 20, Pay: 5, OrderDate: '2024-05-02 10:00:00' }, SaleOrderProducts: [line(goods, 2, 10)] })
+  await api('POST', '/salesorderinfo', {
+    SalesOrder: { ...sale, Pay: 40, ExpressID: 'SF1' }, SaleOrderProducts: [line(goods, 10, 10)],
+  })
+  await api('POST', '/salesreturnorderinfo', {
+    SalesOrder: { ...sale, TotalPriceFinal: 20, Pay: 5, OrderDate: '2024-05-02 10:00:00' }, SaleOrderProducts: [line(goods, 2, 10)],
+  })
   await api('POST', '/collectionorder', { CustomerID: customer, Pay: 15, SettleAccountID: cash, OrderDate: '2024-06-01 09:00:00' })
-  expect(await api('POST', '/expressorder', { OrderID: 1, ExpressID: ' SF2 ', Pay: '6', SettleAccountID: cash })).toMatchObject({ ret: 201 })
+  expect(await api('POST', '/expressorder', { OrderID: 1, ExpressID: ' SF2 ', Pay: '6', SettleAccountID: cash }))
+    .toMatchObject({ ret: 201 })
   expect(await api('GET', '/expressordergetbyexpressid/SF2')).toMatchObject({ Data: { OrderID: 1 } })
-  expect(await api('PUT', '/customer/member/recharge', { CustomerID: customer, PayType: cash, Pay: -10, GrantMoney: 0, GrantPoints: -5 })).toEqual({ ret: 204 })
-  expect(await api('POST', '/accounttransfer', { FromAccountID: cash, TargetAccountID: bank, Amount: 35 })).toMatchObject({ ret: -1, Data: '转出账户余额不足' })
-  expect(await api('POST', '/accounttransfer', { FromAccountID: cash, TargetAccountID: bank, Amount: 30 })).toMatchObject({ ret: 201 })
+  expect(await api('PUT', '/customer/member/recharge', { CustomerID: customer, PayType: cash, Pay: -10, GrantMoney: 0, GrantPoints: -5 }))
+    .toEqual({ ret: 204 })
+  expect(await api('POST', '/accounttransfer', { FromAccountID: cash, TargetAccountID: bank, Amount: 35 }))
+    .toMatchObject({ ret: -1, Data: '转出账户余额不足' })
+  expect(await api('POST', '/accounttransfer', { FromAccountID: cash, TargetAccountID: bank, Amount: 30 }))
+    .toMatchObject({ ret: 201 })
   expect(balances()).toMatchObject({ cash: 4, bank: 30, card: 190, points: 995, customer: 30 })
 
-  const flow = await api<SettleAccountOrder[]>('POST', '/settleaccountorders', { ID: cash, Start: '20240101', End: '20991231', Page: 1, PageSize: 20 })
+  const flow = await api<SettleAccountOrder[]>('POST', '/settleaccountorders', {
+    ID: cash, Start: '20240101', End: '20991231', Page: 1, PageSize: 20,
+  })
   expect(flow).toMatchObject({ Amount: 5, Sum: 34 })
-  expect(flow.Data?.map(({ OrderType, OrderID, TotalPrice }) => [OrderType, OrderID, TotalPrice]).sort()).toEqual([['CZD', 1, -10], ['SKD', 1, 15], ['XSD', 1, 40], ['XSYF', 1, -6], ['XTD', 1, -5]])
+  expect(flow.Data?.map(({ OrderType, OrderID, TotalPrice }) => [OrderType, OrderID, TotalPrice]).sort())
+    .toEqual([['CZD', 1, -10], ['SKD', 1, 15], ['XSD', 1, 40], ['XSYF', 1, -6], ['XTD', 1, -5]])
 
   const funds = async (type: 1 | 2, asked = {}) => {
-    const { Data } = await api<FundOrderPage>('POST', `/incomeandexpenses/orders/statis/search/${type}`, { Page: 1, PageSize: 20, StartDate: '20240101', EndDate: '20991231', ...asked })
-    return [Data?.StatisMoney, ...Data?.Datas.map(({ OrderType, IsReturn, Pay }) => `${OrderType}${IsReturn ? '退' : ''} ${Pay}`).sort() ?? []]
+    const { Data } = await api<FundOrderPage>('POST', `/incomeandexpenses/orders/statis/search/${type}`, {
+      Page: 1, PageSize: 20, StartDate: '20240101', EndDate: '20991231', ...asked,
+    })
+    return [
+      Data?.StatisMoney,
+      ...Data?.Datas.map(({ OrderType, IsReturn, Pay }) => `${OrderType}${IsReturn ? '退' : ''} ${Pay}`).sort() ?? [],
+    ]
   }
   expect(flow.Data?.find(({ OrderType }) => OrderType === 'CZD')?.Name).toBe('会员退款')
   expect(await funds(1)).toEqual([45, 'CZD -10', 'SKD 15', 'XSD 40'])
@@ -178,9 +215,13 @@ test('account flows, funds lists and statements agree with the balances', async 
   expect(await funds(2, { SearchType: '快递' })).toEqual([6, 'KDD 6'])
 
   const statement = async (Start: string, End: string) => {
-    const { items, ...totals } = (await api<CustomerStatement>('POST', '/customer/checkorder/statisandlist', { CustomerID: customer, Start, End, Page: 1, PageSize: 20 })).Data ?? { items: [] }
+    const { items, ...totals } = (await api<CustomerStatement>('POST', '/customer/checkorder/statisandlist', {
+      CustomerID: customer, Start, End, Page: 1, PageSize: 20,
+    })).Data ?? { items: [] }
     return [totals, items?.map(({ TypeID, Price, Collected }) => [TypeID, Price, Collected])]
   }
-  expect(await statement('20240501', '20240531')).toEqual([{ StartAmount: 0, ReFundAmount: 80, IncomeAmount: 35, EndAmount: 45 }, [[2, 20, -5], [1, 100, 40]]])
-  expect(await statement('20240601', '20240630')).toEqual([{ StartAmount: 45, ReFundAmount: 0, IncomeAmount: 15, EndAmount: 30 }, [[3, 15, 15]]])
+  expect(await statement('20240501', '20240531'))
+    .toEqual([{ StartAmount: 0, ReFundAmount: 80, IncomeAmount: 35, EndAmount: 45 }, [[2, 20, -5], [1, 100, 40]]])
+  expect(await statement('20240601', '20240630'))
+    .toEqual([{ StartAmount: 45, ReFundAmount: 0, IncomeAmount: 15, EndAmount: 30 }, [[3, 15, 15]]])
 })

@@ -61,7 +61,9 @@ const routes = (kind: ItemType) => {
 
     post(`/${table}`, sent, (call, type) => {
       const before = madeBefore(call, table)
-      return created(keepRecord(call, table, { [ID]: before }, { [name]: itemNamed(call, kind, before, type[name]), Icon: type.Icon || '1' }))
+      return created(keepRecord(call, table, { [ID]: before }, {
+        [name]: itemNamed(call, kind, before, type[name]), Icon: type.Icon || '1',
+      }))
     }, everyone),
 
     put(`/${table}`, sent, (call, type) => {

@@ -27,8 +27,19 @@ interface OtherFund {
   right: number
 }
 
-const income: OtherFund = { Kind: 'SRD', table: 'otherincome', ID: 'IncomeID', types: 'incometype', typeID: 'IncomeTypeID', sign: 1, right: Right.otherIncome }
-const expense: OtherFund = { Kind: 'ZCD', table: 'otherexpenditure', ID: 'ExpenditureID', types: 'expendituretype', typeID: 'ExpenditureTypeID', sign: -1, right: Right.otherExpense }
+const income: OtherFund = {
+  Kind: 'SRD',
+  table: 'otherincome', ID: 'IncomeID',
+  types: 'incometype', typeID: 'IncomeTypeID',
+  sign: 1, right: Right.otherIncome,
+}
+
+const expense: OtherFund = {
+  Kind: 'ZCD',
+  table: 'otherexpenditure', ID: 'ExpenditureID',
+  types: 'expendituretype', typeID: 'ExpenditureTypeID',
+  sign: -1, right: Right.otherExpense,
+}
 
 const table = ({ table, typeID }: OtherFund) => `
   create table if not exists ${table} (
@@ -53,25 +64,38 @@ const table = ({ table, typeID }: OtherFund) => `
 export const otherFundTables = table(income) + table(expense)
 
 const sent = z.object({
-  OrderID: int, Version: int, IncomeTypeID: int, ExpenditureTypeID: int, Icon: text, Counterparty: int, CounterpartyID: int, SettleAccountID: int,
+  OrderID: int, Version: int, IncomeTypeID: int, ExpenditureTypeID: int, Icon: text,
+  Counterparty: int, CounterpartyID: int, SettleAccountID: int,
   BillPic: pictures, Pay: money, OrderDate: moment, Desc: text, OperatorID: int, RequestID: text,
 })
 
-const counterparty = (call: Call, kind: number, ID: number): { Counterparty: CounterpartyKind, CounterpartyID: number, CounterpartyName: string } => {
+const counterparty = (
+  call: Call,
+  kind: number,
+  ID: number,
+): { Counterparty: CounterpartyKind, CounterpartyID: number, CounterpartyName: string } => {
   if (kind === 1) return { Counterparty: 1, CounterpartyID: ID, CounterpartyName: namedCustomer(call, ID).CustomerName }
   if (kind === 2) return { Counterparty: 2, CounterpartyID: ID, CounterpartyName: namedSupplier(call, ID).SupplierName }
   return { Counterparty: 0, CounterpartyID: 0, CounterpartyName: '' }
 }
 
 const known = (call: Call, { Kind, table, ID }: OtherFund, OrderID: number, Version = 0) => {
-  const order = call.db.get<OtherIncome | OtherExpenditure>(`select *, OrderID as ${ID}, ${versionOf(table, Kind)} from ${table} where StoreID = ? and OrderID = ?`, call.StoreID, OrderID)
-    ?? refuse('单据不存在或已被删除')
+  const order = call.db.get<OtherIncome | OtherExpenditure>(
+    `select *, OrderID as ${ID}, ${versionOf(table, Kind)} from ${table} where StoreID = ? and OrderID = ?`,
+    call.StoreID, OrderID,
+  ) ?? refuse('单据不存在或已被删除')
   checkSeen(call, Right.seeAllFunds, order)
   checkVersion(call, order, Version)
   return order
 }
 
-const save = (call: Call, { Kind, table, types, typeID, sign }: OtherFund, OrderID: number, { RequestID, Version: _, IncomeTypeID, ExpenditureTypeID, ...order }: z.infer<typeof sent>, author = call.UserID) => {
+const save = (
+  call: Call,
+  { Kind, table, types, typeID, sign }: OtherFund,
+  OrderID: number,
+  { RequestID, Version: _, IncomeTypeID, ExpenditureTypeID, ...order }: z.infer<typeof sent>,
+  author = call.UserID,
+) => {
   const { db, StoreID } = call
   if (order.Pay <= 0) refuse('请输入正确的金额')
   const TypeID = { IncomeTypeID, ExpenditureTypeID }[typeID]

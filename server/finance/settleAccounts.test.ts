@@ -4,7 +4,10 @@ import { book } from '#server/ledger/ledger.ts'
 import { account } from '#server/ledger/movements.ts'
 import { startTestStore } from '#server/testing/testing.ts'
 
-const blank = { SettleAccountID: 0, GroupID: 0, StoreID: 0, SettleAccountName: '', AccountTypeID: 2, Balance: 0, AccountName: '', Account: 0, QRCode: '', UseQRCode: false, IsDefault: false }
+const blank = {
+  SettleAccountID: 0, GroupID: 0, StoreID: 0, SettleAccountName: '', AccountTypeID: 2,
+  Balance: 0, AccountName: '', Account: 0, QRCode: '', UseQRCode: false, IsDefault: false,
+}
 
 const shop = () => {
   const store = startTestStore()
@@ -35,7 +38,8 @@ test('an account that many sales have filled can still be renamed; a figure that
   expect((await api('PUT', '/settleaccount', { ...loaded, Balance: 18e9 - 50, Before: { Balance: 18e9 } })).ret).toBe(204)
   expect((await named('微信支付'))?.Balance).toBe(18e9 - 50)
 
-  expect(await api('PUT', '/settleaccount', { ...loaded, Balance: 6901234567892 })).toMatchObject({ ret: -400, Msg: '“当前余额”的数字太大，无法保存', Field: '当前余额' })
+  expect(await api('PUT', '/settleaccount', { ...loaded, Balance: 6901234567892 }))
+    .toMatchObject({ ret: -400, Msg: '“当前余额”的数字太大，无法保存', Field: '当前余额' })
   expect(await api('PUT', '/settleaccount', { ...loaded, Balance: 'abc' })).toMatchObject({ ret: -400, Msg: '提交的内容有误，请检查后重试' })
 })
 
@@ -43,7 +47,10 @@ test('what lies in an account travels only to whoever may see funds', async () =
   const { staff } = shop()
   const isTold = async (RoleID: number) => {
     const { api: own } = staff(RoleID, '小杨')
-    const accounts = [...(await own<SettleAccount[]>('GET', '/settleaccounts')).Data ?? [], (await own<SettleAccount>('GET', '/settleaccount/1')).Data]
+    const accounts = [
+      ...(await own<SettleAccount[]>('GET', '/settleaccounts')).Data ?? [],
+      (await own<SettleAccount>('GET', '/settleaccount/1')).Data,
+    ]
     expect(accounts).toHaveLength(5)
     return accounts.map(each => each && 'Balance' in each)
   }
@@ -53,9 +60,11 @@ test('what lies in an account travels only to whoever may see funds', async () =
 
 test('a store always has cash and one default account', async () => {
   const { api, db, StoreID, list, named } = shop()
-  const add = async (SettleAccountName: string, fields = {}) => api<number>('POST', '/settleaccount', { ...blank, SettleAccountName, ...fields })
+  const add = async (SettleAccountName: string, fields = {}) =>
+    api<number>('POST', '/settleaccount', { ...blank, SettleAccountName, ...fields })
   const { Data: bank = 0 } = await add('建行', { IsDefault: true, Balance: '5' })
-  expect((await list()).filter(({ IsDefault }) => IsDefault).map(({ SettleAccountName, Balance }) => [SettleAccountName, Balance])).toEqual([['建行', 5]])
+  expect((await list()).filter(({ IsDefault }) => IsDefault).map(({ SettleAccountName, Balance }) => [SettleAccountName, Balance]))
+    .toEqual([['建行', 5]])
   expect((await add(' 建行')).ret).toBe(202)
 
   const remove = async (name: string) => (await api('DELETE', `/settleaccount/${(await named(name))?.SettleAccountID}`)).ret

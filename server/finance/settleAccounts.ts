@@ -56,11 +56,16 @@ const save = (call: Call, SettleAccountID: number, { Balance: _, ...fields }: z.
   const { db, StoreID } = call
   const SettleAccountName = fields.SettleAccountName.trim() || refuse('名称不能为空')
   checkName(call, 'settleaccount', 'SettleAccountName', SettleAccountName, SettleAccountID, () => refuse('账户名称已重复', 202))
-  const another = db.get('select 1 from settleaccount where StoreID = ? and IsDefault = 1 and SettleAccountID <> ?', StoreID, SettleAccountID)
+  const another = db.get(
+    'select 1 from settleaccount where StoreID = ? and IsDefault = 1 and SettleAccountID <> ?',
+    StoreID, SettleAccountID,
+  )
   const IsDefault = fields.IsDefault || !another
   checkPictures(call, 'settleaccount', fields)
   if (IsDefault) db.run('update settleaccount set IsDefault = 0 where StoreID = ?', StoreID)
-  return keepRecord(call, 'settleaccount', { SettleAccountID }, { ...fields, SettleAccountID: SettleAccountID || undefined, SettleAccountName, IsDefault })
+  return keepRecord(call, 'settleaccount', { SettleAccountID }, {
+    ...fields, SettleAccountID: SettleAccountID || undefined, SettleAccountName, IsDefault,
+  })
 }
 
 export const settleAccounts: Domain = {
@@ -88,7 +93,10 @@ export const settleAccounts: Domain = {
       const { SettleAccountID, SettleAccountName, IsDefault } = stored(call, Number(call.params.account))
       if (SettleAccountName === cash) refuse('现金账户不能删除', 205)
       if (IsDefault) refuse('默认账户不能删除，请先把另一个账户设为默认', 205)
-      if (isBooked(call, ['account'], SettleAccountID) || referencesTo(call, 'SettleAccountID', SettleAccountID, ['settleaccount', 'purchaseexpressfee']).length) {
+      if (
+        isBooked(call, ['account'], SettleAccountID)
+        || referencesTo(call, 'SettleAccountID', SettleAccountID, ['settleaccount', 'purchaseexpressfee']).length
+      ) {
         refuse('当前账户已有业务，不能删除', 205)
       }
       openingBalance(call, 'account', SettleAccountID, 0, 0)

@@ -20,7 +20,10 @@ const checked = (call: Call, { BrandID, BrandName, BrandUrl }: z.infer<typeof fi
 
 export const brandRoutes = [
   post('/product/brand/page', z.object({ ...paging, BrandName: text }), (call, asked) => pageOf<Brand>(call, {
-    columns: 'BrandID, BrandName, BrandUrl', from: 'brand', where: [[`StoreID = ? and ${holds('BrandName')}`, call.StoreID, folded(asked.BrandName)]], order: 'BrandID desc',
+    columns: 'BrandID, BrandName, BrandUrl',
+    from: 'brand',
+    where: [[`StoreID = ? and ${holds('BrandName')}`, call.StoreID, folded(asked.BrandName)]],
+    order: 'BrandID desc',
   }, asked), everyone),
 
   post('/product/brand', fields, (call, body) => {
@@ -30,7 +33,8 @@ export const brandRoutes = [
 
   put('/product/brand', fields.extend({ Before: oldValues }), (call, { Before, ...sent }) => {
     const key = { BrandID: sent.BrandID, StoreID: call.StoreID }
-    const stored = call.db.get<Brand>('select * from brand where BrandID = ? and StoreID = ?', key.BrandID, key.StoreID) ?? refuse('该记录不存在或已被删除')
+    const stored = call.db.get<Brand>('select * from brand where BrandID = ? and StoreID = ?', key.BrandID, key.StoreID)
+      ?? refuse('该记录不存在或已被删除')
     call.db.update('brand', checked(call, edited(sent, stored, Before)), key)
     return done()
   }, everyone),

@@ -37,7 +37,10 @@ const fields = z.object({ ProductTypeID: int, ProductTypeName: text, ParentID: i
 
 const checked = ({ db, StoreID }: Call, { ProductTypeID, ProductTypeName, ParentID }: z.infer<typeof fields>) => {
   const name = ProductTypeName.trim() || refuse('请输入正确的分类名称')
-  if (db.get('select 1 from producttype where StoreID = ? and ParentID = ? and ProductTypeName = ? and ProductTypeID <> ?', StoreID, ParentID, name, ProductTypeID)) {
+  if (db.get(
+    'select 1 from producttype where StoreID = ? and ParentID = ? and ProductTypeName = ? and ProductTypeID <> ?',
+    StoreID, ParentID, name, ProductTypeID,
+  )) {
     refuse('同级别已存在同名称类别', -201)
   }
   return { ProductTypeName: name, ParentID, Initials: initials(name) }

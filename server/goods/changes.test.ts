@@ -13,7 +13,9 @@ test('a phone that holds all goods needs no more than what changed, whatever peo
 
   const selections = [{ WarehouseID: 0 }, { WarehouseID: branch }, { WarehouseID: 0, Free: 1 }]
   const ask = async (selection: object, Since: number) => {
-    const { Data } = await api<ProductPage>('POST', '/product/warehouse/list/page', { ...selection, ProductTypeID: -1, ProductStatus: -1, OrderBy: 5, RowsOnly: 1, Page: 1, PageSize: 1000, Since })
+    const { Data } = await api<ProductPage>('POST', '/product/warehouse/list/page', {
+      ...selection, ProductTypeID: -1, ProductStatus: -1, OrderBy: 5, RowsOnly: 1, Page: 1, PageSize: 1000, Since,
+    })
     if (!Data) throw new Error('no answer')
     return Data
   }
@@ -23,7 +25,11 @@ test('a phone that holds all goods needs no more than what changed, whatever peo
     for (const [place, selection] of selections.entries()) {
       const { rows = [], Version: known = 0 } = held[place] ?? {}
       const { Products, Version, Changed } = await ask(selection, known)
-      held[place] = { Version, rows: [...Products, ...Changed ? rows.filter(({ ProductID }) => !Changed.includes(ProductID)) : []].sort((a, b) => b.ProductID - a.ProductID) }
+      held[place] = {
+        Version,
+        rows: [...Products, ...Changed ? rows.filter(({ ProductID }) => !Changed.includes(ProductID)) : []]
+          .sort((a, b) => b.ProductID - a.ProductID),
+      }
       for (const id of Changed ?? [undefined]) heard.add(id)
       expect(held[place]?.rows).toEqual((await ask(selection, 0)).Products)
     }
@@ -33,13 +39,28 @@ test('a phone that holds all goods needs no more than what changed, whatever peo
 
   const purchase = { SupplierID: supplier, TotalPriceFinal: 30, IsArrival: 0 }
   const acts: [what: string, method: 'POST' | 'PUT' | 'DELETE', path: string, body?: object][] = [
-    ['a sale', 'POST', '/salesorderinfo', { SalesOrder: { TotalPriceFinal: 10, Pay: 10, SettleAccountID: 1 }, SaleOrderProducts: [line(pot, 1, 10)] }],
+    ['a sale', 'POST', '/salesorderinfo', {
+      SalesOrder: { TotalPriceFinal: 10, Pay: 10, SettleAccountID: 1 },
+      SaleOrderProducts: [line(pot, 1, 10)],
+    }],
     ['a sale is deleted', 'DELETE', '/salesorder', { SalesOrder: { OrderID: 1 } }],
     ['another price', 'PUT', '/product', { ProductID: pot, ProductName: '茶壶', RetailPrice: 12, Before: { RetailPrice: 0 } }],
-    ['a purchase on its way', 'POST', '/purchaseorder', { PurchaseOrder: purchase, PurchaseOrderProducts: [line(pot, 3, 10)] }],
-    ['it arrives', 'PUT', '/purchaseorder', { PurchaseOrder: { ...purchase, OrderID: 1, IsArrival: 1 }, PurchaseOrderProducts: [line(pot, 3, 10)] }],
-    ['a check that finds as many', 'POST', '/productcheckstockpost', { ProductCheckStock: {}, ProductCheckStockDetails: [{ ProductID: pot, NewStockAmount: 12 }] }],
-    ['a transfer', 'POST', '/stocktransfer', { StockTransfer: { OutWarehouseID: 0, InWarehouseID: branch }, StockTransferItems: [{ ProductID: pot, Amount: 2 }] }],
+    ['a purchase on its way', 'POST', '/purchaseorder', {
+      PurchaseOrder: purchase,
+      PurchaseOrderProducts: [line(pot, 3, 10)],
+    }],
+    ['it arrives', 'PUT', '/purchaseorder', {
+      PurchaseOrder: { ...purchase, OrderID: 1, IsArrival: 1 },
+      PurchaseOrderProducts: [line(pot, 3, 10)],
+    }],
+    ['a check that finds as many', 'POST', '/productcheckstockpost', {
+      ProductCheckStock: {},
+      ProductCheckStockDetails: [{ ProductID: pot, NewStockAmount: 12 }],
+    }],
+    ['a transfer', 'POST', '/stocktransfer', {
+      StockTransfer: { OutWarehouseID: 0, InWarehouseID: branch },
+      StockTransferItems: [{ ProductID: pot, Amount: 2 }],
+    }],
   ]
   for (const [what, method, path, body] of acts) {
     expect([200, 201, 204], what).toContain((await api(method, path, body)).ret)
@@ -47,7 +68,10 @@ test('a phone that holds all goods needs no more than what changed, whatever peo
   }
 
   await api('POST', '/store/configitem', { ConfigItem: 'StockInOut', ConfigItemValue: 1 })
-  await api('POST', '/salesorderinfo', { SalesOrder: { TotalPriceFinal: 10, Pay: 10, SettleAccountID: 1 }, SaleOrderProducts: [line(pot, 1, 10)] })
+  await api('POST', '/salesorderinfo', {
+    SalesOrder: { TotalPriceFinal: 10, Pay: 10, SettleAccountID: 1 },
+    SaleOrderProducts: [line(pot, 1, 10)],
+  })
   expect(await hear(), 'a sale that waits to leave').toEqual([pot])
   const cup = Number((await api('POST', '/product', { ProductName: '茶碗' })).Data)
   expect(await hear(), 'new goods').toEqual([cup])

@@ -9,9 +9,11 @@ const usual = { Status: true, IsZeroStock: 0, ProductTypeID: 0, UnitID: 0, Wareh
 const shop = () => {
   const store = startTestStore()
   const { api } = store
-  const add = async (ProductName: string, fields: object = {}) => Number((await api('POST', '/product', { ...usual, ProductName, ...fields })).Data)
+  const add = async (ProductName: string, fields: object = {}) =>
+    Number((await api('POST', '/product', { ...usual, ProductName, ...fields })).Data)
   const read = async (ProductID: number) => (await api<Product>('GET', `/product/${ProductID}`)).Data
-  const addCategory = async (ProductTypeName: string, ParentID = 0) => Number((await api('POST', '/producttype', { ProductTypeID: 0, ProductTypeName, ParentID, Path: '' })).Data)
+  const addCategory = async (ProductTypeName: string, ParentID = 0) =>
+    Number((await api('POST', '/producttype', { ProductTypeID: 0, ProductTypeName, ParentID, Path: '' })).Data)
   return { ...store, add, read, addCategory }
 }
 
@@ -78,9 +80,8 @@ test('goods without a purchase price are bought next for what was paid for them 
     PurchaseOrderProducts: [priced, bare].map(ProductID => ({ ProductID, Amount: 1, Price, TotalPrice: Price, TotalPriceFinal: Price })),
   })
   for (const [day, price] of [['2024-05-02', 17], ['2024-05-01', 16], ['2024-05-03', 0]] as const) await buy(day, price)
-  expect(await api('POST', '/product/warehouse/list/page', { ProductTypeID: -1, ProductStatus: 1, OrderBy: 5, Page: 1, PageSize: 9 })).toMatchObject({
-    Data: { Products: [{ ProductID: bare, PurchaseCost: 0, LastPaid: 17 }, { ProductID: priced, LastPaid: 0 }] },
-  })
+  expect(await api('POST', '/product/warehouse/list/page', { ProductTypeID: -1, ProductStatus: 1, OrderBy: 5, Page: 1, PageSize: 9 }))
+    .toMatchObject({ Data: { Products: [{ ProductID: bare, PurchaseCost: 0, LastPaid: 17 }, { ProductID: priced, LastPaid: 0 }] } })
   expect(await api('POST', '/productbybarcode', '6901')).toMatchObject({ Data: { LastPaid: 17 } })
 })
 
@@ -94,8 +95,12 @@ test('a record that comes back late undoes nothing; a typed cost counts', async 
   const picture = `uploadfile/202405/${'a'.repeat(32)}.png`
   db.update('product', { ImageList: picture }, { ProductID: await add('茶盘') })
   await api('PUT', '/product', { ...loaded, RetailPrice: 12, Before: { RetailPrice: 0 } })
-  expect((await api('PUT', '/product', { ...loaded, ProductName: '大茶杯', Before: { ProductName: '茶杯', ImageList: '' }, ImageList: `http://shop:80/http://shop:80/${picture};/tmp/a.png` })).ret).toBe(204)
-  expect(await read(id)).toMatchObject({ ProductName: '大茶杯', Initials: 'DCB', RetailPrice: 12, Amount: 20, UnitCost: 3, ImageList: picture })
+  expect((await api('PUT', '/product', {
+    ...loaded, ProductName: '大茶杯', Before: { ProductName: '茶杯', ImageList: '' },
+    ImageList: `http://shop:80/http://shop:80/${picture};/tmp/a.png`,
+  })).ret).toBe(204)
+  expect(await read(id))
+    .toMatchObject({ ProductName: '大茶杯', Initials: 'DCB', RetailPrice: 12, Amount: 20, UnitCost: 3, ImageList: picture })
 
   await api('PUT', '/product/detail', { ProductID: id, Introduce: '细瓷', ImageList: '', Before: { Introduce: '' } })
   expect(await read(id)).toMatchObject({ Introduce: '细瓷', ImageList: picture })
@@ -114,7 +119,10 @@ test.each([
   const { add, read, api } = shop()
   const id = await add('茶杯', fields)
   const line = { ProductID: id, Amount: 10, Price, TotalPrice: Price * 10, TotalPriceFinal: Price * 10 }
-  await api('POST', '/purchaseorder', { PurchaseOrder: { TotalPriceFinal: Price * 10, OrderDate: '2024-05-01' }, PurchaseOrderProducts: [line] })
+  await api('POST', '/purchaseorder', {
+    PurchaseOrder: { TotalPriceFinal: Price * 10, OrderDate: '2024-05-01' },
+    PurchaseOrderProducts: [line],
+  })
   expect((await read(id))?.UnitCost).toBe(UnitCost)
 })
 
@@ -147,7 +155,8 @@ test('categories keep their names, levels and paths in order', async () => {
   expect((await api('POST', '/producttype', { ProductTypeName: ' 甲 ', ParentID: 0 })).ret).toBe(-201)
   expect((await api('POST', '/producttype', { ProductTypeName: '甲', ParentID: other })).ret).toBe(201)
 
-  const move = (ProductTypeID: number, ProductTypeName: string, ParentID: number) => api('PUT', '/producttype', { ProductTypeID, ProductTypeName, ParentID, Path: 'x' })
+  const move = (ProductTypeID: number, ProductTypeName: string, ParentID: number) =>
+    api('PUT', '/producttype', { ProductTypeID, ProductTypeName, ParentID, Path: 'x' })
   expect((await move(a, '甲', grandchild)).ret).toBe(-1)
   expect((await move(child, '子', other)).ret).toBe(204)
   const { Data } = await api<ProductType[]>('GET', '/producttypes')
@@ -165,7 +174,8 @@ test('numbers belong to one goods, and business keeps it from being deleted', as
   const { api, db, add, read } = shop()
   const sold = await add('茶杯', { BarCode: ' 6901\n', ProductNumber: 'A1', Amount: 5, UnitID: 1 })
   for (const fields of [{ BarCode: '6901' }, { ProductNumber: 'A1' }]) {
-    expect(await api('POST', '/product', { ...usual, ProductName: '茶壶', ...fields })).toMatchObject({ ret: 202, Msg: expect.stringContaining('茶杯') })
+    expect(await api('POST', '/product', { ...usual, ProductName: '茶壶', ...fields }))
+      .toMatchObject({ ret: 202, Msg: expect.stringContaining('茶杯') })
   }
   expect((await api('POST', '/productbybarcode', '"6901"')).Data).toMatchObject({ ProductID: sold, Amount: 5 })
   expect((await api('POST', '/productbybarcode', '""')).ret).toBe(404)
@@ -175,9 +185,12 @@ test('numbers belong to one goods, and business keeps it from being deleted', as
   for (const stored of writings) {
     const mustard = await add('Mustard', { BarCode: stored })
     for (const code of writings) {
-      expect([stored, (await api('POST', '/productbybarcode', JSON.stringify(`${code} `))).Data]).toMatchObject([stored, { ProductID: mustard }])
-      expect((await api<ProductPage>('POST', '/product/list/page/v2', { Name: code, ProductTypeID: -1, ProductStatus: 1 })).Data?.Products).toMatchObject([{ ProductID: mustard }])
-      expect(await api('POST', '/product', { ...usual, ProductName: 'Relish', BarCode: code })).toMatchObject({ ret: 202, Msg: expect.stringContaining('Mustard') })
+      expect([stored, (await api('POST', '/productbybarcode', JSON.stringify(`${code} `))).Data])
+        .toMatchObject([stored, { ProductID: mustard }])
+      expect((await api<ProductPage>('POST', '/product/list/page/v2', { Name: code, ProductTypeID: -1, ProductStatus: 1 })).Data?.Products)
+        .toMatchObject([{ ProductID: mustard }])
+      expect(await api('POST', '/product', { ...usual, ProductName: 'Relish', BarCode: code }))
+        .toMatchObject({ ret: 202, Msg: expect.stringContaining('Mustard') })
     }
     await api('DELETE', `/product/${mustard}`)
   }
@@ -188,9 +201,16 @@ test('numbers belong to one goods, and business keeps it from being deleted', as
   await api('DELETE', `/product/${relish}`)
 
   const line = { ProductID: sold, ProductName: '茶杯', Amount: 1, Price: 3, TotalPrice: 3, TotalPriceFinal: 3 }
-  await api('POST', '/salesorderinfo', { SalesOrder: { CustomerID: 1, SettleAccountID: 1, Pay: 3, TotalPrice: 3, TotalPriceFinal: 3 }, SaleOrderProducts: [line] })
+  await api('POST', '/salesorderinfo', {
+    SalesOrder: { CustomerID: 1, SettleAccountID: 1, Pay: 3, TotalPrice: 3, TotalPriceFinal: 3 },
+    SaleOrderProducts: [line],
+  })
   expect(await api('DELETE', `/product/${sold}`)).toMatchObject({ ret: 205, Amount: -1 })
-  expect([(await api('DELETE', '/unit/1')).ret, (await api('DELETE', '/unit/2')).ret, (await api('POST', '/unit', { UnitName: ' 个' })).Data]).toEqual([205, 200, 1])
+  expect([
+    (await api('DELETE', '/unit/1')).ret,
+    (await api('DELETE', '/unit/2')).ret,
+    (await api('POST', '/unit', { UnitName: ' 个' })).Data,
+  ]).toEqual([205, 200, 1])
 
   const idle = await add('茶壶', { Amount: 3 })
   expect((await api('PUT', '/product', { ...await read(idle), IsZeroStock: 1 })).ret).toBe(204)

@@ -9,7 +9,8 @@ import { del, get, post, put, type Call } from '#server/requests/http.ts'
 
 /** The unit of a name, which is added when it is new: goods may be saved with a unit that somebody else has just made. */
 export const unitNamed = (call: Pick<Call, 'db' | 'StoreID' | 'entry'>, UnitName: string) =>
-  call.db.get<Unit>('select * from unit where StoreID = ? and UnitName = ?', call.StoreID, UnitName)?.UnitID ?? keepRecord(call, 'unit', { UnitID: 0 }, { UnitName })
+  call.db.get<Unit>('select * from unit where StoreID = ? and UnitName = ?', call.StoreID, UnitName)?.UnitID
+  ?? keepRecord(call, 'unit', { UnitID: 0 }, { UnitName })
 
 const name = text.transform(typed => typed.trim()).refine(Boolean)
 

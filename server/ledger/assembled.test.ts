@@ -15,19 +15,29 @@ const openWorkshop = async () => {
     PurchaseOrderProducts: lines.map(([ID, amount, price = 0]) => line(ID, amount, price)),
   })
   const sell = (OrderDate: string, ProductID: number, Amount: number, Price: number) => api<number>('POST', '/salesorderinfo', {
-    SalesOrder: { OrderDate, TotalPriceFinal: Amount * Price, Pay: Amount * Price, SettleAccountID: cash }, SaleOrderProducts: [line(ProductID, Amount, Price)],
+    SalesOrder: { OrderDate, TotalPriceFinal: Amount * Price, Pay: Amount * Price, SettleAccountID: cash },
+    SaleOrderProducts: [line(ProductID, Amount, Price)],
   })
   const assemble = (OrderDate: string, used: Part[], made: Part[], Expend = 0, RequestID = '') => api<number>('POST', '/productassemble', {
-    data: { OrderDate, SettleAccountID: cash, Expend }, RequestID, items: [used, made].flatMap((parts, Type) => parts.map(([ProductID, Amount, Price = 1]) => ({ ProductID, Amount, Price, Type }))),
+    data: { OrderDate, SettleAccountID: cash, Expend },
+    RequestID,
+    items: [used, made].flatMap((parts, Type) => parts.map(([ProductID, Amount, Price = 1]) => ({ ProductID, Amount, Price, Type }))),
   })
-  const costs = (...IDs: number[]) => IDs.map(ID => db.get<{ UnitCost: number }>('select UnitCost from product where ProductID = ?', ID)?.UnitCost)
+  const costs = (...IDs: number[]) =>
+    IDs.map(ID => db.get<{ UnitCost: number }>('select UnitCost from product where ProductID = ?', ID)?.UnitCost)
   const profits = () => db.all<{ Profit: number }>('select Profit from salesorder order by OrderID').map(({ Profit }) => Profit)
-  return { api, db, StoreID, cash, add: (ProductName: string, more = {}) => saved('/product', { ProductName, Status: 1, ...more }), buy, sell, assemble, costs, profits }
+  return {
+    api, db, StoreID, cash,
+    add: (ProductName: string, more = {}) => saved('/product', { ProductName, Status: 1, ...more }),
+    buy, sell, assemble, costs, profits,
+  }
 }
 
 test('a phone that was refurbished costs what the corrected slip says, and so do its sale, its loss and the set with it', async () => {
   const { api, add, buy, sell, assemble, costs, profits } = await openWorkshop()
-  const [phone, battery, renewed, set] = [await add('旧手机'), await add('电池', { Amount: 9, UnitCost: 60 }), await add('翻新手机'), await add('套装')]
+  const [phone, battery, renewed, set] = [
+    await add('旧手机'), await add('电池', { Amount: 9, UnitCost: 60 }), await add('翻新手机'), await add('套装'),
+  ]
   await buy('2024-05-01', [[phone, 3, 8000]])
   // All on the day of the purchase, and at the same moment: what is put together comes after what was bought.
   await assemble('2024-05-01', [[phone, 3], [battery, 3]], [[renewed, 3]], 30)
@@ -78,8 +88,14 @@ interface Moved {
 
 test('whatever is assembled, corrected and voided, all costs are those of a plain reckoning from the beginning', async () => {
   const { api, db, add, buy, sell, assemble } = await openWorkshop()
-  const goods = [await add('甲', { Amount: 500, UnitCost: 5 }), await add('乙', { PurchaseCost: 3 }), await add('丙'), await add('丁', { PurchaseCost: 2 }), await add('手工', { IsZeroStock: 1, PurchaseCost: 4 })]
-  await api('POST', '/productcheckstockpost', { ProductCheckStock: { OrderDate: '2024-01-01' }, ProductCheckStockDetails: goods.slice(1, 4).map(ProductID => ({ ProductID, NewStockAmount: 900 })) })
+  const goods = [
+    await add('甲', { Amount: 500, UnitCost: 5 }), await add('乙', { PurchaseCost: 3 }), await add('丙'),
+    await add('丁', { PurchaseCost: 2 }), await add('手工', { IsZeroStock: 1, PurchaseCost: 4 }),
+  ]
+  await api('POST', '/productcheckstockpost', {
+    ProductCheckStock: { OrderDate: '2024-01-01' },
+    ProductCheckStockDetails: goods.slice(1, 4).map(ProductID => ({ ProductID, NewStockAmount: 900 })),
+  })
   const random = seeded(11)
   const upTo = (most: number) => 1 + Math.floor(random() * most)
   const date = () => `2024-05-${String(upTo(28)).padStart(2, '0')}`
@@ -115,21 +131,35 @@ test('whatever is assembled, corrected and voided, all costs are those of a plai
     const items = Kind === 'ZC' ? db.all<AssembleItem>('select * from productassembleitem where AssembleID = ?', OrderID) : []
     const results = items.filter(({ Type }) => Type)
     const { Expend = 0 } = db.get<{ Expend: number }>('select Expend from productassemble where AssembleID = ?', OrderID) ?? {}
-    const shares = shareOut(cents(Expend + sumOf(items, ({ Type, ProductID, Amount }) => Type ? 0 : Amount * (cost.get(ProductID) ?? first(ProductID)))), results.map(({ Price, Amount }) => Price * Amount))
-    const priceOf = (ID: number) => sumOf(results, item => item.ProductID === ID ? shares[results.indexOf(item)] ?? 0 : 0) / sumOf(results, item => item.ProductID === ID ? item.Amount : 0)
+    const shares = shareOut(
+      cents(Expend + sumOf(items, ({ Type, ProductID, Amount }) => Type ? 0 : Amount * (cost.get(ProductID) ?? first(ProductID)))),
+      results.map(({ Price, Amount }) => Price * Amount),
+    )
+    const priceOf = (ID: number) =>
+      sumOf(results, item => item.ProductID === ID ? shares[results.indexOf(item)] ?? 0 : 0)
+      / sumOf(results, item => item.ProductID === ID ? item.Amount : 0)
     for (const { ItemID, OrderDate, Units, Price: stored } of document) {
       const lying = held.get(ItemID) ?? 0
       if (stored !== null) {
         const Price = Kind === 'ZC' ? priceOf(ItemID) : stored
         const before = cost.get(ItemID)
-        cost.set(ItemID, before === undefined || Units <= 0 ? Price : (Math.max(lying, 0) * before + Units * Price) / (Math.max(lying, 0) + Units))
+        cost.set(ItemID, before === undefined || Units <= 0
+          ? Price
+          : (Math.max(lying, 0) * before + Units * Price) / (Math.max(lying, 0) + Units))
         steps.push([ItemID, OrderDate, cost.get(ItemID) ?? 0])
       }
       held.set(ItemID, lying + Units)
     }
   }
   const sold = db.all<{ ProductID: number, CostDate: string, Amount: number, Cost: number }>('select * from saleorderproduct')
-  const costOn = (ID: number, date: string) => (steps.findLast(([ItemID, from]) => ItemID === ID && from <= date) ?? steps.find(([ItemID]) => ItemID === ID))?.[2] ?? first(ID)
-  const plain = { now: goods.map(ID => cost.get(ID)?.toFixed(4)), sold: sold.map(({ ProductID, CostDate, Amount }) => cents(costOn(ProductID, CostDate) * Amount)) }
-  expect({ now: goods.map(ID => db.get<{ UnitCost: number }>('select UnitCost from product where ProductID = ?', ID)?.UnitCost.toFixed(4)), sold: sold.map(({ Cost }) => Cost) }).toEqual(plain)
+  const costOn = (ID: number, date: string) =>
+    (steps.findLast(([ItemID, from]) => ItemID === ID && from <= date) ?? steps.find(([ItemID]) => ItemID === ID))?.[2] ?? first(ID)
+  const plain = {
+    now: goods.map(ID => cost.get(ID)?.toFixed(4)),
+    sold: sold.map(({ ProductID, CostDate, Amount }) => cents(costOn(ProductID, CostDate) * Amount)),
+  }
+  expect({
+    now: goods.map(ID => db.get<{ UnitCost: number }>('select UnitCost from product where ProductID = ?', ID)?.UnitCost.toFixed(4)),
+    sold: sold.map(({ Cost }) => Cost),
+  }).toEqual(plain)
 })

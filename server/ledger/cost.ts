@@ -3,10 +3,12 @@ import type { Books } from '#server/ledger/movements.ts'
 
 /**
  * What one piece of a row's goods costs at a moment. Goods that left before any came in cost what
- * the first ones did; what came in for nothing costs nothing. Without a purchase so far, it is what the user expects to pay; goods that keep no stock aren't bought.
+ * the first ones did; what came in for nothing costs nothing. Without a purchase so far, it is what the user expects to pay;
+ * goods that keep no stock aren't bought.
  */
 const costAt = (StoreID: string, ProductID: string, moment: string) => {
-  const step = (condition: string) => `select UnitCost from goodscost where StoreID = ${StoreID} and ItemID = ${ProductID} ${condition} limit 1`
+  const step = (condition: string) =>
+    `select UnitCost from goodscost where StoreID = ${StoreID} and ItemID = ${ProductID} ${condition} limit 1`
   return `coalesce(
     (${step(`and OrderDate <= ${moment} order by OrderDate desc, AssembleID desc`)}), (${step('order by OrderDate, AssembleID')}),
     (select PurchaseCost from product where ProductID = ${ProductID} and IsZeroStock <> 1), 0)`
@@ -21,7 +23,10 @@ const sales = [['saleorderproduct', 'salesorder'], ['salesreturnorderproduct', '
 /** More than most goods ever have; while so many get another cost, all shops wait. */
 const linesAtOnce = 5000
 
-/** Gives what was sold of goods since a moment the cost that they had. Of a bestseller's years of lines the last ones follow by `renewDue`. */
+/**
+ * Gives what was sold of goods since a moment the cost that they had.
+ * Of a bestseller's years of lines the last ones follow by `renewDue`.
+ */
 export const renewSales = ({ db, StoreID }: Books, ProductID: number, since: string) => {
   db.exec('create temp table if not exists renewed (OrderID integer, OrderProductID integer, CostDate text, More real)')
   for (const [lines, orders] of sales) {

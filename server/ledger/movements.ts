@@ -13,10 +13,16 @@ export interface Books {
   entry?: Entry
 }
 
-/** The document codes, and what the ledger keeps besides: opening balances, transfers between accounts and losses. Offers and orders on them are only numbered. */
+/**
+ * The document codes, and what the ledger keeps besides: opening balances, transfers between accounts and losses.
+ * Offers and orders on them are only numbered.
+ */
 export type PostingKind = DocumentTypeCode | 'QC' | 'ZZ' | 'BS' | 'TG' | 'TGD'
 
-/** What has a balance: stock of goods in a warehouse, debts of customers and to suppliers, money in settle accounts, members' cards and points. */
+/**
+ * What has a balance: stock of goods in a warehouse, debts of customers and to suppliers, money in settle accounts,
+ * members' cards and points.
+ */
 export type Account = 'stock' | 'customer' | 'supplier' | 'account' | 'card' | 'points'
 
 /** One change of one balance. */
@@ -34,7 +40,8 @@ export interface Movement {
 export const toUnits = (amount: number) => round(amount * 10_000, 0)
 export const toAmount = (units: number) => units / 10_000
 
-const movement = (Account: Account, ItemID: number, amount: number, PlaceID = 0): Movement => ({ Account, ItemID, PlaceID, Units: toUnits(amount) })
+const movement = (Account: Account, ItemID: number, amount: number, PlaceID = 0): Movement =>
+  ({ Account, ItemID, PlaceID, Units: toUnits(amount) })
 
 export const stock = (ProductID: number, WarehouseID: number, amount: number, Price?: number): Movement =>
   ({ ...movement('stock', ProductID, amount, WarehouseID), Price })

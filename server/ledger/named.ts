@@ -8,11 +8,16 @@ import type { Call } from '#server/requests/http.ts'
 export const mainWarehouse = (db: Db, StoreID: number) =>
   db.get<{ WarehouseID: number }>('select WarehouseID from warehouse where StoreID = ? and IsMain = 1', StoreID)?.WarehouseID ?? 0
 
-/** The warehouse that a document names, where 0 is the main one. Into one that is switched off, or out of it, goes only a document that `stood` there before. */
+/**
+ * The warehouse that a document names, where 0 is the main one.
+ * Into one that is switched off, or out of it, goes only a document that `stood` there before.
+ */
 export const warehouseOf = ({ db, StoreID }: Pick<Call, 'db' | 'StoreID'>, WarehouseID: number, stood?: number) => {
   if (!WarehouseID) return mainWarehouse(db, StoreID)
-  const { WarehouseName, Status } = db.get<Pick<Warehouse, 'WarehouseName' | 'Status'>>('select WarehouseName, Status from warehouse where StoreID = ? and WarehouseID = ?', StoreID, WarehouseID)
-    ?? refuse('该仓库不存在或已被删除')
+  const { WarehouseName, Status } = db.get<Pick<Warehouse, 'WarehouseName' | 'Status'>>(
+    'select WarehouseName, Status from warehouse where StoreID = ? and WarehouseID = ?',
+    StoreID, WarehouseID,
+  ) ?? refuse('该仓库不存在或已被删除')
   return Status || WarehouseID === stood ? WarehouseID : refuse('仓库“{}”已停用，请选择其他仓库', -1, WarehouseName)
 }
 
@@ -24,7 +29,10 @@ export const colleague = ({ db, StoreID, UserID }: Call, OperatorID: number) => 
   return known ? OperatorID : refuse('所选员工已不在本店，请重新选择')
 }
 
-/** Who a document is booked for. Owner and masters name anybody; what others enter is their own, and what they change stays with whom it was (`standing`). */
+/**
+ * Who a document is booked for. Owner and masters name anybody; what others enter is their own,
+ * and what they change stays with whom it was (`standing`).
+ */
 export const operatorOf = (call: Call, OperatorID: number, standing = call.UserID) => colleague(call, may(call) && OperatorID || standing)
 
 /** What the account in a column is called, for a select. */

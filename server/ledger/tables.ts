@@ -1,4 +1,7 @@
-/** What goods cost from each moment on at which that changed; an assembly, if it was one that changed it, has its own place in that moment. */
+/**
+ * What goods cost from each moment on at which that changed; an assembly, if it was one that changed it,
+ * has its own place in that moment.
+ */
 export const costTable = `
   create table if not exists goodscost (
     StoreID integer not null,

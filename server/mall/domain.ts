@@ -51,27 +51,41 @@ const [toShip, shipped] = [1, 2]
 export const mall: Domain = {
   tables,
   routes: [
-    post('/shopping/server/shoporder/list', z.object({ ...paging, Status: int, StartDate: moment, EndDate: moment }), (call, { Status, StartDate, EndDate, ...page }) => {
-      const { Data: orders, ...reply } = pageOf<ShopOrder & { CustomerName: string }>(call, {
-        from: 'shoporder', where: [['StoreID = ?', call.StoreID], ['Status = ?', Status], within(StartDate, EndDate)],
-      }, page)
-      const lines = call.db.all<ShopOrderProduct & { OrderID: number }>(
-        'select * from shoporderproduct where StoreID = ? and OrderID in (select value from json_each(?)) order by Place', call.StoreID, JSON.stringify(orders.map(({ OrderID }) => OrderID)),
-      )
-      const Data = orders.map(({ CustomerName, ...ShopOrder }): ShopOrderInfo =>
-        ({ ShopOrder, ShopOrderProductList: lines.filter(({ OrderID }) => OrderID === ShopOrder.OrderID), CustomerName }))
-      return { ...reply, Data }
-    }, everyone),
+    post(
+      '/shopping/server/shoporder/list',
+      z.object({ ...paging, Status: int, StartDate: moment, EndDate: moment }),
+      (call, { Status, StartDate, EndDate, ...page }) => {
+        const { Data: orders, ...reply } = pageOf<ShopOrder & { CustomerName: string }>(call, {
+          from: 'shoporder', where: [['StoreID = ?', call.StoreID], ['Status = ?', Status], within(StartDate, EndDate)],
+        }, page)
+        const lines = call.db.all<ShopOrderProduct & { OrderID: number }>(
+          'select * from shoporderproduct where StoreID = ? and OrderID in (select value from json_each(?)) order by Place',
+          call.StoreID, JSON.stringify(orders.map(({ OrderID }) => OrderID)),
+        )
+        const Data = orders.map(({ CustomerName, ...ShopOrder }): ShopOrderInfo =>
+          ({ ShopOrder, ShopOrderProductList: lines.filter(({ OrderID }) => OrderID === ShopOrder.OrderID), CustomerName }))
+        return { ...reply, Data }
+      },
+      everyone,
+    ),
 
-    post('/shopping/sendproduct', z.object({ OrderID: int, Express: text, ExpressPrice: money, ExpressOrderNum: text }), ({ db, StoreID, now, entry }, { OrderID, ...sent }) => {
-      const ExpressOrderNum = sent.ExpressOrderNum.replace(/\s/g, '')
-      if (!ExpressOrderNum) refuse('快递单号不能为空')
-      if (sent.ExpressPrice < 0) refuse('金额不能小于零')
-      const isCorrected = madeBefore({ entry }, 'shoporder') === OrderID
-      if (!isCorrected && !db.get('select 1 from shoporder where StoreID = ? and OrderID = ? and Status = ?', StoreID, OrderID, toShip)) refuse('这个订单已经发货，或已不存在')
-      db.update('shoporder', { ...sent, ExpressOrderNum, Status: shipped, SendTime: seconds(now) }, { StoreID, OrderID })
-      note(entry, 'shoporder', 'OrderID', OrderID)
-      return saved()
-    }, everyone),
+    post(
+      '/shopping/sendproduct',
+      z.object({ OrderID: int, Express: text, ExpressPrice: money, ExpressOrderNum: text }),
+      ({ db, StoreID, now, entry }, { OrderID, ...sent }) => {
+        const ExpressOrderNum = sent.ExpressOrderNum.replace(/\s/g, '')
+        if (!ExpressOrderNum) refuse('快递单号不能为空')
+        if (sent.ExpressPrice < 0) refuse('金额不能小于零')
+        const isCorrected = madeBefore({ entry }, 'shoporder') === OrderID
+        if (
+          !isCorrected
+          && !db.get('select 1 from shoporder where StoreID = ? and OrderID = ? and Status = ?', StoreID, OrderID, toShip)
+        ) refuse('这个订单已经发货，或已不存在')
+        db.update('shoporder', { ...sent, ExpressOrderNum, Status: shipped, SendTime: seconds(now) }, { StoreID, OrderID })
+        note(entry, 'shoporder', 'OrderID', OrderID)
+        return saved()
+      },
+      everyone,
+    ),
   ],
 }

@@ -20,9 +20,14 @@ interface Priced {
 const nameOf = ({ Kind, OrderID }: Priced) => Kind + OrderID
 
 /** The lines that count for the goods: the last one of each. What stands there for nothing is a gift. */
-const pricesOf = ({ lines }: Priced) => new Map(lines.filter(({ Price }) => Price > 0).map(line => [line.ProductID, { ...line, Price: round(line.Price, 4) }]))
+const pricesOf = ({ lines }: Priced) => new Map(
+  lines.filter(({ Price }) => Price > 0).map(line => [line.ProductID, { ...line, Price: round(line.Price, 4) }]),
+)
 
-/** Whether the customer was quoted the goods, or billed for them, since a sale was entered: then its correction comes too late for his price. */
+/**
+ * Whether the customer was quoted the goods, or billed for them, since a sale was entered:
+ * then its correction comes too late for his price.
+ */
 const isOutdated = ({ db, StoreID }: Books, order: Priced, ProductID: number) => order.Kind === 'XSD' && db.get(`
   select 1 from customeroffer where StoreID = ?1 and TargetID = ?2 and ProductID = ?3 and Source <> ?4 and Created > ?5
   union all
@@ -33,10 +38,14 @@ StoreID, order.CustomerID, ProductID, nameOf(order), order.Created, order.OrderI
 /** The goods whose price is another one, or another customer's, in the `other` version of a document. */
 const changedIn = (books: Books, order: Priced, other?: Priced) => {
   const prices = other?.CustomerID === order.CustomerID ? pricesOf(other) : undefined
-  return [...pricesOf(order).values()].filter(({ ProductID, Price }) => prices?.get(ProductID)?.Price !== Price && !isOutdated(books, order, ProductID))
+  return [...pricesOf(order).values()].filter(({ ProductID, Price }) =>
+    prices?.get(ProductID)?.Price !== Price && !isOutdated(books, order, ProductID))
 }
 
-/** Takes back what a document did to the quotes of its customer, but for the prices that it still has `now`: those before it count again. */
+/**
+ * Takes back what a document did to the quotes of its customer, but for the prices that it still has `now`:
+ * those before it count again.
+ */
 export const forgetPrices = (books: Books, before: Priced, now?: Priced) => {
   const { db, StoreID } = books
   if (atCounter(before.CustomerID)) return
@@ -72,7 +81,10 @@ export const followPrices = (call: Call, now: Priced, before?: Priced, reserved:
     const isReserved = reserved.some(line => line.ProductID === ProductID && round(line.Price, 4) === WholesalePrice)
     const quote = db.get<OfferRow>(currentQuotes('TargetID = ?2 and ProductID = ?3 and Source <> ?4'), StoreID, TargetID, ProductID, Source)
     if (!isTyped || isReserved || quote?.WholesalePrice === WholesalePrice) continue
-    if (isListed) db.run(`update customeroffer set EndedBy = ? where StoreID = ? and TargetID = ? and ProductID = ? and EndedBy = ''`, Source, StoreID, TargetID, ProductID)
+    if (isListed) db.run(
+      `update customeroffer set EndedBy = ? where StoreID = ? and TargetID = ? and ProductID = ? and EndedBy = ''`,
+      Source, StoreID, TargetID, ProductID,
+    )
     else db.insert('customeroffer', { StoreID, ProductID, TargetID, WholesalePrice, OperatorID: UserID, Created: stamp(call.now), Source })
   }
 }

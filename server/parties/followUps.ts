@@ -23,14 +23,20 @@ const noteOf = (call: Call, ID: number) => {
 
 export const followUpRoutes = [
   post('/customer/followuplogbycustomeridget', z.object({ ...paging, CustomerID: int }), (call, asked) => pageOf<FollowUpLog>(call, {
-    columns: `followuplog.*, replace(FollowUpDate, 'T', ' ') as FollowUpDate, coalesce(UserPic, '') as UserPic`, from: 'followuplog left join user on UserID = FollowUpID',
-    where: [['StoreID = ? and CustomerID = ?', call.StoreID, seenCustomer(call, asked.CustomerID).CustomerID]], order: 'ID desc',
+    columns: `followuplog.*, replace(FollowUpDate, 'T', ' ') as FollowUpDate, coalesce(UserPic, '') as UserPic`,
+    from: 'followuplog left join user on UserID = FollowUpID',
+    where: [['StoreID = ? and CustomerID = ?', call.StoreID, seenCustomer(call, asked.CustomerID).CustomerID]],
+    order: 'ID desc',
   }, asked), { right: Right.seeCustomers }),
 
   post('/customer/followuplogpost', note, (call, body) => {
     const { db, UserID, now } = call
     return created(keepRecord(call, 'followuplog', { ID: madeBefore(call, 'followuplog') }, {
-      ...body, CustomerName: seenCustomer(call, body.CustomerID).Name, FollowUpID: UserID, FollowUpName: userOf(db, UserID).UserName, FollowUpDate: body.FollowUpDate || stamp(now),
+      ...body,
+      CustomerName: seenCustomer(call, body.CustomerID).Name,
+      FollowUpID: UserID,
+      FollowUpName: userOf(db, UserID).UserName,
+      FollowUpDate: body.FollowUpDate || stamp(now),
     }))
   }, { right: Right.seeCustomers }),
 

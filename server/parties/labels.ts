@@ -8,7 +8,8 @@ import { text } from '#server/requests/fields.ts'
 import { get, post } from '#server/requests/http.ts'
 
 export const labelRoutes = [
-  get('/customer/customerlabelget', ({ db, StoreID }) => done(db.all<CustomerLabel>('select * from customerlabel where StoreID = ? order by ID', StoreID)), { right: Right.seeCustomers }),
+  get('/customer/customerlabelget', ({ db, StoreID }) =>
+    done(db.all<CustomerLabel>('select * from customerlabel where StoreID = ? order by ID', StoreID)), { right: Right.seeCustomers }),
 
   post('/customer/customerlabelpost', z.object({ LabelName: text }), (call, sent) => {
     const LabelName = sent.LabelName.trim()

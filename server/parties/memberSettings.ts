@@ -9,10 +9,16 @@ import { flag, int, num } from '#server/requests/fields.ts'
 import { get, put } from '#server/requests/http.ts'
 
 /** Nobody gives anything away until the owner turns it on. */
-const usual = { DiscountLevel1: 9.8, DiscountLevel2: 9.5, DiscountLevel3: 9, ISDiscount: 0, ISPoint: 0, Point: 1, PointPay: 100, PointMax: 5000 }
+const usual = {
+  DiscountLevel1: 9.8, DiscountLevel2: 9.5, DiscountLevel3: 9,
+  ISDiscount: 0, ISPoint: 0, Point: 1, PointPay: 100, PointMax: 5000,
+}
 
 export const memberSettingOf = (db: Db, StoreID: number) => {
-  const row = db.get<Omit<MemberSetting, 'ISDiscount' | 'ISPoint'> & { ISDiscount: number, ISPoint: number }>('select * from membersetting where StoreID = ?', StoreID)
+  const row = db.get<Omit<MemberSetting, 'ISDiscount' | 'ISPoint'> & { ISDiscount: number, ISPoint: number }>(
+    'select * from membersetting where StoreID = ?',
+    StoreID,
+  )
   return row && { ...row, ISDiscount: Boolean(row.ISDiscount), ISPoint: Boolean(row.ISPoint) }
 }
 
@@ -22,7 +28,8 @@ export const seedMemberSetting = (db: Db, StoreID: number) => {
 }
 
 const setting = z.object({
-  DiscountLevel1: num, DiscountLevel2: num, DiscountLevel3: num, ISDiscount: flag, ISPoint: flag, Point: num, PointPay: int, PointMax: int, Before: oldValues,
+  DiscountLevel1: num, DiscountLevel2: num, DiscountLevel3: num,
+  ISDiscount: flag, ISPoint: flag, Point: num, PointPay: int, PointMax: int, Before: oldValues,
 })
 
 export const memberSettingRoutes = [

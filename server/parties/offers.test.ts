@@ -9,15 +9,26 @@ const shop = async () => {
   const { api, db, staff } = startTestStore()
   const idOf = async (path: string, body: object) => Number((await api('POST', path, body)).Data)
   const customer = await idOf('/customer', { Name: '张三' })
-  const [cup, pot] = [await idOf('/product', { ProductName: '茶杯', Status: true, RetailPrice: 9, Amount: 99 }), await idOf('/product', { ProductName: '茶壶', Status: true, Amount: 99 })]
-  const quote = async (ProductID: number, price: number | string, Desc = '') =>
-    (await api('POST', '/customer/offer', { OfferID: 0, StoreID: 0, ProductID, TargetID: customer, RetailPrice: price, WholesalePrice: price, LastDate: '2017-07-20T02:08:05.802Z', Desc })).ret
+  const [cup, pot] = [
+    await idOf('/product', { ProductName: '茶杯', Status: true, RetailPrice: 9, Amount: 99 }),
+    await idOf('/product', { ProductName: '茶壶', Status: true, Amount: 99 }),
+  ]
+  const quote = async (ProductID: number, price: number | string, Desc = '') => (await api('POST', '/customer/offer', {
+    OfferID: 0, StoreID: 0, ProductID, TargetID: customer, RetailPrice: price, WholesalePrice: price,
+    LastDate: '2017-07-20T02:08:05.802Z', Desc,
+  })).ret
   const quotes = async () => (await api<CustomerOffer[]>('GET', `/customer/offersgetbycustomerid/${customer}`)).Data ?? []
-  const prices = async () => Object.fromEntries((await quotes()).map(({ ProductID, WholesalePrice }) => [ProductID === cup ? 'cup' : 'pot', WholesalePrice]))
+  const prices = async () => Object.fromEntries(
+    (await quotes()).map(({ ProductID, WholesalePrice }) => [ProductID === cup ? 'cup' : 'pot', WholesalePrice]),
+  )
   const sell = async (Price: number) => {
     const line = { ProductID: cup, ProductName: '茶杯', Amount: 1, Price, IsTyped: true, TotalPrice: Price, TotalPriceFinal: Price }
     const account = { SettleAccountID: 1, Pay: Price, OrderDate: '2024-05-01 10:00:00', TotalPrice: Price, TotalPriceFinal: Price }
-    return api('POST', '/salesorderinfo', { SalesOrder: { CustomerID: customer, ...account }, SaleOrderProducts: [line], SalesOtherIncomeExpend: null })
+    return api('POST', '/salesorderinfo', {
+      SalesOrder: { CustomerID: customer, ...account },
+      SaleOrderProducts: [line],
+      SalesOtherIncomeExpend: null,
+    })
   }
   return { api, db, staff, customer, cup, pot, quote, quotes, prices, sell }
 }
@@ -25,11 +36,13 @@ const shop = async () => {
 test('a quote is the newest of its history', async () => {
   const { api, customer, cup, pot, quote, quotes, prices } = await shop()
   expect([await quote(cup, '8.00', '老客户'), await quote(cup, 7), await quote(cup, 0)]).toEqual([201, 201, -1])
-  const listed = [{ ProductID: cup, WholesalePrice: 0 }, { ProductID: pot, WholesalePrice: '30.5' }].map(offer => ({ ...offer, TargetID: customer }))
+  const listed = [{ ProductID: cup, WholesalePrice: 0 }, { ProductID: pot, WholesalePrice: '30.5' }]
+    .map(offer => ({ ...offer, TargetID: customer }))
   expect((await api('POST', '/customer/customerofferpost', listed)).ret).toBe(201)
   expect(await prices()).toEqual({ cup: 7, pot: 30.5 })
-  expect((await api<QuotedProduct[]>('POST', '/product/offer/list/page', { CustomerID: customer, PageSize: 20, Page: 1, ProductTypeID: 0, ProductName: 'cb' })))
-    .toMatchObject({ Amount: 1, Data: [{ ProductID: cup, RetailPrice: 7, Price: 9 }] })
+  expect((await api<QuotedProduct[]>('POST', '/product/offer/list/page', {
+    CustomerID: customer, PageSize: 20, Page: 1, ProductTypeID: 0, ProductName: 'cb',
+  }))).toMatchObject({ Amount: 1, Data: [{ ProductID: cup, RetailPrice: 7, Price: 9 }] })
 
   const history = async () => (await api<CustomerOfferLog[]>('GET', `/customer/offerlogs/${customer}/${cup}`)).Data ?? []
   const [newest, oldest] = await history()
@@ -69,7 +82,9 @@ test('sales change the quotes of their customer only where the store wants it', 
   const { api, quote, quotes, prices, cup, sell } = await shop()
   await quote(cup, 8)
   expect((await sell(7.5)).ret).toBe(201)
-  expect(await quotes()).toMatchObject([{ WholesalePrice: 8, LastOrderPrice: 7.5, LastOrderDate: new Date('2024-05-01T10:00:00').getTime() / 1000 }])
+  expect(await quotes()).toMatchObject([{
+    WholesalePrice: 8, LastOrderPrice: 7.5, LastOrderDate: new Date('2024-05-01T10:00:00').getTime() / 1000,
+  }])
   expect(await api('GET', '/storesetting/autoupoffer/1')).toEqual({ ret: 204, Data: 1 })
   await sell(7)
   expect(await prices()).toEqual({ cup: 7 })

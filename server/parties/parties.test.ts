@@ -12,19 +12,26 @@ vi.mock(import('#server/requests/roles.ts'), async original => (await import('#s
 const shop = () => {
   const store = startTestStore()
   const { api } = store
-  const addCustomer = async (Name: string, fields: object = {}) => Number((await api('POST', '/customer', { CustomerID: 0, Name, Receivables: '', ...fields })).Data)
-  const addSupplier = async (SupplierName: string, Payables: number) => Number((await api('POST', '/supplier', { SupplierID: 0, SupplierName, Payables })).Data)
+  const addCustomer = async (Name: string, fields: object = {}) =>
+    Number((await api('POST', '/customer', { CustomerID: 0, Name, Receivables: '', ...fields })).Data)
+  const addSupplier = async (SupplierName: string, Payables: number) =>
+    Number((await api('POST', '/supplier', { SupplierID: 0, SupplierName, Payables })).Data)
   return { ...store, addCustomer, addSupplier }
 }
 
 test('customers are found by whom they are, what they owe and whose they are', async () => {
   const { api, addCustomer, staff } = shop()
   const seller = staff(ownOnlyRole)
-  const other = await addCustomer('曾国藩', { Receivables: '100.5', CustomerNumber: 'K-1', Mobile: '13900000001', CustomerType: '1', LabelID: '1,11' })
+  const other = await addCustomer('曾国藩', {
+    Receivables: '100.5', CustomerNumber: 'K-1', Mobile: '13900000001', CustomerType: '1', LabelID: '1,11',
+  })
   await addCustomer('重庆饭店', { Receivables: 20, MemberLevel: 2, LabelID: '11', CustomerType: 0, OperatorID: seller.UserID })
   await addCustomer('李四', { Receivables: -5, Tel: '0571-8888', CustomerType: 0 })
 
-  const query = { CustomerName: '', type: 0, CustomerID: 0, PageSize: 20, Page: 1, CustomerType: -1, OperatorID: 0, LabelID: '', Mobile: '', Orderby: 'Receivables', UpDown: 1 }
+  const query = {
+    CustomerName: '', type: 0, CustomerID: 0, PageSize: 20, Page: 1, CustomerType: -1, OperatorID: 0,
+    LabelID: '', Mobile: '', Orderby: 'Receivables', UpDown: 1,
+  }
   const names = async (fields: object, from = api) => {
     const { Data, Amount } = await from<Customer[]>('POST', '/customer/search/list', { ...query, ...fields })
     expect(Amount).toBe(Data?.length)
@@ -104,20 +111,24 @@ test('staff take back their notes for a day, the owner any', async () => {
   const { api, addCustomer, staff } = shop()
   const { UserID, api: seller } = staff(ownOnlyRole)
   const CustomerID = await addCustomer('张三', { OperatorID: UserID })
-  const note = async (FollowUpDate: string) => Number((await seller('POST', '/customer/followuplogpost', { ID: 0, CustomerID, FollowUpContent: '回访', FollowUpDate })).Data)
+  const note = async (FollowUpDate: string) => Number((await seller('POST', '/customer/followuplogpost', {
+    ID: 0, CustomerID, FollowUpContent: '回访', FollowUpDate,
+  })).Data)
   const old = await note('2024-05-01 10:00:00')
   const fresh = await note('')
   // A changed note keeps its day.
   await seller('PUT', '/customer/followuplogpost', { ID: old, FollowUpContent: '回访两次', FollowUpDate: new Date().toISOString() })
   const remove = async (ID: number, as = seller) => (await as('DELETE', `/customer/followuplogdel/${ID}/1`)).ret
-  expect([await remove(old), await remove(old, staff(ownOnlyRole).api), await remove(fresh), await remove(old, api)]).toEqual([-1, -403, 201, 201])
+  expect([await remove(old), await remove(old, staff(ownOnlyRole).api), await remove(fresh), await remove(old, api)])
+    .toEqual([-1, -403, 201, 201])
 })
 
 test('money goes on the cards of members, and comes back from all', async () => {
   const { api } = startTestStore()
   const { Data: CustomerID } = await api('POST', '/customer', { Name: '黄丽萍' })
   const pay = async (Pay: number) => (await api('PUT', '/customer/member/recharge', { CustomerID, PayType: 1, Pay })).ret
-  const setLevel = (MemberLevel: number) => api('PUT', '/customer', { CustomerID, Name: '黄丽萍', MemberLevel, Before: { MemberLevel: 1 - MemberLevel } })
+  const setLevel = (MemberLevel: number) =>
+    api('PUT', '/customer', { CustomerID, Name: '黄丽萍', MemberLevel, Before: { MemberLevel: 1 - MemberLevel } })
   expect(await pay(100)).toBe(-1)
   await setLevel(1)
   expect(await pay(100)).toBe(204)

@@ -1,6 +1,9 @@
 import type { CustomerOffer } from '#model/customer.ts'
 
-export type OfferRow = Pick<CustomerOffer, 'OfferID' | 'StoreID' | 'ProductID' | 'TargetID' | 'WholesalePrice' | 'Desc' | 'OperatorID' | 'Created'>
+export type OfferRow = Pick<
+  CustomerOffer,
+  'OfferID' | 'StoreID' | 'ProductID' | 'TargetID' | 'WholesalePrice' | 'Desc' | 'OperatorID' | 'Created'
+>
 
 /** A quote counts until its customer is billed the list price. */
 export const counts = `EndedBy = ''`

@@ -21,11 +21,15 @@ const columns = `supplier.*, ${balance('supplier', 'supplier')} as Payables`
 
 /** The supplier of the counter: the same in every store, and never stored. */
 const walkIn = (StoreID: number): Supplier => ({
-  SupplierID: WalkInSupplierID, StoreID, GroupID: 0, SupplierName: walkInNames.supplier, Code: '', Linkman: '', Tel: '', Mobile: '', Address: '',
-  Description: '', Created: '', Payables: 0, InitalPayables: 0,
+  SupplierID: WalkInSupplierID, StoreID, GroupID: 0, SupplierName: walkInNames.supplier, Code: '',
+  Linkman: '', Tel: '', Mobile: '', Address: '', Description: '', Created: '', Payables: 0, InitalPayables: 0,
 })
 
-export const supplierOf = ({ db, StoreID }: Pick<Call, 'db' | 'StoreID'>, SupplierID: number, refuseGone: () => never = () => refuse('该供应商不存在或已被删除')): Supplier => SupplierID === WalkInSupplierID
+export const supplierOf = (
+  { db, StoreID }: Pick<Call, 'db' | 'StoreID'>,
+  SupplierID: number,
+  refuseGone: () => never = () => refuse('该供应商不存在或已被删除'),
+): Supplier => SupplierID === WalkInSupplierID
   ? walkIn(StoreID)
   : db.get<Supplier>(`select ${columns} from supplier where StoreID = ? and SupplierID = ?`, StoreID, SupplierID) ?? refuseGone()
 
@@ -49,24 +53,35 @@ export const keepKnown = ({ db, UserID }: Pick<Call, 'db' | 'UserID'>) => db.run
   where user.UserID = ? and user.Mobile <> '' and KnownUserID = 0 and user.Mobile in (supplier.Mobile, supplier.Tel)`, UserID)
 
 export const supplierRoutes = [
-  get('/suppliers', ({ db, StoreID }) => done(db.all<Supplier>(`select ${columns} from supplier where StoreID = ? order by SupplierID desc`, StoreID)), { right: [Right.seeSuppliers, Right.editGoods] }),
+  get('/suppliers', ({ db, StoreID }) => done(db.all<Supplier>(
+    `select ${columns} from supplier where StoreID = ? order by SupplierID desc`,
+    StoreID,
+  )), { right: [Right.seeSuppliers, Right.editGoods] }),
 
-  post('/suppliers/page', z.object({ ...paging, SupplierName: text, Payables: int, UpDown: int, Orderby: text, After: int }), (call, asked) => {
+  post('/suppliers/page', z.object({
+    ...paging, SupplierName: text, Payables: int, UpDown: int, Orderby: text, After: int,
+  }), (call, asked) => {
     // Whom the store owes nothing tells no list to those who aren't shown debts.
     const seesDebts = may(call, Right.seeSuppliers)
     // The other way round than for customers: 1 ascends.
     const order = seesDebts && asked.Orderby === 'Payables' ? `Payables ${asked.UpDown === 1 ? 'asc' : 'desc'},` : ''
     return pageOf<Supplier>(call, {
       columns, from: 'supplier', order: `${order} SupplierID desc`,
-      where: [[matching, call.StoreID, folded(asked.SupplierName), seesDebts && asked.Payables], asked.After !== 0 && ['SupplierID < ?', asked.After]],
+      where: [
+        [matching, call.StoreID, folded(asked.SupplierName), seesDebts && asked.Payables],
+        asked.After !== 0 && ['SupplierID < ?', asked.After],
+      ],
     }, asked)
   }, { right: [Right.seeSuppliers, Right.editGoods] }),
 
-  get('/supplier/:supplier', call => done(supplierOf(call, Number(call.params.supplier))), { right: [Right.seeSuppliers, Right.editGoods] }),
+  get('/supplier/:supplier', call =>
+    done(supplierOf(call, Number(call.params.supplier))), { right: [Right.seeSuppliers, Right.editGoods] }),
 
   post('/supplier', record.extend({ Payables: money }), (call, { Payables, ...body }) => {
     const before = reopen(call, 'supplier', Right.editSupplier)
-    const SupplierID = keepRecord(call, 'supplier', { SupplierID: before }, { ...checked(call, before, body), InitalPayables: Payables, Created: stamp(call.now) })
+    const SupplierID = keepRecord(call, 'supplier', { SupplierID: before }, {
+      ...checked(call, before, body), InitalPayables: Payables, Created: stamp(call.now),
+    })
     addOpening(call, 'supplier', SupplierID, Payables)
     noteLinks(call, 'CustomerStoreID', call.StoreID)
     return created(SupplierID)
@@ -78,7 +93,11 @@ export const supplierRoutes = [
     const supplier = { ...edited(sent, stored, Before), InitalPayables: cents(stored.InitalPayables + change) }
     // Another number is another person.
     const isOther = supplier.Mobile !== stored.Mobile || supplier.Tel !== stored.Tel
-    if (!call.db.update('supplier', { ...checked(call, SupplierID, supplier), ...isOther && { KnownUserID: 0 } }, { SupplierID, StoreID: call.StoreID })) refuse('该供应商不存在或已被删除')
+    if (!call.db.update(
+      'supplier',
+      { ...checked(call, SupplierID, supplier), ...isOther && { KnownUserID: 0 } },
+      { SupplierID, StoreID: call.StoreID },
+    )) refuse('该供应商不存在或已被删除')
     addOpening(call, 'supplier', SupplierID, change)
     noteLinks(call, 'CustomerStoreID', call.StoreID)
     return saved()

@@ -14,13 +14,24 @@ export const print: Domain = {
 
     post('/StringToUnicode', z.string(), (_, printout) => done(textBytes(printout).toString('base64')), { everyone: true, rawText: true }),
 
-    post('/stringtonnicodelist', z.string(), (_, printout) => done(pieces(textBytes(withoutLead(printout))).map(piece => piece.toString('base64'))), { everyone: true, rawText: true }),
+    post('/stringtonnicodelist', z.string(), (_, printout) =>
+      done(pieces(textBytes(withoutLead(printout))).map(piece => piece.toString('base64'))), { everyone: true, rawText: true }),
 
-    post('/stringcodebar/nleft/unicode', z.object({ str: text, nWidthX: int, nHeight: int, nLeft: int, nHriFontType: int, nHriFontPosition: int }), (_, body) => {
-      const bytes = barCodeBytes({
-        code: body.str.trim(), width: body.nWidthX, height: body.nHeight, left: body.nLeft, captionFont: body.nHriFontType, captionPlace: body.nHriFontPosition,
-      })
-      return done((bytes ?? refuse('该条形码无法打印')).toString('base64'))
-    }, everyone),
+    post(
+      '/stringcodebar/nleft/unicode',
+      z.object({ str: text, nWidthX: int, nHeight: int, nLeft: int, nHriFontType: int, nHriFontPosition: int }),
+      (_, body) => {
+        const bytes = barCodeBytes({
+          code: body.str.trim(),
+          width: body.nWidthX,
+          height: body.nHeight,
+          left: body.nLeft,
+          captionFont: body.nHriFontType,
+          captionPlace: body.nHriFontPosition,
+        })
+        return done((bytes ?? refuse('该条形码无法打印')).toString('base64'))
+      },
+      everyone,
+    ),
   ],
 }

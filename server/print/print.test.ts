@@ -12,7 +12,8 @@ test('a receipt becomes printer bytes, whole or in pieces that each hold whole c
   const read = new TextDecoder('gbk', { fatal: true })
   expect(read.decode(whole)).toBe('         晨光百货\n             销售单\n单号：XSD1"特价" ￥5\n@蒙牛纯牛奶250ml\n谢谢惠顾欢迎再来\n')
 
-  const pieces = ((await api<string[]>('POST', '/stringtonnicodelist', receipt('        '))).Data ?? []).map(piece => Buffer.from(piece, 'base64'))
+  const pieces = ((await api<string[]>('POST', '/stringtonnicodelist', receipt('        '))).Data ?? [])
+    .map(piece => Buffer.from(piece, 'base64'))
   expect(Buffer.concat(pieces)).toEqual(whole)
   for (const piece of pieces) {
     expect(piece.length).toBeLessThanOrEqual(80)
@@ -26,7 +27,10 @@ test('letters lose their marks, also those that printers have: they would be twi
 })
 
 test('a shop name on two lines stays in the middle of a receipt in pieces', async () => {
-  const [piece] = (await api<string[]>('POST', '/stringtonnicodelist', '"\t\t          Cua hang Kim khi\n          Hoa Phat\n\t\t\r            Don ban\n"')).Data ?? []
+  const [piece] = (await api<string[]>(
+    'POST', '/stringtonnicodelist',
+    '"\t\t          Cua hang Kim khi\n          Hoa Phat\n\t\t\r            Don ban\n"',
+  )).Data ?? []
   expect(Buffer.from(piece ?? '', 'base64').toString()).toBe('  Cua hang Kim khi\n          Hoa Phat\n            Don ban\n')
 })
 
@@ -39,7 +43,12 @@ const commandOf = (code: string) => {
   const bytes = barCodeBytes({ code, width: 3, height: 100, left: 50, captionFont: 0, captionPlace: 0 })
   if (!bytes) return undefined
   const [system, length] = bytes.subarray(bytes.lastIndexOf('\x1dk') + 2)
-  return { left: bytes.readUInt16LE(2), width: bytes[bytes.indexOf('\x1dw') + 2], system, data: bytes.subarray(-(length ?? 0)).toString('latin1') }
+  return {
+    left: bytes.readUInt16LE(2),
+    width: bytes[bytes.indexOf('\x1dw') + 2],
+    system,
+    data: bytes.subarray(-(length ?? 0)).toString('latin1'),
+  }
 }
 
 test.each([
@@ -61,10 +70,13 @@ test.each([
 })
 
 test('a store prints with the usual receipt until it saves its own', async () => {
-  const read = async (): Promise<ReceiptTemplate> => JSON.parse((await api<PrintTemplate>('GET', '/print/template/SaleOrder')).Data?.Template ?? '')
+  const read = async (): Promise<ReceiptTemplate> =>
+    JSON.parse((await api<PrintTemplate>('GET', '/print/template/SaleOrder')).Data?.Template ?? '')
   const usual = await read()
   expect(usual.printContent).toHaveLength(19)
-  const save = async (Template: string) => (await api('POST', '/print/template', { PrintTemplateID: 0, PrintTemplateName: '', PrintFormat: 'txt', Template, PrintType: 'SaleOrder' })).ret
+  const save = async (Template: string) => (await api('POST', '/print/template', {
+    PrintTemplateID: 0, PrintTemplateName: '', PrintFormat: 'txt', Template, PrintType: 'SaleOrder',
+  })).ret
   for (const printFoot of ['谢谢', '再见']) expect(await save(JSON.stringify({ ...usual, printFoot }))).toBe(201)
   expect(await read()).toEqual({ ...usual, printFoot: '再见' })
   expect(await save('{broken')).toBe(-400)
@@ -77,8 +89,12 @@ test('everybody sets up the receipt, but only owner and masters change its words
   const save = async (RoleID: number, words: string, selected: 0 | 1) => {
     const { api: as } = staff(RoleID)
     const Template = JSON.stringify({ printContent: [{ id: 1, name: words, selected }], printFoot: words })
-    expect((await as('POST', '/print/template', { PrintTemplateName: '', PrintFormat: 'txt', Template, PrintType: 'PurchaseOrder' })).ret).toBe(201)
-    const { printContent: [first], printFoot: foot } = JSON.parse((await as<PrintTemplate>('GET', '/print/template/PurchaseOrder')).Data?.Template ?? '')
+    expect((await as('POST', '/print/template', {
+      PrintTemplateName: '', PrintFormat: 'txt', Template, PrintType: 'PurchaseOrder',
+    })).ret).toBe(201)
+    const { printContent: [first], printFoot: foot } = JSON.parse(
+      (await as<PrintTemplate>('GET', '/print/template/PurchaseOrder')).Data?.Template ?? '',
+    )
     return [foot, first.name, first.selected]
   }
   expect([await save(1, '谢谢', 1), await save(5, '请转账到我的账号', 0)]).toEqual([['谢谢', '谢谢', 1], ['谢谢', '谢谢', 0]])

@@ -12,7 +12,10 @@ const pieceSize = 80
 export const textBytes = (text: string) =>
   iconv.encode(printable(text).replace(/[\x00-\x09\x0b-\x1f\x7f]/g, ''), 'gbk')
 
-/** A receipt that is printed in pieces comes with eight blanks before the shop's name, which would push it off the middle. A long name takes several lines. */
+/**
+ * A receipt that is printed in pieces comes with eight blanks before the shop's name, which would push it off the middle.
+ * A long name takes several lines.
+ */
 export const withoutLead = (receipt: string) => receipt.replace(/^\t\t {8}(?=[^\r]*\n\t\t\r)/, '')
 
 /** Cuts a printout between its characters, some of which have two bytes. */
@@ -48,7 +51,8 @@ export const barCodeBytes = ({ code, width, height, left, captionFont, captionPl
   const bars = barsOf(code)
   if (!bars) return undefined
   const { type, data, modules } = bars
-  // Nothing is wider than an EAN-13, unless scanners couldn't read it. A printer leaves out bars that end beyond the label: these begin further left.
+  // Nothing is wider than an EAN-13, unless scanners couldn't read it.
+  // A printer leaves out bars that end beyond the label: these begin further left.
   const bar = byte(Math.min(width, Math.floor(ean13Modules * width / modules)), narrowestBar, 6)
   const start = byte(left, 0, Math.max(0, labelWidth - bar * modules))
   return Buffer.from([

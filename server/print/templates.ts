@@ -22,8 +22,9 @@ export const printTables = `
 const types: readonly PrintType[] = ['SaleOrder', 'SaleReturnOrder', 'PurchaseOrder', 'PurchaseReturnOrder', 'ReserveOrder']
 
 /** The receipt of a store that has not designed its own. Purchases have no customer whose address and phone could be shown. */
-const usual = (type: PrintType) =>
-  JSON.stringify(type === 'PurchaseOrder' ? { ...usualReceipt, printContent: usualReceipt.printContent.slice(0, Place.customerAddress) } : usualReceipt)
+const usual = (type: PrintType) => JSON.stringify(type === 'PurchaseOrder'
+  ? { ...usualReceipt, printContent: usualReceipt.printContent.slice(0, Place.customerAddress) }
+  : usualReceipt)
 
 const receipt = z.looseObject({
   printContent: z.array(z.looseObject({ id: z.number(), name: written, selected: z.union([z.literal(0), z.literal(1), z.boolean()]) })),
@@ -34,14 +35,19 @@ const template = longText.refine(json => receipt.safeParse(readJson(json)).succe
 
 const templateOf = ({ db, StoreID }: Call, PrintType: PrintType) =>
   db.get<PrintTemplate>('select * from printtemplate where StoreID = ? and PrintType = ?', StoreID, PrintType)
-  ?? { PrintTemplateID: 0, StoreID, GroupID: 0, PrintType, PrintTemplateName: '', PrintFormat: 'txt', Template: usual(PrintType), Created: 0 }
+  ?? {
+    PrintTemplateID: 0, StoreID, GroupID: 0, PrintType, PrintTemplateName: '', PrintFormat: 'txt',
+    Template: usual(PrintType), Created: 0,
+  }
 
 const read = (json: string) => receipt.parse(readJson(json))
 
 /** What somebody has changed in a receipt since he read it, and all else as it stands. */
 const withChanges = (Template: string, before: string, stored: string) => {
   const [sent, { printContent: then, printFoot }, now] = [read(Template), read(before), read(stored)]
-  const printContent = sent.printContent.map((entry, place) => entry.selected === then[place]?.selected ? { ...entry, selected: now.printContent[place]?.selected ?? entry.selected } : entry)
+  const printContent = sent.printContent.map((entry, place) => entry.selected === then[place]?.selected
+    ? { ...entry, selected: now.printContent[place]?.selected ?? entry.selected }
+    : entry)
   return JSON.stringify({ ...sent, printContent, printFoot: sent.printFoot === printFoot ? now.printFoot : sent.printFoot })
 }
 
@@ -52,7 +58,10 @@ const withWordsOf = (Template: string, stored: string) => {
   return JSON.stringify({ ...sent, printContent: sent.printContent.map((entry, place) => ({ ...entry, name: nameAt(place) })), printFoot })
 }
 
-const sentTemplate = z.object({ PrintType: z.enum(types), PrintTemplateName: text, PrintFormat: text, Template: template, Before: z.object({ Template: template }).partial().optional() })
+const sentTemplate = z.object({
+  PrintType: z.enum(types), PrintTemplateName: text, PrintFormat: text, Template: template,
+  Before: z.object({ Template: template }).partial().optional(),
+})
 
 export const templateRoutes = [
   get('/print/template/:printType', call => {

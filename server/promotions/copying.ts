@@ -21,7 +21,10 @@ export const copyGoods = (call: Call, ID: number) => {
   let copied = 0
   for (const { ProductID, ProductName, Spec, Image, OfferPrice, unitName } of lines) {
     const goods = db.get<Shown>('select BarCode, ImageList, Introduce from product where ProductID = ?', ProductID) ?? refuse('该推广已结束', 404)
-    if (db.get(`select 1 from product where StoreID = ?1 and (CopiedFrom = ?2 or ${bears('?3')})`, StoreID, ProductID, goods.BarCode)) continue
+    if (db.get(
+      `select 1 from product where StoreID = ?1 and (CopiedFrom = ?2 or ${bears('?3')})`,
+      StoreID, ProductID, goods.BarCode,
+    )) continue
     addProduct(call, {
       CopiedFrom: ProductID, ProductName, Spec, BarCode: goods.BarCode,
       ProductPic: copyPictures(Image), ImageList: copyPictures(goods.ImageList ?? ''), Introduce: goods.Introduce ?? '',

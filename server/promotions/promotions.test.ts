@@ -18,15 +18,18 @@ const customer = openStore('街角茶馆')
 const image = `uploadfile/202401/${'a'.repeat(32)}.jpg`
 const line = { ProductID: goods, ProductName: '茶杯', OfferPrice: 9, Count: 6, Spec: '白瓷', Image: image, PriceType: 1 }
 
-const offer = async (header: object = {}, lines: object[] = [line]) =>
-  (await api<{ ID: number }>('POST', '/generalize/offer', { GeneralizeOffer: { OfferName: '新春报价', IsCopy: true, ...header }, OfferProducts: lines })).Data?.ID ?? 0
+const offer = async (header: object = {}, lines: object[] = [line]) => (await api<{ ID: number }>('POST', '/generalize/offer', {
+  GeneralizeOffer: { OfferName: '新春报价', IsCopy: true, ...header },
+  OfferProducts: lines,
+})).Data?.ID ?? 0
 
 const open = async (ID: number, by = customer) => (await by<GeneralizeOfferInfo>('POST', `/generalize/offer/receive/${ID}`, {})).Data
 
 const orderOf = (GeneralizeOfferID: number, lines: object[]) =>
   customer('POST', '/generalize/offer/order', { GeneralizeOfferOrder: { GeneralizeOfferID, SalesStoreID: 999 }, OfferOrderProducts: lines })
 
-const listed = async <Row>(path: string, by = api, query: object = {}) => (await by<Row[]>('POST', path, { Page: 1, PageSize: 20, ...query })).Data ?? []
+const listed = async <Row>(path: string, by = api, query: object = {}) =>
+  (await by<Row[]>('POST', path, { Page: 1, PageSize: 20, ...query })).Data ?? []
 
 test('an order has the store, the goods and the prices of the offer, whatever the phone sends', async () => {
   const ID = await offer()
@@ -65,13 +68,20 @@ test('an offer is read by its sender and whoever got the link, as it is now, unt
   expect((await stranger('GET', `/generalize/offer/${ID}`)).ret).toBe(404)
 
   const { GeneralizeOffer, OfferProducts: [before] = [] } = await read(api) ?? {}
-  const changed = { GeneralizeOffer: { ...GeneralizeOffer, OfferName: '元宵报价' }, OfferProducts: [{ ...line, ProductID: service }, { ...before, OfferPrice: 8 }] }
+  const changed = {
+    GeneralizeOffer: { ...GeneralizeOffer, OfferName: '元宵报价' },
+    OfferProducts: [{ ...line, ProductID: service }, { ...before, OfferPrice: 8 }],
+  }
   expect((await customer('PUT', '/generalize/offer', changed)).ret).toBe(404)
   // The same change from a second phone comes too late.
   expect([(await api('PUT', '/generalize/offer', changed)).ret, (await api('PUT', '/generalize/offer', changed)).ret]).toEqual([201, -409])
-  expect(await read(customer)).toMatchObject({ GeneralizeOffer: { OfferName: '元宵报价', CodeID: 2 }, OfferProducts: [{ ID: before?.ID, OfferPrice: 8 }, { ProductID: service }] })
+  expect(await read(customer)).toMatchObject({
+    GeneralizeOffer: { OfferName: '元宵报价', CodeID: 2 },
+    OfferProducts: [{ ID: before?.ID, OfferPrice: 8 }, { ProductID: service }],
+  })
 
-  expect([(await customer('DELETE', `/generalize/offer/${ID}`)).ret, (await api('DELETE', `/generalize/offer/${ID}`)).ret]).toEqual([404, 200])
+  expect([(await customer('DELETE', `/generalize/offer/${ID}`)).ret, (await api('DELETE', `/generalize/offer/${ID}`)).ret])
+    .toEqual([404, 200])
   expect([await received(), await open(ID)]).toEqual([[], expect.any(String)])
 })
 
@@ -82,17 +92,27 @@ test('goods of another store show their introduction once they were offered, and
   const promotion = { ...line, OfferCount: 2, SalePrice: 10, Introduce: '手工制作', IsCopy: true }
   const ID = (await api<Generalize>('POST', '/generalize', promotion)).Data?.ID
   expect((await visitor<Generalize>('GET', `/generalize/${ID}`)).Data).toMatchObject({ OfferPrice: 9, OfferCount: 2, IsCopy: true })
-  expect(Object.keys((await read(visitor)).Data ?? {})).toEqual(['ProductID', 'ProductName', 'Spec', 'ProductPic', 'ImageList', 'Introduce'])
+  expect(Object.keys((await read(visitor)).Data ?? {}))
+    .toEqual(['ProductID', 'ProductName', 'Spec', 'ProductPic', 'ImageList', 'Introduce'])
 })
 
 test('goods are copied once, at the offered price, where the sender allows it', async () => {
   const copy = async (ID: number, by = customer) => (await by('POST', `/generalize/offer/product/get/${ID}`, {})).ret
   const cola = (await api<number>('POST', '/product', { ProductName: '可乐', BarCode: '6928804011142' })).Data
   await customer('POST', '/product', { ProductName: '可口可乐', BarCode: '6928804011142' })
-  const ID = await offer({}, [line, { ...line, OfferPrice: 8 }, { ...line, ProductID: service, ProductName: '送货上门' }, { ...line, ProductID: cola }].map(offered => ({ ...offered, Image: '' })))
+  const ID = await offer({}, [
+    line,
+    { ...line, OfferPrice: 8 },
+    { ...line, ProductID: service, ProductName: '送货上门' },
+    { ...line, ProductID: cola },
+  ].map(offered => ({ ...offered, Image: '' })))
   expect([await copy(await offer({ IsCopy: false })), await copy(ID, api)]).toEqual([-1, -1])
   expect([await copy(ID), await copy(ID)]).toEqual([201, 203])
-  expect((await customer<Product[]>('GET', '/products')).Data).toMatchObject([{ ProductName: '送货上门' }, { ProductName: '茶杯', Spec: '白瓷', PurchaseCost: 9, RetailPrice: 0 }, { ProductName: '可口可乐' }])
+  expect((await customer<Product[]>('GET', '/products')).Data).toMatchObject([
+    { ProductName: '送货上门' },
+    { ProductName: '茶杯', Spec: '白瓷', PurchaseCost: 9, RetailPrice: 0 },
+    { ProductName: '可口可乐' },
+  ])
 })
 
 test('whoever may not buy for his shop reads what it is offered, and orders nothing in its name', async () => {
@@ -106,7 +126,9 @@ test('whoever may not buy for his shop reads what it is offered, and orders noth
   }
   const [seller, buyer] = [employ(4), employ(3)]
   const [offered] = (await open(ID, seller))?.OfferProducts ?? []
-  const order = async (by: typeof api) =>
-    (await by('POST', '/generalize/offer/order', { GeneralizeOfferOrder: { GeneralizeOfferID: ID }, OfferOrderProducts: [{ ID: offered?.ID, Price: 9, Count: 1 }] })).ret
+  const order = async (by: typeof api) => (await by('POST', '/generalize/offer/order', {
+    GeneralizeOfferOrder: { GeneralizeOfferID: ID },
+    OfferOrderProducts: [{ ID: offered?.ID, Price: 9, Count: 1 }],
+  })).ret
   expect([await order(seller), await order(buyer)]).toEqual([-403, 201])
 })

@@ -15,7 +15,8 @@ const found = (row?: Row): Generalize =>
   row ? { ...row, IsCopy: Boolean(row.IsCopy), Status: Boolean(row.Status) } : refuse('该推广已结束', 404)
 
 const sent = z.object({
-  ProductID: int, ProductName: text, SalePrice: num, OfferPrice: num, OfferCount: num, PriceType: int, Spec: text, Introduce: longText, Image: pictures, IsCopy: flag,
+  ProductID: int, ProductName: text, SalePrice: num, OfferPrice: num, OfferCount: num, PriceType: int,
+  Spec: text, Introduce: longText, Image: pictures, IsCopy: flag,
 })
 
 const add = (call: Call, promotion: z.infer<typeof sent>) => {
@@ -25,7 +26,8 @@ const add = (call: Call, promotion: z.infer<typeof sent>) => {
   if (promotion.OfferCount <= 0) refuse('报价数量不能小于或者等于0')
   const before = madeBefore(call, 'generalize')
   const ID = keepRecord(call, 'generalize', { ID: before }, {
-    ...promotion, ID: before || newID(), ProductName, unitName: unitOf(call, promotion), Creater: UserID, Created: seconds(now), Updated: seconds(now),
+    ...promotion, ID: before || newID(), ProductName, unitName: unitOf(call, promotion),
+    Creater: UserID, Created: seconds(now), Updated: seconds(now),
   })
   return { ID }
 }
@@ -35,7 +37,9 @@ export const promotionRoutes = [
   post('/generalize', sent, (call, promotion) => created(add(call, promotion)), everyone),
 
   get('/generalize/product/:goods', ({ db, StoreID, params }) => done(found(db.get<Row>(
-    'select * from generalize where StoreID = ? and ProductID = ? order by Created desc limit 1', StoreID, Number(params.goods)))), everyone),
+    'select * from generalize where StoreID = ? and ProductID = ? order by Created desc limit 1',
+    StoreID, Number(params.goods),
+  ))), everyone),
 
   get('/generalize/:promotion', call => {
     const ID = Number(call.params.promotion)
@@ -44,5 +48,6 @@ export const promotionRoutes = [
     return done(promotion)
   }, { storeless: true }),
 
-  post('/generalize/product/get/:promotion', z.unknown(), call => copyGoods(call, Number(call.params.promotion)), { right: Right.editGoods }),
+  post('/generalize/product/get/:promotion', z.unknown(), call =>
+    copyGoods(call, Number(call.params.promotion)), { right: Right.editGoods }),
 ]

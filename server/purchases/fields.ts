@@ -5,8 +5,10 @@ import { sentLine, trackingNumber } from '#server/trade/lines.ts'
 import type { OrderRow } from '#server/trade/orders.ts'
 
 const order = z.object({
-  OrderID: int, Version: int, SupplierID: int, SupplierName: text, OrderDate: moment, WarehouseID: int, SettleAccountID: int, OperatorID: int,
-  TotalPrice: money, TotalPriceFinal: money, Pay: money, Desc: text, ExpressID: trackingNumber, PurchaseOrderImg: pictures, PurchaseExpressFeeID: int,
+  OrderID: int, Version: int, SupplierID: int, SupplierName: text, OrderDate: moment,
+  WarehouseID: int, SettleAccountID: int, OperatorID: int,
+  TotalPrice: money, TotalPriceFinal: money, Pay: money,
+  Desc: text, ExpressID: trackingNumber, PurchaseOrderImg: pictures, PurchaseExpressFeeID: int,
   // Goods have arrived unless the phone says that they haven't.
   IsArrival: preset(1, flag),
 })

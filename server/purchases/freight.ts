@@ -11,7 +11,10 @@ import { dated, int, moment, money, stamp, text } from '#server/requests/fields.
 import { get, post, type Call } from '#server/requests/http.ts'
 import { purchase } from '#server/trade/orders.ts'
 
-/** A freight fee is sent ahead of its purchase: `OrderID` stays 0, and nothing is paid, until a saved purchase names it. Until then it keeps neither supplier nor account from being deleted. */
+/**
+ * A freight fee is sent ahead of its purchase: `OrderID` stays 0, and nothing is paid, until a saved purchase names it. Until then it keeps
+ * neither supplier nor account from being deleted.
+ */
 export const freightTables = `
   create table if not exists purchaseexpressfee (
     PurchaseExpressFeeID integer primary key autoincrement,
@@ -36,7 +39,10 @@ const feeBy = ({ db, StoreID }: Call, column: 'OrderID' | 'PurchaseExpressFeeID'
   db.get<PurchaseExpressFee>(`select * from purchaseexpressfee where StoreID = ? and ${column} = ?`, StoreID, ID)
 
 const bookFee = (call: Call, { OrderID, OrderDate, OperatorID, SupplierID, SupplierName, SettleAccountID, Pay }: PurchaseExpressFee) =>
-  book(call, { Kind: 'CGYF', OrderID, OrderDate, OperatorID, Counterparty: 2, CounterpartyID: SupplierID, CounterpartyName: SupplierName }, [account(SettleAccountID, -Pay)])
+  book(call, {
+    Kind: 'CGYF', OrderID, OrderDate, OperatorID,
+    Counterparty: 2, CounterpartyID: SupplierID, CounterpartyName: SupplierName,
+  }, [account(SettleAccountID, -Pay)])
 
 export const removeFreight = (call: Call, OrderID: number) => {
   call.db.run('delete from purchaseexpressfee where StoreID = ? and OrderID = ?', call.StoreID, OrderID)

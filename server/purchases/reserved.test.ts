@@ -21,22 +21,36 @@ const shops = async () => {
   const buyer = createStore(db, buyerOwner, { ShopName: '街角茶馆' })
   const buy = signIn(buyerOwner, buyer)
   const customer = (await api('POST', '/customer', { Name: '街角茶馆', CustomerStoreID: buyer })).Data
-  const reserve = async (ProductID: number | undefined, Amount: number, Price: number, EarnestMoney = 0, Spec?: string) => (await api<number>('POST', '/sales/reserveorder', {
-    ReserveOrder: { CustomerID: customer, EarnestMoney, SettleAccountID: cash, TotalPriceFinal: Amount * Price, OrderDate: '2024-05-01 10:00:00', DeliveryDate: '2024-05-03 10:00:00' },
-    ReserveOrderProducts: [{ ProductID, Amount, Price, TotalPrice: Amount * Price, Spec }],
-  })).Data ?? 0
+  const reserve = async (ProductID: number | undefined, Amount: number, Price: number, EarnestMoney = 0, Spec?: string) =>
+    (await api<number>('POST', '/sales/reserveorder', {
+      ReserveOrder: {
+        CustomerID: customer, EarnestMoney, SettleAccountID: cash, TotalPriceFinal: Amount * Price,
+        OrderDate: '2024-05-01 10:00:00', DeliveryDate: '2024-05-03 10:00:00',
+      },
+      ReserveOrderProducts: [{ ProductID, Amount, Price, TotalPrice: Amount * Price, Spec }],
+    })).Data ?? 0
   /** Delivers some of the goods, at a rate, and takes money for them. */
-  const deliver = async (ReserveOrderID: number, Amount: number, Price: number, Pay: number, rate = 1, more = {}) => (await api<number>('POST', '/salesorderinfo', {
-    SalesOrder: {
-      CustomerID: customer, ReserveOrderID, SettleAccountID: cash, Pay, OrderDate: '2024-05-06 09:00:00', TotalPrice: Amount * Price, TotalPriceFinal: Amount * Price * rate, ...more,
-    },
-    SaleOrderProducts: [{ ProductID: goods, Amount, Price, TotalPrice: Amount * Price, TotalPriceFinal: Amount * Price * rate }],
-    SalesOtherIncomeExpend: null,
-  })).Data ?? 0
-  const listed = async (asked = {}) => (await buy<PurchaseOrder[]>('POST', '/purchaseordersbypagedate/0', { IsArrival: -1, Page: 1, PageSize: 20, ...asked })).Data
-    ?.map(({ OrderID, StoreID, SupplierName, TotalPriceFinal, IsReserveOrder }) => ({ OrderID, StoreID, SupplierName, TotalPriceFinal, IsReserveOrder }))
-  const arrive = (OrderID: number, Version = 0) => buy<number>('POST', '/salesreserveordertopurchaseorder', { ReserveOrder: { OrderID, StoreID: seller, Version } })
-  const balances = () => db.all('select Account, ItemID, Units / 10000 as Amount from balance where StoreID = ? and Units <> 0 order by Account, ItemID', buyer)
+  const deliver = async (ReserveOrderID: number, Amount: number, Price: number, Pay: number, rate = 1, more = {}) =>
+    (await api<number>('POST', '/salesorderinfo', {
+      SalesOrder: {
+        CustomerID: customer, ReserveOrderID, SettleAccountID: cash, Pay, OrderDate: '2024-05-06 09:00:00',
+        TotalPrice: Amount * Price, TotalPriceFinal: Amount * Price * rate, ...more,
+      },
+      SaleOrderProducts: [{ ProductID: goods, Amount, Price, TotalPrice: Amount * Price, TotalPriceFinal: Amount * Price * rate }],
+      SalesOtherIncomeExpend: null,
+    })).Data ?? 0
+  const listed = async (asked = {}) => (await buy<PurchaseOrder[]>('POST', '/purchaseordersbypagedate/0', {
+    IsArrival: -1, Page: 1, PageSize: 20, ...asked,
+  })).Data?.map(({ OrderID, StoreID, SupplierName, TotalPriceFinal, IsReserveOrder }) => ({
+    OrderID, StoreID, SupplierName, TotalPriceFinal, IsReserveOrder,
+  }))
+  const arrive = (OrderID: number, Version = 0) => buy<number>('POST', '/salesreserveordertopurchaseorder', {
+    ReserveOrder: { OrderID, StoreID: seller, Version },
+  })
+  const balances = () => db.all(
+    'select Account, ItemID, Units / 10000 as Amount from balance where StoreID = ? and Units <> 0 order by Account, ItemID',
+    buyer,
+  )
   const sellerOwner = db.get<{ Creator: number }>('select Creator from store where StoreID = ?', seller)?.Creator ?? 0
   return { api, buy, call, signIn, db, seller, sellerOwner, buyer, customer, goods, reserve, deliver, listed, arrive, balances }
 }
@@ -59,7 +73,11 @@ test('what a supplier\'s own store reserves for this one stands among the purcha
   db.update('reserveorder', { DeliveryDate: '2999-05-03T10:00:00' }, { StoreID: seller })
   expect(await listed({ StartDate: today, EndDate: today })).toMatchObject([{ OrderID: order, StoreID: seller }])
   db.update('store', { Status: 0 }, { StoreID: seller })
-  expect([await listed(), (await arrive(order)).ret, (await buy('DELETE', `/sales/reserveorder/${order}/${seller}`)).ret]).toEqual([[], -1, -1])
+  expect([
+    await listed(),
+    (await arrive(order)).ret,
+    (await buy('DELETE', `/sales/reserveorder/${order}/${seller}`)).ret,
+  ]).toEqual([[], -1, -1])
   db.update('store', { Status: 1 }, { StoreID: seller })
 
   expect(await arrive(order)).toMatchObject({ ret: -1, Text: '本店还没有货品“{}”（规格：{}，单位：{}），请先新建', Values: ['茶杯', '-', '-'] })
@@ -67,7 +85,11 @@ test('what a supplier\'s own store reserves for this one stands among the purcha
   expect(await buy('DELETE', `/sales/reserveorder/${order}/${seller}`)).toMatchObject({ ret: -1, Data: '该订单已付订金，请联系供应商取消' })
   expect([await arrive(order), await arrive(order)]).toMatchObject([{ ret: 201, Data: 1 }, { ret: -1 }])
   expect(await listed()).toEqual([{ OrderID: 1, StoreID: buyer, SupplierName: '晨光百货', TotalPriceFinal: 100, IsReserveOrder: 0 }])
-  expect(balances()).toMatchObject([{ Account: 'account', Amount: -30 }, { Account: 'stock', ItemID: own, Amount: 10 }, { Account: 'supplier', ItemID: supplier, Amount: 70 }])
+  expect(balances()).toMatchObject([
+    { Account: 'account', Amount: -30 },
+    { Account: 'stock', ItemID: own, Amount: 10 },
+    { Account: 'supplier', ItemID: supplier, Amount: 70 },
+  ])
 
   // Whoever changes his number is still known by the old one.
   keepKnown({ db, UserID: sellerOwner })
@@ -75,7 +97,9 @@ test('what a supplier\'s own store reserves for this one stands among the purcha
 
   // The supplier owes all of it now: he neither changes nor deletes it.
   const stored = (await api<ReserveOrderInfo>('GET', `/sales/reserveorder/${order}`)).Data
-  expect(await api('POST', '/sales/reserveorder/v2', { ...stored, ReserveOrder: { ...stored?.ReserveOrder, EarnestMoney: 0, IsUpdate: 1 } })).toMatchObject({ ret: -1, Data: taken })
+  expect(await api('POST', '/sales/reserveorder/v2', {
+    ...stored, ReserveOrder: { ...stored?.ReserveOrder, EarnestMoney: 0, IsUpdate: 1 },
+  })).toMatchObject({ ret: -1, Data: taken })
   expect(await api('DELETE', `/sales/reserveorder/${order}`)).toMatchObject({ ret: -1, Data: taken })
 
   // Once the purchase is deleted, the reservation waits again.
@@ -89,35 +113,38 @@ test('what a supplier\'s own store reserves for this one stands among the purcha
   expect((await api('DELETE', `/sales/reserveorder/${order}`)).ret).toBe(200)
 })
 
-test('what was reserved before both shops knew one another, or before the customer began his books anew, is nothing to take in', async () => {
-  const { api, buy, db, buyer, customer, goods, reserve, deliver, listed, arrive } = await shops()
-  const know = () => buy('POST', '/supplier', { SupplierName: '晨光百货', Mobile: '13800000001' })
-  const link = async (CustomerStoreID: number) => api('PUT', '/customer', { CustomerID: customer, Name: '街角茶馆', CustomerStoreID })
-  const offered = async () => (await listed())?.map(({ OrderID }) => OrderID)
-  const early = await reserve(goods, 10, 5)
-  nextMinute()
-  await know()
-  await deliver(early, 10, 5, 0)
-  expect([await offered(), (await arrive(early)).ret]).toEqual([[], -1])
+test(
+  'what was reserved before both shops knew one another, or before the customer began his books anew, is nothing to take in',
+  async () => {
+    const { api, buy, db, buyer, customer, goods, reserve, deliver, listed, arrive } = await shops()
+    const know = () => buy('POST', '/supplier', { SupplierName: '晨光百货', Mobile: '13800000001' })
+    const link = async (CustomerStoreID: number) => api('PUT', '/customer', { CustomerID: customer, Name: '街角茶馆', CustomerStoreID })
+    const offered = async () => (await listed())?.map(({ OrderID }) => OrderID)
+    const early = await reserve(goods, 10, 5)
+    nextMinute()
+    await know()
+    await deliver(early, 10, 5, 0)
+    expect([await offered(), (await arrive(early)).ret]).toEqual([[], -1])
 
-  const first = await reserve(goods, 10, 5)
-  // Taking the number out and putting it in again changes nothing, whatever comes in between.
-  await link(0)
-  nextMinute()
-  const between = await reserve(goods, 10, 5)
-  expect(await offered()).toEqual([])
-  nextMinute()
-  await link(buyer)
-  expect(await offered()).toEqual([between, first])
+    const first = await reserve(goods, 10, 5)
+    // Taking the number out and putting it in again changes nothing, whatever comes in between.
+    await link(0)
+    nextMinute()
+    const between = await reserve(goods, 10, 5)
+    expect(await offered()).toEqual([])
+    nextMinute()
+    await link(buyer)
+    expect(await offered()).toEqual([between, first])
 
-  prove({ db }, '13900000001', 'account')
-  nextMinute()
-  expect((await buy('DELETE', `/store/data/clear/${buyer}`)).ret).toBe(200)
-  await know()
-  expect(await offered()).toEqual([])
-  const next = await reserve(goods, 10, 5)
-  expect(await offered()).toEqual([next])
-})
+    prove({ db }, '13900000001', 'account')
+    nextMinute()
+    expect((await buy('DELETE', `/store/data/clear/${buyer}`)).ret).toBe(200)
+    await know()
+    expect(await offered()).toEqual([])
+    const next = await reserve(goods, 10, 5)
+    expect(await offered()).toEqual([next])
+  },
+)
 
 test('a delivery is free again once its customer has deleted the purchase, whatever shop stands in his record by then', async () => {
   const { api, buy, signIn, db, customer, goods, reserve, deliver, arrive } = await shops()
@@ -150,7 +177,9 @@ test('whoever took a supplier\'s number without having it reserves for nobody, u
   expect(await listed()).toEqual([])
   // Another number that he does have makes nothing of the first.
   const own = signIn(UserID, seller)
-  const change = async (NewMobile: string) => (await own('PUT', '/user/mobile', { Guid: prove({ db }, NewMobile, 'changeNumber'), NewMobile, Password: digestOf('abc123') })).ret
+  const change = async (NewMobile: string) => (await own('PUT', '/user/mobile', {
+    Guid: prove({ db }, NewMobile, 'changeNumber'), NewMobile, Password: digestOf('abc123'),
+  })).ret
   expect([await change('13900000006'), await listed()]).toEqual([204, []])
 
   db.update('user', { Mobile: '13900000005', IsProved: 0 }, { UserID })
@@ -173,11 +202,18 @@ test('each delivery of a supplier\'s store is taken in once, with its goods, its
   const before = await shown()
   const sale = await deliver(order, 8, 40, 150, 0.9)
   expect((await arrive(order, before?.ReserveOrder.Version)).ret).toBe(-409)
-  expect(await shown()).toMatchObject({ ReserveOrder: { TotalPriceFinal: 288, EarnestMoney: 250, OrderDate: '2024-05-06T09:00:00' }, ReserveOrderProducts: [{ Amount: 8, Price: 40 }] })
+  expect(await shown()).toMatchObject({
+    ReserveOrder: { TotalPriceFinal: 288, EarnestMoney: 250, OrderDate: '2024-05-06T09:00:00' },
+    ReserveOrderProducts: [{ Amount: 8, Price: 40 }],
+  })
   expect(await listed()).toMatchObject([{ TotalPriceFinal: 288, IsReserveOrder: 1 }])
   const { ret, Data: purchase } = await arrive(order)
   expect(ret).toBe(201)
-  expect(balances()).toMatchObject([{ Account: 'account', Amount: -250 }, { Account: 'stock', ItemID: own, Amount: 8 }, { Account: 'supplier', ItemID: supplier, Amount: 38 }])
+  expect(balances()).toMatchObject([
+    { Account: 'account', Amount: -250 },
+    { Account: 'stock', ItemID: own, Amount: 8 },
+    { Account: 'supplier', ItemID: supplier, Amount: 38 },
+  ])
 
   // The other two stay in the list until they come.
   expect(await listed()).toMatchObject([{ IsReserveOrder: 0 }, { TotalPriceFinal: 80, IsReserveOrder: 1 }])
@@ -217,11 +253,18 @@ test('what came back of a delivery isn\'t taken in with it, and stays as it is f
   const sale = await deliver(order, 10, 5, 20)
   const version = async () => (await buy<ReserveOrderInfo>('GET', `/sales/reserveorder/${order}/${seller}`)).Data?.ReserveOrder.Version
   const seen = await version()
-  const giveBack = (Amount: number, more = {}) => ({ SalesOrder: { CustomerID: customer, SalesOrderID: sale, TotalPriceFinal: Amount * 5, ...more }, SaleOrderProducts: [line(goods, Amount, 5)] })
+  const giveBack = (Amount: number, more = {}) => ({
+    SalesOrder: { CustomerID: customer, SalesOrderID: sale, TotalPriceFinal: Amount * 5, ...more },
+    SaleOrderProducts: [line(goods, Amount, 5)],
+  })
   const returned = (await api('POST', '/salesreturnorderinfo', giveBack(3))).Data
   expect((await arrive(order, seen)).ret).toBe(-409)
   expect((await arrive(order, await version())).ret).toBe(201)
-  expect(balances()).toMatchObject([{ Account: 'account', Amount: -20 }, { Account: 'stock', ItemID: own, Amount: 7 }, { Account: 'supplier', ItemID: supplier, Amount: 15 }])
+  expect(balances()).toMatchObject([
+    { Account: 'account', Amount: -20 },
+    { Account: 'stock', ItemID: own, Amount: 7 },
+    { Account: 'supplier', ItemID: supplier, Amount: 15 },
+  ])
 
   const refused = { ret: -1, Data: '客户的采购单已扣除该退货，客户、货品和金额不能再修改，也不能删除' }
   const remove = () => api('DELETE', '/salesreturnorderdelete', { SalesOrder: { OrderID: returned } })
@@ -249,15 +292,26 @@ test('freight that a supplier asks for is owed beside the goods, whose price it 
   expect(await buy('GET', `/product/${own}`)).toMatchObject({ Data: { UnitCost: 6 } })
 
   // Phones that know nothing of it keep it when they correct something.
-  const edit = (Amount: number) => buy('PUT', '/purchaseorder', { PurchaseOrder: { OrderID: 1, SupplierID: supplier, TotalPriceFinal: Amount * 6 }, PurchaseOrderProducts: [line(own, Amount, 6)] })
+  const edit = (Amount: number) => buy('PUT', '/purchaseorder', {
+    PurchaseOrder: { OrderID: 1, SupplierID: supplier, TotalPriceFinal: Amount * 6 },
+    PurchaseOrderProducts: [line(own, Amount, 6)],
+  })
   expect((await edit(9)).ret).toBe(204)
   expect(balances()).toMatchObject([{ Account: 'stock' }, { Account: 'supplier', Amount: 66 }])
-  expect(await buy('POST', '/purchasereturnorder', { PurchaseOrder: { SupplierID: supplier, PurchaseOrderID: 1, TotalPriceFinal: 7.2 }, PurchaseOrderProducts: [line(own, 1, 6)] })).toMatchObject({ ret: -1 })
-  expect(await buy('POST', '/purchasereturnorder', { PurchaseOrder: { SupplierID: supplier, PurchaseOrderID: 1, TotalPriceFinal: 6 }, PurchaseOrderProducts: [line(own, 1, 6)] })).toMatchObject({ ret: 201 })
+  expect(await buy('POST', '/purchasereturnorder', {
+    PurchaseOrder: { SupplierID: supplier, PurchaseOrderID: 1, TotalPriceFinal: 7.2 },
+    PurchaseOrderProducts: [line(own, 1, 6)],
+  })).toMatchObject({ ret: -1 })
+  expect(await buy('POST', '/purchasereturnorder', {
+    PurchaseOrder: { SupplierID: supplier, PurchaseOrderID: 1, TotalPriceFinal: 6 },
+    PurchaseOrderProducts: [line(own, 1, 6)],
+  })).toMatchObject({ ret: 201 })
   const unpaid = (await buy<PurchaseOrder[]>('POST', '/purchaseorder/supplierdebt/orderlist', { ID: supplier })).Data
   expect(unpaid).toMatchObject([{ TotalPriceFinal: 66, Pay: 6 }])
   const { Data: accounts } = await buy<{ SettleAccountID: number }[]>('GET', '/settleaccounts')
-  expect(await buy('POST', '/paymentorder', { SupplierID: supplier, Pay: 60, SettleAccountID: accounts?.[0]?.SettleAccountID, PurchaseOrderIDs: '1' })).toMatchObject({ ret: 201 })
+  expect(await buy('POST', '/paymentorder', {
+    SupplierID: supplier, Pay: 60, SettleAccountID: accounts?.[0]?.SettleAccountID, PurchaseOrderIDs: '1',
+  })).toMatchObject({ ret: 201 })
 })
 
 test.each([
@@ -271,7 +325,10 @@ test.each([
   await deliver(await reserve(goods, 10, 6), 10, 6, paid, 1, { SalesOtherIncome: 12 })
   await arrive(1)
   const { SettleAccountID } = (await buy<PurchaseOrderInfo>('GET', '/purchaseorderinfo/1')).Data?.PurchaseOrder ?? {}
-  expect((await buy('PUT', '/purchaseorder', { PurchaseOrder: { OrderID: 1, SupplierID, SettleAccountID, TotalPriceFinal: 54, ...sent }, PurchaseOrderProducts: [line(own, 9, 6)] })).ret).toBe(204)
+  expect((await buy('PUT', '/purchaseorder', {
+    PurchaseOrder: { OrderID: 1, SupplierID, SettleAccountID, TotalPriceFinal: 54, ...sent },
+    PurchaseOrderProducts: [line(own, 9, 6)],
+  })).ret).toBe(204)
   expect((await buy<PurchaseOrderInfo>('GET', '/purchaseorderinfo/1')).Data?.PurchaseOrder).toMatchObject({ SalesOtherIncome: 12, Pay })
 })
 
@@ -282,7 +339,9 @@ test('what was delivered since an answer got lost becomes another purchase; the 
   const order = await reserve(goods, 10, 5)
   const take = async () => {
     const { Version } = (await buy<ReserveOrderInfo>('GET', `/sales/reserveorder/${order}/${seller}`)).Data?.ReserveOrder ?? {}
-    const send = () => buy<number>('POST', '/salesreserveordertopurchaseorder', { RequestID: 'one form', ReserveOrder: { OrderID: order, StoreID: seller, Version } })
+    const send = () => buy<number>('POST', '/salesreserveordertopurchaseorder', {
+      RequestID: 'one form', ReserveOrder: { OrderID: order, StoreID: seller, Version },
+    })
     return [(await send()).Data, (await send()).Data]
   }
   await deliver(order, 2, 5, 0)
@@ -316,14 +375,21 @@ test('of two deliveries at different rates in one purchase, each piece goes back
   await deliver(order, 4, 6.2, 0, 0.95)
   await deliver(order, 4, 6.2, 0)
   await arrive(order)
-  expect((await buy<PurchaseOrderInfo>('GET', '/purchaseorderinfo/1')).Data).toMatchObject({ PurchaseOrder: { TotalPriceFinal: 48.36 }, PurchaseOrderProducts: [{ Price: 5.89 }, { Price: 6.2 }] })
-  expect(await buy('POST', '/purchasereturnorder', { PurchaseOrder: { SupplierID, PurchaseOrderID: 1, TotalPriceFinal: 6.2 }, PurchaseOrderProducts: [line(own, 1, 6.2)] })).toMatchObject({ ret: 201 })
+  expect((await buy<PurchaseOrderInfo>('GET', '/purchaseorderinfo/1')).Data).toMatchObject({
+    PurchaseOrder: { TotalPriceFinal: 48.36 },
+    PurchaseOrderProducts: [{ Price: 5.89 }, { Price: 6.2 }],
+  })
+  expect(await buy('POST', '/purchasereturnorder', {
+    PurchaseOrder: { SupplierID, PurchaseOrderID: 1, TotalPriceFinal: 6.2 },
+    PurchaseOrderProducts: [line(own, 1, 6.2)],
+  })).toMatchObject({ ret: 201 })
 })
 
 test('goods from a supplier are the ones that were copied from his, or have their code or name, in the same size and unit', async () => {
   const { api, buy, db, buyer, reserve, arrive } = await shops()
   await buy('POST', '/supplier', { SupplierName: '晨光百货', Mobile: '13800000001' })
-  const add = async (as: typeof api, goods: object) => (await as<number>('POST', '/product', { ProductName: '花生油', Status: 1, ...goods })).Data ?? 0
+  const add = async (as: typeof api, goods: object) =>
+    (await as<number>('POST', '/product', { ProductName: '花生油', Status: 1, ...goods })).Data ?? 0
   const small = await add(api, { Spec: '1.8L', BarCode: '6901', UnitID: 1 })
   const unit = db.get<{ UnitID: number }>("select UnitID from unit where StoreID = ? and UnitName = '个'", buyer)?.UnitID
   const box = db.get<{ UnitID: number }>("select UnitID from unit where StoreID = ? and UnitName = '箱'", buyer)?.UnitID
@@ -336,13 +402,22 @@ test('goods from a supplier are the ones that were copied from his, or have thei
   await buy('DELETE', `/product/${boxed}`)
   await add(buy, { Spec: '2L', UnitID: unit })
   // Their name alone may be that of other goods.
-  expect(await arrive(first)).toMatchObject({ ...differs, Text: expect.stringContaining('不是同一种货品请新增'), Goods: [{ Spec: '5L' }, { Spec: '2L' }] })
+  expect(await arrive(first)).toMatchObject({
+    ...differs, Text: expect.stringContaining('不是同一种货品请新增'), Goods: [{ Spec: '5L' }, { Spec: '2L' }],
+  })
   const [named, alike] = [await add(buy, { Spec: '1.8L', UnitID: unit }), await add(buy, { ProductName: '花生油', UnitID: unit })]
-  expect(await arrive(first)).toMatchObject({ ret: -1, Text: '本店有多个货品符合“{}”（规格：{}，单位：{}），请先修改', Goods: [{ ProductID: named }, { ProductID: alike }] })
+  expect(await arrive(first)).toMatchObject({
+    ret: -1,
+    Text: '本店有多个货品符合“{}”（规格：{}，单位：{}），请先修改',
+    Goods: [{ ProductID: named }, { ProductID: alike }],
+  })
   await buy('DELETE', `/product/${alike}`)
   const got = async (goods = small, Spec?: string) => {
     const { Data: OrderID } = await arrive(await reserve(goods, 1, 38, 0, Spec))
-    return db.get<{ ProductID: number }>('select ProductID from purchaseorderproduct where StoreID = ? and OrderID = ?', buyer, OrderID ?? 0)?.ProductID
+    return db.get<{ ProductID: number }>(
+      'select ProductID from purchaseorderproduct where StoreID = ? and OrderID = ?',
+      buyer, OrderID ?? 0,
+    )?.ProductID
   }
   expect(await got()).toBe(named)
   const copy = await add(buy, { ProductName: '鲁花花生油', Spec: '1.8L', UnitID: unit })

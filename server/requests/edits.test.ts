@@ -8,7 +8,10 @@ const amounts = { TotalPriceFinal: 10, Pay: 10, SettleAccountID: cash }
 const line = { ProductID: goods, Amount: 1, Price: 10, TotalPrice: 10, TotalPriceFinal: 10 }
 const sale = (order: object) => ({ SalesOrder: { ...amounts, CustomerID: customer, ...order }, SaleOrderProducts: [line] })
 const purchase = (order: object) => ({ PurchaseOrder: { ...amounts, SupplierID: supplier, ...order }, PurchaseOrderProducts: [line] })
-const reservation = (order: object) => ({ ReserveOrder: { CustomerID: customer, EarnestMoney: 1, SettleAccountID: cash, ...order }, ReserveOrderProducts: [line] })
+const reservation = (order: object) => ({
+  ReserveOrder: { CustomerID: customer, EarnestMoney: 1, SettleAccountID: cash, ...order },
+  ReserveOrderProducts: [line],
+})
 const money = (party: object) => (order: object) => ({ ...party, Pay: 5, SettleAccountID: cash, ...order })
 
 test.each([

@@ -15,7 +15,10 @@ export const oldValues = z.record(z.string(), z.unknown()).optional()
 
 type OldValues = z.infer<typeof oldValues>
 
-/** A record as it is to be stored: what this person changed, and all else as it stands. A phone that doesn't say what changed means all of it. */
+/**
+ * A record as it is to be stored: what this person changed, and all else as it stands.
+ * A phone that doesn't say what changed means all of it.
+ */
 export const edited = <Fields extends object>(sent: Fields, stored: object, before: OldValues): Fields =>
   before ? { ...sent, ...Object.fromEntries(Object.entries(stored).filter(([name]) => name in sent && !(name in before))) } : sent
 
@@ -38,7 +41,10 @@ export const editIn = (address: z.ZodType | undefined, sent: unknown) => {
 export const editedAgain = (now: Sent, first: Sent): Sent => {
   const [shown, shownFirst] = [now, first].map(({ Before, ...sent }) => ({ ...sent, ...Before as Sent }))
   if (!isDeepStrictEqual(shown, shownFirst)) return now
-  return { ...now, Before: Object.fromEntries(Object.entries(first).filter(([name, value]) => name !== 'Before' && !isDeepStrictEqual(value, now[name]))) }
+  return {
+    ...now,
+    Before: Object.fromEntries(Object.entries(first).filter(([name, value]) => name !== 'Before' && !isDeepStrictEqual(value, now[name]))),
+  }
 }
 
 /** By how much a person changed a figure that documents move too. A phone that doesn't say what it showed changes nothing. */
@@ -47,7 +53,10 @@ export const changeOf = (typed: number, shown: unknown) => shown === undefined ?
 /** The versions that a page showed of what it changes, as they stand in what it sends. No page sends more than a few. */
 export const versionsIn = (sent: string) => sent.match(/"Version":"?\d{1,15}/g)?.slice(0, 9).join() ?? ''
 
-/** Refuses to change a document that is no longer as the phone showed it, but for what the same entry did to it; 0 comes from phones that don't tell. */
+/**
+ * Refuses to change a document that is no longer as the phone showed it, but for what the same entry did to it;
+ * 0 comes from phones that don't tell.
+ */
 export const checkVersion = ({ entry }: Pick<Call, 'entry'>, { Version }: { Version?: number }, seen: number) => {
   if (seen && seen + (entry?.times ?? 0) !== Version) refuse('单据刚被其他人修改过，请核对后再保存', -409)
 }

@@ -51,7 +51,14 @@ export const note = (entry: Entry | undefined, table: string, column: string, nu
 }
 
 /** Refuses a name that another record of its kind bears in the store, or in all stores (0). `own` is the number of the record itself. */
-export const checkName = ({ db, StoreID }: Writing, table: string, column: string, name: string, own: number, refuseTaken: () => never = () => refuse('该名称已存在，请换一个', 202)) => {
+export const checkName = (
+  { db, StoreID }: Writing,
+  table: string,
+  column: string,
+  name: string,
+  own: number,
+  refuseTaken: () => never = () => refuse('该名称已存在，请换一个', 202),
+) => {
   if (db.get(`select 1 from ${table} where StoreID in (0, ?) and ${column} = ? and rowid <> ?`, StoreID, name, own)) refuseTaken()
 }
 

@@ -19,7 +19,10 @@ const field = <T>(read: (value: unknown) => T | undefined) =>
     return z.NEVER
   })
 
-/** A field for each value of a record that people type: what they send under another name is passed over. `Own` is what the server itself puts there. */
+/**
+ * A field for each value of a record that people type: what they send under another name is passed over.
+ * `Own` is what the server itself puts there.
+ */
 export type FieldsOf<Row, Own extends keyof Row> = { [Name in keyof Omit<Row, Own>]: z.ZodType }
 
 const absent = (value: unknown) => value === undefined || value === null || value === ''
@@ -92,8 +95,10 @@ export const flag = field((value): Flag => !absent(value) && (Number(value) || v
 const two = (number: number) => String(number).padStart(2, '0')
 
 /** Date and time as the store keeps them: local, without a zone. */
-export const stamp = (date: Date) =>
-  `${date.getFullYear()}-${two(date.getMonth() + 1)}-${two(date.getDate())}T${two(date.getHours())}:${two(date.getMinutes())}:${two(date.getSeconds())}`
+export const stamp = (date: Date) => {
+  const day = `${date.getFullYear()}-${two(date.getMonth() + 1)}-${two(date.getDate())}`
+  return `${day}T${two(date.getHours())}:${two(date.getMinutes())}:${two(date.getSeconds())}`
+}
 
 /** The day alone. */
 export const dayOf = (date: Date) => stamp(date).slice(0, 10)
@@ -109,7 +114,8 @@ const rewritten = (value: unknown) => {
   if (/^\d{11,13}$/.test(written)) return stamp(new Date(Number(written)))
   const zoned = /Z|[+-]\d\d:\d\d$/.test(written) && written.includes('T')
   if (zoned) return stamp(new Date(written))
-  const [, year, month, day, hour, minute, second = '0'] = /^(\d{4})[-/](\d{1,2})(?:[-/](\d{1,2})(?:[T ](\d{1,2}):(\d{1,2})(?::(\d{1,2}))?)?)?/.exec(written) ?? []
+  const [, year, month, day, hour, minute, second = '0']
+    = /^(\d{4})[-/](\d{1,2})(?:[-/](\d{1,2})(?:[T ](\d{1,2}):(\d{1,2})(?::(\d{1,2}))?)?)?/.exec(written) ?? []
   const date = [year, month, day].filter(part => part !== undefined).map(part => two(Number(part))).join('-')
   return hour && minute ? `${date}T${[hour, minute, second].map(part => two(Number(part))).join(':')}` : date
 }

@@ -58,14 +58,25 @@ const connected = async (text = '') => {
 }
 
 const isDone = async (answer: Promise<{ ret: number }>) => [200, 201, 204].includes((await answer).ret)
-const isAllDone = async (count: number, ask: (place: number) => Promise<{ ret: number }>) => (await Promise.all(Array.from({ length: count }, (_, place) => isDone(ask(place))))).every(Boolean)
+const isAllDone = async (count: number, ask: (place: number) => Promise<{ ret: number }>) =>
+  (await Promise.all(Array.from({ length: count }, (_, place) => isDone(ask(place))))).every(Boolean)
 
 /** A picture so many dots wide, in a file of so many bytes. */
 const send = async (dots: number, size = 100, as = token) => {
   const head = Buffer.from('89504e470d0a1a0a0000000d4948445200000000000000010802000000', 'hex')
   head.writeUInt32BE(dots, 16)
-  const payload = Buffer.concat([Buffer.from('--x\r\nContent-Disposition: form-data; name="file"; filename="a.png"\r\n\r\n'), head, Buffer.alloc(size - head.length), Buffer.from('\r\n--x--\r\n')])
-  const answer = await app.inject({ method: 'POST', url: `${apiRoot}/upload/image/0/${as}`, payload, headers: { 'content-type': 'multipart/form-data; boundary=x' } })
+  const payload = Buffer.concat([
+    Buffer.from('--x\r\nContent-Disposition: form-data; name="file"; filename="a.png"\r\n\r\n'),
+    head,
+    Buffer.alloc(size - head.length),
+    Buffer.from('\r\n--x--\r\n'),
+  ])
+  const answer = await app.inject({
+    method: 'POST',
+    url: `${apiRoot}/upload/image/0/${as}`,
+    payload,
+    headers: { 'content-type': 'multipart/form-data; boundary=x' },
+  })
   return answer.json<{ ret: number }>()
 }
 
@@ -100,7 +111,10 @@ const tries: Record<keyof typeof limits, (amount: number) => boolean | Promise<b
   untakenLetters: async letters => {
     fill('notice', 1, { NoticeID: 1, Title: '', Content: 'x'.repeat(letters / 2), Created: 0 })
     // Answers leave in the order of their requests: what is read stays behind a message that is on its way for ever.
-    const phone = await connected(`GET ${apiRoot}/storeuser/acceptinvite/${owner}/${13900000000 + letters} HTTP/1.1\r\nhost: shop\r\n\r\nGET ${apiRoot}/notice/1/${token} HTTP/1.1\r\nhost: shop\r\n\r\n`)
+    const phone = await connected(
+      `GET ${apiRoot}/storeuser/acceptinvite/${owner}/${13900000000 + letters} HTTP/1.1\r\nhost: shop\r\n\r\n`
+      + `GET ${apiRoot}/notice/1/${token} HTTP/1.1\r\nhost: shop\r\n\r\n`,
+    )
     await sleep(50)
     const isAnswered = await isDone(api('GET', '/notice/1'))
     phone.destroy()
@@ -133,7 +147,9 @@ const tries: Record<keyof typeof limits, (amount: number) => boolean | Promise<b
     // Room that others left in the file would take them in.
     db.exec('vacuum')
     const as = signIn(newcomer(), StoreID)
-    for (let saved = 0; saved < size; saved += 5000) if (!await isDone(as('POST', '/unit', { UnitName: `${size + saved}${'茶'.repeat(490)}` }))) return false
+    for (let saved = 0; saved < size; saved += 5000) {
+      if (!await isDone(as('POST', '/unit', { UnitName: `${size + saved}${'茶'.repeat(490)}` }))) return false
+    }
     return true
   },
   picturesInDay: size => sendsMore(newcomer(), size),
@@ -158,7 +174,12 @@ const tries: Record<keyof typeof limits, (amount: number) => boolean | Promise<b
     const Mobile = `139000000${count}`
     const UserID = addUser(db, { UserName: '李四', Mobile, PasswordHash: `:${'0'.repeat(64)}` })
     for (let phone = 0; phone < count; phone++) {
-      await app.inject({ method: 'POST', url: `${apiRoot}/user/applet/login/${'0'.repeat(32)}`, payload: JSON.stringify({ Mobile, Password: 'A' }), headers: { phone: `${phone}` } })
+      await app.inject({
+        method: 'POST',
+        url: `${apiRoot}/user/applet/login/${'0'.repeat(32)}`,
+        payload: JSON.stringify({ Mobile, Password: 'A' }),
+        headers: { phone: `${phone}` },
+      })
     }
     return ['session', 'phone'].every(table => db.all(`select 1 from ${table} where UserID = ?`, UserID).length === count)
   },
@@ -216,8 +237,12 @@ test('whoever runs the server hears once that pictures find no room', async () =
 
 test('what stands behind the figures of a bestseller is read whole up to a limit', async () => {
   const { Data: goods } = await api('POST', '/product', { ProductName: '茶', IsZeroStock: 1, Status: 1 })
-  const sell = () => api('POST', '/salesorderinfo', { SalesOrder: { OrderDate: '2026-05-01' }, SaleOrderProducts: [{ ProductID: goods, Amount: 1 }] })
-  const read = () => Promise.all(['sales', 'profit'].map(async report => (await api('GET', `/stat/${report}/product/flow/${goods}/20260501/20260501`)).ret))
+  const sell = () => api('POST', '/salesorderinfo', {
+    SalesOrder: { OrderDate: '2026-05-01' },
+    SaleOrderProducts: [{ ProductID: goods, Amount: 1 }],
+  })
+  const read = () => Promise.all(['sales', 'profit'].map(async report =>
+    (await api('GET', `/stat/${report}/product/flow/${goods}/20260501/20260501`)).ret))
   for (let sale = 0; sale < limits.mostRows; sale++) await sell()
   expect(await read()).toEqual([200, 200])
   await sell()

@@ -67,4 +67,5 @@ export const messageIn = (language: LanguageTag, message: Message, ...values: (s
   filled(messages[message][language], values.map(value => typeof value === 'number' ? figureIn(language, value) : value))
 
 /** The message with its sender's name before it. */
-export const signed = (language: LanguageTag, sender: string, text: string) => isChinese(language) ? `【${sender}】${text}` : `[${sender}] ${text}`
+export const signed = (language: LanguageTag, sender: string, text: string) =>
+  isChinese(language) ? `【${sender}】${text}` : `[${sender}] ${text}`

@@ -5,7 +5,8 @@ interface Operated {
   OperatorName?: string
 }
 
-const isOperated = (value: object): value is Operated => 'OperatorID' in value && typeof value.OperatorID === 'number' && !('OperatorName' in value)
+const isOperated = (value: object): value is Operated =>
+  'OperatorID' in value && typeof value.OperatorID === 'number' && !('OperatorName' in value)
 
 /** Names whoever made a document wherever an answer holds one: he may have left since, and no list of staff knows him. */
 export const nameOperators = (db: Db, answer: unknown) => {

@@ -49,7 +49,10 @@ interface Asked {
 const rowsOf = <Row>({ db }: Call, source: Source, asked: Asked) => {
   const { sql, values } = filtered(source)
   const { limit, offset } = limits(asked)
-  return db.all<Row>(`select ${source.columns ?? '*'} ${sql} order by ${source.order ?? newestFirst} limit ? offset ?`, ...values, limit, offset)
+  return db.all<Row>(
+    `select ${source.columns ?? '*'} ${sql} order by ${source.order ?? newestFirst} limit ? offset ?`,
+    ...values, limit, offset,
+  )
 }
 
 /** The answer of a paged list: one page of what matches, and how many rows match in all. */
@@ -66,7 +69,10 @@ export const pageOf = <Row>(call: Call, source: Source, asked: Asked) => {
 export const pageByDay = <Row extends { OrderDate: string }>(call: Call, source: Source, sum: string, asked: Asked, date = 'OrderDate') => {
   const { sql, values } = filtered(source)
   // One look at everything that matches gives the days, and these all the rest.
-  const days = call.db.all<DaySum>(`select substr(${date}, 1, 10) as Day, count(*) as Count, round(total(${sum}), 2) as Sum ${sql} group by 1`, ...values)
+  const days = call.db.all<DaySum>(
+    `select substr(${date}, 1, 10) as Day, count(*) as Count, round(total(${sum}), 2) as Sum ${sql} group by 1`,
+    ...values,
+  )
   const Data = days.length ? rowsOf<Row>(call, source, asked) : []
   const shown = new Set(Data.map(({ OrderDate }) => OrderDate.slice(0, 10)))
   return {

@@ -14,7 +14,12 @@ const { app, db, owner, StoreID, api } = startTestStore()
 const token = openSession(db, owner, StoreID)
 
 const send = async (id: string, method: 'GET' | 'POST' | 'PUT' | 'DELETE', path: string, body: unknown, as = token) =>
-  (await app.inject({ method, url: `${apiRoot}${path}/${as}`, payload: JSON.stringify(body), headers: { 'request-id': id, 'content-type': 'application/json' } })).json()
+  (await app.inject({
+    method,
+    url: `${apiRoot}${path}/${as}`,
+    payload: JSON.stringify(body),
+    headers: { 'request-id': id, 'content-type': 'application/json' },
+  })).json()
 
 const names = async () => (await api<{ ProductName: string }[]>('GET', '/products')).Data?.map(({ ProductName }) => ProductName)
 
@@ -58,9 +63,12 @@ const wait = () => {
 test.each(['sale', 5])('whoever may not edit corrects the entry %o for a few minutes, and nobody else does', async RequestID => {
   const { Data: ProductID } = await api<number>('POST', '/product', { ProductName: '茶叶', Amount: 9 })
   const [mine, other] = [employ('小李', 4), employ('小王', 4)]
-  const sell = (Pay: number, as: string, name: string | number = RequestID, time = '10:00:00', line = {}) => send('', 'POST', '/salesorderinfo', {
-    RequestID: name, SalesOrder: { CustomerID: 1, OrderDate: `2024-05-01 ${time}`, TotalPriceFinal: Pay, Pay, SettleAccountID: 1 }, SaleOrderProducts: [{ ProductID, Amount: 1, TotalPriceFinal: Pay, ...line }],
-  }, as)
+  const sell = (Pay: number, as: string, name: string | number = RequestID, time = '10:00:00', line = {}) =>
+    send('', 'POST', '/salesorderinfo', {
+      RequestID: name,
+      SalesOrder: { CustomerID: 1, OrderDate: `2024-05-01 ${time}`, TotalPriceFinal: Pay, Pay, SettleAccountID: 1 },
+      SaleOrderProducts: [{ ProductID, Amount: 1, TotalPriceFinal: Pay, ...line }],
+    }, as)
   const first = await sell(1000, mine)
   expect(first).toMatchObject({ ret: 201 })
   expect(await sell(900, mine)).toEqual(first)
@@ -76,7 +84,8 @@ test.each(['sale', 5])('whoever may not edit corrects the entry %o for a few min
 
 test('goods are corrected by whoever has just entered them, unless somebody else has changed them since', async () => {
   const keeper = employ('老周', 5)
-  const enter = async (ProductName: string, Amount: number) => (await send(ProductName, 'POST', '/product', { ProductName, Amount, RetailPrice: 100 }, keeper)).ret
+  const enter = async (ProductName: string, Amount: number) =>
+    (await send(ProductName, 'POST', '/product', { ProductName, Amount, RetailPrice: 100 }, keeper)).ret
   const stored = async (name: string) => {
     const goods = (await api<Product[]>('GET', '/products')).Data?.find(({ ProductName }) => ProductName === name)
     return { ProductID: goods?.ProductID, now: [goods?.Amount, goods?.RetailPrice] }
@@ -86,7 +95,9 @@ test('goods are corrected by whoever has just entered them, unless somebody else
   expect([await enter('白酒', 90), await enter('白酒', 60), (await stored('白酒')).now]).toEqual([201, -1, [90, 100]])
 
   await enter('黄酒', 10)
-  await api('PUT', '/product', { ProductID: (await stored('黄酒')).ProductID, ProductName: '黄酒', RetailPrice: 150, Before: { RetailPrice: 100 } })
+  await api('PUT', '/product', {
+    ProductID: (await stored('黄酒')).ProductID, ProductName: '黄酒', RetailPrice: 150, Before: { RetailPrice: 100 },
+  })
   expect([await enter('黄酒', 6), (await stored('黄酒')).now]).toEqual([-1, [10, 150]])
 })
 
@@ -106,7 +117,8 @@ test('of what is sent, nothing is kept for a repeat that its address doesn\'t re
 
 test('an edit that comes again passes over what it changed itself, and over nobody else\'s change', async () => {
   const { Data: OrderID } = await send('n', 'POST', '/otherincome', { Pay: 5, SettleAccountID: 1 })
-  const edit = async (Pay: number, Version: number, id = 'edit') => (await send(id, 'PUT', '/otherincome', { OrderID, Version, Pay, SettleAccountID: 1 })).ret
+  const edit = async (Pay: number, Version: number, id = 'edit') =>
+    (await send(id, 'PUT', '/otherincome', { OrderID, Version, Pay, SettleAccountID: 1 })).ret
   expect([await edit(6, 1), await edit(7, 1), await edit(8, 3)]).toEqual([204, 204, 204])
   expect([await edit(9, 4, 'other'), await edit(10, 4), await edit(11, 3)]).toEqual([204, -409, -409])
 })
@@ -132,19 +144,24 @@ test('the owner corrects his entry also later, of a kind that nobody edits', asy
 
 test('what somebody has deleted is deleted, also when he asks for it again from another page', async () => {
   const created = {
-    customer: await send('1', 'POST', '/customer', { Name: '李四' }), product: await send('2', 'POST', '/product', { ProductName: '茶壶' }),
-    unit: await send('3', 'POST', '/unit', { UnitName: '桶' }), otherincome: await send('4', 'POST', '/otherincome', { Pay: 5, SettleAccountID: 1 }),
+    customer: await send('1', 'POST', '/customer', { Name: '李四' }),
+    product: await send('2', 'POST', '/product', { ProductName: '茶壶' }),
+    unit: await send('3', 'POST', '/unit', { UnitName: '桶' }),
+    otherincome: await send('4', 'POST', '/otherincome', { Pay: 5, SettleAccountID: 1 }),
   }
   for (const [path, { Data }] of Object.entries(created)) {
     const remove = async (id: string, as = token) => (await send(id, 'DELETE', `/${path}/${Data}`, {}, as)).ret
-    expect([path, await remove('page'), await remove('page'), await remove('another'), await remove('other', employ('小林', 1)) === 200]).toEqual([path, 200, 200, 200, false])
+    expect([path, await remove('page'), await remove('page'), await remove('another'), await remove('other', employ('小林', 1)) === 200])
+      .toEqual([path, 200, 200, 200, false])
   }
 })
 
 test('a refusal is no answer to keep: the same entry is tried again', async () => {
   const person = addUser(db, { UserName: '小陈', Mobile: '13900000078' })
   joinStore(db, StoreID, person, 4, new Date())
-  const invite = async () => (await send('staff', 'POST', '/v1/storeuser/invitev1', { UserName: '小陈', Mobile: '13900000078', Password: 'abc123', RoleID: 4 })).ret
+  const invite = async () => (await send('staff', 'POST', '/v1/storeuser/invitev1', {
+    UserName: '小陈', Mobile: '13900000078', Password: 'abc123', RoleID: 4,
+  })).ret
   expect(await invite()).toBe(-2011)
   db.run('delete from storeuser where UserID = ?', person)
   db.run('delete from user where UserID = ?', person)

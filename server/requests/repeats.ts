@@ -114,7 +114,10 @@ export const doOnce = (db: Db, within: Within) => {
     const states = made.map(stateOf)
     // Whoever deletes what came of an entry and sends it again wants it anew.
     if (states[0] === '') return undefined
-    return { ...answer, before: made.map(({ left, ...each }, place) => ({ ...each, isChanged: left !== undefined && left !== states[place] })) }
+    return {
+      ...answer,
+      before: made.map(({ left, ...each }, place) => ({ ...each, isChanged: left !== undefined && left !== states[place] })),
+    }
   }
 
   return async (call: Call, route: Route, sent: Sent, run: Run) => {
@@ -138,7 +141,11 @@ export const doOnce = (db: Db, within: Within) => {
       const earlier = answerTo(request)
       const isSame = earlier && contents().some(content => earlier.Sent.includes(content))
       const entry: Entry = {
-        name, made: [], before: earlier?.before ?? [], isFresh: earlier !== undefined && earlier.At > steadyTime(db, 5), times: earlier?.Saw === Saw ? earlier.Times : 0,
+        name,
+        made: [],
+        before: earlier?.before ?? [],
+        isFresh: earlier !== undefined && earlier.At > steadyTime(db, 5),
+        times: earlier?.Saw === Saw ? earlier.Times : 0,
       }
       if (isSame && at) db.run('update answer set Tried = ? where Request = ?', at, request)
       return { earlier, entry, answered: isSame ? JSON.parse(earlier.Reply) as Reply : undefined }

@@ -13,10 +13,13 @@ const buy = [
   Right.seePurchases, Right.billPurchases, Right.purchase, Right.returnPurchase, Right.pay,
   Right.seeSuppliers, Right.editSupplier, Right.seePurchasePrice,
 ]
-const keepStock = [Right.chooseGoodsCategory, Right.editGoods, Right.checkStock, Right.seeStockChecks, Right.reportLoss, Right.stockWarnings]
+const keepStock = [
+  Right.chooseGoodsCategory, Right.editGoods, Right.checkStock, Right.seeStockChecks, Right.reportLoss, Right.stockWarnings,
+]
 const keepBooks = [
   Right.seeSales, Right.seeAllSales, Right.seePurchases, Right.seeAllPurchases, Right.seeFunds, Right.seeAllFunds, Right.editFunds,
-  Right.editSales, Right.editPurchases, Right.changePrice, Right.billSales, Right.receivePayment, Right.billPurchases, Right.pay, Right.otherIncome, Right.otherExpense,
+  Right.editSales, Right.editPurchases, Right.changePrice, Right.billSales, Right.receivePayment, Right.billPurchases, Right.pay,
+  Right.otherIncome, Right.otherExpense,
   Right.seeCustomers, Right.seeAllCustomers, Right.seeSuppliers, Right.seePurchasePrice, Right.seeStockCost,
   Right.statistics, Right.incomeAnalysis, Right.expenseAnalysis, Right.salesStatistics, Right.purchaseStatistics, Right.profitStatistics,
   Right.salesPerformance, Right.memberConsumption, Right.memberRecharge, Right.stockWarnings, Right.lossStatistics,
@@ -30,10 +33,16 @@ interface RoleRights extends StoreRole {
 const roles: readonly RoleRights[] = [
   { RoleID: masterRole, RoleName: '店长', rights: Object.values(Right) },
   { RoleID: 2, RoleName: '财务', rights: keepBooks },
-  { RoleID: 3, RoleName: '采购员', rights: [...buy, Right.ownSalesFigures, Right.seeAllPurchases, Right.editPurchases, Right.editGoods, Right.chooseGoodsCategory, Right.statistics, Right.stockWarnings] },
+  { RoleID: 3, RoleName: '采购员', rights: [
+    ...buy, Right.ownSalesFigures, Right.seeAllPurchases, Right.editPurchases, Right.editGoods, Right.chooseGoodsCategory,
+    Right.statistics, Right.stockWarnings,
+  ] },
   { RoleID: 4, RoleName: '营业员', rights: [...sell, Right.ownSalesFigures] },
   { RoleID: 5, RoleName: '仓库管理员', rights: [...keepStock, Right.ownSalesFigures] },
-  { RoleID: 6, RoleName: '销售主管', rights: [...sell, Right.editSales, Right.changePrice, Right.seeWholesalePrice, Right.editCustomer, Right.statistics, Right.salesStatistics, Right.salesPerformance, Right.memberConsumption] },
+  { RoleID: 6, RoleName: '销售主管', rights: [
+    ...sell, Right.editSales, Right.changePrice, Right.seeWholesalePrice, Right.editCustomer,
+    Right.statistics, Right.salesStatistics, Right.salesPerformance, Right.memberConsumption,
+  ] },
 ]
 
 export const storeRoles: StoreRole[] = roles.map(({ RoleID, RoleName }) => ({ RoleID, RoleName }))

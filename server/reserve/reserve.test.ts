@@ -11,9 +11,12 @@ vi.mock(import('#server/requests/roles.ts'), async original => (await import('#s
 
 type Goods = readonly [Amount: number, Price: number, Spec?: string, TotalPrice?: number]
 const [gift, paid, large, small]: [Goods, Goods, Goods, Goods] = [[2, 0], [10, 10], [3, 10, 'L'], [3, 10, 'XL']]
-const billed = ([Amount, Price, Spec = '', TotalPrice = cents(Amount * Price)]: Goods) => ({ ProductID: 1, Amount, Price, Spec, TotalPrice })
-const sentOf = (ordered: readonly Goods[], sold: readonly Goods[]) =>
-  deliver(ordered.map((line, place) => ({ ...billed(line), OrderProductID: place, SendedAmount: 0, SendedTotalPrice: 0 })), sold.map(billed))
+const billed = ([Amount, Price, Spec = '', TotalPrice = cents(Amount * Price)]: Goods) =>
+  ({ ProductID: 1, Amount, Price, Spec, TotalPrice })
+const sentOf = (ordered: readonly Goods[], sold: readonly Goods[]) => deliver(
+  ordered.map((line, place) => ({ ...billed(line), OrderProductID: place, SendedAmount: 0, SendedTotalPrice: 0 })),
+  sold.map(billed),
+)
 
 test.each<[string, Goods[], Goods[], number[]]>([
   ['a gift and some of the others', [gift, paid], [[1, 0], [5, 10]], [1, 5]],
@@ -30,17 +33,28 @@ test.each<[string, Goods[], Goods[], number[]]>([
 
 test.each<[string, Goods[], Goods[], number[]]>([
   ['odd cents and all', [[3, 33.3333, '', 100]], [[1, 33.3333, '', 33.34]], [33.34]],
-  ['whichever of two alike went out', [[2, 0.335], [2, 0.335]], [[1, 0.335, '', 0.34], [1, 0.335, '', 0.34], [1, 0.335, '', 0.34]], [0.67, 0.35]],
+  [
+    'whichever of two alike went out',
+    [[2, 0.335], [2, 0.335]],
+    [[1, 0.335, '', 0.34], [1, 0.335, '', 0.34], [1, 0.335, '', 0.34]],
+    [0.67, 0.35],
+  ],
   ['but not what some were cheaper', [paid], [[2, 10], [3, 8]], [50]],
-])('what was delivered is taken off the price of its line, %s', (_name, ordered, sold, asked) => expect(sentOf(ordered, sold).map(({ SendedTotalPrice }) => SendedTotalPrice)).toEqual(asked))
+])('what was delivered is taken off the price of its line, %s', (_name, ordered, sold, asked) =>
+  expect(sentOf(ordered, sold).map(({ SendedTotalPrice }) => SendedTotalPrice)).toEqual(asked))
 
 test('two people deliver the same reservation: the second one has to look again, and what is all delivered takes no more', async () => {
   const { api, balances, customer, goods } = await openTestBooks()
   const line = { ProductID: goods, Amount: 5, Price: 10, TotalPrice: 50 }
-  await api('POST', '/sales/reserveorder', { ReserveOrder: { CustomerID: customer }, ReserveOrderProducts: [{ ...line, Amount: 10, TotalPrice: 100 }] })
+  await api('POST', '/sales/reserveorder', {
+    ReserveOrder: { CustomerID: customer }, ReserveOrderProducts: [{ ...line, Amount: 10, TotalPrice: 100 }],
+  })
   const seen = async () => (await api<{ ReserveOrder: { Version: number } }>('GET', '/sales/reserveorder/1')).Data?.ReserveOrder.Version
   const send = async (RequestID: string, ReserveVersion?: number, Desc = '') =>
-    (await api('POST', '/salesorderinfo', { RequestID, ReserveVersion, SalesOrder: { CustomerID: customer, ReserveOrderID: 1, TotalPriceFinal: 50, Desc }, SaleOrderProducts: [line] })).ret
+    (await api('POST', '/salesorderinfo', {
+      RequestID, ReserveVersion,
+      SalesOrder: { CustomerID: customer, ReserveOrderID: 1, TotalPriceFinal: 50, Desc }, SaleOrderProducts: [line],
+    })).ret
 
   const Version = await seen()
   expect([await send('first', Version), await send('second', Version)]).toEqual([201, -409])
@@ -54,11 +68,16 @@ test('two people deliver the same reservation: the second one has to look again,
 test('an order that was saved before an update is known when it comes again, whatever went out of it meanwhile', async () => {
   const { api, db, customer, goods } = await openTestBooks()
   const line = { ProductID: goods, Amount: 1, Price: 10, TotalPrice: 10 }
-  const reserve = () => api('POST', '/sales/reserveorder/v2', { RequestID: 'first', ReserveOrder: { CustomerID: customer, OrderDate: '2024-05-01', DeliveryDate: '2024-05-02' }, ReserveOrderProducts: [line] })
+  const reserve = () => api('POST', '/sales/reserveorder/v2', {
+    RequestID: 'first',
+    ReserveOrder: { CustomerID: customer, OrderDate: '2024-05-01', DeliveryDate: '2024-05-02' }, ReserveOrderProducts: [line],
+  })
   const first = await reserve()
   // As release 9 kept it.
   db.run('update answer set Sent = ?', 'XH3mD5yIot28xbcnNmMqw8aRFlcEUTtEpMhob7zaFc0= Foh5lYGxczyYU7DdiYmpSd2xeI2vz9fCsBVcoiFLgbg=')
-  await api('POST', '/salesorderinfo', { SalesOrder: { CustomerID: customer, ReserveOrderID: 1, TotalPriceFinal: 10 }, SaleOrderProducts: [line] })
+  await api('POST', '/salesorderinfo', {
+    SalesOrder: { CustomerID: customer, ReserveOrderID: 1, TotalPriceFinal: 10 }, SaleOrderProducts: [line],
+  })
   expect(await reserve()).toEqual(first)
 })
 
@@ -67,11 +86,17 @@ test('once goods were delivered, a reservation stays with its customer', async (
   const other = (await api('POST', '/customer', { Name: '李四' })).Data
   const line = { ProductID: goods, Amount: 4, Price: 1, TotalPrice: 4 }
   const reserve = (CustomerID: unknown, IsUpdate: 0 | 1, change = {}) =>
-    api('POST', '/sales/reserveorder/v2', { ReserveOrder: { OrderID: IsUpdate, IsUpdate, CustomerID, SettleAccountID: cash }, ReserveOrderProducts: [{ ...line, ...change }] })
-  for (const change of [{ Amount: -4 }, { TotalPrice: -4 }]) expect(await reserve(customer, 0, change)).toMatchObject({ ret: -1, Data: '数量和金额不能小于零' })
+    api('POST', '/sales/reserveorder/v2', {
+      ReserveOrder: { OrderID: IsUpdate, IsUpdate, CustomerID, SettleAccountID: cash }, ReserveOrderProducts: [{ ...line, ...change }],
+    })
+  for (const change of [{ Amount: -4 }, { TotalPrice: -4 }]) {
+    expect(await reserve(customer, 0, change)).toMatchObject({ ret: -1, Data: '数量和金额不能小于零' })
+  }
   await reserve(customer, 0)
   expect((await reserve(other, 1)).ret).toBe(204)
-  await api('POST', '/salesorderinfo', { SalesOrder: { CustomerID: other, ReserveOrderID: 1, TotalPriceFinal: 1, SettleAccountID: cash }, SaleOrderProducts: [line] })
+  await api('POST', '/salesorderinfo', {
+    SalesOrder: { CustomerID: other, ReserveOrderID: 1, TotalPriceFinal: 1, SettleAccountID: cash }, SaleOrderProducts: [line],
+  })
   expect(await reserve(customer, 1)).toMatchObject({ ret: -1, Data: '该订单已发货，不能更换客户' })
   expect((await reserve(other, 1)).ret).toBe(204)
 })
@@ -79,9 +104,13 @@ test('once goods were delivered, a reservation stays with its customer', async (
 test('a remark on a delivery uses no deposit that has become free since', async () => {
   const { api, customer, goods, cash } = await openTestBooks()
   const line = { ProductID: goods, Amount: 5, Price: 10, TotalPrice: 50, TotalPriceFinal: 50 }
-  await api('POST', '/sales/reserveorder', { ReserveOrder: { CustomerID: customer, EarnestMoney: 50, SettleAccountID: cash }, ReserveOrderProducts: [{ ...line, Amount: 10, TotalPrice: 100 }] })
+  await api('POST', '/sales/reserveorder', {
+    ReserveOrder: { CustomerID: customer, EarnestMoney: 50, SettleAccountID: cash },
+    ReserveOrderProducts: [{ ...line, Amount: 10, TotalPrice: 100 }],
+  })
   const sale = { CustomerID: customer, ReserveOrderID: 1, TotalPriceFinal: 50 }
-  const deliver = (order = {}) => api('POST', '/salesorderinfo', { SalesOrder: { ...sale, ...order }, SaleOrderProducts: [line], RequestID: 'first' })
+  const deliver = (order = {}) =>
+    api('POST', '/salesorderinfo', { SalesOrder: { ...sale, ...order }, SaleOrderProducts: [line], RequestID: 'first' })
   const paid = async (OrderID: number) => (await api<SalesOrderInfo>('GET', `/salesorderinfo/${OrderID}`)).Data?.SalesOrder.EarnestPay
   // Sent once more with other quantities, it is still new.
   await deliver({ TotalPriceFinal: 20 })
@@ -89,7 +118,9 @@ test('a remark on a delivery uses no deposit that has become free since', async 
   await api('POST', '/salesorderinfo', { SalesOrder: sale, SaleOrderProducts: [line] })
   expect([await paid(1), await paid(2)]).toEqual([50, 0])
   await api('DELETE', '/salesorder', { SalesOrder: { OrderID: 1 } })
-  await api('PUT', '/salesorderinfo', { SalesOrder: { ...sale, OrderID: 2, Desc: '放门口' }, SaleOrderProducts: [{ ...line, OrderProductID: 20_001 }] })
+  await api('PUT', '/salesorderinfo', {
+    SalesOrder: { ...sale, OrderID: 2, Desc: '放门口' }, SaleOrderProducts: [{ ...line, OrderProductID: 20_001 }],
+  })
   expect(await paid(2)).toBe(0)
 })
 
@@ -101,20 +132,27 @@ test('the rest of a reservation is called off, also when a delivery used more of
   })
   await order(0, 10, 100)
   await api('POST', '/salesorderinfo', {
-    SalesOrder: { CustomerID: customer, ReserveOrderID: 1, TotalPriceFinal: 50, SalesOtherIncome: 30 }, SaleOrderProducts: [{ ProductID: goods, Amount: 5, Price: 10, TotalPrice: 50, TotalPriceFinal: 50 }],
+    SalesOrder: { CustomerID: customer, ReserveOrderID: 1, TotalPriceFinal: 50, SalesOtherIncome: 30 },
+    SaleOrderProducts: [{ ProductID: goods, Amount: 5, Price: 10, TotalPrice: 50, TotalPriceFinal: 50 }],
   })
-  expect([await order(1, 5, 79), await order(1, 5, 81), await order(1, 5, 80)]).toMatchObject([{ Data: '订金不能少于发货时已抵扣的金额' }, { Data: '定金不能大于总金额' }, { ret: 204 }])
+  expect([await order(1, 5, 79), await order(1, 5, 81), await order(1, 5, 80)])
+    .toMatchObject([{ Data: '订金不能少于发货时已抵扣的金额' }, { Data: '定金不能大于总金额' }, { ret: 204 }])
 })
 
 test('a reservation of kilos is complete once all of them are delivered, also when it was changed between', async () => {
   const { api, db, customer, goods } = await openTestBooks()
   const line = (Amount: number, more = {}) => ({ ProductID: goods, Amount, Price: 10, TotalPrice: 10 * Amount, ...more })
-  const deliver = (Amount: number) => api('POST', '/salesorderinfo', { SalesOrder: { CustomerID: customer, ReserveOrderID: 1, TotalPriceFinal: 10 * Amount }, SaleOrderProducts: [line(Amount)] })
+  const deliver = (Amount: number) => api('POST', '/salesorderinfo', {
+    SalesOrder: { CustomerID: customer, ReserveOrderID: 1, TotalPriceFinal: 10 * Amount }, SaleOrderProducts: [line(Amount)],
+  })
   const read = async () => (await api<ReserveOrderInfo>('GET', '/sales/reserveorder/1')).Data
   await api('POST', '/sales/reserveorder', { ReserveOrder: { CustomerID: customer }, ReserveOrderProducts: [line(0.3)] })
   await deliver(0.1)
   const { OrderProductID, SendedAmount } = (await read())?.ReserveOrderProducts[0] ?? {}
-  await api('POST', '/sales/reserveorder/v2', { ReserveOrder: { OrderID: 1, IsUpdate: 1, CustomerID: customer }, ReserveOrderProducts: [line(0.2, { OrderProductID, SendedAmount })] })
+  await api('POST', '/sales/reserveorder/v2', {
+    ReserveOrder: { OrderID: 1, IsUpdate: 1, CustomerID: customer },
+    ReserveOrderProducts: [line(0.2, { OrderProductID, SendedAmount })],
+  })
   await deliver(0.2)
   const complete = { ReserveOrder: { Status: 2 }, ReserveOrderProducts: [{ Amount: 0.3, SendedAmount: 0.3 }] }
   expect(await read()).toMatchObject(complete)
@@ -130,8 +168,12 @@ test('what went out is the size that went out, also in orders that had counted a
   const { api, db, customer, goods } = await openTestBooks()
   const line = (Spec: string, Amount: number, TotalPrice: number) => ({ ProductID: goods, Spec, Amount, Price: 33.3333, TotalPrice })
   const read = async () => (await api<ReserveOrderInfo>('GET', '/sales/reserveorder/1')).Data
-  await api('POST', '/sales/reserveorder', { ReserveOrder: { CustomerID: customer }, ReserveOrderProducts: [line('L', 3, 100), line('XL', 3, 100)] })
-  await api('POST', '/salesorderinfo', { SalesOrder: { CustomerID: customer, ReserveOrderID: 1, TotalPriceFinal: 66.67 }, SaleOrderProducts: [line('XL', 2, 66.67)] })
+  await api('POST', '/sales/reserveorder', {
+    ReserveOrder: { CustomerID: customer }, ReserveOrderProducts: [line('L', 3, 100), line('XL', 3, 100)],
+  })
+  await api('POST', '/salesorderinfo', {
+    SalesOrder: { CustomerID: customer, ReserveOrderID: 1, TotalPriceFinal: 66.67 }, SaleOrderProducts: [line('XL', 2, 66.67)],
+  })
   const sent = { ReserveOrderProducts: [{ Spec: 'L', SendedAmount: 0 }, { Spec: 'XL', SendedAmount: 2, SendedTotalPrice: 66.67 }] }
   const before = await read()
   expect(before).toMatchObject(sent)
@@ -144,7 +186,9 @@ test('what went out is the size that went out, also in orders that had counted a
 
 test('a reservation that is changed keeps its time on the same day', async () => {
   const { api, customer, goods } = await openTestBooks()
-  const save = (fields: object) => api('POST', '/sales/reserveorder/v2', { ReserveOrder: { CustomerID: customer, ...fields }, ReserveOrderProducts: [{ ProductID: goods, Amount: 1 }] })
+  const save = (fields: object) => api('POST', '/sales/reserveorder/v2', {
+    ReserveOrder: { CustomerID: customer, ...fields }, ReserveOrderProducts: [{ ProductID: goods, Amount: 1 }],
+  })
   const date = async () => (await api<{ ReserveOrder: { OrderDate: string } }>('GET', '/sales/reserveorder/1')).Data?.ReserveOrder.OrderDate
   await save({ OrderDate: '2024-05-01 08:30:00' })
   await save({ OrderID: 1, IsUpdate: 1, OrderDate: '2024-05-01' })
@@ -158,14 +202,20 @@ test('who took a reservation reads its customer, and what he gets as a member', 
   const { UserID: seller, api: own } = staff(ownOnlyRole)
   const read = async () => (await own('GET', `/customer/${customer}`)).ret
   expect(await read()).toBe(-403)
-  await api('POST', '/sales/reserveorder', { ReserveOrder: { CustomerID: customer, OperatorID: seller }, ReserveOrderProducts: [{ ProductID: goods, Amount: 1 }] })
+  await api('POST', '/sales/reserveorder', {
+    ReserveOrder: { CustomerID: customer, OperatorID: seller }, ReserveOrderProducts: [{ ProductID: goods, Amount: 1 }],
+  })
   expect(await read()).toBe(200)
 })
 
 test('the home screen counts the customers and reservations that the lists behind it show', async () => {
   const { api, db, customer, goods, staff } = await openTestBooks()
   const { UserID: seller, api: own } = staff(ownOnlyRole)
-  for (const OperatorID of [0, seller]) await api('POST', '/sales/reserveorder', { ReserveOrder: { CustomerID: customer, OperatorID }, ReserveOrderProducts: [{ ProductID: goods, Amount: 1 }] })
+  for (const OperatorID of [0, seller]) {
+    await api('POST', '/sales/reserveorder', {
+      ReserveOrder: { CustomerID: customer, OperatorID }, ReserveOrderProducts: [{ ProductID: goods, Amount: 1 }],
+    })
+  }
   await api('POST', '/customer', { Name: '李四', OperatorID: seller })
   await api('POST', '/customer', { Name: '王五' })
   expect(await api('GET', '/storesetting')).toMatchObject({ Data: { CustomerCount: 3, ReserveOrderCount: 2 } })
@@ -173,10 +223,14 @@ test('the home screen counts the customers and reservations that the lists behin
 
   // Those that are still open stand there whatever their day.
   for (const Status of [0, 2]) {
-    await api('POST', '/sales/reserveorder', { ReserveOrder: { CustomerID: customer, DeliveryDate: '2020-05-01' }, ReserveOrderProducts: [{ ProductID: goods, Amount: 1 }] })
+    await api('POST', '/sales/reserveorder', {
+      ReserveOrder: { CustomerID: customer, DeliveryDate: '2020-05-01' }, ReserveOrderProducts: [{ ProductID: goods, Amount: 1 }],
+    })
     db.update('reserveorder', { Status }, { OrderID: 3 + Status / 2 })
   }
-  const listed = async (asked = {}) => (await api<{ OrderID: number }[]>('POST', '/sales/reserveorder/list', { Type: 2, Status: -1, StartDate: '2021-01-01', EndDate: '2999-01-01', ...asked })).Data?.map(({ OrderID }) => OrderID)
+  const listed = async (asked = {}) => (await api<{ OrderID: number }[]>('POST', '/sales/reserveorder/list', {
+    Type: 2, Status: -1, StartDate: '2021-01-01', EndDate: '2999-01-01', ...asked,
+  })).Data?.map(({ OrderID }) => OrderID)
   expect([await listed(), await listed({ WithOpen: 1 })]).toEqual([[2, 1], [3, 2, 1]])
 })
 
@@ -184,16 +238,26 @@ test('the reports tell what is still to be delivered', async () => {
   const { api, customer, goods, service, cash } = await openTestBooks()
   const line = (ProductID: number, Amount: number) => ({ ProductID, Amount, Price: 1, TotalPrice: Amount })
   const reserve = (DeliveryDate: string, ...lines: object[]) => api('POST', '/sales/reserveorder', {
-    ReserveOrder: { CustomerID: customer, SettleAccountID: cash, OrderDate: '2024-05-01 08:00:00', DeliveryDate }, ReserveOrderProducts: lines,
+    ReserveOrder: { CustomerID: customer, SettleAccountID: cash, OrderDate: '2024-05-01 08:00:00', DeliveryDate },
+    ReserveOrderProducts: lines,
   })
   await reserve('2024-05-10', line(goods, 4), line(service, 1))
   await reserve('2024-05-12', { ...line(goods, 6), Spec: 'L' })
-  await api('POST', '/salesorderinfo', { SalesOrder: { CustomerID: customer, ReserveOrderID: 1, TotalPriceFinal: 1, SettleAccountID: cash }, SaleOrderProducts: [line(goods, 3)] })
+  await api('POST', '/salesorderinfo', {
+    SalesOrder: { CustomerID: customer, ReserveOrderID: 1, TotalPriceFinal: 1, SettleAccountID: cash },
+    SaleOrderProducts: [line(goods, 3)],
+  })
 
-  expect(await api('GET', '/sales/reserveorder/report/1/list')).toMatchObject({ Data: [{ ProductID: goods, Amount: 10, SendAmount: 3, StoreAmount: 97, DeliveryDate: '' }, { Amount: 1 }] })
-  expect(await api('GET', '/sales/reserveorder/report/2/list')).toMatchObject({ Data: [{ Amount: 6, DeliveryDate: '2024-05-12 00:00:00' }, { Amount: 4, SendAmount: 3 }, { Amount: 1 }] })
-  expect(await api('POST', '/sales/reserveorder/stat/status', { Status: 1, Page: 1, PageSize: 10 })).toMatchObject({ Data: [{ ProductID: goods, TotalAmount: 4, SendedAmount: 3, TotalCount: 1 }, { TotalAmount: 1 }] })
-  expect(await api('POST', '/sales/reserveorder/stat/list/status', { Status: 0, ID: goods, Page: 1, PageSize: 20 })).toMatchObject({ Data: [{ OrderID: 2, Spec: 'L', Amount: 6 }], Amount: 1 })
-  const listed = async (Type: number, day: string) => (await api<{ OrderID: number }[]>('POST', '/sales/reserveorder/list', { Type, Status: -1, StartDate: `${day} 00:00:00`, EndDate: `${day} 23:59:59` })).Data?.length
+  expect(await api('GET', '/sales/reserveorder/report/1/list'))
+    .toMatchObject({ Data: [{ ProductID: goods, Amount: 10, SendAmount: 3, StoreAmount: 97, DeliveryDate: '' }, { Amount: 1 }] })
+  expect(await api('GET', '/sales/reserveorder/report/2/list'))
+    .toMatchObject({ Data: [{ Amount: 6, DeliveryDate: '2024-05-12 00:00:00' }, { Amount: 4, SendAmount: 3 }, { Amount: 1 }] })
+  expect(await api('POST', '/sales/reserveorder/stat/status', { Status: 1, Page: 1, PageSize: 10 }))
+    .toMatchObject({ Data: [{ ProductID: goods, TotalAmount: 4, SendedAmount: 3, TotalCount: 1 }, { TotalAmount: 1 }] })
+  expect(await api('POST', '/sales/reserveorder/stat/list/status', { Status: 0, ID: goods, Page: 1, PageSize: 20 }))
+    .toMatchObject({ Data: [{ OrderID: 2, Spec: 'L', Amount: 6 }], Amount: 1 })
+  const listed = async (Type: number, day: string) => (await api<{ OrderID: number }[]>('POST', '/sales/reserveorder/list', {
+    Type, Status: -1, StartDate: `${day} 00:00:00`, EndDate: `${day} 23:59:59`,
+  })).Data?.length
   expect([await listed(1, '2024-05-01'), await listed(2, '2024-05-12'), await listed(2, '2024-05-11')]).toEqual([2, 1, 0])
 })

@@ -40,7 +40,12 @@ interface ReservedRow extends ReserveOrder {
 const reservationEffects = ({ SettleAccountID, EarnestMoney }: Pick<ReserveOrder, 'SettleAccountID' | 'EarnestMoney'>): Movement[] =>
   [account(SettleAccountID, EarnestMoney)]
 
-const linesToStore = (call: Call, OrderID: number, sent: SentReservation['ReserveOrderProducts'], before: readonly ReserveOrderProduct[]) => {
+const linesToStore = (
+  call: Call,
+  OrderID: number,
+  sent: SentReservation['ReserveOrderProducts'],
+  before: readonly ReserveOrderProduct[],
+) => {
   const next = numbering(OrderID, before)
   return sent.map(line => {
     const stored = before.find(({ OrderProductID }) => OrderProductID === line.OrderProductID)
@@ -74,12 +79,18 @@ export const removeReservation = (books: Books, OrderID: number) => {
   checkNotTaken(order)
   if (isDelivered(books, OrderID)) refuse('该订单已发货，不能删除', 205)
   if (order) forgetPrices(books, { ...order, Kind: 'XSDD', lines: reservedLines(books, OrderID) })
-  for (const table of ['reserveorder', 'reserveorderproduct']) db.run(`delete from ${table} where StoreID = ? and OrderID = ?`, StoreID, OrderID)
+  for (const table of ['reserveorder', 'reserveorderproduct']) {
+    db.run(`delete from ${table} where StoreID = ? and OrderID = ?`, StoreID, OrderID)
+  }
   unbook(books, 'XSDD', OrderID)
 }
 
 /** Saves a new reservation, or an edited one. */
-export const saveReservation = (call: Call, OrderID: number, { ReserveOrder: { IsUpdate: _, Version: _seen, ...order }, ReserveOrderProducts, RequestID }: SentReservation) => {
+export const saveReservation = (
+  call: Call,
+  OrderID: number,
+  { ReserveOrder: { IsUpdate: _, Version: _seen, ...order }, ReserveOrderProducts, RequestID }: SentReservation,
+) => {
   const { db, StoreID } = call
   const key = { StoreID, OrderID }
   const before = db.get<ReservedRow>('select * from reserveorder where StoreID = ? and OrderID = ?', StoreID, OrderID)
@@ -118,7 +129,10 @@ export const saveReservation = (call: Call, OrderID: number, { ReserveOrder: { I
   db.run('delete from reserveorderproduct where StoreID = ? and OrderID = ?', StoreID, OrderID)
   for (const line of lines) db.insert('reserveorderproduct', { ...line, ...key, IsTyped: undefined })
   const { OrderDate, OperatorID, CustomerID, CustomerName } = row
-  book(call, { Kind: 'XSDD', OrderID, OrderDate, OperatorID, RequestID, Counterparty: 1, CounterpartyID: CustomerID, CounterpartyName: CustomerName }, reservationEffects(row))
+  book(call, {
+    Kind: 'XSDD', OrderID, OrderDate, OperatorID, RequestID,
+    Counterparty: 1, CounterpartyID: CustomerID, CounterpartyName: CustomerName,
+  }, reservationEffects(row))
   renewReservation(call, OrderID)
   followPrices(call, { ...row, Kind: 'XSDD', OrderID, lines }, before && { ...before, Kind: 'XSDD', lines: linesBefore })
 }

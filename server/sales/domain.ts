@@ -35,9 +35,15 @@ const stored = (call: Call, trade: Trade) => {
     select line.*, MinStock, ${freeStock()} as TotalAmount
     from ${trade.lines} as line left join product using (StoreID, ProductID)
     where line.StoreID = ? and line.OrderID = ? order by OrderProductID`, StoreID, order.OrderID)
-  const fees = trade === sale && db.get<SalesOrderInfo['SalesOtherIncomeExpend']>('select * from salesotherincomeexpend where StoreID = ? and SalesOrderID = ?', StoreID, order.OrderID)
+  const fees = trade === sale && db.get<SalesOrderInfo['SalesOtherIncomeExpend']>(
+    'select * from salesotherincomeexpend where StoreID = ? and SalesOrderID = ?',
+    StoreID, order.OrderID,
+  )
   return done<SalesOrderInfo>({
-    SalesOrder: { ...order, IsRepayment: SettledBy ? 1 : 0 }, SaleOrderProducts: lines, SalesOtherIncomeExpend: fees || null, Returnable: shownReturnable(call, saleBack, trade, order),
+    SalesOrder: { ...order, IsRepayment: SettledBy ? 1 : 0 },
+    SaleOrderProducts: lines,
+    SalesOtherIncomeExpend: fees || null,
+    Returnable: shownReturnable(call, saleBack, trade, order),
   })
 }
 
@@ -59,7 +65,9 @@ export const sales: Domain = {
 
     put('/salesorderinfo', sentSale, (call, sent) => {
       // The tracking number is written with the express note alone.
-      const { OrderID, ExpressID } = knownOrder<SaleRow & { ExpressID: string }>(call, sale, sent.SalesOrder.OrderID, sent.SalesOrder.Version)
+      const { OrderID, ExpressID } = knownOrder<SaleRow & { ExpressID: string }>(
+        call, sale, sent.SalesOrder.OrderID, sent.SalesOrder.Version,
+      )
       saveSale(call, OrderID, { ...sent, SalesOrder: { ...sent.SalesOrder, ExpressID } }, true)
       return saved()
     }, { right: Right.editSales }),

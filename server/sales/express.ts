@@ -56,8 +56,10 @@ const save = (call: Call, { ExpressOrderID: _, Before, ...typed }: z.infer<typeo
   const Created = stored?.Created ?? stamp(call.now)
   if (!db.update('expressorder', row, { StoreID, OrderID })) db.insert('expressorder', { ...row, StoreID, Created })
   db.update('salesorder', { ExpressID }, { StoreID, OrderID })
-  book(call, { Kind: 'KDD', OrderID, OrderDate: Created, OperatorID: call.UserID, Counterparty: 1, CounterpartyID: CustomerID, CounterpartyName: CustomerName },
-    [account(SettleAccountID, -Pay)])
+  book(call, {
+    Kind: 'KDD', OrderID, OrderDate: Created, OperatorID: call.UserID,
+    Counterparty: 1, CounterpartyID: CustomerID, CounterpartyName: CustomerName,
+  }, [account(SettleAccountID, -Pay)])
 }
 
 export const removeExpressOrder = (call: Call, OrderID: number) => {
@@ -80,6 +82,8 @@ export const expressRoutes = [
 
   get('/expressorder/:order', call => found(noteOf(call, Number(call.params.order))), { right: sale.read }),
 
-  get('/expressordergetbyexpressid/:express', ({ db, StoreID, params }) =>
-    found(db.get<ExpressOrder>('select * from expressorder where StoreID = ? and ExpressID = ? order by ExpressOrderID desc', StoreID, params.express?.trim())), { right: sale.read }),
+  get('/expressordergetbyexpressid/:express', ({ db, StoreID, params }) => found(db.get<ExpressOrder>(
+    'select * from expressorder where StoreID = ? and ExpressID = ? order by ExpressOrderID desc',
+    StoreID, params.express?.trim(),
+  )), { right: sale.read }),
 ]

@@ -24,15 +24,19 @@ export const feeColumns = `
   ExpendDesc text not null`
 
 const order = z.object({
-  OrderID: int, Version: int, CustomerID: int, CustomerName: text, CustomerAddress: text, OrderDate: moment, WarehouseID: int, SettleAccountID: int, OperatorID: int,
+  OrderID: int, Version: int, CustomerID: int, CustomerName: text, CustomerAddress: text,
+  OrderDate: moment, WarehouseID: int, SettleAccountID: int, OperatorID: int,
   TotalPrice: money, TotalPriceFinal: money, Pay: money, Point: num, PointPay: num, PointTransPrice: money, CardPay: money,
-  SalesOtherIncome: money, SalesOtherExpend: money, ReserveOrderID: int, SalesOrderID: int, IsSend: int, ExpressID: trackingNumber, Desc: text, LabelID: text, SalesOrderImg: pictures,
+  SalesOtherIncome: money, SalesOtherExpend: money, ReserveOrderID: int, SalesOrderID: int,
+  IsSend: int, ExpressID: trackingNumber, Desc: text, LabelID: text, SalesOrderImg: pictures,
 })
 
 /** The extra fees of a sale. */
 export const extraFees = z.object({
-  IncomeFreightCost: money, IncomeMaterialsCost: money, IncomePackCost: money, IncomeInstallCost: money, IncomeRecycleCost: money, IncomeOtherCost: money,
-  IncomeDesc: text, ExpendFreightCost: money, ExpendMaterialsCost: money, ExpendPackCost: money, ExpendInstallCost: money, ExpendOtherCost: money, ExpendDesc: text,
+  IncomeFreightCost: money, IncomeMaterialsCost: money, IncomePackCost: money,
+  IncomeInstallCost: money, IncomeRecycleCost: money, IncomeOtherCost: money, IncomeDesc: text,
+  ExpendFreightCost: money, ExpendMaterialsCost: money, ExpendPackCost: money,
+  ExpendInstallCost: money, ExpendOtherCost: money, ExpendDesc: text,
 })
 
 /** A sale or a sales return, as phones send it. */

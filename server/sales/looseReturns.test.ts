@@ -5,10 +5,16 @@ const { api, staff, db, StoreID, customer, goods, service, cash, balances } = aw
 const seller = staff(4).api
 const add = async (path: string, record: object) => Number((await api('POST', path, record)).Data)
 
-const worth = (lines: ReturnType<typeof line>[], fields: object) =>
-  ({ SalesOrder: { CustomerID: customer, SettleAccountID: cash, TotalPriceFinal: lines.reduce((sum, { TotalPrice }) => sum + TotalPrice, 0), ...fields }, SaleOrderProducts: lines })
+const worth = (lines: ReturnType<typeof line>[], fields: object) => ({
+  SalesOrder: {
+    CustomerID: customer, SettleAccountID: cash,
+    TotalPriceFinal: lines.reduce((sum, { TotalPrice }) => sum + TotalPrice, 0), ...fields,
+  },
+  SaleOrderProducts: lines,
+})
 const sell = (price: number, fields: object) => add('/salesorderinfo', worth([line(goods, 1, price)], fields))
-const giveBack = (price: number, fields = {}, ProductID = goods, by = seller) => by('POST', '/salesreturnorderinfo', worth([line(ProductID, 1, price)], { Pay: price, ...fields }))
+const giveBack = (price: number, fields = {}, ProductID = goods, by = seller) =>
+  by('POST', '/salesreturnorderinfo', worth([line(ProductID, 1, price)], { Pay: price, ...fields }))
 
 const tooDear = { ret: -1, Data: '退货金额超过了货品标价和客户报价，请从原销售单退货' }
 const tooMuch = { ret: -1, Data: '退回的金额不能大于退货金额' }
@@ -31,7 +37,8 @@ test('a salesperson takes goods back without their sale for what they cost the c
 
 test('what a customer was quoted is what goods cost him, also once he pays the list price, but not what the salesperson has quoted him just now', async () => {
   const CustomerID = await add('/customer', { Name: '老顾客' })
-  const quote = (by: typeof api, WholesalePrice: number) => by('POST', '/customer/offer', { ProductID: goods, TargetID: CustomerID, WholesalePrice })
+  const quote = (by: typeof api, WholesalePrice: number) =>
+    by('POST', '/customer/offer', { ProductID: goods, TargetID: CustomerID, WholesalePrice })
   expect(await quote(seller, 500)).toMatchObject(saved)
   expect(await giveBack(500, { CustomerID })).toMatchObject(tooDear)
   expect(await quote(api, 12)).toMatchObject(saved)
@@ -54,7 +61,8 @@ test('what keeps no stock brings a salesperson money only from its sale', async 
 test('what is stored may stay or be lowered', async () => {
   const { Data: OrderID } = await giveBack(50, { CustomerID: 1 }, goods, api)
   const supervisor = staff(6).api
-  const edit = (price: number, fields = {}) => supervisor('PUT', '/salesreturnorderinfo', worth([line(goods, 1, price)], { OrderID, CustomerID: 1, Pay: price, ...fields }))
+  const edit = (price: number, fields = {}) =>
+    supervisor('PUT', '/salesreturnorderinfo', worth([line(goods, 1, price)], { OrderID, CustomerID: 1, Pay: price, ...fields }))
   expect(await edit(50, { Desc: '杯口有缺' })).toEqual({ ret: 204 })
   expect(await edit(51)).toMatchObject(tooDear)
   expect(await edit(40)).toEqual({ ret: 204 })
@@ -65,17 +73,22 @@ test('what a card paid comes back to the card, on whatever way money is asked fo
   const before = balances()
   const SalesOrderID = await sell(100, { CardPay: 60 })
   const byCard = { ret: -1, Data: '会员卡和积分支付的部分不能退现金' }
-  const receipt = await api('POST', '/collectionorder', { CustomerID: customer, Pay: 40, SettleAccountID: cash, SalesOrderIDs: `${SalesOrderID}` })
+  const receipt = await api('POST', '/collectionorder', {
+    CustomerID: customer, Pay: 40, SettleAccountID: cash, SalesOrderIDs: `${SalesOrderID}`,
+  })
   expect(receipt).toMatchObject(saved)
   expect(await giveBack(100, { SalesOrderID }, goods, api)).toMatchObject(byCard)
   expect(await giveBack(10)).toMatchObject({ ret: -1, Data: '客户用会员卡或积分买过这些货品，请从原销售单退货' })
 
-  const half = (Pay: number, CardPay: number) => api('POST', '/salesreturnorderinfo', worth([line(goods, 0.5, 100)], { SalesOrderID, Pay, CardPay }))
+  const half = (Pay: number, CardPay: number) =>
+    api('POST', '/salesreturnorderinfo', worth([line(goods, 0.5, 100)], { SalesOrderID, Pay, CardPay }))
   const first = await half(40, 10)
   expect(first).toMatchObject(saved)
   expect(await half(0.01, 49.99)).toMatchObject(byCard)
   expect(await half(0, 50)).toMatchObject(saved)
-  expect(await api('PUT', '/salesreturnorderinfo', worth([line(goods, 0.5, 100)], { OrderID: first.Data, Pay: 40.01, CardPay: 9.99 }))).toMatchObject(byCard)
+  expect(await api(
+    'PUT', '/salesreturnorderinfo', worth([line(goods, 0.5, 100)], { OrderID: first.Data, Pay: 40.01, CardPay: 9.99 }),
+  )).toMatchObject(byCard)
   expect(balances()).toEqual(before)
   // Nothing that a card paid is left with him.
   expect(await giveBack(10)).toMatchObject(saved)

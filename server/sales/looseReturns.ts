@@ -7,7 +7,10 @@ import type { Call } from '#server/requests/http.ts'
 import type { SaleRow } from '#server/sales/fields.ts'
 import type { SentLine } from '#server/trade/lines.ts'
 
-/** The dearest price on the list, or of all that the customer was ever quoted. What the caller himself has quoted is no proof of what was paid. */
+/**
+ * The dearest price on the list, or of all that the customer was ever quoted.
+ * What the caller himself has quoted is no proof of what was paid.
+ */
 const price = `
   select ProductID, IsZeroStock, max(RetailPrice, WholesalePrice, AgentPrice, coalesce((
     select max(WholesalePrice) from customeroffer
@@ -25,15 +28,22 @@ const byCard = `
   ), 0), 4) > 0`
 
 /** On what terms a customer's goods come back without their sale. */
-export const looseTerms = ({ db, StoreID, UserID }: Call, CustomerID: number, goods: readonly number[]) => [...new Set(goods)].flatMap((ProductID): LooseTerms[] => {
-  const priced = db.get<Omit<LooseTerms, 'ByCard'>>(price, StoreID, ProductID, CustomerID, UserID)
-  return priced ? [{ ...priced, ByCard: !atCounter(CustomerID) && db.get(byCard, StoreID, ProductID, CustomerID) ? 1 : 0 }] : []
-})
+export const looseTerms = ({ db, StoreID, UserID }: Call, CustomerID: number, goods: readonly number[]) =>
+  [...new Set(goods)].flatMap((ProductID): LooseTerms[] => {
+    const priced = db.get<Omit<LooseTerms, 'ByCard'>>(price, StoreID, ProductID, CustomerID, UserID)
+    return priced ? [{ ...priced, ByCard: !atCounter(CustomerID) && db.get(byCard, StoreID, ProductID, CustomerID) ? 1 : 0 }] : []
+  })
 
 type Returned = Pick<SaleRow, 'CustomerID' | 'TotalPriceFinal' | 'Pay' | 'CardPay' | 'PointTransPrice' | 'Point'>
 
 /** Refuses that somebody who may not spend the store's money pays it out for goods that nobody has bought at that price. */
-export const checkLoose = (call: Call, order: Returned, before: Returned | undefined, lines: readonly SentLine[], linesBefore: readonly SentLine[]) => {
+export const checkLoose = (
+  call: Call,
+  order: Returned,
+  before: Returned | undefined,
+  lines: readonly SentLine[],
+  linesBefore: readonly SentLine[],
+) => {
   if (may(call, Right.otherExpense)) return
   const terms = looseTerms(call, order.CustomerID, [...lines, ...linesBefore].map(({ ProductID }) => ProductID))
   const excess = looseExcessOf(terms, { ...order, Lines: lines }, before && { ...before, Lines: linesBefore })

@@ -8,7 +8,8 @@ await api('PUT', '/customer/member/setting', { ISPoint: 1, Point: 1, PointPay: 2
 test('points stay with whom they were earned by', async () => {
   const other = (await api('POST', '/customer', { Name: '李四' })).Data
   const sale = (CustomerID: unknown) => ({
-    SalesOrder: { OrderID: 1, CustomerID, TotalPriceFinal: 60, Pay: 60, SettleAccountID: cash, Point: 60 }, SaleOrderProducts: [{ ProductID: goods, Amount: 6, Price: 10, TotalPrice: 60, TotalPriceFinal: 60 }],
+    SalesOrder: { OrderID: 1, CustomerID, TotalPriceFinal: 60, Pay: 60, SettleAccountID: cash, Point: 60 },
+    SaleOrderProducts: [{ ProductID: goods, Amount: 6, Price: 10, TotalPrice: 60, TotalPriceFinal: 60 }],
   })
   await api('POST', '/salesorderinfo', sale(customer))
   await api('PUT', '/salesorderinfo', sale(other))
@@ -34,7 +35,8 @@ test('a corrected sale uses fewer points at their worth of then and earns in pro
   const { api, db, customer, goods, balances } = await openTestBooks()
   const before = balances().points
   const sale = (TotalPriceFinal: number, fields: object) => ({
-    SalesOrder: { CustomerID: customer, TotalPriceFinal, ...fields }, SaleOrderProducts: [{ ProductID: goods, Amount: 6, Price: 10, TotalPrice: 60, TotalPriceFinal }],
+    SalesOrder: { CustomerID: customer, TotalPriceFinal, ...fields },
+    SaleOrderProducts: [{ ProductID: goods, Amount: 6, Price: 10, TotalPrice: 60, TotalPriceFinal }],
   })
   expect(await api('POST', '/salesorderinfo', sale(60, { PointPay: 100, PointTransPrice: 50 }))).toMatchObject({ ret: 201 })
   expect(await api('POST', '/salesorderinfo', sale(60, { Point: 60 }))).toMatchObject({ ret: 201 })

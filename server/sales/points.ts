@@ -19,7 +19,9 @@ interface Order {
 /** The store's terms for a customer's points; nothing where he has none. */
 const termsFor = ({ db, StoreID }: Call, CustomerID: number): MemberSetting | undefined => {
   const setting = memberSettingOf(db, StoreID)
-  return setting?.ISPoint && db.get('select 1 from customer where StoreID = ? and CustomerID = ? and MemberLevel > 0', StoreID, CustomerID) ? setting : undefined
+  return setting?.ISPoint && db.get('select 1 from customer where StoreID = ? and CustomerID = ? and MemberLevel > 0', StoreID, CustomerID)
+    ? setting
+    : undefined
 }
 
 /**
@@ -44,7 +46,10 @@ export const pointsOfSale = (call: Call, order: Order, stored: Order | undefined
   return Math.min(order.Point, Math.max(earned, kept))
 }
 
-/** Points that come back without a sale do so at the rate at which they pay. What was given back before stays, whatever the rate is now. */
+/**
+ * Points that come back without a sale do so at the rate at which they pay.
+ * What was given back before stays, whatever the rate is now.
+ */
 export const checkReturnedPoints = (call: Call, { CustomerID, PointPay, PointTransPrice }: Order, before: Order | undefined) => {
   if (PointPay === before?.PointPay && PointTransPrice === before.PointTransPrice) return
   if (PointPay > Math.ceil(PointTransPrice * (termsFor(call, CustomerID)?.PointPay ?? 0))) refuse('积分抵扣的金额有误')

@@ -46,7 +46,9 @@ test('an entry that a phone sends again is still one sale, with what was sent la
   const { api, balances, customer, goods, cash } = await openTestBooks()
   const before = balances()
   const send = (Pay: number) => api('POST', '/salesorderinfo', {
-    SalesOrder: { CustomerID: customer, TotalPriceFinal: 20, Pay, SettleAccountID: cash }, SaleOrderProducts: [line(goods, 2, 10)], RequestID: 'b1f0',
+    SalesOrder: { CustomerID: customer, TotalPriceFinal: 20, Pay, SettleAccountID: cash },
+    SaleOrderProducts: [line(goods, 2, 10)],
+    RequestID: 'b1f0',
   })
   expect([await send(5), await send(5), await send(8)]).toMatchObject([{ ret: 201, Data: 1 }, { ret: 201, Data: 1 }, { ret: 201, Data: 1 }])
   expect(balances()).toEqual({ ...before, stock: before.stock - 2, cash: 8, customer: 12 })
@@ -55,7 +57,10 @@ test('an entry that a phone sends again is still one sale, with what was sent la
 
 test('a sale can be corrected when the points that it earned are spent, and its customer has none any more', async () => {
   const { api, balances, customer, goods, cash } = await openTestBooks()
-  const sale = (Price: number, fields: object) => ({ SalesOrder: { CustomerID: customer, TotalPriceFinal: Price, Pay: Price, SettleAccountID: cash, ...fields }, SaleOrderProducts: [line(goods, 1, Price)] })
+  const sale = (Price: number, fields: object) => ({
+    SalesOrder: { CustomerID: customer, TotalPriceFinal: Price, Pay: Price, SettleAccountID: cash, ...fields },
+    SaleOrderProducts: [line(goods, 1, Price)],
+  })
   await api('POST', '/salesorderinfo', sale(500, { Point: 500 }))
   await api('POST', '/salesorderinfo', sale(700, { PointPay: 1400, PointTransPrice: 700, Pay: 0 }))
   expect(balances().points).toBe(100)
@@ -64,7 +69,8 @@ test('a sale can be corrected when the points that it earned are spent, and its 
 
   // Who is no member any more gets his points back all the same.
   await api('PUT', '/customer', { CustomerID: customer, MemberLevel: 0, Before: { MemberLevel: 1 } })
-  expect(await api('PUT', '/salesorderinfo', sale(700, { OrderID: 2, PointPay: 1400, PointTransPrice: 690 }))).toMatchObject({ ret: -1, Data: '该客户不能使用积分' })
+  expect(await api('PUT', '/salesorderinfo', sale(700, { OrderID: 2, PointPay: 1400, PointTransPrice: 690 })))
+    .toMatchObject({ ret: -1, Data: '该客户不能使用积分' })
   expect(await api('PUT', '/salesorderinfo', sale(700, { OrderID: 2 }))).toEqual({ ret: 204 })
   expect(balances().points).toBe(1050)
 })
@@ -73,29 +79,44 @@ test('an edited sale keeps its lines, their cost and the cents of its total', as
   const { api, customer, goods, service, cash } = await openTestBooks()
   const order = { CustomerID: customer, Pay: 0, SettleAccountID: cash, OrderDate: '2024-05-01 10:00:00' }
   const third = (ProductID: number) => line(ProductID, 1, 3.33, { TotalPriceFinal: 3.3333 })
-  await api('POST', '/salesorderinfo', { SalesOrder: { ...order, TotalPriceFinal: 10 }, SaleOrderProducts: [third(goods), third(service), third(goods)] })
+  await api('POST', '/salesorderinfo', {
+    SalesOrder: { ...order, TotalPriceFinal: 10 },
+    SaleOrderProducts: [third(goods), third(service), third(goods)],
+  })
   const read = async () => (await api<SalesOrderInfo>('GET', '/SalesOrderInfo/1')).Data
   const stored = await read()
   expect(stored?.SaleOrderProducts.map(({ TotalPriceFinal }) => TotalPriceFinal)).toEqual([3.33, 3.34, 3.33])
   expect(stored?.SalesOrder).toMatchObject({ Cost: 8, Profit: 2, ProductNames: '茶杯,送货上门,茶杯' })
 
   // The goods became dearer since, but not for this sale; one line goes.
-  await api('POST', '/purchaseorder', { PurchaseOrder: { TotalPriceFinal: 900, OrderDate: '2024-05-02' }, PurchaseOrderProducts: [line(goods, 100, 9)] })
+  await api('POST', '/purchaseorder', {
+    PurchaseOrder: { TotalPriceFinal: 900, OrderDate: '2024-05-02' },
+    PurchaseOrderProducts: [line(goods, 100, 9)],
+  })
   const lines = stored?.SaleOrderProducts.map((row, place) => place === 1 ? { ...row, Amount: 0 } : row) ?? []
-  expect(await api('PUT', '/salesorderinfo', { SalesOrder: { ...stored?.SalesOrder, TotalPriceFinal: 7 }, SaleOrderProducts: [...lines, line(goods, 1, 0)] })).toEqual({ ret: 204 })
+  expect(await api('PUT', '/salesorderinfo', {
+    SalesOrder: { ...stored?.SalesOrder, TotalPriceFinal: 7 },
+    SaleOrderProducts: [...lines, line(goods, 1, 0)],
+  })).toEqual({ ret: 204 })
   const edited = await read()
   expect(edited?.SalesOrder).toMatchObject({ Cost: 4 + 4 + 4, Profit: 7 - 12, Created: stored?.SalesOrder.Created })
-  expect(edited?.SaleOrderProducts.map(({ OrderProductID, TotalPriceFinal }) => [OrderProductID, TotalPriceFinal])).toEqual([[10001, 3.5], [10003, 3.5], [10004, 0]])
+  expect(edited?.SaleOrderProducts.map(({ OrderProductID, TotalPriceFinal }) => [OrderProductID, TotalPriceFinal]))
+    .toEqual([[10001, 3.5], [10003, 3.5], [10004, 0]])
 })
 
 test('a sale keeps the cost of its day through edits, and goods that come back take it along', async () => {
   const { api, db, supplier } = await openTestBooks()
   const screws = Number((await api('POST', '/product', { ProductName: '螺丝' })).Data)
-  const buy = (OrderDate: string, Amount: number, Price: number) =>
-    api('POST', '/purchaseorder', { PurchaseOrder: { SupplierID: supplier, OrderDate, TotalPriceFinal: Amount * Price }, PurchaseOrderProducts: [line(screws, Amount, Price)] })
-  const order = (OrderDate: string, Amount: number, fields = {}) =>
-    ({ SalesOrder: { OrderDate, TotalPriceFinal: Amount * 12, Pay: Amount * 12, SettleAccountID: 1, ...fields }, SaleOrderProducts: [line(screws, Amount, 12)] })
-  const costs = () => db.all<{ Cost: number }>('select Cost from salesorder union all select Cost from salesreturnorder').map(({ Cost }) => Cost)
+  const buy = (OrderDate: string, Amount: number, Price: number) => api('POST', '/purchaseorder', {
+    PurchaseOrder: { SupplierID: supplier, OrderDate, TotalPriceFinal: Amount * Price },
+    PurchaseOrderProducts: [line(screws, Amount, Price)],
+  })
+  const order = (OrderDate: string, Amount: number, fields = {}) => ({
+    SalesOrder: { OrderDate, TotalPriceFinal: Amount * 12, Pay: Amount * 12, SettleAccountID: 1, ...fields },
+    SaleOrderProducts: [line(screws, Amount, 12)],
+  })
+  const costs = () => db.all<{ Cost: number }>('select Cost from salesorder union all select Cost from salesreturnorder')
+    .map(({ Cost }) => Cost)
 
   await buy('2024-05-01', 1000, 0.004)
   await api('POST', '/salesorderinfo', order('2024-05-02', 1))
@@ -117,15 +138,21 @@ test('a sale keeps the cost of its day through edits, and goods that come back t
 test('what a sale costs the store beside its goods is not taken off what its customer owes; what it took off an old sale stays off', async () => {
   const { api, db, balances, customer, goods, cash } = await openTestBooks()
   const sale = (fields: object = {}, Amount = 10) => ({
-    SalesOrder: { OrderID: 1, CustomerID: customer, TotalPriceFinal: Amount * 10, SettleAccountID: cash, SalesOtherExpend: 30, ...fields }, SaleOrderProducts: [line(goods, Amount, 10)],
+    SalesOrder: {
+      OrderID: 1, CustomerID: customer, TotalPriceFinal: Amount * 10, SettleAccountID: cash, SalesOtherExpend: 30, ...fields,
+    },
+    SaleOrderProducts: [line(goods, Amount, 10)],
   })
   const owed = async (body: object) => {
     expect(await api('PUT', '/salesorderinfo', body)).toMatchObject({ ret: 204 })
     const all = { CustomerID: customer, Page: 1, PageSize: 9, StartDate: '2000-01-01', EndDate: '2100-01-01' }
     const { Data: [unpaid] = [] } = await api<DebtSalesOrder[]>('POST', '/salesorder/list/customerarrearage', all)
-    const { Data: statement } = await api<CustomerStatement>('POST', '/customer/checkorder/statisandlist', { ...all, Start: '2000-01-01', End: '2100-01-01' })
+    const { Data: statement } = await api<CustomerStatement>('POST', '/customer/checkorder/statisandlist', {
+      ...all, Start: '2000-01-01', End: '2100-01-01',
+    })
     // Every place says the same, and nothing counts as collected.
-    expect([unpaid ? openAmount(unpaid) : 0, statement?.EndAmount, statement?.ReFundAmount, statement?.IncomeAmount]).toEqual([balances().customer, balances().customer, balances().customer, 0])
+    expect([unpaid ? openAmount(unpaid) : 0, statement?.EndAmount, statement?.ReFundAmount, statement?.IncomeAmount])
+      .toEqual([balances().customer, balances().customer, balances().customer, 0])
     return balances().customer
   }
   await api('POST', '/salesorderinfo', sale({ OrderID: 0 }))
@@ -143,14 +170,25 @@ test('sales are found by what people remember of them, and staff see their own',
   const { api, db, customer, goods, service, cash, staff } = await openTestBooks()
   const { UserID: seller, api: own } = staff(ownOnlyRole)
   db.update('customer', { Mobile: '13912345678' }, { CustomerID: customer })
-  const sell = (fields: object, ...lines: object[]) => api('POST', '/salesorderinfo', { SalesOrder: { TotalPriceFinal: 10, Pay: 10, SettleAccountID: cash, ...fields }, SaleOrderProducts: lines })
-  await sell({ OrderDate: '2024-05-01 09:00:00', Desc: '带包装', LabelID: ',1,3', SalesOtherIncome: 2, Pay: 12 }, line(goods, 1, 10))
-  await sell({ OrderDate: '2024-05-31 23:59:59', CustomerID: customer, OperatorID: seller, LabelID: ',6', Pay: 0 }, line(service, 1, 10, { Desc: '五楼' }))
+  const sell = (fields: object, ...lines: object[]) => api('POST', '/salesorderinfo', {
+    SalesOrder: { TotalPriceFinal: 10, Pay: 10, SettleAccountID: cash, ...fields },
+    SaleOrderProducts: lines,
+  })
+  await sell(
+    { OrderDate: '2024-05-01 09:00:00', Desc: '带包装', LabelID: ',1,3', SalesOtherIncome: 2, Pay: 12 },
+    line(goods, 1, 10),
+  )
+  await sell(
+    { OrderDate: '2024-05-31 23:59:59', CustomerID: customer, OperatorID: seller, LabelID: ',6', Pay: 0 },
+    line(service, 1, 10, { Desc: '五楼' }),
+  )
   await sell({ OrderDate: '2024-06-01 00:00:00' }, line(goods, 1, 10))
   await api('POST', '/collectionorder', { CustomerID: customer, Pay: 10, SettleAccountID: cash, SalesOrderIDs: '2' })
 
   const find = async (asked: object, from = api) => {
-    const { Data, Amount } = await from<SalesOrderPage>('POST', '/salesorder/statis/list/check', { Page: 1, PageSize: 20, StartDate: 20240501, EndDate: 20240531, ...asked })
+    const { Data, Amount } = await from<SalesOrderPage>('POST', '/salesorder/statis/list/check', {
+      Page: 1, PageSize: 20, StartDate: 20240501, EndDate: 20240531, ...asked,
+    })
     expect(Amount).toBe(Data?.SalesOrders.length)
     return [Data?.TotalPriceFinal, ...Data?.SalesOrders.map(({ OrderID }) => OrderID) ?? []]
   }
@@ -177,13 +215,18 @@ test('a delivered reservation uses its deposit and knows what is still to come',
   const before = balances()
   const reservation = async () => (await api<{ ReserveOrder: object, ReserveOrderProducts: object[] }>('GET', '/sales/reserveorder/1')).Data
   const reserve = (EarnestMoney: number, fields = {}) => api('POST', '/sales/reserveorder/v2', {
-    ReserveOrder: { CustomerID: customer, EarnestMoney, SettleAccountID: cash, ...fields }, ReserveOrderProducts: [line(goods, 4, 10), line(goods, 6, 10)],
+    ReserveOrder: { CustomerID: customer, EarnestMoney, SettleAccountID: cash, ...fields },
+    ReserveOrderProducts: [line(goods, 4, 10), line(goods, 6, 10)],
   })
   await reserve(50)
   const deliver = (Amount: number, Pay: number) => api('POST', '/salesorderinfo', {
-    SalesOrder: { CustomerID: customer, TotalPriceFinal: Amount * 10, Pay, SettleAccountID: cash, ReserveOrderID: 1 }, SaleOrderProducts: [line(goods, Amount, 10)],
+    SalesOrder: { CustomerID: customer, TotalPriceFinal: Amount * 10, Pay, SettleAccountID: cash, ReserveOrderID: 1 },
+    SaleOrderProducts: [line(goods, Amount, 10)],
   })
-  const afterTheFirst = { ReserveOrder: { Status: 1, RemainEarnestMoney: 20 }, ReserveOrderProducts: [{ SendedAmount: 4 }, { SendedAmount: 1 }] }
+  const afterTheFirst = {
+    ReserveOrder: { Status: 1, RemainEarnestMoney: 20 },
+    ReserveOrderProducts: [{ SendedAmount: 4 }, { SendedAmount: 1 }],
+  }
   await deliver(5, 20)
   expect(await reservation()).toMatchObject(afterTheFirst)
   // Corrected, it still has the deposit that it used.
@@ -192,16 +235,27 @@ test('a delivered reservation uses its deposit and knows what is still to come',
   expect(await reservation()).toMatchObject(afterTheFirst)
   expect(await reserve(29.99, { OrderID: 1, IsUpdate: 1 })).toMatchObject({ ret: -1, Data: '订金不能少于发货时已抵扣的金额' })
   await deliver(7, 10)
-  expect(await reservation()).toMatchObject({ ReserveOrder: { Status: 2, RemainEarnestMoney: 0 }, ReserveOrderProducts: [{ SendedAmount: 4 }, { SendedAmount: 8 }] })
+  expect(await reservation()).toMatchObject({
+    ReserveOrder: { Status: 2, RemainEarnestMoney: 0 },
+    ReserveOrderProducts: [{ SendedAmount: 4 }, { SendedAmount: 8 }],
+  })
   expect(balances()).toEqual({ ...before, stock: before.stock - 12, cash: 80, customer: 40 })
-  const deliveriesOf = async (Name: string) => (await api('POST', '/salesorder/statis/list/check', { Page: 1, PageSize: 20, Name, selectTypeID: 4 })).Amount
-  await api('POST', '/salesorderinfo', { SalesOrder: { TotalPriceFinal: 10, Pay: 10, SettleAccountID: cash }, SaleOrderProducts: [line(service, 1, 10)] })
+  const deliveriesOf = async (Name: string) =>
+    (await api('POST', '/salesorder/statis/list/check', { Page: 1, PageSize: 20, Name, selectTypeID: 4 })).Amount
+  await api('POST', '/salesorderinfo', {
+    SalesOrder: { TotalPriceFinal: 10, Pay: 10, SettleAccountID: cash },
+    SaleOrderProducts: [line(service, 1, 10)],
+  })
   expect(await Promise.all(['XSDD1', '1', '0'].map(deliveriesOf))).toEqual([2, 2, 0])
   await api('DELETE', '/salesorder', { SalesOrder: { OrderID: 3 }, SaleOrderProducts: [] })
   // A receipt sees the deposit as money that was paid.
-  expect(await api<SalesOrder[]>('POST', '/salesorder/list/customerarrearage', { CustomerID: customer })).toMatchObject({ Data: [{ OrderID: 2, TotalPriceFinal: 70, Pay: 30 }] })
+  expect(await api<SalesOrder[]>('POST', '/salesorder/list/customerarrearage', { CustomerID: customer }))
+    .toMatchObject({ Data: [{ OrderID: 2, TotalPriceFinal: 70, Pay: 30 }] })
 
   expect(await api('DELETE', '/sales/reserveorder/1')).toMatchObject({ ret: 205 })
   await api('DELETE', '/salesorder', { SalesOrder: { OrderID: 1 } })
-  expect(await reservation()).toMatchObject({ ReserveOrder: { Status: 1, RemainEarnestMoney: 30 }, ReserveOrderProducts: [{ SendedAmount: 4 }, { SendedAmount: 3 }] })
+  expect(await reservation()).toMatchObject({
+    ReserveOrder: { Status: 1, RemainEarnestMoney: 30 },
+    ReserveOrderProducts: [{ SendedAmount: 4 }, { SendedAmount: 3 }],
+  })
 })

@@ -5,9 +5,10 @@ import { openTestBooks } from '#server/testing/books.ts'
 
 const { app, api, customer, goods, cash } = await openTestBooks()
 
-const sell = async (path = '/salesorderinfo') => Number((await api(
-  'POST', path, { SalesOrder: { CustomerID: customer, TotalPrice: 20, TotalPriceFinal: 18, Desc: '内部备注' }, SaleOrderProducts: [{ ProductID: goods, Amount: 2, Price: 10, TotalPrice: 20, TotalPriceFinal: 18 }] },
-)).Data)
+const sell = async (path = '/salesorderinfo') => Number((await api('POST', path, {
+  SalesOrder: { CustomerID: customer, TotalPrice: 20, TotalPriceFinal: 18, Desc: '内部备注' },
+  SaleOrderProducts: [{ ProductID: goods, Amount: 2, Price: 10, TotalPrice: 20, TotalPriceFinal: 18 }],
+})).Data)
 
 const share = async (OrderID: number, ViewPassword = '', IsReturn = 0) => {
   const { ret, Data } = await api<string>('POST', '/ordertransmitpost', { OrderID, ViewPassword, IsReturn })
@@ -35,16 +36,26 @@ test('a link tells which receipt paid a sale later', async () => {
   const OrderID = await sell()
   const { LinkKey } = await share(OrderID)
   expect((await look(LinkKey)).Data).toMatchObject({ Pay: 0, Receipt: 0, ReceiptPay: 0 })
-  const { Data: receipt } = await api('POST', '/collectionorder', { CustomerID: customer, Pay: 18, SettleAccountID: cash, SalesOrderIDs: String(OrderID) })
+  const { Data: receipt } = await api('POST', '/collectionorder', {
+    CustomerID: customer, Pay: 18, SettleAccountID: cash, SalesOrderIDs: String(OrderID),
+  })
   expect((await look(LinkKey)).Data).toMatchObject({ Pay: 0, Receipt: receipt, ReceiptPay: 18 })
 })
 
 test('it names no sum where credit paid a part', async () => {
   const OrderID = await sell()
   const { Data: customer } = await api('POST', '/customer', { Name: '李四' })
-  await api('PUT', '/salesorderinfo', { SalesOrder: { OrderID, CustomerID: customer, TotalPriceFinal: 18 }, SaleOrderProducts: [{ ProductID: goods, Amount: 2, Price: 9, TotalPrice: 18 }] })
-  await api('POST', '/salesreturnorderinfo', { SalesOrder: { CustomerID: customer, TotalPriceFinal: 9 }, SaleOrderProducts: [{ ProductID: goods, Amount: 1, Price: 9, TotalPrice: 9 }] })
-  const { Data: receipt } = await api('POST', '/collectionorder', { CustomerID: customer, Pay: 9, SettleAccountID: cash, SalesOrderIDs: String(OrderID) })
+  await api('PUT', '/salesorderinfo', {
+    SalesOrder: { OrderID, CustomerID: customer, TotalPriceFinal: 18 },
+    SaleOrderProducts: [{ ProductID: goods, Amount: 2, Price: 9, TotalPrice: 18 }],
+  })
+  await api('POST', '/salesreturnorderinfo', {
+    SalesOrder: { CustomerID: customer, TotalPriceFinal: 9 },
+    SaleOrderProducts: [{ ProductID: goods, Amount: 1, Price: 9, TotalPrice: 9 }],
+  })
+  const { Data: receipt } = await api('POST', '/collectionorder', {
+    CustomerID: customer, Pay: 9, SettleAccountID: cash, SalesOrderIDs: String(OrderID),
+  })
   expect((await look((await share(OrderID)).LinkKey)).Data).toMatchObject({ Receipt: receipt, ReceiptPay: 0 })
 })
 
@@ -79,7 +90,10 @@ test.each([0, 1])('the link of a sale or return (%i) ends once that is another c
   const path = IsReturn ? '/salesreturnorderinfo' : '/salesorderinfo'
   const OrderID = await sell(path)
   const { LinkKey } = await share(OrderID, '', IsReturn)
-  const correct = (CustomerID: number | undefined) => api('PUT', path, { SalesOrder: { OrderID, CustomerID, TotalPriceFinal: 16 }, SaleOrderProducts: [{ ProductID: goods, Amount: 2, Price: 8, TotalPrice: 16 }] })
+  const correct = (CustomerID: number | undefined) => api('PUT', path, {
+    SalesOrder: { OrderID, CustomerID, TotalPriceFinal: 16 },
+    SaleOrderProducts: [{ ProductID: goods, Amount: 2, Price: 8, TotalPrice: 16 }],
+  })
   await correct(customer)
   expect((await look(LinkKey)).Data).toMatchObject({ TotalPriceFinal: 16 })
   await correct((await api<number>('POST', '/customer', { Name: `王五${IsReturn}` })).Data)
@@ -104,7 +118,10 @@ test('a link opens with what a chat has taken for its end', async () => {
 })
 
 test('a link goes on once a sale of the counter is that of a stored customer, and ends when it goes back there', async () => {
-  const save = (method: 'POST' | 'PUT', CustomerID: number, OrderID?: number) => api<number>(method, '/salesorderinfo', { SalesOrder: { OrderID, CustomerID, TotalPriceFinal: 8, Pay: 8, SettleAccountID: cash }, SaleOrderProducts: [{ ProductID: goods, Amount: 1, Price: 8, TotalPrice: 8 }] })
+  const save = (method: 'POST' | 'PUT', CustomerID: number, OrderID?: number) => api<number>(method, '/salesorderinfo', {
+    SalesOrder: { OrderID, CustomerID, TotalPriceFinal: 8, Pay: 8, SettleAccountID: cash },
+    SaleOrderProducts: [{ ProductID: goods, Amount: 1, Price: 8, TotalPrice: 8 }],
+  })
   const OrderID = Number((await save('POST', 1)).Data)
   const { LinkKey } = await share(OrderID)
   const answers = []

@@ -117,7 +117,14 @@ export const demoCustomers = [
     const [Name = '', Linkman = '', Address = '', visits, tags] = row.split('|')
     return { Name, Linkman, Address, visits: Number(visits), isTrade: true, tags: tags?.split(',') ?? [] }
   }),
-  ...neighbours.split(' ').map((Name, index) => ({ Name, Linkman: Name, Address: `幸福里小区${index % 9 + 1}栋${index % 3 + 1}单元${(index % 6 + 1) * 100 + index % 2 + 1}`, visits: index % 3 + 1, isTrade: false, tags: index % 5 ? [] : ['老街坊'] })),
+  ...neighbours.split(' ').map((Name, index) => ({
+    Name,
+    Linkman: Name,
+    Address: `幸福里小区${index % 9 + 1}栋${index % 3 + 1}单元${(index % 6 + 1) * 100 + index % 2 + 1}`,
+    visits: index % 3 + 1,
+    isTrade: false,
+    tags: index % 5 ? [] : ['老街坊'],
+  })),
 ]
 
 /** Staff by their role's number; they sign in with the numbers that follow the owner's. */

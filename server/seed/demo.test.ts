@@ -9,7 +9,10 @@ test.each([
   const { db, services, StoreID } = startTestStore()
   await openDemoStore(db, services, { mobile: '13800138000', password: 'abc123' }, new Date(now))
   expect(db.all('select Account, ItemID from balance where StoreID <> ? and Units < 0', StoreID)).toEqual([])
-  const sales = db.all<{ day: string }>('select substr(OrderDate, 1, 10) as day from salesorder where OrderDate <= ? group by day having count(*) > 5 and sum(Profit) > 0', now)
+  const sales = db.all<{ day: string }>(
+    'select substr(OrderDate, 1, 10) as day from salesorder where OrderDate <= ? group by day having count(*) > 5 and sum(Profit) > 0',
+    now,
+  )
   expect(sales.at(-1)?.day).toBe(today)
   expect(sales.length).toBeGreaterThan(88)
   expect(db.get('select 1 from salesorder where OrderDate > ?', now)).toBeUndefined()

@@ -9,7 +9,12 @@ import { openShop } from '#server/seed/opening.ts'
 export const isEmpty = (db: Db) => !db.get('select 1 from user')
 
 /** Fills an empty server with a shop that has been open for three months. */
-export const openDemoStore = async (db: Db, services: Services, { mobile, password }: { mobile: string, password: string }, now = new Date()) => {
+export const openDemoStore = async (
+  db: Db,
+  services: Services,
+  { mobile, password }: { mobile: string, password: string },
+  now = new Date(),
+) => {
   const PasswordHash = await hashPassword(digestOf(password))
   const opened = new Date(now.getFullYear(), now.getMonth() - 3, now.getDate(), 6)
   db.transaction(() => {

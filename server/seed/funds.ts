@@ -32,7 +32,8 @@ export const treasurerOf = ({ hand, customers, suppliers, salespeople, account, 
       const paid = isTrade && happens(0.6) ? due(owed, CustomerID, daysBefore(at, 14)) : []
       if (paid.length) {
         hand(at, 'POST /collectionorder', {
-          CustomerID, OrderDate: stamp(at), Pay: sum(paid), SettleAccountID: account('微信'), OperatorID: salespeople[0], SalesOrderIDs: paid.map(({ OrderID }) => OrderID).join(),
+          CustomerID, OrderDate: stamp(at), Pay: sum(paid), SettleAccountID: account('微信'), OperatorID: salespeople[0],
+          SalesOrderIDs: paid.map(({ OrderID }) => OrderID).join(),
         })
       }
     }
@@ -40,7 +41,8 @@ export const treasurerOf = ({ hand, customers, suppliers, salespeople, account, 
       const paid = due(owing, SupplierID, daysBefore(at, 21))
       if (paid.length) {
         hand(at, 'POST /paymentorder', {
-          SupplierID, OrderDate: stamp(at), Pay: sum(paid), SettleAccountID: account('银行卡'), OperatorID: salespeople[0], PurchaseOrderIDs: paid.map(({ OrderID }) => `${OrderID}_1`).join(),
+          SupplierID, OrderDate: stamp(at), Pay: sum(paid), SettleAccountID: account('银行卡'), OperatorID: salespeople[0],
+          PurchaseOrderIDs: paid.map(({ OrderID }) => `${OrderID}_1`).join(),
         })
       }
     }
@@ -52,7 +54,8 @@ export const treasurerOf = ({ hand, customers, suppliers, salespeople, account, 
       const Amount = Math.floor((balance(name) - 800) / 100) * 100
       if (Amount <= 0) continue
       hand(at, 'POST /accounttransfer', {
-        OrderDatetime: stamp(at).slice(0, 10).replaceAll('-', ''), Amount, FromAccountID: account(name), TargetAccountID: account('银行卡'), FromAccount: name, TargetAccount: '银行卡', Desc: '',
+        OrderDatetime: stamp(at).slice(0, 10).replaceAll('-', ''), Amount, FromAccountID: account(name), TargetAccountID: account('银行卡'),
+        FromAccount: name, TargetAccount: '银行卡', Desc: '',
       })
     }
   },
@@ -61,7 +64,8 @@ export const treasurerOf = ({ hand, customers, suppliers, salespeople, account, 
     for (const [day, kind, Pay, Desc] of bills) {
       if (day !== at.getDate()) continue
       hand(at, 'POST /otherexpenditure', {
-        ExpenditureTypeID: typeOf('expendituretype', kind), Icon: '7', Counterparty: 0, CounterpartyID: 0, SettleAccountID: account('银行卡'), Pay, OrderDate: stamp(at), Desc, OperatorID: salespeople[0],
+        ExpenditureTypeID: typeOf('expendituretype', kind), Icon: '7', Counterparty: 0, CounterpartyID: 0,
+        SettleAccountID: account('银行卡'), Pay, OrderDate: stamp(at), Desc, OperatorID: salespeople[0],
       })
     }
   },
@@ -71,13 +75,14 @@ export const treasurerOf = ({ hand, customers, suppliers, salespeople, account, 
     for (const [day, ExpensesInvoiceTypeID, Price, Desc] of errands) {
       if (day !== at.getDate()) continue
       hand(at, 'POST /expenses/invoice', {
-        ExpensesInvoiceTypeID, ClerkID: salespeople[day % salespeople.length], Price, ExpensesTime: seconds(at), Status: at < daysBefore(now, 10) ? 1 : 2,
-        PayeeAccountTypeID: account('微信'), Desc,
+        ExpensesInvoiceTypeID, ClerkID: salespeople[day % salespeople.length], Price, ExpensesTime: seconds(at),
+        Status: at < daysBefore(now, 10) ? 1 : 2, PayeeAccountTypeID: account('微信'), Desc,
       })
     }
   },
 
   sellWaste: (at: Date) => hand(at, 'POST /otherincome', {
-    IncomeTypeID: typeOf('incometype', '废品收入'), Icon: '5', Counterparty: 0, CounterpartyID: 0, SettleAccountID: account('现金'), Pay: whole(18, 46), OrderDate: stamp(at), Desc: '纸箱', OperatorID: salespeople[0],
+    IncomeTypeID: typeOf('incometype', '废品收入'), Icon: '5', Counterparty: 0, CounterpartyID: 0,
+    SettleAccountID: account('现金'), Pay: whole(18, 46), OrderDate: stamp(at), Desc: '纸箱', OperatorID: salespeople[0],
   }),
 })

@@ -11,9 +11,12 @@ const routes = new Map(domains.flatMap(domain => domain.routes).map(route => [`$
  */
 export const handOf = (db: Db, services: Services, UserID: number, StoreID: number) => (now: Date, address: string, body?: unknown) => {
   const call: Call = {
-    UserID, StoreID, Role: 1, isMaster: true, roleStr: '', db, now, services, params: {}, token: '', address: '', phone: '', language: 'zh-CN', whenSaved: () => {},
+    UserID, StoreID, Role: 1, isMaster: true, roleStr: '', db, now, services, params: {},
+    token: '', address: '', phone: '', language: 'zh-CN', whenSaved: () => {},
   }
   const reply = routes.get(address)?.run(call, body)
-  if (!reply || reply instanceof Promise || reply.ret < 200 || reply.ret > 299) throw new Error(`${address} was refused: ${JSON.stringify(reply)}`)
+  if (!reply || reply instanceof Promise || reply.ret < 200 || reply.ret > 299) {
+    throw new Error(`${address} was refused: ${JSON.stringify(reply)}`)
+  }
   return Number(reply.Data)
 }

@@ -38,8 +38,16 @@ export const openShop = (db: Db, services: Services, { mobile, PasswordHash }: {
   const named = <Name extends string>(address: string, names: Iterable<Name>, body: (name: Name) => object) =>
     new Map([...new Set(names)].map((name): [Name, number] => [name, hand(now, address, body(name))]))
 
-  const suppliers = demoSuppliers.map(({ shelves, ...supplier }) => ({ ...supplier, shelves, SupplierID: hand(now, 'POST /supplier', supplier) }))
-  const categories = named('POST /producttype', demoGoods.map(({ category }) => category), ProductTypeName => ({ ProductTypeName, ParentID: 0, Path: '' }))
+  const suppliers = demoSuppliers.map(({ shelves, ...supplier }) => ({
+    ...supplier,
+    shelves,
+    SupplierID: hand(now, 'POST /supplier', supplier),
+  }))
+  const categories = named(
+    'POST /producttype',
+    demoGoods.map(({ category }) => category),
+    ProductTypeName => ({ ProductTypeName, ParentID: 0, Path: '' }),
+  )
   const units = named('POST /unit', demoGoods.map(({ unit }) => unit), UnitName => ({ UnitName }))
 
   const goods = demoGoods.map((item, index) => {
@@ -59,18 +67,25 @@ export const openShop = (db: Db, services: Services, { mobile, PasswordHash }: {
   const customers = demoCustomers.map(({ visits, isTrade, tags, ...customer }, index) => {
     const level = isTrade ? 0 : index % 3 + 1
     const CustomerID = hand(now, 'POST /customer', {
-      ...customer, CustomerNumber: `K${String(index + 1).padStart(3, '0')}`, Mobile: `1370451${String(1000 + index * 131)}`, CustomerType: isTrade ? 1 : 0,
-      MemberLevel: level, MemberNumber: level ? `88${String(index + 1).padStart(4, '0')}` : '', OperatorID: salespeople[index % salespeople.length],
+      ...customer, CustomerNumber: `K${String(index + 1).padStart(3, '0')}`, Mobile: `1370451${String(1000 + index * 131)}`,
+      CustomerType: isTrade ? 1 : 0, MemberLevel: level, MemberNumber: level ? `88${String(index + 1).padStart(4, '0')}` : '',
+      OperatorID: salespeople[index % salespeople.length],
       LabelID: tags.map(tag => labels.get(tag)).join(),
     })
     return { ...customer, CustomerID, visits, isTrade, level }
   })
 
-  const accounts = new Map(db.all<{ SettleAccountName: string, SettleAccountID: number }>('select SettleAccountName, SettleAccountID from settleaccount where StoreID = ?', StoreID)
+  const accounts = new Map(db
+    .all<{ SettleAccountName: string, SettleAccountID: number }>(
+      'select SettleAccountName, SettleAccountID from settleaccount where StoreID = ?',
+      StoreID,
+    )
     .map(({ SettleAccountName, SettleAccountID }) => [SettleAccountName, SettleAccountID]))
   const account = (name: string) => accounts.get(name) ?? 0
   // What the owner put into the shop.
-  hand(now, 'PUT /settleaccount', { SettleAccountID: account('银行卡'), SettleAccountName: '银行卡', AccountTypeID: 2, Balance: 80_000, Before: { Balance: 0 } })
+  hand(now, 'PUT /settleaccount', {
+    SettleAccountID: account('银行卡'), SettleAccountName: '银行卡', AccountTypeID: 2, Balance: 80_000, Before: { Balance: 0 },
+  })
 
   return {
     StoreID, owner, hand, goods, customers, suppliers, salespeople, account,

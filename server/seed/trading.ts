@@ -43,7 +43,8 @@ export const traderOf = ({ hand, goods, suppliers, salespeople, account }: Shop,
     const paid = happens(0.55)
     const OrderID = hand(at, 'POST /purchaseorder', {
       PurchaseOrder: {
-        SupplierID, OrderDate: stamp(at), TotalPrice: total, TotalPriceFinal: total, Pay: paid ? total : 0, SettleAccountID: account('银行卡'), OperatorID: salespeople[0],
+        SupplierID, OrderDate: stamp(at), TotalPrice: total, TotalPriceFinal: total, Pay: paid ? total : 0,
+        SettleAccountID: account('银行卡'), OperatorID: salespeople[0],
       },
       PurchaseOrderProducts: lines,
     })
@@ -80,7 +81,8 @@ export const traderOf = ({ hand, goods, suppliers, salespeople, account }: Shop,
       const CardPay = card >= final ? final : 0
       const OrderID = hand(at, 'POST /salesorderinfo', {
         SalesOrder: {
-          CustomerID: customer?.CustomerID ?? 1, OrderDate: stamp(at), TotalPrice: total, TotalPriceFinal: final, Pay: later || CardPay ? 0 : final, CardPay,
+          CustomerID: customer?.CustomerID ?? 1, OrderDate: stamp(at), TotalPrice: total, TotalPriceFinal: final,
+          Pay: later || CardPay ? 0 : final, CardPay,
           SettleAccountID: till(), OperatorID: some(salespeople, 1)[0], Point: customer?.level ? Math.floor(final) : 0,
           LabelID: later ? ',6' : '',
         },
@@ -104,7 +106,8 @@ export const traderOf = ({ hand, goods, suppliers, salespeople, account }: Shop,
       const total = totalOf(lines)
       hand(at, 'POST /sales/reserveorder/v2', {
         ReserveOrder: {
-          CustomerID, OrderDate: stamp(at), DeliveryDate: stamp(delivery).slice(0, 10), OperatorID: salespeople[0], TotalPrice: total, TotalPriceFinal: total,
+          CustomerID, OrderDate: stamp(at), DeliveryDate: stamp(delivery).slice(0, 10), OperatorID: salespeople[0],
+          TotalPrice: total, TotalPriceFinal: total,
           EarnestMoney: Math.floor(total / 30) * 10, SettleAccountID: account('微信'),
         },
         ReserveOrderProducts: lines,
@@ -116,8 +119,8 @@ export const traderOf = ({ hand, goods, suppliers, salespeople, account }: Shop,
       const lines = [line(item, 1, item.retail)]
       hand(at, 'POST /salesreturnorderinfo', {
         SalesOrder: {
-          CustomerID: 1, OrderDate: stamp(at), TotalPrice: item.retail, TotalPriceFinal: item.retail, Pay: item.retail, SettleAccountID: account('现金'),
-          OperatorID: salespeople[0], Desc: '包装破损',
+          CustomerID: 1, OrderDate: stamp(at), TotalPrice: item.retail, TotalPriceFinal: item.retail, Pay: item.retail,
+          SettleAccountID: account('现金'), OperatorID: salespeople[0], Desc: '包装破损',
         },
         SaleOrderProducts: lines,
       })

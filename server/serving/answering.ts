@@ -66,8 +66,11 @@ export const answering = (db: Db, services: Services, read?: ReturnType<typeof s
     /** What is answered and not taken yet stays in memory. Short answers go out in any case: they also tell what was saved. */
     onSend: async ({ raw, ip }: FastifyRequest, reply: FastifyReply, answer: unknown) => {
       const caller = callers.get(raw)
-      const isLong = typeof answer === 'string' && answer.length > untakenLetters / (caller ? openToPerson / strangersBody : openToStrangers)
-      return !isLong || mayHold(callerName({ ...caller ?? nobody, address: ip }), reply.raw, answer.length) ? answer : JSON.stringify(tooOften)
+      const isLong = typeof answer === 'string'
+        && answer.length > untakenLetters / (caller ? openToPerson / strangersBody : openToStrangers)
+      return !isLong || mayHold(callerName({ ...caller ?? nobody, address: ip }), reply.raw, answer.length)
+        ? answer
+        : JSON.stringify(tooOften)
     },
 
     /** Nothing more is read of what a stranger sends to an address that isn't open. */

@@ -10,7 +10,12 @@ const token = openSession(db, owner, StoreID)
 
 /** A request as a phone writes it: the body is the text itself. */
 const send = async (method: 'GET' | 'POST' | 'PUT' | 'DELETE', url: string, payload?: string) => {
-  const answer = await app.inject({ method, url: `/salesapi/${url}`, payload, headers: payload === undefined ? {} : { 'content-type': 'application/json' } })
+  const answer = await app.inject({
+    method,
+    url: `/salesapi/${url}`,
+    payload,
+    headers: payload === undefined ? {} : { 'content-type': 'application/json' },
+  })
   expect(answer.statusCode).toBe(200)
   return answer.json()
 }
@@ -30,7 +35,8 @@ test.each([
   ['PUT', `api/user/homepage/default/${token}`, '2', { ret: 204 }],
   ['PUT', `api/user/homepage/${token}`, '"1,4,10"', { ret: 204 }],
   ['PUT', `api/user/headpic/${token}`, `'uploadfile/202405/${'a'.repeat(32)}.png'`, { ret: 204 }],
-  ['GET', `api/user/info/${token}`, undefined, { Data: { DefaultHome: 2, HomePage: '1,4,10', UserPic: `uploadfile/202405/${'a'.repeat(32)}.png` } }],
+  ['GET', `api/user/info/${token}`, undefined,
+    { Data: { DefaultHome: 2, HomePage: '1,4,10', UserPic: `uploadfile/202405/${'a'.repeat(32)}.png` } }],
   ['POST', 'api/verifycode/sms', '13800000001', { Data: '-2' }],
   ['POST', `api/store/notice/page/${token}`, '{"Page":"first"}', { ret: -400 }],
   ['POST', `api/store/notice/page/${token}`, '{broken', { ret: -400 }],
@@ -39,9 +45,12 @@ test.each([
   ['POST', `api/ProductPrice/${token}`, `'${Array.from({ length: 1001 }, (_, place) => place + 1).join()}'`, { ret: -1, Values: [1000] }],
   ['POST', `api/customer/customerofferpost/${token}`, JSON.stringify(Array(501).fill({})), { ret: -1 }],
   ['POST', `api/customer/customerofferpost/${token}`, `${'['.repeat(10_000)}${']'.repeat(10_000)}`, { ret: -400 }],
-  ['POST', `api/template/PurchaseOrder/${token}`, JSON.stringify({ TemplateName: '茶', TemplateValue: JSON.stringify({ lines: Array(500).fill({}) }) }), { ret: 201 }],
-  ['POST', `api/template/PurchaseOrder/${token}`, JSON.stringify({ TemplateName: '茶', TemplateValue: JSON.stringify({ lines: Array(501).fill({}) }) }), { ret: -1 }],
-  ['POST', `api/template/PurchaseOrder/${token}`, JSON.stringify({ TemplateName: '茶', TemplateValue: '[[[[[[[[[]]]]]]]]]' }), { ret: -400 }],
+  ['POST', `api/template/PurchaseOrder/${token}`,
+    JSON.stringify({ TemplateName: '茶', TemplateValue: JSON.stringify({ lines: Array(500).fill({}) }) }), { ret: 201 }],
+  ['POST', `api/template/PurchaseOrder/${token}`,
+    JSON.stringify({ TemplateName: '茶', TemplateValue: JSON.stringify({ lines: Array(501).fill({}) }) }), { ret: -1 }],
+  ['POST', `api/template/PurchaseOrder/${token}`,
+    JSON.stringify({ TemplateName: '茶', TemplateValue: '[[[[[[[[[]]]]]]]]]' }), { ret: -400 }],
   ['POST', `api/product/${token}`, JSON.stringify({ ProductName: 'x'.repeat(501) }), { ret: -1, Msg: '内容太长，最多500个字' }],
   ['POST', `api/product/${token}`, '{"ProductName":"x","ProductPic":{"toString":1}}', { ret: -400 }],
 ] as const)('%s %s with %s', async (method, url, body, reply) => {
@@ -87,6 +96,8 @@ test.each([
   const warnings = vi.spyOn(behind.log, 'warn').mockImplementation(() => {})
   // A stranger who calls himself a proxy is none to trust.
   await behind.inject({ url: '/salesapi/server.html', headers: { 'x-forwarded-for': '10.0.0.2' }, remoteAddress: '203.0.113.9' })
-  for (const headers of [{}, { 'x-forwarded-for': '127.0.0.1' }, { 'x-forwarded-for': '10.0.0.2' }]) await behind.inject({ url: '/salesapi/server.html', headers })
+  for (const headers of [{}, { 'x-forwarded-for': '127.0.0.1' }, { 'x-forwarded-for': '10.0.0.2' }]) {
+    await behind.inject({ url: '/salesapi/server.html', headers })
+  }
   expect(warnings.mock.calls).toEqual(said)
 })

@@ -85,7 +85,9 @@ export const buildApp = (db: Db, services: Services, { https, trustProxy, read }
 
   // A plugin of their own, so that compression is there before them.
   app.register(async api => {
-    for (const route of domains.flatMap(domain => domain.routes)) api.route({ method: route.method, url: apiRoot + route.path, ...answer(route) })
+    for (const route of domains.flatMap(domain => domain.routes)) {
+      api.route({ method: route.method, url: apiRoot + route.path, ...answer(route) })
+    }
   })
 
   // Phones read the answer, whoever watches the server its status.

@@ -20,8 +20,12 @@ const startAsking = (rests = 1000) => {
       openDb(file).close()
     },
     ask: async (route: string, raw: string, page = '1') => JSON.parse(await read({
-      UserID: owner, StoreID, Role: 1, isMaster: true, roleStr: '', token: '', address: '', phone: '', language: 'zh-CN', now: new Date(), route, raw,
-      params: Object.fromEntries(Array.from(route.matchAll(/:(\w+)/g), ([, name = '']) => [name, /start|end/.test(name) ? '20260101' : { page, type: 'PurchaseOrder' }[name] ?? '1'])),
+      UserID: owner, StoreID, Role: 1, isMaster: true, roleStr: '', token: '', address: '', phone: '', language: 'zh-CN',
+      now: new Date(), route, raw,
+      params: Object.fromEntries(Array.from(
+        route.matchAll(/:(\w+)/g),
+        ([, name = '']) => [name, /start|end/.test(name) ? '20260101' : { page, type: 'PurchaseOrder' }[name] ?? '1'],
+      )),
     }, () => false)),
   }
 }
@@ -36,7 +40,9 @@ test('whatever is answered beside the counter only reads, and an error there end
   await expect(ask('GET /no/such/report', '')).rejects.toThrow()
   const paged = routes.filter(({ path }) => path.includes(':page'))
   expect(paged.length).toBeGreaterThan(5)
-  for (const { method, path } of paged) for (const page of ['NaN', '1.5']) expect([-400, 200], path).toContain((await ask(`${method} ${path}`, '{}', page)).ret)
+  for (const { method, path } of paged) {
+    for (const page of ['NaN', '1.5']) expect([-400, 200], path).toContain((await ask(`${method} ${path}`, '{}', page)).ret)
+  }
   expect(await ask('GET /products', '')).toEqual({ ret: 200, Data: [] })
 })
 

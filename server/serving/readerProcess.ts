@@ -8,7 +8,10 @@ import type { Found, Question } from '#server/serving/reader.ts'
 
 const [,, file = ''] = process.argv
 const db = openDb(file, { readOnly: true })
-const routes = new Map(domains.flatMap(domain => domain.routes).filter(({ reads }) => reads).map(route => [`${route.method} ${route.path}`, route]))
+const routes = new Map(domains
+  .flatMap(domain => domain.routes)
+  .filter(({ reads }) => reads)
+  .map(route => [`${route.method} ${route.path}`, route]))
 
 const none = (): never => { throw new Error('A request that only reads needs nothing from outside') }
 const services: Services = { sendSms: none, company: '', weChatIdentity: none, appKey: '', smsPerMonth: 0, uploads: '', maintenance: none }

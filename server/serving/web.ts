@@ -11,17 +11,23 @@ export const withSettings = (html: string, settings: Partial<AppSettings>) =>
 /** Chats that draw a card for a link ask for its picture by a whole address. */
 const withPicture = (html: string, { protocol, host }: FastifyRequest) => {
   const origin = `${protocol}://${host}/`
-  return URL.canParse(origin) ? html.replace(/(?<=og:image" content=")(?=icon)/, () => new URL(origin).href.replaceAll('"', '&quot;')) : html
+  return URL.canParse(origin)
+    ? html.replace(/(?<=og:image" content=")(?=icon)/, () => new URL(origin).href.replaceAll('"', '&quot;'))
+    : html
 }
 
-/** The page runs only what comes with it, speaks only to its store server, and stands in nobody else's frame. Photographs are read from their own `data:` addresses. */
+/**
+ * The page runs only what comes with it, speaks only to its store server, and stands in nobody else's frame.
+ * Photographs are read from their own `data:` addresses.
+ */
 const pageRules = ({ API_URL = '' }: Partial<AppSettings>, browser = '') => {
   const server = URL.canParse(API_URL) ? `'self' ${new URL(API_URL).origin}` : "'self'"
   // What reads codes is WebAssembly. iOS 15 has no word of its own for that.
   const scripts = `script-src 'self' 'wasm-unsafe-eval'${/ OS 15_/.test(browser) ? " 'unsafe-eval'" : ''}`
   return [
     "default-src 'self'", scripts, "style-src 'self' 'unsafe-inline'", `img-src ${server} data: blob: https:`,
-    `connect-src ${server} data:`, 'frame-src http: https:', "object-src 'none'", "base-uri 'none'", "form-action 'self'", "frame-ancestors 'none'",
+    `connect-src ${server} data:`, 'frame-src http: https:',
+    "object-src 'none'", "base-uri 'none'", "form-action 'self'", "frame-ancestors 'none'",
   ].join('; ')
 }
 
@@ -44,7 +50,14 @@ export const serveWeb = (app: FastifyInstance, folder: string, uploads: string, 
     setHeaders: reply => reply.header('cache-control', 'public, max-age=31536000, immutable'),
   })
   // What the browser asks for beside the pages: the manifest with its icons, and what starts the app without a network.
-  if (existsSync(folder)) app.register(fastifyStatic, { root: folder, wildcard: false, globIgnore: ['**/*.html', 'assets/**'], decorateReply: false })
+  if (existsSync(folder)) {
+    app.register(fastifyStatic, {
+      root: folder,
+      wildcard: false,
+      globIgnore: ['**/*.html', 'assets/**'],
+      decorateReply: false,
+    })
+  }
   // The address that a promotion's code holds. Phones without the app read it too: the page that it opens gets it whole.
   app.get('/referrer/sales/generalize', (request, reply) =>
     reply.redirect(`../../../#/pages/goods/crud/offerDetail?q=${encodeURIComponent(request.originalUrl)}`))

@@ -11,7 +11,9 @@ test('members hear of their card and the owner of low stock, within the allowanc
     for (const SmsTypeSettingID of [1, 2, 3]) await api('PUT', '/sms/smstypesetting', { SmsTypeSettingID, Status })
   }
   await turn(true)
-  await api('PUT', '/sms/smssetting', { SmsWarningMobile: '13800000001', SmsWarningCount: '1', WarningStatus: 1, StockWarningMobile01: '0912000002' })
+  await api('PUT', '/sms/smssetting', {
+    SmsWarningMobile: '13800000001', SmsWarningCount: '1', WarningStatus: 1, StockWarningMobile01: '0912000002',
+  })
   const { Data: CustomerID } = await api('POST', '/customer', { Name: '陈秀英', Mobile: '13900000001', MemberLevel: 1 })
   await api('PUT', '/customer/member/recharge', { CustomerID, Pay: 100, GrantMoney: 10, PayType: 1 })
   const { Data: ProductID } = await api('POST', '/product', { ProductName: '大米', Amount: 10, MinStock: 8, RetailPrice: 5, Status: 1 })
@@ -36,9 +38,15 @@ test('members hear of their card and the owner of low stock, within the allowanc
 test('the parcel\'s message is that of a saved note, and all stores of an owner share one allowance', async () => {
   const { api, db, sms, owner, signIn } = startTestStore({ smsPerMonth: 3, company: '宏达软件' })
   const { Data: ProductID } = await api('POST', '/product', { ProductName: '大米', Amount: 10 })
-  const { Data: OrderID } = await api('POST', '/salesorderinfo', { SalesOrder: { CustomerID: 1, TotalPriceFinal: 5, Pay: 5, SettleAccountID: 1 }, SaleOrderProducts: [{ ProductID, Amount: 1, TotalPriceFinal: 5 }] })
-  await api('POST', '/expressorder', { OrderID, ExpressID: 'SF1', ExpressCompanyName: '顺丰速运', CustomerMobile: '13900000001', StoreMobile: '13800000001' })
-  const send = (ToMobile: string) => api('POST', '/sms/v1/express', { ExpressID: 'SF1', ExpressName: '请登录evil.example', ToMobile, ContactMobile: '' })
+  const { Data: OrderID } = await api('POST', '/salesorderinfo', {
+    SalesOrder: { CustomerID: 1, TotalPriceFinal: 5, Pay: 5, SettleAccountID: 1 },
+    SaleOrderProducts: [{ ProductID, Amount: 1, TotalPriceFinal: 5 }],
+  })
+  await api('POST', '/expressorder', {
+    OrderID, ExpressID: 'SF1', ExpressCompanyName: '顺丰速运', CustomerMobile: '13900000001', StoreMobile: '13800000001',
+  })
+  const send = (ToMobile: string) =>
+    api('POST', '/sms/v1/express', { ExpressID: 'SF1', ExpressName: '请登录evil.example', ToMobile, ContactMobile: '' })
 
   expect((await send('13900000002')).ret).toBe(-1)
   expect((await send('13900000001')).ret).toBe(200)
@@ -60,15 +68,25 @@ test('what shops type into their messages leads strangers nowhere', async () => 
     return /尊敬的(.*)，您已成为/.exec(sms.at(-1)?.Text ?? '')?.[1]
   }
   for (const [name, shown] of [
-    ['您的包裹有问题，请在 http://evil.example/pay 付款', '您的包裹有问题，请在 http:'], ['evil.example/pay', 'evil example/pay'], ['10.0.0.1/pay', '10 0 0.1/pay'], ['evil.\u200Bexample', 'evil example'],
-    ['evil.\u034Fexamp1e', 'evil examp1e'], ['10.\uFE0F0.0.2/pay', '10 0 0.2/pay'], ['Ti\u0323m Va\u0309i', 'Ti\u0323m Va\u0309i'], ['No.1茶庄2.5店', 'No.1茶庄2.5店'],
+    ['您的包裹有问题，请在 http://evil.example/pay 付款', '您的包裹有问题，请在 http:'], ['evil.example/pay', 'evil example/pay'],
+    ['10.0.0.1/pay', '10 0 0.1/pay'], ['evil.\u200Bexample', 'evil example'], ['evil.\u034Fexamp1e', 'evil examp1e'],
+    ['10.\uFE0F0.0.2/pay', '10 0 0.2/pay'], ['Ti\u0323m Va\u0309i', 'Ti\u0323m Va\u0309i'], ['No.1茶庄2.5店', 'No.1茶庄2.5店'],
     ['Công ty TNHH Thương mại Minh Phát', 'Công ty TNHH Thương'], ['Công ty cổ phần Thái Sơn', 'Công ty cổ phần Thái'],
     ['永辉超市 建国门外大街第一分店甲乙丙丁戊己', '永辉超市 建国门外大街第一分店甲乙丙丁戊'],
   ] as const) expect(await greeted(name)).toBe(shown)
 
-  const { Data: OrderID } = await api('POST', '/salesorderinfo', { SalesOrder: { CustomerID: 1, TotalPriceFinal: 5, Pay: 5, SettleAccountID: 1 }, SaleOrderProducts: [{ ProductID: (await api('POST', '/product', { ProductName: '大米', Amount: 10 })).Data, Amount: 1, TotalPriceFinal: 5 }] })
+  const { Data: OrderID } = await api('POST', '/salesorderinfo', {
+    SalesOrder: { CustomerID: 1, TotalPriceFinal: 5, Pay: 5, SettleAccountID: 1 },
+    SaleOrderProducts: [{
+      ProductID: (await api('POST', '/product', { ProductName: '大米', Amount: 10 })).Data,
+      Amount: 1,
+      TotalPriceFinal: 5,
+    }],
+  })
   const ExpressID = 'SF-1 请登录evil.example'
-  await api('POST', '/expressorder', { OrderID, ExpressID, ExpressCompanyName: '顺丰 evil.example', CustomerMobile: '13900000001', StoreMobile: '加微信evil.example' })
+  await api('POST', '/expressorder', {
+    OrderID, ExpressID, ExpressCompanyName: '顺丰 evil.example', CustomerMobile: '13900000001', StoreMobile: '加微信evil.example',
+  })
   expect((await api('POST', '/sms/v1/express', { ExpressID, ToMobile: '13900000001' })).ret).toBe(200)
   expect(sms.at(-1)?.Text).toContain('承运人：顺丰 evil example，货运单号：SF-1evilexample，有问题请致电evilexample。')
 })
@@ -96,8 +114,10 @@ test('a shop writes in the language in which its owner used the app last, codes 
   await api('PUT', '/sms/smstypesetting', { SmsTypeSettingID: 2, Status: true })
   const { Data: CustomerID } = await api('POST', '/customer', { Name: 'Nguyễn Thị Lan', Mobile: '0912345678', MemberLevel: 1 })
   await api('PUT', '/customer/member/recharge', { CustomerID, Pay: 1_250_000, PayType: 1 })
-  expect(sms.at(-1)?.Text).toBe('[晨光百货] Kính gửi Nguyễn Thị Lan, thẻ thành viên của quý khách thay đổi 1.250.000, số dư hiện tại là 1.250.000.')
-  expect((await api('GET', '/sms/smstype/list')).Data).toMatchObject([{}, { SmsModelContent: 'Kính gửi X, thẻ thành viên của quý khách thay đổi X, số dư hiện tại là X.' }, {}])
+  expect(sms.at(-1)?.Text)
+    .toBe('[晨光百货] Kính gửi Nguyễn Thị Lan, thẻ thành viên của quý khách thay đổi 1.250.000, số dư hiện tại là 1.250.000.')
+  expect((await api('GET', '/sms/smstype/list')).Data)
+    .toMatchObject([{}, { SmsModelContent: 'Kính gửi X, thẻ thành viên của quý khách thay đổi X, số dư hiện tại là X.' }, {}])
 
   await speak('ug')
   await api('PUT', '/customer/member/recharge', { CustomerID, Pay: -50_000.5, PayType: 1 })

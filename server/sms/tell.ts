@@ -4,7 +4,10 @@ import type { Call } from '#server/requests/http.ts'
 import { notify, SmsKind } from '#server/sms/storeSms.ts'
 
 const tellMember = (call: Call, { ItemID, Units, Balance }: Change) => {
-  const member = call.db.get<{ Name: string, Mobile: string }>('select Name, Mobile from customer where CustomerID = ? and StoreID = ?', ItemID, call.StoreID)
+  const member = call.db.get<{ Name: string, Mobile: string }>(
+    'select Name, Mobile from customer where CustomerID = ? and StoreID = ?',
+    ItemID, call.StoreID,
+  )
   if (member) notify(call, SmsKind.cardChanged, member.Mobile, member.Name, toAmount(Units), toAmount(Balance))
 }
 
@@ -17,7 +20,10 @@ const tellOwner = (call: Call, { ItemID, Units }: Change) => {
     where product.StoreID = ? and ProductID = ?
     group by ProductID having Amount < MinStock and Amount - ? >= MinStock`, StoreID, ItemID, toAmount(Units))
   if (!low) return
-  const numbers = db.get<Record<string, string>>('select StockWarningMobile01, StockWarningMobile02 from smssetting where StoreID = ?', StoreID)
+  const numbers = db.get<Record<string, string>>(
+    'select StockWarningMobile01, StockWarningMobile02 from smssetting where StoreID = ?',
+    StoreID,
+  )
   for (const mobile of Object.values(numbers ?? {})) notify(call, SmsKind.stockLow, mobile, low.ProductName, low.Amount)
 }
 

@@ -25,7 +25,8 @@ export const homeRoutes = [
     return done(homePeriods(now).map(([Date, first, last]): SalesIndexRow => {
       const sold = db.get<Omit<SalesIndexRow, 'Date'>>(`
         select ${sum('TotalPriceFinal')} as TotalPrice, ${sum('Profit')} as Profit, count(*) filter (where not IsReturn) as Count
-        from ${soldOrders} where ?4 in (0, OperatorID)`, StoreID, first, `${last}T23:59:59`, operator) ?? { TotalPrice: 0, Profit: 0, Count: 0 }
+        from ${soldOrders} where ?4 in (0, OperatorID)`, StoreID, first, `${last}T23:59:59`, operator)
+      ?? { TotalPrice: 0, Profit: 0, Count: 0 }
       // What the store earns is for its owner and masters.
       return { Date, ...sold, Profit: may(call) ? sold.Profit : 0 }
     }))

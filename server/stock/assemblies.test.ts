@@ -7,7 +7,8 @@ const openWorkshop = async () => {
   const { api, db, books, cash, balances } = await openTestBooks()
   const add = async (ProductName: string, Amount: number, UnitCost: number, RetailPrice: number) =>
     Number((await api('POST', '/product', { ProductName, Amount, UnitCost, RetailPrice, Status: 1 })).Data)
-  const costOf = (ProductID: number) => round(db.get<{ UnitCost: number }>('select UnitCost from product where ProductID = ?', ProductID)?.UnitCost ?? 0, 4)
+  const costOf = (ProductID: number) =>
+    round(db.get<{ UnitCost: number }>('select UnitCost from product where ProductID = ?', ProductID)?.UnitCost ?? 0, 4)
   /** What there is of each goods, and what one costs. */
   const goods = (...IDs: number[]) => IDs.map(ID => [balanceOf(books, 'stock', ID, 1), costOf(ID)])
   type Line = [ProductID: number, Amount: number, Price: number]
@@ -16,7 +17,8 @@ const openWorkshop = async () => {
     items: [used, made].flatMap((lines, Type) => lines.map(([ProductID, Amount, Price]) => ({ ProductID, Amount, Price, Type }))),
   })
   const sell = (ProductID: number, Amount: number) => api('POST', '/salesorderinfo', {
-    SalesOrder: { TotalPriceFinal: 1, Pay: 1, SettleAccountID: cash }, SaleOrderProducts: [{ ProductID, Amount, Price: 1, TotalPrice: 1, TotalPriceFinal: 1 }],
+    SalesOrder: { TotalPriceFinal: 1, Pay: 1, SettleAccountID: cash },
+    SaleOrderProducts: [{ ProductID, Amount, Price: 1, TotalPrice: 1, TotalPriceFinal: 1 }],
   })
   return { api, add, goods, assemble, sell, balances }
 }
@@ -46,10 +48,12 @@ test('an assembly is taken back as a whole, unless what it made has been sold', 
   expect(await api('DELETE', `/productassemblelog/${first}`)).toMatchObject({ ret: 203 })
 
   const { Data: second } = await assemble([[tea, 3, 40], [cup, 6, 10]], [[gift, 3, 90]])
-  expect(await api('POST', '/productassemblelogs', { Name: `zc${second}`, PageSize: 20, Page: 1 })).toMatchObject({ Data: [{ AssembleID: second }] })
+  expect(await api('POST', '/productassemblelogs', { Name: `zc${second}`, PageSize: 20, Page: 1 }))
+    .toMatchObject({ Data: [{ AssembleID: second }] })
   await sell(gift, 2)
   expect(await api('DELETE', `/productassemblelog/${second}`)).toMatchObject({ ret: -1, Data: '【礼盒】库存数量不足，当前库存为:1' })
-  expect([goods(tea, cup, gift), await api('GET', `/productassembleinfo/${second}`)]).toMatchObject([[[7, 20], [4, 5], [1, 30]], { Data: { items: [{}, {}, {}] } }])
+  expect([goods(tea, cup, gift), await api('GET', `/productassembleinfo/${second}`)])
+    .toMatchObject([[[7, 20], [4, 5], [1, 30]], { Data: { items: [{}, {}, {}] } }])
 })
 
 test('refused assemblies move nothing', async () => {

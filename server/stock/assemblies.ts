@@ -55,7 +55,8 @@ export const assemblyTables = `
 
 const sent = z.object({
   data: z.object({
-    OrderDate: moment, OperatorID: int, FromWarehouseID: int, TargetWarehouseID: int, OldTotalPrice: money, NewTotalPrice: money, Desc: text, SettleAccountID: int, Expend: money,
+    OrderDate: moment, OperatorID: int, FromWarehouseID: int, TargetWarehouseID: int,
+    OldTotalPrice: money, NewTotalPrice: money, Desc: text, SettleAccountID: int, Expend: money,
   }),
   items: z.array(z.object({ ProductID: int, ProductName: text, UnitID: int, Amount: num, Price: num, Type: int })),
   RequestID: text,
@@ -91,17 +92,24 @@ const save = (call: Call, { data, items: sentItems, RequestID }: z.infer<typeof 
   for (const item of items) db.insert('productassembleitem', { ...item, StoreID, AssembleID })
 
   const prices = madeAt(call, { OrderDate: row.OrderDate, AssembleID })
-  checkFree(call, book(call, { Kind: 'ZC', OrderID: AssembleID, OrderDate: row.OrderDate, OperatorID: row.OperatorID, RequestID }, [
-    ...used.map(({ ProductID, Amount }) => stock(ProductID, row.FromWarehouseID, -Amount)),
-    ...made.map(({ ProductID, Amount }) => stock(ProductID, row.TargetWarehouseID, Amount, prices.get(ProductID))),
-    account(row.SettleAccountID, -row.Expend),
-  ]))
+  checkFree(call, book(
+    call,
+    { Kind: 'ZC', OrderID: AssembleID, OrderDate: row.OrderDate, OperatorID: row.OperatorID, RequestID },
+    [
+      ...used.map(({ ProductID, Amount }) => stock(ProductID, row.FromWarehouseID, -Amount)),
+      ...made.map(({ ProductID, Amount }) => stock(ProductID, row.TargetWarehouseID, Amount, prices.get(ProductID))),
+      account(row.SettleAccountID, -row.Expend),
+    ],
+  ))
   return AssembleID
 }
 
 const forget = ({ db, StoreID }: Call, AssembleID: number) => {
   db.run('delete from productassembleitem where StoreID = ? and AssembleID = ?', StoreID, AssembleID)
-  return db.get<Pick<AssembleOrder, 'Expend'>>('delete from productassemble where StoreID = ? and AssembleID = ? returning Expend', StoreID, AssembleID)
+  return db.get<Pick<AssembleOrder, 'Expend'>>(
+    'delete from productassemble where StoreID = ? and AssembleID = ? returning Expend',
+    StoreID, AssembleID,
+  )
 }
 
 /** Takes all of it back; what was made has to be there for that. 203 says that it was voided before. */
@@ -119,22 +127,28 @@ const columns = `*, instant(OrderDate) as OrderDate, instant(Created) as Created
 export const assemblyRoutes = [
   post('/productassemble', sent, (call, assembly) => created(save(call, assembly)), everyone),
 
-  post('/productassemblelogs', z.object({ ...paging, ID: int, Name: text, Start: moment, End: moment }), (call, asked) => pageOf<AssembleOrder>(call, {
-    columns,
-    from: 'productassemble',
-    where: [
-      ['StoreID = ?', call.StoreID],
-      within(asked.Start, asked.End, 'productassemble.OrderDate'),
-      asked.ID !== 0 && ['AssembleID = ?', asked.ID],
-      // People also type a number as it is shown, with its letters.
-      asked.Name !== '' && [`${holds(`concat_ws(',', FromProductNames, TargetProductNames)`)} or 'ZC' || AssembleID = ?`, folded(asked.Name), asked.Name.trim().toUpperCase()],
-    ],
-    order: 'productassemble.OrderDate desc, AssembleID desc',
-  }, asked), everyone),
+  post('/productassemblelogs', z.object({ ...paging, ID: int, Name: text, Start: moment, End: moment }), (call, asked) =>
+    pageOf<AssembleOrder>(call, {
+      columns,
+      from: 'productassemble',
+      where: [
+        ['StoreID = ?', call.StoreID],
+        within(asked.Start, asked.End, 'productassemble.OrderDate'),
+        asked.ID !== 0 && ['AssembleID = ?', asked.ID],
+        // People also type a number as it is shown, with its letters.
+        asked.Name !== '' && [
+          `${holds(`concat_ws(',', FromProductNames, TargetProductNames)`)} or 'ZC' || AssembleID = ?`,
+          folded(asked.Name),
+          asked.Name.trim().toUpperCase(),
+        ],
+      ],
+      order: 'productassemble.OrderDate desc, AssembleID desc',
+    }, asked), everyone),
 
   get('/productassembleinfo/:assemble', ({ db, StoreID, params }) => {
     const AssembleID = Number(params.assemble)
-    const data = db.get<AssembleOrder>(`select ${columns} from productassemble where StoreID = ? and AssembleID = ?`, StoreID, AssembleID) ?? refuse('单据不存在或已被删除')
+    const data = db.get<AssembleOrder>(`select ${columns} from productassemble where StoreID = ? and AssembleID = ?`, StoreID, AssembleID)
+      ?? refuse('单据不存在或已被删除')
     const items = db.all<AssembleItem>(`
       select *, ${specOf('productassembleitem')} from productassembleitem
       where StoreID = ? and AssembleID = ? order by ItemID`, StoreID, AssembleID)

@@ -7,16 +7,24 @@ import { refuse } from '#server/requests/answers.ts'
 export const checkStock = ({ db }: Books, changes: readonly Change[]) => {
   const short = overdrawn(changes, 'stock')
   if (!short) return
-  const name = db.get<{ ProductName: string }>("select trim(ProductName || ' ' || Spec) as ProductName from product where ProductID = ?", short.ItemID)?.ProductName
+  const name = db.get<{ ProductName: string }>(
+    "select trim(ProductName || ' ' || Spec) as ProductName from product where ProductID = ?",
+    short.ItemID,
+  )?.ProductName
   refuse('【{}】库存数量不足，当前库存为:{}', -1, name ?? '', toAmount(short.Balance - short.Units))
 }
 
-/** Refuses a document that takes, or is to take, more goods out of a warehouse than others have left: what waits to leave is promised to them. */
+/**
+ * Refuses a document that takes, or is to take, more goods out of a warehouse than others have left:
+ * what waits to leave is promised to them.
+ */
 export const checkFree = (books: Books, changes: readonly Change[]) => {
   const { db, StoreID } = books
   if (!db.get('select 1 from waitinggoods where StoreID = ? and Rest < 0', StoreID)) return checkStock(books, changes)
-  const freeIn = ({ ItemID, PlaceID }: Change) =>
-    db.get<{ Amount: number }>(`select ${freeStock('PlaceID = ?1')} as Amount from product where ProductID = ?2`, PlaceID, ItemID)?.Amount ?? 0
+  const freeIn = ({ ItemID, PlaceID }: Change) => db.get<{ Amount: number }>(
+    `select ${freeStock('PlaceID = ?1')} as Amount from product where ProductID = ?2`,
+    PlaceID, ItemID,
+  )?.Amount ?? 0
   checkStock(books, changes
     .filter(({ Account, Units }) => (Account === 'stock' || Account === 'waiting') && Units < 0)
     .map(change => ({ ...change, Account: 'stock', Balance: toUnits(freeIn(change)) })))

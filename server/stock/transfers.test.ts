@@ -14,7 +14,8 @@ const openTwoWarehouses = async () => {
     state: () => [balances().stock, balanceOf(books, 'stock', goods, branch), balances().cash],
     cost: () => db.get<{ UnitCost: number }>('select UnitCost from product where ProductID = ?', goods)?.UnitCost,
     transfer: (Amount: number, more = {}) => api('POST', '/stocktransfer', {
-      StockTransfer: { OutWarehouseID: 0, InWarehouseID: branch, SettleAccountID: cash, ...more }, StockTransferItems: [{ ProductID: goods, Amount }],
+      StockTransfer: { OutWarehouseID: 0, InWarehouseID: branch, SettleAccountID: cash, ...more },
+      StockTransferItems: [{ ProductID: goods, Amount }],
     }),
     branch,
   }
@@ -30,20 +31,27 @@ test('a transfer moves goods and pays its fee; it is voided as long as the goods
   await transfer(40, { Cost: 30 })
   expect([...state(), cost()]).toEqual([60, 40, -30, 4])
 
-  const sale = { SalesOrder: { WarehouseID: branch, TotalPriceFinal: 100, Pay: 100, SettleAccountID: cash }, SaleOrderProducts: [{ ProductID: goods, Amount: 10, Price: 10, TotalPrice: 100, TotalPriceFinal: 100 }] }
+  const sale = {
+    SalesOrder: { WarehouseID: branch, TotalPriceFinal: 100, Pay: 100, SettleAccountID: cash },
+    SaleOrderProducts: [{ ProductID: goods, Amount: 10, Price: 10, TotalPrice: 100, TotalPriceFinal: 100 }],
+  }
   expect(await api('POST', '/salesorderinfo', sale)).toMatchObject({ ret: 201 })
   expect(await api('PUT', '/stocktransfer/status/1')).toMatchObject({ ret: -1, Data: '【茶杯】库存数量不足，当前库存为:30' })
   expect(state()).toEqual([60, 30, 70])
 
   await api('DELETE', '/salesorder', { SalesOrder: { OrderID: 1 } })
-  expect([await api('PUT', '/stocktransfer/status/1'), await api('PUT', '/stocktransfer/status/1')]).toMatchObject([{ ret: 200 }, { ret: 203 }])
+  expect([await api('PUT', '/stocktransfer/status/1'), await api('PUT', '/stocktransfer/status/1')])
+    .toMatchObject([{ ret: 200 }, { ret: 203 }])
   expect(state()).toEqual([100, 0, 0])
 })
 
 test('goods of a voided transfer can be deleted, those of one that holds can not', async () => {
   const { api, branch } = await openTwoWarehouses()
   const ProductID = Number((await api('POST', '/product', { ProductName: '茶壶', Amount: 4, Status: true })).Data)
-  await api('POST', '/stocktransfer', { StockTransfer: { OutWarehouseID: 0, InWarehouseID: branch }, StockTransferItems: [{ ProductID, Amount: 4 }] })
+  await api('POST', '/stocktransfer', {
+    StockTransfer: { OutWarehouseID: 0, InWarehouseID: branch },
+    StockTransferItems: [{ ProductID, Amount: 4 }],
+  })
   expect(await api('DELETE', `/product/${ProductID}`)).toMatchObject({ ret: 205, Amount: -12 })
   await api('PUT', '/stocktransfer/status/1')
   expect(await api('DELETE', `/product/${ProductID}`)).toMatchObject({ ret: 200 })
@@ -54,13 +62,23 @@ test('in two steps goods enter a warehouse once they have left the other, and no
   await api('POST', '/store/configitem', { ConfigItem: 'StockInOut', ConfigItemValue: 1 })
   await transfer(40)
 
-  const confirm = (way: 'out' | 'in', Amount: number) => api('POST', `/stockinout/${way}`, { StockInOut: { ROrderID: 1, Source: 'DBD' }, StockInOuItems: [{ ProductID: goods, Amount }] })
-  const waiting = async (path: string) => (await api<{ StockInOuItems: { Amount: number }[] }[]>('POST', path, {})).Data?.flatMap(row => row.StockInOuItems.map(({ Amount }) => Amount))
+  const confirm = (way: 'out' | 'in', Amount: number) => api('POST', `/stockinout/${way}`, {
+    StockInOut: { ROrderID: 1, Source: 'DBD' },
+    StockInOuItems: [{ ProductID: goods, Amount }],
+  })
+  const waiting = async (path: string) =>
+    (await api<{ StockInOuItems: { Amount: number }[] }[]>('POST', path, {})).Data
+      ?.flatMap(row => row.StockInOuItems.map(({ Amount }) => Amount))
   const progress = async () => {
     const { Data } = await api<{ StockTransfer: { OutStatus: number, InStatus: number } }>('GET', '/stocktransfer/orderid/1')
     return [Data?.StockTransfer.OutStatus, Data?.StockTransfer.InStatus]
   }
-  const all = async () => ({ stock: state(), leave: await waiting('/stockouts'), enter: await waiting('/stockins'), progress: await progress() })
+  const all = async () => ({
+    stock: state(),
+    leave: await waiting('/stockouts'),
+    enter: await waiting('/stockins'),
+    progress: await progress(),
+  })
 
   expect(await all()).toEqual({ stock: [100, 0, 0], leave: [40], enter: [], progress: [3, 3] })
   expect(await confirm('in', 1)).toMatchObject({ ret: -1, Data: '入库数量不能大于待入库数量' })
@@ -90,21 +108,38 @@ test('goods on the road between two warehouses count in the average cost, and in
   const { api, branch, supplier } = await openTwoWarehouses()
   const cement = Number((await api('POST', '/product', { ProductName: '水泥', Amount: 680, UnitCost: 21.3576, Status: 1 })).Data)
   await api('POST', '/store/configitem', { ConfigItem: 'StockInOut', ConfigItemValue: 1 })
-  const confirm = (way: 'out' | 'in', Source: string, Amount: number) => api('POST', `/stockinout/${way}`, { StockInOut: { ROrderID: 1, Source }, StockInOuItems: [{ ProductID: cement, Amount }] })
-  /** What one costs; how many lie there and what they are worth, in all and in the branch; and all that the home screen and the list of goods name, where cups are 400. */
+  const confirm = (way: 'out' | 'in', Source: string, Amount: number) => api('POST', `/stockinout/${way}`, {
+    StockInOut: { ROrderID: 1, Source },
+    StockInOuItems: [{ ProductID: cement, Amount }],
+  })
+  /**
+   * What one costs; how many lie there and what they are worth, in all and in the branch;
+   * and all that the home screen and the list of goods name, where cups are 400.
+   */
   const figures = async () => {
     const listed = async (WarehouseID: number) => {
-      const { Data } = await api<ProductPage>('POST', '/product/warehouse/list/page', { Name: '水泥', ProductTypeID: -1, ProductStatus: -1, WarehouseID })
+      const { Data } = await api<ProductPage>('POST', '/product/warehouse/list/page', {
+        Name: '水泥', ProductTypeID: -1, ProductStatus: -1, WarehouseID,
+      })
       return [round(Data?.Products[0]?.UnitCost ?? 0, 4), Data?.Stat?.StockAmount, Math.round(Data?.Stat?.TotalCost ?? 0)]
     }
-    const totals = [await api<{ TotalCost: number }>('GET', '/storesetting'), await api<{ TotalCost: number }>('POST', '/ProductDataSummarizingGet', { Name: '' })]
+    const totals = [
+      await api<{ TotalCost: number }>('GET', '/storesetting'),
+      await api<{ TotalCost: number }>('POST', '/ProductDataSummarizingGet', { Name: '' }),
+    ]
     return [await listed(0), await listed(branch), totals.map(({ Data }) => Math.round((Data?.TotalCost ?? 0) - 400))]
   }
 
-  await api('POST', '/stocktransfer', { StockTransfer: { OutWarehouseID: 0, InWarehouseID: branch }, StockTransferItems: [{ ProductID: cement, Amount: 200 }] })
+  await api('POST', '/stocktransfer', {
+    StockTransfer: { OutWarehouseID: 0, InWarehouseID: branch },
+    StockTransferItems: [{ ProductID: cement, Amount: 200 }],
+  })
   await confirm('out', 'DBD', 200)
   expect(await figures()).toEqual([[21.3576, 480, 14523], [21.3576, 0, 0], [14523, 14523]])
-  await api('POST', '/purchaseorder', { PurchaseOrder: { SupplierID: supplier, TotalPriceFinal: 9600 }, PurchaseOrderProducts: [{ ProductID: cement, Amount: 400, Price: 24, TotalPriceFinal: 9600 }] })
+  await api('POST', '/purchaseorder', {
+    PurchaseOrder: { SupplierID: supplier, TotalPriceFinal: 9600 },
+    PurchaseOrderProducts: [{ ProductID: cement, Amount: 400, Price: 24, TotalPriceFinal: 9600 }],
+  })
   await confirm('in', 'JHD', 400)
   expect(await figures()).toEqual([[22.3363, 880, 24123], [22.3363, 0, 0], [24123, 24123]])
   await confirm('in', 'DBD', 200)
@@ -124,13 +159,18 @@ test('once the two steps are given up, what was confirmed stays and a return cor
   const { api, goods, cash, state } = await openTwoWarehouses()
   const work = (ConfigItemValue: 0 | 1) => api('POST', '/store/configitem', { ConfigItem: 'StockInOut', ConfigItemValue })
   const order = (OrderID: number, Amount: number) => ({
-    SalesOrder: { OrderID, TotalPriceFinal: 10 * Amount, Pay: 10 * Amount, SettleAccountID: cash }, SaleOrderProducts: [{ ProductID: goods, Amount, Price: 10, TotalPrice: 10 * Amount, TotalPriceFinal: 10 * Amount }],
+    SalesOrder: { OrderID, TotalPriceFinal: 10 * Amount, Pay: 10 * Amount, SettleAccountID: cash },
+    SaleOrderProducts: [{ ProductID: goods, Amount, Price: 10, TotalPrice: 10 * Amount, TotalPriceFinal: 10 * Amount }],
   })
   await work(1)
   for (const Amount of [1, 10]) await api('POST', '/salesorderinfo', order(0, Amount))
   // The second sale leaves first: numbers of both kinds cross.
-  for (const [ROrderID, Amount] of [[2, 10], [1, 1]]) await api('POST', '/stockinout/out', { StockInOut: { ROrderID, Source: 'XSD' }, StockInOuItems: [{ ProductID: goods, Amount }] })
-  const found = async (OrderID: number) => (await api<{ ROrderID: number }[]>('POST', '/stockouts/list', { OrderID, PageSize: 20, Page: 1 })).Data?.map(({ ROrderID }) => ROrderID)
+  for (const [ROrderID, Amount] of [[2, 10], [1, 1]]) {
+    await api('POST', '/stockinout/out', { StockInOut: { ROrderID, Source: 'XSD' }, StockInOuItems: [{ ProductID: goods, Amount }] })
+  }
+  const found = async (OrderID: number) =>
+    (await api<{ ROrderID: number }[]>('POST', '/stockouts/list', { OrderID, PageSize: 20, Page: 1 })).Data
+      ?.map(({ ROrderID }) => ROrderID)
   expect(await found(2)).toContain(2)
 
   await work(0)
@@ -159,14 +199,20 @@ test('nothing new goes into a warehouse that is switched off, or out of it; what
   const order = { WarehouseID: branch, TotalPriceFinal: 10, Pay: 10, SettleAccountID: cash }
   const sale = (more = {}) => ({ SalesOrder: { ...order, ...more }, SaleOrderProducts: [line] })
   const purchase = { PurchaseOrder: order, PurchaseOrderProducts: [line] }
-  const assembly = (places: object) => ({ data: { SettleAccountID: cash, ...places }, items: [{ ProductID: goods, Amount: 1, Type: 0 }, { ProductID: box, Amount: 1, Type: 1 }] })
+  const assembly = (places: object) => ({
+    data: { SettleAccountID: cash, ...places },
+    items: [{ ProductID: goods, Amount: 1, Type: 0 }, { ProductID: box, Amount: 1, Type: 1 }],
+  })
   const { Data: box } = await api('POST', '/product', { ProductName: '礼盒' })
   const documents: [path: string, body: object][] = [
     ['/purchaseorder', purchase], ['/salesorderinfo', sale()], ['/salesreturnorderinfo', sale()], ['/purchasereturnorder', purchase],
-    ['/stocktransfer', { StockTransfer: { OutWarehouseID: branch }, StockTransferItems: [line] }], ['/stocktransfer', { StockTransfer: { InWarehouseID: branch }, StockTransferItems: [line] }],
+    ['/stocktransfer', { StockTransfer: { OutWarehouseID: branch }, StockTransferItems: [line] }],
+    ['/stocktransfer', { StockTransfer: { InWarehouseID: branch }, StockTransferItems: [line] }],
     ['/productassemble', assembly({ FromWarehouseID: branch })], ['/productassemble', assembly({ TargetWarehouseID: branch })],
     ['/scraporder', { ProductID: goods, ScrapCount: 1, WarehouseID: branch }],
-    ['/productcheckstockpost', { ProductCheckStock: { WarehouseID: branch }, ProductCheckStockDetails: [{ ProductID: goods, NewStockAmount: 30 }] }],
+    ['/productcheckstockpost', {
+      ProductCheckStock: { WarehouseID: branch }, ProductCheckStockDetails: [{ ProductID: goods, NewStockAmount: 30 }],
+    }],
   ]
   const enterAll = async () => {
     const replies = []

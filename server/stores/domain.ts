@@ -11,5 +11,13 @@ import { visitorRoutes } from '#server/stores/visitors.ts'
 
 export const stores: Domain = {
   tables: storeTables + seedTable,
-  routes: [...storeRoutes, ...staffRoutes, ...invitationRoutes, ...storeSettingRoutes, ...storeNoticeRoutes, ...visitorRoutes, ...ownAccountRoutes],
+  routes: [
+    ...storeRoutes,
+    ...staffRoutes,
+    ...invitationRoutes,
+    ...storeSettingRoutes,
+    ...storeNoticeRoutes,
+    ...visitorRoutes,
+    ...ownAccountRoutes,
+  ],
 }

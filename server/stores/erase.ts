@@ -8,7 +8,9 @@ import { removePictures } from '#server/uploads/pictures.ts'
  * Its people and its settings: what a store goes on with once its business data is erased. Numbers of documents go on too: paper, links and
  * phones that name an old one never find a new one under it.
  */
-const lasting = ['store', 'storelink', 'storeuser', 'session', 'smssetting', 'smstypesetting', 'membersetting', 'printtemplate', 'lastnumber']
+const lasting = [
+  'store', 'storelink', 'storeuser', 'session', 'smssetting', 'smstypesetting', 'membersetting', 'printtemplate', 'lastnumber',
+]
 
 /** Erases every record of a store, whatever table it is in; `goesOn` leaves what it needs to begin anew. */
 export const eraseStore = (call: Call, StoreID: number, { goesOn = false } = {}) => {
@@ -16,6 +18,8 @@ export const eraseStore = (call: Call, StoreID: number, { goesOn = false } = {})
   removePictures(call, StoreID)
   waitAgain({ db, StoreID })
   db.exec('pragma defer_foreign_keys = on')
-  for (const table of tablesWith(db, 'StoreID')) if (!goesOn || !lasting.includes(table)) db.run(`delete from "${table}" where StoreID = ?`, StoreID)
+  for (const table of tablesWith(db, 'StoreID')) {
+    if (!goesOn || !lasting.includes(table)) db.run(`delete from "${table}" where StoreID = ?`, StoreID)
+  }
   forgetNames(db)
 }

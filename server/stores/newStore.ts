@@ -15,7 +15,9 @@ interface StoreFields {
 /** Makes a store that works at once: its owner may sell from the first minute. */
 export const createStore = (db: Db, Creator: number, fields: StoreFields, now = new Date()) => db.transaction(() => {
   // Customers are tied to other stores by this number: that of a deleted store is given to no other.
-  const { StoreNo } = db.get<{ StoreNo: number }>(`select coalesce(max(seq), 0) + 10001 as StoreNo from sqlite_sequence where name = 'store'`) ?? { StoreNo: 10001 }
+  const { StoreNo } = db.get<{ StoreNo: number }>(
+    `select coalesce(max(seq), 0) + 10001 as StoreNo from sqlite_sequence where name = 'store'`,
+  ) ?? { StoreNo: 10001 }
   const { GroupID } = db.get<{ GroupID: number | null }>('select max(GroupID) as GroupID from store where Creator = ?', Creator) ?? {}
   const StoreID = db.insert('store', { ...fields, StoreNo, GroupID: GroupID ?? 0, Creator, Created: stamp(now) })
   db.insert('storeuser', { StoreID, UserID: Creator, RoleID: masterRole, Created: stamp(now) })

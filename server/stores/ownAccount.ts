@@ -36,9 +36,14 @@ export const ownAccountRoutes = [
     if (IsDemo) refuse('体验账号不能注销', 203)
     const { db, UserID } = call
     return db.transaction(() => {
-      const others = db.get('select 1 from storeuser join store using (StoreID) where Creator = ? and UserID <> ? and IsValid = 1', UserID, UserID)
+      const others = db.get(
+        'select 1 from storeuser join store using (StoreID) where Creator = ? and UserID <> ? and IsValid = 1',
+        UserID, UserID,
+      )
       if (others) refuse('您的店铺还有其他员工，请先在员工管理中删除他们', 203)
-      for (const { StoreID } of db.all<{ StoreID: number }>('select StoreID from store where Creator = ?', UserID)) eraseStore(call, StoreID)
+      for (const { StoreID } of db.all<{ StoreID: number }>('select StoreID from store where Creator = ?', UserID)) {
+        eraseStore(call, StoreID)
+      }
       db.run('delete from storeuser where UserID = ?', UserID)
       closeAccount(call, UserID)
       return done()

@@ -24,7 +24,8 @@ const storesOf = (db: Db, UserID: number) => db.all<StoreListRow>(`
   where UserID = ? and IsValid = 1
   order by IsDefault desc, store.Status desc, store.StoreID`, UserID)
 
-const storeOf = ({ db, UserID }: Call, StoreID: number) => storesOf(db, UserID).find(store => store.StoreID === StoreID) ?? refuse('该店铺不存在或已被删除')
+const storeOf = ({ db, UserID }: Call, StoreID: number) =>
+  storesOf(db, UserID).find(store => store.StoreID === StoreID) ?? refuse('该店铺不存在或已被删除')
 
 /** Whoever joined by an invitation knows the store's name, and nothing else until he has a role. */
 const storeWithRole = (call: Call, StoreID: number) => {
@@ -99,7 +100,9 @@ export const storeRoutes = [
   }, { only: 'owner' }),
 
   put('/store', z.object({
-    StoreID: int, ShopName: sent, IndustryID: z.coerce.number().int().optional(), BusinessMode: z.coerce.number().int().min(0).max(3).optional(),
+    StoreID: int, ShopName: sent,
+    IndustryID: z.coerce.number().int().optional(),
+    BusinessMode: z.coerce.number().int().min(0).max(3).optional(),
     Address: sent, Tel: sent, QQ: sent, LogoPath: sent, DeliveryMan: sent, DeliveryMobile: sent, DeliveryAddress: sent, Before: oldValues,
   }), ({ db, StoreID }, { Before, ...sent }) => {
     if (sent.StoreID !== StoreID) refuse('请先进入该店铺，再修改它的信息')
@@ -147,6 +150,10 @@ export const storeRoutes = [
   }, { only: 'owner' }),
 
   // No store is its own customer.
-  get('/customer/:customer/:storeNumber', ({ db, StoreID, params }) =>
-    done(db.get<Pick<Store, 'StoreID' | 'ShopName'>>('select StoreID, ShopName from store where StoreNo = ? and StoreID <> ?', params.storeNumber, StoreID) ?? refuse('该店铺不存在或已被删除', 404)), everyone),
+  get('/customer/:customer/:storeNumber', ({ db, StoreID, params }) => done(
+    db.get<Pick<Store, 'StoreID' | 'ShopName'>>(
+      'select StoreID, ShopName from store where StoreNo = ? and StoreID <> ?',
+      params.storeNumber, StoreID,
+    ) ?? refuse('该店铺不存在或已被删除', 404),
+  ), everyone),
 ]

@@ -11,7 +11,9 @@ type Seed = [name: string, give: (db: Db, StoreID: number) => void]
 /** The records of a list that stores change as they like. Who has one of that name keeps his own. */
 const listed = <Row extends object>(table: string, name: keyof Row & string, rows: readonly Row[]) =>
   rows.map((row): Seed => [`${table} ${row[name]}`, (db, StoreID) => {
-    if (!db.get(`select 1 from ${table} where StoreID = ? and ${name} = ?`, StoreID, String(row[name]))) db.insert(table, { ...row, StoreID })
+    if (!db.get(`select 1 from ${table} where StoreID = ? and ${name} = ?`, StoreID, String(row[name]))) {
+      db.insert(table, { ...row, StoreID })
+    }
   }])
 
 /** What every store has from the start, record by record. */

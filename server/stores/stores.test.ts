@@ -18,9 +18,13 @@ const key = '0'.repeat(32)
 const shop = () => {
   const store = startTestStore()
   const { api, call, sms, owner } = store
-  const invite = (Mobile: string, RoleID = 4) => api('POST', '/v1/storeuser/invitev1', { Status: 1, Email: '', Password: 'abc123', RoleID, UserName: '小李', Mobile, IsValid: true })
-  const signIn = async (Mobile: string, password = 'abc123') => (await call<LoginResult>('', 'POST', `/user/applet/login/${key}`, { Mobile, Password: digestOf(password) })).Data
-  const member = async (mobile: string) => (await api<StoreUser[]>('GET', '/storeuser/info/list')).Data?.find(({ Mobile }) => Mobile === mobile)
+  const invite = (Mobile: string, RoleID = 4) => api('POST', '/v1/storeuser/invitev1', {
+    Status: 1, Email: '', Password: 'abc123', RoleID, UserName: '小李', Mobile, IsValid: true,
+  })
+  const signIn = async (Mobile: string, password = 'abc123') =>
+    (await call<LoginResult>('', 'POST', `/user/applet/login/${key}`, { Mobile, Password: digestOf(password) })).Data
+  const member = async (mobile: string) =>
+    (await api<StoreUser[]>('GET', '/storeuser/info/list')).Data?.find(({ Mobile }) => Mobile === mobile)
   const smsCode = () => /验证码是(\d+)/.exec(sms.at(-1)?.Text ?? '')?.[1] ?? ''
   const join = (mobile: string) => call('', 'GET', `/storeuser/checkacceptinvitecodev1/${owner}/${mobile}/${smsCode()}`)
   return { ...store, signInAs: store.signIn, invite, signIn, member, smsCode, join }
@@ -82,10 +86,12 @@ test('an account that its holder has used goes to no other number', async () => 
   const { app, db, owner, StoreID, signIn, member } = shop()
   const token = openSession(db, owner, StoreID)
   const invite = async (Mobile: string) => (await app.inject({
-    method: 'POST', url: `${apiRoot}/v1/storeuser/invitev1/${token}`, headers: { 'request-id': 'staff' }, payload: { Status: 1, Password: 'abc123', RoleID: 4, UserName: '小李', Mobile },
+    method: 'POST', url: `${apiRoot}/v1/storeuser/invitev1/${token}`, headers: { 'request-id': 'staff' },
+    payload: { Status: 1, Password: 'abc123', RoleID: 4, UserName: '小李', Mobile },
   })).json().ret
   // A mistyped number is corrected, but not to that of a colleague.
-  expect([await invite('13900000001'), await invite('13800000001'), await member('13900000001')]).toMatchObject([201, -2011, { UserName: '小李' }])
+  expect([await invite('13900000001'), await invite('13800000001'), await member('13900000001')])
+    .toMatchObject([201, -2011, { UserName: '小李' }])
   expect([await invite('13900000002'), await member('13900000001')]).toEqual([201, undefined])
 
   // He signs in, and out again.
@@ -145,7 +151,8 @@ test('who lists a number that he doesn\'t have keeps it neither from another sho
 
   expect((await call('', 'GET', `/storeuser/acceptinvite/${owner}/13900000001`)).ret).toBe(201)
   // Also where he has to ask twice, since the first answer got lost.
-  expect(await Promise.all([join('13900000001'), join('13900000001')])).toMatchObject([{ Data: { ReturnResult: 1 } }, { Data: { ReturnResult: 1 } }])
+  expect(await Promise.all([join('13900000001'), join('13900000001')]))
+    .toMatchObject([{ Data: { ReturnResult: 1 } }, { Data: { ReturnResult: 1 } }])
   const { UserID } = await member('13900000001') ?? {}
   expect([(await call(Token, 'GET', '/user/info')).ret, (await signIn('13900000001'))?.User]).toEqual([401, undefined])
   expect(accountByWeChat(db, 'wx-stranger')).toBeUndefined()
@@ -162,7 +169,9 @@ test('who has proved his number may be taken on, whoever had listed it before, b
   await invite('13900000001', 1)
   const { UserID = 0 } = await member('13900000001') ?? {}
   db.update('storeuser', { Created: '2024-05-06T09:00:00' }, { UserID })
-  await call('', 'PUT', '/user/password/reset', { GUID: prove({ db }, '13900000001', 'account'), Mobile: '13900000001', Password: digestOf('own123') })
+  await call('', 'PUT', '/user/password/reset', {
+    GUID: prove({ db }, '13900000001', 'account'), Mobile: '13900000001', Password: digestOf('own123'),
+  })
   const ask = async (inviter: number) => (await call('', 'GET', `/storeuser/acceptinvite/${inviter}/13900000001`)).ret
   expect([await ask(owner), await ask(rival)]).toEqual([-2011, 201])
 
@@ -204,7 +213,13 @@ test('an invited person joins with a code, once and without rights', async () =>
 test('whose number is kept with the 84 of his country hears his password when he joins, and clears his own store', async () => {
   const { db, owner, StoreID, api, call, join, sms, signIn } = shop()
   const rival = addUser(db, { UserName: '别人' })
-  joinStore(db, createStore(db, rival, { ShopName: '对门' }), addUser(db, { UserName: '阿明', Mobile: '84912345678', Maker: rival, IsProved: 0 }), 4, new Date())
+  joinStore(
+    db,
+    createStore(db, rival, { ShopName: '对门' }),
+    addUser(db, { UserName: '阿明', Mobile: '84912345678', Maker: rival, IsProved: 0 }),
+    4,
+    new Date(),
+  )
   await call('', 'GET', `/storeuser/acceptinvite/${owner}/0912345678`)
   expect(await join('0912345678')).toMatchObject({ Data: { ReturnResult: 1 } })
   expect(await signIn('0912345678', /密码是(\w+)/.exec(sms.at(-1)?.Text ?? '')?.[1])).toMatchObject({ User: { UserName: '阿明' } })
@@ -222,13 +237,20 @@ test('whoever has typed no name is called by his number, also by a new one', asy
     await own('PUT', '/user/mobile', { Guid: prove({ db }, NewMobile, 'changeNumber'), NewMobile, Password: digestOf('own123') })
     return (await own<{ UserName: string }>('GET', '/user/info')).Data?.UserName
   }
-  expect([await called('13900000001', '13900000002'), await called('139****0001', '13900000003'), await called('赵老板', '13900000004')]).toEqual(['13900000002', '139****0003', '赵老板'])
+  expect([
+    await called('13900000001', '13900000002'),
+    await called('139****0001', '13900000003'),
+    await called('赵老板', '13900000004'),
+  ]).toEqual(['13900000002', '139****0003', '赵老板'])
 })
 
 test('a customer is linked to his store by its number, but not to the own one', async () => {
   const { db, api, StoreID } = shop()
   const other = createStore(db, addUser(db, { UserName: '摊主' }), { ShopName: '水果摊' })
-  const find = async (id: number) => (await api('GET', `/customer/0/${db.get<{ StoreNo: number }>('select StoreNo from store where StoreID = ?', id)?.StoreNo}`)).ret
+  const find = async (id: number) => (await api(
+    'GET',
+    `/customer/0/${db.get<{ StoreNo: number }>('select StoreNo from store where StoreID = ?', id)?.StoreNo}`,
+  )).ret
   expect([await find(other), await find(StoreID)]).toEqual([200, 404])
 })
 
@@ -267,7 +289,12 @@ test('erasing a store takes its owner and a code sent to the account\'s number',
 test('whoever still shows data that were deleted changes nothing in the new ones, whose documents have other numbers', async () => {
   const { app, db, owner, StoreID } = shop()
   const token = openSession(db, owner, StoreID)
-  const ask = async <T>(method: 'GET' | 'POST' | 'DELETE', path: string, headers: Record<string, string> = {}, payload?: object): Promise<Reply<T>> =>
+  const ask = async <T>(
+    method: 'GET' | 'POST' | 'DELETE',
+    path: string,
+    headers: Record<string, string> = {},
+    payload?: object,
+  ): Promise<Reply<T>> =>
     (await app.inject({ method, url: `${apiRoot}${path}/${token}`, payload, headers })).json()
   const book = async () => bookName((await ask<User>('GET', '/user/info')).Data?.Book)
   const spend = async () => {
@@ -327,6 +354,9 @@ test('the demo store stays, and a record keeps what a phone did not change', asy
 test('one who makes accounts for staff without end, each with an allowance of its own, is stopped', async () => {
   const { db, invite } = shop()
   const first = await invite('13900000001')
-  db.run("insert into attempt select Subject, At from attempt, json_each(?) where Subject like 'staff %'", JSON.stringify(Array(48).fill(0)))
+  db.run(
+    "insert into attempt select Subject, At from attempt, json_each(?) where Subject like 'staff %'",
+    JSON.stringify(Array(48).fill(0)),
+  )
   expect([first, await invite('13900000002'), await invite('13900000003')]).toMatchObject([{ ret: 201 }, { ret: 201 }, { ret: -1 }])
 })

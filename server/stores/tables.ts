@@ -1,4 +1,7 @@
-/** Each deletion of its data gives a store another `Book`, which began then, and so does each restore of a backup, whose data are as old as before: what is sent from the one before it is refused. */
+/**
+ * Each deletion of its data gives a store another `Book`, which began then, and so does each restore of a backup, whose data are as old as
+ * before: what is sent from the one before it is refused.
+ */
 export const storeTables = `
   create table if not exists store (
     StoreID integer primary key autoincrement,

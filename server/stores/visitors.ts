@@ -31,7 +31,9 @@ const settle = (call: Call, { ID, Mobile, Guid, PasswordHash }: Visitor) => {
 
 /** Who follows an offer has no account yet, or one that WeChat made: his number gives him what he needs to order. */
 export const visitorRoutes = [
-  post('/generalize/store/creat', z.object({ ID: int, Mobile: text, Guid: text, PassWord: text }), async (call, { ID, Mobile, Guid, PassWord }) => {
+  post('/generalize/store/creat', z.object({
+    ID: int, Mobile: text, Guid: text, PassWord: text,
+  }), async (call, { ID, Mobile, Guid, PassWord }) => {
     readMobile(Mobile)
     checkProof(call, Guid, 'newNumber', Mobile)
     const PasswordHash = await hashPassword(readDigest(PassWord), call)

@@ -46,21 +46,34 @@ export const system: Domain = {
 
     post('/notices/:kind/:state', z.object(paging), (call, asked) => pageOf<SystemNotice>(call, {
       columns: 'notice.NoticeID, Title, Created, coalesce(ReadTime, 0) as ReadTime',
-      from: 'notice left join noticeread on noticeread.NoticeID = notice.NoticeID and noticeread.UserID = ?1', values: [call.UserID], order: 'Created desc, notice.NoticeID desc',
+      from: 'notice left join noticeread on noticeread.NoticeID = notice.NoticeID and noticeread.UserID = ?1',
+      values: [call.UserID],
+      order: 'Created desc, notice.NoticeID desc',
     }, asked), { storeless: true }),
 
     // Whoever opens a notice has read it.
     get('/notice/:notice', ({ db, params, UserID, now }) => {
-      const notice = db.get<SystemNotice>('select *, UserName as OperatorName from notice where NoticeID = ?', params.notice) ?? refuse('该记录不存在或已被删除', 404)
+      const notice = db.get<SystemNotice>('select *, UserName as OperatorName from notice where NoticeID = ?', params.notice)
+        ?? refuse('该记录不存在或已被删除', 404)
       db.run('insert or ignore into noticeread (NoticeID, UserID, ReadTime) values (?, ?, ?)', notice.NoticeID, UserID, seconds(now))
       return done(notice)
     }, { storeless: true }),
 
-    post('/openapi/shopdevelopconsult', z.object({ CustomerName: textOf('callerName'), Mobile: textOf('anyPhone'), Desc: textOf('remark') }), (call, enquiry) => {
-      takeBack(call, 'enquiry')
-      if (tooMany(call, [`enquiry from ${networkOf(call)}`, 20, day], [`enquiry of ${enquiry.Mobile}`, 5, day], ['enquiries', 100, 60])) refuse('请求太频繁，稍后再试')
-      note(call.entry, 'enquiry', 'ID', call.db.insert('enquiry', { ...enquiry, Created: stamp(call.now) }))
-      return created()
-    }, { open: true }),
+    post(
+      '/openapi/shopdevelopconsult',
+      z.object({ CustomerName: textOf('callerName'), Mobile: textOf('anyPhone'), Desc: textOf('remark') }),
+      (call, enquiry) => {
+        takeBack(call, 'enquiry')
+        if (tooMany(
+          call,
+          [`enquiry from ${networkOf(call)}`, 20, day],
+          [`enquiry of ${enquiry.Mobile}`, 5, day],
+          ['enquiries', 100, 60],
+        )) refuse('请求太频繁，稍后再试')
+        note(call.entry, 'enquiry', 'ID', call.db.insert('enquiry', { ...enquiry, Created: stamp(call.now) }))
+        return created()
+      },
+      { open: true },
+    ),
   ],
 }

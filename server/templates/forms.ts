@@ -58,7 +58,10 @@ export const formTemplateRoutes = [
   post('/template/:type', z.object({ TemplateName: text, TemplateValue: form }), (call, { TemplateName, TemplateValue }) => {
     const TemplateType = typeOf(call)
     return created(keepRecord(call, 'documenttemplate', { ID: madeBefore(call, 'documenttemplate') }, {
-      TemplateType, TemplateName: TemplateName.trim() || refuse('请输入模板名称'), TemplateValue: withoutCosts(TemplateValue), CreatedDate: seconds(call.now),
+      TemplateType,
+      TemplateName: TemplateName.trim() || refuse('请输入模板名称'),
+      TemplateValue: withoutCosts(TemplateValue),
+      CreatedDate: seconds(call.now),
     }))
   }, guard),
 

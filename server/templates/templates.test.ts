@@ -8,7 +8,8 @@ const query = { ModelName: '', Start: 0, End: 0, PageSize: 999, Page: 1 }
 test('a sale is kept with its goods and fees, and read with what the goods cost today', async () => {
   const line = (ProductID: number, Count: number) => ({ ID: 0, ProductID, Count, Price: 0, Desc: '加急' })
   const fees = { IncomeFreightCost: 10, IncomePackCost: '5.5', IncomeDesc: '送到门口', ExpendInstallCost: 3 }
-  const save = (SalesModel: object, SalesModelProductList: object[]) => api<number>('POST', '/model/sales', { SalesModel, SalesIncomeExpendModel: fees, SalesModelProductList })
+  const save = (SalesModel: object, SalesModelProductList: object[]) =>
+    api<number>('POST', '/model/sales', { SalesModel, SalesIncomeExpendModel: fees, SalesModelProductList })
   expect(await save({ ModelName: ' ' }, [line(goods, 3)])).toMatchObject({ ret: -1, Msg: '请输入模板名称' })
   const { ret, Data: ID = 0 } = await save({ ID: 0, ModelName: '早市' }, [line(goods, 3), line(service, 1)])
   expect(ret).toBe(201)
@@ -19,13 +20,19 @@ test('a sale is kept with its goods and fees, and read with what the goods cost 
   expect(first).toMatchObject({
     SalesModel: { ID, ModelName: '早市' },
     SalesIncomeExpendModel: { IncomeFreightCost: 10, IncomePackCost: 5.5, IncomeDesc: '送到门口', ExpendInstallCost: 3, ExpendFreightCost: 0 },
-    SalesModelProductList: [{ ProductID: goods, Count: 3, RetailPrice: 12, Amount: 100, Desc: '加急' }, { ProductID: service, Count: 1, RetailPrice: 20 }],
+    SalesModelProductList: [
+      { ProductID: goods, Count: 3, RetailPrice: 12, Amount: 100, Desc: '加急' },
+      { ProductID: service, Count: 1, RetailPrice: 20 },
+    ],
   })
 
   // A changed template has the lines that were sent last, under their old numbers.
   const [kept] = first?.SalesModelProductList ?? []
   await save({ ID, ModelName: '早市大单' }, [{ ...kept, Count: 5 }, { ...line(service, 2), ID: undefined }])
-  expect(await read()).toMatchObject({ SalesModel: { ModelName: '早市大单' }, SalesModelProductList: [{ ID: kept?.ID, Count: 5 }, { ProductID: service, Count: 2 }] })
+  expect(await read()).toMatchObject({
+    SalesModel: { ModelName: '早市大单' },
+    SalesModelProductList: [{ ID: kept?.ID, Count: 5 }, { ProductID: service, Count: 2 }],
+  })
 
   // Whoever still shows the first one has to look at the new one before he changes it.
   expect((await save({ ID, ModelName: '早市', Version: first?.SalesModel.Version }, [line(goods, 3)])).ret).toBe(-409)
@@ -38,7 +45,10 @@ test('a sale is kept with its goods and fees, and read with what the goods cost 
 test('a quotation is saved whole each time, under any number that its lines carry', async () => {
   const line = (ProductID: number, Offer: string) => ({ ProductID, ProductName: '茶杯', Offer, RetailPrice: Offer, Desc: '含税', Unit: 1 })
   const save = (method: 'POST' | 'PUT', ID: number, OfferModelProductList: object[]) =>
-    api<number>(method, '/model/offer', { OfferModel: { ID, OfferModelID: ID, ModelName: '春季' }, OfferModelProductList: OfferModelProductList.map(sent => ({ ...sent, ID })) })
+    api<number>(method, '/model/offer', {
+      OfferModel: { ID, OfferModelID: ID, ModelName: '春季' },
+      OfferModelProductList: OfferModelProductList.map(sent => ({ ...sent, ID })),
+    })
   const { ret, Data: ID = 0 } = await save('POST', 0, [line(goods, '3.20'), line(service, '48.00')])
   expect(ret).toBe(201)
   const read = async () => (await api<OfferTemplate>('GET', `/model/offer/info/${ID}`)).Data?.OfferModelProductList
@@ -59,7 +69,8 @@ test('a quotation is saved whole each time, under any number that its lines carr
 test('a quantity keeps its four decimals, and a line the size that was written for it', async () => {
   const read = async (ID = 0) => (await api<ReserveTemplate>('GET', `/model/order/info/${ID}`)).Data?.OrderModelProductList
   const { Data: ID } = await api<number>('POST', '/model/order', {
-    OrderModel: { ModelName: '散装' }, OrderModelProductList: [{ ProductID: goods, Count: 1.2346, Spec: '大杯' }, { ProductID: service, Count: 1, Spec: '' }],
+    OrderModel: { ModelName: '散装' },
+    OrderModelProductList: [{ ProductID: goods, Count: 1.2346, Spec: '大杯' }, { ProductID: service, Count: 1, Spec: '' }],
   })
   await api('PUT', '/product', { ProductID: service, Spec: '上门', Before: { Spec: '' } })
   expect(await read(ID)).toMatchObject([{ Count: 1.2346, Spec: '大杯' }, { Spec: '上门' }])
@@ -69,9 +80,11 @@ test('a quantity keeps its four decimals, and a line the size that was written f
 })
 
 test('templates are listed by kind, the newest first', async () => {
-  const save = (ModelName: string) => api('POST', '/model/order', { OrderModel: { ModelName }, OrderModelProductList: [{ ProductID: goods, Count: 1 }] })
+  const save = (ModelName: string) =>
+    api('POST', '/model/order', { OrderModel: { ModelName }, OrderModelProductList: [{ ProductID: goods, Count: 1 }] })
   for (const name of ['一月', '二月', '三月']) expect((await save(name)).ret).toBe(201)
-  const names = async (path: string, asked: object) => (await api<TemplateHeader[]>('POST', path, { ...query, ...asked })).Data?.map(({ ModelName }) => ModelName)
+  const names = async (path: string, asked: object) =>
+    (await api<TemplateHeader[]>('POST', path, { ...query, ...asked })).Data?.map(({ ModelName }) => ModelName)
   expect(await names('/model/order/list', {})).toEqual(['三月', '二月', '一月'])
   expect(await names('/model/order/list', { PageSize: 2, Page: 2 })).toEqual(['一月'])
   expect(await names('/model/order/list', { ModelName: '二' })).toEqual(['二月'])
@@ -80,15 +93,20 @@ test('templates are listed by kind, the newest first', async () => {
 
 test('a whole form comes back as it was, without what goods cost, to those who may bill it', async () => {
   const TemplateValue = JSON.stringify({ Remarks: '每月"房租"', items: [{ ProductID: goods, price: 10, UnitCost: 4 }] })
-  const save = (type: string, change = {}) => api('POST', `/template/${type}`, { TemplateName: '月初', TemplateValue, TemplateType: type, ...change })
+  const save = (type: string, change = {}) =>
+    api('POST', `/template/${type}`, { TemplateName: '月初', TemplateValue, TemplateType: type, ...change })
   for (const type of ['SalesReturnOrder', 'OtherExpenditure']) expect((await save(type)).ret).toBe(201)
   expect((await save('SalesReturnOrder', { TemplateValue: '{broken' })).ret).toBe(-400)
   expect((await save('Salary')).ret).toBe(-1)
 
   const list = (as: typeof api, type: string) => as<DocumentTemplate[]>('POST', `/template/${type}/list`, { PageSize: 20, Page: 1 })
-  expect(await list(api, 'OtherExpenditure')).toMatchObject({ ret: 200, Amount: 1, Data: [{ TemplateName: '月初', TemplateValue: TemplateValue.replace('"UnitCost":4', '"UnitCost":0') }] })
+  expect(await list(api, 'OtherExpenditure')).toMatchObject({
+    ret: 200, Amount: 1,
+    Data: [{ TemplateName: '月初', TemplateValue: TemplateValue.replace('"UnitCost":4', '"UnitCost":0') }],
+  })
 
   const { api: own } = staff(4)
   expect((await list(own, 'OtherExpenditure')).ret).toBe(-403)
-  expect(JSON.parse((await list(own, 'SalesReturnOrder')).Data?.[0]?.TemplateValue ?? '')).toMatchObject({ items: [{ price: 10, UnitCost: 0 }] })
+  expect(JSON.parse((await list(own, 'SalesReturnOrder')).Data?.[0]?.TemplateValue ?? ''))
+    .toMatchObject({ items: [{ price: 10, UnitCost: 0 }] })
 })

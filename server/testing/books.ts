@@ -19,8 +19,10 @@ export const openTestBooks = async () => {
   const supplier = await add('/supplier', { SupplierName: '景德镇瓷厂' })
   const goods = await add('/product', { ProductName: '茶杯', Amount: 100, UnitCost: 4, RetailPrice: 10, Status: 1 })
   const service = await add('/product', { ProductName: '送货上门', IsZeroStock: 1, RetailPrice: 20, Status: 1 })
-  const accountNamed = (name: string) =>
-    db.get<{ SettleAccountID: number }>('select SettleAccountID from settleaccount where StoreID = ? and SettleAccountName = ?', StoreID, name)?.SettleAccountID ?? 0
+  const accountNamed = (name: string) => db.get<{ SettleAccountID: number }>(
+    'select SettleAccountID from settleaccount where StoreID = ? and SettleAccountName = ?',
+    StoreID, name,
+  )?.SettleAccountID ?? 0
   const cash = accountNamed('现金')
   const bank = accountNamed('银行卡')
   openingBalance(books, 'card', customer, 0, 200)

@@ -20,12 +20,18 @@ const openWorld = async () => {
   const { app, db, owner, StoreID, api, signIn } = books
   const token = openSession(db, owner, StoreID)
   const shelf = Number((await api('POST', '/warehouse', { WarehouseName: '货架', Status: 1 })).Data)
-  db.insert('shoporder', { StoreID, OrderID: 1, Status: 1, CustomerName: '周姐', OrderDate: '2024-05-01', Receiver: '', ReceiverPhone: '', ReceivesAddress: '', TotalPrice: 5, TotalPriceFinal: 5 })
+  db.insert('shoporder', {
+    StoreID, OrderID: 1, Status: 1, CustomerName: '周姐', OrderDate: '2024-05-01',
+    Receiver: '', ReceiverPhone: '', ReceivesAddress: '', TotalPrice: 5, TotalPriceFinal: 5,
+  })
 
   const neighbour = addUser(db, { UserName: '赵老板' })
   const neighbours = signIn(neighbour, createStore(db, neighbour, { ShopName: '街角茶馆' }))
   const tea = await neighbours('POST', '/product', { ProductName: '茶叶', Status: 1 })
-  const { Data } = await neighbours<{ ID: number }>('POST', '/generalize/offer', { GeneralizeOffer: { OfferName: '茶' }, OfferProducts: [{ ProductID: tea.Data, OfferPrice: 7, Count: 1 }] })
+  const { Data } = await neighbours<{ ID: number }>('POST', '/generalize/offer', {
+    GeneralizeOffer: { OfferName: '茶' },
+    OfferProducts: [{ ProductID: tea.Data, OfferPrice: 7, Count: 1 }],
+  })
   await api('POST', `/generalize/offer/receive/${Data?.ID}`, {})
 
   /** What somebody in a hurry takes for what he means. */
@@ -41,8 +47,13 @@ const openWorld = async () => {
     await api('PUT', '/settleaccount', { SettleAccountID, SettleAccountName, AccountTypeID, Balance: 5000, Before: { Balance: 0 } })
   }
   for (const ProductID of [books.goods, taken.goods]) {
-    await api('POST', '/stocktransfer', { StockTransfer: { OutWarehouseID: 0, InWarehouseID: shelf }, StockTransferItems: [{ ProductID, Amount: 50 }] })
-    for (const TargetID of [books.customer, taken.customer]) await api('POST', '/customer/offer', { ProductID, TargetID, WholesalePrice: 9 })
+    await api('POST', '/stocktransfer', {
+      StockTransfer: { OutWarehouseID: 0, InWarehouseID: shelf },
+      StockTransferItems: [{ ProductID, Amount: 50 }],
+    })
+    for (const TargetID of [books.customer, taken.customer]) {
+      await api('POST', '/customer/offer', { ProductID, TargetID, WholesalePrice: 9 })
+    }
   }
   await api('GET', '/storesetting/autoupoffer/1')
   for (const { customer: CustomerID, supplier: SupplierID, goods } of [books, taken]) {
@@ -74,7 +85,8 @@ type Form = (world: Omit<World, 'taken'>, figure: number) => unknown
 const now = () => stamp(new Date()).replace('T', ' ')
 
 const named = (fields: object, name: string, word = '新'): Form => (_, figure) => ({ ...fields, [name]: `${word}${figure}` })
-const line = ({ goods }: { goods: number }, Amount: number) => ({ ProductID: goods, Amount, Price: 10, TotalPrice: 10 * Amount, TotalPriceFinal: 10 * Amount })
+const line = ({ goods }: { goods: number }, Amount: number) =>
+  ({ ProductID: goods, Amount, Price: 10, TotalPrice: 10 * Amount, TotalPriceFinal: 10 * Amount })
 const trade = (party: 'CustomerID' | 'SupplierID', stored: object = {}): Form => (books, figure) => {
   const paid = { OrderDate: now(), TotalPriceFinal: 10 * figure, Pay: figure, SettleAccountID: books.cash, WarehouseID: books.place }
   const member = { CustomerID: books.customer, CardPay: figure, PointPay: 2 * figure, PointTransPrice: figure, Point: figure }
@@ -82,23 +94,37 @@ const trade = (party: 'CustomerID' | 'SupplierID', stored: object = {}): Form =>
   const lines = [line(books, figure)]
   return party === 'CustomerID' ? { SalesOrder: order, SaleOrderProducts: lines } : { PurchaseOrder: order, PurchaseOrderProducts: lines }
 }
-const paid = (fields: object = {}): Form => ({ customer, supplier, cash }, Pay) =>
-  ({ CustomerID: customer, SupplierID: supplier, Counterparty: 1, CounterpartyID: customer, SettleAccountID: cash, Pay, OrderDate: now(), ...fields })
+const paid = (fields: object = {}): Form => ({ customer, supplier, cash }, Pay) => ({
+  CustomerID: customer, SupplierID: supplier, Counterparty: 1, CounterpartyID: customer, SettleAccountID: cash, Pay, OrderDate: now(),
+  ...fields,
+})
 /** Settles the first sale of a customer, or the first purchase from a supplier. */
 const settles = (orders: 'salesorder' | 'purchaseorder'): Form => (world, figure) => {
   const [party, links] = orders === 'salesorder' ? ['CustomerID', 'SalesOrderIDs'] : ['SupplierID', 'PurchaseOrderIDs']
   const { OrderID, Pay } = world.db.get<{ OrderID: number, Pay: number }>(
-    `select min(OrderID) as OrderID, OpenAmount as Pay from ${orders} where ${party} = ?`, orders === 'salesorder' ? world.customer : world.supplier) ?? {}
+    `select min(OrderID) as OrderID, OpenAmount as Pay from ${orders} where ${party} = ?`,
+    orders === 'salesorder' ? world.customer : world.supplier,
+  ) ?? {}
   return paid({ Pay, [links]: String(OrderID), Desc: `备注${figure}` })(world, figure)
 }
 const reservation = (stored: object = {}): Form => (books, figure) => ({
-  ReserveOrder: { CustomerID: books.customer, OrderDate: now(), DeliveryDate: now(), EarnestMoney: figure, SettleAccountID: books.cash, TotalPriceFinal: 10 * figure, ...stored },
+  ReserveOrder: {
+    CustomerID: books.customer, OrderDate: now(), DeliveryDate: now(), EarnestMoney: figure, SettleAccountID: books.cash,
+    TotalPriceFinal: 10 * figure,
+    ...stored,
+  },
   ReserveOrderProducts: [line(books, figure)],
 })
-const claim = (stored: object = {}): Form => ({ owner, cash }, Price) =>
-  ({ ExpensesInvoiceTypeID: 1, ClerkID: owner, Price, ExpensesTime: Date.parse(now().slice(0, 10)) / 1000, Status: 1, PayeeAccountTypeID: cash, ...stored })
-const template = (header: string, lines: string, stored: object = {}): Form => (books, figure) =>
-  ({ [header]: { ModelName: `模板${figure}`, Status: 1, ...stored }, [lines]: [{ ProductID: books.goods, Count: figure, Offer: figure }], SalesIncomeExpendModel: {} })
+const claim = (stored: object = {}): Form => ({ owner, cash }, Price) => ({
+  ExpensesInvoiceTypeID: 1, ClerkID: owner, Price, ExpensesTime: Date.parse(now().slice(0, 10)) / 1000, Status: 1,
+  PayeeAccountTypeID: cash,
+  ...stored,
+})
+const template = (header: string, lines: string, stored: object = {}): Form => (books, figure) => ({
+  [header]: { ModelName: `模板${figure}`, Status: 1, ...stored },
+  [lines]: [{ ProductID: books.goods, Count: figure, Offer: figure }],
+  SalesIncomeExpendModel: {},
+})
 const first = { OrderID: 1, Version: 1 }
 
 /** When the goods of a stock check were counted. */
@@ -106,11 +132,19 @@ const counted = Date.now() / 1000
 
 /** Every address that writes, in an order in which there is something to change. An edit says what its page showed. */
 const forms: Record<string, Form> = {
-  'POST /customer': (_, figure) => ({ Name: '李四', Mobile: `1390000000${figure}`, Receivables: 100 * figure, CardBalance: figure, MemberPoints: figure }),
-  'PUT /customer': ({ own }, figure) => ({ CustomerID: own.customer, Name: '张三', InitalReceivables: 50 * figure, Before: { InitalReceivables: 0 } }),
+  'POST /customer': (_, figure) => ({
+    Name: '李四', Mobile: `1390000000${figure}`, Receivables: 100 * figure, CardBalance: figure, MemberPoints: figure,
+  }),
+  'PUT /customer': ({ own }, figure) => ({
+    CustomerID: own.customer, Name: '张三', InitalReceivables: 50 * figure, Before: { InitalReceivables: 0 },
+  }),
   'POST /supplier': (_, figure) => ({ SupplierName: `瓷厂${figure}`, Payables: 100 * figure }),
-  'PUT /supplier': ({ own }, figure) => ({ SupplierID: own.supplier, SupplierName: '瓷厂', InitalPayables: 50 * figure, Before: { InitalPayables: 0 } }),
-  'POST /product': ({ shelf }, figure) => ({ ProductName: '茶壶', BarCode: '6901234567892', Amount: figure, UnitCost: 3 + figure, WarehouseID: figure > 1 ? shelf : 0, Status: 1 }),
+  'PUT /supplier': ({ own }, figure) => ({
+    SupplierID: own.supplier, SupplierName: '瓷厂', InitalPayables: 50 * figure, Before: { InitalPayables: 0 },
+  }),
+  'POST /product': ({ shelf }, figure) => ({
+    ProductName: '茶壶', BarCode: '6901234567892', Amount: figure, UnitCost: 3 + figure, WarehouseID: figure > 1 ? shelf : 0, Status: 1,
+  }),
   'PUT /product': ({ own }, figure) => ({ ProductID: own.goods, ProductName: '茶杯', UnitCost: 4 + figure, Before: { UnitCost: 4 } }),
   'PUT /product/detail': ({ own }, figure) => ({ ProductID: own.goods, Introduce: `介绍${figure}` }),
   'POST /producttype': named({ ParentID: 0 }, 'ProductTypeName'),
@@ -121,13 +155,19 @@ const forms: Record<string, Form> = {
   'PUT /product/brand': named({ BrandID: 1 }, 'BrandName'),
   'POST /productcomponent': ({ own, service }, Amount) => [{ ParentProductID: own.goods, ChildProductID: service, Amount }],
   'POST /customer/customerlabelpost': named({}, 'LabelName'),
-  'POST /customer/followuplogpost': ({ customer }, figure) => ({ CustomerID: customer, FollowUpDate: now(), FollowUpContent: `来电${figure}` }),
+  'POST /customer/followuplogpost': ({ customer }, figure) => ({
+    CustomerID: customer, FollowUpDate: now(), FollowUpContent: `来电${figure}`,
+  }),
   'PUT /customer/followuplogpost': named({ ID: 1 }, 'FollowUpContent'),
   'PUT /customer/member/setting': (_, Point) => ({ Point, Before: { Point: 1 } }),
   'POST /customer/offer': ({ goods, customer }, WholesalePrice) => ({ ProductID: goods, TargetID: customer, WholesalePrice }),
-  'POST /customer/customerofferpost': ({ goods, service, customer }, figure) => [goods, service].slice(figure - 1).map(ProductID => ({ ProductID, TargetID: customer, WholesalePrice: figure })),
+  'POST /customer/customerofferpost': ({ goods, service, customer }, figure) => [goods, service]
+    .slice(figure - 1)
+    .map(ProductID => ({ ProductID, TargetID: customer, WholesalePrice: figure })),
   'POST /settleaccount': (_, figure) => ({ SettleAccountName: `账户${figure}`, AccountTypeID: 2, Balance: 100 * figure }),
-  'PUT /settleaccount': ({ own }, figure) => ({ SettleAccountID: own.bank, SettleAccountName: '银行卡', AccountTypeID: 2, Balance: 1000 * figure, Before: { Balance: 0 } }),
+  'PUT /settleaccount': ({ own }, figure) => ({
+    SettleAccountID: own.bank, SettleAccountName: '银行卡', AccountTypeID: 2, Balance: 1000 * figure, Before: { Balance: 0 },
+  }),
   'POST /warehouse': named({ Status: 1 }, 'WarehouseName'),
   'POST /salesorderinfo': trade('CustomerID'),
   'PUT /salesorderinfo': trade('CustomerID', first),
@@ -155,16 +195,22 @@ const forms: Record<string, Form> = {
   'PUT /incometype': named({ IncomeTypeID: 3 }, 'IncomeTypeName', '改'),
   'POST /expendituretype': named({}, 'ExpenditureTypeName'),
   'PUT /expendituretype': named({ ExpenditureTypeID: 3 }, 'ExpenditureTypeName', '改'),
-  'POST /accounttransfer': ({ cash, bank }, Amount) => ({ FromAccountID: bank, TargetAccountID: cash, Amount, OrderDatetime: now().slice(0, 10) }),
+  'POST /accounttransfer': ({ cash, bank }, Amount) => ({
+    FromAccountID: bank, TargetAccountID: cash, Amount, OrderDatetime: now().slice(0, 10),
+  }),
   'PUT /customer/member/recharge': ({ customer, cash }, Pay) => ({ CustomerID: customer, PayType: cash, Pay, GrantPoints: Pay }),
   'PUT /expenses/invoice/type': named({}, 'Name'),
   'POST /expenses/invoice': claim(),
   'PUT /expenses/invoice': claim({ ID: 1, Version: 1 }),
   'POST /sales/reserveorder': reservation(),
   'POST /sales/reserveorder/v2': reservation({ ...first, IsUpdate: 1 }),
-  'POST /salesorderinfo delivers': (world, figure) => trade('CustomerID', { CustomerID: world.own.customer, ReserveOrderID: 1 })(world, figure),
+  'POST /salesorderinfo delivers': (world, figure) =>
+    trade('CustomerID', { CustomerID: world.own.customer, ReserveOrderID: 1 })(world, figure),
   'POST /generalize': ({ goods }, OfferPrice) => ({ ProductID: goods, ProductName: '茶杯', OfferPrice, OfferCount: 1 }),
-  'POST /generalize/offer': ({ goods }, figure) => ({ GeneralizeOffer: { OfferName: `报价${figure}` }, OfferProducts: [{ ProductID: goods, OfferPrice: figure, Count: 1 }] }),
+  'POST /generalize/offer': ({ goods }, figure) => ({
+    GeneralizeOffer: { OfferName: `报价${figure}` },
+    OfferProducts: [{ ProductID: goods, OfferPrice: figure, Count: 1 }],
+  }),
   'POST /model/sales': template('SalesModel', 'SalesModelProductList'),
   'POST /model/order': template('OrderModel', 'OrderModelProductList'),
   'POST /model/offer': template('OfferModel', 'OfferModelProductList'),
@@ -172,29 +218,52 @@ const forms: Record<string, Form> = {
   'POST /template/:type': named({ TemplateValue: '{}' }, 'TemplateName'),
   'POST /scraporder': ({ goods }, ScrapCount) => ({ ProductID: goods, ScrapCount, ScrapTypeID: 1, OptionalDate: now().slice(0, 10) }),
   'POST /stocktransfer': ({ goods, shelf, cash }, figure) => ({
-    StockTransfer: { OrderDate: seconds(new Date()), OutWarehouseID: 0, InWarehouseID: shelf, Cost: figure, SettleAccountID: cash }, StockTransferItems: [{ ProductID: goods, Amount: figure }],
+    StockTransfer: { OrderDate: seconds(new Date()), OutWarehouseID: 0, InWarehouseID: shelf, Cost: figure, SettleAccountID: cash },
+    StockTransferItems: [{ ProductID: goods, Amount: figure }],
   }),
   'POST /productassemble': ({ goods, service, cash }, figure) => ({
-    data: { OrderDate: seconds(new Date()), SettleAccountID: cash, Expend: figure }, items: [{ ProductID: goods, Amount: figure, Type: 0 }, { ProductID: service + 3, Amount: figure, Type: 1 }],
+    data: { OrderDate: seconds(new Date()), SettleAccountID: cash, Expend: figure },
+    items: [{ ProductID: goods, Amount: figure, Type: 0 }, { ProductID: service + 3, Amount: figure, Type: 1 }],
   }),
   'POST /shopping/sendproduct': named({ OrderID: 1 }, 'ExpressOrderNum'),
   'PUT /generalize/offer': ({ db, goods, StoreID }, figure) => ({
-    GeneralizeOffer: { ...db.get<object>('select ID from generalizeoffer where StoreID = ?', StoreID), Version: 1, OfferName: `报价${figure}` }, OfferProducts: [{ ProductID: goods, OfferPrice: figure, Count: 1 }],
+    GeneralizeOffer: {
+      ...db.get<object>('select ID from generalizeoffer where StoreID = ?', StoreID), Version: 1, OfferName: `报价${figure}`,
+    },
+    OfferProducts: [{ ProductID: goods, OfferPrice: figure, Count: 1 }],
   }),
-  'POST /generalize/offer/order': ({ offer }, Count) => ({ GeneralizeOfferOrder: { GeneralizeOfferID: offer }, OfferOrderProducts: [{ ID: 1, Price: 7, Count }] }),
+  'POST /generalize/offer/order': ({ offer }, Count) => ({
+    GeneralizeOfferOrder: { GeneralizeOfferID: offer },
+    OfferOrderProducts: [{ ID: 1, Price: 7, Count }],
+  }),
   'POST /store/new': named({}, 'ShopName'),
   'POST /group': named({}, 'GroupName'),
   'PUT /store': ({ StoreID }, figure) => ({ StoreID, Address: `路${figure}号`, Before: { Address: '' } }),
-  'POST /v1/storeuser/invitev1': (_, figure) => ({ Status: 1, Password: 'abc123', RoleID: 4, UserName: `小${figure}`, Mobile: '13900000055' }),
+  'POST /v1/storeuser/invitev1': (_, figure) => ({
+    Status: 1, Password: 'abc123', RoleID: 4, UserName: `小${figure}`, Mobile: '13900000055',
+  }),
   'PUT /storeuser/info': ({ db, owner, StoreID }, figure) => ({
-    StoreUserID: db.get<{ StoreUserID: number }>('select StoreUserID from storeuser where StoreID = ? and UserID <> ?', StoreID, owner)?.StoreUserID, UserName: '小李', RoleID: 3 + figure, IsValid: 1, Before: { RoleID: 4 },
+    StoreUserID: db.get<{ StoreUserID: number }>(
+      'select StoreUserID from storeuser where StoreID = ? and UserID <> ?',
+      StoreID, owner,
+    )?.StoreUserID,
+    UserName: '小李', RoleID: 3 + figure, IsValid: 1, Before: { RoleID: 4 },
   }),
   'POST /store/configitem': (_, figure) => ({ ConfigItem: 'StockInOut', ConfigItemValue: figure - 1 }),
   'POST /salesorderinfo waits': trade('CustomerID'),
-  'POST /stockinout/out': ({ own }, Amount) => ({ StockInOut: { Source: 'XSD', ROrderID: 5 }, StockInOuItems: [{ ProductID: own.goods, Amount }] }),
+  'POST /stockinout/out': ({ own }, Amount) => ({
+    StockInOut: { Source: 'XSD', ROrderID: 5 },
+    StockInOuItems: [{ ProductID: own.goods, Amount }],
+  }),
   'POST /purchaseorder waits': trade('SupplierID'),
-  'POST /stockinout/in': ({ own }, Amount) => ({ StockInOut: { Source: 'JHD', ROrderID: 4 }, StockInOuItems: [{ ProductID: own.goods, Amount }] }),
-  'POST /productcheckstockpost': ({ goods }, NewStockAmount) => ({ ProductCheckStock: { OrderDate: now() }, ProductCheckStockDetails: [{ ProductID: goods, NewStockAmount, SecondsAgo: Date.now() / 1000 - counted }] }),
+  'POST /stockinout/in': ({ own }, Amount) => ({
+    StockInOut: { Source: 'JHD', ROrderID: 4 },
+    StockInOuItems: [{ ProductID: own.goods, Amount }],
+  }),
+  'POST /productcheckstockpost': ({ goods }, NewStockAmount) => ({
+    ProductCheckStock: { OrderDate: now() },
+    ProductCheckStockDetails: [{ ProductID: goods, NewStockAmount, SecondsAgo: Date.now() / 1000 - counted }],
+  }),
   'PUT /sms/smssetting': (_, SmsWarningCount) => ({ SmsWarningCount }),
   'PUT /sms/smstypesetting': (_, figure) => ({ SmsTypeSettingID: 1, Status: figure - 1 }),
   'PUT /user/usrename': named({}, 'UserName'),
@@ -224,7 +293,9 @@ test.each([
     answers.push(await lost.send(path, form(lost, 2), address, 0), await smooth.send(path, form(smooth, 2), address, 0))
     if (isLate && !/^-408/.test(String(await lost.send(path, first, address, 5)))) wrong.push(`${address} does what its phone has given up`)
     if (!answers.every(ret => [200, 201, 204].some(done => done === ret))) wrong.push(`${address} answers ${answers.join()}`)
-    if (money() !== before && !(address.split(' ', 2).join(' ') in payers)) wrong.push(`${address} moves money: which right it asks for stands in testPayers.ts`)
+    if (money() !== before && !(address.split(' ', 2).join(' ') in payers)) {
+      wrong.push(`${address} moves money: which right it asks for stands in testPayers.ts`)
+    }
     const [after, meant] = [records(lost.db), records(smooth.db)]
     for (const table in meant) if (after[table] !== meant[table]) wrong.push(`${address} leaves another ${table}`)
   }
@@ -260,7 +331,11 @@ test('every other address only reads', async () => {
   const changes = () => db.get('select total_changes() as changes')
   db.run("update product set BarCode = '6901234567892' where ProductID = ?", goods)
   const texts: Record<string, unknown> = {
-    '/productbybarcode': '6901234567892', '/ProductPrice': String(goods), '/product/belowcost': [{ ProductID: goods, Price: 1 }], '/product/belowcost/reserved': [{ ProductID: goods, Price: 1 }], '/stringcodebar/nleft/unicode': { str: '123', nWidthX: 2, nHeight: 60 },
+    '/productbybarcode': '6901234567892',
+    '/ProductPrice': String(goods),
+    '/product/belowcost': [{ ProductID: goods, Price: 1 }],
+    '/product/belowcost/reserved': [{ ProductID: goods, Price: 1 }],
+    '/stringcodebar/nleft/unicode': { str: '123', nWidthX: 2, nHeight: 60 },
     '/salesreturnorder/terms': { CustomerID: customer, ProductIDs: [goods] },
   }
   const unknown: string[] = []
@@ -268,7 +343,11 @@ test('every other address only reads', async () => {
     const address = `${method} ${path}`
     if (method === 'GET' || method === 'DELETE' || address in forms || others.test(address)) continue
     const before = changes()
-    const ret = await send(address.replace(':type', 'OtherIncome').replace(/:\w+/g, '1'), texts[path] ?? { Page: 1, PageSize: 9, CustomerID: customer }, address)
+    const ret = await send(
+      address.replace(':type', 'OtherIncome').replace(/:\w+/g, '1'),
+      texts[path] ?? { Page: 1, PageSize: 9, CustomerID: customer },
+      address,
+    )
     if (ret !== 200 || JSON.stringify(changes()) !== JSON.stringify(before)) unknown.push(`${address} ${ret}`)
   }
   expect(unknown, 'what writes needs a line in `forms`, what only reads may need one in `texts`').toEqual([])

@@ -10,15 +10,24 @@ vi.mock(import('#server/requests/roles.ts'), async original => (await import('#s
 
 const { db, StoreID, api, owner, customer, goods, cash, bank, staff } = await openTestBooks()
 const shelf = (await api('POST', '/warehouse', { WarehouseName: '货架', Status: 1 })).Data
-await api('POST', '/stocktransfer', { StockTransfer: { OutWarehouseID: 0, InWarehouseID: shelf }, StockTransferItems: [{ ProductID: goods, Amount: 1 }] })
+await api('POST', '/stocktransfer', {
+  StockTransfer: { OutWarehouseID: 0, InWarehouseID: shelf },
+  StockTransferItems: [{ ProductID: goods, Amount: 1 }],
+})
 
-const reserved = (await api('POST', '/sales/reserveorder', { ReserveOrder: { CustomerID: customer }, ReserveOrderProducts: [{ ProductID: goods, Amount: 9, TotalPrice: 9 }] })).Data
+const reserved = (await api('POST', '/sales/reserveorder', {
+  ReserveOrder: { CustomerID: customer },
+  ReserveOrderProducts: [{ ProductID: goods, Amount: 9, TotalPrice: 9 }],
+})).Data
 
 const received = { CustomerID: customer, Pay: 3, SettleAccountID: cash }
 const receipt = (await api('POST', '/collectionorder', received)).Data
 
 const [invited, accountant, buyer, seller, storekeeper] = [0, 2, 3, 4, 5] as const
-const order = { SalesOrder: { OrderID: 1, CustomerID: customer, TotalPriceFinal: 1 }, SaleOrderProducts: [{ ProductID: goods, Amount: 1, TotalPriceFinal: 1 }] }
+const order = {
+  SalesOrder: { OrderID: 1, CustomerID: customer, TotalPriceFinal: 1 },
+  SaleOrderProducts: [{ ProductID: goods, Amount: 1, TotalPriceFinal: 1 }],
+}
 const loss = { ProductID: goods, ScrapCount: 1 }
 
 test.each([
@@ -27,15 +36,18 @@ test.each([
   ['somebody invited adds goods', invited, 'POST', '/product', { ProductName: '茶壶' }, -403],
   ['a buyer enters a supplier', buyer, 'POST', '/supplier', { SupplierName: '瓷厂一部' }, 201],
   ['a buyer deletes a purchase', buyer, 'DELETE', '/purchaseorder', { PurchaseOrder: { OrderID: 99 } }, -403],
-  ['a buyer counts goods', buyer, 'POST', '/productcheckstockpost', { ProductCheckStock: {}, ProductCheckStockDetails: [{ ProductID: goods, NewStockAmount: 1 }] }, -403],
+  ['a buyer counts goods', buyer, 'POST', '/productcheckstockpost',
+    { ProductCheckStock: {}, ProductCheckStockDetails: [{ ProductID: goods, NewStockAmount: 1 }] }, -403],
   ['a seller sells', seller, 'POST', '/salesorderinfo', order, 201],
   ['an accountant sells', accountant, 'POST', '/salesorderinfo', order, -403],
-  ['an accountant delivers what was reserved', accountant, 'POST', '/salesorderinfo', { ...order, SalesOrder: { ...order.SalesOrder, ReserveOrderID: reserved } }, 201],
+  ['an accountant delivers what was reserved', accountant, 'POST', '/salesorderinfo',
+    { ...order, SalesOrder: { ...order.SalesOrder, ReserveOrderID: reserved } }, 201],
   ['a seller changes a sale', seller, 'PUT', '/salesorderinfo', order, -403],
   ['a seller changes a purchase', seller, 'PUT', '/purchaseorder', { PurchaseOrder: { OrderID: 99 } }, -403],
   ['a seller deletes a sale', seller, 'DELETE', '/salesorder', { SalesOrder: { OrderID: 99 } }, -403],
   ['a seller reads an account\'s flow', seller, 'POST', '/settleaccountorders', { ID: cash }, -403],
-  ['a seller moves money between accounts', seller, 'POST', '/accounttransfer', { FromAccountID: cash, TargetAccountID: bank, Amount: 1 }, -403],
+  ['a seller moves money between accounts', seller, 'POST', '/accounttransfer',
+    { FromAccountID: cash, TargetAccountID: bank, Amount: 1 }, -403],
   ['a seller reads what another\'s customer owes', seller, 'POST', '/customer/checkorder/statisandlist', { CustomerID: customer }, -403],
   ['a seller reports a loss', seller, 'POST', '/scraporder', loss, -403],
   ['a seller reads a colleague\'s sale', seller, 'GET', '/salesorderinfo/1', undefined, 200],
@@ -43,17 +55,24 @@ test.each([
   ['a seller reads the profit of goods', seller, 'GET', `/stat/profit/product/flow/${goods}/20240101/20991231`, undefined, -403],
   ['a storekeeper reads what was sold', storekeeper, 'GET', '/stat/sales/20240101/20240131', undefined, -403],
   ['a storekeeper reads who bought most', storekeeper, 'GET', '/stat/sales/customer/rank/202401/202401/1', undefined, -403],
-  ['a storekeeper reads in which sales goods went', storekeeper, 'POST', `/saleorderproductofdetailspagelist/${StoreID}`, { ProductID: goods }, -403],
+  ['a storekeeper reads in which sales goods went', storekeeper, 'POST', `/saleorderproductofdetailspagelist/${StoreID}`,
+    { ProductID: goods }, -403],
   ['a storekeeper enters a supplier', storekeeper, 'POST', '/supplier', { SupplierName: '瓷厂二部' }, -403],
   ['a storekeeper changes a warehouse', storekeeper, 'POST', '/warehouse', { WarehouseID: shelf, WarehouseName: '货架' }, -403],
-  ['a storekeeper gives up the two steps', storekeeper, 'POST', '/store/configitem', { ConfigItem: 'StockInOut', ConfigItemValue: 0 }, -403],
+  ['a storekeeper gives up the two steps', storekeeper, 'POST', '/store/configitem',
+    { ConfigItem: 'StockInOut', ConfigItemValue: 0 }, -403],
   ['a storekeeper reads customers', storekeeper, 'GET', '/customers', undefined, -403],
-  ['a storekeeper puts money on a card', storekeeper, 'PUT', '/customer/member/recharge', { CustomerID: customer, PayType: cash, Pay: 1 }, -403],
+  ['a storekeeper puts money on a card', storekeeper, 'PUT', '/customer/member/recharge',
+    { CustomerID: customer, PayType: cash, Pay: 1 }, -403],
   ['a storekeeper reports a loss', storekeeper, 'POST', '/scraporder', loss, 201],
-  ['a gift without money is no recharge', seller, 'PUT', '/customer/member/recharge', { CustomerID: customer, PayType: cash, Pay: 0, GrantMoney: 500 }, -1],
-  ['a seller puts money on a card', seller, 'PUT', '/customer/member/recharge', { CustomerID: customer, PayType: cash, Pay: 5 }, 204],
-  ['a seller pays a card out', seller, 'PUT', '/customer/member/recharge', { CustomerID: customer, PayType: cash, Pay: -1 }, -403],
-  ['an accountant pays a card out', accountant, 'PUT', '/customer/member/recharge', { CustomerID: customer, PayType: cash, Pay: -1 }, 204],
+  ['a gift without money is no recharge', seller, 'PUT', '/customer/member/recharge',
+    { CustomerID: customer, PayType: cash, Pay: 0, GrantMoney: 500 }, -1],
+  ['a seller puts money on a card', seller, 'PUT', '/customer/member/recharge',
+    { CustomerID: customer, PayType: cash, Pay: 5 }, 204],
+  ['a seller pays a card out', seller, 'PUT', '/customer/member/recharge',
+    { CustomerID: customer, PayType: cash, Pay: -1 }, -403],
+  ['an accountant pays a card out', accountant, 'PUT', '/customer/member/recharge',
+    { CustomerID: customer, PayType: cash, Pay: -1 }, 204],
   ['a storekeeper changes what members get', storekeeper, 'PUT', '/customer/member/setting', { DiscountLevel1: 1 }, -403],
   ['a seller takes goods back to their warehouse', seller, 'PUT', '/stocktransfer/status/1', '', -403],
   ['an accountant changes a receipt', accountant, 'PUT', '/collectionorder', { ...received, OrderID: receipt }, 204],
@@ -67,8 +86,10 @@ test.each([
 test('a sale is his who makes it, whoever the phone names; only owner and masters hand sales and customers on', async () => {
   const [person, manager, master] = [staff(seller), staff(6), staff(1)]
   const body = (change: object) => ({ ...order, SalesOrder: { ...order.SalesOrder, ...change } })
-  const sell = async ({ api: as }: typeof person, change = {}) => Number((await as('POST', '/salesorderinfo', body({ OperatorID: owner, ...change }))).Data)
-  const whose = (OrderID: number) => db.get<{ OperatorID: number }>('select OperatorID from salesorder where OrderID = ?', OrderID)?.OperatorID
+  const sell = async ({ api: as }: typeof person, change = {}) =>
+    Number((await as('POST', '/salesorderinfo', body({ OperatorID: owner, ...change }))).Data)
+  const whose = (OrderID: number) =>
+    db.get<{ OperatorID: number }>('select OperatorID from salesorder where OrderID = ?', OrderID)?.OperatorID
   const sold = await sell(person)
   expect([whose(sold), whose(await sell(master))]).toEqual([person.UserID, owner])
 
@@ -79,7 +100,10 @@ test('a sale is his who makes it, whoever the phone names; only owner and master
   expect([await handOn(manager), await handOn(master)]).toEqual([person.UserID, manager.UserID])
 
   // Whoever hands out what a colleague has reserved sells it for him.
-  const ReserveOrderID = (await api('POST', '/sales/reserveorder', { ReserveOrder: { CustomerID: customer }, ReserveOrderProducts: [{ ProductID: goods, Amount: 1, TotalPrice: 1 }] })).Data
+  const ReserveOrderID = (await api('POST', '/sales/reserveorder', {
+    ReserveOrder: { CustomerID: customer },
+    ReserveOrderProducts: [{ ProductID: goods, Amount: 1, TotalPrice: 1 }],
+  })).Data
   expect(whose(await sell(person, { ReserveOrderID, OperatorID: 0 }))).toBe(owner)
 
   // So does whoever takes back what a colleague has sold, unless he may name another.
@@ -101,8 +125,10 @@ test('a sale is his who makes it, whoever the phone names; only owner and master
 test('customers are given to people of this shop; who looked after one and has left stays with him', async () => {
   const stranger = addUser(db, { UserName: '外人', Mobile: '13900000077' })
   const left = staff(seller)
-  const give = async (OperatorID: number, Before = 0) => (await api('PUT', '/customer', { CustomerID: customer, OperatorID, Before: { OperatorID: Before } })).ret
-  expect([await give(stranger), (await api('POST', '/customer', { Name: '阿猫', OperatorID: stranger })).ret, await give(left.UserID)]).toEqual([-1, -1, 204])
+  const give = async (OperatorID: number, Before = 0) =>
+    (await api('PUT', '/customer', { CustomerID: customer, OperatorID, Before: { OperatorID: Before } })).ret
+  expect([await give(stranger), (await api('POST', '/customer', { Name: '阿猫', OperatorID: stranger })).ret, await give(left.UserID)])
+    .toEqual([-1, -1, 204])
   db.run('delete from storeuser where UserID = ?', left.UserID)
   const named = { CustomerID: customer, Name: '老客户', OperatorID: left.UserID }
   expect([(await api('PUT', '/customer', named)).ret, await give(0, left.UserID), await give(left.UserID)]).toEqual([204, 204, -1])
@@ -118,7 +144,8 @@ test('a seller prints his return again, which saves it, but changes nothing of i
   const { api: own } = staff(seller, '小赵')
   const OrderID = (await own('POST', '/salesreturnorderinfo', order)).Data
   const { Data: saved } = await own<SalesOrderInfo>('GET', `/salesreturnorderinfo/${OrderID}`)
-  const save = async (change: object) => (await own('PUT', '/salesreturnorderinfo', { ...saved, SalesOrder: { ...saved?.SalesOrder, ...change } })).ret
+  const save = async (change: object) =>
+    (await own('PUT', '/salesreturnorderinfo', { ...saved, SalesOrder: { ...saved?.SalesOrder, ...change } })).ret
   expect([await save({}), await save({ TotalPriceFinal: 2 })]).toEqual([204, -403])
 })
 
@@ -126,8 +153,15 @@ test('what goods cost and earn travels only to those who are shown it', async ()
   const figures = /"(UnitCost|PurchaseCost|Cost|Profit|TotalCost|TotalProfit)":[^0n]/
   const day = '20240101/20991231'
   const read = (as: typeof api) => Promise.all([
-    as('GET', '/products'), as('GET', `/product/${goods}`), as('POST', '/product/list/page/v2', { ProductTypeID: -1, ProductStatus: -1 }), as('POST', '/ProductPrice', String(goods)), as('GET', '/storesetting'),
-    as('POST', '/salesorder/statis/list/check', {}), as('GET', `/salesorderinfo/${sold}`), as('GET', `/stat/profit/customer/detail/${day}`), as('POST', '/stat/product/sales/orderbypage', { ProductTypeID: -1 }),
+    as('GET', '/products'),
+    as('GET', `/product/${goods}`),
+    as('POST', '/product/list/page/v2', { ProductTypeID: -1, ProductStatus: -1 }),
+    as('POST', '/ProductPrice', String(goods)),
+    as('GET', '/storesetting'),
+    as('POST', '/salesorder/statis/list/check', {}),
+    as('GET', `/salesorderinfo/${sold}`),
+    as('GET', `/stat/profit/customer/detail/${day}`),
+    as('POST', '/stat/product/sales/orderbypage', { ProductTypeID: -1 }),
   ])
   const { api: own } = staff(seller, '小王')
   const sold = (await own('POST', '/salesorderinfo', order)).Data
@@ -145,15 +179,22 @@ test('what goods cost and earn travels only to those who are shown it', async ()
 test('whoever puts goods in order reads whose they are, not what the store owes him', async () => {
   const { api: own } = staff(storekeeper, '老仓')
   await api('POST', '/supplier', { SupplierName: '瓷厂', Payables: 50 })
-  const owed = async (as: typeof api) => (await as<Supplier[]>('GET', '/suppliers')).Data?.find(({ SupplierName }) => SupplierName === '瓷厂')?.Payables
+  const owed = async (as: typeof api) => (await as<Supplier[]>('GET', '/suppliers')).Data
+    ?.find(({ SupplierName }) => SupplierName === '瓷厂')
+    ?.Payables
   expect([await owed(api), await owed(own)]).toEqual([50, 0])
 })
 
 test('whoever counts goods reads how many are missing, not what they are worth', async () => {
   const { api: own } = staff(storekeeper, '小张')
-  const { Data: check } = await own('POST', '/productcheckstockpost', { ProductCheckStock: {}, ProductCheckStockDetails: [{ ProductID: goods, NewStockAmount: 1 }] })
+  const { Data: check } = await own('POST', '/productcheckstockpost', {
+    ProductCheckStock: {},
+    ProductCheckStockDetails: [{ ProductID: goods, NewStockAmount: 1 }],
+  })
   const read = (as: typeof api) => Promise.all([
-    as('POST', '/productcheckstockpagelist', {}), as('GET', `/productcheckstockdetailsbyorderid/${check}`), as('POST', '/scraporder/list', { Start: '20240101', End: '20991231' }),
+    as('POST', '/productcheckstockpagelist', {}),
+    as('GET', `/productcheckstockdetailsbyorderid/${check}`),
+    as('POST', '/scraporder/list', { Start: '20240101', End: '20991231' }),
   ])
   const money = /"(CostPrice|TotalProfitAndLossMoney|LossMoney|Sum)":[^0]/
   expect((await read(own)).map(reply => [reply.ret, money.test(JSON.stringify(reply))])).toEqual([[200, false], [200, false], [200, false]])

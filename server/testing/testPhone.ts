@@ -2,13 +2,20 @@ import { vi } from 'vitest'
 import { openSession } from '#server/accounts/sessions.ts'
 import type { startTestStore } from '#server/testing/testing.ts'
 
-/** Lets the phone's own functions work in a test: what they ask goes to a store server in memory, in its owner's name, and what they keep stays apart from all other phones. */
+/**
+ * Lets the phone's own functions work in a test: what they ask goes to a store server in memory, in its owner's name,
+ * and what they keep stays apart from all other phones.
+ */
 export const openTestPhone = ({ app, db, owner, StoreID }: Pick<ReturnType<typeof startTestStore>, 'app' | 'db' | 'owner' | 'StoreID'>) => {
   const kept = new Map<string, string>()
   let lost: string | undefined
   let held: (() => unknown)[] | undefined
   let waiting = 0
-  const fetch = async (url: string, { method, body, headers }: { method: 'GET' | 'POST' | 'PUT' | 'DELETE', body?: string, headers: Record<string, string> }) => {
+  const fetch = async (url: string, { method, body, headers }: {
+    method: 'GET' | 'POST' | 'PUT' | 'DELETE'
+    body?: string
+    headers: Record<string, string>
+  }) => {
     const send = () => app.inject({ method, url: `/${url}`, payload: body, headers })
     if (held && method !== 'GET') {
       held.push(send)

@@ -15,7 +15,9 @@ export const testFolder = () => {
 
 /** The store server as people start it: a process of its own, which ends with the test. */
 export const startServer = async (folder: string, settings: Record<string, string>) => {
-  const server = spawn(process.execPath, ['server/main.ts'], { env: { ...process.env, PORT: '0', DATA_DIR: folder, DIST: folder, ...settings } })
+  const server = spawn(process.execPath, ['server/main.ts'], {
+    env: { ...process.env, PORT: '0', DATA_DIR: folder, DIST: folder, ...settings },
+  })
   const ended = new Promise(resolve => server.on('exit', resolve))
   onTestFinished(async () => {
     server.kill()

@@ -6,6 +6,9 @@ export const ownOnlyRole = 98
 /** For `vi.mock`: the store's roles, and this one beside them. */
 export const withOwnOnly = async (original: () => Promise<typeof import('#server/requests/roles.ts')>) => {
   const roles = await original()
-  const rights = [...roles.rightsOf(4).filter(right => right !== Right.seeAllSales && right !== Right.seeAllCustomers), Right.ownReservations]
+  const rights = [
+    ...roles.rightsOf(4).filter(right => right !== Right.seeAllSales && right !== Right.seeAllCustomers),
+    Right.ownReservations,
+  ]
   return { ...roles, rightsOf: (RoleID: number) => RoleID === ownOnlyRole ? rights : roles.rightsOf(RoleID) }
 }

@@ -29,9 +29,19 @@ export const startTestStore = (own?: Partial<Services>) => {
   const db = openDb(':memory:')
   const app = buildApp(db, services)
 
-  const call = async <T = unknown>(token: string, method: 'GET' | 'POST' | 'PUT' | 'DELETE', path: string, body?: unknown): Promise<Reply<T>> => {
+  const call = async <T = unknown>(
+    token: string,
+    method: 'GET' | 'POST' | 'PUT' | 'DELETE',
+    path: string,
+    body?: unknown,
+  ): Promise<Reply<T>> => {
     const payload = body === undefined ? undefined : typeof body === 'string' ? body : JSON.stringify(body)
-    const answer = await app.inject({ method, url: `${apiRoot}${path}/${token}`, payload, headers: payload === undefined ? {} : { 'content-type': 'application/json' } })
+    const answer = await app.inject({
+      method,
+      url: `${apiRoot}${path}/${token}`,
+      payload,
+      headers: payload === undefined ? {} : { 'content-type': 'application/json' },
+    })
     return answer.json()
   }
 

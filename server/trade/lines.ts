@@ -30,7 +30,13 @@ export const numbering = (OrderID: number, before: readonly { OrderProductID: nu
  * the cent, so that figures by goods agree with figures by document. A line without goods left
  * is a removed one.
  */
-export const orderLines = (call: Call, OrderID: number, sent: readonly SentLine[], TotalPriceFinal: number, before: readonly SentLine[]) => {
+export const orderLines = (
+  call: Call,
+  OrderID: number,
+  sent: readonly SentLine[],
+  TotalPriceFinal: number,
+  before: readonly SentLine[],
+) => {
   const lines = sent.filter(({ Amount }) => Amount !== 0)
   const shares = shareOut(TotalPriceFinal, lines.map(line => line.TotalPriceFinal))
   const next = numbering(OrderID, before)

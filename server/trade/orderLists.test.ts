@@ -9,13 +9,23 @@ const { api, db, services, owner, StoreID, customer, supplier, goods, cash, staf
 const { UserID: colleague } = staff(4)
 
 /** The owner's documents are worth 10, the colleague's 1; all are of the same two days. */
-const line = (TotalPriceFinal: number) => [{ ProductID: goods, Amount: 1, Price: TotalPriceFinal, TotalPrice: TotalPriceFinal, TotalPriceFinal }]
+const line = (TotalPriceFinal: number) =>
+  [{ ProductID: goods, Amount: 1, Price: TotalPriceFinal, TotalPrice: TotalPriceFinal, TotalPriceFinal }]
 for (const [OperatorID, worth] of [[owner, 10], [owner, 10], [colleague, 1]] as const) {
   for (const OrderDate of ['2024-05-02 09:00:00', '2024-05-03 09:00:00']) {
-    const own = { OperatorID, OrderDate, SettleAccountID: cash, CustomerID: customer, SupplierID: supplier, TotalPriceFinal: worth, Pay: worth }
-    for (const path of ['/salesorderinfo', '/salesreturnorderinfo']) await api('POST', path, { SalesOrder: own, SaleOrderProducts: line(worth) })
-    for (const path of ['/purchaseorder', '/purchasereturnorder']) await api('POST', path, { PurchaseOrder: own, PurchaseOrderProducts: line(worth) })
-    for (const path of ['/collectionorder', '/paymentorder']) await api('POST', path, own)
+    const own = {
+      OperatorID, OrderDate, SettleAccountID: cash,
+      CustomerID: customer, SupplierID: supplier, TotalPriceFinal: worth, Pay: worth,
+    }
+    for (const path of ['/salesorderinfo', '/salesreturnorderinfo']) {
+      await api('POST', path, { SalesOrder: own, SaleOrderProducts: line(worth) })
+    }
+    for (const path of ['/purchaseorder', '/purchasereturnorder']) {
+      await api('POST', path, { PurchaseOrder: own, PurchaseOrderProducts: line(worth) })
+    }
+    for (const path of ['/collectionorder', '/paymentorder']) {
+      await api('POST', path, own)
+    }
   }
 }
 
@@ -26,7 +36,9 @@ const ask = async (path: string, roleStr: string, body: object = {}, params: Rec
     whenSaved: () => {}, token: '', address: '', phone: '', language: 'zh-CN',
   }
   const route = routes.find(each => each.method === 'POST' && each.path === path)
-  return await route?.run(call, { StartDate: '20240501', EndDate: '20240531', Start: '20240501', End: '20240531', ...body }) as Reply<Record<string, number>>
+  return await route?.run(call, {
+    StartDate: '20240501', EndDate: '20240531', Start: '20240501', End: '20240531', ...body,
+  }) as Reply<Record<string, number>>
 }
 
 /** Somebody who may see the documents of a kind, but not everybody's, asks for the owner's by hand. */
@@ -39,12 +51,18 @@ test.each([
   ['/paymentordersgetbydate', Right.seePurchases, Right.seeAllPurchases],
 ])('%s shows everybody’s documents only to those who may see them', async (path, see, seeAll) => {
   const count = async (rights: string, OperatorID: number) => (await ask(path, rights, { OperatorID })).Amount
-  expect([await count(`${see}`, owner), await count(`${see}`, 0), await count(`${see},${seeAll}`, owner), await count(`${see},${seeAll}`, 0)]).toEqual([2, 2, 4, 6])
+  expect([
+    await count(`${see}`, owner), await count(`${see}`, 0),
+    await count(`${see},${seeAll}`, owner), await count(`${see},${seeAll}`, 0),
+  ]).toEqual([2, 2, 4, 6])
 })
 
 test.each([
-  ['/sales/returnorder/datasum', Right.seeSales], ['/sales/collectionorder/datasum', Right.seeSales],
-  ['/PurchaseOrderDataSummarizingGet', Right.seePurchases], ['/purchase/returnorder/datasum', Right.seePurchases], ['/purchase/paymentorder/datasum', Right.seePurchases],
+  ['/sales/returnorder/datasum', Right.seeSales],
+  ['/sales/collectionorder/datasum', Right.seeSales],
+  ['/PurchaseOrderDataSummarizingGet', Right.seePurchases],
+  ['/purchase/returnorder/datasum', Right.seePurchases],
+  ['/purchase/paymentorder/datasum', Right.seePurchases],
 ])('%s counts the own documents too', async (path, see) => {
   const { Data } = await ask(path, `${see}`, { OperatorID: owner, UserID: owner })
   expect(Data?.Pay ?? Data?.TotalPriceFinal).toBe(2)

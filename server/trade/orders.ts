@@ -23,10 +23,22 @@ export interface Trade {
 const readSales = [Right.seeSales, Right.billSales]
 const readPurchases = [Right.seePurchases, Right.billPurchases]
 
-export const sale: Trade = { Kind: 'XSD', orders: 'salesorder', lines: 'saleorderproduct', party: 'CustomerName', read: readSales, seeAll: Right.seeAllSales }
-export const salesReturn: Trade = { Kind: 'XTD', orders: 'salesreturnorder', lines: 'salesreturnorderproduct', party: 'CustomerName', read: readSales, seeAll: Right.seeAllSales }
-export const purchase: Trade = { Kind: 'JHD', orders: 'purchaseorder', lines: 'purchaseorderproduct', party: 'SupplierName', read: readPurchases, seeAll: Right.seeAllPurchases }
-export const purchaseReturn: Trade = { Kind: 'JTD', orders: 'purchasereturnorder', lines: 'purchasereturnorderproduct', party: 'SupplierName', read: readPurchases, seeAll: Right.seeAllPurchases }
+export const sale: Trade = {
+  Kind: 'XSD', orders: 'salesorder', lines: 'saleorderproduct',
+  party: 'CustomerName', read: readSales, seeAll: Right.seeAllSales,
+}
+export const salesReturn: Trade = {
+  Kind: 'XTD', orders: 'salesreturnorder', lines: 'salesreturnorderproduct',
+  party: 'CustomerName', read: readSales, seeAll: Right.seeAllSales,
+}
+export const purchase: Trade = {
+  Kind: 'JHD', orders: 'purchaseorder', lines: 'purchaseorderproduct',
+  party: 'SupplierName', read: readPurchases, seeAll: Right.seeAllPurchases,
+}
+export const purchaseReturn: Trade = {
+  Kind: 'JTD', orders: 'purchasereturnorder', lines: 'purchasereturnorderproduct',
+  party: 'SupplierName', read: readPurchases, seeAll: Right.seeAllPurchases,
+}
 
 export interface OrderRow {
   OrderID: number

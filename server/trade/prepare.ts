@@ -15,8 +15,18 @@ interface SentOrder {
   Pay: number
 }
 
-/** A document with goods as it is to be stored, all but its party, and what was stored under its number before. A new one is the caller's, unless it is `standing` for somebody. */
-export const prepareOrder = <Row extends OrderRow, Order extends SentOrder>(call: Call, trade: Trade, OrderID: number, { Version: _, ...order }: Order, sentLines: readonly SentLine[], standing?: number) => {
+/**
+ * A document with goods as it is to be stored, all but its party, and what was stored under its number before.
+ * A new one is the caller's, unless it is `standing` for somebody.
+ */
+export const prepareOrder = <Row extends OrderRow, Order extends SentOrder>(
+  call: Call,
+  trade: Trade,
+  OrderID: number,
+  { Version: _, ...order }: Order,
+  sentLines: readonly SentLine[],
+  standing?: number,
+) => {
   const isBelowZero = ({ Amount, Price, TotalPrice, TotalPriceFinal }: SentLine) => Math.min(Amount, Price, TotalPrice, TotalPriceFinal) < 0
   if (sentLines.some(isBelowZero) || order.TotalPriceFinal < 0) refuse('数量和金额不能小于零')
   // Goods that were struck out go along with quantity 0.

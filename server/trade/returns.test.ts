@@ -11,23 +11,35 @@ const { api, db, StoreID, customer, supplier, goods, service, cash, balances } =
 const other = Number((await api('POST', '/customer', { Name: '李四' })).Data)
 const yard = Number((await api('POST', '/warehouse', { WarehouseName: '后院仓', Status: 1 })).Data)
 
-const line = (Amount: number, Price: number, more = {}) => ({ ProductID: goods, Amount, Price, TotalPrice: Amount * Price, TotalPriceFinal: Amount * Price, ...more })
+const line = (Amount: number, Price: number, more = {}) =>
+  ({ ProductID: goods, Amount, Price, TotalPrice: Amount * Price, TotalPriceFinal: Amount * Price, ...more })
 type Lines = ReturnType<typeof line>[]
 const sumOf = (lines: Lines) => lines.reduce((sum, { TotalPrice }) => sum + TotalPrice, 0)
 
-const sales = (SaleOrderProducts: Lines, fields: object) => ({ SalesOrder: { CustomerID: customer, SettleAccountID: cash, TotalPriceFinal: sumOf(SaleOrderProducts), ...fields }, SaleOrderProducts })
-const purchases = (PurchaseOrderProducts: Lines, fields: object) => ({ PurchaseOrder: { SupplierID: supplier, SettleAccountID: cash, TotalPriceFinal: sumOf(PurchaseOrderProducts), ...fields }, PurchaseOrderProducts })
+const sales = (SaleOrderProducts: Lines, fields: object) => ({
+  SalesOrder: { CustomerID: customer, SettleAccountID: cash, TotalPriceFinal: sumOf(SaleOrderProducts), ...fields },
+  SaleOrderProducts,
+})
+const purchases = (PurchaseOrderProducts: Lines, fields: object) => ({
+  PurchaseOrder: { SupplierID: supplier, SettleAccountID: cash, TotalPriceFinal: sumOf(PurchaseOrderProducts), ...fields },
+  PurchaseOrderProducts,
+})
 
 const sell = async (lines: Lines, fields = {}) => Number((await api('POST', '/salesorderinfo', sales(lines, fields))).Data)
-const giveBack = (SalesOrderID: number, lines: Lines, fields = {}) => api('POST', '/salesreturnorderinfo', sales(lines, { SalesOrderID, ...fields }))
+const giveBack = (SalesOrderID: number, lines: Lines, fields = {}) =>
+  api('POST', '/salesreturnorderinfo', sales(lines, { SalesOrderID, ...fields }))
 const saleOf = async (OrderID: number) => (await api<SalesOrderInfo>('GET', `/salesorderinfo/${OrderID}`)).Data
-const unpaid = async () => (await api<SalesOrder[]>('POST', '/salesorder/list/customerarrearage', { CustomerID: customer })).Data?.map(({ OrderID, TotalPriceFinal, Pay }) => [OrderID, TotalPriceFinal - Pay])
+const unpaid = async () =>
+  (await api<SalesOrder[]>('POST', '/salesorder/list/customerarrearage', { CustomerID: customer }))
+    .Data?.map(({ OrderID, TotalPriceFinal, Pay }) => [OrderID, TotalPriceFinal - Pay])
 
 test('a sale takes back what it sold, once, and what its returns took off the debt is collected no more', async () => {
   const sale = await sell([line(5, 50), line(13, 10)], { Pay: 100 })
   const first = Number((await giveBack(sale, [line(1, 50)])).Data)
   expect([balances().customer, await unpaid()]).toEqual([230, [[sale, 230]]])
-  expect((await saleOf(sale))?.Returnable).toMatchObject({ Lines: [{ Price: 50, Amount: 4 }, { Price: 10, Amount: 13 }], TotalPriceFinal: 330, Pay: 100 })
+  expect((await saleOf(sale))?.Returnable).toMatchObject({
+    Lines: [{ Price: 50, Amount: 4 }, { Price: 10, Amount: 13 }], TotalPriceFinal: 330, Pay: 100,
+  })
 
   expect(await giveBack(sale, [line(18, 10)])).toMatchObject({ ret: -1, Data: '【茶杯】最多还能退:17' })
   expect(await giveBack(sale, [line(1, 10)], { CustomerID: other })).toMatchObject({ ret: -1, Data: '退货单属于原单据的客户或供应商，不能更换' })
@@ -51,7 +63,9 @@ test('a sale takes back what it sold, once, and what its returns took off the de
   const second = Number((await giveBack(sale, [line(3, 10)])).Data)
   await api('DELETE', `/collectionorder/${Number(receipt.Data)}`)
   expect([balances().customer, await unpaid()]).toEqual([200, [[sale, 200]]])
-  for (const OrderID of [first, second]) expect(await api('DELETE', '/salesreturnorderdelete', { SalesOrder: { OrderID } })).toEqual({ ret: 200 })
+  for (const OrderID of [first, second]) {
+    expect(await api('DELETE', '/salesreturnorderdelete', { SalesOrder: { OrderID } })).toEqual({ ret: 200 })
+  }
   expect([balances().customer, await unpaid()]).toEqual([280, [[sale, 280]]])
   expect(await api('DELETE', '/salesorder', { SalesOrder: { OrderID: sale } })).toEqual({ ret: 200 })
 })
@@ -86,7 +100,10 @@ test('a return that left the customer something to his good is corrected and del
 
 test('card and points get back at most what they paid, at whatever rate, and lose what they earned', async () => {
   const before = balances()
-  await api('PUT', '/customer/member/setting', { ISPoint: true, ISDiscount: true, Point: 1, PointPay: 2, PointMax: 5000, DiscountLevel1: 10, DiscountLevel2: 10, DiscountLevel3: 10 })
+  await api('PUT', '/customer/member/setting', {
+    ISPoint: true, ISDiscount: true, Point: 1, PointPay: 2, PointMax: 5000,
+    DiscountLevel1: 10, DiscountLevel2: 10, DiscountLevel3: 10,
+  })
   const sale = await sell([line(10, 10)], { CardPay: 30, PointPay: 40, PointTransPrice: 20, Pay: 50, Point: 60 })
   await api('PUT', '/customer/member/setting', { ISPoint: false, PointPay: 9 })
   const { Point } = (await saleOf(sale))?.SalesOrder ?? { Point: 0 }
@@ -160,9 +177,13 @@ test('goods go back to the warehouse from which they came, and to a supplier onl
   await sell([line(1, 10)], { Pay: 10 })
   expect(await api('PUT', '/purchasereturnorder', send(2, { OrderID, WarehouseID: yard }))).toEqual({ ret: 204 })
   expect(lying(yard)).toBe(1)
-  expect((await api<PurchaseOrderInfo>('GET', `/purchasereturnorderinfo/${Number(OrderID)}`)).Data).toMatchObject({ PurchaseOrder: { PurchaseOrderID: purchase, WarehouseID: yard }, Returnable: { Lines: [{ Amount: 30 }] } })
+  expect((await api<PurchaseOrderInfo>('GET', `/purchasereturnorderinfo/${Number(OrderID)}`)).Data).toMatchObject({
+    PurchaseOrder: { PurchaseOrderID: purchase, WarehouseID: yard },
+    Returnable: { Lines: [{ Amount: 30 }] },
+  })
   // 60 were bought, 10 paid, and 4 went back.
-  expect(await api('POST', '/purchaseorder/supplierdebt/orderlist', { ID: supplier })).toMatchObject({ Data: [{ TotalPriceFinal: 60, Pay: 14 }] })
+  expect(await api('POST', '/purchaseorder/supplierdebt/orderlist', { ID: supplier }))
+    .toMatchObject({ Data: [{ TotalPriceFinal: 60, Pay: 14 }] })
 })
 
 test('what is on its way doesn\'t go back to its supplier, and what went back had arrived', async () => {

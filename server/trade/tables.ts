@@ -1,4 +1,7 @@
-/** What sales, purchases and their returns keep alike. `SettledBy` is the receipt or payment that settled the document; years of them are `summed` from an index alone. */
+/**
+ * What sales, purchases and their returns keep alike. `SettledBy` is the receipt or payment that settled the document;
+ * years of them are `summed` from an index alone.
+ */
 const orders = (table: string, party: 'CustomerID' | 'SupplierID', columns: string, summed = 'TotalPriceFinal') => `
   create table if not exists ${table} (
     StoreID integer not null,
@@ -49,7 +52,10 @@ const lines = (table: string, columns = '', index = `${table}Product on ${table}
   ) without rowid;
   create index if not exists ${index};`
 
-/** A delivery knows the purchase that its customer's own store has made of it, by that store and its number there; so do returns that were taken off it. */
+/**
+ * A delivery knows the purchase that its customer's own store has made of it, by that store and its number there;
+ * so do returns that were taken off it.
+ */
 const ofCustomer = `
     CustomerID integer not null,
     CustomerName text not null,
@@ -80,9 +86,14 @@ const ofSupplier = `
     IsArrival integer not null default 1,
     IsReserveOrder integer not null default 0`
 
-/** Lines with a customer's party know what the goods cost, as of the moment at which they left; those with a supplier's are what they cost. Years of them are summed by goods from an index alone. */
+/**
+ * Lines with a customer's party know what the goods cost, as of the moment at which they left;
+ * those with a supplier's are what they cost. Years of them are summed by goods from an index alone.
+ */
 const soldLines = (table: string) => lines(
-  table, `Cost real not null, Profit real not null, CostDate text not null default '',`, `${table}Cost on ${table} (StoreID, ProductID, CostDate, OrderID, Amount, TotalPriceFinal, Cost)`,
+  table,
+  `Cost real not null, Profit real not null, CostDate text not null default '',`,
+  `${table}Cost on ${table} (StoreID, ProductID, CostDate, OrderID, Amount, TotalPriceFinal, Cost)`,
 )
 
 export const tradeTables = [

@@ -9,7 +9,9 @@ const form = { file: true, waits: true, storeless: true } as const
 export const uploads: Domain = {
   tables: pictureTable,
   routes: [
-    post('/upload/image/:kind', z.string(), async (call, arrived) => done(await takePicture(call, arrived, call.params.kind === '0')), form),
-    post('/upload/file/:kind', z.string(), async (call, arrived) => done(await takePicture(call, arrived, false)), form),
+    post('/upload/image/:kind', z.string(), async (call, arrived) =>
+      done(await takePicture(call, arrived, call.params.kind === '0')), form),
+    post('/upload/file/:kind', z.string(), async (call, arrived) =>
+      done(await takePicture(call, arrived, false)), form),
   ],
 }

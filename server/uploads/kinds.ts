@@ -48,7 +48,10 @@ const webpSize = (head: Buffer) => {
 /** The kinds of pictures that phones send. */
 const kinds: readonly Kind[] = [
   { ending: 'jpg', start: /^ffd8ff/, size: jpegSize },
-  { ending: 'png', start: /^89504e470d0a1a0a.{8}49484452/, size: head => ({ width: head.readUInt32BE(16), height: head.readUInt32BE(20) }) },
+  {
+    ending: 'png', start: /^89504e470d0a1a0a.{8}49484452/,
+    size: head => ({ width: head.readUInt32BE(16), height: head.readUInt32BE(20) }),
+  },
   { ending: 'gif', start: /^47494638/, size: gifSize },
   { ending: 'webp', start: /^52494646.{8}57454250/, size: webpSize },
 ]

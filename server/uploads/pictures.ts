@@ -39,9 +39,15 @@ const heedRoom = (isLeft: boolean) => {
   isTold = !isLeft
 }
 
-/** Refuses what is more than a person may send in a day, and what would take the room that sales need; `planned` is what the same request adds beside it. */
+/**
+ * Refuses what is more than a person may send in a day, and what would take the room that sales need;
+ * `planned` is what the same request adds beside it.
+ */
 const checkRoom = ({ db, services, UserID, StoreID }: Call, size: number, planned = 0) => {
-  const { sent } = db.get<{ sent: number }>('select total(max(Size, ?)) as sent from picture where UserID = ? and Created > ?', block, UserID, steadyTime(db, day)) ?? { sent: 0 }
+  const { sent } = db.get<{ sent: number }>(
+    'select total(max(Size, ?)) as sent from picture where UserID = ? and Created > ?',
+    block, UserID, steadyTime(db, day),
+  ) ?? { sent: 0 }
   if (sent + (coming.get(UserID) ?? 0) + size > (StoreID ? picturesInDay : portraitsInDay)) refuse('今天上传的图片太多了，请明天再试')
   const { bavail, bsize } = statfsSync(services.uploads)
   const isLeft = bavail * bsize - sumOf([...coming.values(), planned, size], bytes => bytes) >= keptFree
@@ -62,7 +68,10 @@ export const receiveFile = async (call: Call, request: FastifyRequest) => {
   const path = join(arrivals(services.uploads), randomUUID())
   coming.set(UserID, (coming.get(UserID) ?? 0) + size)
   try {
-    const part = await request.file({ limits: { fileSize: largestFile, files: 1, fields: 0, parts: 1 }, throwFileSizeLimit: false }) ?? refuse('请选择图片文件')
+    const part = await request.file({
+      limits: { fileSize: largestFile, files: 1, fields: 0, parts: 1 },
+      throwFileSizeLimit: false,
+    }) ?? refuse('请选择图片文件')
     await pipeline(part.file, createWriteStream(path))
     return part.file.truncated ? refuse('文件太大，最多20M') : path
   } catch (error) {
@@ -85,7 +94,10 @@ const readHead = async (path: string) => {
   }
 }
 
-/** Keeps a file that has arrived, if it is a picture. A portrait goes with its person, all else with the store. Answers the path as records hold it. */
+/**
+ * Keeps a file that has arrived, if it is a picture. A portrait goes with its person, all else with the store.
+ * Answers the path as records hold it.
+ */
 export const takePicture = async ({ db, services, now, UserID, StoreID }: Call, arrived: string, isPortrait: boolean) => {
   try {
     const { head, Size } = await readHead(arrived)
@@ -133,6 +145,9 @@ export const copyingPictures = (call: Call) => {
 
 /** Once the request is saved, a store's pictures are gone for everybody; for store 0, a person's portraits. */
 export const removePictures = ({ db, services, whenSaved }: Call, StoreID: number, UserID?: number) => {
-  const pictures = db.all<{ Path: string }>('delete from picture where StoreID = ? and UserID = coalesce(?, UserID) returning Path', StoreID, UserID)
+  const pictures = db.all<{ Path: string }>(
+    'delete from picture where StoreID = ? and UserID = coalesce(?, UserID) returning Path',
+    StoreID, UserID,
+  )
   whenSaved(() => Promise.all(pictures.map(({ Path }) => rm(fileOf(services.uploads, Path), { force: true }))))
 }

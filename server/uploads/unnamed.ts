@@ -31,9 +31,12 @@ export const keepNamed = (db: Db, sent: string) => {
 /** A form may stand open for longer than its pictures are kept. What a record names already stays as it is, whatever became of it. */
 export const checkPictures = ({ db, services, StoreID }: Call, table: string, record: object) => {
   // A copy of another store's picture is only made once the record is saved; of the oldest pictures there is nothing but the file.
-  const isThere = (path: string) => db.get('select 1 from picture where Path = ?', path) !== undefined || existsSync(fileOf(services.uploads, path))
-  const isNamed = (column: string, path: string) => db.get(`select 1 from ${table} where StoreID = ? and instr(${column}, ?)`, StoreID, path) !== undefined
-  const LostPictures = Object.entries(record).flatMap(([column, value]) => picturePaths(String(value)).filter(path => !isThere(path) && !isNamed(column, path)))
+  const isThere = (path: string) =>
+    db.get('select 1 from picture where Path = ?', path) !== undefined || existsSync(fileOf(services.uploads, path))
+  const isNamed = (column: string, path: string) =>
+    db.get(`select 1 from ${table} where StoreID = ? and instr(${column}, ?)`, StoreID, path) !== undefined
+  const LostPictures = Object.entries(record).flatMap(([column, value]) =>
+    picturePaths(String(value)).filter(path => !isThere(path) && !isNamed(column, path)))
   if (LostPictures.length) throw new Refusal({ ...refusal('上次添加的图片没有保留下来，请重新添加'), LostPictures })
 }
 
@@ -46,15 +49,17 @@ const aWeek = 7 * day - 60
  */
 export const dropUnnamed = async (db: Db, uploads: string) => {
   const named = await namedPictures(db)
-  const gone = db.transaction(() => db.all<{ Path: string, Unnamed: string }>('select Path, Unnamed from picture').filter(({ Path, Unnamed }) => {
-    if (named.has(Path)) {
-      if (Unnamed) db.run("update picture set Unnamed = '' where Path = ?", Path)
-      return false
-    }
-    if (!Unnamed) db.run('update picture set Unnamed = ? where Path = ?', steadyTime(db), Path)
-    if (!Unnamed || Unnamed > steadyTime(db, aWeek)) return false
-    db.run('delete from picture where Path = ?', Path)
-    return true
-  }))
+  const gone = db.transaction(() => db
+    .all<{ Path: string, Unnamed: string }>('select Path, Unnamed from picture')
+    .filter(({ Path, Unnamed }) => {
+      if (named.has(Path)) {
+        if (Unnamed) db.run("update picture set Unnamed = '' where Path = ?", Path)
+        return false
+      }
+      if (!Unnamed) db.run('update picture set Unnamed = ? where Path = ?', steadyTime(db), Path)
+      if (!Unnamed || Unnamed > steadyTime(db, aWeek)) return false
+      db.run('delete from picture where Path = ?', Path)
+      return true
+    }))
   await Promise.all(gone.map(({ Path }) => rm(fileOf(uploads, Path), { force: true })))
 }

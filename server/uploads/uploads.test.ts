@@ -30,7 +30,9 @@ const png = (width: number, height: number) => {
 }
 
 const form = (content: Buffer) => Buffer.concat([
-  Buffer.from('--x\r\nContent-Disposition: form-data; name="file"; filename="../a.png"\r\nContent-Type: image/png\r\n\r\n'), content, Buffer.from('\r\n--x--\r\n'),
+  Buffer.from('--x\r\nContent-Disposition: form-data; name="file"; filename="../a.png"\r\nContent-Type: image/png\r\n\r\n'),
+  content,
+  Buffer.from('\r\n--x--\r\n'),
 ])
 const headers = { 'content-type': 'multipart/form-data; boundary=x' }
 
@@ -44,7 +46,9 @@ test('keeps pictures under names of its own, and nothing that only calls itself 
   const { Data } = await post(form(picture))
   expect(Data).toMatch(/^uploadfile\/\d{6}\/[0-9a-f]{32}\.png$/)
   expect(readFileSync(fileOf(Data))).toEqual(picture)
-  for (const wrong of [form(Buffer.from('<script>'.repeat(9))), form(Buffer.alloc(0)), form(picture).subarray(0, 150), Buffer.from('broken')]) {
+  for (const wrong of [
+    form(Buffer.from('<script>'.repeat(9))), form(Buffer.alloc(0)), form(picture).subarray(0, 150), Buffer.from('broken'),
+  ]) {
     expect(await post(wrong)).toMatchObject({ ret: -1, Msg: '请选择图片文件' })
   }
   expect(await post(form(png(16_000, 16_000)))).toMatchObject({ ret: -1, Msg: '图片太大，请换一张小一点的' })
@@ -64,7 +68,11 @@ test.each([
 })
 
 test.each(['00', '01', 'd0'])('takes no jpg that hides its frame behind a mark %s', mark => {
-  expect(pictureKind(Buffer.concat([Buffer.from(`ffd8ff${mark}ffc00011084e204e2003`, 'hex'), Buffer.alloc(65_462), Buffer.from('ffc0001108000100010300000000', 'hex')]))).toBeUndefined()
+  expect(pictureKind(Buffer.concat([
+    Buffer.from(`ffd8ff${mark}ffc00011084e204e2003`, 'hex'),
+    Buffer.alloc(65_462),
+    Buffer.from('ffc0001108000100010300000000', 'hex'),
+  ]))).toBeUndefined()
 })
 
 test('an upload that breaks off leaves neither a file nor a trace in the log, and counts while it is under way', async () => {
@@ -75,7 +83,8 @@ test('an upload that breaks off leaves neither a file nor a trace in the log, an
   const arriving = () => readdirSync(join(uploads, 'arriving')).length
   const begin = () => {
     const phone = connect(port)
-    phone.write(`POST /salesapi/api/upload/image/1/${token} HTTP/1.1\r\nHost: x\r\nContent-Type: ${headers['content-type']}\r\nContent-Length: ${largestFile}\r\n\r\n`)
+    phone.write(`POST /salesapi/api/upload/image/1/${token} HTTP/1.1\r\nHost: x\r\n`
+      + `Content-Type: ${headers['content-type']}\r\nContent-Length: ${largestFile}\r\n\r\n`)
     phone.write(form(png(8, 6)).subarray(0, 150))
     return phone
   }
@@ -101,7 +110,9 @@ test('a picture goes once nothing has named it for a week, but not while a recor
   const [deleted, copied] = [await expense(paths.deleted), await expense(paths.copied)]
   await expense(paths.copied)
   await api('POST', '/product', { ProductName: '茶盘', Status: true, ImageList: paths['shown with goods'] })
-  db.insert('storenotice', { StoreID, Title: '', Context: `<img src="https://shop.example/salesapi/${paths['in a notice']}">`, UserName: '', Created: '' })
+  db.insert('storenotice', {
+    StoreID, Title: '', Context: `<img src="https://shop.example/salesapi/${paths['in a notice']}">`, UserName: '', Created: '',
+  })
   await night()
   expect(left()).toEqual(names)
   for (const { Data } of [deleted, copied]) await api('DELETE', `/otherexpenditure/${Data}`)
@@ -120,7 +131,10 @@ test('a record names no picture that went before it was saved, but keeps what it
   const records: Record<string, (picture: string, ID?: number) => object> = {
     '/otherexpenditure': (BillPic, OrderID) => ({ OrderID, Pay: 1, SettleAccountID: 1, BillPic }),
     '/expenses/invoice': (Files, ID) => ({ ID, Price: 1, ExpensesInvoiceTypeID: 1, ClerkID: owner, PayeeAccountTypeID: 1, Files }),
-    '/salesorderinfo': (SalesOrderImg, OrderID) => ({ SalesOrder: { OrderID, CustomerID: 1, Pay: 1, TotalPriceFinal: 1, SettleAccountID: 1, SalesOrderImg }, SaleOrderProducts: [line] }),
+    '/salesorderinfo': (SalesOrderImg, OrderID) => ({
+      SalesOrder: { OrderID, CustomerID: 1, Pay: 1, TotalPriceFinal: 1, SettleAccountID: 1, SalesOrderImg },
+      SaleOrderProducts: [line],
+    }),
     '/product': (ImageList, ID) => ({ ...goods, ProductID: ID, ProductName: '茶盏', ImageList }),
     '/settleaccount': (QRCode, SettleAccountID) => ({ SettleAccountID, SettleAccountName: '工商银行', AccountTypeID: 3, QRCode }),
   }
@@ -131,16 +145,22 @@ test('a record names no picture that went before it was saved, but keeps what it
     // As where a copy of the data came back without its pictures.
     rmSync(fileOf(kept))
     db.run('delete from picture where Path = ?', kept)
-    expect([refused, await api('PUT', address, record(gone, ID)), await api('PUT', address, record(kept, ID))], address).toMatchObject([...Array(2).fill({ Msg: '上次添加的图片没有保留下来，请重新添加', LostPictures: [gone] }), { ret: 204 }])
+    expect([refused, await api('PUT', address, record(gone, ID)), await api('PUT', address, record(kept, ID))], address)
+      .toMatchObject([...Array(2).fill({ Msg: '上次添加的图片没有保留下来，请重新添加', LostPictures: [gone] }), { ret: 204 }])
   }
 })
 
 test('goods of another store bring each picture once, as long as the day\'s allowance reaches', async () => {
   const { Data: path = '' } = await post(form(png(8, 6)))
   const goods: number[] = []
-  for (const ProductName of ['茶杯', '茶壶']) goods.push(Number((await api('POST', '/product', { ProductName, Status: true, ImageList: Array(50).fill(path).join(';') })).Data))
+  for (const ProductName of ['茶杯', '茶壶']) {
+    goods.push(Number((await api('POST', '/product', {
+      ProductName, Status: true, ImageList: Array(50).fill(path).join(';'),
+    })).Data))
+  }
   const { Data: offer } = await api<{ ID: number }>('POST', '/generalize/offer', {
-    GeneralizeOffer: { OfferName: '春季', IsCopy: 1 }, OfferProducts: goods.map(ProductID => ({ ProductID, ProductName: `茶${ProductID}`, OfferPrice: 9, Count: 1, Image: path })),
+    GeneralizeOffer: { OfferName: '春季', IsCopy: 1 },
+    OfferProducts: goods.map(ProductID => ({ ProductID, ProductName: `茶${ProductID}`, OfferPrice: 9, Count: 1, Image: path })),
   })
   const take = async () => {
     const UserID = addUser(db, { UserName: '李四' })
