@@ -5,7 +5,10 @@ import { turnDay } from '#src/runtime/today.ts'
 import { useAnswer } from './answer.ts'
 
 let wakeUp = () => {}
-vi.mock('#src/runtime/pages.ts', () => ({ pageState: (initial: object) => reactive(initial), keepFresh: (read: () => void) => { wakeUp = read } }))
+vi.mock('#src/runtime/pages.ts', () => ({
+  pageState: (initial: object) => reactive(initial),
+  keepFresh: (read: () => void) => { wakeUp = read },
+}))
 
 /** A phone and its answers: what is asked waits for them. */
 const phone = () => {

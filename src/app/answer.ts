@@ -13,7 +13,10 @@ export interface Answer<T> {
   load: () => Promise<void>
 }
 
-/** So long, in milliseconds, the last answer stands while that to another question is on its way: a quick one takes its place without a flicker. */
+/**
+ * So long, in milliseconds, the last answer stands while that to another question is on its way:
+ * a quick one takes its place without a flicker.
+ */
 const patience = 150
 
 /**

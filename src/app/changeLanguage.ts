@@ -17,7 +17,9 @@ export const changeLanguage = async (value: string) => {
   showToast(translateTxt('修改成功'), { success: true })
 }
 
-/** Where the words of the chosen language didn't come at the start, they come as soon as the network is back: not everybody reads Chinese. */
+/**
+ * Where the words of the chosen language didn't come at the start, they come as soon as the network is back: not everybody reads Chinese.
+ */
 export const awaitLanguage = async () => {
   const chosen = () => storage.get('Language') ?? language.value
   if (chosen() === language.value) return storage.remove('isStartedAnew')

@@ -4,4 +4,5 @@ import { showToast } from '#src/runtime/dialogs.ts'
 import { txt } from '#src/utils/written.ts'
 
 /** Copies a text for the person's other apps, and says so. */
-export const copyText = async (text: string) => showToast(translateTxt(await device.clipboard.copy(text) ? txt('复制成功') : txt('复制失败')), { duration: 800 })
+export const copyText = async (text: string) =>
+  showToast(translateTxt(await device.clipboard.copy(text) ? txt('复制成功') : txt('复制失败')), { duration: 800 })

@@ -4,7 +4,9 @@ import { isDayMeant } from './dayAhead.ts'
 
 const asked: string[] = []
 let answer = true
-vi.mock('#src/runtime/dialogs.ts', () => ({ showModal: async ({ content }: { content: string }) => { asked.push(content.replaceAll('\u2060', '')); return answer } }))
+vi.mock('#src/runtime/dialogs.ts', () => ({
+  showModal: async ({ content }: { content: string }) => { asked.push(content.replaceAll('\u2060', '')); return answer },
+}))
 vi.mock('#src/app/language.ts', () => ({ fillTxt: (_text: string, day: string) => day }))
 beforeEach(() => { vi.useFakeTimers({ now: new Date('2027-01-02T09:00:00') }) })
 afterEach(() => { vi.useRealTimers() })

@@ -7,8 +7,8 @@ const mostDays = 7
 
 /**
  * Whether a form is meant for its day. Who turns the wheels back to December in January, but not the year, would save it where no list or
- * report of these days shows it: a day far ahead is asked about, once on each form. Where a correction leaves it as it was `before`, nobody is
- * asked, nor where the form may be saved already.
+ * report of these days shows it: a day far ahead is asked about, once on each form. Where a correction leaves it as it was `before`, nobody
+ * is asked, nor where the form may be saved already.
  */
 export const isDayMeant = async (sent: Sent, date: string, before = '') => {
   const day = date.slice(0, 10)

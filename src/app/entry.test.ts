@@ -4,7 +4,12 @@ import type { Reply } from '#model/reply.ts'
 import { useEntry } from './entry.ts'
 
 const told: string[] = []
-vi.mock('#src/runtime/pages.ts', () => ({ usePage: () => ({ kept: new Map() }), pages: [], pageState: (initial: object) => reactive(initial), isOnTop: () => true }))
+vi.mock('#src/runtime/pages.ts', () => ({
+  usePage: () => ({ kept: new Map() }),
+  pages: [],
+  pageState: (initial: object) => reactive(initial),
+  isOnTop: () => true,
+}))
 vi.mock('#src/runtime/toast.ts', () => ({ useToast: () => ({ show: async ({ text }: { text: string }) => { told.push(text) } }) }))
 vi.mock('#src/runtime/dialogs.ts', () => ({ whileSaving: (task: () => unknown) => task() }))
 vi.mock('#src/app/textLimits.ts', () => ({ refusedField: () => undefined }))

@@ -52,7 +52,10 @@ interface EntryOptions {
   forms?: () => Sent[]
   /** Shows anew what somebody else has saved since it was read. */
   overtake?: () => Promise<unknown>
-  /** Reads anew what a refusal may have come from. While something may be saved without an answer nothing is read: it is sent again as it was. */
+  /**
+   * Reads anew what a refusal may have come from.
+   * While something may be saved without an answer nothing is read: it is sent again as it was.
+   */
   refused?: () => Promise<unknown>
   /** What is said where no answer came. */
   noAnswer?: string
@@ -89,8 +92,12 @@ export const useEntry = ({ overtake, refused, forms, noAnswer: lost = noAnswer }
     return false
   }
 
-  /** Whether it can be saved as it stands, and is meant for its day. `send` asks so by itself; where a page has questions of its own, this one comes first. */
-  const isAccepted = async (day = isOwn ? page.bookedOn?.() : undefined, before?: string) => fits() && (!day || isDayMeant(entry, day, before))
+  /**
+   * Whether it can be saved as it stands, and is meant for its day.
+   * `send` asks so by itself; where a page has questions of its own, this one comes first.
+   */
+  const isAccepted = async (day = isOwn ? page.bookedOn?.() : undefined, before?: string) =>
+    fits() && (!day || isDayMeant(entry, day, before))
 
   /** Sends one of the page's forms, and answers the reply; `taken` puts the next one in its place. */
   const sendForm = async <Answer extends Reply>(form: Sent, call: () => Promise<Answer>, taken?: () => void) => {
@@ -121,8 +128,8 @@ export const useEntry = ({ overtake, refused, forms, noAnswer: lost = noAnswer }
   }
 
   /**
-   * Tells of a success and goes on from the page, unless the person has left it meanwhile. Until then nothing is sent again, nor left behind.
-   * Where it goes back several pages, `next` says how many: the phone's back key leads as far.
+   * Tells of a success and goes on from the page, unless the person has left it meanwhile. Until then nothing is sent again, nor left
+   * behind. Where it goes back several pages, `next` says how many: the phone's back key leads as far.
    */
   const finish = async (text: string, next: number | (() => unknown) = navigateBack, timer?: number) => {
     page.isFinished = true

@@ -1,12 +1,16 @@
 import { expect, test, vi } from 'vitest'
 import { formatNumToUnit, tellLargeIn } from '#src/utils/numbers.ts'
 import { changeLanguage } from './changeLanguage.ts'
-import { bracketTxt, detailTxt, directionOf, fillTxt, getLanguage, initLanguage, labelTxt, ofNamesTxt, quantityTxt, textOverflow, translateTxt } from './language.ts'
+import {
+  bracketTxt, detailTxt, directionOf, fillTxt, getLanguage, initLanguage, labelTxt, ofNamesTxt, quantityTxt, textOverflow, translateTxt,
+} from './language.ts'
 
 const { stored, page, toasts } = vi.hoisted(() => ({ stored: new Map<string, unknown>(), page: { lang: '' }, toasts: new Array<string>() }))
 
 vi.mock('#src/runtime/dialogs.ts', () => ({ showToast: (text: string) => toasts.push(text) }))
-vi.mock('#src/runtime/storage.ts', () => ({ storage: { get: (key: string) => stored.get(key), set: (key: string, value: unknown) => stored.set(key, value) } }))
+vi.mock('#src/runtime/storage.ts', () => ({
+  storage: { get: (key: string) => stored.get(key), set: (key: string, value: unknown) => stored.set(key, value) },
+}))
 vi.mock('#src/static/lang/en_US.ts', () => ({ languageMap: { 修改成功: 'Changed', 取消: '', siml_单位瓶: 'bottle', '{}收入': 'Income ({})' } }))
 vi.mock('#src/static/lang/vi_VN.ts', () => { throw new Error('offline') })
 vi.stubGlobal('document', { documentElement: page })

@@ -46,10 +46,22 @@ const millions = { unit: 1_000_000, inFullTo: 1_000_000_000 }
 /** In the order in which people choose them. Pages are written in Simplified Chinese, so its pack holds only the long messages. */
 export const languageList: Language[] = [
   chinese,
-  { name: asWritten('繁体中文'), value: 'zh_TW', tag: 'zh-TW', large: { unit: 10_000, name: asWritten('萬') }, load: () => import('#src/static/lang/zh_TW.ts') },
-  { name: 'English', value: 'en_US', tag: 'en', spaced: true, large: { ...millions, name: 'M' }, load: () => import('#src/static/lang/en_US.ts') },
-  { name: 'ئۇيغۇر تىلى', value: 'zh_UEY', tag: 'ug', spaced: true, rightToLeft: true, large: thousands, load: () => import('#src/static/lang/zh_UEY.ts') },
-  { name: 'Tiếng Việt', value: 'vi_VN', tag: 'vi', spaced: true, dayFirst: true, large: { ...millions, name: 'tr', withoutCents: true }, load: () => import('#src/static/lang/vi_VN.ts') },
+  {
+    name: asWritten('繁体中文'), value: 'zh_TW', tag: 'zh-TW', large: { unit: 10_000, name: asWritten('萬') },
+    load: () => import('#src/static/lang/zh_TW.ts'),
+  },
+  {
+    name: 'English', value: 'en_US', tag: 'en', spaced: true, large: { ...millions, name: 'M' },
+    load: () => import('#src/static/lang/en_US.ts'),
+  },
+  {
+    name: 'ئۇيغۇر تىلى', value: 'zh_UEY', tag: 'ug', spaced: true, rightToLeft: true, large: thousands,
+    load: () => import('#src/static/lang/zh_UEY.ts'),
+  },
+  {
+    name: 'Tiếng Việt', value: 'vi_VN', tag: 'vi', spaced: true, dayFirst: true, large: { ...millions, name: 'tr', withoutCents: true },
+    load: () => import('#src/static/lang/vi_VN.ts'),
+  },
 ]
 
 const code = shallowRef(chinese.value)
@@ -63,7 +75,8 @@ export const language = readonly(code)
 export const translateTxt = (text: string) => words.value.get(text) || chineseWords.get(text) || text
 
 /** The same choices with their texts in the current language. */
-export const choicesTxt = <T extends { text: string }>(choices: readonly T[]) => choices.map(choice => ({ ...choice, text: translateTxt(choice.text) }))
+export const choicesTxt = <T extends { text: string }>(choices: readonly T[]) =>
+  choices.map(choice => ({ ...choice, text: translateTxt(choice.text) }))
 
 /** The text in Chinese, for what stays so in every language. */
 export const chineseTxt = (text: string) => chineseWords.get(text) ?? text
@@ -76,16 +89,26 @@ setTranslator(translateTxt, () => getLanguage().tag)
 /** Stands between a name and its value; some pages write a narrow one in Chinese. */
 export const colonTxt = (chinese = '：') => getLanguage().spaced ? ': ' : chinese
 
-/** The name of a value that follows in an element of its own: in the same text a sum or a date would be torn in Uyghur, which `detailTxt` prevents. */
+/**
+ * The name of a value that follows in an element of its own:
+ * in the same text a sum or a date would be torn in Uyghur, which `detailTxt` prevents.
+ */
 export const labelTxt = (text: string, colon?: string) => translateTxt(text) + colonTxt(colon)
 
 /** A value with its name before it, such as 规格：5L. */
 export const detailTxt = (name: string, value?: string | number, colon?: string) => labelTxt(name, colon) + apartTxt(value)
 
 /** Names that every store has from the start, as they are stored. */
-export const firstNames: readonly string[] = [...Object.values(walkInNames), mainWarehouseName, ...firstAccounts.map(account => account.SettleAccountName)]
+export const firstNames: readonly string[] = [
+  ...Object.values(walkInNames),
+  mainWarehouseName,
+  ...firstAccounts.map(account => account.SettleAccountName),
+]
 
-/** A name from a record: those that every store has from the start are translated. Those that people typed never are, and are cut after `length` Chinese characters. */
+/**
+ * A name from a record: those that every store has from the start are translated.
+ * Those that people typed never are, and are cut after `length` Chinese characters.
+ */
 export const nameTxt = (name = '', length = Infinity) => firstNames.includes(name) ? translateTxt(name) : textOverflow(name, length)
 
 /** What a text is compared by, letter for letter. */
@@ -94,8 +117,8 @@ const letters = (text: string) => [...text.normalize('NFKC').toLowerCase().repla
 const isMeant = (typed: string, letter = '') => folded(typed) === folded(letter) && (typed === letter || typed === withoutMarks(typed))
 
 /**
- * Those of some names in which a word begins with what somebody looks for, as they are `shown`: they are stored otherwise. Each Chinese character
- * is a word. Who looks for the customer Hà doesn't mean "Khách lẻ".
+ * Those of some names in which a word begins with what somebody looks for, as they are `shown`: they are stored otherwise. Each Chinese
+ * character is a word. Who looks for the customer Hà doesn't mean "Khách lẻ".
  */
 export const shownWith = (search: string, names: readonly string[] = firstNames, shown: (name: string) => string = nameTxt) => {
   const wanted = letters(search)
@@ -131,7 +154,10 @@ const firstWide = 0x2e80
 /** A few letters take no more room than the mark of a cut. */
 const isNoLonger = (rest: string) => rest.length <= 3 && [...rest].every(letter => letter.charCodeAt(0) < firstWide)
 
-/** Cuts a long text after so many Chinese characters and marks the cut; letters and digits take half their room. Languages with letters show it as far as there is room. */
+/**
+ * Cuts a long text after so many Chinese characters and marks the cut; letters and digits take half their room. Languages with letters show
+ * it as far as there is room.
+ */
 export const textOverflow = <T extends string | undefined>(text: T, characters: number) => {
   if (getLanguage().spaced) return text
   const whole: string = text ?? ''
@@ -145,7 +171,10 @@ export const textOverflow = <T extends string | undefined>(text: T, characters: 
   return text
 }
 
-/** How a piece of text runs: what stands apart in it has a direction of its own. On a phone that speaks Uyghur, Chinese names are a part of a Uyghur list too. */
+/**
+ * How a piece of text runs: what stands apart in it has a direction of its own. On a phone that speaks Uyghur, Chinese names are a part of
+ * a Uyghur list too.
+ */
 export const directionOf = (text: string) => {
   const own = text.replace(/[\u2067\u2068].*?\u2069/gsu, '')
   return runsFromRight(own) || getLanguage().rightToLeft && isUyghur(own) ? 'rtl' : 'ltr'
@@ -154,8 +183,8 @@ export const directionOf = (text: string) => {
 const signs = { rtl: '\u2067', ltr: '\u2068' }
 
 /**
- * A name, a figure or another piece in its own direction, wherever it stands: on every phone Uyghur names would take along what stands beside them, and be torn
- * at their figures.
+ * A name, a figure or another piece in its own direction, wherever it stands: on every phone Uyghur names would take along what stands
+ * beside them, and be torn at their figures.
  */
 export const apartTxt = (piece: string | number = '') => {
   const text = typeof piece === 'number' ? figureOf(piece) : piece
@@ -210,9 +239,13 @@ const phoneLanguage = () => {
 }
 
 /** For guests, who only read: nothing is remembered. Resolves to whether the words of their language came. */
-export const speakAsPhone = () => speak(storage.get('Language') ?? phoneLanguage() ?? chinese.value).then(() => true, () => speak(chinese.value).then(() => false))
+export const speakAsPhone = () => speak(storage.get('Language') ?? phoneLanguage() ?? chinese.value)
+  .then(() => true, () => speak(chinese.value).then(() => false))
 
-/** Speaks the language chosen last; the app calls it before it draws its first page. Who was led here by a link, and has chosen none, is spoken to as his phone speaks. */
+/**
+ * Speaks the language chosen last; the app calls it before it draws its first page. Who was led here by a link, and has chosen none, is
+ * spoken to as his phone speaks.
+ */
 export const initLanguage = async (isLed = false) => {
   const chosen = storage.get('Language') || isLed && phoneLanguage() || chinese.value
   storage.set('Language', chosen)

@@ -18,11 +18,13 @@ export interface LeftOut {
 
 /** Why a list leaves records out. What was chosen for it comes last: it stands in sight. */
 export const reasons = txt({
-  stopped: '{}已停售', stockless: '{}是零库存货品', soldOut: '{}没有库存', soldOutHere: '{}在该仓库没有库存', noMember: '{}不是会员', noDebt: '{}没有欠款', chosen: '{}不符合筛选条件',
+  stopped: '{}已停售', stockless: '{}是零库存货品', soldOut: '{}没有库存', soldOutHere: '{}在该仓库没有库存',
+  noMember: '{}不是会员', noDebt: '{}没有欠款', chosen: '{}不符合筛选条件',
 })
 
 /** What one warehouse has run out of may lie in another; 0 is all of them together. */
-export const soldOutIn = (warehouseID: number) => warehouseID && (storage.get('warehouseList')?.length ?? 0) > 1 ? reasons.soldOutHere : reasons.soldOut
+export const soldOutIn = (warehouseID: number) =>
+  warehouseID && (storage.get('warehouseList')?.length ?? 0) > 1 ? reasons.soldOutHere : reasons.soldOut
 
 /** So many are named: whoever means another one types on. */
 export const mostNamed = 5
@@ -52,7 +54,13 @@ export const useLeftOut = <Row>(all: (page: PageQuery) => Promise<Reply<Row[]>>,
 }
 
 /** The same for goods: `why` says what keeps them out of the list. */
-export const useGoodsLeftOut = (Name: () => string, why: (goods: Product) => string | undefined, WarehouseID = 0) => useLeftOut(async page => {
-  const { Data, ...reply } = await httpProduct.getWarehouseGoodsRest({ WarehouseID, Warning: 0, Name: Name(), ProductTypeID: -1, OrderBy: 4, Zero: 0, ProductStatus: -1, RowsOnly: 1, ...page })
+export const useGoodsLeftOut = (
+  Name: () => string,
+  why: (goods: Product) => string | undefined,
+  WarehouseID = 0,
+) => useLeftOut(async page => {
+  const { Data, ...reply } = await httpProduct.getWarehouseGoodsRest({
+    WarehouseID, Warning: 0, Name: Name(), ProductTypeID: -1, OrderBy: 4, Zero: 0, ProductStatus: -1, RowsOnly: 1, ...page,
+  })
   return { ...reply, Data: Data?.Products }
 }, (goods: Product) => goodsLeftOut(goods, why(goods) ?? reasons.chosen))

@@ -33,7 +33,11 @@ export interface PagedList<Row> {
 }
 
 /** The rows of a `usePagedList`, for whoever shows only one of several lists and keeps that one fresh. */
-export const pagedList = <Row>(read: (query: PageQuery) => Promise<Reply<Row[]>>, id: (row: Row) => string | number, size = PageSize): PagedList<Row> => {
+export const pagedList = <Row>(
+  read: (query: PageQuery) => Promise<Reply<Row[]>>,
+  id: (row: Row) => string | number,
+  size = PageSize,
+): PagedList<Row> => {
   /** How many pages are here, and which one is on its way; 0 = none. */
   let pages = 0
   let coming = 0
@@ -115,8 +119,9 @@ export const pagedList = <Row>(read: (query: PageQuery) => Promise<Reply<Row[]>>
 }
 
 /**
- * A list that the server gives page by page, kept fresh from the moment when its page opens; `ListEnd` asks for the next rows when the person comes near them.
- * `read` sends the page's query together with the list's own; `id` tells one row from another. Lists that stay short come `size` rows at a time.
+ * A list that the server gives page by page, kept fresh from the moment when its page opens; `ListEnd` asks for the next rows when the
+ * person comes near them. `read` sends the page's query together with the list's own; `id` tells one row from another. Lists that stay
+ * short come `size` rows at a time.
  */
 export const usePagedList: typeof pagedList = (...asked) => {
   const list = pagedList(...asked)

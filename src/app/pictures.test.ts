@@ -9,7 +9,10 @@ vi.mock('#src/runtime/dialogs.ts', () => ({}))
 test('a picture that the server refuses says why; the others are stored once', async () => {
   device.pictures.read = async () => new Blob()
   const tooMany = { ret: -1, Msg: '今天上传的图片太多了，请明天再试' }
-  vi.mocked(uploadFile).mockResolvedValueOnce({ ret: 200, Data: 'uploadfile/1.png' }).mockResolvedValueOnce(tooMany).mockResolvedValueOnce({ ret: 200, Data: 'uploadfile/2.png' })
+  vi.mocked(uploadFile)
+    .mockResolvedValueOnce({ ret: 200, Data: 'uploadfile/1.png' })
+    .mockResolvedValueOnce(tooMany)
+    .mockResolvedValueOnce({ ret: 200, Data: 'uploadfile/2.png' })
   const form = { imgArr: ['data:1', 'data:2'] }
   expect(await storePictures(form, 'document')).toEqual(tooMany)
   expect(form.imgArr).toEqual(['uploadfile/1.png', 'data:2'])

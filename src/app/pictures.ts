@@ -15,8 +15,8 @@ export interface PictureLimit {
 const usualLimit: PictureLimit = { bytes: 1_048_576, refusal: txt('上传的附件不能超过1M') }
 
 /**
- * Lets the person choose up to `count` pictures, once the phone allows it, and answers their paths. The phone makes
- * pictures smaller, which takes a moment: nothing is saved without them meanwhile. A first one that stays too large is refused with all others.
+ * Lets the person choose up to `count` pictures, once the phone allows it, and answers their paths. The phone makes pictures smaller, which
+ * takes a moment: nothing is saved without them meanwhile. A first one that stays too large is refused with all others.
  */
 export const choosePictures = async (count = 1, { bytes, refusal } = usualLimit) => {
   const files = await showView('CAMERA_STORAGE', () => device.pictures.choose(count)) ?? []

@@ -29,7 +29,9 @@ it('sends what stood in the fields that the person changed, and keeps them when 
 
 it('shows what was read last, though an older answer comes later', async () => {
   const answers: ((Name: string) => void)[] = []
-  const record = useRecord(() => new Promise<{ ret: number, Data: { Name: string } }>(resolve => { answers.push(Name => resolve({ ret: 200, Data: { Name } })) }))
+  const record = useRecord(() => new Promise<{ ret: number, Data: { Name: string } }>(resolve => {
+    answers.push(Name => resolve({ ret: 200, Data: { Name } }))
+  }))
   const looks = [record.load(), record.load()]
   answers[1]?.('new')
   await looks[1]

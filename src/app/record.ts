@@ -56,7 +56,10 @@ interface RecordOptions<T> {
  * A record that a page shows and, perhaps, edits; `read` brings it. What is being edited outlives a reload of the page, and
  * one of the record: the fields that the person changed stay, all others are those of today.
  */
-export const useRecord = <T extends object>(read: () => Promise<Reply<T>>, { missing, merge = withChanges, isForm = false }: RecordOptions<T> = {}) => {
+export const useRecord = <T extends object>(
+  read: () => Promise<Reply<T>>,
+  { missing, merge = withChanges, isForm = false }: RecordOptions<T> = {},
+) => {
   const page = usePage()
   const record = pageState<Held<T>>({ isEditing: isForm }, 'record') as Held<T>
 
@@ -89,7 +92,10 @@ export const useRecord = <T extends object>(read: () => Promise<Reply<T>>, { mis
 
   return Object.assign(record, {
     load,
-    /** The record as it is by now, for what can't be taken back: somebody else may have changed it. Nothing where it can't be read, which is said, or where its page was left meanwhile. */
+    /**
+     * The record as it is by now, for what can't be taken back: somebody else may have changed it. Nothing where it can't be read, which is
+     * said, or where its page was left meanwhile.
+     */
     today: async () => {
       await whileLoading(translateTxt('加载中'), load)
       if (record.trouble) showToast(translateTxt(record.trouble))
@@ -128,4 +134,5 @@ export const useRecord = <T extends object>(read: () => Promise<Reply<T>>, { mis
 }
 
 /** A changed record as it goes to the server. */
-export const edited = <T extends object>({ loaded, item }: { loaded: T, item: T }): Edited<T> => ({ ...item, Before: changedFrom(loaded, item) })
+export const edited = <T extends object>({ loaded, item }: { loaded: T, item: T }): Edited<T> =>
+  ({ ...item, Before: changedFrom(loaded, item) })

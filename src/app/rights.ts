@@ -19,9 +19,16 @@ declare module '#src/runtime/storageKeys.ts' {
   }
 }
 
-const storedRights = () => ({ storeRoleID: storage.get('storeRoleID') ?? 0, isMaster: storage.get('isMaster') === true, roleStr: storage.get('roleStr') ?? '' })
+const storedRights = () => ({
+  storeRoleID: storage.get('storeRoleID') ?? 0,
+  isMaster: storage.get('isMaster') === true,
+  roleStr: storage.get('roleStr') ?? '',
+})
 
-/** What the person is in the current store, and may do there. The owner gives other roles at any time: whatever a page shows by them follows. */
+/**
+ * What the person is in the current store, and may do there.
+ * The owner gives other roles at any time: whatever a page shows by them follows.
+ */
 export const storeRights = customRef<ReturnType<typeof storedRights>>((track, trigger) => ({
   get() {
     track()

@@ -30,9 +30,14 @@ const stored = () => {
 }
 
 /** A store's address for deliveries in one text: the record joins its parts by commas, and so do languages with letters. */
-export const deliveryTxt = ({ DeliveryAddress = '' }: Store) => DeliveryAddress.split(',').filter(part => part.trim()).join(getLanguage().spaced ? ',' : '')
+export const deliveryTxt = ({ DeliveryAddress = '' }: Store) => DeliveryAddress
+  .split(',')
+  .filter(part => part.trim())
+  .join(getLanguage().spaced ? ',' : '')
 
-/** The record of the current store: at once as the phone knows it, then as the server has it. Other pages find it in the phone's storage. */
+/**
+ * The record of the current store: at once as the phone knows it, then as the server has it. Other pages find it in the phone's storage.
+ */
 export const useStoreInfo = () => {
   const store = shallowRef(stored())
   keepFresh(async () => {

@@ -24,4 +24,5 @@ export const tabBars = {
 }
 
 /** Whether a page has a tab bar. */
-export const isTab = (path: string) => [home.pagePath, documents.pagePath, personal.pagePath, ...reports.map(({ url }) => url)].some(url => url === `/${path}`)
+export const isTab = (path: string) =>
+  [home.pagePath, documents.pagePath, personal.pagePath, ...reports.map(({ url }) => url)].some(url => url === `/${path}`)

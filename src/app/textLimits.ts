@@ -10,8 +10,11 @@ type Field = HTMLInputElement | HTMLTextAreaElement
 export const lengthOf = (kind: TextKind) => longest(kind, getLanguage().tag)
 
 /** Why a text is too long, if it is. A colleague may have written it in another language: what is `stored` may stay, or become shorter. */
-export const lengthRefusal = (typed: string, kind: TextKind, { stored = '', words = txt('内容太长，最多{}个字') }: { stored?: string, words?: string } = {}) =>
-  typed.trim().length > Math.max(lengthOf(kind), stored.trim().length) ? fillTxt(words, lengthOf(kind)) : undefined
+export const lengthRefusal = (
+  typed: string,
+  kind: TextKind,
+  { stored = '', words = txt('内容太长，最多{}个字') }: { stored?: string, words?: string } = {},
+) => typed.trim().length > Math.max(lengthOf(kind), stored.trim().length) ? fillTxt(words, lengthOf(kind)) : undefined
 
 export interface Limits {
   /** What the field holds; without it, a text of any length. */
@@ -48,7 +51,10 @@ const mark = (field: Field) => {
   else field.parentElement?.removeAttribute('data-length')
 }
 
-/** Keeps what is typed or pasted whole, also where it is too long: saving refuses it in words. The browser's own `maxlength` would cut it in silence. */
+/**
+ * Keeps what is typed or pasted whole, also where it is too long: saving refuses it in words.
+ * The browser's own `maxlength` would cut it in silence.
+ */
 export const vLimits: Directive<Field, Limits> = {
   // Its page hears of a keystroke between the two listeners, and may draw the field anew.
   created: (field, { value: limits }) => {

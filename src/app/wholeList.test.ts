@@ -25,7 +25,9 @@ const read = ({ Page, ...page }: WholeQuery, search?: string) => new Promise<Rep
   asked.push({ Page, ...page, search })
   const { PageSize, After = Infinity, Since } = page
   const Changed = version && Since === version ? changed : undefined
-  const Data = things.filter(({ id, name }) => name.includes(search ?? '') && id < After && (Changed?.includes(id) ?? true)).slice(0, PageSize)
+  const Data = things
+    .filter(({ id, name }) => name.includes(search ?? '') && id < After && (Changed?.includes(id) ?? true))
+    .slice(0, PageSize)
   waiting.push(() => resolve(isAway ? { ret: 0 } : { ret: 200, Data, Version: version, Changed }))
 })
 
@@ -107,7 +109,10 @@ test('all pages share one reading, which ends with them, goes on with the next, 
   expect(await openAgain()).toMatchObject({ state: 'end', rows: { length: 2500 } })
   expect(asked).toMatchObject([{ Since: 1 }, { After: 501 }])
 
-  things = [{ id: 2501, name: 'new' }, ...things.filter(({ id }) => id !== 700).map(thing => thing.id === 3 ? { id: 3, name: 'sold out' } : thing)]
+  things = [
+    { id: 2501, name: 'new' },
+    ...things.filter(({ id }) => id !== 700).map(thing => thing.id === 3 ? { id: 3, name: 'sold out' } : thing),
+  ]
   changed = [2501, 700, 3]
   expect((await openAgain()).rows).toEqual(things)
   expect(asked).toMatchObject([{ Since: 1 }])

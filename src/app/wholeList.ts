@@ -5,7 +5,10 @@ import { stateWithout, type ListState } from '#src/app/pagedList.ts'
 import { MaxPageSize } from '#src/runtime/settings.ts'
 import { storage } from '#src/runtime/storage.ts'
 
-/** Finds records by all that they are looked for by, whatever the letter case, the marks and the blanks. `alike` names the texts that a search stands for. */
+/**
+ * Finds records by all that they are looked for by, whatever the letter case, the marks and the blanks.
+ * `alike` names the texts that a search stands for.
+ */
 export const textIndex = <Row extends object>(namesOf: (row: Row) => (string | undefined)[], alike = (search: string) => [search]) => {
   const texts = new WeakMap<Row, string>()
   const textOf = (row: Row) => {
@@ -133,7 +136,11 @@ export const wholeList = <Row extends object>(id: (row: Row) => number, ...index
         if (!list.rows.length) void look(search())
       }
       for (let isFirst = true; own.pages && (isFirst || !own.isWhole); isFirst = false) {
-        const { Data, Version, Changed, ...reply } = await ask({ Page: 1, PageSize: MaxPageSize, ...isFirst ? { Since: own.version ?? 0 } : { After: own.last } })
+        const { Data, Version, Changed, ...reply } = await ask({
+          Page: 1,
+          PageSize: MaxPageSize,
+          ...isFirst ? { Since: own.version ?? 0 } : { After: own.last },
+        })
         if (run !== own.run) return
         if (!Data) {
           list.state = stateWithout(reply)

@@ -11,7 +11,12 @@ export const inviteStaff = (storeName = storage.get('loginInfo')?.ShopName ?? ''
   const mobile = storage.get('loginInfo')?.Mobile ?? ''
   return device.sharing.share({
     title: fillTxt('{}邀请您加入店铺[{}]', mobile, storeName),
-    path: pageUrl('/pages/personal/pages/personal/wxInvite/wxInvite', { userId: storage.get('userId') ?? 0, storeID: storage.get('loginInfo')?.StoreID ?? 0, storeName, mobile }),
+    path: pageUrl('/pages/personal/pages/personal/wxInvite/wxInvite', {
+      userId: storage.get('userId') ?? 0,
+      storeID: storage.get('loginInfo')?.StoreID ?? 0,
+      storeName,
+      mobile,
+    }),
     copied: txt('邀请已复制，请粘贴发送给员工'),
   })
 }

@@ -24,7 +24,12 @@ declare module '#src/runtime/storageKeys.ts' {
 export const showStoredStore = () => {
   const { UserID = 0, StoreID = 0, Book = '' } = storage.get('loginInfo') ?? {}
   const shown = placeBefore(UserID)
-  Object.assign(DataConfig, { UserID, ...shown && shown.StoreID !== StoreID ? { StoreID: shown.StoreID, Book: shown.Book ?? '' } : { StoreID, Book } })
+  Object.assign(DataConfig, {
+    UserID,
+    ...shown && shown.StoreID !== StoreID
+      ? { StoreID: shown.StoreID, Book: shown.Book ?? '' }
+      : { StoreID, Book },
+  })
   addEventListener('storage', () => {
     if (!DataConfig.UserID) return
     const { UserID: now, StoreID, Book } = storage.get('loginInfo') ?? {}
@@ -38,7 +43,10 @@ export const showStoredStore = () => {
   })
 }
 
-/** What the phone knows of data that were deleted or restored goes. Who worked with restored ones before has yet to read of it, once for all stores of the server. */
+/**
+ * What the phone knows of data that were deleted or restored goes. Who worked with restored ones before has yet to read of it, once for all
+ * stores of the server.
+ */
 const heedBook = ({ UserID, StoreID, Book = '' }: User) => {
   // Earlier builds kept only the store's number.
   const { [StoreID]: older, ...books } = storage.get('books') ?? {}

@@ -60,7 +60,10 @@ export const forgetSignIn = (StoreID?: number) => {
 
 export const logoutConfirm = async () => {
   const begun = begunElsewhere()
-  if (!await (begun ? mayDropEntries(undefined, { isUnanswered: begun === 'sent' }) : showModal({ content: translateTxt('是否退出当前登录账号') }))) return
+  if (!await (begun
+    ? mayDropEntries(undefined, { isUnanswered: begun === 'sent' })
+    : showModal({ content: translateTxt('是否退出当前登录账号') })
+  )) return
   const { ret } = await whileSaving(httpUser.unlogin, translateTxt('退出中'))
   if (ret === 0) return showToast(translateTxt(noAnswer))
   logout()

@@ -12,8 +12,8 @@ vi.mock('#src/runtime/dialogs.ts', () => ({}))
 const kept = fakeStorage()
 
 const user: User = {
-  UserID: 4, UserName: 'Li', Mobile: '13900000001', Role: 1, StoreID: 5, ShopName: '', IsDefault: 0, DefaultHome: 1, HomePage: '', UserPic: '',
-  WxNickName: '', WxAppOpenID: '',
+  UserID: 4, UserName: 'Li', Mobile: '13900000001', Role: 1, StoreID: 5, ShopName: '', IsDefault: 0, DefaultHome: 1, HomePage: '',
+  UserPic: '', WxNickName: '', WxAppOpenID: '',
 }
 const answer = (ret: number, Data?: LoginResult, Msg?: string) => vi.spyOn(httpUser, 'login').mockResolvedValue({ ret, Data, Msg })
 
@@ -49,7 +49,10 @@ test('a sign-in drops what belonged to the person before; what the same person u
 })
 
 test('a sign-out leaves nothing of the shop on the phone, and to the person what he is used to', () => {
-  const shop = ['token', 'loginInfo', 'userId', 'storeRoleID', 'roleStr', 'settleAccountList', 'periodFigures', 'guestInfo', 'customersList', 'productList', 'supplierList', 'shoppingArr'] as const
+  const shop = [
+    'token', 'loginInfo', 'userId', 'storeRoleID', 'roleStr', 'settleAccountList', 'periodFigures', 'guestInfo',
+    'customersList', 'productList', 'supplierList', 'shoppingArr',
+  ] as const
   for (const key of shop) kept.set(`vantrel.${key}`, '1')
   storage.set('autoLogin', true)
   logout()

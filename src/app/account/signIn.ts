@@ -57,12 +57,18 @@ interface PasswordOptions {
 }
 
 /** Signs in with a mobile number and its password's digest. */
-export const signInWithPassword = async (Mobile: string, Password: string, { refused = txt('用户名或密码错误'), back, UserID }: PasswordOptions = {}) => {
+export const signInWithPassword = async (
+  Mobile: string,
+  Password: string,
+  { refused = txt('用户名或密码错误'), back, UserID }: PasswordOptions = {},
+) => {
   const reply = await httpUser.login({ Mobile, Password, StoreID: back, UserID })
   const { ret, Data } = reply
   if (ret !== 200 || !Data) {
     // Changed on another phone, or the number is another person's: the next start asks for one.
-    if (ret === 203 && Mobile === storage.get('Mobile') && Password === await device.secrets.read('isRecordPassword')) await forgetPassword()
+    if (ret === 203 && Mobile === storage.get('Mobile') && Password === await device.secrets.read('isRecordPassword')) {
+      await forgetPassword()
+    }
     return translateTxt(troubleOf(reply, refused))
   }
   return takeSignIn(Data, Password)
@@ -152,8 +158,15 @@ export const signInWithWeChat = async ({ only, back, unbound, wanted }: WeChatOp
   return stores?.[0] ? enterStore(User, stores[0].StoreID) : User
 }
 
-/** Where a person goes who has a store: to the chosen home, or the one that he comes back to, to the list of stores, or into the one store with that id. */
-export const wayOn = (user: Pick<User, 'IsDefault' | 'LoginStatus' | 'StoreID'>, stores: Pick<StoreListRow, 'StoreID' | 'Status'>[], back?: number) => {
+/**
+ * Where a person goes who has a store: to the chosen home, or the one that he comes back to,
+ * to the list of stores, or into the one store with that id.
+ */
+export const wayOn = (
+  user: Pick<User, 'IsDefault' | 'LoginStatus' | 'StoreID'>,
+  stores: Pick<StoreListRow, 'StoreID' | 'Status'>[],
+  back?: number,
+) => {
   if (user.IsDefault || user.StoreID === back) return 'home'
   const [first] = stores
   if (!first) return user.LoginStatus === 0 ? 'closed' : user.StoreID
@@ -186,7 +199,9 @@ export const goToStore = async (user: User, { noStore, noMobile, home, back }: W
   }
   openLoaded(home)
   // Whoever goes on with what he had begun saves that first: the home screen counts it.
-  if (currentPage()?.path === 'pages/index/index' && setting.Data && stores.Data) arriveWith({ setting: setting.Data, storeCount: stores.Data.length })
+  if (currentPage()?.path === 'pages/index/index' && setting.Data && stores.Data) {
+    arriveWith({ setting: setting.Data, storeCount: stores.Data.length })
+  }
 }
 
 /** The page on which somebody starts to work, or goes on: links to goods or customers come back there. */

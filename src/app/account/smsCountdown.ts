@@ -10,7 +10,9 @@ declare module '#src/runtime/storageKeys.ts' {
 
 const seconds = 60
 
-/** How long people wait before they may ask for another SMS code. The wait goes on across pages and reloads, unless it is the page's `own`. */
+/**
+ * How long people wait before they may ask for another SMS code. The wait goes on across pages and reloads, unless it is the page's `own`.
+ */
 export const useSmsCountdown = ({ own = false, resumes = true } = {}) => {
   let begun = 0
   /** Seconds left; 0 = a code may be asked for. */

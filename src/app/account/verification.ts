@@ -50,7 +50,8 @@ export const useVerification = (name: keyof typeof kinds) => {
   provedBefore[name] = proved
 
   const loadPicture = async () => {
-    // All pictures go by the name of the first that served, and so do the codes: the last one sent stays good, whatever is refused or lost after it.
+    // All pictures go by the name of the first that served, and so do the codes:
+    // the last one sent stays good, whatever is refused or lost after it.
     const reply = await httpVerifyCode.getImageCode(proved.accepted || state.Guid)
     if (reply.Data) Object.assign(state, { Guid: reply.Data.Guid, imgCode: reply.Data.Code })
     else void tell(troubleOf(reply))
@@ -93,7 +94,11 @@ export const useVerification = (name: keyof typeof kinds) => {
 
   const check = async () => {
     state.isChecked = 1
-    const { ret, Data } = await httpVerifyCode.verifycodeSmsByImgCode({ Guid: proved.accepted, Mobile: state.mobile, VerifyCode: state.code })
+    const { ret, Data } = await httpVerifyCode.verifycodeSmsByImgCode({
+      Guid: proved.accepted,
+      Mobile: state.mobile,
+      VerifyCode: state.code,
+    })
     // It was given up meanwhile, or another code was sent.
     if (state.isChecked !== 1) return false
     if (ret !== 200 || !Data) {
@@ -112,7 +117,9 @@ export const useVerification = (name: keyof typeof kinds) => {
 
   /** What the button does that leads on: answers whether the number is proved, and says what is missing. */
   const prove = async () => {
-    const missing = kind.number.fits(state.mobile) ? !state.imgCodeTxt ? txt('请输入图形验证码') : !state.code && kind.missingCode : kind.number.wrong
+    const missing = kind.number.fits(state.mobile)
+      ? !state.imgCodeTxt ? txt('请输入图形验证码') : !state.code && kind.missingCode
+      : kind.number.wrong
     if (!missing) return verifySmsCode()
     void tell(missing)
     return false

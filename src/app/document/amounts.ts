@@ -16,10 +16,17 @@ export const due = ({ amountReceivable, otherIncome, ExpendTakenOff = 0, Earnest
 /** What is left to be paid. */
 export const openOf = (form: Amounts) => Math.max(0, sum([due(form), -form.deductibleAmount, -form.memberDebit, -form.realIncome]))
 
-/** What stands above the buttons: with extra fees, another sum is due than the discounted amount that `name` means; after a deposit, what is still to be paid. */
+/**
+ * What stands above the buttons: with extra fees, another sum is due than the discounted amount that `name` means;
+ * after a deposit, what is still to be paid.
+ */
 export const dueLine = (form: Amounts, name: string, owed = openOf(form)) => {
   if (form.EarnestPay) return { name: txt('待付款'), amount: owed, owed: 0 }
-  return { name: form.otherIncome?.otherIncomeAmount || form.ExpendTakenOff ? name === '折后应付' ? txt('应付') : txt('应收') : name, amount: due({ ...form, returned: 0 }), owed }
+  return {
+    name: form.otherIncome?.otherIncomeAmount || form.ExpendTakenOff ? name === '折后应付' ? txt('应付') : txt('应收') : name,
+    amount: due({ ...form, returned: 0 }),
+    owed,
+  }
 }
 
 /** The same for goods that come back: what isn't given back lowers the debt of whoever has one. */
@@ -29,7 +36,8 @@ export const returnLine = (form: Amounts, names: { due: string, paid?: string },
 }
 
 /** All that was paid, however. */
-export const paidOf = ({ EarnestPay, deductibleAmount, memberDebit, realIncome }: Amounts) => sum([EarnestPay, deductibleAmount, memberDebit, realIncome])
+export const paidOf = ({ EarnestPay, deductibleAmount, memberDebit, realIncome }: Amounts) =>
+  sum([EarnestPay, deductibleAmount, memberDebit, realIncome])
 
 /** What is missing of the discounted amount: extra fees aside. */
 export const owedOf = (form: Amounts) => Math.max(0, sum([form.amountReceivable, -paidOf(form)]))
@@ -37,7 +45,9 @@ export const owedOf = (form: Amounts) => Math.max(0, sum([form.amountReceivable,
 type Payer = 'deductibleAmount' | 'memberDebit' | 'realIncome'
 
 /** Points, card and money, as they pay one after the other. Who has reserved pays the deposit first, then in money what he likes to. */
-const payersOf = ({ deposit }: Terms): Payer[] => deposit === undefined ? ['deductibleAmount', 'memberDebit', 'realIncome'] : ['realIncome', 'deductibleAmount', 'memberDebit']
+const payersOf = ({ deposit }: Terms): Payer[] => deposit === undefined
+  ? ['deductibleAmount', 'memberDebit', 'realIncome']
+  : ['realIncome', 'deductibleAmount', 'memberDebit']
 
 /** What those before it leave for one of them. */
 const leftFor = (payer: Payer, form: Amounts, terms: Terms) => {
@@ -70,14 +80,20 @@ const byPoints = (form: GoodsForm, left: number, terms: Terms) => {
   const kept = keptPointsOf(form, terms)
   if (kept) {
     const deductibleAmount = Math.min(kept.deductibleAmount, left)
-    return { deductibleAmount, pointDebit: pointsFor({ PointPay: kept.pointDebit, PointTransPrice: kept.deductibleAmount }, deductibleAmount) }
+    return {
+      deductibleAmount,
+      pointDebit: pointsFor({ PointPay: kept.pointDebit, PointTransPrice: kept.deductibleAmount }, deductibleAmount),
+    }
   }
   const goods = Math.max(0, sum([left, -(form.otherIncome?.otherIncomeAmount ?? 0)]))
   const pointDebit = form.isMemberPointPrice ? pointsToUse(goods, terms) : 0
   return { pointDebit, deductibleAmount: pointsMoney(pointDebit, terms) }
 }
 
-/** What was typed for the card, else as far as it reaches. On a saved sale it pays what it did, and what is added only if it had paid all: what came in money is never taken from it. */
+/**
+ * What was typed for the card, else as far as it reaches. On a saved sale it pays what it did, and what is added only if it had paid all:
+ * what came in money is never taken from it.
+ */
 const byCard = (form: GoodsForm, left: number, terms: Terms) => {
   const { saved, typedCard } = form
   const kept = keptOf(form, terms)?.memberDebit ?? 0
@@ -106,35 +122,69 @@ const earned = (form: GoodsForm, terms: Terms) => {
   return (kept && pointsKept(kept.Point, earning(kept), earning(form))) ?? (usesPoints ? 0 : pointsOn(earning(form), terms))
 }
 
-/** What goes back for goods of some worth: for those without a sale or a purchase all of it, in money but for what card and points got before. */
+/**
+ * What goes back for goods of some worth: for those without a sale or a purchase all of it,
+ * in money but for what card and points got before.
+ */
 const goingBack = ({ returnable }: GoodsForm, worth: number, kept?: Amounts) => goesBack(returnable ?? {
-  TotalPriceFinal: worth, Fees: 0, Pay: worth, CardPay: kept?.memberDebit ?? 0, PointPay: kept?.pointDebit ?? 0, PointTransPrice: kept?.deductibleAmount ?? 0, Point: 0,
+  TotalPriceFinal: worth,
+  Fees: 0,
+  Pay: worth,
+  CardPay: kept?.memberDebit ?? 0,
+  PointPay: kept?.pointDebit ?? 0,
+  PointTransPrice: kept?.deductibleAmount ?? 0,
+  Point: 0,
 }, worth)
 
 /** What a return gives less in money than is due for its goods; an edited one only if it gives less than before. */
 export const missingBack = (form: GoodsForm, terms: Terms) => {
   const kept = keptOf(form, terms)
-  return kept && form.realIncome >= kept.realIncome ? 0 : Math.max(0, sum([goingBack(form, form.amountReceivable, kept).Pay, -form.realIncome]))
+  return kept && form.realIncome >= kept.realIncome
+    ? 0
+    : Math.max(0, sum([goingBack(form, form.amountReceivable, kept).Pay, -form.realIncome]))
 }
 
-/** A return takes back the points that its goods earned, as far as the customer has them. What was saved stays while it is worth the same. */
+/**
+ * A return takes back the points that its goods earned, as far as the customer has them.
+ * What was saved stays while it is worth the same.
+ */
 const givenBack = (form: GoodsForm, terms: Terms): GoodsForm => {
   const { saved, typedIncome, typedPoint, returnable, amountReceivable: worth } = form
   const kept = keptOf(form, terms)
   const back = goingBack(form, worth, kept)
-  const points = Math.min(returnable ? back.Point : pointsOn(worth, terms), terms.customer?.MemberPoints === undefined ? Infinity : memberPoints(terms))
+  const points = Math.min(
+    returnable ? back.Point : pointsOn(worth, terms),
+    terms.customer?.MemberPoints === undefined ? Infinity : memberPoints(terms),
+  )
   const next = kept?.amountReceivable === worth
-    ? { ...form, memberDebit: kept.memberDebit, pointDebit: kept.pointDebit, deductibleAmount: kept.deductibleAmount, Point: typedPoint ?? kept.Point }
-    : { ...form, memberDebit: back.CardPay, pointDebit: back.PointPay, deductibleAmount: back.PointTransPrice, Point: typedPoint ?? points }
+    ? {
+        ...form,
+        memberDebit: kept.memberDebit,
+        pointDebit: kept.pointDebit,
+        deductibleAmount: kept.deductibleAmount,
+        Point: typedPoint ?? kept.Point,
+      }
+    : {
+        ...form,
+        memberDebit: back.CardPay,
+        pointDebit: back.PointPay,
+        deductibleAmount: back.PointTransPrice,
+        Point: typedPoint ?? points,
+      }
   const isTyped = typedIncome || saved && saved.realIncome !== goingBack(form, saved.amountReceivable, kept).Pay
   return { ...next, ...isTyped ? inMoney(form, leftFor('realIncome', next, terms), terms) : { realIncome: back.Pay } }
 }
 
-/** Works out what pays a document, from what is due now and what was typed: points, card and money, each for what those before it have left. */
+/**
+ * Works out what pays a document, from what is due now and what was typed: points, card and money,
+ * each for what those before it have left.
+ */
 export const settled = (form: GoodsForm, terms: Terms): GoodsForm => {
   if (terms.isReturn) return givenBack(form, terms)
   const { saved, typedIncome } = form
-  let next = terms.deposit === undefined ? form : { ...form, EarnestPay: Math.min(terms.deposit, due({ ...form, EarnestPay: 0, returned: 0 })) }
+  let next = terms.deposit === undefined
+    ? form
+    : { ...form, EarnestPay: Math.min(terms.deposit, due({ ...form, EarnestPay: 0, returned: 0 })) }
   for (const payer of payersOf(terms)) next = { ...next, ...pay[payer](next, leftFor(payer, next, terms), terms) }
   // A document that was paid up stays so.
   if (saved && isPaidUp(saved) && !typedIncome && !terms.defaultReceive) next.realIncome = sum([next.realIncome, openOf(next)])
@@ -149,7 +199,10 @@ export const withIncome = (form: GoodsForm, income: number, terms: Terms) => {
   return isTyped ? settled({ ...form, typedIncome: { sum: income, of } }, terms) : usual
 }
 
-/** An amount typed for the card. One above its balance stands, to be refused when the document is saved; of reserved goods the card pays what it holds. */
+/**
+ * An amount typed for the card. One above its balance stands, to be refused when the document is saved;
+ * of reserved goods the card pays what it holds.
+ */
 export const withCard = (form: GoodsForm, amount: number, terms: Terms) => {
   const { card } = limitsOf(form, terms)
   const sum = terms.deposit === undefined ? amount : Math.min(amount, card)
@@ -164,9 +217,13 @@ export const withPoints = (form: GoodsForm, isMemberPointPrice: boolean, terms: 
 export const withPointsBack = (form: GoodsForm, typedPoint: number, terms: Terms) => settled({ ...form, typedPoint }, terms)
 
 /** What was typed of a member's card and points is nobody else's. */
-export const forAnother = (form: GoodsForm): GoodsForm => ({ ...form, typedCard: undefined, typedPoint: undefined, isMemberPointPrice: undefined })
+export const forAnother = (form: GoodsForm): GoodsForm =>
+  ({ ...form, typedCard: undefined, typedPoint: undefined, isMemberPointPrice: undefined })
 
-/** The customer was served elsewhere meanwhile: what card and points no longer hold is paid otherwise. A sum for which the card was too small from the start stands as it was typed. */
+/**
+ * The customer was served elsewhere meanwhile: what card and points no longer hold is paid otherwise.
+ * A sum for which the card was too small from the start stands as it was typed.
+ */
 export const withinBalances = (form: GoodsForm, terms: Terms) => {
   const { card, points } = limitsOf(form, terms)
   const isCardEmptied = form.memberDebit > card && !(form.typedCard && form.typedCard.card <= card)
@@ -174,7 +231,8 @@ export const withinBalances = (form: GoodsForm, terms: Terms) => {
 }
 
 /** Lines as their document knows them. */
-export const goodsOf = (items: readonly BillLine[]) => items.map(({ ProductID, Spec, price, count }) => ({ ProductID, Spec, Price: twoDecimal(price, 4), Amount: count }))
+export const goodsOf = (items: readonly BillLine[]) =>
+  items.map(({ ProductID, Spec, price, count }) => ({ ProductID, Spec, Price: twoDecimal(price, 4), Amount: count }))
 
 /**
  * The discount that was given. Amounts are kept rounded: 95 % of 3.50 reads 3.33, which is not 95 % of it any more.
@@ -190,7 +248,8 @@ export const rateBetween = (total: number, final: number) => {
 export const asSold = (returnable: Returnable, items: readonly BillLine[]) => {
   const goods = goodsOf(items)
   const totalAmount = sum(items.map(({ goodsMoney }) => goodsMoney))
-  const isPriced = goods.every(({ ProductID, Price }) => returnable.Lines.some(line => line.ProductID === ProductID && line.Price === Price))
+  const isPriced = goods.every(({ ProductID, Price }) =>
+    returnable.Lines.some(line => line.ProductID === ProductID && line.Price === Price))
   const brought = worthOf(returnable, goods)
   const worth = brought === returnable.TotalPriceFinal ? brought : withoutOddCents(brought, Math.floor)
   const amountReceivable = isPriced ? worth : Math.min(worth, billed(totalAmount * returnRate(returnable) / 100))
@@ -199,7 +258,9 @@ export const asSold = (returnable: Returnable, items: readonly BillLine[]) => {
 
 /** What goods come to at a rate. A saved sum stays while both are what they were: other languages round otherwise. */
 const discounted = (totalAmount: number, discountRate: number, { saved }: GoodsForm) =>
-  saved?.totalAmount === totalAmount && saved.discountRate === discountRate ? saved.amountReceivable : billed(totalAmount * discountRate / 100)
+  saved?.totalAmount === totalAmount && saved.discountRate === discountRate
+    ? saved.amountReceivable
+    : billed(totalAmount * discountRate / 100)
 
 /** What goods that come back had brought. The sum that was saved stays while all lines are what they were. */
 const broughtBy = (returnable: Returnable, items: readonly BillLine[], totalAmount: number, { saved }: GoodsForm) => {
@@ -213,7 +274,9 @@ const broughtBy = (returnable: Returnable, items: readonly BillLine[], totalAmou
 export const withItemsAt = (discountRate: number, form: GoodsForm, lines: BillLine[], terms: Terms) => {
   const items = movedBack(form.items, lines)
   const totalAmount = sum(items.map(({ goodsMoney }) => goodsMoney))
-  const sold = form.returnable && discountRate === form.memberDiscountRate ? broughtBy(form.returnable, items, totalAmount, form) : undefined
+  const sold = form.returnable && discountRate === form.memberDiscountRate
+    ? broughtBy(form.returnable, items, totalAmount, form)
+    : undefined
   const next = items.length ? form : { ...forAnother(form), typedIncome: undefined }
   return settled({
     ...next,
@@ -222,7 +285,9 @@ export const withItemsAt = (discountRate: number, form: GoodsForm, lines: BillLi
     totalAmount,
     discountRate,
     // A sum that was typed for goods without a price stays theirs.
-    amountReceivable: items.length && !totalAmount && !form.totalAmount ? form.amountReceivable : discounted(totalAmount, discountRate, form),
+    amountReceivable: items.length && !totalAmount && !form.totalAmount
+      ? form.amountReceivable
+      : discounted(totalAmount, discountRate, form),
     ...sold && { ...sold, memberDiscountRate: sold.discountRate },
     typedPoint: totalAmount === form.totalAmount ? next.typedPoint : undefined,
   }, terms)
@@ -253,17 +318,30 @@ export const withCart = (form: GoodsForm, items: BillLine[], terms: Terms) => {
 }
 
 export const withReceivable = (form: GoodsForm, amountReceivable: number, terms: Terms) =>
-  settled({ ...form, amountReceivable, typedPoint: undefined, discountRate: form.totalAmount ? amountReceivable / form.totalAmount * 100 : form.discountRate }, terms)
+  settled({
+    ...form,
+    amountReceivable,
+    typedPoint: undefined,
+    discountRate: form.totalAmount ? amountReceivable / form.totalAmount * 100 : form.discountRate,
+  }, terms)
 
 /** The points that a return takes back go with the goods, whatever rate is typed. */
 export const withRate = (form: GoodsForm, discountRate: number, terms: Terms) =>
-  settled({ ...form, discountRate, amountReceivable: discounted(form.totalAmount, discountRate, form), typedPoint: terms.isReturn ? form.Point : undefined }, terms)
+  settled({
+    ...form,
+    discountRate,
+    amountReceivable: discounted(form.totalAmount, discountRate, form),
+    typedPoint: terms.isReturn ? form.Point : undefined,
+  }, terms)
 
 /** Extra fees as their pages hand them back. What the store no longer pays is taken off no more. */
 export const withFees = (form: GoodsForm, fees: { otherIncome?: IncomeFees, otherExpend?: ExpendFees }, terms: Terms) =>
   settled({ ...form, ...fees, ExpendTakenOff: Math.min(form.saved?.ExpendTakenOff ?? 0, fees.otherExpend?.otherExpendAmount ?? 0) }, terms)
 
-/** A sum that was typed for goods without a price is their price, once it is all there: by quantity, and the last line takes the odd cents. Of reserved goods, those without one are a gift. */
+/**
+ * A sum that was typed for goods without a price is their price, once it is all there: by quantity, and the last line takes the odd cents.
+ * Of reserved goods, those without one are a gift.
+ */
 export const pricedBySum = (form: GoodsForm, terms: Terms) => {
   const { items, Total, totalAmount, amountReceivable } = form
   if (totalAmount || !amountReceivable || !items.length || terms.deposit !== undefined) return form

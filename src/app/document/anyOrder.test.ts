@@ -9,7 +9,10 @@ import { fakeStorage } from '#src/runtime/storage.fake.ts'
 import { storage } from '#src/runtime/storage.ts'
 import { sum } from '#src/utils/compute.ts'
 import { twoDecimal } from '#src/utils/numbers.ts'
-import { due, forAnother, paidOf, pricedBySum, withCard, withFees, withIncome, withItems, withLines, withMoreItems, withPoints, withRate, withReceivable } from './amounts.ts'
+import {
+  due, forAnother, paidOf, pricedBySum,
+  withCard, withFees, withIncome, withItems, withLines, withMoreItems, withPoints, withRate, withReceivable,
+} from './amounts.ts'
 import { returnRefusal, saleBalanceRefusal, saleRefusal } from './checks.ts'
 import { newGoodsForm, type BillLine, type GoodsForm } from './forms.ts'
 import { retyped } from './lines.ts'
@@ -40,7 +43,8 @@ const customers: ChosenCustomer[] = [
   WalkInRetailCustomer,
 ]
 const memberSetting: MemberSetting = {
-  MemberSettingID: 1, StoreID: 1, DiscountLevel1: 9.8, DiscountLevel2: 9.5, DiscountLevel3: 9, ISDiscount: true, ISPoint: true, Point: 1, PointPay: 10, PointMax: 5000,
+  MemberSettingID: 1, StoreID: 1, DiscountLevel1: 9.8, DiscountLevel2: 9.5, DiscountLevel3: 9,
+  ISDiscount: true, ISPoint: true, Point: 1, PointPay: 10, PointMax: 5000,
 }
 const choices = { OperatorID: 1, WarehouseID: 0, SettleAccountID: 1 }
 
@@ -51,7 +55,8 @@ const termsOf = ({ form, customer, memberSetting, defaultReceive, deposit, store
 const amountsOf = ({ amountReceivable, EarnestPay = 0, deductibleAmount, pointDebit, memberDebit, realIncome, Point }: GoodsForm) =>
   ({ amountReceivable, EarnestPay, deductibleAmount, pointDebit, memberDebit, realIncome, Point })
 
-const leftInMoney = (form: GoodsForm, { deposit }: Terms) => deposit === undefined ? sum([due(form), -form.deductibleAmount, -form.memberDebit]) : due(form)
+const leftInMoney = (form: GoodsForm, { deposit }: Terms) =>
+  deposit === undefined ? sum([due(form), -form.deductibleAmount, -form.memberDebit]) : due(form)
 
 const refusalOf = ({ form, stored, isReturn }: Bill, terms: Terms) => {
   if (isReturn) return returnRefusal(form, terms)
@@ -63,17 +68,30 @@ const save = (bill: Bill): Bill => {
   const { form, customer, stored, isReturn } = bill
   const terms = termsOf(bill)
   if (refusalOf(bill, terms)) return bill
-  const sent = stored ? changedSale(stored, form, { customer, ...choices }, isReturn) : salesOrderInfo(form, { customer, ...choices }, isReturn)
+  const sent = stored
+    ? changedSale(stored, form, { customer, ...choices }, isReturn)
+    : salesOrderInfo(form, { customer, ...choices }, isReturn)
   const next: SalesOrderInfo = {
     ...sent,
-    SalesOrder: { ...sent.SalesOrder, OrderID: 1, Point: Math.abs(sent.SalesOrder.Point), ReserveOrderID: terms.deposit === undefined ? 0 : 9 },
-    SaleOrderProducts: sent.SaleOrderProducts.filter(({ Amount }) => Amount).map((line, place) => ({ ...line, OrderProductID: 100 + place })),
+    SalesOrder: {
+      ...sent.SalesOrder,
+      OrderID: 1,
+      Point: Math.abs(sent.SalesOrder.Point),
+      ReserveOrderID: terms.deposit === undefined ? 0 : 9,
+    },
+    SaleOrderProducts: sent.SaleOrderProducts
+      .filter(({ Amount }) => Amount)
+      .map((line, place) => ({ ...line, OrderProductID: 100 + place })),
     Returnable: form.returnable,
   }
   const { CardPay, Point, PointPay } = next.SalesOrder
   const had = terms.customer ?? customer
   const moved = isReturn ? -1 : 1
-  const left = { ...had, CardBalance: sum([had.CardBalance, -moved * CardPay]), MemberPoints: sum([had.MemberPoints, moved * Point, -moved * PointPay]) }
+  const left = {
+    ...had,
+    CardBalance: sum([had.CardBalance, -moved * CardPay]),
+    MemberPoints: sum([had.MemberPoints, moved * Point, -moved * PointPay]),
+  }
   const reopened = saleForm(next, [], [], isReturn)
   expect(amountsOf(reopened), 'what is saved is what was shown').toEqual(amountsOf(form))
   const agreed = paidOf(form) && leftInMoney(form, terms) === form.realIncome ? 'all' : form.realIncome
@@ -83,9 +101,16 @@ const save = (bill: Bill): Bill => {
 const giveBack = (bill: Bill): Bill => {
   const { stored } = bill
   if (!stored || bill.isReturn) return bill
-  const { TotalPrice, TotalPriceFinal, Pay, EarnestPay = 0, CardPay, PointPay, PointTransPrice, Point, SalesOtherIncome = 0 } = stored.SalesOrder
+  const {
+    TotalPrice, TotalPriceFinal, Pay, EarnestPay = 0, CardPay, PointPay, PointTransPrice, Point, SalesOtherIncome = 0,
+  } = stored.SalesOrder
   const returnable: Returnable = {
-    Lines: stored.SaleOrderProducts.map(line => ({ ...line, SoldAmount: line.Amount })), TotalPrice, TotalPriceFinal, Fees: SalesOtherIncome, Pay: sum([Pay, EarnestPay]), CardPay, PointPay, PointTransPrice, Point,
+    Lines: stored.SaleOrderProducts.map(line => ({ ...line, SoldAmount: line.Amount })),
+    TotalPrice,
+    TotalPriceFinal,
+    Fees: SalesOtherIncome,
+    Pay: sum([Pay, EarnestPay]),
+    CardPay, PointPay, PointTransPrice, Point,
   }
   const next: Bill = { ...bill, isReturn: true, stored: undefined, deposit: undefined, agreed: 'all' }
   return { ...next, form: withMoreItems({ ...newGoodsForm(), returnable }, saleForm(stored, [], []).items, termsOf(next)) }
@@ -100,20 +125,29 @@ const keyByKey = (figure: number, form: GoodsForm, change: (form: GoodsForm, fig
 }
 
 /** A hand on the bill: what is typed or chosen comes as a figure from 0 to 1. */
-const hand = (act: (form: GoodsForm, terms: Terms, figure: number) => GoodsForm) => (bill: Bill, figure: number): Bill => ({ ...bill, form: act(bill.form, termsOf(bill), figure) })
+const hand = (act: (form: GoodsForm, terms: Terms, figure: number) => GoodsForm) =>
+  (bill: Bill, figure: number): Bill => ({ ...bill, form: act(bill.form, termsOf(bill), figure) })
 const upTo = (most: number, figure: number) => Math.trunc(most * figure * 10) / 10
 const onLine = (change: (figure: number) => Partial<BillLine>) => hand(({ items, ...form }, terms, figure) =>
-  withLines({ ...form, items }, items.map((line, place) => place === Math.floor(figure * 97) % items.length ? retyped(line, change(figure)) : line), terms))
+  withLines(
+    { ...form, items },
+    items.map((line, place) => place === Math.floor(figure * 97) % items.length ? retyped(line, change(figure)) : line),
+    terms,
+  ))
 
 const steps: Record<string, (bill: Bill, figure: number) => Bill> = {
   goods: hand((form, terms, figure) => {
-    const line: BillLine = { ProductID: 1 + form.items.length, ProductName: '大米', ProductPic: '', BarCode: '', Spec: '', UnitID: 1, count: 1, price: upTo(200, figure), goodsMoney: upTo(200, figure) }
+    const line: BillLine = {
+      ProductID: 1 + form.items.length, ProductName: '大米', ProductPic: '', BarCode: '', Spec: '', UnitID: 1,
+      count: 1, price: upTo(200, figure), goodsMoney: upTo(200, figure),
+    }
     return terms.isReturn || terms.deposit !== undefined && form.items.length ? form : withMoreItems(form, [...form.items, line], terms)
   }),
   count: onLine(figure => ({ count: 1 + Math.floor(figure * 4) })),
   price: onLine(figure => ({ price: figure < 0.1 ? 0 : upTo(200, figure) })),
   strike: (bill, figure) => {
-    const { form } = hand((form, terms) => withLines(form, form.items.toSpliced(Math.floor(figure * form.items.length), 1), terms))(bill, figure)
+    const { form } = hand((form, terms) =>
+      withLines(form, form.items.toSpliced(Math.floor(figure * form.items.length), 1), terms))(bill, figure)
     return { ...bill, form, agreed: form.items.length ? bill.agreed : bill.begun }
   },
   rate: hand((form, terms, figure) => keyByKey(50 + upTo(50, figure), form, (now, rate) => rate ? withRate(now, rate, terms) : now)),
@@ -133,7 +167,9 @@ const steps: Record<string, (bill: Bill, figure: number) => Bill> = {
     return hasMemberDiscount(terms) && !terms.isReturn ? keyByKey(typed, form, (now, card) => withCard(now, card, terms)) : form
   }),
   points: hand((form, terms, figure) => terms.isReturn ? form : withPoints(form, figure < 0.5, terms)),
-  fees: hand((form, terms, figure) => terms.isReturn ? form : withFees(form, { otherIncome: { ...feeRecord({}), otherIncomeAmount: upTo(20, figure) } }, terms)),
+  fees: hand((form, terms, figure) => terms.isReturn
+    ? form
+    : withFees(form, { otherIncome: { ...feeRecord({}), otherIncomeAmount: upTo(20, figure) } }, terms)),
   customer: (bill, figure) => {
     const customer = customers[Math.floor(figure * customers.length)]
     if (!customer || bill.isReturn || bill.deposit !== undefined || customer.CustomerID === bill.customer.CustomerID) return bill
@@ -141,7 +177,13 @@ const steps: Record<string, (bill: Bill, figure: number) => Bill> = {
     return { ...next, form: withItems(next.form, next.form.items, termsOf(next)) }
   },
   terms: (bill, figure) => {
-    const changed = [{ ISDiscount: !bill.memberSetting.ISDiscount }, { ISPoint: !bill.memberSetting.ISPoint }, { Point: 2 }, { PointPay: 5 }, { PointMax: 20 }][Math.floor(figure * 5)]
+    const changed = [
+      { ISDiscount: !bill.memberSetting.ISDiscount },
+      { ISPoint: !bill.memberSetting.ISPoint },
+      { Point: 2 },
+      { PointPay: 5 },
+      { PointMax: 20 },
+    ][Math.floor(figure * 5)]
     const next = { ...bill, memberSetting: { ...bill.memberSetting, ...changed } }
     return { ...next, form: (bill.stored ? withLines : withItems)(bill.form, bill.form.items, termsOf(next)) }
   },
@@ -163,7 +205,9 @@ const check = (bill: Bill) => {
   const { items, totalAmount, discountRate, amountReceivable } = form
   expect(totalAmount, 'lines add up').toBe(sum(items.map(({ price, count }) => twoDecimal(price * count))))
   if (totalAmount) expect(amountReceivable, 'the rate leads to what is due').toBe(twoDecimal(totalAmount * discountRate / 100))
-  for (const [name, amount] of Object.entries(amountsOf(form))) expect([name, amount], 'amounts have cents and no sign').toEqual([name, Math.abs(twoDecimal(amount))])
+  for (const [name, amount] of Object.entries(amountsOf(form))) {
+    expect([name, amount], 'amounts have cents and no sign').toEqual([name, Math.abs(twoDecimal(amount))])
+  }
   expect(paidOf(form) - (form.EarnestPay ?? 0), 'no more is paid than is due').toBeLessThanOrEqual(due(form) + 1e-9)
   expect(amountsOf(withLines(form, items, terms)), 'a remark changes nothing').toEqual(amountsOf(form))
   // The points that a return takes back go with its goods, not with a rate that was typed.
@@ -177,7 +221,8 @@ const check = (bill: Bill) => {
 
 const walk = (way: Way, deposit?: number) => {
   let bill: Bill = {
-    form: newGoodsForm(), customer: customers[0] ?? WalkInRetailCustomer, memberSetting, defaultReceive: false, deposit, isReturn: false, agreed: 'all', begun: 'all',
+    form: newGoodsForm(), customer: customers[0] ?? WalkInRetailCustomer, memberSetting,
+    defaultReceive: false, deposit, isReturn: false, agreed: 'all', begun: 'all',
   }
   bill.form.memberDiscountRate = memberRate(termsOf(bill))
   for (const [step, figure] of way) {
@@ -211,13 +256,15 @@ test('in whatever order a bill is made, what was typed stays and nothing else ch
   const names = Object.keys(steps)
   for (let turn = 0; turn < 1000; turn++) {
     const deposit = turn % 4 ? undefined : upTo(100, random())
-    const way: Way = Array.from({ length: 10 }, () => [names[Math.floor(random() * names.length)] ?? 'goods', Math.round(random() * 100) / 100])
+    const way: Way = Array.from({ length: 10 }, () =>
+      [names[Math.floor(random() * names.length)] ?? 'goods', Math.round(random() * 100) / 100])
     way.unshift(['goods', 0.5])
     const fault = faultOf(way, deposit)
     if (!fault) continue
     const short = shortest(way, deposit, fault)
     const shortFault = faultOf(short, deposit) ?? fault
-    shortFault.message = `${short.map(step => step.join(' ')).join(', ')}${deposit === undefined ? '' : ` (deposit ${deposit})`}: ${shortFault.message}`
+    const walked = short.map(step => step.join(' ')).join(', ')
+    shortFault.message = `${walked}${deposit === undefined ? '' : ` (deposit ${deposit})`}: ${shortFault.message}`
     throw shortFault
   }
 })

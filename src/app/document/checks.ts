@@ -39,7 +39,8 @@ export const isPaidTooWell = (form: GoodsForm) => sum([form.deductibleAmount, fo
 /** Goods of which the stock doesn't cover what leaves it now, less what the document took `before` it was edited. */
 export const goodsShort = (items: readonly BillLine[], before: readonly OrderLine[] = []) => {
   const moreOf = changeOf(items, before)
-  const short = items.filter(({ ProductID, Amount, IsZeroStock }) => !IsZeroStock && Amount !== undefined && moreOf(ProductID) > Math.max(0, Amount))
+  const short = items.filter(({ ProductID, Amount, IsZeroStock }) =>
+    !IsZeroStock && Amount !== undefined && moreOf(ProductID) > Math.max(0, Amount))
   return [...new Map(short.map(line => [line.ProductID, line])).values()]
 }
 
@@ -78,7 +79,8 @@ const paidRefusal = (form: GoodsForm, terms: Terms) => {
   return memberRefusal(form, terms) ?? (isPaidTooWell(form) ? { text: txt('支付金额不能大于折后应收') } : undefined)
 }
 
-export const saleRefusal = (form: GoodsForm, terms: Terms): Refusal | undefined => sizeRefusal(form) ?? paidRefusal(form, terms) ?? stockRefusal(form)
+export const saleRefusal = (form: GoodsForm, terms: Terms): Refusal | undefined =>
+  sizeRefusal(form) ?? paidRefusal(form, terms) ?? stockRefusal(form)
 
 /** Asked last. */
 export const saleBalanceRefusal = (form: GoodsForm, terms: Terms): Refusal | undefined => {
@@ -97,7 +99,10 @@ export const givenBack = ({ saved, items, ...form }: GoodsForm, before: readonly
   return [{ ...back(form), Lines: goodsOf(items) }, saved && { ...back(saved), Lines: before }] as const
 }
 
-/** Goods come back for no more than they had brought, and no more is given back than they are worth. An edited return keeps what it had beyond that. */
+/**
+ * Goods come back for no more than they had brought, and no more is given back than they are worth.
+ * An edited return keeps what it had beyond that.
+ */
 export const excessRefusal = (form: GoodsForm, before?: readonly OrderLine[]): Refusal | undefined => {
   if (!form.returnable) return undefined
   const text = excessOf(form.returnable, ...givenBack(form, before))
@@ -115,25 +120,36 @@ export const freeGoods = ({ items }: GoodsForm) => items.filter(({ price }) => !
 export const emptyRefusal = ({ items }: GoodsForm): Refusal | undefined => items.length ? undefined : { text: txt('请填写单据明细') }
 
 /** How much more a purchase has paid, or a return brought, than is due. */
-const paidOver = ({ realIncome, amountReceivable, otherIncome }: Amounts) => sum([realIncome, -amountReceivable, -(otherIncome?.otherIncomeAmount ?? 0)])
+const paidOver = ({ realIncome, amountReceivable, otherIncome }: Amounts) =>
+  sum([realIncome, -amountReceivable, -(otherIncome?.otherIncomeAmount ?? 0)])
 
 /**
  * Asked last. The counter's supplier has no account on which anything could stay open; goods that go back have to be there,
  * but for those that went `before` the return was edited. Such a one may have brought more than they are worth,
  * and a saved purchase may have paid more than is due: some of it had come back before it was taken in.
  */
-export const purchaseBalanceRefusal = (form: GoodsForm, supplier: ChosenSupplier, isReturn: boolean, before?: readonly OrderLine[]): Refusal | undefined => {
+export const purchaseBalanceRefusal = (
+  form: GoodsForm,
+  supplier: ChosenSupplier,
+  isReturn: boolean,
+  before?: readonly OrderLine[],
+): Refusal | undefined => {
   const { items, saved } = form
   const over = paidOver(form)
   if ((isReturn ? over > 0 : over < 0) && !isStoredParty(supplier)) return { text: txt('零散供应商不能欠款'), field: 'paid' }
-  if (over > Math.max(0, saved ? paidOver(saved) : 0) && !(isReturn && before)) return { text: txt('本单实收不能大于折后应收'), field: 'paid' }
+  if (over > Math.max(0, saved ? paidOver(saved) : 0) && !(isReturn && before)) {
+    return { text: txt('本单实收不能大于折后应收'), field: 'paid' }
+  }
   const short = isReturn ? goodsShort(items, before) : []
-  return short.length ? { text: txt('siml_退货大于库存'), short: short.map(line => ({ ...line, Amount: mostOf(line) })), mayPass: true } : undefined
+  return short.length
+    ? { text: txt('siml_退货大于库存'), short: short.map(line => ({ ...line, Amount: mostOf(line) })), mayPass: true }
+    : undefined
 }
 
 type Linked = Pick<SettleForm, 'relevanceOrderList' | 'owed'>
 
-const openOf = ({ relevanceOrderList }: Linked) => sum(relevanceOrderList.filter(({ selected }) => selected).map(({ OrderDebtSum }) => OrderDebtSum))
+const openOf = ({ relevanceOrderList }: Linked) =>
+  sum(relevanceOrderList.filter(({ selected }) => selected).map(({ OrderDebtSum }) => OrderDebtSum))
 
 /** What a receipt or payment asks for the documents that are linked to it. */
 export const linkedDebt = (form: Linked) => askedFor(openOf(form), form.owed)
@@ -141,7 +157,9 @@ export const linkedDebt = (form: Linked) => askedFor(openOf(form), form.owed)
 /** A receipt or a payment settles exactly what it is linked to, with or without the party's credit. */
 export const unevenRefusal = (form: Linked & Pick<SettleForm, 'totalAmount'>): Refusal | undefined => {
   const open = openOf(form)
-  return open && ![open, linkedDebt(form)].includes(twoDecimal(form.totalAmount)) ? { text: txt('还款金额和欠款金额不一致，部分还款请不要关联单据'), mayPass: true } : undefined
+  return open && ![open, linkedDebt(form)].includes(twoDecimal(form.totalAmount))
+    ? { text: txt('还款金额和欠款金额不一致，部分还款请不要关联单据'), mayPass: true }
+    : undefined
 }
 
 export const settleRefusal = (form: SettleForm, party: Party): Refusal | undefined => {
@@ -158,7 +176,8 @@ export const fundRefusal = ({ totalAmount }: FundForm, before?: number): Refusal
 }
 
 /** A reservation has no discount: its lines come to less than all of them. */
-export const reservedSizeRefusal = ({ totalAmount }: GoodsForm, before?: number): Refusal | undefined => isTooMuch(totalAmount, before) ? { text: txt('siml_ovflow货品总计') } : undefined
+export const reservedSizeRefusal = ({ totalAmount }: GoodsForm, before?: number): Refusal | undefined =>
+  isTooMuch(totalAmount, before) ? { text: txt('siml_ovflow货品总计') } : undefined
 
 export const reservationRefusal = (form: GoodsForm, customer: ChosenCustomer): Refusal | undefined => {
   if ((form.EarnestMoney ?? 0) > form.totalAmount) return { text: txt('定金不能大于总金额') }
@@ -169,5 +188,7 @@ export const reservationRefusal = (form: GoodsForm, customer: ChosenCustomer): R
 
 /** Goods that are promised for less than they cost: the person is asked about it. */
 export const goodsBelowCost = ({ items }: GoodsForm) =>
-  items.filter(({ price, IsZeroStock, UnitCost = 0, PurchaseCost = 0 }) => price < Math.max(twoDecimal(UnitCost, 4), IsZeroStock ? 0 : PurchaseCost))
+  items
+    .filter(({ price, IsZeroStock, UnitCost = 0, PurchaseCost = 0 }) =>
+      price < Math.max(twoDecimal(UnitCost, 4), IsZeroStock ? 0 : PurchaseCost))
     .map(goodsName)

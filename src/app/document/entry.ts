@@ -30,7 +30,11 @@ export const useDocumentEntry = (options?: Parameters<typeof useEntry>[0]) => {
   const refuse = ({ text, short, field }: Refusal) => {
     if (field) lead(field)
     return short
-      ? showModal({ content: short.map(line => `【${goodsName(line)}】${detailTxt(text, line.Amount, ':')}`).join('\n'), cancel: false, confirmText: translateTxt('知道了') })
+      ? showModal({
+          content: short.map(line => `【${goodsName(line)}】${detailTxt(text, line.Amount, ':')}`).join('\n'),
+          cancel: false,
+          confirmText: translateTxt('知道了'),
+        })
       : entry.tell(text)
   }
 

@@ -62,7 +62,10 @@ export interface GoodsForm extends AnyForm, Amounts {
   /** In percent of the total, and what the customer's level gives. */
   discountRate: number
   memberDiscountRate: number
-  /** What was typed of the amounts, and whether points are to pay. All that is shown follows from it, so that nothing typed gets lost on the way. */
+  /**
+   * What was typed of the amounts, and whether points are to pay.
+   * All that is shown follows from it, so that nothing typed gets lost on the way.
+   */
   typedIncome?: TypedSum
   /** With what the card held then. */
   typedCard?: TypedSum & { card: number }

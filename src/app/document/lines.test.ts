@@ -4,7 +4,8 @@ import type { CartLine } from './cart.ts'
 import { broughtBack, lineRefusal, mergedLines, pricedFor, retyped, scanned, taken, unpriced, type Quote } from './lines.ts'
 
 const goods = (ProductID: number, more: Partial<CartLine> = {}): CartLine => ({
-  ProductID, ProductName: '大米', ProductPic: '', BarCode: '', Spec: '', UnitID: 1, count: 1, price: 10, RetailPrice: 10, WholesalePrice: 9, AgentPrice: 8, ...more,
+  ProductID, ProductName: '大米', ProductPic: '', BarCode: '', Spec: '', UnitID: 1,
+  count: 1, price: 10, RetailPrice: 10, WholesalePrice: 9, AgentPrice: 8, ...more,
 })
 const customer = (CustomerType: ChosenCustomer['CustomerType']): ChosenCustomer => ({ CustomerID: 3, Name: '王小明', CustomerType })
 const offer = (ProductID: number, quote: number): Quote => ({ ProductID, RetailPrice: quote, WholesalePrice: quote, Desc: '老客户' })
@@ -39,7 +40,8 @@ test('a price typed on a line outlives a scan; the scanned goods count up', () =
   const [line] = taken([goods(1, { count: 2 })])
   const typed = line ? [retyped(line, { price: 6 })] : []
   const after = pricedFor(customer(1), scanned(scanned(typed, goods(1, { Amount: 4 })), goods(2)))
-  expect(after.map(({ count, price, goodsMoney, Amount }) => [count, price, goodsMoney, Amount])).toEqual([[3, 6, 18, 4], [1, 9, 9, undefined]])
+  expect(after.map(({ count, price, goodsMoney, Amount }) => [count, price, goodsMoney, Amount]))
+    .toEqual([[3, 6, 18, 4], [1, 9, 9, undefined]])
 })
 
 const paid = goods(1, { price: 8.8 })
@@ -96,9 +98,12 @@ test('two people change the lines of one sale: what each changed, added and stru
     .toEqual([[1, 2, 20], [2, 7, 70], [6, 1, 10], [5, 9, 90], [8, 1, 10]])
 })
 
-test('goods that were added, and saved though no answer came, aren\'t added again when somebody else has changed the document since', () => {
-  const loaded = taken([goods(1, { OrderProductID: 1 })])
-  const typed = taken([goods(1, { OrderProductID: 1 }), goods(2, { count: 3 })])
-  const today = taken([goods(1, { OrderProductID: 1, count: 5 }), goods(2, { OrderProductID: 2, count: 3 })])
-  expect(mergedLines(today, { loaded, typed })).toEqual(today)
-})
+test(
+  'goods that were added, and saved though no answer came, aren\'t added again when somebody else has changed the document since',
+  () => {
+    const loaded = taken([goods(1, { OrderProductID: 1 })])
+    const typed = taken([goods(1, { OrderProductID: 1 }), goods(2, { count: 3 })])
+    const today = taken([goods(1, { OrderProductID: 1, count: 5 }), goods(2, { OrderProductID: 2, count: 3 })])
+    expect(mergedLines(today, { loaded, typed })).toEqual(today)
+  },
+)

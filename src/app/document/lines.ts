@@ -36,7 +36,12 @@ export const taken = (cart: readonly CartLine[]) => cart.map(line => withMoney({
 export const withGoodsToday = (line: BillLine, goods: GoodsToday | undefined): BillLine => {
   if (!goods) return line
   const { Amount, IsZeroStock, UnitID, unitName, RetailPrice, WholesalePrice, AgentPrice, PurchaseCost, UnitCost } = goods
-  return { ...line, Amount, IsZeroStock, UnitID, unitName, RetailPrice, WholesalePrice, AgentPrice, PurchaseCost, UnitCost, oldRetailPrice: RetailPrice, oldWholesalePrice: WholesalePrice }
+  return {
+    ...line,
+    Amount, IsZeroStock, UnitID, unitName, RetailPrice, WholesalePrice, AgentPrice, PurchaseCost, UnitCost,
+    oldRetailPrice: RetailPrice,
+    oldWholesalePrice: WholesalePrice,
+  }
 }
 
 /** What goods are bought for, as far as it is known. */
@@ -84,14 +89,20 @@ export const pricedFor = ({ CustomerType }: ChosenCustomer, lines: readonly Bill
 
 const hasQuoted = (lines: readonly BillLine[]) => lines.some(({ isQuoted }) => isQuoted)
 
-/** What is left of the lines `before`. With the last goods that were quoted goes what they did to the others, but for prices that were typed or saved. */
+/**
+ * What is left of the lines `before`. With the last goods that were quoted goes what they did to the others,
+ * but for prices that were typed or saved.
+ */
 export const movedBack = (before: readonly BillLine[], left: BillLine[]) => {
   if (!hasQuoted(before) || hasQuoted(left)) return left
-  return left.map(line => line.unmovedPrice === undefined || isFixed(line) || line.saved?.price === line.price ? line : withMoney({ ...line, price: line.unmovedPrice }))
+  return left.map(line => line.unmovedPrice === undefined || isFixed(line) || line.saved?.price === line.price
+    ? line
+    : withMoney({ ...line, price: line.unmovedPrice }))
 }
 
 /** A customer as reservations price their goods: at wholesale until it is known whose they are. */
-export const reserving = (customer: ChosenCustomer): ChosenCustomer => isStoredCustomer(customer) ? customer : { CustomerID: 0, Name: '', CustomerType: 1 }
+export const reserving = (customer: ChosenCustomer): ChosenCustomer =>
+  isStoredCustomer(customer) ? customer : { CustomerID: 0, Name: '', CustomerType: 1 }
 
 /** Only goods that were quoted change their price: the others keep what a template gave them. */
 export const quotedOnly = (lines: readonly BillLine[], offers: readonly Quote[]) => {
@@ -102,7 +113,10 @@ export const quotedOnly = (lines: readonly BillLine[], offers: readonly Quote[])
   })
 }
 
-/** What a new customer begins with: neither a remark that came with the last one's quote nor, unless it was `agreed` with him too, a price that stays. */
+/**
+ * What a new customer begins with: neither a remark that came with the last one's quote nor,
+ * unless it was `agreed` with him too, a price that stays.
+ */
 export const unpriced = (line: BillLine, agreed = false): BillLine =>
   ({ ...line, PriceType: agreed && isFixed(line) ? 1 : 2, isAgreed: false, Description: line.copyDesc })
 
@@ -144,10 +158,15 @@ export const scanned = (lines: readonly BillLine[], goods: CartLine) => {
   return held ? stocked : [...stocked, ...taken([goods])]
 }
 
-/** One more of the scanned goods comes back, from the first line of their document that has some left, and from gifts last; nothing if none has. */
+/**
+ * One more of the scanned goods comes back, from the first line of their document that has some left, and from gifts last;
+ * nothing if none has.
+ */
 export const broughtBack = (lines: readonly BillLine[], source: readonly CartLine[], { ProductID }: Pick<CartLine, 'ProductID'>) => {
   const goodsIn = <Line extends CartLine>(all: readonly Line[]) =>
-    all.filter(line => line.ProductID === ProductID).map(line => ({ ProductID, Spec: line.Spec, Price: line.price, Amount: line.count, line }))
+    all
+      .filter(line => line.ProductID === ProductID)
+      .map(line => ({ ProductID, Spec: line.Spec, Price: line.price, Amount: line.count, line }))
   const left = withoutGoods(goodsIn(source), goodsIn(lines))
   const from = left.find(({ Price }) => Price > 0) ?? left[0]
   if (!from) return undefined
@@ -157,7 +176,10 @@ export const broughtBack = (lines: readonly BillLine[], source: readonly CartLin
   return lines.map(line => line === back ? withMoney({ ...line, count: sum([line.count, more]) }) : line)
 }
 
-/** What stands in the line editor after a keystroke: the amount follows count and price, the price follows the amount. `usualCount` counts while no quantity is typed. */
+/**
+ * What stands in the line editor after a keystroke: the amount follows count and price, the price follows the amount.
+ * `usualCount` counts while no quantity is typed.
+ */
 export const retyped = (line: BillLine, change: Partial<BillLine>, usualCount = 1): BillLine => {
   const next = { ...line, ...change }
   if (change.Description !== undefined) next.copyDesc = change.Description
@@ -169,7 +191,8 @@ export const retyped = (line: BillLine, change: Partial<BillLine>, usualCount = 
 
 /** The lines of a document as somebody else has left them, with what a person changed, added and struck out in the ones before. */
 export const mergedLines = (today: readonly BillLine[], { loaded, typed }: Typed<readonly BillLine[]>) => {
-  const sameIn = (lines: readonly BillLine[], { OrderProductID }: BillLine) => lines.find(line => OrderProductID && line.OrderProductID === OrderProductID)
+  const sameIn = (lines: readonly BillLine[], { OrderProductID }: BillLine) =>
+    lines.find(line => OrderProductID && line.OrderProductID === OrderProductID)
   const kept = today.flatMap(line => {
     const [before, after] = [sameIn(loaded, line), sameIn(typed, line)]
     if (!before) return [line]
@@ -187,7 +210,8 @@ export const mergedLines = (today: readonly BillLine[], { loaded, typed }: Typed
 }
 
 /** Where money has no cents, amounts have two digits more. What was stored `before` may stay, or be lowered. */
-export const isTooMuch = (amount: number, before = 0, limit = 100_000_000) => amount > before && amount >= (isMoneyWhole() ? limit * 100 : limit)
+export const isTooMuch = (amount: number, before = 0, limit = 100_000_000) =>
+  amount > before && amount >= (isMoneyWhole() ? limit * 100 : limit)
 export const tooMuch = txt('金额大于或等于1亿，超出界限')
 
 /** How many of the goods a line may take: what is there, and what it took before it was edited. */
@@ -198,7 +222,8 @@ export const isShort = (line: CartLine) => !line.IsZeroStock && line.Amount !== 
 
 /** How many of a line's goods can come back beside the other lines. `source` is what they come back from; without it, any number. */
 export const mostBack = ({ ProductID }: BillLine, others: readonly BillLine[], source: readonly SourceLine[]) => {
-  const countOf = (lines: readonly SourceLine[]) => sum(lines.filter(line => line.ProductID === ProductID).map(({ count }) => Math.abs(count)))
+  const countOf = (lines: readonly SourceLine[]) =>
+    sum(lines.filter(line => line.ProductID === ProductID).map(({ count }) => Math.abs(count)))
   const most = countOf(source)
   return most ? sum([most, -countOf(others)]) : Infinity
 }

@@ -13,7 +13,10 @@ import { placeOf } from './storeLists.ts'
 /** What a saved document has brought into its warehouse. */
 export interface Brought { WarehouseID: number, lines: readonly Pick<OrderLine, 'ProductID' | 'Amount'>[] }
 
-/** Names the goods of which more has left since than the document brings with these `items`, and asks; nothing where enough is there, or no answer comes. */
+/**
+ * Names the goods of which more has left since than the document brings with these `items`, and asks;
+ * nothing where enough is there, or no answer comes.
+ */
 const shortageQuestion = async (question: string, { WarehouseID, lines }: Brought, items: readonly SourceLine[]) => {
   const moreOf = changeOf(items, lines)
   const { Data: today } = await readGoodsToday(lines.filter(({ ProductID }) => moreOf(ProductID) < 0), placeOf(WarehouseID))
@@ -23,7 +26,10 @@ const shortageQuestion = async (question: string, { WarehouseID, lines }: Brough
   return short.length ? [...short.map(({ name, Amount }) => `【${name}】${figureOf(Amount)}`), translateTxt(question)].join('\n') : undefined
 }
 
-/** Whether the person goes on although a corrected document takes the stock below zero. Else it is sent at once: nobody leaves it any more. */
+/**
+ * Whether the person goes on although a corrected document takes the stock below zero.
+ * Else it is sent at once: nobody leaves it any more.
+ */
 export const mayLower = async (brought: Brought | undefined, items: readonly SourceLine[]) => {
   const content = brought && await whileSaving(() => shortageQuestion(txt('更正后库存为负数，是否确认保存？'), brought, items))
   return !content || showModal({ content })

@@ -1,10 +1,14 @@
 import type { ChosenCustomer, ChosenSupplier } from '#src/app/parties/chosen.ts'
-import { isStoredCustomer, isStoredParty, WalkInRetailCustomer, WalkInSupplier, WalkInWholesaleCustomer, type Party } from '#src/app/parties/walkIns.ts'
+import {
+  isStoredCustomer, isStoredParty, WalkInRetailCustomer, WalkInSupplier, WalkInWholesaleCustomer, type Party,
+} from '#src/app/parties/walkIns.ts'
 import { httpCustomer } from '#src/datas/customer.ts'
 import { httpSupplier } from '#src/datas/supplier.ts'
 
 /** The customer of a saved document as he is today; nothing without an answer. Who can't be read keeps the name that the document bears. */
-export const customerToday = async ({ CustomerID, CustomerName }: { CustomerID: number, CustomerName?: string }): Promise<ChosenCustomer | undefined> => {
+export const customerToday = async (
+  { CustomerID, CustomerName }: { CustomerID: number, CustomerName?: string },
+): Promise<ChosenCustomer | undefined> => {
   const walkIn = CustomerID === WalkInWholesaleCustomer.CustomerID ? WalkInWholesaleCustomer : WalkInRetailCustomer
   const named = { ...walkIn, CustomerID, Name: CustomerName || walkIn.Name }
   if (!isStoredCustomer(named)) return named
@@ -19,7 +23,9 @@ export const customerOf = async (order: { CustomerID: number, CustomerName: stri
 }
 
 /** The supplier of a saved document, as above. */
-export const supplierToday = async ({ SupplierID, SupplierName }: { SupplierID: number, SupplierName?: string }): Promise<ChosenSupplier | undefined> => {
+export const supplierToday = async (
+  { SupplierID, SupplierName }: { SupplierID: number, SupplierName?: string },
+): Promise<ChosenSupplier | undefined> => {
   const named = { SupplierID, SupplierName: SupplierName || WalkInSupplier.SupplierName }
   if (!isStoredParty(named)) return named
   const { ret, Data } = await httpSupplier.getSupplierById(SupplierID)
@@ -33,6 +39,8 @@ export const supplierOf = async (order: { SupplierID: number, SupplierName: stri
 
 /** Whoever was chosen, with today's debts, card and points; nothing without an answer. */
 export const partyToday = async (party: Party): Promise<Party | undefined> => {
-  const { ret, Data } = await ('SupplierID' in party ? httpSupplier.getSupplierById(party.SupplierID) : httpCustomer.getCustomerById(party.CustomerID))
+  const { ret, Data } = await ('SupplierID' in party
+    ? httpSupplier.getSupplierById(party.SupplierID)
+    : httpCustomer.getCustomerById(party.CustomerID))
   return ret === 200 ? Data : undefined
 }

@@ -19,10 +19,16 @@ export const chooseParty = (kind: PartyKind, isDefault = false) =>
   openPicker(kind === 'customer' ? 'selectGuest/selectGuest' : 'selectSupplier/selectSupplier', isDefault ? { isDefault: 1 } : {})
 
 /** The document's lines are the picker's cart; the query says for whom it offers goods, and at which prices. */
-export const chooseGoods = ({ items, Total, totalAmount, WarehouseID }: GoodsForm, query: { from: string, type: 0 | 1 | 2, customerid?: number, fromPage?: string }) => {
+export const chooseGoods = (
+  { items, Total, totalAmount, WarehouseID }: GoodsForm,
+  query: { from: string, type: 0 | 1 | 2, customerid?: number, fromPage?: string },
+) => {
   storage.set('shoppingArr', items)
   storage.set('shopping', { count: Total, money: totalAmount })
-  openPicker('selectGoods/selectGoods', { ...query, warehouseID: warehouseOf(storage.get('warehouseList') ?? [], WarehouseID)?.WarehouseID ?? 0 })
+  openPicker('selectGoods/selectGoods', {
+    ...query,
+    warehouseID: warehouseOf(storage.get('warehouseList') ?? [], WarehouseID)?.WarehouseID ?? 0,
+  })
 }
 
 /** The express note that will be saved with a sale. A new one goes to the customer. */
@@ -32,21 +38,44 @@ export const editExpressNote = ({ expressItem }: GoodsForm, customer: ChosenCust
   openPicker('express', { ...expressItem ? { hasitem: 1 } : { CustomerMobile }, CustomerName })
 }
 
-/** What has to be known beside today's debt: what the form itself had paid of it or, if that may just have been saved, what was owed when it was first sent. */
+/**
+ * What has to be known beside today's debt: what the form itself had paid of it or, if that may just have been saved,
+ * what was owed when it was first sent.
+ */
 const owedBefore = (form: SettleForm, partyID: number, debt = 0) => {
   const paid = hadPaid(form, partyID)
   return form.isUnanswered ? { owed: sum([debt, paid]) } : { paid }
 }
 
 /** The customer's unpaid sales, for a receipt to settle. One that `mayBeSaved` may have settled some already. */
-export const linkSales = (form: SettleForm, { StoreID, CustomerID, Receivables }: Pick<ChosenCustomer, 'StoreID' | 'CustomerID' | 'Receivables'>, mayBeSaved = form.isUnanswered) => {
+export const linkSales = (
+  form: SettleForm,
+  { StoreID, CustomerID, Receivables }: Pick<ChosenCustomer, 'StoreID' | 'CustomerID' | 'Receivables'>,
+  mayBeSaved = form.isUnanswered,
+) => {
   storage.set('relevanceOrderArr', { CustomerID: form.debtParty, relevanceOrderList: form.relevanceOrderList })
-  openPicker('relevanceSalesOrder/relevanceSalesOrder', { StoreID, CustomerID, fromType: mayBeSaved ? 1 : undefined, ...owedBefore(form, CustomerID, Receivables) })
+  openPicker('relevanceSalesOrder/relevanceSalesOrder', {
+    StoreID,
+    CustomerID,
+    fromType: mayBeSaved ? 1 : undefined,
+    ...owedBefore(form, CustomerID, Receivables),
+  })
 }
 
 /** The unpaid purchases from a supplier, for a payment to settle. */
-export const linkPurchases = (form: SettleForm, { StoreID, SupplierID, Payables }: Pick<ChosenSupplier, 'StoreID' | 'SupplierID' | 'Payables'>, mayBeSaved = form.isUnanswered) => {
+export const linkPurchases = (
+  form: SettleForm,
+  { StoreID, SupplierID, Payables }: Pick<ChosenSupplier, 'StoreID' | 'SupplierID' | 'Payables'>,
+  mayBeSaved = form.isUnanswered,
+) => {
   const { debtParty, relevanceOrderList } = form
-  storage.set('relevancePurchasePayArr', mayBeSaved ? { SupplierID: 0, relevancePurchasePayArr: relevanceOrderList } : { SupplierID: debtParty, relevancePurchasePayList: relevanceOrderList })
-  openPicker('relevancePurchasePay/relevanceList', { StoreID, SupplierID, fromType: mayBeSaved ? 1 : undefined, ...owedBefore(form, SupplierID, Payables) })
+  storage.set('relevancePurchasePayArr', mayBeSaved
+    ? { SupplierID: 0, relevancePurchasePayArr: relevanceOrderList }
+    : { SupplierID: debtParty, relevancePurchasePayList: relevanceOrderList })
+  openPicker('relevancePurchasePay/relevanceList', {
+    StoreID,
+    SupplierID,
+    fromType: mayBeSaved ? 1 : undefined,
+    ...owedBefore(form, SupplierID, Payables),
+  })
 }

@@ -20,10 +20,19 @@ export const ownNumbers = { OrderID: 0, GroupID: 0, StoreID: 0 }
 
 /** A line as every document with goods sends it. */
 export const sentLine = (line: BillLine, rate: number) => {
-  const { BarCode, UnitID, ProductID, ProductName, ProductPic, Spec, count, price, goodsMoney, Description = '', OrderProductID = 0, OldAmount = 0 } = line
+  const {
+    BarCode, UnitID, ProductID, ProductName, ProductPic, Spec,
+    count, price, goodsMoney, Description = '', OrderProductID = 0, OldAmount = 0,
+  } = line
   return {
-    ...ownNumbers, OrderProductID, OldAmount, BarCode, UnitID, ProductID, ProductName, ProductPic, Spec, Amount: count,
-    Price: twoDecimal(price, 4), IsTyped: isTyped(line), TotalPrice: goodsMoney, TotalPriceFinal: goodsMoney * rate / 100, Desc: Description,
+    ...ownNumbers,
+    OrderProductID, OldAmount, BarCode, UnitID, ProductID, ProductName, ProductPic, Spec,
+    Amount: count,
+    Price: twoDecimal(price, 4),
+    IsTyped: isTyped(line),
+    TotalPrice: goodsMoney,
+    TotalPriceFinal: goodsMoney * rate / 100,
+    Desc: Description,
   }
 }
 

@@ -32,7 +32,12 @@ const returnWarehouse = (WarehouseID: number) => {
 }
 
 /** Opens a return of what is left of a document, for its party and at the rate that was given. Answers whether something is left. */
-export const giveBackGoods = (form: GoodsForm, party: Party, start: Omit<ReturnStart, 'WarehouseID'>, query: { hover: Hover, saleButtonTag?: ButtonTag, purchaseButtonTag?: ButtonTag }) => {
+export const giveBackGoods = (
+  form: GoodsForm,
+  party: Party,
+  start: Omit<ReturnStart, 'WarehouseID'>,
+  query: { hover: Hover, saleButtonTag?: ButtonTag, purchaseButtonTag?: ButtonTag },
+) => {
   const { returnable } = start
   const lines = linesLeft(form.items, returnable)
   if (!lines.length) return false

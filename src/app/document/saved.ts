@@ -70,7 +70,10 @@ declare module '#src/runtime/storageKeys.ts' {
   }
 }
 
-/** What may stand in the way of a change: a missing right, the document that settled this one, or goods that move through documents of their own. */
+/**
+ * What may stand in the way of a change: a missing right, the document that settled this one,
+ * or goods that move through documents of their own.
+ */
 type Obstacle = 'right' | 'link' | 'stockInOut'
 
 interface Change {
@@ -124,9 +127,14 @@ interface Standing<Item> {
   isUnderway?: () => boolean
 }
 
-/** What the views of saved documents do alike: ask for leave, send, delete, go back. One that somebody else has changed is shown anew, with the accounts beside it. */
+/**
+ * What the views of saved documents do alike: ask for leave, send, delete, go back.
+ * One that somebody else has changed is shown anew, with the accounts beside it.
+ */
 export const useSaved = <Item>(
-  kind: SavedKind, record: SavedRecord<Item>, { date, lists, isLinked = () => false, isUnderway = () => false, brought, refused }: Standing<Item> = {},
+  kind: SavedKind,
+  record: SavedRecord<Item>,
+  { date, lists, isLinked = () => false, isUnderway = () => false, brought, refused }: Standing<Item> = {},
 ) => {
   const accounts = async () => { if (lists) await readAccounts(lists) }
   keepFresh(accounts, { isPulled: false })
@@ -142,11 +150,18 @@ export const useSaved = <Item>(
   /** What keeps the person from changing the document now. */
   const obstacleTo = (how: keyof SavedKind) => {
     const { right, obstacles } = kind[how]
-    const stands = { right: !may(right), link: isLinked(), stockInOut: storage.get('storeConfig')?.StockInOut === 1 && !(how === 'edit' && isUnderway()) }
+    const stands = {
+      right: !may(right),
+      link: isLinked(),
+      stockInOut: storage.get('storeConfig')?.StockInOut === 1 && !(how === 'edit' && isUnderway()),
+    }
     return obstacles.find(each => stands[each])
   }
 
-  /** Whether the person may change the document now; says why not. The document that had settled it may be gone, or the two steps given up. */
+  /**
+   * Whether the person may change the document now; says why not.
+   * The document that had settled it may be gone, or the two steps given up.
+   */
   const mayChange = async (how: keyof SavedKind) => {
     const { linked = '' } = kind[how]
     const find = () => {
@@ -167,7 +182,10 @@ export const useSaved = <Item>(
     return isKept.value
   }
 
-  /** Whether it can be saved as it stands, and on its day, if that was changed. `save` asks so by itself; where there are other questions, this one comes first. */
+  /**
+   * Whether it can be saved as it stands, and on its day, if that was changed.
+   * `save` asks so by itself; where there are other questions, this one comes first.
+   */
   const isAccepted = async () => {
     const refusal = record.refusal()
     if (refusal) void entry.tell(refusal)

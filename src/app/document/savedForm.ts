@@ -46,12 +46,27 @@ export const enteredLine = (line: StoredLine, goods: ProductPriceRow | undefined
 
 /** Keeps in mind what a document came to when it was saved, how it was paid, and by whom. */
 export const withSaved = (form: GoodsForm, CustomerID?: number): GoodsForm => {
-  const { totalAmount, discountRate, amountReceivable, otherIncome, ExpendTakenOff, EarnestPay, pointDebit, deductibleAmount, memberDebit, realIncome, Point } = form
-  return { ...form, saved: { CustomerID, totalAmount, discountRate, amountReceivable, otherIncome, ExpendTakenOff, EarnestPay, pointDebit, deductibleAmount, memberDebit, realIncome, Point } }
+  const {
+    totalAmount, discountRate, amountReceivable, otherIncome, ExpendTakenOff, EarnestPay,
+    pointDebit, deductibleAmount, memberDebit, realIncome, Point,
+  } = form
+  return {
+    ...form,
+    saved: {
+      CustomerID,
+      totalAmount, discountRate, amountReceivable, otherIncome, ExpendTakenOff, EarnestPay,
+      pointDebit, deductibleAmount, memberDebit, realIncome, Point,
+    },
+  }
 }
 
 /** A stored document with goods as it was entered, so that it is edited by the same rules. `own` is what only its kind has. */
-export const enteredForm = (order: StoredOrder, items: BillLine[], pictures = '', { returnable, ...own }: Partial<GoodsForm> = {}): GoodsForm => {
+export const enteredForm = (
+  order: StoredOrder,
+  items: BillLine[],
+  pictures = '',
+  { returnable, ...own }: Partial<GoodsForm> = {},
+): GoodsForm => {
   const { CustomerID, TotalPrice, TotalPriceFinal } = order
   const discountRate = rateBetween(TotalPrice, TotalPriceFinal)
   return withSaved({
@@ -82,7 +97,8 @@ export const withStruckOut = <Line extends OrderLine>(lines: Line[], before: rea
 }
 
 /** What a deletion names of the lines. */
-export const deletedLines = (OrderID: number, lines: readonly OrderLine[]) => lines.map(({ Amount, ProductID }) => ({ Amount, OrderID, OldAmount: Amount, ProductID }))
+export const deletedLines = (OrderID: number, lines: readonly OrderLine[]) =>
+  lines.map(({ Amount, ProductID }) => ({ Amount, OrderID, OldAmount: Amount, ProductID }))
 
 /** A form as somebody else has left it, with what was typed into the one before. Other goods, or another discount, mean other amounts. */
 export const mergedForm = (today: GoodsForm, { loaded, typed }: Typed<GoodsForm>, terms: Terms) => {
@@ -97,7 +113,10 @@ export const mergedForm = (today: GoodsForm, { loaded, typed }: Typed<GoodsForm>
 }
 
 /** Prints a saved document as it is by now; one that was being edited is saved first. */
-export const printSaved = async <Document extends object>(record: ReturnType<typeof useRecord<Document>>, paperOf: (document: Document) => PrintOrderInfo) => {
+export const printSaved = async <Document extends object>(
+  record: ReturnType<typeof useRecord<Document>>,
+  paperOf: (document: Document) => PrintOrderInfo,
+) => {
   if (record.isEditing) record.saved()
   const document = await record.today()
   if (!document) return

@@ -10,7 +10,8 @@ import { getUnitName } from '#src/utils/names.ts'
 import { txt } from '#src/utils/written.ts'
 import type { CartLine } from './cart.ts'
 
-export const offSale = (goods: readonly Pick<CartLine, 'ProductName'>[]) => ofNamesTxt(goods.map(({ ProductName }) => ProductName), txt('当前货品已禁用'))
+export const offSale = (goods: readonly Pick<CartLine, 'ProductName'>[]) =>
+  ofNamesTxt(goods.map(({ ProductName }) => ProductName), txt('当前货品已禁用'))
 
 /** Says which goods a bill doesn't take, since the store no longer sells them. */
 export const tellOffSale = (goods: readonly Pick<CartLine, 'ProductName'>[]) => {
@@ -28,12 +29,21 @@ interface ScanOptions {
   isReturn?: boolean
 }
 
-/** Hands the goods that bear a bar code to `take`, if the store sells them, with all that their price depends on. Answers why they aren't taken. */
+/**
+ * Hands the goods that bear a bar code to `take`, if the store sells them, with all that their price depends on.
+ * Answers why they aren't taken.
+ */
 export const scanProduct = async (
-  code: string, take: (goods: CartLine, offers: CustomerOffer[]) => string | void | ReturnType<TakeCode>, { customer, found = txt('扫描成功'), missing, isReturn }: ScanOptions = {},
+  code: string,
+  take: (goods: CartLine, offers: CustomerOffer[]) => string | void | ReturnType<TakeCode>,
+  { customer, found = txt('扫描成功'), missing, isReturn }: ScanOptions = {},
 ) => {
   const trouble = await whileLoading(translateTxt('加载中'), async () => {
-    const [{ ret, Data }, units, offers] = await Promise.all([httpProduct.postProductByBarcode(code), httpProduct.getUnits(), askForOffers(customer)])
+    const [{ ret, Data }, units, offers] = await Promise.all([
+      httpProduct.postProductByBarcode(code),
+      httpProduct.getUnits(),
+      askForOffers(customer),
+    ])
     if ([ret, units.ret, offers.ret].includes(0)) return notFound(Data?.ProductName ?? code)
     if (ret !== 200 || !Data) return missing ? `${translateTxt(missing)}\n${code}` : fillTxt('商品可能还未入库或者扫描不清晰，去入库或重新扫描吧!---条形码：{}', code)
     if (!Data.Status && !isReturn) return offSale([Data])

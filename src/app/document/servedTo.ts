@@ -23,7 +23,14 @@ export const keepsPrices = (form: GoodsForm, before: ChosenCustomer, after: Chos
 
 /** A saved line as it was agreed, but for its quantity and for a remark that was typed since. */
 const asAgreed = ({ saved, ...line }: BillLine): BillLine => saved
-  ? withMoney({ ...line, saved, price: saved.price, PriceType: undefined, isAgreed: true, Description: line.copyDesc === saved.copyDesc ? saved.Description : line.Description })
+  ? withMoney({
+      ...line,
+      saved,
+      price: saved.price,
+      PriceType: undefined,
+      isAgreed: true,
+      Description: line.copyDesc === saved.copyDesc ? saved.Description : line.Description,
+    })
   : line
 
 /** A saved document that is its own customer's again. Its rate was given for the goods of then: others end it. */

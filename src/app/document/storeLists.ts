@@ -20,8 +20,15 @@ export interface StoreLists {
   labels: SalesLabel[]
 }
 
-/** Whose a saved document may be: whose it is, though he has left the staff, and for those who enter documents in the name of others whoever works here. */
-export const operatorsOf = (operators: readonly ChosenUser[], { OperatorID, OperatorName = operatorName(operators, OperatorID) }: { OperatorID: number, OperatorName?: string }, mayChange = may()): ChosenUser[] =>
+/**
+ * Whose a saved document may be: whose it is, though he has left the staff,
+ * and for those who enter documents in the name of others whoever works here.
+ */
+export const operatorsOf = (
+  operators: readonly ChosenUser[],
+  { OperatorID, OperatorName = operatorName(operators, OperatorID) }: { OperatorID: number, OperatorName?: string },
+  mayChange = may(),
+): ChosenUser[] =>
   [{ id: OperatorID, name: OperatorName ?? '' }, ...mayChange ? operators.filter(({ id, hasLeft }) => id !== OperatorID && !hasLeft) : []]
 
 /** Whoever enters a document stands first: it is his unless owner or master choose somebody else. */
@@ -38,7 +45,9 @@ const readOperators = async (lists: StoreLists) => {
 /** All who work here, or have worked here and stand on the list. */
 export const readStaff = async (lists: StoreLists) => {
   const { ret, Data } = await httpStore.getStoreUsers(true)
-  if (ret === 200 && Data) lists.operators = Data.map(({ UserID, UserName, IsValid }) => ({ id: UserID, name: UserName, hasLeft: Number(IsValid) === 0 }))
+  if (ret === 200 && Data) {
+    lists.operators = Data.map(({ UserID, UserName, IsValid }) => ({ id: UserID, name: UserName, hasLeft: Number(IsValid) === 0 }))
+  }
 }
 
 const readLabels = async (lists: StoreLists) => {
@@ -65,7 +74,8 @@ export const useStoreLists = () => reactive<StoreLists>({
   labels: [],
 })
 
-export const readStoreLists = (lists: StoreLists, readNames = readOperators) => Promise.all([readNames(lists), readLabels(lists), readMissingWarehouses(lists)])
+export const readStoreLists = (lists: StoreLists, readNames = readOperators) =>
+  Promise.all([readNames(lists), readLabels(lists), readMissingWarehouses(lists)])
 
 /** The entry that was chosen, else the one that stands for no choice. */
 export const accountOf = (accounts: SettleAccount[], accountID: number) =>
@@ -76,7 +86,8 @@ export const warehouseOf = (warehouses: Warehouse[], warehouseID: number) =>
   warehouses.find(({ WarehouseID, IsMain }) => warehouseID ? WarehouseID === warehouseID : IsMain)
 
 /** The number of the warehouse that a document names, the main one too. */
-export const placeOf = (warehouseID: number, warehouses = storage.get('warehouseList') ?? []) => warehouseOf(warehouses, warehouseID)?.WarehouseID ?? warehouseID
+export const placeOf = (warehouseID: number, warehouses = storage.get('warehouseList') ?? []) =>
+  warehouseOf(warehouses, warehouseID)?.WarehouseID ?? warehouseID
 
 /**
  * Forms that come back with their page go on in the first warehouse where their own is out of use by now, with the stock that lies there:

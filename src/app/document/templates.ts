@@ -21,24 +21,38 @@ export interface GoodsTemplate extends Pick<GoodsForm, 'otherIncome' | 'otherExp
 }
 
 /** A new template gets its numbers, its store and its times from the server. */
-export const newTemplate = (form: Pick<GoodsTemplate, 'ModelName' | 'items' | 'otherIncome' | 'otherExpend'> = { ModelName: '', items: [] }): GoodsTemplate =>
+export const newTemplate = (
+  form: Pick<GoodsTemplate, 'ModelName' | 'items' | 'otherIncome' | 'otherExpend'> = { ModelName: '', items: [] },
+): GoodsTemplate =>
   ({ ...form, header: { ID: 0, StoreID: 0, GroupID: 0, Creater: 0, CreatedDate: 0, UpdateDate: 0, Status: 0 } })
 
 const headerOf = ({ header, ModelName }: GoodsTemplate): TemplateHeader => ({ ...header, ModelName, Status: header.ID ? 1 : 0 })
 
-const lineOf = ({ ID = 0, ProductID, ProductName, ProductPic, BarCode, Spec, UnitID = 0, count, Description: Desc = '' }: GoodsTemplate['items'][number]): TemplateLine =>
-  ({ ID, StoreID: 0, ProductID, ProductName, ProductPic, BarCode, Spec, UnitID, Count: count, SalesModelID: 0, Price: 0, CreatedDate: 0, UpdateDate: 0, Desc })
+const lineOf = (
+  { ID = 0, ProductID, ProductName, ProductPic, BarCode, Spec, UnitID = 0, count, Description: Desc = '' }: GoodsTemplate['items'][number],
+): TemplateLine => ({
+  ID, StoreID: 0, ProductID, ProductName, ProductPic, BarCode, Spec, UnitID,
+  Count: count, SalesModelID: 0, Price: 0, CreatedDate: 0, UpdateDate: 0, Desc,
+})
 
 /** Templates hold no prices: each of the goods costs what it costs everybody today. */
 const itemsOf = (lines: readonly TemplateLine[]) => taken(lines.map(line => ({ ...line, count: line.Count, price: line.RetailPrice ?? 0 })))
 
-const saleOf = ({ SalesModel: { ModelName, ...header }, SalesIncomeExpendModel: fees, SalesModelProductList }: SalesTemplate): GoodsTemplate => ({
+const saleOf = (
+  { SalesModel: { ModelName, ...header }, SalesIncomeExpendModel: fees, SalesModelProductList }: SalesTemplate,
+): GoodsTemplate => ({
   ModelName,
   header,
   items: itemsOf(SalesModelProductList),
   ...feeSides(fees, {
-    SalesOtherIncome: sum([fees.IncomeFreightCost, fees.IncomeMaterialsCost, fees.IncomePackCost, fees.IncomeInstallCost, fees.IncomeRecycleCost, fees.IncomeOtherCost]),
-    SalesOtherExpend: sum([fees.ExpendFreightCost, fees.ExpendMaterialsCost, fees.ExpendPackCost, fees.ExpendInstallCost, fees.ExpendOtherCost]),
+    SalesOtherIncome: sum([
+      fees.IncomeFreightCost, fees.IncomeMaterialsCost, fees.IncomePackCost,
+      fees.IncomeInstallCost, fees.IncomeRecycleCost, fees.IncomeOtherCost,
+    ]),
+    SalesOtherExpend: sum([
+      fees.ExpendFreightCost, fees.ExpendMaterialsCost, fees.ExpendPackCost,
+      fees.ExpendInstallCost, fees.ExpendOtherCost,
+    ]),
   }),
 })
 
@@ -48,11 +62,16 @@ const reservationOf = ({ OrderModel: { ModelName, ...header }, OrderModelProduct
 const saveSale = (template: GoodsTemplate) => {
   const { SalesOtherIncomeExpendID: ID, SalesOrderID: SalesModelID, ...fees } = feeRecord(template)
   return httpModel.addSalesTemplate({
-    SalesModel: headerOf(template), SalesIncomeExpendModel: { ...fees, ID, SalesModelID, IsArrival: true }, SalesModelProductList: template.items.map(lineOf),
+    SalesModel: headerOf(template),
+    SalesIncomeExpendModel: { ...fees, ID, SalesModelID, IsArrival: true },
+    SalesModelProductList: template.items.map(lineOf),
   })
 }
 
-const reading = <T>(ask: (ID: number) => Promise<Reply<T>>, shown: (template: T) => GoodsTemplate) => async (ID: number): Promise<Reply<GoodsTemplate>> => {
+const reading = <T>(
+  ask: (ID: number) => Promise<Reply<T>>,
+  shown: (template: T) => GoodsTemplate,
+) => async (ID: number): Promise<Reply<GoodsTemplate>> => {
   const reply = await ask(ID)
   return isDone(reply) && reply.Data ? { ret: reply.ret, Data: shown(reply.Data) } : refused(reply)
 }
@@ -103,7 +122,10 @@ export const handToBill = ({ key }: TemplateKind, { items: kept, otherIncome, ot
   tellOffSale(kept.filter(line => !items.includes(line)))
   if (!items.length) return
   storage.set('shoppingArr', items)
-  storage.set('shopping', { count: sum(items.map(({ count }) => count)), money: twoDecimal(sum(items.map(({ goodsMoney }) => goodsMoney))) })
+  storage.set('shopping', {
+    count: sum(items.map(({ count }) => count)),
+    money: twoDecimal(sum(items.map(({ goodsMoney }) => goodsMoney))),
+  })
   if (otherIncome?.otherIncomeAmount) storage.set('otherIncome', otherIncome)
   if (otherExpend?.otherExpendAmount) storage.set('otherExpend', otherExpend)
   storage.set(key, header.ID)

@@ -69,7 +69,10 @@ export const useWarehouses = () => {
   return {
     inUse: computed(() => all.value.filter(({ Status }) => Status !== 0)),
     nameOf: (warehouseID?: number) => nameTxt(all.value.find(({ WarehouseID }) => WarehouseID === warehouseID)?.WarehouseName),
-    /** Why this person neither confirms nor voids what moves in these; nothing for the keeper of one of them, the owner and the store's masters. */
+    /**
+     * Why this person neither confirms nor voids what moves in these;
+     * nothing for the keeper of one of them, the owner and the store's masters.
+     */
     keepingRefusal: (...warehouses: (number | undefined)[]) => {
       const asked = all.value.filter(({ WarehouseID }) => warehouses.includes(WarehouseID))
       if (may() || asked.some(warehouse => isKeptBy(warehouse, storage.get('loginInfo')?.UserID, may(Right.checkStock)))) return undefined

@@ -12,7 +12,8 @@ export const fixedCategories = txt([{ id: allGoods, text: '全部类别' }, { id
 
 /** Short enough to stand before the words of a search. */
 export const categoryName = (types: readonly ProductType[], id: number) =>
-  textOverflow(types.find(({ ProductTypeID }) => ProductTypeID === id)?.ProductTypeName, 6) ?? translateTxt(fixedCategories.find(fixed => fixed.id === id)?.text ?? '全部类别')
+  textOverflow(types.find(({ ProductTypeID }) => ProductTypeID === id)?.ProductTypeName, 6)
+  ?? translateTxt(fixedCategories.find(fixed => fixed.id === id)?.text ?? '全部类别')
 
 const childrenOf = (types: readonly ProductType[], id: number) => types.filter(({ ParentID }) => ParentID === id)
 
@@ -26,7 +27,8 @@ interface ShownCategory extends ProductType {
 }
 
 /** From A to Z, for goods as for categories. */
-export const byInitials = ({ Initials: a = '' }: { Initials?: string }, { Initials: b = '' }: { Initials?: string }) => a < b ? -1 : Number(a > b)
+export const byInitials = ({ Initials: a = '' }: { Initials?: string }, { Initials: b = '' }: { Initials?: string }) =>
+  a < b ? -1 : Number(a > b)
 
 /** Those on the top level, and those whose parent is gone. */
 const topLevel = (types: readonly ProductType[]) => {

@@ -13,14 +13,23 @@ type Goods = Omit<CartLine, 'count' | 'price'> & { Amount: number }
 export const counting = (goods: Goods, unitName: string | undefined, lines: readonly CountedLine[]): CountedLine => {
   const { Amount, UnitCost, PurchaseCost = 0 } = goods
   const counted = lines.find(({ ProductID }) => ProductID === goods.ProductID)
-  return { ...counted ?? { ...goods, count: 0, price: 0, realCount: Amount, countedAt: serverNow(), cost: UnitCost || PurchaseCost, Description: '', profitLossCount: '0', profitLossPrice: '0.00' }, unitName, depositCount: Amount }
+  return {
+    ...counted ?? {
+      ...goods, count: 0, price: 0, realCount: Amount, countedAt: serverNow(), cost: UnitCost || PurchaseCost, Description: '',
+      profitLossCount: '0', profitLossPrice: '0.00',
+    },
+    unitName,
+    depositCount: Amount,
+  }
 }
 
 /** A line with what its count differs from the books, in pieces and in money. */
 export const withDifference = (line: CountedLine): CountedLine =>
   ({ ...line, profitLossCount: String(twoDecimal(differenceOf(line), 4)), profitLossPrice: changeTwoDecimal(valueOf(line)) })
 
-/** Goods stand in the list once: who counts them again corrects their line. One that wasn't counted again goes by the books of its count. */
+/**
+ * Goods stand in the list once: who counts them again corrects their line. One that wasn't counted again goes by the books of its count.
+ */
 export const withLine = (lines: readonly CountedLine[], line: CountedLine) => {
   const before = lines.find(({ ProductID }) => ProductID === line.ProductID)
   if (!before) return [...lines, withDifference(line)]

@@ -22,7 +22,8 @@ export interface CountedLine extends CartLine {
 }
 
 /** Goods by name and size: some are sold in several. */
-export const goodsName = ({ ProductName = '', Spec }: { ProductName?: string, Spec?: string }) => apartTxt(Spec ? `${ProductName} ${apartTxt(Spec)}` : ProductName)
+export const goodsName = ({ ProductName = '', Spec }: { ProductName?: string, Spec?: string }) =>
+  apartTxt(Spec ? `${ProductName} ${apartTxt(Spec)}` : ProductName)
 
 /** The same where there is little room: the name is cut, never the size. */
 export const shortGoodsName = ({ ProductName, Spec }: { ProductName: string, Spec?: string }, characters: number) =>

@@ -43,12 +43,14 @@ export interface GoodsListKind {
 const isOn = (key: 'hideStock' | 'zeroStock' | 'hidePrice' | 'showProductStatus') => storage.get(key) === true
 const price = (text: string, value: number): GoodsFact => ({ text, figure: `￥${formatNumToUnit(value)}` })
 
-const stockOf = (goods: Product, unitName: string, isWorthShown: boolean): GoodsFact => goods.IsZeroStock ? { text: translateTxt('零库存') } : {
-  text: translateTxt('库存'),
-  figure: quantityTxt(weighedToUnit(goods.Amount), unitName),
-  kind: isOutside(goods) ? 'over' : 'stock',
-  aside: isWorthShown ? `(￥${formatNumToUnit(multiplication(goods.Amount, goods.UnitCost))})` : undefined,
-}
+const stockOf = (goods: Product, unitName: string, isWorthShown: boolean): GoodsFact => goods.IsZeroStock
+  ? { text: translateTxt('零库存') }
+  : {
+      text: translateTxt('库存'),
+      figure: quantityTxt(weighedToUnit(goods.Amount), unitName),
+      kind: isOutside(goods) ? 'over' : 'stock',
+      aside: isWorthShown ? `(￥${formatNumToUnit(multiplication(goods.Amount, goods.UnitCost))})` : undefined,
+    }
 
 /** The goods as those see them who keep them. */
 export const catalogue: GoodsListKind = {
@@ -67,7 +69,11 @@ export const catalogue: GoodsListKind = {
     return may() ? bracketTxt(text, fillTxt('总库存{} {}', weighedToUnit(StockAmount), `￥${formatNumToUnit(TotalCost)}`)) : text
   },
   facts: () => {
-    const [isWorthShown, isWholesaleShown, isPurchaseShown] = [may(), may(Right.seeWholesalePrice), !isOn('hidePrice') && may(Right.seePurchasePrice)]
+    const [isWorthShown, isWholesaleShown, isPurchaseShown] = [
+      may(),
+      may(Right.seeWholesalePrice),
+      !isOn('hidePrice') && may(Right.seePurchasePrice),
+    ]
     return (goods, unitName) => [
       [
         { text: translateTxt('编号'), figure: textOverflow(goods.ProductNumber, 12) },

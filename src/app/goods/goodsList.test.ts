@@ -8,7 +8,9 @@ const namesOf = (goods: readonly Product[]) => goods.map(({ ProductName, Spec })
 test('what a search finds stands by initials, then by name, the newest first, however it came', () => {
   const goods = ([[1, '大米', 'DM', '10kg'], [4, '大麦', 'DM', ''], [2, '冬瓜', 'DG', ''], [3, '大米', 'DM', '5kg']] as const)
     .map(([ProductID, ProductName, Initials, Spec]) => ({ ProductID, ProductName, Initials, Spec, ProductNumber: '' }) as Product)
-  for (const rows of [goods, goods.toReversed()]) expect(namesOf(foundGoods(rows, { search: 'd', category: allGoods }, [], []))).toBe('冬瓜,大米5kg,大米10kg,大麦')
+  for (const rows of [goods, goods.toReversed()]) {
+    expect(namesOf(foundGoods(rows, { search: 'd', category: allGoods }, [], []))).toBe('冬瓜,大米5kg,大米10kg,大麦')
+  }
 })
 
 test('goods whose number was typed whole come before those whose bar code begins with it', () => {

@@ -27,7 +27,9 @@ interface Selection {
 
 /** By initials, then by name, the newest first: in the order of the server, whose answer takes the place of the phone's own. */
 const inOrder = (one: Product, other: Product) =>
-  byInitials(one, other) || (one.ProductName < other.ProductName ? -1 : Number(one.ProductName > other.ProductName)) || other.ProductID - one.ProductID
+  byInitials(one, other)
+  || (one.ProductName < other.ProductName ? -1 : Number(one.ProductName > other.ProductName))
+  || other.ProductID - one.ProductID
 
 /** The goods first whose whole number was typed: these are meant. */
 const meantFirst = (goods: readonly Product[], search: string) => {
@@ -114,7 +116,8 @@ export const useKnownGoods = () => {
       catalogue.goods = [...known().filter(({ ProductID }) => !fresh.has(ProductID)), ...rows].sort(inOrder)
     },
     forget: ({ ProductID }: Product) => { catalogue.goods = catalogue.goods.filter(goods => goods.ProductID !== ProductID) },
-    first: (count: number, search: string, isAsked: (goods: Product) => boolean) => firstFound(meantFirst(known(), search), search, count, isAsked),
+    first: (count: number, search: string, isAsked: (goods: Product) => boolean) =>
+      firstFound(meantFirst(known(), search), search, count, isAsked),
   }
 }
 
@@ -127,7 +130,12 @@ const ordered = (goods: readonly Product[]) => {
 }
 
 /** The goods that a search finds in a category, in their order; without a search the newest come first. */
-export const foundGoods = (goods: readonly Product[], { search, category }: { search: string, category: number }, types: readonly ProductType[], often: readonly number[]) => {
+export const foundGoods = (
+  goods: readonly Product[],
+  { search, category }: { search: string, category: number },
+  types: readonly ProductType[],
+  often: readonly number[],
+) => {
   const found = names.find(search.trim() ? ordered(goods) : goods, search)
   if (category === oftenGoods) {
     const byID = new Map(found.map(each => [each.ProductID, each]))
@@ -142,8 +150,14 @@ export const foundGoods = (goods: readonly Product[], { search, category }: { se
 export const withCode = (goods: readonly Product[], code: string) =>
   readAs(code).map(each => goods.filter(({ BarCode }) => BarCode === each)).find(found => found.length) ?? []
 
-/** The goods that bear a scanned code, as soon as the list holds them; otherwise why it gives none. Where several bear it, the person chooses. */
-export const scannedGoods = async (list: Pick<ReturnType<typeof useGoodsList>, 'rows' | 'state' | 'look' | 'leftOutWith'>, code: string) => {
+/**
+ * The goods that bear a scanned code, as soon as the list holds them; otherwise why it gives none.
+ * Where several bear it, the person chooses.
+ */
+export const scannedGoods = async (
+  list: Pick<ReturnType<typeof useGoodsList>, 'rows' | 'state' | 'look' | 'leftOutWith'>,
+  code: string,
+) => {
   // A large shop's list takes a while to come.
   if (!withCode(list.rows, code).length) void list.look(code)
   await until(() => withCode(list.rows, code).length > 0 || list.state !== 'first' && list.state !== 'more')

@@ -8,15 +8,23 @@ import { getUnitName } from '#src/utils/names.ts'
 export type GoodsToday = Product & { unitName: string }
 
 /**
- * Goods by their number as the server has them now, with what lies of them in a warehouse (0 = in all) or, if they are to leave it, with what is `free`.
- * What the phone remembers of goods is for looking: no document takes its price, its stock or its unit from there.
+ * Goods by their number as the server has them now, with what lies of them in a warehouse (0 = in all) or, if they are to leave it, with
+ * what is `free`. What the phone remembers of goods is for looking: no document takes its price, its stock or its unit from there.
  */
-export const readGoodsToday = async (goods: readonly Pick<Product, 'ProductID'>[], WarehouseID = 0, free = false): Promise<Reply<ReadonlyMap<number, GoodsToday>>> => {
+export const readGoodsToday = async (
+  goods: readonly Pick<Product, 'ProductID'>[],
+  WarehouseID = 0,
+  free = false,
+): Promise<Reply<ReadonlyMap<number, GoodsToday>>> => {
   if (!goods.length) return { ret: 200, Data: new Map() }
   const ids = [...new Set(goods.map(({ ProductID }) => ProductID))]
-  const pages = Array.from({ length: Math.ceil(ids.length / MaxPageSize) }, (_, page) => ids.slice(page * MaxPageSize, (page + 1) * MaxPageSize))
+  const pages = Array.from(
+    { length: Math.ceil(ids.length / MaxPageSize) },
+    (_, page) => ids.slice(page * MaxPageSize, (page + 1) * MaxPageSize),
+  )
   const [units, ...replies] = await Promise.all([httpProduct.getUnits(), ...pages.map(page => httpProduct.getWarehouseGoodsList({
-    WarehouseID, Free: free ? 1 : 0, ProductIDs: page.join(','), Name: '', OrderBy: 0, Warning: 0, Zero: 0, ProductTypeID: -1, ProductStatus: -1, RowsOnly: 1, Page: 1, PageSize: page.length,
+    WarehouseID, Free: free ? 1 : 0, ProductIDs: page.join(','), Name: '', OrderBy: 0, Warning: 0, Zero: 0,
+    ProductTypeID: -1, ProductStatus: -1, RowsOnly: 1, Page: 1, PageSize: page.length,
   }))])
   const failed = [units, ...replies].find(({ ret, Data }) => ret !== 200 || !Data)
   if (failed) return refused(failed)

@@ -55,13 +55,21 @@ export const openHistory = ({ ProductID, ProductName }: Product, switchTab?: num
   navigateTo(pageUrl('/pages/goods/entryRecord/entryRecord', { id: ProductID, ProductName, switchTab }))
 
 export const openComponents = ({ ProductID }: Product) =>
-  openFor('componentProductID', pageUrl('/pages/assemble/setGoodParts/setGoodParts', { fromPage: 'product', productID: ProductID }), ProductID)
+  openFor(
+    'componentProductID',
+    pageUrl('/pages/assemble/setGoodParts/setGoodParts', { fromPage: 'product', productID: ProductID }),
+    ProductID,
+  )
 
 /** Puts the goods together from their components, or takes them apart. */
 export const assemble = async (goods: Product, to: 'zuhe' | 'chaifen') => {
   const reply = await httpProduct.getProductcomponents(goods.ProductID)
   if (reply.ret !== 200 || !reply.Data) return showToast(translateTxt(troubleOf(reply)))
-  openFor('fromComponent', pageUrl('/pages/assemble/productassemble/productassemble', { to }), { product: [goods], componentList: reply.Data })
+  openFor(
+    'fromComponent',
+    pageUrl('/pages/assemble/productassemble/productassemble', { to }),
+    { product: [goods], componentList: reply.Data },
+  )
 }
 
 export const printLabel = (goods: Product) => {
@@ -80,7 +88,8 @@ export const promote = (goods: Product, selectedImg: number) =>
 export const quote = startWith(goods => {
   const { RetailPrice: price, WholesalePrice } = goods
   openWith(
-    { ...goods, count: 1, price, oldRetailPrice: price, oldWholesalePrice: WholesalePrice, PriceType: 2 }, { count: 1, money: price, price },
+    { ...goods, count: 1, price, oldRetailPrice: price, oldWholesalePrice: WholesalePrice, PriceType: 2 },
+    { count: 1, money: price, price },
     '/pages/index/billing/selectGoods/selectGoods?formDetail=true&type=0',
   )
 })

@@ -1,6 +1,8 @@
 import { expect, test } from 'vitest'
 import { barCodeBytes, pieces, textBytes } from '#server/print/printerBytes.ts'
-import { labelLines, labelPapers, labelPrintout, labelsOf, labelText, linesOnPaper, usualFields, usualLabel } from '#src/app/goods/labels.ts'
+import {
+  labelLines, labelPapers, labelPrintout, labelsOf, labelText, linesOnPaper, usualFields, usualLabel,
+} from '#src/app/goods/labels.ts'
 import type { LabelGoods, LabelSettings } from '#src/app/print/printing.ts'
 import { ToArrayBuffer } from '#src/utils/bytes.ts'
 import { printOn } from '../../../tests/printer/paper.ts'
@@ -35,7 +37,8 @@ const bytesOf = ({ BarCode: code = '', ...goods }: LabelGoods, settings: LabelSe
 }
 
 const codes = [
-  '690123456789', '6901234567892', '20240101000017', '2024010100017', '202401010000017', '20240101000000000017', '7', 'TB-240000017', 'TB-2024-00017', 'TB-2024-000017', 'A{7', '12345',
+  '690123456789', '6901234567892', '20240101000017', '2024010100017', '202401010000017', '20240101000000000017', '7',
+  'TB-240000017', 'TB-2024-00017', 'TB-2024-000017', 'A{7', '12345',
 ]
 
 test.each<[what: string, size: LabelSettings['labelTypeData'], inPieces: boolean, rows?: Partial<LabelSettings>]>([
@@ -64,6 +67,11 @@ test('goods get as many labels as there are of them, or as the settings say', ()
 
 test.each<[inPieces: boolean, above: number, below: number, length: number]>([
   [true, 1, 1, 256], [true, 0, 1, 226], [true, 4, 1, 346], [false, 1, 1, 256], [false, 0, 0, 256], [false, 1, 4, 346],
-])('blank lines make labels fit other papers (in pieces: %s, %d above, %d below)', (inPieces, printTopRowHeight, printBottomRowHeight, length) => {
-  expect(printOn('58*30', Uint8Array.from(bytesOf(rice, { ...usualLabel(), printTopRowHeight, printBottomRowHeight }, inPieces))).length).toBe(length)
+])('blank lines make labels fit other papers (in pieces: %s, %d above, %d below)', (
+  inPieces, printTopRowHeight, printBottomRowHeight, length,
+) => {
+  expect(printOn(
+    '58*30',
+    Uint8Array.from(bytesOf(rice, { ...usualLabel(), printTopRowHeight, printBottomRowHeight }, inPieces)),
+  ).length).toBe(length)
 })

@@ -40,7 +40,8 @@ export const usualLabel = (): LabelSettings => ({
 const whole = (figure: number) => Math.max(0, Math.trunc(figure))
 
 /** How many labels some goods get: what is weighed one for each whole unit. */
-export const labelCount = ({ Amount }: Pick<LabelGoods, 'Amount'>, { printNumber }: Pick<LabelSettings, 'printNumber'>) => whole(printNumber) || whole(Amount)
+export const labelCount = ({ Amount }: Pick<LabelGoods, 'Amount'>, { printNumber }: Pick<LabelSettings, 'printNumber'>) =>
+  whole(printNumber) || whole(Amount)
 
 /** The goods of every single label, in printing order. */
 export const labelsOf = (goods: readonly LabelGoods[], settings: LabelSettings) =>
@@ -64,7 +65,10 @@ const wrapped = (text: string, isTorn = false): string[] => {
   return [line, ...wrapped(text.slice(line.length).trimStart(), isTorn)]
 }
 
-/** The fields as they are printed: long ones go on in further lines while the paper has any to spare. Words stay whole, unless their end would be lost by it. */
+/**
+ * The fields as they are printed: long ones go on in further lines while the paper has any to spare. Words stay whole, unless their end
+ * would be lost by it.
+ */
 export const linesOnPaper = (fields: readonly string[], size: Size) => {
   let spare = labelPapers[size].lines - fields.length
   return fields.flatMap(field => {
@@ -77,14 +81,22 @@ export const linesOnPaper = (fields: readonly string[], size: Size) => {
 }
 
 /** The text under the bars. */
-export const labelText = (code: string, lines: readonly string[]) =>
-  [`\t\t${' '.repeat(Math.max(0, Math.min(9, columns - code.length)))}${code}`, ...lines.map(line => `${' '.repeat(indent)}${line}`), ''].join('\n')
+export const labelText = (code: string, lines: readonly string[]) => [
+  `\t\t${' '.repeat(Math.max(0, Math.min(9, columns - code.length)))}${code}`,
+  ...lines.map(line => `${' '.repeat(indent)}${line}`),
+  '',
+].join('\n')
 
 /**
  * Puts the bars before their text of so many lines. However much a label says, it is equally long: the next one is to start at its own top.
  * Blank lines beyond the one at the top make it longer.
  */
-export const labelPrintout = (bars: string, text: string | readonly string[], lines: number, { labelTypeData, printTopRowHeight, printBottomRowHeight }: LabelSettings) => {
+export const labelPrintout = (
+  bars: string,
+  text: string | readonly string[],
+  lines: number,
+  { labelTypeData, printTopRowHeight, printBottomRowHeight }: LabelSettings,
+) => {
   const { height, barHeight } = labelPapers[labelTypeData]
   const free = height - barHeight - lineHeight
   // The digits have a line of their own.

@@ -36,16 +36,22 @@ const saveEntered = async (info: StockInOutInfo): Promise<Reply> => {
 
 export const ways = txt<Record<'CKD' | 'RKD', Way>>({
   CKD: {
-    code: 'CKD', place: 'OutWarehouseID', title: '出库单', verb: '出库', waiting: '待出库', done: '已出库', confirm: '确认出库', nothing: '{}的出库数量不能小于或等于0', sources: ['XSD', 'JTD', 'DBD'],
-    readWaiting: httpStock.getStockOutList, readDone: httpStock.getStockOutDoneList, read: httpStock.getStockOutDoneOrderid, save: httpStock.createOutStock, cancel: httpStock.invalidOut,
+    code: 'CKD', place: 'OutWarehouseID', title: '出库单', verb: '出库', waiting: '待出库', done: '已出库', confirm: '确认出库',
+    nothing: '{}的出库数量不能小于或等于0', sources: ['XSD', 'JTD', 'DBD'],
+    readWaiting: httpStock.getStockOutList, readDone: httpStock.getStockOutDoneList, read: httpStock.getStockOutDoneOrderid,
+    save: httpStock.createOutStock, cancel: httpStock.invalidOut,
   },
   RKD: {
-    code: 'RKD', place: 'InWarehouseID', title: '入库单', verb: '入库', waiting: '待入库', done: '已入库', confirm: '确认入库', nothing: '{}的入库数量不能小于或等于0', sources: ['JHD', 'XTD', 'DBD'],
-    readWaiting: httpStock.getStockInList, readDone: httpStock.getStockInDoneList, read: httpStock.getStockInDoneOrderid, save: saveEntered, cancel: httpStock.invalidIn,
+    code: 'RKD', place: 'InWarehouseID', title: '入库单', verb: '入库', waiting: '待入库', done: '已入库', confirm: '确认入库',
+    nothing: '{}的入库数量不能小于或等于0', sources: ['JHD', 'XTD', 'DBD'],
+    readWaiting: httpStock.getStockInList, readDone: httpStock.getStockInDoneList, read: httpStock.getStockInDoneOrderid,
+    save: saveEntered, cancel: httpStock.invalidIn,
   },
 })
 
 /** The way that a page was opened for. */
 export const wayOf = (orderType?: string) => ways[orderType === 'RKD' ? 'RKD' : 'CKD']
 
-export const sourceNames: Partial<Record<DocumentTypeCode, string>> = txt({ XSD: '销售单', XTD: '销售退货单', JHD: '采购单', JTD: '采购退货单', DBD: '调拨单' })
+export const sourceNames: Partial<Record<DocumentTypeCode, string>> = txt({
+  XSD: '销售单', XTD: '销售退货单', JHD: '采购单', JTD: '采购退货单', DBD: '调拨单',
+})

@@ -3,7 +3,10 @@ import { linkFor } from '#src/runtime/settings.ts'
 
 const address = 'referrer/sales/generalize/?params='
 
-/** What the code on a poster says: an address, so that a phone without the app opens the promotion too. Only signs that would end the name are escaped, which keeps the code small. */
+/**
+ * What the code on a poster says: an address, so that a phone without the app opens the promotion too. Only signs that would end the name
+ * are escaped, which keeps the code small.
+ */
 export const promotionCode = (ID: number | string, ShopName: string) =>
   linkFor(address) + ID + '_' + ShopName.replace(/[%&=#+?\s]/g, encodeURIComponent)
 

@@ -69,7 +69,10 @@ export const readOffer = async (ID: number): Promise<Reply<Offer>> => {
   if (!isDone(reply) || !reply.Data) return refused(reply)
   const { GeneralizeOffer: { OfferName, IsCopy, Version, Created }, OfferProducts } = reply.Data
   const lines = OfferProducts.map(({ ID: OrderProductID, ProductID, ProductName, Image, Spec, unitName, OfferPrice, Count, PriceType }) =>
-    withMoney({ OrderProductID, ProductID, ProductName, ProductPic: Image, BarCode: '', Spec, UnitID: 0, unitName, price: OfferPrice, count: Count, PriceType }))
+    withMoney({
+      OrderProductID, ProductID, ProductName, ProductPic: Image, BarCode: '', Spec, UnitID: 0, unitName,
+      price: OfferPrice, count: Count, PriceType,
+    }))
   return { ret: reply.ret, Data: { ID, Version, Created, OfferName, IsCopy, lines } }
 }
 
@@ -82,9 +85,13 @@ export const sentOffer = (offer: Offer): GeneralizeOfferInfo => {
   const { ID, Version, IsCopy, lines } = offer
   const StoreID = storage.get('loginInfo')?.StoreID ?? 0
   return {
-    GeneralizeOffer: { ID, Version, StoreID, GroupID: 0, OfferName: offerName(offer), Creater: 0, Created: 0, Updated: 0, Status: true, IsCopy },
-    OfferProducts: lines.map(({ OrderProductID = 0, ProductID, ProductName, ProductPic, Spec, price, count, PriceType = 2 }) =>
-      ({ ID: OrderProductID, GeneralizeOfferID: 0, StoreID, ProductID, ProductName, OfferPrice: price, Updated: 0, Image: ProductPic, Count: count, Spec, PriceType })),
+    GeneralizeOffer: {
+      ID, Version, StoreID, GroupID: 0, OfferName: offerName(offer), Creater: 0, Created: 0, Updated: 0, Status: true, IsCopy,
+    },
+    OfferProducts: lines.map(({ OrderProductID = 0, ProductID, ProductName, ProductPic, Spec, price, count, PriceType = 2 }) => ({
+      ID: OrderProductID, GeneralizeOfferID: 0, StoreID, ProductID, ProductName, OfferPrice: price,
+      Updated: 0, Image: ProductPic, Count: count, Spec, PriceType,
+    })),
   }
 }
 

@@ -36,8 +36,10 @@ declare module '#src/runtime/storageKeys.ts' {
   }
 }
 
-export const quoted = ({ ProductID, ProductName, Spec, ProductPic, BarCode, UnitID }: Omit<QuoteLine, keyof Quote>, quote: Quote): QuoteLine =>
-  ({ ProductID, ProductName, Spec, ProductPic, BarCode, UnitID, ...quote })
+export const quoted = (
+  { ProductID, ProductName, Spec, ProductPic, BarCode, UnitID }: Omit<QuoteLine, keyof Quote>,
+  quote: Quote,
+): QuoteLine => ({ ProductID, ProductName, Spec, ProductPic, BarCode, UnitID, ...quote })
 
 /** Changes the line of the same goods, or adds one. */
 export const withQuote = (lines: readonly QuoteLine[], quote: QuoteLine) =>
@@ -52,7 +54,8 @@ export const inOrderOf = (goods: readonly Pick<Product, 'ProductID'>[], lines: r
   return lines.toSorted((a, b) => placeOf(a) - placeOf(b))
 }
 
-const lineOf = ({ Offer, Desc = '', Spec = '', UnitID = 0, ...goods }: OfferTemplateLine) => quoted({ ...goods, Spec, UnitID }, { quotePrice: Offer, Description: Desc })
+const lineOf = ({ Offer, Desc = '', Spec = '', UnitID = 0, ...goods }: OfferTemplateLine) =>
+  quoted({ ...goods, Spec, UnitID }, { quotePrice: Offer, Description: Desc })
 
 export const readQuotation = async (templateID: number): Promise<Reply<Quotation>> => {
   const reply = await httpModel.getQuoteTemplateInfo(templateID)
@@ -68,12 +71,19 @@ export const saveTemplate = ({ ID, Version, ModelName, lines }: Quotation) => {
   const common = { ID, StoreID: store(), OfferModelID: ID, CreatedDate: 0, UpdateDate: 0 }
   return httpModel.addQuoteTemplate({
     OfferModel: { ...common, Version, GroupID: 0, ModelName, Creater: 0, Status: 0 },
-    OfferModelProductList: lines.map(({ ProductID, ProductName, ProductPic, BarCode, UnitID, quotePrice, Description }) =>
-      ({ ...common, ProductID, ProductName, ProductPic, BarCode, Unit: UnitID, Offer: quotePrice, RetailPrice: quotePrice, Desc: Description })),
+    OfferModelProductList: lines.map(({ ProductID, ProductName, ProductPic, BarCode, UnitID, quotePrice, Description }) => ({
+      ...common, ProductID, ProductName, ProductPic, BarCode, Unit: UnitID,
+      Offer: quotePrice, RetailPrice: quotePrice, Desc: Description,
+    })),
   })
 }
 
 /** What a customer is promised for goods from now on. */
-export const offerTo = (TargetID: number, { ProductID, ProductName }: Pick<Product, 'ProductID' | 'ProductName'>, { quotePrice, Description }: Quote): CustomerOffer => ({
-  OfferID: 0, GroupID: 0, StoreID: store(), ProductID, ProductName, TargetID, RetailPrice: quotePrice, WholesalePrice: quotePrice, KeyAccountPrice: 0, OperatorID: 0, Desc: Description,
+export const offerTo = (
+  TargetID: number,
+  { ProductID, ProductName }: Pick<Product, 'ProductID' | 'ProductName'>,
+  { quotePrice, Description }: Quote,
+): CustomerOffer => ({
+  OfferID: 0, GroupID: 0, StoreID: store(), ProductID, ProductName, TargetID,
+  RetailPrice: quotePrice, WholesalePrice: quotePrice, KeyAccountPrice: 0, OperatorID: 0, Desc: Description,
 })

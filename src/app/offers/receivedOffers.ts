@@ -42,8 +42,14 @@ export const receivePromotion = async (promotionID: number): Promise<Reply<Recei
 }
 
 /** An order as it travels. The server sets what is 0 here, and believes of the rest only what is wanted, and how many. */
-export const orderOn = ({ ID: GeneralizeOfferID, StoreID: SalesStoreID, lines }: ReceivedOffer, SalesStoreName: string): GeneralizeOrderInfo => ({
-  GeneralizeOfferOrder: { ID: 0, OrderID: 0, StoreID: 0, SalesStoreID, SalesStoreName, GeneralizeOfferID, Creater: 0, Created: 0, Updated: 0, Status: 0, Price: 0 },
+export const orderOn = (
+  { ID: GeneralizeOfferID, StoreID: SalesStoreID, lines }: ReceivedOffer,
+  SalesStoreName: string,
+): GeneralizeOrderInfo => ({
+  GeneralizeOfferOrder: {
+    ID: 0, OrderID: 0, StoreID: 0, SalesStoreID, SalesStoreName, GeneralizeOfferID,
+    Creater: 0, Created: 0, Updated: 0, Status: 0, Price: 0,
+  },
   OfferOrderProducts: lines.map(({ ID, StoreID, ProductID, ProductName, OfferPrice: Price, Count, Image }) =>
     ({ ID, GeneralizeOfferOrderID: 0, OrderID: 0, StoreID, ProductID, ProductName, Price, Count, Updated: 0, Image })),
 })

@@ -50,8 +50,12 @@ export const supplierNames = textIndex((supplier: Supplier) => searched.supplier
 
 const suppliers = wholeList(({ SupplierID }: Supplier) => SupplierID, supplierNames)
 
-export const useSuppliers = (search: () => string) =>
-  suppliers('', (page, SupplierName = '') => httpSupplier.getPageSuppliers({ SupplierName, Payables: 0, UpDown: 0, OrderBy: 0, OrderField: '', ...page }), search)
+export const useSuppliers = (search: () => string) => suppliers(
+  '',
+  (page, SupplierName = '') =>
+    httpSupplier.getPageSuppliers({ SupplierName, Payables: 0, UpDown: 0, OrderBy: 0, OrderField: '', ...page }),
+  search,
+)
 
 /** Tells those of a list apart who share their name: by the phone number, else by the address. */
 export const useNamesakes = (parties: () => readonly Party[]) => {
@@ -63,7 +67,10 @@ export const useNamesakes = (parties: () => readonly Party[]) => {
   return (party: Party) => (bearers.value.get(partyName(party)) ?? 0) > 1 ? party.Mobile || party.Tel || party.Address : undefined
 }
 
-/** A customer as the server has him now: what a list remembers of his kind, his level and his card prices no bill. Nothing without an answer, which the person hears of. */
+/**
+ * A customer as the server has him now: what a list remembers of his kind, his level and his card prices no bill. Nothing without an
+ * answer, which the person hears of.
+ */
 export const pickedCustomer = async (customer: ChosenCustomer): Promise<ChosenCustomer | undefined> => {
   if (!isStoredCustomer(customer)) return customer
   const reply = await whileLoading(translateTxt('加载中'), () => httpCustomer.getCustomerById(customer.CustomerID))

@@ -10,7 +10,8 @@ import { isOnTop, navigateBack, redirectTo, usePage } from '#src/runtime/pages.t
 import { checkPhoneNumber } from '#src/utils/inputs.ts'
 import { txt } from '#src/utils/written.ts'
 
-const withStoredName = <T extends PartyRecord>({ name, named }: PartyForm<T>, party: T, loaded?: T): T => ({ ...party, ...named(storedName(name(party), loaded && name(loaded))) })
+const withStoredName = <T extends PartyRecord>({ name, named }: PartyForm<T>, party: T, loaded?: T): T =>
+  ({ ...party, ...named(storedName(name(party), loaded && name(loaded))) })
 
 /** Why a party can't be saved under its name; `unnamed` is said when it has none. */
 const nameRefusal = (name: string, unnamed: string) => {
@@ -63,7 +64,9 @@ export const usePartyRecord = <T extends PartyRecord>(form: PartyForm<T>, ID: nu
     const item = withStoredName(form, record.item, loaded)
     const refusal = trouble ?? nameRefusal(form.name(item), texts.unnamed)
     if (refusal) return void tell(refusal)
-    if (item.Mobile && item.Mobile !== loaded.Mobile && !checkPhoneNumber(item.Mobile)) return showToast(translateTxt('请输入正确的手机号码'), { duration: 2000 })
+    if (item.Mobile && item.Mobile !== loaded.Mobile && !checkPhoneNumber(item.Mobile)) {
+      return showToast(translateTxt('请输入正确的手机号码'), { duration: 2000 })
+    }
     if (!fits()) return
     item.Code ||= shortCode(form.name(item))
     if (!await showModal({ content: translateTxt(texts.mayWrite) })) return

@@ -106,7 +106,10 @@ export const typedDebt = <T extends PartyRecord>({ debt, owing }: PartyForm<T>, 
   return owing({ now: typed, opening: sum([opening, typed, -now]) })
 }
 
-/** The party as it stands today, with what the person typed into an older copy. A debt that was typed differs from today's by as much as from the one that stood there. */
+/**
+ * The party as it stands today, with what the person typed into an older copy. A debt that was typed differs from today's by as much as
+ * from the one that stood there.
+ */
 export const mergedParty = <T extends PartyRecord>(form: PartyForm<T>, today: T, typed: Typed<T>): T => {
   const change = sum([form.debt(typed.typed).now, -form.debt(typed.loaded).now])
   return { ...withChanges(today, typed), ...form.merged?.(today, typed), ...typedDebt(form, today, sum([form.debt(today).now, change])) }

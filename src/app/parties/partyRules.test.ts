@@ -31,9 +31,16 @@ it.each([
 })
 
 it('takes the blanks out of a name, unless its words stand apart or it stood there before', () => {
-  expect([storedName('张 三'), storedName('Chị  Lan ', '', true), storedName('Chị Lan', 'Chị Lan'), storedName('Chị Lan', 'Chị Lan Anh')]).toEqual(['张三', 'Chị Lan', 'Chị Lan', 'Chị Lan'])
+  expect([
+    storedName('张 三'),
+    storedName('Chị  Lan ', '', true),
+    storedName('Chị Lan', 'Chị Lan'),
+    storedName('Chị Lan', 'Chị Lan Anh'),
+  ]).toEqual(['张三', 'Chị Lan', 'Chị Lan', 'Chị Lan'])
 })
 
-it.each([['重庆火锅（东店）', 'CQHGDD'], ['Bob Builder #1', 'BOBBUILDER1'], ['Chị Lan', 'CHILAN']])('gives %s a short code that its field takes', (name, code) => {
+it.each([
+  ['重庆火锅（东店）', 'CQHGDD'], ['Bob Builder #1', 'BOBBUILDER1'], ['Chị Lan', 'CHILAN'],
+])('gives %s a short code that its field takes', (name, code) => {
   expect(shortCode(name)).toBe(code)
 })

@@ -5,9 +5,15 @@ import { nameTxt } from '#src/app/language.ts'
 import type { ChosenCustomer, ChosenSupplier } from '#src/app/parties/chosen.ts'
 
 /** The parties of the counter: known by name only, never stored, and without debts, card or points. */
-export const WalkInRetailCustomer: ChosenCustomer = { CustomerID: WalkInRetailCustomerID, Name: walkInNames.retail, CustomerType: 0 }
-export const WalkInWholesaleCustomer: ChosenCustomer = { CustomerID: WalkInWholesaleCustomerID, Name: walkInNames.wholesale, CustomerType: 1 }
-export const WalkInSupplier: ChosenSupplier = { SupplierID: WalkInSupplierID, SupplierName: walkInNames.supplier }
+export const WalkInRetailCustomer: ChosenCustomer = {
+  CustomerID: WalkInRetailCustomerID, Name: walkInNames.retail, CustomerType: 0,
+}
+export const WalkInWholesaleCustomer: ChosenCustomer = {
+  CustomerID: WalkInWholesaleCustomerID, Name: walkInNames.wholesale, CustomerType: 1,
+}
+export const WalkInSupplier: ChosenSupplier = {
+  SupplierID: WalkInSupplierID, SupplierName: walkInNames.supplier,
+}
 
 export const isStoredCustomer = (customer?: ChosenCustomer) => !atCounter(customer?.CustomerID ?? 0)
 

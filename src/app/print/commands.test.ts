@@ -9,6 +9,11 @@ test.each([
   ['a bar code that was cut', '\x1dkI\x1e{BTB'],
   ['half a letter', '\xc4'],
 ])('a receipt begins anew after %s', (_, left) => {
-  const receipt = Uint8Array.from([...Buffer.from(left, 'latin1'), ...Buffer.from(receiptStart, 'base64'), 0xcb, 0xae, ...Buffer.from(' 12345678901234567890')])
+  const receipt = Uint8Array.from([
+    ...Buffer.from(left, 'latin1'),
+    ...Buffer.from(receiptStart, 'base64'),
+    0xcb, 0xae,
+    ...Buffer.from(' 12345678901234567890'),
+  ])
   expect(printOn(58, receipt).lines.at(-1)).toBe('水 12345678901234567890')
 })

@@ -70,7 +70,8 @@ const writePieces = (deviceId: string, target: Characteristic, pieces: string[])
 export type Printout = Reply<string | readonly string[]>
 
 /** Has the server turn a text into the printer's bytes. */
-export const textPrintout = (text: string): Promise<Printout> => inPieces ? httpPrint.StringToNnicodeList(text) : httpPrint.StringToUnicode(text)
+export const textPrintout = (text: string): Promise<Printout> =>
+  inPieces ? httpPrint.StringToNnicodeList(text) : httpPrint.StringToUnicode(text)
 
 interface Printed {
   /** Printouts that came out whole. */

@@ -39,7 +39,9 @@ interface PrintedOrder {
   ExpendTakenOff?: number
   /** What its returns took off the debt. */
   Returned?: number
-  /** The number of the receipt or payment that settled it, where credit paid a part: how much money came for this document, nobody can tell. */
+  /**
+   * The number of the receipt or payment that settled it, where credit paid a part: how much money came for this document, nobody can tell.
+   */
   SettledBy?: string
   SettleAccountID: number
   ExpressID?: string | 0
@@ -49,7 +51,10 @@ interface PrintedOrder {
 }
 
 /** What a document leaves open. */
-export const arrearsOf = ({ TotalPriceFinal, SalesOtherIncome, ExpendTakenOff = 0, Pay = 0, CardPay = 0, PointTransPrice = 0, EarnestPay = 0, Returned = 0, SettledBy }: PrintedOrder) =>
+export const arrearsOf = ({
+  TotalPriceFinal, SalesOtherIncome, ExpendTakenOff = 0,
+  Pay = 0, CardPay = 0, PointTransPrice = 0, EarnestPay = 0, Returned = 0, SettledBy,
+}: PrintedOrder) =>
   SettledBy ? 0 : sum([TotalPriceFinal, SalesOtherIncome, -ExpendTakenOff, -Pay, -CardPay, -PointTransPrice, -EarnestPay, -Returned])
 
 export interface PrintedLine extends Pick<Product, 'ProductID' | 'ProductName' | 'ProductPic'> {

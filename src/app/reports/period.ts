@@ -71,4 +71,6 @@ export const usePeriod = (changed: (period: Period) => unknown, options: PeriodO
   })
 }
 
-export const periodNames = txt([{ value: 1, text: '本日' }, { value: 2, text: '本周' }, { value: 3, text: '本月' }, { value: 4, text: '本年' }] as const)
+export const periodNames = txt([
+  { value: 1, text: '本日' }, { value: 2, text: '本周' }, { value: 3, text: '本月' }, { value: 4, text: '本年' },
+] as const)

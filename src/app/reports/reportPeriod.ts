@@ -53,7 +53,10 @@ export type ReportPeriod = keyof typeof ways
 
 const quick: readonly QuickPeriod[] = [1, 2, 3, 4]
 
-/** What the server is asked for: exactly the days that are shown. This month and this year are asked to their end, so that what is dated ahead counts everywhere alike. */
+/**
+ * What the server is asked for: exactly the days that are shown. This month and this year are asked to their end, so that what is dated
+ * ahead counts everywhere alike.
+ */
 export const askedDays = ({ kind, startDate, endDate }: Period): DateRange => {
   const [year, month] = endDate.split('-').map(Number) as [number, number]
   return { startDate, endDate: kind >= 3 ? `${endDate.slice(0, 8)}${getMonthDays(year, month - 1)}` : endDate }

@@ -50,7 +50,11 @@ const mostDays = 31
  * Figures of days as columns, by day or by month, from the first to the last that a period shows, and on to what is dated ahead.
  * Today's column is marked, else the last; with `sameDay` first that of the same day in the month that is shown.
  */
-export const trendOf = (rows: readonly Pick<TrendRow, 'Date' | 'Price'>[], { startDate, endDate }: DateRange, { sameDay = false, today = transDate() } = {}): Trend => {
+export const trendOf = (
+  rows: readonly Pick<TrendRow, 'Date' | 'Price'>[],
+  { startDate, endDate }: DateRange,
+  { sameDay = false, today = transDate() } = {},
+): Trend => {
   const [start, now] = [formatSpecial(startDate), formatSpecial(today)]
   const end = rows.reduce((last, { Date }) => String(Date) > last ? String(Date) : last, formatSpecial(endDate))
   const days = daysBetween(start, end)
@@ -61,6 +65,8 @@ export const trendOf = (rows: readonly Pick<TrendRow, 'Date' | 'Price'>[], { sta
     const key = String(Date).slice(0, length)
     sums.set(key, cents((sums.get(key) ?? 0) + Price))
   }
-  const at = [now.slice(0, length), ...sameDay ? [start.slice(0, 6) + now.slice(6)] : []].map(key => keys.indexOf(key)).find(place => place >= 0)
+  const at = [now.slice(0, length), ...sameDay ? [start.slice(0, 6) + now.slice(6)] : []]
+    .map(key => keys.indexOf(key))
+    .find(place => place >= 0)
   return { points: keys.map(key => pointOf(key, sums.get(key) ?? 0)), at: at ?? keys.length - 1 }
 }

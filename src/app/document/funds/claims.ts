@@ -29,7 +29,8 @@ export const stateTxt = (state: ExpensesInvoiceStatus, account = '') => {
 
 export const newClaim = (): ClaimForm => ({
   ID: 0, InvoiceNo: '', UserID: 0, UserName: '', StoreID: 0, StoreName: '', Created: 0, LastOperationTime: 0,
-  ExpensesInvoiceTypeID: 0, ExpenditureTypeID: 0, ClerkID: 0, ClerkUserName: '', Status: 2, Price: 0, PayeeAccount: '', PayeeAccountTypeID: 0, Desc: '',
+  ExpensesInvoiceTypeID: 0, ExpenditureTypeID: 0, ClerkID: 0, ClerkUserName: '',
+  Status: 2, Price: 0, PayeeAccount: '', PayeeAccountTypeID: 0, Desc: '',
   date: transDate(),
   imgArr: [],
 })
@@ -37,7 +38,8 @@ export const newClaim = (): ClaimForm => ({
 const formOf = ({ ExpensesTime, Files, ...claim }: ExpensesInvoice): ClaimForm =>
   ({ ...claim, date: new Date(ExpensesTime * 1000).toISOString().slice(0, 10), imgArr: Files.split(';').filter(Boolean) })
 
-const sentClaim = ({ date, imgArr, ...claim }: ClaimForm): ExpensesInvoice => ({ ...claim, ExpensesTime: Date.parse(date) / 1000, Files: imgArr.join(';') })
+const sentClaim = ({ date, imgArr, ...claim }: ClaimForm): ExpensesInvoice =>
+  ({ ...claim, ExpensesTime: Date.parse(date) / 1000, Files: imgArr.join(';') })
 
 /** The claim whose row a list has handed over. It is read anew: somebody may have changed it since. */
 export const readClaim = async (info = ''): Promise<Reply<ClaimForm>> => {
@@ -51,7 +53,10 @@ export const readClaim = async (info = ''): Promise<Reply<ClaimForm>> => {
 const mayTouch = ({ ID, UserID, Status }: ClaimForm, right: number) =>
   Status === 2 && (!ID || UserID === storage.get('loginInfo')?.UserID) || may(right)
 
-/** What all pages of claims do alike: save one with its pictures, and delete it. The `record` of a saved one shows it anew when somebody else has changed it. */
+/**
+ * What all pages of claims do alike: save one with its pictures, and delete it.
+ * The `record` of a saved one shows it anew when somebody else has changed it.
+ */
 export const useClaims = (record?: Pick<ReturnType<typeof useRecord<ClaimForm>>, 'loaded' | 'overtake' | 'refusal'>) => {
   const { tell, isAccepted, send, finish } = useEntry({ overtake: record?.overtake })
 
@@ -59,14 +64,18 @@ export const useClaims = (record?: Pick<ReturnType<typeof useRecord<ClaimForm>>,
   const store = async (claim: ClaimForm) => {
     const unstored = await storePictures(claim, 'claim')
     if (unstored) return unstored
-    return claim.ID ? httpBaoXiao.updateReimbursementDocuments(sentClaim(claim)) : httpExpenses.createReimbursementDocuments(sentClaim(claim))
+    return claim.ID
+      ? httpBaoXiao.updateReimbursementDocuments(sentClaim(claim))
+      : httpExpenses.createReimbursementDocuments(sentClaim(claim))
   }
 
   return {
     finish,
     /** Answers whether the claim is saved; says why not. */
     save: async (claim: ClaimForm) => {
-      const refusal = record?.refusal() ?? (claim.Price < 0.01 ? txt('请输入正确的金额') : mayTouch(claim, Right.otherExpense) ? undefined : txt('没有相关权限'))
+      const refusal = record?.refusal() ?? (
+        claim.Price < 0.01 ? txt('请输入正确的金额') : mayTouch(claim, Right.otherExpense) ? undefined : txt('没有相关权限')
+      )
       if (!refusal) return await isAccepted(claim.date, record?.loaded?.date) && await send(() => store(claim)) !== undefined
       void tell(refusal)
       return false

@@ -15,8 +15,12 @@ export type ItemSide = 1 | 2
 /** Expense claims are 5. */
 export type ItemListType = ItemSide | 5
 
-export const itemID = (item: ItemType) => 'IncomeTypeID' in item ? item.IncomeTypeID : 'ExpenditureTypeID' in item ? item.ExpenditureTypeID : item.ID ?? 0
-export const itemName = (item: ItemType) => 'IncomeTypeID' in item ? item.IncomeTypeName : 'ExpenditureTypeID' in item ? item.ExpenditureTypeName : item.Name
+export const itemID = (item: ItemType) => 'IncomeTypeID' in item
+  ? item.IncomeTypeID
+  : 'ExpenditureTypeID' in item ? item.ExpenditureTypeID : item.ID ?? 0
+export const itemName = (item: ItemType) => 'IncomeTypeID' in item
+  ? item.IncomeTypeName
+  : 'ExpenditureTypeID' in item ? item.ExpenditureTypeName : item.Name
 
 /** An item as it is edited; a new one has the id 0. */
 export interface ItemDraft {
@@ -47,7 +51,8 @@ export const itemLists: Record<ItemListType, ItemList> = {
     add: txt('新增收入项目'),
     last: 'lastIncomeTypeID',
     read: httpOtherIncome.getIncomeTypes,
-    save: ({ id, name, Icon }) => httpOtherIncome[id ? 'updateIncomeType' : 'createIncomeType']({ ...own, IncomeTypeID: id, IncomeTypeName: name, Icon }),
+    save: ({ id, name, Icon }) =>
+      httpOtherIncome[id ? 'updateIncomeType' : 'createIncomeType']({ ...own, IncomeTypeID: id, IncomeTypeName: name, Icon }),
     remove: httpOtherIncome.delIncomeType,
     icons,
   },
@@ -56,7 +61,8 @@ export const itemLists: Record<ItemListType, ItemList> = {
     add: txt('新增支出项目'),
     last: 'lastExpenditureTypeID',
     read: httpOtherExpense.getExpenseTypes,
-    save: ({ id, name, Icon }) => httpOtherExpense[id ? 'updateExpenseType' : 'createExpenseType']({ ...own, ExpenditureTypeID: id, ExpenditureTypeName: name, Icon }),
+    save: ({ id, name, Icon }) =>
+      httpOtherExpense[id ? 'updateExpenseType' : 'createExpenseType']({ ...own, ExpenditureTypeID: id, ExpenditureTypeName: name, Icon }),
     remove: httpOtherExpense.delExpenseType,
     icons: [...icons, '21'],
   },

@@ -11,8 +11,16 @@ export interface Freight {
   SettleAccountID: number
 }
 
-/** Saves the freight ahead of the purchase that names it, and answers its id. Should the purchase be refused, the same record goes along with the next try. */
-export const saveFreight = async (form: GoodsForm, supplier: ChosenSupplier, choices: Pick<Choices, 'OperatorID' | 'SettleAccountID'>, OrderDate?: string): Promise<Reply<SavedID>> => {
+/**
+ * Saves the freight ahead of the purchase that names it, and answers its id.
+ * Should the purchase be refused, the same record goes along with the next try.
+ */
+export const saveFreight = async (
+  form: GoodsForm,
+  supplier: ChosenSupplier,
+  choices: Pick<Choices, 'OperatorID' | 'SettleAccountID'>,
+  OrderDate?: string,
+): Promise<Reply<SavedID>> => {
   if (!form.PurchaseExpressFeePrice) return { ret: 200, Data: 0 }
   const fee = purchaseExpressFee(form, supplier, choices)
   const reply = await httpPurchaseOrder.creatPurchaseExpressFee({ ...fee, OrderDate: OrderDate ?? fee.OrderDate })

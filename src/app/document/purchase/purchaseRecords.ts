@@ -19,14 +19,24 @@ const purchaseOnly = (form: GoodsForm) => ({
 } as const)
 
 export const purchaseOrderInfo = (form: GoodsForm, supplier: ChosenSupplier, choices: Choices, isReturn: boolean): PurchaseOrderInfo => {
-  const PurchaseOrder: PurchaseOrder = { ...headOf(form, choices), ...supplierOf(supplier), ExpressID: 0, PurchaseOrderID: form.PurchaseOrderID ?? 0, ...isReturn ? {} : purchaseOnly(form) }
+  const PurchaseOrder: PurchaseOrder = {
+    ...headOf(form, choices),
+    ...supplierOf(supplier),
+    ExpressID: 0,
+    PurchaseOrderID: form.PurchaseOrderID ?? 0,
+    ...isReturn ? {} : purchaseOnly(form),
+  }
   // What was bought for nothing keeps what its goods are worth.
   const rate = form.discountRate || (isReturn ? 0 : 100)
   return { RequestID: form.RequestID, PurchaseOrder, PurchaseOrderProducts: form.items.map(line => sentLine(line, rate)) }
 }
 
 /** The freight of a purchase. The server gives it to the purchase that names it. */
-export const purchaseExpressFee = (form: GoodsForm, supplier: ChosenSupplier, { OperatorID, SettleAccountID }: Pick<Choices, 'OperatorID' | 'SettleAccountID'>): PurchaseExpressFee => ({
+export const purchaseExpressFee = (
+  form: GoodsForm,
+  supplier: ChosenSupplier,
+  { OperatorID, SettleAccountID }: Pick<Choices, 'OperatorID' | 'SettleAccountID'>,
+): PurchaseExpressFee => ({
   PurchaseExpressFeeID: form.PurchaseExpressFeeID ?? 0,
   GroupID: 0,
   OrderID: 0,
@@ -41,7 +51,12 @@ export const purchaseExpressFee = (form: GoodsForm, supplier: ChosenSupplier, { 
 
 /** A saved purchase or return, as it is printed. */
 export const printedPurchase = (
-  OrderID: number, { PurchaseOrder, PurchaseOrderProducts }: PurchaseOrderInfo, form: GoodsForm, supplier: ChosenSupplier, isReturn: boolean, settledBy?: Settling,
+  OrderID: number,
+  { PurchaseOrder, PurchaseOrderProducts }: PurchaseOrderInfo,
+  form: GoodsForm,
+  supplier: ChosenSupplier,
+  isReturn: boolean,
+  settledBy?: Settling,
 ): PrintOrderInfo => {
   const known = isStoredParty(supplier)
   const debt = settledBy ? 0 : openPayable(PurchaseOrder)

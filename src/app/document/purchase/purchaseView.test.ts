@@ -9,21 +9,33 @@ import { changedPurchaseRefusal, feesOf, sentPurchase, supplierBefore, purchaseT
 /** Ten pieces at 6.00 for 90 %, of which two are in stock now. */
 const view = (order: Partial<PurchaseOrder> = {}, changes: Partial<GoodsForm> = {}, isReturn = false): PurchaseView => {
   const line = {
-    OrderProductID: 71, OrderID: 7, GroupID: 0, StoreID: 1, BarCode: '', UnitID: 1, ProductID: 5, ProductName: '大米', ProductPic: '', Spec: '', Amount: 10, Price: 6, TotalPrice: 60, TotalPriceFinal: 54,
+    OrderProductID: 71, OrderID: 7, GroupID: 0, StoreID: 1,
+    BarCode: '', UnitID: 1, ProductID: 5, ProductName: '大米', ProductPic: '', Spec: '',
+    Amount: 10, Price: 6, TotalPrice: 60, TotalPriceFinal: 54,
   }
   const PurchaseOrder: PurchaseOrder = {
-    OrderID: 7, GroupID: 0, StoreID: 1, SupplierID: 3, SupplierName: '田园粮油', Status: 0, Count: 10, OrderDate: '2024-05-03T09:05:07', OrderType: 0, Pay: 54, OperatorID: 1, SalesmanID: 0,
+    OrderID: 7, GroupID: 0, StoreID: 1, SupplierID: 3, SupplierName: '田园粮油',
+    Status: 0, Count: 10, OrderDate: '2024-05-03T09:05:07', OrderType: 0, Pay: 54, OperatorID: 1, SalesmanID: 0,
     TotalPrice: 60, TotalPriceFinal: 54, SettleAccountID: 1, ExpressID: '', Desc: '', WarehouseID: 0, ProductNames: '大米', ...order,
   }
   const items = [{ ...enteredLine(line, undefined, []), Amount: 2 }]
   return {
-    isReturn, stored: { PurchaseOrder, PurchaseOrderProducts: [line] }, saleShipment: { ...enteredForm(PurchaseOrder, items, '', { otherIncome: feesOf(PurchaseOrder) }), ...changes },
-    supplier: { SupplierID: PurchaseOrder.SupplierID, SupplierName: PurchaseOrder.SupplierName, Payables: 100 }, SettleAccountID: 1, freightAccountID: 1,
+    isReturn,
+    stored: { PurchaseOrder, PurchaseOrderProducts: [line] },
+    saleShipment: { ...enteredForm(PurchaseOrder, items, '', { otherIncome: feesOf(PurchaseOrder) }), ...changes },
+    supplier: { SupplierID: PurchaseOrder.SupplierID, SupplierName: PurchaseOrder.SupplierName, Payables: 100 },
+    SettleAccountID: 1,
+    freightAccountID: 1,
   }
 }
 
 const recounted = (purchase: PurchaseView, count: number) =>
-  withItemsAt(purchase.saleShipment.discountRate, purchase.saleShipment, purchase.saleShipment.items.map(line => retyped(line, { count })), purchaseTerms(purchase))
+  withItemsAt(
+    purchase.saleShipment.discountRate,
+    purchase.saleShipment,
+    purchase.saleShipment.items.map(line => retyped(line, { count })),
+    purchaseTerms(purchase),
+  )
 
 test('other quantities keep the discount; what was paid in full stays so, and what was bought on credit too', () => {
   expect(recounted(view(), 8)).toMatchObject({ amountReceivable: 43.2, realIncome: 43.2 })

@@ -41,7 +41,9 @@ export interface PurchaseView {
 }
 
 /** Without an answer, the freight would be lost with the next save. */
-export const freightOf = async ({ StoreID, OrderID, PurchaseExpressFeeID }: Pick<PurchaseOrder, 'StoreID' | 'OrderID' | 'PurchaseExpressFeeID'>): Promise<Partial<Freight> | undefined> => {
+export const freightOf = async (
+  { StoreID, OrderID, PurchaseExpressFeeID }: Pick<PurchaseOrder, 'StoreID' | 'OrderID' | 'PurchaseExpressFeeID'>,
+): Promise<Partial<Freight> | undefined> => {
   if (!PurchaseExpressFeeID) return {}
   const { ret, Data } = await httpPurchaseOrder.getPurchaseExpressFee(StoreID, OrderID)
   return ret === 200 ? Data?.[0] ?? {} : undefined
@@ -55,7 +57,11 @@ const view = async (reply: Reply<PurchaseOrderInfo>, isReturn: boolean, relevanc
   if (reply.ret !== 200 || !stored) return refused(reply)
   const { PurchaseOrder: order, PurchaseOrderProducts: lines } = stored
   const [{ Data: units = [] }, { Data: goods = [] }, supplier, freight, stockOf] = await Promise.all([
-    httpProduct.getUnits(), httpProduct.postProductPrice(lines.map(({ ProductID }) => ProductID)), supplierOf(order), freightOf(order), isReturn ? stocksIn(placeOf(order.WarehouseID), lines, true) : undefined,
+    httpProduct.getUnits(),
+    httpProduct.postProductPrice(lines.map(({ ProductID }) => ProductID)),
+    supplierOf(order),
+    freightOf(order),
+    isReturn ? stocksIn(placeOf(order.WarehouseID), lines, true) : undefined,
   ])
   if (!supplier || !freight) return { ret: 0 }
   const items = lines.map(line => {
@@ -82,7 +88,10 @@ const view = async (reply: Reply<PurchaseOrderInfo>, isReturn: boolean, relevanc
 
 /** Reads a purchase with its freight and the payment that settled it. */
 export const readPurchase = async (orderID: number) => {
-  const [purchase, payment] = await Promise.all([httpPurchaseOrder.getPurchaseOrderInfo(orderID), httpFinance.getPaymentOrderPurchaseOrder(orderID)])
+  const [purchase, payment] = await Promise.all([
+    httpPurchaseOrder.getPurchaseOrderInfo(orderID),
+    httpFinance.getPaymentOrderPurchaseOrder(orderID),
+  ])
   return view(purchase, false, payment.ret === 200 ? payment.Data : undefined)
 }
 
@@ -92,7 +101,8 @@ export const readPurchaseReturn = async (orderID: number) => view(await httpPurc
 export const readStanding = async (purchase: PurchaseView) => {
   const { isReturn, stored: { PurchaseOrder: { OrderID } }, saleShipment: { items, WarehouseID } } = purchase
   const [restock, { Data: order }] = await Promise.all([
-    restocking(placeOf(WarehouseID), items, isReturn), isReturn ? httpPurchaseOrder.getPurchaseReturnOrderInfo(OrderID) : httpPurchaseOrder.getPurchaseOrderInfo(OrderID),
+    restocking(placeOf(WarehouseID), items, isReturn),
+    isReturn ? httpPurchaseOrder.getPurchaseReturnOrderInfo(OrderID) : httpPurchaseOrder.getPurchaseOrderInfo(OrderID),
   ])
   if (restock) purchase.saleShipment.items = purchase.saleShipment.items.map(restock)
   if (!order?.Returnable) return
@@ -103,12 +113,23 @@ export const readStanding = async (purchase: PurchaseView) => {
 export const purchaseTerms = ({ isReturn }: Pick<PurchaseView, 'isReturn'>): Terms => ({ isReturn, defaultReceive: false })
 
 /** The purchase as it goes back to the server. */
-export const sentPurchase = ({ isReturn, stored: { PurchaseOrder: before, PurchaseOrderProducts }, saleShipment, supplier, SettleAccountID }: PurchaseView): PurchaseOrderInfo => {
+export const sentPurchase = (
+  { isReturn, stored: { PurchaseOrder: before, PurchaseOrderProducts }, saleShipment, supplier, SettleAccountID }: PurchaseView,
+): PurchaseOrderInfo => {
   const { OperatorID, WarehouseID } = saleShipment
-  const { PurchaseOrder, PurchaseOrderProducts: lines } = purchaseOrderInfo(saleShipment, supplier, { OperatorID, WarehouseID, SettleAccountID }, isReturn)
+  const { PurchaseOrder, PurchaseOrderProducts: lines } = purchaseOrderInfo(
+    saleShipment,
+    supplier,
+    { OperatorID, WarehouseID, SettleAccountID },
+    isReturn,
+  )
   const { OrderID, Version, ExpressID, PurchaseExpressFeeID, SalesOtherIncome } = before
   return {
-    PurchaseOrder: { ...PurchaseOrder, OrderID, Version, ExpressID, PurchaseExpressFeeID, SalesOtherIncome, OrderDate: changedDate(before.OrderDate, saleShipment.date) },
+    PurchaseOrder: {
+      ...PurchaseOrder,
+      OrderID, Version, ExpressID, PurchaseExpressFeeID, SalesOtherIncome,
+      OrderDate: changedDate(before.OrderDate, saleShipment.date),
+    },
     PurchaseOrderProducts: withStruckOut(lines, PurchaseOrderProducts),
   }
 }
@@ -129,7 +150,9 @@ export const mergedPurchase = (today: PurchaseView, { loaded, typed }: Typed<Pur
 }
 
 /** What went back had arrived: its purchase isn't on its way any more. */
-const arrivalRefusal = ({ isReturn, stored: { PurchaseOrder: { IsArrival }, PurchaseOrderProducts, Returnable }, saleShipment }: PurchaseView): Refusal | undefined => {
+const arrivalRefusal = (
+  { isReturn, stored: { PurchaseOrder: { IsArrival }, PurchaseOrderProducts, Returnable }, saleShipment }: PurchaseView,
+): Refusal | undefined => {
   if (isReturn || !Returnable || IsArrival === 0 || saleShipment.IsArrival !== 0) return undefined
   const [left, bought] = [Returnable.Lines, PurchaseOrderProducts].map(lines => sum(lines.map(({ Amount }) => Amount)))
   return left === bought ? undefined : { text: txt('该单据已有退货，请先删除退货单'), mayPass: true }
@@ -138,6 +161,9 @@ const arrivalRefusal = ({ isReturn, stored: { PurchaseOrder: { IsArrival }, Purc
 /** What speaks against saving an edited purchase, or return. */
 export const changedPurchaseRefusal = (purchase: PurchaseView) => {
   const { isReturn, stored: { PurchaseOrderProducts }, saleShipment, supplier } = purchase
-  return purchaseSizeRefusal(saleShipment) ?? emptyRefusal(saleShipment) ?? arrivalRefusal(purchase) ?? excessRefusal(saleShipment, PurchaseOrderProducts)
+  return purchaseSizeRefusal(saleShipment)
+    ?? emptyRefusal(saleShipment)
+    ?? arrivalRefusal(purchase)
+    ?? excessRefusal(saleShipment, PurchaseOrderProducts)
     ?? purchaseBalanceRefusal(saleShipment, supplier, isReturn, PurchaseOrderProducts)
 }

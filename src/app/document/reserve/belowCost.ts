@@ -9,6 +9,7 @@ import { whileSaving } from '#src/runtime/dialogs.ts'
 /** The goods that are promised for less than they cost. Whoever isn't shown the cost has the store server compare. */
 export const promisedBelowCost = async (form: GoodsForm) => {
   if (may(Right.seePurchasePrice) && may(Right.seeStockCost)) return goodsBelowCost(form)
-  const { Data = [] } = await whileSaving(() => httpProduct.postReservedBelowCost(form.items.map(({ ProductID, price }) => ({ ProductID, Price: price }))))
+  const { Data = [] } = await whileSaving(() =>
+    httpProduct.postReservedBelowCost(form.items.map(({ ProductID, price }) => ({ ProductID, Price: price }))))
   return form.items.filter((_, place) => Data.includes(place)).map(goodsName)
 }

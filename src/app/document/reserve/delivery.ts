@@ -51,11 +51,15 @@ declare module '#src/runtime/storageKeys.ts' {
 }
 
 /** How many of a reserved line are still to be delivered. */
-export const pendingOf = ({ Amount, SendedAmount = 0 }: Pick<ReserveOrderProduct, 'Amount' | 'SendedAmount'>) => Math.max(0, sum([Amount, -SendedAmount]))
+export const pendingOf = ({ Amount, SendedAmount = 0 }: Pick<ReserveOrderProduct, 'Amount' | 'SendedAmount'>) =>
+  Math.max(0, sum([Amount, -SendedAmount]))
 
 /** So many of a reserved line, as a bill has it. */
 export const reservedLine = (line: ReserveOrderProduct, count: number, units: Unit[]): BillLine => {
-  const { OrderProductID, ProductID, ProductName, ProductPic, Spec = '', UnitID = 0, Price, RetailPrice, WholesalePrice, AgentPrice, PurchaseCost, IsZeroStock, Desc } = line
+  const {
+    OrderProductID, ProductID, ProductName, ProductPic, Spec = '', UnitID = 0,
+    Price, RetailPrice, WholesalePrice, AgentPrice, PurchaseCost, IsZeroStock, Desc,
+  } = line
   return withMoney({
     OrderProductID, ProductID, ProductName, ProductPic, BarCode: '', Spec, UnitID, unitName: getUnitName(UnitID, units),
     RetailPrice, WholesalePrice, AgentPrice, PurchaseCost, IsZeroStock, count, price: Price, Description: Desc,
@@ -66,23 +70,36 @@ export const reservedLine = (line: ReserveOrderProduct, count: number, units: Un
 export const pendingLine = (line: ReserveOrderProduct, units: Unit[]): ReservedLine => {
   const { Amount, Price: price, TotalPrice, SendedTotalPrice = 0 } = line
   const waitSend = pendingOf(line)
-  const left = waitSend ? { count: waitSend, goodsMoney: Math.max(0, sum([billed(TotalPrice), -SendedTotalPrice])) } : { count: Amount, goodsMoney: TotalPrice }
+  const left = waitSend
+    ? { count: waitSend, goodsMoney: Math.max(0, sum([billed(TotalPrice), -SendedTotalPrice])) }
+    : { count: Amount, goodsMoney: TotalPrice }
   return { ...withMoney({ ...reservedLine(line, waitSend, units), reserved: { ...left, price } }), waitSend }
 }
 
 /** On what terms reserved goods are paid. The counter's customers pay them in full, whatever deposit they left. */
-export const deliveryTerms = ({ customer, memberSetting, RemainEarnestMoney }: Pick<Delivery, 'customer' | 'memberSetting' | 'RemainEarnestMoney'>): Terms =>
+export const deliveryTerms = (
+  { customer, memberSetting, RemainEarnestMoney }: Pick<Delivery, 'customer' | 'memberSetting' | 'RemainEarnestMoney'>,
+): Terms =>
   ({ customer, memberSetting, isReturn: false, defaultReceive: false, deposit: isStoredCustomer(customer) ? RemainEarnestMoney : 0 })
 
-/** Hands what was chosen of a reservation on to the page that delivers it; false when the customer, or what the store gives its members, can't be read. */
+/**
+ * Hands what was chosen of a reservation on to the page that delivers it;
+ * false when the customer, or what the store gives its members, can't be read.
+ */
 export const openDelivery = async (order: ReserveOrder, { list, left }: Pick<Delivery, 'list' | 'left'>) => {
   const page = currentPage()
-  const [customer, { ret, Data: memberSetting }] = await whileLoading(translateTxt('加载中'), () => Promise.all([customerOf(order), httpCustomer.memberSettingList()]))
+  const [customer, { ret, Data: memberSetting }] = await whileLoading(translateTxt('加载中'), () =>
+    Promise.all([customerOf(order), httpCustomer.memberSettingList()]))
   if (!customer || ret !== 200) return false
   // A hurried thumb taps twice, or has gone back meanwhile.
   if (currentPage() !== page) return true
-  const { OrderID: orderId, Version, RemainEarnestMoney = 0, Desc: remark, OperatorID: operatorId, OperatorName: operatorName, SettleAccountID: accountId } = order
-  storage.set('sendData', { pageItem: { orderId, Version, customer, memberSetting, list, left, RemainEarnestMoney, remark, operatorId, operatorName, accountId } })
+  const {
+    OrderID: orderId, Version, RemainEarnestMoney = 0, Desc: remark,
+    OperatorID: operatorId, OperatorName: operatorName, SettleAccountID: accountId,
+  } = order
+  storage.set('sendData', {
+    pageItem: { orderId, Version, customer, memberSetting, list, left, RemainEarnestMoney, remark, operatorId, operatorName, accountId },
+  })
   navigateTo('/pages/index/orderList/sendGoods/sendGoods')
   return true
 }

@@ -16,7 +16,9 @@ it.each([
   ['this month was chosen last month', 3, '2026-12-01 2026-12-31'],
   ['the days were chosen by hand', -2, '2026-11-25 2026-11-25'],
 ])('shows the reservations of the right days when %s', (_, filterDateType, days) => {
-  if (filterDateType !== undefined) storage.set('filterDateData', { orderDateType: 1, start: '2026-11-25', end: '2026-11-25', filterDateType, statusFalg: 1 })
+  if (filterDateType !== undefined) {
+    storage.set('filterDateData', { orderDateType: 1, start: '2026-11-25', end: '2026-11-25', filterDateType, statusFalg: 1 })
+  }
   const { start, end } = reservationFilter()
   expect(`${start} ${end}`).toBe(days)
 })

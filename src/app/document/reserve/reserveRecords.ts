@@ -15,7 +15,11 @@ import { twoDecimal } from '#src/utils/numbers.ts'
 export const newLines = (items: readonly BillLine[]): ReserveOrderProduct[] =>
   items.map(line => ({ ...sentLine(line, 0), PreferentialPrice: 0, Created: '', Cost: 0, Profit: 0, TotalCost: 0 }))
 
-export const reserveOrderInfo = (form: GoodsForm, { CustomerID, Name }: ChosenCustomer, { OperatorID, SettleAccountID }: Choices): ReserveOrderInfo => {
+export const reserveOrderInfo = (
+  form: GoodsForm,
+  { CustomerID, Name }: ChosenCustomer,
+  { OperatorID, SettleAccountID }: Choices,
+): ReserveOrderInfo => {
   const ReserveOrder: ReserveOrder = {
     IsUpdate: 0,
     OrderID: 0,
@@ -43,7 +47,12 @@ export const reserveOrderInfo = (form: GoodsForm, { CustomerID, Name }: ChosenCu
  * A saved reservation, as it is printed: what is still to be delivered, with what is left of the deposit as paid. Of one that
  * is completed, all that was ordered, and what its deliveries came to.
  */
-export const printedReservation = (order: ReserveOrder, products: PrintedLine[], sales: readonly SalesOrder[] = [], customer?: ChosenCustomer): PrintOrderInfo => {
+export const printedReservation = (
+  order: ReserveOrder,
+  products: PrintedLine[],
+  sales: readonly SalesOrder[] = [],
+  customer?: ChosenCustomer,
+): PrintOrderInfo => {
   const TotalPrice = sum(products.map(line => line.TotalPrice))
   const isCompleted = order.Status === 2
   const delivered = (figure: (sale: SalesOrder) => number | undefined) => isCompleted ? sum(sales.map(figure)) : 0
@@ -62,7 +71,9 @@ export const printedReservation = (order: ReserveOrder, products: PrintedLine[],
       CardPay: delivered(sale => sale.CardPay),
       PointTransPrice: delivered(sale => sale.PointTransPrice),
       Returned: delivered(sale => returnedOf(openAmount(sale), sale.OpenAmount)),
-      Pay: isCompleted ? delivered(sale => sum([paidInMoney(sale, Boolean(sale.IsRepayment)), sale.EarnestPay])) : order.RemainEarnestMoney ?? order.EarnestMoney,
+      Pay: isCompleted
+        ? delivered(sale => sum([paidInMoney(sale, Boolean(sale.IsRepayment)), sale.EarnestPay]))
+        : order.RemainEarnestMoney ?? order.EarnestMoney,
       AccumulativeArrears: isStoredCustomer(customer) ? customer?.Receivables : 0,
     },
     products,

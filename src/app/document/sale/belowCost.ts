@@ -8,6 +8,7 @@ import { whileSaving } from '#src/runtime/dialogs.ts'
 /** Whether goods go for less than they cost. Whoever isn't shown the cost has the store server compare. */
 export const sellsBelowCost = async (form: GoodsForm) => {
   if (isBelowCost(form) || may(Right.seePurchasePrice)) return isBelowCost(form)
-  const { Data } = await whileSaving(() => httpProduct.postBelowCost(soldPrices(form).map(({ ProductID, price }) => ({ ProductID, Price: price }))))
+  const { Data } = await whileSaving(() =>
+    httpProduct.postBelowCost(soldPrices(form).map(({ ProductID, price }) => ({ ProductID, Price: price }))))
   return Data === 1
 }

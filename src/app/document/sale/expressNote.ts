@@ -24,7 +24,9 @@ declare module '#src/runtime/storageKeys.ts' {
 
 /** A parcel goes to the customer of its sale. What was typed in the note stays. */
 export const readdressed = (note: PendingExpress, from: ChosenCustomer, to: ChosenCustomer): PendingExpress => {
-  const said = (customer: ChosenCustomer) => isStoredCustomer(customer) ? { name: customer.Name, mobile: customer.Mobile ?? '' } : { name: '', mobile: '' }
+  const said = (customer: ChosenCustomer) => isStoredCustomer(customer)
+    ? { name: customer.Name, mobile: customer.Mobile ?? '' }
+    : { name: '', mobile: '' }
   const [before, now] = [said(from), said(to)]
   return {
     ...note,

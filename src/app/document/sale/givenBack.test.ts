@@ -25,7 +25,8 @@ test.each([['yuan', yuan, 1], ['whole đồng', dong, 10_000]])('however a sale 
   const random = seeded(7)
   const upTo = (most: number) => Math.round(random() * most * 100) / 100
   const money = (most: number) => upTo(most) * worth
-  const line = (count: number, price: number) => ({ ProductID: goods, ProductName: '茶杯', ProductPic: '', BarCode: '', Spec: '', UnitID: 0, count, price })
+  const line = (count: number, price: number) =>
+    ({ ProductID: goods, ProductName: '茶杯', ProductPic: '', BarCode: '', Spec: '', UnitID: 0, count, price })
   const before = balances()
 
   const customerNow = async () => {
@@ -39,8 +40,16 @@ test.each([['yuan', yuan, 1], ['whole đồng', dong, 10_000]])('however a sale 
     const terms: Terms = { customer, memberSetting, isReturn: false, defaultReceive: false }
     const choices = { customer, OperatorID: 0, WarehouseID: 0, SettleAccountID: cash }
     const otherIncomeAmount = turn % 3 ? 0 : money(20)
-    const bill = withRate(withMoreItems(newGoodsForm(), taken([line(1 + Math.floor(random() * 5), money(40)), line(1.5, money(9))]), terms), 60 + upTo(40), terms)
-    const form = withPoints(withCard(withFees(bill, { otherIncome: { ...feeRecord({}), otherIncomeAmount } }, terms), money(10), terms), turn % 3 === 1, terms)
+    const bill = withRate(
+      withMoreItems(newGoodsForm(), taken([line(1 + Math.floor(random() * 5), money(40)), line(1.5, money(9))]), terms),
+      60 + upTo(40),
+      terms,
+    )
+    const form = withPoints(
+      withCard(withFees(bill, { otherIncome: { ...feeRecord({}), otherIncomeAmount } }, terms), money(10), terms),
+      turn % 3 === 1,
+      terms,
+    )
     const realIncome = Math.min(form.realIncome, money(turn % 2 ? 50 : 5))
     const sold = await api<number>('POST', '/salesorderinfo', salesOrderInfo({ ...form, realIncome }, choices, false))
     expect(sold).toMatchObject({ ret: 201 })
@@ -48,7 +57,11 @@ test.each([['yuan', yuan, 1], ['whole đồng', dong, 10_000]])('however a sale 
     const left = async () => (await api<SalesOrderInfo>('GET', `/salesorderinfo/${sold.Data}`)).Data?.Returnable
     for (let returnable = await left(); returnable?.Lines.length; returnable = await left()) {
       const back = returnable.Lines.slice(0, 1).map(({ Amount, Price }) => line(Math.min(Amount, 2), Price))
-      const returned = withMoreItems({ ...newGoodsForm(), returnable, SalesOrderID: sold.Data }, taken(back), { ...terms, customer: await customerNow(), isReturn: true })
+      const returned = withMoreItems(
+        { ...newGoodsForm(), returnable, SalesOrderID: sold.Data },
+        taken(back),
+        { ...terms, customer: await customerNow(), isReturn: true },
+      )
       expect(await api('POST', '/salesreturnorderinfo', salesOrderInfo(returned, choices, true))).toMatchObject({ ret: 201 })
     }
     const after = balances()

@@ -8,10 +8,18 @@ import { may } from '#src/app/rights.ts'
 import { httpSalesOrder } from '#src/datas/sales.ts'
 import { whileSaving } from '#src/runtime/dialogs.ts'
 
-/** Why goods don't come back like this without their sale, unless the person may spend the store's money. Only the store server knows all that the customer was quoted. */
-export const looseRefusal = async (form: GoodsForm, { CustomerID }: ChosenCustomer, before: readonly OrderLine[] = []): Promise<Refusal | undefined> => {
+/**
+ * Why goods don't come back like this without their sale, unless the person may spend the store's money.
+ * Only the store server knows all that the customer was quoted.
+ */
+export const looseRefusal = async (
+  form: GoodsForm,
+  { CustomerID }: ChosenCustomer,
+  before: readonly OrderLine[] = [],
+): Promise<Refusal | undefined> => {
   if (form.returnable || form.isUnanswered || !form.items.length || may(Right.otherExpense)) return undefined
-  const { Data: terms } = await whileSaving(() => httpSalesOrder.postReturnTerms(CustomerID, [...form.items, ...before].map(({ ProductID }) => ProductID)))
+  const { Data: terms } = await whileSaving(() =>
+    httpSalesOrder.postReturnTerms(CustomerID, [...form.items, ...before].map(({ ProductID }) => ProductID)))
   const text = terms && looseExcessOf(terms, ...givenBack(form, before))
   return text ? { text } : undefined
 }

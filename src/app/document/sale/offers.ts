@@ -11,7 +11,10 @@ import { showModal, showToast, whileLoading } from '#src/runtime/dialogs.ts'
 export const askForOffers = async (customer?: ChosenCustomer): Promise<Reply<CustomerOffer[]>> =>
   customer && isStoredCustomer(customer) ? httpCustomer.getOffersCustomer(customer.CustomerID) : { ret: 200 }
 
-/** Until they are known, nobody saves a bill at prices that are about to change. Without an answer the person decides whether the usual ones stay. */
+/**
+ * Until they are known, nobody saves a bill at prices that are about to change.
+ * Without an answer the person decides whether the usual ones stay.
+ */
 export const readOffers = async (customer: ChosenCustomer): Promise<CustomerOffer[]> => {
   if (!isStoredCustomer(customer)) return []
   const reply = await whileLoading(translateTxt('加载中'), () => askForOffers(customer))

@@ -16,7 +16,10 @@ storage.set('isMaster', true)
 
 const own: ChosenCustomer = { CustomerID: 5, Name: '甲', CustomerType: 0 }
 const another: ChosenCustomer = { CustomerID: 6, Name: '乙', CustomerType: 0 }
-const goods = (ProductID: number) => ({ ProductID, ProductName: '茶壶', ProductPic: '', UnitID: 0, PurchaseCost: 9, RetailPrice: 25, WholesalePrice: 25, AgentPrice: 25, MinStock: 0, Amount: 9, Desc: '' })
+const goods = (ProductID: number) => ({
+  ProductID, ProductName: '茶壶', ProductPic: '', UnitID: 0,
+  PurchaseCost: 9, RetailPrice: 25, WholesalePrice: 25, AgentPrice: 25, MinStock: 0, Amount: 9, Desc: '',
+})
 
 /** Two pots at an agreed 20 and one that was given away, sold at 90 %, of which 30 were paid. */
 const sold = () => savedSale(own, { TotalPrice: 40, TotalPriceFinal: 36, Pay: 30 }, [
@@ -29,8 +32,10 @@ const choose = (customer: ChosenCustomer, source: 'customer' | 'goods' = 'custom
   takeSaleHandbacks(sale, true)
   await new Promise(setImmediate)
 }
-const recount = (sale: SaleView) => setItems(sale, sale.saleShipment.items.map((line, place) => place ? line : retyped(line, { count: 3 })))
-const reprice = (sale: SaleView) => setItems(sale, sale.saleShipment.items.map((line, place) => place ? line : retyped(line, { price: 20 })))
+const recount = (sale: SaleView) =>
+  setItems(sale, sale.saleShipment.items.map((line, place) => place ? line : retyped(line, { count: 3 })))
+const reprice = (sale: SaleView) =>
+  setItems(sale, sale.saleShipment.items.map((line, place) => place ? line : retyped(line, { price: 20 })))
 const add = (sale: SaleView) => {
   storage.set('shoppingArr', [...sale.saleShipment.items, ...taken([{ ...goods(3), BarCode: '', Spec: '', count: 1, price: 25 }])])
   takeSaleHandbacks(sale, true)
@@ -38,11 +43,16 @@ const add = (sale: SaleView) => {
 const discount = (sale: SaleView) => { sale.saleShipment = withRate(sale.saleShipment, 50, saleTerms(sale)) }
 
 test.each<[string, ((sale: SaleView) => unknown)[], { prices: number[], due: number, paid: number }]>([
-  ['gets another customer has his quotes, and nothing is given away', [choose(another)], { prices: [19, 25], due: 63, paid: 30 }],
-  ['gets its own customer back costs what was agreed, and is paid as it was', [choose(another), choose(own)], { prices: [20, 0], due: 36, paid: 30 }],
-  ['gets its own customer again stays as it is', [choose(own)], { prices: [20, 0], due: 36, paid: 30 }],
-  ['gets him back keeps its quantities', [choose(another), recount, discount, choose(own)], { prices: [20, 0], due: 54, paid: 30 }],
-  ['gets him back has other goods at his quotes, and no discount for them', [choose(another), add, choose(own)], { prices: [20, 0, 25], due: 65, paid: 30 }],
+  ['gets another customer has his quotes, and nothing is given away', [choose(another)],
+    { prices: [19, 25], due: 63, paid: 30 }],
+  ['gets its own customer back costs what was agreed, and is paid as it was', [choose(another), choose(own)],
+    { prices: [20, 0], due: 36, paid: 30 }],
+  ['gets its own customer again stays as it is', [choose(own)],
+    { prices: [20, 0], due: 36, paid: 30 }],
+  ['gets him back keeps its quantities', [choose(another), recount, discount, choose(own)],
+    { prices: [20, 0], due: 54, paid: 30 }],
+  ['gets him back has other goods at his quotes, and no discount for them', [choose(another), add, choose(own)],
+    { prices: [20, 0, 25], due: 65, paid: 30 }],
 ])('a saved sale that %s', async (_, steps, expected) => {
   const sale = sold()
   for (const step of steps) await step(sale)
@@ -62,7 +72,8 @@ test.each<[string, ((sale: SaleView) => unknown)[], boolean]>([
 ])('of a saved sale the server hears whether a price was typed: %s', async (_, steps, isTyped) => {
   const sale = sold()
   for (const step of steps) await step(sale)
-  expect(sentSale(sale).SaleOrderProducts.map(line => line.IsTyped)).toEqual([isTyped, ...sale.saleShipment.items.slice(1).map(() => false)])
+  expect(sentSale(sale).SaleOrderProducts.map(line => line.IsTyped))
+    .toEqual([isTyped, ...sale.saleShipment.items.slice(1).map(() => false)])
   // A colleague has corrected the sale meanwhile.
   const merged = mergedSale(savedSale(own, {}, [{ ProductID: 1, Price: 25 }]), { loaded: sold(), typed: sale })
   expect(sentSale(merged).SaleOrderProducts[0]?.IsTyped).toBe(isTyped)

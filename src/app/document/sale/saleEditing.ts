@@ -26,9 +26,16 @@ export const scanIntoSale = (sale: SaleView, code: string) => scanProduct(code, 
 }, { customer: sale.customer })
 
 export const pickForSale = ({ isReturn, saleShipment, customer }: SaleView) =>
-  chooseGoods(saleShipment, { from: isReturn ? 'sales_return' : 'sales_sale', type: customer.CustomerType, customerid: customer.CustomerID })
+  chooseGoods(saleShipment, {
+    from: isReturn ? 'sales_return' : 'sales_sale',
+    type: customer.CustomerType,
+    customerid: customer.CustomerID,
+  })
 
-export const editFees = ({ saleShipment }: SaleView, page: 'selectOtherIncome/selectOtherIncome' | 'selectOtherExpend/selectOtherExpend') => {
+export const editFees = (
+  { saleShipment }: SaleView,
+  page: 'selectOtherIncome/selectOtherIncome' | 'selectOtherExpend/selectOtherExpend',
+) => {
   storage.set('SalesOtherIncomeExpend', feeRecord(saleShipment))
   openPicker(page, { salesDetail: 1 })
 }
@@ -36,7 +43,12 @@ export const editFees = ({ saleShipment }: SaleView, page: 'selectOtherIncome/se
 /** Several sales may go in one parcel: a saved note is known by its sale. */
 export const editExpress = async ({ saleShipment, stored: { SalesOrder }, customer }: SaleView) => {
   // A colleague may have written it meanwhile: a second one would take the place of his, and of the freight that he paid.
-  if (!saleShipment.expressItem) SalesOrder.ExpressID ||= (await whileLoading(translateTxt('加载中'), () => httpSalesOrder.getExpressOrderId(SalesOrder.OrderID))).Data?.ExpressID ?? ''
+  if (!saleShipment.expressItem) {
+    SalesOrder.ExpressID ||= (await whileLoading(
+      translateTxt('加载中'),
+      () => httpSalesOrder.getExpressOrderId(SalesOrder.OrderID),
+    )).Data?.ExpressID ?? ''
+  }
   if (!saleShipment.expressItem && SalesOrder.ExpressID) openPicker('express', { orderId: SalesOrder.OrderID, fromSale: 1 })
   else if (may(Right.billSales)) editExpressNote(saleShipment, customer)
   else showNoPermission()

@@ -24,8 +24,10 @@ const soldLine = (line: BillLine, rate: number): SaleOrderProduct => {
 /** Both sides of the extra fees in one record. */
 export const feeRecord = ({ otherIncome, otherExpend }: Pick<GoodsForm, 'otherIncome' | 'otherExpend'>): SalesOtherIncomeExpend => ({
   SalesOtherIncomeExpendID: 0, SalesOrderID: 0, StoreID: 0, OperaterID: 0,
-  IncomeFreightCost: 0, IncomeMaterialsCost: 0, IncomePackCost: 0, IncomeInstallCost: 0, IncomeRecycleCost: 0, IncomeOtherCost: 0, IncomeDesc: '',
-  ExpendFreightCost: 0, ExpendMaterialsCost: 0, ExpendPackCost: 0, ExpendInstallCost: 0, ExpendOtherCost: 0, ExpendDesc: '',
+  IncomeFreightCost: 0, IncomeMaterialsCost: 0, IncomePackCost: 0, IncomeInstallCost: 0, IncomeRecycleCost: 0, IncomeOtherCost: 0,
+  IncomeDesc: '',
+  ExpendFreightCost: 0, ExpendMaterialsCost: 0, ExpendPackCost: 0, ExpendInstallCost: 0, ExpendOtherCost: 0,
+  ExpendDesc: '',
   ...otherIncome, ...otherExpend, CreateDate: 0, UpdateDate: 0,
 })
 
@@ -66,12 +68,22 @@ export const salesOrderInfo = (form: GoodsForm, { customer, ...choices }: SaleCh
     Profit: form.amountReceivable - Cost,
     ...isReturn ? returnOnly(form) : saleOnly(form, customer),
   }
-  return { RequestID: form.RequestID, SalesOrder, SaleOrderProducts, SalesOtherIncomeExpend: isReturn ? undefined : hasFees(form) ? feeRecord(form) : null }
+  return {
+    RequestID: form.RequestID,
+    SalesOrder,
+    SaleOrderProducts,
+    SalesOtherIncomeExpend: isReturn ? undefined : hasFees(form) ? feeRecord(form) : null,
+  }
 }
 
 /** A saved sale or return, as it is printed. */
 export const printedSale = (
-  OrderID: number, { SalesOrder, SaleOrderProducts }: SalesOrderInfo, form: GoodsForm, customer: ChosenCustomer, isReturn: boolean, settledBy?: Settling,
+  OrderID: number,
+  { SalesOrder, SaleOrderProducts }: SalesOrderInfo,
+  form: GoodsForm,
+  customer: ChosenCustomer,
+  isReturn: boolean,
+  settledBy?: Settling,
 ): PrintOrderInfo => {
   const known = isStoredCustomer(customer)
   const debt = isReturn ? -takenOffDebt(SalesOrder) : settledBy ? 0 : openAmount(SalesOrder)

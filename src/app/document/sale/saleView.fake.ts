@@ -8,16 +8,29 @@ import { saleForm } from './savedSale.ts'
 const ids = { OrderID: 7, GroupID: 0, StoreID: 1 }
 
 /** A saved sale as its page holds it, for tests; `goods` are those of its lines as they are today. */
-export const savedSale = (customer: ChosenCustomer, order: Partial<SalesOrder>, lines: Partial<SaleOrderProduct>[], goods: ProductPriceRow[] = []) => {
+export const savedSale = (
+  customer: ChosenCustomer,
+  order: Partial<SalesOrder>,
+  lines: Partial<SaleOrderProduct>[],
+  goods: ProductPriceRow[] = [],
+) => {
   const SalesOrder: SalesOrder = {
-    ...ids, CustomerID: customer.CustomerID, CustomerName: customer.Name, CustomerAddress: customer.Address, Status: 0, Count: 1, OrderDate: '2024-05-03T09:05:07', OrderType: 0,
-    SalesmanID: 0, OperatorID: 1, TotalPrice: 100, TotalPriceFinal: 100, Pay: 0, CardPay: 0, PointPay: 0, PointTransPrice: 0, Point: 0, Cost: 1, Profit: 99, SettleAccountID: 1,
-    ExpressID: '', Desc: '', Created: '', WarehouseID: 0, ProductNames: '', ...order,
+    ...ids, CustomerID: customer.CustomerID, CustomerName: customer.Name, CustomerAddress: customer.Address,
+    Status: 0, Count: 1, OrderDate: '2024-05-03T09:05:07', OrderType: 0, SalesmanID: 0, OperatorID: 1,
+    TotalPrice: 100, TotalPriceFinal: 100, Pay: 0, CardPay: 0, PointPay: 0, PointTransPrice: 0, Point: 0, Cost: 1, Profit: 99,
+    SettleAccountID: 1, ExpressID: '', Desc: '', Created: '', WarehouseID: 0, ProductNames: '', ...order,
   }
   const SaleOrderProducts = lines.map((line, place): SaleOrderProduct => ({
     ...ids, OrderProductID: 71 + place, ProductID: 1, ProductName: '', ProductPic: '', BarCode: '', Spec: '', UnitID: 1,
     Amount: 1, Price: 100, TotalPrice: 100, TotalPriceFinal: 100, Cost: 1, Profit: 99, TotalAmount: 9, ...line,
   }))
   const stored = { SalesOrder, SaleOrderProducts }
-  return reactive<SaleView>({ isReturn: false, stored, saleShipment: saleForm(stored, goods, []), customer, SettleAccountID: 1, relevancePayOrder: [] })
+  return reactive<SaleView>({
+    isReturn: false,
+    stored,
+    saleShipment: saleForm(stored, goods, []),
+    customer,
+    SettleAccountID: 1,
+    relevancePayOrder: [],
+  })
 }

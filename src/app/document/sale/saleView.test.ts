@@ -17,7 +17,8 @@ beforeEach(() => {
 })
 
 const memberSetting: MemberSetting = {
-  MemberSettingID: 1, StoreID: 1, DiscountLevel1: 10, DiscountLevel2: 10, DiscountLevel3: 10, ISDiscount: true, ISPoint: true, Point: 1, PointPay: 100, PointMax: 5000,
+  MemberSettingID: 1, StoreID: 1, DiscountLevel1: 10, DiscountLevel2: 10, DiscountLevel3: 10,
+  ISDiscount: true, ISPoint: true, Point: 1, PointPay: 100, PointMax: 5000,
 }
 const customer: ChosenCustomer = { CustomerID: 5, Name: '赵敏', CustomerType: 0, MemberLevel: 1, CardBalance: 500, MemberPoints: 3000 }
 
@@ -33,17 +34,28 @@ const noMember = { MemberLevel: 0 } as const
 const paidBy = ({ deductibleAmount, memberDebit, realIncome, Point }: GoodsForm) => [deductibleAmount, memberDebit, realIncome, Point]
 
 test.each<[string, SaleView, Record<number, number[]>]>([
-  ['card and money, by who is no member any more', sold(byCard, {}, noMember), { 50: [0, 50, 0, 50], 130: [0, 60, 70, 130] }],
-  ['the card alone, which is empty now', sold({ CardPay: 100 }, {}, { CardBalance: 0 }), { 50: [0, 50, 0, 0], 130: [0, 100, 30, 0] }],
-  ['the card alone', sold({ CardPay: 100, Point: 100 }), { 130: [0, 130, 0, 130] }],
-  ['points, which the store has given up', sold(byPoints, { ISPoint: false }), { 50: [20, 0, 30, 0], 10: [10, 0, 0, 0], 130: [20, 0, 110, 0] }],
-  ['more points than a sale may use now, and at another worth', sold(byPoints, { PointMax: 1000, PointPay: 10 }), { 130: [20, 0, 110, 0] }],
-  ['money, for more points than today', sold({ Pay: 100, Point: 50 }), { 50: [0, 0, 50, 25], 99.99: [0, 0, 99.99, 49] }],
-  ['money, by who had no points for it', sold({ Pay: 100 }, { Point: 2 }), { 130: [0, 0, 130, 0] }],
-  ['a part in money, the rest on credit', sold({ Pay: 30, CardPay: 20, Point: 100 }), { 130: [0, 20, 30, 130], 40: [0, 20, 20, 40] }],
-  ['nothing, for goods that were given away', sold({ TotalPriceFinal: 0 }), { 10: [0, 0, 0, 10] }],
-  ['a deposit, a card and money, for reserved goods', sold({ ReserveOrderID: 3, EarnestPay: 30, CardPay: 50, Pay: 20, Point: 50 }), { 90: [0, 40, 20, 40], 40: [0, 0, 10, 0], 130: [0, 50, 50, 50] }],
-  ['a deposit and a card, for reserved goods', sold({ ReserveOrderID: 3, EarnestPay: 40, CardPay: 60, Point: 60 }), { 110: [0, 70, 0, 70] }],
+  ['card and money, by who is no member any more', sold(byCard, {}, noMember),
+    { 50: [0, 50, 0, 50], 130: [0, 60, 70, 130] }],
+  ['the card alone, which is empty now', sold({ CardPay: 100 }, {}, { CardBalance: 0 }),
+    { 50: [0, 50, 0, 0], 130: [0, 100, 30, 0] }],
+  ['the card alone', sold({ CardPay: 100, Point: 100 }),
+    { 130: [0, 130, 0, 130] }],
+  ['points, which the store has given up', sold(byPoints, { ISPoint: false }),
+    { 50: [20, 0, 30, 0], 10: [10, 0, 0, 0], 130: [20, 0, 110, 0] }],
+  ['more points than a sale may use now, and at another worth', sold(byPoints, { PointMax: 1000, PointPay: 10 }),
+    { 130: [20, 0, 110, 0] }],
+  ['money, for more points than today', sold({ Pay: 100, Point: 50 }),
+    { 50: [0, 0, 50, 25], 99.99: [0, 0, 99.99, 49] }],
+  ['money, by who had no points for it', sold({ Pay: 100 }, { Point: 2 }),
+    { 130: [0, 0, 130, 0] }],
+  ['a part in money, the rest on credit', sold({ Pay: 30, CardPay: 20, Point: 100 }),
+    { 130: [0, 20, 30, 130], 40: [0, 20, 20, 40] }],
+  ['nothing, for goods that were given away', sold({ TotalPriceFinal: 0 }),
+    { 10: [0, 0, 0, 10] }],
+  ['a deposit, a card and money, for reserved goods', sold({ ReserveOrderID: 3, EarnestPay: 30, CardPay: 50, Pay: 20, Point: 50 }),
+    { 90: [0, 40, 20, 40], 40: [0, 0, 10, 0], 130: [0, 50, 50, 50] }],
+  ['a deposit and a card, for reserved goods', sold({ ReserveOrderID: 3, EarnestPay: 40, CardPay: 60, Point: 60 }),
+    { 110: [0, 70, 0, 70] }],
 ])('a saved sale was paid by %s: that stays while as much is due', (_, view, corrected) => {
   const terms = saleTerms(view)
   const form = view.saleShipment

@@ -35,8 +35,17 @@ export interface SaleView {
 }
 
 /** Reads what the amounts of a sale, or a return, depend on. */
-const view = async (asked: Promise<Reply<SalesOrderInfo>>, isReturn: boolean, receipts: Promise<Reply<CollectionOrder[]>> | undefined): Promise<Reply<SaleView>> => {
-  const [order, { Data: units = [] }, setting, settledBy] = await Promise.all([asked, httpProduct.getUnits(), httpCustomer.memberSettingList(), receipts])
+const view = async (
+  asked: Promise<Reply<SalesOrderInfo>>,
+  isReturn: boolean,
+  receipts: Promise<Reply<CollectionOrder[]>> | undefined,
+): Promise<Reply<SaleView>> => {
+  const [order, { Data: units = [] }, setting, settledBy] = await Promise.all([
+    asked,
+    httpProduct.getUnits(),
+    httpCustomer.memberSettingList(),
+    receipts,
+  ])
   const { Data: stored } = order
   if (order.ret !== 200 || !stored) return refused(order)
   if (setting.ret !== 200) return refused(setting)
@@ -56,8 +65,10 @@ const view = async (asked: Promise<Reply<SalesOrderInfo>>, isReturn: boolean, re
   return { ret: 200, Data: sale }
 }
 
-export const readSale = (orderID: number) => view(httpSalesOrder.getSaleOrderInfo(orderID), false, httpSalesOrder.getRelevancePayOrder(orderID))
-export const readSaleReturn = (orderID: number) => view(httpSalesOrder.getSaleReturnOrderInfo(orderID), true, undefined)
+export const readSale = (orderID: number) =>
+  view(httpSalesOrder.getSaleOrderInfo(orderID), false, httpSalesOrder.getRelevancePayOrder(orderID))
+export const readSaleReturn = (orderID: number) =>
+  view(httpSalesOrder.getSaleReturnOrderInfo(orderID), true, undefined)
 
 /** Whoever may not receive money doesn't change what was received. */
 export const saleTerms = ({ isReturn, customer, stored: { SalesOrder: before }, memberSetting }: SaleView) => ({
@@ -69,11 +80,22 @@ export const saleTerms = ({ isReturn, customer, stored: { SalesOrder: before }, 
   deposit: before.ReserveOrderID ? before.EarnestPay ?? 0 : undefined,
 } satisfies Terms)
 
-/** Reads what others may have changed since: card, points and what these are worth, the stock, what can come back. Goods and prices stay as they were entered. */
+/**
+ * Reads what others may have changed since: card, points and what these are worth, the stock, what can come back.
+ * Goods and prices stay as they were entered.
+ */
 export const readStanding = async (sale: SaleView) => {
-  const { isReturn, stored: { SalesOrder: { OrderID } }, customer: { CustomerID, Name: CustomerName }, saleShipment: { items, WarehouseID } } = sale
+  const {
+    isReturn,
+    stored: { SalesOrder: { OrderID } },
+    customer: { CustomerID, Name: CustomerName },
+    saleShipment: { items, WarehouseID },
+  } = sale
   const [today, setting, restock, order] = await Promise.all([
-    customerOf({ CustomerID, CustomerName }), httpCustomer.memberSettingList(), restocking(placeOf(WarehouseID), items, !isReturn), isReturn ? httpSalesOrder.getSaleReturnOrderInfo(OrderID) : undefined,
+    customerOf({ CustomerID, CustomerName }),
+    httpCustomer.memberSettingList(),
+    restocking(placeOf(WarehouseID), items, !isReturn),
+    isReturn ? httpSalesOrder.getSaleReturnOrderInfo(OrderID) : undefined,
   ])
   if (today) sale.customer = today
   if (setting.ret === 200) sale.memberSetting = setting.Data
@@ -98,7 +120,12 @@ export const meetCustomer = async (sale: SaleView) => {
 
 /** The sale as it goes back to the server. */
 export const sentSale = ({ isReturn, stored, saleShipment, customer, SettleAccountID }: SaleView) =>
-  changedSale(stored, saleShipment, { customer, OperatorID: saleShipment.OperatorID, WarehouseID: saleShipment.WarehouseID, SettleAccountID }, isReturn)
+  changedSale(stored, saleShipment, {
+    customer,
+    OperatorID: saleShipment.OperatorID,
+    WarehouseID: saleShipment.WarehouseID,
+    SettleAccountID,
+  }, isReturn)
 
 /** A sale as somebody else has left it, with what was typed into the one before. */
 export const mergedSale = (today: SaleView, { loaded, typed }: Typed<SaleView>): SaleView => {

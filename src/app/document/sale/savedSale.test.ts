@@ -14,23 +14,32 @@ import { printedSale } from './saleRecords.ts'
 import { changedSale, changedSaleRefusal, customerBefore, labelsOf, saleForm } from './savedSale.ts'
 
 const line = (OrderProductID: number, Amount: number, Price: number): SaleOrderProduct => ({
-  OrderProductID, ProductID: OrderProductID, ProductName: '大米', ProductPic: '', BarCode: '', Spec: '', UnitID: 1, OrderID: 7, GroupID: 0, StoreID: 1,
+  OrderProductID, ProductID: OrderProductID, ProductName: '大米', ProductPic: '', BarCode: '', Spec: '', UnitID: 1,
+  OrderID: 7, GroupID: 0, StoreID: 1,
   Amount, Price, TotalPrice: Amount * Price, TotalPriceFinal: Amount * Price, Cost: Amount, Profit: 0, TotalAmount: 2,
 })
 const order: SalesOrder = {
-  OrderID: 7, GroupID: 0, StoreID: 1, CustomerID: 5, CustomerName: '张记小卖部', Status: 0, Count: 4, OrderDate: '2024-05-03T09:05:07', OrderType: 0, SalesmanID: 0, OperatorID: 1,
-  TotalPrice: 150, TotalPriceFinal: 120, Pay: 50, CardPay: 30, PointPay: 0, PointTransPrice: 0, Point: 12, Cost: 4, Profit: 116, SettleAccountID: 1, ExpressID: '', Desc: '',
-  Created: '', LabelID: ',1,3', WarehouseID: 0, ProductNames: '',
+  OrderID: 7, GroupID: 0, StoreID: 1, CustomerID: 5, CustomerName: '张记小卖部',
+  Status: 0, Count: 4, OrderDate: '2024-05-03T09:05:07', OrderType: 0, SalesmanID: 0, OperatorID: 1,
+  TotalPrice: 150, TotalPriceFinal: 120, Pay: 50, CardPay: 30, PointPay: 0, PointTransPrice: 0, Point: 12, Cost: 4, Profit: 116,
+  SettleAccountID: 1, ExpressID: '', Desc: '', Created: '', LabelID: ',1,3', WarehouseID: 0, ProductNames: '',
 }
 const stored = { SalesOrder: order, SaleOrderProducts: [line(71, 3, 40), line(72, 1, 30)] }
 const form = saleForm(stored, [], [])
-const customer: ChosenCustomer = { CustomerID: 5, Name: '张记小卖部', CustomerType: 0, MemberLevel: 1, CardBalance: 100, MemberPoints: 40, Receivables: 90 }
-const send = (changes: Partial<GoodsForm>) => changedSale(stored, { ...form, ...changes }, { customer, OperatorID: 1, WarehouseID: 0, SettleAccountID: 1 })
+const customer: ChosenCustomer = {
+  CustomerID: 5, Name: '张记小卖部', CustomerType: 0, MemberLevel: 1, CardBalance: 100, MemberPoints: 40, Receivables: 90,
+}
+const send = (changes: Partial<GoodsForm>) =>
+  changedSale(stored, { ...form, ...changes }, { customer, OperatorID: 1, WarehouseID: 0, SettleAccountID: 1 })
 
 test('a sale that is only looked through goes back as it was', () => {
   const { SalesOrder: { OrderDate, TotalPriceFinal, Pay, CardPay, Point }, SaleOrderProducts } = send({})
-  expect({ OrderDate, TotalPriceFinal, Pay, CardPay, Point }).toEqual({ OrderDate: '2024-05-03T09:05:07', TotalPriceFinal: 120, Pay: 50, CardPay: 30, Point: 12 })
-  expect(SaleOrderProducts).toMatchObject([{ OrderProductID: 71, Amount: 3, TotalPriceFinal: 96 }, { OrderProductID: 72, Amount: 1, TotalPriceFinal: 24 }])
+  expect({ OrderDate, TotalPriceFinal, Pay, CardPay, Point })
+    .toEqual({ OrderDate: '2024-05-03T09:05:07', TotalPriceFinal: 120, Pay: 50, CardPay: 30, Point: 12 })
+  expect(SaleOrderProducts).toMatchObject([
+    { OrderProductID: 71, Amount: 3, TotalPriceFinal: 96 },
+    { OrderProductID: 72, Amount: 1, TotalPriceFinal: 24 },
+  ])
 })
 
 test.each([
@@ -45,8 +54,10 @@ test.each([
 })
 
 test('what was given away stays a gift when more of a saved sale is priced', () => {
-  const rice: ProductPriceRow
-    = { ProductID: 71, ProductName: '大米', ProductPic: '', UnitID: 1, PurchaseCost: 5, RetailPrice: 8.8, WholesalePrice: 8, AgentPrice: 0, MinStock: 0, Amount: 9, Desc: '' }
+  const rice: ProductPriceRow = {
+    ProductID: 71, ProductName: '大米', ProductPic: '', UnitID: 1,
+    PurchaseCost: 5, RetailPrice: 8.8, WholesalePrice: 8, AgentPrice: 0, MinStock: 0, Amount: 9, Desc: '',
+  }
   const { items } = saleForm({ ...stored, SaleOrderProducts: [line(71, 1, 8.8), { ...line(71, 1, 0), OrderProductID: 72 }] }, [rice], [])
   expect(pricedFor(customer, items).map(({ price }) => price)).toEqual([8.8, 0])
 })
@@ -54,12 +65,22 @@ test('what was given away stays a gift when more of a saved sale is priced', () 
 test('a stored sum changes only with what makes it, also where another language has no cents and a price is cut to four digits', () => {
   tellLargeIn({ unit: 1_000_000, name: 'tr', withoutCents: true })
   const lines = [{ ...line(71, 1, 17_500.5), TotalPrice: 17_500.5 }, { ...line(72, 3000, 3.3333), TotalPrice: 10_000 }]
-  const sold = saleForm({ ...stored, SalesOrder: { ...order, TotalPrice: 27_500.5, TotalPriceFinal: 27_500.5, Pay: 27_500.5, CardPay: 0 }, SaleOrderProducts: lines }, [], [])
-  const change = (before: GoodsForm, changed: Partial<BillLine>) => withLines(before, taken(before.items.map((each, place) => place ? each : retyped(each, changed))), terms)
+  const sold = saleForm({
+    ...stored,
+    SalesOrder: { ...order, TotalPrice: 27_500.5, TotalPriceFinal: 27_500.5, Pay: 27_500.5, CardPay: 0 },
+    SaleOrderProducts: lines,
+  }, [], [])
+  const change = (before: GoodsForm, changed: Partial<BillLine>) =>
+    withLines(before, taken(before.items.map((each, place) => place ? each : retyped(each, changed))), terms)
   const terms: Terms = { customer, isReturn: false, defaultReceive: false }
   const remarked = change(sold, { Description: '老客户' })
   const doubled = change(remarked, { count: 2 })
-  const sums = [remarked, doubled, change(doubled, { count: 1 }), withRate(withRate(sold, 90, terms), 100, terms)].map(({ amountReceivable, realIncome }) => [amountReceivable, realIncome])
+  const sums = [
+    remarked,
+    doubled,
+    change(doubled, { count: 1 }),
+    withRate(withRate(sold, 90, terms), 100, terms),
+  ].map(({ amountReceivable, realIncome }) => [amountReceivable, realIncome])
   tellLargeIn({ unit: 10_000, name: '万' })
   expect(sums).toEqual([[27_500.5, 27_500.5], [45_001, 45_001], [27_500.5, 27_500.5], [27_500.5, 27_500.5]])
 })
@@ -69,7 +90,10 @@ test('another day brings the time of now; goods that were struck out go along wi
   const { SalesOrder, SaleOrderProducts } = send({ date: '2024-05-04', items: form.items.slice(1) })
   vi.useRealTimers()
   expect(SalesOrder).toMatchObject({ OrderID: 7, OldOrderID: 7, OrderDate: '2024-05-04 18:30:00', LabelID: ',1,3,' })
-  expect(SaleOrderProducts).toMatchObject([{ OrderProductID: 72, Amount: 1, OldAmount: 1 }, { OrderProductID: 71, Amount: 0, OldAmount: 3 }])
+  expect(SaleOrderProducts).toMatchObject([
+    { OrderProductID: 72, Amount: 1, OldAmount: 1 },
+    { OrderProductID: 71, Amount: 0, OldAmount: 3 },
+  ])
 })
 
 test('an edit may spend again what the sale took, but not the points that it earned', () => {
@@ -86,11 +110,16 @@ test('the receipt of reserved goods asks for nothing that the deposit has paid',
 })
 
 test.each<[what: string, sale: Partial<SalesOrder>, settledBy: Settling | undefined, paper: object, owed: number]>([
-  ['goods that came back lower what is open', { OpenAmount: 30 }, undefined, { Pay: 50, Returned: 10 }, 30],
-  ['what the store paid for it is not named', { SalesOtherExpend: 25, OpenAmount: 40 }, undefined, { ExpendTakenOff: 0 }, 40],
-  ['an old sale leaves less open by what it cost the store', { SalesOtherExpend: 25, ExpendTakenOff: 25, OpenAmount: 15 }, undefined, { ExpendTakenOff: 25, Returned: 0 }, 15],
-  ['a receipt has paid what was open', { OpenAmount: 30, IsRepayment: 1 }, { number: 'SKD3', OpenAmount: 30 }, { Pay: 80, Returned: 10 }, 0],
-  ['where credit took part, the receipt is named', { OpenAmount: 30, IsRepayment: 1 }, { number: 'SKD3', OpenAmount: 30, HasCredit: 1 }, { Pay: 50, Returned: 10, SettledBy: 'SKD3' }, 0],
+  ['goods that came back lower what is open', { OpenAmount: 30 }, undefined,
+    { Pay: 50, Returned: 10 }, 30],
+  ['what the store paid for it is not named', { SalesOtherExpend: 25, OpenAmount: 40 }, undefined,
+    { ExpendTakenOff: 0 }, 40],
+  ['an old sale leaves less open by what it cost the store', { SalesOtherExpend: 25, ExpendTakenOff: 25, OpenAmount: 15 }, undefined,
+    { ExpendTakenOff: 25, Returned: 0 }, 15],
+  ['a receipt has paid what was open', { OpenAmount: 30, IsRepayment: 1 }, { number: 'SKD3', OpenAmount: 30 },
+    { Pay: 80, Returned: 10 }, 0],
+  ['where credit took part, the receipt is named', { OpenAmount: 30, IsRepayment: 1 }, { number: 'SKD3', OpenAmount: 30, HasCredit: 1 },
+    { Pay: 50, Returned: 10, SettledBy: 'SKD3' }, 0],
 ])('on paper, %s', (_, sale, settledBy, paper, owed) => {
   const returned = { ...stored, SalesOrder: { ...order, ...sale } }
   const shown = saleForm(returned, [], [])
@@ -101,7 +130,10 @@ test.each<[what: string, sale: Partial<SalesOrder>, settledBy: Settling | undefi
 })
 
 test('labels for the goods of a sale bear their retail price, whatever the customer paid', () => {
-  const goods = { ProductID: 71, RetailPrice: 45, WholesalePrice: 40, AgentPrice: 38, PurchaseCost: 20, ProductName: '大米', ProductPic: '', UnitID: 1, Amount: 2, MinStock: 0, Desc: '' }
+  const goods = {
+    ProductID: 71, RetailPrice: 45, WholesalePrice: 40, AgentPrice: 38, PurchaseCost: 20,
+    ProductName: '大米', ProductPic: '', UnitID: 1, Amount: 2, MinStock: 0, Desc: '',
+  }
   const shown = saleForm(stored, [goods], [])
   const quoted = { ...shown, items: shown.items.map(item => ({ ...item, RetailPrice: 40 })) }
   expect(printedSale(7, stored, quoted, customer, false).products[0]).toMatchObject({ Price: 40, RetailPrice: 45 })
@@ -121,10 +153,12 @@ test.each([
   [',1,2', 1, [1, 2]],
   [',1,6', 0, [1, 6]],
   ['', 0, []],
-] as const)('the labels "%s" of a sale with %s receipts', (LabelID, IsRepayment, labels) => expect(labelsOf({ LabelID, IsRepayment })).toEqual(labels))
+] as const)('the labels "%s" of a sale with %s receipts', (LabelID, IsRepayment, labels) =>
+  expect(labelsOf({ LabelID, IsRepayment })).toEqual(labels))
 
 const memberSetting = {
-  MemberSettingID: 1, StoreID: 1, DiscountLevel1: 8, DiscountLevel2: 8, DiscountLevel3: 8, ISDiscount: true, ISPoint: true, Point: 1, PointPay: 2, PointMax: 20,
+  MemberSettingID: 1, StoreID: 1, DiscountLevel1: 8, DiscountLevel2: 8, DiscountLevel3: 8,
+  ISDiscount: true, ISPoint: true, Point: 1, PointPay: 2, PointMax: 20,
 }
 const counter = { customer: WalkInRetailCustomer }
 /** Of the three that the sale held, with two left on stock. */
@@ -144,4 +178,8 @@ test.each<[string | undefined, Partial<GoodsForm>, Partial<Terms>?]>([
   [undefined, { items: withCount(5) }],
   ['库存数量不足，当前库存为', { items: withCount(6) }],
 ])('%s', (text, changes, terms) =>
-  expect(changedSaleRefusal(stored, { ...form, ...changes }, { customer, memberSetting, defaultReceive: false, isReturn: false, ...terms })?.text).toBe(text))
+  expect(changedSaleRefusal(
+    stored,
+    { ...form, ...changes },
+    { customer, memberSetting, defaultReceive: false, isReturn: false, ...terms },
+  )?.text).toBe(text))

@@ -3,7 +3,9 @@ import { openAmount } from '#model/openAmount.ts'
 import { takenOffDebt } from '#model/returns.ts'
 import type { ExtraFees, SaleOrderProduct, SalesOrder, SalesOrderInfo } from '#model/sales.ts'
 import { due } from '#src/app/document/amounts.ts'
-import { emptyRefusal, excessRefusal, isPaidTooWell, memberRefusal, returnedPointsRefusal, sizeRefusal, stockRefusal, type Refusal } from '#src/app/document/checks.ts'
+import {
+  emptyRefusal, excessRefusal, isPaidTooWell, memberRefusal, returnedPointsRefusal, sizeRefusal, stockRefusal, type Refusal,
+} from '#src/app/document/checks.ts'
 import type { BillLine, GoodsForm } from '#src/app/document/forms.ts'
 import { changedDate } from '#src/app/document/records.ts'
 import { enteredForm, enteredLine, returnedOf, withStruckOut } from '#src/app/document/savedForm.ts'
@@ -44,11 +46,19 @@ export const feeSides = (
   { SalesOtherIncome = 0, SalesOtherExpend = 0 }: Pick<SalesOrder, 'SalesOtherIncome' | 'SalesOtherExpend'>,
 ) => ({
   otherIncome: { ...income, otherIncomeAmount: SalesOtherIncome },
-  otherExpend: { ExpendFreightCost, ExpendMaterialsCost, ExpendPackCost, ExpendInstallCost, ExpendOtherCost, ExpendDesc, otherExpendAmount: SalesOtherExpend },
+  otherExpend: {
+    ExpendFreightCost, ExpendMaterialsCost, ExpendPackCost, ExpendInstallCost, ExpendOtherCost, ExpendDesc,
+    otherExpendAmount: SalesOtherExpend,
+  },
 })
 
 /** A saved sale as it was entered, so that it is edited by the same rules. */
-export const saleForm = ({ SalesOrder: order, SaleOrderProducts, SalesOtherIncomeExpend: fees, Returnable }: SalesOrderInfo, goods: ProductPriceRow[], units: Unit[], isReturn = false): GoodsForm => {
+export const saleForm = (
+  { SalesOrder: order, SaleOrderProducts, SalesOtherIncomeExpend: fees, Returnable }: SalesOrderInfo,
+  goods: ProductPriceRow[],
+  units: Unit[],
+  isReturn = false,
+): GoodsForm => {
   const items = SaleOrderProducts.map(line => soldLine(line, goods.find(({ ProductID }) => ProductID === line.ProductID), units))
   return enteredForm(order, items, order.SalesOrderImg, {
     returnable: isReturn ? Returnable : undefined,
@@ -83,7 +93,12 @@ export const customerBefore = (customer: ChosenCustomer, order: SalesOrder, isRe
 }
 
 /** An edited sale, or return, on its way back. */
-export const changedSale = ({ SalesOrder: before, SaleOrderProducts: linesBefore }: SalesOrderInfo, form: GoodsForm, choices: SaleChoices, isReturn = false): SalesOrderInfo => {
+export const changedSale = (
+  { SalesOrder: before, SaleOrderProducts: linesBefore }: SalesOrderInfo,
+  form: GoodsForm,
+  choices: SaleChoices,
+  isReturn = false,
+): SalesOrderInfo => {
   const { SalesOrder: order, SaleOrderProducts: lines, SalesOtherIncomeExpend } = salesOrderInfo(form, choices, isReturn)
   return {
     SalesOrder: {
@@ -112,8 +127,15 @@ export const changedSaleRefusal = ({ SaleOrderProducts }: SalesOrderInfo, form: 
   return emptyRefusal(form) ?? stockRefusal(form, SaleOrderProducts)
 }
 
-/** What speaks against saving an edited return. Customers of the counter can't be given more than is due: they have no account to owe it on. */
-export const changedReturnRefusal = ({ SaleOrderProducts }: SalesOrderInfo, form: GoodsForm, customer: ChosenCustomer): Refusal | undefined => {
+/**
+ * What speaks against saving an edited return.
+ * Customers of the counter can't be given more than is due: they have no account to owe it on.
+ */
+export const changedReturnRefusal = (
+  { SaleOrderProducts }: SalesOrderInfo,
+  form: GoodsForm,
+  customer: ChosenCustomer,
+): Refusal | undefined => {
   const empty = emptyRefusal(form)
   if (empty) return empty
   if (form.realIncome > form.amountReceivable && !isStoredCustomer(customer)) return { text: txt('零售客户/批发客户不能欠款'), field: 'paid' }

@@ -18,7 +18,8 @@ export const headRows = ({ IsReturn, ShopName, OrderID, Operator, CustomerName, 
   { label: txt('时间'), value: formatDatetime(OrderDate) },
 ]
 
-export const goodsCount = ({ SaleOrderProducts: lines }: Pick<SaleSlip, 'SaleOrderProducts'>) => figureOf(sum(lines.map(({ Amount }) => Amount)))
+export const goodsCount = ({ SaleOrderProducts: lines }: Pick<SaleSlip, 'SaleOrderProducts'>) =>
+  figureOf(sum(lines.map(({ Amount }) => Amount)))
 
 export const discountRate = ({ TotalPrice, TotalPriceFinal }: Pick<SaleSlip, 'TotalPrice' | 'TotalPriceFinal'>) =>
   TotalPrice && TotalPriceFinal ? `${changeTwoDecimal(TotalPriceFinal / TotalPrice * 100)}%` : '100%'
@@ -30,9 +31,12 @@ export const totalRows = (slip: SaleSlip): SlipRow[] => [
   ...slip.ExpendTakenOff ? [{ label: txt('其他支出'), value: changeTwoDecimal(slip.ExpendTakenOff) }] : [],
   ...slip.EarnestPay ? [{ label: txt('本单扣除订金'), value: changeTwoDecimal(slip.EarnestPay) }] : [],
   { label: slip.IsReturn ? txt('本单实退') : txt('现金支付'), value: changeTwoDecimal(slip.Pay) },
-  ...slip.Receipt ? [{ label: txt('收款单'), value: `SKD${slip.Receipt}${slip.ReceiptPay ? ` ${changeTwoDecimal(slip.ReceiptPay)}` : ''}` }] : [],
+  ...slip.Receipt
+    ? [{ label: txt('收款单'), value: `SKD${slip.Receipt}${slip.ReceiptPay ? ` ${changeTwoDecimal(slip.ReceiptPay)}` : ''}` }]
+    : [],
 ]
 
 /** What card and points have paid. */
 export const paidByMember = ({ CardPay, PointTransPrice }: Pick<SaleSlip, 'CardPay' | 'PointTransPrice'>): SlipRow[] =>
-  [{ label: txt('会员卡扣款'), amount: CardPay }, { label: txt('积分抵扣'), amount: PointTransPrice }].flatMap(({ label, amount }) => amount ? [{ label, value: changeTwoDecimal(amount) }] : [])
+  [{ label: txt('会员卡扣款'), amount: CardPay }, { label: txt('积分抵扣'), amount: PointTransPrice }]
+    .flatMap(({ label, amount }) => amount ? [{ label, value: changeTwoDecimal(amount) }] : [])

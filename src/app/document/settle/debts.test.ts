@@ -4,8 +4,12 @@ import { debtRow } from './debts.ts'
 const order = { OrderID: 12, OrderDate: '2024-05-03T09:05:07', CustomerID: 3, CustomerName: '王小明' }
 
 test.each([
-  ['fees, card and points count', { TotalPriceFinal: 100, SalesOtherIncome: 10, ExpendTakenOff: 5, Pay: 50, CardPay: 20, PointTransPrice: 5 }, 105, 30],
-  ['what the store paid for a settled sale is no credit', { TotalPriceFinal: 99.9, SalesOtherIncome: 0, ExpendTakenOff: 5, Pay: 99.9, CardPay: 0, PointTransPrice: 0 }, 94.9, 0],
+  ['fees, card and points count', {
+    TotalPriceFinal: 100, SalesOtherIncome: 10, ExpendTakenOff: 5, Pay: 50, CardPay: 20, PointTransPrice: 5,
+  }, 105, 30],
+  ['what the store paid for a settled sale is no credit', {
+    TotalPriceFinal: 99.9, SalesOtherIncome: 0, ExpendTakenOff: 5, Pay: 99.9, CardPay: 0, PointTransPrice: 0,
+  }, 94.9, 0],
   ['what its returns took off the debt is not owed', {
     TotalPriceFinal: 100, SalesOtherIncome: 0, ExpendTakenOff: 0, Pay: 40, CardPay: 0, PointTransPrice: 0, OpenAmount: 25,
   }, 100, 25],

@@ -45,7 +45,10 @@ declare module '#src/runtime/storageKeys.ts' {
   }
 }
 
-/** A sale that a receipt may settle, with what it came to and what is still owed of it. Lists count what returns took off the debt as paid; the document itself tells it. */
+/**
+ * A sale that a receipt may settle, with what it came to and what is still owed of it.
+ * Lists count what returns took off the debt as paid; the document itself tells it.
+ */
 export const debtRow = (order: DebtSalesOrder & SaleAmounts, selected = false): DebtRow => ({
   OrderID: order.OrderID,
   partyID: order.CustomerID,

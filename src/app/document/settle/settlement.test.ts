@@ -7,7 +7,8 @@ const told: string[] = []
 vi.mock('#src/runtime/dialogs.ts', () => ({ showToast: (text: string) => told.push(text) }))
 beforeEach(() => { told.length = 0 })
 
-const row = (OrderID: number, OrderDebtSum: number, selected = true): DebtRow => ({ OrderID, OrderDebtSum, selected, partyID: 3, name: '张三', debtOrderDate: '', OrderSum: 100 })
+const row = (OrderID: number, OrderDebtSum: number, selected = true): DebtRow =>
+  ({ OrderID, OrderDebtSum, selected, partyID: 3, name: '张三', debtOrderDate: '', OrderSum: 100 })
 
 test('what somebody else collected or settled meanwhile is named, and the receipt asks for what is owed now', () => {
   const form = { ...newSettleForm(), relevanceOrderList: [row(1, 100), row(2, 50), row(3, 30), row(4, 20, false)] }
@@ -57,7 +58,10 @@ test.each([
 })
 
 test('a saved receipt keeps what it settled while the same customer is chosen again, and lets go of it for another', async () => {
-  const order = { StoreID: 1, GroupID: 0, CollectionID: 7, OrderID: 7, Pay: 100, Desc: '', OperatorID: 1, OrderDate: '2026-12-26 09:00:00', SettleAccountID: 1 }
+  const order = {
+    StoreID: 1, GroupID: 0, CollectionID: 7, OrderID: 7,
+    Pay: 100, Desc: '', OperatorID: 1, OrderDate: '2026-12-26 09:00:00', SettleAccountID: 1,
+  }
   const customer = { CustomerID: 3, Name: '张三', CustomerType: 0 } as const
   const { Data } = await settlementOf({ ret: 200, Data: order }, { ret: 200, Data: [row(1, 100)] }, async () => customer)
   const form = Data?.salePayment ?? newSettleForm()

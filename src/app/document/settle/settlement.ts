@@ -48,7 +48,11 @@ export interface SettlementKind<P extends Party> {
 }
 
 /** Puts a stored receipt or payment together with its party and what it settled. */
-export const settlementOf = async <P extends Party, Order extends SettlementOrder>(order: Reply<Order>, linked: Reply<DebtRow[]>, partyOf: (order: Order) => Promise<P | undefined>): Promise<Reply<Settlement<P>>> => {
+export const settlementOf = async <P extends Party, Order extends SettlementOrder>(
+  order: Reply<Order>,
+  linked: Reply<DebtRow[]>,
+  partyOf: (order: Order) => Promise<P | undefined>,
+): Promise<Reply<Settlement<P>>> => {
   const { Data: stored } = order
   if (order.ret !== 200 || !stored) return refused(order)
   if (linked.ret !== 200) return refused(linked)
@@ -60,7 +64,16 @@ export const settlementOf = async <P extends Party, Order extends SettlementOrde
   const settlement: Settlement<P> = {
     stored,
     back: relevanceOrderList.length > 0,
-    salePayment: { ...newSettleForm(), date: OrderDate.slice(0, 10), OperatorID, totalAmount: Pay, Remarks: Desc, relevanceOrderList, debtParty, had: { partyID: debtParty, Pay } },
+    salePayment: {
+      ...newSettleForm(),
+      date: OrderDate.slice(0, 10),
+      OperatorID,
+      totalAmount: Pay,
+      Remarks: Desc,
+      relevanceOrderList,
+      debtParty,
+      had: { partyID: debtParty, Pay },
+    },
     party,
     SettleAccountID,
   }
@@ -86,12 +99,17 @@ export const forgetDebts = (form: SettleForm, party: Party) => {
   if (form.debtParty !== partyID(party)) Object.assign(form, withDebts(form, { relevanceOrderList: [], debtParty: 0, owed: undefined }))
 }
 
-/** Takes the answer of the list of unpaid documents. What was linked and isn't offered any more was settled elsewhere. Who has typed an instalment hears that another sum is asked for. */
+/**
+ * Takes the answer of the list of unpaid documents. What was linked and isn't offered any more was settled elsewhere.
+ * Who has typed an instalment hears that another sum is asked for.
+ */
 export const linkDebts = (form: SettleForm, debtParty = 0, relevanceOrderList?: DebtRow[], owed = form.owed) => {
   if (!relevanceOrderList) return
   const typed = form.totalAmount === linkedDebt(form) ? 0 : form.totalAmount
   Object.assign(form, withDebts(form, { relevanceOrderList, debtParty, owed }))
-  if (typed && form.totalAmount !== typed) showToast(fillTxt('关联单据须整单结清，金额已由{}改为{}', changeTwoDecimal(typed), changeTwoDecimal(form.totalAmount)))
+  if (typed && form.totalAmount !== typed) {
+    showToast(fillTxt('关联单据须整单结清，金额已由{}改为{}', changeTwoDecimal(typed), changeTwoDecimal(form.totalAmount)))
+  }
 }
 
 /** What a form has to say once so much is owed of its linked documents, and in all, and which of them have `changed`. */

@@ -13,7 +13,10 @@ import { txt } from '#src/utils/written.ts'
 import { debtRow, purchaseDebtRow, type DebtRow } from './debts.ts'
 import { relinked } from './settlement.ts'
 
-/** Documents that may be settled, and in `Sum` what their party owes in all, with what the receipt or payment itself had `paid`. Where credit covers everything, none is offered. */
+/**
+ * Documents that may be settled, and in `Sum` what their party owes in all, with what the receipt or payment itself had `paid`.
+ * Where credit covers everything, none is offered.
+ */
 const offered = ({ Sum, ...reply }: Reply<DebtRow[]>, paid: number): Reply<DebtRow[]> => {
   const owed = sum([Sum, paid])
   return { ...reply, Sum: owed, Data: owed > 0 ? reply.Data : reply.Data && [] }
@@ -29,7 +32,9 @@ export const unpaidSales = async (CustomerID: number, StoreID = 0, paid = 0) => 
 
 /** The unpaid purchases from a supplier. */
 export const unpaidPurchases = async (SupplierID: number, paid = 0) => {
-  const { Data, ...reply } = await httpPurchaseOrder.getSupplierDebtOrder({ ID: SupplierID, OrderField: 'OrderDate', OrderBy: '1', Start: '', End: '', PageSize: MaxPageSize, Page: 1 })
+  const { Data, ...reply } = await httpPurchaseOrder.getSupplierDebtOrder({
+    ID: SupplierID, OrderField: 'OrderDate', OrderBy: '1', Start: '', End: '', PageSize: MaxPageSize, Page: 1,
+  })
   return offered({ ...reply, Data: Data?.map(order => purchaseDebtRow(order)) }, paid)
 }
 
@@ -41,7 +46,9 @@ export const unpaidPurchases = async (SupplierID: number, paid = 0) => {
 export const meetDebts = async (form: SettleForm, party: Party, hold = <T>(read: () => Promise<T>) => read()) => {
   if (form.isUnanswered || !form.relevanceOrderList.some(({ selected }) => selected)) return false
   const paid = hadPaid(form, partyID(party))
-  const { ret, Data, Sum } = await hold(() => 'SupplierID' in party ? unpaidPurchases(party.SupplierID, paid) : unpaidSales(party.CustomerID, party.StoreID, paid))
+  const { ret, Data, Sum } = await hold(() => 'SupplierID' in party
+    ? unpaidPurchases(party.SupplierID, paid)
+    : unpaidSales(party.CustomerID, party.StoreID, paid))
   if (ret !== 200 || !Data) return false
   const { changed, form: today } = relinked(form, Data, Sum)
   if (!changed.length && linkedDebt(today) === linkedDebt(form)) return false
