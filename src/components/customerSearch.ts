@@ -8,7 +8,10 @@ import { txt } from '#src/utils/written.ts'
 
 const types = txt([{ value: -1, text: '全部' }, { value: 1, text: '批发' }, { value: 0, text: '零售' }] as const)
 
-/** What a list of customers is searched by: a name or a number, and the kind of customer. `restart` asks for the list anew; `hint` stands in the field for names. */
+/**
+ * What a list of customers is searched by: a name or a number, and the kind of customer.
+ * `restart` asks for the list anew; `hint` stands in the field for names.
+ */
 export const useCustomerSearch = (restart: () => Promise<void>, hint: string) => {
   const searches = txt([
     { value: 'CustomerName', text: '客户', hint },

@@ -1,10 +1,9 @@
 import {
-  IconArmchair, IconBrandAlipay, IconBrandWechat, IconBriefcase, IconBuildingBank, IconBuildingStore, IconBuildingWarehouse, IconBulb, IconBus,
-  IconCar, IconCash, IconChartBar,
-  IconClipboardList, IconCoinYuan, IconCoins, IconCreditCard, IconDeviceMobile, IconDots, IconFileText, IconGift, IconHammer, IconHome,
-  IconId, IconMapPin, IconMedicineSyrup, IconMoneybag, IconPackage, IconPackageExport, IconPackageImport, IconPercentage, IconPlus, IconPrinter,
-  IconPuzzle, IconReceipt, IconReceiptRefund, IconSchool, IconShoppingCart, IconSpeakerphone, IconTool, IconToolsKitchen2, IconTruckDelivery, IconUser,
-  IconUsers, IconWallet, type Icon,
+  IconArmchair, IconBrandAlipay, IconBrandWechat, IconBriefcase, IconBuildingBank, IconBuildingStore, IconBuildingWarehouse, IconBulb,
+  IconBus, IconCar, IconCash, IconChartBar, IconClipboardList, IconCoinYuan, IconCoins, IconCreditCard, IconDeviceMobile, IconDots,
+  IconFileText, IconGift, IconHammer, IconHome, IconId, IconMapPin, IconMedicineSyrup, IconMoneybag, IconPackage, IconPackageExport,
+  IconPackageImport, IconPercentage, IconPlus, IconPrinter, IconPuzzle, IconReceipt, IconReceiptRefund, IconSchool, IconShoppingCart,
+  IconSpeakerphone, IconTool, IconToolsKitchen2, IconTruckDelivery, IconUser, IconUsers, IconWallet, type Icon,
 } from '@tabler/icons-vue'
 
 /**

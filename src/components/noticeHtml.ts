@@ -21,8 +21,9 @@ DOMPurify.addHook('afterSanitizeAttributes', element => {
 /** What a text is made of. */
 const allowed = {
   ALLOWED_TAGS: [
-    'p', 'div', 'section', 'article', 'span', 'font', 'br', 'hr', 'h1', 'h2', 'h3', 'h4', 'h5', 'h6', 'b', 'strong', 'i', 'em', 's', 'del', 'small', 'sub', 'sup', 'center',
-    'blockquote', 'pre', 'code', 'ul', 'ol', 'li', 'table', 'caption', 'colgroup', 'col', 'thead', 'tbody', 'tfoot', 'tr', 'th', 'td', 'figure', 'figcaption', 'img', 'a',
+    'p', 'div', 'section', 'article', 'span', 'font', 'br', 'hr', 'h1', 'h2', 'h3', 'h4', 'h5', 'h6',
+    'b', 'strong', 'i', 'em', 's', 'del', 'small', 'sub', 'sup', 'center', 'blockquote', 'pre', 'code', 'ul', 'ol', 'li',
+    'table', 'caption', 'colgroup', 'col', 'thead', 'tbody', 'tfoot', 'tr', 'th', 'td', 'figure', 'figcaption', 'img', 'a',
   ],
   ALLOWED_ATTR: ['href', 'src', 'alt', 'style', 'align', 'color', 'width', 'height', 'colspan', 'rowspan'],
   ALLOW_ARIA_ATTR: false,

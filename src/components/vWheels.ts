@@ -12,7 +12,9 @@ const mark = (wheels: HTMLElement) => {
 /** How far a mouse or two fingers turn for one entry. */
 const notch = 40
 
-/** Wheels that still turn stop as beneath a finger: at the entry that is in their middle, not at the one to which they were on their way. */
+/**
+ * Wheels that still turn stop as beneath a finger: at the entry that is in their middle, not at the one to which they were on their way.
+ */
 export const stopWheels = (wheels: HTMLElement) => {
   const touch = (kind: string) => Object.assign(new Event(kind), { touches: [{ clientX: 0, clientY: 0 }], changedTouches: [] })
   for (const wheel of wheels.querySelectorAll('.van-picker-column')) {
