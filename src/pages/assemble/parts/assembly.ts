@@ -29,11 +29,16 @@ export type Side = 'used' | 'made'
 export type Recipe = Pick<CartLine, 'ProductID' | 'count'>[]
 
 /** A part of some goods, as many as belong to one piece. */
-export const partLine = ({ ChildProductID, ProductName, ProductPic = '', Spec = '', UnitID, IsZeroStock, Amount, Price = 0 }: ProductComponent): CartLine =>
+export const partLine = (
+  { ChildProductID, ProductName, ProductPic = '', Spec = '', UnitID, IsZeroStock, Amount, Price = 0 }: ProductComponent,
+): CartLine =>
   ({ ProductID: ChildProductID, ProductName, ProductPic, BarCode: '', Spec, UnitID, IsZeroStock, count: Amount, price: Price })
 
 /** Starts with goods and their parts: to be put together, or taken apart. */
-export const withParts = ({ product: [goods], componentList }: { product: [HandedProduct], componentList: ProductComponent[] }, isApart: boolean) => {
+export const withParts = (
+  { product: [goods], componentList }: { product: [HandedProduct], componentList: ProductComponent[] },
+  isApart: boolean,
+) => {
   // The stock is that of one warehouse: it is read apart.
   const whole: CartLine[] = [{ ...goods, Amount: undefined, count: 1, price: goods.RetailPrice }]
   const parts = componentList.map(partLine)

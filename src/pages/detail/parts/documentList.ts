@@ -82,7 +82,11 @@ export interface DocumentList {
 }
 
 /** The way to a new document of a list. */
-export const bill = (right: number, hover: Hover, tag?: ButtonTag): DocumentList['add'] => ({ text: txt('开单'), right, open: () => goToBilling(hover, tag) })
+export const bill = (right: number, hover: Hover, tag?: ButtonTag): DocumentList['add'] => ({
+  text: txt('开单'),
+  right,
+  open: () => goToBilling(hover, tag),
+})
 
 /** What paid a document with goods: the account only if money has moved. */
 export const paidWith = ({ Pay, CardPay, SettleAccountName }: ListedDocument) => {
@@ -108,7 +112,11 @@ export const drawing = <Row extends object>(draw: (row: Row) => Drawn, go: (row:
 }
 
 /** A page of the server's rows as the tab draws them; each knows what its day comes to. With `sign` -1 they count below zero here. */
-export const listedPage = <Row>({ Data, Days = [], ...answer }: Reply<Row[]>, listed: (row: Row) => Listed, sign: 1 | -1 = 1): Reply<Listed[]> => {
+export const listedPage = <Row>(
+  { Data, Days = [], ...answer }: Reply<Row[]>,
+  listed: (row: Row) => Listed,
+  sign: 1 | -1 = 1,
+): Reply<Listed[]> => {
   const days = new Map(Days.map(day => [day.Day, { ...day, Sum: sign * day.Sum }]))
   const withDay = (row: Listed) => ({ ...row, day: days.get(row.group) })
   return { ...answer, Data: Data?.map(row => withDay(listed(row))) }

@@ -21,7 +21,10 @@ export interface SavedGoodsKind {
 
 /** Answers what a press on "打印" does: a document that is being edited, or one that is always saved before, is saved as it is by now. */
 export const usePrinting = <Document extends object>(
-  kind: SavedGoodsKind, record: ReturnType<typeof useRecord<Document>>, save: (document: Document, next: () => void) => Promise<void>, paperOf: (document: Document) => PrintOrderInfo,
+  kind: SavedGoodsKind,
+  record: ReturnType<typeof useRecord<Document>>,
+  save: (document: Document, next: () => void) => Promise<void>,
+  paperOf: (document: Document) => PrintOrderInfo,
 ) => async (document: Document) => {
   const openPrint = () => printSaved(record, paperOf)
   if (!record.isEditing && !kind.savesPrinted) return openPrint()

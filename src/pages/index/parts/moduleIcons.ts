@@ -1,6 +1,6 @@
 import {
-  IconAddressBook, IconArrowsExchange2, IconBuildingWarehouse, IconChartBar, IconChartPie, IconClipboardList, IconLayoutGridAdd, IconMessages, IconPackage,
-  IconPackageExport, IconPackageImport, IconPuzzle, IconTag, IconTruck, IconUsers, IconWallet,
+  IconAddressBook, IconArrowsExchange2, IconBuildingWarehouse, IconChartBar, IconChartPie, IconClipboardList, IconLayoutGridAdd,
+  IconMessages, IconPackage, IconPackageExport, IconPackageImport, IconPuzzle, IconTag, IconTruck, IconUsers, IconWallet,
 } from '@tabler/icons-vue'
 
 /** The pictures of the grid's modules by their numbers. */

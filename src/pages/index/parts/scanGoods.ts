@@ -11,11 +11,21 @@ import { navigateTo } from '#src/runtime/pages.ts'
 import { storage } from '#src/runtime/storage.ts'
 import { getUnitName } from '#src/utils/names.ts'
 
-/** Bills the goods that bear a bar code; who neither sells nor buys looks at them. Goods that the store doesn't know yet are entered by those who may. */
+/**
+ * Bills the goods that bear a bar code; who neither sells nor buys looks at them.
+ * Goods that the store doesn't know yet are entered by those who may.
+ */
 export const scanGoods: TakeCode = async code => {
-  const [{ ret, Data }, units] = await whileLoading(translateTxt('加载中'), () => Promise.all([httpProduct.postProductByBarcode(code), httpProduct.getUnits()]))
+  const [{ ret, Data }, units] = await whileLoading(translateTxt('加载中'), () => Promise.all([
+    httpProduct.postProductByBarcode(code),
+    httpProduct.getUnits(),
+  ]))
   if ([ret, units.ret].includes(0)) return notFound(Data?.ProductName ?? code)
-  if (ret !== 200 || !Data) return may(Right.editGoods) ? navigateTo(pageUrl('/pages/goods/crud/add', { txt: code })) : `${translateTxt('暂无此货品')}\n${code}`
+  if (ret !== 200 || !Data) {
+    return may(Right.editGoods)
+      ? navigateTo(pageUrl('/pages/goods/crud/add', { txt: code }))
+      : `${translateTxt('暂无此货品')}\n${code}`
+  }
   if (!may(Right.sell) && !may(Right.purchase)) return navigateTo(pageUrl('/pages/goods/crud/detail', { id: Data.ProductID }))
   if (!Data.Status) return offSale([Data])
   storage.set('barCodeProduct', { ...Data, unitName: getUnitName(Data.UnitID, units.Data) })

@@ -32,7 +32,9 @@ export const useStoreRecords = () => {
   let arrival = takeArrival(currentStore())
   const kept = arrival?.setting ?? storage.get('storeSetting')
   const records = reactive<StoreRecords>({
-    storeCount: arrival?.storeCount ?? 0, storeSetting: kept?.StoreID === currentStore() ? kept : undefined, storeConfig: storage.get('storeConfig'),
+    storeCount: arrival?.storeCount ?? 0,
+    storeSetting: kept?.StoreID === currentStore() ? kept : undefined,
+    storeConfig: storage.get('storeConfig'),
   })
 
   const readStore = async (brought?: StoreSetting) => {

@@ -49,22 +49,34 @@ export const roomBetween = (cells: readonly string[]) => cells.some(cell => cell
 export const middle = (text: string, { width }: Paper, table?: Blanks) =>
   blanks(table ? table[Math.min(text.length, table.length - 1)] : Math.max(0, width - widthOf(text)) >> 1)
 
-/** Breaks lines of letters between words: the printer would do it within them. Where Chinese characters are mixed in, each is a word of its own, and takes the room of two signs. */
+/**
+ * Breaks lines of letters between words: the printer would do it within them.
+ * Where Chinese characters are mixed in, each is a word of its own, and takes the room of two signs.
+ */
 export const wrapped = (text: string, { width }: Paper, isMixed = true) => (isMixed ? text.replace(/[^\n\t -~\u00a0]/g, '\u200b$&') : text)
   .replace(new RegExp(`(?=.{${width + 1}})(.{1,${width}})(?: |(?=\u200b))`, 'g'), '$1\n')
   .replaceAll('\u200b', '')
 
-/** What of a goods' name stands in front of its figures, and the rest. Letters have room for more, and are cut between words, also where Chinese characters are mixed in. */
+/**
+ * What of a goods' name stands in front of its figures, and the rest.
+ * Letters have room for more, and are cut between words, also where Chinese characters are mixed in.
+ */
 export const cutName = (name: string, { columns, nameLength }: Paper, isMixed = false) => {
   const room = columns.name - 1
-  const start = !isMixed && /[\u2e80-\u9fff]/.test(name) ? name.slice(0, nameLength) : new RegExp(`^.{1,${room}}(?= |$)`).exec(name)?.[0] ?? name.slice(0, room)
+  const start = !isMixed && /[\u2e80-\u9fff]/.test(name)
+    ? name.slice(0, nameLength)
+    : new RegExp(`^.{1,${room}}(?= |$)`).exec(name)?.[0] ?? name.slice(0, room)
   return { start, rest: name.slice(start.length).trimStart() }
 }
 
-/** The blanks behind the cells of a row, whose last one is an amount. Where the paper is too narrow the columns give way; `fits` says whether that is enough. */
+/**
+ * The blanks behind the cells of a row, whose last one is an amount.
+ * Where the paper is too narrow the columns give way; `fits` says whether that is enough.
+ */
 export const gapsOf = (cells: readonly string[], { width, columns }: Paper) => {
   const least = [1, roomBetween(cells), roomBetween(cells)]
-  const wanted = [columns.name, columns.quantity, columns.price].map((column, place) => Math.max(least[place] ?? 1, column - widthOf(cells[place] ?? '')))
+  const wanted = [columns.name, columns.quantity, columns.price]
+    .map((column, place) => Math.max(least[place] ?? 1, column - widthOf(cells[place] ?? '')))
   let excess = widthOf(cells.join('')) + sum(wanted) - width
   const gaps = wanted.reduceRight<number[]>((behind, gap, place) => {
     const less = Math.min(gap - (least[place] ?? 1), Math.max(0, excess))

@@ -62,14 +62,20 @@ export const templateFor = (receipt: Receipt, template: ReceiptTemplate): Receip
   return { ...template, printContent }
 }
 
-/** What a return took off the debt: its own paper says it as that of the document from which the goods came back. The counter's parties have no debt. */
+/**
+ * What a return took off the debt: its own paper says it as that of the document from which the goods came back.
+ * The counter's parties have no debt.
+ */
 const offset = (receipt: Receipt) => {
   const { CustomerID = 0, SupplierID = 0, Returned } = receipt.order
   if (receipt.isReturn !== '1') return Returned
   return atCounter(isPurchase(receipt) ? SupplierID : CustomerID) ? 0 : receipt.arrears
 }
 
-/** What a supplier asks for beside the goods, and what else has paid a document: a reservation's deposit, its returns, and what settled it. */
+/**
+ * What a supplier asks for beside the goods, and what else has paid a document:
+ * a reservation's deposit, its returns, and what settled it.
+ */
 const besideMoney = (receipt: Receipt) => {
   const { EarnestPay, SalesOtherIncome, SettledBy } = receipt.order
   const returned = offset(receipt)
@@ -81,9 +87,19 @@ const besideMoney = (receipt: Receipt) => {
   ]
 }
 
-/** Entries of a template with what they say. What else is asked for, and has paid, stands before what was paid in money, in every template. */
-export const entriesOf = (receipt: Receipt, { printContent }: ReceiptTemplate, places: readonly Place[], values: Partial<Record<Place, string>>) =>
-  places.flatMap(place => [...place === Place.paid ? besideMoney(receipt) : [], { name: printContent[place]?.name ?? '', value: values[place] ?? '' }])
+/**
+ * Entries of a template with what they say.
+ * What else is asked for, and has paid, stands before what was paid in money, in every template.
+ */
+export const entriesOf = (
+  receipt: Receipt,
+  { printContent }: ReceiptTemplate,
+  places: readonly Place[],
+  values: Partial<Record<Place, string>>,
+) => places.flatMap(place => [
+  ...place === Place.paid ? besideMoney(receipt) : [],
+  { name: printContent[place]?.name ?? '', value: values[place] ?? '' },
+])
 
 /** What the entries say on the paper and in its preview alike. */
 export const valuesOf = ({ order, accountName, arrears, currentDate, storeInfo }: Receipt): Partial<Record<Place, string>> => ({

@@ -13,8 +13,9 @@ const sale: Receipt = {
   orderType: 'XSD',
   isReturn: '0',
   order: {
-    OrderID: 1042, OrderDate: '2026-12-24 09:03:07', CustomerID: 5, CustomerName: '张记小卖部', CustomerMobile: '13900000001', Count: 24, TotalPrice: 36,
-    TotalPriceFinal: 34.2, discountRate: 95, Pay: 30, SalesOtherIncome: 5, ExpendTakenOff: 0, SettleAccountID: 1, ExpressID: 0, Desc: '放门口', AccumulativeArrears: 19.2,
+    OrderID: 1042, OrderDate: '2026-12-24 09:03:07', CustomerID: 5, CustomerName: '张记小卖部', CustomerMobile: '13900000001',
+    Count: 24, TotalPrice: 36, TotalPriceFinal: 34.2, discountRate: 95, Pay: 30, SalesOtherIncome: 5, ExpendTakenOff: 0,
+    SettleAccountID: 1, ExpressID: 0, Desc: '放门口', AccumulativeArrears: 19.2,
   },
   products: [water, { ...water, ProductName: '农夫山泉矿泉水', Desc: '冰的' }],
   storeInfo: { ShopName: '晨光百货', Tel: '13800000001', Address: '幸福路3号' },
@@ -102,15 +103,19 @@ test('a purchase return on 80 mm', () => {
 `)
 })
 
-const without = (...places: Place[]): ReceiptTemplate =>
-  ({ ...usualReceipt, printContent: usualReceipt.printContent.map((entry, place) => places.some(one => one === place) ? { ...entry, selected: 0 } : entry) })
+const without = (...places: Place[]): ReceiptTemplate => ({
+  ...usualReceipt,
+  printContent: usualReceipt.printContent.map((entry, place) => places.some(one => one === place) ? { ...entry, selected: 0 } : entry),
+})
 
 test.each<[what: string, line: Partial<PrintedLine>, paper: '1' | '2', row: string, template?: ReceiptTemplate]>([
-  ['a rest with narrow characters', { ProductName: '农夫山泉矿水330ml', Amount: 2, Price: 3.5, TotalPrice: 7 }, '1', '农夫山泉矿\t \t2瓶\t    \t3.5\t    \t7\n水330ml\n'],
+  ['a rest with narrow characters', { ProductName: '农夫山泉矿水330ml', Amount: 2, Price: 3.5, TotalPrice: 7 }, '1',
+    '农夫山泉矿\t \t2瓶\t    \t3.5\t    \t7\n水330ml\n'],
   ['narrow characters in the name', { ProductName: 'A4纸' }, '2', 'A4纸\t               \t24瓶\t     \t1.5\t      \t36\n'],
   ['a blank, a dot and brackets in the name', { ProductName: '可乐 1.5L(大)' }, '2', '可乐 1.5L(大\t       \t24瓶\t     \t1.5\t      \t36\n)\n'],
   ['a unit of two characters', { UnitName: '公斤' }, '1', '矿泉水\t     \t24公斤\t \t1.5\t    \t36\n'],
-  ['figures that need the whole line', { Amount: 1250.5, Price: 1234.56, TotalPrice: 1543817.28 }, '1', '矿泉水\n\t     \t1250.5瓶\t \t1234.56\t \t1543817.28\n'],
+  ['figures that need the whole line', { Amount: 1250.5, Price: 1234.56, TotalPrice: 1543817.28 }, '1',
+    '矿泉水\n\t     \t1250.5瓶\t \t1234.56\t \t1543817.28\n'],
   ['no unit', { UnitName: '', Amount: 3 }, '1', '矿泉水\t     \t3\t      \t1.5\t    \t36\n'],
   ['a unit that is not printed', {}, '1', '矿泉水\t     \t24\t     \t1.5\t    \t36\n', without(Place.unit)],
 ])('a row of goods: %s', (_, line, paper, row, template) => {
@@ -128,15 +133,23 @@ test('the customer\'s phone and address stand in the head when the store wants t
 })
 
 test('entries that say nothing about a document stay away', () => {
-  const cash: Receipt = { ...sale, memberSetting: { ISPoint: false, ISDiscount: true }, arrears: 0, order: { ...sale.order, SalesOtherIncome: 0, AccumulativeArrears: undefined } }
-  const names = (receipt: Receipt) => templateFor(receipt, usualReceipt).printContent.filter(({ selected }) => selected).map(({ name }) => name)
+  const cash: Receipt = {
+    ...sale,
+    memberSetting: { ISPoint: false, ISDiscount: true },
+    arrears: 0,
+    order: { ...sale.order, SalesOtherIncome: 0, AccumulativeArrears: undefined },
+  }
+  const names = (receipt: Receipt) => templateFor(receipt, usualReceipt).printContent
+    .filter(({ selected }) => selected)
+    .map(({ name }) => name)
   expect(names(sale).filter(name => !names(cash).includes(name))).toEqual(['本单欠款', '累计应收欠款', '其他收入'])
   expect(names(cash).filter(name => !names(sale).includes(name))).toEqual(['会员卡支付', '积分抵扣'])
 })
 
 test('a remark says for which size it is', () => {
   const trousers = { ...water, ProductName: '高腰直筒牛仔裤', Desc: '改短3cm' }
-  expect(text({ ...sale, products: [{ ...trousers, Spec: '30', Desc: '' }, { ...trousers, Spec: '32' }] })).toContain('备注： \t高腰直筒牛 32(改短3cm)\n')
+  expect(text({ ...sale, products: [{ ...trousers, Spec: '30', Desc: '' }, { ...trousers, Spec: '32' }] }))
+    .toContain('备注： \t高腰直筒牛 32(改短3cm)\n')
 })
 
 test('what else has paid stands before the money', () =>
@@ -158,16 +171,28 @@ test('a return says what it took off the debt, but not to customers of the count
 })
 
 test('a sum of many millions stays in its line', () => {
-  const line = text({ ...sale, order: { ...sale.order, Count: 2400, TotalPrice: 12345678 } }).split('\n').find(each => each.startsWith('总计'))
+  const line = text({ ...sale, order: { ...sale.order, Count: 2400, TotalPrice: 12345678 } })
+    .split('\n')
+    .find(each => each.startsWith('总计'))
   expect(line?.replaceAll('\t', '')).toBe('总计        2400     12345678.00')
 })
 
 test('a Vietnamese receipt has no marks, and breaks neither words nor figures', async () => {
   await speak('vi_VN')
-  const pepper = { ...water, ProductName: 'Tiêu Phú Quốc', Amount: 12.355, UnitName: '公斤', Price: 223500, TotalPrice: 2761342.5 }
-  const rice = { ...water, ProductName: 'Gạo thơm Jasmine Long An loại 1 bao 25kg', Amount: 2, UnitName: '袋', Price: 312000, TotalPrice: 624000 }
-  const milk = { ...water, ProductName: 'Sữa tươi tiệt trùng 4×180ml', Amount: 3, UnitName: '盒', Price: 32500, TotalPrice: 97500 }
-  const lines = text({ ...sale, order: { ...sale.order, CustomerName: '零售客户', TotalPriceFinal: 3385342.5 }, products: [milk, pepper, rice, { ...pepper, Amount: 120.5, Price: 1234500, TotalPrice: 148757250 }] }).replace(/[\t\r]/g, '').split('\n')
+  const pepper = {
+    ...water, ProductName: 'Tiêu Phú Quốc', Amount: 12.355, UnitName: '公斤', Price: 223500, TotalPrice: 2761342.5,
+  }
+  const rice = {
+    ...water, ProductName: 'Gạo thơm Jasmine Long An loại 1 bao 25kg', Amount: 2, UnitName: '袋', Price: 312000, TotalPrice: 624000,
+  }
+  const milk = {
+    ...water, ProductName: 'Sữa tươi tiệt trùng 4×180ml', Amount: 3, UnitName: '盒', Price: 32500, TotalPrice: 97500,
+  }
+  const lines = text({
+    ...sale,
+    order: { ...sale.order, CustomerName: '零售客户', TotalPriceFinal: 3385342.5 },
+    products: [milk, pepper, rice, { ...pepper, Amount: 120.5, Price: 1234500, TotalPrice: 148757250 }],
+  }).replace(/[\t\r]/g, '').split('\n')
   await speak('zh_CN')
   const table = lines.findIndex(line => line.startsWith('---'))
   expect(lines.slice(1, 3)).toEqual(['            Don ban', 'Khach hang: Khach le'])
@@ -191,7 +216,12 @@ test('a Vietnamese receipt has no marks, and breaks neither words nor figures', 
 test('in languages with letters a long shop name and foot stand in the middle, line by line', async () => {
   await speak('vi_VN')
   const template = { ...usualReceipt, printFoot: 'Hàng đã mua được đổi trong vòng 7 ngày\nCảm ơn' }
-  const lines = text({ ...sale, storeInfo: { ShopName: 'Cửa hàng Kim khí Điện nước Hòa Phát', Tel: '', Address: '' } }, '1', false, template).replace(/[\t\r]/g, '').trimEnd().split('\n')
+  const lines = text(
+    { ...sale, storeInfo: { ShopName: 'Cửa hàng Kim khí Điện nước Hòa Phát', Tel: '', Address: '' } },
+    '1',
+    false,
+    template,
+  ).replace(/[\t\r]/g, '').trimEnd().split('\n')
   await speak('zh_CN')
   expect(lines.slice(0, 2)).toEqual([' Cua hang Kim khi Dien nuoc Hoa', '              Phat'])
   expect(lines.slice(-3)).toEqual(['Hang da mua duoc doi trong vong', '             7 ngay', '             Cam on'])
@@ -200,8 +230,15 @@ test('in languages with letters a long shop name and foot stand in the middle, l
 test('printers have no Uyghur letters: the paper speaks Chinese, and writes Uyghur words in Latin letters that break between words', async () => {
   const shop = { ShopName: 'ئالىم ناۋايخانىسى', Tel: '13800000001', Address: 'قەشقەر شەھىرى ئازادلىق يولى 12-نومۇر' }
   const products = [{ ...water, ProductName: 'گۆشلۈك نان', UnitName: 'دانە' }, { ...water, ProductName: 'قارا چاي 红茶 25kg خالتا' }]
-  const order = { ...sale.order, CustomerName: 'ئابدۇراھمان قادىر ئاشخانىسى (قەشقەر)', Desc: 'ئەتە ئەتىگەن ئەكىلىپ بېرىڭ، 老板 张伟 ئېلىپ كېتىدۇ' }
-  const print = () => [text({ ...sale, order, products, storeInfo: shop }), text({ ...sale, products: [{ ...water, Desc: '礼盒' }] })] as const
+  const order = {
+    ...sale.order,
+    CustomerName: 'ئابدۇراھمان قادىر ئاشخانىسى (قەشقەر)',
+    Desc: 'ئەتە ئەتىگەن ئەكىلىپ بېرىڭ، 老板 张伟 ئېلىپ كېتىدۇ',
+  }
+  const print = () => [
+    text({ ...sale, order, products, storeInfo: shop }),
+    text({ ...sale, products: [{ ...water, Desc: '礼盒' }] }),
+  ] as const
   const [onChinesePhone, withRemark] = print()
   await speak('zh_UEY')
   const onUyghurPhone = print()

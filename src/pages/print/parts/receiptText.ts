@@ -53,7 +53,10 @@ export const receiptText = (receipt: Receipt, template: ReceiptTemplate, printer
     const text = `${say(name)}${isChinese ? '：' : colonTxt()}${value}`
     return `${isSpaced(value) ? wrapped(printable(text), paper) : text}\n`
   }
-  /** A text in the middle of the paper. Letters take as many lines as they need, each in the middle; `mark` stands between blanks and text. */
+  /**
+   * A text in the middle of the paper.
+   * Letters take as many lines as they need, each in the middle; `mark` stands between blanks and text.
+   */
   const centred = (text: string, table: readonly number[], mark = '') => isSpaced(text)
     ? wrapped(printable(text), paper).split('\n').map(line => `${middle(line, paper)}${mark}${line}`).join('\n')
     : `${middle(printable(text), paper, table)}${mark}${printable(text)}`
@@ -76,15 +79,22 @@ export const receiptText = (receipt: Receipt, template: ReceiptTemplate, printer
 
   const cut = (name: string) => cutName(printable(name), paper, isUyghur(name))
 
-  /** A row of the table. A name that leaves its figures no room gets a line of its own; where even that is too narrow, their digits stand together. */
+  /**
+   * A row of the table. A name that leaves its figures no room gets a line of its own;
+   * where even that is too narrow, their digits stand together.
+   */
   const row = (name: string, [quantity, ...sums]: [quantity: string, price: string, amount: string], behindFigure = '\t') => {
     const { start, rest } = cut(name)
     const parted = [quantity, ...sums.map(inThrees)]
     const figures = gapsOf(['', ...parted], paper).fits ? parted : parted.map(figure => figure.replaceAll('\u00A0', ''))
     const beside = gapsOf([start, ...figures], paper)
     const [cells, { gaps }] = beside.fits ? [[start, ...figures], beside] : [['', ...figures], gapsOf(['', ...figures], paper)]
-    const line = cells.map((cell, place) => place < gaps.length ? `${cell}${place ? behindFigure : '\t'}${gaps[place]}\t` : `${cell}\n`).join('')
-    return beside.fits ? `${line}${rest && `${wrapped(rest, paper, isUyghur(name))}\n`}` : `${wrapped(printable(name), paper, isUyghur(name))}\n${line}`
+    const line = cells
+      .map((cell, place) => place < gaps.length ? `${cell}${place ? behindFigure : '\t'}${gaps[place]}\t` : `${cell}\n`)
+      .join('')
+    return beside.fits
+      ? `${line}${rest && `${wrapped(rest, paper, isUyghur(name))}\n`}`
+      : `${wrapped(printable(name), paper, isUyghur(name))}\n${line}`
   }
 
   const goodsRow = ({ Amount, UnitName = '', Price, TotalPrice, ...goods }: PrintedLine) =>
@@ -111,7 +121,9 @@ export const receiptText = (receipt: Receipt, template: ReceiptTemplate, printer
     [Place.remark]: remarks.join('') + order.Desc,
     [Place.express]: order.ExpressID || say(words.none),
   }
-  const list = (places: Place[]) => entriesOf(receipt, template, places.filter(shows), values).map(({ name, value }) => said(name, value)).join('')
+  const list = (places: Place[]) => entriesOf(receipt, template, places.filter(shows), values)
+    .map(({ name, value }) => said(name, value))
+    .join('')
 
   const foot = isUsualFoot(printFoot) ? say(printFoot) : printFoot
   const text = head() + table()

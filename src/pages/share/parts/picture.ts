@@ -77,7 +77,8 @@ const drawGoodsCard = (pen: Pen, top: number, slip: SaleSlip, pictures: readonly
 
 /** Draws a sale as one picture, in Chinese like every receipt. */
 export const drawImg = async (slip: SaleSlip, members: readonly SlipRow[]) => {
-  const pictures = await Promise.all(slip.SaleOrderProducts.map(({ ProductPic }) => ProductPic ? loadPicture(storedPicture(ProductPic)) : undefined))
+  const pictures = await Promise.all(slip.SaleOrderProducts.map(({ ProductPic }) =>
+    ProductPic ? loadPicture(storedPicture(ProductPic)) : undefined))
   return makePicture(width, pen => {
     pen.fillStyle = ground
     pen.fillRect(0, 0, width, 1e5)

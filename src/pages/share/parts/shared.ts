@@ -7,10 +7,17 @@ import { changeTwoDecimal, figureOf } from '#src/utils/numbers.ts'
 import { txt } from '#src/utils/written.ts'
 
 /** A saved sale as its customer is to see it. */
-export const slipOf = ({ stored: { SalesOrder: order }, saleShipment, relevancePayOrder: [receipt] }: SaleView, ShopName: string): SaleSlip => {
-  const { OrderID, CustomerName, OrderDate, TotalPrice, TotalPriceFinal, SalesOtherIncome = 0, ExpendTakenOff = 0, CardPay, PointTransPrice, EarnestPay, Pay } = order
+export const slipOf = (
+  { stored: { SalesOrder: order }, saleShipment, relevancePayOrder: [receipt] }: SaleView,
+  ShopName: string,
+): SaleSlip => {
+  const {
+    OrderID, CustomerName, OrderDate, TotalPrice, TotalPriceFinal,
+    SalesOtherIncome = 0, ExpendTakenOff = 0, CardPay, PointTransPrice, EarnestPay, Pay,
+  } = order
   return {
-    IsReturn: 0, ShopName, Operator: order.OperatorName ?? '', OrderID, CustomerName, OrderDate, TotalPrice, TotalPriceFinal, SalesOtherIncome, ExpendTakenOff, CardPay, PointTransPrice, EarnestPay, Pay,
+    IsReturn: 0, ShopName, Operator: order.OperatorName ?? '', OrderID, CustomerName, OrderDate, TotalPrice, TotalPriceFinal,
+    SalesOtherIncome, ExpendTakenOff, CardPay, PointTransPrice, EarnestPay, Pay,
     Receipt: receipt?.OrderID ?? 0, ReceiptPay: receipt && !receipt.HasCredit ? order.OpenAmount ?? 0 : 0,
     SaleOrderProducts: saleShipment.items.map(({ ProductName, ProductPic, Spec, count, price, goodsMoney, unitName = '' }) =>
       ({ ProductName, ProductPic, Spec, Amount: count, Price: price, TotalPrice: goodsMoney, UnitName: unitName })),
@@ -19,7 +26,9 @@ export const slipOf = ({ stored: { SalesOrder: order }, saleShipment, relevanceP
 
 /** What the customer's membership had to do with the sale, and what card and points hold now, in the language of `say` and `detail`. */
 export const memberRows = (
-  { stored: { SalesOrder: order }, customer, memberSetting }: SaleView, say: (text: string) => string, detail = (name: string, value: string) => `${say(name)}:${value}`,
+  { stored: { SalesOrder: order }, customer, memberSetting }: SaleView,
+  say: (text: string) => string,
+  detail = (name: string, value: string) => `${say(name)}:${value}`,
 ): SlipRow[] => {
   const { ISDiscount, ISPoint } = memberSetting ?? {}
   // Who is no member any more has still paid so.
@@ -31,7 +40,9 @@ export const memberRows = (
       { label: `${say('扣除积分')} ${figureOf(order.PointPay)}`, value: detail(txt('抵扣金额'), figureOf(order.PointTransPrice)) },
     ] : [],
     ...ISDiscount || order.CardPay ? [{ label: say('会员卡扣款'), value: order.CardPay ? figureOf(order.CardPay) : changeTwoDecimal(0) }] : [],
-    ...ISPoint ? [{ label: say('本次消费获得积分'), value: !order.Point && order.PointTransPrice > 0 ? say('本次消费不赠送') : figureOf(order.Point) }] : [],
+    ...ISPoint ? [
+      { label: say('本次消费获得积分'), value: !order.Point && order.PointTransPrice > 0 ? say('本次消费不赠送') : figureOf(order.Point) },
+    ] : [],
   ]
 }
 

@@ -20,7 +20,9 @@ declare module '#src/runtime/storageKeys.ts' {
   }
 }
 
-export const noFilter: StockFilter = { OrderID: '', WarehouseID: 0, OutWarehouseID: 0, InWarehouseID: 0, OperatorID: 0, Source: '', startDate: '', endDate: '' }
+export const noFilter: StockFilter = {
+  OrderID: '', WarehouseID: 0, OutWarehouseID: 0, InWarehouseID: 0, OperatorID: 0, Source: '', startDate: '', endDate: '',
+}
 
 const seconds = (day: string) => day ? gettTime(day) / 1000 : 0
 
@@ -29,8 +31,12 @@ const queryOf = ({ OrderID, OperatorID, startDate, endDate }: StockFilter): Omit
   OrderBy: 0, OrderField: '', CreatedStartDate: 0, CreatedEndDate: 0,
 })
 
-export const transferQuery = (filter: StockFilter): Omit<StockTransferQuery, 'Page' | 'PageSize'> =>
-  ({ ...queryOf(filter), Status: 1, OutWarehouseID: filter.OutWarehouseID, OutStatus: -1, InWarehouseID: filter.InWarehouseID, InStatus: -1 })
+export const transferQuery = (filter: StockFilter): Omit<StockTransferQuery, 'Page' | 'PageSize'> => ({
+  ...queryOf(filter),
+  Status: 1,
+  OutWarehouseID: filter.OutWarehouseID, OutStatus: -1,
+  InWarehouseID: filter.InWarehouseID, InStatus: -1,
+})
 
 /** `Status` 3: what still waits; 0: what was confirmed. */
 export const inOutQuery = (filter: StockFilter, Status: 0 | 3): Omit<StockInOutQuery, 'Page' | 'PageSize'> =>

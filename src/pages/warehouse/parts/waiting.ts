@@ -18,7 +18,10 @@ export const useWaiting = () => {
   const Source = isSource(source) ? source : ''
 
   const record = useRecord(async () => {
-    const { Data, ...reply } = await way.readWaiting({ ...inOutQuery({ ...noFilter, OrderID: orderID, WarehouseID: warehouseID, Source }, 3), Page: 1, PageSize: 1 })
+    const { Data, ...reply } = await way.readWaiting({
+      ...inOutQuery({ ...noFilter, OrderID: orderID, WarehouseID: warehouseID, Source }, 3),
+      Page: 1, PageSize: 1,
+    })
     return { ...reply, Data: Data?.[0] }
   }, { missing: way.done })
   keepFresh(record.load)

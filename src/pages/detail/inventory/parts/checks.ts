@@ -23,7 +23,11 @@ export const rebooked = async (lines: readonly CountedLine[], WarehouseID: numbe
   const stockOf = await stocksIn(WarehouseID, lines)
   return stockOf && lines.map(line => {
     const depositCount = stockOf(line)
-    return withDifference({ ...line, depositCount, ...line.realCount === line.depositCount && { realCount: depositCount, countedAt: serverNow() } })
+    return withDifference({
+      ...line,
+      depositCount,
+      ...line.realCount === line.depositCount && { realCount: depositCount, countedAt: serverNow() },
+    })
   })
 }
 
@@ -31,11 +35,16 @@ export const checkInfo = ({ date, WarehouseID, OperatorID, Remark, lines }: Chec
   const { count, money } = differences(lines)
   return {
     ProductCheckStock: {
-      ID: 0, StoreID: 0, OrderID: 0, TotalOldStockAmount: 0, TotalNewStockAmount: 0, TotalProfitAndLossAmount: count, TotalProfitAndLossMoney: money,
+      ID: 0, StoreID: 0, OrderID: 0, TotalOldStockAmount: 0, TotalNewStockAmount: 0,
+      TotalProfitAndLossAmount: count, TotalProfitAndLossMoney: money,
       OperatorID, OrderDate: transDate(date), Remark, WarehouseID, ProductNames: lines.map(({ ProductName }) => ProductName).join(','),
     },
-    ProductCheckStockDetails: lines.map(({ ProductID, ProductName, ProductPic, BarCode, unitName = '', depositCount, realCount, cost, profitLossCount, countedAt = serverNow(), Description = '' }) => ({
-      ID: 0, StoreID: 0, OrderID: 0, ProductID, ProductName, ProductPic, BarCode, UnitName: unitName, OldStockAmount: depositCount, NewStockAmount: realCount,
+    ProductCheckStockDetails: lines.map(({
+      ProductID, ProductName, ProductPic, BarCode, unitName = '', depositCount, realCount, cost, profitLossCount,
+      countedAt = serverNow(), Description = '',
+    }) => ({
+      ID: 0, StoreID: 0, OrderID: 0, ProductID, ProductName, ProductPic, BarCode, UnitName: unitName,
+      OldStockAmount: depositCount, NewStockAmount: realCount,
       CostPrice: cost, ProfitAndLossAmount: Number(profitLossCount), Remark: Description, ListRemark: '',
       SecondsAgo: Math.round((serverNow() - countedAt) / 1000),
     })),
@@ -48,14 +57,19 @@ export interface CheckView {
   lines: CountedLine[]
 }
 
-const countedLine = ({ ProductID, ProductName, ProductPic, BarCode, Spec = '', UnitName, OldStockAmount, NewStockAmount, CostPrice, Remark }: ProductCheckStockDetail) => withDifference({
+const countedLine = ({
+  ProductID, ProductName, ProductPic, BarCode, Spec = '', UnitName, OldStockAmount, NewStockAmount, CostPrice, Remark,
+}: ProductCheckStockDetail) => withDifference({
   ProductID, ProductName, ProductPic, BarCode, Spec, UnitID: 0, unitName: UnitName, count: 0, price: 0,
   depositCount: OldStockAmount, realCount: NewStockAmount, cost: CostPrice, Description: Remark, profitLossCount: '', profitLossPrice: '',
 })
 
 export const readCheck = async (OrderID: number): Promise<Reply<CheckView>> => {
   const any = { OperatorID: 0, StoreID: 0, StartDate: '', EndDate: '', LabelID: '', SupplierName: '', CustomerName: '' }
-  const [checks, lines] = await Promise.all([httpProduct.postProductCheckStockPageList({ ...any, OrderID, Page: 1, PageSize: 1 }), httpProduct.getProductCheckDetail(OrderID)])
+  const [checks, lines] = await Promise.all([
+    httpProduct.postProductCheckStockPageList({ ...any, OrderID, Page: 1, PageSize: 1 }),
+    httpProduct.getProductCheckDetail(OrderID),
+  ])
   if (checks.ret !== 200) return refused(checks)
   if (lines.ret !== 200) return refused(lines)
   const check = checks.Data?.[0]

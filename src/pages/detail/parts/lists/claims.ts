@@ -33,11 +33,19 @@ const rowIn = (isGrouped: boolean) => drawing<ExpensesInvoice>(claim => {
     group: monthOf(claim),
     title: textOverflow(claim.ClerkUserName, 15) ?? '',
     tag: states[claim.Status],
-    notes: [`BX${claim.InvoiceNo}`, translateTxt(claim.ExpensesInvoiceTypeName ?? ''), isGrouped ? `${month}-${day}` : dayIn(claim.ExpensesTime), claim.Desc],
+    notes: [
+      `BX${claim.InvoiceNo}`,
+      translateTxt(claim.ExpensesInvoiceTypeName ?? ''),
+      isGrouped ? `${month}-${day}` : dayIn(claim.ExpensesTime),
+      claim.Desc,
+    ],
     amount: claim.Price,
     aside: nameTxt(claim.SettleAccountName, 8),
   }
-}, claim => pageUrl(claim.Status === 2 ? '/pages/detail/baoxiao/weibaoxiao/weibaoxiao' : '/pages/detail/baoxiao/yibaoxiao/yibaoxiao', { info: JSON.stringify(claim) }))
+}, claim => pageUrl(
+  claim.Status === 2 ? '/pages/detail/baoxiao/weibaoxiao/weibaoxiao' : '/pages/detail/baoxiao/yibaoxiao/yibaoxiao',
+  { info: JSON.stringify(claim) },
+))
 
 const readTypes = async () => {
   const { Data = [] } = await httpExpenses.allExpensesInvoiceTypeList()
@@ -56,7 +64,8 @@ const claimList = (text: string, Status: 0 | ExpensesInvoiceStatus): DocumentLis
   read: async asked => {
     const [ClerkUserName = '', Desc = ''] = fields.map((_, place) => place === asked.field ? asked.text : '')
     return listedPage(await httpBaoXiao.checkExpensesInvoiceList({
-      ID: 0, Status, ExpensesInvoiceSearchType: asked.labels.join(','), InvoiceNo: '', ClerkID: 0, ClerkUserName, Desc, PayeeAccountTypeID: 0,
+      ID: 0, Status, ExpensesInvoiceSearchType: asked.labels.join(','), InvoiceNo: '',
+      ClerkID: 0, ClerkUserName, Desc, PayeeAccountTypeID: 0,
       ...claimRange(asked), Page: asked.Page, PageSize: asked.PageSize,
     }), rowIn(Status === 0))
   },

@@ -3,7 +3,9 @@ import type { IncomeExpenseOrder } from '#model/finance.ts'
 import { incomes } from './funds.ts'
 
 const { rows } = vi.hoisted(() => ({ rows: [] as object[] }))
-vi.mock('#src/datas/finance.ts', () => ({ httpOtherIncome: { getInComeOrExpensPageList: async () => ({ ret: 200, Data: { Datas: rows } }) } }))
+vi.mock('#src/datas/finance.ts', () => ({
+  httpOtherIncome: { getInComeOrExpensPageList: async () => ({ ret: 200, Data: { Datas: rows } }) },
+}))
 
 test('each document has a row of its own', async () => {
   const paid = { OrderType: 'SRD', IsReturn: 0, OrderDate: '2026-12-25', Name: '服务费' } satisfies Partial<IncomeExpenseOrder>

@@ -61,10 +61,15 @@ const queryOf = (asked: Asked, seeAll: number, OrderID: number) => {
 
 const sumQueryOf = ({ OperatorID, OrderID, SupplierName, StoredNames, StartDate, EndDate, IsArrival }: Query) => {
   const [Start, End] = [Number(StartDate), Number(EndDate)]
-  return { OperatorID, UserID: OperatorID, OrderID, SupplierName, Name: SupplierName, StoredNames, IsArrival, Start, End, StartDate: Start, EndDate: End }
+  return {
+    OperatorID, UserID: OperatorID, OrderID, SupplierName, Name: SupplierName, StoredNames, IsArrival,
+    Start, End, StartDate: Start, EndDate: End,
+  }
 }
 
-const orderList = <Row extends Order>({ code, view, other, of, moves, sign = 1, tag, read, sum: ask, ...list }: OrderKind<Row>): DocumentList => {
+const orderList = <Row extends Order>({
+  code, view, other, of, moves, sign = 1, tag, read, sum: ask, ...list
+}: OrderKind<Row>): DocumentList => {
   const { seeAll, hint, nobody } = parties[of]
   const isGoods = moves === 'goods'
   const numberIn = (text: string) => documentNumber(text, code, ...other ? [other.code] : [])
@@ -73,7 +78,10 @@ const orderList = <Row extends Order>({ code, view, other, of, moves, sign = 1, 
     group: isGoods ? order.OrderDate.slice(0, 10) : '',
     title: nameTxt(order.CustomerName || order.SupplierName) || translateTxt(nobody),
     tag: tag?.(order),
-    notes: [`${other?.view(order) ? other.code : code}${order.OrderID}`, isGoods ? textOverflow(removeComma(order.ProductNames), 9) : formatDatetime(order.OrderDate)],
+    notes: [
+      `${other?.view(order) ? other.code : code}${order.OrderID}`,
+      isGoods ? textOverflow(removeComma(order.ProductNames), 9) : formatDatetime(order.OrderDate),
+    ],
     amount: isGoods ? sign * Math.abs(sum([order.TotalPriceFinal, order.SalesOtherIncome])) : order.Pay,
     aside: paidWith(order),
   }), order => other?.view(order) ?? pageUrl(view, { orderID: order.OrderID }))
@@ -99,19 +107,22 @@ const orderList = <Row extends Order>({ code, view, other, of, moves, sign = 1, 
 }
 
 export const salesReturns = orderList({
-  text: txt('退货单'), code: 'XTD', view: '/pages/detail/sales/returnOrder/returnOrder', of: 'customer', moves: 'goods', sign: -1, add: bill(Right.takeSalesReturn, 0, 2),
+  text: txt('退货单'), code: 'XTD', view: '/pages/detail/sales/returnOrder/returnOrder',
+  of: 'customer', moves: 'goods', sign: -1, add: bill(Right.takeSalesReturn, 0, 2),
   read: httpSalesOrder.getSaleReturnOrderPageList, sum: httpSalesOrder.getSalesReturnOrderDataSum,
 })
 
 export const receipts = orderList({
-  text: txt('收款单'), code: 'SKD', view: '/pages/detail/sales/salePayment/salePayment', of: 'customer', moves: 'money', add: bill(Right.receivePayment, 0, 3),
+  text: txt('收款单'), code: 'SKD', view: '/pages/detail/sales/salePayment/salePayment',
+  of: 'customer', moves: 'money', add: bill(Right.receivePayment, 0, 3),
   read: httpFinance.postCollectionOrdersGetByDate, sum: httpSalesOrder.getCollectionOrderDataSum,
 })
 
 const arrivals = [{ value: 1, text: txt('已到货') }, { value: 0, text: txt('未到货') }]
 
 export const purchases = orderList({
-  text: txt('采购单'), code: 'JHD', view: '/pages/detail/purchases/purchaseOrder/purchaseOrder', of: 'supplier', moves: 'goods', add: bill(Right.purchase, 1, 1),
+  text: txt('采购单'), code: 'JHD', view: '/pages/detail/purchases/purchaseOrder/purchaseOrder',
+  of: 'supplier', moves: 'goods', add: bill(Right.purchase, 1, 1),
   other: {
     code: 'XSDD',
     view: ({ IsReserveOrder, OrderID, StoreID, SupplierName }) => IsReserveOrder === 1
@@ -124,11 +135,13 @@ export const purchases = orderList({
 })
 
 export const purchaseReturns = orderList({
-  text: txt('退货单'), code: 'JTD', view: '/pages/detail/purchases/returnOrder/returnOrder', of: 'supplier', moves: 'goods', sign: -1, add: bill(Right.returnPurchase, 1, 2),
+  text: txt('退货单'), code: 'JTD', view: '/pages/detail/purchases/returnOrder/returnOrder',
+  of: 'supplier', moves: 'goods', sign: -1, add: bill(Right.returnPurchase, 1, 2),
   read: httpPurchaseOrder.getPurchaseReturnOrderPageList, sum: httpPurchaseOrder.getPurchaseReturnOrderDataSum,
 })
 
 export const payments = orderList({
-  text: txt('付款单'), code: 'FKD', view: '/pages/detail/purchases/salePayment/salePayment', of: 'supplier', moves: 'money', add: bill(Right.pay, 1, 3),
+  text: txt('付款单'), code: 'FKD', view: '/pages/detail/purchases/salePayment/salePayment',
+  of: 'supplier', moves: 'money', add: bill(Right.pay, 1, 3),
   read: httpFinance.postPaymentOrdersGetByDate, sum: httpPurchaseOrder.getPaymentOrderDataSum,
 })

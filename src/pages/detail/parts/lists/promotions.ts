@@ -11,7 +11,10 @@ import { drawing, listedPage, type DocumentList } from '../documentList.ts'
 import { numberIn } from './queries.ts'
 
 type Promotion = Pick<GeneralizeOffer, 'ID' | 'Created'>
-  & Partial<Pick<GeneralizeOffer, 'OfferName' | 'CodeID' | 'ShopName'> & Pick<GeneralizeOfferOrder, 'OrderID' | 'GeneralizeOfferID' | 'SalesStoreName' | 'StoreName'>>
+  & Partial<
+    & Pick<GeneralizeOffer, 'OfferName' | 'CodeID' | 'ShopName'>
+    & Pick<GeneralizeOfferOrder, 'OrderID' | 'GeneralizeOfferID' | 'SalesStoreName' | 'StoreName'>
+  >
 
 interface PromotionKind extends Pick<DocumentList, 'text' | 'add'> {
   key: string
@@ -26,7 +29,11 @@ const promotionList = ({ key, read, title, view, ...list }: PromotionKind): Docu
     id: promotion.ID,
     group: '',
     title: title(promotion) ?? '',
-    notes: [...promotion.ShopName ? [promotion.ShopName] : [], String(promotion.CodeID ?? promotion.OrderID ?? ''), formatTime(new Date(promotion.Created * 1000)).slice(0, 16)],
+    notes: [
+      ...promotion.ShopName ? [promotion.ShopName] : [],
+      String(promotion.CodeID ?? promotion.OrderID ?? ''),
+      formatTime(new Date(promotion.Created * 1000)).slice(0, 16),
+    ],
   }), view)
   return {
     ...list,
@@ -37,22 +44,27 @@ const promotionList = ({ key, read, title, view, ...list }: PromotionKind): Docu
 }
 
 export const receivedOffers = promotionList({
-  text: txt('收到推广'), key: 'receiveOffer', read: httpGeneralize.getGeneralizReceiveList, title: ({ OfferName }) => OfferName,
-  view: ({ ID, ShopName, GeneralizeOfferID }) => pageUrl('/pages/detail/offer/receiveOffer/receiveOffer', { ID, ShopName, GeneralizeOfferID }),
+  text: txt('收到推广'), key: 'receiveOffer', read: httpGeneralize.getGeneralizReceiveList,
+  title: ({ OfferName }) => OfferName,
+  view: ({ ID, ShopName, GeneralizeOfferID }) =>
+    pageUrl('/pages/detail/offer/receiveOffer/receiveOffer', { ID, ShopName, GeneralizeOfferID }),
 })
 
 export const sentOffers = promotionList({
-  text: txt('发出推广'), key: 'handOffer', read: httpGeneralize.getGeneralizeList, title: ({ OfferName }) => OfferName,
+  text: txt('发出推广'), key: 'handOffer', read: httpGeneralize.getGeneralizeList,
+  title: ({ OfferName }) => OfferName,
   view: ({ ID }) => pageUrl('/pages/detail/offer/handOffer/handOffer', { ID }),
   add: { text: txt('报价'), open: () => navigateTo('/pages/index/billing/selectGoods/selectGoods?formDetail=true&type=0') },
 })
 
 export const ownOrders = promotionList({
-  text: txt('自己下单'), key: 'selfOfferOrder', read: httpGeneralize.postMyorderList, title: ({ SalesStoreName }) => SalesStoreName,
+  text: txt('自己下单'), key: 'selfOfferOrder', read: httpGeneralize.postMyorderList,
+  title: ({ SalesStoreName }) => SalesStoreName,
   view: ({ ID }) => pageUrl('/pages/detail/offerOrder/selfOfferOrder/selfOfferOrder', { ID }),
 })
 
 export const customerOrders = promotionList({
-  text: txt('客户下单'), key: 'otherOfferOrder', read: httpGeneralize.postOthersOrderList, title: ({ StoreName = '' }) => detailTxt('下单人', StoreName),
+  text: txt('客户下单'), key: 'otherOfferOrder', read: httpGeneralize.postOthersOrderList,
+  title: ({ StoreName = '' }) => detailTxt('下单人', StoreName),
   view: ({ ID, GeneralizeOfferID }) => pageUrl('/pages/detail/offerOrder/otherOfferOrder/otherOfferOrder', { ID, GeneralizeOfferID }),
 })

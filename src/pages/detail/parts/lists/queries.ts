@@ -8,7 +8,10 @@ import type { Asked } from '../documentList.ts'
 /** What all lists of sales, purchases and money are asked. Whoever may not see everybody's documents asks for the own ones. */
 export const orderQuery = ({ Page, PageSize, startDate, endDate }: Asked, seeAll: number) => {
   const UserID = storage.get('loginInfo')?.UserID ?? 0
-  return { Page, PageSize, UserID, OperatorID: may(seeAll) ? 0 : UserID, StartDate: formatSpecial(startDate), EndDate: formatSpecial(endDate) }
+  return {
+    Page, PageSize, UserID, OperatorID: may(seeAll) ? 0 : UserID,
+    StartDate: formatSpecial(startDate), EndDate: formatSpecial(endDate),
+  }
 }
 
 /** The names of the counter that are looked for as well, as they are stored. Nobody comes from a record to look for these. */
@@ -18,4 +21,5 @@ export const counterNames = ({ text, isParty }: Pick<Asked, 'text' | 'isParty'>)
 export const numberIn = (text: string) => text ? Number(limitInt(text)) || -1 : 0
 
 /** The same where names are looked for as well: only the letters of the list's own documents may stand before it. 0 = it is no number. */
-export const documentNumber = (text: string, ...codes: readonly string[]) => Number(new RegExp(`^(?:${codes.join('|')})?\\s*(\\d+)$`, 'i').exec(text)?.[1] ?? 0)
+export const documentNumber = (text: string, ...codes: readonly string[]) =>
+  Number(new RegExp(`^(?:${codes.join('|')})?\\s*(\\d+)$`, 'i').exec(text)?.[1] ?? 0)

@@ -57,7 +57,8 @@ export const sales: DocumentList = {
   add: bill(Right.sell, 0, 1),
   read: async asked => {
     const { Data, ...answer } = await httpSalesOrder.getSaleOrderPageListNew({
-      ...orderQuery(asked, Right.seeAllSales), ...soughtSale(asked), OrderFieldsName: 'OrderDate', OrderByMethod: 1, LabelID: asked.labels.join(','),
+      ...orderQuery(asked, Right.seeAllSales), ...soughtSale(asked),
+      OrderFieldsName: 'OrderDate', OrderByMethod: 1, LabelID: asked.labels.join(','),
     })
     return listedPage({ ...answer, Data: Data?.SalesOrders, Sum: Data?.TotalPriceFinal }, row)
   },

@@ -20,7 +20,10 @@ const quantity = (count: number) => detailTxt('数量', count)
 /** What was lost or missing is worth what it has cost: whoever isn't shown costs reads quantities alone. */
 const worth = (money: number) => may(Right.seeStockCost) ? money : undefined
 
-const byNumber = (key: string) => ({ key, fields: [{ text: '', hint: txt('单据号'), isNumber: true, isDocument: (text: string) => numberIn(text) > 0 }] }) as const
+const byNumber = (key: string) => ({
+  key,
+  fields: [{ text: '', hint: txt('单据号'), isNumber: true, isDocument: (text: string) => numberIn(text) > 0 }],
+}) as const
 
 const checkRow = drawing<ProductCheckStock>(check => ({
   id: check.OrderID,

@@ -2,7 +2,9 @@ import type { PurchaseOrder } from '#model/purchase.ts'
 import { pricedBySum } from '#src/app/document/amounts.ts'
 import { mayLower } from '#src/app/document/lowered.ts'
 import { printedPurchase } from '#src/app/document/purchase/purchaseRecords.ts'
-import { changedPurchaseRefusal, purchaseTerms, readStanding, sentPurchase, supplierBefore, type PurchaseView } from '#src/app/document/purchase/purchaseView.ts'
+import {
+  changedPurchaseRefusal, purchaseTerms, readStanding, sentPurchase, supplierBefore, type PurchaseView,
+} from '#src/app/document/purchase/purchaseView.ts'
 import { giveBackGoods } from '#src/app/document/returns.ts'
 import { type ListedDocument, useSaved, writeBack } from '#src/app/document/saved.ts'
 import { deletedLines } from '#src/app/document/savedForm.ts'
@@ -32,14 +34,20 @@ export const usePurchaseActions = (kind: PurchaseKind, record: ReturnType<typeof
   const rowOf = (order: PurchaseOrder): ListedDocument => {
     const { Pay, SettleAccountID, SupplierID, SupplierName, OrderDate } = order
     const { SettleAccountName } = accountOf(lists.accounts, SettleAccountID) ?? {}
-    return { Pay, SettleAccountName, SupplierID, SupplierName, CounterpartyName: SupplierName, name: SupplierName, OrderDate: OrderDate.slice(0, 16), IsDelStatus: false, ...kind.listed(order) }
+    return {
+      Pay, SettleAccountName, SupplierID, SupplierName, CounterpartyName: SupplierName, name: SupplierName,
+      OrderDate: OrderDate.slice(0, 16), IsDelStatus: false, ...kind.listed(order),
+    }
   }
 
   const paperOf = (purchase: PurchaseView) => {
     const { PurchaseOrder: order, PurchaseOrderProducts } = sentPurchase(purchase)
     const { stored: { PurchaseOrder: before }, relevancePayOrder: payment } = purchase
     const settledBy = payment && { number: `FKD${payment.OrderID}`, HasCredit: payment.HasCredit, OpenAmount: before.OpenAmount }
-    const standing = { PurchaseOrder: { ...order, OrderDate: order.OrderDate.replace('T', ' ') }, PurchaseOrderProducts: PurchaseOrderProducts.filter(({ Amount }) => Amount) }
+    const standing = {
+      PurchaseOrder: { ...order, OrderDate: order.OrderDate.replace('T', ' ') },
+      PurchaseOrderProducts: PurchaseOrderProducts.filter(({ Amount }) => Amount),
+    }
     return {
       ...printedPurchase(order.OrderID, standing, purchase.saleShipment, supplierBefore(purchase), purchase.isReturn, settledBy),
       UserName: operatorName(operatorsOf(lists.operators, before), order.OperatorID) ?? '',
@@ -48,7 +56,9 @@ export const usePurchaseActions = (kind: PurchaseKind, record: ReturnType<typeof
 
   const save = async (purchase: PurchaseView, next?: () => void) => {
     if (record.isEditing) purchase.saleShipment = pricedBySum(purchase.saleShipment, purchaseTerms(purchase))
-    const refusal = record.isEditing ? await refusalToday(() => changedPurchaseRefusal(purchase), () => readStanding(purchase), saved.mayBeSaved()) : undefined
+    const refusal = record.isEditing
+      ? await refusalToday(() => changedPurchaseRefusal(purchase), () => readStanding(purchase), saved.mayBeSaved())
+      : undefined
     if (refusal) return void saved.refuse(refusal)
     if (!await saved.isAccepted()) return
     if (record.isEditing && !saved.mayBeSaved() && !await mayLower(broughtBy(purchase), purchase.saleShipment.items)) return
@@ -60,12 +70,19 @@ export const usePurchaseActions = (kind: PurchaseKind, record: ReturnType<typeof
   const print = usePrinting(kind, record, save, paperOf)
 
   const remove = async ({ stored: { PurchaseOrder: { OrderID, Version }, PurchaseOrderProducts } }: PurchaseView) => {
-    if (!await saved.remove(() => kind.remove({ PurchaseOrder: { OrderID, Version }, PurchaseOrderProducts: deletedLines(OrderID, PurchaseOrderProducts) }))) return
+    if (!await saved.remove(() => kind.remove({
+      PurchaseOrder: { OrderID, Version },
+      PurchaseOrderProducts: deletedLines(OrderID, PurchaseOrderProducts),
+    }))) return
     writeBack({ IsDelStatus: true })
     await saved.finish(txt('删除单据成功'))
   }
 
-  const giveBack = ({ stored: { PurchaseOrder: { OrderID: PurchaseOrderID, IsArrival }, Returnable: returnable }, saleShipment, supplier }: PurchaseView) => {
+  const giveBack = ({
+    stored: { PurchaseOrder: { OrderID: PurchaseOrderID, IsArrival }, Returnable: returnable },
+    saleShipment,
+    supplier,
+  }: PurchaseView) => {
     if (IsArrival === 0) return void saved.tell(txt('货品还没有到货，不能退货，请修改或删除该采购单'))
     const isOpen = returnable && giveBackGoods(saleShipment, supplier, { PurchaseOrderID, returnable }, { hover: 1, purchaseButtonTag: 2 })
     if (!isOpen) void saved.tell(txt('该单据的货品已全部退回'))

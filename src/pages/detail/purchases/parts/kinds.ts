@@ -23,7 +23,10 @@ const putPurchase = async (purchase: PurchaseView) => {
   const { OperatorID, OrderDate } = sent.PurchaseOrder
   const freight = await saveFreight(saleShipment, supplier, { OperatorID, SettleAccountID: freightAccountID }, OrderDate)
   if (!isDone(freight)) return freight
-  return httpPurchaseOrder.putPurchaseOrder({ ...sent, PurchaseOrder: { ...sent.PurchaseOrder, PurchaseExpressFeeID: Number(freight.Data) } })
+  return httpPurchaseOrder.putPurchaseOrder({
+    ...sent,
+    PurchaseOrder: { ...sent.PurchaseOrder, PurchaseExpressFeeID: Number(freight.Data) },
+  })
 }
 
 const linked = txt('siml_收款单已关联')

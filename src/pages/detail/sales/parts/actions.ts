@@ -20,16 +20,21 @@ import type { SaleKind } from './kinds.ts'
 
 /** As the documents list shows it: returns count below zero there. */
 const rowOf = (sale: SaleView, { accounts }: StoreLists): ListedDocument => {
-  const { TotalPriceFinal, Pay, CardPay, SettleAccountID, LabelID, CustomerID, CustomerName, SalesOtherIncome, SalesOtherExpend, OrderDate } = sentSale(sale).SalesOrder
+  const {
+    TotalPriceFinal, Pay, CardPay, SettleAccountID, LabelID, CustomerID, CustomerName,
+    SalesOtherIncome, SalesOtherExpend, OrderDate,
+  } = sentSale(sale).SalesOrder
   return {
     Pay, CardPay, SettleAccountName: accountOf(accounts, SettleAccountID)?.SettleAccountName,
-    TotalPriceFinal: sale.isReturn ? -TotalPriceFinal : TotalPriceFinal, LabelID, CustomerID, CustomerName, CounterpartyName: CustomerName, name: CustomerName,
+    TotalPriceFinal: sale.isReturn ? -TotalPriceFinal : TotalPriceFinal, LabelID,
+    CustomerID, CustomerName, CounterpartyName: CustomerName, name: CustomerName,
     SalesOtherIncome, SalesOtherExpend, OrderDate: OrderDate.slice(0, 16), IsDelStatus: false, IsRepayment: undefined,
   }
 }
 
 /** What has come back with a return. */
-const broughtBy = ({ isReturn, stored: { SalesOrder: { WarehouseID }, SaleOrderProducts: lines } }: SaleView) => isReturn ? { WarehouseID, lines } : undefined
+const broughtBy = ({ isReturn, stored: { SalesOrder: { WarehouseID }, SaleOrderProducts: lines } }: SaleView) =>
+  isReturn ? { WarehouseID, lines } : undefined
 
 /** What can be done with a saved sale, or sales return. */
 export const useSaleActions = (kind: SaleKind, record: ReturnType<typeof useRecord<SaleView>>, lists: StoreLists) => {
@@ -47,7 +52,9 @@ export const useSaleActions = (kind: SaleKind, record: ReturnType<typeof useReco
   const send = async (sale: SaleView) => {
     if (record.isEditing) sale.saleShipment = pricedBySum(sale.saleShipment, saleTerms(sale))
     // What only goes to the printer stays as it was taken.
-    const refusal = record.isEditing ? await refusalToday(() => kind.refusal(sale), () => readStanding(sale), saved.mayBeSaved()) : undefined
+    const refusal = record.isEditing
+      ? await refusalToday(() => kind.refusal(sale), () => readStanding(sale), saved.mayBeSaved())
+      : undefined
     if (refusal?.mayPass) payWithin(sale)
     if (refusal) void saved.refuse(refusal)
     if (refusal || !await saved.isAccepted()) return false
@@ -100,13 +107,25 @@ export const useSaleActions = (kind: SaleKind, record: ReturnType<typeof useReco
   const print = usePrinting(kind, record, save, paperOf)
 
   const remove = async ({ stored: { SalesOrder: { OrderID, Version }, SaleOrderProducts } }: SaleView) => {
-    if (!await saved.remove(() => kind.remove({ SalesOrder: { OrderID, Version }, SaleOrderProducts: deletedLines(OrderID, SaleOrderProducts) }))) return
+    if (!await saved.remove(() => kind.remove({
+      SalesOrder: { OrderID, Version },
+      SaleOrderProducts: deletedLines(OrderID, SaleOrderProducts),
+    }))) return
     writeBack({ IsDelStatus: true })
     await saved.finish(txt('删除单据成功'))
   }
 
-  const giveBack = ({ stored: { SalesOrder: { OrderID: SalesOrderID, OperatorID, OperatorName: name = '' }, Returnable: returnable }, saleShipment, customer }: SaleView) => {
-    const isOpen = returnable && giveBackGoods(saleShipment, customer, { SalesOrderID, returnable, OperatorID, seller: { id: OperatorID, name } }, { hover: 0, saleButtonTag: 2 })
+  const giveBack = ({
+    stored: { SalesOrder: { OrderID: SalesOrderID, OperatorID, OperatorName: name = '' }, Returnable: returnable },
+    saleShipment,
+    customer,
+  }: SaleView) => {
+    const isOpen = returnable && giveBackGoods(
+      saleShipment,
+      customer,
+      { SalesOrderID, returnable, OperatorID, seller: { id: OperatorID, name } },
+      { hover: 0, saleButtonTag: 2 },
+    )
     if (!isOpen) void saved.tell(txt('该单据的货品已全部退回'))
   }
 

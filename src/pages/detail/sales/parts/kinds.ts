@@ -47,7 +47,9 @@ export const saleReturn: SaleKind = {
     remove: { right: Right.deleteSales, obstacles: ['right', 'stockInOut'] },
   },
   read: readSaleReturn,
-  refusal: async each => changedReturnRefusal(each.stored, each.saleShipment, saleTerms(each).customer) ?? looseRefusal(each.saleShipment, each.customer, each.stored.SaleOrderProducts),
+  refusal: async each =>
+    changedReturnRefusal(each.stored, each.saleShipment, saleTerms(each).customer)
+    ?? looseRefusal(each.saleShipment, each.customer, each.stored.SaleOrderProducts),
   question: each => shortBackText(each.saleShipment, saleTerms(each)),
   put: httpSalesOrder.putSaleReturnOrderInfo,
   remove: httpSalesOrder.delSalesReturnOrder,

@@ -13,6 +13,8 @@ test.each([
 test('goods that keep no stock are sent without its figures, and keep their purchase price for the day when they do', () => {
   const typed = { ...newGoods(), ProductName: ' 送货 ', Amount: 3, MinStock: 1, MaxStock: 9.456, PurchaseCost: 5, RetailPrice: 10 }
   expect(safetyOf(typed)).toBe('1-9.46')
-  expect(asSent({ ...typed, IsZeroStock: 1 })).toMatchObject({ ProductName: '送货', Code: 'SH', Amount: 0, MinStock: 0, MaxStock: 0, PurchaseCost: 5, RetailPrice: 10 })
+  expect(asSent({ ...typed, IsZeroStock: 1 })).toMatchObject({
+    ProductName: '送货', Code: 'SH', Amount: 0, MinStock: 0, MaxStock: 0, PurchaseCost: 5, RetailPrice: 10,
+  })
   expect(asSent(typed)).toMatchObject({ Amount: 3, MinStock: 1, PurchaseCost: 5 })
 })

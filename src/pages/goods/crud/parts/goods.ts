@@ -16,7 +16,8 @@ export interface Goods extends Product {
 }
 
 export const newGoods = (): Goods => ({
-  ProductID: 0, GroupID: 0, StoreID: 0, ProductName: '', Code: '', ProductNumber: '', BarCode: '', Spec: '', ProductTypeID: 0, UnitID: 0, BrandID: 0, WarehouseID: 0,
+  ProductID: 0, GroupID: 0, StoreID: 0, ProductName: '', Code: '', ProductNumber: '', BarCode: '', Spec: '',
+  ProductTypeID: 0, UnitID: 0, BrandID: 0, WarehouseID: 0,
   Amount: 0, InitialStock: 0, InitialCost: 0, PurchaseCost: 0, WholesalePrice: 0, RetailPrice: 0, AgentPrice: 0, MinStock: 0, MaxStock: 0,
   Status: true, IsMaterial: true, Description: '', ProductPic: '', pictures: [],
 })
@@ -42,10 +43,13 @@ export const withShownPrices = (goods: Goods): Goods =>
   ({ ...goods, ...Object.fromEntries(priceFields.flatMap(({ field, right }) => right === undefined || may(right) ? [] : [[field, 0]])) })
 
 /** Whoever enters goods knows all their prices; what they are bought for comes last. */
-export const newPricesOf = ({ IsZeroStock }: Product) =>
-  [...priceFields.filter(({ field }) => field !== 'PurchaseCost'), ...priceFields.filter(({ field }) => field === 'PurchaseCost' && !IsZeroStock)]
+export const newPricesOf = ({ IsZeroStock }: Product) => [
+  ...priceFields.filter(({ field }) => field !== 'PurchaseCost'),
+  ...priceFields.filter(({ field }) => field === 'PurchaseCost' && !IsZeroStock),
+]
 
-export const safetyOf = ({ MinStock, MaxStock }: Product) => [MinStock, MaxStock].map(bound => inThrees(bound ? twoDecimal(bound) : '0.00')).join('-')
+export const safetyOf = ({ MinStock, MaxStock }: Product) =>
+  [MinStock, MaxStock].map(bound => inThrees(bound ? twoDecimal(bound) : '0.00')).join('-')
 
 /** Why goods can't be saved. */
 export const goodsRefusal = ({ ProductName }: Product, stored?: Product) => {
@@ -78,7 +82,10 @@ const storeUnit = async (goods: Goods): Promise<Reply | undefined> => {
   return undefined
 }
 
-/** Stores what the goods refer to and the server doesn't have yet: their pictures and their unit. Answers the reply that stands against it. */
+/**
+ * Stores what the goods refer to and the server doesn't have yet: their pictures and their unit.
+ * Answers the reply that stands against it.
+ */
 export const storeParts = async (goods: Goods): Promise<Reply | undefined> => {
   const main = { imgArr: goods.ProductPic ? [goods.ProductPic] : [] }
   const introduction = { imgArr: goods.pictures }

@@ -12,7 +12,13 @@ const code = 94
 const [ground, band, ink, label, money] = ['#fff', '#ecf1f5', '#1c2b2a', '#757575', '#c8431a']
 
 /** Writes a caption and its value, over as many lines as it takes; answers where the next one begins. */
-const write = (pen: Pen, y: number, caption: string, value: string, { size = 15, weight = 600 as 400 | 600, colour = ink, height = 22 } = {}) => {
+const write = (
+  pen: Pen,
+  y: number,
+  caption: string,
+  value: string,
+  { size = 15, weight = 600 as 400 | 600, colour = ink, height = 22 } = {},
+) => {
   setFont(pen, 14)
   pen.fillStyle = label
   pen.fillText(caption, side, y)
@@ -32,7 +38,10 @@ const writeIntroduction = (pen: Pen, y: number, text: string) => {
   return y + 20 * lines.length
 }
 
-/** Draws goods with the code that leads to their promotion, in Chinese like everything for customers. Nothing when their picture can't be had. */
+/**
+ * Draws goods with the code that leads to their promotion, in Chinese like everything for customers.
+ * Nothing when their picture can't be had.
+ */
 export const drawPoster = async ({ ProductName, Spec, Introduce, SalePrice = 0 }: Promoted, address: string, link: string) => {
   const [picture, qrCode] = await Promise.all([loadPicture(address), drawQrCode(link).then(loadPicture)])
   if (!picture || !qrCode) return undefined

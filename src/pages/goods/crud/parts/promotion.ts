@@ -24,13 +24,24 @@ export interface PromotionForm {
   isKnown: boolean
 }
 
-/** Goods that were promoted before start from their last promotion, at the prices that they have today. Only an offered price that was typed comes back. */
+/**
+ * Goods that were promoted before start from their last promotion, at the prices that they have today.
+ * Only an offered price that was typed comes back.
+ */
 export const promotionForm = (goods: Product, last?: Generalize): PromotionForm => {
   const { ProductName, Spec, OfferPrice, OfferCount, ...before } = last ?? { ...goods, OfferPrice: 0, OfferCount: 1, PriceType: 2 }
   // Who promoted them last may have been shown more prices.
   const PriceType = priceKinds().some(({ value }) => value === before.PriceType) ? before.PriceType : 2
   const card = { ProductName, Spec, SalePrice: goods.RetailPrice || last?.SalePrice || 0, Introduce: goods.Introduce ?? '' }
-  return { card, amend: { ...card }, OfferPrice: PriceType === 1 ? OfferPrice : priceOfKind(goods, PriceType), OfferCount, PriceType, IsCopy: true, isKnown: last !== undefined }
+  return {
+    card,
+    amend: { ...card },
+    OfferPrice: PriceType === 1 ? OfferPrice : priceOfKind(goods, PriceType),
+    OfferCount,
+    PriceType,
+    IsCopy: true,
+    isKnown: last !== undefined,
+  }
 }
 
 export const picturesOf = ({ ImageList, ProductPic }: Product) => (ImageList || ProductPic).split(';').filter(Boolean)

@@ -19,6 +19,8 @@ test.each([
   [{ 1: 5, 2: 8, 7: 3 }, 7],
   [{ 1: 5, 2: 8, 7: 0 }, 1],
 ])('of stocks %j the loss begins in warehouse %i; who reports it keeps the seventh', (stocks, begins) => {
-  const places = Object.entries(stocks).map(([id, Amount]) => ({ WarehouseID: Number(id), Amount, UserID: Number(id), KeeperName: id === '7' ? '李库' : '王库' }))
+  const places = Object.entries(stocks).map(([id, Amount]) => ({
+    WarehouseID: Number(id), Amount, UserID: Number(id), KeeperName: id === '7' ? '李库' : '王库',
+  }))
   expect(likelyPlace(places, 1, 7)).toBe(begins)
 })

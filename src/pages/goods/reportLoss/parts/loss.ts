@@ -17,7 +17,10 @@ export interface LossForm {
 
 type WarehouseStock = Pick<Warehouse, 'WarehouseID' | 'UserID' | 'KeeperName'> & { Amount: number }
 
-/** Where the loss is looked for first: where some lie, in a warehouse that this person keeps if there is one, and rather where the goods were put when they were new. */
+/**
+ * Where the loss is looked for first: where some lie, in a warehouse that this person keeps if there is one,
+ * and rather where the goods were put when they were new.
+ */
 export const likelyPlace = (places: readonly WarehouseStock[], usual: number, person?: number) => {
   const lying = places.filter(({ Amount }) => Amount > 0)
   const own = lying.filter(place => isKeptBy(place, person, false))

@@ -69,7 +69,9 @@ export const brands: NamedKind = {
     ({ BrandID: id, BrandName: name, BrandUrl: url }) => ({ id, name, url }),
   ),
   pick: chosen => storage.set('selectBrandItem', brandOf(chosen)),
-  save: (typed, start) => typed.id ? httpProduct.updateProductBrand(edited({ loaded: brandOf(start), item: brandOf(typed) })) : httpProduct.creatProductBrand(brandOf(typed)),
+  save: (typed, start) => typed.id
+    ? httpProduct.updateProductBrand(edited({ loaded: brandOf(start), item: brandOf(typed) }))
+    : httpProduct.creatProductBrand(brandOf(typed)),
   remove: httpProduct.delProductBrand,
   editable: true,
   text: 'brandName',

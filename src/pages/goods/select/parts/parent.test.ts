@@ -4,7 +4,9 @@ import { parentRefusal, pathUnder } from './parent.ts'
 
 /** 1 › 2 › 3 › 4, 5 › 6, and 7. */
 const types = [[1, 0], [2, 1], [3, 2], [4, 3], [5, 0], [6, 5], [7, 0]]
-  .map(([ProductTypeID = 0, ParentID = 0]): ProductType => ({ ProductTypeID, ParentID, ProductTypeName: '', Path: 'stale', StoreID: 0, CompanyID: 0 }))
+  .map(([ProductTypeID = 0, ParentID = 0]): ProductType => ({
+    ProductTypeID, ParentID, ProductTypeName: '', Path: 'stale', StoreID: 0, CompanyID: 0,
+  }))
 
 test('a category moves with all that is below it, as far as the levels reach', () => {
   const cases: [id: number, parentID: number, refusal?: string][] = [

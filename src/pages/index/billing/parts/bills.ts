@@ -11,7 +11,8 @@ import { kindOf, kinds } from './kinds/kinds.ts'
 import { asSent } from './lastOrNext.ts'
 import { firstButton, firstTab, openButtons, openTabs } from './tabs.ts'
 
-const buttonOf = (asked: string | undefined, hover: Hover) => openButtons(hover, may).find(({ tag }) => String(tag) === asked)?.tag ?? firstButton(hover, may)
+const buttonOf = (asked: string | undefined, hover: Hover) =>
+  openButtons(hover, may).find(({ tag }) => String(tag) === asked)?.tag ?? firstButton(hover, may)
 
 /** What the page was opened for, else what the person may bill first. */
 const entered = ({ hover, saleButtonTag, purchaseButtonTag }: Partial<Record<string, string>>) => ({
@@ -40,7 +41,9 @@ export const readParty = async (bill: Billing, { form }: Kind) => {
   const { party } = bill.forms[form]
   const today = party && isStoredParty(party) ? await partyToday(party) : undefined
   if (!today) return
-  for (const each of Object.values(bill.forms)) if (each.party && isSameParty(each.party, today)) Object.assign(each, { party: asSent(each, today) })
+  for (const each of Object.values(bill.forms)) {
+    if (each.party && isSameParty(each.party, today)) Object.assign(each, { party: asSent(each, today) })
+  }
 }
 
 export const currentKind = (bill: Billing) => kindOf(bill.hover, bill.hover === 1 ? bill.purchaseButtonTag : bill.saleButtonTag)
@@ -64,24 +67,37 @@ export const keepFormsToday = (bill: Billing) => onNewDay((now, before) => {
 })
 
 /** All that may hold goods. */
-export const goodsForms = (bill: Billing) => kinds.filter(hasGoods).map(kind => ({ form: bill.forms[kind.form], takesStock: takesStock(kind) }))
+export const goodsForms = (bill: Billing) =>
+  kinds.filter(hasGoods).map(kind => ({ form: bill.forms[kind.form], takesStock: takesStock(kind) }))
 
 /** Whether goods stand there as the home screen has scanned them: nothing was entered yet. */
 export const isAsScanned = (form: Forms[keyof Forms]) => {
   const [line, ...others] = 'items' in form ? form.items : []
-  return line !== undefined && !form.isUnanswered && !others.length && line.ProductID === form.scanned && line.count === 1 && line.PriceType !== 1
+  return line !== undefined
+    && !form.isUnanswered
+    && !others.length
+    && line.ProductID === form.scanned
+    && line.count === 1
+    && line.PriceType !== 1
 }
 
 /** Whether something was entered that would be lost with its form. */
 export const isBegun = ({ forms }: Billing, kind: Kind) => {
   const form = forms[kind.form]
-  return Boolean(form.Remarks || 'imgArr' in form && form.imgArr.length || ('items' in form ? form.items.length && !isAsScanned(form) : form.totalAmount))
+  return Boolean(
+    form.Remarks
+    || 'imgArr' in form && form.imgArr.length
+    || ('items' in form ? form.items.length && !isAsScanned(form) : form.totalAmount),
+  )
 }
 
 /** What is entered on all tabs. */
 export const begunKinds = (bill: Billing) => kinds.filter(kind => isBegun(bill, kind))
 
-/** Begins the next document of a kind, for the same party and account unless it is somebody else's. Until an answer came to the last one, its name stays: saving asks which of the two is meant. */
+/**
+ * Begins the next document of a kind, for the same party and account unless it is somebody else's.
+ * Until an answer came to the last one, its name stays: saving asks which of the two is meant.
+ */
 export const clearForm = (bill: Billing, name: keyof Forms, { isOthers = false } = {}) => {
   const { [name]: form, pageItem } = bill.forms
   const { RequestID, isUnanswered, at, isRefused } = form

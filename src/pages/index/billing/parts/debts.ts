@@ -45,7 +45,8 @@ export const useDebts = ({ linked, own, read, owed: owedThen, answer, key, detai
 
   const rows = computed(() => {
     const settled = own ? state.linked.filter(row => !unpaid.value.some(({ OrderID }) => OrderID === row.OrderID)) : []
-    return (own === 'first' ? [...settled, ...unpaid.value] : [...unpaid.value, ...settled]).map(row => ({ ...row, selected: state.chosen.includes(row.OrderID) }))
+    return (own === 'first' ? [...settled, ...unpaid.value] : [...unpaid.value, ...settled])
+      .map(row => ({ ...row, selected: state.chosen.includes(row.OrderID) }))
   })
 
   onShow(() => storage.remove(key))

@@ -4,7 +4,8 @@ import { txt } from '#src/utils/written.ts'
 
 /** Why an express note can't be saved; nothing when it can. The number that is `stored` with the customer or the note stays good. */
 export const expressRefusal = (
-  { ExpressID, CustomerMobile, ExpressCompanyName }: Pick<ExpressOrder, 'ExpressID' | 'CustomerMobile' | 'ExpressCompanyName'>, stored: string,
+  { ExpressID, CustomerMobile, ExpressCompanyName }: Pick<ExpressOrder, 'ExpressID' | 'CustomerMobile' | 'ExpressCompanyName'>,
+  stored: string,
 ) => {
   if (!ExpressID.trim()) return txt('请输入快递单号')
   if (!/^[a-z\d]+$/i.test(ExpressID.trim())) return txt('请输入正确的快递单号')

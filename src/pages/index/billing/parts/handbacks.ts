@@ -6,7 +6,10 @@ import { hasGoods } from './kinds/kind.ts'
 import { kinds } from './kinds/kinds.ts'
 import { changeItems } from './kinds/pricing.ts'
 
-/** What the store gives its members, read whenever the page is seen. A bill that stands already follows a change, unless it may be saved. */
+/**
+ * What the store gives its members, read whenever the page is seen.
+ * A bill that stands already follows a change, unless it may be saved.
+ */
 export const readMemberSetting = async (bill: Billing) => {
   const { ret, Data } = await httpCustomer.memberSettingList()
   if (ret !== 200 || JSON.stringify(Data) === JSON.stringify(bill.memberSetting)) return

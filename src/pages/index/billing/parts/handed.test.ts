@@ -22,18 +22,28 @@ import { billTerms } from './kinds/terms.ts'
 
 vi.mock('#src/runtime/dialogs.ts', () => ({ showToast: vi.fn() }))
 vi.mock('#src/app/document/sale/offers.ts', () => ({ readOffers: async () => [] }))
-vi.mock('#src/app/document/parties.ts', () => ({ partyToday: async (party: object) => 'CustomerID' in party && party.CustomerID === 5 ? { ...party, MemberLevel: 1, MemberPoints: 500 } : undefined }))
+vi.mock('#src/app/document/parties.ts', () => ({
+  partyToday: async (party: object) => 'CustomerID' in party && party.CustomerID === 5
+    ? { ...party, MemberLevel: 1, MemberPoints: 500 }
+    : undefined,
+}))
 vi.mock('#src/app/goods/goodsToday.ts', () => ({ readGoodsToday: async () => ({ ret: 0 }) }))
 
 const retail: ChosenCustomer = { CustomerID: 3, Name: '李四', CustomerType: 0 }
 const wholesale: ChosenCustomer = { CustomerID: 4, Name: '张三', CustomerType: 1 }
 const supplier = { SupplierID: 3, SupplierName: '瓷厂' }
-const pot = { ProductID: 1, ProductName: '茶壶', ProductPic: '', BarCode: '', Spec: '', UnitID: 0, RetailPrice: 100, WholesalePrice: 80, PurchaseCost: 60, count: 1, price: 100 }
+const pot = {
+  ProductID: 1, ProductName: '茶壶', ProductPic: '', BarCode: '', Spec: '', UnitID: 0,
+  RetailPrice: 100, WholesalePrice: 80, PurchaseCost: 60, count: 1, price: 100,
+}
 const debt: DebtRow = { OrderID: 1, partyID: 3, name: '李四', selected: true, debtOrderDate: '', OrderSum: 70, OrderDebtSum: 70 }
 
 type Step = [form: keyof Forms, handed: Handed]
 const bill = (steps: Step[]) => {
-  const billing: Billing = { hover: 0, saleButtonTag: 1, purchaseButtonTag: 1, purchaseExpress: { Pay: 0, SettleAccountID: 0 }, defaultReceive: false, forms: newForms() }
+  const billing: Billing = {
+    hover: 0, saleButtonTag: 1, purchaseButtonTag: 1,
+    purchaseExpress: { Pay: 0, SettleAccountID: 0 }, defaultReceive: false, forms: newForms(),
+  }
   for (const [form, handed] of steps) {
     const kind = kinds.find(each => each.form === form)
     if (kind) openKind(billing, kind)
@@ -54,18 +64,34 @@ test.each<[string, Step[], { [Name in keyof Forms]?: object }]>([
   ['and so does a sale while an order is entered', [
     ['saleShipment', chosen(wholesale)], ['saleShipment', { cart: [typed] }], ['pageItem', chosen(retail)],
   ], { saleShipment: { party: wholesale, totalAmount: 88 }, pageItem: { party: retail } }],
-  ['the empty forms beside the open one take the customer too', [['saleShipment', chosen(retail)]], { saleReturn: { party: retail }, salePayment: { party: retail }, pageItem: { party: counter } }],
-  ['a supplier is none of the sales', [['purchasePayment', { supplier }]], { purchaseShipment: { party: supplier }, purchaseReturn: { party: supplier }, saleShipment: { party: counter } }],
-  ['who pays an income is served nowhere else', [['otherIncome', { customer: retail }]], { otherIncome: { otherCompany: retail }, saleShipment: { party: counter } }],
-  ['a supplier who gets an expense as well', [['otherExpense', { supplier }]], { otherExpense: { otherCompany: supplier }, purchaseShipment: { party: market } }],
+  ['the empty forms beside the open one take the customer too', [
+    ['saleShipment', chosen(retail)],
+  ], { saleReturn: { party: retail }, salePayment: { party: retail }, pageItem: { party: counter } }],
+  ['a supplier is none of the sales', [
+    ['purchasePayment', { supplier }],
+  ], { purchaseShipment: { party: supplier }, purchaseReturn: { party: supplier }, saleShipment: { party: counter } }],
+  ['who pays an income is served nowhere else', [
+    ['otherIncome', { customer: retail }],
+  ], { otherIncome: { otherCompany: retail }, saleShipment: { party: counter } }],
+  ['a supplier who gets an expense as well', [
+    ['otherExpense', { supplier }],
+  ], { otherExpense: { otherCompany: supplier }, purchaseShipment: { party: market } }],
 
-  ['who is chosen gets his own prices', [['saleShipment', { cart: [typed] }], ['saleShipment', chosen(wholesale)]], { saleShipment: { totalAmount: 80 } }],
-  ['what was typed was agreed with whoever is only just entered', [['saleShipment', { cart: [typed] }], ['saleShipment', { customer: wholesale }]], { saleShipment: { totalAmount: 88 } }],
-  ['an order keeps its prices when its customer is chosen again', [['pageItem', chosen(retail)], ['pageItem', { cart: [typed] }], ['pageItem', chosen(retail)]], { pageItem: { totalAmount: 88 } }],
+  ['who is chosen gets his own prices', [
+    ['saleShipment', { cart: [typed] }], ['saleShipment', chosen(wholesale)],
+  ], { saleShipment: { totalAmount: 80 } }],
+  ['what was typed was agreed with whoever is only just entered', [
+    ['saleShipment', { cart: [typed] }], ['saleShipment', { customer: wholesale }],
+  ], { saleShipment: { totalAmount: 88 } }],
+  ['an order keeps its prices when its customer is chosen again', [
+    ['pageItem', chosen(retail)], ['pageItem', { cart: [typed] }], ['pageItem', chosen(retail)],
+  ], { pageItem: { totalAmount: 88 } }],
   ['what was reserved for nothing is a gift, whoever gets it', [
     ['pageItem', { cart: [{ ...typed, price: 0 }, pot] }], ['pageItem', chosen(retail)],
   ], { pageItem: { totalAmount: 100 } }],
-  ['goods from a template cost him what they cost everybody of his kind', [['saleShipment', chosen(wholesale)], ['saleShipment', { cart: [pot], isTemplate: true }]], { saleShipment: { totalAmount: 80 } }],
+  ['goods from a template cost him what they cost everybody of his kind', [
+    ['saleShipment', chosen(wholesale)], ['saleShipment', { cart: [pot], isTemplate: true }],
+  ], { saleShipment: { totalAmount: 80 } }],
 
   ['linked sales belong to their customer, and so does what they come to', [
     ['salePayment', chosen(retail)], ['salePayment', { sales: { of: 3, rows: [debt] } }], ['salePayment', chosen(wholesale)],
@@ -76,10 +102,21 @@ test.each<[string, Step[], { [Name in keyof Forms]?: object }]>([
 
   ['goods that were scanned at home cost what they are sold and bought for, whoever is chosen then', [
     ['saleShipment', { scanned: pot, customer: wholesale }],
-  ], { saleShipment: { totalAmount: 80 }, saleReturn: { totalAmount: 80 }, purchaseShipment: { totalAmount: 60 }, pageItem: { items: [] } }],
+  ], {
+    saleShipment: { totalAmount: 80 }, saleReturn: { totalAmount: 80 },
+    purchaseShipment: { totalAmount: 60 }, pageItem: { items: [] },
+  }],
   ['a kept form brings its customer and its account, and nothing of them to others, but not whose the last one was', [
-    ['saleShipment', { cart: [pot] }], ['pageItem', {}], ['purchaseShipment', { kept: { party: supplier, buttonAccount: 7, OperatorID: 5, date: '2020-01-01', items: [], Remarks: '每周' } }],
-  ], { purchaseShipment: { party: supplier, buttonAccount: 7, OperatorID: 0, date: newForms().pageItem.date, Remarks: '每周' }, purchaseReturn: { party: market, buttonAccount: 0 }, saleShipment: { buttonAccount: 0 } }],
+    ['saleShipment', { cart: [pot] }],
+    ['pageItem', {}],
+    ['purchaseShipment', {
+      kept: { party: supplier, buttonAccount: 7, OperatorID: 5, date: '2020-01-01', items: [], Remarks: '每周' },
+    }],
+  ], {
+    purchaseShipment: { party: supplier, buttonAccount: 7, OperatorID: 0, date: newForms().pageItem.date, Remarks: '每周' },
+    purchaseReturn: { party: market, buttonAccount: 0 },
+    saleShipment: { buttonAccount: 0 },
+  }],
 ])('%s', (_, steps, forms) => expect(bill(steps).forms).toMatchObject(forms))
 
 const memberSetting: MemberSetting = {
@@ -113,7 +150,8 @@ const atPrice = (price: number): Parameters<Give>[0] => (form, terms) =>
 test.each<[string, Parameters<Give>[0], Handed, object]>([
   ['at his own rate', form => form, chosen(next), { discountRate: 95, amountReceivable: 95 }],
   ['also where another one was typed', (form, terms) => withRate(form, 90, terms), chosen(next), { discountRate: 95 }],
-  ['unless he was only just entered, and it was agreed with him', (form, terms) => withRate(form, 90, terms), { customer: next }, { discountRate: 90 }],
+  ['unless he was only just entered, and it was agreed with him',
+    (form, terms) => withRate(form, 90, terms), { customer: next }, { discountRate: 90 }],
   ['who has his own rate where none was typed', form => form, { customer: next }, { discountRate: 95 }],
   ['at his own prices', atPrice(88), chosen(wholesale), { totalAmount: 80 }],
   ['unless they were agreed with him', atPrice(88), { customer: wholesale }, { totalAmount: 88 }],
@@ -143,9 +181,17 @@ test('who chooses a customer reads that the discount which was typed has ended',
 
 test('a return that a member\'s template begins takes back the points that its goods earn, untouched', async () => {
   const billing = bill([['saleReturn', {}]])
-  billing.memberSetting = { MemberSettingID: 1, StoreID: 1, DiscountLevel1: 10, DiscountLevel2: 10, DiscountLevel3: 10, ISDiscount: true, ISPoint: true, Point: 1, PointPay: 10, PointMax: 5000 }
+  billing.memberSetting = {
+    MemberSettingID: 1, StoreID: 1, DiscountLevel1: 10, DiscountLevel2: 10, DiscountLevel3: 10,
+    ISDiscount: true, ISPoint: true, Point: 1, PointPay: 10, PointMax: 5000,
+  }
   const items = [{ ...pot, goodsMoney: 100 }]
-  takeHanded(billing, { kept: { party: { CustomerID: 5, Name: '王会员', CustomerType: 0 }, items, totalAmount: 100, amountReceivable: 100, realIncome: 100 } })
+  takeHanded(billing, {
+    kept: {
+      party: { CustomerID: 5, Name: '王会员', CustomerType: 0 },
+      items, totalAmount: 100, amountReceivable: 100, realIncome: 100,
+    },
+  })
   await vi.waitFor(() => expect(billing.forms.saleReturn).toMatchObject({ Point: 100, realIncome: 100 }))
 })
 

@@ -49,7 +49,11 @@ const takeScanned = (bill: Billing, { scanned }: Handed) => {
     if (kind.form === 'pageItem') continue
     const form = bill.forms[kind.form]
     const price = kind.party === 'supplier' ? buyingPrice(scanned) : scanned.RetailPrice
-    Object.assign(form, withMoreItems(form, taken([{ ...scanned, count: 1, price }]), billTerms(bill, kind)), { scanned: scanned.ProductID })
+    Object.assign(
+      form,
+      withMoreItems(form, taken([{ ...scanned, count: 1, price }]), billTerms(bill, kind)),
+      { scanned: scanned.ProductID },
+    )
   }
 }
 
@@ -71,7 +75,10 @@ const giveTo = (bill: Billing, kind: GoodsKind | SettleKind, party: Party, wasCh
   else serveParty(bill, kind, before, wasChosen)
 }
 
-/** Who is chosen belongs to the open tab: beside the open form, the others of that tab are empty. What is begun on another tab keeps its customer or supplier. */
+/**
+ * Who is chosen belongs to the open tab: beside the open form, the others of that tab are empty.
+ * What is begun on another tab keeps its customer or supplier.
+ */
 const takeParty = (bill: Billing, { customer, supplier, wasChosen }: Handed) => {
   const open = currentKind(bill)
   if (!open) return
@@ -86,7 +93,10 @@ const takeItem = (bill: Billing, { item }: Handed) => {
   if (item && isFund(kind)) bill.forms[kind.form].currentOption = item
 }
 
-/** The goods of a form with what the server says of them now; what they cost there was kept with it. What is off sale is bought no more, but still goes back. */
+/**
+ * The goods of a form with what the server says of them now; what they cost there was kept with it.
+ * What is off sale is bought no more, but still goes back.
+ */
 const meetGoods = async (bill: Billing, kind: GoodsKind) => {
   const { RequestID, items, WarehouseID } = bill.forms[kind.form]
   const { Data: today } = await readGoodsToday(items, WarehouseID, takesStock(kind))
@@ -125,7 +135,11 @@ const takeCart = (bill: Billing, { cart, isTemplate }: Handed) => {
 const takeExtras = (bill: Billing, { otherIncome, otherExpend, expressItem }: Handed) => {
   const { saleShipment: form } = bill.forms
   if (otherIncome || otherExpend) {
-    Object.assign(form, withFees(form, { otherIncome: otherIncome ?? form.otherIncome, otherExpend: otherExpend ?? form.otherExpend }, billTerms(bill, sale)))
+    Object.assign(form, withFees(
+      form,
+      { otherIncome: otherIncome ?? form.otherIncome, otherExpend: otherExpend ?? form.otherExpend },
+      billTerms(bill, sale),
+    ))
   }
   if (expressItem) form.expressItem = expressItem
 }

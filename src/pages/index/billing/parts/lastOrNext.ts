@@ -8,9 +8,15 @@ const partyOf = (form: AnyForm) => 'otherCompany' in form ? form.otherCompany : 
 const isSame = (one?: Party, other?: Party) => one && other ? isSameParty(one, other) : one === other
 
 /** By what a document is known again when no answer comes to it. */
-export const sentNow = (form: AnyForm): AnyForm['sent'] => ({ party: partyOf(form), goods: 'items' in form ? form.items.map(({ ProductID }) => ProductID) : [] })
+export const sentNow = (form: AnyForm): AnyForm['sent'] => ({
+  party: partyOf(form),
+  goods: 'items' in form ? form.items.map(({ ProductID }) => ProductID) : [],
+})
 
-/** A customer or supplier as a form takes him. What got no answer may have moved his balances itself: there he stays as he was when it was sent. */
+/**
+ * A customer or supplier as a form takes him. What got no answer may have moved his balances itself:
+ * there he stays as he was when it was sent.
+ */
 export const asSent = (form: AnyForm, party: Party) => mayBeSaved(form) && isSame(form.sent?.party, party) ? form.sent?.party : party
 
 /** Whether what stands in a form that got no answer may be the next document: it is somebody else's, or none of the goods is left. */

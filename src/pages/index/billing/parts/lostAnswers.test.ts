@@ -34,7 +34,11 @@ vi.useFakeTimers({ toFake: ['Date'] })
 
 const told: string[] = []
 let meant: 'last' | 'next' | undefined
-vi.mock('#src/runtime/pages.ts', async original => ({ ...await original<object>(), usePage: () => ({ kept: new Map() }), pageState: (initial: object) => reactive(initial) }))
+vi.mock('#src/runtime/pages.ts', async original => ({
+  ...await original<object>(),
+  usePage: () => ({ kept: new Map() }),
+  pageState: (initial: object) => reactive(initial),
+}))
 vi.mock('#src/runtime/toast.ts', () => ({ useToast: () => ({ show: async ({ text }: { text: string }) => { told.push(text) } }) }))
 /** How much is going on that holds back taps. */
 let holding = 0
@@ -47,7 +51,10 @@ const whileHolding = async (work: () => unknown) => {
   }
 }
 vi.mock('#src/runtime/dialogs.ts', () => ({
-  showToast: () => {}, showModal: async () => true, whileSaving: (work: () => unknown) => whileHolding(work), whileLoading: (_: string, work: () => unknown) => whileHolding(work),
+  showToast: () => {},
+  showModal: async () => true,
+  whileSaving: (work: () => unknown) => whileHolding(work),
+  whileLoading: (_: string, work: () => unknown) => whileHolding(work),
 }))
 vi.mock('#src/app/textLimits.ts', () => ({ refusedField: () => undefined }))
 vi.mock('#src/components/askWhich.ts', () => ({ askWhich: async () => meant }))
@@ -60,7 +67,9 @@ const openShop = async () => {
   phone.take()
   storage.set('isMaster', true)
   const shelf = Number((await api('POST', '/warehouse', { WarehouseName: '货架', Rank: 9, Status: 1 })).Data)
-  const pot = Number((await api('POST', '/product', { ProductName: '茶壶', Amount: 100, UnitCost: 4, RetailPrice: 30, WholesalePrice: 25, Status: 1 })).Data)
+  const pot = Number((await api('POST', '/product', {
+    ProductName: '茶壶', Amount: 100, UnitCost: 4, RetailPrice: 30, WholesalePrice: 25, Status: 1,
+  })).Data)
   openingStock(books.books, goods, shelf, 100, 4)
   openingBalance(books.books, 'customer', customer, 0, 500)
   openingBalance(books.books, 'supplier', supplier, 0, 500)
@@ -90,7 +99,10 @@ type Shop = Awaited<ReturnType<typeof openShop>>
 type Step = (shop: Shop, kind: Kind) => unknown
 
 /** The pickers hand over what they have just read. */
-const choose = (customer: 'customer' | 'otherCustomer', supplier: 'supplier' | 'otherSupplier'): Step => async (shop, kind) => shop.hand(kind.hover === 1 || kind.hover === 3
+const choose = (
+  customer: 'customer' | 'otherCustomer',
+  supplier: 'supplier' | 'otherSupplier',
+): Step => async (shop, kind) => shop.hand(kind.hover === 1 || kind.hover === 3
   ? { supplier: (await shop.api<Supplier>('GET', `/supplier/${shop[supplier]}`)).Data }
   : { customer: (await shop.api<Customer>('GET', `/customer/${shop[customer]}`)).Data, wasChosen: true })
 
@@ -118,7 +130,9 @@ const corrections: Record<string, { of?: (kind: Kind) => boolean, step: Step }> 
   amount: { of: kind => !hasGoods(kind), step: changeForm({ totalAmount: 450 }) },
   paid: {
     of: hasGoods,
-    step: ({ bill }, kind) => { if (hasGoods(kind)) Object.assign(bill.forms[kind.form], withIncome(bill.forms[kind.form], 20, billTerms(bill, kind))) },
+    step: ({ bill }, kind) => {
+      if (hasGoods(kind)) Object.assign(bill.forms[kind.form], withIncome(bill.forms[kind.form], 20, billTerms(bill, kind)))
+    },
   },
   quantity: { of: hasGoods, step: pick('goods', 70) },
   'all goods': { of: hasGoods, step: pick('pot', 3) },
@@ -157,7 +171,8 @@ test.each([
     await smooth.save(kind)
     const [after, right] = [records(lost.db), records(smooth.db)]
     const differing = Object.keys(right).filter(table => after[table] !== right[table])
-    expect({ kind: kind.title, name, answer, differing }).toEqual({ kind: kind.title, name, answer: expect.stringContaining('成功'), differing: [] })
+    expect({ kind: kind.title, name, answer, differing })
+      .toEqual({ kind: kind.title, name, answer: expect.stringContaining('成功'), differing: [] })
   }
 })
 
@@ -197,9 +212,16 @@ test.each([
     const SalesOrder = { CustomerID: customer, SettleAccountID: cash, TotalPriceFinal: 10, Pay: 10 }
     await api('POST', '/salesorderinfo', { SalesOrder, SaleOrderProducts: [{ ProductID: goods, Price: 0.2, Amount: 50 }] })
     expect(await save(sale)).toContain('库存数量不足')
-    Object.assign(bill.forms.saleShipment, withLines(bill.forms.saleShipment, bill.forms.saleShipment.items.map(line => ({ ...line, count: 10 })), billTerms(bill, sale)))
+    Object.assign(bill.forms.saleShipment, withLines(
+      bill.forms.saleShipment,
+      bill.forms.saleShipment.items.map(line => ({ ...line, count: 10 })),
+      billTerms(bill, sale),
+    ))
   }, 20],
-  ['that of now, where the phone hears only then what time it is', async () => hearTime(Date.now() + 3_600_000, Date.now() + 3_600_000), 20],
+  ['that of now, where the phone hears only then what time it is', async () => hearTime(
+    Date.now() + 3_600_000,
+    Date.now() + 3_600_000,
+  ), 20],
 ])('a sale that is saved twenty minutes later bears %s', async (_name, before, minutes) => {
   const shop = await openShop()
   await first(shop, sale)
@@ -246,10 +268,16 @@ test('what is read after a refused return changes neither one that may be saved 
   const { api, bill, customer, cash, goods } = await openShop()
   const line = { ProductID: goods, Price: 10 }
   const SalesOrder = { CustomerID: customer, SettleAccountID: cash, OrderDate: '2026-07-10 10:00:00' }
-  const SalesOrderID = Number((await api('POST', '/salesorderinfo', { SalesOrder: { ...SalesOrder, TotalPriceFinal: 30, Pay: 30 }, SaleOrderProducts: [{ ...line, Amount: 3 }] })).Data)
+  const SalesOrderID = Number((await api('POST', '/salesorderinfo', {
+    SalesOrder: { ...SalesOrder, TotalPriceFinal: 30, Pay: 30 },
+    SaleOrderProducts: [{ ...line, Amount: 3 }],
+  })).Data)
   const { Data: sold } = await api<SalesOrderInfo>('GET', `/salesorderinfo/${SalesOrderID}`)
   Object.assign(bill.forms.saleReturn, { SalesOrderID, returnable: sold?.Returnable, isUnanswered: true })
-  await api('POST', '/salesreturnorderinfo', { SalesOrder: { ...SalesOrder, SalesOrderID, TotalPriceFinal: 20, Pay: 20 }, SaleOrderProducts: [{ ...line, Amount: 2 }] })
+  await api('POST', '/salesreturnorderinfo', {
+    SalesOrder: { ...SalesOrder, SalesOrderID, TotalPriceFinal: 20, Pay: 20 },
+    SaleOrderProducts: [{ ...line, Amount: 2 }],
+  })
   await meetParty(bill, saleReturn)
   expect(bill.forms.saleReturn.returnable).toEqual(sold?.Returnable)
 

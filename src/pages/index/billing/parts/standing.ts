@@ -10,12 +10,18 @@ import { billTerms } from './kinds/terms.ts'
 
 const readMember = (bill: Billing, kind: Kind) => Promise.all([readParty(bill, kind), readMemberSetting(bill)])
 
-/** Reads what others may have changed since: card and points, what these are worth, the stock, what can come back. Goods and prices stay as they were entered; debts are read where they are told of. */
+/**
+ * Reads what others may have changed since: card and points, what these are worth, the stock, what can come back.
+ * Goods and prices stay as they were entered; debts are read where they are told of.
+ */
 export const readStanding = async (bill: Billing, kind: Kind) => {
   if (hasGoods(kind)) await Promise.all([readMember(bill, kind), readGoodsStanding(bill, kind)])
 }
 
-/** After a refusal the form goes on with what card and points hold, with the debts that it settles, or with what its goods had brought, as that is now. Answers whether it was said. */
+/**
+ * After a refusal the form goes on with what card and points hold, with the debts that it settles,
+ * or with what its goods had brought, as that is now. Answers whether it was said.
+ */
 export const meetStanding = async (bill: Billing, kind: Kind) => {
   const form = bill.forms[kind.form]
   if (mayBeSaved(form)) return false

@@ -42,7 +42,10 @@ export type KeptForm = Partial<Forms[keyof Forms] & Pick<Billing, 'purchaseExpre
 
 /** A return without the document from which it started gives all back in money. */
 const withoutSource = (form: Forms[keyof Forms]) => 'returnable' in form && form.returnable
-  ? settled({ ...form, returnable: undefined, seller: undefined, memberDebit: 0, pointDebit: 0, deductibleAmount: 0 }, { isReturn: true, defaultReceive: false })
+  ? settled(
+      { ...form, returnable: undefined, seller: undefined, memberDebit: 0, pointDebit: 0, deductibleAmount: 0 },
+      { isReturn: true, defaultReceive: false },
+    )
   : form
 
 /** All that was entered, but not the names and numbers of the one document that it was entered for. */
@@ -60,7 +63,8 @@ export const keepTemplate = async (bill: Billing, kind: Kind, name: string): Pro
   const form = bill.forms[kind.form]
   if (!TemplateType && 'items' in form) {
     const { items, otherIncome, otherExpend } = form
-    return goodsTemplates[kind.form === 'pageItem' ? 'reservation' : 'sale'].save(newTemplate({ ModelName: name, items, otherIncome, otherExpend }))
+    return goodsTemplates[kind.form === 'pageItem' ? 'reservation' : 'sale']
+      .save(newTemplate({ ModelName: name, items, otherIncome, otherExpend }))
   }
   if (!TemplateType) return { ret: 0 }
   // Another phone can't reach pictures that are only on this one.

@@ -14,5 +14,6 @@ test.each([
 
 test('the earliest delivery takes what it still needs from the stock first, also when nobody sees it', () => {
   const [later, sooner] = [row(1, 8, 0, 10, '2024-05-12 00:00:00'), row(1, 18, 12, 10, '2024-05-10 00:00:00')]
-  expect([...demandByDay([later, row(2, 1, 0, 5, later.DeliveryDate), sooner], true)]).toMatchObject([[later.DeliveryDate, [{ ProductID: 1, remain: 4, need: 4 }]]])
+  expect([...demandByDay([later, row(2, 1, 0, 5, later.DeliveryDate), sooner], true)])
+    .toMatchObject([[later.DeliveryDate, [{ ProductID: 1, remain: 4, need: 4 }]]])
 })

@@ -28,7 +28,11 @@ export const pendingOf = ({ Amount, SendAmount }: ReserveDemand) => Amount > Sen
 type Pending<Row> = Row & { Status: 0 | 1 }
 
 /** A page of what is still to be delivered. The server tells reservations that were begun from the others: both belong to it. */
-export const readPending = async <Row>(read: (query: ReserveStatQuery) => Promise<Reply<Row[]>>, page: PageQuery, ID = 0): Promise<Reply<Pending<Row>[]>> => {
+export const readPending = async <Row>(
+  read: (query: ReserveStatQuery) => Promise<Reply<Row[]>>,
+  page: PageQuery,
+  ID = 0,
+): Promise<Reply<Pending<Row>[]>> => {
   const ask = async (Status: 0 | 1) => {
     const { Data = [], ...reply } = await read({ Status, Start: 0, End: 0, ID, OrderBy: 0, OrderField: '', StoreID: 0, ...page })
     return { ...reply, Data: Data.map(row => ({ ...row, Status })) }
@@ -39,7 +43,9 @@ export const readPending = async <Row>(read: (query: ReserveStatQuery) => Promis
 }
 
 /** Goods of both kinds of reservations in one row each. */
-export const byGoods = (rows: readonly ReserveStat[]) => [...Map.groupBy(rows, ({ ProductID }) => ProductID).values()].flatMap(([first, ...more]) => {
+export const byGoods = (rows: readonly ReserveStat[]) => [
+  ...Map.groupBy(rows, ({ ProductID }) => ProductID).values(),
+].flatMap(([first, ...more]) => {
   if (!first) return []
   const total = (field: 'SendedAmount' | 'TotalAmount' | 'TotalCount') => sum([first, ...more].map(row => row[field]))
   const SendedAmount = total('SendedAmount')

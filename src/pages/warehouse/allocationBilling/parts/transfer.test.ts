@@ -15,7 +15,9 @@ test.for([
 })
 
 const line = { ProductID: 7, ProductName: '茶杯', ProductPic: '', BarCode: '', Spec: '', UnitID: 0, price: 0, Amount: 12, count: 5 }
-const form: TransferForm = { date: '2026-12-25', OutWarehouseID: 1, InWarehouseID: 2, OperatorID: 1, lines: [line], Cost: 0, SettleAccountID: 0, Desc: '' }
+const form: TransferForm = {
+  date: '2026-12-25', OutWarehouseID: 1, InWarehouseID: 2, OperatorID: 1, lines: [line], Cost: 0, SettleAccountID: 0, Desc: '',
+}
 
 test.for<[Partial<TransferForm>, object?]>([
   [{}],

@@ -45,6 +45,11 @@ export const transferRefusal = ({ OutWarehouseID, InWarehouseID, lines }: Transf
 }
 
 export const transferInfo = ({ date, lines, ...head }: TransferForm): StockTransferInfo => ({
-  StockTransfer: { ...head, OrderDate: Math.floor(gettTime(transDate(date)) / 1000), ProductNames: lines.map(({ ProductName }) => ProductName).join(',') },
-  StockTransferItems: lines.map(({ ProductID, ProductName, UnitID, count }, ItemID) => ({ ItemID, ProductID, ProductName, UnitID, Amount: count, OldAmount: count })),
+  StockTransfer: {
+    ...head,
+    OrderDate: Math.floor(gettTime(transDate(date)) / 1000),
+    ProductNames: lines.map(({ ProductName }) => ProductName).join(','),
+  },
+  StockTransferItems: lines.map(({ ProductID, ProductName, UnitID, count }, ItemID) =>
+    ({ ItemID, ProductID, ProductName, UnitID, Amount: count, OldAmount: count })),
 })

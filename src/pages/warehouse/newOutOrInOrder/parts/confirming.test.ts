@@ -8,5 +8,6 @@ test.for([
   ['a quantity that was typed stays', 10, 4, 6, 4],
   ['no more than what a colleague has left', 10, 8, 6, 6],
 ] as const)('%s', ([, before, count, now, expected]) => {
-  expect(linesOf([waits(now)], [{ ...waits(before), isChosen: false, count }])).toMatchObject([{ Amount: now, isChosen: false, count: expected }])
+  expect(linesOf([waits(now)], [{ ...waits(before), isChosen: false, count }]))
+    .toMatchObject([{ Amount: now, isChosen: false, count: expected }])
 })

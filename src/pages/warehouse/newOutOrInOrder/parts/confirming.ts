@@ -25,12 +25,24 @@ export const countOf = (lines: readonly ConfirmLine[]) => sum(chosenOf(lines).ma
 
 export const restOf = (lines: readonly ConfirmLine[]) => sum([...lines.map(({ Amount }) => Amount), -countOf(lines)])
 
-export const confirmation = ({ ROrderID, Source }: WaitingStock, { place }: Way, warehouseID: number, lines: readonly ConfirmLine[]): StockInOutInfo => {
+export const confirmation = (
+  { ROrderID, Source }: WaitingStock,
+  { place }: Way,
+  warehouseID: number,
+  lines: readonly ConfirmLine[],
+): StockInOutInfo => {
   const chosen = chosenOf(lines)
   return {
     StockInOut: {
-      OrderID: 0, ROrderID, Source, [place]: warehouseID, GroupID: 0, ProductNames: chosen.map(({ ProductName }) => ProductName).join(','), Status: restOf(lines) ? 2 : 0,
+      OrderID: 0,
+      ROrderID,
+      Source,
+      [place]: warehouseID,
+      GroupID: 0,
+      ProductNames: chosen.map(({ ProductName }) => ProductName).join(','),
+      Status: restOf(lines) ? 2 : 0,
     },
-    StockInOuItems: chosen.map(({ ProductID, ProductName, UnitID, count }, ItemID) => ({ ItemID, GroupID: 0, ProductID, ProductName, UnitID, Amount: count })),
+    StockInOuItems: chosen.map(({ ProductID, ProductName, UnitID, count }, ItemID) =>
+      ({ ItemID, GroupID: 0, ProductID, ProductName, UnitID, Amount: count })),
   }
 }

@@ -18,7 +18,10 @@ export const idOf = (row: StockRow) => 'Source' in row
   : `DBD${row.OrderID}`
 
 /** A row as it is drawn, and where a tap on it leads. */
-export const shownRow = (row: StockRow, { nameOf, keepingRefusal }: Warehouses): { title: string, note: string | string[], count?: number, isPart?: boolean, url: Url } => {
+export const shownRow = (
+  row: StockRow,
+  { nameOf, keepingRefusal }: Warehouses,
+): { title: string, note: string | string[], count?: number, isPart?: boolean, url: Url } => {
   if (!('Source' in row)) {
     return {
       title: fromToTxt(nameOf(row.OutWarehouseID), nameOf(row.InWarehouseID)),
@@ -37,7 +40,9 @@ export const shownRow = (row: StockRow, { nameOf, keepingRefusal }: Warehouses):
   }
   const warehouseID = row.OutWarehouseID ?? row.InWarehouseID
   // Who keeps the warehouse comes to confirm; all others may look.
-  const page = keepingRefusal(warehouseID) ? '/pages/warehouse/waitOutInStockDetail/waitOutInStockDetail' : '/pages/warehouse/newOutOrInOrder/newOutOrInOrder'
+  const page = keepingRefusal(warehouseID)
+    ? '/pages/warehouse/waitOutInStockDetail/waitOutInStockDetail'
+    : '/pages/warehouse/newOutOrInOrder/newOutOrInOrder'
   return {
     title: source,
     note: row.ProductNames,

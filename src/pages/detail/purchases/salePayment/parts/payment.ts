@@ -19,12 +19,18 @@ export const payment: SettlementKind<ChosenSupplier> = {
   linkedCode: 'JHD',
   nobody: txt('供应商不能为空'),
   read: async orderID => {
-    const [order, { ret, Data }] = await Promise.all([httpFinance.getPaymentOrder(orderID), httpPurchaseOrder.getPurchaseOrderByPaymentOrder(orderID)])
+    const [order, { ret, Data }] = await Promise.all([
+      httpFinance.getPaymentOrder(orderID),
+      httpPurchaseOrder.getPurchaseOrderByPaymentOrder(orderID),
+    ])
     return settlementOf(order, { ret, Data: Data?.map(purchase => purchaseDebtRow(purchase, true)) }, supplierToday)
   },
   put: payment => {
     const { salePayment, party: { SupplierID }, SettleAccountID } = payment
-    return httpFinance.putPaymentOrder({ ...paymentOrder(salePayment, SupplierID, { OperatorID: salePayment.OperatorID, WarehouseID: 0, SettleAccountID }), ...keptOf(payment) })
+    return httpFinance.putPaymentOrder({
+      ...paymentOrder(salePayment, SupplierID, { OperatorID: salePayment.OperatorID, WarehouseID: 0, SettleAccountID }),
+      ...keptOf(payment),
+    })
   },
   remove: httpFinance.delPaymentOrder,
   link: ({ salePayment, stored: { StoreID }, party }) => {

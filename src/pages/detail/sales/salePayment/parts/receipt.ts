@@ -23,7 +23,10 @@ export const receipt: SettlementKind<ChosenCustomer> = {
   },
   put: receipt => {
     const { salePayment, party: customer, SettleAccountID } = receipt
-    return httpFinance.putCollectionOrder({ ...collectionOrder(salePayment, { customer, OperatorID: salePayment.OperatorID, WarehouseID: 0, SettleAccountID }), ...keptOf(receipt) })
+    return httpFinance.putCollectionOrder({
+      ...collectionOrder(salePayment, { customer, OperatorID: salePayment.OperatorID, WarehouseID: 0, SettleAccountID }),
+      ...keptOf(receipt),
+    })
   },
   remove: httpFinance.delCollectionOrder,
   link: ({ salePayment, stored: { StoreID }, party }) => void linkSales(salePayment, { ...party, StoreID }, true),

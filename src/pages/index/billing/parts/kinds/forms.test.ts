@@ -5,7 +5,11 @@ import { newForms } from './forms.ts'
 
 test('a reservation that was made earlier keeps its day of delivery', () => {
   const form = { ...newForms().pageItem, date: '2024-05-01' }
-  expect(reserveOrderInfo(form, { CustomerID: 3, Name: '周建华', CustomerType: 0 }, { OperatorID: 1, WarehouseID: 0, SettleAccountID: 1 }).ReserveOrder).toMatchObject({
+  expect(reserveOrderInfo(
+    form,
+    { CustomerID: 3, Name: '周建华', CustomerType: 0 },
+    { OperatorID: 1, WarehouseID: 0, SettleAccountID: 1 },
+  ).ReserveOrder).toMatchObject({
     OrderDate: expect.stringContaining('2024-05-01'), DeliveryDate: expect.stringContaining(transDate()),
   })
 })

@@ -67,7 +67,10 @@ export interface Billing {
   forms: Forms
 }
 
-/** Takes what a screen has changed. An emptied bill takes the field away in which the cursor stood: what that still says belongs to the one before. */
+/**
+ * Takes what a screen has changed. An emptied bill takes the field away in which the cursor stood:
+ * what that still says belongs to the one before.
+ */
 export const changeForm = <Form extends { RequestID: string }>(form: Form, changed: Form) => {
   if (changed.RequestID === form.RequestID) Object.assign(form, changed)
 }

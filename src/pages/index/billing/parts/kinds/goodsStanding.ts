@@ -18,11 +18,19 @@ const sourceOf = async ({ SalesOrderID, PurchaseOrderID }: Billing['forms'][Good
 }
 
 /**
- * Reads what quantities are held against, as others have left it: the stock, and what can come back. That belongs to the party of its document.
- * A return that may be saved has taken of it itself, and once it is saved another form stands in its place: neither goes by what is read then.
+ * Reads what quantities are held against, as others have left it: the stock, and what can come back.
+ * That belongs to the party of its document. A return that may be saved has taken of it itself,
+ * and once it is saved another form stands in its place: neither goes by what is read then.
  */
 export const readGoodsStanding = async (bill: Billing, kind: GoodsKind) => {
   const form = bill.forms[kind.form]
-  const [restock, { returnable, party } = {}] = await Promise.all([restocking(placeOf(form.WarehouseID), form.items, takesStock(kind)), sourceOf(form)])
-  Object.assign(form, restock && { items: form.items.map(restock) }, !mayBeSaved(form) && { ...returnable && { returnable }, ...party && { party } })
+  const [restock, { returnable, party } = {}] = await Promise.all([
+    restocking(placeOf(form.WarehouseID), form.items, takesStock(kind)),
+    sourceOf(form),
+  ])
+  Object.assign(
+    form,
+    restock && { items: form.items.map(restock) },
+    !mayBeSaved(form) && { ...returnable && { returnable }, ...party && { party } },
+  )
 }

@@ -10,7 +10,9 @@ import { buyerOf } from './terms.ts'
 export const pickForBill = (bill: Billing, kind: GoodsKind) => {
   const { form, from } = kind
   const buyer = buyerOf(bill, kind)
-  chooseGoods(bill.forms[form], buyer ? { from, type: buyer.CustomerType, customerid: buyer.CustomerID } : { from: 'purchase', fromPage: from, type: 2 })
+  chooseGoods(bill.forms[form], buyer
+    ? { from, type: buyer.CustomerType, customerid: buyer.CustomerID }
+    : { from: 'purchase', fromPage: from, type: 2 })
 }
 
 /** Goods that come back from a document belong to its party. */

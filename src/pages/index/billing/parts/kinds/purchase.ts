@@ -24,9 +24,15 @@ export const purchase: GoodsKind = {
     const info = purchaseOrderInfo(form, supplier, choices, false)
     return {
       send: async () => {
-        const freight = await saveFreight(form, supplier, { ...choices, SettleAccountID: purchaseExpress.SettleAccountID || choices.SettleAccountID })
+        const freight = await saveFreight(form, supplier, {
+          ...choices,
+          SettleAccountID: purchaseExpress.SettleAccountID || choices.SettleAccountID,
+        })
         if (!isDone(freight)) return freight
-        return httpPurchaseOrder.postPurchaseOrder({ ...info, PurchaseOrder: { ...info.PurchaseOrder, PurchaseExpressFeeID: Number(freight.Data) } })
+        return httpPurchaseOrder.postPurchaseOrder({
+          ...info,
+          PurchaseOrder: { ...info.PurchaseOrder, PurchaseExpressFeeID: Number(freight.Data) },
+        })
       },
       printed: OrderID => printedPurchase(OrderID, info, form, supplier, false),
     }

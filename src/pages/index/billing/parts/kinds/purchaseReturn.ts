@@ -21,6 +21,9 @@ export const purchaseReturn: GoodsKind = {
   prepare: ({ forms: { purchaseReturn: form } }, choices) => {
     const supplier = form.party
     const info = purchaseOrderInfo(form, supplier, choices, true)
-    return { send: () => httpPurchaseOrder.postPurchaseReturnOrder(info), printed: OrderID => printedPurchase(OrderID, info, form, supplier, true) }
+    return {
+      send: () => httpPurchaseOrder.postPurchaseReturnOrder(info),
+      printed: OrderID => printedPurchase(OrderID, info, form, supplier, true),
+    }
   },
 }

@@ -24,7 +24,15 @@ export const reservation: GoodsKind = {
   prepare: ({ forms: { pageItem } }, choices) => {
     const customer = pageItem.party
     const info = reserveOrderInfo(pageItem, customer, choices)
-    return { send: () => httpReserveOrder.postReserveOrder(info), printed: OrderID => printedReservation({ ...info.ReserveOrder, OrderID }, printedLines(info.ReserveOrderProducts, pageItem), [], customer) }
+    return {
+      send: () => httpReserveOrder.postReserveOrder(info),
+      printed: OrderID => printedReservation(
+        { ...info.ReserveOrder, OrderID },
+        printedLines(info.ReserveOrderProducts, pageItem),
+        [],
+        customer,
+      ),
+    }
   },
   saved: txt('保存成功'),
   troubleOf: reply => fillTxt('操作失败，原因：{}', translateTxt(troubleOf(reply))),

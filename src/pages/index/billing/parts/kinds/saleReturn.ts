@@ -17,11 +17,15 @@ export const saleReturn: GoodsKind = {
   screen: GoodsBill,
   due: txt('折后应退'),
   paid: txt('本单实退'),
-  refusal: async bill => returnRefusal(bill.forms.saleReturn, billTerms(bill, saleReturn)) ?? looseRefusal(bill.forms.saleReturn, bill.forms.saleReturn.party),
+  refusal: async bill => returnRefusal(bill.forms.saleReturn, billTerms(bill, saleReturn))
+    ?? looseRefusal(bill.forms.saleReturn, bill.forms.saleReturn.party),
   question: async bill => shortBackText(bill.forms.saleReturn, billTerms(bill, saleReturn)),
   prepare: ({ forms: { saleReturn: form } }, choices) => {
     const customer = form.party
     const info = salesOrderInfo(form, { customer, ...choices }, true)
-    return { send: () => httpSalesOrder.postSalesReturnOrderInfo(info), printed: OrderID => printedSale(OrderID, info, form, customer, true) }
+    return {
+      send: () => httpSalesOrder.postSalesReturnOrderInfo(info),
+      printed: OrderID => printedSale(OrderID, info, form, customer, true),
+    }
   },
 }

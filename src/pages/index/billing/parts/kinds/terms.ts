@@ -8,7 +8,9 @@ import type { GoodsKind } from './kind.ts'
 export const billTerms = ({ forms, memberSetting, defaultReceive }: Billing, { form, isReturn = false }: GoodsKind): Terms => {
   const { party } = forms[form]
   if (form === 'pageItem') return reservationTerms
-  return 'SupplierID' in party ? { isReturn, defaultReceive: false } : { customer: party, memberSetting, isReturn, defaultReceive: defaultReceive && !isReturn }
+  return 'SupplierID' in party
+    ? { isReturn, defaultReceive: false }
+    : { customer: party, memberSetting, isReturn, defaultReceive: defaultReceive && !isReturn }
 }
 
 /** At whose prices goods stand on a bill; what is bought has its own. */

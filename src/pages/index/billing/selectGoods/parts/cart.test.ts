@@ -41,7 +41,8 @@ test.each<[string, Brief[], Brief, Partial<CartLine>, Brief[], Brief[]?]>([
   ['only a specification', [[2, 1.5]], [2, 1.5], { Spec: '大瓶' }, [[2, 1.5, '大瓶']]],
   ['both prices of two lines', [[5, 1.5], [1, 1.2]], [1, 1.2], { price: 1.5 }, [[5, 1.5], [1, 1.5]]],
   ['another price and a quantity', [[10, 1.5]], [10, 1.5], { count: 4, price: 1.8 }, [[4, 1.8]], [[10, 1.5], [4, 1.8]]],
-  ['another specification and a quantity', [[10, 1.5, '小瓶']], [10, 1.5, '小瓶'], { count: 4, Spec: '大瓶' }, [[4, 1.5, '大瓶']], [[10, 1.5, '小瓶'], [4, 1.5, '大瓶']]],
+  ['another specification and a quantity', [[10, 1.5, '小瓶']], [10, 1.5, '小瓶'], { count: 4, Spec: '大瓶' },
+    [[4, 1.5, '大瓶']], [[10, 1.5, '小瓶'], [4, 1.5, '大瓶']]],
   ['a gift beside paid goods', [[10, 1.5]], [10, 1.5], { price: 0 }, [[10, 1.5], [1, 0]]],
   ['more gifts than one', [[10, 1.5], [1, 0]], [10, 1.5], { count: 2, price: 0 }, [[10, 1.5], [1, 0], [2, 0]]],
   ['paid goods beside a gift', [[1, 0]], [0, 1.5], { count: 10 }, [[1, 0], [10, 1.5]]],
@@ -64,10 +65,13 @@ test.each([
   expect([brief(changed), added]).toEqual([expected, undefined])
 })
 
-test.each([[1, 1.1], [2, 1.6], [3, 1.3], [4, 1.4]] as const)('a line at a price of kind %i goes on at %s when prices have changed', (PriceType, price) => {
+test.each([
+  [1, 1.1], [2, 1.6], [3, 1.3], [4, 1.4],
+] as const)('a line at a price of kind %i goes on at %s when prices have changed', (PriceType, price) => {
   const today: GoodsToday = {
-    ...water(0), GroupID: 0, StoreID: 1, Code: '', ProductNumber: '', ProductTypeID: 0, BrandID: 0, WarehouseID: 0, Amount: 9, InitialStock: 0, InitialCost: 0,
-    PurchaseCost: 0, RetailPrice: 1.6, WholesalePrice: 1.3, AgentPrice: 1.4, MinStock: 0, MaxStock: 0, Status: true, IsMaterial: false, Description: '', unitName: '瓶',
+    ...water(0), GroupID: 0, StoreID: 1, Code: '', ProductNumber: '', ProductTypeID: 0, BrandID: 0, WarehouseID: 0,
+    Amount: 9, InitialStock: 0, InitialCost: 0, PurchaseCost: 0, RetailPrice: 1.6, WholesalePrice: 1.3, AgentPrice: 1.4,
+    MinStock: 0, MaxStock: 0, Status: true, IsMaterial: false, Description: '', unitName: '瓶',
   }
   expect(lineToday(water(10, 1.1, { PriceType }), today, { prices: 'retail' })).toMatchObject({ count: 10, price, PriceType })
 })

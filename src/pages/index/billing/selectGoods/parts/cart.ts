@@ -88,7 +88,12 @@ export const usualCount = (held: CartLine | undefined, price: number, mode: Sing
  * The cart with an entry: as the line that it changes, or as one more. Where it is both, the person has to say which was meant:
  * a quantity was typed along with another price or specification.
  */
-export const withEntry = (lines: CartLine[], entry: CartLine, held: CartLine | undefined, mode: Single): { changed?: CartLine[], added?: CartLine[] } => {
+export const withEntry = (
+  lines: CartLine[],
+  entry: CartLine,
+  held: CartLine | undefined,
+  mode: Single,
+): { changed?: CartLine[], added?: CartLine[] } => {
   const line = changedLine(held, entry.price, mode)
   const count = entry.count || usualCount(held, entry.price, mode)
   const added = [...lines, { ...entry, count }]

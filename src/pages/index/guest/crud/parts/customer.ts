@@ -4,7 +4,8 @@ import { txt } from '#src/utils/written.ts'
 
 /** A new customer belongs to whoever enters him. */
 export const newCustomer = (): Customer => ({
-  CustomerID: 0, CustomerNumber: '', Name: '', Code: '', GroupID: 0, StoreID: 0, Linkman: '', Mobile: '', Tel: '', Address: '', LabelID: '', Description: '', Created: '',
+  CustomerID: 0, CustomerNumber: '', Name: '', Code: '', GroupID: 0, StoreID: 0,
+  Linkman: '', Mobile: '', Tel: '', Address: '', LabelID: '', Description: '', Created: '',
   Receivables: 0, InitalReceivables: 0, CustomerType: 1, MemberLevel: 0, MemberNumber: '', CardBalance: 0, MemberPoints: 0,
   OperatorID: storage.get('loginInfo')?.UserID ?? 0, OpenQuorvel: 0, CustomerStoreID: 0, CustomerStoreNo: 0,
 })

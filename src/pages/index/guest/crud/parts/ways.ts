@@ -28,12 +28,33 @@ const openProfit = async ({ CustomerID, Name }: Customer) => {
 export const waysFrom = (customer: Customer) => {
   const { CustomerID, Name, OperatorID } = customer
   const ways = [
-    { name: txt('销售单'), icon: IconPackageExport, leaves: true, open: () => mayChange(Right.seeSales) && redirectTo(pageUrl('/pages/detail/detail', { saleCustomer: Name })) },
-    { name: txt('订单'), icon: IconClipboardList, leaves: true, open: () => mayChange(Right.seeReservations) && redirectTo(pageUrl('/pages/index/orderList/orderList', { searchTxt: Name })) },
-    { name: txt('利润统计'), icon: IconChartPie, leaves: true, open: () => openProfit(customer) },
-    { name: txt('跟进记录'), icon: IconMessages, leaves: false, open: () => navigateTo(pageUrl('/pages/personal/pages/personal/followCustomer/followRecord', { id: CustomerID, name: Name })) },
-    { name: txt('货品报价'), icon: IconTag, leaves: false, open: () => navigateTo(pageUrl('/pages/personal/pages/personal/quotation/customerQuotation/customerQuotation', { id: CustomerID, name: Name })) },
+    {
+      name: txt('销售单'), icon: IconPackageExport, leaves: true,
+      open: () => mayChange(Right.seeSales) && redirectTo(pageUrl('/pages/detail/detail', { saleCustomer: Name })),
+    },
+    {
+      name: txt('订单'), icon: IconClipboardList, leaves: true,
+      open: () => mayChange(Right.seeReservations) && redirectTo(pageUrl('/pages/index/orderList/orderList', { searchTxt: Name })),
+    },
+    {
+      name: txt('利润统计'), icon: IconChartPie, leaves: true,
+      open: () => openProfit(customer),
+    },
+    {
+      name: txt('跟进记录'), icon: IconMessages, leaves: false,
+      open: () => navigateTo(pageUrl('/pages/personal/pages/personal/followCustomer/followRecord', { id: CustomerID, name: Name })),
+    },
+    {
+      name: txt('货品报价'), icon: IconTag, leaves: false,
+      open: () => navigateTo(pageUrl(
+        '/pages/personal/pages/personal/quotation/customerQuotation/customerQuotation',
+        { id: CustomerID, name: Name },
+      )),
+    },
   ]
-  const statement = { name: txt('对账单'), icon: IconFileAnalytics, leaves: false, open: () => openFor('guestInfo', pageUrl('/pages/index/guest/crud/checkAccount', { CustomerID, CustomerName: Name }), customer) }
+  const statement = {
+    name: txt('对账单'), icon: IconFileAnalytics, leaves: false,
+    open: () => openFor('guestInfo', pageUrl('/pages/index/guest/crud/checkAccount', { CustomerID, CustomerName: Name }), customer),
+  }
   return may() || storage.get('loginInfo')?.UserID === OperatorID ? [...ways, statement] : ways
 }

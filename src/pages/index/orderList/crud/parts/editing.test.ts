@@ -13,7 +13,8 @@ const line = (OrderProductID: number, Price: number): ReserveOrderProduct => ({
   Desc: '冷藏', RetailPrice: 100, WholesalePrice: 90, AgentPrice: 85,
 })
 const ReserveOrder: ReserveOrder = {
-  OrderID: 5, GroupID: 0, StoreID: 1, CustomerID: 3, CustomerName: '周建华', Status: 0, Count: 4, OrderDate: '', DeliveryDate: '', OperatorID: 1,
+  OrderID: 5, GroupID: 0, StoreID: 1, CustomerID: 3, CustomerName: '周建华', Status: 0, Count: 4,
+  OrderDate: '', DeliveryDate: '', OperatorID: 1,
   TotalPrice: 160, TotalPriceFinal: 160, EarnestMoney: 0, SettleAccountID: 1, Desc: '', Created: '', ProductNames: '',
 }
 const customer: ChosenCustomer = { CustomerID: 3, Name: '周建华', CustomerType: 0 }

@@ -46,7 +46,10 @@ const editedLines = (lines: readonly ReserveOrderProduct[], units: Unit[]) => ta
 export const editedForm = ({ ReserveOrder: order, ReserveOrderProducts }: ReserveOrderInfo, units: Unit[]) => {
   const form = {
     ...newGoodsForm({ OperatorID: order.OperatorID }),
-    date: order.OrderDate.slice(0, 10), DeliveryDate: order.DeliveryDate.slice(0, 10), EarnestMoney: order.EarnestMoney, Remarks: order.Desc,
+    date: order.OrderDate.slice(0, 10),
+    DeliveryDate: order.DeliveryDate.slice(0, 10),
+    EarnestMoney: order.EarnestMoney,
+    Remarks: order.Desc,
   }
   return withSaved(withLines(form, editedLines(ReserveOrderProducts, units), reservationTerms), order.CustomerID)
 }
@@ -63,7 +66,12 @@ export const readEdited = async (orderID: number): Promise<Reply<EditedReservati
 /** A reservation as somebody else has left it, with what was typed into the one before. */
 export const mergedReservation = (today: EditedReservation, { loaded, typed }: Typed<EditedReservation>): EditedReservation => {
   const { customer, SettleAccountID } = withChanges(today, { loaded, typed })
-  return { ...today, customer, SettleAccountID, pageItem: mergedForm(today.pageItem, { loaded: loaded.pageItem, typed: typed.pageItem }, reservationTerms) }
+  return {
+    ...today,
+    customer,
+    SettleAccountID,
+    pageItem: mergedForm(today.pageItem, { loaded: loaded.pageItem, typed: typed.pageItem }, reservationTerms),
+  }
 }
 
 /** The order for whoever gets it now. */
@@ -75,7 +83,17 @@ export const changedReservation = ({ stored, pageItem: form, customer, SettleAcc
   const { ReserveOrder, ReserveOrderProducts } = stored
   const kept = ReserveOrderProducts.map(line => {
     const typed = form.items.find(({ OrderProductID }) => OrderProductID === line.OrderProductID)
-    return typed ? { ...line, Amount: typed.count, Price: typed.price, IsTyped: isTyped(typed), TotalPrice: typed.goodsMoney, Spec: typed.Spec, Desc: typed.Description ?? '' } : { ...line, Amount: 0 }
+    return typed
+      ? {
+          ...line,
+          Amount: typed.count,
+          Price: typed.price,
+          IsTyped: isTyped(typed),
+          TotalPrice: typed.goodsMoney,
+          Spec: typed.Spec,
+          Desc: typed.Description ?? '',
+        }
+      : { ...line, Amount: 0 }
   })
   const lines = [...kept, ...newLines(form.items.filter(({ OrderProductID }) => !OrderProductID))]
   return {
@@ -114,7 +132,10 @@ export const totalsOf = (reservation: EditedReservation) => {
   }
 }
 
-/** What the quantity of a line says: how many are still to be delivered; of one that was delivered whole, that it was, or how many it is to be in all. */
+/**
+ * What the quantity of a line says: how many are still to be delivered;
+ * of one that was delivered whole, that it was, or how many it is to be in all.
+ */
 export const countName = ({ stored }: EditedReservation, { OrderProductID, count }: BillLine) => {
   const line = stored.ReserveOrderProducts.find(each => each.OrderProductID === OrderProductID)
   if (!line || pendingOf(line)) return txt('待发')

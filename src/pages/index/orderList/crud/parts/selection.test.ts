@@ -2,8 +2,10 @@ import { expect, test } from 'vitest'
 import { withChoice, type ChosenLine } from './selection.ts'
 
 /** So many of some goods are chosen, of those that wait. */
-const line = (count: number, waitSend: number, isChecked = count > 0): ChosenLine =>
-  ({ OrderProductID: 1, ProductID: 1, ProductName: '杯子', ProductPic: '', BarCode: '', Spec: '', UnitID: 1, price: 10, goodsMoney: 10 * count, ordered: 9, count, waitSend, isChecked })
+const line = (count: number, waitSend: number, isChecked = count > 0): ChosenLine => ({
+  OrderProductID: 1, ProductID: 1, ProductName: '杯子', ProductPic: '', BarCode: '', Spec: '', UnitID: 1,
+  price: 10, goodsMoney: 10 * count, ordered: 9, count, waitSend, isChecked,
+})
 
 test.each<[string, ChosenLine, number, ChosenLine]>([
   ['a part that was chosen stays', line(2, 3), 3, line(2, 3)],

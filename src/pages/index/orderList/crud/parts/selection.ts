@@ -66,7 +66,10 @@ export const withLess = (line: ChosenLine) => {
 }
 
 /** One more goes out, and what was left out goes along. Not more than were ordered: that is said where it is typed. */
-export const withMore = (line: ChosenLine) => ({ ...withCount(line, Math.min(line.waitSend, sum([line.count, 1]))), isChecked: line.isChecked || !line.count })
+export const withMore = (line: ChosenLine) => ({
+  ...withCount(line, Math.min(line.waitSend, sum([line.count, 1]))),
+  isChecked: line.isChecked || !line.count,
+})
 
 /** Why no more can go out by a tap. */
 export const moreRefusal = ({ count, waitSend }: Pick<ChosenLine, 'count' | 'waitSend'> = { count: 0, waitSend: 0 }) => {
@@ -75,7 +78,17 @@ export const moreRefusal = ({ count, waitSend }: Pick<ChosenLine, 'count' | 'wai
 }
 
 /** The lines as they are printed: what is still to be delivered; of a completed reservation, what was ordered. */
-export const printedLines = ({ Status }: ReserveOrder, lines: readonly ChosenLine[]): PrintedLine[] => lines.map(({ ordered, waitSend, ...line }) => {
+export const printedLines = (
+  { Status }: ReserveOrder,
+  lines: readonly ChosenLine[],
+): PrintedLine[] => lines.map(({ ordered, waitSend, ...line }) => {
   const Amount = Status === 2 ? ordered : waitSend
-  return { ...line, UnitName: line.unitName, Amount, Price: line.price, TotalPrice: withMoney({ ...line, count: Amount }).goodsMoney, Desc: line.Description }
+  return {
+    ...line,
+    UnitName: line.unitName,
+    Amount,
+    Price: line.price,
+    TotalPrice: withMoney({ ...line, count: Amount }).goodsMoney,
+    Desc: line.Description,
+  }
 })

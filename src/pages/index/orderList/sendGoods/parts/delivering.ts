@@ -24,7 +24,10 @@ import { deliveredSale, handedOn, overtaken, type DeliveryForm } from './form.ts
 
 /** Answers what a press on "发货" does: one sale, however often it is pressed. */
 export const useDelivering = (delivery: DeliveryForm, lists: StoreLists) => {
-  const { tell, fits, refuse, resume, sendForm, finish, finishSale } = useDocumentEntry({ forms: () => [delivery.form], noAnswer: maybeSaved })
+  const { tell, fits, refuse, resume, sendForm, finish, finishSale } = useDocumentEntry({
+    forms: () => [delivery.form],
+    noAnswer: maybeSaved,
+  })
   resume(delivery.form)
 
   /** Whether there is enough of the goods; says what is missing. */
@@ -32,13 +35,21 @@ export const useDelivering = (delivery: DeliveryForm, lists: StoreLists) => {
     // What no answer came for may have left the stock already: the server knows.
     if (delivery.form.isUnanswered) return true
     const { items } = delivery.form
-    const reply = await unlessLeft(whileLoading(translateTxt('业务处理中'), () => httpProduct.postProductPrice(items.map(({ ProductID }) => ProductID))))
+    const reply = await unlessLeft(whileLoading(translateTxt('业务处理中'), () =>
+      httpProduct.postProductPrice(items.map(({ ProductID }) => ProductID))))
     if (reply.ret !== 200) {
       void tell(troubleOf(reply, txt('保存单据失败')))
       return false
     }
     const goods = new Map(reply.Data?.map(row => [row.ProductID, row]))
-    const refusal = stockRefusal({ ...delivery.form, items: items.map(line => ({ ...line, Amount: goods.get(line.ProductID)?.Amount, IsZeroStock: goods.get(line.ProductID)?.IsZeroStock })) })
+    const refusal = stockRefusal({
+      ...delivery.form,
+      items: items.map(line => ({
+        ...line,
+        Amount: goods.get(line.ProductID)?.Amount,
+        IsZeroStock: goods.get(line.ProductID)?.IsZeroStock,
+      })),
+    })
     if (!refusal) return true
     // Whoever delivered the same order just now has taken the goods: the server says so.
     const { Data: order } = await whileSaving(() => httpReserveOrder.getReserveOrderInfo(delivery.orderId))
@@ -56,9 +67,14 @@ export const useDelivering = (delivery: DeliveryForm, lists: StoreLists) => {
     return await isInStock() && (!await sellsBelowCost(delivery.form) || showModal({ content: translateTxt('siml_销售小于采购开单') }))
   }
 
-  /** After a refusal: the customer was served elsewhere, or somebody has delivered or changed the reservation meanwhile. Shows what he has, and what is left to deliver. */
+  /**
+   * After a refusal: the customer was served elsewhere, or somebody has delivered or changed the reservation meanwhile.
+   * Shows what he has, and what is left to deliver.
+   */
   const lookAgain = async (isOvertaken: boolean) => {
-    const [{ Data }, { Data: units = [] }] = isOvertaken ? await Promise.all([httpReserveOrder.getReserveOrderInfo(delivery.orderId), httpProduct.getUnits()]) : [{}, {}]
+    const [{ Data }, { Data: units = [] }] = isOvertaken
+      ? await Promise.all([httpReserveOrder.getReserveOrderInfo(delivery.orderId), httpProduct.getUnits()])
+      : [{}, {}]
     // What got no answer may have been paid and delivered itself: what was typed stays.
     if (delivery.form.isUnanswered) {
       if (Data) delivery.Version = Data.ReserveOrder.Version
@@ -67,7 +83,13 @@ export const useDelivering = (delivery: DeliveryForm, lists: StoreLists) => {
     const { CustomerID, Name: CustomerName } = delivery.customer
     const customer = await customerOf(Data?.ReserveOrder ?? { CustomerID, CustomerName })
     if (!customer) return
-    if (Data) Object.assign(delivery, overtaken(delivery, Data.ReserveOrder, Data.ReserveOrderProducts.map(line => pendingLine(line, units))))
+    if (Data) {
+      Object.assign(delivery, overtaken(
+        delivery,
+        Data.ReserveOrder,
+        Data.ReserveOrderProducts.map(line => pendingLine(line, units)),
+      ))
+    }
     Object.assign(delivery, customer.CustomerID === CustomerID ? { customer } : handedOn(delivery, customer))
     delivery.form = withinBalances(delivery.form, deliveryTerms(delivery))
   }
@@ -81,7 +103,11 @@ export const useDelivering = (delivery: DeliveryForm, lists: StoreLists) => {
       WarehouseID: placeOf(form.WarehouseID, lists.warehouses),
       SettleAccountID: accountOf(lists.accounts, accountId)?.SettleAccountID ?? accountId,
     }
-    const reply = await sendForm(form, () => httpSalesOrder.postSalesOrderInfo(deliveredSale(delivery, choices, owedOf(form) > 0)), () => { delivery.isSaved = true })
+    const reply = await sendForm(
+      form,
+      () => httpSalesOrder.postSalesOrderInfo(deliveredSale(delivery, choices, owedOf(form) > 0)),
+      () => { delivery.isSaved = true },
+    )
     // Whoever goes back sees what is still to be delivered then.
     if (delivery.isSaved || form.isUnanswered || reply.ret === -409) storage.set('isEditBack', true)
     if (!isDone(reply)) {

@@ -8,14 +8,24 @@ import { WalkInRetailCustomer } from '#src/app/parties/walkIns.ts'
 import { balanceQuestion, deliveryRefusal } from './checks.ts'
 import { deliveredSale, handedOn, newDelivery, overtaken, type DeliveryForm } from './form.ts'
 
-const line = (price: number, count = 1, OrderProductID = 1): ReservedLine =>
-  ({ OrderProductID, ProductID: 1, ProductName: '纯牛奶', ProductPic: '', BarCode: '', Spec: '', UnitID: 1, count, waitSend: count, price, goodsMoney: price * count })
+const line = (price: number, count = 1, OrderProductID = 1): ReservedLine => ({
+  OrderProductID, ProductID: 1, ProductName: '纯牛奶', ProductPic: '', BarCode: '', Spec: '', UnitID: 1,
+  count, waitSend: count, price, goodsMoney: price * count,
+})
 const known = { CustomerID: 3, Name: '周建华', CustomerType: 0 } as const
 const member: ChosenCustomer = { ...known, MemberLevel: 3, CardBalance: 53.7, MemberPoints: 500 }
 
-const delivery = (RemainEarnestMoney: number, customer: ChosenCustomer, list: ReservedLine[], setting: Partial<MemberSetting> = {}) => newDelivery({
+const delivery = (
+  RemainEarnestMoney: number,
+  customer: ChosenCustomer,
+  list: ReservedLine[],
+  setting: Partial<MemberSetting> = {},
+) => newDelivery({
   orderId: 5, customer, list, left: [], RemainEarnestMoney, remark: '', operatorId: 1, accountId: 1,
-  memberSetting: { MemberSettingID: 1, StoreID: 1, DiscountLevel1: 9.8, DiscountLevel2: 9.5, DiscountLevel3: 9, ISDiscount: false, ISPoint: false, Point: 1, PointPay: 100, PointMax: 5000, ...setting },
+  memberSetting: {
+    MemberSettingID: 1, StoreID: 1, DiscountLevel1: 9.8, DiscountLevel2: 9.5, DiscountLevel3: 9,
+    ISDiscount: false, ISPoint: false, Point: 1, PointPay: 100, PointMax: 5000, ...setting,
+  },
 })
 const paying = (sent: DeliveryForm, realIncome: number) => ({ ...sent, form: { ...sent.form, realIncome } })
 
@@ -24,7 +34,8 @@ test.each([
   ['discounts only', { ISDiscount: true }, { amountReceivable: 180, EarnestPay: 20, memberDebit: 53.7 }],
   ['points only', { ISPoint: true }, { amountReceivable: 200, EarnestPay: 20, memberDebit: 0 }],
 ])('a member of a store that gives %s pays as in any sale, and nothing for a gift', (_name, setting, expected) => {
-  expect(delivery(20, member, [line(20, 10), line(0, 2, 2)], setting).form).toMatchObject({ ...expected, totalAmount: 200, Total: 12, realIncome: 0 })
+  expect(delivery(20, member, [line(20, 10), line(0, 2, 2)], setting).form)
+    .toMatchObject({ ...expected, totalAmount: 200, Total: 12, realIncome: 0 })
 })
 
 const choices = { OperatorID: 1, WarehouseID: 0, SettleAccountID: 1 }
@@ -48,7 +59,9 @@ test('what somebody else has delivered meanwhile isn\'t delivered again, what he
   const today = [line(12, 2, 1), line(5, 0, 2), line(6, 4, 3), line(7, 9, 4), line(3, 5, 5)].map(now => ({ ...now, Description: '冷藏' }))
   const next = overtaken(typed, order, today)
   expect(next.form).toMatchObject({
-    Remarks: '送到后门', OperatorID: 7, EarnestPay: 10, items: [{ price: 9, count: 2, Description: '冷藏' }, { price: 6, count: 7 }, { price: 3, count: 5 }], amountReceivable: 75,
+    Remarks: '送到后门', OperatorID: 7, EarnestPay: 10,
+    items: [{ price: 9, count: 2, Description: '冷藏' }, { price: 6, count: 7 }, { price: 3, count: 5 }],
+    amountReceivable: 75,
   })
   expect(deliveredSale(next, choices, true)).toMatchObject({ ReserveVersion: 4 })
   expect(overtaken(overtaken(sent, order, today), { ...order, Desc: '周六送' }, today).form.Remarks).toBe('周六送')
@@ -65,23 +78,32 @@ test('a discount is given for the goods that stood there: what somebody else add
   const sent = delivery(0, known, [line(10, 6, 1)])
   const half = { ...sent, form: withRate(sent.form, 50, deliveryTerms(sent)) }
   const order = { Version: 4, RemainEarnestMoney: 0, Desc: '', OperatorID: 1, SettleAccountID: 1 }
-  const [fewer, more] = [[line(10, 4, 1)], [line(10, 6, 1), { ...line(100, 5, 2), ProductID: 2 }]].map(today => overtaken(half, order, today).form)
+  const [fewer, more] = [
+    [line(10, 4, 1)],
+    [line(10, 6, 1), { ...line(100, 5, 2), ProductID: 2 }],
+  ].map(today => overtaken(half, order, today).form)
   expect([fewer, more]).toMatchObject([{ discountRate: 50, amountReceivable: 20 }, { discountRate: 100, amountReceivable: 560 }])
 })
 
 test('the sale names its reservation; its lines share the discount, but for a gift', () => {
   const sent = delivery(0, known, [line(10, 10)])
-  const saleAt = (discountRate: number, amountReceivable: number) => deliveredSale({ ...sent, form: { ...sent.form, discountRate, amountReceivable } }, choices, true)
-  expect(saleAt(95, 95)).toMatchObject({ SalesOrder: { ReserveOrderID: 5, LabelID: ',6,', TotalPriceFinal: 95 }, SaleOrderProducts: [{ TotalPriceFinal: 95 }] })
+  const saleAt = (discountRate: number, amountReceivable: number) =>
+    deliveredSale({ ...sent, form: { ...sent.form, discountRate, amountReceivable } }, choices, true)
+  expect(saleAt(95, 95)).toMatchObject({
+    SalesOrder: { ReserveOrderID: 5, LabelID: ',6,', TotalPriceFinal: 95 },
+    SaleOrderProducts: [{ TotalPriceFinal: 95 }],
+  })
   expect(saleAt(0, 0)).toMatchObject({ SalesOrder: { TotalPriceFinal: 0 }, SaleOrderProducts: [{ TotalPriceFinal: 100 }] })
 })
 
 test('goods that go out piece by piece come to what was agreed for all of them', () => {
   const reserved = {
-    OrderProductID: 1, GroupID: 0, StoreID: 1, OrderID: 5, ProductID: 1, ProductName: '纯牛奶', ProductPic: '', Amount: 300, Price: 0.3333, PreferentialPrice: 0,
-    TotalPrice: 100, TotalPriceFinal: 100, Created: '', Desc: '', Cost: 0, Profit: 0, TotalCost: 0,
+    OrderProductID: 1, GroupID: 0, StoreID: 1, OrderID: 5, ProductID: 1, ProductName: '纯牛奶', ProductPic: '',
+    Amount: 300, Price: 0.3333, PreferentialPrice: 0, TotalPrice: 100, TotalPriceFinal: 100,
+    Created: '', Desc: '', Cost: 0, Profit: 0, TotalCost: 0,
   }
-  const part = (SendedAmount: number, SendedTotalPrice: number, count: number) => withMoney({ ...pendingLine({ ...reserved, SendedAmount, SendedTotalPrice }, []), count }).goodsMoney
+  const part = (SendedAmount: number, SendedTotalPrice: number, count: number) =>
+    withMoney({ ...pendingLine({ ...reserved, SendedAmount, SendedTotalPrice }, []), count }).goodsMoney
   expect([part(0, 0, 100), part(100, 33.33, 100), part(200, 66.67, 100), part(200, 66.66, 100)]).toEqual([33.33, 33.34, 33.33, 33.34])
   expect(part(300, 100, 300)).toBe(100)
   // More than was ordered costs what it does anywhere.

@@ -23,13 +23,27 @@ export interface DeliveryForm extends Omit<Delivery, 'remark' | 'operatorId'> {
   isSaved?: boolean
 }
 
-const nothing: Delivery = { orderId: 0, customer: WalkInRetailCustomer, list: [], left: [], RemainEarnestMoney: 0, remark: '', operatorId: 0, accountId: 0 }
+const nothing: Delivery = {
+  orderId: 0, customer: WalkInRetailCustomer, list: [], left: [],
+  RemainEarnestMoney: 0, remark: '', operatorId: 0, accountId: 0,
+}
 
-/** The goods at the rate of the customer's level, paid by deposit and card as far as these reach. Without a hand-over there is nothing to deliver. */
-export const newDelivery = ({ remark: Remarks, operatorId: OperatorID, ...delivery }: Delivery = nothing, WarehouseID?: number): DeliveryForm => {
+/**
+ * The goods at the rate of the customer's level, paid by deposit and card as far as these reach.
+ * Without a hand-over there is nothing to deliver.
+ */
+export const newDelivery = (
+  { remark: Remarks, operatorId: OperatorID, ...delivery }: Delivery = nothing,
+  WarehouseID?: number,
+): DeliveryForm => {
   const terms = deliveryTerms(delivery)
   const memberDiscountRate = memberRate(terms)
-  const form = withItemsAt(memberDiscountRate, { ...newGoodsForm({ OperatorID, WarehouseID }), memberDiscountRate, Remarks }, delivery.list, terms)
+  const form = withItemsAt(
+    memberDiscountRate,
+    { ...newGoodsForm({ OperatorID, WarehouseID }), memberDiscountRate, Remarks },
+    delivery.list,
+    terms,
+  )
   return { ...delivery, form, start: copy(form) }
 }
 
@@ -52,12 +66,32 @@ export const overtaken = (delivery: DeliveryForm, order: OrderToday, today: Rese
   const typed = delivery.form.items.flatMap(line => {
     const [before, now] = [lineOf(line, delivery.list), lineOf(line, today)]
     if (!before || !now) return []
-    const count = line.count === before.waitSend ? now.waitSend : now.waitSend < before.waitSend ? Math.min(line.count, now.waitSend) : line.count
-    return count ? [withMoney({ ...line, count, reserved: now.reserved, ...withChanges(agreed(now), { loaded: agreed(before), typed: agreed(line) }) })] : []
+    const count = line.count === before.waitSend
+      ? now.waitSend
+      : now.waitSend < before.waitSend ? Math.min(line.count, now.waitSend) : line.count
+    return count
+      ? [withMoney({
+          ...line,
+          count,
+          reserved: now.reserved,
+          ...withChanges(agreed(now), { loaded: agreed(before), typed: agreed(line) }),
+        })]
+      : []
   })
   const added = today.filter(line => line.count && !lineOf(line, [...delivery.list, ...delivery.left]))
-  const next = { ...delivery, Version, RemainEarnestMoney, operatorName, accountId, list: today, start: { ...delivery.start, Remarks: Desc, OperatorID } }
-  const form = { ...delivery.form, ...withChanges(standing(next.start), { loaded: standing(delivery.start), typed: standing(delivery.form) }) }
+  const next = {
+    ...delivery,
+    Version,
+    RemainEarnestMoney,
+    operatorName,
+    accountId,
+    list: today,
+    start: { ...delivery.start, Remarks: Desc, OperatorID },
+  }
+  const form = {
+    ...delivery.form,
+    ...withChanges(standing(next.start), { loaded: standing(delivery.start), typed: standing(delivery.form) }),
+  }
   return { ...next, form: withCart(form, [...typed, ...added], deliveryTerms(next)) }
 }
 
@@ -66,11 +100,19 @@ export const handedOn = ({ form, ...delivery }: DeliveryForm, customer: ChosenCu
   const terms = deliveryTerms({ ...delivery, customer })
   const memberDiscountRate = memberRate(terms)
   const expressItem = form.expressItem && readdressed(form.expressItem, delivery.customer, customer)
-  return { ...delivery, customer, form: withItemsAt(memberDiscountRate, { ...forAnother(form), memberDiscountRate, expressItem }, form.items, terms) }
+  return {
+    ...delivery,
+    customer,
+    form: withItemsAt(memberDiscountRate, { ...forAnother(form), memberDiscountRate, expressItem }, form.items, terms),
+  }
 }
 
 /** The sale that delivers the goods. */
-export const deliveredSale = ({ orderId: ReserveOrderID, Version: ReserveVersion, customer, form }: DeliveryForm, choices: Choices, isOwing: boolean): SalesOrderInfo => {
+export const deliveredSale = (
+  { orderId: ReserveOrderID, Version: ReserveVersion, customer, form }: DeliveryForm,
+  choices: Choices,
+  isOwing: boolean,
+): SalesOrderInfo => {
   // The sale numbers its own lines.
   const items = form.items.map(line => ({ ...line, OrderProductID: undefined }))
   // A rate of 0 is a gift: the lines still tell what it is worth.

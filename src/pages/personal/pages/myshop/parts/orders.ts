@@ -8,11 +8,20 @@ declare module '#src/runtime/storageKeys.ts' {
   }
 }
 
-export const tabs: { value: ShopOrderStatus, text: string }[] = txt([{ value: 1, text: '待发货' }, { value: 0, text: '待付款' }, { value: 2, text: '待收货' }])
+export const tabs: { value: ShopOrderStatus, text: string }[] = txt([
+  { value: 1, text: '待发货' },
+  { value: 0, text: '待付款' },
+  { value: 2, text: '待收货' },
+])
 
 /** What a courier needs to know. */
-export const deliveryText = ({ ShopOrder: { ReceivesAddress, ReceiverPhone }, ShopOrderProductList: lines, CustomerName }: ShopOrderInfo) => {
-  const goods = lines.map(({ ProductName, ProductClassItemName1, ProductClassItemName2 }) => `${ProductName}(${ProductClassItemName1}/${ProductClassItemName2})`)
+export const deliveryText = ({
+  ShopOrder: { ReceivesAddress, ReceiverPhone },
+  ShopOrderProductList: lines,
+  CustomerName,
+}: ShopOrderInfo) => {
+  const goods = lines.map(({ ProductName, ProductClassItemName1, ProductClassItemName2 }) =>
+    `${ProductName}(${ProductClassItemName1}/${ProductClassItemName2})`)
   const [named, by, to, phone] = asWritten(['货品:', ';客户名:', ';地址:', ';电话:'])
   return `${named}${goods.join()}${by}${CustomerName}${to}${ReceivesAddress}${phone}${ReceiverPhone}`
 }

@@ -23,7 +23,14 @@ export const flowLines = (rows: readonly GoodsFlowRow[], codes: readonly [string
     const [count, final] = [row.SalesCount, row.TotalPriceFinal].map(figure => isReturn ? -Math.abs(figure) : figure) as [number, number]
     const amount = cents(count * row.Price)
     return {
-      id: `${isReturn} ${row.OrderProductID}`, day: row.Date, code: `${codes[isReturn ? 1 : 0]}${row.OrderID}`, party: row.Name, size: row.Spec,
-      sum: `￥${changeTwoDecimal(row.Price)}*${changeTwoDecimal(count)}${unitOf(row.UnitID)}`, amount, discount: cents(amount - final), final,
+      id: `${isReturn} ${row.OrderProductID}`,
+      day: row.Date,
+      code: `${codes[isReturn ? 1 : 0]}${row.OrderID}`,
+      party: row.Name,
+      size: row.Spec,
+      sum: `￥${changeTwoDecimal(row.Price)}*${changeTwoDecimal(count)}${unitOf(row.UnitID)}`,
+      amount,
+      discount: cents(amount - final),
+      final,
     }
   }).sort((a, b) => a.day - b.day)

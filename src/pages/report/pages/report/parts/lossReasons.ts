@@ -10,8 +10,16 @@ interface LossReason {
   before: number
 }
 
-/** The reasons of two months together, the largest of the later month first; each says how many pieces that month has, else the one before. `figure` is what the months are compared by. */
-export const lossReasons = (types: readonly ScrapType[], now: readonly ReasonLossStat[], before: readonly ReasonLossStat[], figure: 'LossMoney' | 'ScrapCount'): LossReason[] => {
+/**
+ * The reasons of two months together, the largest of the later month first; each says how many pieces that month has,
+ * else the one before. `figure` is what the months are compared by.
+ */
+export const lossReasons = (
+  types: readonly ScrapType[],
+  now: readonly ReasonLossStat[],
+  before: readonly ReasonLossStat[],
+  figure: 'LossMoney' | 'ScrapCount',
+): LossReason[] => {
   const reasons = new Map<number, LossReason>()
   const add = (rows: readonly ReasonLossStat[], month: 'now' | 'before') => {
     for (const row of rows) {

@@ -26,13 +26,21 @@ const spent: ReadMembers = async (start, end, { Page, PageSize }) => {
   const { Data, ...reply } = await httpCustomer.cutomerExpendStatByPage(start, end, PageSize, Page)
   return {
     ...reply,
-    Data: Data?.map(({ CustomerID: id, UserName: name, TotalPriceFinal: sum, CardBalance }) => ({ id, name, sum, end: detailTxt('余额', moneyInText(CardBalance)) })),
+    Data: Data?.map(({ CustomerID: id, UserName: name, TotalPriceFinal: sum, CardBalance }) =>
+      ({ id, name, sum, end: detailTxt('余额', moneyInText(CardBalance)) })),
   }
 }
 
 const saleLine = ({ OrderID, OrderDate, IsReturn, TotalPriceFinal }: MemberSaleRow): DocumentLine => {
   const row = { OrderType: 'XSD', OrderID, IsReturn } as const
-  return { id: numberOf(row), date: OrderDate, title: numberOf(row), note: translateTxt(IsReturn ? '销售退货' : '销售'), amount: TotalPriceFinal, row }
+  return {
+    id: numberOf(row),
+    date: OrderDate,
+    title: numberOf(row),
+    note: translateTxt(IsReturn ? '销售退货' : '销售'),
+    amount: TotalPriceFinal,
+    row,
+  }
 }
 
 const sales: ReadLines = async ({ id }, start, end) => {
@@ -45,7 +53,10 @@ const recharged: ReadMembers = async (StartDate, EndDate, page) => {
   return { ...reply, Data: Data?.map(({ CustomerID: id, CustomerName: name, Pay: sum }) => ({ id, name, sum })) }
 }
 
-const rechargeLine = (name: string, { LogID, Pay, GrantMoney = 0, GrantPoints, PayType, SettleAccountName = '', OperatorName, Created }: MemberLog): DocumentLine => ({
+const rechargeLine = (
+  name: string,
+  { LogID, Pay, GrantMoney = 0, GrantPoints, PayType, SettleAccountName = '', OperatorName, Created }: MemberLog,
+): DocumentLine => ({
   id: `CZD${LogID}`,
   date: timeToYYYYMMDD(Created),
   title: translateTxt(Pay < 0 ? '退款' : '充值'),

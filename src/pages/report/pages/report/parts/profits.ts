@@ -39,7 +39,8 @@ export const profits = {
 export type ProfitOf = keyof typeof profits
 
 /** The share of the profit in what was sold; there is none where more came back than was sold. */
-export const marginOf = ({ TotalPrice, Profit }: Pick<ProfitRow, 'TotalPrice' | 'Profit'>) => TotalPrice > 0 ? `${inThrees((Profit / TotalPrice * 100).toFixed(1))}%` : '-'
+export const marginOf = ({ TotalPrice, Profit }: Pick<ProfitRow, 'TotalPrice' | 'Profit'>) =>
+  TotalPrice > 0 ? `${inThrees((Profit / TotalPrice * 100).toFixed(1))}%` : '-'
 
 export const rankedOf = ({ name, row }: Earned) => ({
   name, sum: row.Profit, note: detailTxt('销售额', moneyInText(row.TotalPrice)), end: detailTxt('毛利率', marginOf(row)),

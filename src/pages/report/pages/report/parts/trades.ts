@@ -10,7 +10,9 @@ declare module '#src/runtime/storageKeys.ts' {
 }
 
 /** Purchases name the same figures in another way. */
-const asSold = ({ Img: ProductPic, ProductCount: SalesCount, PriceCount: TotalPrice, ...goods }: PurchaseGoodsRow): SalesGoodsRow => ({ ...goods, ProductPic, SalesCount, TotalPrice })
+const asSold = (
+  { Img: ProductPic, ProductCount: SalesCount, PriceCount: TotalPrice, ...goods }: PurchaseGoodsRow,
+): SalesGoodsRow => ({ ...goods, ProductPic, SalesCount, TotalPrice })
 
 const readBought = async (start: string, end: string) => {
   const { Data, ...reply } = await httpStat.getPurchaseProductList(start, end)
@@ -20,14 +22,32 @@ const readBought = async (start: string, end: string) => {
 /** What the statistics of sales and of purchases have of their own: the report, the goods behind it, and the documents behind these. */
 export const trades = {
   sale: {
-    report: { name: 'saleCount', amount: txt('销售额'), count: txt('销售笔数'), read: httpStat.getSalesMonth, next: '/pages/report/pages/report/saleCount/detail' },
-    goods: { name: 'saleGoods', title: txt('销售统计详情'), traded: txt('出售'), read: httpStat.getProductMonth, next: '/pages/report/pages/report/saleCount/detailFlow' },
-    flow: { name: 'saleFlow', title: txt('货品销售流水'), codes: ['XSD', 'XTD'], due: txt('折后应收'), read: httpStat.getProductFlowMonth },
+    report: {
+      name: 'saleCount', amount: txt('销售额'), count: txt('销售笔数'),
+      read: httpStat.getSalesMonth, next: '/pages/report/pages/report/saleCount/detail',
+    },
+    goods: {
+      name: 'saleGoods', title: txt('销售统计详情'), traded: txt('出售'),
+      read: httpStat.getProductMonth, next: '/pages/report/pages/report/saleCount/detailFlow',
+    },
+    flow: {
+      name: 'saleFlow', title: txt('货品销售流水'), codes: ['XSD', 'XTD'], due: txt('折后应收'),
+      read: httpStat.getProductFlowMonth,
+    },
   },
   purchase: {
-    report: { name: 'purchaseCount', amount: txt('采购额'), count: txt('采购笔数'), read: httpStat.getPurchaseCountList, next: '/pages/report/pages/report/purchaseCount/detail' },
-    goods: { name: 'purchaseGoods', title: txt('采购统计详情'), traded: txt('采购'), read: readBought, next: '/pages/report/pages/report/purchaseCount/detailFlow' },
-    flow: { name: 'purchaseFlow', title: txt('货品采购流水'), codes: ['JHD', 'JTD'], due: txt('折后应付'), read: httpStat.getPurchaseProductFlowList },
+    report: {
+      name: 'purchaseCount', amount: txt('采购额'), count: txt('采购笔数'),
+      read: httpStat.getPurchaseCountList, next: '/pages/report/pages/report/purchaseCount/detail',
+    },
+    goods: {
+      name: 'purchaseGoods', title: txt('采购统计详情'), traded: txt('采购'),
+      read: readBought, next: '/pages/report/pages/report/purchaseCount/detailFlow',
+    },
+    flow: {
+      name: 'purchaseFlow', title: txt('货品采购流水'), codes: ['JHD', 'JTD'], due: txt('折后应付'),
+      read: httpStat.getPurchaseProductFlowList,
+    },
   },
 } as const
 

@@ -37,5 +37,12 @@ export const isOverdrawn = ({ operation, customer, Pay = 0 }: RechargeForm) => o
 export const sentRecharge = (form: RechargeForm, PayType: number): MemberRecharge => {
   const { operation, customer, Pay = 0, GrantMoney = 0, GrantPoints = 0 } = form
   const isRefund = operation === 'refund'
-  return { PayType, Pay: isRefund ? -Pay : Pay, GrantMoney, GrantPoints: isRefund ? -GrantPoints : GrantPoints, CustomerID: customer?.CustomerID ?? 0, MayOverdraw: isOverdrawn(form) }
+  return {
+    PayType,
+    Pay: isRefund ? -Pay : Pay,
+    GrantMoney,
+    GrantPoints: isRefund ? -GrantPoints : GrantPoints,
+    CustomerID: customer?.CustomerID ?? 0,
+    MayOverdraw: isOverdrawn(form),
+  }
 }

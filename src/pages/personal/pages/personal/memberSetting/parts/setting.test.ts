@@ -10,4 +10,5 @@ test.each([
 ] as const)('%o on tab %i: %s', (typed, tab, refusal) => expect(settingRefusal({ ...usualSetting, ...typed }, tab)).toBe(refusal))
 
 test('both tabs are saved together; what is empty is 0', () =>
-  expect(sentSetting({ ...usualSetting, DiscountLevel1: 9.75, PointMax: undefined })).toEqual({ ...usualSetting, DiscountLevel1: 9.75, PointMax: 0 }))
+  expect(sentSetting({ ...usualSetting, DiscountLevel1: 9.75, PointMax: undefined }))
+    .toEqual({ ...usualSetting, DiscountLevel1: 9.75, PointMax: 0 }))

@@ -8,7 +8,8 @@ export type TypedSetting = Omit<MemberSetting, Figure> & Partial<Record<Figure, 
 
 /** What a store begins with that never set anything. */
 export const usualSetting: MemberSetting = {
-  MemberSettingID: 0, StoreID: 0, DiscountLevel1: 9.8, DiscountLevel2: 9.5, DiscountLevel3: 9, ISDiscount: true, ISPoint: true, Point: 1, PointPay: 2, PointMax: 5000,
+  MemberSettingID: 0, StoreID: 0, DiscountLevel1: 9.8, DiscountLevel2: 9.5, DiscountLevel3: 9,
+  ISDiscount: true, ISPoint: true, Point: 1, PointPay: 2, PointMax: 5000,
 }
 
 interface Field {
@@ -51,7 +52,8 @@ export const tabs: Record<1 | 2, Tab> = {
 }
 
 /** Why a tab can't be saved. */
-export const settingRefusal = (setting: TypedSetting, tab: 1 | 2) => tabs[tab].fields.find(({ name }) => setting[name] === undefined)?.missing
+export const settingRefusal = (setting: TypedSetting, tab: 1 | 2) =>
+  tabs[tab].fields.find(({ name }) => setting[name] === undefined)?.missing
 
 /** A 0 that stands there from before was never set; one that is typed is meant. */
 export const shownSetting = (setting: MemberSetting): TypedSetting => {
@@ -60,5 +62,7 @@ export const shownSetting = (setting: MemberSetting): TypedSetting => {
   return shown
 }
 
-export const sentSetting = ({ DiscountLevel1 = 0, DiscountLevel2 = 0, DiscountLevel3 = 0, Point = 0, PointPay = 0, PointMax = 0, ...rest }: TypedSetting): MemberSetting =>
+export const sentSetting = ({
+  DiscountLevel1 = 0, DiscountLevel2 = 0, DiscountLevel3 = 0, Point = 0, PointPay = 0, PointMax = 0, ...rest
+}: TypedSetting): MemberSetting =>
   ({ ...rest, DiscountLevel1, DiscountLevel2, DiscountLevel3, Point, PointPay, PointMax })

@@ -14,7 +14,9 @@ test.each([
 })
 
 test('kinds of messages stand in the order of their groups', () => {
-  const type = (GroupID: number, SmsModelContent: string) => ({ GroupID, SmsModelContent, SysTypeName: `组${SmsModelContent}`, Des: '', SmsTypeSettingID: 1, Status: true })
+  const type = (GroupID: number, SmsModelContent: string) =>
+    ({ GroupID, SmsModelContent, SysTypeName: `组${SmsModelContent}`, Des: '', SmsTypeSettingID: 1, Status: true })
   const groups = smsGroups([type(3, 'x元'), type(-1, '无'), type(1, 'b'), type(3, 'c')])
-  expect(groups.map(({ name, types }) => [name, ...types.map(({ SmsModelContent }) => SmsModelContent)])).toEqual([['组b', 'b'], ['组x元', 'X元', 'c']])
+  expect(groups.map(({ name, types }) => [name, ...types.map(({ SmsModelContent }) => SmsModelContent)]))
+    .toEqual([['组b', 'b'], ['组x元', 'X元', 'c']])
 })

@@ -4,7 +4,8 @@ import { txt } from '#src/utils/written.ts'
 
 /** A store that never set anything. */
 export const usualSetting: SmsSetting = {
-  SmsWarningMobile: '', SmsWarningCount: 0, StockWarningMobile01: '', StockWarningMobile02: '', BusinessOfDayMobile01: '', BusinessOfDayMobile02: '', WarningStatus: 1,
+  SmsWarningMobile: '', SmsWarningCount: 0, StockWarningMobile01: '', StockWarningMobile02: '',
+  BusinessOfDayMobile01: '', BusinessOfDayMobile02: '', WarningStatus: 1,
 }
 
 /** What speaks against a warning of few messages left. */
@@ -19,7 +20,8 @@ export const canWarn = (setting: SmsSetting, stored?: SmsSetting) => !warningRef
 export const settingRefusal = (setting: SmsSetting, stored?: SmsSetting) => {
   const refusal = setting.WarningStatus === 1 ? warningRefusal(setting, stored) : undefined
   if (refusal) return refusal
-  const isWrong = (['StockWarningMobile01', 'StockWarningMobile02'] as const).some(field => setting[field] && !mayKeepMobile(setting[field], stored?.[field]))
+  const isWrong = (['StockWarningMobile01', 'StockWarningMobile02'] as const)
+    .some(field => setting[field] && !mayKeepMobile(setting[field], stored?.[field]))
   return isWrong ? txt('请输入有效的手机号码') : undefined
 }
 

@@ -48,7 +48,8 @@ export const templateKinds: [TemplateKind, ...TemplateKind[]] = [
   },
 ]
 
-export const currentKind = () => templateKinds.find(({ id }) => id === storage.get('currentTemplateType')?.currentType.id) ?? templateKinds[0]
+export const currentKind = () =>
+  templateKinds.find(({ id }) => id === storage.get('currentTemplateType')?.currentType.id) ?? templateKinds[0]
 
 /** This phone shows them from now on. */
 export const keepKind = (kind: TemplateKind) =>
