@@ -16,7 +16,9 @@ const arrived = new Map<string, Component>()
 
 const fetchPage = async (path: string) => {
   // `#/gallery` shows what pages are made of: while developing, and in a build made with VITE_GALLERY=1.
-  if ((import.meta.env.DEV || import.meta.env.VITE_GALLERY) && path === 'gallery') return (await import('#src/components/gallery/Gallery.vue')).default
+  if ((import.meta.env.DEV || import.meta.env.VITE_GALLERY) && path === 'gallery') {
+    return (await import('#src/components/gallery/Gallery.vue')).default
+  }
   const page = await files[`./${path}.vue`]?.() ?? NotBuilt
   arrived.set(path, page)
   return page
@@ -28,7 +30,10 @@ export const loadPage = (path: string) => arrived.get(path) ?? fetchPart(() => f
 /** Waits until the phone has nothing else to do; not every browser tells. */
 const idle = () => new Promise<unknown>(done => { (globalThis.requestIdleCallback ?? setTimeout)(done) })
 
-/** Pages arrive before they are asked for: each then opens at once, on a poor network too. One that doesn't come is fetched when it is opened. */
+/**
+ * Pages arrive before they are asked for: each then opens at once, on a poor network too.
+ * One that doesn't come is fetched when it is opened.
+ */
 export const loadAhead = async (paths: string[]) => {
   if (import.meta.env.DEV || navigator.connection?.saveData) return
   for (const path of paths) {
@@ -38,7 +43,11 @@ export const loadAhead = async (paths: string[]) => {
   }
 }
 
-/** What people open all day: the main pages and reports, what fills, shows and prints a document, and the lists and records of goods, customers and suppliers. */
+/**
+ * What people open all day: the main pages and reports, what fills, shows and prints a document,
+ * and the lists and records of goods, customers and suppliers.
+ */
 export const dailyPages = Object.keys(files)
   .map(file => file.slice('./'.length, -'.vue'.length))
-  .filter(path => isTab(path) || /^pages\/(index\/billing\/|detail\/|print\/|(index\/(guest|supplier)|goods)\/(\w+|crud\/detail)$)/.test(path))
+  .filter(path => isTab(path)
+    || /^pages\/(index\/billing\/|detail\/|print\/|(index\/(guest|supplier)|goods)\/(\w+|crud\/detail)$)/.test(path))

@@ -46,7 +46,8 @@ export const httpCustomer = {
   cutomerRechargeStatByPage: (query: RechargeStatQuery) => post<MemberRechargeStat[]>('/customer/recharge/stat', query),
   cutomerRechargeDetailInfo: (customerID: number, start: string, end: string) =>
     get<MemberLog[]>(`/customer/recharge/detail/list/${customerID}/${start}/${end}/1000/1`),
-  cutomerExpendStat: (start: string, end: string, count: number) => get<MemberExpendStat[]>(`/customer/expend/stat/${start}/${end}/${count}/1`),
+  cutomerExpendStat: (start: string, end: string, count: number) =>
+    get<MemberExpendStat[]>(`/customer/expend/stat/${start}/${end}/${count}/1`),
   cutomerExpendStatByPage: (start: string, end: string, pageSize: number, page: number) =>
     get<MemberExpendStat[]>(`/customer/expend/stat/${start}/${end}/${pageSize}/${page}`),
   cutomerExpendInfo: (customerID: number, start: string, end: string, pageSize: number) =>

@@ -18,7 +18,9 @@ interface RunTimeState {
 }
 
 /** What all pages share while the app runs; a restart begins anew. */
-export const DataConfig: RunTimeState = reactive({ Token: '', UserID: 0, StoreID: 0, Book: '', SettleAccountList: {}, ConnectedBlueDeviceID: '' })
+export const DataConfig: RunTimeState = reactive({
+  Token: '', UserID: 0, StoreID: 0, Book: '', SettleAccountList: {}, ConnectedBlueDeviceID: '',
+})
 
 /** The name of a settle account, once the accounts were read. */
 export const settleAccountName = (accountID?: number) => accountID ? DataConfig.SettleAccountList[accountID] : ''

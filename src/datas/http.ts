@@ -141,11 +141,15 @@ const calls = (signedIn: boolean) => {
   const call = <T>(method: 'POST' | 'PUT' | 'DELETE', path: string, body?: string) =>
     ask<T>(path, url => write(method, path, url, body), { signedIn })
   return {
-    get: <T>(path: string) => ask<T>(path, url => request({ method: 'GET', url, phone: signedIn ? undefined : phoneSecret(), shown: DataConfig }), {
-      signedIn,
-      // The store's settings tell of an ended sign-in by 404.
-      expired: path.startsWith('/storesetting') ? [401, 404] : [401],
-    }),
+    get: <T>(path: string) => ask<T>(
+      path,
+      url => request({ method: 'GET', url, phone: signedIn ? undefined : phoneSecret(), shown: DataConfig }),
+      {
+        signedIn,
+        // The store's settings tell of an ended sign-in by 404.
+        expired: path.startsWith('/storesetting') ? [401, 404] : [401],
+      },
+    ),
     // A posted 0 is a value; elsewhere it stands for no body.
     post: <T>(path: string, body?: Body) => call<T>('POST', path, bodyText(body === 0 ? '0' : body)),
     put: <T>(path: string, body?: Body) => call<T>('PUT', path, bodyText(body)),
@@ -174,8 +178,12 @@ export const uploadFile = (purpose: UploadPurpose, file: Blob) =>
   ask<string>(uploadPaths[purpose], url => upload(url, file, 'file', DataConfig))
 
 /** Why the server refused, in the phone's language; empty when it gave no reason. */
-export const reasonOf = ({ Data, Msg = '', Text, Values, Field }: Reply) =>
-  filled(say(Text ?? (typeof Data === 'string' ? Data : Msg)), Field ? [say(Field)] : Values?.map(value => typeof value === 'number' && !Number.isInteger(value) ? inThrees(value) : value))
+export const reasonOf = ({ Data, Msg = '', Text, Values, Field }: Reply) => filled(
+  say(Text ?? (typeof Data === 'string' ? Data : Msg)),
+  Field
+    ? [say(Field)]
+    : Values?.map(value => typeof value === 'number' && !Number.isInteger(value) ? inThrees(value) : value),
+)
 
 /** A refusal that is handed on in place of another record. */
 export const refused = (reply: Reply): Reply<never> => ({ ret: reply.ret, Msg: reasonOf(reply) })

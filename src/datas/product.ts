@@ -6,8 +6,8 @@ import type {
 import type { Edited, Flag } from '#model/reply.ts'
 import type { StockWarningQuery, StockWarningRow } from '#model/stat.ts'
 import type {
-  AssembleInfo, AssembleOrder, AssembleQuery, NewAssembleInfo, ProductCheckStock, ProductCheckStockDetail, ProductCheckStockInfo, ProductCheckStockQuery,
-  ScrapOrderPage, ScrapOrderQuery,
+  AssembleInfo, AssembleOrder, AssembleQuery, NewAssembleInfo, ProductCheckStock, ProductCheckStockDetail, ProductCheckStockInfo,
+  ProductCheckStockQuery, ScrapOrderPage, ScrapOrderQuery,
 } from '#model/stock.ts'
 import { cachedRead, dropping, keeping } from '#src/datas/cache.ts'
 import { compactDates } from '#src/datas/compactDates.ts'

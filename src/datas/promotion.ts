@@ -35,5 +35,6 @@ export const httpGeneralize = {
   /** Whether something is still offered under the number, for people whom nobody knows yet. */
   isOpen: (offerID: number) => anonymous.get(`/generalize/open/${offerID}`),
   /** Only who came through WeChat is signed in already. */
-  appletBandingMobile: (binding: VisitorBinding) => (storage.get('token') ? post : anonymous.post)<Pick<Store, 'StoreID'>>('/generalize/store/creat', binding),
+  appletBandingMobile: (binding: VisitorBinding) =>
+    (storage.get('token') ? post : anonymous.post)<Pick<Store, 'StoreID'>>('/generalize/store/creat', binding),
 }

@@ -21,7 +21,8 @@ export const httpSalesOrder = {
   getSaleReturnOrderId: () => get<number>('/salesreturnorderid'),
   postSalesReturnOrderInfo: (saleReturn: SalesOrderInfo) => post<SavedID>('/salesreturnorderinfo', saleReturn),
   getSaleReturnOrderInfo: (orderID: number) => get<SalesOrderInfo>(`/salesreturnorderinfo/${orderID}`),
-  postReturnTerms: (CustomerID: number, ProductIDs: readonly number[]) => post<LooseTerms[]>('/salesreturnorder/terms', { CustomerID, ProductIDs }),
+  postReturnTerms: (CustomerID: number, ProductIDs: readonly number[]) =>
+    post<LooseTerms[]>('/salesreturnorder/terms', { CustomerID, ProductIDs }),
   putSaleReturnOrderInfo: (saleReturn: SalesOrderInfo) => put<SavedID>('/salesreturnorderinfo', saleReturn),
   delSalesReturnOrder: (saleReturn: SalesOrderDeletion) => delObj('/salesreturnorderdelete', saleReturn),
 
@@ -44,7 +45,8 @@ export const httpSalesOrder = {
   getExpressOrderById: (expressID: string) => get<ExpressOrder>(`/expressordergetbyexpressid/${seg(expressID)}`),
 
   /** Answers the key of the link to the document. 203: it was shared before. */
-  addtransmitpost: (order: SharedOrder) => post<string>('/ordertransmitpost', { ...order, ViewPassword: order.ViewPassword && hexMD5(order.ViewPassword) }),
+  addtransmitpost: (order: SharedOrder) =>
+    post<string>('/ordertransmitpost', { ...order, ViewPassword: order.ViewPassword && hexMD5(order.ViewPassword) }),
   getDebtSalesOrder: (query: DebtSalesOrderQuery) => post<DebtSalesOrder[]>('/salesorder/list/customerarrearage', query),
   /** The receipts that settled a sale. */
   getRelevancePayOrder: (orderID: number) => get<CollectionOrder[]>(`/otherincome/repaymentorderbysalesorder/${orderID}`),

@@ -1,7 +1,8 @@
 import type { PageQuery } from '#model/reply.ts'
 import type {
   CustomerProfitRow, CustomerRankRow, ExpenseStat, FundStatRow, GoodsFlowRow, IncomeStat, PeriodQuery, ProductProfitRow, ProductRankRow,
-  ProductSalesQuery, ProductSalesRow, ProfitFlowRow, ProfitTotal, PurchaseGoodsRow, RankKind, SalesGoodsRow, SalesIndexRow, TrendRow, UserSalesStat,
+  ProductSalesQuery, ProductSalesRow, ProfitFlowRow, ProfitTotal, PurchaseGoodsRow, RankKind, SalesGoodsRow, SalesIndexRow, TrendRow,
+  UserSalesStat,
 } from '#model/stat.ts'
 import { get, post } from '#src/datas/http.ts'
 
@@ -14,8 +15,10 @@ export const httpStat = {
   getProductMonth: (start: string, end: string) => get<SalesGoodsRow[]>(`/stat/sales/product/${start}/${end}`),
   getProductFlowMonth: (productID: number, start: string, end: string, { PageSize, Page }: PageQuery) =>
     get<GoodsFlowRow[]>(`/stat/sales/product/flow/${productID}/${start}/${end}/${PageSize}/${Page}`),
-  getProductRankMonth: (start: string, end: string, kind: RankKind) => get<ProductRankRow[]>(`/stat/sales/product/rank/${start}/${end}/${kind}`),
-  getCustomerRankMonth: (start: string, end: string, kind: RankKind) => get<CustomerRankRow[]>(`/stat/sales/customer/rank/${start}/${end}/${kind}`),
+  getProductRankMonth: (start: string, end: string, kind: RankKind) =>
+    get<ProductRankRow[]>(`/stat/sales/product/rank/${start}/${end}/${kind}`),
+  getCustomerRankMonth: (start: string, end: string, kind: RankKind) =>
+    get<CustomerRankRow[]>(`/stat/sales/customer/rank/${start}/${end}/${kind}`),
   getUserSale: (start: string, end: string) => get<UserSalesStat[]>(`/stat/user/sales/${start}/${end}`),
   getProductSales: (query: ProductSalesQuery) => post<ProductSalesRow[]>('/stat/product/sales/orderbypage', query),
 
@@ -27,7 +30,8 @@ export const httpStat = {
   getIncomeMonth: (start: string, end: string) => get<IncomeStat[]>(`/stat/incomemonth/${start}/${end}`),
   getSalesIncomeDetailByPage: (query: PeriodQuery) => post<FundStatRow[]>('/stat/sales/incomedetail', query),
   getPayablesDetailByPage: (query: PeriodQuery) => post<FundStatRow[]>('/stat/payables/detail', query),
-  getOtherIncomeDetailByPage: (query: PeriodQuery, incomeTypeID: number) => post<FundStatRow[]>(`/stat/other/incomedetail/${incomeTypeID}`, query),
+  getOtherIncomeDetailByPage: (query: PeriodQuery, incomeTypeID: number) =>
+    post<FundStatRow[]>(`/stat/other/incomedetail/${incomeTypeID}`, query),
   getExpenseMonth: (start: string, end: string) => get<ExpenseStat[]>(`/stat/expenditure/${start}/${end}`),
   getPurchaseExpenseDetail: (start: string, end: string) => get<FundStatRow[]>(`/stat/purchase/detail/${start}/${end}`),
   getPaymentDetail: (start: string, end: string) => get<FundStatRow[]>(`/stat/payment/detail/${start}/${end}`),

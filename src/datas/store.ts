@@ -2,7 +2,8 @@ import type { SettleAccount, SettleAccountOrder, SettleAccountOrderQuery } from 
 import type { PrintTemplate, PrintType } from '#model/print.ts'
 import type { Edited } from '#model/reply.ts'
 import type {
-  FurtherStore, NewStore, StaffInvitation, Store, StoreConfig, StoreConfigItem, StoreGroup, StoreListRow, StoreNotice, StoreNoticeQuery, StoreRole, StoreSetting, StoreUser,
+  FurtherStore, NewStore, StaffInvitation, Store, StoreConfig, StoreConfigItem, StoreGroup, StoreListRow, StoreNotice, StoreNoticeQuery,
+  StoreRole, StoreSetting, StoreUser,
 } from '#model/store.ts'
 import type { StoreAuth, User } from '#model/user.ts'
 import { cachedRead, dropping, keeping } from '#src/datas/cache.ts'
@@ -35,7 +36,8 @@ export const httpStore = {
   /** Erases all business records of the store. */
   clearStore: (storeID: number) => del(`/store/data/clear/${storeID}`),
   creatBrand: (group: StoreGroup) => post('/group', group),
-  getStoreNameByNo: (customerID: number, storeNo: string) => get<Pick<Store, 'StoreID' | 'ShopName'>>(`/customer/${customerID}/${seg(storeNo.trim() || '0')}`),
+  getStoreNameByNo: (customerID: number, storeNo: string) =>
+    get<Pick<Store, 'StoreID' | 'ShopName'>>(`/customer/${customerID}/${seg(storeNo.trim() || '0')}`),
 
   getStoreAuthList: () => get<StoreAuth[]>('/store/user/storeauth/list'),
   getStoreRoleList: () => get<StoreRole[]>('/store/role/list'),
@@ -49,10 +51,12 @@ export const httpStore = {
   /** Who works in another shop of the same owner goes on with the password that he has. */
   postMobileInviteV1: (invitation: StaffInvitation) => post<{ keepsPassword: boolean }>('/v1/storeuser/invitev1', invitation),
   // Older cards name no store (0): they lead to the one that the owner is in.
-  getAcceptInvite: (inviterID: number, mobile: string, storeID: number) => anonymous.get<number>(`/storeuser/acceptinvite/${inviterID}/${seg(mobile)}/${storeID}`),
+  getAcceptInvite: (inviterID: number, mobile: string, storeID: number) =>
+    anonymous.get<number>(`/storeuser/acceptinvite/${inviterID}/${seg(mobile)}/${storeID}`),
   checkAcceptInviteCode: (inviterID: number, mobile: string, code: string, storeID: number) =>
     anonymous.get<{ ReturnResult: number }>(`/storeuser/checkacceptinvitecodev1/${inviterID}/${seg(mobile)}/${seg(code)}/${storeID}`),
-  regainGetCode: (inviterID: number, mobile: string, storeID: number) => anonymous.get(`/storeuser/acceptinvite/resendsms/${inviterID}/${seg(mobile)}/${storeID}`),
+  regainGetCode: (inviterID: number, mobile: string, storeID: number) =>
+    anonymous.get(`/storeuser/acceptinvite/resendsms/${inviterID}/${seg(mobile)}/${storeID}`),
 
   getStoreSetting: () => get<StoreSetting>('/storesetting'),
   /** 404: the store never set anything. */

@@ -14,19 +14,22 @@ export const httpModel = {
   getQuoteTemplateInfo: (templateID: number) => get<OfferTemplate>(`/model/offer/info/${templateID}`),
   getQuoteTemplateList: (query: PageQuery) => post<TemplateHeader[]>('/model/offer/list', { ...whole, ...query }),
   delOfferTemplate: (templateID: number) => del(`/model/offer/${templateID}`),
-  delOfferTemplateProduct: (templateID: number, lineIDs: readonly number[]) => del(`/model/offer/product/${templateID}/${lineIDs.join(',')}`),
+  delOfferTemplateProduct: (templateID: number, lineIDs: readonly number[]) =>
+    del(`/model/offer/product/${templateID}/${lineIDs.join(',')}`),
 
   addSalesTemplate: (template: SalesTemplate) => post('/model/sales', template),
   getSalesTemplateInfo: (templateID: number) => get<SalesTemplate>(`/model/sales/info/${templateID}`),
   getSalesTemplateList: (query: PageQuery) => post<TemplateHeader[]>('/model/sales/list', { ...whole, ...query }),
   delSalesTemplate: (templateID: number) => del(`/model/sales/${templateID}`),
-  delSalesTemplateProduct: (templateID: number, lineIDs: readonly number[]) => del(`/model/sales/product/${templateID}/${lineIDs.join(',')}`),
+  delSalesTemplateProduct: (templateID: number, lineIDs: readonly number[]) =>
+    del(`/model/sales/product/${templateID}/${lineIDs.join(',')}`),
 
   addReserveTemplate: (template: ReserveTemplate) => post('/model/order', template),
   getReserveTemplateInfo: (templateID: number) => get<ReserveTemplate>(`/model/order/info/${templateID}`),
   getReserveTemplateList: (query: PageQuery) => post<TemplateHeader[]>('/model/order/list', { ...whole, ...query }),
   delReserveTemplate: (templateID: number) => del(`/model/order/${templateID}`),
-  delReserveTemplateProduct: (templateID: number, lineIDs: readonly number[]) => del(`/model/order/product/${templateID}/${lineIDs.join(',')}`),
+  delReserveTemplateProduct: (templateID: number, lineIDs: readonly number[]) =>
+    del(`/model/order/product/${templateID}/${lineIDs.join(',')}`),
 
   addTemplate: (template: DocumentTemplate) => post(`/template/${template.TemplateType}`, template),
   getTemplateList: (query: PageQuery, type: DocumentTemplateType) => post<SavedDocumentTemplate[]>(`/template/${type}/list`, query),

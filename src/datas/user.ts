@@ -21,7 +21,8 @@ export const httpUser = {
   login: (credentials: SignIn) => anonymous.post<LoginResult>(`/user/applet/login/${AppKey}`, credentials),
   /** Goes on with the session that the phone has; 203 = it has ended. */
   goOn: () => post<LoginResult>('/user/goon'),
-  register: (registration: Omit<Registration, 'AppletKey'>) => anonymous.post('/user/regsiter', { ...registration, AppletKey: AppKey || 0 }),
+  register: (registration: Omit<Registration, 'AppletKey'>) =>
+    anonymous.post('/user/regsiter', { ...registration, AppletKey: AppKey || 0 }),
   resetPasswd: (reset: PasswordReset) => anonymous.put('/user/password/reset', reset),
   unlogin: () => post('/user/unlogin'),
 
@@ -29,7 +30,8 @@ export const httpUser = {
   wxAppletLogin: (code: string) => anonymous.post<LoginResult>(`/user/wxapplet/login/${AppKey}`, `'${code}'`),
   wxAppletRegsiterLogin: (registration: Omit<WeChatRegistration, 'AppKey'>) =>
     anonymous.post<LoginResult>('/user/applet/regsiter/login', { ...registration, AppKey }),
-  userAppletRegsiter: (registration: Omit<WeChatRegistration, 'AppKey'>) => anonymous.post('/user/applet/regsiter', { ...registration, AppKey }),
+  userAppletRegsiter: (registration: Omit<WeChatRegistration, 'AppKey'>) =>
+    anonymous.post('/user/applet/regsiter', { ...registration, AppKey }),
   wxAppLogin: (code: string, StoreID?: number) => anonymous.post<LoginResult>('/user/wxapp/login', { Code: code, AppKey, StoreID }),
   wxBind: (binding: AccountBinding) => anonymous.post<LoginResult>('/user/wxapplet/banding', binding),
   loginBanding: (link: Omit<WeChatLink, 'AppletKey'>) => post('/user/wxapplet/bandingv1', { ...link, AppletKey: AppKey }),

@@ -7,7 +7,10 @@ declare global {
 }
 
 const fetchReader = async () => {
-  const [library, { default: address }] = await Promise.all([import('barcode-detector/ponyfill'), import('zxing-wasm/reader/zxing_reader.wasm?url')])
+  const [library, { default: address }] = await Promise.all([
+    import('barcode-detector/ponyfill'),
+    import('zxing-wasm/reader/zxing_reader.wasm?url'),
+  ])
   return { ...library, wasmBinary: await (await fetch(address)).arrayBuffer() }
 }
 

@@ -7,7 +7,10 @@ import { arrive, openPage, pageKey, stack, type Page } from '#src/runtime/pages.
 import { takePress } from '#src/runtime/presses.ts'
 
 const told = vi.hoisted(() => [] as string[])
-vi.mock('#src/runtime/dialogs.ts', () => ({ isBusy: () => false, showModal: async ({ content }: { content: string }) => told.push(content) }))
+vi.mock('#src/runtime/dialogs.ts', () => ({
+  isBusy: () => false,
+  showModal: async ({ content }: { content: string }) => told.push(content),
+}))
 vi.stubGlobal('document', { body: { classList: { add: () => {}, remove: () => {} } } })
 
 const open = () => {

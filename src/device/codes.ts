@@ -8,7 +8,10 @@ import type { Url } from '#src/runtime/routes.ts'
 import { say } from '#src/runtime/translate.ts'
 import { txt } from '#src/utils/written.ts'
 
-/** Puts what a code stands for where it belongs. Answers why it isn't there, if so: that stays on the screen until somebody taps it away. */
+/**
+ * Puts what a code stands for where it belongs. Answers why it isn't there, if so:
+ * that stays on the screen until somebody taps it away.
+ */
 export type TakeCode = (code: string) => Promise<string | void>
 
 /** Names codes, or the goods that they stand for, that were read for nothing. */

@@ -12,9 +12,13 @@ export const setFont = (pen: Pen, size: number, weight: 400 | 600 = 400) => {
 }
 
 /** A Uyghur text is read from right to left, as are all its lines: else its figures would be torn from their units. */
-export const inItsDirection = (line: string, text = line) => runsFromRight(text) ? `\u2067${withWholeSizes(line)}\u2069` : withWholeSizes(line)
+export const inItsDirection = (line: string, text = line) =>
+  runsFromRight(text) ? `\u2067${withWholeSizes(line)}\u2069` : withWholeSizes(line)
 
-/** The lines over which a text runs; they break between any two Chinese characters, and between words. Its caption stands before the first. */
+/**
+ * The lines over which a text runs; they break between any two Chinese characters, and between words.
+ * Its caption stands before the first.
+ */
 export const wrapText = (pen: Pen, text: string, width: number, caption = '') => {
   const lines: string[] = []
   let rest = [...caption + text]

@@ -5,7 +5,10 @@ import { storage } from '#src/runtime/storage.ts'
 /** Milliseconds from one key of a scanner to the next, on a busy phone. */
 const keyPause = { elsewhere: 500, field: 100 }
 
-/** Figures, remarks and what is looked for are typed by hand too, but not with so little time for each key: it tells a code that is short. */
+/**
+ * Figures, remarks and what is looked for are typed by hand too, but not with so little time for each key:
+ * it tells a code that is short.
+ */
 const quickKey = 50
 const shortestCode = 4
 const longFigure = 8
@@ -28,7 +31,8 @@ const fieldOf = (target: EventTarget | null) => {
 }
 
 /** Nobody scans before he has signed in, and what is typed beside a password could be one. */
-const isPrivate = () => !storage.get('token') || [...document.querySelectorAll('input[autocomplete$=password]')].some(field => field.getClientRects().length)
+const isPrivate = () => !storage.get('token')
+  || [...document.querySelectorAll('input[autocomplete$=password]')].some(field => field.getClientRects().length)
 
 /** Keyboards that compose Chinese or Vietnamese keep their keys to themselves. */
 const isHidden = ({ key }: KeyboardEvent) => key === 'Process' || key === 'Unidentified'

@@ -13,7 +13,10 @@ it.for([
 })
 
 it.for([
-  ['Mozilla/5.0 (Linux; Android 12; V2057A; wv) AppleWebKit/537.36 Chrome/112.0.0.0 XWEB/1120 MMWEBSDK/20230504 Mobile Safari/537.36 MicroMessenger/8.0.37', true],
+  [
+    'Mozilla/5.0 (Linux; Android 12; V2057A; wv) AppleWebKit/537.36 Chrome/112.0.0.0 XWEB/1120 MMWEBSDK/20230504 Mobile Safari/537.36 MicroMessenger/8.0.37',
+    true,
+  ],
   ['Mozilla/5.0 (iPhone; CPU iPhone OS 17_5 like Mac OS X) AppleWebKit/605.1.15 Mobile/15E148 Zalo iOS/24.06', true],
   ['Mozilla/5.0 (iPhone; CPU iPhone OS 17_5 like Mac OS X) AppleWebKit/605.1.15 Mobile/21F79 [FBAN/FBIOS;FBAV/468.0.0.37]', true],
   ['Mozilla/5.0 (Linux; U; Android 13; zh-cn) AppleWebKit/537.36 Chrome/109.0 MQQBrowser/14.6 Mobile Safari/537.36', false],

@@ -1,7 +1,10 @@
 import { createApp, type Component } from 'vue'
 import { coverPage } from '#src/runtime/covers.ts'
 
-/** Draws a view over the whole screen. It ends with its event `end`, with the back button, or when the returned function is called; `ended` gets its answer. */
+/**
+ * Draws a view over the whole screen. It ends with its event `end`, with the back button, or when the returned function is called;
+ * `ended` gets its answer.
+ */
 export const drawOver = <Answer>(view: Component, props: Record<string, unknown>, ended: (answer?: Answer) => void) => {
   const before = document.activeElement
   const place = document.body.appendChild(document.createElement('div'))

@@ -35,7 +35,9 @@ export const sharing: Sharing = {
       return true
     }
     /** Nothing when the browser refused. */
-    const handOn = async () => navigator.share ? navigator.share({ title, url }).then(() => true, error => isCancelled(error) ? false : undefined) : copy()
+    const handOn = async () => navigator.share
+      ? navigator.share({ title, url }).then(() => true, error => isCancelled(error) ? false : undefined)
+      : copy()
     const isShared = await handOn()
     if (isShared !== undefined) return isShared
     // Browsers allow it only soon after a tap, and the server may have taken longer.

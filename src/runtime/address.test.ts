@@ -3,7 +3,8 @@ import { pageUrl, parseUrl } from '#src/runtime/address.ts'
 
 test('a value arrives as it was, whatever characters it holds', () => {
   const txt = 'x&hover=1 #?/张 100%'
-  expect(parseUrl(pageUrl('/pages/goods/goods', { txt, none: undefined, n: 0 }))).toEqual({ path: 'pages/goods/goods', options: { txt, n: '0' } })
+  expect(parseUrl(pageUrl('/pages/goods/goods', { txt, none: undefined, n: 0 })))
+    .toEqual({ path: 'pages/goods/goods', options: { txt, n: '0' } })
 })
 
 test.each([

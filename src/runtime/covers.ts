@@ -4,8 +4,8 @@ import { currentPage, navigateBack, pageKey, pages, reLaunch, type Page } from '
 import type { Url } from '#src/runtime/routes.ts'
 
 /**
- * A `question` holds back what is scanned until it is closed; beside it and what else stands `open` there are `work` that nobody is to leave,
- * a way to another page, and entries that would be lost.
+ * A `question` holds back what is scanned until it is closed; beside it and what else stands `open` there are `work` that nobody is to
+ * leave, a way to another page, and entries that would be lost.
  */
 type CoverKind = 'question' | 'open' | 'work' | 'way' | 'entries'
 
@@ -70,7 +70,10 @@ const questions = () => coversInSight().filter(({ kind }) => kind === 'question'
 /** Whether a dialog or a sheet waits for the person. */
 export const isAsked = () => questions().length > 0
 
-/** What a dialog or a sheet covers takes no keys: the cursor comes back from there. Tab leads to it, and so does the key of phones for the next field. */
+/**
+ * What a dialog or a sheet covers takes no keys: the cursor comes back from there.
+ * Tab leads to it, and so does the key of phones for the next field.
+ */
 export const keepCursorOnTop = () => {
   addEventListener('focusin', ({ target }) => {
     const panel = questions().at(-1)?.panel?.()

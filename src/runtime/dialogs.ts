@@ -1,5 +1,7 @@
 import { closeDialog, showConfirmDialog } from 'vant/es/dialog'
-import { allowMultipleToast, setToastDefaultOptions, showLoadingToast, showToast as showVantToast, type ToastWrapperInstance } from 'vant/es/toast'
+import {
+  allowMultipleToast, setToastDefaultOptions, showLoadingToast, showToast as showVantToast, type ToastWrapperInstance,
+} from 'vant/es/toast'
 import { closeCover, coverPage, holdPage } from '#src/runtime/covers.ts'
 import { untilRead } from '#src/runtime/reading.ts'
 import { say } from '#src/runtime/translate.ts'
@@ -24,7 +26,10 @@ interface ToastOptions {
 let notice: ToastWrapperInstance | undefined
 
 /** The platform's short notice; it stands over every page, in the place of the one before. */
-export const showToast = (message: string, { duration = 1500, mask = false, success = false, picture = success ? tick : undefined }: ToastOptions = {}) => {
+export const showToast = (
+  message: string,
+  { duration = 1500, mask = false, success = false, picture = success ? tick : undefined }: ToastOptions = {},
+) => {
   notice?.close()
   const shown = showVantToast({ message, duration: 0, forbidClick: mask, icon: picture, iconSize: 48 })
   notice = shown
@@ -37,7 +42,10 @@ export const hideToast = () => notice?.close()
 /** The indicator, until it is out of sight, and what it holds back: taps while something is loaded, keys as well while it is saved. */
 let indicator: { toast: ToastWrapperInstance, holdsTaps: boolean, holdsKeys?: boolean } | undefined
 
-/** One indicator for the whole app: a second call changes its text, any `hideLoading` closes it at once, out of the way of the notice that follows. */
+/**
+ * One indicator for the whole app: a second call changes its text, any `hideLoading` closes it at once,
+ * out of the way of the notice that follows.
+ */
 export const showLoading = (message: string, { mask = true } = {}) => {
   hideLoading()
   indicator = { toast: showLoadingToast({ message, duration: 0, forbidClick: mask, transition: 'none' }), holdsTaps: mask }
@@ -56,8 +64,9 @@ export const hideLoading = () => {
 }
 
 /**
- * Opens a whole new page once the work has led there. The indicator lets go of the taps before: while it holds them back, it has its say in the
- * styles of all that is drawn, and the phone would work out those of the page twice. Until the page is drawn, a pane takes the taps that arrive.
+ * Opens a whole new page once the work has led there. The indicator lets go of the taps before: while it holds them back, it has its
+ * say in the styles of all that is drawn, and the phone would work out those of the page twice. Until the page is drawn, a pane takes
+ * the taps that arrive.
  */
 export const openLoaded = (open: () => void) => {
   const pane = document.createElement('div')
@@ -88,7 +97,8 @@ export const whileSaving = <T>(work: () => Promise<T>, message = say(txt('保存
 
 /**
  * What is being saved takes no keys; a scanner's are heard all the same. The cursor stays where it is, and with it the phone's keyboard:
- * whoever sends one note after the other goes on in their field. Words that a keyboard puts together can't be held back: elsewhere they end it.
+ * whoever sends one note after the other goes on in their field. Words that a keyboard puts together can't be held back:
+ * elsewhere they end it.
  */
 export const holdKeys = () => {
   const hold = (event: Event) => {
@@ -102,8 +112,8 @@ export const holdKeys = () => {
 }
 
 /**
- * A key that is held down counts once: what it brings isn't meant by it, nor what has the cursor next. Enter on a question or a picture presses
- * nothing behind it, and Esc closes it as the back button does.
+ * A key that is held down counts once: what it brings isn't meant by it, nor what has the cursor next. Enter on a question or a picture
+ * presses nothing behind it, and Esc closes it as the back button does.
  */
 export const pressOnce = () => addEventListener('keydown', press => {
   const { key, repeat, target } = press
@@ -142,7 +152,12 @@ const modal = { 'aria-modal': 'true' }
 
 /** Asks and resolves to whether the person agreed. Questions wait for one another. */
 export const showModal = ({
-  content, title = say(txt('提示')), cancel = true, danger = false, confirmText = say(txt('确定')), cancelText = say(danger ? txt('siml_否') : txt('取消')),
+  content,
+  title = say(txt('提示')),
+  cancel = true,
+  danger = false,
+  confirmText = say(txt('确定')),
+  cancelText = say(danger ? txt('siml_否') : txt('取消')),
 }: ModalOptions) => {
   const ask = () => new Promise<boolean>(resolve => {
     const before = document.activeElement

@@ -24,7 +24,11 @@ const go = (by: number, patience: number) => new Promise<void>(done => {
 
 export const browserHistory = {
   add: (depth: number, url: string) => inTurn(() => history.pushState({ depth }, '', address(url))),
-  replace: (depth: number, url: string) => inTurn(() => history.replaceState({ depth, ...depth === 0 && history.state?.guard && { guard: true } }, '', address(url))),
+  replace: (depth: number, url: string) => inTurn(() => history.replaceState(
+    { depth, ...depth === 0 && history.state?.guard && { guard: true } },
+    '',
+    address(url),
+  )),
   step: (by: number) => {
     if (by === 0) return
     // Links that were followed inside a page's frame have entries of their own on the way: of a step to one of these nothing tells.

@@ -35,11 +35,19 @@ test.each([
   ['an entry', { entry: { name: 'form', isUnanswered: false } }],
   ['an entry that got no answer', { entry: { name: 'form', isUnanswered: true } }],
   ['a delivery', { entry: { name: 'other' }, state: { form: { RequestID: 'form' } } }],
-  ['a bill', { entry: { name: 'other' }, state: { forms: { sale: { RequestID: 'form', sent: {} }, receipt: { RequestID: 'next', totalAmount: 5 } } } }],
-  ['a bill that had only just gone out', { entry: { name: 'other' }, state: { forms: { sale: { RequestID: 'form', totalAmount: 5 }, receipt: { RequestID: 'next', totalAmount: 0 } } } }],
+  ['a bill', {
+    entry: { name: 'other' },
+    state: { forms: { sale: { RequestID: 'form', sent: {} }, receipt: { RequestID: 'next', totalAmount: 5 } } },
+  }],
+  ['a bill that had only just gone out', {
+    entry: { name: 'other' },
+    state: { forms: { sale: { RequestID: 'form', totalAmount: 5 }, receipt: { RequestID: 'next', totalAmount: 0 } } },
+  }],
 ])('%s that an earlier build was sending when it ended may be saved, and keeps its name', async (_name, kept) => {
   const page = { url: '/pages/store/store', title: '', begun: 'sent', saved: kept }
-  tab.set('vantrel.pages', JSON.stringify({ shape: 2, waiting: [], open: { UserID: 0, StoreID: 0, rights: '', handed: {}, pages: [page] } }))
+  tab.set('vantrel.pages', JSON.stringify({
+    shape: 2, waiting: [], open: { UserID: 0, StoreID: 0, rights: '', handed: {}, pages: [page] },
+  }))
   vi.stubGlobal('history', { state: { depth: 0 } })
   vi.stubGlobal('location', { hash: '#/pages/store/store' })
   vi.stubGlobal('requestAnimationFrame', () => {})

@@ -64,7 +64,10 @@ interface OlderPage {
   state?: { form?: Sent, forms?: Record<string, Sent & { sent?: object, totalAmount?: number }> }
 }
 
-/** What may be saved of it, if something was on its way. A bill had `sent` from a second later on: until then it is one that holds something. */
+/**
+ * What may be saved of it, if something was on its way. A bill had `sent` from a second later on:
+ * until then it is one that holds something.
+ */
 const sentFrom = ({ entry, state }: OlderPage) => {
   if (!state?.forms) return [state?.form ?? entry]
   const bills = Object.values(state.forms)
@@ -141,12 +144,21 @@ const openPages = (): KeptPages => ({
   })),
 })
 
-/** Keeps all of it for a reload. When it is more than the browser takes, that starts without pictures, at worst from the addresses alone. */
+/**
+ * Keeps all of it for a reload. When it is more than the browser takes, that starts without pictures,
+ * at worst from the addresses alone.
+ */
 export const rememberPages = (open = openPages()) => {
   const attempts = [(kept: KeptPages) => kept, withoutPictures, emptied]
   attempts.some(reduce => {
     try {
-      sessionStorage.setItem(sessionKey, withPlaces({ shape, tab, open: reduce(open), waiting: waiting.value.map(reduce), gone: gone.value }))
+      sessionStorage.setItem(sessionKey, withPlaces({
+        shape,
+        tab,
+        open: reduce(open),
+        waiting: waiting.value.map(reduce),
+        gone: gone.value,
+      }))
       return true
     } catch {
       return false
@@ -236,7 +248,12 @@ export const leavePages = (url: Url, kept?: KeptPages) => {
 }
 
 /** What names records that are gone can't go on. */
-const ended = (kept: KeptPages, { Book }: Worker): KeptPages => ({ ...kept, pages: [], handed: {}, lost: emptied(kept).lost && (isRestored(Book) ? 'restored' : 'deleted') })
+const ended = (kept: KeptPages, { Book }: Worker): KeptPages => ({
+  ...kept,
+  pages: [],
+  handed: {},
+  lost: emptied(kept).lost && (isRestored(Book) ? 'restored' : 'deleted'),
+})
 
 /**
  * Opens the pages that wait for whoever goes on in this store, else the home screen. Whose role has changed meanwhile, or who asked
@@ -272,7 +289,11 @@ export const keepPages = () => {
     clearTimeout(due)
     due = setTimeout(keep, 1000)
   } })
-  watch(() => stack.some(({ sent }) => sent?.().some(({ isOnItsWay }) => isOnItsWay)), isSending => { if (isSending) rememberPages() }, { flush: 'sync' })
+  watch(
+    () => stack.some(({ sent }) => sent?.().some(({ isOnItsWay }) => isOnItsWay)),
+    isSending => { if (isSending) rememberPages() },
+    { flush: 'sync' },
+  )
   addEventListener('pagehide', () => rememberPages())
   document.addEventListener('visibilitychange', () => { if (document.hidden) rememberPages() })
 }

@@ -49,8 +49,12 @@ export const withPictures = (text: string) => JSON.parse(text, (_key, value) => 
 export const dropPicture = (record: object, path: string) => {
   const isOther = (each: unknown) => each !== path
   for (const [name, value] of Object.entries(record)) {
-    if (Array.isArray(value) && value.includes(path)) Object.assign(record, { [name]: value.filter(isOther) })
-    else if (typeof value === 'string' && value.includes(path)) Object.assign(record, { [name]: value.split(';').filter(isOther).join(';') })
-    else if (typeof value === 'object' && value) dropPicture(value, path)
+    if (Array.isArray(value) && value.includes(path)) {
+      Object.assign(record, { [name]: value.filter(isOther) })
+    } else if (typeof value === 'string' && value.includes(path)) {
+      Object.assign(record, { [name]: value.split(';').filter(isOther).join(';') })
+    } else if (typeof value === 'object' && value) {
+      dropPicture(value, path)
+    }
   }
 }

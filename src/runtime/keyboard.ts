@@ -4,11 +4,11 @@ const least = 100
 const low = 200
 
 /**
- * Some phones lay their keyboard over the page: `--keyboard` is the height that it covers, so that what stands at the foot can rise above it.
- * They also push the page up until the field is in sight: by `--lifted`, which has to be taken back from what has risen by itself. Whoever
- * has zoomed in moves over the page himself, and would never reach what moves along.
- * Others make the window smaller: `typing` is the page's class meanwhile. Where people have enlarged everything, the window is small all along.
- * `low` is the page's class while hardly any height is left, for whatever reason.
+ * Some phones lay their keyboard over the page: `--keyboard` is the height that it covers, so that what stands at the foot can rise
+ * above it. They also push the page up until the field is in sight: by `--lifted`, which has to be taken back from what has risen by
+ * itself. Whoever has zoomed in moves over the page himself, and would never reach what moves along.
+ * Others make the window smaller: `typing` is the page's class meanwhile. Where people have enlarged everything, the window is small
+ * all along. `low` is the page's class while hardly any height is left, for whatever reason.
  */
 export const followKeyboard = () => {
   const root = document.documentElement

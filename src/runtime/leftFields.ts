@@ -1,6 +1,7 @@
 /**
  * On iPhones a tap on something else leaves the cursor in its field: here the tap takes it out first, as on all other phones, so that what
- * the field does when it is left comes before what the tap does. Whatever holds its own press back (`@pointerdown.prevent`) keeps the cursor there.
+ * the field does when it is left comes before what the tap does.
+ * Whatever holds its own press back (`@pointerdown.prevent`) keeps the cursor there.
  */
 export const leaveFieldsByTaps = () => {
   let isKept = false

@@ -13,9 +13,10 @@ const goesOnAt = (lost: Element, around: Element, before: Node | null, isByKeys:
 }
 
 /**
- * A button that vanishes with its own press, or can't be pressed again, would leave the cursor of keys and screen readers at the top of everything,
- * without a word. It goes on in the row that had opened the button (`aria-expanded`), in the field whose row it stands in, beside it
- * (`data-keeps-cursor`), where the page's work begins (`data-begins`), or at the heading. Whatever takes the cursor itself keeps it.
+ * A button that vanishes with its own press, or can't be pressed again, would leave the cursor of keys and screen readers at the top of
+ * everything, without a word. It goes on in the row that had opened the button (`aria-expanded`), in the field whose row it stands in,
+ * beside it (`data-keeps-cursor`), where the page's work begins (`data-begins`), or at the heading.
+ * Whatever takes the cursor itself keeps it.
  */
 export const catchCursor = () => {
   let held: Element | null = null

@@ -38,7 +38,10 @@ fill(String.prototype, {
 
 fill(Map, {
   groupBy(items, keyOf) {
-    const groups: ReturnType<typeof Map.groupBy<ReturnType<typeof keyOf>, typeof items extends Iterable<infer Item> ? Item : never>> = new Map()
+    const groups: ReturnType<typeof Map.groupBy<
+      ReturnType<typeof keyOf>,
+      typeof items extends Iterable<infer Item> ? Item : never
+    >> = new Map()
     let place = 0
     for (const item of items) {
       const key = keyOf(item, place++)

@@ -23,10 +23,16 @@ const timeToRead = (text: string) => {
 /** Milliseconds within which one tap sends all of its clicks, such as that on a label and that on its field. */
 const sameTap = 100
 
-/** What the next tap does to a notice: it ends it beside its own work, ends it and does nothing else, since the page goes on then, or leaves it as it is. */
+/**
+ * What the next tap does to a notice: it ends it beside its own work, ends it and does nothing else, since the page goes on then,
+ * or leaves it as it is.
+ */
 export type TapOnNotice = 'ends' | 'onlyEnds' | 'leaves'
 
-/** Resolves once a notice has stood for its time, and long enough to be read, or at the next tap. One whose page was left is no longer `isInSight`. */
+/**
+ * Resolves once a notice has stood for its time, and long enough to be read, or at the next tap.
+ * One whose page was left is no longer `isInSight`.
+ */
 export const untilRead = (text: string, least: number, tap: TapOnNotice = 'ends', isInSight = () => true) => new Promise<void>(done => {
   const ended = new AbortController()
   const hide = show(text)

@@ -41,7 +41,9 @@ test.each([
   ['of the year 2020', -50_000 * hour, [], 2],
   ['that is right again', 0, [], 2],
   ['on a slow line', 0, [[9000, 9000], [20, 20], [9000, 9000]], 1],
-] as [string, number, typeof lines, number][])('a phone %s books by the server\'s clock, and says no longer wait than it has', async (_name, clock, slow, times) => {
+] as [string, number, typeof lines, number][])('a phone %s books by the server\'s clock, and says no longer wait than it has', async (
+  _name, clock, slow, times,
+) => {
   fast = clock
   lines = slow
   pass(0)

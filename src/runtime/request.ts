@@ -5,7 +5,10 @@ import { spokenTag } from '#src/runtime/translate.ts'
 import { hearTime, serverNow } from '#src/utils/clock.ts'
 import { newID } from '#src/utils/newID.ts'
 
-/** The store that the phone shows, and the mark of its data: the server does nothing in another one, nor in data that were deleted since. */
+/**
+ * The store that the phone shows, and the mark of its data: the server does nothing in another one,
+ * nor in data that were deleted since.
+ */
 interface Shown { StoreID: number, Book: string }
 
 interface Call {
@@ -40,7 +43,11 @@ const send = async (url: string, init: RequestInit, headers: Record<string, stri
   const [clock, until, name, named] = [Date.now(), serverNow() + timeout, newID(), nameGivenUp()]
   const told = { sent: String(serverNow()), until: String(until), try: name, ...named && { 'given-up': named } }
   try {
-    const answer = await fetch(url, { ...init, headers: { 'accept-language': spokenTag(), ...headers, ...told }, signal: AbortSignal.timeout(timeout) })
+    const answer = await fetch(url, {
+      ...init,
+      headers: { 'accept-language': spokenTag(), ...headers, ...told },
+      signal: AbortSignal.timeout(timeout),
+    })
     hearTime(Number(answer.headers.get('time')), clock)
     const reply: unknown = await answer.json()
     return isLate(reply) && time < mostTimes ? await send(url, init, headers, timeout, time + 1) : reply

@@ -284,4 +284,5 @@ export type Path = `/${keyof typeof everyRoute}`
 /** An address within the app. */
 export type Url = Path | `${Path}?${string}`
 
-export const isUrl = (text: string): text is Url => text.startsWith('/') && Object.keys(everyRoute).includes(text.slice(1).replace(/\?.*/s, ''))
+export const isUrl = (text: string): text is Url =>
+  text.startsWith('/') && Object.keys(everyRoute).includes(text.slice(1).replace(/\?.*/s, ''))

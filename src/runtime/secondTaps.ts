@@ -16,9 +16,10 @@ const goesBack = ({ target }: Event) => target instanceof Element && target.clos
 const footButton = ({ target }: Event) => target instanceof Element ? target.closest('footer button') : null
 
 /**
- * The second tap of a hurried thumb was meant for what stood there before. Where the first one has brought a page, or opened or closed something
- * over it, or has put another button in place of its own at the foot ("edit" gives way to "save"), what follows at the same spot is no tap at all,
- * nor is one on what has only just come there. All others count at once, and so do keys and screen readers, which touch nothing.
+ * The second tap of a hurried thumb was meant for what stood there before. Where the first one has brought a page, or opened or closed
+ * something over it, or has put another button in place of its own at the foot ("edit" gives way to "save"), what follows at the same
+ * spot is no tap at all, nor is one on what has only just come there. All others count at once, and so do keys and screen readers,
+ * which touch nothing.
  */
 export const leaveOutSecondTaps = () => {
   /** What stood in front as the finger came down. */
@@ -28,7 +29,10 @@ export const leaveOutSecondTaps = () => {
   let isLeftOut = false
   let pressed = { clientX: 0, clientY: 0 }
 
-  /** When people first saw what stands in front, and each part of the screen: on a slow line, or a busy phone, long after the tap that had asked for it. */
+  /**
+   * When people first saw what stands in front, and each part of the screen: on a slow line, or a busy phone,
+   * long after the tap that had asked for it.
+   */
   const seen = new WeakMap<object, { time: number }>()
   const see = (parts: object[]) => {
     const moment = { time: Infinity }
@@ -36,7 +40,8 @@ export const leaveOutSecondTaps = () => {
     for (const part of parts) seen.set(part, moment)
   }
   watch(inFront, front => { if (front) see([front]) }, { flush: 'sync' })
-  new MutationObserver(changes => see(changes.flatMap(({ addedNodes }) => [...addedNodes]))).observe(document, { childList: true, subtree: true })
+  new MutationObserver(changes => see(changes.flatMap(({ addedNodes }) => [...addedNodes])))
+    .observe(document, { childList: true, subtree: true })
 
   const isNew = (part?: object) => part !== undefined && performance.now() - (seen.get(part)?.time ?? -Infinity) < glance
 
@@ -54,7 +59,9 @@ export const leaveOutSecondTaps = () => {
     if (isLeftOut) press.stopImmediatePropagation()
   }, { capture: true })
   // What has come beneath the finger meanwhile takes nothing from it.
-  addEventListener('pointerup', ({ pointerType }) => { if (pointerType !== 'mouse') isLeftOut ||= inFront() !== touched }, { capture: true })
+  addEventListener('pointerup', ({ pointerType }) => {
+    if (pointerType !== 'mouse') isLeftOut ||= inFront() !== touched
+  }, { capture: true })
 
   // An enlarged picture closes by the touch alone, unless the finger slides to the next one. All else has to hear where a finger ends.
   addEventListener('touchend', touch => {

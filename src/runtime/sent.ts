@@ -27,7 +27,9 @@ export const beginSent = (sent: Sent) => { Object.assign(sent, newSent(), { isOn
 export const confirmDay = (sent: Sent, day: string) => { sent.meantDay = day }
 
 /** For comparing and copying what people have entered: how far it is doesn't belong to that. */
-export const notEntered = { RequestID: undefined, isOnItsWay: undefined, isUnanswered: undefined, at: undefined, isRefused: undefined, meantDay: undefined }
+export const notEntered = {
+  RequestID: undefined, isOnItsWay: undefined, isUnanswered: undefined, at: undefined, isRefused: undefined, meantDay: undefined,
+}
 
 /** Whether it may be saved although no answer came, so far or any more. */
 export const mayBeSaved = ({ isOnItsWay, isUnanswered }: Sent) => isOnItsWay === true || isUnanswered === true
@@ -63,7 +65,10 @@ const atRightTime = async <Answer extends Reply>(sent: Sent, call: () => Promise
   return atRightTime(sent, call, tries - 1)
 }
 
-/** Sends what `call` makes of the form at that moment, and answers the reply. Once the server has taken it, its name is gone, and `taken` puts what comes next in its place. */
+/**
+ * Sends what `call` makes of the form at that moment, and answers the reply.
+ * Once the server has taken it, its name is gone, and `taken` puts what comes next in its place.
+ */
 export const deliver = async <Answer extends Reply>(sent: Sent, call: () => Promise<Answer>, taken = () => beginSent(sent)) => {
   setTime(sent)
   // The page is kept at this moment: a phone may end the app right after it.

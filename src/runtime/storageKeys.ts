@@ -13,7 +13,10 @@ export interface StorageKeys {}
 
 type Key = keyof StorageKeys
 
-/** All goods, customers and suppliers, as the phone read them last. No page reads these copies so far: those to come find them true, since whatever changes such a record drops them. */
+/**
+ * All goods, customers and suppliers, as the phone read them last. No page reads these copies so far:
+ * those to come find them true, since whatever changes such a record drops them.
+ */
 export const wholeLists: Key[] = ['productList', 'customersList', 'supplierList']
 
 /** Balances and sales, as they were read last: whoever may still see them reads them anew. */

@@ -2,7 +2,10 @@ import { computed, ref } from 'vue'
 import { typingPause } from '#src/utils/inputs.ts'
 import { until } from '#src/utils/until.ts'
 
-/** Whether a keyboard is still putting together what is looked for: the letters of a Chinese word. Those of other languages are words themselves. */
+/**
+ * Whether a keyboard is still putting together what is looked for: the letters of a Chinese word.
+ * Those of other languages are words themselves.
+ */
 export const isComposing = ref(false)
 
 /** Resolves once that is whole, and had its time to be looked for. */

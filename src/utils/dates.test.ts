@@ -1,7 +1,7 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import {
-  calculateDate, checkDate, dateFormat, followShop, formatTime, getAssignMonth, getAssignYear, getlastWeek, getMonthDays, getQuarter, getThisWeek, getTimeDiff, gettTime,
-  monthFrom, timeToString, timeToYYYYMMDD, transDate,
+  calculateDate, checkDate, dateFormat, followShop, formatTime, getAssignMonth, getAssignYear, getlastWeek, getMonthDays, getQuarter,
+  getThisWeek, getTimeDiff, gettTime, monthFrom, timeToString, timeToYYYYMMDD, transDate,
 } from './dates.ts'
 
 const today = (day: string) => vi.setSystemTime(new Date(`${day}T09:05:07`))
@@ -68,7 +68,9 @@ test('a phone abroad reads the shop\'s clock around its own change of summer tim
   vi.stubEnv('TZ', 'Asia/Shanghai')
   const there = shown('Europe/Berlin', ['2026-03-29T00:30Z', '2026-03-29T01:30Z', '2026-10-25T02:30Z'])
   followShop('')
-  expect(abroad).toEqual([['03-29 00:00', '03-28T17:00'], ['03-29 02:30', '03-28T19:30'], ['03-29 08:30', '03-29T01:30'], ['10-25 02:30', '10-24T19:30']])
+  expect(abroad).toEqual([
+    ['03-29 00:00', '03-28T17:00'], ['03-29 02:30', '03-28T19:30'], ['03-29 08:30', '03-29T01:30'], ['10-25 02:30', '10-24T19:30'],
+  ])
   expect(there).toEqual([['03-29 01:30', '03-29T00:30'], ['03-29 03:30', '03-29T01:30'], ['10-25 03:30', '10-25T02:30']])
 })
 

@@ -38,7 +38,9 @@ export const followShop = (timeZone: string) => {
 }
 
 /** What the shop's calendar and clock show at a moment. */
-const inShop = (moment: Date | number) => shopClock ? readDate(shopClock.format(moment)) : new Date(Number(moment) - new Date(moment).getTimezoneOffset() * 60_000)
+const inShop = (moment: Date | number) => shopClock
+  ? readDate(shopClock.format(moment))
+  : new Date(Number(moment) - new Date(moment).getTimezoneOffset() * 60_000)
 const now = () => inShop(serverNow())
 
 const toDate = (moment: Moment) => typeof moment === 'string' ? readDate(moment) : inShop(moment)
@@ -117,7 +119,8 @@ export const calculateDate = (day?: number, month?: number, year?: number) => {
 }
 
 /** The month (YYYY-MM) so many months after another. */
-export const monthFrom = (month: string, by: number) => dayText(shown(Number(month.slice(0, 4)), Number(month.slice(5)) - 1 + by, 1)).slice(0, 7)
+export const monthFrom = (month: string, by: number) =>
+  dayText(shown(Number(month.slice(0, 4)), Number(month.slice(5)) - 1 + by, 1)).slice(0, 7)
 
 /** The number of days of a month counted from 0. */
 export const getMonthDays = (year: number, month: number) => shown(year, month + 1, 0).getUTCDate()

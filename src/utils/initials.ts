@@ -50,7 +50,10 @@ interface InitialGroup<T> {
 }
 
 /** Groups a list from A to Z by the first letter of a field; "#" comes first and holds what begins with no letter. */
-export const groupByInitial = <K extends PropertyKey, T extends Partial<Record<K, unknown>>>(list: readonly T[], field: K): InitialGroup<T>[] => {
+export const groupByInitial = <K extends PropertyKey, T extends Partial<Record<K, unknown>>>(
+  list: readonly T[],
+  field: K,
+): InitialGroup<T>[] => {
   const groups = new Map<string, T[]>()
   for (const item of list) {
     const [tag = '#'] = /^[A-Z]/.exec(initials(String(item[field] ?? ''))) ?? []

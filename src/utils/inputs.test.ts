@@ -32,7 +32,8 @@ test.each([
 })
 
 test.each(['-', '-20.5', '−20.5', '2-'])('a debt may be a credit: %j', typed => {
-  expect(typedFigure(typed, 2, { signed: true })).toMatchObject(typed === '2-' ? { refusal: '请输入正确的数字' } : { text: typed.replace('−', '-') })
+  expect(typedFigure(typed, 2, { signed: true }))
+    .toMatchObject(typed === '2-' ? { refusal: '请输入正确的数字' } : { text: typed.replace('−', '-') })
 })
 
 test.each([
@@ -68,7 +69,8 @@ test('codes, phone numbers and symbols', () => {
 test('a mobile number comes without the country, however the phone fills it in', () => {
   expect(['+86 139 0000 0001', '008613900000001', '139-0000-0001', '１３９０００００００１', '8613'].map(localNumber))
     .toEqual(['13900000001', '13900000001', '13900000001', '13900000001', '8613'])
-  expect(['+84 912 345 678', '0084 0912.345.678', '0912 345 678', '8491'].map(localNumber)).toEqual(['0912345678', '0912345678', '0912345678', '8491'])
+  expect(['+84 912 345 678', '0084 0912.345.678', '0912 345 678', '8491'].map(localNumber))
+    .toEqual(['0912345678', '0912345678', '0912345678', '8491'])
 })
 
 test('only the last search of a burst runs', () => {

@@ -4,7 +4,10 @@ import { txt } from '#src/utils/written.ts'
 /** Digits parted in threes by one mark, the last ones perhaps still to come; behind whole ones, another mark begins the fraction. */
 const inGroups = /^-?\d{1,3}([ ,.])(?:\d{3}\1)*(?:\d{0,3}|\d{3}(?!\1)[,.]\d*)$/
 
-/** A figure as people and other programs write it, in plain digits with a point. `parting` holds the marks that part thousands also where they stand alone. */
+/**
+ * A figure as people and other programs write it, in plain digits with a point.
+ * `parting` holds the marks that part thousands also where they stand alone.
+ */
 const plainFigure = (typed: string, parting: string) => {
   const text = typed.normalize('NFKC').replace('。', '.').replace(/[−–]/, '-').replace(/[¥元₫đ]/g, '').trim()
   const [, whole, mark, behind] = /^(-?\d*)([,.])(\d*)$/.exec(text) ?? []

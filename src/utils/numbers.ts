@@ -65,8 +65,8 @@ export const tellLargeIn = (figures: LargeFigures) => { large = figures }
 export const isMoneyWhole = () => Boolean(large.withoutCents)
 
 /**
- * A figure with its digits in threes, where everyday ones are long. The blank between them breaks no line; a dot would be that of a fraction.
- * Where a point parts thousands, a comma begins the fraction: who types 60.375 as he reads it means sixty thousand.
+ * A figure with its digits in threes, where everyday ones are long. The blank between them breaks no line; a dot would be that of a
+ * fraction. Where a point parts thousands, a comma begins the fraction: who types 60.375 as he reads it means sixty thousand.
  */
 export const inThrees = (figure: number | string) => {
   const text = String(figure).replace(/^-?\d+/, whole => large.inFullTo ? whole.replace(/\B(?=(\d{3})+$)/g, '\u00A0') : whole)

@@ -1,6 +1,9 @@
 import { expect, test } from 'vitest'
 import { imageUtil } from './pictures.ts'
 
-test.each([[1000, 500, 375, 187.5], [500, 2000, 166.75, 667]])('a picture of %i × %i fits as %d × %d', (naturalWidth, naturalHeight, imageWidth, imageHeight) => {
+test.each([
+  [1000, 500, 375, 187.5],
+  [500, 2000, 166.75, 667],
+])('a picture of %i × %i fits as %d × %d', (naturalWidth, naturalHeight, imageWidth, imageHeight) => {
   expect(imageUtil({ naturalWidth, naturalHeight }, { innerWidth: 375, innerHeight: 667 })).toEqual({ imageWidth, imageHeight })
 })

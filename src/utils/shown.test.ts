@@ -1,7 +1,9 @@
 import { expect, test } from 'vitest'
 import { formatDate, formatDatetime } from '#src/utils/dates.ts'
 import { filterSaleLabelBGColor, getAccountString, getCustomerTypeName, getOrderType, getStaffName } from '#src/utils/names.ts'
-import { changeTwoDecimal, countToUnit, figureOf, formatNumToUnit, formInt, inThrees, plainMoney, tellLargeIn, weighedToUnit } from '#src/utils/numbers.ts'
+import {
+  changeTwoDecimal, countToUnit, figureOf, formatNumToUnit, formInt, inThrees, plainMoney, tellLargeIn, weighedToUnit,
+} from '#src/utils/numbers.ts'
 import { removeComma } from '#src/utils/texts.ts'
 
 test.each([
@@ -33,14 +35,20 @@ test.each([
 })
 
 test('names are looked up by id, whether number or text; the last record counts', () => {
-  const accounts = [{ SettleAccountID: 0, SettleAccountName: '无' }, { SettleAccountID: 3, SettleAccountName: '旧' }, { SettleAccountID: 3, SettleAccountName: '现金' }]
-  expect([getAccountString('3', accounts), getAccountString(0, accounts), getAccountString(9, accounts), getAccountString(3)]).toEqual(['现金', '', '', ''])
+  const accounts = [
+    { SettleAccountID: 0, SettleAccountName: '无' },
+    { SettleAccountID: 3, SettleAccountName: '旧' },
+    { SettleAccountID: 3, SettleAccountName: '现金' },
+  ]
+  expect([getAccountString('3', accounts), getAccountString(0, accounts), getAccountString(9, accounts), getAccountString(3)])
+    .toEqual(['现金', '', '', ''])
   expect(getStaffName(0, [{ UserID: 0, UserName: '店长' }])).toBe('店长')
 })
 
 test('large figures are told in the unit of the language, or in full', () => {
   const told = [999_999.5, 1_500_000, 2_843_237.4, 4_805_207_750.4]
-  const figures = () => [...told.map(formatNumToUnit), formInt(12_345), changeTwoDecimal(-46_000), inThrees(-0.1234)].map(figure => figure.replace(/\u00A0/g, ' '))
+  const figures = () => [...told.map(formatNumToUnit), formInt(12_345), changeTwoDecimal(-46_000), inThrees(-0.1234)]
+    .map(figure => figure.replace(/\u00A0/g, ' '))
   tellLargeIn({ unit: 1000, name: 'K' })
   expect(figures()).toEqual(['999999.50', '1500.00K', '2843.24K', '4805207.75K', '12.35K', '-46000.00', '-0.1234'])
   tellLargeIn({ unit: 1000, name: 'K', inFullTo: Infinity })

@@ -6,11 +6,16 @@ const movesItself = (target: EventTarget | null) => {
   return part !== null
 }
 
-/** Tells of a finger that moves sideways: 1 = on to the next one, -1 = back. Over a list it has to go further than over a strip, which nothing else moves. For `v-on`; scrolling waits for none of it. */
+/**
+ * Tells of a finger that moves sideways: 1 = on to the next one, -1 = back. Over a list it has to go further than over a strip,
+ * which nothing else moves. For `v-on`; scrolling waits for none of it.
+ */
 export const useSwipes = (turn: (by: 1 | -1) => void, least = 80) => {
   let start: Touch | undefined
   return {
-    touchstartPassive: ({ touches, target }: TouchEvent) => { start = touches.length === 1 && !movesItself(target) ? touches[0] : undefined },
+    touchstartPassive: ({ touches, target }: TouchEvent) => {
+      start = touches.length === 1 && !movesItself(target) ? touches[0] : undefined
+    },
     touchendPassive: ({ changedTouches: [end] }: TouchEvent) => {
       if (!start || !end) return
       const [right, down] = [end.clientX - start.clientX, end.clientY - start.clientY]
