@@ -19,7 +19,11 @@ const backUp = async (file: string) => {
     new DatabaseSync(join(dataDir, 'store.db'), { readOnly: true, timeout: 5000 }).prepare('vacuum into ?').run(join(dataDir, copy))
     markCopy(join(dataDir, copy))
     // The pictures come second: what the records name is there already.
-    const packed = create({ gzip: true, cwd: dataDir, onWriteEntry: entry => { if (entry.path === copy) entry.path = 'store.db' } }, [copy, 'uploadfile'])
+    const packed = create({
+      gzip: true,
+      cwd: dataDir,
+      onWriteEntry: entry => { if (entry.path === copy) entry.path = 'store.db' },
+    }, [copy, 'uploadfile'])
     await pipeline(packed, createWriteStream(`${file}.part`, { flags: 'wx' }))
     renameSync(`${file}.part`, file)
   } finally {

@@ -5,13 +5,21 @@ import { appSettings, port } from '#server/settings.ts'
 
 /** The app with live reload, and behind it the store server, which starts again when its files change. */
 const storePort = port + 1
-const store = spawn(process.execPath, ['--watch', 'server/main.ts'], { stdio: ['inherit', 'pipe', 'inherit'], env: { ...process.env, PORT: String(storePort) } })
+const store = spawn(process.execPath, ['--watch', 'server/main.ts'], {
+  stdio: ['inherit', 'pipe', 'inherit'],
+  env: { ...process.env, PORT: String(storePort) },
+})
 process.on('exit', () => store.kill())
 // It names the address at which it listens; people open the app before it.
 store.stdout.on('data', told => process.stdout.write(String(told).replaceAll(`:${storePort}`, `:${port}`)))
 
 const vite = await createServer({
-  server: { port, strictPort: true, host: true, proxy: Object.fromEntries(['/salesapi', '/referrer'].map(path => [path, `http://localhost:${storePort}`])) },
+  server: {
+    port,
+    strictPort: true,
+    host: true,
+    proxy: Object.fromEntries(['/salesapi', '/referrer'].map(path => [path, `http://localhost:${storePort}`])),
+  },
   plugins: [
     { name: 'settings', transformIndexHtml: html => withSettings(html, appSettings()) },
     { name: 'printer', transformIndexHtml: () => [{ tag: 'script', attrs: { type: 'module', src: '/tests/printer/preview.ts' } }] },

@@ -32,7 +32,9 @@ test('a phone shell has the app\'s version, and an iPhone asks for its camera in
   // Named, used, and each of these in a list.
   expect(project.match(/^.*InfoPlist\.xcstrings/gm)).toHaveLength(4)
   const { localizations } = JSON.parse(ios('App/App/InfoPlist.xcstrings')).strings.NSCameraUsageDescription
-  expect(Object.entries<{ stringUnit: { value: string } }>(localizations).map(([tag, { stringUnit }]) => [tag, stringUnit.value.slice(0, 10)])).toEqual([
+  expect(
+    Object.entries<{ stringUnit: { value: string } }>(localizations).map(([tag, { stringUnit }]) => [tag, stringUnit.value.slice(0, 10)]),
+  ).toEqual([
     ['zh-Hans', '用于扫描货品条码，拍'], ['zh-Hant', '用於掃描貨品條碼，拍'], ['en', 'To scan ba'], ['vi', 'Để quét mã'], ['ug', 'مال تاياقچ'],
   ])
 })

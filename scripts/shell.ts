@@ -29,7 +29,9 @@ const addTo = (file: string, end: string, entries: Record<string, string>) => ch
 
 const finishAndroid = () => {
   const main = 'android/app/src/main'
-  const allow = (name: string, more = '') => ({ [`android.permission.${name}"`]: `    <uses-permission android:name="android.permission.${name}"${more} />` })
+  const allow = (name: string, more = '') => ({
+    [`android.permission.${name}"`]: `    <uses-permission android:name="android.permission.${name}"${more} />`,
+  })
   addTo(`${main}/AndroidManifest.xml`, '</manifest>', {
     ...allow('CAMERA'),
     'android.hardware.camera"': '    <uses-feature android:name="android.hardware.camera" android:required="false" />',
@@ -57,7 +59,10 @@ const finishAndroid = () => {
   }
   for (const icon of globSync(`${res}/mipmap-*dpi/ic_launcher{,_round}.png`)) copyFileSync('public/icon-192.png', icon)
   for (const splash of globSync(`${res}/drawable*/splash.png`)) rmSync(splash)
-  writeFileSync(`${res}/drawable/splash.xml`, `<shape xmlns:android="http://schemas.android.com/apk/res/android"><solid android:color="${brand}" /></shape>\n`)
+  writeFileSync(
+    `${res}/drawable/splash.xml`,
+    `<shape xmlns:android="http://schemas.android.com/apk/res/android"><solid android:color="${brand}" /></shape>\n`,
+  )
   return `${main}/assets/public`
 }
 
@@ -71,12 +76,15 @@ const reasons = txt({
 
 /** Where an iPhone looks these up in its own language. */
 const catalogue = 'InfoPlist.xcstrings'
-const packs: Record<string, Readonly<Record<string, string>>> = { 'zh-Hans': {}, 'zh-Hant': traditional, 'en': english, 'vi': vietnamese, 'ug': uyghur }
+const packs: Record<string, Readonly<Record<string, string>>> = {
+  'zh-Hans': {}, 'zh-Hant': traditional, 'en': english, 'vi': vietnamese, 'ug': uyghur,
+}
 
 /** In simplified Chinese they say what stands in the project: it may have been changed by hand. */
 const translated = (plist: string) => Object.fromEntries(Object.entries(reasons).map(([name, text]) => {
   const written = new RegExp(`<key>${name}</key>\\s*<string>([^<]*)`).exec(plist)?.[1]
-  const localizations = Object.entries(packs).map(([tag, pack]) => [tag, { stringUnit: { state: 'translated', value: pack[text] ?? written } }])
+  const localizations = Object.entries(packs)
+    .map(([tag, pack]) => [tag, { stringUnit: { state: 'translated', value: pack[text] ?? written } }])
   return [name, { localizations: Object.fromEntries(localizations) }]
 }))
 
@@ -84,8 +92,15 @@ const translated = (plist: string) => Object.fromEntries(Object.entries(reasons)
 const addToProject = (project: string) => {
   const [used, file] = ['56414E5452454C0000000001', '56414E5452454C0000000002']
   return project
-    .replace('/* End PBXBuildFile section */', `\t\t${used} /* ${catalogue} in Resources */ = {isa = PBXBuildFile; fileRef = ${file} /* ${catalogue} */; };\n$&`)
-    .replace('/* End PBXFileReference section */', `\t\t${file} /* ${catalogue} */ = {isa = PBXFileReference; lastKnownFileType = text.json.xcstrings; path = ${catalogue}; sourceTree = "<group>"; };\n$&`)
+    .replace(
+      '/* End PBXBuildFile section */',
+      `\t\t${used} /* ${catalogue} in Resources */ = {isa = PBXBuildFile; fileRef = ${file} /* ${catalogue} */; };\n$&`,
+    )
+    .replace(
+      '/* End PBXFileReference section */',
+      `\t\t${file} /* ${catalogue} */ = {isa = PBXFileReference; lastKnownFileType = text.json.xcstrings; `
+      + `path = ${catalogue}; sourceTree = "<group>"; };\n$&`,
+    )
     .replace(/^\t+\w+ \/\* Info\.plist \*\/,\n/m, `$&\t\t\t\t${file} /* ${catalogue} */,\n`)
     .replace(/^\t+\w+ \/\* Assets\.xcassets in Resources \*\/,\n/m, `$&\t\t\t\t${used} /* ${catalogue} in Resources */,\n`)
     .replace(/^\t+Base,\n/m, `$&${Object.keys(packs).filter(tag => tag !== 'en').map(tag => `\t\t\t\t"${tag}",\n`).join('')}`)
@@ -98,10 +113,15 @@ const finishIos = () => {
   addTo(`${main}/Info.plist`, '</dict>', {
     ...Object.fromEntries(Object.entries(reasons).map(([name, text]) => [name, `\t<key>${name}</key>\n\t<string>${text}</string>`])),
     // The phone's own menus speak these languages.
-    CFBundleLocalizations: `\t<key>CFBundleLocalizations</key>\n\t<array>${Object.keys(packs).map(tag => `<string>${tag}</string>`).join('')}</array>`,
+    CFBundleLocalizations: `\t<key>CFBundleLocalizations</key>\n`
+      + `\t<array>${Object.keys(packs).map(tag => `<string>${tag}</string>`).join('')}</array>`,
   })
   if (!existsSync(`${main}/${catalogue}`)) {
-    writeFileSync(`${main}/${catalogue}`, JSON.stringify({ sourceLanguage: 'en', strings: translated(readFileSync(`${main}/Info.plist`, 'utf8')), version: '1.0' }, null, 2))
+    writeFileSync(`${main}/${catalogue}`, JSON.stringify({
+      sourceLanguage: 'en',
+      strings: translated(readFileSync(`${main}/Info.plist`, 'utf8')),
+      version: '1.0',
+    }, null, 2))
   }
   const pictures = `${main}/Assets.xcassets`
   copyFileSync('public/icon-full.png', `${pictures}/AppIcon.appiconset/AppIcon-512@2x.png`)

@@ -40,7 +40,8 @@ test('finds what the server refuses with, and what no pack could hold', () => {
 
 test('finds what bypasses the language packs, and what they have to hold', () => {
   const texts = readTexts('page.vue', page)
-  expect(texts.filter(({ mend }) => mend).map(({ line, text }) => `${line} ${text}`)).toEqual(['3 忘了', '7 共', '11 姓名', '11 标题', '13 保存', '13 直接'])
+  expect(texts.filter(({ mend }) => mend).map(({ line, text }) => `${line} ${text}`))
+    .toEqual(['3 忘了', '7 共', '11 姓名', '11 标题', '13 保存', '13 直接'])
   expect(texts.filter(({ mend }) => !mend).map(({ text }) => text)).toEqual(['销售', '成功', '失败', '电话', '取消'])
 })
 
@@ -50,7 +51,10 @@ test('finds what the packs hold and nobody says; names in seed data are said', (
 })
 
 test('Traditional Chinese holds no character that is written otherwise there', () => {
-  const pairs = Object.entries(traditional).flatMap(([text, written]) => !text.startsWith('siml_') && text.length === written.length ? Array.from(text, (character, at) => [character, written[at]] as const) : [])
+  const pairs = Object.entries(traditional).flatMap(([text, written]) =>
+    !text.startsWith('siml_') && text.length === written.length
+      ? Array.from(text, (character, at) => [character, written[at]] as const)
+      : [])
   const kept = new Set(pairs.flatMap(([character, written]) => character === written ? character : []))
   const simplified = new Set(pairs.flatMap(([character]) => kept.has(character) ? [] : character))
   expect(Object.values(traditional).filter(written => [...written].some(character => simplified.has(character)))).toEqual([])

@@ -19,7 +19,10 @@ const chinese = /\p{Script=Han}/u
 
 type Treatment = 'none' | 'lookedUp' | 'asWritten'
 
-const marks: Partial<Record<string, Treatment>> = { translateTxt: 'lookedUp', labelTxt: 'lookedUp', detailTxt: 'lookedUp', fillTxt: 'lookedUp', txt: 'lookedUp', say: 'lookedUp', asWritten: 'asWritten' }
+const marks: Partial<Record<string, Treatment>> = {
+  translateTxt: 'lookedUp', labelTxt: 'lookedUp', detailTxt: 'lookedUp', fillTxt: 'lookedUp', txt: 'lookedUp', say: 'lookedUp',
+  asWritten: 'asWritten',
+}
 
 const isText = (node: ts.Node) => ts.isStringLiteralLike(node) || ts.isTemplateHead(node) || ts.isTemplateMiddleOrTemplateTail(node)
 
@@ -32,8 +35,9 @@ const isShown = (text: ts.Node) => {
     || ts.isElementAccessExpression(parent))
 }
 
-const isPiece = ({ parent }: ts.Node) =>
-  ts.isTemplateExpression(parent) || ts.isTemplateSpan(parent) || ts.isBinaryExpression(parent) && parent.operatorToken.kind === ts.SyntaxKind.PlusToken
+const isPiece = ({ parent }: ts.Node) => ts.isTemplateExpression(parent)
+  || ts.isTemplateSpan(parent)
+  || ts.isBinaryExpression(parent) && parent.operatorToken.kind === ts.SyntaxKind.PlusToken
 
 /** The Chinese texts of a script or of an expression, each with its offset. */
 const scriptTexts = (script: string, outside: Treatment = 'none') => {
@@ -41,7 +45,9 @@ const scriptTexts = (script: string, outside: Treatment = 'none') => {
   const visit = (node: ts.Node, treatment: Treatment) => {
     if (ts.isTypeNode(node)) return
     if (isText(node) && treatment !== 'asWritten' && chinese.test(node.text) && isShown(node)) {
-      const mend = treatment === 'none' ? `translateTxt('${node.text}')` : isPiece(node) ? 'look each piece up by itself, then join them' : undefined
+      const mend = treatment === 'none'
+        ? `translateTxt('${node.text}')`
+        : isPiece(node) ? 'look each piece up by itself, then join them' : undefined
       found.push({ offset: node.getStart(), text: node.text, mend })
     }
     const mark = ts.isCallExpression(node) && ts.isIdentifier(node.expression) ? marks[node.expression.text] : undefined
@@ -63,7 +69,8 @@ const templateTexts = (nodes: TemplateChildNode[]): ReturnType<typeof scriptText
     return [{ offset: node.loc.start.offset + node.loc.source.search(/\S/), text, mend: `{{ translateTxt('${text}') }}` }]
   }
   if (node.type !== NodeTypes.ELEMENT) return []
-  const isChinese = node.props.some(prop => prop.type === NodeTypes.ATTRIBUTE && prop.name === 'lang' && prop.value?.content.startsWith('zh'))
+  const isChinese = node.props.some(prop =>
+    prop.type === NodeTypes.ATTRIBUTE && prop.name === 'lang' && prop.value?.content.startsWith('zh'))
   if (isChinese) return []
   const inProps = node.props.flatMap(prop => {
     if (prop.type === NodeTypes.DIRECTIVE) return expression(prop.exp)
@@ -92,7 +99,9 @@ const refusalTexts = (script: string) => {
   const take = (reason: ts.Node | undefined) => {
     if (!reason || ts.isSpreadElement(reason) || ts.isIdentifier(reason) && isShared(reason.text)) return
     const offset = reason.getStart()
-    found.push(ts.isStringLiteral(reason) ? { offset, text: reason.text } : { offset, text: reason.getText(), mend: `refuse('… {} …', -1, value)` })
+    found.push(ts.isStringLiteral(reason)
+      ? { offset, text: reason.text }
+      : { offset, text: reason.getText(), mend: `refuse('… {} …', -1, value)` })
   }
   const visit = (node: ts.Node) => {
     if (ts.isCallExpression(node) && /^refus(e|al)$/.test(node.expression.getText())) take(node.arguments[0])
@@ -106,7 +115,11 @@ const refusalTexts = (script: string) => {
 /** The Chinese texts of a file in the order in which they stand. */
 export const readTexts = (file: string, source: string): Text[] => {
   if (!chinese.test(source)) return []
-  const read = file.endsWith('.vue') ? componentTexts : file.startsWith('model/') ? sharedTexts : file.startsWith('server/') ? refusalTexts : scriptTexts
+  const read = file.endsWith('.vue')
+    ? componentTexts
+    : file.startsWith('model/')
+      ? sharedTexts
+      : file.startsWith('server/') ? refusalTexts : scriptTexts
   const found = read(source)
   const lineEnds = Array.from(source.matchAll(/\n|$/g), ({ index }) => index)
   return found.map(({ offset, ...text }) => ({ line: lineEnds.findIndex(end => end >= offset) + 1, ...text }))
@@ -154,7 +167,10 @@ export const idleEntries = (sources: readonly string[], packs: Readonly<Record<s
  */
 const check = () => {
   if (process.argv.includes('--sort')) return sortPacks()
-  const files = globSync(['src/**/*.{ts,vue}', 'model/**/*.ts', 'server/**/*.ts', 'scripts/shell.ts'], { exclude: ['src/static/lang/**', '**/*.test.ts'] }).map(file => file.replaceAll('\\', '/')).sort()
+  const files = globSync(
+    ['src/**/*.{ts,vue}', 'model/**/*.ts', 'server/**/*.ts', 'scripts/shell.ts'],
+    { exclude: ['src/static/lang/**', '**/*.test.ts'] },
+  ).map(file => file.replaceAll('\\', '/')).sort()
   const sources = files.map(file => readFileSync(file, 'utf8'))
   const texts = files.flatMap((file, at) => readTexts(file, sources[at] ?? '').map(text => ({ ...text, place: `${file}:${text.line}` })))
   const keys = Map.groupBy(texts.filter(({ mend }) => !mend), ({ text }) => text)
@@ -165,12 +181,15 @@ const check = () => {
   if (!keys.size && files.some(file => file.startsWith('src/pages/'))) wrong.push('The pages look no text up at all.')
   const missing = missingEntries(new Set([...keys.keys(), ...Object.keys(sentences)]), packs)
   wrong.push(...missing)
-  wrong.push(...idleEntries(sources, { ...packs, zh_CN: sentences }).map(key => `"${key}": nobody shows it any more, take it out of src/static/lang`))
+  wrong.push(...idleEntries(sources, { ...packs, zh_CN: sentences })
+    .map(key => `"${key}": nobody shows it any more, take it out of src/static/lang`))
   for (const [name, pack] of Object.entries(packs)) {
     for (const [key, value] of Object.entries(pack)) {
       if (value.split('{}').length !== (messages[key] ?? key).split('{}').length) wrong.push(`"${key}": another number of {} in ${name}`)
     }
-    if (inOrder(pack).some(([key], at) => key !== Object.keys(pack)[at])) wrong.push(`src/static/lang/${name}.ts is not in order: npm run texts -- --sort`)
+    if (inOrder(pack).some(([key], at) => key !== Object.keys(pack)[at])) {
+      wrong.push(`src/static/lang/${name}.ts is not in order: npm run texts -- --sort`)
+    }
   }
 
   if (process.argv.includes('--keys')) for (const [key, [first]] of keys) console.log(`${key}\t${first?.place}`)

@@ -13,7 +13,11 @@ const startServer = async () => {
   const address = free.address()
   free.close()
   const PORT = typeof address === 'object' ? String(address?.port) : ''
-  const server = spawn(process.execPath, ['-e', 'http.createServer((_, answer) => answer.end("{}")).listen(process.env.PORT, () => console.log())'], { env: { PORT } })
+  const server = spawn(
+    process.execPath,
+    ['-e', 'http.createServer((_, answer) => answer.end("{}")).listen(process.env.PORT, () => console.log())'],
+    { env: { PORT } },
+  )
   onTestFinished(() => { server.kill() })
   await once(server.stdout, 'data')
   return server.pid
@@ -32,8 +36,17 @@ interface Surroundings {
   data?: string
 }
 
-/** Runs an update by commands that only pretend; tells which release lies where after it, and how often the server was started. The release "mute" never answers. */
-const update = async ({ releases = { 'vantrel': 'second', 'vantrel.old': 'first' }, pulled = 'third', failing, free = 2e6, data }: Surroundings) => {
+/**
+ * Runs an update by commands that only pretend; tells which release lies where after it, and how often the server was started.
+ * The release "mute" never answers.
+ */
+const update = async ({
+  releases = { 'vantrel': 'second', 'vantrel.old': 'first' },
+  pulled = 'third',
+  failing,
+  free = 2e6,
+  data,
+}: Surroundings) => {
   const folder = testFolder()
   const write = (path: string, text: string, mode = 0o644) => {
     mkdirSync(join(folder, path, '..'), { recursive: true })
@@ -55,11 +68,14 @@ const update = async ({ releases = { 'vantrel': 'second', 'vantrel.old': 'first'
     df: `echo ${free}`,
     seq: 'echo 1 2 3 4 5 6',
     sleep: '',
-    systemctl: `if [ $1 = restart ]; then printf . >> ${folder}/starts; elif [ $(cat ${folder}/vantrel/release) != mute ]; then echo ${await startServer()}; fi`,
+    systemctl: `if [ $1 = restart ]; then printf . >> ${folder}/starts; `
+      + `elif [ $(cat ${folder}/vantrel/release) != mute ]; then echo ${await startServer()}; fi`,
   }
   for (const [name, does] of Object.entries(commands)) write(`bin/${name}`, `#!/bin/sh\n${name === failing ? 'exit 1' : does}`, 0o755)
 
-  const { status } = spawnSync('sh', [join(folder, 'vantrel/scripts/update.sh')], { env: { ...process.env, PATH: `${folder}/bin:${process.env.PATH}` } })
+  const { status } = spawnSync('sh', [join(folder, 'vantrel/scripts/update.sh')], {
+    env: { ...process.env, PATH: `${folder}/bin:${process.env.PATH}` },
+  })
   const places = readdirSync(folder).filter(place => place.startsWith('vantrel'))
   return {
     status, starts: readFileSync(join(folder, 'starts'), 'utf8').length,
@@ -71,10 +87,13 @@ const untouched = { 'status': 1, 'starts': 0, 'vantrel': 'second', 'vantrel.old'
 
 test.skipIf(process.platform !== 'linux').each<[string, Surroundings, object]>([
   ['takes the place of the running program', {}, { 'status': 0, 'starts': 1, 'vantrel': 'third', 'vantrel.old': 'second' }],
-  ['that brings nothing leaves the program before this one', { pulled: 'second' }, { 'status': 0, 'starts': 1, 'vantrel': 'second', 'vantrel.old': 'first' }],
+  ['that brings nothing leaves the program before this one', { pulled: 'second' },
+    { 'status': 0, 'starts': 1, 'vantrel': 'second', 'vantrel.old': 'first' }],
   ['that gives no answer makes way for the last one', { pulled: 'mute' }, { ...untouched, starts: 2 }],
-  ['that was cut short gives no answer', { releases: { 'vantrel': 'mute', 'vantrel.last': 'second', 'vantrel.old': 'first' } }, { ...untouched, starts: 1 }],
-  ['that was cut short is finished first', { releases: { 'vantrel': 'second', 'vantrel.last': 'first' } }, { 'status': 0, 'starts': 1, 'vantrel': 'third', 'vantrel.old': 'second' }],
+  ['that was cut short gives no answer', { releases: { 'vantrel': 'mute', 'vantrel.last': 'second', 'vantrel.old': 'first' } },
+    { ...untouched, starts: 1 }],
+  ['that was cut short is finished first', { releases: { 'vantrel': 'second', 'vantrel.last': 'first' } },
+    { 'status': 0, 'starts': 1, 'vantrel': 'third', 'vantrel.old': 'second' }],
   ['finds no release', { failing: 'git' }, untouched],
   ['can\'t be installed', { failing: 'npm' }, untouched],
   ['can\'t be built', { failing: 'npx' }, untouched],

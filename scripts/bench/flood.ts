@@ -7,7 +7,10 @@ const { what, api, store } = workerData
 
 for (const flood of floods) {
   if (flood.what !== what) continue
-  const send = async () => (await fetch(api + flood.path(store), { method: flood.method, body: JSON.stringify(flood.body?.(store)) })).json()
+  const send = async () => (await fetch(api + flood.path(store), {
+    method: flood.method,
+    body: JSON.stringify(flood.body?.(store)),
+  })).json()
   const { ret, Msg } = await send()
   if (ret !== flood.ret) throw new Error(`${what}: ${ret} ${Msg}`)
   const goOn = async () => {

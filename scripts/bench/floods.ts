@@ -17,24 +17,60 @@ interface Flood {
   ret: number
 }
 
-/** What costs the server most of all: hashes, remembered answers, documents of 500 lines, looks at much that was entered for it, and bodies as large as they may be. */
+/**
+ * What costs the server most of all: hashes, remembered answers, documents of 500 lines, looks at much that was entered for it,
+ * and bodies as large as they may be.
+ */
 export const floods: readonly Flood[] = [
-  { what: 'strangers who register', method: 'POST', path: () => '/user/regsiter', body: () => ({ GUID: 'x', Mobile: '13900000009', Password: '0123456789ABCDEF'.repeat(2) }), ret: -1 },
-  { what: 'strangers who guess codes', method: 'POST', path: () => '/verifycode/image/check', body: () => ({ Guid: 'x', ImageCode: 'x', Desc: 'x'.repeat(16_000), RequestID: `${Math.random()}` }), ret: 203 },
   {
-    what: 'sales of 500 lines by another store', method: 'POST', path: ({ token }) => `/salesorderinfo/${token}`, ret: 201,
-    body: ({ ProductID, SettleAccountID }) => ({ SalesOrder: { TotalPriceFinal: 1, Pay: 1, SettleAccountID }, SaleOrderProducts: Array(500).fill({ ProductID, Amount: 1, Price: 1 }) }),
+    what: 'strangers who register', method: 'POST', path: () => '/user/regsiter',
+    body: () => ({ GUID: 'x', Mobile: '13900000009', Password: '0123456789ABCDEF'.repeat(2) }),
+    ret: -1,
   },
   {
-    what: 'purchases that are dated back before 100,000 sold lines', method: 'POST', path: ({ token }) => `/purchaseorder/${token}`, ret: 201,
+    what: 'strangers who guess codes', method: 'POST', path: () => '/verifycode/image/check',
+    body: () => ({ Guid: 'x', ImageCode: 'x', Desc: 'x'.repeat(16_000), RequestID: `${Math.random()}` }),
+    ret: 203,
+  },
+  {
+    what: 'sales of 500 lines by another store', method: 'POST', path: ({ token }) => `/salesorderinfo/${token}`,
+    ret: 201,
+    body: ({ ProductID, SettleAccountID }) => ({
+      SalesOrder: { TotalPriceFinal: 1, Pay: 1, SettleAccountID },
+      SaleOrderProducts: Array(500).fill({ ProductID, Amount: 1, Price: 1 }),
+    }),
+  },
+  {
+    what: 'purchases that are dated back before 100,000 sold lines', method: 'POST', path: ({ token }) => `/purchaseorder/${token}`,
+    ret: 201,
     body: ({ bestseller, SettleAccountID }) => {
       // Less than a cent a piece would change no line.
       const paid = Math.round(Math.random() * 10_000_000)
-      return { PurchaseOrder: { OrderDate: '2020-01-01', TotalPriceFinal: paid, Pay: paid, SettleAccountID }, PurchaseOrderProducts: [{ ProductID: bestseller, Amount: 100_000, Price: paid / 100_000 }] }
+      return {
+        PurchaseOrder: { OrderDate: '2020-01-01', TotalPriceFinal: paid, Pay: paid, SettleAccountID },
+        PurchaseOrderProducts: [{ ProductID: bestseller, Amount: 100_000, Price: paid / 100_000 }],
+      }
     },
   },
-  { what: 'pages of 5,000 of these lines', method: 'GET', path: ({ token, bestseller }) => `/stat/sales/product/flow/${bestseller}/20200101/20991231/5000/1/${token}`, ret: 200 },
-  { what: 'customers by one label, named a thousand times', method: 'POST', path: ({ token }) => `/customer/search/list/${token}`, body: () => ({ Page: 1, PageSize: 20, LabelID: Array(1000).fill(1).join() }), ret: 200 },
-  { what: 'purchases of a store that its supplier has named 200,000 times', method: 'POST', path: ({ token }) => `/purchaseordersbypagedate/0/${token}`, body: () => ({ Page: 1, PageSize: 20, IsArrival: -1 }), ret: 200 },
-  { what: 'names that come with 490 kB', method: 'PUT', path: ({ token }) => `/user/usrename/${token}`, body: () => ({ UserName: '李四', Desc: 'x'.repeat(490_000) }), ret: 204 },
+  {
+    what: 'pages of 5,000 of these lines', method: 'GET',
+    path: ({ token, bestseller }) => `/stat/sales/product/flow/${bestseller}/20200101/20991231/5000/1/${token}`,
+    ret: 200,
+  },
+  {
+    what: 'customers by one label, named a thousand times', method: 'POST', path: ({ token }) => `/customer/search/list/${token}`,
+    body: () => ({ Page: 1, PageSize: 20, LabelID: Array(1000).fill(1).join() }),
+    ret: 200,
+  },
+  {
+    what: 'purchases of a store that its supplier has named 200,000 times', method: 'POST',
+    path: ({ token }) => `/purchaseordersbypagedate/0/${token}`,
+    body: () => ({ Page: 1, PageSize: 20, IsArrival: -1 }),
+    ret: 200,
+  },
+  {
+    what: 'names that come with 490 kB', method: 'PUT', path: ({ token }) => `/user/usrename/${token}`,
+    body: () => ({ UserName: '李四', Desc: 'x'.repeat(490_000) }),
+    ret: 204,
+  },
 ]

@@ -50,9 +50,21 @@ const neverBlank = (what: string, blank: number): Row => ({ what, measured: `${b
 
 /** Long lists on a phone with a slow processor. */
 export const measureLists = async (phone: SlowPhone): Promise<Row[]> => {
-  const goods = await phone.on('pages/index/billing/selectGoods/selectGoods', '.entry', measure(['n', 'nf', 'kqs7', 'kqs77', '690000000012', '山泉', '']))
-  const catalogue = await phone.on('pages/goods/goods', '.entry', measure(['n', 'nf', 'kqs7', 'kqs77', '690000000012', '山泉', '']))
-  const customers = await phone.on('pages/index/billing/selectGuest/selectGuest', '.entry', measure(['z', 'zj', 'xmb7', 'xmb77', '张', '卖部9', '']))
+  const goods = await phone.on(
+    'pages/index/billing/selectGoods/selectGoods',
+    '.entry',
+    measure(['n', 'nf', 'kqs7', 'kqs77', '690000000012', '山泉', '']),
+  )
+  const catalogue = await phone.on(
+    'pages/goods/goods',
+    '.entry',
+    measure(['n', 'nf', 'kqs7', 'kqs77', '690000000012', '山泉', '']),
+  )
+  const customers = await phone.on(
+    'pages/index/billing/selectGuest/selectGuest',
+    '.entry',
+    measure(['z', 'zj', 'xmb7', 'xmb77', '张', '卖部9', '']),
+  )
   return [
     within(`typing in the search of ${rows} goods, processor slowed ${slowdown} times`, goods.typing, 100),
     within('a tap on + until its figure shows', goods.tapping, 50),

@@ -25,7 +25,9 @@ const timeOf = (page: Page, name: string, route: string, afterAnswers = false) =
   const { left, width, top, height } = button.getBoundingClientRect()
   const [x, y] = [left + width / 2, top + height / 2]
   const touch = (target: Element, clientX: number, clientY: number) => {
-    for (const kind of ['pointerdown', 'click']) target.dispatchEvent(new PointerEvent(kind, { bubbles: true, cancelable: true, detail: 1, clientX, clientY }))
+    for (const kind of ['pointerdown', 'click']) {
+      target.dispatchEvent(new PointerEvent(kind, { bubbles: true, cancelable: true, detail: 1, clientX, clientY }))
+    }
   }
   /** A tap elsewhere gets through to the page on top. It ends there: nothing is pressed. */
   const takesTaps = () => {
@@ -41,7 +43,9 @@ const timeOf = (page: Page, name: string, route: string, afterAnswers = false) =
     document.removeEventListener('click', take, { capture: true })
     return isTaken
   }
-  const answers = () => performance.getEntriesByType('resource').filter(entry => entry.name.includes('/api/')).map(entry => entry.startTime + entry.duration)
+  const answers = () => performance.getEntriesByType('resource')
+    .filter(entry => entry.name.includes('/api/'))
+    .map(entry => entry.startTime + entry.duration)
   const start = performance.now()
   touch(button, x, y)
   do await nextFrame()
@@ -79,7 +83,8 @@ const openTab = (tab: typeof documents) => async (page: Page) => {
   for (let round = 0; round < rounds; round++) {
     times.push(await page.evaluate(async ({ taps, shown, answer }) => {
       const follow = async (name: string) => {
-        const button = () => [...document.querySelectorAll<HTMLElement>('button')].find(button => button.checkVisibility() && button.innerText.trim() === name)
+        const button = () => [...document.querySelectorAll<HTMLElement>('button')]
+          .find(button => button.checkVisibility() && button.innerText.trim() === name)
         while (!button()) await nextFrame()
         button()?.click()
       }

@@ -6,14 +6,28 @@ type Ask = (path: string, body?: string) => Promise<unknown>
 const firstPage = (StartDate: string, EndDate: string) => ({ StartDate, EndDate, Page: 1, PageSize: 20 })
 
 /** What each report asks for between two days; `isMonthly` where it never covers more than a month. */
-const reports: readonly { what: string, path: (start: string, end: string) => string, body?: (start: string, end: string) => object, isMonthly?: true }[] = [
+const reports: readonly {
+  what: string
+  path: (start: string, end: string) => string
+  body?: (start: string, end: string) => object
+  isMonthly?: true
+}[] = [
   { what: 'the home cards', path: () => '/stat/salesindex/0', isMonthly: true },
   { what: 'sales by day', path: (start, end) => `/stat/sales/${start}/${end}` },
   { what: 'sales by goods', path: (start, end) => `/stat/sales/product/${start}/${end}` },
   { what: 'the sales of a bestseller', path: (start, end) => `/stat/sales/product/flow/${popular}/${start}/${end}/100/1` },
-  { what: 'the goods that sold best', path: () => '/stat/product/sales/orderbypage', body: (StartDate, EndDate) => ({ StartDate, EndDate, ProductTypeID: -1, Page: 1, PageSize: 6 }) },
-  { what: 'the ranking of goods', path: start => `/stat/sales/product/rank/${start.slice(0, 6)}/${start.slice(0, 6)}/1`, isMonthly: true },
-  { what: 'the ranking of customers', path: start => `/stat/sales/customer/rank/${start.slice(0, 6)}/${start.slice(0, 6)}/1`, isMonthly: true },
+  {
+    what: 'the goods that sold best', path: () => '/stat/product/sales/orderbypage',
+    body: (StartDate, EndDate) => ({ StartDate, EndDate, ProductTypeID: -1, Page: 1, PageSize: 6 }),
+  },
+  {
+    what: 'the ranking of goods', path: start => `/stat/sales/product/rank/${start.slice(0, 6)}/${start.slice(0, 6)}/1`,
+    isMonthly: true,
+  },
+  {
+    what: 'the ranking of customers', path: start => `/stat/sales/customer/rank/${start.slice(0, 6)}/${start.slice(0, 6)}/1`,
+    isMonthly: true,
+  },
   { what: 'sales by salesperson', path: (start, end) => `/stat/user/sales/${start}/${end}` },
   { what: 'profit by customer', path: (start, end) => `/stat/profit/${start}/${end}` },
   { what: 'profit by goods', path: (start, end) => `/stat/profit/product/detail/${start}/${end}` },
@@ -22,7 +36,10 @@ const reports: readonly { what: string, path: (start: string, end: string) => st
   { what: 'the documents behind an income', path: () => '/stat/sales/incomedetail', body: firstPage },
   { what: 'profit by day', path: () => '/v1/stat/profit/customer/detail', body: firstPage },
   { what: 'the profit of a bestseller', path: (start, end) => `/stat/profit/product/flow/${popular}/${start}/${end}/100/1` },
-  { what: 'the lines of a salesperson', path: () => '/saleorderproduct/detaillist/1', body: (Start, End) => ({ ID: 1, Start, End, Page: 1, PageSize: 20 }) },
+  {
+    what: 'the lines of a salesperson', path: () => '/saleorderproduct/detaillist/1',
+    body: (Start, End) => ({ ID: 1, Start, End, Page: 1, PageSize: 20 }),
+  },
   { what: 'purchases of members', path: (start, end) => `/customer/expend/stat/${start}/${end}/10/1` },
   { what: 'goods that were lost', path: () => '/scraporder/search/list', body: (Start, End) => ({ Start, End, OrderTypeID: 1 }) },
   { what: 'stock warnings', path: () => '/getstockwarninglist', body: () => ({ Status: 0, Page: 1, PageSize: 5 }), isMonthly: true },

@@ -16,7 +16,9 @@ export const measureSeldom = async (ask: Ask): Promise<Row[]> => {
     const { Data: unit } = await ask('/unit', JSON.stringify({ UnitName: `桶${run}` }))
     deletions.push(await typical(1, () => ask(`/unit/${unit}`, undefined, 'DELETE')))
   }
-  const statement = await typical(9, () => ask('/customer/checkorder/statisandlist', JSON.stringify({ CustomerID: regular, Start: day(800), End: day(0), Page: 1, PageSize: 20 })))
+  const statement = await typical(9, () => ask('/customer/checkorder/statisandlist', JSON.stringify({
+    CustomerID: regular, Start: day(800), End: day(0), Page: 1, PageSize: 20,
+  })))
   let Price = 5
   const late = await typical(5, () => ask('/purchaseorder', JSON.stringify({
     PurchaseOrder: { OrderDate: day(30), TotalPriceFinal: 1e6 * ++Price, Pay: 1e6 * Price, SettleAccountID: 1 },

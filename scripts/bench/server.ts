@@ -19,41 +19,58 @@ const sale = () => {
   const lines = Array.from({ length: linesPerSale }, () => {
     const ProductID = 1 + Math.floor(Math.random() * goods)
     return {
-      OrderProductID: 0, OrderID: 0, GroupID: 0, StoreID: 0, OldAmount: 0, BarCode: '6901234567892', UnitID: 1, ProductID, ProductName: `货品${ProductID}`,
-      ProductPic: 'uploadfile/1/picture.jpg', Spec: '500ml', Amount: 2, Price: '10.00', TotalPrice: '20.00', TotalPriceFinal: 20, Desc: '', Cost: 10, Profit: 10, MinStock: 0,
+      OrderProductID: 0, OrderID: 0, GroupID: 0, StoreID: 0, OldAmount: 0, BarCode: '6901234567892', UnitID: 1,
+      ProductID, ProductName: `货品${ProductID}`, ProductPic: 'uploadfile/1/picture.jpg', Spec: '500ml',
+      Amount: 2, Price: '10.00', TotalPrice: '20.00', TotalPriceFinal: 20, Desc: '', Cost: 10, Profit: 10, MinStock: 0,
     }
   })
   return JSON.stringify({
-    SalesOrder: { OrderID: 0, CustomerID: 3 + Math.floor(Math.random() * 1000), CustomerName: '客户', TotalPrice: '400.00', TotalPriceFinal: 400, Pay: 400, SettleAccountID: 1, OperatorID: 1 },
+    SalesOrder: {
+      OrderID: 0, CustomerID: 3 + Math.floor(Math.random() * 1000), CustomerName: '客户',
+      TotalPrice: '400.00', TotalPriceFinal: 400, Pay: 400, SettleAccountID: 1, OperatorID: 1,
+    },
     SaleOrderProducts: lines,
     SalesOtherIncomeExpend: null,
   })
 }
 
 const purchase = (ProductID: number) => JSON.stringify({
-  PurchaseOrder: { TotalPriceFinal: 50, Pay: 50, SettleAccountID: 1 }, PurchaseOrderProducts: [{ ProductID, Amount: 10, Price: 5, TotalPrice: 50, TotalPriceFinal: 50 }],
+  PurchaseOrder: { TotalPriceFinal: 50, Pay: 50, SettleAccountID: 1 },
+  PurchaseOrderProducts: [{ ProductID, Amount: 10, Price: 5, TotalPrice: 50, TotalPriceFinal: 50 }],
 })
 
 /** Ways to look for documents; a year is the longest range that people choose with one tap. */
 const searches: [path: string, asked: object][] = [
-  ...[{}, { OrderID: 777 }, { LabelID: '1,2,6' }, ...['客户999', '送货', '139', '7', '五楼', '货品2'].map((Name, place) => ({ Name, selectTypeID: place + 1 }))]
-    .map((asked): [string, object] => ['/salesorder/statis/list/check', asked]),
-  ['/incomeandexpenses/orders/statis/search/1', {}], ['/incomeandexpenses/orders/statis/search/2', {}], ['/incomeandexpenses/orders/statis/search/1', { CounterpartyName: '客户99' }],
+  ...[
+    {}, { OrderID: 777 }, { LabelID: '1,2,6' },
+    ...['客户999', '送货', '139', '7', '五楼', '货品2'].map((Name, place) => ({ Name, selectTypeID: place + 1 })),
+  ].map((asked): [string, object] => ['/salesorder/statis/list/check', asked]),
+  ['/incomeandexpenses/orders/statis/search/1', {}],
+  ['/incomeandexpenses/orders/statis/search/2', {}],
+  ['/incomeandexpenses/orders/statis/search/1', { CounterpartyName: '客户99' }],
 ]
 
 /** Starts the server just as `npm start` does, with the same limits to its memory. */
 export const startServer = (folder: string, settings: Record<string, string> = {}) => {
   const { scripts } = JSON.parse(readFileSync('package.json', 'utf8'))
   const [, options = ''] = /&& node (.+)$/.exec(scripts.start) ?? []
-  return spawn(process.execPath, options.split(' '), { env: { ...process.env, DATA_DIR: folder, PORT: '0', DEMO: 'off', ...settings }, stdio: ['ignore', 'pipe', 'inherit'] })
+  return spawn(process.execPath, options.split(' '), {
+    env: { ...process.env, DATA_DIR: folder, PORT: '0', DEMO: 'off', ...settings },
+    stdio: ['ignore', 'pipe', 'inherit'],
+  })
 }
 
-/** Writes the very rows that the server wrote for its last sales once more, under new numbers and with nothing around it. Milliseconds for each sale. */
+/**
+ * Writes the very rows that the server wrote for its last sales once more, under new numbers and with nothing around it.
+ * Milliseconds for each sale.
+ */
 const bareLoop = (file: string, after: number) => {
   const db = new DatabaseSync(file)
   db.exec('pragma journal_mode = wal; pragma synchronous = full; pragma cache_size = -32000')
   const tables = ['salesorder', 'saleorderproduct', 'posting', 'movement'].map(table => {
-    const rows = db.prepare(`select * from ${table} where OrderID > ? ${table === 'posting' || table === 'movement' ? `and Kind = 'XSD'` : ''}`).all(after)
+    const rows = db
+      .prepare(`select * from ${table} where OrderID > ? ${table === 'posting' || table === 'movement' ? `and Kind = 'XSD'` : ''}`)
+      .all(after)
     const insert = db.prepare(`insert into ${table} values (${Object.keys(rows[0] ?? {}).map(() => '?').join()})`)
     const copies = rows.map(row => ({ order: row.OrderID, values: Object.values({ ...row, OrderID: Number(row.OrderID) + 1_000_000 }) }))
     return { insert, byOrder: Map.groupBy(copies, ({ order }) => order) }
@@ -107,7 +124,11 @@ export const measureServer = async (): Promise<Row[]> => {
 
     const [yearAgo, today] = [365, 0].map(days => new Date(Date.now() - days * 86_400_000).toISOString().slice(0, 10))
     const lists: number[] = []
-    for (const [path, asked] of searches) lists.push(await typical(9, () => ask(path, JSON.stringify({ Page: 1, PageSize: 20, StartDate: yearAgo, EndDate: today, ...asked }))))
+    for (const [path, asked] of searches) {
+      lists.push(await typical(9, () => ask(path, JSON.stringify({
+        Page: 1, PageSize: 20, StartDate: yearAgo, EndDate: today, ...asked,
+      }))))
+    }
 
     const reports = await measureReports(ask)
     const rare = await measureSeldom(ask)
@@ -120,17 +141,23 @@ export const measureServer = async (): Promise<Row[]> => {
     return [
       {
         what: `a sale of ${linesPerSale} lines, against its rows in a bare loop`,
-        measured: `${(bare / saving).toFixed(2)} (${saving.toFixed(1)} ms / ${bare.toFixed(1)} ms)`, target: 'at least 0.5', reached: bare / saving >= 0.5,
+        measured: `${(bare / saving).toFixed(2)} (${saving.toFixed(1)} ms / ${bare.toFixed(1)} ms)`,
+        target: 'at least 0.5',
+        reached: bare / saving >= 0.5,
       },
       {
         what: 'a purchase of goods with 300,000 movements, against goods with 140',
-        measured: `${(often / seldom).toFixed(2)} (${often.toFixed(1)} ms / ${seldom.toFixed(1)} ms)`, target: 'below 2', reached: often / seldom < 2,
+        measured: `${(often / seldom).toFixed(2)} (${often.toFixed(1)} ms / ${seldom.toFixed(1)} ms)`,
+        target: 'below 2',
+        reached: often / seldom < 2,
       },
       within(`looking for documents in a year of sales, the slowest of ${searches.length} ways`, Math.max(...lists), 50),
       ...reports,
       {
         what: 'memory of the server after all that, and of the reader while somebody looks at reports',
-        measured: `${memory.own.toFixed(0)} MB, ${memory.started.toFixed(0)} MB`, target: 'below 200 MB each', reached: Math.max(memory.own, memory.started) < 200,
+        measured: `${memory.own.toFixed(0)} MB, ${memory.started.toFixed(0)} MB`,
+        target: 'below 200 MB each',
+        reached: Math.max(memory.own, memory.started) < 200,
       },
       ...rare,
       ...strangers,

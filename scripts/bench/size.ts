@@ -20,7 +20,14 @@ export const measureSize = async (): Promise<Row> => {
   }
   for (const chunk of chunks) if (firstPages.some(page => chunk.facadeModuleId?.endsWith(page))) need(chunk)
 
-  const bytes = output.filter(({ fileName }) => needed.has(fileName)).map(file => gzipSync(file.type === 'chunk' ? file.code : file.source).length)
+  const bytes = output
+    .filter(({ fileName }) => needed.has(fileName))
+    .map(file => gzipSync(file.type === 'chunk' ? file.code : file.source).length)
   const size = bytes.reduce((sum, more) => sum + more, 0) / 1024
-  return { what: 'the first visit: script and styles, gzipped', measured: `${size.toFixed(0)} KB in ${bytes.length} files`, target: `at most ${limit} KB`, reached: size <= limit }
+  return {
+    what: 'the first visit: script and styles, gzipped',
+    measured: `${size.toFixed(0)} KB in ${bytes.length} files`,
+    target: `at most ${limit} KB`,
+    reached: size <= limit,
+  }
 }
