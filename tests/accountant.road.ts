@@ -28,7 +28,10 @@ const open = async (address: string) => {
 
 test('a payment goes on with what is owed of its purchases now, when the buyer has changed one and paid another', async () => {
   const SupplierID = await store.ask<number>('POST', '/supplier', { SupplierName: '洁净日化' })
-  const buy = (worth: number) => store.ask<number>('POST', '/purchaseorder', { PurchaseOrder: { SupplierID, ...sumsOf(worth) }, PurchaseOrderProducts: linesOf(worth) })
+  const buy = (worth: number) => store.ask<number>('POST', '/purchaseorder', {
+    PurchaseOrder: { SupplierID, ...sumsOf(worth) },
+    PurchaseOrderProducts: linesOf(worth),
+  })
   const [lowered, paid] = [await buy(192.3), await buy(50)]
   await buy(500)
 
@@ -42,7 +45,11 @@ test('a payment goes on with what is owed of its purchases now, when the buyer h
   await field('备注').fill('十二月货款')
 
   const { PurchaseOrder } = await store.ask<PurchaseOrderInfo>('GET', `/purchaseorderinfo/${lowered}`)
-  await road.server.inject({ method: 'PUT', url: `${apiRoot}/purchaseorder/${store.owner.token}`, payload: { PurchaseOrder: { ...PurchaseOrder, ...sumsOf(150) }, PurchaseOrderProducts: linesOf(150) } })
+  await road.server.inject({
+    method: 'PUT',
+    url: `${apiRoot}/purchaseorder/${store.owner.token}`,
+    payload: { PurchaseOrder: { ...PurchaseOrder, ...sumsOf(150) }, PurchaseOrderProducts: linesOf(150) },
+  })
   await store.ask('POST', '/paymentorder', { ...account, SupplierID, Pay: 50, PurchaseOrderIDs: `${paid}_1` })
   await tap('确认保存')
   await page.getByText(`JHD${lowered}的欠款由192.30变为150.00`).waitFor()
@@ -58,7 +65,10 @@ test('a payment goes on with what is owed of its purchases now, when the buyer h
 
 test('a receipt that somebody else has saved is corrected, and settles what is owed of a sale now', async () => {
   const CustomerID = await store.ask<number>('POST', '/customer', { Name: '顺达汽修厂' })
-  const orderID = await store.ask<number>('POST', '/salesorderinfo', { SalesOrder: { CustomerID, ...sumsOf(53) }, SaleOrderProducts: linesOf(53) })
+  const orderID = await store.ask<number>('POST', '/salesorderinfo', {
+    SalesOrder: { CustomerID, ...sumsOf(53) },
+    SaleOrderProducts: linesOf(53),
+  })
   const receiptID = await store.ask<number>('POST', '/collectionorder', { ...account, CustomerID, Pay: 10 })
 
   const { page, screen, tap, field, answer } = await open(`/pages/detail/sales/salePayment/salePayment?orderID=${receiptID}`)
@@ -67,7 +77,10 @@ test('a receipt that somebody else has saved is corrected, and settles what is o
   await screen.getByRole('checkbox', { name: `XSD${orderID}` }).check()
   await tap('确认保存')
   expect(await field('金额').inputValue()).toBe('53.00')
-  await store.ask('POST', '/salesreturnorderinfo', { SalesOrder: { CustomerID, SalesOrderID: orderID, ...sumsOf(3) }, SaleOrderProducts: linesOf(3) })
+  await store.ask('POST', '/salesreturnorderinfo', {
+    SalesOrder: { CustomerID, SalesOrderID: orderID, ...sumsOf(3) },
+    SaleOrderProducts: linesOf(3),
+  })
   await tap('确认保存')
   await page.getByText(`XSD${orderID}的欠款由53.00变为50.00`).waitFor()
   await answer('确定')

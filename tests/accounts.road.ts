@@ -28,7 +28,9 @@ const choosePicture = async (page: Page, tap: () => Promise<unknown>) => {
 const accounts = () => store.ask<SettleAccount[]>('GET', '/settleaccounts')
 const named = async (name: string) => (await accounts()).find(({ SettleAccountName }) => SettleAccountName === name)
 const add = (SettleAccountName: string, Balance = 0) =>
-  store.ask<number>('POST', '/settleaccount', { SettleAccountName, Balance, AccountTypeID: 2, AccountName: '', Account: '', QRCode: '', UseQRCode: 0, IsDefault: 0 })
+  store.ask<number>('POST', '/settleaccount', {
+    SettleAccountName, Balance, AccountTypeID: 2, AccountName: '', Account: '', QRCode: '', UseQRCode: 0, IsDefault: 0,
+  })
 const earn = (SettleAccountID: number | undefined, Pay: number) => store.ask<number>('POST', '/otherincome', { SettleAccountID, Pay })
 
 test('money moves between two accounts once, and only as much as is there', async () => {
@@ -80,7 +82,9 @@ test('an account keeps its long number, its payment code, and what is sold while
   await tap('确认保存')
   await hears(page, '编辑成功')
   await reads('工商银行')
-  expect(await named('工商银行')).toMatchObject({ Balance: 20, Account: '6222021234567890123', UseQRCode: 1, QRCode: expect.stringMatching(/^uploadfile/) })
+  expect(await named('工商银行')).toMatchObject({
+    Balance: 20, Account: '6222021234567890123', UseQRCode: 1, QRCode: expect.stringMatching(/^uploadfile/),
+  })
 
   await tap('工商银行')
   await tap('删除')
@@ -123,12 +127,16 @@ test('the flow goes on over several pages, and shows what was corrected in one o
   // It stands where the time of its correction puts it.
   await screen.locator('.page-body').evaluate(body => { body.scrollTop = 0 })
   await screen.getByRole('button', { name: new RegExp(`￥6.00\\s*SRD${orders[0]}$`) }).waitFor()
-  expect(await store.ask<OtherIncome>('GET', `/otherincomegetbyorderid/${orders[0]}`)).toMatchObject({ Pay: 6, BillPic: expect.stringMatching(/^uploadfile/) })
+  expect(await store.ask<OtherIncome>('GET', `/otherincomegetbyorderid/${orders[0]}`))
+    .toMatchObject({ Pay: 6, BillPic: expect.stringMatching(/^uploadfile/) })
 })
 
 test('accounts that begin alike can be told apart where money is booked', async () => {
   for (const number of ['1234', '5678']) await add(`建设银行卡${number}`)
-  for (const address of ['/pages/index/billing/billing?saleButtonTag=3', '/pages/personal/pages/personal/memberSetting/memberRecharge?rechange=1']) {
+  for (const address of [
+    '/pages/index/billing/billing?saleButtonTag=3',
+    '/pages/personal/pages/personal/memberSetting/memberRecharge?rechange=1',
+  ]) {
     const { tap, reads } = await open(address)
     await tap(/^账户/)
     await reads('建设银行卡5678')

@@ -19,8 +19,10 @@ test('a gift box is made of its parts and taken apart again; who sold it can no 
   const tea = await store.addGoods({ ProductName: '龙井', Amount: 5, UnitCost: 20, RetailPrice: 40 })
   const cup = await store.addGoods({ ProductName: '瓷杯', Amount: 20, UnitCost: 5, RetailPrice: 10 })
   const box = await store.addGoods({ ProductName: '茶礼盒', RetailPrice: 80 })
-  const goods = () => Promise.all([tea, cup, box].map(async ({ ProductID }) => (await store.ask<Product>('GET', `/product/${ProductID}`)).Amount))
-  const cash = async () => (await store.ask<SettleAccount[]>('GET', '/settleaccounts')).find(({ SettleAccountName }) => SettleAccountName === '现金')?.Balance
+  const goods = () => Promise.all([tea, cup, box].map(async ({ ProductID }) =>
+    (await store.ask<Product>('GET', `/product/${ProductID}`)).Amount))
+  const cash = async () => (await store.ask<SettleAccount[]>('GET', '/settleaccounts'))
+    .find(({ SettleAccountName }) => SettleAccountName === '现金')?.Balance
 
   const page = await store.phone(`/pages/goods/crud/detail?id=${box.ProductID}`)
   const { screen, tap, field, confirm, at } = hand(page)
@@ -52,7 +54,8 @@ test('a gift box is made of its parts and taken apart again; who sold it can no 
   await tap('确认保存')
   await hears(page, '保存成功')
   await at('goods/crud/detail')
-  expect([await goods(), await cash(), (await store.ask<Product>('GET', `/product/${box.ProductID}`)).UnitCost]).toEqual([[2, 14, 3], -6, 32])
+  expect([await goods(), await cash(), (await store.ask<Product>('GET', `/product/${box.ProductID}`)).UnitCost])
+    .toEqual([[2, 14, 3], -6, 32])
 
   const open = async () => {
     await page.goto(`${road.url}/#/pages/assemble/assemble`)
@@ -66,7 +69,12 @@ test('a gift box is made of its parts and taken apart again; who sold it can no 
   expect([await goods(), await cash()]).toEqual([[5, 20, 0], 0])
 
   await store.ask('POST', '/productassemble', {
-    data: {}, items: [{ ProductID: tea.ProductID, Amount: 3, Price: 40, Type: 0 }, { ProductID: cup.ProductID, Amount: 6, Price: 10, Type: 0 }, { ProductID: box.ProductID, Amount: 3, Price: 80, Type: 1 }],
+    data: {},
+    items: [
+      { ProductID: tea.ProductID, Amount: 3, Price: 40, Type: 0 },
+      { ProductID: cup.ProductID, Amount: 6, Price: 10, Type: 0 },
+      { ProductID: box.ProductID, Amount: 3, Price: 80, Type: 1 },
+    ],
   })
   await store.sell(box, 2, 80)
   await open()
@@ -122,14 +130,19 @@ test('a second warehouse is opened, taken out of use with its goods in it, and t
   await page.reload()
   await screen.getByText('主仓库').waitFor()
   expect(await screen.getByText('后街仓库').count()).toBe(0)
-  const there = await store.ask<ProductPage>('POST', '/product/warehouse/list/page', { WarehouseID: back?.WarehouseID, Name: '大米', ProductTypeID: -1, ProductStatus: -1 })
+  const there = await store.ask<ProductPage>('POST', '/product/warehouse/list/page', {
+    WarehouseID: back?.WarehouseID, Name: '大米', ProductTypeID: -1, ProductStatus: -1,
+  })
   expect(there.Products).toMatchObject([{ ProductID: rice.ProductID, Amount: 8 }])
 })
 
 test('a purchase whose warehouse is switched off meanwhile goes to another one, with all that was typed', async () => {
   const WarehouseID = await store.ask<number>('POST', '/warehouse', { WarehouseName: '旧仓', Status: 1 })
   const { ProductID } = await store.addGoods({ ProductName: '面粉', PurchaseCost: 3, RetailPrice: 5 })
-  const before = await store.ask<number>('POST', '/purchaseorder', { PurchaseOrder: { WarehouseID }, PurchaseOrderProducts: [{ ProductID, Amount: 1 }] })
+  const before = await store.ask<number>('POST', '/purchaseorder', {
+    PurchaseOrder: { WarehouseID },
+    PurchaseOrderProducts: [{ ProductID, Amount: 1 }],
+  })
   const page = await store.phone('/pages/index/billing/billing?hover=1&purchaseButtonTag=1')
   const { screen, tap } = hand(page)
   const choose = async (name: string) => {

@@ -77,7 +77,12 @@ const saveTooLate = async (page: Page, person: typeof owner) => {
   person.password += '+'
   const url = `${apiRoot}/user/password/reset/${person.UserID}/${store.signIn(store.owner.userId).token}`
   await page.route('**/sales*orderinfo/*', async call => {
-    const answer = await road.server.inject({ method: 'PUT', url, payload: `'${hexMD5(person.password)}'`, headers: { 'content-type': 'application/json' } })
+    const answer = await road.server.inject({
+      method: 'PUT',
+      url,
+      payload: `'${hexMD5(person.password)}'`,
+      headers: { 'content-type': 'application/json' },
+    })
     expect(answer.json()).toMatchObject({ ret: 204 })
     await call.continue()
   }, { times: 1 })
@@ -86,7 +91,8 @@ const saveTooLate = async (page: Page, person: typeof owner) => {
   await hands(page).confirm()
 }
 
-const sales = (OperatorID: number) => road.db.all('select Desc from salesorder where StoreID = ? and OperatorID = ?', store.StoreID, OperatorID)
+const sales = (OperatorID: number) =>
+  road.db.all('select Desc from salesorder where StoreID = ? and OperatorID = ?', store.StoreID, OperatorID)
 
 test('who has to sign in again at the moment of saving finds the bill, and saves it once', async () => {
   const page = await begin(seller)

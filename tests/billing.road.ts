@@ -126,12 +126,16 @@ test.each<[string, hover: number, table: string, fill: (bill: Bill) => Promise<u
   await bill.tap(/保存/)
   await hears(bill.page, '成功')
   // The notice of the first one may still be heard.
-  await expect.poll(() => road.db.all(`select OperatorID from ${table} order by OrderID desc limit 2`)).toEqual([{ OperatorID: master }, { OperatorID: colleague }])
+  await expect.poll(() => road.db.all(`select OperatorID from ${table} order by OrderID desc limit 2`))
+    .toEqual([{ OperatorID: master }, { OperatorID: colleague }])
 })
 
 test('who isn\'t shown what goods cost is asked before he promises them for less', async () => {
   await store.addGoods({ ProductName: '茶盘', RetailPrice: 6.8, WholesalePrice: 6.8, PurchaseCost: 5, Amount: 50 })
-  const { page, chooseParty, pick, editLine, tap, answer } = await openBill('hover=4', { ...store.signIn(store.employ('老吴', 6)), roleStr: rightsOf(6).join(',') })
+  const { page, chooseParty, pick, editLine, tap, answer } = await openBill(
+    'hover=4',
+    { ...store.signIn(store.employ('老吴', 6)), roleStr: rightsOf(6).join(',') },
+  )
   await chooseParty('张三')
   await pick('茶盘', '2')
   await editLine('茶盘', '单价', '1')

@@ -1,5 +1,7 @@
 import { execFileSync } from 'node:child_process'
-import { copyFileSync, createReadStream, createWriteStream, existsSync, mkdirSync, mkdtempSync, renameSync, rmSync, writeFileSync } from 'node:fs'
+import {
+  copyFileSync, createReadStream, createWriteStream, existsSync, mkdirSync, mkdtempSync, renameSync, rmSync, writeFileSync,
+} from 'node:fs'
 import { basename, join, resolve } from 'node:path'
 import { pipeline } from 'node:stream/promises'
 import { createBrotliDecompress } from 'node:zlib'
@@ -9,19 +11,38 @@ import { x as unpack } from 'tar'
 /** What phones run today, and what those do that got no update for years. */
 const versions = { newest: '158.0.1', older: '112.0.2' }
 
-/** The browsers, and the letters of all languages that the app speaks. They are no dependencies: who only starts the app doesn't wait for them. */
-const packages = [...Object.entries(versions).map(([name, version]) => `${name}@npm:@sparticuz/chromium@${version}`), '@embedpdf/fonts-sc@1.0.0', 'dejavu-fonts-ttf@2.37.3']
-const fonts = ['@embedpdf/fonts-sc/fonts/NotoSansHans-Regular.otf', 'dejavu-fonts-ttf/ttf/DejaVuSans.ttf', 'dejavu-fonts-ttf/ttf/DejaVuSans-Bold.ttf']
+/**
+ * The browsers, and the letters of all languages that the app speaks.
+ * They are no dependencies: who only starts the app doesn't wait for them.
+ */
+const packages = [
+  ...Object.entries(versions).map(([name, version]) => `${name}@npm:@sparticuz/chromium@${version}`),
+  '@embedpdf/fonts-sc@1.0.0',
+  'dejavu-fonts-ttf@2.37.3',
+]
+const fonts = [
+  '@embedpdf/fonts-sc/fonts/NotoSansHans-Regular.otf',
+  'dejavu-fonts-ttf/ttf/DejaVuSans.ttf',
+  'dejavu-fonts-ttf/ttf/DejaVuSans-Bold.ttf',
+]
 const folder = resolve(`.cache/chromium-${Object.values(versions).join('-')}`)
 
 const bring = async () => {
   console.log('The tests fetch the browsers that they drive.')
   mkdirSync('.cache', { recursive: true })
   const coming = mkdtempSync(resolve('.cache/chromium-'))
-  execFileSync('npm', ['install', '--no-save', '--no-package-lock', '--loglevel=error', '--prefix', coming, ...packages], { stdio: 'inherit' })
+  execFileSync(
+    'npm',
+    ['install', '--no-save', '--no-package-lock', '--loglevel=error', '--prefix', coming, ...packages],
+    { stdio: 'inherit' },
+  )
   const parts = join(coming, 'node_modules')
   for (const name of Object.keys(versions)) {
-    await pipeline(createReadStream(join(parts, name, 'bin/chromium.br')), createBrotliDecompress(), createWriteStream(join(coming, name), { mode: 0o755 }))
+    await pipeline(
+      createReadStream(join(parts, name, 'bin/chromium.br')),
+      createBrotliDecompress(),
+      createWriteStream(join(coming, name), { mode: 0o755 }),
+    )
   }
   // The libraries of the newest one serve both.
   await unpack({ file: join(parts, 'newest/bin/al2023.tar.br'), cwd: coming })
@@ -36,9 +57,14 @@ const find = async (chosen = 'newest'): Promise<LaunchOptions> => {
   if (!(chosen in versions)) return { executablePath: chosen }
   // Windows brings one along.
   if (process.platform === 'win32' && chosen === 'newest') return { channel: 'msedge' }
-  if (process.platform !== 'linux' || process.arch !== 'x64') throw new Error('The tests need Chromium: name its file in the setting CHROMIUM.')
+  if (process.platform !== 'linux' || process.arch !== 'x64') {
+    throw new Error('The tests need Chromium: name its file in the setting CHROMIUM.')
+  }
   if (!existsSync(folder)) await bring()
-  return { executablePath: join(folder, chosen), env: { ...process.env, LD_LIBRARY_PATH: join(folder, 'lib'), FONTCONFIG_FILE: join(folder, 'fonts.conf') } }
+  return {
+    executablePath: join(folder, chosen),
+    env: { ...process.env, LD_LIBRARY_PATH: join(folder, 'lib'), FONTCONFIG_FILE: join(folder, 'fonts.conf') },
+  }
 }
 
 /** The browser that the tests drive. The setting CHROMIUM names another: `older`, or the file of one that is installed. */

@@ -22,7 +22,9 @@ const open = async (link: string) => {
 }
 
 test('who follows an invitation in Vietnam reads his language and joins with his number, however the phone writes it', async () => {
-  const { page, tap, reads, at } = await open(`/pages/personal/pages/personal/wxInvite/wxInvite?userId=${store.owner.userId}&storeID=${store.StoreID}&storeName=ABC&mobile=0900000000`)
+  const { page, tap, reads, at } = await open(
+    `/pages/personal/pages/personal/wxInvite/wxInvite?userId=${store.owner.userId}&storeID=${store.StoreID}&storeName=ABC&mobile=0900000000`,
+  )
   await page.locator(`${top} input`).fill('+84 912 345 678')
   let asked = 0
   page.on('request', request => { if (request.url().includes('/acceptinvite/')) asked++ })
@@ -39,7 +41,10 @@ test('who follows an invitation in Vietnam reads his language and joins with his
 
 test('an offer that has ended asks nobody for his number', async () => {
   const line = { ProductID: cup.ProductID, ProductName: cup.ProductName, OfferPrice: 9, Count: 1, PriceType: 1 }
-  const { ID } = await store.ask<{ ID: number }>('POST', '/generalize/offer', { GeneralizeOffer: { OfferName: '', IsCopy: false }, OfferProducts: [line] })
+  const { ID } = await store.ask<{ ID: number }>('POST', '/generalize/offer', {
+    GeneralizeOffer: { OfferName: '', IsCopy: false },
+    OfferProducts: [line],
+  })
   const { page, reads } = await open(`/pages/goods/quotation/quotationBilling?ID=${ID}&ShopName=ABC`)
   await reads('Bạn chưa liên kết số điện thoại, vui lòng liên kết rồi thao tác lại')
   road.db.run('delete from generalizeoffer where ID = ?', ID)
@@ -49,7 +54,11 @@ test('an offer that has ended asks nobody for his number', async () => {
 })
 
 test('where a chat takes no downloads, a picture is shown to be kept, and nobody hears that it was saved', async () => {
-  const page = await store.phone(`/pages/share/shareSalesOrder?orderID=${await store.sell(cup, 2, 35_000)}`, { ...store.owner, consented: true }, inZalo)
+  const page = await store.phone(
+    `/pages/share/shareSalesOrder?orderID=${await store.sell(cup, 2, 35_000)}`,
+    { ...store.owner, consented: true },
+    inZalo,
+  )
   await hands(page).tap('Lưu vào máy')
   const picture = page.getByRole('dialog', { name: 'Nhấn giữ ảnh để lưu' })
   await picture.locator('img[src^="data:image/jpeg"]').waitFor()
@@ -60,7 +69,10 @@ test('where a chat takes no downloads, a picture is shown to be kept, and nobody
 })
 
 test('a link that the browser doesn\'t hand on any more, since the server took long, waits for another tap', async () => {
-  const page = await store.phone(`/pages/share/shareSalesOrder?orderID=${await store.sell(cup, 1, 35_000)}`, { ...store.owner, consented: true })
+  const page = await store.phone(
+    `/pages/share/shareSalesOrder?orderID=${await store.sell(cup, 1, 35_000)}`,
+    { ...store.owner, consented: true },
+  )
   await page.evaluate(() => {
     let tries = 0
     navigator.share = async ({ url } = {}) => {
@@ -97,7 +109,9 @@ test('a language that a gap in the network kept away comes by itself; the app st
 })
 
 test('a customer whose sale and language got lost on the way has both with the next try', async () => {
-  const LinkKey = await store.ask<string>('POST', '/ordertransmitpost', { StoreID: store.StoreID, OrderID: await store.sell(cup, 1, 35_000), ViewPassword: '', IsReturn: 0 })
+  const LinkKey = await store.ask<string>('POST', '/ordertransmitpost', {
+    StoreID: store.StoreID, OrderID: await store.sell(cup, 1, 35_000), ViewPassword: '', IsReturn: 0,
+  })
   const page = await road.phone(inZalo)
   for (const lost of ['**/assets/vi_VN-*.js', '**/ordertransmit/view']) await page.route(lost, call => call.abort(), { times: 1 })
   await page.goto(`${road.url}/checkOrder.html#${LinkKey}`)

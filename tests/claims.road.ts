@@ -23,7 +23,8 @@ const open = async (address: string, person = store.owner) => {
 
 const entry = '/pages/index/billing/myExpenses/myExpenses'
 const claims = () => store.ask<ExpensesInvoice[]>('POST', '/expenses/invoice/pagelist', { Page: 1, PageSize: 999 })
-const pageOf = (name: string, claim?: ExpensesInvoice) => `/pages/detail/baoxiao/${name}/${name}?info=${encodeURIComponent(JSON.stringify(claim))}`
+const pageOf = (name: string, claim?: ExpensesInvoice) =>
+  `/pages/detail/baoxiao/${name}/${name}?info=${encodeURIComponent(JSON.stringify(claim))}`
 
 /** The totals of what is to be paid back and of what was, and the money in the shop's first account. */
 const totals = async () => {
@@ -55,7 +56,8 @@ test('a claim with two pictures is entered once, paid in cash, and set back', as
   await form.tap('保存')
   save()
   await hears(page, '网络异常')
-  expect([await form.field('报销金额').inputValue(), await screen.getByRole('button', { name: '查看图片' }).count(), await claims()]).toEqual(['48.50', 2, []])
+  expect([await form.field('报销金额').inputValue(), await screen.getByRole('button', { name: '查看图片' }).count(), await claims()])
+    .toEqual(['48.50', 2, []])
   await screen.getByRole('button', { name: '保存' }).dblclick()
   await hears(page, '保存成功')
   expect(await form.field('备注').inputValue()).toBe('')
@@ -91,7 +93,11 @@ test('a picture that the server has lost leaves the form, which can be saved the
   await tap('添加图片')
   await (await chooser).setFiles({ name: 'bill.png', mimeType: 'image/png', buffer: await page.screenshot() })
   const Msg = '上次添加的图片没有保留下来，请重新添加'
-  await page.route('**/expenses/invoice//*', call => call.fulfill({ json: { ret: -1, Msg, LostPictures: picturePaths(call.request().postData() ?? '') } }), { times: 1 })
+  await page.route(
+    '**/expenses/invoice//*',
+    call => call.fulfill({ json: { ret: -1, Msg, LostPictures: picturePaths(call.request().postData() ?? '') } }),
+    { times: 1 },
+  )
   await tap('保存')
   await hears(page, Msg)
   await expect.poll(() => screen.getByRole('button', { name: '查看图片' }).count()).toBe(0)

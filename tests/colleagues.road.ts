@@ -23,23 +23,49 @@ const open = async (url: string) => hands(await store.phone(url))
 const kettle = await store.addGoods({ ProductName: '水壶', RetailPrice: 72, Amount: 90 })
 const CustomerID = await store.ask<number>('POST', '/customer', { Name: '周建华' })
 const SupplierID = await store.ask<number>('POST', '/supplier', { SupplierName: '瓷厂' })
-const linesOf = (Amount: number) => [{ ProductID: kettle.ProductID, Amount, Price: 72, TotalPrice: 72 * Amount, TotalPriceFinal: 72 * Amount }]
+const linesOf = (Amount: number) =>
+  [{ ProductID: kettle.ProductID, Amount, Price: 72, TotalPrice: 72 * Amount, TotalPriceFinal: 72 * Amount }]
 const sums = (Amount: number) => ({ TotalPrice: 72 * Amount, TotalPriceFinal: 72 * Amount })
 const buy = (address: string, Amount: number, order = {}) =>
   store.ask<number>('POST', address, { PurchaseOrder: { SupplierID, ...sums(Amount), ...order }, PurchaseOrderProducts: linesOf(Amount) })
-const giveBack = (SalesOrderID: number) => store.ask('POST', '/salesreturnorderinfo', { SalesOrder: { CustomerID, SalesOrderID, ...sums(1) }, SaleOrderProducts: linesOf(1) })
+const giveBack = (SalesOrderID: number) => store.ask('POST', '/salesreturnorderinfo', {
+  SalesOrder: { CustomerID, SalesOrderID, ...sums(1) },
+  SaleOrderProducts: linesOf(1),
+})
 const lowerReturn = (OrderID: number) => road.server.inject({
-  method: 'PUT', url: `${apiRoot}/salesreturnorderinfo/${store.owner.token}`, payload: { SalesOrder: { OrderID, CustomerID, ...sums(1) }, SaleOrderProducts: linesOf(1) },
+  method: 'PUT',
+  url: `${apiRoot}/salesreturnorderinfo/${store.owner.token}`,
+  payload: { SalesOrder: { OrderID, CustomerID, ...sums(1) }, SaleOrderProducts: linesOf(1) },
 })
 const reserve = () => store.ask<number>('POST', '/sales/reserveorder', {
   ReserveOrder: { CustomerID, OrderDate: formatTime(), DeliveryDate: formatTime() }, ReserveOrderProducts: linesOf(2),
 })
 
 test.each<[string, string, () => Promise<number>, (id: number) => Promise<unknown>, object]>([
-  ['sale', '/pages/detail/sales/saleOrder/saleOrder?orderID=', () => store.sell(kettle, 2, 72, { CustomerID, Pay: 0 }), giveBack, { order: { Returned: 72 } }],
-  ['return', '/pages/detail/sales/returnOrder/returnOrder?orderID=', () => store.ask<number>('POST', '/salesreturnorderinfo', { SalesOrder: { CustomerID, ...sums(2) }, SaleOrderProducts: linesOf(2) }), lowerReturn, { order: { TotalPriceFinal: 72 } }],
-  ['purchase', '/pages/detail/purchases/purchaseOrder/purchaseOrder?orderID=', () => buy('/purchaseorder', 2), PurchaseOrderID => buy('/purchasereturnorder', 1, { PurchaseOrderID }), { order: { Returned: 72 } }],
-  ['reservation', '/pages/index/orderList/crud/orderInfo?id=', reserve, ReserveOrderID => store.sell(kettle, 1, 72, { CustomerID, ReserveOrderID }), { products: [{ Amount: 1 }] }],
+  [
+    'sale', '/pages/detail/sales/saleOrder/saleOrder?orderID=',
+    () => store.sell(kettle, 2, 72, { CustomerID, Pay: 0 }),
+    giveBack,
+    { order: { Returned: 72 } },
+  ],
+  [
+    'return', '/pages/detail/sales/returnOrder/returnOrder?orderID=',
+    () => store.ask<number>('POST', '/salesreturnorderinfo', { SalesOrder: { CustomerID, ...sums(2) }, SaleOrderProducts: linesOf(2) }),
+    lowerReturn,
+    { order: { TotalPriceFinal: 72 } },
+  ],
+  [
+    'purchase', '/pages/detail/purchases/purchaseOrder/purchaseOrder?orderID=',
+    () => buy('/purchaseorder', 2),
+    PurchaseOrderID => buy('/purchasereturnorder', 1, { PurchaseOrderID }),
+    { order: { Returned: 72 } },
+  ],
+  [
+    'reservation', '/pages/index/orderList/crud/orderInfo?id=',
+    reserve,
+    ReserveOrderID => store.sell(kettle, 1, 72, { CustomerID, ReserveOrderID }),
+    { products: [{ Amount: 1 }] },
+  ],
 ])('the paper of an open %s knows what a colleague has done since', async (_, url, enter, change, paper) => {
   const id = await enter()
   const { page, tap, reads, at } = await open(url + id)
@@ -76,7 +102,8 @@ test('the tracking number and the freight that a colleague enters stay with a sa
   await store.ask('POST', '/expressorder', { OrderID, ExpressID: 'SF1420786335120', ExpressCompanyName: '顺丰', Pay: 12, SettleAccountID: 1 })
   await editor.tap('确认保存')
   await hears(editor.page, '保存单据成功')
-  expect((await store.ask<SalesOrderInfo>('GET', `/salesorderinfo/${OrderID}`)).SalesOrder).toMatchObject({ Desc: '送到后门', ExpressID: 'SF1420786335120' })
+  expect((await store.ask<SalesOrderInfo>('GET', `/salesorderinfo/${OrderID}`)).SalesOrder)
+    .toMatchObject({ Desc: '送到后门', ExpressID: 'SF1420786335120' })
   // Who still sees none is led to the one that stands there.
   await packer.tap(/^快递单/)
   await packer.field('快递运费').waitFor()
@@ -86,7 +113,10 @@ test('the tracking number and the freight that a colleague enters stay with a sa
 test('a card is paid out once, though owner and manager press in the same second', async () => {
   const member = await store.ask<number>('POST', '/customer', { Name: '黄丽萍', MemberLevel: 1, CardBalance: 900 })
   const balance = async () => (await store.ask<Customer>('GET', `/customer/${member}`)).CardBalance
-  const [owner, manager] = [await open(`/pages/index/guest/crud/detail?CustomerID=${member}`), await open(`/pages/index/guest/crud/detail?CustomerID=${member}`)]
+  const [owner, manager] = [
+    await open(`/pages/index/guest/crud/detail?CustomerID=${member}`),
+    await open(`/pages/index/guest/crud/detail?CustomerID=${member}`),
+  ]
   for (const { tap, field, reads } of [owner, manager]) {
     await tap('退款')
     await reads('900.00')
@@ -112,9 +142,14 @@ test('a card is paid out once, though owner and manager press in the same second
 test.each<[string, string, string, object, boolean]>([
   ['receipt', 'sales', '/collectionorder', { CustomerID }, false],
   ['payment', 'purchases', '/paymentorder', { SupplierID }, true],
-])('who has typed another sum into a %s that a colleague changed meanwhile isn\'t told that it is saved while it isn\'t', async (_, folder, address, party, isLost) => {
+])('who has typed another sum into a %s that a colleague changed meanwhile isn\'t told that it is saved while it isn\'t', async (
+  _, folder, address, party, isLost,
+) => {
   const OrderID = await store.ask<number>('POST', address, { ...party, Pay: 1000, SettleAccountID: 1 })
-  const [first, second] = [await open(`/pages/detail/${folder}/salePayment/salePayment?orderID=${OrderID}`), await open(`/pages/detail/${folder}/salePayment/salePayment?orderID=${OrderID}`)]
+  const [first, second] = [
+    await open(`/pages/detail/${folder}/salePayment/salePayment?orderID=${OrderID}`),
+    await open(`/pages/detail/${folder}/salePayment/salePayment?orderID=${OrderID}`),
+  ]
   // It is more than is owed, whatever was bought and sold before.
   const save = async ({ page, tap, answer }: typeof first) => {
     await tap('确认保存')
@@ -144,7 +179,8 @@ test.each<[string, string, string, object, boolean]>([
 
 type Phone = Awaited<ReturnType<typeof open>>
 /** Types into a field of the page, or of the sheet above it. */
-const typed = (name: string, text: string) => ({ page }: Phone) => page.getByRole('textbox', { name }).and(page.locator(':visible')).fill(text)
+const typed = (name: string, text: string) => ({ page }: Phone) =>
+  page.getByRole('textbox', { name }).and(page.locator(':visible')).fill(text)
 const labelled = (label: string) => async ({ tap }: Phone) => {
   for (const name of ['标签', label, '确认']) await tap(name)
 }
@@ -173,7 +209,8 @@ test.each<[string, string, string[], ((phone: Phone) => Promise<unknown>)[], str
   ['a parcel', `/pages/index/billing/express?orderId=${parcel}`, [], [typed('快递运费', '12'), typed('快递单号', 'SF1420786335120')],
     `select ExpressID, Pay from expressorder where OrderID = ${parcel}`, { ExpressID: 'SF1420786335120', Pay: 12 }],
   ['the receipt', '/pages/print/printSetting?printModeType=SaleOrder', [], [unticked('折扣率'), unticked('打印时间')],
-    "select Template ->> '$.printContent[1].selected' as rate, Template ->> '$.printContent[10].selected' as time from printtemplate", { rate: 0, time: 0 }],
+    "select Template ->> '$.printContent[1].selected' as rate, Template ->> '$.printContent[10].selected' as time from printtemplate",
+    { rate: 0, time: 0 }],
 ])('of two people who change %s, each keeps what he has changed', async (_, url, ways, changes, stored, expected) => {
   const phones = [await open(url), await open(url)]
   for (const { tap } of phones) for (const way of ways) await tap(way)
@@ -191,7 +228,9 @@ test.each<[string, string, string[], ((phone: Phone) => Promise<unknown>)[], str
 test('who is taken off the staff in the middle of a bill reads why he can\'t go on', async () => {
   const UserID = addUser(road.db, { UserName: '小陈', Mobile: '13800000009', PasswordHash: await hashPassword(hexMD5('123456')) })
   joinStore(road.db, store.StoreID, UserID, 4, new Date())
-  const { page, button, confirm, signIn, at, reads } = hands(await store.phone('/pages/index/billing/billing', { ...store.signIn(UserID), roleStr: rightsOf(4).join() }))
+  const { page, button, confirm, signIn, at, reads } = hands(
+    await store.phone('/pages/index/billing/billing', { ...store.signIn(UserID), roleStr: rightsOf(4).join() }),
+  )
   const choosing = await button('选择货品').elementHandle()
   for (const { StoreUserID } of road.db.all<{ StoreUserID: number }>('select StoreUserID from storeuser where UserID = ?', UserID)) {
     await road.server.inject({ method: 'DELETE', url: `${apiRoot}/storeuser/${StoreUserID}/${store.owner.token}` })

@@ -34,7 +34,9 @@ const employ = (name: string, Mobile: string) => {
 }
 
 const phoneOf = async ({ UserID, Mobile }: typeof owner, StoreID = store.StoreID) => {
-  const page = await store.phone(home, { token: openSession(road.db, UserID, StoreID), loginInfo: userRecord(road.db, UserID, StoreID), userId: UserID, Mobile })
+  const page = await store.phone(home, {
+    token: openSession(road.db, UserID, StoreID), loginInfo: userRecord(road.db, UserID, StoreID), userId: UserID, Mobile,
+  })
   await hands(page).reads('今日销售')
   return page
 }
@@ -80,7 +82,10 @@ const goesOnInSecond = async (page: Page) => {
 /** What the owner does on another phone. */
 const ask = async <T>(method: 'GET' | 'POST' | 'DELETE', path: string, payload?: object): Promise<T> =>
   (await road.server.inject({ method, url: `${apiRoot}${path}/${store.signIn(owner.UserID).token}`, payload })).json().Data
-const spend = async (Pay: number) => ask<number>('POST', '/otherexpenditure', { Pay, SettleAccountID: (await ask<SettleAccount[]>('GET', '/settleaccounts'))[0]?.SettleAccountID })
+const spend = async (Pay: number) => ask<number>('POST', '/otherexpenditure', {
+  Pay,
+  SettleAccountID: (await ask<SettleAccount[]>('GET', '/settleaccounts'))[0]?.SettleAccountID,
+})
 const beginAnew = async () => {
   prove(road, owner.Mobile, 'account')
   await ask('DELETE', `/store/data/clear/${store.StoreID}`)

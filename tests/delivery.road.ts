@@ -15,7 +15,13 @@ const store = openStore(road)
 const [cash] = await store.ask<SettleAccount[]>('GET', '/settleaccounts')
 const SettleAccountID = cash?.SettleAccountID
 
-const reserve = (CustomerID: number, { ProductID, RetailPrice }: Product, Amount: number, EarnestMoney: number, OperatorID = 0) => store.ask<number>('POST', '/sales/reserveorder', {
+const reserve = (
+  CustomerID: number,
+  { ProductID, RetailPrice }: Product,
+  Amount: number,
+  EarnestMoney: number,
+  OperatorID = 0,
+) => store.ask<number>('POST', '/sales/reserveorder', {
   ReserveOrder: { CustomerID, EarnestMoney, OperatorID, SettleAccountID, OrderDate: transDate(), DeliveryDate: transDate() },
   ReserveOrderProducts: [{ ProductID, Amount, Price: RetailPrice, TotalPrice: Amount * RetailPrice }],
 })
@@ -27,7 +33,8 @@ const books = async (orderID: number, CustomerID: number, { ProductID }: Product
   const { ReserveOrder: { Status, RemainEarnestMoney } } = await store.ask<ReserveOrderInfo>('GET', `/sales/reserveorder/${orderID}`)
   const { Receivables, CardBalance, MemberPoints } = await store.ask<Customer>('GET', `/customer/${CustomerID}`)
   const { Amount } = await store.ask<Product>('GET', `/product/${ProductID}`)
-  const money = (await store.ask<SettleAccount[]>('GET', '/settleaccounts')).find(account => account.SettleAccountID === SettleAccountID)?.Balance
+  const money = (await store.ask<SettleAccount[]>('GET', '/settleaccounts'))
+    .find(account => account.SettleAccountID === SettleAccountID)?.Balance
   return { Status, RemainEarnestMoney, Receivables, CardBalance, MemberPoints, Amount, money }
 }
 
@@ -90,7 +97,10 @@ test('a reservation goes out in two parts: first for its deposit, then for money
   const after = { ...before, Status: 2, RemainEarnestMoney: 0, Amount: 18, money: Number(before.money) + 56 }
   expect(await books(orderID, CustomerID, milk)).toEqual(after)
 
-  const SalesOrder = { OrderID: first?.OrderID, Version: (await store.ask<SalesOrderInfo>('GET', `/salesorderinfo/${first?.OrderID}`)).SalesOrder.Version }
+  const SalesOrder = {
+    OrderID: first?.OrderID,
+    Version: (await store.ask<SalesOrderInfo>('GET', `/salesorderinfo/${first?.OrderID}`)).SalesOrder.Version,
+  }
   await road.server.inject({ method: 'DELETE', url: `/salesapi/api/salesorder/${store.owner.token}`, payload: { SalesOrder } })
   expect(await books(orderID, CustomerID, milk)).toEqual({ ...after, Status: 1, RemainEarnestMoney: 40, Amount: 23 })
 })
@@ -110,8 +120,17 @@ test('the delivery names whoever took the order, though he has left, and is his 
 })
 
 test('what is chosen while the line is slow goes out, also where a colleague takes goods off the order meanwhile', async () => {
-  const goods = [await store.addGoods({ ProductName: '砚台' }), await store.addGoods({ ProductName: '毛笔' }), await store.addGoods({ ProductName: '宣纸' })]
-  const ReserveOrder = { CustomerID: await store.ask<number>('POST', '/customer', { Name: '书画社' }), SettleAccountID, OrderDate: transDate(), DeliveryDate: transDate() }
+  const goods = [
+    await store.addGoods({ ProductName: '砚台' }),
+    await store.addGoods({ ProductName: '毛笔' }),
+    await store.addGoods({ ProductName: '宣纸' }),
+  ]
+  const ReserveOrder = {
+    CustomerID: await store.ask<number>('POST', '/customer', { Name: '书画社' }),
+    SettleAccountID,
+    OrderDate: transDate(),
+    DeliveryDate: transDate(),
+  }
   const ReserveOrderProducts = goods.map(({ ProductID }) => ({ ProductID, Amount: 5, Price: 3, TotalPrice: 15 }))
   const OrderID = await store.ask<number>('POST', '/sales/reserveorder', { ReserveOrder, ReserveOrderProducts })
   const { page, screen, at, tap, reads } = await openList()
@@ -149,11 +168,15 @@ test('what is chosen while the line is slow goes out, also where a colleague tak
 })
 
 test('what was chosen of a reservation is what goes out, after it was edited, a reload, and a delivery that got no answer', async () => {
-  const [cup, pot] = [await store.addGoods({ ProductName: '瓷杯', RetailPrice: 5, Amount: 9 }), await store.addGoods({ ProductName: '瓷壶', RetailPrice: 20, Amount: 9 })]
+  const [cup, pot] = [
+    await store.addGoods({ ProductName: '瓷杯', RetailPrice: 5, Amount: 9 }),
+    await store.addGoods({ ProductName: '瓷壶', RetailPrice: 20, Amount: 9 }),
+  ]
   const CustomerID = await store.ask<number>('POST', '/customer', { Name: '茶馆' })
   const orderID = await store.ask<number>('POST', '/sales/reserveorder', {
     ReserveOrder: { CustomerID, SettleAccountID, OrderDate: transDate(), DeliveryDate: transDate() },
-    ReserveOrderProducts: [cup, pot].map(({ ProductID, RetailPrice }) => ({ ProductID, Amount: 3, Price: RetailPrice, TotalPrice: 3 * RetailPrice })),
+    ReserveOrderProducts: [cup, pot]
+      .map(({ ProductID, RetailPrice }) => ({ ProductID, Amount: 3, Price: RetailPrice, TotalPrice: 3 * RetailPrice })),
   })
   const { page, screen, at, tap, field, answer, reads, deliver } = await openList()
   await deliver('茶馆', '瓷杯', 2)
@@ -222,7 +245,10 @@ test('a member pays by deposit, points, card and money, owes the rest, and a ref
   await page.getByText('快递单可能已保存').waitFor()
   await answer('重试')
   await at('orderList')
-  expect(await salesOf(orderID)).toMatchObject([{ TotalPriceFinal: 108, Pay: 40, CardPay: 20, PointPay: 1200, EarnestPay: 30, ExpressID: 'SF1420786335120', LabelID: expect.stringContaining('6') }])
+  expect(await salesOf(orderID)).toMatchObject([{
+    TotalPriceFinal: 108, Pay: 40, CardPay: 20, PointPay: 1200, EarnestPay: 30,
+    ExpressID: 'SF1420786335120', LabelID: expect.stringContaining('6'),
+  }])
   expect(await books(orderID, CustomerID, eggs)).toEqual({
     Status: 2, RemainEarnestMoney: 0, Receivables: 6, CardBalance: 0, MemberPoints: 50, Amount: 18, money: Number(before.money) + 40 - 6,
   })
@@ -303,7 +329,8 @@ test('two people deliver the same order: the second one hears of it and delivers
   const CustomerID = await store.ask<number>('POST', '/customer', { Name: '老张小吃店' })
   const line = (Amount: number, Price: number) => ({ ProductID: beer.ProductID, Amount, Price, TotalPrice: Amount * Price })
   const orderID = await store.ask<number>('POST', '/sales/reserveorder', {
-    ReserveOrder: { CustomerID, EarnestMoney: 300, SettleAccountID, OrderDate: '2024-05-01', DeliveryDate: transDate() }, ReserveOrderProducts: [line(10, 30), line(2, 0)],
+    ReserveOrder: { CustomerID, EarnestMoney: 300, SettleAccountID, OrderDate: '2024-05-01', DeliveryDate: transDate() },
+    ReserveOrderProducts: [line(10, 30), line(2, 0)],
   })
   const before = await books(orderID, CustomerID, beer)
 
@@ -333,7 +360,10 @@ test('two people deliver the same order: the second one hears of it and delivers
   await third.tap('发货')
   await hears(third.page, '该订单已全部发货')
   await third.at('crud/orderInfo')
-  expect(await salesOf(orderID)).toMatchObject([{ TotalPriceFinal: 90, EarnestPay: 90, Desc: '送到后门' }, { TotalPriceFinal: 120, EarnestPay: 120, OrderDate: expect.stringContaining(transDate()) }])
+  expect(await salesOf(orderID)).toMatchObject([
+    { TotalPriceFinal: 90, EarnestPay: 90, Desc: '送到后门' },
+    { TotalPriceFinal: 120, EarnestPay: 120, OrderDate: expect.stringContaining(transDate()) },
+  ])
   expect(await books(orderID, CustomerID, beer)).toEqual({ ...before, Status: 2, RemainEarnestMoney: 90, Amount: 0 })
 
   await second.tap(/老张小吃店/)

@@ -15,7 +15,8 @@ const [soap, tea, towel] = await Promise.all(['香皂', '花茶', '毛巾'].map(
 const desk = { viewport: { width: 1280, height: 800 }, hasTouch: false, isMobile: false }
 
 /** As fast as people type what they know by heart, and scanners their codes. */
-const type = (page: Page, ...keys: string[]) => Promise.all(keys.flatMap(text => text.length > 5 ? [...text] : text).map(key => page.keyboard.press(key)))
+const type = (page: Page, ...keys: string[]) =>
+  Promise.all(keys.flatMap(text => text.length > 5 ? [...text] : text).map(key => page.keyboard.press(key)))
 
 /** Somebody at the keys of a page. */
 const sitDown = async (route: string) => {
@@ -101,7 +102,9 @@ test.each([
   const pressed = page.evaluate(async ({ name, ...place }) => {
     const lying = () => document.elementFromPoint(place.clientX, place.clientY)?.closest('button')
     while (lying()?.textContent !== name) await new Promise(done => setTimeout(done, 10))
-    for (const kind of ['pointerdown', 'click']) lying()?.dispatchEvent(new PointerEvent(kind, { bubbles: true, cancelable: true, detail: 1, ...place }))
+    for (const kind of ['pointerdown', 'click']) {
+      lying()?.dispatchEvent(new PointerEvent(kind, { bubbles: true, cancelable: true, detail: 1, ...place }))
+    }
   }, { name, ...place })
   await scan(soap?.BarCode ?? '')
   await pressed

@@ -70,11 +70,17 @@ it('reads the goods code held before the camera, not the one beside it', async (
   const film = join(folder, 'film.mjpeg')
   await writeFile(film, await page.screenshot({ type: 'jpeg', quality: 95 }))
 
-  const eyes = await launch(['--use-fake-device-for-media-stream', '--use-fake-ui-for-media-stream', `--use-file-for-fake-video-capture=${film}`])
+  const eyes = await launch([
+    '--use-fake-device-for-media-stream',
+    '--use-fake-ui-for-media-stream',
+    `--use-file-for-fake-video-capture=${film}`,
+  ])
   const counter = await open(eyes)
   let readers = 0
   counter.on('request', request => { if (request.url().includes('.wasm')) readers++ })
-  for (let scan = 0; scan < 2; scan++) expect(await counter.evaluate(() => device.scanner.scan())).toEqual({ result: '6901234567892', scanType: 'EAN_13' })
+  for (let scan = 0; scan < 2; scan++) {
+    expect(await counter.evaluate(() => device.scanner.scan())).toEqual({ result: '6901234567892', scanType: 'EAN_13' })
+  }
   // Each reader that is set up takes 3 MB of the page's memory.
   expect(readers).toBe(1)
   await eyes.close()
@@ -94,7 +100,9 @@ it('makes a photo small enough for a bill, and its path outlives the page', asyn
   const [width, height] = [4000, 3000]
   const photo = Buffer.alloc(54 + width * height * 3, 0x55)
   photo.write('BM')
-  for (const [at, value] of [photo.length, 0, 54, 40, width, height, 1 + (24 << 16), 0, 0, 0, 0, 0, 0].entries()) photo.writeUInt32LE(value, 2 + at * 4)
+  for (const [at, value] of [photo.length, 0, 54, 40, width, height, 1 + (24 << 16), 0, 0, 0, 0, 0, 0].entries()) {
+    photo.writeUInt32LE(value, 2 + at * 4)
+  }
   const file = join(folder, 'photo.bmp')
   await writeFile(file, photo)
   const chooser = page.waitForEvent('filechooser')

@@ -11,7 +11,8 @@ const road = await startRoad()
 const store = openStore(road)
 const rice = await store.addGoods({ ProductName: '大米', RetailPrice: 1, Amount: 10_000 })
 
-const sell = (worth: number, day: string, OperatorID = store.owner.userId) => store.sell(rice, worth, 1, { OperatorID, OrderDate: `${day} 09:00:00` })
+const sell = (worth: number, day: string, OperatorID = store.owner.userId) =>
+  store.sell(rice, worth, 1, { OperatorID, OrderDate: `${day} 09:00:00` })
 
 /** The documents, on a phone that believes in its own day. */
 const open = async (today: string, person: Partial<StorageKeys> = store.owner) => {
@@ -129,7 +130,9 @@ test('an answer that comes late fills its own list only; a seller sees what ever
 
 test('half a kilo that was lost reads as such; open claims of last year stand there whatever days the sales are asked for', async () => {
   await store.ask('POST', '/scraporder', { ProductID: rice.ProductID, ScrapCount: 0.5, ScrapTypeID: 1, OptionalDate: '2024-05-15' })
-  await store.ask('POST', '/expenses/invoice', { ExpensesInvoiceTypeID: 1, ClerkID: store.owner.userId, Price: 12, ExpensesTime: Date.parse('2023-04-01') / 1000, Status: 2 })
+  await store.ask('POST', '/expenses/invoice', {
+    ExpensesInvoiceTypeID: 1, ClerkID: store.owner.userId, Price: 12, ExpensesTime: Date.parse('2023-04-01') / 1000, Status: 2,
+  })
   const { page, tap, reads, tab } = await open('2024-05-15')
   await tap('2024-05-01 到 2024-05-15')
   await page.getByRole('button', { name: '今日' }).tap()
@@ -155,7 +158,10 @@ test('half a kilo that was lost reads as such; open claims of last year stand th
 
 test('a document is found by its number whatever its day, with its letters or without', async () => {
   const OrderDate = '2021-04-02 09:00:00'
-  const [CustomerID, SupplierID] = [await store.ask('POST', '/customer', { Name: '张三' }), await store.ask('POST', '/supplier', { SupplierName: '粮油店' })]
+  const [CustomerID, SupplierID] = [
+    await store.ask('POST', '/customer', { Name: '张三' }),
+    await store.ask('POST', '/supplier', { SupplierName: '粮油店' }),
+  ]
   const paid = { OrderDate, Pay: 1, SettleAccountID: 1, CustomerID, SupplierID }
   const lines = [{ ProductID: rice.ProductID, Amount: 1, Price: 1, TotalPrice: 1, TotalPriceFinal: 1 }]
   const [SalesOrder, PurchaseOrder] = [{ ...paid, TotalPriceFinal: 1 }, { ...paid, TotalPriceFinal: 1 }]
@@ -168,7 +174,10 @@ test('a document is found by its number whatever its day, with its letters or wi
     ['采购', '付款单', 'FKD', '/paymentorder', paid],
     ['资金', '收入单', 'SRD', '/otherincome', paid],
     ['资金', '支出单', 'ZCD', '/otherexpenditure', paid],
-    ['盘点', '盘点单', 'PDD', '/productcheckstockpost', { ProductCheckStock: { OrderDate }, ProductCheckStockDetails: [{ ProductID: rice.ProductID, NewStockAmount: 5 }] }],
+    ['盘点', '盘点单', 'PDD', '/productcheckstockpost', {
+      ProductCheckStock: { OrderDate },
+      ProductCheckStockDetails: [{ ProductID: rice.ProductID, NewStockAmount: 5 }],
+    }],
   ]
   const { page, screen, tap, reads } = await open('2024-05-15')
   const search = screen.getByRole('searchbox')
@@ -216,11 +225,17 @@ test.each([
   ['en_US', 'Tom', 'Customer'],
 ] as const)('in %s the record of %s leads to what he bought or sold, and to nothing of the counter', async (Language, Name, counter) => {
   const day = '2024-07-09'
-  const [CustomerID, SupplierID] = [await store.ask<number>('POST', '/customer', { Name }), await store.ask<number>('POST', '/supplier', { SupplierName: Name })]
+  const [CustomerID, SupplierID] = [
+    await store.ask<number>('POST', '/customer', { Name }),
+    await store.ask<number>('POST', '/supplier', { SupplierName: Name }),
+  ]
   for (const id of [1, CustomerID]) await store.sell(rice, 1, 1, { CustomerID: id, OrderDate: `${day} 09:00:00` })
   const line = { ProductID: rice.ProductID, Amount: 1, Price: 1, TotalPrice: 1, TotalPriceFinal: 1 }
   for (const id of [1, SupplierID]) {
-    await store.ask('POST', '/purchaseorder', { PurchaseOrder: { SupplierID: id, SettleAccountID: 1, Pay: 1, TotalPriceFinal: 1, OrderDate: `${day} 09:00:00` }, PurchaseOrderProducts: [line] })
+    await store.ask('POST', '/purchaseorder', {
+      PurchaseOrder: { SupplierID: id, SettleAccountID: 1, Pay: 1, TotalPriceFinal: 1, OrderDate: `${day} 09:00:00` },
+      PurchaseOrderProducts: [line],
+    })
   }
   const say = (text: string) => packs[Language]?.[text] ?? text
   const { page, screen, tap } = await open(day, { ...store.owner, Language })
@@ -236,20 +251,35 @@ test.each([
   await expect.poll(names).toEqual([expect.stringContaining(Name)])
 })
 
-test.each([['zh_CN', {}], ['vi_VN', vietnamese]] as const)('in %s a document is found by what its row says, also where that is stored by another name', async (Language, pack: Partial<Record<string, string>>) => {
+test.each(
+  [['zh_CN', {}], ['vi_VN', vietnamese]] as const,
+)('in %s a document is found by what its row says, also where that is stored by another name', async (
+  Language, pack: Partial<Record<string, string>>,
+) => {
   const say = (text: string) => pack[text] ?? text
   const OrderDate = new Date().toLocaleDateString('sv-SE')
-  const [lan, farm] = [await store.ask<number>('POST', '/customer', { Name: `Lan ${Language}` }), await store.ask<number>('POST', '/supplier', { SupplierName: `Nông trại ${Language}` })]
-  const itemOf = async (table: string, name: string) => (await store.ask<Record<string, unknown>[]>('GET', `/${table}s`)).find(item => Object.values(item).includes(name))
+  const [lan, farm] = [
+    await store.ask<number>('POST', '/customer', { Name: `Lan ${Language}` }),
+    await store.ask<number>('POST', '/supplier', { SupplierName: `Nông trại ${Language}` }),
+  ]
+  const itemOf = async (table: string, name: string) =>
+    (await store.ask<Record<string, unknown>[]>('GET', `/${table}s`)).find(item => Object.values(item).includes(name))
   const [service, rent] = [await itemOf('incometype', '服务费'), await itemOf('expendituretype', '房租')]
 
   const worth = { TotalPriceFinal: 1, Pay: 1, SettleAccountID: 1, OrderDate }
   const lines = [{ ProductID: rice.ProductID, Amount: 1, Price: 1, TotalPrice: 1, TotalPriceFinal: 1 }]
-  const sale = (CustomerID: number, path = '/salesorderinfo') => store.ask<number>('POST', path, { SalesOrder: { ...worth, CustomerID }, SaleOrderProducts: lines })
-  const purchase = (SupplierID: number) => store.ask<number>('POST', '/purchaseorder', { PurchaseOrder: { ...worth, SupplierID }, PurchaseOrderProducts: lines })
+  const sale = (CustomerID: number, path = '/salesorderinfo') =>
+    store.ask<number>('POST', path, { SalesOrder: { ...worth, CustomerID }, SaleOrderProducts: lines })
+  const purchase = (SupplierID: number) =>
+    store.ask<number>('POST', '/purchaseorder', { PurchaseOrder: { ...worth, SupplierID }, PurchaseOrderProducts: lines })
   const [toLan, atCounter] = [await sale(lan), await sale(1)]
-  const parcel = await store.ask<number>('POST', '/expressorder', { OrderID: toLan, ExpressID: `SF${Language}`, ExpressCompanyName: '顺丰', Pay: 1, SettleAccountID: 1 }).then(() => toLan)
-  const [fee, other] = [await store.ask<number>('POST', '/otherincome', { ...worth, ...service }), await store.ask<number>('POST', '/otherincome', { ...worth, Counterparty: 1, CounterpartyID: lan })]
+  const parcel = await store.ask<number>('POST', '/expressorder', {
+    OrderID: toLan, ExpressID: `SF${Language}`, ExpressCompanyName: '顺丰', Pay: 1, SettleAccountID: 1,
+  }).then(() => toLan)
+  const [fee, other] = [
+    await store.ask<number>('POST', '/otherincome', { ...worth, ...service }),
+    await store.ask<number>('POST', '/otherincome', { ...worth, Counterparty: 1, CounterpartyID: lan }),
+  ]
   const flat = await store.ask<number>('POST', '/otherexpenditure', { ...worth, ...rent })
 
   const { page, screen, tap } = await open(OrderDate, { ...store.owner, Language })

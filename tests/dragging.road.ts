@@ -52,10 +52,13 @@ test('a sheet stays where it is while a finger slides over it, and its button ta
 test('what only shows balances beside a form can\'t be pulled down', async () => {
   const sums = { TotalPrice: 5, TotalPriceFinal: 5 }
   const order = await store.ask<number>('POST', '/sales/reserveorder', {
-    ReserveOrder: { CustomerID, DeliveryDate: '2030-01-01', ...sums, SettleAccountID: 1 }, ReserveOrderProducts: [{ ProductID: soap.ProductID, Amount: 1, Price: 5, ...sums }],
+    ReserveOrder: { CustomerID, DeliveryDate: '2030-01-01', ...sums, SettleAccountID: 1 },
+    ReserveOrderProducts: [{ ProductID: soap.ProductID, Amount: 1, Price: 5, ...sums }],
   })
   for (const route of [
-    'index/billing/billing?hover=0&saleButtonTag=1', `detail/sales/saleOrder/saleOrder?orderID=${await store.sell(soap, 1, 5)}`, `index/orderList/crud/orderInfo?id=${order}`,
+    'index/billing/billing?hover=0&saleButtonTag=1',
+    `detail/sales/saleOrder/saleOrder?orderID=${await store.sell(soap, 1, 5)}`,
+    `index/orderList/crud/orderInfo?id=${order}`,
     'assemble/productassemble/productassemble',
   ]) {
     const { page, screen } = hands(await store.phone(`/pages/${route}`))
@@ -88,6 +91,7 @@ test('a finger that slides over a list turns to the next one, but not where it m
   }).not.toBe(first)
 })
 
+// The browser that Linux fetches never goes back with a finger. Whole ones do: Edge on Windows, or one that CHROMIUM names.
 test.each([
   ['report/pages/report/reportInventoryWarning/reportInventoryWarning', '短缺', '超出'],
   ['personal/pages/personal/systemNotice/systemNotice', '店内公告', '系统公告'],

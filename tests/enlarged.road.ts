@@ -16,17 +16,24 @@ const open = async (page: string, person: Parameters<typeof store.phone>[1] = st
 }
 
 /** What has to be pressed, a tag, or what the shop has named, reaches beyond the edge of the screen, and can't be slid to. */
-const outOfReach = (page: Page) => page.evaluate(() => [...document.querySelectorAll<HTMLElement>('.page :is(button, input, a, .tag, .head bdi)')].flatMap(part => {
-  const { left, right, width } = part.getBoundingClientRect()
-  const isIn = !part.checkVisibility() || !width || left > -2 && right < screen.width + 2
-  let around = part.parentElement
-  while (around && (around.scrollWidth <= around.clientWidth || getComputedStyle(around).overflowX !== 'auto')) around = around.parentElement
-  return isIn || around ? [] : `${part.ariaLabel ?? part.innerText} ends at ${right}`
-}))
+const outOfReach = (page: Page) => page.evaluate(() => {
+  const parts = [...document.querySelectorAll<HTMLElement>('.page :is(button, input, a, .tag, .head bdi)')]
+  return parts.flatMap(part => {
+    const { left, right, width } = part.getBoundingClientRect()
+    const isIn = !part.checkVisibility() || !width || left > -2 && right < screen.width + 2
+    let around = part.parentElement
+    while (around && (around.scrollWidth <= around.clientWidth || getComputedStyle(around).overflowX !== 'auto')) {
+      around = around.parentElement
+    }
+    return isIn || around ? [] : `${part.ariaLabel ?? part.innerText} ends at ${right}`
+  })
+})
 
 const price = 12_345_678.5
 const sums = (count: number) => ({ TotalPrice: price * count, TotalPriceFinal: price * count })
-const { ProductID } = await store.addGoods({ ProductName: '空调', RetailPrice: price, PurchaseCost: price, InitialStock: 2, Amount: 2, Spec: 'XL', BarCode: '6974101200012' })
+const { ProductID } = await store.addGoods({
+  ProductName: '空调', RetailPrice: price, PurchaseCost: price, InitialStock: 2, Amount: 2, Spec: 'XL', BarCode: '6974101200012',
+})
 const [main] = (await store.ask<{ WarehouseID: number }[]>('GET', '/warehouses')).map(({ WarehouseID }) => WarehouseID)
 await store.ask('POST', '/warehouse', { WarehouseName: '城东分店', Status: 1, Rank: 100 })
 
@@ -70,7 +77,8 @@ test('three taps at one spot are three pieces on documents', async () => {
   }
 
   const offer = await store.ask<{ ID: number }>('POST', '/generalize/offer', {
-    GeneralizeOffer: { OfferName: '元宵报价', IsCopy: true }, OfferProducts: [{ ProductID, ProductName: '空调', OfferPrice: price, Count: 8, PriceType: 1 }],
+    GeneralizeOffer: { OfferName: '元宵报价', IsCopy: true },
+    OfferProducts: [{ ProductID, ProductName: '空调', OfferPrice: price, Count: 8, PriceType: 1 }],
   })
   const { page: offered } = await open(`/pages/detail/offer/receiveOffer/receiveOffer?GeneralizeOfferID=${offer.ID}`)
   await tapThrice(offered)
@@ -78,14 +86,18 @@ test('three taps at one spot are three pieces on documents', async () => {
 
   const CustomerID = await store.ask<number>('POST', '/customer', { Name: '老张小吃店' })
   const order = await store.ask<number>('POST', '/sales/reserveorder', {
-    ReserveOrder: { CustomerID, DeliveryDate: '2030-01-01', ...sums(11), SettleAccountID: 1 }, ReserveOrderProducts: [{ ProductID, Amount: 11, Price: price, ...sums(11) }],
+    ReserveOrder: { CustomerID, DeliveryDate: '2030-01-01', ...sums(11), SettleAccountID: 1 },
+    ReserveOrderProducts: [{ ProductID, Amount: 11, Price: price, ...sums(11) }],
   })
   const { page: reserved, tap } = await open(`/pages/index/orderList/crud/orderInfo?id=${order}`)
   for (let taps = 0; taps < 3; taps++) await tap('减少 空调')
   await tapThrice(reserved)
   expect(await count(reserved).textContent()).toBe('11.00')
 
-  await store.ask('POST', '/productcheckstockpost', { ProductCheckStock: { WarehouseID: main }, ProductCheckStockDetails: [{ ProductID, NewStockAmount: 50 }] })
+  await store.ask('POST', '/productcheckstockpost', {
+    ProductCheckStock: { WarehouseID: main },
+    ProductCheckStockDetails: [{ ProductID, NewStockAmount: 50 }],
+  })
   road.db.update('store', { StockInOut: 1 }, { StoreID: store.StoreID })
   await store.sell({ ProductID }, 20, price)
   const leaving = await open('/pages/warehouse/warehouseDetail/warehouseDetail?orderType=CKD')
@@ -147,8 +159,14 @@ test.each([
   ['letters of 200 %, in Vietnamese', 'vi_VN', { width: 360, height: 740 }, '200%'],
 ])('nothing that has to be pressed leaves the screen with %s', async (_, Language, viewport, letters) => {
   const ProductTypeID = await store.ask<number>('POST', '/producttype', { ProductTypeName: `日化${viewport.width}${Language}` })
-  const { ProductID: soap } = await store.addGoods({ ProductName: '香皂洗衣液柠檬味', Spec: '5L', ProductTypeID, RetailPrice: 12.5, InitialStock: 9, Amount: 9 })
-  const phone = await store.phone('/pages/index/billing/billing?hover=0&saleButtonTag=1', { ...store.owner, Language }, { viewport, screen: viewport, reducedMotion: 'reduce' })
+  const { ProductID: soap } = await store.addGoods({
+    ProductName: '香皂洗衣液柠檬味', Spec: '5L', ProductTypeID, RetailPrice: 12.5, InitialStock: 9, Amount: 9,
+  })
+  const phone = await store.phone(
+    '/pages/index/billing/billing?hover=0&saleButtonTag=1',
+    { ...store.owner, Language },
+    { viewport, screen: viewport, reducedMotion: 'reduce' },
+  )
   await phone.addInitScript(size => addEventListener('DOMContentLoaded', () => { document.documentElement.style.fontSize = size }), letters)
   await phone.reload()
   const { screen, at } = hands(phone)
@@ -162,7 +180,9 @@ test.each([
   expect(await outOfReach(phone)).toEqual([])
   store.employ('李采购', 3)
   for (const [route, part] of [
-    [`goods/crud/detail?id=${soap}`, '.page-foot .button'], ['report/pages/report/saleCount/saleCount', '.from-to'], ['detail/detail', '.summary'],
+    [`goods/crud/detail?id=${soap}`, '.page-foot .button'],
+    ['report/pages/report/saleCount/saleCount', '.from-to'],
+    ['detail/detail', '.summary'],
     ['personal/pages/personal/userManage/userManage', '.tag'],
   ] as const) {
     await phone.goto(`${road.url}/#/pages/${route}`)
@@ -177,7 +197,9 @@ test('a zoom of 150 % hides the small pictures of rows, and no others', async ()
   const newcomer = hands(await road.phone({ viewport }))
   await newcomer.page.goto(`${road.url}/#/pages/login/register`)
   await newcomer.screen.locator('img[src^="data:image/jpg"]').waitFor()
-  for (const route of ['index/billing/billing?hover=0&saleButtonTag=1', 'goods/crud/add']) await hands(await store.phone(`/pages/${route}`, store.owner, { viewport })).button('添加图片').waitFor()
+  for (const route of ['index/billing/billing?hover=0&saleButtonTag=1', 'goods/crud/add']) {
+    await hands(await store.phone(`/pages/${route}`, store.owner, { viewport })).button('添加图片').waitFor()
+  }
   const { row } = hands(await store.phone('/pages/goods/goods', store.owner, { viewport }))
   await row('空调').first().waitFor()
   expect(await row('空调').first().locator('.picture').isVisible()).toBe(false)

@@ -20,14 +20,16 @@ const asWritten = ['简体中文', '繁体中文', '名称：东北长粒香米'
 /** What stands in the store's records is nobody's to translate. */
 const ownWords = () => {
   const tables = road.db.all<{ name: string }>("select name from sqlite_master where type = 'table'")
-  const values = tables.flatMap(({ name }) => road.db.all<Record<string, unknown>>(`select * from "${name}"`).flatMap(row => Object.values(row)))
+  const values = tables.flatMap(({ name }) =>
+    road.db.all<Record<string, unknown>>(`select * from "${name}"`).flatMap(row => Object.values(row)))
   return [...new Set(values.filter(value => typeof value === 'string').filter(value => /\p{Script=Han}/u.test(value)))]
 }
 
 /** Chinese texts, unless the app speaks Chinese, and what the screen cuts off or lets stand outside. */
 const illegible = (page: Page, known?: string[]) => page.locator(top).evaluate((screen, known) => {
   const faults: string[] = []
-  const isChinese = (text: string) => known !== undefined && /\p{Script=Han}/u.test(known.reduce((left, word) => left.replaceAll(word, ''), text))
+  const isChinese = (text: string) =>
+    known !== undefined && /\p{Script=Han}/u.test(known.reduce((left, word) => left.replaceAll(word, ''), text))
   const texts = document.createTreeWalker(screen, NodeFilter.SHOW_TEXT)
   while (texts.nextNode()) {
     const text = texts.currentNode.textContent?.trim()
@@ -38,7 +40,10 @@ const illegible = (page: Page, known?: string[]) => page.locator(top).evaluate((
     range.selectNodeContents(texts.currentNode)
     const button = around.closest('button')?.getBoundingClientRect()
     const { left, right, width } = range.getBoundingClientRect()
-    if (around.clientWidth !== 1 && getComputedStyle(around).textOverflow !== 'ellipsis' && width && button && (left < button.left - 1 || right > button.right + 1)) faults.push(`wider than its button: ${text}`)
+    if (
+      around.clientWidth !== 1 && getComputedStyle(around).textOverflow !== 'ellipsis'
+      && width && button && (left < button.left - 1 || right > button.right + 1)
+    ) faults.push(`wider than its button: ${text}`)
   }
   for (const unseen of screen.querySelectorAll('[placeholder], [aria-label]')) {
     for (const name of ['placeholder', 'aria-label']) {
@@ -47,7 +52,9 @@ const illegible = (page: Page, known?: string[]) => page.locator(top).evaluate((
     }
   }
   if (screen.scrollWidth > screen.clientWidth) faults.push('wider than the phone')
-  for (const unseen of screen.querySelectorAll('.visually-hidden')) if (unseen.clientHeight > 1) faults.push(`unseen, but takes room: ${unseen.textContent}`)
+  for (const unseen of screen.querySelectorAll('.visually-hidden')) {
+    if (unseen.clientHeight > 1) faults.push(`unseen, but takes room: ${unseen.textContent}`)
+  }
   return faults
 }, known)
 
@@ -69,7 +76,10 @@ const torn = (page: Page) => page.locator(top).evaluate(screen => {
       const edge = box.getBoundingClientRect()
       // A label may give up its place as a whole.
       if (overflowX === 'hidden' && top >= edge.bottom) return false
-      if ((overflowX !== 'visible' || box.matches('.card')) && display !== 'contents' && (left < edge.left - 1 || right > edge.right + 1)) return true
+      if (
+        (overflowX !== 'visible' || box.matches('.card')) && display !== 'contents'
+        && (left < edge.left - 1 || right > edge.right + 1)
+      ) return true
     }
     return false
   }
@@ -82,7 +92,10 @@ const torn = (page: Page) => page.locator(top).evaluate(screen => {
       if (linesOf(text, index, word.length) > 1) faults.push(`torn: ${word}`)
       const [place, { left, right }] = [around.getBoundingClientRect(), range.getBoundingClientRect()]
       const { display, overflowX } = getComputedStyle(around)
-      if (display === 'block' && overflowX === 'visible' && right > left && (left < place.left - 1 || right > place.right + 1)) faults.push(`outside its place: ${word}`)
+      if (
+        display === 'block' && overflowX === 'visible'
+        && right > left && (left < place.left - 1 || right > place.right + 1)
+      ) faults.push(`outside its place: ${word}`)
       if (around.clientWidth !== 1 && getComputedStyle(around).textOverflow !== 'ellipsis' && isCut(around)) faults.push(`cut: ${word}`)
     }
     for (const { 0: figure, index } of text.textContent?.matchAll(/\d{4}-\d\d-\d\d|[￥¥]?-?\d+(?:\u00A0\d{3}|\.\d+|\d{4,})+[万亿]?/g) ?? []) {
@@ -91,7 +104,9 @@ const torn = (page: Page) => page.locator(top).evaluate(screen => {
     }
   }
   for (const control of screen.querySelectorAll('.card :is(input, .button)')) {
-    if (control.getBoundingClientRect().right > Number(control.closest('.card')?.getBoundingClientRect().right) + 1) faults.push(`beyond its card: ${control.textContent || control.className}`)
+    if (control.getBoundingClientRect().right > Number(control.closest('.card')?.getBoundingClientRect().right) + 1) {
+      faults.push(`beyond its card: ${control.textContent || control.className}`)
+    }
   }
   const title = screen.querySelector('h1')
   const bar = title?.parentElement
@@ -103,33 +118,47 @@ const torn = (page: Page) => page.locator(top).evaluate(screen => {
 const becomeIPhone = (page: Page) => page.evaluate(() => {
   for (const sheet of document.styleSheets) {
     for (const [place, rule] of [...sheet.cssRules].entries()) {
-      if (rule instanceof CSSSupportsRule && rule.conditionText.includes('-webkit-touch-callout')) sheet.insertRule(rule.cssText.replace(/^[^{]+/, '@media all '), place)
+      if (rule instanceof CSSSupportsRule && rule.conditionText.includes('-webkit-touch-callout')) {
+        sheet.insertRule(rule.cssText.replace(/^[^{]+/, '@media all '), place)
+      }
     }
   }
 })
 
 /** Fields into which an iPhone zooms at each tap. */
-const zoomed = (page: Page) => page.locator(`${top} :is(input:not([type=checkbox], [type=radio]), textarea, select)`).evaluateAll(fields => fields.flatMap(field => {
-  const size = getComputedStyle(field).fontSize
-  return parseFloat(size) < 16 ? `only ${size} high: ${field.ariaLabel ?? field.className}` : []
-}))
+const zoomed = (page: Page) =>
+  page.locator(`${top} :is(input:not([type=checkbox], [type=radio]), textarea, select)`).evaluateAll(fields => fields.flatMap(field => {
+    const size = getComputedStyle(field).fontSize
+    return parseFloat(size) < 16 ? `only ${size} high: ${field.ariaLabel ?? field.className}` : []
+  }))
 
 const enlarge = (page: Page, letters: string) => page.evaluate(letters => { document.documentElement.style.fontSize = letters }, letters)
 
 const pages = Object.entries(routes).filter(([, route]) => !route?.isEmpty && !route?.redirect).map(([path]) => path)
 /** What nobody sees without a record, or without a large one. */
 const records = [
-  'pages/share/shareSalesOrder?orderID=1', 'pages/detail/sales/saleOrder/saleOrder?orderID=1', 'pages/detail/purchases/purchaseOrder/purchaseOrder?orderID=1',
-  'pages/index/orderList/crud/orderInfo?id=1', 'pages/index/orderList/crud/edit?id=1', `pages/index/guest/crud/detail?CustomerID=${customers[0]}`,
+  'pages/share/shareSalesOrder?orderID=1',
+  'pages/detail/sales/saleOrder/saleOrder?orderID=1',
+  'pages/detail/purchases/purchaseOrder/purchaseOrder?orderID=1',
+  'pages/index/orderList/crud/orderInfo?id=1',
+  'pages/index/orderList/crud/edit?id=1',
+  `pages/index/guest/crud/detail?CustomerID=${customers[0]}`,
   `pages/goods/entryRecord/entryRecord?id=${cooler.ProductID}&ProductName=${cooler.ProductName}`,
 ]
 /** An older browser differs by its pages, not by their language. */
-const languages = Object.entries({ en_US: english, ...process.env.CHROMIUM !== 'older' && { vi_VN: vietnamese, zh_UEY: uyghur, zh_CN: undefined } })
+const languages = Object.entries({
+  en_US: english,
+  ...process.env.CHROMIUM !== 'older' && { vi_VN: vietnamese, zh_UEY: uyghur, zh_CN: undefined },
+})
 
 test.concurrent.each(languages)('every page opens and can be read in %s', async (Language, pack) => {
   // What every store has from the start is translated.
   const known = pack && [...ownWords().filter(word => !pack[word]), ...asWritten].sort((a, b) => b.length - a.length)
-  const phone = await store.phone('/pages/index/index', { ...store.owner, Language }, { reducedMotion: 'reduce', viewport: { width: 360, height: 740 } })
+  const phone = await store.phone(
+    '/pages/index/index',
+    { ...store.owner, Language },
+    { reducedMotion: 'reduce', viewport: { width: 360, height: 740 } },
+  )
   await phone.locator(top).waitFor()
   await becomeIPhone(phone)
   // Letters that still grow, each after the one around it, would be measured between two sizes.
@@ -137,7 +166,8 @@ test.concurrent.each(languages)('every page opens and can be read in %s', async 
   const faults: string[] = []
   for (const path of [...pages, ...records]) {
     await phone.evaluate(path => { location.hash = `#/${path}` }, path)
-    await phone.locator(`${top}[data-route="${path.split('?')[0]}"]`).waitFor({ timeout: 5000 }).catch(() => { faults.push(`${path} did not open`) })
+    await phone.locator(`${top}[data-route="${path.split('?')[0]}"]`).waitFor({ timeout: 5000 })
+      .catch(() => { faults.push(`${path} did not open`) })
     await phone.waitForLoadState('networkidle')
     const found = [...await illegible(phone, known), ...await zoomed(phone)]
     await enlarge(phone, '130%')
@@ -164,7 +194,10 @@ const isWhole = (page: Page, name: string) => page.locator(top).evaluate((screen
     let isCut = false
     for (let box = text.parentElement; box && box !== screen; box = box.parentElement) {
       const [{ right, bottom }, { display, overflowX, webkitLineClamp }] = [box.getBoundingClientRect(), getComputedStyle(box)]
-      if (display !== 'contents') isCut ||= overflowX === 'hidden' && end.right > right + 1 || webkitLineClamp !== 'none' && end.bottom > bottom + 1
+      if (display !== 'contents') {
+        isCut ||= overflowX === 'hidden' && end.right > right + 1
+          || webkitLineClamp !== 'none' && end.bottom > bottom + 1
+      }
     }
     if (!isCut) ends++
   }
@@ -175,13 +208,18 @@ test.each(['zh_CN', 'vi_VN'])('two branches of one customer or supplier are told
   const guestInfo = await store.ask<Customer>('GET', `/customer/${customers[0]}`)
   const [{ SupplierName }] = await store.ask<[Supplier]>('GET', '/suppliers')
   const person = { ...store.owner, Language, guestInfo }
-  const phone = await store.phone('/pages/index/billing/billing?saleButtonTag=3', person, { reducedMotion: 'reduce', viewport: { width: 360, height: 740 } })
+  const phone = await store.phone(
+    '/pages/index/billing/billing?saleButtonTag=3',
+    person,
+    { reducedMotion: 'reduce', viewport: { width: 360, height: 740 } },
+  )
   await phone.locator(top).waitFor()
   await enlarge(phone, '130%')
   await expect.poll(() => isWhole(phone, guestInfo.Name), { message: 'the bill' }).toBe(true)
   for (const [name, ...paths] of [
     [
-      guestInfo.Name, 'pages/index/billing/selectGuest/selectGuest', 'pages/index/guest/guest', 'pages/index/orderList/orderList', 'pages/detail/detail',
+      guestInfo.Name,
+      'pages/index/billing/selectGuest/selectGuest', 'pages/index/guest/guest', 'pages/index/orderList/orderList', 'pages/detail/detail',
       `pages/goods/entryRecord/entryRecord?id=${cooler.ProductID}`, 'pages/personal/pages/personal/account/flow?id=1',
       `pages/index/guest/crud/checkAccount?CustomerID=${customers[0]}&CustomerName=${guestInfo.Name}`,
     ],
@@ -196,7 +234,11 @@ test.each(['zh_CN', 'vi_VN'])('two branches of one customer or supplier are told
 })
 
 test('a table too wide for its phone cuts no figure', async () => {
-  const phone = await store.phone('/pages/report/pages/report/goodsCount/goodsCount', store.owner, { viewport: { width: 320, height: 568 } })
+  const phone = await store.phone(
+    '/pages/report/pages/report/goodsCount/goodsCount',
+    store.owner,
+    { viewport: { width: 320, height: 568 } },
+  )
   const table = phone.locator(top).getByRole('table').last()
   await table.getByText(cooler.ProductName.slice(0, 8)).first().waitFor()
   await expect.poll(() => table.evaluate(({ parentElement: card }) => card && card.scrollWidth - card.clientWidth)).toBe(0)

@@ -83,7 +83,8 @@ test('what is typed or pasted stays whole, is refused where it is no figure, and
   await sale.field('折后应收').fill('12345678')
   await sale.tap('确认保存')
   await hears(sale.page, '保存')
-  expect((await store.ask<SalesOrderInfo>('GET', `/salesorderinfo/${OrderID}`)).SalesOrder).toMatchObject({ TotalPriceFinal: 12345678, Pay: 12345678 })
+  expect((await store.ask<SalesOrderInfo>('GET', `/salesorderinfo/${OrderID}`)).SalesOrder)
+    .toMatchObject({ TotalPriceFinal: 12345678, Pay: 12345678 })
 })
 
 test('a figure that its field can\'t take is refused before it is saved, by the same tap', async () => {
@@ -134,7 +135,10 @@ test('a figure that its field can\'t take is refused before it is saved, by the 
 test('a reader of Uyghur comes to the figure first, then to what it counts', async () => {
   const nuts = await store.addGoods({ ProductName: 'ياڭاق', Amount: 40 })
   await store.sell(nuts, 1, 1)
-  for (const [address, unit] of [[`/pages/goods/crud/detail?id=${nuts.ProductID}`, '.stock bdi'], ['/pages/report/pages/report/saleCount/saleCount', 'dd small']] as const) {
+  for (const [address, unit] of [
+    [`/pages/goods/crud/detail?id=${nuts.ProductID}`, '.stock bdi'],
+    ['/pages/report/pages/report/saleCount/saleCount', 'dd small'],
+  ] as const) {
     const { screen } = hands(await store.phone(address, { ...store.owner, Language: 'zh_UEY' }))
     const isFigureFirst = await screen.locator(unit).first().evaluate(word => {
       const figure = document.createRange()

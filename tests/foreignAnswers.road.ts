@@ -60,7 +60,9 @@ test('what an earlier release has kept of such answers gives way to the app', as
   const page = await installed()
   await page.evaluate(async () => {
     const kept = await caches.open('app')
-    for (const file of await kept.keys()) if (file.url.includes('/assets/')) await kept.put(file, new Response('Notice', { headers: { 'content-type': 'text/html' } }))
+    for (const file of await kept.keys()) {
+      if (file.url.includes('/assets/')) await kept.put(file, new Response('Notice', { headers: { 'content-type': 'text/html' } }))
+    }
   })
   await page.reload()
   await page.locator(top).waitFor()
@@ -75,7 +77,9 @@ test('the app starts without a network from what came through a proxy that says 
     const kept = await caches.open('app')
     for (const request of await kept.keys()) {
       const file = await kept.match(request)
-      if (file) await kept.put(request, new Response(await file.blob(), { headers: { 'content-type': file.headers.get('content-type') ?? '' } }))
+      if (file) {
+        await kept.put(request, new Response(await file.blob(), { headers: { 'content-type': file.headers.get('content-type') ?? '' } }))
+      }
     }
   })
   await page.context().setOffline(true)

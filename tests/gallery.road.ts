@@ -70,7 +70,9 @@ it('keeps a figure as it is typed and hands on a number', async () => {
   const price = page.getByLabel('现金收入')
   const total = page.getByText('折后应收').locator('xpath=ancestor::*[contains(@class, "row")]')
   await price.focus()
-  for (const [key, typed, shown] of [['1', '1', '￥1.00'], ['2', '12', '￥12.00'], ['.', '12.', '￥12.00'], ['5', '12.5', '￥12.50'], ['x', '12.5', '￥12.50']] as const) {
+  for (const [key, typed, shown] of [
+    ['1', '1', '￥1.00'], ['2', '12', '￥12.00'], ['.', '12.', '￥12.00'], ['5', '12.5', '￥12.50'], ['x', '12.5', '￥12.50'],
+  ] as const) {
     await page.keyboard.press(key)
     expect([await price.inputValue(), await total.textContent()]).toEqual([typed, `折后应收${shown}`])
   }

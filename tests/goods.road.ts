@@ -14,7 +14,8 @@ const openGoods = async (query: string) => {
 }
 
 const goodsOf = (ProductID: number) => store.ask<Product>('GET', `/product/${ProductID}`)
-const stockValue = async () => (await store.ask<ProductPage>('POST', '/product/list/page/v2', { ProductTypeID: -1 })).Stat ?? { StockAmount: 0, TotalCost: 0 }
+const stockValue = async () =>
+  (await store.ask<ProductPage>('POST', '/product/list/page/v2', { ProductTypeID: -1 })).Stat ?? { StockAmount: 0, TotalCost: 0 }
 const found = async (Name: string) => (await store.ask<ProductPage>('POST', '/product/list/page/v2', { Name, ProductTypeID: -1 })).Products
 
 test('new goods bring their opening stock; a copy of them has a number of its own and no stock', async () => {
@@ -71,7 +72,8 @@ test('a name changed on one phone leaves the stock that others sell from, and go
   await store.sell(oil, 5, 1)
   await tap('保存')
   await hears(page, '修改成功')
-  expect(await goodsOf(oil.ProductID)).toMatchObject({ ProductName: '菜籽油', Code: 'CZY', Amount: 15, UnitCost: 60, RetailPrice: 85, Introduce: '压榨' })
+  expect(await goodsOf(oil.ProductID))
+    .toMatchObject({ ProductName: '菜籽油', Code: 'CZY', Amount: 15, UnitCost: 60, RetailPrice: 85, Introduce: '压榨' })
 
   await tap('删除')
   await page.getByRole('button', { name: '确定' }).tap()
@@ -159,7 +161,10 @@ test('who has written something off no longer reads the old stock in the record 
 test('what is sold after a count is taken off it, whatever else is typed into its line later; what is counted again counts as it lies there then', async () => {
   const goods = await Promise.all(['胶带', '麻绳', '蜡烛', '火柴'].map(ProductName => store.addGoods({ ProductName, Amount: 9 })))
   const ago = (minutes: number) => new Date(Date.now() - minutes * 60_000)
-  const counted = goods.map(each => ({ ...each, unitName: '个', count: 0, price: 0, depositCount: 9, realCount: 8, cost: 0, countedAt: ago(10).getTime(), profitLossCount: '-1', profitLossPrice: '0.00' }))
+  const counted = goods.map(each => ({
+    ...each, unitName: '个', count: 0, price: 0, depositCount: 9, realCount: 8, cost: 0, countedAt: ago(10).getTime(),
+    profitLossCount: '-1', profitLossPrice: '0.00',
+  }))
   for (const each of goods) await store.sell(each, 2, 1, { OrderDate: formatTime(ago(5)) })
   const page = await store.phone('/pages/detail/inventory/inventory', { ...store.owner, shoppingArr: counted })
   const { tap, reads } = hands(page)

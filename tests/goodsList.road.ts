@@ -26,7 +26,8 @@ test('goods are found, written off and sold from their list', async () => {
   await store.addGoods({ ProductName: '旧包装', Amount: 3, UnitCost: 1, Status: false })
   const { ProductID } = await store.addGoods({ ProductName: '花生油', Amount: 20, UnitCost: 60, RetailPrice: 85, PurchaseCost: 58 })
   await store.ask('POST', '/salesorderinfo', {
-    SalesOrder: { TotalPriceFinal: 400, Pay: 400, SettleAccountID: 1 }, SaleOrderProducts: [{ ProductID, Amount: 5, Price: 85, TotalPrice: 425, TotalPriceFinal: 400 }],
+    SalesOrder: { TotalPriceFinal: 400, Pay: 400, SettleAccountID: 1 },
+    SaleOrderProducts: [{ ProductID, Amount: 5, Price: 85, TotalPrice: 425, TotalPriceFinal: 400 }],
   })
   const { page, screen, tap, choose, reads, at } = await openList()
   await reads('共2 种货品(总库存25.00 ￥910.00)')

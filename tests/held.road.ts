@@ -11,7 +11,10 @@ await store.addGoods({ ProductName: '香皂', RetailPrice: 5, InitialStock: 100,
 const tea = await store.addGoods({ ProductName: '花茶', RetailPrice: 9, InitialStock: 100, Amount: 100 })
 const sales = () => road.db.get<{ count: number }>('select count(*) as count from salesorder')?.count ?? 0
 
-/** The line holds back what is asked there until it is told to go on. Answers once a press has asked, and the person has waited for a while. */
+/**
+ * The line holds back what is asked there until it is told to go on.
+ * Answers once a press has asked, and the person has waited for a while.
+ */
 const pressOnSlowLine = async (page: Page, path: string, press: () => Promise<unknown>) => {
   const asked = Promise.withResolvers<void>()
   const { promise, resolve: goOn } = Promise.withResolvers<void>()
@@ -60,7 +63,9 @@ test('a bill whose picture goes up can neither be given up nor get more goods', 
 
 test('a bill that turns out to be another one is saved, whatever is tapped while its customer is read', async () => {
   await store.ask<number>('POST', '/customer', { Name: '李秀英' })
-  const { page, pick, chooseParty, tap, button, at } = handsAtTill(await store.phone('/pages/index/billing/billing?hover=0&saleButtonTag=1'))
+  const { page, pick, chooseParty, tap, button, at } = handsAtTill(
+    await store.phone('/pages/index/billing/billing?hover=0&saleButtonTag=1'),
+  )
   await pick('香皂', '2')
   await loseAnswer(page, '**/salesorderinfo/*')
   await tap('确认保存')
@@ -80,7 +85,10 @@ test('a delivery opens with what the order shows', async () => {
   const CustomerID = await store.ask<number>('POST', '/customer', { Name: '周建华' })
   const sums = { TotalPrice: 90, TotalPriceFinal: 90 }
   const order = await store.ask<number>('POST', '/sales/reserveorder', {
-    ReserveOrder: { CustomerID, SettleAccountID: 1, EarnestMoney: 90, OrderDate: '2026-05-01', DeliveryDate: '2026-05-02' }, ReserveOrderProducts: [{ ProductID: tea.ProductID, Amount: 10, Price: 9, ...sums }],
+    ReserveOrder: {
+      CustomerID, SettleAccountID: 1, EarnestMoney: 90, OrderDate: '2026-05-01', DeliveryDate: '2026-05-02',
+    },
+    ReserveOrderProducts: [{ ProductID: tea.ProductID, Amount: 10, Price: 9, ...sums }],
   })
   const { page, tap, button, reads, at } = hands(await store.phone(`/pages/index/orderList/crud/orderInfo?id=${order}`))
   await reads('(10.00)')
@@ -96,7 +104,10 @@ test('a delivery opens with what the order shows', async () => {
 test('a delivery that is short of stock stays in sight until it is refused', async () => {
   const { ProductID } = await store.addGoods({ ProductName: '毛巾', RetailPrice: 9, InitialStock: 10, Amount: 10 })
   const order = await store.ask<number>('POST', '/sales/reserveorder', {
-    ReserveOrder: { CustomerID: await store.ask<number>('POST', '/customer', { Name: '孟师傅' }), SettleAccountID: 1, EarnestMoney: 90, OrderDate: '2026-05-01', DeliveryDate: '2026-05-02' },
+    ReserveOrder: {
+      CustomerID: await store.ask<number>('POST', '/customer', { Name: '孟师傅' }),
+      SettleAccountID: 1, EarnestMoney: 90, OrderDate: '2026-05-01', DeliveryDate: '2026-05-02',
+    },
     ReserveOrderProducts: [{ ProductID, Amount: 10, Price: 9, TotalPrice: 90, TotalPriceFinal: 90 }],
   })
   const { page, tap, button, reads, at, answer } = hands(await store.phone(`/pages/index/orderList/crud/orderInfo?id=${order}`))
@@ -117,7 +128,8 @@ test('a correction whose stock is being read can not be given up any more', asyn
   const SupplierID = await store.ask<number>('POST', '/supplier', { SupplierName: '茶厂' })
   const sums = { TotalPrice: 60, TotalPriceFinal: 60 }
   const order = await store.ask<number>('POST', '/purchaseorder', {
-    PurchaseOrder: { SupplierID, SettleAccountID: 1, OrderDate: '2026-05-03 09:05:07', ...sums, Pay: 60 }, PurchaseOrderProducts: [{ ProductID: tea.ProductID, Amount: 10, Price: 6, ...sums }],
+    PurchaseOrder: { SupplierID, SettleAccountID: 1, OrderDate: '2026-05-03 09:05:07', ...sums, Pay: 60 },
+    PurchaseOrderProducts: [{ ProductID: tea.ProductID, Amount: 10, Price: 6, ...sums }],
   })
   const { page, tap } = hands(await store.phone(`/pages/detail/purchases/purchaseOrder/purchaseOrder?orderID=${order}`))
   await tap('修改')
@@ -134,7 +146,9 @@ test('a correction whose stock is being read can not be given up any more', asyn
 
 test('whoever goes back while the page only reads has given up what he had pressed for', async () => {
   const add = (SettleAccountName: string) =>
-    store.ask<number>('POST', '/settleaccount', { SettleAccountName, Balance: 0, AccountTypeID: 2, AccountName: '', Account: '', QRCode: '', UseQRCode: 0, IsDefault: 0 })
+    store.ask<number>('POST', '/settleaccount', {
+      SettleAccountName, Balance: 0, AccountTypeID: 2, AccountName: '', Account: '', QRCode: '', UseQRCode: 0, IsDefault: 0,
+    })
   const till = await add('钱箱')
   await add('保险柜')
   const { page, tap, field, confirm, at } = hands(await store.phone('/pages/personal/pages/personal/account/account'))

@@ -48,7 +48,9 @@ test('staff see what they sold themselves and no profit, and enter what they may
   for (const OperatorID of [seller, 0]) await store.sell(tea, 1, 80, { OperatorID })
   const rights = [Right.ownSalesFigures, Right.sell, Right.statistics]
   const page = await store.phone('/pages/login/userProtocol/secret', { ...store.signIn(seller), roleStr: rights.join(',') })
-  await page.route('**/storeauth/list/*', call => call.fulfill({ json: { ret: 200, Data: rights.map(StoreBaseAuthID => ({ StoreRoleID: 4, StoreBaseAuthID })) } }))
+  await page.route('**/storeauth/list/*', call => call.fulfill({
+    json: { ret: 200, Data: rights.map(StoreBaseAuthID => ({ StoreRoleID: 4, StoreBaseAuthID })) },
+  }))
   await page.goto(`${road.url}/#${home}`)
   const { screen, reads, tap, at } = hands(page)
 
@@ -151,7 +153,9 @@ test('a scanned code leads to its sale, an unknown one to new goods; whoever bil
   await store.addGoods({ ProductName: '矿泉水', RetailPrice: 2, PurchaseCost: 1.2, BarCode: '6901234567892' })
   const page = await store.phone('/pages/login/userProtocol/secret')
   const scan = async (result: string, phone = page) => {
-    await phone.addInitScript(result => { globalThis.vantrelDevice = { scanner: { scan: async () => ({ result, scanType: 'QR_CODE' }) } } }, result)
+    await phone.addInitScript(result => {
+      globalThis.vantrelDevice = { scanner: { scan: async () => ({ result, scanType: 'QR_CODE' }) } }
+    }, result)
     await phone.goto(`${road.url}/#${home}`)
     await phone.reload()
     await hands(phone).tap('货品扫码')
@@ -183,5 +187,6 @@ test('the owner of two stores goes from one to the other, and no page of the fir
   await screen.getByRole('button', { name: '星光文具' }).tap()
   await screen.getByRole('heading', { name: '星光文具' }).waitFor()
   expect(await page.locator('.page').count()).toBe(1)
-  expect(road.db.get('select LastStoreID, DefaultStoreID from user where UserID = ?', store.owner.userId)).toEqual({ LastStoreID: other, DefaultStoreID: other })
+  expect(road.db.get('select LastStoreID, DefaultStoreID from user where UserID = ?', store.owner.userId))
+    .toEqual({ LastStoreID: other, DefaultStoreID: other })
 })

@@ -93,7 +93,8 @@ test('an update whose files stall on their way leaves the phone with the build t
   await expect.poll(() => kept(page)).toEqual(expect.arrayContaining(['/', expect.stringContaining('zh_TW')]))
 
   const assets = join(dist, 'assets')
-  const files = ['first', 'login', 'zh_TW'].map(name => readdirSync(assets).find(file => file.startsWith(`${name}-`) && file.endsWith('.js')) ?? '')
+  const files = ['first', 'login', 'zh_TW']
+    .map(name => readdirSync(assets).find(file => file.startsWith(`${name}-`) && file.endsWith('.js')) ?? '')
   const newer = (text: string) => files.reduce((changed, file) => changed.replaceAll(file, file.replace('-', '-newer')), text)
   for (const file of files) writeFileSync(join(assets, newer(file)), newer(readFileSync(join(assets, file), 'utf8')))
   const start = join(dist, 'index.html')

@@ -29,7 +29,10 @@ test('labels for the goods of a sale are designed and printed, and a scanner fin
   const printOrderInfo: PrintOrderInfo = {
     orderType: 'XSD',
     isReturn: '0',
-    order: { OrderID: 7, OrderDate: '2026-12-24 09:03:07', CustomerID: 1, CustomerName: '零售客户', Count: 4, TotalPrice: 111.7, TotalPriceFinal: 111.7, SettleAccountID: 1, Desc: '' },
+    order: {
+      OrderID: 7, OrderDate: '2026-12-24 09:03:07', CustomerID: 1, CustomerName: '零售客户',
+      Count: 4, TotalPrice: 111.7, TotalPriceFinal: 111.7, SettleAccountID: 1, Desc: '',
+    },
     products: goods.map((each, place) => ({ ...each, Amount: place ? 1 : 3, Price: each.RetailPrice, TotalPrice: 0 })),
   }
   const page = await store.phone('/pages/print/print', { ...store.owner, printOrderInfo, permission: { CAMERA_STORAGE: 1 } })
@@ -74,7 +77,10 @@ test('goods of the list get a label for each piece in stock, at once on the prin
   await store.addGoods({ ProductName: '散装糖果', Amount: 9 })
   await store.addGoods({ ProductName: '牙膏', BarCode: 'TB-2024-0000017', Amount: 9 })
   await store.addGoods({ ProductName: '牙刷', BarCode: 'TB-7', RetailPrice: 5, Amount: 12.5 })
-  const page = await store.phone('/pages/printBarcode/printBarcode', { ...store.owner, buleToothItem: { deviceId: 'BlueTooth Printer 0', name: 'BlueTooth Printer' } })
+  const page = await store.phone(
+    '/pages/printBarcode/printBarcode',
+    { ...store.owner, buleToothItem: { deviceId: 'BlueTooth Printer 0', name: 'BlueTooth Printer' } },
+  )
   const printer = await plugInPrinter(page)
   await page.reload()
   const screen = page.locator(top)

@@ -6,11 +6,19 @@ export const fillLargeShop = async ({ ask, addGoods, employ, owner }: ReturnType
   const OrderDate = formatTime()
   const price = 12_160_000
   const customers = [
-    await ask<number>('POST', '/customer', { Name: 'Cửa hàng tạp hóa Đặng Thị Hồng Nhung chi nhánh 1', Contact: 'Nguyễn Thị Thanh Huyền', Mobile: '13912345678', Address: '12 Nguyễn Văn Linh', MemberLevel: 2, CardBalance: 20_500_000 }),
+    await ask<number>('POST', '/customer', {
+      Name: 'Cửa hàng tạp hóa Đặng Thị Hồng Nhung chi nhánh 1', Contact: 'Nguyễn Thị Thanh Huyền', Mobile: '13912345678',
+      Address: '12 Nguyễn Văn Linh', MemberLevel: 2, CardBalance: 20_500_000,
+    }),
     await ask<number>('POST', '/customer', { Name: 'Bob' }),
   ]
-  const SupplierID = await ask<number>('POST', '/supplier', { SupplierName: 'Nhà phân phối nước giải khát Hoàng Anh', Contact: 'Trần Văn Đức', Mobile: '13812345678' })
-  const cooler = await addGoods({ ProductName: 'Máy lạnh treo tường biến tần 1,5 HP', ProductNumber: 'ML-150', RetailPrice: price, WholesalePrice: price - 500_000, PurchaseCost: 9_870_000, Amount: 1200 })
+  const SupplierID = await ask<number>('POST', '/supplier', {
+    SupplierName: 'Nhà phân phối nước giải khát Hoàng Anh', Contact: 'Trần Văn Đức', Mobile: '13812345678',
+  })
+  const cooler = await addGoods({
+    ProductName: 'Máy lạnh treo tường biến tần 1,5 HP', ProductNumber: 'ML-150',
+    RetailPrice: price, WholesalePrice: price - 500_000, PurchaseCost: 9_870_000, Amount: 1200,
+  })
   const tea = await addGoods({ ProductName: 'Tea', RetailPrice: 48_000, WholesalePrice: 45_000, PurchaseCost: 30_000, Amount: 1_000_000 })
   const bill = (goods: typeof tea, Amount: number) => {
     const sum = Amount * Number(goods.RetailPrice)
@@ -20,16 +28,34 @@ export const fillLargeShop = async ({ ask, addGoods, employ, owner }: ReturnType
   for (const [place, OperatorID] of [owner.userId, employ('Nguyễn Văn Thành', 2), employ('Phạm Thị Phương Thảo', 2)].entries()) {
     for (const CustomerID of customers) {
       const { sums, lines } = bill(cooler, 7 - place)
-      await ask('POST', '/salesorderinfo', { SalesOrder: { CustomerID, OperatorID, OrderDate, ...sums, Pay: 1_500_000, SettleAccountID: 1 }, SaleOrderProducts: lines })
+      await ask('POST', '/salesorderinfo', {
+        SalesOrder: { CustomerID, OperatorID, OrderDate, ...sums, Pay: 1_500_000, SettleAccountID: 1 },
+        SaleOrderProducts: lines,
+      })
     }
   }
   const sold = bill(tea, 1200)
-  await ask('POST', '/salesorderinfo', { SalesOrder: { CustomerID: customers[0], OperatorID: owner.userId, OrderDate, ...sold.sums, Pay: sold.sums.TotalPrice, SettleAccountID: 1 }, SaleOrderProducts: sold.lines })
+  await ask('POST', '/salesorderinfo', {
+    SalesOrder: {
+      CustomerID: customers[0], OperatorID: owner.userId, OrderDate,
+      ...sold.sums, Pay: sold.sums.TotalPrice, SettleAccountID: 1,
+    },
+    SaleOrderProducts: sold.lines,
+  })
   const bought = bill(cooler, 8)
-  await ask('POST', '/purchaseorder', { PurchaseOrder: { SupplierID, OrderDate, ...bought.sums, Pay: 0, SettleAccountID: 1 }, PurchaseOrderProducts: bought.lines })
+  await ask('POST', '/purchaseorder', {
+    PurchaseOrder: { SupplierID, OrderDate, ...bought.sums, Pay: 0, SettleAccountID: 1 },
+    PurchaseOrderProducts: bought.lines,
+  })
   const reserved = bill(cooler, 4)
   for (const CustomerID of customers) {
-    await ask('POST', '/sales/reserveorder', { ReserveOrder: { CustomerID, OperatorID: owner.userId, OrderDate, DeliveryDate: OrderDate, ...reserved.sums, EarnestMoney: 17_210_000, SettleAccountID: 1 }, ReserveOrderProducts: reserved.lines })
+    await ask('POST', '/sales/reserveorder', {
+      ReserveOrder: {
+        CustomerID, OperatorID: owner.userId, OrderDate, DeliveryDate: OrderDate,
+        ...reserved.sums, EarnestMoney: 17_210_000, SettleAccountID: 1,
+      },
+      ReserveOrderProducts: reserved.lines,
+    })
   }
   await ask('POST', '/scraporder', { ProductID: cooler.ProductID, ScrapCount: 3, ScrapTypeID: 1, OptionalDate: OrderDate.slice(0, 10) })
   return { tea, cooler, customers }

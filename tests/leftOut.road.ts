@@ -40,7 +40,9 @@ test('what lies in another warehouse is not told to be sold out', async () => {
   await store.addGoods({ ProductName: '面粉', Amount: 5, RetailPrice: 2 })
   const warehouseID = await store.ask<number>('POST', '/warehouse', { WarehouseName: '二号仓', Status: true })
   const warehouseList = await store.ask<Warehouse[]>('GET', '/warehouses')
-  const { screen, reads } = hands(await store.phone(`${billing}/selectGoods/selectGoods?from=sales_sale&warehouseID=${warehouseID}`, { ...store.owner, warehouseList }))
+  const { screen, reads } = hands(
+    await store.phone(`${billing}/selectGoods/selectGoods?from=sales_sale&warehouseID=${warehouseID}`, { ...store.owner, warehouseList }),
+  )
   await screen.getByRole('searchbox').fill('面粉')
   await reads('面粉在该仓库没有库存')
 })

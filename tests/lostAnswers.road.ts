@@ -38,10 +38,12 @@ test('whoever gets no answer, corrects a field and saves again has one record', 
   expect(await store.ask<Product>('GET', `/product/${oil.ProductID}`)).toMatchObject({ Amount: 43 })
 
   await saveTwice('/pages/goods/crud/add', '**/product/*', { 货品名称: '花生油', 库存: '5' }, { 零售价: '85', 库存: '6' }, '添加成功')
-  expect((await store.ask<Product[]>('GET', '/products')).filter(({ ProductName }) => ProductName === '花生油')).toMatchObject([{ Amount: 6, RetailPrice: 85 }])
+  expect((await store.ask<Product[]>('GET', '/products')).filter(({ ProductName }) => ProductName === '花生油'))
+    .toMatchObject([{ Amount: 6, RetailPrice: 85 }])
 
   await saveTwice('/pages/index/guest/crud/add', '**/customer/*', { 客户名称: '刘记早餐', 应收款: '100' }, { 手机: '13900000021' }, '添加成功')
-  expect((await store.ask<Customer[]>('GET', '/customers')).filter(({ Name }) => Name === '刘记早餐')).toMatchObject([{ Receivables: 100, Mobile: '13900000021' }])
+  expect((await store.ask<Customer[]>('GET', '/customers')).filter(({ Name }) => Name === '刘记早餐'))
+    .toMatchObject([{ Receivables: 100, Mobile: '13900000021' }])
 }, 90_000)
 
 test('who leaves a bill that got no answer reads that it may be saved, also after a reload and another success on the page', async () => {

@@ -17,7 +17,8 @@ test('a statement says what the customer list says, also after a sale was correc
   const { SettleAccountID } = await cash() ?? {}
   const CustomerID = await store.ask<number>('POST', '/customer', { Name: '老张小吃店', Receivables: 60 })
   const sale = (TotalPriceFinal: number, OrderID = 0) => ({
-    SalesOrder: { OrderID, CustomerID, TotalPriceFinal, Pay: 30, SettleAccountID }, SaleOrderProducts: [{ ProductID, Amount: 1, Price: TotalPriceFinal, TotalPrice: TotalPriceFinal, TotalPriceFinal }],
+    SalesOrder: { OrderID, CustomerID, TotalPriceFinal, Pay: 30, SettleAccountID },
+    SaleOrderProducts: [{ ProductID, Amount: 1, Price: TotalPriceFinal, TotalPrice: TotalPriceFinal, TotalPriceFinal }],
   })
   const OrderID = await store.ask<number>('POST', '/salesorderinfo', sale(150))
   await store.ask('POST', '/collectionorder', { CustomerID, Pay: 80, SettleAccountID })
@@ -87,7 +88,9 @@ test('money goes on a card with its gifts, comes back from it, and the log opens
 
 test('a seller puts money on a card, but pays none out', async () => {
   const CustomerID = await store.ask<number>('POST', '/customer', { Name: '阿猫', MemberLevel: 1, CardBalance: 50 })
-  const { page, screen, tap } = hands(await store.phone(`/pages/index/guest/crud/detail?CustomerID=${CustomerID}`, store.signIn(store.employ('小杨', 4))))
+  const { page, screen, tap } = hands(
+    await store.phone(`/pages/index/guest/crud/detail?CustomerID=${CustomerID}`, store.signIn(store.employ('小杨', 4))),
+  )
   await tap('退款')
   await hears(page, '没有相关权限')
   await tap('充值')

@@ -23,15 +23,34 @@ const open = async (url: string, person?: Parameters<typeof store.phone>[1]) => 
 test('a month of five documents reads the same on every report, down to the documents', async () => {
   const month = transDate().slice(0, 7).replace('-', '')
   const { ProductID } = await store.addGoods({ ProductName: '大米', RetailPrice: 50 })
-  const { SettleAccountID = 0 } = (await store.ask<SettleAccount[]>('GET', '/settleaccounts')).find(({ SettleAccountName }) => SettleAccountName === '现金') ?? {}
+  const { SettleAccountID = 0 } = (await store.ask<SettleAccount[]>('GET', '/settleaccounts'))
+    .find(({ SettleAccountName }) => SettleAccountName === '现金') ?? {}
   const CustomerID = await store.ask<number>('POST', '/customer', { Name: '张三', MemberLevel: 1 })
-  const line = (Amount: number, Price: number, TotalPriceFinal: number) => ({ ProductID, Amount, Price, TotalPrice: Amount * Price, TotalPriceFinal })
+  const line = (Amount: number, Price: number, TotalPriceFinal: number) =>
+    ({ ProductID, Amount, Price, TotalPrice: Amount * Price, TotalPriceFinal })
   const paid = { CustomerID, SettleAccountID }
-  await store.ask('POST', '/purchaseorder', { PurchaseOrder: { OrderDate: `${month}01`, TotalPriceFinal: 600, SupplierID: await store.ask('POST', '/supplier', { SupplierName: '粮油批发' }), Pay: 400, SettleAccountID }, PurchaseOrderProducts: [line(20, 30, 600)] })
-  await road.server.inject({ method: 'PUT', url: `/salesapi/api/customer/member/recharge/${store.owner.token}`, payload: { CustomerID, PayType: SettleAccountID, Pay: 300, GrantMoney: 30 } })
-  await store.ask('POST', '/salesorderinfo', { SalesOrder: { ...paid, OrderDate: `${month}03`, TotalPrice: 500, TotalPriceFinal: 475, Pay: 100, CardPay: 200 }, SaleOrderProducts: [line(10, 50, 475)] })
+  await store.ask('POST', '/purchaseorder', {
+    PurchaseOrder: {
+      OrderDate: `${month}01`, TotalPriceFinal: 600,
+      SupplierID: await store.ask('POST', '/supplier', { SupplierName: '粮油批发' }),
+      Pay: 400, SettleAccountID,
+    },
+    PurchaseOrderProducts: [line(20, 30, 600)],
+  })
+  await road.server.inject({
+    method: 'PUT',
+    url: `/salesapi/api/customer/member/recharge/${store.owner.token}`,
+    payload: { CustomerID, PayType: SettleAccountID, Pay: 300, GrantMoney: 30 },
+  })
+  await store.ask('POST', '/salesorderinfo', {
+    SalesOrder: { ...paid, OrderDate: `${month}03`, TotalPrice: 500, TotalPriceFinal: 475, Pay: 100, CardPay: 200 },
+    SaleOrderProducts: [line(10, 50, 475)],
+  })
   await store.ask('POST', '/collectionorder', { ...paid, OrderDate: `${month}05`, Pay: 175, SalesOrderIDs: '1' })
-  await store.ask('POST', '/salesreturnorderinfo', { SalesOrder: { ...paid, OrderDate: `${month}08`, SalesOrderID: 1, TotalPrice: 100, TotalPriceFinal: 95, Pay: 95 }, SaleOrderProducts: [line(2, 50, 95)] })
+  await store.ask('POST', '/salesreturnorderinfo', {
+    SalesOrder: { ...paid, OrderDate: `${month}08`, SalesOrderID: 1, TotalPrice: 100, TotalPriceFinal: 95, Pay: 95 },
+    SaleOrderProducts: [line(2, 50, 95)],
+  })
 
   const { reads, tap, tab, back, page } = await open(`${reports}/incomeAnalyze/incomeAnalyze`)
   await reads('￥480.00', '99.0%', '￥475.00', '1.0%', '￥5.00')
@@ -66,7 +85,10 @@ test('a loss stands in its report with its reason, also over the end of a year, 
   const { ProductID } = await store.addGoods({ ProductName: '鸡蛋', UnitCost: 2.5, Amount: 10, MinStock: 8 })
   const reasons = await store.ask<ScrapType[]>('GET', '/scraptype/list')
   const lose = (reason: string, ScrapCount: number, OptionalDate?: string) =>
-    store.ask('POST', '/scraporder', { ProductID, ScrapCount, OptionalDate, ScrapTypeID: reasons.find(({ ScrapTypeName }) => ScrapTypeName === reason)?.ScrapTypeID })
+    store.ask('POST', '/scraporder', {
+      ProductID, ScrapCount, OptionalDate,
+      ScrapTypeID: reasons.find(({ ScrapTypeName }) => ScrapTypeName === reason)?.ScrapTypeID,
+    })
   await lose('破损', 4)
   const { reads, tap, tab, page } = await open(`${reports}/reportLossStat/reportLossStat`)
   await reads('4.00', '￥10.00')
@@ -102,7 +124,10 @@ test('staff are shown the reports of their rights, and of a customer what he bou
   await reads('老张小吃店利润统计', '￥34.00', '￥11.00', '￥23.00')
   expect(await page.locator(top).getByText(/毛利|成本/).count()).toBe(0)
 
-  const lead = await open(`${reports}/memberConsumptionStat/memberConsumptionStat`, { ...store.signIn(store.employ('小杨', 6)), roleStr: '33,36,39,40' })
+  const lead = await open(
+    `${reports}/memberConsumptionStat/memberConsumptionStat`,
+    { ...store.signIn(store.employ('小杨', 6)), roleStr: '33,36,39,40' },
+  )
   await lead.reads('会员消费', '￥380.00')
   expect(await lead.page.locator(top).getByRole('tab', { name: /^会员/ }).allInnerTexts()).toEqual(['会员消费'])
   const other = await open(`${reports}/profitStat/profitStat`, person)

@@ -105,14 +105,22 @@ test('a cancelled account leaves its number free, and nothing on the phone', asy
   await hears(page, '注销成功')
   await at('login/login')
   expect(await page.evaluate(() => ['token', 'loginInfo', 'storeInfo'].filter(key => localStorage.getItem(`vantrel.${key}`)))).toEqual([])
-  expect(road.db.all("select 1 from user where Mobile = '13900000004' union select 1 from store where ShopName like '13900000004%'")).toEqual([])
+  expect(road.db.all("select 1 from user where Mobile = '13900000004' union select 1 from store where ShopName like '13900000004%'"))
+    .toEqual([])
 })
 
 test('an account is tied to the WeChat of its person, and let go again', async () => {
   await register('13900000007', 'abc123')
   const { page, tap, reads, at } = await signIn('13900000007', 'abc123')
   await page.addInitScript(() => {
-    globalThis.vantrelDevice = { wechat: { isAvailable: async () => true, signInCode: async () => 'ming', profile: async () => undefined, openSupport: async () => false } }
+    globalThis.vantrelDevice = {
+      wechat: {
+        isAvailable: async () => true,
+        signInCode: async () => 'ming',
+        profile: async () => undefined,
+        openSupport: async () => false,
+      },
+    }
   })
   await page.goBack()
   await at('personal/pages/personal/personal')

@@ -51,12 +51,19 @@ test('a colleague who speaks Chinese leaves a long name as it is, or shortens it
   await save(customer, '备注', '老客户', '编辑客户成功')
   await save(customer, '客户名称', `${company} 2`, '内容太长，最多20个字')
   await save(customer, '客户名称', company.replace('Công ty ', ''), '编辑客户成功')
-  expect(road.db.get('select Name, Description from customer where CustomerID = ?', CustomerID)).toEqual({ Name: 'TNHH Thương mại và Dịch vụ Minh Phát', Description: '老客户' })
+  expect(road.db.get('select Name, Description from customer where CustomerID = ?', CustomerID))
+    .toEqual({ Name: 'TNHH Thương mại và Dịch vụ Minh Phát', Description: '老客户' })
 }, 120_000)
 
 test('a shop that is not in China takes the province off its address', async () => {
-  road.db.update('store', { DeliveryMan: 'Lan', DeliveryMobile: '0912345678', DeliveryAddress: '广东省,深圳市,南山区,12 Nguyễn Văn Linh' }, { StoreID: store.StoreID })
-  const { page, tap, screen } = hands(await store.phone('/pages/personal/pages/personal/address/settingAddress', { ...store.owner, Language: 'vi_VN' }))
+  road.db.update(
+    'store',
+    { DeliveryMan: 'Lan', DeliveryMobile: '0912345678', DeliveryAddress: '广东省,深圳市,南山区,12 Nguyễn Văn Linh' },
+    { StoreID: store.StoreID },
+  )
+  const { page, tap, screen } = hands(
+    await store.phone('/pages/personal/pages/personal/address/settingAddress', { ...store.owner, Language: 'vi_VN' }),
+  )
   await tap(/广东省/)
   await page.getByText('Không có', { exact: true }).tap()
   await expect.poll(() => screen.getByText('深圳市').count()).toBe(0)
@@ -112,7 +119,10 @@ test('Uyghur names run from the right, and are cut at their end, also behind a n
   expect(faults).toEqual([])
 
   const rows = (await store.phone('/pages/detail/detail', { ...store.owner, Language: 'en_US' })).locator(top)
-  const [number, names] = [await rows.getByText(`XSD${orderID}`, { exact: true }).boundingBox(), await rows.getByText('ئىستاكان').last().boundingBox()]
+  const [number, names] = [
+    await rows.getByText(`XSD${orderID}`, { exact: true }).boundingBox(),
+    await rows.getByText('ئىستاكان').last().boundingBox(),
+  ]
   expect(number?.x, 'the number of a document stands before its goods').toBeLessThan(names?.x ?? 0)
 }, 120_000)
 
@@ -144,7 +154,9 @@ test.each(['Bahar بازىرى', 'ئايگۈل (Aygul) 7', 'ئالىم Tom Lee 2
 })
 
 test('the number of a branch is seen above the buttons, also behind a long Uyghur name with brackets', async () => {
-  const guestInfo = await store.ask<Customer>('GET', `/customer/${await store.ask<number>('POST', '/customer', { Name: 'قەشقەر گۆش دۇكىنى چوڭ بازار (Aygul) 7' })}`)
+  const guestInfo = await store.ask<Customer>('GET', `/customer/${
+    await store.ask<number>('POST', '/customer', { Name: 'قەشقەر گۆش دۇكىنى چوڭ بازار (Aygul) 7' })
+  }`)
   await store.addGoods({ ProductName: '核桃', Amount: 9 })
   const { screen, pick } = handsAtTill(await store.phone('/pages/index/billing/billing', { ...store.owner, guestInfo }))
   await pick('核桃', '1')
@@ -266,12 +278,16 @@ test('a long size stays within the row of whoever waits for its goods', async ()
   const phone = await store.phone(`/pages/index/orderList/countDetail?ID=${ProductID}&TotalAmount=1&name=窗帘`)
   const size = phone.locator(top).getByText('罗马杆')
   await size.waitFor()
-  expect(await size.evaluate(text => text.getBoundingClientRect().right <= (text.closest('.main')?.getBoundingClientRect().right ?? 0) + 1)).toBe(true)
+  expect(await size.evaluate(text =>
+    text.getBoundingClientRect().right <= (text.closest('.main')?.getBoundingClientRect().right ?? 0) + 1)).toBe(true)
 })
 
 test('the remark of counted goods begins behind its label, however long it is', async () => {
   const goods = await store.addGoods({ ProductName: '窗帘', Description: '左边货架第二层，靠窗的那一排，先卖去年剩下的', Amount: 9 })
-  const shoppingArr = [{ ...goods, unitName: '个', count: 0, price: 0, depositCount: 9, realCount: 9, cost: 0, profitLossCount: '0', profitLossPrice: '0.00' }]
+  const shoppingArr = [{
+    ...goods, unitName: '个', count: 0, price: 0, depositCount: 9, realCount: 9, cost: 0,
+    profitLossCount: '0', profitLossPrice: '0.00',
+  }]
   const phone = await store.phone('/pages/detail/inventory/inventory', { ...store.owner, shoppingArr })
   const remark = phone.locator(top).getByText('左边货架')
   await remark.waitFor()

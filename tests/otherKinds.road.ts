@@ -9,7 +9,8 @@ import { openStore } from './store.ts'
 const road = await startRoad()
 const store = openStore(road)
 
-const cash = async () => (await store.ask<SettleAccount[]>('GET', '/settleaccounts')).find(({ SettleAccountName }) => SettleAccountName === '现金')?.Balance
+const cash = async () => (await store.ask<SettleAccount[]>('GET', '/settleaccounts'))
+  .find(({ SettleAccountName }) => SettleAccountName === '现金')?.Balance
 
 const openBill = async (hover: 3 | 4) => {
   const bill = handsAtTill(await store.phone(`/pages/index/billing/billing?hover=${hover}`))
@@ -21,7 +22,9 @@ const openBill = async (hover: 3 | 4) => {
 }
 
 test('goods are reserved with a deposit, which is all that moves', async () => {
-  const { ProductID } = await store.addGoods({ ProductName: '月饼礼盒', RetailPrice: 8, WholesalePrice: 7, PurchaseCost: 5, InitialStock: 2, Amount: 2 })
+  const { ProductID } = await store.addGoods({
+    ProductName: '月饼礼盒', RetailPrice: 8, WholesalePrice: 7, PurchaseCost: 5, InitialStock: 2, Amount: 2,
+  })
   await store.ask('POST', '/customer', { Name: '周建华', CustomerType: 0 })
   const { page, screen, wait, tap, field, pick, chooseParty, at } = await openBill(4)
 
@@ -43,7 +46,8 @@ test('goods are reserved with a deposit, which is all that moves', async () => {
   expect(await cash()).toBe(20)
   expect((await store.ask<Product>('GET', `/product/${ProductID}`)).Amount).toBe(2)
   expect(await store.ask<ReserveOrderInfo>('GET', '/sales/reserveorder/1')).toMatchObject({
-    ReserveOrder: { CustomerName: '周建华', TotalPrice: 48, RemainEarnestMoney: 20, Status: 0 }, ReserveOrderProducts: [{ Amount: 6, Price: 8 }],
+    ReserveOrder: { CustomerName: '周建华', TotalPrice: 48, RemainEarnestMoney: 20, Status: 0 },
+    ReserveOrderProducts: [{ Amount: 6, Price: 8 }],
   })
   await page.goto(`${road.url}/#/pages/index/index`)
   await page.reload()
@@ -66,7 +70,8 @@ test('an expense is booked under a new item, which then comes first and stays', 
   await tap('再记一笔')
   await hears(page, '新增支出单成功')
   expect(await cash()).toBe(before - 35.5)
-  expect(await store.ask<OtherExpenditure>('GET', '/otherexpendituregetbyorderid/1')).toMatchObject({ Counterparty: 2, CounterpartyID: SupplierID, Pay: 35.5 })
+  expect(await store.ask<OtherExpenditure>('GET', '/otherexpendituregetbyorderid/1'))
+    .toMatchObject({ Counterparty: 2, CounterpartyID: SupplierID, Pay: 35.5 })
 
   await page.reload()
   await screen.getByRole('button', { pressed: true }).getByText('灯泡').waitFor()

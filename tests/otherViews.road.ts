@@ -18,10 +18,15 @@ const [cash] = (await store.ask<SettleAccount[]>('GET', '/settleaccounts')).map(
 const balances = async () => (await store.ask<SettleAccount[]>('GET', '/settleaccounts')).map(({ Balance }) => Balance)
 
 test('a corrected return refunds at the rate at which the goods were sold; deleted, it has never been', async () => {
-  const [tea, cup] = [await store.addGoods({ ProductName: '茶叶', RetailPrice: 60, Amount: 9 }), await store.addGoods({ ProductName: '茶杯', RetailPrice: 10, Amount: 9 })]
+  const [tea, cup] = [
+    await store.addGoods({ ProductName: '茶叶', RetailPrice: 60, Amount: 9 }),
+    await store.addGoods({ ProductName: '茶杯', RetailPrice: 10, Amount: 9 }),
+  ]
   const CustomerID = await store.ask<number>('POST', '/customer', { Name: '周建华' })
   const books = async () => ({
-    stock: [await amountOf(tea), await amountOf(cup)], money: await balances(), owed: (await store.ask<Customer>('GET', `/customer/${CustomerID}`)).Receivables,
+    stock: [await amountOf(tea), await amountOf(cup)],
+    money: await balances(),
+    owed: (await store.ask<Customer>('GET', `/customer/${CustomerID}`)).Receivables,
   })
   const before = await books()
   const orderID = await store.ask<number>('POST', '/salesreturnorderinfo', {
@@ -43,7 +48,11 @@ test('a corrected return refunds at the rate at which the goods were sold; delet
   expect([await view.field('折后应退').inputValue(), await view.field('本单实退').inputValue()]).toEqual(['54.00', '54.00'])
   await view.tap('确认保存')
   await hears(view.page, '保存单据成功')
-  expect(await books()).toEqual({ stock: [10, 9], money: before.money.map((balance, place) => place ? balance : (balance ?? 0) - 54), owed: before.owed })
+  expect(await books()).toEqual({
+    stock: [10, 9],
+    money: before.money.map((balance, place) => place ? balance : (balance ?? 0) - 54),
+    owed: before.owed,
+  })
 
   const again = await open(`/pages/detail/sales/returnOrder/returnOrder?orderID=${orderID}`)
   await again.tap('打印')
@@ -63,7 +72,9 @@ test('an expense is moved to another supplier, account and amount; its picture s
   const picture = `uploadfile/202405/${'a'.repeat(32)}.png`
   const SupplierID = await store.ask<number>('POST', '/supplier', { SupplierName: '宏达印刷' })
   const [type] = await store.ask<ExpenditureType[]>('GET', '/expendituretypes')
-  const orderID = await store.ask<number>('POST', '/otherexpenditure', { ...type, SettleAccountID: cash, Pay: 30, OrderDate: '2024-05-03 09:05:07' })
+  const orderID = await store.ask<number>('POST', '/otherexpenditure', {
+    ...type, SettleAccountID: cash, Pay: 30, OrderDate: '2024-05-03 09:05:07',
+  })
   road.db.update('otherexpenditure', { BillPic: picture }, { OrderID: orderID })
 
   const view = await open(`/pages/detail/funds/expense/expense?id=${orderID}&type=ZCD`)
@@ -76,7 +87,8 @@ test('an expense is moved to another supplier, account and amount; its picture s
   await view.tap('确认保存')
   await hears(view.page, '支出单修改成功')
   expect(await store.ask<OtherExpenditure>('GET', `/otherexpendituregetbyorderid/${orderID}`)).toMatchObject({
-    Pay: 45.5, Counterparty: 2, CounterpartyID: SupplierID, CounterpartyName: '宏达印刷', BillPic: picture, ExpenditureTypeID: type?.ExpenditureTypeID,
+    Pay: 45.5, Counterparty: 2, CounterpartyID: SupplierID, CounterpartyName: '宏达印刷',
+    BillPic: picture, ExpenditureTypeID: type?.ExpenditureTypeID,
   })
   expect(sum(await balances())).toBe(sum(before) - 45.5)
   expect((await balances())[0]).toBe(before[0])
@@ -91,7 +103,10 @@ test('an expense is moved to another supplier, account and amount; its picture s
 })
 
 test('what was counted becomes the stock; a deleted check takes back its difference, whatever was sold since', async () => {
-  const [soap, rope] = [await store.addGoods({ ProductName: '香皂', RetailPrice: 5, UnitCost: 2, Amount: 12 }), await store.addGoods({ ProductName: '麻绳', RetailPrice: 3, UnitCost: 1.5, Amount: 3 })]
+  const [soap, rope] = [
+    await store.addGoods({ ProductName: '香皂', RetailPrice: 5, UnitCost: 2, Amount: 12 }),
+    await store.addGoods({ ProductName: '麻绳', RetailPrice: 3, UnitCost: 1.5, Amount: 3 }),
+  ]
   const check = await open('/pages/detail/inventory/inventory')
   const count = async (goods: string, real: string) => {
     await check.tap(new RegExp(`^${goods}`))

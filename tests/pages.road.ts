@@ -228,7 +228,9 @@ test('each board of notices stands where it was left', async () => {
 
 test('the service welcomes people in the language of their phone', async () => {
   pinNotices(road.db, store.StoreID, store.owner.userId, new Date())
-  const { screen, reads } = hands(await store.phone('/pages/personal/pages/personal/systemNotice/systemNotice', { ...store.owner, Language: 'en_US' }))
+  const { screen, reads } = hands(
+    await store.phone('/pages/personal/pages/personal/systemNotice/systemNotice', { ...store.owner, Language: 'en_US' }),
+  )
   await screen.getByText('Welcome to Vantrel').tap()
   await reads(/Three steps/)
 })

@@ -129,7 +129,9 @@ test('who goes back while a new customer is still being read keeps his bill', as
 test('a seller lets a customer go, and takes him back before he saves', async () => {
   const seller = store.signIn(store.employ('小周', 6))
   const CustomerID = await addCustomer({ Name: '韩梅', OperatorID: seller.userId })
-  const { tap, reads, button, confirm, page } = hands(await store.phone(`/pages/index/guest/crud/detail?CustomerID=${CustomerID}`, { ...seller, roleStr: rightsOf(6).join() }))
+  const { tap, reads, button, confirm, page } = hands(
+    await store.phone(`/pages/index/guest/crud/detail?CustomerID=${CustomerID}`, { ...seller, roleStr: rightsOf(6).join() }),
+  )
   await tap('编辑')
   await tap(/^业务员.*小周/)
   await tap('选择业务员')
@@ -195,7 +197,10 @@ test('suppliers come page by page, and a page that got lost comes with the next 
   const seen = new Map<number, string>()
   for (let isDone = false; !isDone;) {
     const isWhole = await screen.getByText('没有更多了').count() > 0
-    const rows = await screen.locator('.entry').evaluateAll(entries => entries.map(entry => [Number(entry.getAttribute('data-index')), entry.querySelector('.name')?.textContent.trim() ?? ''] as const))
+    const rows = await screen.locator('.entry').evaluateAll(entries => entries.map(entry => [
+      Number(entry.getAttribute('data-index')),
+      entry.querySelector('.name')?.textContent.trim() ?? '',
+    ] as const))
     for (const [place, name] of rows) seen.set(place, name)
     const isAtEnd = await screen.locator('.page-body').evaluate(body => {
       const before = body.scrollTop
@@ -212,7 +217,8 @@ test('suppliers come page by page, and a page that got lost comes with the next 
 
 test('a seller finds all customers; who owes nothing is left out on demand', async () => {
   const seller = store.signIn(store.employ('小李', 4))
-  const add = (Name: string, Receivables: number, OperatorID = seller.userId) => store.ask<number>('POST', '/customer', { Name, Receivables, OperatorID })
+  const add = (Name: string, Receivables: number, OperatorID = seller.userId) =>
+    store.ask<number>('POST', '/customer', { Name, Receivables, OperatorID })
   await add('张记便利店', 20)
   await add('李记饭店', 0)
   await add('王记五金', 50, store.owner.userId)

@@ -8,7 +8,10 @@ import { openStore } from './store.ts'
 const road = await startRoad()
 const store = openStore(road)
 
-const openBill = async (button: 1 | 3, { hover = 0, person = store.owner }: { hover?: number, person?: Parameters<typeof store.phone>[1] } = {}) => {
+const openBill = async (
+  button: 1 | 3,
+  { hover = 0, person = store.owner }: { hover?: number, person?: Parameters<typeof store.phone>[1] } = {},
+) => {
   return handsAtTill(await store.phone(`/pages/index/billing/billing?hover=${hover}&saleButtonTag=${button}`, person))
 }
 
@@ -54,7 +57,10 @@ test('goods of a category, goods found by their initials and a customer\'s quote
 
 test('goods that are sold out, come in, or get another price stand so in a picker that is opened again', async () => {
   const stock = { InitialStock: 3, Amount: 3 }
-  const [sprite, fanta] = [await store.addGoods({ ProductName: '雪碧', RetailPrice: 3, ...stock }), await store.addGoods({ ProductName: '芬达', RetailPrice: 3 })]
+  const [sprite, fanta] = [
+    await store.addGoods({ ProductName: '雪碧', RetailPrice: 3, ...stock }),
+    await store.addGoods({ ProductName: '芬达', RetailPrice: 3 }),
+  ]
   await store.addGoods({ ProductName: '可乐', RetailPrice: 3, ...stock })
   const { tap, row } = await openBill(1)
   await tap('选择货品')
@@ -63,7 +69,10 @@ test('goods that are sold out, come in, or get another price stand so in a picke
   await tap('返回')
 
   await store.sell(sprite, 3, 3)
-  await store.ask('POST', '/purchaseorder', { PurchaseOrder: { TotalPriceFinal: 20, Pay: 20, SettleAccountID: 1 }, PurchaseOrderProducts: [{ ProductID: fanta.ProductID, Amount: 10, Price: 2, TotalPrice: 20, TotalPriceFinal: 20 }] })
+  await store.ask('POST', '/purchaseorder', {
+    PurchaseOrder: { TotalPriceFinal: 20, Pay: 20, SettleAccountID: 1 },
+    PurchaseOrderProducts: [{ ProductID: fanta.ProductID, Amount: 10, Price: 2, TotalPrice: 20, TotalPriceFinal: 20 }],
+  })
   road.db.update('product', { RetailPrice: 3.5 }, { ProductID: fanta.ProductID })
   await store.addGoods({ ProductName: '酸梅汤', RetailPrice: 4, ...stock })
   await tap('选择货品')
@@ -74,7 +83,10 @@ test('goods that are sold out, come in, or get another price stand so in a picke
 
 test('a buyer corrects price and quantity of what he has picked, and buys it once', async () => {
   await store.addGoods({ ProductName: '一次性纸杯', PurchaseCost: 3.9, BarCode: '6901234567892' })
-  const { page, screen, tap, reads, row } = await openBill(1, { hover: 1, person: { ...store.signIn(store.employ('小采', 3)), roleStr: rightsOf(3).join(',') } })
+  const { page, screen, tap, reads, row } = await openBill(1, {
+    hover: 1,
+    person: { ...store.signIn(store.employ('小采', 3)), roleStr: rightsOf(3).join(',') },
+  })
   const sheet = page.getByRole('dialog')
   const enter = async (typed: Record<string, string>) => {
     await sheet.waitFor({ state: 'hidden' })
@@ -174,7 +186,12 @@ test('who has a namesake is told apart by his number, else by his address', asyn
     road.db.insert('supplier', { StoreID: store.StoreID, SupplierName: '吴芳', Created: '', ...name })
   }
   await store.ask('POST', '/customer', { Name: '李玲', Mobile: '13900000032' })
-  for (const picker of ['index/billing/selectGuest/selectGuest', 'index/billing/selectSupplier/selectSupplier', 'index/billing/combo', 'personal/pages/personal/quotation/quotation']) {
+  for (const picker of [
+    'index/billing/selectGuest/selectGuest',
+    'index/billing/selectSupplier/selectSupplier',
+    'index/billing/combo',
+    'personal/pages/personal/quotation/quotation',
+  ]) {
     const { row, screen } = hands(await store.phone(`/pages/${picker}`))
     await row('13900000031').getByText('吴芳').waitFor()
     await row('解放路 12 号').getByText('吴芳').waitFor()
@@ -188,7 +205,10 @@ test('a receipt settles the sales that were ticked, and the one that was looked 
   const move = (path: string, Amount: number, SalesOrderID?: number) => {
     const sum = { TotalPrice: 3 * Amount, TotalPriceFinal: 3 * Amount }
     return store.ask<number>('POST', path, {
-      SalesOrder: { CustomerID, CustomerName: '李记饭店', OrderDate: '2024-05-03 09:05:07', Count: Amount, Pay: 0, SettleAccountID: 1, SalesOrderID, ...sum },
+      SalesOrder: {
+        CustomerID, CustomerName: '李记饭店', OrderDate: '2024-05-03 09:05:07',
+        Count: Amount, Pay: 0, SettleAccountID: 1, SalesOrderID, ...sum,
+      },
       SaleOrderProducts: [{ ProductID: salt.ProductID, ProductName: '食盐', Amount, Price: 3, ...sum }],
     })
   }
@@ -260,15 +280,21 @@ test('a sale takes along its fees and its parcel, and the customer reads what th
   await hears(page, '短信已发送')
   expect(road.sms.at(-1)).toEqual({ To: '13912345678', Text: message })
   expect(message).toContain('陈小姐，您的快递已经寄出，发件人：晨光百货，承运人：顺丰，货运单号：SF123')
-  expect(road.db.get('select Pay, SalesOtherIncome, ExpressID from salesorder order by OrderID desc')).toEqual({ Pay: 95.5, SalesOtherIncome: 15.5, ExpressID: 'SF123' })
+  expect(road.db.get('select Pay, SalesOtherIncome, ExpressID from salesorder order by OrderID desc'))
+    .toEqual({ Pay: 95.5, SalesOtherIncome: 15.5, ExpressID: 'SF123' })
 })
 
 test.each([
   ['goods', 'selectGoods/selectGoods?from=sales_sale&type=0'],
   ['a stock check', 'selectInventoryProduct/selectInventoryProduct'],
 ])('the picker of %s asks nobody who has changed nothing, also after a reload', async (_, picker) => {
-  const line = { ProductID: 1, ProductName: '大米', ProductPic: '', BarCode: '', Spec: '', UnitID: 1, count: 2, price: 3, depositCount: 5, realCount: 4, cost: 2, Description: '', profitLossCount: '', profitLossPrice: '' }
-  const { page, at, button, reads } = handsAtTill(await store.phone('/pages/index/billing/billing', { ...store.owner, shoppingArr: [line] }))
+  const line = {
+    ProductID: 1, ProductName: '大米', ProductPic: '', BarCode: '', Spec: '', UnitID: 1, count: 2, price: 3,
+    depositCount: 5, realCount: 4, cost: 2, Description: '', profitLossCount: '', profitLossPrice: '',
+  }
+  const { page, at, button, reads } = handsAtTill(
+    await store.phone('/pages/index/billing/billing', { ...store.owner, shoppingArr: [line] }),
+  )
   await reads('大米')
   await page.evaluate(hash => { location.hash = hash }, `#/pages/index/billing/${picker}`)
   await button('选好了').waitFor()

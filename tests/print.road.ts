@@ -13,8 +13,8 @@ const sale: PrintOrderInfo = {
   orderType: 'XSD',
   isReturn: '0',
   order: {
-    OrderID: 7, OrderDate: '2026-12-24 09:03:07', CustomerID: 1, CustomerName: '零售客户', Count: 2, TotalPrice: 70, TotalPriceFinal: 70, Pay: 70,
-    SettleAccountID: 1, Desc: '',
+    OrderID: 7, OrderDate: '2026-12-24 09:03:07', CustomerID: 1, CustomerName: '零售客户',
+    Count: 2, TotalPrice: 70, TotalPriceFinal: 70, Pay: 70, SettleAccountID: 1, Desc: '',
   },
   products: [{ ProductID: 1, ProductName: '东北长粒香大米', ProductPic: '', UnitID: 1, Amount: 2, Price: 35, TotalPrice: 70 }],
 }
@@ -34,7 +34,10 @@ const openPrint = async (printOrderInfo: PrintOrderInfo, options?: BrowserContex
 }
 
 test('a printer that goes off during the second of two copies is told of, and prints it afterwards', async () => {
-  const Template = JSON.stringify({ printContent: usualReceipt.printContent.map((entry, place) => ({ ...entry, selected: place === Place.unit })), printFoot: '谢谢' })
+  const Template = JSON.stringify({
+    printContent: usualReceipt.printContent.map((entry, place) => ({ ...entry, selected: place === Place.unit })),
+    printFoot: '谢谢',
+  })
   road.db.insert('printtemplate', { StoreID: store.StoreID, PrintType: 'SaleOrder', Template, Created: 0 })
   const { page, printer, button, dialog } = await openPrint(sale)
   const count = async (line: string) => (await printer.paper()).lines.filter(printed => printed.trim() === line).length
@@ -81,7 +84,10 @@ test('a printer that goes off during the second of two copies is told of, and pr
 })
 
 test('a receipt designed on an iPhone is printed so, in one go', async () => {
-  const { page, printer, button } = await openPrint({ ...sale, orderType: 'JHD' }, { userAgent: 'Mozilla/5.0 (iPhone; CPU iPhone OS 18_0 like Mac OS X)' })
+  const { page, printer, button } = await openPrint(
+    { ...sale, orderType: 'JHD' },
+    { userAgent: 'Mozilla/5.0 (iPhone; CPU iPhone OS 18_0 like Mac OS X)' },
+  )
   await button('设置').tap()
   await page.locator(top).getByRole('radio', { name: '80mm' }).tap()
   await page.locator(top).getByRole('checkbox', { name: '折扣率' }).tap()
@@ -92,7 +98,8 @@ test('a receipt designed on an iPhone is printed so, in one go', async () => {
   await button('保存').tap()
   await page.locator(`${top}[data-route="pages/print/print"]`).getByText('合作愉快').waitFor()
   // Nothing is owed here: the next receipts still say so where something is.
-  const { Template } = road.db.get<{ Template: string }>("select Template from printtemplate where PrintType = 'PurchaseOrder'") ?? { Template: '{}' }
+  const { Template } = road.db.get<{ Template: string }>("select Template from printtemplate where PrintType = 'PurchaseOrder'")
+    ?? { Template: '{}' }
   const { printContent }: ReceiptTemplate = JSON.parse(Template)
   expect([Place.discountRate, Place.debt, Place.totalDebt].map(place => printContent[place]?.selected)).toEqual([0, 1, 1])
   await button('打印').tap()
@@ -127,17 +134,23 @@ test('Uyghur names stand on the paper in Latin letters, and what printers lack a
 
 test('the figures of a receipt stand side by side, however large the sums and the letters are', async () => {
   const products = sale.products.map(line => ({ ...line, Price: 12_345_678.5, TotalPrice: 24_691_357 }))
-  const page = await store.phone('/pages/print/print', { ...store.owner, Language: 'en_US', printOrderInfo: { ...sale, products } }, { viewport: { width: 360, height: 740 } })
+  const page = await store.phone(
+    '/pages/print/print',
+    { ...store.owner, Language: 'en_US', printOrderInfo: { ...sale, products } },
+    { viewport: { width: 360, height: 740 } },
+  )
   await page.evaluate(() => { document.documentElement.style.fontSize = '200%' })
   const table = page.locator(top).getByRole('table')
   await table.getByText('357.00').waitFor()
-  await expect.poll(() => table.locator('tbody td').evaluateAll(cells => cells.filter(({ scrollWidth, clientWidth }) => scrollWidth > clientWidth).length)).toBe(0)
+  await expect.poll(() => table.locator('tbody td').evaluateAll(cells =>
+    cells.filter(({ scrollWidth, clientWidth }) => scrollWidth > clientWidth).length)).toBe(0)
   expect(await page.locator(`${top} main`).evaluate(({ scrollWidth, clientWidth }) => scrollWidth - clientWidth)).toBe(0)
 })
 
 test('each tab prints its own document, also after a reload', async () => {
   const goods = await store.addGoods({ ProductName: '花生油', Amount: 9 })
-  const slips = [await store.sell(goods, 1, 60), await store.sell(goods, 2, 60)].map(id => ({ id, url: `/pages/detail/sales/saleOrder/saleOrder?orderID=${id}` }))
+  const slips = [await store.sell(goods, 1, 60), await store.sell(goods, 2, 60)]
+    .map(id => ({ id, url: `/pages/detail/sales/saleOrder/saleOrder?orderID=${id}` }))
   const page = await store.phone(slips[0]?.url ?? '')
   const tabs = [page, await page.context().newPage()]
   await tabs[1]?.goto(`${road.url}/#${slips[1]?.url}`)

@@ -38,7 +38,9 @@ const upload = async (file: string) => {
 
 test('six pieces at 9.00 become one promotion, with a poster whose code leads to it', async () => {
   const ProductName = '不锈钢保温杯大容量家用办公两用带茶隔礼盒装送杯刷一把'
-  const { ProductID } = await store.addGoods({ ProductName, RetailPrice: 12, Introduce: '当季新品，保温十二小时。', ImageList: await upload('docs/screens.jpg') })
+  const { ProductID } = await store.addGoods({
+    ProductName, RetailPrice: 12, Introduce: '当季新品，保温十二小时。', ImageList: await upload('docs/screens.jpg'),
+  })
   const page = await store.phone(`/pages/goods/crud/detail?id=${ProductID}`)
   const { tap, field, at } = hands(page)
   await page.getByRole('tab', { name: '货品详情' }).tap()
@@ -56,7 +58,8 @@ test('six pieces at 9.00 become one promotion, with a poster whose code leads to
   await tap('保存手机')
   const promotions = road.db.all<{ ID: number }>('select ID, OfferPrice, OfferCount from generalize')
   expect(promotions).toEqual([expect.objectContaining({ OfferPrice: 9, OfferCount: 6 })])
-  expect(await readCode(readFileSync(await (await saving).path()))).toBe(`${road.url}/referrer/sales/generalize/?params=${promotions[0]?.ID}_晨光百货`)
+  expect(await readCode(readFileSync(await (await saving).path())))
+    .toBe(`${road.url}/referrer/sales/generalize/?params=${promotions[0]?.ID}_晨光百货`)
   await catchLink(page)
   await tap('分享好友')
   await page.waitForFunction(ID => window.name.includes(`offerDetail?ID=${ID}`), promotions[0]?.ID)
@@ -90,7 +93,10 @@ test('an offer is put together, handed on, changed and deleted; what a customer 
   const { ask } = openBuyer('街角茶馆')
   const { Data } = await ask(`/receive/${offers[0]?.ID}`, {})
   const [cup] = Data.OfferProducts
-  expect((await ask('/order', { GeneralizeOfferOrder: { GeneralizeOfferID: Data.GeneralizeOffer.ID }, OfferOrderProducts: [{ ID: cup?.ID, Price: 9, Count: 6 }] })).ret).toBe(201)
+  expect((await ask('/order', {
+    GeneralizeOfferOrder: { GeneralizeOfferID: Data.GeneralizeOffer.ID },
+    OfferOrderProducts: [{ ID: cup?.ID, Price: 9, Count: 6 }],
+  })).ret).toBe(201)
 
   const documents = await store.phone('/pages/detail/detail?index=4')
   const list = hands(documents)
@@ -149,8 +155,14 @@ test('what is typed into a promotion or an offer after it was saved isn\'t lost 
 })
 
 test('goods that were chosen a moment ago go out with their offer, however slow the line is', async () => {
-  const [cup, pot] = [await store.addGoods({ ProductName: '马克杯', UnitID: 2, RetailPrice: 10 }), await store.addGoods({ ProductName: '冷水壶', UnitID: 1, RetailPrice: 88 })]
-  const { ID } = await store.ask<{ ID: number }>('POST', '/generalize/offer', { GeneralizeOffer: { OfferName: '秋季报价' }, OfferProducts: [{ ...cup, OfferPrice: 10, Count: 1 }] })
+  const [cup, pot] = [
+    await store.addGoods({ ProductName: '马克杯', UnitID: 2, RetailPrice: 10 }),
+    await store.addGoods({ ProductName: '冷水壶', UnitID: 1, RetailPrice: 88 }),
+  ]
+  const { ID } = await store.ask<{ ID: number }>('POST', '/generalize/offer', {
+    GeneralizeOffer: { OfferName: '秋季报价' },
+    OfferProducts: [{ ...cup, OfferPrice: 10, Count: 1 }],
+  })
   const page = await store.phone(`/pages/detail/offer/handOffer/handOffer?ID=${ID}`)
   const { tap, at, reads } = hands(page)
   await reads('马克杯')
@@ -166,7 +178,8 @@ test('goods that were chosen a moment ago go out with their offer, however slow 
   await tap('选好了')
   await tap('继续转发')
   await at('goods/quotation/sendQuotation')
-  expect(road.db.all('select ProductID from offerproduct where GeneralizeOfferID = ?', ID)).toEqual([{ ProductID: cup.ProductID }, { ProductID: pot.ProductID }])
+  expect(road.db.all('select ProductID from offerproduct where GeneralizeOfferID = ?', ID))
+    .toEqual([{ ProductID: cup.ProductID }, { ProductID: pot.ProductID }])
   goOn()
   await reads('1/个')
 })
@@ -174,7 +187,8 @@ test('goods that were chosen a moment ago go out with their offer, however slow 
 test('a received offer is ordered once from the list of documents, where the order stands until it is deleted', async () => {
   const cup = await store.addGoods({ ProductName: '茶杯', RetailPrice: 10 })
   const { ID } = await store.ask<{ ID: number }>('POST', '/generalize/offer', {
-    GeneralizeOffer: { OfferName: '元宵报价', IsCopy: true }, OfferProducts: [{ ProductID: cup.ProductID, ProductName: '茶杯', OfferPrice: 9, Count: 6, PriceType: 1 }],
+    GeneralizeOffer: { OfferName: '元宵报价', IsCopy: true },
+    OfferProducts: [{ ProductID: cup.ProductID, ProductName: '茶杯', OfferPrice: 9, Count: 6, PriceType: 1 }],
   })
   const { person, ask } = openBuyer('糖水铺')
   await ask(`/receive/${ID}`, {})

@@ -19,11 +19,19 @@ test('goods are bought on credit with their freight, paid off, and go back in pa
     const { Amount, UnitCost } = await store.ask<Product>('GET', `/product/${tea.ProductID}`)
     const accounts = await store.ask<SettleAccount[]>('GET', '/settleaccounts')
     const balance = (name: string) => accounts.find(({ SettleAccountName }) => SettleAccountName === name)?.Balance
-    return { Amount, UnitCost, owed: (await store.ask<Supplier>('GET', `/supplier/${SupplierID}`)).Payables, cash: balance('现金'), bank: balance('银行卡') }
+    return {
+      Amount, UnitCost,
+      owed: (await store.ask<Supplier>('GET', `/supplier/${SupplierID}`)).Payables,
+      cash: balance('现金'), bank: balance('银行卡'),
+    }
   }
-  const unpaid = async () => (await store.ask<DebtPurchaseOrder[]>('POST', '/purchaseorder/supplierdebt/orderlist', { ID: SupplierID, Page: 1, PageSize: 20 })).map(({ OrderID }) => OrderID)
+  const unpaid = async () =>
+    (await store.ask<DebtPurchaseOrder[]>('POST', '/purchaseorder/supplierdebt/orderlist', { ID: SupplierID, Page: 1, PageSize: 20 }))
+      .map(({ OrderID }) => OrderID)
 
-  const { page, screen, tap, field, at, chooseParty, pick, editLine } = handsAtTill(await store.phone('/pages/index/billing/billing?hover=1&&purchaseButtonTag=1'))
+  const { page, screen, tap, field, at, chooseParty, pick, editLine } = handsAtTill(
+    await store.phone('/pages/index/billing/billing?hover=1&&purchaseButtonTag=1'),
+  )
   // However slow the machine is: only the test lets time go on.
   let now = Date.now()
   const wait = () => page.clock.setFixedTime(now += 5000)
@@ -41,7 +49,11 @@ test('goods are bought on credit with their freight, paid off, and go back in pa
   await freight.getByRole('button', { name: '保存' }).tap()
 
   // The server refuses the first try: its freight goes along with the next one.
-  await page.route('**/purchaseorder/*', call => call.continue({ postData: call.request().postData()?.replace(/"OrderDate":"[^"]*"/, '"OrderDate":"2026-13-45"') }), { times: 1 })
+  await page.route(
+    '**/purchaseorder/*',
+    call => call.continue({ postData: call.request().postData()?.replace(/"OrderDate":"[^"]*"/, '"OrderDate":"2026-13-45"') }),
+    { times: 1 },
+  )
   await tap('再记一笔')
   await hears(page, '提交的内容有误')
   expect(await books()).toEqual({ Amount: 8, UnitCost: 2, owed: 0, cash: 0, bank: 0 })
@@ -75,12 +87,18 @@ test('whoever may only give goods back begins with that, and the server takes no
   const rights = [Right.billPurchases, Right.returnPurchase]
   const person = store.signIn(store.employ('小李', 2))
   const page = await store.phone('/', person)
-  await page.route('**/storeauth/list/*', call => call.fulfill({ json: { ret: 200, Data: rights.map(StoreBaseAuthID => ({ StoreRoleID: 2, StoreBaseAuthID })) } }))
+  await page.route('**/storeauth/list/*', call => call.fulfill({
+    json: { ret: 200, Data: rights.map(StoreBaseAuthID => ({ StoreRoleID: 2, StoreBaseAuthID })) },
+  }))
   await page.evaluate(held => localStorage.setItem('vantrel.roleStr', JSON.stringify(held)), rights.join(','))
   await page.goto(`${road.url}/#/pages/index/billing/billing?hover=1&&purchaseButtonTag=1`)
   await page.reload()
   await page.locator(top).getByText('采购退货').waitFor()
   expect(await page.locator(top).getByRole('tab').allTextContents()).toEqual(['采购', '退货'])
-  const answer = await road.server.inject({ method: 'POST', url: `${apiRoot}/purchaseorder/${person.token}`, payload: { PurchaseOrder: {}, PurchaseOrderProducts: [] } })
+  const answer = await road.server.inject({
+    method: 'POST',
+    url: `${apiRoot}/purchaseorder/${person.token}`,
+    payload: { PurchaseOrder: {}, PurchaseOrderProducts: [] },
+  })
   expect(answer.json()).toMatchObject({ ret: -403 })
 })

@@ -33,7 +33,9 @@ test('a purchase corrected the next day leaves everything as if it had been ente
   const SupplierID = await store.ask<number>('POST', '/supplier', { SupplierName: '田园粮油' })
   const accounts = await store.ask<SettleAccount[]>('GET', '/settleaccounts')
   const [cash, bank] = ['现金', '银行卡'].map(name => accounts.find(({ SettleAccountName }) => SettleAccountName === name)?.SettleAccountID)
-  const fees = () => road.db.all<{ Pay: number }>('select Pay from purchaseexpressfee where StoreID = ? and OrderID <> 0', store.StoreID).map(({ Pay }) => Pay)
+  const fees = () =>
+    road.db.all<{ Pay: number }>('select Pay from purchaseexpressfee where StoreID = ? and OrderID <> 0', store.StoreID)
+      .map(({ Pay }) => Pay)
   const books = async () => {
     const { Amount, UnitCost } = await store.ask<Product>('GET', `/product/${rice.ProductID}`)
     const money = (await store.ask<SettleAccount[]>('GET', '/settleaccounts')).map(({ Balance }) => Balance)
@@ -43,7 +45,10 @@ test('a purchase corrected the next day leaves everything as if it had been ente
     const PurchaseExpressFeeID = await store.ask<number>('POST', '/purchaseexpressfeepost', { ...freight, SupplierID })
     const TotalPrice = count * 6
     return store.ask<number>('POST', '/purchaseorder', {
-      PurchaseOrder: { SupplierID, SettleAccountID: cash, OrderDate: '2024-05-03 09:05:07', TotalPrice, TotalPriceFinal: TotalPrice, Pay: 20, PurchaseExpressFeeID },
+      PurchaseOrder: {
+        SupplierID, SettleAccountID: cash, OrderDate: '2024-05-03 09:05:07',
+        TotalPrice, TotalPriceFinal: TotalPrice, Pay: 20, PurchaseExpressFeeID,
+      },
       PurchaseOrderProducts: [{ ProductID: rice.ProductID, Amount: count, Price: 6, TotalPrice, TotalPriceFinal: TotalPrice }],
     })
   }
@@ -63,7 +68,8 @@ test('a purchase corrected the next day leaves everything as if it had been ente
   await hears(purchase.page, '保存单据成功')
   const corrected = await books()
   expect(corrected).toMatchObject({ Amount: 28, owed: 28, fees: [12] })
-  expect((await store.ask<PurchaseOrderInfo>('GET', `/purchaseorderinfo/${orderID}`)).PurchaseOrder.OrderDate).toMatch(/^2024-05-03.09:05:07/)
+  expect((await store.ask<PurchaseOrderInfo>('GET', `/purchaseorderinfo/${orderID}`)).PurchaseOrder.OrderDate)
+    .toMatch(/^2024-05-03.09:05:07/)
 
   const again = await open('purchaseOrder', orderID)
   await again.tap('删除')
@@ -78,9 +84,15 @@ test('a purchase that is lowered below what has left since, or deleted, asks fir
   const tile = await store.addGoods({ ProductName: '瓷砖', PurchaseCost: 5 })
   const lines = (Amount: number) => [{ ProductID: tile.ProductID, Amount, Price: 5, TotalPrice: Amount * 5, TotalPriceFinal: Amount * 5 }]
   const SupplierID = await store.ask<number>('POST', '/supplier', { SupplierName: '佛山陶瓷' })
-  const orderID = await store.ask<number>('POST', '/purchaseorder', { PurchaseOrder: { SupplierID, TotalPrice: 100, TotalPriceFinal: 100 }, PurchaseOrderProducts: lines(20) })
+  const orderID = await store.ask<number>('POST', '/purchaseorder', {
+    PurchaseOrder: { SupplierID, TotalPrice: 100, TotalPriceFinal: 100 },
+    PurchaseOrderProducts: lines(20),
+  })
   const InWarehouseID = await store.ask<number>('POST', '/warehouse', { WarehouseName: '东郊仓', Status: 1, Rank: 100 })
-  await store.ask('POST', '/stocktransfer', { StockTransfer: { InWarehouseID }, StockTransferItems: [{ ProductID: tile.ProductID, Amount: 8 }] })
+  await store.ask('POST', '/stocktransfer', {
+    StockTransfer: { InWarehouseID },
+    StockTransferItems: [{ ProductID: tile.ProductID, Amount: 8 }],
+  })
 
   const { page, tap, recount, answer } = await open('purchaseOrder', orderID)
   await tap('修改')
@@ -115,7 +127,8 @@ test('a purchase return takes back at most what is there', async () => {
   await view.tap('打印')
   await view.page.locator(`${top}[data-route="pages/print/print"]`).waitFor()
   expect((await store.ask<Product>('GET', `/product/${salt.ProductID}`)).Amount).toBe(0)
-  expect((await store.ask<PurchaseOrderInfo>('GET', `/purchasereturnorderinfo/${orderID}`)).PurchaseOrder).toMatchObject({ Count: 5, TotalPriceFinal: 10, Pay: 10 })
+  expect((await store.ask<PurchaseOrderInfo>('GET', `/purchasereturnorderinfo/${orderID}`)).PurchaseOrder)
+    .toMatchObject({ Count: 5, TotalPriceFinal: 10, Pay: 10 })
 })
 
 test('a payment is made to settle a purchase, and lets it go when it is deleted', async () => {
@@ -127,7 +140,9 @@ test('a payment is made to settle a purchase, and lets it go when it is deleted'
     PurchaseOrderProducts: [{ ProductID: tea.ProductID, Amount: 10, Price: 6, TotalPrice: 60, TotalPriceFinal: 60 }],
   })
   const paymentID = await store.ask<number>('POST', '/paymentorder', { SupplierID, Pay: 45, SettleAccountID: account?.SettleAccountID })
-  const unpaid = async () => (await store.ask<DebtPurchaseOrder[]>('POST', '/purchaseorder/supplierdebt/orderlist', { ID: SupplierID, Page: 1, PageSize: 9 })).map(({ OrderID }) => OrderID)
+  const unpaid = async () =>
+    (await store.ask<DebtPurchaseOrder[]>('POST', '/purchaseorder/supplierdebt/orderlist', { ID: SupplierID, Page: 1, PageSize: 9 }))
+      .map(({ OrderID }) => OrderID)
 
   const payment = await open('salePayment', paymentID)
   await payment.tap('修改')
@@ -161,15 +176,19 @@ const openSupplier = async (SupplierName: string, Mobile: string) => {
   const ownerID = addUser(road.db, { UserName: '赵老板', Mobile })
   const seller = createStore(road.db, ownerID, { ShopName: SupplierName })
   const token = openSession(road.db, ownerID, seller)
-  const sell = async (path: string, payload: object): Promise<number> => (await road.server.inject({ method: 'POST', url: `${apiRoot}${path}/${token}`, payload })).json().Data
+  const sell = async (path: string, payload: object): Promise<number> =>
+    (await road.server.inject({ method: 'POST', url: `${apiRoot}${path}/${token}`, payload })).json().Data
   return { seller, sell, CustomerID: await sell('/customer', { Name: '晨光百货', CustomerStoreID: store.StoreID }) }
 }
 
 test('what a supplier\'s own store has delivered becomes a purchase, once there are such goods, and the rest waits', async () => {
   const { seller, sell, CustomerID } = await openSupplier('瓷器坊', '13800000009')
-  const ProductID = await sell('/product', { ProductName: '茶杯', Spec: '大', BarCode: '6901234567892', UnitID: await sell('/unit', { UnitName: '摞' }), Amount: 50 })
+  const ProductID = await sell('/product', {
+    ProductName: '茶杯', Spec: '大', BarCode: '6901234567892', UnitID: await sell('/unit', { UnitName: '摞' }), Amount: 50,
+  })
   const orderID = await sell('/sales/reserveorder', {
-    ReserveOrder: { CustomerID, TotalPrice: 100, TotalPriceFinal: 100 }, ReserveOrderProducts: [{ ProductID, Spec: '大', Amount: 10, Price: 10, TotalPrice: 100 }],
+    ReserveOrder: { CustomerID, TotalPrice: 100, TotalPriceFinal: 100 },
+    ReserveOrderProducts: [{ ProductID, Spec: '大', Amount: 10, Price: 10, TotalPrice: 100 }],
   })
 
   await sell('/salesorderinfo', {
@@ -177,7 +196,9 @@ test('what a supplier\'s own store has delivered becomes a purchase, once there 
     SaleOrderProducts: [{ ProductID, Spec: '大', Amount: 8, Price: 10, TotalPrice: 80, TotalPriceFinal: 80 }],
   })
 
-  const open = () => store.phone(`/pages/detail/purchases/purchaseOrder/purchaseReserveOrder?orderID=${orderID}&StoreID=${seller}&SupplierName=瓷器坊`)
+  const open = () => store.phone(
+    `/pages/detail/purchases/purchaseOrder/purchaseReserveOrder?orderID=${orderID}&StoreID=${seller}&SupplierName=瓷器坊`,
+  )
   const page = await open()
   const screen = page.locator(top)
   await screen.getByText(`XSDD${orderID}`).waitFor()
@@ -196,8 +217,13 @@ test('what a supplier\'s own store has delivered becomes a purchase, once there 
   await hears(page, '保存单据成功')
   const cups = (await store.ask<Product[]>('GET', '/products')).filter(({ ProductName }) => ProductName === '茶杯')
   expect(cups).toMatchObject([{ Spec: '大', BarCode: '6901234567892', Amount: 8 }])
-  const bought = await store.ask<PurchaseOrder[]>('POST', '/purchaseordersbypagedate/0', { SupplierName: '瓷器坊', IsArrival: -1, Page: 1, PageSize: 9 })
-  expect(bought).toMatchObject([{ StoreID: store.StoreID, TotalPriceFinal: 80, IsReserveOrder: 0 }, { StoreID: seller, TotalPriceFinal: 20, IsReserveOrder: 1 }])
+  const bought = await store.ask<PurchaseOrder[]>('POST', '/purchaseordersbypagedate/0', {
+    SupplierName: '瓷器坊', IsArrival: -1, Page: 1, PageSize: 9,
+  })
+  expect(bought).toMatchObject([
+    { StoreID: store.StoreID, TotalPriceFinal: 80, IsReserveOrder: 0 },
+    { StoreID: seller, TotalPriceFinal: 20, IsReserveOrder: 1 },
+  ])
   await (await open()).getByText('￥10.00 × 2').waitFor()
 
   const purchase = hands(await store.phone(`/pages/detail/purchases/purchaseOrder/purchaseOrder?orderID=${bought[0]?.OrderID}`))
@@ -207,8 +233,14 @@ test('what a supplier\'s own store has delivered becomes a purchase, once there 
   // Units are named as the phone shows them.
   const { UnitID } = road.db.get<{ UnitID: number }>("select UnitID from unit where StoreID = ? and UnitName = '个'", seller) ?? {}
   const pot = await sell('/product', { ProductName: '茶壶', UnitID })
-  const next = await sell('/sales/reserveorder', { ReserveOrder: { CustomerID }, ReserveOrderProducts: [{ ProductID: pot, Amount: 1, Price: 10, TotalPrice: 10 }] })
-  const vietnamese = await store.phone(`/pages/detail/purchases/purchaseOrder/purchaseReserveOrder?orderID=${next}&StoreID=${seller}`, { ...store.owner, Language: 'vi_VN' })
+  const next = await sell('/sales/reserveorder', {
+    ReserveOrder: { CustomerID },
+    ReserveOrderProducts: [{ ProductID: pot, Amount: 1, Price: 10, TotalPrice: 10 }],
+  })
+  const vietnamese = await store.phone(
+    `/pages/detail/purchases/purchaseOrder/purchaseReserveOrder?orderID=${next}&StoreID=${seller}`,
+    { ...store.owner, Language: 'vi_VN' },
+  )
   await vietnamese.getByRole('switch').tap()
   await hands(vietnamese).tap('Xác nhận lưu')
   await vietnamese.getByRole('dialog').getByText('đơn vị: cái').waitFor()
@@ -222,14 +254,17 @@ test('goods of a supplier that this shop has in another unit are looked at, or e
   }
   const unitOf = async (name: string) => (await store.ask<Unit[]>('GET', '/units')).find(({ UnitName }) => UnitName === name)?.UnitID
   const [bottle, piece] = [await unitOf('瓶'), await unitOf('支')]
-  const theirs = (name: string) => road.db.get<{ UnitID: number }>('select UnitID from unit where StoreID = ? and UnitName = ?', seller, name)?.UnitID
+  const theirs = (name: string) =>
+    road.db.get<{ UnitID: number }>('select UnitID from unit where StoreID = ? and UnitName = ?', seller, name)?.UnitID
   await store.addGoods({ ProductName: '矿泉水550', BarCode: '6902083881405', UnitID: piece })
   const water = await reserve({ ProductName: '矿泉水', BarCode: '6902083881405', UnitID: theirs('瓶') })
   for (const Spec of ['1L', '2L']) await store.addGoods({ ProductName: '苏打水', Spec, UnitID: bottle })
   const soda = await reserve({ ProductName: '苏打水', Spec: '5L', UnitID: theirs('瓶') })
 
   const take = async (orderID: number) => {
-    const phone = hands(await store.phone(`/pages/detail/purchases/purchaseOrder/purchaseReserveOrder?orderID=${orderID}&StoreID=${seller}`))
+    const phone = hands(
+      await store.phone(`/pages/detail/purchases/purchaseOrder/purchaseReserveOrder?orderID=${orderID}&StoreID=${seller}`),
+    )
     await phone.screen.getByRole('switch', { name: '是否到货' }).tap()
     await phone.tap('确认保存')
     return phone
@@ -246,13 +281,21 @@ test('goods of a supplier that this shop has in another unit are looked at, or e
   await page.goBack()
   await tap('确认保存')
   await hears(page, '保存单据成功')
-  expect((await store.ask<Product[]>('GET', '/products')).filter(({ ProductName }) => ProductName.includes('矿泉水'))).toMatchObject([{ Amount: 2 }])
+  expect((await store.ask<Product[]>('GET', '/products')).filter(({ ProductName }) => ProductName.includes('矿泉水')))
+    .toMatchObject([{ Amount: 2 }])
 
-  const enlarged = await store.phone(`/pages/detail/purchases/purchaseOrder/purchaseReserveOrder?orderID=${soda}&StoreID=${seller}`, { ...store.owner, Language: 'vi_VN' }, { viewport: { width: 360, height: 640 } })
+  const enlarged = await store.phone(
+    `/pages/detail/purchases/purchaseOrder/purchaseReserveOrder?orderID=${soda}&StoreID=${seller}`,
+    { ...store.owner, Language: 'vi_VN' },
+    { viewport: { width: 360, height: 640 } },
+  )
   await enlarged.addStyleTag({ content: 'html { font-size: 200% !important }' })
   await enlarged.getByRole('switch').tap()
   await hands(enlarged).tap('Xác nhận lưu')
-  await expect.poll(async () => (await enlarged.getByRole('option').first().boundingBox())?.y, { message: 'with large letters the ways out are in sight' }).toBeLessThan(600)
+  await expect.poll(
+    async () => (await enlarged.getByRole('option').first().boundingBox())?.y,
+    { message: 'with large letters the ways out are in sight' },
+  ).toBeLessThan(600)
 
   const next = await take(soda)
   const choice = (name: string) => next.page.getByRole('option', { name })
@@ -268,5 +311,6 @@ test('goods of a supplier that this shop has in another unit are looked at, or e
   await next.at('detail/purchases/purchaseOrder/purchaseReserveOrder')
   await next.tap('确认保存')
   await hears(next.page, '保存单据成功')
-  expect((await store.ask<Product[]>('GET', '/products')).filter(({ ProductName }) => ProductName === '苏打水').map(({ Spec, Amount }) => [Spec, Amount]).sort()).toEqual([['1L', 0], ['2L', 0], ['5L', 2]])
+  expect((await store.ask<Product[]>('GET', '/products')).filter(({ ProductName }) => ProductName === '苏打水')
+    .map(({ Spec, Amount }) => [Spec, Amount]).sort()).toEqual([['1L', 0], ['2L', 0], ['5L', 2]])
 })

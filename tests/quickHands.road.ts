@@ -22,7 +22,11 @@ const quickThumb = async (page: Page) => {
     time += after / 1000
     await page.waitForTimeout(Math.max(0, time * 1000 - Date.now()))
     await phone.send('Input.dispatchTouchEvent', { type: 'touchStart', touchPoints: [place], timestamp: time })
-    for (const by of slides) await phone.send('Input.dispatchTouchEvent', { type: 'touchMove', touchPoints: [{ ...place, y: place.y + by }], timestamp: time + 0.03 })
+    for (const by of slides) {
+      await phone.send('Input.dispatchTouchEvent', {
+        type: 'touchMove', touchPoints: [{ ...place, y: place.y + by }], timestamp: time + 0.03,
+      })
+    }
     await phone.send('Input.dispatchTouchEvent', { type: 'touchEnd', touchPoints: [], timestamp: time + 0.05 })
   }
   return {
@@ -96,7 +100,10 @@ test('the second tap of a doubled thumb that slides leaves the page where it was
 })
 
 test('an impatient second tap on a phone that stands still for a moment saves no sale', async () => {
-  const { page, button, thumb, at } = await open('/pages/index/billing/billing?hover=0&saleButtonTag=1', { viewport: { width: 360, height: 640 } })
+  const { page, button, thumb, at } = await open(
+    '/pages/index/billing/billing?hover=0&saleButtonTag=1',
+    { viewport: { width: 360, height: 640 } },
+  )
   const before = sales()
   await thumb.tap(button('选择货品'))
   await thumb.tap(button('增加 香皂'))
@@ -120,7 +127,8 @@ const tapWhatComes = (button: Locator, rests: boolean) => button.evaluate(async 
   const place = { clientX: left + width / 2, clientY: top + height / 2 }
   const nextFrame = () => new Promise(done => requestAnimationFrame(() => setTimeout(done)))
   const lying = () => document.elementFromPoint(place.clientX, place.clientY)?.closest('button')
-  const send = (kind: string) => document.elementFromPoint(place.clientX, place.clientY)?.dispatchEvent(new PointerEvent(kind, { bubbles: true, cancelable: true, detail: 1, ...place }))
+  const send = (kind: string) => document.elementFromPoint(place.clientX, place.clientY)
+    ?.dispatchEvent(new PointerEvent(kind, { bubbles: true, cancelable: true, detail: 1, ...place }))
   while (tapped.checkVisibility()) await nextFrame()
   if (rests) send('pointerdown')
   while (!lying()) await nextFrame()
@@ -134,11 +142,18 @@ test('an impatient tap on what a slow line has only just brought presses nothing
   const before = sales()
   const sums = { TotalPrice: 10, TotalPriceFinal: 10 }
   const order = await store.ask<number>('POST', '/sales/reserveorder', {
-    ReserveOrder: { CustomerID, SettleAccountID: 1, EarnestMoney: 10, OrderDate: '2026-05-01', DeliveryDate: '2026-05-02' }, ReserveOrderProducts: [{ ProductID: tea.ProductID, Amount: 1, Price: 10, ...sums }],
+    ReserveOrder: { CustomerID, SettleAccountID: 1, EarnestMoney: 10, OrderDate: '2026-05-01', DeliveryDate: '2026-05-02' },
+    ReserveOrderProducts: [{ ProductID: tea.ProductID, Amount: 1, Price: 10, ...sums }],
   })
   for (const [url, name, late, route, rests] of [
-    [`/pages/index/orderList/crud/orderInfo?id=${order}`, '发货', '**/sendGoods*.js', 'index/orderList/sendGoods/sendGoods', true],
-    ['/pages/index/billing/billing?hover=1&purchaseButtonTag=1', /^供应商/, '**/supplier*/**', 'index/billing/selectSupplier/selectSupplier', false],
+    [
+      `/pages/index/orderList/crud/orderInfo?id=${order}`, '发货',
+      '**/sendGoods*.js', 'index/orderList/sendGoods/sendGoods', true,
+    ],
+    [
+      '/pages/index/billing/billing?hover=1&purchaseButtonTag=1', /^供应商/,
+      '**/supplier*/**', 'index/billing/selectSupplier/selectSupplier', false,
+    ],
   ] as const) {
     const { page, button, thumb, at } = await open(url)
     await button(name).waitFor()
@@ -189,14 +204,17 @@ test('a document gets the date in the middle of its wheels, which may still turn
     const pressed = sheet.getByRole('button', { name, exact: true })
     await pressed.tap({ trial: true })
     const { x, y, width, height } = await sheet.locator('.van-picker-column').first().boundingBox() ?? expect.fail()
-    const touch = (type: 'touchStart' | 'touchMove', moved: number) => finger.send('Input.dispatchTouchEvent', { type, touchPoints: [{ x: x + width / 2, y: y + height / 2 + moved }] })
+    const touch = (type: 'touchStart' | 'touchMove', moved: number) => finger.send('Input.dispatchTouchEvent', {
+      type, touchPoints: [{ x: x + width / 2, y: y + height / 2 + moved }],
+    })
     await touch('touchStart', 0)
     for (const part of [0.25, 0.5, 0.75, 1]) await touch('touchMove', part * distance)
     await finger.send('Input.dispatchTouchEvent', { type: 'touchEnd', touchPoints: [] })
     await page.waitForTimeout(after)
     const shown = await pressed.evaluate((element: HTMLElement) => {
       const frame = document.querySelector('.van-picker__frame')?.getBoundingClientRect()
-      const middle = frame && document.elementsFromPoint(frame.x + frame.width / 6, frame.y + frame.height / 2).find(part => part.matches('li'))
+      const middle = frame && document.elementsFromPoint(frame.x + frame.width / 6, frame.y + frame.height / 2)
+        .find(part => part.matches('li'))
       element.click()
       return middle?.textContent
     })

@@ -24,12 +24,15 @@ const hand = (page: Page) => {
     },
   }
 }
-const open = async (address: string, ...person: Parameters<typeof store.phone> extends [string, ...infer Rest] ? Rest : never) => hand(await store.phone(address, ...person))
+const open = async (address: string, ...person: Parameters<typeof store.phone> extends [string, ...infer Rest] ? Rest : never) =>
+  hand(await store.phone(address, ...person))
 
 const addGoods = (ProductName: string, RetailPrice = 9) => store.addGoods({ ProductName, RetailPrice, InitialStock: 100, Amount: 100 })
 const addCustomer = (Name: string, OperatorID = 0) => store.ask<number>('POST', '/customer', { Name, OperatorID })
-const quotes = async (customer: number) =>
-  Object.fromEntries((await store.ask<CustomerOffer[]>('GET', `/customer/offersgetbycustomerid/${customer}`)).map(({ ProductName, WholesalePrice }) => [ProductName, WholesalePrice]))
+const quotes = async (customer: number) => Object.fromEntries(
+  (await store.ask<CustomerOffer[]>('GET', `/customer/offersgetbycustomerid/${customer}`))
+    .map(({ ProductName, WholesalePrice }) => [ProductName, WholesalePrice]),
+)
 
 test('a template becomes a customer\'s prices, which follow what he is charged', async () => {
   await store.addGoods({ ProductName: '可乐', Spec: '330ml', RetailPrice: 3.5, InitialStock: 100, Amount: 100 })
@@ -90,7 +93,9 @@ test('no quote gets lost by a search, by pages that were not read, or without an
   const customer = await addCustomer('李记批发')
   const last = goods.slice(-3).map(({ ProductID, ProductName }) => ({ ProductID, ProductName, Offer: 5 }))
   const templateID = await store.ask<number>('POST', '/model/offer', { OfferModel: { ModelName: '尾货' }, OfferModelProductList: last })
-  const { page, screen, button, tap, quote, answer, reads, at } = await open(`${pages}/quotation/customerQuotation/customerQuotationTemplate?id=${customer}&name=李记批发&templateID=${templateID}`)
+  const { page, screen, button, tap, quote, answer, reads, at } = await open(
+    `${pages}/quotation/customerQuotation/customerQuotationTemplate?id=${customer}&name=李记批发&templateID=${templateID}`,
+  )
   await reads('货59')
   await tap('添加货品')
   await quote('货10', '1.10')
@@ -133,7 +138,9 @@ test('staff quote prices to their own customers, and take none back', async () =
 
 test('a quote template that got no answer stays when the next one is kept', async () => {
   await addGoods('豆浆')
-  const { page, tap, quote, answer, at } = await open(`${pages}/quotation/customerQuotation/customerQuotationTemplate?id=${await addCustomer('早点摊')}&name=早点摊`)
+  const { page, tap, quote, answer, at } = await open(
+    `${pages}/quotation/customerQuotation/customerQuotationTemplate?id=${await addCustomer('早点摊')}&name=早点摊`,
+  )
   await tap('添加货品')
   await quote('豆浆', '2.00')
   await tap('保存')

@@ -33,23 +33,33 @@ const reservation = ({ ProductID, RetailPrice }: Product, Amount: number, stored
 type Hands = Awaited<ReturnType<typeof at>>
 const colleague = {
   buy: ({ ProductID }: Pick<Product, 'ProductID'>, Amount: number) => store.ask<number>('POST', '/purchaseorder', {
-    PurchaseOrder: { SupplierID: 1, SettleAccountID, TotalPriceFinal: Amount, Pay: Amount }, PurchaseOrderProducts: [{ ProductID, Amount, Price: 1, TotalPrice: Amount, TotalPriceFinal: Amount }],
+    PurchaseOrder: { SupplierID: 1, SettleAccountID, TotalPriceFinal: Amount, Pay: Amount },
+    PurchaseOrderProducts: [{ ProductID, Amount, Price: 1, TotalPrice: Amount, TotalPriceFinal: Amount }],
   }),
   /** From now on the goods keep no stock. */
-  dropStock: async ({ ProductID }: Pick<Product, 'ProductID'>) => change('PUT', '/product', { ...await store.ask<Product>('GET', `/product/${ProductID}`), IsZeroStock: 1, Before: { IsZeroStock: 0 } }),
+  dropStock: async ({ ProductID }: Pick<Product, 'ProductID'>) => change('PUT', '/product', {
+    ...await store.ask<Product>('GET', `/product/${ProductID}`),
+    IsZeroStock: 1,
+    Before: { IsZeroStock: 0 },
+  }),
   /** Corrects how many were sold, at the same price, or to whom. */
   correctSale: async (OrderID: number, Amount: number, stored: object = {}) => {
     const { SalesOrder, SaleOrderProducts: [line] } = await store.ask<SalesOrderInfo>('GET', `/salesorderinfo/${OrderID}`)
     const sum = Amount * (line?.Price ?? 0)
     await change('PUT', '/salesorderinfo', {
-      SalesOrder: { ...SalesOrder, TotalPrice: sum, TotalPriceFinal: sum, Pay: SalesOrder.Pay && sum, ...stored }, SaleOrderProducts: [{ ...line, Amount, TotalPrice: sum, TotalPriceFinal: sum }],
+      SalesOrder: { ...SalesOrder, TotalPrice: sum, TotalPriceFinal: sum, Pay: SalesOrder.Pay && sum, ...stored },
+      SaleOrderProducts: [{ ...line, Amount, TotalPrice: sum, TotalPriceFinal: sum }],
     })
   },
   /** Corrects how many are reserved, or for whom. */
   correctReservation: async (OrderID: number, goods: Product, Amount: number, stored: object = {}) => {
-    const { ReserveOrder: { Version }, ReserveOrderProducts: [line] } = await store.ask<ReserveOrderInfo>('GET', `/sales/reserveorder/${OrderID}`)
+    const { ReserveOrder: { Version }, ReserveOrderProducts: [line] }
+      = await store.ask<ReserveOrderInfo>('GET', `/sales/reserveorder/${OrderID}`)
     const corrected = reservation(goods, Amount, { OrderID, Version, IsUpdate: 1, ...stored })
-    await change('POST', '/sales/reserveorder/v2', { ...corrected, ReserveOrderProducts: corrected.ReserveOrderProducts.map(each => ({ ...line, ...each })) })
+    await change('POST', '/sales/reserveorder/v2', {
+      ...corrected,
+      ReserveOrderProducts: corrected.ReserveOrderProducts.map(each => ({ ...line, ...each })),
+    })
   },
 }
 
@@ -117,7 +127,10 @@ test.each<Leaving>([
       return transfer
     },
   },
-  { what: 'what is put together', refusal: '库存数量不足', isAcknowledged: true, meanwhile: 'dropStock', left: 0, open: goods => assemble('组合', goods) },
+  {
+    what: 'what is put together', refusal: '库存数量不足', isAcknowledged: true, meanwhile: 'dropStock', left: 0,
+    open: goods => assemble('组合', goods),
+  },
   { what: 'what is taken apart', refusal: '库存数量不足', isAcknowledged: true, open: goods => assemble('拆分', goods) },
   {
     what: 'a loss', refusal: '报损数量不能大于库存数量', save: '保存',
@@ -136,7 +149,9 @@ test.each<Leaving>([
       return bill
     },
   },
-])('$what is refused for stock, without a network too, until the goods have come in or keep no stock any more', async ({ what, open, save = '确认保存', refusal, isAcknowledged, meanwhile = 'buy', left = 3 }) => {
+])('$what is refused for stock, without a network too, until the goods have come in or keep no stock any more', async ({
+  what, open, save = '确认保存', refusal, isAcknowledged, meanwhile = 'buy', left = 3,
+}) => {
   const goods = await store.addGoods({ ProductName: what, PurchaseCost: 1, RetailPrice: 10, InitialStock: 1, Amount: 1 })
   const { page, tap } = await open(goods)
   for (const isOffline of [false, true]) {
@@ -158,7 +173,8 @@ test.each<Leaving>([
 test('a saved return to the supplier is raised once the goods have come in', async () => {
   const { ProductID, ProductName } = await store.addGoods({ ProductName: '纸箱', InitialStock: 1, Amount: 1 })
   const OrderID = await store.ask<number>('POST', '/purchasereturnorder', {
-    PurchaseOrder: { SettleAccountID, TotalPriceFinal: 1, Pay: 1 }, PurchaseOrderProducts: [{ ProductID, Amount: 1, Price: 1, TotalPrice: 1, TotalPriceFinal: 1 }],
+    PurchaseOrder: { SettleAccountID, TotalPriceFinal: 1, Pay: 1 },
+    PurchaseOrderProducts: [{ ProductID, Amount: 1, Price: 1, TotalPrice: 1, TotalPriceFinal: 1 }],
   })
   const back = handsAtTill(await store.phone(`/pages/detail/purchases/returnOrder/returnOrder?orderID=${OrderID}`))
   await back.tap('修改')
@@ -184,7 +200,9 @@ test.each<{ what: string, open: (soap: Product, CustomerID: number) => Promise<H
   {
     what: 'a saved sale', save: '确认保存',
     open: async (soap, CustomerID) => {
-      const sale = handsAtTill(await store.phone(`/pages/detail/sales/saleOrder/saleOrder?orderID=${await store.sell(soap, 1, 98, { CustomerID })}`))
+      const sale = handsAtTill(
+        await store.phone(`/pages/detail/sales/saleOrder/saleOrder?orderID=${await store.sell(soap, 1, 98, { CustomerID })}`),
+      )
       await sale.tap('修改')
       await sale.editLine(soap.ProductName, '数量', '3')
       return sale
@@ -193,7 +211,9 @@ test.each<{ what: string, open: (soap: Product, CustomerID: number) => Promise<H
   {
     what: 'a delivery', save: '发货', refusal: '输入金额不能大于会员余额',
     open: async (soap, CustomerID) => {
-      const order = await at(`/pages/index/orderList/crud/orderInfo?id=${await store.ask<number>('POST', '/sales/reserveorder', reservation(soap, 3, { CustomerID }))}`)
+      const order = await at(`/pages/index/orderList/crud/orderInfo?id=${
+        await store.ask<number>('POST', '/sales/reserveorder', reservation(soap, 3, { CustomerID }))
+      }`)
       await order.tap('发货')
       await order.at('index/orderList/sendGoods/sendGoods')
       return order
@@ -206,7 +226,9 @@ test.each<{ what: string, open: (soap: Product, CustomerID: number) => Promise<H
   const { page, field, tap } = await open(soap, CustomerID)
   // Saving doesn't wait for what the field itself asks.
   const refused = Promise.withResolvers<undefined>()
-  if (save !== '发货') await page.route(`**/customer/${CustomerID}/*`, async call => { await refused.promise.then(() => call.continue()) }, { times: 1 })
+  if (save !== '发货') {
+    await page.route(`**/customer/${CustomerID}/*`, async call => { await refused.promise.then(() => call.continue()) }, { times: 1 })
+  }
   await field('会员卡扣款').fill('294')
   if (save !== '发货') await tap(save)
   await hears(page, refusal)
@@ -222,7 +244,9 @@ test('a delivery waits for another press when the card turns out to hold less th
   const powder = await store.addGoods({ ProductName: '洗衣粉', RetailPrice: 100, InitialStock: 9, Amount: 9 })
   const CustomerID = await store.ask<number>('POST', '/customer', { Name: '郑师傅', MemberLevel: 1 })
   openingBalance({ db: road.db, StoreID: store.StoreID }, 'card', CustomerID, 0, 200)
-  const { page, field, tap, at: isAt } = await at(`/pages/index/orderList/crud/orderInfo?id=${await store.ask<number>('POST', '/sales/reserveorder', reservation(powder, 3, { CustomerID }))}`)
+  const { page, field, tap, at: isAt } = await at(`/pages/index/orderList/crud/orderInfo?id=${
+    await store.ask<number>('POST', '/sales/reserveorder', reservation(powder, 3, { CustomerID }))
+  }`)
   await tap('发货')
   await isAt('index/orderList/sendGoods/sendGoods')
   const [card, stock] = [Promise.withResolvers<undefined>(), Promise.withResolvers<undefined>()]
@@ -275,7 +299,9 @@ test('points pay by what they are worth today', async () => {
 test('what a colleague puts on a card pays at once: points on a bill, money on a delivery', async () => {
   const comb = await store.addGoods({ ProductName: '梳子', RetailPrice: 10, InitialStock: 9, Amount: 9 })
   const CustomerID = await store.ask<number>('POST', '/customer', { Name: '钱阿姨', MemberLevel: 1 })
-  const order = await at(`/pages/index/orderList/crud/orderInfo?id=${await store.ask<number>('POST', '/sales/reserveorder', reservation(comb, 5, { CustomerID }))}`)
+  const order = await at(`/pages/index/orderList/crud/orderInfo?id=${
+    await store.ask<number>('POST', '/sales/reserveorder', reservation(comb, 5, { CustomerID }))
+  }`)
   await order.tap('发货')
   const card = order.field('会员卡扣款')
   await card.waitFor()
@@ -310,7 +336,10 @@ test('a reservation whose delivery was taken back is another customer\'s, or del
 
 test('reserved goods go out to the customer who has taken them over meanwhile', async () => {
   const broom = await store.addGoods({ ProductName: '扫帚', RetailPrice: 10, InitialStock: 9, Amount: 9 })
-  const [CustomerID, other] = [await store.ask<number>('POST', '/customer', { Name: '老张小吃店' }), await store.ask<number>('POST', '/customer', { Name: '好再来' })]
+  const [CustomerID, other] = [
+    await store.ask<number>('POST', '/customer', { Name: '老张小吃店' }),
+    await store.ask<number>('POST', '/customer', { Name: '好再来' }),
+  ]
   const OrderID = await store.ask<number>('POST', '/sales/reserveorder', reservation(broom, 2, { CustomerID }))
   const { page, tap, field, reads } = await at(`/pages/index/orderList/crud/orderInfo?id=${OrderID}`)
   await tap('发货')
@@ -360,14 +389,19 @@ test('a receipt for a sale that was corrected says what is owed by now, and take
 
 test('a sale is corrected on a phone that still believes its goods to wait for the warehouse', async () => {
   const OrderID = await store.sell(await store.addGoods({ ProductName: '门垫', RetailPrice: 10, InitialStock: 9, Amount: 9 }), 1, 10)
-  const { tap, button } = hands(await store.phone(`/pages/detail/sales/saleOrder/saleOrder?orderID=${OrderID}`, { ...store.owner, storeConfig: { StockInOut: 1 } }))
+  const { tap, button } = hands(
+    await store.phone(`/pages/detail/sales/saleOrder/saleOrder?orderID=${OrderID}`, { ...store.owner, storeConfig: { StockInOut: 1 } }),
+  )
   await tap('修改')
   await button('确认保存').waitFor()
 })
 
 test('what comes back of a sale lowers the debt of whoever it was given to meanwhile', async () => {
   const mop = await store.addGoods({ ProductName: '拖把', RetailPrice: 10, InitialStock: 9, Amount: 9 })
-  const [CustomerID, other] = [await store.ask<number>('POST', '/customer', { Name: '蓝天幼儿园' }), await store.ask<number>('POST', '/customer', { Name: '育才小学' })]
+  const [CustomerID, other] = [
+    await store.ask<number>('POST', '/customer', { Name: '蓝天幼儿园' }),
+    await store.ask<number>('POST', '/customer', { Name: '育才小学' }),
+  ]
   const SalesOrderID = await store.sell(mop, 2, 10, { CustomerID, Pay: 0 })
   const { page, tap, reads, at: reaches } = await at(`/pages/detail/sales/saleOrder/saleOrder?orderID=${SalesOrderID}`)
   await tap('退货')
@@ -379,7 +413,8 @@ test('what comes back of a sale lowers the debt of whoever it was given to meanw
   await reads('￥16.00')
   await tap('确认保存')
   await hears(page, '保存单据成功')
-  expect(road.db.get('select CustomerID, Pay from salesreturnorder where SalesOrderID = ?', SalesOrderID)).toEqual({ CustomerID: other, Pay: 0 })
+  expect(road.db.get('select CustomerID, Pay from salesreturnorder where SalesOrderID = ?', SalesOrderID))
+    .toEqual({ CustomerID: other, Pay: 0 })
 })
 
 test('as many come back, or go out, as a colleague has added meanwhile', async () => {
@@ -408,7 +443,9 @@ test('what got no answer has taken its goods itself: how many more it may have i
   const OrderID = await store.sell(rope, 1, 10)
   const sale = handsAtTill(await store.phone(`/pages/detail/sales/saleOrder/saleOrder?orderID=${OrderID}`))
   await sale.tap('修改')
-  const back = handsAtTill(await store.phone(`/pages/detail/sales/saleOrder/saleOrder?orderID=${await store.sell(await store.addGoods({ ProductName: '麻绳', InitialStock: 5, Amount: 5 }), 5, 10)}`))
+  const back = handsAtTill(await store.phone(`/pages/detail/sales/saleOrder/saleOrder?orderID=${
+    await store.sell(await store.addGoods({ ProductName: '麻绳', InitialStock: 5, Amount: 5 }), 5, 10)
+  }`))
   await back.tap('退货')
   await back.at('index/billing/billing')
   for (const [{ page, editLine, tap }, refusal] of [[sale, '库存数量不足'], [back, '最多还能退']] as const) {
@@ -446,7 +483,8 @@ test('a purchase whose return was deleted meanwhile can be on its way again', as
   const tile = await store.addGoods({ ProductName: '瓷砖' })
   const PurchaseOrderID = await colleague.buy(tile, 5)
   const returned = await store.ask<number>('POST', '/purchasereturnorder', {
-    PurchaseOrder: { SettleAccountID, PurchaseOrderID, TotalPriceFinal: 1, Pay: 1 }, PurchaseOrderProducts: [{ ProductID: tile.ProductID, Amount: 1, Price: 1, TotalPrice: 1, TotalPriceFinal: 1 }],
+    PurchaseOrder: { SettleAccountID, PurchaseOrderID, TotalPriceFinal: 1, Pay: 1 },
+    PurchaseOrderProducts: [{ ProductID: tile.ProductID, Amount: 1, Price: 1, TotalPrice: 1, TotalPriceFinal: 1 }],
   })
   const purchase = await at(`/pages/detail/purchases/purchaseOrder/purchaseOrder?orderID=${PurchaseOrderID}`)
   await purchase.tap('修改')

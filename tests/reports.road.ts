@@ -100,7 +100,9 @@ test('the goods that sold best are read from the first page, and never from one 
   await tap('下一页')
   await reads('瓷碗7号')
   await road.server.inject({
-    method: 'DELETE', url: `${apiRoot}/salesorder/${store.owner.token}`, payload: { SalesOrder: { OrderID: sales.at(-1) }, SaleOrderProducts: [] },
+    method: 'DELETE',
+    url: `${apiRoot}/salesorder/${store.owner.token}`,
+    payload: { SalesOrder: { OrderID: sales.at(-1) }, SaleOrderProducts: [] },
   })
   await page.reload()
   await reads('瓷碗1号')
@@ -172,7 +174,10 @@ test('years ago are reached by one end after the other: a statement takes any ra
     await page.locator('.van-picker-column').first().getByText(year, { exact: true }).tap()
     await page.getByRole('button', { name: '确定' }).tap()
   }
-  for (const address of ['/pages/index/guest/crud/checkAccount?CustomerID=1&CustomerName=零售客户', '/pages/personal/pages/personal/account/flow?id=1&name=现金']) {
+  for (const address of [
+    '/pages/index/guest/crud/checkAccount?CustomerID=1&CustomerName=零售客户',
+    '/pages/personal/pages/personal/account/flow?id=1&name=现金',
+  ]) {
     await page.goto(`${road.url}/#${address}`)
     await pick('开始时间 2022-06-01', '2020')
     if (address.includes('flow')) {

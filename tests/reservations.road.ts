@@ -14,11 +14,18 @@ const accounts = () => store.ask<SettleAccount[]>('GET', '/settleaccounts')
 const cash = async () => (await accounts()).find(({ SettleAccountName }) => SettleAccountName === '现金')
 const addCustomer = (Name: string) => store.ask<number>('POST', '/customer', { Name, CustomerType: 0 })
 
-const lineOf = ({ ProductID }: Product, Amount: number, Price = 8) => ({ ProductID, Amount, Price, TotalPrice: Amount * Price, TotalPriceFinal: Amount * Price })
+const lineOf = ({ ProductID }: Product, Amount: number, Price = 8) =>
+  ({ ProductID, Amount, Price, TotalPrice: Amount * Price, TotalPriceFinal: Amount * Price })
 const reserve = async (order: object, ...ReserveOrderProducts: object[]) =>
-  store.ask<number>('POST', '/sales/reserveorder', { ReserveOrder: { SettleAccountID: (await cash())?.SettleAccountID, OrderDate: formatTime(), DeliveryDate: formatTime(), ...order }, ReserveOrderProducts })
+  store.ask<number>('POST', '/sales/reserveorder', {
+    ReserveOrder: { SettleAccountID: (await cash())?.SettleAccountID, OrderDate: formatTime(), DeliveryDate: formatTime(), ...order },
+    ReserveOrderProducts,
+  })
 const deliver = async (CustomerID: number, ReserveOrderID: number, line: ReturnType<typeof lineOf>) =>
-  store.ask('POST', '/salesorderinfo', { SalesOrder: { CustomerID, ReserveOrderID, TotalPriceFinal: line.TotalPrice, SettleAccountID: (await cash())?.SettleAccountID }, SaleOrderProducts: [line] })
+  store.ask('POST', '/salesorderinfo', {
+    SalesOrder: { CustomerID, ReserveOrderID, TotalPriceFinal: line.TotalPrice, SettleAccountID: (await cash())?.SettleAccountID },
+    SaleOrderProducts: [line],
+  })
 const reservation = (OrderID: number) => store.ask<ReserveOrderInfo>('GET', `/sales/reserveorder/${OrderID}`)
 
 const open = async (url: string) => hands(await store.phone(url))
@@ -30,7 +37,10 @@ test('the list shows what is wanted when, and how many goods are missing for it'
   const [zhou, lin] = [await addCustomer('周建华'), await addCustomer('林小姐')]
   const first = await reserve({ CustomerID: zhou, EarnestMoney: 20 }, lineOf(tea, 6))
   await reserve({ CustomerID: lin, DeliveryDate: formatTime(tomorrow) }, lineOf(tea, 20))
-  await reserve({ CustomerID: await addCustomer('陈老板'), OrderDate: '2020-05-01 08:00:00', DeliveryDate: '2020-05-03 08:00:00' }, lineOf(await store.addGoods({ ProductName: '茶盘' }), 1))
+  await reserve(
+    { CustomerID: await addCustomer('陈老板'), OrderDate: '2020-05-01 08:00:00', DeliveryDate: '2020-05-03 08:00:00' },
+    lineOf(await store.addGoods({ ProductName: '茶盘' }), 1),
+  )
 
   const { screen, tap, reads } = await open('/pages/index/orderList/orderList')
   const rows = () => screen.locator('.list-row').allTextContents()
@@ -77,7 +87,10 @@ test('the list shows what is wanted when, and how many goods are missing for it'
 })
 
 test('an edited reservation owes what it owed, but for what was changed', async () => {
-  const [cups, bowls] = [await store.addGoods({ ProductName: '茶杯', InitialStock: 9, Amount: 9 }), await store.addGoods({ ProductName: '饭碗' })]
+  const [cups, bowls] = [
+    await store.addGoods({ ProductName: '茶杯', InitialStock: 9, Amount: 9 }),
+    await store.addGoods({ ProductName: '饭碗' }),
+  ]
   await store.addGoods({ ProductName: '盘子', RetailPrice: 5, WholesalePrice: 4 })
   const CustomerID = await addCustomer('好再来')
   const before = (await cash())?.Balance ?? 0
@@ -92,7 +105,10 @@ test('an edited reservation owes what it owed, but for what was changed', async 
   await tap('保存')
   await hears(page, '修改成功')
   await reads('选择货品(10.00)')
-  expect(await reservation(OrderID)).toMatchObject({ ReserveOrder: { TotalPrice: 120, RemainEarnestMoney: 24 }, ReserveOrderProducts: [{ Amount: 12, SendedAmount: 5 }, { Amount: 3 }] })
+  expect(await reservation(OrderID)).toMatchObject({
+    ReserveOrder: { TotalPrice: 120, RemainEarnestMoney: 24 },
+    ReserveOrderProducts: [{ Amount: 12, SendedAmount: 5 }, { Amount: 3 }],
+  })
 
   await tap('编辑')
   await tap('删除 饭碗')
@@ -121,7 +137,10 @@ test('an edited reservation owes what it owed, but for what was changed', async 
   await field('订金').fill('40')
   await tap('保存')
   await reads('选择货品(0.00)')
-  expect(await reservation(OrderID)).toMatchObject({ ReserveOrder: { TotalPrice: 40, RemainEarnestMoney: 24, Status: 2 }, ReserveOrderProducts: [{ Amount: 5, SendedAmount: 5 }] })
+  expect(await reservation(OrderID)).toMatchObject({
+    ReserveOrder: { TotalPrice: 40, RemainEarnestMoney: 24, Status: 2 },
+    ReserveOrderProducts: [{ Amount: 5, SendedAmount: 5 }],
+  })
 })
 
 test('a deleted reservation gives its deposit back', async () => {
@@ -140,10 +159,15 @@ test('a deleted reservation gives its deposit back', async () => {
 })
 
 test('what is entered on its own page outlives a look elsewhere, and hurried taps make one order of it', async () => {
-  const [ink, CustomerID] = [await store.addGoods({ ProductName: '墨水', RetailPrice: 12, WholesalePrice: 9, PurchaseCost: 4, BarCode: '6901234567892' }), await addCustomer('育才小学')]
+  const [ink, CustomerID] = [
+    await store.addGoods({ ProductName: '墨水', RetailPrice: 12, WholesalePrice: 9, PurchaseCost: 4, BarCode: '6901234567892' }),
+    await addCustomer('育才小学'),
+  ]
   const before = (await cash())?.Balance ?? 0
   const { page, screen, tap, field, reads } = await open('/pages/index/index')
-  await page.addInitScript(() => { globalThis.vantrelDevice = { scanner: { scan: async () => ({ result: '6901234567892', scanType: 'EAN_13' }) } } })
+  await page.addInitScript(() => {
+    globalThis.vantrelDevice = { scanner: { scan: async () => ({ result: '6901234567892', scanType: 'EAN_13' }) } }
+  })
   await page.reload()
   await page.evaluate(() => {
     localStorage.setItem('vantrel.shoppingArr', '[{"ProductID":1,"count":99,"price":1}]')
@@ -174,8 +198,11 @@ test('what is entered on its own page outlives a look elsewhere, and hurried tap
   await hears(page, '保存成功')
   if (place) await page.touchscreen.tap(place.x + 9, place.y + 9)
   await reads('请选择客户')
-  const orders = await store.ask<ReserveOrder[]>('POST', '/sales/reserveorder/list', { Type: 1, Status: -1, StartDate: `${transDate()} 00:00:00`, EndDate: `${transDate()} 23:59:59` })
-  expect(orders.filter(order => order.CustomerID === CustomerID)).toMatchObject([{ TotalPrice: 24, EarnestMoney: 10, ProductNames: ink.ProductName }])
+  const orders = await store.ask<ReserveOrder[]>('POST', '/sales/reserveorder/list', {
+    Type: 1, Status: -1, StartDate: `${transDate()} 00:00:00`, EndDate: `${transDate()} 23:59:59`,
+  })
+  expect(orders.filter(order => order.CustomerID === CustomerID))
+    .toMatchObject([{ TotalPrice: 24, EarnestMoney: 10, ProductNames: ink.ProductName }])
   expect((await cash())?.Balance).toBe(before + 10)
 })
 

@@ -30,11 +30,15 @@ test('phones that worked on after a backup write over nothing once it is restore
 
   const ask = async <T>(method: 'GET' | 'POST', path: string, body?: object): Promise<T> =>
     (await (await fetch(`${url}/salesapi/api${path}`, { method, body: JSON.stringify(body) })).json()).Data
-  const { Token } = await ask<LoginResult>('POST', `/user/applet/login/${'0'.repeat(32)}`, { Mobile: '13800138000', Password: hexMD5('abc123') })
-  const sell = (Pay: number) => ask<number>('POST', `/salesorderinfo/${Token}`, {
-    SalesOrder: { CustomerID: 1, TotalPriceFinal: Pay, Pay, SettleAccountID: 1 }, SaleOrderProducts: [{ ProductID: 1, Amount: 1, Price: Pay, TotalPrice: Pay, TotalPriceFinal: Pay }],
+  const { Token } = await ask<LoginResult>('POST', `/user/applet/login/${'0'.repeat(32)}`, {
+    Mobile: '13800138000', Password: hexMD5('abc123'),
   })
-  const paid = async (OrderID: number) => (await ask<{ SalesOrder?: { Pay: number } }>('GET', `/SalesOrderInfo/${OrderID}/${Token}`)).SalesOrder?.Pay
+  const sell = (Pay: number) => ask<number>('POST', `/salesorderinfo/${Token}`, {
+    SalesOrder: { CustomerID: 1, TotalPriceFinal: Pay, Pay, SettleAccountID: 1 },
+    SaleOrderProducts: [{ ProductID: 1, Amount: 1, Price: Pay, TotalPrice: Pay, TotalPriceFinal: Pay }],
+  })
+  const paid = async (OrderID: number) =>
+    (await ask<{ SalesOrder?: { Pay: number } }>('GET', `/SalesOrderInfo/${OrderID}/${Token}`)).SalesOrder?.Pay
 
   const signIn = async (mobile: string) => {
     const page = await road.phone()

@@ -14,13 +14,15 @@ const road = await startRoad()
 const store = openStore(road)
 const [cash] = await store.ask<SettleAccount[]>('GET', '/settleaccounts')
 
-const lineOf = ({ ProductID }: Product, Amount: number, Price: number) => ({ ProductID, Amount, Price, TotalPrice: Amount * Price, TotalPriceFinal: Amount * Price })
+const lineOf = ({ ProductID }: Product, Amount: number, Price: number) =>
+  ({ ProductID, Amount, Price, TotalPrice: Amount * Price, TotalPriceFinal: Amount * Price })
 type Line = ReturnType<typeof lineOf>
 const headOf = (lines: Line[], fields: object) => {
   const TotalPrice = lines.reduce((sum, line) => sum + line.TotalPrice, 0)
   return { SettleAccountID: cash?.SettleAccountID, TotalPrice, TotalPriceFinal: TotalPrice, ...fields }
 }
-const sell = (fields: object, ...lines: Line[]) => store.ask<number>('POST', '/salesorderinfo', { SalesOrder: headOf(lines, fields), SaleOrderProducts: lines })
+const sell = (fields: object, ...lines: Line[]) =>
+  store.ask<number>('POST', '/salesorderinfo', { SalesOrder: headOf(lines, fields), SaleOrderProducts: lines })
 const owes = async (CustomerID: number) => (await store.ask<Customer>('GET', `/customer/${CustomerID}`)).Receivables
 
 const open = async (view: string, orderID: number) => hands(await store.phone(`/pages/detail/${view}?orderID=${orderID}`))
@@ -87,16 +89,24 @@ test('the card gets back what it paid, then points, then money, which can be typ
   await field('本单实退').fill('60')
   await tap('确认保存')
   await hears(page, '保存单据成功')
-  expect(await store.ask<Customer>('GET', `/customer/${CustomerID}`)).toMatchObject({ CardBalance: 30, MemberPoints: 5000, Receivables: -9.8 })
-  expect((await store.ask<SalesOrderInfo>('GET', '/salesreturnorderinfo/3')).SalesOrder).toMatchObject({ SalesOrderID: orderID, Pay: 60, CardPay: 30, PointPay: 20 })
+  expect(await store.ask<Customer>('GET', `/customer/${CustomerID}`))
+    .toMatchObject({ CardBalance: 30, MemberPoints: 5000, Receivables: -9.8 })
+  expect((await store.ask<SalesOrderInfo>('GET', '/salesreturnorderinfo/3')).SalesOrder)
+    .toMatchObject({ SalesOrderID: orderID, Pay: 60, CardPay: 30, PointPay: 20 })
 })
 
 test('a colleague takes back what a passer-by had bought, for what it had brought, and off the figures of whoever sold it', async () => {
-  const [hammer, saw] = [await store.addGoods({ ProductName: '木柄锤', RetailPrice: 10, Amount: 20 }), await store.addGoods({ ProductName: '手锯', RetailPrice: 100, Amount: 20 })]
+  const [hammer, saw] = [
+    await store.addGoods({ ProductName: '木柄锤', RetailPrice: 10, Amount: 20 }),
+    await store.addGoods({ ProductName: '手锯', RetailPrice: 100, Amount: 20 }),
+  ]
   const OperatorID = store.employ('小美', 4)
   const orderID = await sell({ CustomerID: 1, OperatorID, TotalPriceFinal: 99, Pay: 99 }, lineOf(hammer, 1, 10), lineOf(saw, 1, 100))
 
-  const { page, tap, field, reads } = hands(await store.phone(`/pages/detail/sales/saleOrder/saleOrder?orderID=${orderID}`, { ...store.signIn(store.employ('小丽', 4)), roleStr: rightsOf(4).join(',') }))
+  const { page, tap, field, reads } = hands(await store.phone(
+    `/pages/detail/sales/saleOrder/saleOrder?orderID=${orderID}`,
+    { ...store.signIn(store.employ('小丽', 4)), roleStr: rightsOf(4).join(',') },
+  ))
   await tap('退货')
   await page.locator(billing).waitFor()
   await reads('小美')
@@ -114,7 +124,8 @@ test('a colleague takes back what a passer-by had bought, for what it had brough
   await field('本单实退').fill('9')
   await tap('确认保存')
   await hears(page, '保存单据成功')
-  expect((await store.ask<SalesOrderInfo>('GET', `/salesorderinfo/${orderID}`)).Returnable).toMatchObject({ TotalPriceFinal: 90, Lines: [{ ProductID: saw.ProductID }] })
+  expect((await store.ask<SalesOrderInfo>('GET', `/salesorderinfo/${orderID}`)).Returnable)
+    .toMatchObject({ TotalPriceFinal: 90, Lines: [{ ProductID: saw.ProductID }] })
   expect(road.db.get('select OperatorID, Pay from salesreturnorder where SalesOrderID = ?', orderID)).toEqual({ OperatorID, Pay: 9 })
 })
 
@@ -122,7 +133,9 @@ test('without its sale, a salesperson gives goods back for what they cost, and r
   await store.addGoods({ ProductName: '一次性纸杯', RetailPrice: 6.8, WholesalePrice: 5.4, Amount: 20 })
   await store.ask('POST', '/customer', { Name: '阿猫', CustomerType: 1, Receivables: -500 })
   const seller = { ...store.signIn(store.employ('小杨', 4)), roleStr: rightsOf(4).join(',') }
-  const { page, tap, field, pick, chooseParty } = handsAtTill(await store.phone('/pages/index/billing/billing?hover=0&saleButtonTag=2', seller))
+  const { page, tap, field, pick, chooseParty } = handsAtTill(
+    await store.phone('/pages/index/billing/billing?hover=0&saleButtonTag=2', seller),
+  )
   await pick('一次性纸杯', '1')
   await field('折后应退').fill('500')
   await tap('确认保存')
@@ -161,7 +174,10 @@ test('what came back without its sale is not collected with it', async () => {
   const soap = await store.addGoods({ ProductName: '肥皂', RetailPrice: 816.77, Amount: 20 })
   const CustomerID = await store.ask<number>('POST', '/customer', { Name: '渝味火锅' })
   const orderID = await sell({ CustomerID }, lineOf(soap, 1, 816.77))
-  await store.ask('POST', '/salesreturnorderinfo', { SalesOrder: { CustomerID, TotalPrice: 27.98, TotalPriceFinal: 27.98 }, SaleOrderProducts: [lineOf(soap, 1, 27.98)] })
+  await store.ask('POST', '/salesreturnorderinfo', {
+    SalesOrder: { CustomerID, TotalPrice: 27.98, TotalPriceFinal: 27.98 },
+    SaleOrderProducts: [lineOf(soap, 1, 27.98)],
+  })
 
   const bill = hands(await store.phone('/pages/index/billing/billing?hover=0&saleButtonTag=3'))
   await bill.tap(/^客户/)
@@ -188,7 +204,10 @@ test('goods go back to their supplier out of the warehouse that holds them', asy
   const yard = await store.ask<number>('POST', '/warehouse', { WarehouseName: '后院仓', Status: 1 })
   const SupplierID = await store.ask<number>('POST', '/supplier', { SupplierName: '日用批发' })
   const lines = [lineOf(foil, 30, 2)]
-  const orderID = await store.ask<number>('POST', '/purchaseorder', { PurchaseOrder: headOf(lines, { SupplierID, WarehouseID: yard }), PurchaseOrderProducts: lines })
+  const orderID = await store.ask<number>('POST', '/purchaseorder', {
+    PurchaseOrder: headOf(lines, { SupplierID, WarehouseID: yard }),
+    PurchaseOrderProducts: lines,
+  })
 
   const { page, tap, field, reads } = await open('purchases/purchaseOrder/purchaseOrder', orderID)
   await reads('后院仓')
@@ -212,7 +231,10 @@ test('goods go back to their supplier out of the warehouse that holds them', asy
 test('goods that are on their way don\'t go back to their supplier', async () => {
   const lamp = await store.addGoods({ ProductName: '台灯', PurchaseCost: 30, InitialStock: 5, Amount: 5 })
   const lines = [lineOf(lamp, 3, 30)]
-  const orderID = await store.ask<number>('POST', '/purchaseorder', { PurchaseOrder: headOf(lines, { IsArrival: 0, Pay: 90 }), PurchaseOrderProducts: lines })
+  const orderID = await store.ask<number>('POST', '/purchaseorder', {
+    PurchaseOrder: headOf(lines, { IsArrival: 0, Pay: 90 }),
+    PurchaseOrderProducts: lines,
+  })
   const { page, tap } = await open('purchases/purchaseOrder/purchaseOrder', orderID)
   await tap('退货')
   await hears(page, '货品还没有到货，不能退货，请修改或删除该采购单')

@@ -52,10 +52,14 @@ export const startRoad = async (own: Partial<Services> = {}, settings: Partial<A
     server,
     /** Messages that the store has sent. */
     sms,
-    /** A phone of its own: storage and sign-in are not shared. It keeps no files for a start without a network, which no test could hold back. */
+    /**
+     * A phone of its own: storage and sign-in are not shared.
+     * It keeps no files for a start without a network, which no test could hold back.
+     */
     phone: async (options: BrowserContextOptions = {}) => {
       const context = await browser.newContext({
-        viewport: { width: 375, height: 667 }, deviceScaleFactor: 2, hasTouch: true, isMobile: true, locale: 'zh-CN', serviceWorkers: 'block', ...options,
+        viewport: { width: 375, height: 667 }, deviceScaleFactor: 2, hasTouch: true, isMobile: true,
+        locale: 'zh-CN', serviceWorkers: 'block', ...options,
       })
       context.setDefaultTimeout(30_000)
       await context.addInitScript(becomeOlder)
@@ -101,13 +105,16 @@ const tapAsIPhones = () => {
     if (!isField) event.preventDefault()
   }, { capture: true })
   addEventListener('mouseup', ({ target, defaultPrevented }) => {
-    if (!defaultPrevented && target instanceof HTMLInputElement && target.selectionEnd !== null) target.setSelectionRange(target.selectionEnd, target.selectionEnd)
+    if (!defaultPrevented && target instanceof HTMLInputElement && target.selectionEnd !== null) {
+      target.setSelectionRange(target.selectionEnd, target.selectionEnd)
+    }
   })
 }
 
 /**
- * Where something else has come to lie beneath their thumb, people look at it before they tap there again, or they would be taken for a slip. So do the hands of
- * a road, which wait until nothing covers what they tap: this does. `touchscreen`, which asks for nothing, taps all the same.
+ * Where something else has come to lie beneath their thumb, people look at it before they tap there again, or they would be taken for a
+ * slip. So do the hands of a road, which wait until nothing covers what they tap: this does.
+ * `touchscreen`, which asks for nothing, taps all the same.
  */
 const restThumb = () => {
   const thumb = document.createElement('i')
@@ -200,7 +207,9 @@ export const askForSms = async (road: Pick<Awaited<ReturnType<typeof startRoad>>
   const inputs = page.locator(`${top} input`)
   await inputs.nth(0).fill(mobile)
   await page.locator(`${top} img[src^="data:image/jpg"]`).waitFor()
-  await inputs.nth(1).fill(road.db.get<{ Code: string }>("select Code from imagecode where Code <> '' order by Created desc, rowid desc")?.Code ?? '')
+  await inputs.nth(1).fill(
+    road.db.get<{ Code: string }>("select Code from imagecode where Code <> '' order by Created desc, rowid desc")?.Code ?? '',
+  )
   await page.locator(top).getByRole('button', { name: '获取短信验证码' }).tap()
 }
 
@@ -221,7 +230,10 @@ export const proveOwner = async (road: Pick<Awaited<ReturnType<typeof startRoad>
   const shown = dialog.locator('img[src^="data:image/jpg"]')
   await shown.waitFor()
   await expect.poll(async () => {
-    await type('输入图形验证码', road.db.get<{ Code: string }>("select Code from imagecode where Code <> '' order by Created desc, rowid desc")?.Code ?? '')
+    await type(
+      '输入图形验证码',
+      road.db.get<{ Code: string }>("select Code from imagecode where Code <> '' order by Created desc, rowid desc")?.Code ?? '',
+    )
     return dialog.getByRole('textbox', { name: '输入图形验证码' }).inputValue()
   }).not.toBe('')
   await dialog.getByRole('button', { name: '获取验证码' }).tap()

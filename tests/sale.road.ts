@@ -25,7 +25,11 @@ test('a sale with a discount is saved, moves stock and cash, and goes on to be p
   await tap('打印')
   await at('print/print')
   const printed = await page.evaluate(() => localStorage.getItem('vantrel.printOrderInfo'))
-  expect(JSON.parse(printed ?? '')).toMatchObject({ orderType: 'XSD', isReturn: '0', order: { TotalPrice: 25, TotalPriceFinal: 22.5, discountRate: 90 }, products: [{ Amount: 2 }] })
+  expect(JSON.parse(printed ?? '')).toMatchObject({
+    orderType: 'XSD', isReturn: '0',
+    order: { TotalPrice: 25, TotalPriceFinal: 22.5, discountRate: 90 },
+    products: [{ Amount: 2 }],
+  })
   expect(await stockOf(apples)).toBe(8)
   expect(await cash()).toBe(before + 22.5)
 })
@@ -67,7 +71,10 @@ test('what the shop pays for a sale is nothing to its customer, but stays off an
   expect(await screen.getByText('其他支出').count()).toBe(0)
   expect(await owes()).toBe(100)
 
-  const { SaleOrderID = 0 } = road.db.get<{ SaleOrderID: number }>('select OrderID as SaleOrderID from salesorder where CustomerID = ?', CustomerID) ?? {}
+  const { SaleOrderID = 0 } = road.db.get<{ SaleOrderID: number }>(
+    'select OrderID as SaleOrderID from salesorder where CustomerID = ?',
+    CustomerID,
+  ) ?? {}
   road.db.run('update salesorder set ExpendTakenOff = 30, OpenAmount = 70 where OrderID = ? and CustomerID = ?', SaleOrderID, CustomerID)
   const old = handsAtTill(await store.phone(`/pages/detail/sales/saleOrder/saleOrder?orderID=${SaleOrderID}`))
   await old.tap('修改')
@@ -125,7 +132,10 @@ test('a customer brings his quoted price; one typed by hand outlives other pages
 })
 
 test('what a customer owes is not paid by a correction, and goods without a price cost what was typed for them', async () => {
-  const [paint, tape] = [await store.addGoods({ ProductName: '油漆', RetailPrice: 100, Amount: 10, InitialStock: 10 }), await store.addGoods({ ProductName: '胶带', Amount: 10, InitialStock: 10 })]
+  const [paint, tape] = [
+    await store.addGoods({ ProductName: '油漆', RetailPrice: 100, Amount: 10, InitialStock: 10 }),
+    await store.addGoods({ ProductName: '胶带', Amount: 10, InitialStock: 10 }),
+  ]
   const CustomerID = await store.ask<number>('POST', '/customer', { Name: '老李装修队' })
   const before = await cash()
   const { page, pick, chooseParty, editLine, field, tap } = await openBill()
@@ -148,11 +158,15 @@ test('what a customer owes is not paid by a correction, and goods without a pric
   await page.locator(top).getByRole('button', { name: '再记一笔' }).evaluate((button: HTMLElement) => { button.click() })
   await hears(page, '保存单据成功')
   expect(await cash()).toBe(before + 80)
-  expect(road.db.get('select Price, TotalPrice from saleorderproduct where ProductID = ?', tape.ProductID)).toEqual({ Price: 12.5, TotalPrice: 50 })
+  expect(road.db.get('select Price, TotalPrice from saleorderproduct where ProductID = ?', tape.ProductID))
+    .toEqual({ Price: 12.5, TotalPrice: 50 })
 })
 
 test('a discount ends with further goods, and the next person in the queue sees who would pay his bill', async () => {
-  const [pot, cup] = [await store.addGoods({ ProductName: '茶壶', RetailPrice: 100, Amount: 10 }), await store.addGoods({ ProductName: '茶杯', RetailPrice: 90, Amount: 10 })]
+  const [pot, cup] = [
+    await store.addGoods({ ProductName: '茶壶', RetailPrice: 100, Amount: 10 }),
+    await store.addGoods({ ProductName: '茶杯', RetailPrice: 90, Amount: 10 }),
+  ]
   const CustomerID = await store.ask<number>('POST', '/customer', { Name: '赵敏', MemberLevel: 3 })
   openingBalance({ db: road.db, StoreID: store.StoreID }, 'card', CustomerID, 0, 500)
   const { page, pick, chooseParty, field, tap, at } = await openBill()
@@ -195,7 +209,8 @@ test('who paid nothing leaves the next one in the queue, and what comes back, wi
   await named('0.00')
   await tap('确认保存')
   await hears(page, '零售客户不能欠款')
-  await expect.poll(() => screen.getByRole('switch', { name: '默认不收款' }).evaluate(part => part.getBoundingClientRect().bottom < innerHeight - 150)).toBe(true)
+  await expect.poll(() => screen.getByRole('switch', { name: '默认不收款' }).evaluate(part =>
+    part.getBoundingClientRect().bottom < innerHeight - 150)).toBe(true)
 
   const back = handsAtTill(await store.phone('/pages/index/billing/billing?hover=0&saleButtonTag=2'))
   await back.chooseParty('林记小馆')
@@ -219,7 +234,10 @@ test('a sale that is dated a year ahead is saved only if it is meant', async () 
 })
 
 test('a scanner in the hand puts goods on a bill, whatever was tapped last', async () => {
-  const [soap, wine] = [await store.addGoods({ ProductName: '香皂', BarCode: '6901111111111', RetailPrice: 5, Amount: 10, InitialStock: 10 }), await store.addGoods({ ProductName: '料酒', BarCode: '6902222222222', RetailPrice: 9, Amount: 10, InitialStock: 10 })]
+  const [soap, wine] = [
+    await store.addGoods({ ProductName: '香皂', BarCode: '6901111111111', RetailPrice: 5, Amount: 10, InitialStock: 10 }),
+    await store.addGoods({ ProductName: '料酒', BarCode: '6902222222222', RetailPrice: 9, Amount: 10, InitialStock: 10 }),
+  ]
   const { page, tap, reads } = await openBill()
   // As fast as a scanner, also on a busy machine.
   const scan = (code = '') => Promise.all([...code, 'Enter'].map(key => page.keyboard.press(key)))

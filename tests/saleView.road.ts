@@ -30,15 +30,21 @@ const sell = async (order: object, ...lines: [goods: Product, count: number][]) 
   })
 }
 
-const open = async (view: 'saleOrder' | 'salePayment', orderID: number) => hands(await store.phone(`/pages/detail/sales/${view}/${view}?orderID=${orderID}`))
+const open = async (view: 'saleOrder' | 'salePayment', orderID: number) =>
+  hands(await store.phone(`/pages/detail/sales/${view}/${view}?orderID=${orderID}`))
 
 test('a member keeps his discount while lines come and go, on the receipt and on the server', async () => {
-  const [oil, salt] = [await store.addGoods({ ProductName: '食用油', RetailPrice: 100, Amount: 9 }), await store.addGoods({ ProductName: '食盐', RetailPrice: 50, Amount: 9, BarCode: '6901234567892' })]
+  const [oil, salt] = [
+    await store.addGoods({ ProductName: '食用油', RetailPrice: 100, Amount: 9 }),
+    await store.addGoods({ ProductName: '食盐', RetailPrice: 50, Amount: 9, BarCode: '6901234567892' }),
+  ]
   const CustomerID = await addMember('赵敏')
   const orderID = await sell({ CustomerID, TotalPrice: 150, TotalPriceFinal: 135, CardPay: 135 }, [oil, 1], [salt, 1])
 
   const { page, tap, field, reads } = await open('saleOrder', orderID)
-  await page.addInitScript(() => { globalThis.vantrelDevice = { scanner: { scan: async () => ({ result: '6901234567892', scanType: 'EAN_13' }) } } })
+  await page.addInitScript(() => {
+    globalThis.vantrelDevice = { scanner: { scan: async () => ({ result: '6901234567892', scanType: 'EAN_13' }) } }
+  })
   await page.reload()
   await reads('￥150.00')
   await tap('修改')
@@ -53,7 +59,10 @@ test('a member keeps his discount while lines come and go, on the receipt and on
   await tap('打印')
   await page.locator(`${top}[data-route="pages/print/print"]`).waitFor()
   const printed: PrintOrderInfo = JSON.parse(await page.evaluate(() => localStorage.getItem('vantrel.printOrderInfo')) ?? '')
-  expect(printed).toMatchObject({ order: { OrderID: orderID, TotalPriceFinal: 90, CardPay: 90, Pay: 0 }, products: [{ ProductName: '食用油', Amount: 1 }] })
+  expect(printed).toMatchObject({
+    order: { OrderID: orderID, TotalPriceFinal: 90, CardPay: 90, Pay: 0 },
+    products: [{ ProductName: '食用油', Amount: 1 }],
+  })
   expect(printed.products).toHaveLength(1)
   const { SalesOrder, SaleOrderProducts } = await store.ask<SalesOrderInfo>('GET', `/SalesOrderInfo/${orderID}`)
   expect([SalesOrder.TotalPriceFinal, SaleOrderProducts.length]).toEqual([90, 1])
@@ -61,7 +70,10 @@ test('a member keeps his discount while lines come and go, on the receipt and on
 })
 
 test('goods that are added to a saved sale cost an agent what they do on a new one', async () => {
-  const [soap, towel] = [await store.addGoods({ ProductName: '檀香皂', RetailPrice: 9, Amount: 9 }), await store.addGoods({ ProductName: '毛巾', RetailPrice: 12, WholesalePrice: 10, AgentPrice: 8, Amount: 9 })]
+  const [soap, towel] = [
+    await store.addGoods({ ProductName: '檀香皂', RetailPrice: 9, Amount: 9 }),
+    await store.addGoods({ ProductName: '毛巾', RetailPrice: 12, WholesalePrice: 10, AgentPrice: 8, Amount: 9 }),
+  ]
   const CustomerID = await store.ask<number>('POST', '/customer', { Name: '陈代理', CustomerType: 2 })
   const { tap, reads } = await open('saleOrder', await sell({ CustomerID, TotalPrice: 9, TotalPriceFinal: 9 }, [soap, 1]))
   await tap('修改')
@@ -73,7 +85,10 @@ test('goods that are added to a saved sale cost an agent what they do on a new o
 
 test('whoever is refused for owing on a saved sale is led to the sum', async () => {
   const cup = await store.addGoods({ ProductName: '马克杯', RetailPrice: 15, Amount: 9 })
-  const { page, tap, field } = await open('saleOrder', await sell({ CustomerID: 1, TotalPrice: 15, TotalPriceFinal: 15, Pay: 15 }, [cup, 1]))
+  const { page, tap, field } = await open(
+    'saleOrder',
+    await sell({ CustomerID: 1, TotalPrice: 15, TotalPriceFinal: 15, Pay: 15 }, [cup, 1]),
+  )
   await tap('修改')
   await field('现金收入').fill('5')
   await tap('确认保存')
@@ -98,7 +113,8 @@ test('a member whose card was emptied elsewhere pays for what a correction adds 
   await expect.poll(() => field('会员卡扣款').inputValue()).toBe('0.00')
   await tap('确认保存')
   await hears(page, '保存单据成功')
-  expect((await store.ask<SalesOrderInfo>('GET', `/salesorderinfo/${orderID}`)).SalesOrder).toMatchObject({ TotalPriceFinal: 180, CardPay: 0, Pay: 180 })
+  expect((await store.ask<SalesOrderInfo>('GET', `/salesorderinfo/${orderID}`)).SalesOrder)
+    .toMatchObject({ TotalPriceFinal: 180, CardPay: 0, Pay: 180 })
 })
 
 test('a sale corrected the next day leaves everything as if it had been entered so, and deleted as if it had never been', async () => {
@@ -107,10 +123,16 @@ test('a sale corrected the next day leaves everything as if it had been entered 
   const balances = async () => {
     const { CardBalance, MemberPoints, Receivables } = await store.ask<Customer>('GET', `/customer/${CustomerID}`)
     const { Amount } = await store.ask<Product>('GET', `/product/${rice.ProductID}`)
-    return { CardBalance, MemberPoints, Receivables, Amount, money: (await store.ask<SettleAccount[]>('GET', '/settleaccounts')).map(({ Balance }) => Balance) }
+    return {
+      CardBalance, MemberPoints, Receivables, Amount,
+      money: (await store.ask<SettleAccount[]>('GET', '/settleaccounts')).map(({ Balance }) => Balance),
+    }
   }
   const before = await balances()
-  const saleOf = (count: number) => sell({ CustomerID, OrderDate: '2024-05-03 09:05:07', TotalPrice: 40 * count, TotalPriceFinal: 36 * count, CardPay: 36 * count, Point: 36 * count }, [rice, count])
+  const saleOf = (count: number) => sell({
+    CustomerID, OrderDate: '2024-05-03 09:05:07',
+    TotalPrice: 40 * count, TotalPriceFinal: 36 * count, CardPay: 36 * count, Point: 36 * count,
+  }, [rice, count])
   const orderID = await saleOf(2)
 
   const sale = await open('saleOrder', orderID)
@@ -155,11 +177,18 @@ test('a sale is marked as unpaid as long as something is owed, unless somebody h
 test('a receipt is made to settle two sales, shows them, and lets them go when it is deleted', async () => {
   const tea = await store.addGoods({ ProductName: '茶叶', RetailPrice: 60, Amount: 9 })
   const CustomerID = await store.ask<number>('POST', '/customer', { Name: '好再来家常菜' })
-  const sales = [await sell({ CustomerID, TotalPriceFinal: 60, Pay: 10 }, [tea, 1]), await sell({ CustomerID, TotalPriceFinal: 120 }, [tea, 2])]
+  const sales = [
+    await sell({ CustomerID, TotalPriceFinal: 60, Pay: 10 }, [tea, 1]),
+    await sell({ CustomerID, TotalPriceFinal: 120 }, [tea, 2]),
+  ]
   const [account] = await store.ask<SettleAccount[]>('GET', '/settleaccounts')
   const another = await store.ask<number>('POST', '/customer', { Name: '蓝天幼儿园' })
-  const receiptID = await store.ask<number>('POST', '/collectionorder', { CustomerID: another, Pay: 5, SettleAccountID: account?.SettleAccountID })
-  const unpaid = async () => (await store.ask<DebtSalesOrder[]>('POST', '/salesorder/list/customerarrearage', { CustomerID, Page: 1, PageSize: 9 })).map(({ OrderID }) => OrderID).sort((one, other) => one - other)
+  const receiptID = await store.ask<number>('POST', '/collectionorder', {
+    CustomerID: another, Pay: 5, SettleAccountID: account?.SettleAccountID,
+  })
+  const unpaid = async () =>
+    (await store.ask<DebtSalesOrder[]>('POST', '/salesorder/list/customerarrearage', { CustomerID, Page: 1, PageSize: 9 }))
+      .map(({ OrderID }) => OrderID).sort((one, other) => one - other)
 
   const receipt = await open('salePayment', receiptID)
   await receipt.tap('修改')
@@ -206,8 +235,13 @@ test('a saved sale says what its customer still owes of it, whatever has paid it
   const cloth = await store.addGoods({ ProductName: '棉布', RetailPrice: 100, Amount: 9 })
   const CustomerID = await store.ask<number>('POST', '/customer', { Name: '裁缝铺' })
   const [account] = await store.ask<SettleAccount[]>('GET', '/settleaccounts')
-  const pay = (Pay: number, SalesOrderIDs?: string) => store.ask('POST', '/collectionorder', { CustomerID, Pay, SalesOrderIDs, SettleAccountID: account?.SettleAccountID })
-  const [settled, orderID] = [await sell({ CustomerID, TotalPriceFinal: 100 }, [cloth, 1]), await sell({ CustomerID, TotalPriceFinal: 100 }, [cloth, 1])]
+  const pay = (Pay: number, SalesOrderIDs?: string) => store.ask('POST', '/collectionorder', {
+    CustomerID, Pay, SalesOrderIDs, SettleAccountID: account?.SettleAccountID,
+  })
+  const [settled, orderID] = [
+    await sell({ CustomerID, TotalPriceFinal: 100 }, [cloth, 1]),
+    await sell({ CustomerID, TotalPriceFinal: 100 }, [cloth, 1]),
+  ]
   await pay(100, String(settled))
 
   const { page, screen, reads } = await open('saleOrder', orderID)
@@ -226,14 +260,17 @@ test('a saved sale says what its customer still owes of it, whatever has paid it
 })
 
 test('what is typed of a parcel that could not be saved with its sale outlives a reload', async () => {
-  const { page, field, tap } = hands(await store.phone(`/pages/index/billing/express?orderId=${await sell({ ExpressID: 'SF7' }, [await store.addGoods({ ProductName: '火腿', Amount: 9 }), 1])}`))
+  const { page, field, tap } = hands(await store.phone(`/pages/index/billing/express?orderId=${
+    await sell({ ExpressID: 'SF7' }, [await store.addGoods({ ProductName: '火腿', Amount: 9 }), 1])
+  }`))
   await field('快递公司').fill('顺丰')
   await field('快递单号').fill('SF1420786335121')
   await field('客户手机').fill('13900000001')
   await page.reload()
   await tap(/^保存$/)
   await hears(page, '快递单修改成功')
-  expect(road.db.get('select ExpressID, ExpressCompanyName from expressorder order by OrderID desc')).toEqual({ ExpressID: 'SF1420786335121', ExpressCompanyName: '顺丰' })
+  expect(road.db.get('select ExpressID, ExpressCompanyName from expressorder order by OrderID desc'))
+    .toEqual({ ExpressID: 'SF1420786335121', ExpressCompanyName: '顺丰' })
 })
 
 test('of sixty sales that a receipt settles only those in sight are drawn, and the last one can be let go', async () => {
@@ -242,7 +279,10 @@ test('of sixty sales that a receipt settles only those in sight are drawn, and t
   const sales: number[] = []
   while (sales.length < 60) sales.push(await sell({ CustomerID, TotalPriceFinal: 1 }, [egg, 1]))
   const [account] = await store.ask<SettleAccount[]>('GET', '/settleaccounts')
-  const { page, screen, tap, field } = await open('salePayment', await store.ask<number>('POST', '/collectionorder', { CustomerID, Pay: 5, SettleAccountID: account?.SettleAccountID }))
+  const { page, screen, tap, field } = await open(
+    'salePayment',
+    await store.ask<number>('POST', '/collectionorder', { CustomerID, Pay: 5, SettleAccountID: account?.SettleAccountID }),
+  )
   const drawn = async (text: string) => {
     await screen.getByText(text).first().waitFor()
     expect(await screen.getByText(text).count()).toBeLessThan(25)

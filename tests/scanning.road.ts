@@ -34,7 +34,8 @@ const openTill = async (url = '/pages/index/billing/billing?hover=0&saleButtonTa
   return {
     ...till,
     /** All keys at once, as fast as a scanner also on a busy machine. */
-    scan: (...read: (Goods | typeof unknown)[]) => Promise.all(read.flatMap(each => [...codes[each] ?? each, 'Enter']).map(key => page.keyboard.press(key))),
+    scan: (...read: (Goods | typeof unknown)[]) =>
+      Promise.all(read.flatMap(each => [...codes[each] ?? each, 'Enter']).map(key => page.keyboard.press(key))),
     /** A finger that doesn't wait until a button can be pressed. */
     poke: async (name: string) => {
       const place = await button(name).boundingBox()
@@ -290,8 +291,13 @@ test('what is scanned while the app starts anew on a slow line is picked once th
 })
 
 test('goods that come back are scanned, as far as they were sold', async () => {
-  const [one, two] = ['可乐', '啤酒'].map((name, place) => ({ ProductID: goodsIDs[name], Amount: place + 1, Price: 5, TotalPrice: 5 * place + 5, TotalPriceFinal: 5 * place + 5 }))
-  const orderID = await store.ask<number>('POST', '/salesorderinfo', { SalesOrder: { SettleAccountID: 1, TotalPrice: 15, TotalPriceFinal: 15, Pay: 15 }, SaleOrderProducts: [one, two] })
+  const [one, two] = ['可乐', '啤酒'].map((name, place) => ({
+    ProductID: goodsIDs[name], Amount: place + 1, Price: 5, TotalPrice: 5 * place + 5, TotalPriceFinal: 5 * place + 5,
+  }))
+  const orderID = await store.ask<number>('POST', '/salesorderinfo', {
+    SalesOrder: { SettleAccountID: 1, TotalPrice: 15, TotalPriceFinal: 15, Pay: 15 },
+    SaleOrderProducts: [one, two],
+  })
   const { scan, named, total, tap, at } = await openTill(`/pages/detail/sales/saleOrder/saleOrder?orderID=${orderID}`)
   await tap('退货')
   await at('index/billing/billing')

@@ -17,9 +17,13 @@ const store = openStore(road)
 const CustomerID = await store.ask<number>('POST', '/customer', { Name: '老张小吃店' })
 
 const sell = (...goods: Product[]) => {
-  const lines = goods.map(({ ProductID, RetailPrice }) => ({ ProductID, Amount: 1, Price: RetailPrice, TotalPrice: RetailPrice, TotalPriceFinal: RetailPrice }))
+  const lines = goods.map(({ ProductID, RetailPrice }) =>
+    ({ ProductID, Amount: 1, Price: RetailPrice, TotalPrice: RetailPrice, TotalPriceFinal: RetailPrice }))
   const TotalPrice = sumOf(lines, line => line.TotalPrice)
-  return store.ask<number>('POST', '/salesorderinfo', { SalesOrder: { CustomerID, TotalPrice, TotalPriceFinal: TotalPrice }, SaleOrderProducts: lines })
+  return store.ask<number>('POST', '/salesorderinfo', {
+    SalesOrder: { CustomerID, TotalPrice, TotalPriceFinal: TotalPrice },
+    SaleOrderProducts: lines,
+  })
 }
 
 const shownCode = async (page: Page) => {
@@ -98,9 +102,12 @@ test('a link without a password opens at once, until the sale is deleted', async
 })
 
 test('a long sale is printed to its end', async () => {
-  const goods = await Promise.all(Array.from({ length: 32 }, (_, at) => store.addGoods({ ProductName: `纸杯${at + 1}`, RetailPrice: 5, Amount: 5 })))
+  const goods = await Promise.all(Array.from({ length: 32 }, (_, at) =>
+    store.addGoods({ ProductName: `纸杯${at + 1}`, RetailPrice: 5, Amount: 5 })))
   const guest = await road.phone()
-  await guest.goto(`${road.plainUrl}/checkOrder.html#${await store.ask('POST', '/ordertransmitpost', { OrderID: await sell(...goods), IsReturn: 0 })}`)
+  await guest.goto(`${road.plainUrl}/checkOrder.html#${
+    await store.ask('POST', '/ordertransmitpost', { OrderID: await sell(...goods), IsReturn: 0 })
+  }`)
   await guest.getByText('折后应付').waitFor()
   const sheets = (await guest.pdf({ format: 'A4' })).toString('latin1').match(/\/Type \/Page\b/g)
   expect(sheets?.length).toBeGreaterThan(2)
@@ -117,7 +124,11 @@ test('whoever shares a sale that a colleague has just given to another customer 
   await tap('二维码')
   const other = await store.ask<number>('POST', '/customer', { Name: '李记面馆' })
   const line = { ProductID: milk.ProductID, Amount: 1, Price: 60, TotalPrice: 60, TotalPriceFinal: 60 }
-  await road.server.inject({ method: 'PUT', url: `/salesapi/api/salesorderinfo/${store.owner.token}`, payload: { SalesOrder: { OrderID, CustomerID: other, TotalPrice: 60, TotalPriceFinal: 60 }, SaleOrderProducts: [line] } })
+  await road.server.inject({
+    method: 'PUT',
+    url: `/salesapi/api/salesorderinfo/${store.owner.token}`,
+    payload: { SalesOrder: { OrderID, CustomerID: other, TotalPrice: 60, TotalPriceFinal: 60 }, SaleOrderProducts: [line] },
+  })
   await answer('确定')
   await hears(page, '客户刚被更换')
   await reads('李记面馆')
@@ -142,7 +153,9 @@ test('a link to the app opens with the full stop that a chat has taken for its e
 
 test('a member reads what his card and points hold now', async () => {
   const MemberID = await store.ask<number>('POST', '/customer', { Name: '李阿姨', MemberLevel: 1 })
-  for (const [account, amount] of [['card', 1381], ['points', 1050]] as const) openingBalance({ db: road.db, StoreID: store.StoreID }, account, MemberID, 0, amount)
+  for (const [account, amount] of [['card', 1381], ['points', 1050]] as const) {
+    openingBalance({ db: road.db, StoreID: store.StoreID }, account, MemberID, 0, amount)
+  }
   const tea = await store.addGoods({ ProductName: '茶叶', RetailPrice: 320, Amount: 5 })
   const orderID = await store.sell(tea, 1, 320, { CustomerID: MemberID, Pay: 0, CardPay: 300, PointPay: 40, PointTransPrice: 20 })
   const page = await store.phone(`/pages/share/shareSalesOrder?orderID=${orderID}`)
@@ -173,7 +186,10 @@ test('a member reads what his card and points hold now', async () => {
 test('a long sale with long names becomes one picture on the phone', async () => {
   const names = ['鲜鸡蛋', '消毒液（大瓶，带喷头的家用装，不伤手，适合厨房和卫生间使用）']
   const goods = await Promise.all(Array.from({ length: 30 }, (_, at) =>
-    store.addGoods({ ProductName: `${names[at % 2]}${at + 1}`, Spec: at % 3 ? '1.2L' : '45cm×100只，每卷独立包装', RetailPrice: 8.5 + at, Amount: 5 })))
+    store.addGoods({
+      ProductName: `${names[at % 2]}${at + 1}`, Spec: at % 3 ? '1.2L' : '45cm×100只，每卷独立包装',
+      RetailPrice: 8.5 + at, Amount: 5,
+    })))
   const page = await store.phone(`/pages/share/shareSalesOrder?orderID=${await sell(...goods)}`)
   const saving = page.waitForEvent('download')
   await hands(page).tap('保存手机')
@@ -190,7 +206,9 @@ test('a long sale with long names becomes one picture on the phone', async () =>
 
 test('the picture of a sale tears no figure of a Uyghur name from its unit', async () => {
   const name = 'گۈرۈچ 25kg خالتا، شىنجاڭنىڭ 1-دەرىجىلىك مەھسۇلاتى'
-  const page = await store.phone(`/pages/share/shareSalesOrder?orderID=${await sell(await store.addGoods({ ProductName: name, RetailPrice: 9, Amount: 5 }))}`)
+  const page = await store.phone(`/pages/share/shareSalesOrder?orderID=${
+    await sell(await store.addGoods({ ProductName: name, RetailPrice: 9, Amount: 5 }))
+  }`)
   await page.evaluate(() => {
     const { fillText } = CanvasRenderingContext2D.prototype
     CanvasRenderingContext2D.prototype.fillText = function (text, ...place) {
@@ -201,7 +219,9 @@ test('the picture of a sale tears no figure of a Uyghur name from its unit', asy
   await hands(page).tap('保存手机')
   await hears(page, '保存成功')
   const looks = await page.evaluate(name => {
-    const drawn = [...document.querySelectorAll<HTMLElement>('.drawn')].map(({ title }) => title).find(text => text.includes(name.slice(0, 5))) ?? ''
+    const drawn = [...document.querySelectorAll<HTMLElement>('.drawn')]
+      .map(({ title }) => title)
+      .find(text => text.includes(name.slice(0, 5))) ?? ''
     const drawIn = (direction: 'ltr' | 'rtl', text: string) => {
       const canvas = document.createElement('canvas')
       const pen = canvas.getContext('2d')
@@ -226,7 +246,8 @@ test('an order of the mall is shipped once, and its customer gets the number wit
   await page.locator(top).getByRole('button', { name: '发货' }).dblclick()
   await hears(page, '发货成功')
   await at('personal/pages/myshop/detail')
-  expect(sent.map(body => JSON.parse(body))).toEqual([expect.objectContaining({ Express: '顺丰速运', ExpressPrice: 0, ExpressOrderNum: 783104501309 })])
+  expect(sent.map(body => JSON.parse(body)))
+    .toEqual([expect.objectContaining({ Express: '顺丰速运', ExpressPrice: 0, ExpressOrderNum: 783104501309 })])
   await page.getByRole('tab', { name: '待收货' }).tap()
   await tap(/^吴晓燕/)
   await page.locator(top).getByText('783104501309').waitFor()

@@ -170,7 +170,12 @@ const weChatPhone = async (code?: string) => {
   const page = await road.phone()
   await page.context().addInitScript(signInCode => {
     globalThis.vantrelDevice = {
-      wechat: { isAvailable: async () => true, signInCode: async () => signInCode, profile: async () => undefined, openSupport: async () => false },
+      wechat: {
+        isAvailable: async () => true,
+        signInCode: async () => signInCode,
+        profile: async () => undefined,
+        openSupport: async () => false,
+      },
     }
   }, code)
   return page

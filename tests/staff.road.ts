@@ -102,7 +102,8 @@ test('a seller is taken on and sells without seeing profits; what his role and h
 
 test('the shop\'s SIM card goes through three hands: the phone of the first one opens no shop under it, and goes on as neither of the others', async () => {
   const sim = '13900000011'
-  const takeOn = (UserName: string) => store.ask('POST', '/v1/storeuser/invitev1', { Status: 1, Password: 'abc123', RoleID: 4, UserName, Mobile: sim })
+  const takeOn = (UserName: string) =>
+    store.ask('POST', '/v1/storeuser/invitev1', { Status: 1, Password: 'abc123', RoleID: 4, UserName, Mobile: sim })
   const takeOff = () => road.db.run('delete from storeuser where UserID in (select UserID from user where Mobile = ?)', sim)
   await takeOn('小周')
   const phone = await road.phone()
@@ -174,7 +175,9 @@ test('an invited person joins once, however often he taps, and sees nothing befo
   const boss = await store.phone(`${personal}/userManage/userManage`, store.owner, { permissions: ['clipboard-read', 'clipboard-write'] })
   const owner = hands(boss)
   await owner.reads('王店长')
-  await boss.evaluate(() => { Object.defineProperty(navigator, 'share', { value: async (card: ShareData) => { Object.assign(window, { card }) } }) })
+  await boss.evaluate(() => {
+    Object.defineProperty(navigator, 'share', { value: async (card: ShareData) => { Object.assign(window, { card }) } })
+  })
   await owner.tap('分享')
   const card = await boss.evaluate(() => 'card' in window ? window.card as ShareData : undefined)
   expect(card?.title).toBe('13800000001邀请您加入店铺[晨光百货]')
@@ -256,7 +259,8 @@ test('the numbers for warnings are changed, and never written when they were not
   await warning.tap()
   await tap('保存')
   await hears(page, '保存成功')
-  expect(road.db.all('select SmsWarningMobile, SmsWarningCount, WarningStatus from smssetting')).toEqual([{ SmsWarningMobile: '13900000009', SmsWarningCount: 50, WarningStatus: 1 }])
+  expect(road.db.all('select SmsWarningMobile, SmsWarningCount, WarningStatus from smssetting'))
+    .toEqual([{ SmsWarningMobile: '13900000009', SmsWarningCount: 50, WarningStatus: 1 }])
 
   await screen.getByRole('tab', { name: '自动发送' }).tap()
   await screen.getByRole('switch', { name: /库存只剩/ }).tap()

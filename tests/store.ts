@@ -38,12 +38,14 @@ export const openStore = ({ db, server, phone, url }: Awaited<ReturnType<typeof 
       return UserID
     },
     /** Goods as the server keeps them. */
-    addGoods: async (goods: Partial<Product>) => ask<Product>('GET', `/product/${await ask<number>('POST', '/product', { UnitID: 1, Status: true, ...goods })}`),
+    addGoods: async (goods: Partial<Product>) =>
+      ask<Product>('GET', `/product/${await ask<number>('POST', '/product', { UnitID: 1, Status: true, ...goods })}`),
     /** Sells some goods at a price: to the counter for cash, unless the order says something else. */
     sell: ({ ProductID }: Pick<Product, 'ProductID'>, Amount: number, Price: number, order: object = {}) => {
       const sums = { TotalPrice: Amount * Price, TotalPriceFinal: Amount * Price }
       return ask<number>('POST', '/salesorderinfo', {
-        SalesOrder: { CustomerID: 1, ...sums, Pay: Amount * Price, SettleAccountID: 1, ...order }, SaleOrderProducts: [{ ProductID, Amount, Price, ...sums }],
+        SalesOrder: { CustomerID: 1, ...sums, Pay: Amount * Price, SettleAccountID: 1, ...order },
+        SaleOrderProducts: [{ ProductID, Amount, Price, ...sums }],
       })
     },
     /** A phone that opens a page of the store, in the owner's hand or in another's. */

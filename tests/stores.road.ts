@@ -191,7 +191,11 @@ test('erasing a store\'s data takes its owner\'s proof and leaves a store that s
   await signIn(page)
   await screen.getByRole('heading', { name: '晨光粮油' }).waitFor()
   const { token } = store.signIn(store.owner.userId)
-  const added = await road.server.inject({ method: 'POST', url: `${apiRoot}/product/${token}`, payload: { ProductName: '新米', RetailPrice: 30, InitialStock: 5, Amount: 5, Status: true } })
+  const added = await road.server.inject({
+    method: 'POST',
+    url: `${apiRoot}/product/${token}`,
+    payload: { ProductName: '新米', RetailPrice: 30, InitialStock: 5, Amount: 5, Status: true },
+  })
   expect(added.json()).toMatchObject({ ret: 201 })
   await tap('开单')
   await tap('出货')
@@ -230,7 +234,11 @@ test('an owner deletes one store and goes on in the other; after the last one he
 test('a disabled store says so on every page, and its people go on in another one', async () => {
   const userId = addUser(road.db, { UserName: '李老板' })
   const [first = 0, second = 0] = ['一店', '二店'].map(ShopName => createStore(road.db, userId, { ShopName, IndustryID: 3 }))
-  const page = await store.phone(home, { token: openSession(road.db, userId, first), loginInfo: userRecord(road.db, userId, first), userId })
+  const page = await store.phone(home, {
+    token: openSession(road.db, userId, first),
+    loginInfo: userRecord(road.db, userId, first),
+    userId,
+  })
   const { tap, reads, at } = hands(page)
   await reads('今日销售')
   road.db.update('store', { Status: 0 }, { StoreID: first })

@@ -79,7 +79,9 @@ test('a sale is kept as a template and called up for a customer, at his prices a
 })
 
 test('a template is put together, changed and billed at once', async () => {
-  for (const [ProductName, RetailPrice] of [['大米', 30], ['菜油', 52.5], ['食盐', 2]] as const) await store.addGoods({ ProductName, RetailPrice, InitialStock: 50, Amount: 50 })
+  for (const [ProductName, RetailPrice] of [['大米', 30], ['菜油', 52.5], ['食盐', 2]] as const) {
+    await store.addGoods({ ProductName, RetailPrice, InitialStock: 50, Amount: 50 })
+  }
   const { page, screen, tap, confirm, reads, choose } = await openPage(`${manage}/templateManage`)
   await tap('客户报价')
   await page.getByRole('dialog').getByText('销售出货').tap()
@@ -157,7 +159,10 @@ test('a template for reservations keeps each quantity as it was typed, and what 
 test('staff who may not sell look after templates, but bill none', async () => {
   const [{ ID } = { ID: 0 }] = await store.ask<TemplateHeader[]>('POST', '/model/sales/list', { PageSize: 20, Page: 1 })
   const keeper = store.signIn(store.employ('老周', 5))
-  const { page, tap } = await openPage(`${manage}/SalesTemplate/editSalesTemplate?templateID=${ID}`, { ...keeper, isMaster: false, roleStr: '16' })
+  const { page, tap } = await openPage(
+    `${manage}/SalesTemplate/editSalesTemplate?templateID=${ID}`,
+    { ...keeper, isMaster: false, roleStr: '16' },
+  )
   await tap('开单')
   await hears(page, '没有相关权限')
 })

@@ -34,7 +34,9 @@ test.concurrent.for<[string, Case[], shown: string]>([
   ['zh_CN', [...alike, ...withPoint], '1250000'],
   ['en_US', [...alike, ...withPoint], '1 250 000'],
   ['vi_VN', [...alike, ['35.000', '1.250', 35_000, 1250], ['1.250.000', '0.125', 1_250_000, 0.125]], '1 250 000'],
-])('in %s a figure stays as it is typed or pasted, and is read as people there mean it', { timeout: 120_000 }, async ([Language, cases, million], { expect }) => {
+])('in %s a figure stays as it is typed or pasted, and is read as people there mean it', { timeout: 120_000 }, async (
+  [Language, cases, million], { expect },
+) => {
   const word = say(Language)
   const { page, screen, tap, field, at } = hands(await store.phone('/pages/index/index', { ...store.owner, Language }))
   const [price, stock] = [word('零售价'), word('库存')].map(name => screen.getByRole('textbox', { name, exact: true }))
@@ -52,7 +54,10 @@ test.concurrent.for<[string, Case[], shown: string]>([
         expect(await field.inputValue()).toBe(text)
       }
       await price.focus()
-      if (RetailPrice === 1_250_000) expect(plain(await stock.inputValue())).toBe(Amount === RetailPrice ? million : String(Amount).replace('.', Language === 'vi_VN' ? ',' : '.'))
+      if (RetailPrice === 1_250_000) {
+        expect(plain(await stock.inputValue()))
+          .toBe(Amount === RetailPrice ? million : String(Amount).replace('.', Language === 'vi_VN' ? ',' : '.'))
+      }
       await tap(word('保存'))
       await expect.poll(() => saved(ProductName)).toMatchObject({ RetailPrice, Amount })
     }
@@ -60,12 +65,25 @@ test.concurrent.for<[string, Case[], shown: string]>([
 })
 
 test.concurrent.for([
-  { Language: 'zh_CN', typed: ['35,000', '1,250', '99,5', '43,000'], discounted: '43531.25', sold: { Price: 35_000, Amount: 1.25 }, TotalPriceFinal: 43_000 },
-  { Language: 'en_US', typed: ['35,000', '1,250', '99,5', '43,000'], discounted: '43 531.25', sold: { Price: 35_000, Amount: 1.25 }, TotalPriceFinal: 43_000 },
-  { Language: 'vi_VN', typed: ['35.000', '1.250', '99,5', '43.000.000'], discounted: '43 531 250', sold: { Price: 35_000, Amount: 1250 }, TotalPriceFinal: 43_000_000 },
-])('a sale at the counter in $Language', { timeout: 120_000 }, async ({ Language, typed: [price = '', count = '', rate = '', due = ''], discounted, sold, TotalPriceFinal }, { expect }) => {
+  {
+    Language: 'zh_CN', typed: ['35,000', '1,250', '99,5', '43,000'],
+    discounted: '43531.25', sold: { Price: 35_000, Amount: 1.25 }, TotalPriceFinal: 43_000,
+  },
+  {
+    Language: 'en_US', typed: ['35,000', '1,250', '99,5', '43,000'],
+    discounted: '43 531.25', sold: { Price: 35_000, Amount: 1.25 }, TotalPriceFinal: 43_000,
+  },
+  {
+    Language: 'vi_VN', typed: ['35.000', '1.250', '99,5', '43.000.000'],
+    discounted: '43 531 250', sold: { Price: 35_000, Amount: 1250 }, TotalPriceFinal: 43_000_000,
+  },
+])('a sale at the counter in $Language', { timeout: 120_000 }, async (
+  { Language, typed: [price = '', count = '', rate = '', due = ''], discounted, sold, TotalPriceFinal }, { expect },
+) => {
   const word = say(Language)
-  const { ProductID, ProductName } = await store.addGoods({ ProductName: `Mango ${Language}`, RetailPrice: 30_000, Amount: 5000, InitialStock: 5000 })
+  const { ProductID, ProductName } = await store.addGoods({
+    ProductName: `Mango ${Language}`, RetailPrice: 30_000, Amount: 5000, InitialStock: 5000,
+  })
   const { page, screen, tap, field } = hands(await store.phone('/pages/index/billing/billing?hover=0', { ...store.owner, Language }))
   await tap(word('选择货品'))
   await screen.locator('.entry', { hasText: ProductName }).getByRole('button', { name: word('增加') }).tap()
@@ -85,7 +103,8 @@ test.concurrent.for([
   await tap(word('确认保存'))
   const order = () => road.db.get<{ OrderID: number }>('select OrderID from saleorderproduct where ProductID = ?', ProductID)?.OrderID
   await expect.poll(order).toBeDefined()
-  expect(await store.ask<SalesOrderInfo>('GET', `/salesorderinfo/${order()}`)).toMatchObject({ SalesOrder: { TotalPriceFinal, Pay: TotalPriceFinal }, SaleOrderProducts: [sold] })
+  expect(await store.ask<SalesOrderInfo>('GET', `/salesorderinfo/${order()}`))
+    .toMatchObject({ SalesOrder: { TotalPriceFinal, Pay: TotalPriceFinal }, SaleOrderProducts: [sold] })
 })
 
 test('a fraction that is corrected in Vietnamese doesn\'t turn into thousands', async () => {
@@ -106,7 +125,8 @@ test('in Vietnamese a rent of 12 million and ten phones for 113 million are save
   const Language = 'vi_VN'
   const word = say(Language)
   const { ProductName } = await store.addGoods({ ProductName: 'Điện thoại', PurchaseCost: 11_355_000 })
-  const paid = () => ['otherexpenditure', 'purchaseorder'].map(table => road.db.get(`select Pay, Desc from ${table} order by OrderID desc limit 1`))
+  const paid = () => ['otherexpenditure', 'purchaseorder'].map(table =>
+    road.db.get(`select Pay, Desc from ${table} order by OrderID desc limit 1`))
 
   const expense = hands(await store.phone('/pages/index/billing/billing?hover=3', { ...store.owner, Language }))
   await expense.screen.getByRole('textbox').first().fill('12.000.000')
@@ -122,7 +142,10 @@ test('in Vietnamese a rent of 12 million and ten phones for 113 million are save
   await hears(purchase.page, word('保存单据成功'))
   expect(paid()).toEqual([{ Pay: 12_000_000, Desc: '' }, { Pay: 113_550_000, Desc: '' }])
 
-  for (const [address, notice] of [['funds/expense/expense?id=1&type=ZCD', '支出单修改成功'], ['purchases/purchaseOrder/purchaseOrder?orderID=1', '保存单据成功']] as const) {
+  for (const [address, notice] of [
+    ['funds/expense/expense?id=1&type=ZCD', '支出单修改成功'],
+    ['purchases/purchaseOrder/purchaseOrder?orderID=1', '保存单据成功'],
+  ] as const) {
     const { page, tap, type } = hands(await store.phone(`/pages/detail/${address}`))
     await tap('修改')
     await type('备注(最多200字)', '给房东')

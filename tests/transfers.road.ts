@@ -20,14 +20,19 @@ await store.ask('POST', '/warehouse', { WarehouseID: main, WarehouseName: '主�
 /** What lies in the main warehouse and in the branch, and the money in the cash box. */
 const state = async () => {
   const lying = async (WarehouseID?: number) => {
-    const { Products } = await store.ask<{ Products: Product[] }>('POST', '/product/warehouse/list/page', { WarehouseID, ProductTypeID: -1, ProductStatus: -1 })
+    const { Products } = await store.ask<{ Products: Product[] }>('POST', '/product/warehouse/list/page', {
+      WarehouseID, ProductTypeID: -1, ProductStatus: -1,
+    })
     return Products.find(({ ProductID }) => ProductID === cups.ProductID)?.Amount
   }
   const accounts = await store.ask<SettleAccount[]>('GET', '/settleaccounts')
   return [await lying(main), await lying(branch), accounts.find(({ SettleAccountName }) => SettleAccountName === '现金')?.Balance]
 }
 
-const on = (page: Page) => ({ ...hands(page), choose: (text: string) => page.getByRole('dialog').last().getByText(text, { exact: true }).tap() })
+const on = (page: Page) => ({
+  ...hands(page),
+  choose: (text: string) => page.getByRole('dialog').last().getByText(text, { exact: true }).tap(),
+})
 
 test('goods go to another warehouse for a fee, and come back when the transfer is voided', async () => {
   const page = await store.phone('/pages/warehouse/warehouseDetail/warehouseDetail')
@@ -107,7 +112,10 @@ test('in two steps goods leave when the keeper of the warehouse says so', async 
 })
 
 test('in two steps what was bought can still arrive, and waits to enter from then on', async () => {
-  const purchase = { PurchaseOrder: { TotalPriceFinal: 0, IsArrival: 0 }, PurchaseOrderProducts: [{ ProductID: cups.ProductID, Amount: 7 }] }
+  const purchase = {
+    PurchaseOrder: { TotalPriceFinal: 0, IsArrival: 0 },
+    PurchaseOrderProducts: [{ ProductID: cups.ProductID, Amount: 7 }],
+  }
   const orderID = await store.ask<number>('POST', '/purchaseorder', purchase)
   const page = await store.phone(`/pages/detail/purchases/purchaseOrder/purchaseOrder?orderID=${orderID}`)
   const { screen, tap } = on(page)
@@ -170,7 +178,12 @@ test('what is sold and still waits to leave is not sold again', async () => {
   const { screen, tap } = on(page)
   await tap('选择货品')
   await screen.getByText(/库存：3/).waitFor()
-  for (const name of ['防水涂料', '清漆']) await screen.getByRole('textbox', { name: `数量 ${name}` }).or(screen.getByRole('button', { name: `增加 ${name}` })).first().tap()
+  for (const name of ['防水涂料', '清漆']) {
+    await screen.getByRole('textbox', { name: `数量 ${name}` })
+      .or(screen.getByRole('button', { name: `增加 ${name}` }))
+      .first()
+      .tap()
+  }
   for (const name of ['防水涂料', '清漆']) await screen.getByRole('textbox', { name: `数量 ${name}` }).fill('4')
   await tap('选好了')
   await tap('确认保存')
@@ -183,7 +196,10 @@ test('who keeps a warehouse reports what broke there, and reads what is left onc
   const own = store.employ('李库', 5)
   const yard = await store.ask<number>('POST', '/warehouse', { WarehouseName: '东郊仓', UserID: own, Status: 1, Rank: 200 })
   const { ProductID } = board
-  const count = (NewStockAmount: number) => store.ask('POST', '/productcheckstockpost', { ProductCheckStock: { WarehouseID: yard }, ProductCheckStockDetails: [{ ProductID, NewStockAmount }] })
+  const count = (NewStockAmount: number) => store.ask('POST', '/productcheckstockpost', {
+    ProductCheckStock: { WarehouseID: yard },
+    ProductCheckStockDetails: [{ ProductID, NewStockAmount }],
+  })
   await count(5)
 
   const signedIn = { ...store.signIn(own), roleStr: rightsOf(5).join(',') }
@@ -216,7 +232,10 @@ test('who has counted more goods than the server takes at a time saves them all,
     with recursive n (i) as (select 1 union all select i + 1 from n where i < 1010)
     insert into product (StoreID, ProductName, UnitID, Created) select ?, '螺丝 M' || i, 1, '' from n`, store.StoreID)
   const screws = (await store.ask<Product[]>('GET', '/products')).filter(({ ProductName }) => ProductName.startsWith('螺丝'))
-  const counted = screws.map(goods => ({ ...goods, unitName: '个', count: 0, price: 0, depositCount: 0, realCount: 7, cost: 0, countedAt: Date.now(), profitLossCount: '7', profitLossPrice: '0.00' }))
+  const counted = screws.map(goods => ({
+    ...goods, unitName: '个', count: 0, price: 0, depositCount: 0, realCount: 7, cost: 0,
+    countedAt: Date.now(), profitLossCount: '7', profitLossPrice: '0.00',
+  }))
   const page = await store.phone('/pages/detail/inventory/inventory', { ...store.owner, shoppingArr: counted })
   const { tap, reads } = on(page)
   await tap(/^仓库/)
@@ -227,8 +246,15 @@ test('who has counted more goods than the server takes at a time saves them all,
     await tap('保存')
     await hears(page, said)
   }
-  expect(road.db.all('select count(*) as Goods from productcheckstockdetail join product using (ProductID) where product.ProductName like ? group by OrderID', '螺丝%')).toEqual([{ Goods: 500 }, { Goods: 500 }, { Goods: 10 }])
-  expect(new Set((await store.ask<Product[]>('GET', '/products')).filter(({ ProductName }) => ProductName.startsWith('螺丝')).map(({ Amount }) => Amount))).toEqual(new Set([7]))
+  expect(road.db.all(
+    'select count(*) as Goods from productcheckstockdetail join product using (ProductID) where product.ProductName like ? group by OrderID',
+    '螺丝%',
+  )).toEqual([{ Goods: 500 }, { Goods: 500 }, { Goods: 10 }])
+  expect(new Set(
+    (await store.ask<Product[]>('GET', '/products'))
+      .filter(({ ProductName }) => ProductName.startsWith('螺丝'))
+      .map(({ Amount }) => Amount),
+  )).toEqual(new Set([7]))
 })
 
 test('two sizes of one name are told apart when they leave, and afterwards', async () => {
@@ -249,7 +275,10 @@ test('two sizes of one name are told apart when they leave, and afterwards', asy
 
 test('a transfer leads from the left to the right in Uyghur, too', async () => {
   const plates = await store.addGoods({ ProductName: '盘子', Amount: 5 })
-  await store.ask('POST', '/stocktransfer', { StockTransfer: { OutWarehouseID: main, InWarehouseID: branch }, StockTransferItems: [{ ProductID: plates.ProductID, Amount: 2 }] })
+  await store.ask('POST', '/stocktransfer', {
+    StockTransfer: { OutWarehouseID: main, InWarehouseID: branch },
+    StockTransferItems: [{ ProductID: plates.ProductID, Amount: 2 }],
+  })
   const { screen } = hands(await store.phone('/pages/warehouse/warehouseDetail/warehouseDetail', { ...store.owner, Language: 'zh_UEY' }))
   const places = await screen.getByText('→').first().evaluate(({ childNodes }) => ['→', '城'].map(letter => {
     const range = document.createRange()
@@ -263,8 +292,13 @@ test('a transfer leads from the left to the right in Uyghur, too', async () => {
 })
 
 test('in Vietnamese, which voids and cancels with one word, each answer says what becomes of the transfer', async () => {
-  const ID = await store.ask<number>('POST', '/stocktransfer', { StockTransfer: { OutWarehouseID: main, InWarehouseID: branch }, StockTransferItems: [{ ProductID: (await store.addGoods({ ProductName: 'Ly', Amount: 5 })).ProductID, Amount: 2 }] })
-  const { page, tap } = hands(await store.phone(`/pages/warehouse/allocationDetail/allocationDetail?orderID=${ID}`, { ...store.owner, Language: 'vi_VN' }))
+  const ID = await store.ask<number>('POST', '/stocktransfer', {
+    StockTransfer: { OutWarehouseID: main, InWarehouseID: branch },
+    StockTransferItems: [{ ProductID: (await store.addGoods({ ProductName: 'Ly', Amount: 5 })).ProductID, Amount: 2 }],
+  })
+  const { page, tap } = hands(
+    await store.phone(`/pages/warehouse/allocationDetail/allocationDetail?orderID=${ID}`, { ...store.owner, Language: 'vi_VN' }),
+  )
   await tap('Hủy phiếu')
   await page.getByRole('dialog').getByRole('button').first().waitFor()
   expect(await page.getByRole('dialog').getByRole('button').allTextContents()).toEqual(['Không', 'Hủy phiếu'])

@@ -38,7 +38,8 @@ test('numbers that were copied come out whole, and a name that is too long is re
     await tap('保存')
     await hears(page, '添加成功')
   }
-  expect(await store.ask<Customer>('GET', '/customer/3')).toMatchObject({ Name: '安庆'.repeat(10), Code: 'AQ'.repeat(10), Mobile: '13800138000' })
+  expect(await store.ask<Customer>('GET', '/customer/3'))
+    .toMatchObject({ Name: '安庆'.repeat(10), Code: 'AQ'.repeat(10), Mobile: '13800138000' })
 }, 90_000)
 
 test('who types into the same field for one customer after the other has a document of each, as it was typed', async () => {
@@ -58,7 +59,8 @@ test('who types into the same field for one customer after the other has a docum
   }
   await screen.getByRole('tab', { name: '支出', exact: true }).tap()
   for (const sum of ['30', '45']) await typeInto(/./, sum)
-  expect(road.db.all('select TotalPriceFinal, Pay from salesorder order by OrderID')).toEqual([{ TotalPriceFinal: 45, Pay: 45 }, { TotalPriceFinal: 70, Pay: 70 }])
+  expect(road.db.all('select TotalPriceFinal, Pay from salesorder order by OrderID'))
+    .toEqual([{ TotalPriceFinal: 45, Pay: 45 }, { TotalPriceFinal: 70, Pay: 70 }])
   expect(road.db.all('select Pay from otherexpenditure order by OrderID')).toEqual([{ Pay: 30 }, { Pay: 45 }])
 })
 
@@ -72,7 +74,8 @@ test('keys change nothing of what a sheet covers, or of what is being saved', as
       await page.keyboard.type('5')
     }
   }
-  const typed = () => screen.locator(':is(input, textarea):not(.sheet *)').evaluateAll(fields => fields.map(each => each instanceof HTMLInputElement && each.value))
+  const typed = () => screen.locator(':is(input, textarea):not(.sheet *)').evaluateAll(fields =>
+    fields.map(each => each instanceof HTMLInputElement && each.value))
   const before = await typed()
   await tap(/^肥皂/)
   const sheet = page.getByRole('dialog', { name: '肥皂' })
@@ -100,7 +103,9 @@ test('keys change nothing of what a sheet covers, or of what is being saved', as
 
 test('who sends one note after the other keeps the cursor, and what he wrote if no answer came', async () => {
   const CustomerID = await store.ask<number>('POST', '/customer', { Name: '周记茶楼' })
-  const { page, field, reads } = handsAtTill(await store.phone(`/pages/personal/pages/personal/followCustomer/followRecord?id=${CustomerID}&name=周记茶楼`))
+  const { page, field, reads } = handsAtTill(
+    await store.phone(`/pages/personal/pages/personal/followCustomer/followRecord?id=${CustomerID}&name=周记茶楼`),
+  )
   await field('添加新跟进记录').focus()
   await page.route('**/customer/followuplogpost/*', call => call.abort(), { times: 1 })
   await page.keyboard.type('周五送\n')
@@ -113,7 +118,9 @@ test('who sends one note after the other keeps the cursor, and what he wrote if 
 })
 
 test('a bill gives way to the keyboard; where everything is enlarged it keeps its tabs and buttons', async () => {
-  const bill = handsAtTill(await store.phone('/pages/index/billing/billing?saleButtonTag=3', store.owner, { viewport: { width: 250, height: 445 } }))
+  const bill = handsAtTill(
+    await store.phone('/pages/index/billing/billing?saleButtonTag=3', store.owner, { viewport: { width: 250, height: 445 } }),
+  )
   const { page, screen, button, field, reads } = bill
   const shown = async () => [await button('再记一笔').isVisible(), await screen.getByRole('tab').count() > 0]
   const resize = async (height: number, width = 375) => {
@@ -241,7 +248,12 @@ test('letters find names before a keyboard has put them together; those that fin
     await store.addGoods({ ProductName: name, InitialStock: 5, Amount: 5 })
     await store.ask('POST', '/customer', { Name: name, CustomerType: 0 })
   }
-  for (const route of ['/pages/index/guest/guest', '/pages/goods/goods', '/pages/index/billing/selectGoods/selectGoods', '/pages/index/billing/selectGuest/selectGuest']) {
+  for (const route of [
+    '/pages/index/guest/guest',
+    '/pages/goods/goods',
+    '/pages/index/billing/selectGoods/selectGoods',
+    '/pages/index/billing/selectGuest/selectGuest',
+  ]) {
     const page = await store.phone(route)
     const { compose, choose } = await composingKeyboard(page)
     const row = (name: string) => page.locator(`${top} .entry`, { hasText: name })

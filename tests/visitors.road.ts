@@ -16,20 +16,29 @@ const dot = Buffer.from('iVBORw0KGgoAAAANSUhEUgAAAAEAAAABCAYAAAAfFcSJAAAADUlEQVR
 const photograph = async () => {
   const body = new FormData()
   body.append('file', new Blob([dot]), 'cup.png')
-  const { Data }: Reply<string> = await (await fetch(`${road.url}/salesapi/api/upload/image/1/${sender.owner.token}`, { method: 'POST', body })).json()
+  const { Data }: Reply<string> = await (await fetch(
+    `${road.url}/salesapi/api/upload/image/1/${sender.owner.token}`,
+    { method: 'POST', body },
+  )).json()
   return Data ?? ''
 }
 const picture = await photograph()
 
-const cup = await sender.addGoods({ ProductName: '茶杯', ProductPic: picture, ImageList: picture, Spec: '白瓷', PurchaseCost: 4, UnitCost: 4, RetailPrice: 10, Introduce: '手工制作' })
+const cup = await sender.addGoods({
+  ProductName: '茶杯', ProductPic: picture, ImageList: picture, Spec: '白瓷',
+  PurchaseCost: 4, UnitCost: 4, RetailPrice: 10, Introduce: '手工制作',
+})
 const pot = await sender.addGoods({ ProductName: '紫砂壶', PurchaseCost: 50, RetailPrice: 88 })
 
-const lineOf = ({ ProductID, ProductName, Spec, ProductPic: Image }: Product, OfferPrice: number, Count: number) => ({ ProductID, ProductName, Spec, OfferPrice, Count, Image, PriceType: 1 })
+const lineOf = ({ ProductID, ProductName, Spec, ProductPic: Image }: Product, OfferPrice: number, Count: number) =>
+  ({ ProductID, ProductName, Spec, OfferPrice, Count, Image, PriceType: 1 })
 
 const customersOrders = () => sender.ask<GeneralizeOfferOrder[]>('POST', '/generalize/offer/order/list', { Page: 1, PageSize: 20 })
 
 test('a poster is scanned by a phone without an account: a proved number is enough to order, once, at the offered price', async () => {
-  const { ID } = await sender.ask<{ ID: number }>('POST', '/generalize', { ...lineOf(cup, 9, 6), OfferCount: 6, SalePrice: 10, Introduce: '', IsCopy: true })
+  const { ID } = await sender.ask<{ ID: number }>('POST', '/generalize', {
+    ...lineOf(cup, 9, 6), OfferCount: 6, SalePrice: 10, Introduce: '', IsCopy: true,
+  })
   const page = await road.phone()
   const { type, button, answer, reads, at } = hands(page)
   await page.goto(`${road.url}/referrer/sales/generalize/?params=${ID}_晨光_百货`)
@@ -52,11 +61,18 @@ test('a poster is scanned by a phone without an account: a proved number is enou
 })
 
 test('a store opens an offer twice, changes what it wants, and has the goods once in its own catalogue', async () => {
-  const { ID } = await sender.ask<{ ID: number }>('POST', '/generalize/offer', { GeneralizeOffer: { OfferName: '新春报价', IsCopy: true }, OfferProducts: [lineOf(cup, 9, 6), lineOf(pot, 66, 1)] })
+  const { ID } = await sender.ask<{ ID: number }>('POST', '/generalize/offer', {
+    GeneralizeOffer: { OfferName: '新春报价', IsCopy: true },
+    OfferProducts: [lineOf(cup, 9, 6), lineOf(pot, 66, 1)],
+  })
   const UserID = addUser(road.db, { UserName: '茶老板', Mobile: '13900000009' })
   const StoreID = createStore(road.db, UserID, { ShopName: '街角茶馆' })
   const link = `/pages/goods/quotation/quotationBilling?ID=${ID}&ShopName=晨光百货&referrerId=1&referrerStoreId=1`
-  const page = await sender.phone(link, { token: openSession(road.db, UserID, StoreID), loginInfo: userRecord(road.db, UserID, StoreID), Mobile: '13900000009' })
+  const page = await sender.phone(link, {
+    token: openSession(road.db, UserID, StoreID),
+    loginInfo: userRecord(road.db, UserID, StoreID),
+    Mobile: '13900000009',
+  })
   const { tap, button, reads, at } = hands(page)
   await reads('￥120.00')
   await tap('增加 茶杯')
@@ -75,14 +91,20 @@ test('a store opens an offer twice, changes what it wants, and has the goods onc
   expect(road.db.all('select ProductName, PurchaseCost from product where StoreID = ? order by PurchaseCost', StoreID))
     .toEqual([{ ProductName: '茶杯', PurchaseCost: 9 }, { ProductName: '紫砂壶', PurchaseCost: 66 }])
   // The pictures are its own: they stay when the sender's go.
-  const { ProductPic } = road.db.get<{ ProductPic: string }>("select ProductPic from product where StoreID = ? and ProductName = '茶杯'", StoreID) ?? {}
+  const { ProductPic } = road.db.get<{ ProductPic: string }>(
+    "select ProductPic from product where StoreID = ? and ProductName = '茶杯'",
+    StoreID,
+  ) ?? {}
   expect(ProductPic).not.toBe(picture)
   expect(Buffer.from(await (await fetch(`${road.url}/salesapi/${ProductPic}`)).arrayBuffer())).toEqual(dot)
   expect(road.db.all('select GeneralizeOfferID from generalizereceive where StoreID = ?', StoreID)).toEqual([{ GeneralizeOfferID: ID }])
 })
 
 test('a customer on a new phone who forgot his password gets another, and is back at the offer', async () => {
-  const { ID } = await sender.ask<{ ID: number }>('POST', '/generalize/offer', { GeneralizeOffer: { OfferName: '', IsCopy: false }, OfferProducts: [lineOf(cup, 9, 6)] })
+  const { ID } = await sender.ask<{ ID: number }>('POST', '/generalize/offer', {
+    GeneralizeOffer: { OfferName: '', IsCopy: false },
+    OfferProducts: [lineOf(cup, 9, 6)],
+  })
   createStore(road.db, addUser(road.db, { UserName: '李老板', Mobile: '13900000008' }), { ShopName: '李家茶庄' })
   const page = await road.phone()
   const { type, tap, answer, reads, at } = hands(page)
@@ -106,11 +128,21 @@ test('a customer on a new phone who forgot his password gets another, and is bac
 })
 
 test('where WeChat vouches for a visitor, his first visit gives that account the number', async () => {
-  const { ID } = await sender.ask<{ ID: number }>('POST', '/generalize/offer', { GeneralizeOffer: { OfferName: '', IsCopy: false }, OfferProducts: [lineOf(cup, 9, 6)] })
+  const { ID } = await sender.ask<{ ID: number }>('POST', '/generalize/offer', {
+    GeneralizeOffer: { OfferName: '', IsCopy: false },
+    OfferProducts: [lineOf(cup, 9, 6)],
+  })
   const page = await road.phone()
   await page.context().addInitScript(() => {
     const profile = { nickName: '陈小姐', avatarUrl: '' }
-    globalThis.vantrelDevice = { wechat: { isAvailable: async () => true, signInCode: async () => 'chen', profile: async () => profile, openSupport: async () => false } }
+    globalThis.vantrelDevice = {
+      wechat: {
+        isAvailable: async () => true,
+        signInCode: async () => 'chen',
+        profile: async () => profile,
+        openSupport: async () => false,
+      },
+    }
   })
   const { type, tap, answer, reads, at } = hands(page)
   await page.goto(`${road.url}#/pages/goods/quotation/quotationBilling?ID=${ID}&ShopName=晨光百货`)
@@ -122,7 +154,8 @@ test('where WeChat vouches for a visitor, his first visit gives that account the
   await tap('绑定验证')
   await at('goods/quotation/quotationBilling')
   await reads('￥54.00')
-  expect(road.db.all("select Mobile, WxNickName from user where WxAppOpenID = 'chen'")).toEqual([{ Mobile: '13900000002', WxNickName: '陈小姐' }])
+  expect(road.db.all("select Mobile, WxNickName from user where WxAppOpenID = 'chen'"))
+    .toEqual([{ Mobile: '13900000002', WxNickName: '陈小姐' }])
 
   // Without an answer nothing is lost, and the next try orders.
   await page.context().setOffline(true)

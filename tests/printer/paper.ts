@@ -9,7 +9,12 @@ interface Roll {
 
 const dotsPerMillimetre = 8
 /** Receipts 58 and 80 mm wide, and labels 58 mm wide. */
-const rolls = { 58: { head: 384 }, 80: { head: 576 }, '58*30': { head: 384, label: 240 }, '58*40': { head: 384, label: 320 } } satisfies Record<string, Roll>
+const rolls = {
+  58: { head: 384 },
+  80: { head: 576 },
+  '58*30': { head: 384, label: 240 },
+  '58*40': { head: 384, label: 320 },
+} satisfies Record<string, Roll>
 
 export type PaperKind = keyof typeof rolls
 export const isPaperKind = (kind: string): kind is `${PaperKind}` => kind in rolls
@@ -164,7 +169,8 @@ export const printOn = (kind: PaperKind | `${PaperKind}`, bytes: Uint8Array): Pa
     ? Array.from({ length: Math.ceil(y / (label + labelGap)) }, (_, place) =>
         `<rect x="${-margin}" y="${place * (label + labelGap)}" width="${labelWidth}" height="${label}" rx="16" fill="#fff"/>`)
     : [`<rect x="-16" y="-16" width="${head + 32}" height="${height + 32}" fill="#fff"/>`]
-  const svg = `<svg xmlns="http://www.w3.org/2000/svg" viewBox="${-margin} -16 ${head + 2 * margin} ${height + 32}" width="${(head + 2 * margin) / 1.6}" `
+  const svg = `<svg xmlns="http://www.w3.org/2000/svg" viewBox="${-margin} -16 ${head + 2 * margin} ${height + 32}" `
+    + `width="${(head + 2 * margin) / 1.6}" `
     + `font-family="'Noto Sans Mono CJK SC', 'Noto Sans CJK SC', monospace" xml:space="preserve" style="background: #bbb">`
     + `${sheets.join('')}${shapes.join('')}</svg>`
   return { lines, codes, mistakes, length: y, svg }

@@ -1,7 +1,10 @@
 import { isPaperKind, printOn } from './paper.ts'
 import { plugInPrinter } from './printer.ts'
 
-/** `?printer=58` or `80`, or `58*30` and `58*40` for labels, in the address: a printer stands beside the app and shows its paper in the corner. A tap puts the paper away. */
+/**
+ * `?printer=58` or `80`, or `58*30` and `58*40` for labels, in the address: a printer stands beside the app and shows its paper in the
+ * corner. A tap puts the paper away.
+ */
 const asked = new URLSearchParams(location.search).get('printer')
 
 if (asked) {

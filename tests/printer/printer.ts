@@ -52,7 +52,10 @@ export const plugInPrinter = ({ lookAround = false, nearby = [printerName] }: Pr
     writes.push({ at: performance.now(), bytes: [...new Uint8Array(buffer, byteOffset, byteLength)] })
   }
 
-  const characteristics = [characteristic('2af0', { notify: true }, write), characteristic('2af1', { write: true, writeWithoutResponse: true }, write)]
+  const characteristics = [
+    characteristic('2af0', { notify: true }, write),
+    characteristic('2af1', { write: true, writeWithoutResponse: true }, write),
+  ]
   const service = {
     uuid: serviceID,
     getCharacteristics: async () => characteristics,
