@@ -11,7 +11,8 @@ import { startServer, testFolder } from '#server/testing/testProcess.ts'
 test('a copy that is made while phones sell opens, with its pictures, and every balance is the sum of its movements', async () => {
   const folder = testFolder()
   const { url } = await startServer(folder, { DEMO_PASSWORD: 'abc123' })
-  const ask = async (path: string, body: object) => (await fetch(`${url}/salesapi/api${path}`, { method: 'POST', body: JSON.stringify(body) })).json()
+  const ask = async (path: string, body: object) =>
+    (await fetch(`${url}/salesapi/api${path}`, { method: 'POST', body: JSON.stringify(body) })).json()
   const { Data: { Token } } = await ask(`/user/applet/login/${'0'.repeat(32)}`, { Mobile: '13800138000', Password: digestOf('abc123') })
   mkdirSync(join(folder, 'uploadfile/202612'))
   writeFileSync(join(folder, 'uploadfile/202612/picture.jpg'), 'picture')
@@ -21,7 +22,10 @@ test('a copy that is made while phones sell opens, with its pictures, and every 
   writeFileSync(rest, 'books')
   utimesSync(rest, 0, 0)
 
-  const sale = { SalesOrder: { CustomerID: 1, TotalPriceFinal: 5, Pay: 5, SettleAccountID: 1 }, SaleOrderProducts: [{ ProductID: 1, Amount: 0.01, TotalPriceFinal: 5 }] }
+  const sale = {
+    SalesOrder: { CustomerID: 1, TotalPriceFinal: 5, Pay: 5, SettleAccountID: 1 },
+    SaleOrderProducts: [{ ProductID: 1, Amount: 0.01, TotalPriceFinal: 5 }],
+  }
   let selling = true
   const replies = new Set<number>()
   const phones = Array.from({ length: 20 }, async () => {
@@ -30,7 +34,10 @@ test('a copy that is made while phones sell opens, with its pictures, and every 
   const file = join(testFolder(), 'store.tgz')
   // Somebody else who may write there waits for the books; on Windows only an administrator could.
   if (process.platform !== 'win32') symlinkSync(rest, `${file}.part`)
-  const backup = spawn(process.execPath, ['scripts/backup.ts', file], { env: { ...process.env, DATA_DIR: folder }, stdio: 'inherit' })
+  const backup = spawn(process.execPath, ['scripts/backup.ts', file], {
+    env: { ...process.env, DATA_DIR: folder },
+    stdio: 'inherit',
+  })
   expect(await once(backup, 'exit')).toEqual([0, null])
   selling = false
   expect(existsSync(rest)).toBe(false)
@@ -43,7 +50,9 @@ test('a copy that is made while phones sell opens, with its pictures, and every 
   const db = openDb(join(restored, 'store.db'))
   expect(db.get('pragma integrity_check')).toEqual({ integrity_check: 'ok' })
   expect(db.all(`
-    select Account, ItemID, Units, (select total(Units) from movement where (StoreID, Account, ItemID, PlaceID) = (balance.StoreID, balance.Account, balance.ItemID, balance.PlaceID)) as Moved
+    select Account, ItemID, Units,
+      (select total(Units) from movement
+        where (StoreID, Account, ItemID, PlaceID) = (balance.StoreID, balance.Account, balance.ItemID, balance.PlaceID)) as Moved
     from balance where Units <> Moved`)).toEqual([])
   const { last = 0 } = db.get<{ last: number }>("select max(OrderID) as last from posting where Kind = 'XSD'") ?? {}
   expect(last).toBeGreaterThan(0)

@@ -16,7 +16,8 @@ answers() {
   for _ in $(seq 60); do
     sleep 1
     "$here/node_modules/.bin/node" -e '
-      const settings = Object.fromEntries(fs.readFileSync(`/proc/${process.argv[1]}/environ`, "utf8").split("\0").map(line => line.split("=")))
+      const lines = fs.readFileSync(`/proc/${process.argv[1]}/environ`, "utf8").split("\0")
+      const settings = Object.fromEntries(lines.map(line => line.split("=")))
       process.env.NODE_TLS_REJECT_UNAUTHORIZED = "0"
       const address = `http${settings.TLS_CERT ? "s" : ""}://localhost:${settings.PORT || 8080}/salesapi/server.html`
       fetch(address, { signal: AbortSignal.timeout(1000) }).then(answer => answer.json())

@@ -9,7 +9,9 @@ const store = openStore(road)
 
 const shelf = await store.ask<number>('POST', '/warehouse', { WarehouseName: '货架', Status: 1, Rank: 9 })
 const attic = await store.ask<number>('POST', '/warehouse', { WarehouseName: '阁楼', Status: 1, Rank: 10 })
-const main = road.db.get<{ WarehouseID: number }>('select min(WarehouseID) as WarehouseID from warehouse where StoreID = ?', store.StoreID)?.WarehouseID
+const main = road.db.get<{ WarehouseID: number }>(
+  'select min(WarehouseID) as WarehouseID from warehouse where StoreID = ?', store.StoreID,
+)?.WarehouseID
 const oil = await store.addGoods({ ProductName: '大豆油', RetailPrice: 80 })
 const rice = await store.addGoods({ ProductName: '大米', RetailPrice: 8 })
 await store.addGoods({ ProductName: '礼盒', RetailPrice: 200 })
@@ -18,7 +20,8 @@ for (const Name of ['张伟', '李建国']) await store.ask('POST', '/customer',
 /** Fifty of each goods lie in the main warehouse and on the shelf, nothing in the attic; 1000 are in the cash box, or more. */
 const stockUp = async () => {
   for (const WarehouseID of [main, shelf, attic]) await store.ask('POST', '/productcheckstockpost', {
-    ProductCheckStock: { WarehouseID }, ProductCheckStockDetails: [oil, rice].map(({ ProductID }) => ({ ProductID, NewStockAmount: WarehouseID === attic ? 0 : 50 })),
+    ProductCheckStock: { WarehouseID },
+    ProductCheckStockDetails: [oil, rice].map(({ ProductID }) => ({ ProductID, NewStockAmount: WarehouseID === attic ? 0 : 50 })),
   })
   const cash = (await store.ask<SettleAccount[]>('GET', '/settleaccounts')).find(({ SettleAccountName }) => SettleAccountName === '现金')
   const Pay = 1000 - (cash?.Balance ?? 0)
@@ -27,11 +30,14 @@ const stockUp = async () => {
 
 /** What lies where, is in which account, and whose it is. */
 const balances = () => new Map(road.db.all<{ name: string, amount: number }>(`
-  select coalesce(a.SettleAccountName, p.ProductName || ' ' || w.WarehouseName, b.Account || ' ' || c.Name) as name, b.Units / 10000.0 as amount from balance b
+  select coalesce(a.SettleAccountName, p.ProductName || ' ' || w.WarehouseName, b.Account || ' ' || c.Name) as name,
+    b.Units / 10000.0 as amount
+  from balance b
   left join settleaccount a on b.Account = 'account' and a.SettleAccountID = b.ItemID
   left join product p on b.Account = 'stock' and p.ProductID = b.ItemID
   left join warehouse w on w.WarehouseID = b.PlaceID
-  left join customer c on b.Account in ('customer', 'card', 'points') and c.CustomerID = b.ItemID`).map(({ name, amount }) => [name, amount]))
+  left join customer c on b.Account in ('customer', 'card', 'points') and c.CustomerID = b.ItemID`)
+  .map(({ name, amount }) => [name, amount]))
 
 const open = async (path: string) => {
   const form = hands(await store.phone(path))
@@ -155,7 +161,8 @@ const forms: Record<string, Sent> = {
     },
   },
   'a recharge': {
-    path: '/pages/personal/pages/personal/memberSetting/memberRecharge?rechange=1', address: '**/member/recharge/*', save: '保存', done: '充值成功',
+    path: '/pages/personal/pages/personal/memberSetting/memberRecharge?rechange=1',
+    address: '**/member/recharge/*', save: '保存', done: '充值成功',
     first: async form => {
       await chooseMember(form, '张伟')
       await form.field('充值金额').fill('100')
@@ -183,7 +190,9 @@ const forms: Record<string, Sent> = {
 const corrections = Object.entries(forms).flatMap(([name, { corrected, ...sent }]) =>
   Object.entries(corrected).map(([what, [correct, expected, meant]]) => ({ ...sent, name, what, correct, expected, meant })))
 
-test.each(corrections)('$name that got no answer is one, with what was corrected: $what', async ({ path, address, first, save, done, correct, expected, meant }) => {
+test.each(corrections)('$name that got no answer is one, with what was corrected: $what', async ({
+  path, address, first, save, done, correct, expected, meant,
+}) => {
   await stockUp()
   const before = balances()
   const form = await open(path)
@@ -201,7 +210,11 @@ test.each(corrections)('$name that got no answer is one, with what was corrected
   expect(Object.fromEntries(moved)).toEqual(expected)
 })
 
-test.each(Object.entries(forms).filter(([name]) => name !== 'a recharge'))('%s that is dated a year ahead is saved only if it is meant', async (_name, { path, first, save, done }) => {
+test.each(
+  Object.entries(forms).filter(([name]) => name !== 'a recharge'),
+)('%s that is dated a year ahead is saved only if it is meant', async (
+  _name, { path, first, save, done },
+) => {
   await stockUp()
   const before = balances()
   const form = await open(path)
@@ -223,12 +236,31 @@ const far = `${new Date().getFullYear() + 3}-05-03`
 const paid = { Pay: 5, SettleAccountID: 1, OrderDate: `${far} 09:00:00` }
 
 test.each([
-  ['sale', '/salesorderinfo', { SalesOrder: { CustomerID: 1, ...paid, TotalPrice: 8, TotalPriceFinal: 8, Pay: 8 }, SaleOrderProducts: [line] }, 'detail/sales/saleOrder/saleOrder?orderID'],
-  ['purchase', '/purchaseorder', { PurchaseOrder: { SupplierID: 1, ...paid, TotalPrice: 8, TotalPriceFinal: 8, Pay: 8 }, PurchaseOrderProducts: [line] }, 'detail/purchases/purchaseOrder/purchaseOrder?orderID'],
+  [
+    'sale', '/salesorderinfo',
+    { SalesOrder: { CustomerID: 1, ...paid, TotalPrice: 8, TotalPriceFinal: 8, Pay: 8 }, SaleOrderProducts: [line] },
+    'detail/sales/saleOrder/saleOrder?orderID',
+  ],
+  [
+    'purchase', '/purchaseorder',
+    { PurchaseOrder: { SupplierID: 1, ...paid, TotalPrice: 8, TotalPriceFinal: 8, Pay: 8 }, PurchaseOrderProducts: [line] },
+    'detail/purchases/purchaseOrder/purchaseOrder?orderID',
+  ],
   ['receipt', '/collectionorder', { CustomerID, ...paid }, 'detail/sales/salePayment/salePayment?orderID'],
   ['income', '/otherincome', paid, 'detail/funds/income/income?id'],
-  ['reservation', '/sales/reserveorder', { ReserveOrder: { CustomerID, ...paid, DeliveryDate: paid.OrderDate }, ReserveOrderProducts: [line] }, 'index/orderList/crud/edit?id'],
-  ['claim', '/expenses/invoice', { Price: 5, ExpensesInvoiceTypeID: 1, ClerkID: store.owner.userId, PayeeAccountTypeID: 1, Status: 2, ExpensesTime: Date.parse(far) / 1000 }, 'detail/baoxiao/weibaoxiao/weibaoxiao?info'],
+  [
+    'reservation', '/sales/reserveorder',
+    { ReserveOrder: { CustomerID, ...paid, DeliveryDate: paid.OrderDate }, ReserveOrderProducts: [line] },
+    'index/orderList/crud/edit?id',
+  ],
+  [
+    'claim', '/expenses/invoice',
+    {
+      Price: 5, ExpensesInvoiceTypeID: 1, ClerkID: store.owner.userId, PayeeAccountTypeID: 1, Status: 2,
+      ExpensesTime: Date.parse(far) / 1000,
+    },
+    'detail/baoxiao/weibaoxiao/weibaoxiao?info',
+  ],
 ])('a saved %s that is dated far ahead asks about its day only if that was changed', async (kind, address, document, page) => {
   await stockUp()
   const ID = await store.ask<number>('POST', address, document)

@@ -27,7 +27,8 @@ export const buildLargeStore = (folder: string) => {
   // Every sale holds goods from all over the shelves.
   const product = `iif(i % 10 < 3, ${popular}, 1 + i * 7919 % ${goods})`
   const order = `1 + i / ${linesPerSale}`
-  const dateOf = (sale: string) => `strftime('%Y-%m-%dT%H:%M:%S', unixepoch('now', 'localtime') - (${sales} - 1 - ${sale}) * ${secondsBetweenSales}, 'unixepoch')`
+  const dateOf = (sale: string) =>
+    `strftime('%Y-%m-%dT%H:%M:%S', unixepoch('now', 'localtime') - (${sales} - 1 - ${sale}) * ${secondsBetweenSales}, 'unixepoch')`
   const date = dateOf('i')
   const customer = `iif(i % 10 = 0, 0, i % ${customers})`
 
@@ -37,16 +38,21 @@ export const buildLargeStore = (folder: string) => {
       select ${StoreID}, '货品' || (i + 1), 5, 10, 1, '' from n;
     ${counting(customers)} insert into customer (StoreID, Name, Created) select ${StoreID}, '客户' || (i + 1), '' from n;
 
-    ${counting(sales * linesPerSale)} insert into saleorderproduct (StoreID, OrderID, OrderProductID, ProductID, ProductName, ProductPic, BarCode, UnitID, Spec, Amount, Price, TotalPrice, TotalPriceFinal, Cost, Profit, CostDate)
-      select ${StoreID}, ${order}, (${order}) * 10000 + i % ${linesPerSale}, ${product}, '货品' || (${product}), 'uploadfile/1/picture.jpg', '6901234567892', 1, '500ml', 2, 10, 20, 20, 10, 10, ${dateOf(`i / ${linesPerSale}`)} from n;
+    ${counting(sales * linesPerSale)} insert into saleorderproduct (StoreID, OrderID, OrderProductID, ProductID, ProductName,
+        ProductPic, BarCode, UnitID, Spec, Amount, Price, TotalPrice, TotalPriceFinal, Cost, Profit, CostDate)
+      select ${StoreID}, ${order}, (${order}) * 10000 + i % ${linesPerSale}, ${product}, '货品' || (${product}),
+        'uploadfile/1/picture.jpg', '6901234567892', 1, '500ml', 2, 10, 20, 20, 10, 10, ${dateOf(`i / ${linesPerSale}`)} from n;
 
-    ${counting(sales)} insert into salesorder (StoreID, OrderID, OrderDate, Created, OperatorID, WarehouseID, SettleAccountID, ProductNames, Count, TotalPrice, TotalPriceFinal, Pay, OpenAmount, CustomerID, CustomerName, Cost, Profit)
-      select ${StoreID}, i + 1, ${date}, ${date}, ${owner}, 0, 1, '货品1,货品2,货品3', 40, 400, 400, 400, 0, ${regular} + ${customer}, '客户' || (${customer}), 200, 200 from n;
+    ${counting(sales)} insert into salesorder (StoreID, OrderID, OrderDate, Created, OperatorID, WarehouseID, SettleAccountID,
+        ProductNames, Count, TotalPrice, TotalPriceFinal, Pay, OpenAmount, CustomerID, CustomerName, Cost, Profit)
+      select ${StoreID}, i + 1, ${date}, ${date}, ${owner}, 0, 1,
+        '货品1,货品2,货品3', 40, 400, 400, 400, 0, ${regular} + ${customer}, '客户' || (${customer}), 200, 200 from n;
 
     insert into posting (StoreID, Kind, OrderID, OrderDate, OperatorID, Counterparty, CounterpartyID, CounterpartyName)
       select StoreID, 'XSD', OrderID, OrderDate, OperatorID, 1, CustomerID, CustomerName from salesorder;
     insert into movement (StoreID, Kind, OrderID, Line, OrderDate, Account, ItemID, PlaceID, Units)
-      select StoreID, 'XSD', OrderID, OrderProductID % 10000, OrderDate, 'stock', ProductID, 1, -20000 from saleorderproduct join salesorder using (StoreID, OrderID)
+      select StoreID, 'XSD', OrderID, OrderProductID % 10000, OrderDate, 'stock', ProductID, 1, -20000
+      from saleorderproduct join salesorder using (StoreID, OrderID)
       union all select StoreID, 'XSD', OrderID, ${linesPerSale}, OrderDate, 'account', 1, 0, 4000000 from salesorder;
 
     insert into movement (StoreID, Kind, OrderID, Line, OrderDate, Account, ItemID, PlaceID, Units, Price)

@@ -31,11 +31,19 @@ export const measurePickers = async (): Promise<Row[]> => {
   bringUpToDate(db)
   const owner = await openWideStore(db, goods)
   const { StoreID = 0 } = owner.loginInfo ?? {}
-  db.exec(`insert into balance select StoreID, 'stock', ProductID, (select WarehouseID from warehouse where warehouse.StoreID = product.StoreID), 1000000 from product`)
+  db.exec(`
+    insert into balance
+    select StoreID, 'stock', ProductID, (select WarehouseID from warehouse where warehouse.StoreID = product.StoreID), 1000000
+    from product`)
   const staff = Array.from({ length: phones }, (_, at) => {
     const userId = addUser(db, { UserName: `小李${at}` })
     joinStore(db, StoreID, userId, salesperson, new Date())
-    return { token: openSession(db, userId, StoreID), loginInfo: userRecord(db, userId, StoreID), userId, roleStr: rightsOf(salesperson).join() }
+    return {
+      token: openSession(db, userId, StoreID),
+      loginInfo: userRecord(db, userId, StoreID),
+      userId,
+      roleStr: rightsOf(salesperson).join(),
+    }
   })
   db.close()
 
@@ -46,7 +54,10 @@ export const measurePickers = async (): Promise<Row[]> => {
     const url = /http:\S+\d/.exec(String(greeting))?.[0]
     const sell = async () => {
       const ProductID = 1 + Math.floor(Math.random() * goods)
-      const body = JSON.stringify({ SalesOrder: { TotalPriceFinal: 1, Pay: 1, SettleAccountID: 1 }, SaleOrderProducts: [{ ProductID, Amount: 1, Price: 1, TotalPrice: 1, TotalPriceFinal: 1 }] })
+      const body = JSON.stringify({
+        SalesOrder: { TotalPriceFinal: 1, Pay: 1, SettleAccountID: 1 },
+        SaleOrderProducts: [{ ProductID, Amount: 1, Price: 1, TotalPrice: 1, TotalPriceFinal: 1 }],
+      })
       const start = performance.now()
       const { ret, Msg } = await (await fetch(`${url}${apiRoot}/salesorderinfo/${owner.token}`, { method: 'POST', body })).json()
       if (ret !== 201) throw new Error(Msg)

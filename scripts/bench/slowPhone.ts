@@ -37,9 +37,14 @@ export const openWideStore = async (db: Db, rows: number) => {
   db.exec(`
     ${counting} insert into product (StoreID, ProductName, Initials, BarCode, Spec, RetailPrice, UnitID, ProductTypeID, Status, Created)
       select ${StoreID}, '农夫山泉矿泉水' || i, 'NFSQKQS' || i, 6900000000000 + i, '500ml', 1.5, 1, 0, 1, '' from n;
-    ${counting} insert into customer (StoreID, Name, Initials, Mobile, Created) select ${StoreID}, '张记小卖部' || i, 'ZJXMB' || i, 13900000000 + i, '' from n;
-    ${countingTo(sales)} insert into salesorder (StoreID, OrderID, OrderDate, Created, OperatorID, WarehouseID, SettleAccountID, ProductNames, Count, TotalPrice, TotalPriceFinal, Pay, OpenAmount, CustomerID, CustomerName, Cost, Profit, LabelID)
-      select ${StoreID}, i, strftime('%Y-%m-%dT%H:%M:%S', unixepoch('now', 'localtime') - (${sales} - i) * 60, 'unixepoch'), '', ${owner}, 0, 1, '农夫山泉矿泉水,红富士苹果', 2, 20, 20, 20, 0, 1, '零售客户', 10, 10, ',1,6' from n;`)
+    ${counting} insert into customer (StoreID, Name, Initials, Mobile, Created)
+      select ${StoreID}, '张记小卖部' || i, 'ZJXMB' || i, 13900000000 + i, '' from n;
+    ${countingTo(sales)} insert into salesorder (StoreID, OrderID, OrderDate, Created,
+        OperatorID, WarehouseID, SettleAccountID, ProductNames, Count, TotalPrice, TotalPriceFinal, Pay, OpenAmount,
+        CustomerID, CustomerName, Cost, Profit, LabelID)
+      select ${StoreID}, i, strftime('%Y-%m-%dT%H:%M:%S', unixepoch('now', 'localtime') - (${sales} - i) * 60, 'unixepoch'), '',
+        ${owner}, 0, 1, '农夫山泉矿泉水,红富士苹果', 2, 20, 20, 20, 0,
+        1, '零售客户', 10, 10, ',1,6' from n;`)
   return { token: openSession(db, owner, StoreID), loginInfo: userRecord(db, owner, StoreID), userId: owner, Mobile, autoLogin: false }
 }
 

@@ -14,7 +14,10 @@ export const openSmallStore = (folder: string): SmallStore => {
   const owner = addUser(db, { UserName: '李四', Mobile: '13800000002' })
   const StoreID = createStore(db, owner, { ShopName: '街角' })
   const ProductID = db.insert('product', { StoreID, ProductName: '茶', IsZeroStock: 1, Created: '' })
-  const SettleAccountID = db.get<{ SettleAccountID: number }>('select SettleAccountID from settleaccount where StoreID = ?', StoreID)?.SettleAccountID ?? 0
+  const SettleAccountID = db.get<{ SettleAccountID: number }>(
+    'select SettleAccountID from settleaccount where StoreID = ?',
+    StoreID,
+  )?.SettleAccountID ?? 0
   const token = openSession(db, owner, StoreID)
   const bestseller = db.insert('product', { StoreID, ProductName: '糖', Created: '' })
   const supplier = addUser(db, { UserName: '王五', Mobile: '13800000003', IsProved: 1 })
@@ -23,18 +26,25 @@ export const openSmallStore = (folder: string): SmallStore => {
   const lines = 500
   const date = (sale: string) => `strftime('%Y-%m-%dT%H:%M:%S', '2026-01-01', '+' || (${sale}) || ' minutes')`
   db.transaction(() => db.exec(`
-    ${counting(200)} insert into salesorder (StoreID, OrderID, OrderDate, Created, OperatorID, WarehouseID, SettleAccountID, ProductNames, Count, TotalPrice, TotalPriceFinal, Pay, OpenAmount, CustomerID, CustomerName, Cost, Profit)
-      select ${StoreID}, 1 + i, ${date('i')}, '', ${owner}, 0, ${SettleAccountID}, '糖', ${lines}, ${lines}, ${lines}, ${lines}, 0, 1, '', 0, ${lines} from n;
-    ${counting(200 * lines)} insert into saleorderproduct (StoreID, OrderID, OrderProductID, ProductID, ProductName, Amount, Price, TotalPrice, TotalPriceFinal, Cost, Profit, CostDate)
-      select ${StoreID}, 1 + i / ${lines}, i, ${bestseller}, '糖', 1, 1, 1, 1, 0, 1, ${date(`i / ${lines}`)} from n;
+    ${counting(200)} insert into salesorder (StoreID, OrderID, OrderDate, Created, OperatorID, WarehouseID, SettleAccountID,
+        ProductNames, Count, TotalPrice, TotalPriceFinal, Pay, OpenAmount, CustomerID, CustomerName, Cost, Profit)
+      select ${StoreID}, 1 + i, ${date('i')}, '', ${owner}, 0, ${SettleAccountID},
+        '糖', ${lines}, ${lines}, ${lines}, ${lines}, 0, 1, '', 0, ${lines} from n;
+    ${counting(200 * lines)} insert into saleorderproduct (StoreID, OrderID, OrderProductID, ProductID, ProductName,
+        Amount, Price, TotalPrice, TotalPriceFinal, Cost, Profit, CostDate)
+      select ${StoreID}, 1 + i / ${lines}, i, ${bestseller}, '糖',
+        1, 1, 1, 1, 0, 1, ${date(`i / ${lines}`)} from n;
     insert into movement (StoreID, Kind, OrderID, Line, OrderDate, Account, ItemID, PlaceID, Units)
-      select StoreID, 'XSD', OrderID, OrderProductID, CostDate, 'stock', ProductID, 1, -10000 from saleorderproduct where StoreID = ${StoreID};
+      select StoreID, 'XSD', OrderID, OrderProductID, CostDate, 'stock', ProductID, 1, -10000
+      from saleorderproduct where StoreID = ${StoreID};
     insert into balance select StoreID, Account, ItemID, PlaceID, sum(Units) from movement where StoreID = ${StoreID} group by 1, 2, 3, 4;
     insert into lastnumber values (${StoreID}, 'XSD', 200);
 
     ${counting(5000)} insert into customer (StoreID, Name, LabelID, Created) select ${StoreID}, '客户' || i, '1', '' from n;
-    ${counting(200)} insert into supplier (StoreID, SupplierName, Mobile, Created) select ${StoreID}, '供应商' || i, iif(i = 0, '13800000003', ''), '' from n;
-    ${counting(200_000)} insert into customer (StoreID, Name, CustomerStoreID, Created) select ${suppliers}, '街角' || i, ${StoreID}, '' from n;
+    ${counting(200)} insert into supplier (StoreID, SupplierName, Mobile, Created)
+      select ${StoreID}, '供应商' || i, iif(i = 0, '13800000003', ''), '' from n;
+    ${counting(200_000)} insert into customer (StoreID, Name, CustomerStoreID, Created)
+      select ${suppliers}, '街角' || i, ${StoreID}, '' from n;
     insert into storelink (StoreID, SellerID, Since) values (${StoreID}, ${suppliers}, '')`))
   db.close()
   return { token, ProductID, bestseller, SettleAccountID }
@@ -56,7 +66,12 @@ export const measureStrangers = async (api: string, sell: () => Promise<unknown>
       memory = Math.max(memory, memoryOf(pid).own)
     }
     await flood.terminate()
-    rows.push({ what: `the slowest of ${sales} sales during a flood: ${what}`, measured: `${slowest.toFixed(0)} ms, ${memory.toFixed(0)} MB`, target: 'within 200 ms, 400 MB', reached: slowest <= 200 && memory < 400 })
+    rows.push({
+      what: `the slowest of ${sales} sales during a flood: ${what}`,
+      measured: `${slowest.toFixed(0)} ms, ${memory.toFixed(0)} MB`,
+      target: 'within 200 ms, 400 MB',
+      reached: slowest <= 200 && memory < 400,
+    })
   }
   return rows
 }

@@ -64,10 +64,17 @@ const account = `
 
 export const userOf = (db: Db, UserID: number) => db.get<Account>(`${account} where UserID = ?`, UserID) ?? refuse('帐号不存在')
 
-/** The accounts of a number, however it was typed. Some people have a second one, from when it was kept with Vietnam's 84 in place of the 0. */
+/**
+ * The accounts of a number, however it was typed. Some people have a second one, from when it was kept with Vietnam's 84 in place of the 0.
+ */
 export const accountsByMobile = (db: Db, typed: string) => {
   const Mobile = atHome(typed)
-  return typed ? db.all<Account>(`${account} where Mobile in (?1, ?2, ?3) order by Mobile = ?1 desc, Mobile = ?2 desc`, typed, Mobile, Mobile.replace(/^0(?=\d{9}$)/, '84')) : []
+  return typed
+    ? db.all<Account>(
+        `${account} where Mobile in (?1, ?2, ?3) order by Mobile = ?1 desc, Mobile = ?2 desc`,
+        typed, Mobile, Mobile.replace(/^0(?=\d{9}$)/, '84'),
+      )
+    : []
 }
 
 export const accountByWeChat = (db: Db, OpenID: string) => db.get<Account>(`${account} where WxAppOpenID = ?`, OpenID)
@@ -106,9 +113,11 @@ export const handOver = (
 /** The account as the app knows it, in the store that it is in. */
 export const userRecord = (db: Db, UserID: number, StoreID: number): User => {
   const user = db.get<Omit<User, 'StoreID' | 'MayOpenStore' | 'HasLeft'>>(`
-    select UserID, UserName, Mobile, UserPic, DefaultHome, HomePage, WxNickName, WxAppOpenID, WxAppOpenID as WxOpenID, user.Status as LoginStatus, IsDemo,
+    select UserID, UserName, Mobile, UserPic, DefaultHome, HomePage, WxNickName, WxAppOpenID, WxAppOpenID as WxOpenID,
+      user.Status as LoginStatus, IsDemo,
       iif(Creator = UserID, 1, 2) as Role, coalesce(ShopName, '') as ShopName, coalesce(Book, '') as Book,
-      exists (select 1 from storeuser where storeuser.UserID = user.UserID and storeuser.StoreID = DefaultStoreID and IsValid = 1) as IsDefault
+      exists (select 1 from storeuser
+        where storeuser.UserID = user.UserID and storeuser.StoreID = DefaultStoreID and IsValid = 1) as IsDefault
     from user left join store on store.StoreID = ? where UserID = ?`, StoreID, UserID) ?? refuse('帐号不存在')
   const account = userOf(db, UserID)
   return { ...user, StoreID, MayOpenStore: mayOpenStore(account) ? 1 : 0, HasLeft: account.State === 'left' ? 1 : 0 }
@@ -129,7 +138,8 @@ const mayEnter = ({ Status, IsProved, State }: Account) => Status !== 0 && (IsPr
 const storeFor = (db: Db, UserID: number, onPhone: number) => db.get<{ StoreID: number }>(`
   select store.StoreID from storeuser join store using (StoreID) join user using (UserID)
   where UserID = ? and storeuser.IsValid = 1
-  order by store.Status desc, storeuser.RoleID > 0 desc, store.StoreID = ? desc, store.StoreID = DefaultStoreID desc, store.StoreID = LastStoreID desc, store.StoreID
+  order by store.Status desc, storeuser.RoleID > 0 desc,
+    store.StoreID = ? desc, store.StoreID = DefaultStoreID desc, store.StoreID = LastStoreID desc, store.StoreID
   limit 1`, UserID, onPhone)?.StoreID ?? 0
 
 /** Opens a session. `onPhone` is the store that the phone had open last, 0 if somebody asks for the sign-in. */

@@ -64,18 +64,21 @@ interface StoredClaim extends Pick<ExpensesInvoice, 'UserID' | 'UserName' | 'Cle
   Paid: string
 }
 
-const stored = ({ db, StoreID }: Call, OrderID: number) =>
-  db.get<StoredClaim>(`select *, ${versionOf('expensesinvoice', 'BX')} from expensesinvoice where StoreID = ? and OrderID = ?`, StoreID, OrderID)
+const stored = ({ db, StoreID }: Call, OrderID: number) => db.get<StoredClaim>(
+  `select *, ${versionOf('expensesinvoice', 'BX')} from expensesinvoice where StoreID = ? and OrderID = ?`,
+  StoreID, OrderID,
+)
 
 const missing = () => refuse('单据不存在或已被删除')
 
-const nameOf = ({ db, StoreID }: Call, UserID: number) =>
-  db.get<ExpensesClerk>('select UserID as ID, UserName from storeuser join user using (UserID) where StoreID = ? and UserID = ?', StoreID, UserID)?.UserName
-  ?? refuse('所选员工已不在本店，请重新选择')
+const nameOf = ({ db, StoreID }: Call, UserID: number) => db.get<ExpensesClerk>(
+  'select UserID as ID, UserName from storeuser join user using (UserID) where StoreID = ? and UserID = ?',
+  StoreID, UserID,
+)?.UserName ?? refuse('所选员工已不在本店，请重新选择')
 
 const sent = z.object({
-  ID: int, Version: int, ExpensesInvoiceTypeID: int, ClerkID: int, ExpensesTime: time.transform(dayOf), Files: pictures, Desc: text, Status: int, Price: money,
-  PayeeAccount: text, PayeeAccountTypeID: int, RequestID: text,
+  ID: int, Version: int, ExpensesInvoiceTypeID: int, ClerkID: int, ExpensesTime: time.transform(dayOf), Files: pictures, Desc: text,
+  Status: int, Price: money, PayeeAccount: text, PayeeAccountTypeID: int, RequestID: text,
 })
 
 /** The money leaves the account when a claim is reimbursed; one that is entered as such was paid on its own day. */
@@ -93,21 +96,27 @@ const save = (call: Call, OrderID: number, claim: z.infer<typeof sent>, before =
   if (Price <= 0) refuse('请输入正确的金额')
   claimItemOf(call, ExpensesInvoiceTypeID)
   const Status = claim.Status === reimbursed ? reimbursed : 2
-  if ((Status === reimbursed || before && !isOwnOpen(call, before)) && !may(call, Right.otherExpense)) forbid()
+  const staysOwnOpen = Status !== reimbursed && (!before || isOwnOpen(call, before))
+  if (!staysOwnOpen && !may(call, Right.otherExpense)) forbid()
   const OrderDate = claim.ExpensesTime || stamp(now).slice(0, 10)
   const Paid = Status === reimbursed ? paidAt(call, OrderDate, before) : ''
   const SettleAccountID = settleAccountOf(call, PayeeAccountTypeID, Status === reimbursed ? Price : 0)
   const Desc = claim.Desc.trim()
   const { UserID, UserName } = before ?? { UserID: call.UserID, UserName: nameOf(call, call.UserID) }
   const row = {
-    ExpensesInvoiceTypeID, Price, OrderDate, Status, Paid, PayeeAccount, SettleAccountID, Files, Desc, LastOperationTime: seconds(now), ClerkID,
+    ExpensesInvoiceTypeID, Price, OrderDate, Status, Paid, PayeeAccount, SettleAccountID,
+    Files, Desc, LastOperationTime: seconds(now), ClerkID,
     // Who has left the shop keeps his claims.
     ClerkUserName: ClerkID === before?.ClerkID ? before.ClerkUserName : nameOf(call, ClerkID),
   }
   checkPictures(call, 'expensesinvoice', row)
-  if (!db.update('expensesinvoice', row, { StoreID, OrderID })) db.insert('expensesinvoice', { ...row, StoreID, OrderID, UserID, UserName, Created: seconds(now) })
+  if (!db.update('expensesinvoice', row, { StoreID, OrderID })) {
+    db.insert('expensesinvoice', { ...row, StoreID, OrderID, UserID, UserName, Created: seconds(now) })
+  }
   if (Desc !== before?.Desc) remember(call, Desc)
-  book(call, { Kind: 'BX', OrderID, OrderDate: Paid || `${OrderDate}T00:00:00`, OperatorID: UserID, RequestID }, Paid ? [account(SettleAccountID, -Price)] : [])
+  book(call, {
+    Kind: 'BX', OrderID, OrderDate: Paid || `${OrderDate}T00:00:00`, OperatorID: UserID, RequestID,
+  }, Paid ? [account(SettleAccountID, -Price)] : [])
 }
 
 /** `Start` and `End` are moments in the days that are asked for. */
@@ -119,7 +128,8 @@ const query = z.object({
 const columns = `
   OrderID as ID, cast(OrderID as text) as InvoiceNo, UserID, UserName, expensesinvoice.StoreID, ShopName as StoreName,
   ExpensesInvoiceTypeID, Name as ExpensesInvoiceTypeName, item.StoreID as ExpenditureTypeID, Price, unixepoch(OrderDate) as ExpensesTime,
-  expensesinvoice.Created, LastOperationTime, ClerkID, ClerkUserName, expensesinvoice.Status, PayeeAccount, SettleAccountID as PayeeAccountTypeID, ${accountName('expensesinvoice')}, Files, Desc,
+  expensesinvoice.Created, LastOperationTime, ClerkID, ClerkUserName, expensesinvoice.Status, PayeeAccount,
+  SettleAccountID as PayeeAccountTypeID, ${accountName('expensesinvoice')}, Files, Desc,
   ${versionOf('expensesinvoice', 'BX')}`
 
 export const claimRoutes = [
@@ -148,14 +158,18 @@ export const claimRoutes = [
   post('/expenses/invoice/pagelist', query, (call, asked) => {
     const source = {
       columns,
-      from: 'expensesinvoice join expensesinvoicetype as item on item.ID = ExpensesInvoiceTypeID join store on store.StoreID = expensesinvoice.StoreID',
+      from: `expensesinvoice join expensesinvoicetype as item on item.ID = ExpensesInvoiceTypeID
+        join store on store.StoreID = expensesinvoice.StoreID`,
       where: [
         ['expensesinvoice.StoreID = ?', call.StoreID],
         within(asked.Start, asked.End),
         asked.ID !== 0 && ['OrderID = ?', asked.ID],
         asked.InvoiceNo !== 0 && ['OrderID = ?', asked.InvoiceNo],
         asked.Status !== 0 && ['expensesinvoice.Status = ?', asked.Status],
-        asked.ExpensesInvoiceSearchType.length > 0 && ['ExpensesInvoiceTypeID in (select value from json_each(?))', JSON.stringify(asked.ExpensesInvoiceSearchType)],
+        asked.ExpensesInvoiceSearchType.length > 0 && [
+          'ExpensesInvoiceTypeID in (select value from json_each(?))',
+          JSON.stringify(asked.ExpensesInvoiceSearchType),
+        ],
         asked.ClerkID !== 0 && ['ClerkID = ?', asked.ClerkID],
         asked.ClerkID === 0 && [holds('ClerkUserName'), folded(asked.ClerkUserName)],
         asked.PayeeAccountTypeID !== 0 && ['SettleAccountID = ?', asked.PayeeAccountTypeID],
@@ -163,7 +177,11 @@ export const claimRoutes = [
       ],
     } satisfies Source
     const Days = allOf<DaySum>(call, {
-      ...source, columns: `substr(OrderDate, 1, 5) || cast(substr(OrderDate, 6, 2) as integer) as Day, count(*) as Count, round(total(Price), 2) as Sum`, group: '1', order: '1',
+      ...source,
+      columns: `substr(OrderDate, 1, 5) || cast(substr(OrderDate, 6, 2) as integer) as Day,
+        count(*) as Count, round(total(Price), 2) as Sum`,
+      group: '1',
+      order: '1',
     })
     return { ...pageOf<ExpensesInvoice>(call, source, asked), Sum: cents(sumOf(Days, ({ Sum }) => Sum)), Days }
   }, everyone),

@@ -19,8 +19,10 @@ export const claimItemTables = `
     Icon text not null default '1',
     unique (StoreID, Name)
   );
-  insert into sqlite_sequence (name, seq) select 'expensesinvoicetype', 99 where not exists (select 1 from sqlite_sequence where name = 'expensesinvoicetype');
-  insert or ignore into expensesinvoicetype (ID, StoreID, Name, Icon) values ${claimItems.map(([ID, Name, Icon]) => `(${ID}, 0, '${Name}', '${Icon}')`).join()};`
+  insert into sqlite_sequence (name, seq) select 'expensesinvoicetype', 99
+    where not exists (select 1 from sqlite_sequence where name = 'expensesinvoicetype');
+  insert or ignore into expensesinvoicetype (ID, StoreID, Name, Icon)
+    values ${claimItems.map(([ID, Name, Icon]) => `(${ID}, 0, '${Name}', '${Icon}')`).join()};`
 
 export const claimItemOf = ({ db, StoreID }: Call, ID: number) =>
   db.get<ExpensesInvoiceType>('select * from expensesinvoicetype where ID = ? and StoreID in (0, ?)', ID, StoreID) ?? refuse('该项目不存在或已被删除')

@@ -106,7 +106,8 @@ export const openDb = (file: string, { readOnly = false } = {}) => {
       const names = columnsOf(table, fields).filter(name => !(name in key))
       if (!names.length) return 0
       const keys = columnsOf(table, key)
-      const sql = `update ${table} set ${names.map(name => `"${name}" = ?`).join()} where ${keys.map(name => `"${name}" = ?`).join(' and ')}`
+      const sql = `update ${table} set ${names.map(name => `"${name}" = ?`).join()}
+          where ${keys.map(name => `"${name}" = ?`).join(' and ')}`
       return Number(prepare(sql).run(...names.map(name => bind(fields[name])), ...keys.map(name => bind(key[name]))).changes)
     },
 

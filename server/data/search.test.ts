@@ -9,21 +9,30 @@ import { startTestStore } from '#server/testing/testing.ts'
 
 test('goods and customers are found in small letters, without marks and blanks, and stand in the order of their letters', async () => {
   const { api } = startTestStore()
-  for (const ProductName of ['Yến sào', 'Đường trắng', 'Âm trà', 'Bún 100%', '可口可乐 330ml']) await api('POST', '/product', { ProductName, Status: true })
+  for (const ProductName of ['Yến sào', 'Đường trắng', 'Âm trà', 'Bún 100%', '可口可乐 330ml']) {
+    await api('POST', '/product', { ProductName, Status: true })
+  }
   await api('POST', '/customer', { Name: 'Đặng Thị Hoa' })
   const goods = async (Name: string) =>
-    (await api<ProductPage>('POST', '/product/list/page/v2', { Name, OrderBy: 4, ProductTypeID: -1, Page: 1, PageSize: 20 })).Data?.Products.map(({ ProductName }) => ProductName)
+    (await api<ProductPage>('POST', '/product/list/page/v2', { Name, OrderBy: 4, ProductTypeID: -1, Page: 1, PageSize: 20 })).Data
+      ?.Products.map(({ ProductName }) => ProductName)
   expect(await goods('')).toEqual(['Âm trà', 'Bún 100%', 'Đường trắng', '可口可乐 330ml', 'Yến sào'])
-  for (const search of ['đường', 'duong trang', 'ĐƯỜNG'.normalize('NFD'), '\u2068Đường\u2060\u2069']) expect(await goods(search)).toEqual(['Đường trắng'])
+  for (const search of ['đường', 'duong trang', 'ĐƯỜNG'.normalize('NFD'), '\u2068Đường\u2060\u2069']) {
+    expect(await goods(search)).toEqual(['Đường trắng'])
+  }
   expect(await goods('kkkl330')).toEqual(['可口可乐 330ml'])
   expect(await goods('%')).toEqual(['Bún 100%'])
-  for (const CustomerName of ['đặng', 'dang thi']) expect((await api<Customer[]>('POST', '/customer/search/list', { CustomerName, Page: 1, PageSize: 20 })).Data).toHaveLength(1)
+  for (const CustomerName of ['đặng', 'dang thi']) {
+    expect((await api<Customer[]>('POST', '/customer/search/list', { CustomerName, Page: 1, PageSize: 20 })).Data).toHaveLength(1)
+  }
 })
 
 test('a Uyghur word is found from every keyboard, and without the letter that many leave out', async () => {
   const { api } = startTestStore()
   for (const ProductName of ['كىتاب', 'قەھۋە', 'مۇئەللىم چېيى']) await api('POST', '/product', { ProductName, Status: true })
-  const find = async (Name: string) => (await api<ProductPage>('POST', '/product/list/page/v2', { Name, ProductTypeID: -1, Page: 1, PageSize: 20 })).Data?.Products.map(({ ProductName }) => ProductName)
+  const find = async (Name: string) =>
+    (await api<ProductPage>('POST', '/product/list/page/v2', { Name, ProductTypeID: -1, Page: 1, PageSize: 20 })).Data
+      ?.Products.map(({ ProductName }) => ProductName)
   for (const search of ['كىتاب', 'کیتاب', 'كيتاب', 'ﻛﯩﺘﺎﺏ']) expect(await find(search), search).toEqual(['كىتاب'])
   for (const search of ['قەھۋە', 'قههۋه']) expect(await find(search), search).toEqual(['قەھۋە'])
   for (const search of ['مۇئەللىم', 'مۇەللیم']) expect(await find(search), search).toEqual(['مۇئەللىم چېيى'])
@@ -42,9 +51,14 @@ test('the documents of a party are found by the name that it has today, and by t
 
   const page = { Page: 1, PageSize: 20 }
   for (const Name of ['tan phu', 'dai phat']) {
-    for (const selectTypeID of [0, 1]) expect((await api<SalesOrderPage>('POST', '/salesorder/statis/list/check', { ...page, Name, selectTypeID })).Data?.SalesOrders).toHaveLength(1)
+    for (const selectTypeID of [0, 1]) {
+      expect((await api<SalesOrderPage>('POST', '/salesorder/statis/list/check', { ...page, Name, selectTypeID })).Data?.SalesOrders)
+        .toHaveLength(1)
+    }
   }
-  for (const SupplierName of ['景德镇', '田园']) expect((await api('POST', '/purchaseordersbypagedate/0', { ...page, SupplierName })).Data).toHaveLength(1)
+  for (const SupplierName of ['景德镇', '田园']) {
+    expect((await api('POST', '/purchaseordersbypagedate/0', { ...page, SupplierName })).Data).toHaveLength(1)
+  }
   expect((await api('POST', '/sales/reserveorder/list', { Status: -1 })).Data).toMatchObject([{ CustomerName: 'Đại Phát' }])
 })
 
@@ -52,6 +66,8 @@ test('only names with marks cost a search a call for each', () => {
   const db = new DatabaseSync(':memory:')
   const called: unknown[] = []
   db.function('folded', text => called.push(text))
-  db.prepare(`select * from (select '茶杯 Cup' as Name, '6901' as Code union all select 'Trà', '6902') where ${anyHolds(['Name', 'Code'], "'cup'")}`).all()
+  db.prepare(`
+    select * from (select '茶杯 Cup' as Name, '6901' as Code union all select 'Trà', '6902')
+    where ${anyHolds(['Name', 'Code'], "'cup'")}`).all()
   expect(called).toEqual(['Trà\n6902'])
 })

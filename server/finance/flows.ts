@@ -43,13 +43,17 @@ const title = ({ Kind, item, itemIcon }: Titled, money: number): FundTitle => {
 }
 
 /** The kinds of document whose title holds a text, or is one of some. */
-const kindsTitled = (text: string, stored: readonly string[]) =>
-  JSON.stringify(Object.entries(fundTitles).filter(([, { name, back = name }]) => [name, back].some(title => title.includes(text) || stored.includes(title))).map(([Kind]) => Kind))
+const kindsTitled = (text: string, stored: readonly string[]) => JSON.stringify(
+  Object.entries(fundTitles)
+    .filter(([, { name, back = name }]) => [name, back].some(title => title.includes(text) || stored.includes(title)))
+    .map(([Kind]) => Kind),
+)
 
 /** A member's recharge opens without being read again: its row brings along what the page shows. */
 const rechargeOf = ({ db, StoreID }: Call, OrderID: number) =>
   db.get<{ name: string, Counterparty: number, GrantMoney: number, GrantPoints: number }>(`
-    select CustomerName as name, PayType as Counterparty, GrantMoney, GrantPoints from memberrecharge where StoreID = ? and OrderID = ?`, StoreID, OrderID)
+    select CustomerName as name, PayType as Counterparty, GrantMoney, GrantPoints
+    from memberrecharge where StoreID = ? and OrderID = ?`, StoreID, OrderID)
 
 export type StoredFund = Titled & Omit<IncomeExpenseOrder, 'OrderType' | 'OrderTypeName' | 'Name' | 'Icon' | 'IsReturn'>
 
@@ -60,9 +64,19 @@ export const asFund = (call: Call, { Kind, item, itemIcon, ...row }: StoredFund)
 }
 
 const flowOf = post('/settleaccountorders', z.object({ ...paging, ID: int, Start: moment, End: moment }), (call, asked) => {
-  const source = { from: moneyMoved, order: latestFirst, where: [business(call.StoreID), ['ItemID = ?', asked.ID], within(asked.Start, asked.End, 'movement.OrderDate')] satisfies Condition[] }
+  const source = {
+    from: moneyMoved,
+    order: latestFirst,
+    where: [
+      business(call.StoreID),
+      ['ItemID = ?', asked.ID],
+      within(asked.Start, asked.End, 'movement.OrderDate'),
+    ] satisfies Condition[],
+  }
   const { Data: rows, Amount } = pageOf<Titled & Omit<SettleAccountOrder, 'OrderType' | 'Name' | 'Icon'>>(call, {
-    ...source, columns: `${titleColumns}, movement.OrderDate, OrderID, Counterparty as IDType, CounterpartyID as ID, CounterpartyName as personName, Units / 10000.0 as TotalPrice`,
+    ...source,
+    columns: `${titleColumns}, movement.OrderDate, OrderID,
+      Counterparty as IDType, CounterpartyID as ID, CounterpartyName as personName, Units / 10000.0 as TotalPrice`,
   }, asked)
   const Data = rows.map(({ Kind, item, itemIcon, ...row }): SettleAccountOrder => {
     const { name, Icon, flow = Kind } = title({ Kind, item, itemIcon }, row.TotalPrice)
@@ -73,7 +87,8 @@ const flowOf = post('/settleaccountorders', z.object({ ...paging, ID: int, Start
 }, { only: 'master' })
 
 const fundsQuery = z.object({
-  ...paging, OperatorID: int, OrderID: sought, CounterpartyName: text, StartDate: moment, EndDate: moment, SearchType: text, StoredNames: storedNames,
+  ...paging, OperatorID: int, OrderID: sought, CounterpartyName: text,
+  StartDate: moment, EndDate: moment, SearchType: text, StoredNames: storedNames,
 })
 
 /** Incomes are 1, expenses 2. Money that a member got back is an income below zero, as its page shows it. */
@@ -90,13 +105,23 @@ const fundsList = post('/incomeandexpenses/orders/statis/search/:type', fundsQue
       within(asked.StartDate, asked.EndDate, 'movement.OrderDate'),
       OperatorID !== 0 && ['OperatorID = ?', OperatorID],
       asked.OrderID !== 0 && ['OrderID = ?', asked.OrderID],
-      asked.CounterpartyName !== '' && [`${holds('CounterpartyName')} or ${isAmong('CounterpartyName')}`, folded(asked.CounterpartyName), stored],
+      asked.CounterpartyName !== '' && [
+        `${holds('CounterpartyName')} or ${isAmong('CounterpartyName')}`,
+        folded(asked.CounterpartyName), stored,
+      ],
       asked.SearchType !== '' && [
-        `${holds(itemName)} or ${isAmong(itemName)} or ${isAmong('Kind')}`, folded(asked.SearchType), stored, kindsTitled(asked.SearchType.trim(), asked.StoredNames),
+        `${holds(itemName)} or ${isAmong(itemName)} or ${isAmong('Kind')}`,
+        folded(asked.SearchType), stored, kindsTitled(asked.SearchType.trim(), asked.StoredNames),
       ],
     ] satisfies (Condition | false)[],
   }
-  const { Data: rows, Sum: StatisMoney, ...page } = pageByDay<StoredFund>(call, { ...source, columns: fundColumns(Pay) }, Pay, asked, 'movement.OrderDate')
+  const { Data: rows, Sum: StatisMoney, ...page } = pageByDay<StoredFund>(
+    call,
+    { ...source, columns: fundColumns(Pay) },
+    Pay,
+    asked,
+    'movement.OrderDate',
+  )
   const Datas = rows.map(row => asFund(call, row))
   return { ...page, ...done<FundOrderPage>({ Datas, StatisMoney }) }
 }, { right: Right.seeFunds })

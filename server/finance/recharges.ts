@@ -32,11 +32,14 @@ export const rechargeTables = `
   ) without rowid;
   create index if not exists memberrechargeDate on memberrecharge (StoreID, OrderDate);`
 
-const sent = z.object({ CustomerID: int, PayType: int, Pay: money, GrantMoney: money, GrantPoints: num, MayOverdraw: flag.optional(), RequestID: text })
+const sent = z.object({
+  CustomerID: int, PayType: int, Pay: money, GrantMoney: money, GrantPoints: num, MayOverdraw: flag.optional(), RequestID: text,
+})
 
 /** What the store gives on top reaches the card, but no account. */
-const rechargeEffects = ({ CustomerID, PayType, Pay, GrantMoney, GrantPoints }: Omit<z.infer<typeof sent>, 'RequestID' | 'MayOverdraw'>): Movement[] =>
-  [account(PayType, Pay), card(CustomerID, Pay + GrantMoney), points(CustomerID, GrantPoints)]
+const rechargeEffects = (
+  { CustomerID, PayType, Pay, GrantMoney, GrantPoints }: Omit<z.infer<typeof sent>, 'RequestID' | 'MayOverdraw'>,
+): Movement[] => [account(PayType, Pay), card(CustomerID, Pay + GrantMoney), points(CustomerID, GrantPoints)]
 
 const recharge = (call: Call, { RequestID, MayOverdraw, ...order }: z.infer<typeof sent>) => {
   const { db, StoreID, UserID: OperatorID } = call
@@ -53,7 +56,8 @@ const recharge = (call: Call, { RequestID, MayOverdraw, ...order }: z.infer<type
   const OrderID = takeNumber(call, 'CZD', RequestID, mayCorrect(call))
   if (!db.update('memberrecharge', row, { StoreID, OrderID })) db.insert('memberrecharge', { ...row, StoreID, OrderID })
   const changes = book(call, {
-    Kind: 'CZD', OrderID, OrderDate: row.OrderDate, OperatorID, RequestID, Counterparty: 1, CounterpartyID: CustomerID, CounterpartyName: CustomerName,
+    Kind: 'CZD', OrderID, OrderDate: row.OrderDate, OperatorID, RequestID,
+    Counterparty: 1, CounterpartyID: CustomerID, CounterpartyName: CustomerName,
   }, rechargeEffects(row))
   // Somebody else may have paid it out while this phone looked at the balance. One with an older program asks, but doesn't say so.
   if (MayOverdraw === 0 && overdrawn(changes, 'card')) refuse('会员卡余额刚有变动，请核对后再退款', -409)
@@ -69,7 +73,8 @@ const logs = {
   },
   sales: {
     from: 'salesorder',
-    columns: `OrderID as LogID, 'sales' as LogType, round(Pay + CardPay, 2) as Pay, Point - PointPay as GrantPoints, SettleAccountID as PayType`,
+    columns: `OrderID as LogID, 'sales' as LogType, round(Pay + CardPay, 2) as Pay, Point - PointPay as GrantPoints,
+      SettleAccountID as PayType`,
   },
 }
 

@@ -81,36 +81,65 @@ const table = (name: string, party: string) => `
 export const settlementTables = table('collectionorder', 'Customer') + table('paymentorder', 'Supplier')
 
 /** Reads "12,13", and "12_1,13_0", where 13 is not to be settled. */
-const linkedIDs = longText.transform(links =>
-  [...new Set(links.split(',').map(link => link.split('_')).filter(([, chosen]) => chosen !== '0').map(([ID]) => Number(ID)).filter(Boolean))])
+const linkedIDs = longText.transform(links => [...new Set(
+  links.split(',')
+    .map(link => link.split('_'))
+    .filter(([, chosen]) => chosen !== '0')
+    .map(([ID]) => Number(ID))
+    .filter(Boolean),
+)])
 
 const sent = z.object({
-  OrderID: int, Version: int, CustomerID: int, SupplierID: int, Pay: money, SettleAccountID: int, OrderDate: moment, Desc: text, OperatorID: int,
-  SalesOrderIDs: linkedIDs, PurchaseOrderIDs: linkedIDs, RequestID: text,
+  OrderID: int, Version: int, CustomerID: int, SupplierID: int, Pay: money, SettleAccountID: int,
+  OrderDate: moment, Desc: text, OperatorID: int, SalesOrderIDs: linkedIDs, PurchaseOrderIDs: linkedIDs, RequestID: text,
 })
 
-/** Marks documents as settled; what they say of their own payment stays. The money is booked already. `owedThen` is what the party owed when the same ones were settled first. */
-const settle = (call: Call, { settles: { source: { orders }, partyID, debt } }: Settlement, OrderID: number, PartyID: number, IDs: readonly number[], Pay: number, owedThen?: number) => {
+/**
+ * Marks documents as settled; what they say of their own payment stays. The money is booked already. `owedThen` is what the party owed when
+ * the same ones were settled first.
+ */
+const settle = (
+  call: Call,
+  { settles: { source: { orders }, partyID, debt } }: Settlement,
+  OrderID: number,
+  PartyID: number,
+  IDs: readonly number[],
+  Pay: number,
+  owedThen?: number,
+) => {
   const { db, StoreID } = call
   const unpaid = db.all<{ OpenAmount: number }>(`
     select OpenAmount from ${orders}
-    where StoreID = ? and ${partyID} = ? and OpenAmount > 0 and SettledBy = 0 and OrderID in (select value from json_each(?))`, StoreID, PartyID, JSON.stringify(IDs))
+    where StoreID = ? and ${partyID} = ? and OpenAmount > 0 and SettledBy = 0
+      and OrderID in (select value from json_each(?))`, StoreID, PartyID, JSON.stringify(IDs))
   if (unpaid.length < IDs.length) refuse('关联的单据已结清，或不属于该客户或供应商，请重新选择')
   const open = cents(sumOf(unpaid, ({ OpenAmount }) => OpenAmount))
-  if (![open, askedFor(open, owedThen), askedFor(open, cents(balanceOf(call, debt, PartyID) + Pay))].includes(Pay)) refuse('还款金额和欠款金额不一致，部分还款请不要关联单据')
-  db.run(`update ${orders} set SettledBy = ? where StoreID = ? and OrderID in (select value from json_each(?))`, OrderID, StoreID, JSON.stringify(IDs))
+  if (![open, askedFor(open, owedThen), askedFor(open, cents(balanceOf(call, debt, PartyID) + Pay))].includes(Pay)) {
+    refuse('还款金额和欠款金额不一致，部分还款请不要关联单据')
+  }
+  db.run(
+    `update ${orders} set SettledBy = ? where StoreID = ? and OrderID in (select value from json_each(?))`,
+    OrderID, StoreID, JSON.stringify(IDs),
+  )
 }
 
-/** Lets go of what a receipt or payment had settled; `next` marks what it settles now. Returns that came meanwhile count for what it leaves. */
+/**
+ * Lets go of what a receipt or payment had settled; `next` marks what it settles now. Returns that came meanwhile count for what it leaves.
+ */
 const release = (call: Call, { settles }: Settlement, OrderID: number, next = () => {}) => {
   const { db, StoreID } = call
-  const before = db.all<{ OrderID: number }>(`update ${settles.source.orders} set SettledBy = 0 where StoreID = ? and SettledBy = ? and SettledBy > 0 returning OrderID`, StoreID, OrderID)
+  const before = db.all<{ OrderID: number }>(
+    `update ${settles.source.orders} set SettledBy = 0 where StoreID = ? and SettledBy = ? and SettledBy > 0 returning OrderID`,
+    StoreID, OrderID,
+  )
   next()
   for (const each of before) renewOpen(call, settles, each.OrderID)
 }
 
-const stored = <Row = CollectionOrder | PaymentOrder>({ db, StoreID }: Call, kind: Settlement, OrderID: number) =>
-  db.get<Row>(`select *, OrderID as CollectionID, ${versionOf(kind.table, kind.Kind)} from ${kind.table} where StoreID = ? and OrderID = ?`, StoreID, OrderID)
+const stored = <Row = CollectionOrder | PaymentOrder>({ db, StoreID }: Call, kind: Settlement, OrderID: number) => db.get<Row>(
+  `select *, OrderID as CollectionID, ${versionOf(kind.table, kind.Kind)} from ${kind.table} where StoreID = ? and OrderID = ?`,
+  StoreID, OrderID,
+)
 
 const known = (call: Call, kind: Settlement, OrderID: number, Version = 0) => {
   const order = stored(call, kind, OrderID) ?? refuse('单据不存在或已被删除')
@@ -119,7 +148,13 @@ const known = (call: Call, kind: Settlement, OrderID: number, Version = 0) => {
   return order
 }
 
-const save = (call: Call, kind: Settlement, OrderID: number, { RequestID, Version: _, SalesOrderIDs, PurchaseOrderIDs, CustomerID, SupplierID, ...order }: z.infer<typeof sent>, author = call.UserID) => {
+const save = (
+  call: Call,
+  kind: Settlement,
+  OrderID: number,
+  { RequestID, Version: _, SalesOrderIDs, PurchaseOrderIDs, CustomerID, SupplierID, ...order }: z.infer<typeof sent>,
+  author = call.UserID,
+) => {
   const { db, StoreID } = call
   const PartyID = { CustomerID, SupplierID }[kind.settles.partyID]
   if (atCounter(PartyID)) kind.nobody()
@@ -133,21 +168,31 @@ const save = (call: Call, kind: Settlement, OrderID: number, { RequestID, Versio
   const owedThen = owedBefore(call, kind, OrderID, PartyID, linked)
   if (!db.update(kind.table, row, { StoreID, OrderID })) db.insert(kind.table, { ...row, StoreID, OrderID, Created: stamp(call.now) })
   const CounterpartyName = 'CustomerName' in party ? party.CustomerName : party.SupplierName
-  book(call, { Kind: kind.Kind, OrderID, OrderDate, OperatorID, RequestID, Counterparty: kind.Counterparty, CounterpartyID: PartyID, CounterpartyName },
-    kind.effects({ PartyID, SettleAccountID, Pay: order.Pay }))
+  book(call, {
+    Kind: kind.Kind, OrderID, OrderDate, OperatorID, RequestID,
+    Counterparty: kind.Counterparty, CounterpartyID: PartyID, CounterpartyName,
+  }, kind.effects({ PartyID, SettleAccountID, Pay: order.Pay }))
   release(call, kind, OrderID, () => { if (linked.length) settle(call, kind, OrderID, PartyID, linked, order.Pay, owedThen) })
 }
 
 /** Whether a receipt or payment brought less than its documents had left open: how much of it went to each, nobody can tell. */
-export const hasCredit = ({ db, StoreID }: Pick<Call, 'db' | 'StoreID'>, OrderID: number, { table, settles: { source: { orders } } } = receipt): Flag => db.get(`
+export const hasCredit = (
+  { db, StoreID }: Pick<Call, 'db' | 'StoreID'>,
+  OrderID: number,
+  { table, settles: { source: { orders } } } = receipt,
+): Flag => db.get(`
   select 1 from ${table} where StoreID = ?1 and OrderID = ?2
-    and Pay < (select round(total(OpenAmount), 2) from ${orders} where StoreID = ?1 and SettledBy = ?2 and SettledBy > 0)`, StoreID, OrderID) ? 1 : 0
+    and Pay < (select round(total(OpenAmount), 2) from ${orders}
+      where StoreID = ?1 and SettledBy = ?2 and SettledBy > 0)`, StoreID, OrderID) ? 1 : 0
 
 /** What the party owed in all when a receipt or payment settled the same documents first: where credit counted, it asked for just that. */
 const owedBefore = (call: Call, kind: Settlement, OrderID: number, PartyID: number, IDs: readonly number[]) => {
   const { partyID, source: { orders } } = kind.settles
   const before = stored<{ Pay: number, CustomerID?: number, SupplierID?: number }>(call, kind, OrderID)
-  const settled = call.db.all<{ OrderID: number }>(`select OrderID from ${orders} where StoreID = ? and SettledBy = ? and SettledBy > 0`, call.StoreID, OrderID)
+  const settled = call.db.all<{ OrderID: number }>(
+    `select OrderID from ${orders} where StoreID = ? and SettledBy = ? and SettledBy > 0`,
+    call.StoreID, OrderID,
+  )
   const isSame = settled.length === IDs.length && settled.every(order => IDs.includes(order.OrderID))
   return before?.[partyID] === PartyID && isSame ? before.Pay : undefined
 }
@@ -190,8 +235,10 @@ const routes = (kind: Settlement) => {
   ]
 }
 
-const settledBy = ({ db, StoreID, params }: Call, { orders }: Trade) =>
-  db.get<{ SettledBy: number }>(`select SettledBy from ${orders} where StoreID = ? and OrderID = ?`, StoreID, Number(params.order))?.SettledBy
+const settledBy = ({ db, StoreID, params }: Call, { orders }: Trade) => db.get<{ SettledBy: number }>(
+  `select SettledBy from ${orders} where StoreID = ? and OrderID = ?`,
+  StoreID, Number(params.order),
+)?.SettledBy
 
 export const settlementRoutes = [
   ...routes(receipt),
@@ -200,7 +247,9 @@ export const settlementRoutes = [
   /** The receipts that settled a sale: one, or none. */
   get('/otherincome/repaymentorderbysalesorder/:order', call => {
     const row = settledBy(call, sale)
-    return done<CollectionOrder[]>(row ? [{ ...stored<CollectionOrder>(call, receipt, row) ?? refuse('单据不存在或已被删除'), HasCredit: hasCredit(call, row) }] : [])
+    return done<CollectionOrder[]>(row
+      ? [{ ...stored<CollectionOrder>(call, receipt, row) ?? refuse('单据不存在或已被删除'), HasCredit: hasCredit(call, row) }]
+      : [])
   }, { right: sale.read }),
 
   get('/paymentorder/purchaseorderid/:order', call => {

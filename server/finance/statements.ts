@@ -10,7 +10,8 @@ import { post } from '#server/requests/http.ts'
 
 /** The documents of a statement: what was sold, came back and was received. */
 const documents = `
-  select 1 as TypeID, 'XSD' as Kind, '销售单' as OrderTypeName, OrderID, OrderDate, TotalPriceFinal + SalesOtherIncome - ExpendTakenOff as Price, 1 as Sign
+  select 1 as TypeID, 'XSD' as Kind, '销售单' as OrderTypeName, OrderID, OrderDate,
+    TotalPriceFinal + SalesOtherIncome - ExpendTakenOff as Price, 1 as Sign
   from salesorder where StoreID = ?1 and CustomerID = ?2 and OrderDate between ?3 and ?4
   union all
   select 2, 'XTD', '销售退货单', OrderID, OrderDate, TotalPriceFinal, -1
@@ -30,7 +31,8 @@ const collected = `
 
 /** What the customer owed before the period and at its end. Opening balances were there from the start, whenever they were typed. */
 const debts = `
-  select total(Units) filter (where OrderDate < ?3 or Kind = 'QC') / 10000 as StartAmount, total(Units) filter (where OrderDate <= ?4 or Kind = 'QC') / 10000 as EndAmount
+  select total(Units) filter (where OrderDate < ?3 or Kind = 'QC') / 10000 as StartAmount,
+    total(Units) filter (where OrderDate <= ?4 or Kind = 'QC') / 10000 as EndAmount
   from movement where StoreID = ?1 and Account = 'customer' and ItemID = ?2`
 
 export const statementRoutes = [
@@ -47,6 +49,11 @@ export const statementRoutes = [
       select TypeID, OrderTypeName, OrderID, round(Price, 2) as Price, ${collected} as Collected, instant(OrderDate) as Created
       from (${documents} ${newestFirst} limit ?5 offset ?6) as document ${newestFirst}`, ...values, limit, offset)
     const Amount = db.get<{ Rows: number }>(`select count(*) as Rows from (${documents})`, ...values)?.Rows ?? 0
-    return { ...done<CustomerStatement>({ StartAmount, EndAmount, ReFundAmount, IncomeAmount: cents(StartAmount + ReFundAmount - EndAmount), items }), Amount }
+    return {
+      ...done<CustomerStatement>({
+        StartAmount, EndAmount, ReFundAmount, IncomeAmount: cents(StartAmount + ReFundAmount - EndAmount), items,
+      }),
+      Amount,
+    }
   }, { right: Right.seeCustomers }),
 ]

@@ -47,11 +47,15 @@ export const transferRoutes = [
   post('/accounttransfers', z.object({ ...paging, SettleAccountID: int, Start: moment, End: moment }), (call, asked) => {
     const source = {
       from: 'accounttransfer',
-      where: [['StoreID = ? and ? in (FromAccountID, TargetAccountID)', call.StoreID, asked.SettleAccountID], within(asked.Start, asked.End)] satisfies Condition[],
+      where: [
+        ['StoreID = ? and ? in (FromAccountID, TargetAccountID)', call.StoreID, asked.SettleAccountID],
+        within(asked.Start, asked.End),
+      ] satisfies Condition[],
     }
     const page = pageOf<AccountTransfer>(call, {
       ...source,
-      columns: `*, replace(substr(OrderDate, 1, 10), '-', '') as OrderDatetime, instant(OrderDate) as Created, ${accountNamed('FromAccountID')} as FromAccount, ${accountNamed('TargetAccountID')} as TargetAccount`,
+      columns: `*, replace(substr(OrderDate, 1, 10), '-', '') as OrderDatetime, instant(OrderDate) as Created,
+        ${accountNamed('FromAccountID')} as FromAccount, ${accountNamed('TargetAccountID')} as TargetAccount`,
       order: 'OrderDate desc, AccountTransferID desc',
     }, asked)
     return { ...page, Sum: totals<{ Sum: number }>(call, { ...source, columns: 'round(total(Amount), 2) as Sum' })?.Sum }

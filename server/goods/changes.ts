@@ -13,12 +13,16 @@ const sources = [
   { table: 'productcheckstockdetail', goods: 'ProductID' },
 ]
 
-const triggers = sources.flatMap(({ table, goods, which }) => [['insert', 'new'], ['update', 'new'], ['delete', 'old']].map(([act, row]) => `
+const triggers = sources.flatMap(({ table, goods, which }) =>
+  [['insert', 'new'], ['update', 'new'], ['delete', 'old']].map(([act, row]) => `
   create temp trigger if not exists ${table}_${act} after ${act} on ${table} ${which ? `when ${row}.${which}` : ''} begin
     insert into changedgoods (StoreID, ProductID) values (${row}.StoreID, ${row}.${goods});
   end;`))
 
-/** Which goods changed since the server was started: it knows that by heart. Versions begin with the time, so that those of an earlier start stay below. */
+/**
+ * Which goods changed since the server was started: it knows that by heart.
+ * Versions begin with the time, so that those of an earlier start stay below.
+ */
 export const goodsChanges: Domain = {
   tables: `
   create temp table if not exists changedgoods (Version integer primary key, StoreID integer not null, ProductID integer not null);
@@ -29,11 +33,18 @@ export const goodsChanges: Domain = {
   routes: [],
 }
 
-/** The version of the store's goods, and which of them changed since an earlier one; nothing if that isn't known any more, or if they are more than `most`. */
+/**
+ * The version of the store's goods, and which of them changed since an earlier one;
+ * nothing if that isn't known any more, or if they are more than `most`.
+ */
 export const changesSince = ({ db, StoreID }: Call, earlier: number, most: number) => {
   const { Version = 0, isKnown = 0 } = db.get<{ Version: number, isKnown: number }>(`
-    select max(Version) as Version, ? between (select min(Version) from changedgoods) and max(Version) as isKnown from changedgoods`, earlier) ?? {}
+    select max(Version) as Version, ? between (select min(Version) from changedgoods) and max(Version) as isKnown
+    from changedgoods`, earlier) ?? {}
   if (!isKnown) return { Version }
-  const changed = db.all<{ ProductID: number }>('select distinct ProductID from changedgoods where Version > ? and StoreID = ? limit ?', earlier, StoreID, most + 1)
+  const changed = db.all<{ ProductID: number }>(
+    'select distinct ProductID from changedgoods where Version > ? and StoreID = ? limit ?',
+    earlier, StoreID, most + 1,
+  )
   return { Version, Changed: changed.length > most ? undefined : changed.map(({ ProductID }) => ProductID) }
 }

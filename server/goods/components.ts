@@ -11,13 +11,17 @@ export const componentRoutes = [
   get('/productcomponents/:parentProduct', ({ db, StoreID, params }) => done(db.all<ProductComponent>(`
     select productcomponent.*, ProductName, ProductPic, Spec, UnitID, IsZeroStock, RetailPrice as Price
     from productcomponent join product on ProductID = ChildProductID
-    where productcomponent.StoreID = ? and ParentProductID = ? order by ProductComponentID`, StoreID, Number(params.parentProduct))), everyone),
+    where productcomponent.StoreID = ? and ParentProductID = ?
+    order by ProductComponentID`, StoreID, Number(params.parentProduct))), everyone),
 
   /** The whole bill of materials of one goods, in place of the one before. */
   post('/productcomponent', sent, ({ db, StoreID }, rows) => {
     const ParentProductID = rows[0]?.ParentProductID ?? refuse('请先选择货品')
     const known = (ProductID: number) => db.get('select 1 from product where StoreID = ? and ProductID = ?', StoreID, ProductID)
-    if (!known(ParentProductID) || !rows.every(({ ChildProductID }) => ChildProductID !== ParentProductID && known(ChildProductID))) refuse('该货品不存在或已被删除')
+    if (
+      !known(ParentProductID)
+      || !rows.every(({ ChildProductID }) => ChildProductID !== ParentProductID && known(ChildProductID))
+    ) refuse('该货品不存在或已被删除')
     if (rows.some(({ Amount }) => Amount <= 0)) refuse('货品数量不能为0')
     db.run('delete from productcomponent where StoreID = ? and ParentProductID = ?', StoreID, ParentProductID)
     for (const row of rows) db.insert('productcomponent', { ...row, StoreID, ParentProductID })

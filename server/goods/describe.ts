@@ -16,7 +16,9 @@ interface Described {
  */
 export const describe = ({ db, StoreID }: Call, line: Partial<Described> & { ProductID: number }, before?: Partial<Described>) => {
   const goods = db.get<Described & { UnitCost: number }>(`
-    select ProductName, ProductPic, BarCode, UnitID, Spec, iif(exists (select 1 from goodscost where goodscost.StoreID = product.StoreID and ItemID = ProductID) or IsZeroStock = 1, UnitCost, PurchaseCost) as UnitCost
+    select ProductName, ProductPic, BarCode, UnitID, Spec,
+      iif(exists (select 1 from goodscost where goodscost.StoreID = product.StoreID and ItemID = ProductID) or IsZeroStock = 1,
+        UnitCost, PurchaseCost) as UnitCost
     from product where ProductID = ? and StoreID = ?`, line.ProductID, StoreID)
   ?? refuse('货品“{}”不存在或已被删除', -1, line.ProductName ?? '')
   return {

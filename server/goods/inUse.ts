@@ -25,7 +25,8 @@ export const goodsHolder = (call: Call, ProductID: number) => {
   const held = referencesTo(call, 'ProductID', ProductID, ['product', 'customeroffer', 'generalize', 'stocktransferitem'])
   // Voided transfers stand in no list, where they could be taken out of the way.
   if (call.db.get(`
-    select 1 from stocktransferitem join stocktransfer using (StoreID, OrderID) where StoreID = ? and ProductID = ? and Status <> 0 limit 1`, call.StoreID, ProductID)) held.push('stocktransferitem')
+    select 1 from stocktransferitem join stocktransfer using (StoreID, OrderID)
+    where StoreID = ? and ProductID = ? and Status <> 0 limit 1`, call.StoreID, ProductID)) held.push('stocktransferitem')
   if (!held.length && !call.db.get('select 1 from productcomponent where ChildProductID = ?', ProductID)) return undefined
   return kinds.find(([, tables]) => tables.some(table => held.includes(table)))?.[0] ?? other
 }

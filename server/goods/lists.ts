@@ -49,11 +49,22 @@ const stockValue = (call: Call, TotalCost: number) => may(call) ? TotalCost : 0
 
 type Asked = z.infer<typeof query>
 
-/** One page of the goods that match, or of `those` among them, with `more` columns about the goods that are `listed`; and totals over all of them, for lists that show any. */
-const page = (call: Call, asked: Asked, hasNone: '= 0' | '<= 0', more = '', those = asked.ProductIDs.length ? asked.ProductIDs : undefined) => {
+/**
+ * One page of the goods that match, or of `those` among them, with `more` columns about the goods that are `listed`;
+ * and totals over all of them, for lists that show any.
+ */
+const page = (
+  call: Call,
+  asked: Asked,
+  hasNone: '= 0' | '<= 0',
+  more = '',
+  those = asked.ProductIDs.length ? asked.ProductIDs : undefined,
+) => {
   const { db, StoreID } = call
   const { WarehouseID, Name, OrderBy, Zero, ProductTypeID, ProductStatus, Free, RowsOnly, After } = asked
-  const [which, by] = those ? ['ProductID in (select value from json_each(?7))', JSON.stringify(those)] : ['ProductID < iif(?7, ?7, 9e18)', After]
+  const [which, by] = those
+    ? ['ProductID in (select value from json_each(?7))', JSON.stringify(those)]
+    : ['ProductID < iif(?7, ?7, 9e18)', After]
   const wanted = folded(Name)
   const values = [StoreID, wanted, ProductTypeID, ProductStatus === '-1' ? -1 : 1, WarehouseID, Zero, by]
   const goods = matching(hasNone, Free ? freeStock : stock, which)
@@ -65,7 +76,9 @@ const page = (call: Call, asked: Asked, hasNone: '= 0' | '<= 0', more = '', thos
   if (RowsOnly) return { ret: 200, Data: { Products } satisfies ProductPage }
 
   const { Rows = 0, TotalCost = 0, StockAmount = 0 } = db.get<{ Rows: number, TotalCost: number, StockAmount: number }>(`
-    select count(*) as Rows, round(total(Amount * UnitCost) + ${worthOnRoad(`?5 = 0 and ${which} and ${sought}`)}, 4) as TotalCost, round(total(Amount), 4) as StockAmount
+    select count(*) as Rows,
+      round(total(Amount * UnitCost) + ${worthOnRoad(`?5 = 0 and ${which} and ${sought}`)}, 4) as TotalCost,
+      round(total(Amount), 4) as StockAmount
     from (${goods})`, ...values) ?? {}
   const Data: ProductPage = { Products, Stat: { TotalCost: stockValue(call, TotalCost), StockAmount } }
   return { ret: 200, Data, Amount: Rows }
@@ -87,20 +100,28 @@ const lastChecked = (goods: string) => `coalesce((
 /** What was paid last for goods without a purchase price of their own: the next purchase begins with it. */
 const lastPaid = (goods: string) => `iif(PurchaseCost, 0, coalesce((
   select Price from purchaseorderproduct as bought join purchaseorder using (StoreID, OrderID)
-  where bought.StoreID = ${goods}.StoreID and bought.ProductID = ${goods}.ProductID and Price > 0 order by OrderDate desc, OrderID desc limit 1
+  where bought.StoreID = ${goods}.StoreID and bought.ProductID = ${goods}.ProductID and Price > 0
+  order by OrderDate desc, OrderID desc limit 1
 ), 0))`
 
-const goodsIn = (call: Call, asked: Asked, those?: number[]) => page(call, asked, '<= 0', `, ${lastChecked('listed')} as CheckInventoryDate, ${lastPaid('listed')} as LastPaid`, those)
+const goodsIn = (call: Call, asked: Asked, those?: number[]) =>
+  page(call, asked, '<= 0', `, ${lastChecked('listed')} as CheckInventoryDate, ${lastPaid('listed')} as LastPaid`, those)
 
 const prices = z.array(z.object({ ProductID: int, Price: num }))
 
 /** Whether goods go for nothing or for less than their purchase price. */
 const isBelowCost = ({ db, StoreID }: Call, lines: z.infer<typeof prices>) => lines.some(({ ProductID, Price }) =>
-  db.get('select 1 from product where StoreID = ?1 and ProductID = ?2 and IsZeroStock <> 1 and (PurchaseCost > ?3 or ?3 = 0)', StoreID, ProductID, Price))
+  db.get(
+    'select 1 from product where StoreID = ?1 and ProductID = ?2 and IsZeroStock <> 1 and (PurchaseCost > ?3 or ?3 = 0)',
+    StoreID, ProductID, Price,
+  ))
 
 /** The places of the lines on which goods are promised for less than they cost, or than their purchase price. */
 const promisedBelowCost = ({ db, StoreID }: Call, lines: z.infer<typeof prices>) => lines.flatMap(({ ProductID, Price }, place) =>
-  db.get('select 1 from product where StoreID = ? and ProductID = ? and max(round(UnitCost, 4), iif(IsZeroStock = 1, 0, PurchaseCost)) > ?', StoreID, ProductID, Price) ? place : [])
+  db.get(
+    'select 1 from product where StoreID = ? and ProductID = ? and max(round(UnitCost, 4), iif(IsZeroStock = 1, 0, PurchaseCost)) > ?',
+    StoreID, ProductID, Price,
+  ) ? place : [])
 
 export const goodsLists = [
   post('/product/list/page/v2', query, (call, body) => {
@@ -118,8 +139,10 @@ export const goodsLists = [
   /** The same for phones that go on reading all goods, so that nobody at the counter waits for them. */
   post('/product/warehouse/list/rest', query, (call, asked) => goodsIn(call, asked), { ...everyone, reads: true }),
 
-  get('/products', ({ db, StoreID }) =>
-    done(db.all<ProductRow>(`select ${listColumns}, ${stock()} as Amount from product where StoreID = ? order by ProductID desc`, StoreID).map(asProduct)), { ...everyone, reads: true }),
+  get('/products', ({ db, StoreID }) => done(db.all<ProductRow>(
+    `select ${listColumns}, ${stock()} as Amount from product where StoreID = ? order by ProductID desc`,
+    StoreID,
+  ).map(asProduct)), { ...everyone, reads: true }),
 
   post('/ProductDataSummarizingGet', z.object({ Name: text }), (call, { Name }) => {
     const { TotalCost = 0 } = call.db.get<{ TotalCost: number }>(`
@@ -137,7 +160,8 @@ export const goodsLists = [
 
   post('/ProductPrice', ids, ({ db, StoreID }, wanted) => {
     const rows = db.all<ProductRow>(`
-      select ${listColumns}, ${freeStock()} as Amount from product where StoreID = ? and ProductID in (select value from json_each(?))`, StoreID, JSON.stringify(wanted))
+      select ${listColumns}, ${freeStock()} as Amount from product
+      where StoreID = ? and ProductID in (select value from json_each(?))`, StoreID, JSON.stringify(wanted))
     return done(rows.map((row): ProductPriceRow => ({ ...asProduct(row), Desc: row.Description })))
   }, everyone),
 

@@ -15,7 +15,8 @@ import { del, get, post, put, type Call } from '#server/requests/http.ts'
 import { checkPictures } from '#server/uploads/unnamed.ts'
 
 const record = {
-  ProductName: text, Code: text, ProductNumber: text, BarCode: text, Spec: text, ProductTypeID: int, UnitID: int, BrandID: int, SupplierID: int,
+  ProductName: text, Code: text, ProductNumber: text, BarCode: text, Spec: text,
+  ProductTypeID: int, UnitID: int, BrandID: int, SupplierID: int,
   UnitCost: num, PurchaseCost: num, WholesalePrice: num, RetailPrice: num, AgentPrice: num, MinStock: num, MaxStock: num,
   IsZeroStock: flag, Status: flag, IsMaterial: flag, Description: text, ProductPic: pictures, ImageList: pictures, Introduce: longText,
 } satisfies FieldsOf<Product, 'ProductID' | 'GroupID' | 'StoreID' | 'WarehouseID' | 'Amount' | 'InitialStock' | 'InitialCost'>
@@ -26,10 +27,17 @@ type Fields = z.infer<z.ZodObject<typeof record>>
 const known = ({ db, StoreID }: Pick<Call, 'db' | 'StoreID'>, fields: Pick<Fields, 'ProductTypeID' | 'BrandID' | 'SupplierID'>) => {
   const still = (table: 'producttype' | 'brand' | 'supplier', column: keyof typeof fields) =>
     db.get(`select 1 from ${table} where StoreID = ? and ${column} = ?`, StoreID, fields[column]) ? fields[column] : 0
-  return { ProductTypeID: still('producttype', 'ProductTypeID'), BrandID: still('brand', 'BrandID'), SupplierID: still('supplier', 'SupplierID') }
+  return {
+    ProductTypeID: still('producttype', 'ProductTypeID'),
+    BrandID: still('brand', 'BrandID'),
+    SupplierID: still('supplier', 'SupplierID'),
+  }
 }
 
-/** The record as it is stored: named, findable by initials, and with numbers that belong to no other goods. Those that stood there `before` aren't judged again. */
+/**
+ * The record as it is stored: named, findable by initials, and with numbers that belong to no other goods.
+ * Those that stood there `before` aren't judged again.
+ */
 const checked = (call: Call, ProductID: number, { UnitCost: _, ...sent }: Fields, before?: ProductRow) => {
   const { db, StoreID } = call
   // Scanners read codes without the blanks that come along when they are pasted.
@@ -37,8 +45,12 @@ const checked = (call: Call, ProductID: number, { UnitCost: _, ...sent }: Fields
   const ProductName = fields.ProductName.trim() || refuse('请输入货品名称', 202)
   const { PurchaseCost, WholesalePrice, RetailPrice, AgentPrice, MinStock, MaxStock } = fields
   if (Math.min(PurchaseCost, WholesalePrice, RetailPrice, AgentPrice, MinStock, MaxStock) < 0) refuse('数量和金额不能小于零', 202)
-  const holder = (column: 'BarCode' | 'ProductNumber', isSame: string) => fields[column] === before?.[column] ? undefined : db.get<{ ProductName: string }>(
-    `select ProductName from product where StoreID = ?1 and ${isSame} and ProductID <> ?3`, StoreID, fields[column], ProductID)?.ProductName
+  const holder = (column: 'BarCode' | 'ProductNumber', isSame: string) => fields[column] === before?.[column]
+    ? undefined
+    : db.get<{ ProductName: string }>(
+      `select ProductName from product where StoreID = ?1 and ${isSame} and ProductID <> ?3`,
+      StoreID, fields[column], ProductID,
+    )?.ProductName
   const [sameCode, sameNumber] = [holder('BarCode', bears('?2')), holder('ProductNumber', "ProductNumber <> '' and ProductNumber = ?2")]
   if (sameCode) refuse('条形码已被货品“{}”使用', 202, sameCode)
   if (sameNumber) refuse('货品编号已被货品“{}”使用', 202, sameNumber)
@@ -47,8 +59,15 @@ const checked = (call: Call, ProductID: number, { UnitCost: _, ...sent }: Fields
   return { ...fields, ...known({ db, StoreID }, fields), ProductName, Initials, Code: fields.Code || Initials }
 }
 
-/** Adds goods with what lies of them in a warehouse. Without a cost of its own the stock counts at its purchase price. `before` is the number that they have already. */
-export const addProduct = (call: Call, { Amount, ...fields }: Fields & { Amount: number, WarehouseID: number, CopiedFrom?: number }, before = 0) => {
+/**
+ * Adds goods with what lies of them in a warehouse. Without a cost of its own the stock counts at its purchase price.
+ * `before` is the number that they have already.
+ */
+export const addProduct = (
+  call: Call,
+  { Amount, ...fields }: Fields & { Amount: number, WarehouseID: number, CopiedFrom?: number },
+  before = 0,
+) => {
   const { UnitCost, PurchaseCost } = fields
   if (Math.min(Amount, UnitCost) < 0) refuse('数量和金额不能小于零', 202)
   const WarehouseID = warehouseOf(call, fields.WarehouseID)
@@ -60,7 +79,10 @@ export const addProduct = (call: Call, { Amount, ...fields }: Fields & { Amount:
 }
 
 const clearStock = (call: Call, ProductID: number) => {
-  const places = call.db.all<{ PlaceID: number }>(`select PlaceID from balance where StoreID = ? and Account = 'stock' and ItemID = ?`, call.StoreID, ProductID)
+  const places = call.db.all<{ PlaceID: number }>(
+    `select PlaceID from balance where StoreID = ? and Account = 'stock' and ItemID = ?`,
+    call.StoreID, ProductID,
+  )
   for (const { PlaceID } of places) openingBalance(call, 'stock', ProductID, PlaceID, 0)
 }
 
@@ -82,7 +104,8 @@ const introduction = ({ db, StoreID }: Call, ProductID: number) =>
     where ProductID = ?2 and store.Status = 1 and exists (
       select 1 from generalizereceive as received where received.StoreID = ?1 and (
         exists (select 1 from generalize where ID = GeneralizeOfferID and ProductID = ?2)
-        or exists (select 1 from offerproduct where offerproduct.GeneralizeOfferID = received.GeneralizeOfferID and ProductID = ?2)))`, StoreID, ProductID)
+        or exists (select 1 from offerproduct
+          where offerproduct.GeneralizeOfferID = received.GeneralizeOfferID and ProductID = ?2)))`, StoreID, ProductID)
 
 export const productRoutes = [
   get('/product/:product', call => {
@@ -90,7 +113,8 @@ export const productRoutes = [
     return done(introduction(call, ProductID) ?? asProduct(stored(call, ProductID)))
   }, everyone),
 
-  post('/product', z.object({ ...record, Amount: num, WarehouseID: int }), (call, body) => created(addProduct(call, body, reopen(call, 'product'))), { right: Right.editGoods }),
+  post('/product', z.object({ ...record, Amount: num, WarehouseID: int }), (call, body) =>
+    created(addProduct(call, body, reopen(call, 'product'))), { right: Right.editGoods }),
 
   put('/product', z.object({ ...record, ProductID: int, Before: oldValues }), (call, { ProductID, Before, ...sent }) => {
     const before = stored(call, ProductID)
@@ -105,12 +129,17 @@ export const productRoutes = [
     return saved()
   }, { right: Right.editGoods }),
 
-  put('/product/detail', z.object({ ProductID: int, Introduce: longText, ImageList: pictures, Before: oldValues }), (call, { ProductID, Before, ...sent }) => {
-    const shown = edited(sent, stored(call, ProductID), Before)
-    checkPictures(call, 'product', shown)
-    call.db.update('product', shown, { ProductID, StoreID: call.StoreID })
-    return saved()
-  }, { right: Right.editGoods }),
+  put(
+    '/product/detail',
+    z.object({ ProductID: int, Introduce: longText, ImageList: pictures, Before: oldValues }),
+    (call, { ProductID, Before, ...sent }) => {
+      const shown = edited(sent, stored(call, ProductID), Before)
+      checkPictures(call, 'product', shown)
+      call.db.update('product', shown, { ProductID, StoreID: call.StoreID })
+      return saved()
+    },
+    { right: Right.editGoods },
+  ),
 
   del('/product/:product', call => {
     const { ProductID } = stored(call, Number(call.params.product))
@@ -118,7 +147,9 @@ export const productRoutes = [
     if (Amount) return { ret: 205, Amount, Msg: '已发生业务数据，无法直接删除' }
     clearStock(call, ProductID)
     call.db.run('delete from productcomponent where ParentProductID = ?', ProductID)
-    for (const table of ['customeroffer', 'generalize', 'stocktransferitem', 'product']) call.db.run(`delete from ${table} where StoreID = ? and ProductID = ?`, call.StoreID, ProductID)
+    for (const table of ['customeroffer', 'generalize', 'stocktransferitem', 'product']) {
+      call.db.run(`delete from ${table} where StoreID = ? and ProductID = ?`, call.StoreID, ProductID)
+    }
     return done()
   }, { right: Right.editGoods }),
 ]

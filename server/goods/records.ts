@@ -30,9 +30,10 @@ export const worthOnRoad = (which: string) => `(
 
 /** What lists show of goods; introductions are read with the single record only. */
 export const listColumns = `
-  ProductID, StoreID, GroupID, ProductName, Initials, Code, ProductNumber, BarCode, Spec, ProductTypeID, UnitID, BrandID, SupplierID, WarehouseID,
-  InitialStock, InitialCost, UnitCost, PurchaseCost, WholesalePrice, RetailPrice, AgentPrice, MinStock, MaxStock, IsZeroStock, Status, IsMaterial,
-  ProductPic, Description`
+  ProductID, StoreID, GroupID, ProductName, Initials, Code, ProductNumber, BarCode, Spec,
+  ProductTypeID, UnitID, BrandID, SupplierID, WarehouseID, InitialStock, InitialCost,
+  UnitCost, PurchaseCost, WholesalePrice, RetailPrice, AgentPrice, MinStock, MaxStock,
+  IsZeroStock, Status, IsMaterial, ProductPic, Description`
 
 /** Whether the goods have a bar code, whichever way it is written. */
 export const bears = (code: string) => `(BarCode <> '' and BarCode in (select value from json_each(readAs(${code}))))`

@@ -17,21 +17,38 @@ export const usesOf = ({ db, StoreID }: Books, ProductID: number, { OrderDate, A
   select distinct OrderDate, AssembleID from productassembleitem cross join productassemble using (StoreID, AssembleID)
   where StoreID = ? and ProductID = ? and Type = 0 and (OrderDate, AssembleID) > (?, ?)`, StoreID, ProductID, OrderDate, AssembleID)
 
-/** What goods count with that are used up before they had a cost: the first price that no assembly gave them, else what the user expects to pay. */
+/**
+ * What goods count with that are used up before they had a cost: the first price that no assembly gave them,
+ * else what the user expects to pay.
+ */
 const firstPrice = ({ db, StoreID }: Books, ProductID: number) => db.get<{ Price: number }>(`
   select coalesce((
-    select Price from movement where StoreID = ?1 and Account = 'stock' and ItemID = ?2 and Price is not null and Kind <> 'ZC' order by OrderDate, Kind, OrderID, Line limit 1
+    select Price from movement
+    where StoreID = ?1 and Account = 'stock' and ItemID = ?2 and Price is not null and Kind <> 'ZC'
+    order by OrderDate, Kind, OrderID, Line limit 1
   ), (select PurchaseCost from product where ProductID = ?2 and IsZeroStock <> 1), 0) as Price`, StoreID, ProductID)?.Price ?? 0
 
-/** What one piece of each goods costs that an assembly made: what was used up for it, at its cost just before, and the work, shared out by price. */
+/**
+ * What one piece of each goods costs that an assembly made: what was used up for it, at its cost just before,
+ * and the work, shared out by price.
+ */
 export const madePrices = (books: Books, AssembleID: number, costBefore: (ProductID: number) => number | undefined) => {
   const { db, StoreID } = books
-  const items = db.all<AssembleItem>('select * from productassembleitem where StoreID = ? and AssembleID = ? order by ItemID', StoreID, AssembleID)
-  const { Expend = 0 } = db.get<{ Expend: number }>('select Expend from productassemble where StoreID = ? and AssembleID = ?', StoreID, AssembleID) ?? {}
+  const items = db.all<AssembleItem>(
+    'select * from productassembleitem where StoreID = ? and AssembleID = ? order by ItemID',
+    StoreID, AssembleID,
+  )
+  const { Expend = 0 } = db.get<{ Expend: number }>(
+    'select Expend from productassemble where StoreID = ? and AssembleID = ?',
+    StoreID, AssembleID,
+  ) ?? {}
   const used = items.filter(({ Type }) => Type === 0)
   const made = items.filter(({ Type }) => Type === 1)
   const total = cents(sumOf(used, ({ ProductID, Amount }) => (costBefore(ProductID) ?? firstPrice(books, ProductID)) * Amount) + Expend)
   const shares = shareOut(total, made.map(({ Price, Amount }) => Price * Amount))
   const byGoods = Map.groupBy(made.map((item, place) => ({ ...item, share: shares[place] ?? 0 })), ({ ProductID }) => ProductID)
-  return new Map([...byGoods].map(([ProductID, lines]) => [ProductID, sumOf(lines, ({ share }) => share) / sumOf(lines, ({ Amount }) => Amount)]))
+  return new Map([...byGoods].map(([ProductID, lines]) => [
+    ProductID,
+    sumOf(lines, ({ share }) => share) / sumOf(lines, ({ Amount }) => Amount),
+  ]))
 }

@@ -33,11 +33,13 @@ interface Walk {
 
 const lastStep = ({ db, StoreID }: Books, ItemID: number, { OrderDate, AssembleID }: Moment) => db.get<Step>(`
   select OrderDate, AssembleID, UnitCost from goodscost
-  where StoreID = ? and ItemID = ? and (OrderDate, AssembleID) < (?, ?) order by OrderDate desc, AssembleID desc limit 1`, StoreID, ItemID, OrderDate, AssembleID)
+  where StoreID = ? and ItemID = ? and (OrderDate, AssembleID) < (?, ?)
+  order by OrderDate desc, AssembleID desc limit 1`, StoreID, ItemID, OrderDate, AssembleID)
 
 /** What a transfer moves stays the store's own, also while it is on the road. */
 const isTransferred = `Kind in ('CKD', 'RKD') and exists (
-  select 1 from stockinout as moved where moved.StoreID = movement.StoreID and moved.Kind = movement.Kind and moved.OrderID = movement.OrderID and Source = 'DBD')`
+  select 1 from stockinout as moved
+  where moved.StoreID = movement.StoreID and moved.Kind = movement.Kind and moved.OrderID = movement.OrderID and Source = 'DBD')`
 
 /** Movements of goods follow one another by these. */
 const place = 'OrderDate, Kind, OrderID, Line'
@@ -48,14 +50,16 @@ const begin = (books: Books, ItemID: number, from: string): Walk => {
   const { db, StoreID } = books
   const arrivals = db.all<Arrival & Placed>(`
     select ${place}, iif(Kind = 'ZC', OrderID, 0) as AssembleID, 0 as Held, Units, Price
-    from movement where StoreID = ? and Account = 'stock' and ItemID = ? and OrderDate >= ? and Price is not null order by ${place}`, StoreID, ItemID, from)
+    from movement where StoreID = ? and Account = 'stock' and ItemID = ? and OrderDate >= ? and Price is not null
+    order by ${place}`, StoreID, ItemID, from)
   let Held = db.get<{ Held: number }>(`
     select (
       select total(Units) from balance where StoreID = ?1 and Account = 'stock' and ItemID = ?2
     ) + (
       select total(Rest) from waitinggoods where StoreID = ?1 and Source = 'DBD' and ProductID = ?2 and Rest <> 0 and Rest > 0
     ) as Held`, StoreID, ItemID)?.Held ?? 0
-  // What there was when goods came in is what there is now, less all that moved since. Back from one arrival to the one before, each movement is read once.
+  // What there was when goods came in is what there is now, less all that moved since.
+  // Back from one arrival to the one before, each movement is read once.
   let next = ['~', '', 0, 0]
   for (const arrival of arrivals.toReversed()) {
     const here = [arrival.OrderDate, arrival.Kind, arrival.OrderID, arrival.Line]
@@ -69,7 +73,10 @@ const begin = (books: Books, ItemID: number, from: string): Walk => {
   return { from, before: lastStep(books, ItemID, { OrderDate: from, AssembleID: 0 }), steps: [], arrivals, next: 0 }
 }
 
-/** Mixes in what came before a moment, or all of it. Answers the average by then; the first price counts for goods that lay there without one. */
+/**
+ * Mixes in what came before a moment, or all of it.
+ * Answers the average by then; the first price counts for goods that lay there without one.
+ */
 const walkTo = (walk: Walk, end?: Moment) => {
   for (let arrival = walk.arrivals[walk.next]; arrival && (!end || isAfter(end, arrival)); arrival = walk.arrivals[++walk.next]) {
     const { OrderDate, AssembleID, Held, Units, Price } = arrival
@@ -90,7 +97,8 @@ const finish = (books: Books, ProductID: number, walk: Walk) => {
   walkTo(walk)
   const { from, before, steps } = walk
   const known = db.all<Step>(`
-    select OrderDate, AssembleID, UnitCost from goodscost where StoreID = ? and ItemID = ? and OrderDate >= ? order by OrderDate, AssembleID`, StoreID, ProductID, from)
+    select OrderDate, AssembleID, UnitCost from goodscost
+    where StoreID = ? and ItemID = ? and OrderDate >= ? order by OrderDate, AssembleID`, StoreID, ProductID, from)
   const firstNew = steps.findIndex((step, place) => !isDeepStrictEqual({ ...known[place] }, step))
   const place = firstNew < 0 ? steps.length : firstNew
   const changed = [steps[place], known[place]].flatMap(step => step?.OrderDate ?? []).sort()[0]
@@ -108,11 +116,13 @@ const finish = (books: Books, ProductID: number, walk: Walk) => {
 export const madeAt = (books: Books, at: Moment) => madePrices(books, at.AssembleID, ProductID => lastStep(books, ProductID, at)?.UnitCost)
 
 /** How a document moved the goods whose cost it may have changed: they came in with it, or others did after they moved. */
-export const costsMoved = ({ db, StoreID }: Books, Kind: PostingKind, OrderID: number) => db.all<Pick<Movement, 'ItemID' | 'Units' | 'Price'> & { OrderDate: string }>(`
-  select ItemID, OrderDate, Units, Price from movement as moved
-  where StoreID = ? and Kind = ? and OrderID = ? and +Account = 'stock' and (Price is not null or exists (
-    select 1 from goodscost as later where later.StoreID = moved.StoreID and later.ItemID = moved.ItemID and later.OrderDate >= moved.OrderDate
-  )) order by Line`, StoreID, Kind, OrderID)
+export const costsMoved = ({ db, StoreID }: Books, Kind: PostingKind, OrderID: number) =>
+  db.all<Pick<Movement, 'ItemID' | 'Units' | 'Price'> & { OrderDate: string }>(`
+    select ItemID, OrderDate, Units, Price from movement as moved
+    where StoreID = ? and Kind = ? and OrderID = ? and +Account = 'stock' and (Price is not null or exists (
+      select 1 from goodscost as later
+      where later.StoreID = moved.StoreID and later.ItemID = moved.ItemID and later.OrderDate >= moved.OrderDate
+    )) order by Line`, StoreID, Kind, OrderID)
 
 /**
  * Works out what goods cost, each from a moment on, and what the sales and losses since then did.
@@ -137,7 +147,10 @@ export const renewCosts = (books: Books, moved: readonly { ItemID: number, Order
 
   for (const { ItemID, OrderDate } of moved) {
     // The first price also counts for what was used up before.
-    const isFirst = !db.get('select 1 from goodscost where StoreID = ? and ItemID = ? and OrderDate < ? and AssembleID = 0', StoreID, ItemID, OrderDate)
+    const isFirst = !db.get(
+      'select 1 from goodscost where StoreID = ? and ItemID = ? and OrderDate < ? and AssembleID = 0',
+      StoreID, ItemID, OrderDate,
+    )
     follow(ItemID, OrderDate, { OrderDate: isFirst ? '' : OrderDate, AssembleID: 0 })
   }
   let done: Moment | undefined
@@ -155,7 +168,9 @@ export const renewCosts = (books: Books, moved: readonly { ItemID: number, Order
     })
     if (isChanged) for (const [ItemID, Price] of prices) {
       const came = db.run(`
-        update movement set Price = ?1 where StoreID = ?2 and Kind = 'ZC' and OrderID = ?3 and +Account = 'stock' and ItemID = ?4 and Price <> ?1`, Price, StoreID, at.AssembleID, ItemID)
+        update movement set Price = ?1
+        where StoreID = ?2 and Kind = 'ZC' and OrderID = ?3 and +Account = 'stock' and ItemID = ?4 and Price <> ?1`,
+      Price, StoreID, at.AssembleID, ItemID)
       if (!came) continue
       const walk = follow(ItemID, at.OrderDate, at)
       walkTo(walk, at)

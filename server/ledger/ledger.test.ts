@@ -14,11 +14,20 @@ const setUp = (goods = {}) => {
   const ProductID = db.insert('product', { StoreID, ProductName: '茶杯', Created: '', ...goods })
   const books = { db, StoreID }
   const cost = () => db.get<{ UnitCost: number }>('select UnitCost from product where ProductID = ?', ProductID)?.UnitCost
-  const main = db.get<{ WarehouseID: number }>('select WarehouseID from warehouse where StoreID = ? and IsMain = 1', StoreID)?.WarehouseID ?? 0
+  const main = db.get<{ WarehouseID: number }>('select WarehouseID from warehouse where StoreID = ? and IsMain = 1', StoreID)?.WarehouseID
+    ?? 0
   const buy = (OrderID: number, day: number, amount: number, price: number) =>
-    book(books, { Kind: 'JHD', OrderID, OrderDate: `2024-05-${String(day).padStart(2, '0')}T10:00:00` }, [stock(ProductID, 0, amount, price)])
+    book(
+      books,
+      { Kind: 'JHD', OrderID, OrderDate: `2024-05-${String(day).padStart(2, '0')}T10:00:00` },
+      [stock(ProductID, 0, amount, price)],
+    )
   const sell = (OrderID: number, day: number, amount: number) =>
-    book(books, { Kind: 'XSD', OrderID, OrderDate: `2024-05-${String(day).padStart(2, '0')}T12:00:00` }, [stock(ProductID, 0, -amount)])
+    book(
+      books,
+      { Kind: 'XSD', OrderID, OrderDate: `2024-05-${String(day).padStart(2, '0')}T12:00:00` },
+      [stock(ProductID, 0, -amount)],
+    )
   return { books, ProductID, cost, buy, sell, inStock: () => balanceOf(books, 'stock', ProductID, main) }
 }
 
@@ -87,11 +96,19 @@ test('a purchase that is dated back before years of sales gives all of them its 
   const { api, db, goods } = await openTestBooks()
   const sales = 12
   for (let sale = 0; sale < sales; sale++) {
-    await api('POST', '/salesorderinfo', { SalesOrder: { OrderDate: '2026-05-01', TotalPriceFinal: 50, Pay: 50, SettleAccountID: 1 }, SaleOrderProducts: Array(500).fill(line(goods, 0.01, 10)) })
+    await api('POST', '/salesorderinfo', {
+      SalesOrder: { OrderDate: '2026-05-01', TotalPriceFinal: 50, Pay: 50, SettleAccountID: 1 },
+      SaleOrderProducts: Array(500).fill(line(goods, 0.01, 10)),
+    })
   }
-  const costs = () => db.all('select Cost, Profit, (select round(total(Cost), 2) from saleorderproduct as line where line.OrderID = sold.OrderID) as Lines from salesorder as sold')
+  const costs = () => db.all(`
+    select Cost, Profit, (select round(total(Cost), 2) from saleorderproduct as line where line.OrderID = sold.OrderID) as Lines
+    from salesorder as sold`)
   expect(costs()).toEqual(Array(sales).fill({ Cost: 20, Profit: 30, Lines: 20 }))
-  await api('POST', '/purchaseorder', { PurchaseOrder: { OrderDate: '2026-01-01', TotalPriceFinal: 800, Pay: 800, SettleAccountID: 1 }, PurchaseOrderProducts: [line(goods, 100, 8)] })
+  await api('POST', '/purchaseorder', {
+    PurchaseOrder: { OrderDate: '2026-01-01', TotalPriceFinal: 800, Pay: 800, SettleAccountID: 1 },
+    PurchaseOrderProducts: [line(goods, 100, 8)],
+  })
   expect(costs()).toContainEqual({ Cost: 20, Profit: 30, Lines: 20 })
   for (let time = 0; time < 2; time++) renewDue(db)
   expect(costs()).toEqual(Array(sales).fill({ Cost: 30, Profit: 20, Lines: 30 }))
@@ -128,10 +145,17 @@ test('what came in for nothing costs nothing, and changing a remark changes no c
   const { api, db, supplier, cash } = await openTestBooks()
   const ProductID = Number((await api('POST', '/product', { ProductName: '赠品', PurchaseCost: 5, RetailPrice: 10, Status: 1 })).Data)
   const buy = (method: 'POST' | 'PUT', OrderID: number, Price: number, Desc = '') => api(method, '/purchaseorder', {
-    PurchaseOrder: { OrderID, SupplierID: supplier, OrderDate: `2024-05-0${OrderID || 1 + Math.sign(Price)}`, TotalPriceFinal: 10 * Price, Desc }, PurchaseOrderProducts: [line(ProductID, 10, Price)],
+    PurchaseOrder: {
+      OrderID, SupplierID: supplier, OrderDate: `2024-05-0${OrderID || 1 + Math.sign(Price)}`,
+      TotalPriceFinal: 10 * Price, Desc,
+    },
+    PurchaseOrderProducts: [line(ProductID, 10, Price)],
   })
   await buy('POST', 0, 0)
-  await api('POST', '/salesorderinfo', { SalesOrder: { TotalPriceFinal: 10, Pay: 10, SettleAccountID: cash }, SaleOrderProducts: [line(ProductID, 1, 10)] })
+  await api('POST', '/salesorderinfo', {
+    SalesOrder: { TotalPriceFinal: 10, Pay: 10, SettleAccountID: cash },
+    SaleOrderProducts: [line(ProductID, 1, 10)],
+  })
   const profit = () => db.get<{ Profit: number }>('select Profit from salesorder')?.Profit
   expect(profit()).toBe(10)
 
@@ -150,16 +174,24 @@ test.each([
   ['return of a sale', '/salesreturnorderinfo', '/salesreturnorderdelete', 1],
   ['purchase', '/purchaseorder', '/purchaseorder', 1],
   ['return of a purchase', '/purchasereturnorder', '/purchasereturnorder', -1],
-])('goods that began to keep stock after a %s moved them are moved by it no more than its quantity changes', async (_kind, path, removal, sign) => {
+])('goods that began to keep stock after a %s moved them are moved by it no more than its quantity changes', async (
+  _kind, path, removal, sign,
+) => {
   const { api, service, books, db, StoreID } = await openTestBooks()
   const work = (ConfigItemValue: 0 | 1) => api('POST', '/store/configitem', { ConfigItem: 'StockInOut', ConfigItemValue })
   const document = (Amount: number, Desc: string, more: object = {}) => {
-    const [order, lines] = [{ OrderID: 1, TotalPriceFinal: 10 * Amount, Pay: 10 * Amount, SettleAccountID: 1, Desc, ...more }, [line(service, Amount, 10), line(service, 1, 0)]]
+    const [order, lines] = [
+      { OrderID: 1, TotalPriceFinal: 10 * Amount, Pay: 10 * Amount, SettleAccountID: 1, Desc, ...more },
+      [line(service, Amount, 10), line(service, 1, 0)],
+    ]
     return { SalesOrder: order, SaleOrderProducts: lines, PurchaseOrder: order, PurchaseOrderProducts: lines }
   }
   const count = async (NewStockAmount: number) => {
     await api('PUT', '/product', { ProductID: service, ProductName: '贴膜', IsZeroStock: 0, Before: { IsZeroStock: 1 } })
-    await api('POST', '/productcheckstockpost', { ProductCheckStock: {}, ProductCheckStockDetails: [{ ProductID: service, NewStockAmount }] })
+    await api('POST', '/productcheckstockpost', {
+      ProductCheckStock: {},
+      ProductCheckStockDetails: [{ ProductID: service, NewStockAmount }],
+    })
   }
   const stocks: number[] = []
   const after = async (method: 'PUT' | 'DELETE', body: object) => {
@@ -168,7 +200,9 @@ test.each([
   }
   await api('POST', path, document(3, '', { OrderID: 0 }))
   await count(10)
-  for (const [Amount, remark] of [[3, '已送货'], [5, '加两个'], [5, '已付'], [4, '少一个'], [2, '少三个']] as const) await after('PUT', document(Amount, remark))
+  for (const [Amount, remark] of [[3, '已送货'], [5, '加两个'], [5, '已付'], [4, '少一个'], [2, '少三个']] as const) {
+    await after('PUT', document(Amount, remark))
+  }
   // Where the warehouse confirms what moves, it has nothing to confirm for a remark.
   await work(1)
   await after('PUT', document(2, '月底付'))
@@ -180,7 +214,10 @@ test.each([
 
 test('goods that began to keep stock while they were on their way arrive whole', async () => {
   const { api, service, books, db, StoreID } = await openTestBooks()
-  const purchase = (IsArrival: number, OrderID = 0) => ({ PurchaseOrder: { OrderID, TotalPriceFinal: 30, IsArrival }, PurchaseOrderProducts: [line(service, 3, 10)] })
+  const purchase = (IsArrival: number, OrderID = 0) => ({
+    PurchaseOrder: { OrderID, TotalPriceFinal: 30, IsArrival },
+    PurchaseOrderProducts: [line(service, 3, 10)],
+  })
   await api('POST', '/purchaseorder', purchase(0))
   await api('PUT', '/product', { ProductID: service, ProductName: '贴膜', IsZeroStock: 0, Before: { IsZeroStock: 1 } })
   expect(await api('PUT', '/purchaseorder', purchase(1, 1))).toMatchObject({ ret: 204 })
@@ -201,9 +238,15 @@ test('an entry that is sent twice keeps its number', () => {
 
 test('the sales of the first release get the cost of their day', async () => {
   const { api, db, goods } = await openTestBooks()
-  const sell = (OrderDate: string) => api('POST', '/salesorderinfo', { SalesOrder: { OrderDate, TotalPriceFinal: 10, Pay: 10, SettleAccountID: 1 }, SaleOrderProducts: [line(goods, 1, 10)] })
+  const sell = (OrderDate: string) => api('POST', '/salesorderinfo', {
+    SalesOrder: { OrderDate, TotalPriceFinal: 10, Pay: 10, SettleAccountID: 1 },
+    SaleOrderProducts: [line(goods, 1, 10)],
+  })
   await sell('2024-05-01')
-  await api('POST', '/purchaseorder', { PurchaseOrder: { OrderDate: '2024-05-02', TotalPriceFinal: 594 }, PurchaseOrderProducts: [line(goods, 99, 6)] })
+  await api('POST', '/purchaseorder', {
+    PurchaseOrder: { OrderDate: '2024-05-02', TotalPriceFinal: 594 },
+    PurchaseOrderProducts: [line(goods, 99, 6)],
+  })
   await sell('2024-05-03')
 
   // As it was kept then: opening stock on the day on which it was typed, sales at whatever cost stood there.

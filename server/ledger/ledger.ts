@@ -76,7 +76,8 @@ const unitsOf = (movements: readonly Movement[]) => {
  */
 export const movedAnew = (movements: readonly Movement[], said: readonly Movement[], moved: readonly Movement[]) => {
   const [before, done, prices] = [unitsOf(said), unitsOf(moved), pricesIn(movements)]
-  const differs = ({ Account, ItemID }: Movement) => Account === 'stock' && before.has(ItemID) && before.get(ItemID) !== (done.get(ItemID) ?? 0)
+  const differs = ({ Account, ItemID }: Movement) =>
+    Account === 'stock' && before.has(ItemID) && before.get(ItemID) !== (done.get(ItemID) ?? 0)
   const partly = movements.filter(differs)
   const units = unitsOf(partly)
   return movements.filter(movement => !differs(movement)).concat([...units].flatMap(([ItemID, wanted]) => {
@@ -87,7 +88,10 @@ export const movedAnew = (movements: readonly Movement[], said: readonly Movemen
 }
 
 export const movementsOf = ({ db, StoreID }: Books, Kind: PostingKind, OrderID: number) =>
-  db.all<Movement>('select Account, ItemID, PlaceID, Units from movement where StoreID = ? and Kind = ? and OrderID = ?', StoreID, Kind, OrderID)
+  db.all<Movement>(
+    'select Account, ItemID, PlaceID, Units from movement where StoreID = ? and Kind = ? and OrderID = ?',
+    StoreID, Kind, OrderID,
+  )
 
 /**
  * Goods that stopped keeping stock have none, and an old document can't give them any back:
@@ -97,7 +101,10 @@ const keepMoved = (books: Books, Kind: PostingKind, OrderID: number, movements: 
   const { db, StoreID } = books
   const left = `StoreID = ? and Kind = ? and OrderID = ? and +Account = 'stock' and Units <> 0
     and exists (select 1 from product where ProductID = ItemID and IsZeroStock = 1) and ItemID not in (select value from json_each(?))`
-  const values = [StoreID, Kind, OrderID, JSON.stringify(movements.filter(({ Account }) => Account === 'stock').map(({ ItemID }) => ItemID))]
+  const values = [
+    StoreID, Kind, OrderID,
+    JSON.stringify(movements.filter(({ Account }) => Account === 'stock').map(({ ItemID }) => ItemID)),
+  ]
   if (!db.get(`select 1 from movement where ${left}`, ...values)) return
   db.run(`update movement set Kind = 'QC', OrderID = ?, Price = null where ${left}`, takeNumber(books, 'QC'), ...values)
 }
@@ -124,9 +131,9 @@ const replace = (books: Books, Kind: PostingKind, OrderID: number, OrderDate: st
   for (const movement of after) add(movement, 1)
 
   if (before.length) db.run('delete from movement where StoreID = ? and Kind = ? and OrderID = ?', StoreID, Kind, OrderID)
-  after.forEach(({ Account, ItemID, PlaceID, Units, Price }, Line) => db.run(
-    'insert into movement (StoreID, Kind, OrderID, Line, OrderDate, Account, ItemID, PlaceID, Units, Price) values (?, ?, ?, ?, ?, ?, ?, ?, ?, ?)',
-    StoreID, Kind, OrderID, Line, OrderDate, Account, ItemID, PlaceID, Units, Price))
+  after.forEach(({ Account, ItemID, PlaceID, Units, Price }, Line) => db.run(`
+    insert into movement (StoreID, Kind, OrderID, Line, OrderDate, Account, ItemID, PlaceID, Units, Price)
+    values (?, ?, ?, ?, ?, ?, ?, ?, ?, ?)`, StoreID, Kind, OrderID, Line, OrderDate, Account, ItemID, PlaceID, Units, Price))
 
   const changed = [...changes.values()].filter(({ Units }) => Units !== 0)
   for (const change of changed) {
@@ -140,7 +147,9 @@ const replace = (books: Books, Kind: PostingKind, OrderID: number, OrderDate: st
   const moved = Map.groupBy([...costsBefore, ...costsNow], ({ ItemID }) => ItemID)
   const ofGoods = (moves: typeof costsNow, ProductID: number) => moves.filter(({ ItemID }) => ItemID === ProductID)
   renewCosts(books, [...moved].flatMap(([ItemID, moves]) =>
-    isDeepStrictEqual(ofGoods(costsBefore, ItemID), ofGoods(costsNow, ItemID)) ? [] : { ItemID, OrderDate: moves.map(({ OrderDate }) => OrderDate).sort()[0] ?? '' }))
+    isDeepStrictEqual(ofGoods(costsBefore, ItemID), ofGoods(costsNow, ItemID))
+      ? []
+      : { ItemID, OrderDate: moves.map(({ OrderDate }) => OrderDate).sort()[0] ?? '' }))
   return changed
 }
 

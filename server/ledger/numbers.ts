@@ -1,9 +1,15 @@
 import type { Books, PostingKind } from '#server/ledger/movements.ts'
 import { refuse } from '#server/requests/answers.ts'
 
-/** The number that the next document of a kind will get, if nobody saves one before. A restored store keeps under no kind what its new kinds begin after. */
+/**
+ * The number that the next document of a kind will get, if nobody saves one before.
+ * A restored store keeps under no kind what its new kinds begin after.
+ */
 export const nextNumber = ({ db, StoreID }: Books, Kind: PostingKind) =>
-  (db.get<{ OrderID: number }>("select OrderID from lastnumber where StoreID = ? and Kind in (?, '') order by Kind desc", StoreID, Kind)?.OrderID ?? 0) + 1
+  (db.get<{ OrderID: number }>(
+    "select OrderID from lastnumber where StoreID = ? and Kind in (?, '') order by Kind desc",
+    StoreID, Kind,
+  )?.OrderID ?? 0) + 1
 
 /**
  * Numbers a new document. A phone that lost the answer sends its entry again under the same
@@ -16,10 +22,15 @@ export const takeNumber = (books: Books, Kind: PostingKind, RequestID = '', mayE
     if (RequestID) books.entry?.made.push({ table: 'posting', key: { StoreID, Kind, OrderID } })
     return OrderID
   }
-  const saved = RequestID && db.get<{ OrderID: number }>('select OrderID from posting where StoreID = ? and Kind = ? and RequestID = ?', StoreID, Kind, RequestID)
+  const saved = RequestID && db.get<{ OrderID: number }>(
+    'select OrderID from posting where StoreID = ? and Kind = ? and RequestID = ?',
+    StoreID, Kind, RequestID,
+  )
   if (saved) {
     if (!mayEdit) refuse('这张单据已经保存过了，单号是{}，修改需要相关权限', -1, saved.OrderID)
-    if (books.entry?.before.some(({ key, isChanged }) => key.Kind === Kind && isChanged)) refuse('这张单据已经保存过了，单号是{}，之后又被其他人修改过，请到该单据中核对', -1, saved.OrderID)
+    if (books.entry?.before.some(({ key, isChanged }) => key.Kind === Kind && isChanged)) {
+      refuse('这张单据已经保存过了，单号是{}，之后又被其他人修改过，请到该单据中核对', -1, saved.OrderID)
+    }
     return numbered(saved.OrderID)
   }
   const OrderID = nextNumber(books, Kind)
@@ -29,4 +40,5 @@ export const takeNumber = (books: Books, Kind: PostingKind, RequestID = '', mayE
 
 /** The version of the documents in a table, for a select: the ledger counts how often each was saved. */
 export const versionOf = (table: string, Kind: PostingKind) =>
-  `(select Version from posting where posting.StoreID = ${table}.StoreID and posting.Kind = '${Kind}' and posting.OrderID = ${table}.OrderID) as Version`
+  `(select Version from posting
+    where posting.StoreID = ${table}.StoreID and posting.Kind = '${Kind}' and posting.OrderID = ${table}.OrderID) as Version`

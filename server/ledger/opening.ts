@@ -20,7 +20,10 @@ export const reopen = (call: Call, table: string, right?: number) => {
 }
 
 export const balanceOf = ({ db, StoreID }: Books, Account: Account, ItemID: number, PlaceID = 0) =>
-  (db.get<{ Units: number }>('select Units from balance where StoreID = ? and Account = ? and ItemID = ? and PlaceID = ?', StoreID, Account, ItemID, PlaceID)?.Units ?? 0) / 10_000
+  (db.get<{ Units: number }>(
+    'select Units from balance where StoreID = ? and Account = ? and ItemID = ? and PlaceID = ?',
+    StoreID, Account, ItemID, PlaceID,
+  )?.Units ?? 0) / 10_000
 
 /** Sets a balance that a person typed: books the difference to what stands there. */
 export const openingBalance = (books: Books, Account: Account, ItemID: number, PlaceID: number, amount: number) => {
@@ -43,10 +46,14 @@ export const openingStock = (books: Books, ProductID: number, WarehouseID: numbe
   if (amount || cost) open(books, stock(ProductID, WarehouseID, amount, cost || undefined), beginning)
 }
 
-/** Sets the cost of goods that a person typed; what comes in later is mixed into it. It takes the place of what was typed while the clock was ahead. */
+/**
+ * Sets the cost of goods that a person typed; what comes in later is mixed into it.
+ * It takes the place of what was typed while the clock was ahead.
+ */
 export const openingCost = (books: Books, ProductID: number, cost: number) => {
   const ahead = books.db.all<{ OrderID: number }>(`
-    select OrderID from movement where StoreID = ? and Account = 'stock' and ItemID = ? and OrderDate > ? and Kind = 'QC' and Units = 0 and Price is not null`,
+    select OrderID from movement
+    where StoreID = ? and Account = 'stock' and ItemID = ? and OrderDate > ? and Kind = 'QC' and Units = 0 and Price is not null`,
   books.StoreID, ProductID, stamp(books.now ?? new Date()))
   for (const { OrderID } of ahead) unbook(books, 'QC', OrderID)
   open(books, stock(ProductID, 0, 0, cost))

@@ -49,19 +49,27 @@ const joined = (movements: readonly Movement[], main: number) => {
 }
 
 const waitingOf = ({ db, StoreID }: Books, Source: PostingKind, ROrderID: number) => db.all<Goods & { Rest: number }>(`
-  select ProductID, WarehouseID, Units, Price, Rest from waitinggoods where StoreID = ? and Source = ? and ROrderID = ? order by ProductID, WarehouseID`, StoreID, Source, ROrderID)
+  select ProductID, WarehouseID, Units, Price, Rest from waitinggoods
+  where StoreID = ? and Source = ? and ROrderID = ? order by ProductID, WarehouseID`, StoreID, Source, ROrderID)
 
-export const hasTwoSteps = ({ db, StoreID }: Books) => db.get('select 1 from store where StoreID = ? and StockInOut = 1', StoreID) !== undefined
+export const hasTwoSteps = ({ db, StoreID }: Books) =>
+  db.get('select 1 from store where StoreID = ? and StockInOut = 1', StoreID) !== undefined
 
 /** A document whose goods moved at once goes on that way; all others follow the store's setting. */
 const movesAtOnce = (books: Books, Kind: PostingKind, OrderID: number) =>
   !hasTwoSteps(books)
-  || books.db.get(`select 1 from movement where StoreID = ? and Kind = ? and OrderID = ? and +Account = 'stock' and Units <> 0`, books.StoreID, Kind, OrderID) !== undefined
+  || books.db.get(
+    `select 1 from movement where StoreID = ? and Kind = ? and OrderID = ? and +Account = 'stock' and Units <> 0`,
+    books.StoreID, Kind, OrderID,
+  ) !== undefined
 
 /** Goods that entered already keep their way through the warehouse when only their price is corrected. */
 const correctPrices = (books: Books, Source: PostingKind, ROrderID: number, goods: readonly Goods[]) => {
   const { db, StoreID } = books
-  const entered = db.all<{ OrderID: number }>(`select OrderID from stockinout where StoreID = ? and Kind = 'RKD' and Source = ? and ROrderID = ?`, StoreID, Source, ROrderID)
+  const entered = db.all<{ OrderID: number }>(
+    `select OrderID from stockinout where StoreID = ? and Kind = 'RKD' and Source = ? and ROrderID = ?`,
+    StoreID, Source, ROrderID,
+  )
   for (const { ProductID, WarehouseID, Price } of goods) {
     db.update('waitinggoods', { Price }, { StoreID, Source, ROrderID, ProductID, WarehouseID })
     if (Price !== null) for (const { OrderID } of entered) reprice(books, 'RKD', OrderID, ProductID, Price)
@@ -97,15 +105,19 @@ const wait = (books: Books, Source: PostingKind, ROrderID: number, goods: readon
 }
 
 /**
- * Books a document with goods in its lines; `before` is what it said when it was stored last. Where the store works in two steps, the goods wait
- * for the warehouse.
+ * Books a document with goods in its lines; `before` is what it said when it was stored last.
+ * Where the store works in two steps, the goods wait for the warehouse.
  */
 export const bookGoods = (books: Books, posting: Posting, said: readonly Movement[], before: readonly Movement[] = []) => {
   const { db, StoreID } = books
   const { Kind, OrderID } = posting
   const waiting = waitingOf(books, Kind, OrderID)
   const movements = before.length
-    ? movedAnew(said, before, [...movementsOf(books, Kind, OrderID), ...waiting.map(({ ProductID, WarehouseID, Units }): Movement => ({ Account: 'stock', ItemID: ProductID, PlaceID: WarehouseID, Units }))])
+    ? movedAnew(said, before, [
+        ...movementsOf(books, Kind, OrderID),
+        ...waiting.map(({ ProductID, WarehouseID, Units }): Movement =>
+          ({ Account: 'stock', ItemID: ProductID, PlaceID: WarehouseID, Units })),
+      ])
     : said
   if (!waiting.length && movesAtOnce(books, Kind, OrderID)) return book(books, posting, movements)
   const waits = ({ Account, ItemID, Units }: Movement) => Account === 'stock' && Units !== 0 && keepsStock(books, ItemID)
@@ -122,7 +134,13 @@ export const unbookGoods = (books: Books, Kind: PostingKind, OrderID: number) =>
 }
 
 /** Some of a document's goods have moved and wait no longer, or came back and wait again. */
-export const changeRest = ({ db, StoreID }: Books, Source: string, ROrderID: number, { ProductID, WarehouseID }: StoredGoods, units: number) =>
+export const changeRest = (
+  { db, StoreID }: Books,
+  Source: string,
+  ROrderID: number,
+  { ProductID, WarehouseID }: StoredGoods,
+  units: number,
+) =>
   db.run('update waitinggoods set Rest = Rest + ? where StoreID = ? and Source = ? and ROrderID = ? and ProductID = ? and WarehouseID = ?',
     units, StoreID, Source, ROrderID, ProductID, WarehouseID)
 
@@ -136,9 +154,13 @@ export const sendOn = ({ db, StoreID }: Books, transfer: number, ProductID: numb
     select StoreID, 'DBD', OrderID, ?3, InWarehouseID, ?4, ?4 from stocktransfer where StoreID = ?1 and OrderID = ?2
     on conflict do update set Units = Units + excluded.Units, Rest = Rest + excluded.Rest
     returning Units, Rest`, StoreID, transfer, ProductID, units)
-  if (waiting?.Units === 0) db.run(`delete from waitinggoods where StoreID = ? and Source = 'DBD' and ROrderID = ? and ProductID = ? and Units = 0`, StoreID, transfer, ProductID)
+  if (waiting?.Units === 0) db.run(
+    `delete from waitinggoods where StoreID = ? and Source = 'DBD' and ROrderID = ? and ProductID = ? and Units = 0`,
+    StoreID, transfer, ProductID,
+  )
   return waiting !== undefined && waiting.Rest >= 0
 }
 
 /** Whether goods wait for the warehouse; as long as some do, the two steps can't be given up. */
-export const isWaiting = ({ db, StoreID }: Books) => db.get('select 1 from waitinggoods where StoreID = ? and Rest <> 0', StoreID) !== undefined
+export const isWaiting = ({ db, StoreID }: Books) =>
+  db.get('select 1 from waitinggoods where StoreID = ? and Rest <> 0', StoreID) !== undefined

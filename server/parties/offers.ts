@@ -53,7 +53,8 @@ const addSent = (call: Call, offers: readonly z.infer<typeof sent>[]) => {
 const goods = `
   select ${listColumns}, ${stock()} as Amount, RetailPrice as Price, coalesce((
     select WholesalePrice from customeroffer
-    where customeroffer.StoreID = product.StoreID and TargetID = ?4 and customeroffer.ProductID = product.ProductID and ${counts} order by OfferID desc limit 1
+    where customeroffer.StoreID = product.StoreID and TargetID = ?4 and customeroffer.ProductID = product.ProductID and ${counts}
+    order by OfferID desc limit 1
   ), 0) as Quoted, Matching
   from (
     select ProductID, count(*) over () as Matching from product
@@ -73,11 +74,16 @@ export const offerRoutes = [
     const { limit, offset } = limits(body)
     const customer = Number(call.params.customer)
     seeQuotes(call, customer)
-    const Amount = call.db.get<{ Goods: number }>(`select count(distinct ProductID) as Goods from customeroffer where StoreID = ? and TargetID = ? and ${counts}`, call.StoreID, customer)?.Goods
+    const Amount = call.db.get<{ Goods: number }>(
+      `select count(distinct ProductID) as Goods from customeroffer where StoreID = ? and TargetID = ? and ${counts}`,
+      call.StoreID, customer,
+    )?.Goods
     return { ...done(offersOf(call, customer, limit, offset)), Amount }
   }, everyone),
 
-  post('/customer/offer', sent, (call, offer) => offer.WholesalePrice > 0 ? created(addSent(call, [offer])[0]) : refuse('报价不能为0或负数'), everyone),
+  post('/customer/offer', sent, (call, offer) => offer.WholesalePrice > 0
+    ? created(addSent(call, [offer])[0])
+    : refuse('报价不能为0或负数'), everyone),
 
   // Goods without a price in the list were picked but not quoted. The newest quotes stand first: the last ones are added first.
   post('/customer/customerofferpost', z.array(sent), (call, offers) =>
@@ -93,7 +99,9 @@ export const offerRoutes = [
   }, { only: 'owner' }),
 
   del('/customer/offerlog/:offer', ({ db, StoreID, params }) =>
-    db.run('delete from customeroffer where StoreID = ? and OfferID = ?', StoreID, Number(params.offer)) ? done() : refuse('该记录不存在或已被删除'), { only: 'owner' }),
+    db.run('delete from customeroffer where StoreID = ? and OfferID = ?', StoreID, Number(params.offer))
+      ? done()
+      : refuse('该记录不存在或已被删除'), { only: 'owner' }),
 
   get('/customer/offerlogs/:customer/:goods', call => {
     const customer = Number(call.params.customer)
@@ -101,7 +109,8 @@ export const offerRoutes = [
     return done(call.db.all<CustomerOfferLog>(`
       select OfferID, customeroffer.Created, customeroffer.WholesalePrice, Desc, Name as CustomerName, ProductName
       from customeroffer join product using (StoreID, ProductID) join customer on CustomerID = TargetID
-      where customeroffer.StoreID = ? and TargetID = ? and ProductID = ? and ${counts} order by OfferID desc`, call.StoreID, customer, Number(call.params.goods)))
+      where customeroffer.StoreID = ? and TargetID = ? and ProductID = ? and ${counts}
+      order by OfferID desc`, call.StoreID, customer, Number(call.params.goods)))
   }, everyone),
 
   get('/customer/offer/products/:goods', call => done(call.db.all<CustomerOffer>(`
@@ -110,13 +119,21 @@ export const offerRoutes = [
     where ?3 = 0 or customer.OperatorID = ?3
     order by OfferID desc`, call.StoreID, Number(call.params.goods), operatorSeen(call, Right.seeAllCustomers))), everyone),
 
-  post('/product/offer/list/page', z.object({ ...paging, CustomerID: int, ProductTypeID: int, ProductName: text, OnlyUntyped: z.boolean().optional() }), (call, asked) => {
+  post('/product/offer/list/page', z.object({
+    ...paging, CustomerID: int, ProductTypeID: int, ProductName: text, OnlyUntyped: z.boolean().optional(),
+  }), (call, asked) => {
     seeQuotes(call, asked.CustomerID)
     // The first page asks for category 0 and means all of them.
     const category = asked.OnlyUntyped ? 0 : asked.ProductTypeID || -1
     const { limit, offset } = limits(asked)
-    const rows = call.db.all<ProductRow & { Price: number, Quoted: number, Matching: number }>(goods, call.StoreID, folded(asked.ProductName), category, asked.CustomerID, limit, offset)
-    return { ...done(rows.map(({ Price, Quoted, Matching: _, ...row }): QuotedProduct => ({ ...asProduct(row), Price, RetailPrice: Quoted }))), Amount: rows[0]?.Matching ?? 0 }
+    const rows = call.db.all<ProductRow & { Price: number, Quoted: number, Matching: number }>(
+      goods,
+      call.StoreID, folded(asked.ProductName), category, asked.CustomerID, limit, offset,
+    )
+    return {
+      ...done(rows.map(({ Price, Quoted, Matching: _, ...row }): QuotedProduct => ({ ...asProduct(row), Price, RetailPrice: Quoted }))),
+      Amount: rows[0]?.Matching ?? 0,
+    }
   }, { ...everyone, reads: true }),
 
   get('/storesetting/autoupoffer/:on', ({ db, StoreID, params }) => {

@@ -9,7 +9,12 @@ import type { Call } from '#server/requests/http.ts'
 const kinds = {
   customer: { column: 'CustomerID', counterparty: 1, accounts: ['customer', 'card', 'points'], own: ['customer', 'followuplog'] },
   supplier: { column: 'SupplierID', counterparty: 2, accounts: ['supplier'], own: ['supplier', 'product', 'purchaseexpressfee'] },
-} as const satisfies Record<string, { column: string, counterparty: CounterpartyKind, accounts: readonly Account[], own: readonly string[] }>
+} as const satisfies Record<string, {
+  column: string
+  counterparty: CounterpartyKind
+  accounts: readonly Account[]
+  own: readonly string[]
+}>
 
 type Kind = keyof typeof kinds
 
@@ -21,14 +26,18 @@ export const codesOf = (name: string, typed: string) => {
 
 /** The balance of the party in a row, for a select. */
 export const balance = (kind: Kind, account: Account) => `coalesce((
-  select Units from balance where balance.StoreID = ${kind}.StoreID and Account = '${account}' and ItemID = ${kinds[kind].column} and PlaceID = 0
+  select Units from balance
+  where balance.StoreID = ${kind}.StoreID and Account = '${account}' and ItemID = ${kinds[kind].column} and PlaceID = 0
 ), 0) / 10000.0`
 
 export const hasBusiness = (call: Call, kind: Kind, ID: number) => {
   const { column, counterparty, accounts, own } = kinds[kind]
   return referencesTo(call, column, ID, own).length > 0
     || isBooked(call, accounts, ID)
-    || call.db.get('select 1 from posting where StoreID = ? and Counterparty = ? and CounterpartyID = ? limit 1', call.StoreID, counterparty, ID) !== undefined
+    || call.db.get(
+      'select 1 from posting where StoreID = ? and Counterparty = ? and CounterpartyID = ? limit 1',
+      call.StoreID, counterparty, ID,
+    ) !== undefined
 }
 
 /** A deleted party leaves no balance behind. */

@@ -16,7 +16,10 @@ export const createdWithin = (from: string, to: string, column = 'Created'): Con
   [`${column} between instant(? || 'T00:00:00') and instant(? || 'T23:59:59')`, from || '0000', to || '9999']
 
 /** The unit in which a store counts goods that it offers. */
-export const unitOf = ({ db, StoreID }: Call, { ProductID, ProductName }: Pick<Product, 'ProductID' | 'ProductName'>) => db.get<{ unitName: string }>(`
+export const unitOf = (
+  { db, StoreID }: Call,
+  { ProductID, ProductName }: Pick<Product, 'ProductID' | 'ProductName'>,
+) => db.get<{ unitName: string }>(`
   select coalesce(UnitName, '') as unitName from product left join unit using (StoreID, UnitID)
   where StoreID = ? and ProductID = ?`, StoreID, ProductID)?.unitName ?? refuse('货品“{}”不存在或已被删除', -1, ProductName)
 
@@ -31,7 +34,9 @@ export const onSale = 'ProductID in (select ProductID from product where Status 
 export const offeredUnder = (db: Db, ID: number) => {
   const offer = db.get<{ ID: number, StoreID: number, ShopName: string, IsCopy: number }>(`
     select ID, StoreID, ShopName, IsCopy
-    from (select ID, StoreID, IsCopy from generalize join product using (StoreID, ProductID) where product.Status = 1 union all select ID, StoreID, IsCopy from generalizeoffer) join store using (StoreID) where ID = ?`, ID)
+    from (select ID, StoreID, IsCopy from generalize join product using (StoreID, ProductID) where product.Status = 1
+      union all select ID, StoreID, IsCopy from generalizeoffer) join store using (StoreID)
+    where ID = ?`, ID)
   ?? refuse('该推广已结束', 404)
   checkOpen(db, offer.StoreID)
   const lines = db.all<OfferedLine>(`
@@ -44,6 +49,10 @@ export const offeredUnder = (db: Db, ID: number) => {
 export const receive = ({ db, StoreID, now }: Call, GeneralizeOfferID: number) => {
   if (StoreID) checkOpen(db, StoreID)
   const { StoreID: sender } = offeredUnder(db, GeneralizeOfferID)
-  if (!StoreID || StoreID === sender || db.get('select 1 from generalizereceive where StoreID = ? and GeneralizeOfferID = ?', StoreID, GeneralizeOfferID)) return
+  if (
+    !StoreID
+    || StoreID === sender
+    || db.get('select 1 from generalizereceive where StoreID = ? and GeneralizeOfferID = ?', StoreID, GeneralizeOfferID)
+  ) return
   db.insert('generalizereceive', { ID: newID(), StoreID, GeneralizeOfferID, Created: seconds(now) })
 }

@@ -14,7 +14,10 @@ import { pageOf } from '#server/requests/paged.ts'
 
 const sent = z.object({
   GeneralizeOffer: z.object({ ID: int, OfferName: text, IsCopy: flag, Version: int }),
-  OfferProducts: z.array(z.object({ ID: int, ProductID: int, ProductName: text, OfferPrice: num, Count: num, PriceType: int, Spec: text, Image: pictures })),
+  OfferProducts: z.array(z.object({
+    ID: int, ProductID: int, ProductName: text, OfferPrice: num, Count: num, PriceType: int,
+    Spec: text, Image: pictures,
+  })),
 })
 
 type Row = Omit<GeneralizeOffer, 'IsCopy' | 'Status'> & { IsCopy: number, Status: number }
@@ -40,11 +43,17 @@ const infoOf = (call: Call, ID: number) => {
 const saveLines = (call: Call, GeneralizeOfferID: number, lines: z.infer<typeof sent>['OfferProducts']) => {
   const { db, StoreID, now } = call
   if (!lines.length) refuse('请先选择报价货品')
-  const known = new Set(db.all<{ ID: number }>('delete from offerproduct where GeneralizeOfferID = ? returning ID', GeneralizeOfferID).map(({ ID }) => ID))
+  const known = new Set(db.all<{ ID: number }>(
+    'delete from offerproduct where GeneralizeOfferID = ? returning ID',
+    GeneralizeOfferID,
+  ).map(({ ID }) => ID))
   for (const { ID, ...line } of lines) {
     if (line.Count <= 0) refuse('货品数量不能为0')
     if (line.OfferPrice < 0) refuse('金额不能小于零')
-    db.insert('offerproduct', { ...line, ID: known.delete(ID) ? ID : undefined, StoreID, GeneralizeOfferID, unitName: unitOf(call, line), Updated: seconds(now) })
+    db.insert('offerproduct', {
+      ...line, ID: known.delete(ID) ? ID : undefined, StoreID, GeneralizeOfferID,
+      unitName: unitOf(call, line), Updated: seconds(now),
+    })
   }
 }
 
@@ -72,7 +81,9 @@ export const offerRoutes = [
     const before = stored(call, ID)
     if (before.StoreID !== StoreID) missing()
     checkVersion(call, before, Version)
-    db.update('generalizeoffer', { OfferName, IsCopy, Version: (before.Version ?? 0) + 1, Created: seconds(now), Updated: seconds(now) }, { ID })
+    db.update('generalizeoffer', {
+      OfferName, IsCopy, Version: (before.Version ?? 0) + 1, Created: seconds(now), Updated: seconds(now),
+    }, { ID })
     saveLines(call, ID, OfferProducts)
     return created({ ID })
   }, everyone),
@@ -113,8 +124,14 @@ export const offerRoutes = [
 
   post('/generalize/offer/receive/list', query, (call, { OrderID, Start, End, ...page }) => pageOf<GeneralizeOffer>(call, {
     columns: 'received.ID, GeneralizeOfferID, OfferName, ShopName, CodeID, received.Created',
-    from: 'generalizereceive as received join generalizeoffer as offer on offer.ID = GeneralizeOfferID join store on store.StoreID = offer.StoreID', order: 'received.Created desc, received.ID',
-    where: [['received.StoreID = ?', call.StoreID], createdWithin(Start, End, 'received.Created'), OrderID !== 0 && ['CodeID = ?', OrderID]],
+    from: `generalizereceive as received join generalizeoffer as offer on offer.ID = GeneralizeOfferID
+      join store on store.StoreID = offer.StoreID`,
+    order: 'received.Created desc, received.ID',
+    where: [
+      ['received.StoreID = ?', call.StoreID],
+      createdWithin(Start, End, 'received.Created'),
+      OrderID !== 0 && ['CodeID = ?', OrderID],
+    ],
   }, page), everyone),
 
   del('/generalize/offer/receive/:offer', ({ db, StoreID, params }) =>

@@ -31,7 +31,10 @@ const order = (call: Call, { GeneralizeOfferOrder: { GeneralizeOfferID }, OfferO
   })
   if (!lines.length) refuse('请先选择货品')
 
-  const before = db.get<{ OrderID: number }>('select OrderID from generalizeofferorder where ID = ?', madeBefore(call, 'generalizeofferorder'))
+  const before = db.get<{ OrderID: number }>(
+    'select OrderID from generalizeofferorder where ID = ?',
+    madeBefore(call, 'generalizeofferorder'),
+  )
   for (const table of ['generalizeofferorder', 'offerorderproduct']) takeBack(call, table)
   const OrderID = before?.OrderID ?? takeNumber({ db, StoreID: SalesStoreID }, 'TGD')
   const { StoreName = '' } = db.get<{ StoreName: string }>('select ShopName as StoreName from store where StoreID = ?', StoreID) ?? {}
@@ -39,8 +42,12 @@ const order = (call: Call, { GeneralizeOfferOrder: { GeneralizeOfferID }, OfferO
   const times = { Created: seconds(now), Updated: seconds(now) }
   for (const holder of [StoreID, SalesStoreID]) {
     const books = { ...call, StoreID: holder }
-    const GeneralizeOfferOrderID = keepRecord(books, 'generalizeofferorder', { ID: 0 }, { OrderID, StoreName, SalesStoreID, SalesStoreName, GeneralizeOfferID, Price, Creater, ...times })
-    for (const line of lines) keepRecord(books, 'offerorderproduct', { ID: 0 }, { ...line, GeneralizeOfferOrderID, OrderID, Updated: times.Updated })
+    const GeneralizeOfferOrderID = keepRecord(books, 'generalizeofferorder', { ID: 0 }, {
+      OrderID, StoreName, SalesStoreID, SalesStoreName, GeneralizeOfferID, Price, Creater, ...times,
+    })
+    for (const line of lines) {
+      keepRecord(books, 'offerorderproduct', { ID: 0 }, { ...line, GeneralizeOfferOrderID, OrderID, Updated: times.Updated })
+    }
   }
   return OrderID
 }
@@ -50,10 +57,11 @@ const [own, customers] = ['SalesStoreID <> StoreID', 'SalesStoreID = StoreID'] a
 
 const query = z.object({ ...paging, OrderID: sought, Start: moment, End: moment })
 
-const list = (path: string, whose: string) => post(path, query, (call, { OrderID, Start, End, ...page }) => pageOf<GeneralizeOfferOrder>(call, {
-  from: 'generalizeofferorder', order: 'ID desc',
-  where: [['StoreID = ?', call.StoreID], [whose], createdWithin(Start, End), OrderID !== 0 && ['OrderID = ?', OrderID]],
-}, page), everyone)
+const list = (path: string, whose: string) =>
+  post(path, query, (call, { OrderID, Start, End, ...page }) => pageOf<GeneralizeOfferOrder>(call, {
+    from: 'generalizeofferorder', order: 'ID desc',
+    where: [['StoreID = ?', call.StoreID], [whose], createdWithin(Start, End), OrderID !== 0 && ['OrderID = ?', OrderID]],
+  }, page), everyone)
 
 const missing = () => refuse('订单不存在或已被删除', 404)
 
@@ -73,8 +81,12 @@ export const offerOrderRoutes = [
     const ID = Number(params.order)
     return done<GeneralizeOrderInfo>({
       GeneralizeOfferOrder: db.get<GeneralizeOfferOrder>(`
-        select *, (select Mobile from user where UserID = Creater and SalesStoreID = StoreID) as Mobile from generalizeofferorder where ID = ? and StoreID = ?`, ID, StoreID) ?? missing(),
-      OfferOrderProducts: db.all<OfferOrderProduct>('select * from offerorderproduct where StoreID = ? and GeneralizeOfferOrderID = ? order by ID', StoreID, ID),
+        select *, (select Mobile from user where UserID = Creater and SalesStoreID = StoreID) as Mobile
+        from generalizeofferorder where ID = ? and StoreID = ?`, ID, StoreID) ?? missing(),
+      OfferOrderProducts: db.all<OfferOrderProduct>(
+        'select * from offerorderproduct where StoreID = ? and GeneralizeOfferOrderID = ? order by ID',
+        StoreID, ID,
+      ),
     })
   }, everyone),
 

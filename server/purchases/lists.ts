@@ -14,7 +14,8 @@ import { purchase, purchaseReturn } from '#server/trade/orders.ts'
 const asked = 'TotalPriceFinal + SalesOtherIncome'
 
 /** What a payment needs to know of a purchase: what returns took off the debt was paid like its money. */
-const debtColumns = `OrderID, OrderDate, SupplierID, SupplierName, round(${asked}, 2) as TotalPriceFinal, round(${asked} - OpenAmount, 2) as Pay`
+const debtColumns = `OrderID, OrderDate, SupplierID, SupplierName,
+  round(${asked}, 2) as TotalPriceFinal, round(${asked} - OpenAmount, 2) as Pay`
 
 export const purchaseLists = [
   ...orderList({
@@ -26,7 +27,12 @@ export const purchaseLists = [
     sum: asked,
     further: ({ IsArrival }) => IsArrival !== -1 && ['IsArrival = ?', IsArrival],
   }),
-  ...orderList({ path: '/purchasereturnorderspagelist', sumPath: '/purchase/returnorder/datasum', trade: purchaseReturn, right: Right.seePurchases }),
+  ...orderList({
+    path: '/purchasereturnorderspagelist',
+    sumPath: '/purchase/returnorder/datasum',
+    trade: purchaseReturn,
+    right: Right.seePurchases,
+  }),
 
   goodsHistory('/purchaseorderproductofdetailspagelist', purchase),
   goodsHistory('/purchasereturnorderproductofdetailspagelist', purchaseReturn),
@@ -35,12 +41,17 @@ export const purchaseLists = [
     ...pageOf<DebtPurchaseOrder>(call, {
       columns: debtColumns,
       from: 'purchaseorder',
-      where: [['StoreID = ? and SupplierID = ? and OpenAmount > 0 and SettledBy = 0', call.StoreID, asked.ID], within(asked.Start, asked.End)],
+      where: [
+        ['StoreID = ? and SupplierID = ? and OpenAmount > 0 and SettledBy = 0', call.StoreID, asked.ID],
+        within(asked.Start, asked.End),
+      ],
     }, asked),
     // What he is owed in all: credit may cover some of it.
     Sum: balanceOf(call, 'supplier', asked.ID),
   }), { right: [Right.pay, Right.seePurchases] }),
 
-  get('/purchaseorder/paymentorder/:payment', ({ db, StoreID, params }) =>
-    done(db.all<DebtPurchaseOrder>(`select ${debtColumns} from purchaseorder where StoreID = ? and SettledBy = ? and SettledBy > 0 order by OrderID`, StoreID, Number(params.payment))), { right: [Right.seePurchases, Right.pay] }),
+  get('/purchaseorder/paymentorder/:payment', ({ db, StoreID, params }) => done(db.all<DebtPurchaseOrder>(
+    `select ${debtColumns} from purchaseorder where StoreID = ? and SettledBy = ? and SettledBy > 0 order by OrderID`,
+    StoreID, Number(params.payment),
+  )), { right: [Right.seePurchases, Right.pay] }),
 ]

@@ -16,7 +16,10 @@ import { del, get, post, type Call } from '#server/requests/http.ts'
 import { removeReservation } from '#server/reserve/saving.ts'
 import { purchase, sale, salesReturn } from '#server/trade/orders.ts'
 
-interface Line extends Pick<ReserveOrderProduct, 'ProductID' | 'ProductName' | 'ProductPic' | 'Amount' | 'Price' | 'TotalPrice' | 'TotalPriceFinal' | 'Desc'> {
+interface Line extends Pick<
+  ReserveOrderProduct,
+  'ProductID' | 'ProductName' | 'ProductPic' | 'Amount' | 'Price' | 'TotalPrice' | 'TotalPriceFinal' | 'Desc'
+> {
   OrderProductID: number
   Spec: string
   /** Of the supplier's goods: each store has units of its own. */
@@ -25,10 +28,16 @@ interface Line extends Pick<ReserveOrderProduct, 'ProductID' | 'ProductName' | '
 }
 
 /** The lines of a supplier's document, without what they cost him. */
-const linesOf = ({ db }: Call, table: string, amounts: string, { StoreID, OrderID }: Pick<ReserveOrder, 'StoreID' | 'OrderID'>) => db.all<Line>(`
+const linesOf = (
+  { db }: Call,
+  table: string,
+  amounts: string,
+  { StoreID, OrderID }: Pick<ReserveOrder, 'StoreID' | 'OrderID'>,
+) => db.all<Line>(`
   select OrderProductID, line.ProductID, line.ProductName, line.ProductPic, line.Spec, line.Price, ${amounts}, line.Desc,
     coalesce(UnitName, '') as UnitName, coalesce(product.BarCode, '') as BarCode
-  from ${table} as line left join product using (StoreID, ProductID) left join unit on unit.StoreID = line.StoreID and unit.UnitID = line.UnitID
+  from ${table} as line left join product using (StoreID, ProductID)
+    left join unit on unit.StoreID = line.StoreID and unit.UnitID = line.UnitID
   where line.StoreID = ? and OrderID = ? order by OrderProductID`, StoreID, OrderID).filter(({ Amount }) => Amount > 0)
 
 /** What is left of the goods of a delivery, with what is asked for them. */
@@ -36,10 +45,15 @@ const goodsLeft = (call: Call, StoreID: number, { OrderID, TotalPriceFinal }: De
   const returned = call.db.all<Line>(`
     select line.ProductID, Spec, Price, Amount from ${salesReturn.orders} join ${salesReturn.lines} as line using (StoreID, OrderID)
     where StoreID = ? and SalesOrderID = ? and SalesOrderID > 0`, StoreID, OrderID)
-  const sold = linesOf(call, sale.lines, 'line.Amount, TotalPrice, TotalPriceFinal', { StoreID, OrderID }).map(line => ({ ...line, Sold: line.Amount }))
+  const sold = linesOf(call, sale.lines, 'line.Amount, TotalPrice, TotalPriceFinal', { StoreID, OrderID })
+    .map(line => ({ ...line, Sold: line.Amount }))
   const left = withoutGoods(sold, returned)
   const shares = shareOut(TotalPriceFinal, left.map(line => line.TotalPriceFinal * line.Amount / line.Sold))
-  return left.map(({ Sold, ...line }, place): Line => ({ ...line, TotalPrice: cents(line.TotalPrice * line.Amount / Sold), TotalPriceFinal: shares[place] ?? 0 }))
+  return left.map(({ Sold, ...line }, place): Line => ({
+    ...line,
+    TotalPrice: cents(line.TotalPrice * line.Amount / Sold),
+    TotalPriceFinal: shares[place] ?? 0,
+  }))
 }
 
 const rateOf = (lines: readonly Line[]) => {
@@ -47,7 +61,10 @@ const rateOf = (lines: readonly Line[]) => {
   return before ? round(after / before, 3) : 1
 }
 
-/** A purchase has one rate. Where its deliveries have several, or ask for more than their prices, these are what the goods really cost: so each can go back for its own. */
+/**
+ * A purchase has one rate. Where its deliveries have several, or ask for more than their prices, these are what the goods really cost: so
+ * each can go back for its own.
+ */
 const atOneRate = (deliveries: readonly Line[][]) => {
   const lines = deliveries.flat()
   const rates = new Set(deliveries.map(rateOf))
@@ -60,16 +77,28 @@ const atOneRate = (deliveries: readonly Line[][]) => {
  * delivery that is the whole order; after it, what is still to come has to wait.
  */
 const reservedFor = (call: Call, OrderID: number, SellerID: number, seen = 0) => {
-  const { deliveries, ...order } = waitingFor(call).find(each => each.OrderID === OrderID && each.StoreID === SellerID) ?? refuse('订单不存在，或已转为采购单')
+  const { deliveries, ...order } = waitingFor(call).find(each => each.OrderID === OrderID && each.StoreID === SellerID)
+    ?? refuse('订单不存在，或已转为采购单')
   checkVersion(call, order, seen)
   const lines = deliveries.length
     ? atOneRate(deliveries.map(delivery => goodsLeft(call, SellerID, delivery)))
-    : linesOf(call, 'reserveorderproduct', `round(line.Amount - SendedAmount, 4) as Amount, ${toCome} as TotalPrice, ${toCome} as TotalPriceFinal`, order)
+    : linesOf(
+        call,
+        'reserveorderproduct',
+        `round(line.Amount - SendedAmount, 4) as Amount, ${toCome} as TotalPrice, ${toCome} as TotalPriceFinal`,
+        order,
+      )
   const now = stamp(call.now)
   const last = deliveries.map(({ OrderDate }) => OrderDate).sort().at(-1) ?? now
   return {
-    // Staff have three days from when it came, or was to come.
-    order: { ...order, TotalPrice: cents(sumOf(lines, line => line.TotalPrice)), EarnestMoney: order.Pay, OrderDate: last < now ? last : now, DeliveryDate: dayOf(order) },
+    order: {
+      ...order,
+      TotalPrice: cents(sumOf(lines, line => line.TotalPrice)),
+      EarnestMoney: order.Pay,
+      OrderDate: last < now ? last : now,
+      // Staff have three days from when it came, or was to come.
+      DeliveryDate: dayOf(order),
+    },
     lines, deliveries, isWaiting: order.Delivered !== null && !deliveries.length,
   }
 }
@@ -107,7 +136,9 @@ const ownGoods = ({ db, StoreID }: Call, { ProductID, ProductName, BarCode, Spec
   if (!alike.length) refuse('本店还没有货品“{}”（规格：{}，单位：{}），请先新建', -1, ...named)
   const near = nearest(alike)
   // A name alone is borne by other goods too, such as another size.
-  if (near.every(({ Fit }) => Fit === 3)) throw new Refusal({ ...refusal('本店同名货品与“{}”（规格：{}，单位：{}）的规格或单位不同，不是同一种货品请新增，是同一种请先修改本店货品', -1, ...named), Goods: near })
+  if (near.every(({ Fit }) => Fit === 3)) {
+    throw new Refusal({ ...refusal('本店同名货品与“{}”（规格：{}，单位：{}）的规格或单位不同，不是同一种货品请新增，是同一种请先修改本店货品', -1, ...named), Goods: near })
+  }
   throw new Refusal({ ...refusal('本店货品与“{}”（规格：{}，单位：{}）的规格或单位不同，请先修改，不是同一种货品请以此名称复制添加', -1, ...named), Goods: near })
 }
 
@@ -116,28 +147,39 @@ const convert = (call: Call, { order, lines, deliveries, isWaiting }: ReturnType
   const { db, StoreID, UserID, now } = call
   if (isWaiting) refuse('供应商还没有发货，发货后才能入库')
   const { SupplierName, SupplierID, OrderDate, TotalPrice, TotalPriceFinal, Pay, Desc } = order
-  const { SettleAccountID } = db.get<{ SettleAccountID: number }>('select SettleAccountID from settleaccount where StoreID = ? order by IsDefault desc', StoreID)
-    ?? refuse('请先添加结算账户')
+  const { SettleAccountID } = db.get<{ SettleAccountID: number }>(
+    'select SettleAccountID from settleaccount where StoreID = ? order by IsDefault desc',
+    StoreID,
+  ) ?? refuse('请先添加结算账户')
   // What was delivered since a first try comes on top of what that one took: its purchase stays.
   const OrderID = takeNumber(call, purchase.Kind)
   call.entry?.made.push({ table: 'posting', key: { StoreID, Kind: purchase.Kind, OrderID } })
   savePurchase(call, OrderID, {
     PurchaseOrder: {
-      OrderID, Version: 0, SupplierID, SupplierName, OrderDate: datedNow(OrderDate, now), WarehouseID: 0, SettleAccountID, OperatorID: UserID,
-      TotalPrice, TotalPriceFinal, Pay, Desc, ExpressID: '', PurchaseOrderImg: '', PurchaseExpressFeeID: 0, IsArrival: 1,
+      OrderID, Version: 0, SupplierID, SupplierName, OrderDate: datedNow(OrderDate, now),
+      WarehouseID: 0, SettleAccountID, OperatorID: UserID,
+      TotalPrice, TotalPriceFinal, Pay,
+      Desc, ExpressID: '', PurchaseOrderImg: '', PurchaseExpressFeeID: 0, IsArrival: 1,
     },
     PurchaseOrderProducts: lines.map(line => {
       const { ProductName, ProductPic, Spec, Amount, Price, TotalPrice, TotalPriceFinal, Desc } = line
-      return { OrderProductID: 0, ProductID: ownGoods(call, line), ProductName, ProductPic, BarCode: '', UnitID: 0, Spec, Amount, Price, TotalPrice, TotalPriceFinal, Desc }
+      return {
+        OrderProductID: 0, ProductID: ownGoods(call, line), ProductName, ProductPic, BarCode: '', UnitID: 0, Spec,
+        Amount, Price, TotalPrice, TotalPriceFinal, Desc,
+      }
     }),
     RequestID: '',
   }, order.SalesOtherIncome)
   const taken = { CustomerPurchaseID: OrderID, PurchaseStoreID: StoreID }
   for (const sold of deliveries) {
     db.update(sale.orders, taken, { StoreID: order.StoreID, OrderID: sold.OrderID })
-    db.run(`update ${salesReturn.orders} set CustomerPurchaseID = ?, PurchaseStoreID = ? where StoreID = ? and SalesOrderID = ? and SalesOrderID > 0`, OrderID, StoreID, order.StoreID, sold.OrderID)
+    db.run(`
+      update ${salesReturn.orders} set CustomerPurchaseID = ?, PurchaseStoreID = ?
+      where StoreID = ? and SalesOrderID = ? and SalesOrderID > 0`, OrderID, StoreID, order.StoreID, sold.OrderID)
   }
-  if (!deliveries.length) db.update('reserveorder', { PurchaseOrderID: OrderID, PurchaseStoreID: StoreID }, { StoreID: order.StoreID, OrderID: order.OrderID })
+  if (!deliveries.length) {
+    db.update('reserveorder', { PurchaseOrderID: OrderID, PurchaseStoreID: StoreID }, { StoreID: order.StoreID, OrderID: order.OrderID })
+  }
   return OrderID
 }
 
@@ -147,7 +189,9 @@ export const reservedRoutes = [
     return done({ ReserveOrder: order, ReserveOrderProducts: lines })
   }, { right: Right.seePurchases }),
 
-  post('/salesreserveordertopurchaseorder', z.object({ ReserveOrder: z.object({ OrderID: int, StoreID: int, Version: int }) }), (call, { ReserveOrder: { OrderID, StoreID, Version } }) =>
+  post('/salesreserveordertopurchaseorder', z.object({
+    ReserveOrder: z.object({ OrderID: int, StoreID: int, Version: int }),
+  }), (call, { ReserveOrder: { OrderID, StoreID, Version } }) =>
     created(convert(call, reservedFor(call, OrderID, StoreID, Version))), { right: Right.editPurchases }),
 
   /** Calls an order off, as long as no money was paid for it. */

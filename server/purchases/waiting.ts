@@ -9,7 +9,8 @@ import { due } from '#server/sales/fields.ts'
 
 /** What of a delivery came back already: how many pieces, what they were worth, or what was given back. */
 const back = (what: string) =>
-  `(select total(${what}) from salesreturnorder as back where back.StoreID = sold.StoreID and back.SalesOrderID = sold.OrderID and back.SalesOrderID > 0)`
+  `(select total(${what}) from salesreturnorder as back
+    where back.StoreID = sold.StoreID and back.SalesOrderID = sold.OrderID and back.SalesOrderID > 0)`
 
 /** A delivery that stands in no purchase yet, as it is by now: what is asked for its goods and beside them, in money, and what was paid. */
 export interface Delivery extends Record<'TotalPriceFinal' | 'SalesOtherIncome' | 'Pay', number> {
@@ -18,7 +19,10 @@ export interface Delivery extends Record<'TotalPriceFinal' | 'SalesOtherIncome' 
 }
 
 /** Those of a reservation that have goods left. What card or points paid isn't asked for. */
-const openDeliveries = ({ db }: Call, { StoreID, OrderID }: Pick<ReserveOrder, 'StoreID' | 'OrderID'>) => db.all<Delivery & { Left: number, Due: number }>(`
+const openDeliveries = (
+  { db }: Call,
+  { StoreID, OrderID }: Pick<ReserveOrder, 'StoreID' | 'OrderID'>,
+) => db.all<Delivery & { Left: number, Due: number }>(`
   select OrderID, OrderDate, SalesOtherIncome, round(Count - ${back('Count')}, 4) as Left,
     max(0, ${due} - ${back('TotalPriceFinal - CardPay - PointTransPrice')}) as Due, max(0, Pay + EarnestPay - ${back('Pay')}) as Pay
   from salesorder as sold where StoreID = ? and ReserveOrderID = ? and ReserveOrderID > 0 and CustomerPurchaseID = 0`, StoreID, OrderID)
@@ -49,20 +53,25 @@ interface Waiting extends Reserved {
 
 /** Something about the deliveries of a reservation in a row. */
 const deliveriesOf = (what: string, which = '') =>
-  `(select ${what} from salesorder as sold where sold.StoreID = reserveorder.StoreID and sold.ReserveOrderID = reserveorder.OrderID and sold.ReserveOrderID > 0 ${which})`
+  `(select ${what} from salesorder as sold
+    where sold.StoreID = reserveorder.StoreID and sold.ReserveOrderID = reserveorder.OrderID and sold.ReserveOrderID > 0 ${which})`
 
 /**
  * A supplier that keeps its own store in the system reserves goods for this one, its customer. Until all of them were taken in, such a
  * reservation stands among this store's purchases, under the supplier's number and store. What was reserved before both knew one another,
- * or before this store began its books anew, is entered there by hand; and before the supplier's owner had proved his number, it may be somebody else's.
+ * or before this store began its books anew, is entered there by hand;
+ * and before the supplier's owner had proved his number, it may be somebody else's.
  */
 export const waitingFor = (call: Call) => call.db.all<Reserved>(`
   select reserveorder.*, SupplierID, SupplierName, ${versionOf('reserveorder', 'XSDD')}, ${deliveriesOf('max(OrderDate)')} as Delivered,
-    (select round(total(${toCome}), 2) from reserveorderproduct as line where line.StoreID = reserveorder.StoreID and line.OrderID = reserveorder.OrderID) as ToCome
+    (select round(total(${toCome}), 2) from reserveorderproduct as line
+      where line.StoreID = reserveorder.StoreID and line.OrderID = reserveorder.OrderID) as ToCome
   from ${knownSellers('storelink')} cross join store as own on own.StoreID = pair.StoreID
     cross join customer on customer.StoreID = SellerID and CustomerStoreID = pair.StoreID and CustomerStoreID > 0
-    cross join reserveorder on reserveorder.CustomerID = customer.CustomerID and reserveorder.StoreID = seller.StoreID and reserveorder.Created >= max(Since, own.BookSince, owner.Proved)
-  where pair.StoreID = ? and seller.Status = 1 and PurchaseOrderID = 0 and (reserveorder.Status <> 2 or exists ${deliveriesOf('1', 'and CustomerPurchaseID = 0')})`, call.StoreID)
+    cross join reserveorder on reserveorder.CustomerID = customer.CustomerID and reserveorder.StoreID = seller.StoreID
+      and reserveorder.Created >= max(Since, own.BookSince, owner.Proved)
+  where pair.StoreID = ? and seller.Status = 1 and PurchaseOrderID = 0
+    and (reserveorder.Status <> 2 or exists ${deliveriesOf('1', 'and CustomerPurchaseID = 0')})`, call.StoreID)
   .map((order): Waiting => {
     const deliveries = openDeliveries(call, order)
     const all = (what: 'TotalPriceFinal' | 'SalesOtherIncome' | 'Pay') => cents(sumOf(deliveries, each => each[what]))
@@ -75,7 +84,10 @@ export const waitingFor = (call: Call) => call.db.all<Reserved>(`
 /** It stands at the day on which goods came last, or are to come. */
 export const dayOf = ({ Delivered, DeliveryDate }: Reserved) => Delivered ?? DeliveryDate
 
-const columns = ['OrderID', 'OrderDate', 'OperatorID', 'WarehouseID', 'SettleAccountID', 'ProductNames', 'Count', 'TotalPrice', 'TotalPriceFinal', 'SalesOtherIncome', 'Pay', 'Desc', 'SupplierID', 'SupplierName', 'IsArrival', 'IsReserveOrder']
+const columns = [
+  'OrderID', 'OrderDate', 'OperatorID', 'WarehouseID', 'SettleAccountID', 'ProductNames', 'Count',
+  'TotalPrice', 'TotalPriceFinal', 'SalesOtherIncome', 'Pay', 'Desc', 'SupplierID', 'SupplierName', 'IsArrival', 'IsReserveOrder',
+]
 const listed = ['StoreID', 'SellerID', 'ListedAt', ...columns]
 
 const withWaiting = `(
@@ -91,8 +103,12 @@ export const purchaseSource = (call: Call) => {
   const today = stamp(call.now)
   const rows = waiting.map(order => {
     const OrderDate = dayOf(order)
-    // What is planned for later is listed today: nobody looks for purchases in the days to come.
-    return { ...order, StoreID: call.StoreID, SellerID: order.StoreID, ListedAt: OrderDate < today ? OrderDate : today, OrderDate, OperatorID: 0, WarehouseID: 0, SettleAccountID: 0, IsArrival: 0, IsReserveOrder: 1 }
+    return {
+      ...order, StoreID: call.StoreID, SellerID: order.StoreID,
+      // What is planned for later is listed today: nobody looks for purchases in the days to come.
+      ListedAt: OrderDate < today ? OrderDate : today, OrderDate,
+      OperatorID: 0, WarehouseID: 0, SettleAccountID: 0, IsArrival: 0, IsReserveOrder: 1,
+    }
   })
   return { from: withWaiting, columns: `SellerID as StoreID, ${columns.join()}`, date: 'ListedAt', values: [JSON.stringify(rows)] }
 }

@@ -43,7 +43,11 @@ const askedFor = (line: ReservedLine, before: readonly ReservedLine[], delivered
   if (isSent(line)) return line.TotalPrice
   if (!before.every(isSent)) return 0
   const atOtherPrices = sumOf([...before, line], ({ SendedAmount }) => SendedAmount) - sumOf(delivered, ({ Amount }) => Amount)
-  return cents(sumOf(delivered, ({ TotalPrice }) => TotalPrice) + atOtherPrices * line.Price - sumOf(before, ({ TotalPrice }) => TotalPrice))
+  return cents(
+    sumOf(delivered, ({ TotalPrice }) => TotalPrice)
+    + atOtherPrices * line.Price
+    - sumOf(before, ({ TotalPrice }) => TotalPrice),
+  )
 }
 
 /** Counts what was delivered for the lines that reserved it. They fill up in order, and the last line of the goods takes what is over. */
@@ -54,7 +58,10 @@ export const deliver = (reserved: readonly ReservedLine[], delivered: readonly B
     const more = reserved.slice(place + 1).some(isOwn) ? [] : over.filter(isOwn)
     return { ...line, SendedAmount: round(line.Amount - (left[place]?.Amount ?? 0) + sumOf(more, ({ Amount }) => Amount), 4) }
   })
-  return lines.map((line, place) => ({ ...line, SendedTotalPrice: askedFor(line, lines.slice(0, place).filter(isAlike(line)), delivered.filter(isAlike(line))) }))
+  return lines.map((line, place) => ({
+    ...line,
+    SendedTotalPrice: askedFor(line, lines.slice(0, place).filter(isAlike(line)), delivered.filter(isAlike(line))),
+  }))
 }
 
 const statusOf = (lines: readonly ReservedLine[]): ReserveOrderStatus => {
@@ -62,11 +69,16 @@ const statusOf = (lines: readonly ReservedLine[]): ReserveOrderStatus => {
   return lines.some(({ SendedAmount }) => SendedAmount > 0) ? 1 : 0
 }
 
-/** A delivery belongs to the customer who reserved. A new one also says which version of the reservation it goes by: others may have delivered meanwhile. */
+/**
+ * A delivery belongs to the customer who reserved.
+ * A new one also says which version of the reservation it goes by: others may have delivered meanwhile.
+ */
 export const checkDelivery = (call: Call, ReserveOrderID: number, CustomerID: number, isNew: boolean, seen: number) => {
   const { db, StoreID } = call
   const order = db.get<Pick<ReserveOrder, 'OrderID' | 'CustomerID' | 'Status' | 'Version'>>(
-    `select OrderID, CustomerID, Status, ${versionOf('reserveorder', 'XSDD')} from reserveorder where StoreID = ? and OrderID = ?`, StoreID, ReserveOrderID) ?? refuse('订单不存在或已被删除')
+    `select OrderID, CustomerID, Status, ${versionOf('reserveorder', 'XSDD')} from reserveorder where StoreID = ? and OrderID = ?`,
+    StoreID, ReserveOrderID,
+  ) ?? refuse('订单不存在或已被删除')
   if (isNew) {
     if (order.Status === 2) refuse('该订单已全部发货', -409)
     checkVersion(call, order, seen)
@@ -76,16 +88,24 @@ export const checkDelivery = (call: Call, ReserveOrderID: number, CustomerID: nu
 
 /** Who took a reservation: its deliveries are his sales too, whoever hands out the goods. */
 export const reservedBy = ({ db, StoreID }: Books, ReserveOrderID: number) =>
-  ReserveOrderID ? db.get<Pick<ReserveOrder, 'OperatorID'>>('select OperatorID from reserveorder where StoreID = ? and OrderID = ?', StoreID, ReserveOrderID)?.OperatorID : undefined
+  ReserveOrderID
+    ? db.get<Pick<ReserveOrder, 'OperatorID'>>(
+      'select OperatorID from reserveorder where StoreID = ? and OrderID = ?',
+      StoreID, ReserveOrderID,
+    )?.OperatorID
+    : undefined
 
-export const reservedLines = ({ db, StoreID }: Books, OrderID: number) =>
-  db.all<ReservedLine>('select OrderProductID, ProductID, Spec, Amount, Price, TotalPrice, SendedAmount, SendedTotalPrice from reserveorderproduct where StoreID = ? and OrderID = ? order by OrderProductID', StoreID, OrderID)
+export const reservedLines = ({ db, StoreID }: Books, OrderID: number) => db.all<ReservedLine>(`
+  select OrderProductID, ProductID, Spec, Amount, Price, TotalPrice, SendedAmount, SendedTotalPrice
+  from reserveorderproduct where StoreID = ? and OrderID = ? order by OrderProductID`, StoreID, OrderID)
 
 /** What a delivery may use of the deposit: all that the other ones left. */
 export const depositLeft = ({ db, StoreID }: Books, ReserveOrderID: number, except = 0) =>
   cents(db.get<{ Rest: number }>(`
     select EarnestMoney - (
-      select total(EarnestPay) from salesorder where salesorder.StoreID = reserveorder.StoreID and ReserveOrderID = reserveorder.OrderID and ReserveOrderID > 0 and salesorder.OrderID <> ?
+      select total(EarnestPay) from salesorder
+      where salesorder.StoreID = reserveorder.StoreID and ReserveOrderID = reserveorder.OrderID and ReserveOrderID > 0
+        and salesorder.OrderID <> ?
     ) as Rest
     from reserveorder where StoreID = ? and OrderID = ?`, except, StoreID, ReserveOrderID)?.Rest ?? 0)
 
@@ -103,7 +123,10 @@ export const renewReservation = (books: Books, OrderID: number) => {
     where StoreID = ? and ReserveOrderID = ? and ReserveOrderID > 0`, StoreID, OrderID)
   const lines = deliver(reservedLines(books, OrderID), delivered)
   for (const { OrderProductID, SendedAmount, SendedTotalPrice } of lines) {
-    db.run('update reserveorderproduct set SendedAmount = ?, SendedTotalPrice = ? where StoreID = ? and OrderID = ? and OrderProductID = ?', SendedAmount, SendedTotalPrice, StoreID, OrderID, OrderProductID)
+    db.run(
+      'update reserveorderproduct set SendedAmount = ?, SendedTotalPrice = ? where StoreID = ? and OrderID = ? and OrderProductID = ?',
+      SendedAmount, SendedTotalPrice, StoreID, OrderID, OrderProductID,
+    )
   }
   db.update('reserveorder', { Status: statusOf(lines), RemainEarnestMoney: depositLeft(books, OrderID) }, key)
 }

@@ -19,8 +19,10 @@ import { reserveTables } from '#server/reserve/tables.ts'
 
 const known = (call: Call, OrderID: number, Version = 0) => {
   const { db, StoreID, UserID } = call
-  const order = db.get<ReserveOrder>(`select *, ${versionOf('reserveorder', 'XSDD')} from reserveorder where StoreID = ? and OrderID = ?`, StoreID, OrderID)
-    ?? refuse('订单不存在或已被删除')
+  const order = db.get<ReserveOrder>(
+    `select *, ${versionOf('reserveorder', 'XSDD')} from reserveorder where StoreID = ? and OrderID = ?`,
+    StoreID, OrderID,
+  ) ?? refuse('订单不存在或已被删除')
   if (order.OperatorID !== UserID && seesOwn(call)) forbid()
   checkVersion(call, order, Version)
   return order
@@ -77,12 +79,15 @@ export const reserve: Domain = {
       return done()
     }, { right: Right.deleteReservation }),
 
-    post('/sales/reserveorder/list', z.object({ Type: int, OperatorID: int, StartDate: moment, EndDate: moment, Status: int, WithOpen: flag }), (call, asked) => {
+    post('/sales/reserveorder/list', z.object({
+      Type: int, OperatorID: int, StartDate: moment, EndDate: moment, Status: int, WithOpen: flag,
+    }), (call, asked) => {
       const OperatorID = ownerSeen(call) || asked.OperatorID
       const [days, ...ends] = within(asked.StartDate, asked.EndDate, asked.Type === 2 ? 'DeliveryDate' : 'OrderDate')
       return done(allOf<ReserveOrder>(call, {
         // People look for a customer by the name that he has today.
-        columns: `reserveorder.*, coalesce((select Name from customer where customer.StoreID = reserveorder.StoreID and customer.CustomerID = reserveorder.CustomerID), CustomerName) as CustomerName`,
+        columns: `reserveorder.*, coalesce((select Name from customer
+          where customer.StoreID = reserveorder.StoreID and customer.CustomerID = reserveorder.CustomerID), CustomerName) as CustomerName`,
         from: 'reserveorder',
         where: [
           ['StoreID = ?', call.StoreID],
@@ -94,7 +99,10 @@ export const reserve: Domain = {
       }))
     }, { right: Right.seeReservations }),
 
-    /** What the open reservations need, in all (1) or by day of delivery (2). The page reads the list from its end: the earliest delivery takes from the stock first. */
+    /**
+     * What the open reservations need, in all (1) or by day of delivery (2). The page reads the list from its end: the earliest delivery
+     * takes from the stock first.
+     */
     get('/sales/reserveorder/report/:statisticsType/list', call => {
       const { db, StoreID, params } = call
       const day = params.statisticsType === '2' ? `substr(DeliveryDate, 1, 10) || ' 00:00:00'` : `''`
@@ -116,12 +124,15 @@ export const reserve: Domain = {
     }, asked), { right: Right.seeReservations }),
 
     post('/sales/reserveorder/stat/list/status', statQuery, (call, asked) => pageOf<ReserveStatLine>(call, {
-      ...pendingLines(call, asked), columns: 'OrderID, OrderProductID, CustomerName, Spec, Amount, SendedAmount, line.Created, DeliveryDate', order: 'DeliveryDate, OrderID',
+      ...pendingLines(call, asked),
+      columns: 'OrderID, OrderProductID, CustomerName, Spec, Amount, SendedAmount, line.Created, DeliveryDate',
+      order: 'DeliveryDate, OrderID',
     }, asked), { right: Right.seeReservations }),
 
     // The page cuts the last character off the names.
     get('/salesorder/list/reserveorderid/:reservation', call => done(call.db.all<SalesOrder>(`
-      select *, ProductNames || ',' as ProductNames, SettledBy <> 0 as IsRepayment from salesorder where StoreID = ? and ReserveOrderID = ? and ReserveOrderID > 0 order by OrderID desc`,
+      select *, ProductNames || ',' as ProductNames, SettledBy <> 0 as IsRepayment from salesorder
+      where StoreID = ? and ReserveOrderID = ? and ReserveOrderID > 0 order by OrderID desc`,
     call.StoreID, known(call, Number(call.params.reservation)).OrderID)), { right: openingReservations }),
   ],
 }

@@ -19,10 +19,12 @@ import { sale, salesReturn } from '#server/trade/orders.ts'
 const places: Record<number, (text: string, call: Call, stored: readonly string[]) => Condition> = {
   1: (text, call, stored) => billedTo(call, sale.party, text, stored),
   2: text => [holds('Desc'), text],
-  3: (text, { StoreID }) => [`CustomerID in (select CustomerID from customer where StoreID = ? and ${holds('Mobile')})`, StoreID, text],
+  3: (text, { StoreID }) =>
+    [`CustomerID in (select CustomerID from customer where StoreID = ? and ${holds('Mobile')})`, StoreID, text],
   // As the app writes it, or the number alone.
   4: text => [`ReserveOrderID > 0 and ${holds(`'XSDD' || ReserveOrderID`)}`, text],
-  5: (text, { StoreID }) => [`OrderID in (select OrderID from saleorderproduct where StoreID = ? and Desc <> '' and ${holds('Desc')})`, StoreID, text],
+  5: (text, { StoreID }) =>
+    [`OrderID in (select OrderID from saleorderproduct where StoreID = ? and Desc <> '' and ${holds('Desc')})`, StoreID, text],
   // Most names stand there just as they are typed: these needn't be folded first.
   6: text => [`instr(ProductNames, ?) or ${holds('ProductNames')}`, text, text],
 }
@@ -36,12 +38,16 @@ const bearing = (labels: readonly number[]): Condition => [
   JSON.stringify(salesLabels.map(({ ID }) => ID).filter(ID => labels.includes(ID))),
 ]
 
-/** What a receipt needs to know of a sale. The deposit that a delivery used, and what returns took off the debt, were paid like its money. */
-const debtColumns = `OrderID, OrderDate, CustomerID, CustomerName, TotalPriceFinal, SalesOtherIncome, ExpendTakenOff, CardPay, PointTransPrice,
-  round(${due} - OpenAmount, 2) as Pay`
+/**
+ * What a receipt needs to know of a sale.
+ * The deposit that a delivery used, and what returns took off the debt, were paid like its money.
+ */
+const debtColumns = `OrderID, OrderDate, CustomerID, CustomerName, TotalPriceFinal, SalesOtherIncome, ExpendTakenOff,
+  CardPay, PointTransPrice, round(${due} - OpenAmount, 2) as Pay`
 
 export const saleLists = [
-  post('/saleslabelgetbypage', z.object(paging), ({ StoreID }) => done<SalesLabel[]>(salesLabels.map(label => ({ ...label, StoreID }))), everyone),
+  post('/saleslabelgetbypage', z.object(paging), ({ StoreID }) =>
+    done<SalesLabel[]>(salesLabels.map(label => ({ ...label, StoreID }))), everyone),
 
   post('/salesorder/statis/list/check', orderQuery.extend({ LabelID: ids, selectTypeID: int }), (call, asked) => {
     const place = places[asked.selectTypeID]
@@ -51,7 +57,12 @@ export const saleLists = [
       asked.LabelID.length > 0 && bearing(asked.LabelID),
     ] satisfies (Condition | false)[]
     const columns = `*, SettledBy > 0 as IsRepayment, ${accountName('salesorder')}, ${versionOf('salesorder', sale.Kind)}`
-    const { Data: SalesOrders, Sum: TotalPriceFinal, ...page } = pageByDay<SaleRow>(call, { columns, from: 'salesorder', where }, 'TotalPriceFinal + SalesOtherIncome', asked)
+    const { Data: SalesOrders, Sum: TotalPriceFinal, ...page } = pageByDay<SaleRow>(
+      call,
+      { columns, from: 'salesorder', where },
+      'TotalPriceFinal + SalesOtherIncome',
+      asked,
+    )
     return { ...page, ...done<SalesOrderPage>({ SalesOrders, TotalPriceFinal }) }
   }, { right: sale.read }),
 
@@ -60,16 +71,23 @@ export const saleLists = [
   goodsHistory('/saleorderproductofdetailspagelist', sale),
   goodsHistory('/salereturnorderproductofdetailspagelist', salesReturn),
 
-  post('/salesorder/list/customerarrearage', z.object({ ...paging, CustomerID: int, StartDate: moment, EndDate: moment }), (call, asked) => ({
+  post('/salesorder/list/customerarrearage', z.object({
+    ...paging, CustomerID: int, StartDate: moment, EndDate: moment,
+  }), (call, asked) => ({
     ...pageOf<DebtSalesOrder>(call, {
       columns: debtColumns,
       from: 'salesorder',
-      where: [['StoreID = ? and CustomerID = ? and OpenAmount > 0 and SettledBy = 0', call.StoreID, asked.CustomerID], within(asked.StartDate, asked.EndDate)],
+      where: [
+        ['StoreID = ? and CustomerID = ? and OpenAmount > 0 and SettledBy = 0', call.StoreID, asked.CustomerID],
+        within(asked.StartDate, asked.EndDate),
+      ],
     }, asked),
     // What he owes in all: credit may cover some of it.
     Sum: balanceOf(call, 'customer', asked.CustomerID),
   }), { right: [Right.receivePayment, Right.seeSales] }),
 
-  get('/salesorderbyrepaymentorder/:receipt', ({ db, StoreID, params }) =>
-    done(db.all<DebtSalesOrder>(`select ${debtColumns} from salesorder where StoreID = ? and SettledBy = ? and SettledBy > 0 order by OrderID`, StoreID, Number(params.receipt))), { right: [Right.seeSales, Right.receivePayment] }),
+  get('/salesorderbyrepaymentorder/:receipt', ({ db, StoreID, params }) => done(db.all<DebtSalesOrder>(
+    `select ${debtColumns} from salesorder where StoreID = ? and SettledBy = ? and SettledBy > 0 order by OrderID`,
+    StoreID, Number(params.receipt),
+  )), { right: [Right.seeSales, Right.receivePayment] }),
 ]

@@ -20,17 +20,26 @@ import { followShare } from '#server/sales/shares.ts'
 import { tellOf } from '#server/sms/tell.ts'
 import { checkFree } from '#server/stock/shortage.ts'
 import type { SentLine } from '#server/trade/lines.ts'
-import { knownOrder, removeOrder, sale, salesReturn, storedLines, storedOrder, storeOrder, unchanged, type Trade } from '#server/trade/orders.ts'
+import {
+  knownOrder, removeOrder, sale, salesReturn, storedLines, storedOrder, storeOrder, unchanged, type Trade,
+} from '#server/trade/orders.ts'
 import { namedCustomer } from '#server/trade/parties.ts'
 import { prepareOrder } from '#server/trade/prepare.ts'
-import { checkKept, checkNothingReturned, checkReturn, openLessReturns, removeReturn, renewOpen, saleBack, startOf } from '#server/trade/returns.ts'
+import {
+  checkKept, checkNothingReturned, checkReturn, openLessReturns, removeReturn, renewOpen, saleBack, startOf,
+} from '#server/trade/returns.ts'
 
-const checkPayment = ({ CustomerID, Pay, CardPay, Point, PointPay, PointTransPrice, SalesOtherIncome, SalesOtherExpend }: SentSale['SalesOrder']) => {
+const checkPayment = ({
+  CustomerID, Pay, CardPay, Point, PointPay, PointTransPrice, SalesOtherIncome, SalesOtherExpend,
+}: SentSale['SalesOrder']) => {
   if (Math.min(Pay, CardPay, Point, PointPay, PointTransPrice, SalesOtherIncome, SalesOtherExpend) < 0) refuse('金额不能小于零')
   if (atCounter(CustomerID) && (CardPay || PointTransPrice)) refuse('零售客户/批发客户没有会员卡和积分')
 }
 
-/** A sale may not spend more of a card, of points or of the stock than there is. Points that it earns less of when it is corrected may be spent already. */
+/**
+ * A sale may not spend more of a card, of points or of the stock than there is.
+ * Points that it earns less of when it is corrected may be spent already.
+ */
 const checkCovered = (call: Call, { PointPay }: { PointPay: number }, changes: readonly Change[]) => {
   if (overdrawn(changes, 'card')) refuse('会员卡扣款不能大于会员卡余额')
   if (PointPay && overdrawn(changes, 'points')) refuse('扣除积分不能大于剩余积分')
@@ -54,7 +63,11 @@ const costed = <Order extends { TotalPriceFinal: number }>(call: Call, order: Or
   return { lines, order: { ...order, Cost, Profit: cents(order.TotalPriceFinal - Cost) } }
 }
 
-const posting = ({ Kind }: Trade, { OrderID, OrderDate, OperatorID, CustomerID, CustomerName }: ReturnType<typeof prepare>['header'], RequestID: string): Posting => ({
+const posting = (
+  { Kind }: Trade,
+  { OrderID, OrderDate, OperatorID, CustomerID, CustomerName }: ReturnType<typeof prepare>['header'],
+  RequestID: string,
+): Posting => ({
   Kind, OrderID, OrderDate, OperatorID, RequestID, Counterparty: 1, CounterpartyID: CustomerID, CounterpartyName: CustomerName,
 })
 
@@ -68,7 +81,8 @@ const followSale = (call: Call, SalesOrderID: number, CostDate: string) => {
   const { db, StoreID } = call
   const returned = db.all<{ ProductID: number }>(`
     update salesreturnorderproduct set CostDate = ?1
-    where StoreID = ?2 and CostDate <> ?1 and OrderID in (select OrderID from salesreturnorder where StoreID = ?2 and SalesOrderID = ?3 and SalesOrderID > 0)
+    where StoreID = ?2 and CostDate <> ?1
+      and OrderID in (select OrderID from salesreturnorder where StoreID = ?2 and SalesOrderID = ?3 and SalesOrderID > 0)
     returning ProductID`, CostDate, StoreID, SalesOrderID)
   for (const ProductID of new Set(returned.map(line => line.ProductID))) renewSales(call, ProductID, CostDate)
 }
@@ -79,12 +93,17 @@ const asked = ['CustomerID', 'TotalPriceFinal', 'SalesOtherIncome', 'ExpendTaken
 const bookedByCustomer = (order: Pick<SaleRow, typeof asked[number]>, lines: readonly SentLine[]) =>
   [asked.map(name => order[name]), lines.map(({ ProductID, Amount, Price }) => [ProductID, Amount, Price])]
 
-/** What pays a delivery of the deposit. Who corrects it uses no more than it did, whatever has become free since; one that is sent anew is still a new one. */
+/**
+ * What pays a delivery of the deposit. Who corrects it uses no more than it did, whatever has become free since;
+ * one that is sent anew is still a new one.
+ */
 const depositFor = (call: Call, header: ReturnType<typeof prepare>['header'], ReserveOrderID: number, corrected?: SaleRow) =>
   Math.min(depositLeft(call, ReserveOrderID, header.OrderID), corrected?.EarnestPay ?? Infinity, openAmount(header))
 
 export const saveSale = (call: Call, OrderID: number, sent: SentSale, isCorrection = false) => {
-  const { before, header: named, lines: sold, linesBefore } = prepare(call, sale, OrderID, sent, reservedBy(call, sent.SalesOrder.ReserveOrderID))
+  const { before, header: named, lines: sold, linesBefore } = prepare(
+    call, sale, OrderID, sent, reservedBy(call, sent.SalesOrder.ReserveOrderID),
+  )
   const header = { ...named, ExpendTakenOff: stillTakenOff(named, before?.ExpendTakenOff) }
   if (before?.SettledBy) refuse('不能修改已被关联的销售单')
   if (before) checkKept(call, saleBack, before, header, sold, linesBefore)
@@ -96,7 +115,12 @@ export const saveSale = (call: Call, OrderID: number, sent: SentSale, isCorrecti
   const EarnestPay = ReserveOrderID ? depositFor(call, header, ReserveOrderID, isCorrection ? before : undefined) : 0
   const open = openAmount({ ...header, EarnestPay })
   const OpenAmount = openLessReturns(call, saleBack, OrderID, open)
-  const { order, lines } = costed(call, { ...header, Point: pointsOfSale(call, header, before), ReserveOrderID, EarnestPay, OpenAmount }, sold, header.OrderDate)
+  const { order, lines } = costed(
+    call,
+    { ...header, Point: pointsOfSale(call, header, before), ReserveOrderID, EarnestPay, OpenAmount },
+    sold,
+    header.OrderDate,
+  )
   if (overpaid(header) > (before ? overpaid(before) : 0)) refuse('本单实收不能大于折后应收')
   // What they didn't pay would be lost.
   if (atCounter(order.CustomerID) && open !== 0) refuse('零售客户/批发客户不能欠款')
@@ -105,7 +129,12 @@ export const saveSale = (call: Call, OrderID: number, sent: SentSale, isCorrecti
   followShare(call, sale, before, order)
   keepExtraFees(call, OrderID, sent.SalesOtherIncomeExpend)
   if (before) followSale(call, OrderID, order.OrderDate)
-  const changes = bookGoods(call, posting(sale, order, sent.RequestID), saleEffects(order, lines), before && saleEffects(before, linesBefore))
+  const changes = bookGoods(
+    call,
+    posting(sale, order, sent.RequestID),
+    saleEffects(order, lines),
+    before && saleEffects(before, linesBefore),
+  )
   checkCovered(call, order, changes)
   tellOf(call, changes)
   if (ReserveOrderID) followDelivery(call, ReserveOrderID)
@@ -136,11 +165,16 @@ export const saveSalesReturn = (call: Call, OrderID: number, sent: SentSale, may
   const positive = unsigned(sent)
   const { from, order: started } = startOf(call, saleBack, OrderID, positive.SalesOrder)
   // What comes back of a sale is taken off the figures of whoever made it.
-  const { before, header: named, lines: returned, linesBefore } = prepare(call, salesReturn, OrderID, { ...positive, SalesOrder: started }, from?.OperatorID)
+  const { before, header: named, lines: returned, linesBefore } = prepare(
+    call, salesReturn, OrderID, { ...positive, SalesOrder: started }, from?.OperatorID,
+  )
   const header = { ...named, OpenAmount: 0 }
   if (before && unchanged(before, header, linesBefore, returned)) return
   if (!mayEdit) forbid()
-  if (before?.CustomerPurchaseID && !isDeepStrictEqual(bookedByCustomer(before, linesBefore), bookedByCustomer({ ...before, ...header }, returned))) refuseTakenOff()
+  if (
+    before?.CustomerPurchaseID
+    && !isDeepStrictEqual(bookedByCustomer(before, linesBefore), bookedByCustomer({ ...before, ...header }, returned))
+  ) refuseTakenOff()
   if (atCounter(header.CustomerID) && header.Pay > header.TotalPriceFinal) refuse('零售客户/批发客户不能欠款')
   if (from) checkReturn(call, saleBack, from, before, header, returned, linesBefore)
   else {
@@ -150,7 +184,12 @@ export const saveSalesReturn = (call: Call, OrderID: number, sent: SentSale, may
   const { order, lines } = costed(call, { ...header, SalesOrderID: from?.OrderID ?? 0 }, returned, from?.OrderDate ?? header.OrderDate)
   storeOrder(call, salesReturn, OrderID, order, lines)
   followShare(call, salesReturn, before, order)
-  const changes = bookGoods(call, posting(salesReturn, order, sent.RequestID), salesReturnEffects(order, lines), before && salesReturnEffects(before, linesBefore))
+  const changes = bookGoods(
+    call,
+    posting(salesReturn, order, sent.RequestID),
+    salesReturnEffects(order, lines),
+    before && salesReturnEffects(before, linesBefore),
+  )
   if (from) {
     renewOpen(call, saleBack, from.OrderID)
     followReturn(call, from.OrderID)

@@ -44,7 +44,8 @@ const slipOf = ({ db }: Call, { StoreID, OrderID, IsReturn }: Share): SaleSlip |
   const { orders, lines } = IsReturn ? salesReturn : sale
   const order = db.get<Omit<SaleSlip, 'SaleOrderProducts'>>(`
     select ? as IsReturn, ShopName, OrderID, coalesce(UserName, '') as Operator, CustomerName, OrderDate,
-      TotalPrice, TotalPriceFinal, SalesOtherIncome, ExpendTakenOff, CardPay, PointTransPrice, EarnestPay, Pay, SettledBy as Receipt, iif(SettledBy, OpenAmount, 0) as ReceiptPay
+      TotalPrice, TotalPriceFinal, SalesOtherIncome, ExpendTakenOff, CardPay, PointTransPrice, EarnestPay, Pay,
+      SettledBy as Receipt, iif(SettledBy, OpenAmount, 0) as ReceiptPay
     from ${orders} as sold join store using (StoreID) left join user on UserID = OperatorID
     where sold.StoreID = ? and OrderID = ?`, IsReturn, StoreID, OrderID)
   const ReceiptPay = order && !hasCredit({ db, StoreID }, order.Receipt) ? order.ReceiptPay : 0
@@ -68,14 +69,24 @@ const checkPassword = (call: Call, { LinkKey, ViewPassword }: Share, typed: stri
 }
 
 /** Ends the link of a document that the customer who holds it no longer owns. One of the counter goes with whoever gets a record. */
-export const followShare = ({ db, StoreID }: Call, trade: Trade, before: { CustomerID: number } | undefined, { OrderID, CustomerID }: { OrderID: number, CustomerID: number }) => {
+export const followShare = (
+  { db, StoreID }: Call,
+  trade: Trade,
+  before: { CustomerID: number } | undefined,
+  { OrderID, CustomerID }: { OrderID: number, CustomerID: number },
+) => {
   if (!before || atCounter(before.CustomerID) || before.CustomerID === CustomerID) return
   db.run('delete from ordertransmit where StoreID = ? and OrderID = ? and IsReturn = ?', StoreID, OrderID, trade === salesReturn)
 }
 
 export const shareRoutes = [
-  /** Answers the key of the link. 203 says that the document was shared before: a new password counts all the same, and without one the old one stays. */
-  post('/ordertransmitpost', z.object({ OrderID: int, CustomerID: int, IsReturn: flag, ViewPassword: text }), async (call, { OrderID, CustomerID, IsReturn, ViewPassword: typed }) => {
+  /**
+   * Answers the key of the link. 203 says that the document was shared before:
+   * a new password counts all the same, and without one the old one stays.
+   */
+  post('/ordertransmitpost', z.object({
+    OrderID: int, CustomerID: int, IsReturn: flag, ViewPassword: text,
+  }), async (call, { OrderID, CustomerID, IsReturn, ViewPassword: typed }) => {
     const { db, StoreID } = call
     const ViewPassword = typed && await hashPassword(asDigest(typed), call)
     const key = { StoreID, OrderID, IsReturn }
@@ -83,7 +94,10 @@ export const shareRoutes = [
       const order = knownOrder<SaleRow>(call, IsReturn ? salesReturn : sale, OrderID)
       // Whoever shares it has the customer before him whom his page shows. Older phones don't tell.
       if (CustomerID && CustomerID !== order.CustomerID) refuse('该单据的客户刚被更换，请核对后再分享')
-      const before = db.get<Share>('select * from ordertransmit where StoreID = ? and OrderID = ? and IsReturn = ?', StoreID, OrderID, IsReturn)
+      const before = db.get<Share>(
+        'select * from ordertransmit where StoreID = ? and OrderID = ? and IsReturn = ?',
+        StoreID, OrderID, IsReturn,
+      )
       const LinkKey = before?.LinkKey || newKey()
       if (before) db.update('ordertransmit', { ViewPassword: ViewPassword || before.ViewPassword, LinkKey }, key)
       else db.insert('ordertransmit', { ...key, ViewPassword, LinkKey, Created: stamp(call.now) })

@@ -21,7 +21,9 @@ export const renewRestored = (db: Db) => {
   db.exec(`
     insert or ignore into lastnumber (StoreID, Kind, OrderID) select StoreID, '', 0 from store;
     update lastnumber set OrderID = OrderID + ${leftFree};
-    insert into sqlite_sequence (name, seq) select name, 0 from sqlite_schema where sql like '%autoincrement%' and name not in (select name from sqlite_sequence);
+    insert into sqlite_sequence (name, seq)
+      select name, 0 from sqlite_schema
+      where sql like '%autoincrement%' and name not in (select name from sqlite_sequence);
     update sqlite_sequence set seq = seq + ${leftFree};
     pragma application_id = 0`)
 }

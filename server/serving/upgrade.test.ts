@@ -5,9 +5,12 @@ import { knownBy } from '#server/accounts/phones.ts'
 import { openDb, type Db } from '#server/data/db.ts'
 import { bringUpToDate } from '#server/serving/upgrade.ts'
 
-const tablesOf = (db: Db) => db.all<{ name: string }>("select name from sqlite_master where type = 'table' and name not like 'sqlite_%' order by name").map(({ name }) => name)
-const columnsOf = (db: Db, table: string) =>
-  db.all<{ name: string, type: string }>('select name, type from pragma_table_info(?) order by name', table).map(({ name, type }) => `${name} ${type}`)
+const tablesOf = (db: Db) => db
+  .all<{ name: string }>("select name from sqlite_master where type = 'table' and name not like 'sqlite_%' order by name")
+  .map(({ name }) => name)
+const columnsOf = (db: Db, table: string) => db
+  .all<{ name: string, type: string }>('select name, type from pragma_table_info(?) order by name', table)
+  .map(({ name, type }) => `${name} ${type}`)
 const schemaOf = (db: Db) => tablesOf(db).map(table => [table, columnsOf(db, table)])
 
 test('the oldest data folder opens with all that it holds, and lacks nothing that a new one has', () => {
@@ -22,7 +25,9 @@ test('the oldest data folder opens with all that it holds, and lacks nothing tha
   const kept = tables.filter(table => table === 'user' || columnsOf(old, table).includes('StoreID INTEGER') && !replaced.includes(table))
   expect(kept.length).toBeGreaterThan(40)
   const gone = ['OutStatus', 'InStatus']
-  const held = () => kept.map(table => Object.fromEntries(Object.entries(old.get<object>(`select * from "${table}"`) ?? {}).filter(([name]) => !gone.includes(name))))
+  const held = () => kept.map(table => Object.fromEntries(
+    Object.entries(old.get<object>(`select * from "${table}"`) ?? {}).filter(([name]) => !gone.includes(name)),
+  ))
   const before = held()
 
   bringUpToDate(old)
@@ -59,7 +64,8 @@ test('codes of goods lose the blanks around them, unless other goods have the sa
   for (const BarCode of codes) db.insert('product', { StoreID: 1, ProductName: '茶', BarCode, Created: '' })
   db.exec('pragma user_version = 6')
   bringUpToDate(db)
-  expect(db.all<{ BarCode: string }>('select BarCode from product order by ProductID').map(({ BarCode }) => BarCode)).toEqual(['6901', '6901 ', '6902 ', '6902', ''])
+  expect(db.all<{ BarCode: string }>('select BarCode from product order by ProductID').map(({ BarCode }) => BarCode))
+    .toEqual(['6901', '6901 ', '6902 ', '6902', ''])
 })
 
 test('initials lose their marks, so that names stand in the order of their letters', () => {
@@ -85,7 +91,13 @@ const withRows = () => {
   const db = openDb(':memory:')
   bringUpToDate(db)
   const row = (table: string, fields: object) => db.insert(table, {
-    ...Object.fromEntries(db.all<{ name: string, type: string }>('select name, type from pragma_table_info(?) where "notnull" and dflt_value is null and not pk', table).map(({ name, type }) => [name, type === 'TEXT' ? '' : 0])), ...fields,
+    ...Object.fromEntries(db
+      .all<{ name: string, type: string }>(
+        'select name, type from pragma_table_info(?) where "notnull" and dflt_value is null and not pk',
+        table,
+      )
+      .map(({ name, type }) => [name, type === 'TEXT' ? '' : 0])),
+    ...fields,
   })
   return { db, row }
 }
@@ -94,16 +106,21 @@ test('names and codes lose the signs that nobody sees, unless another one differ
   const { db, row } = withRows()
   row('product', { ProductName: '\u2067ئالما\u2069', Initials: '\u200bCY', BarCode: '\u20686901\u2069' })
   for (const BarCode of ['6902', '6902\u202c']) row('product', { BarCode })
-  row('salesreturnorderproduct', { StoreID: 1, OrderID: 1, OrderProductID: 1, ProductName: '\u200e茶', Spec: '2\u2060瓶', BarCode: '6902\u202c' })
+  row('salesreturnorderproduct', {
+    StoreID: 1, OrderID: 1, OrderProductID: 1, ProductName: '\u200e茶', Spec: '2\u2060瓶', BarCode: '6902\u202c',
+  })
   row('expressorder', { ExpressID: '\ufeffSF1\u202c' })
   for (const UnitName of ['瓶', '瓶\u200e', '\u200f箱']) row('unit', { UnitName })
   db.exec('pragma user_version = 29')
   bringUpToDate(db)
   expect(db.get('select ProductName, Initials from product')).toEqual({ ProductName: 'ئالما', Initials: 'CY' })
-  expect(db.all<{ BarCode: string }>('select BarCode from product order by ProductID').map(({ BarCode }) => BarCode)).toEqual(['6901', '6902', '6902\u202c'])
-  expect(db.get('select ProductName, Spec, BarCode from salesreturnorderproduct')).toEqual({ ProductName: '茶', Spec: '2瓶', BarCode: '6902' })
+  expect(db.all<{ BarCode: string }>('select BarCode from product order by ProductID').map(({ BarCode }) => BarCode))
+    .toEqual(['6901', '6902', '6902\u202c'])
+  expect(db.get('select ProductName, Spec, BarCode from salesreturnorderproduct'))
+    .toEqual({ ProductName: '茶', Spec: '2瓶', BarCode: '6902' })
   expect(db.get('select ExpressID from expressorder')).toEqual({ ExpressID: 'SF1' })
-  expect(db.all<{ UnitName: string }>('select UnitName from unit order by UnitID').map(unit => unit.UnitName)).toEqual(['瓶', '瓶\u200e', '箱'])
+  expect(db.all<{ UnitName: string }>('select UnitName from unit order by UnitID').map(unit => unit.UnitName))
+    .toEqual(['瓶', '瓶\u200e', '箱'])
 })
 
 test('a reservation whose purchase was deleted is open again, one whose purchase stands is not', () => {
@@ -113,10 +130,14 @@ test('a reservation whose purchase was deleted is open again, one whose purchase
   row('purchaseorder', { StoreID: buying, OrderID: 7 })
   // A purchase of the supplier's own has the number of the deleted one.
   row('purchaseorder', { StoreID: supplying, OrderID: 8 })
-  for (const PurchaseOrderID of [7, 8]) row('reserveorder', { StoreID: supplying, OrderID: PurchaseOrderID, CustomerID: 3, PurchaseOrderID })
+  for (const PurchaseOrderID of [7, 8]) {
+    row('reserveorder', { StoreID: supplying, OrderID: PurchaseOrderID, CustomerID: 3, PurchaseOrderID })
+  }
   db.exec('pragma user_version = 15')
   bringUpToDate(db)
-  expect(db.all<{ PurchaseOrderID: number }>('select PurchaseOrderID from reserveorder order by OrderID').map(order => order.PurchaseOrderID)).toEqual([7, 0])
+  expect(
+    db.all<{ PurchaseOrderID: number }>('select PurchaseOrderID from reserveorder order by OrderID').map(order => order.PurchaseOrderID),
+  ).toEqual([7, 0])
 })
 
 test('costs keep their moments; what an assembly gave stands behind the purchases of the same moment', () => {
@@ -124,12 +145,16 @@ test('costs keep their moments; what an assembly gave stands behind the purchase
   bringUpToDate(db)
   db.exec(`
     drop table goodscost;
-    create table goodscost (StoreID integer not null, ItemID integer not null, OrderDate text not null, UnitCost real not null, primary key (StoreID, ItemID, OrderDate)) without rowid;
+    create table goodscost (StoreID integer not null, ItemID integer not null, OrderDate text not null, UnitCost real not null,
+      primary key (StoreID, ItemID, OrderDate)) without rowid;
     insert into goodscost values (1, 5, '2024-05-01', 3), (1, 5, '2024-05-02', 4);
-    insert into movement values (1, 'JHD', 1, 0, '2024-05-01', 'stock', 5, 1, 10000, 3), (1, 'ZC', 7, 1, '2024-05-02', 'stock', 5, 1, 10000, 5);
+    insert into movement values
+      (1, 'JHD', 1, 0, '2024-05-01', 'stock', 5, 1, 10000, 3),
+      (1, 'ZC', 7, 1, '2024-05-02', 'stock', 5, 1, 10000, 5);
     pragma user_version = 16`)
   bringUpToDate(db)
-  expect(db.all<object>('select ItemID, OrderDate, AssembleID, UnitCost from goodscost').map(row => Object.values(row))).toEqual([[5, '2024-05-01', 0, 3], [5, '2024-05-02', 7, 4]])
+  expect(db.all<object>('select ItemID, OrderDate, AssembleID, UnitCost from goodscost').map(row => Object.values(row)))
+    .toEqual([[5, '2024-05-01', 0, 3], [5, '2024-05-02', 7, 4]])
 })
 
 test('a number that an owner chose for his staff is proved by nobody, unless its holder has changed it since', () => {
@@ -144,16 +169,24 @@ test('a number that an owner chose for his staff is proved by nobody, unless its
 
 test('what a sale cost the store stays off the debt of its customer, as far as it was taken off', () => {
   const { db, row } = withRows()
-  const sales = [[30, { Pay: 0 }, 30], [30, { Pay: 70 }, 30], [30, { Pay: 50, SettledBy: 4 }, 30], [30, { Pay: 60, CardPay: 15, EarnestPay: 5.1 }, 19.9], [30, { Pay: 100 }, 0], [0, { Pay: 0 }, 0]] as const
-  for (const [place, [SalesOtherExpend, paid]] of sales.entries()) row('salesorder', { StoreID: 1, OrderID: place, TotalPriceFinal: 100, SalesOtherExpend, ...paid })
+  const sales = [
+    [30, { Pay: 0 }, 30], [30, { Pay: 70 }, 30], [30, { Pay: 50, SettledBy: 4 }, 30],
+    [30, { Pay: 60, CardPay: 15, EarnestPay: 5.1 }, 19.9], [30, { Pay: 100 }, 0], [0, { Pay: 0 }, 0],
+  ] as const
+  for (const [place, [SalesOtherExpend, paid]] of sales.entries()) {
+    row('salesorder', { StoreID: 1, OrderID: place, TotalPriceFinal: 100, SalesOtherExpend, ...paid })
+  }
   db.exec('pragma user_version = 20')
   bringUpToDate(db)
-  expect(db.all<{ ExpendTakenOff: number }>('select ExpendTakenOff from salesorder order by OrderID').map(sale => sale.ExpendTakenOff)).toEqual(sales.map(([,, takenOff]) => takenOff))
+  expect(db.all<{ ExpendTakenOff: number }>('select ExpendTakenOff from salesorder order by OrderID').map(sale => sale.ExpendTakenOff))
+    .toEqual(sales.map(([,, takenOff]) => takenOff))
 })
 
 test('numbers lose the 84 and 86 that phones leave out, unless another account has the short one', () => {
   const { db, row } = withRows()
-  for (const [Mobile, UserName] of [['84912345678', '84912345678'], ['84987654321', '阿兰'], ['0987654321', '阿明'], ['8613900000001', '王店长'], ['84912345', '老店']]) row('user', { Mobile, UserName })
+  for (const [Mobile, UserName] of [
+    ['84912345678', '84912345678'], ['84987654321', '阿兰'], ['0987654321', '阿明'], ['8613900000001', '王店长'], ['84912345', '老店'],
+  ]) row('user', { Mobile, UserName })
   row('customer', { StoreID: 1, Name: '林姐', Mobile: '84912345678' })
   row('supplier', { StoreID: 1, SupplierName: '瓷厂', Mobile: '84987654321', Tel: '840912345678' })
   db.exec('pragma user_version = 23')
@@ -161,7 +194,8 @@ test('numbers lose the 84 and 86 that phones leave out, unless another account h
   expect(db.all<object>('select Mobile, UserName from user order by UserID').map(user => Object.values(user))).toEqual([
     ['0912345678', '0912345678'], ['84987654321', '阿兰'], ['0987654321', '阿明'], ['13900000001', '王店长'], ['84912345', '老店'],
   ])
-  expect(db.get('select customer.Mobile, supplier.Mobile as Other, supplier.Tel from customer, supplier')).toEqual({ Mobile: '0912345678', Other: '84987654321', Tel: '0912345678' })
+  expect(db.get('select customer.Mobile, supplier.Mobile as Other, supplier.Tel from customer, supplier'))
+    .toEqual({ Mobile: '0912345678', Other: '84987654321', Tel: '0912345678' })
 })
 
 test('an employee whom his invitation called by his number is told by its ends; names that people have typed stay', () => {
@@ -201,6 +235,8 @@ test('shops that trade with each other go on as before, and each purchase is kno
   db.exec('pragma user_version = 24')
   bringUpToDate(db)
   expect(db.all('select StoreID, SellerID, Since from storelink')).toEqual([{ StoreID: buying, SellerID: supplying, Since: '' }])
-  expect(db.all('select CustomerPurchaseID as Number, PurchaseStoreID as Store from salesorder union all select PurchaseOrderID, PurchaseStoreID from reserveorder'))
+  expect(db.all(`
+    select CustomerPurchaseID as Number, PurchaseStoreID as Store from salesorder
+    union all select PurchaseOrderID, PurchaseStoreID from reserveorder`))
     .toEqual([{ Number: 7, Store: buying }, { Number: 0, Store: 0 }, { Number: 8, Store: buying }, { Number: 0, Store: 0 }])
 })

@@ -16,13 +16,23 @@ import { withoutCosts } from '#server/templates/forms.ts'
 
 /** Sales were kept without the moment whose cost they have, and opening stock as if it came when it was typed. */
 const costSales = (db: Db) => {
-  db.exec('drop index if exists movementPrice; drop index if exists saleorderproductProduct; drop index if exists salesreturnorderproductProduct')
+  db.exec(`
+    drop index if exists movementPrice;
+    drop index if exists saleorderproductProduct;
+    drop index if exists salesreturnorderproductProduct`)
   for (const [lines, orders] of [['saleorderproduct', 'salesorder'], ['salesreturnorderproduct', 'salesreturnorder']]) {
-    db.run(`update ${lines} set CostDate = OrderDate from ${orders} as sold where sold.StoreID = ${lines}.StoreID and sold.OrderID = ${lines}.OrderID`)
+    db.run(`
+      update ${lines} set CostDate = OrderDate from ${orders} as sold
+      where sold.StoreID = ${lines}.StoreID and sold.OrderID = ${lines}.OrderID`)
   }
-  db.run(`update movement set OrderDate = ? from product where Kind = 'QC' and Account = 'stock' and ProductID = ItemID and OrderDate = Created`, beginning)
-  const priced = db.all<{ StoreID: number, ItemID: number }>(`select distinct StoreID, ItemID from movement where Account = 'stock' and Price is not null`)
-  for (const [StoreID, goods] of Map.groupBy(priced, row => row.StoreID)) renewCosts({ db, StoreID }, goods.map(({ ItemID }) => ({ ItemID, OrderDate: '' })))
+  db.run(`
+    update movement set OrderDate = ? from product
+    where Kind = 'QC' and Account = 'stock' and ProductID = ItemID and OrderDate = Created`, beginning)
+  const priced = db.all<{ StoreID: number, ItemID: number }>(`
+    select distinct StoreID, ItemID from movement where Account = 'stock' and Price is not null`)
+  for (const [StoreID, goods] of Map.groupBy(priced, row => row.StoreID)) {
+    renewCosts({ db, StoreID }, goods.map(({ ItemID }) => ({ ItemID, OrderDate: '' })))
+  }
 }
 
 /**
@@ -57,11 +67,19 @@ const hashPhonesAlike = (db: Db) => {
   }
 }
 
-/** Phones send numbers without the country's 84 or 86, with which some were kept. Who has another account under the short one keeps both. */
+/**
+ * Phones send numbers without the country's 84 or 86, with which some were kept.
+ * Who has another account under the short one keeps both.
+ */
 const shortenNumbers = (db: Db) => {
-  const places = [['user', 'Mobile'], ['customer', 'Mobile'], ['supplier', 'Mobile'], ['supplier', 'Tel'], ['smssetting', 'SmsWarningMobile'], ['smssetting', 'StockWarningMobile01'], ['smssetting', 'StockWarningMobile02']]
+  const places = [
+    ['user', 'Mobile'], ['customer', 'Mobile'], ['supplier', 'Mobile'], ['supplier', 'Tel'],
+    ['smssetting', 'SmsWarningMobile'], ['smssetting', 'StockWarningMobile01'], ['smssetting', 'StockWarningMobile02'],
+  ]
   for (const [table, column] of places) {
-    for (const { Row, Long } of db.all<{ Row: number, Long: string }>(`select rowid as Row, ${column} as Long from ${table} where ${column} glob '8[46]*' or ${column} glob '00*'`)) {
+    for (const { Row, Long } of db.all<{ Row: number, Long: string }>(
+      `select rowid as Row, ${column} as Long from ${table} where ${column} glob '8[46]*' or ${column} glob '00*'`,
+    )) {
       // Suppliers are known by the number of their account.
       if (table !== 'user' && db.get('select 1 from user where Mobile = ?', Long)) continue
       const short = atHome(Long)
@@ -85,9 +103,14 @@ const linkStores = (db: Db) => {
   }
 }
 
-/** An invitation called people by their whole number, which customers read. Whoever was entered by his owner has the name that was typed. */
+/**
+ * An invitation called people by their whole number, which customers read.
+ * Whoever was entered by his owner has the name that was typed.
+ */
 const hideNumbers = (db: Db) => {
-  for (const { UserID, Mobile } of db.all<{ UserID: number, Mobile: string }>("select UserID, Mobile from user where Maker > 0 and IsProved = 1 and Proved = '' and UserName = Mobile")) {
+  for (const { UserID, Mobile } of db.all<{ UserID: number, Mobile: string }>(
+    "select UserID, Mobile from user where Maker > 0 and IsProved = 1 and Proved = '' and UserName = Mobile",
+  )) {
     db.update('user', { UserName: unnamed(Mobile) }, { UserID })
   }
 }
@@ -102,7 +125,9 @@ const dropUnseen = (db: Db) => {
     for (const { name: column } of columnsOf(db, table)) {
       if (!/Name|Initials|Spec|Desc|Address|Linkman|BarCode|ExpressID/.test(column) || table === 'product' && column === 'BarCode') continue
       // The database looks first where one may stand: to call back for each name of a large store takes seconds.
-      db.run(`update or ignore "${table}" set "${column}" = withoutUnseen("${column}") where "${column}" glob '*[\u00ad\u061c\u200b-\u2069\ufeff]*' and "${column}" <> withoutUnseen("${column}")`)
+      db.run(`
+        update or ignore "${table}" set "${column}" = withoutUnseen("${column}")
+        where "${column}" glob '*[\u00ad\u061c\u200b-\u2069\ufeff]*' and "${column}" <> withoutUnseen("${column}")`)
     }
   }
 }
@@ -125,20 +150,27 @@ const steps: readonly Partial<Record<'before' | 'after', (db: Db) => void>>[] = 
   { after: db => db.exec('drop table if exists smsusage') },
   // They are made anew with what is summed by date.
   { before: db => {
-    for (const index of ['salesorderDate', 'salesreturnorderDate', 'purchaseorderDate', 'purchasereturnorderDate', 'movementMoney']) db.exec(`drop index if exists ${index}`)
+    for (const index of ['salesorderDate', 'salesreturnorderDate', 'purchaseorderDate', 'purchasereturnorderDate', 'movementMoney']) {
+      db.exec(`drop index if exists ${index}`)
+    }
   } },
   // They are made anew with what is summed by goods.
   { before: db => db.exec('drop index if exists saleorderproductCost; drop index if exists salesreturnorderproductCost') },
   { after: trimCodes },
   // New stores send their members no messages; those that exist go on, also where nobody has chosen.
-  { after: db => db.exec('insert or ignore into smstypesetting (StoreID, SmsTypeSettingID, Status) select StoreID, value, 1 from store, json_each(\'[1, 2]\')') },
+  { after: db => db.exec(`
+    insert or ignore into smstypesetting (StoreID, SmsTypeSettingID, Status)
+    select StoreID, value, 1 from store, json_each('[1, 2]')`) },
   // What a warehouse confirmed was read from the books, which forget goods that stop keeping stock.
   { after: db => db.exec(`
     insert or ignore into stockinoutitem (StoreID, Kind, OrderID, ProductID, Units)
-    select StoreID, Kind, OrderID, ItemID, sum(Units) from movement where Kind in ('CKD', 'RKD') and Account = 'stock' group by 1, 2, 3, 4`) },
+    select StoreID, Kind, OrderID, ItemID, sum(Units) from movement
+    where Kind in ('CKD', 'RKD') and Account = 'stock' group by 1, 2, 3, 4`) },
   // They kept the cost that their goods had when they were entered. That of goods that keep no stock any more isn't known.
   { after: db => {
-    const lost = db.all<{ StoreID: number, ProductID: number }>('select distinct scraporder.StoreID, ProductID from scraporder join product using (ProductID) where IsZeroStock <> 1')
+    const lost = db.all<{ StoreID: number, ProductID: number }>(
+      'select distinct scraporder.StoreID, ProductID from scraporder join product using (ProductID) where IsZeroStock <> 1',
+    )
     for (const { StoreID, ProductID } of lost) renewLosses({ db, StoreID }, ProductID, '')
   } },
   // What returns took off the debt of a sale is collected no more.
@@ -158,14 +190,17 @@ const steps: readonly Partial<Record<'before' | 'after', (db: Db) => void>>[] = 
   } },
   // Reservations of kilos stayed open for the crumb of a sum.
   { after: db => {
-    const crumbs = db.all<{ StoreID: number, OrderID: number }>('update reserveorderproduct set Amount = round(Amount, 4) where Amount <> round(Amount, 4) returning StoreID, OrderID')
+    const crumbs = db.all<{ StoreID: number, OrderID: number }>(
+      'update reserveorderproduct set Amount = round(Amount, 4) where Amount <> round(Amount, 4) returning StoreID, OrderID',
+    )
     for (const { StoreID, OrderID } of crumbs) renewReservation({ db, StoreID }, OrderID)
   } },
   // Reservations went on naming a purchase that the customer's store had deleted, and were closed to both.
   { after: db => db.exec(`
     update reserveorder set PurchaseOrderID = 0 where PurchaseOrderID > 0 and not exists (
       select 1 from customer join purchaseorder as bought on bought.StoreID = CustomerStoreID
-      where customer.StoreID = reserveorder.StoreID and customer.CustomerID = reserveorder.CustomerID and bought.OrderID = reserveorder.PurchaseOrderID)`) },
+      where customer.StoreID = reserveorder.StoreID and customer.CustomerID = reserveorder.CustomerID
+        and bought.OrderID = reserveorder.PurchaseOrderID)`) },
   // The costs of one moment were one, whatever was assembled in it.
   { before: db => {
     if (!columnsOf(db, 'goodscost').length) return
@@ -173,7 +208,8 @@ const steps: readonly Partial<Record<'before' | 'after', (db: Db) => void>>[] = 
       alter table goodscost rename to oldcost; ${costTable}
       insert into goodscost (StoreID, ItemID, OrderDate, AssembleID, UnitCost) select StoreID, ItemID, OrderDate, coalesce((
         select max(OrderID) from movement
-        where movement.StoreID = oldcost.StoreID and Account = 'stock' and movement.ItemID = oldcost.ItemID and movement.OrderDate = oldcost.OrderDate and Kind = 'ZC' and Price is not null
+        where movement.StoreID = oldcost.StoreID and Account = 'stock' and movement.ItemID = oldcost.ItemID
+          and movement.OrderDate = oldcost.OrderDate and Kind = 'ZC' and Price is not null
       ), 0), UnitCost from oldcost;
       drop table oldcost`)
   } },
@@ -193,7 +229,8 @@ const steps: readonly Partial<Record<'before' | 'after', (db: Db) => void>>[] = 
   { after: db => db.exec('update user set IsProved = 0 where Maker > 0 and UserID not in (select KnownUserID from supplier)') },
   // What a sale cost the store was taken off what its customer owed.
   { after: db => db.exec(`
-    update salesorder set ExpendTakenOff = max(0, min(SalesOtherExpend, round(TotalPriceFinal + SalesOtherIncome - Pay - CardPay - PointTransPrice - EarnestPay, 2)))
+    update salesorder set ExpendTakenOff = max(0, min(SalesOtherExpend,
+      round(TotalPriceFinal + SalesOtherIncome - Pay - CardPay - PointTransPrice - EarnestPay, 2)))
     where SalesOtherExpend > 0`) },
   // The freight of a sale was booked under whoever the parcel was addressed to.
   { after: db => db.exec(`
@@ -248,7 +285,9 @@ const addColumns = (db: Db) => {
   for (const { name: table } of tablesOf(db)) {
     const known = new Set(columnsOf(db, table).map(({ name }) => name))
     for (const { name, type, notnull, dflt_value } of columnsOf(declared, table)) {
-      if (!known.has(name)) db.exec(`alter table "${table}" add column "${name}" ${type}${notnull ? ' not null' : ''}${dflt_value === null ? '' : ` default ${dflt_value}`}`)
+      if (!known.has(name)) db.exec(`
+        alter table "${table}" add column "${name}"
+        ${type}${notnull ? ' not null' : ''}${dflt_value === null ? '' : ` default ${dflt_value}`}`)
     }
   }
   declared.close()

@@ -12,7 +12,10 @@ import { messageIn } from '#server/requests/messages.ts'
 import { languageOfStore, sendForStore, smsKinds, smsTables } from '#server/sms/storeSms.ts'
 
 const unset: SmsSetting = {
-  SmsWarningMobile: '', SmsWarningCount: 0, StockWarningMobile01: '', StockWarningMobile02: '', BusinessOfDayMobile01: '', BusinessOfDayMobile02: '', WarningStatus: 0,
+  SmsWarningMobile: '', SmsWarningCount: 0,
+  StockWarningMobile01: '', StockWarningMobile02: '',
+  BusinessOfDayMobile01: '', BusinessOfDayMobile02: '',
+  WarningStatus: 0,
 }
 
 const settingOf = ({ db, StoreID }: Call) => db.get<SmsSetting>('select * from smssetting where StoreID = ?', StoreID)
@@ -32,7 +35,8 @@ export const sms: Domain = {
       const { WarningStatus, SmsWarningCount, SmsWarningMobile, StockWarningMobile01, StockWarningMobile02 } = setting
       if (WarningStatus && (SmsWarningCount < 1 || !SmsWarningMobile)) refuse('请先完善短信预警设置')
       const kept = stored && [stored.SmsWarningMobile, stored.StockWarningMobile01, stored.StockWarningMobile02]
-      if ([WarningStatus && SmsWarningMobile, StockWarningMobile01, StockWarningMobile02].some(mobile => mobile && !isMobile(mobile) && !kept?.includes(mobile))) refuse('请输入有效的手机号码')
+      if ([WarningStatus && SmsWarningMobile, StockWarningMobile01, StockWarningMobile02]
+        .some(mobile => mobile && !isMobile(mobile) && !kept?.includes(mobile))) refuse('请输入有效的手机号码')
       if (stored) db.update('smssetting', setting, { StoreID })
       else db.insert('smssetting', { ...setting, StoreID })
       return saved()
@@ -40,15 +44,24 @@ export const sms: Domain = {
 
     get('/sms/smstype/list', call => {
       const { db, StoreID } = call
-      const off = db.all<{ SmsTypeSettingID: number }>('select SmsTypeSettingID from smstypesetting where StoreID = ? and Status = 0', StoreID).map(({ SmsTypeSettingID }) => SmsTypeSettingID)
+      const off = db
+        .all<{ SmsTypeSettingID: number }>('select SmsTypeSettingID from smstypesetting where StoreID = ? and Status = 0', StoreID)
+        .map(({ SmsTypeSettingID }) => SmsTypeSettingID)
       const language = languageOfStore(call)
       // Each X stands for a value.
-      return done(smsKinds.map(({ message, ...kind }): SmsType => ({ ...kind, SmsModelContent: messageIn(language, message, 'X', 'X', 'X'), Status: !off.includes(kind.SmsTypeSettingID) })))
+      return done(smsKinds.map(({ message, ...kind }): SmsType => ({
+        ...kind,
+        SmsModelContent: messageIn(language, message, 'X', 'X', 'X'),
+        Status: !off.includes(kind.SmsTypeSettingID),
+      })))
     }, { only: 'master' }),
 
     put('/sms/smstypesetting', z.object({ SmsTypeSettingID: int, Status: flag }), ({ db, StoreID }, { SmsTypeSettingID, Status }) => {
       if (!smsKinds.some(kind => kind.SmsTypeSettingID === SmsTypeSettingID)) refuse('提交的内容有误，请检查后重试')
-      db.run('insert or replace into smstypesetting (StoreID, SmsTypeSettingID, Status) values (?, ?, ?)', StoreID, SmsTypeSettingID, Status)
+      db.run(
+        'insert or replace into smstypesetting (StoreID, SmsTypeSettingID, Status) values (?, ?, ?)',
+        StoreID, SmsTypeSettingID, Status,
+      )
       return saved()
     }, { only: 'master' }),
 
@@ -57,7 +70,8 @@ export const sms: Domain = {
       if (!isMobile(ToMobile)) refuse('请输入有效的手机号码')
       const note = call.db.get<ExpressSms>(`
         select CustomerName, ExpressID, ExpressCompanyName as ExpressName, CustomerMobile as ToMobile, StoreMobile as ContactMobile
-        from expressorder where StoreID = ? and ExpressID = ? and CustomerMobile = ? order by ExpressOrderID desc`, call.StoreID, ExpressID.trim(), ToMobile) ?? refuse('单据不存在或已被删除')
+        from expressorder where StoreID = ? and ExpressID = ? and CustomerMobile = ?
+        order by ExpressOrderID desc`, call.StoreID, ExpressID.trim(), ToMobile) ?? refuse('单据不存在或已被删除')
       const sent = await sendForStore(call, ToMobile, shopName => expressText(note, shopName, call.services.company))
       return sent ? done() : { ret: 404, Msg: '可用短信不足' }
     }, { everyone: true, waits: true }),

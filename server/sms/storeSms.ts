@@ -45,20 +45,26 @@ const toMembers = [SmsKind.memberJoined, SmsKind.cardChanged]
 
 /** How a store stands to messages that customers get: a new one sends none until its owner wants it. What was chosen before stays. */
 export const muteMembers = (db: Db, StoreID: number) => {
-  for (const kind of toMembers) db.run('insert or ignore into smstypesetting (StoreID, SmsTypeSettingID, Status) values (?, ?, 0)', StoreID, kind)
+  for (const kind of toMembers) {
+    db.run('insert or ignore into smstypesetting (StoreID, SmsTypeSettingID, Status) values (?, ?, 0)', StoreID, kind)
+  }
 }
 
 const monthOf = (now: Date) => stamp(now).slice(0, 7)
 
 /** How many messages the store's owner may still send this month: a further store brings no more of them. */
 export const smsLeft = ({ db, StoreID, now, services }: Call) => {
-  const { Count } = db.get<{ Count: number }>('select Count from ownersms join store on Creator = OwnerID where StoreID = ? and Month = ?', StoreID, monthOf(now)) ?? { Count: 0 }
+  const { Count } = db.get<{ Count: number }>(
+    'select Count from ownersms join store on Creator = OwnerID where StoreID = ? and Month = ?',
+    StoreID, monthOf(now),
+  ) ?? { Count: 0 }
   return Math.max(services.smsPerMonth - Count, 0)
 }
 
 /** The language in which a store writes: the one in which its owner used the app last. */
 export const languageOfStore = ({ db, StoreID }: Pick<Call, 'db' | 'StoreID'>) =>
-  db.get<{ Language: LanguageTag }>('select Language from store join user on UserID = Creator where StoreID = ?', StoreID)?.Language ?? 'zh-CN'
+  db.get<{ Language: LanguageTag }>('select Language from store join user on UserID = Creator where StoreID = ?', StoreID)
+    ?.Language ?? 'zh-CN'
 
 /** Sends a message for the store, whose name the text may hold; tells whether its allowance reached. */
 export const sendForStore = async (call: Call, To: string, textFor: (shopName: string) => string) => {
@@ -73,9 +79,15 @@ export const sendForStore = async (call: Call, To: string, textFor: (shopName: s
     on conflict do update set Count = Count + ?3`, StoreID, monthOf(now), before - left)
   await services.sendSms({ To, Text })
   const warning = db.get<{ SmsWarningMobile: string }>(`
-    select SmsWarningMobile from smssetting where StoreID = ? and WarningStatus = 1 and SmsWarningCount >= ? and SmsWarningCount < ?`, StoreID, left, before)
+    select SmsWarningMobile from smssetting
+    where StoreID = ? and WarningStatus = 1 and SmsWarningCount >= ? and SmsWarningCount < ?`, StoreID, left, before)
   const language = languageOfStore(call)
-  if (warning) await services.sendSms({ To: warning.SmsWarningMobile, Text: signed(language, nameInMessage(ShopName), messageIn(language, 'fewLeft', left)) })
+  if (warning) {
+    await services.sendSms({
+      To: warning.SmsWarningMobile,
+      Text: signed(language, nameInMessage(ShopName), messageIn(language, 'fewLeft', left)),
+    })
+  }
   return true
 }
 

@@ -40,22 +40,33 @@ const expense: Side = {
 
 /** Whatever is no income is an expense, so that both together are all that business did to the accounts. */
 const incomes = `${income.goods}, ${income.debts}, 'SRD'`
-const within = (side: Side) => `movement.StoreID = ?1 and movement.OrderDate between ?2 and ?3 and Account = 'account' and ${side === income ? `Kind in (${incomes})` : `Kind not in (${incomes}, 'QC', 'ZZ')`}`
+const within = (side: Side) => `movement.StoreID = ?1 and movement.OrderDate between ?2 and ?3 and Account = 'account'
+  and ${side === income ? `Kind in (${incomes})` : `Kind not in (${incomes}, 'QC', 'ZZ')`}`
 
-const typeOf = ({ goods, debts }: Side, item: string) => `case when Kind in (${goods}) then 1 when Kind in (${debts}) then 2 else ${item} end`
+const typeOf = ({ goods, debts }: Side, item: string) =>
+  `case when Kind in (${goods}) then 1 when Kind in (${debts}) then 2 else ${item} end`
 
 /** What each kind of income or expense came to, and each day. */
 const statistics = (call: Call, side: Side) => {
   const { db, StoreID, params } = call
   // Only what has an item needs its posting.
-  const item = `coalesce((select TypeID from posting where posting.StoreID = ?1 and posting.Kind = movement.Kind and posting.OrderID = movement.OrderID), 0)`
+  const item = `coalesce((select TypeID from posting
+    where posting.StoreID = ?1 and posting.Kind = movement.Kind and posting.OrderID = movement.OrderID), 0)`
   const days = db.all<{ Type: number, Date: number, Units: number }>(`
-    select ${typeOf(side, item)} as Type, ${eightDigits} as Date, ${side.sign}sum(Units) as Units from movement where ${within(side)} group by 1, 2`,
+    select ${typeOf(side, item)} as Type, ${eightDigits} as Date, ${side.sign}sum(Units) as Units
+    from movement where ${within(side)} group by 1, 2`,
   ...period(call, params.start, params.end))
-  const items = new Map(db.all<{ ID: number, Name: string }>(`select ${side.itemID} as ID, ${side.itemName} as Name from ${side.items} where StoreID = ?`, StoreID).map(({ ID, Name }) => [ID, Name]))
+  const items = new Map(db.all<{ ID: number, Name: string }>(
+    `select ${side.itemID} as ID, ${side.itemName} as Name from ${side.items} where StoreID = ?`,
+    StoreID,
+  ).map(({ ID, Name }) => [ID, Name]))
   const kinds = [...Map.groupBy(days, ({ Type }) => Type)].sort(([one], [other]) => one - other)
   return {
-    kinds: kinds.map(([Type, rows]) => ({ Type, Name: side.named[Type] ?? items.get(Type) ?? '', TotalPrice: cents(toAmount(sumOf(rows, ({ Units }) => Units))) })),
+    kinds: kinds.map(([Type, rows]) => ({
+      Type,
+      Name: side.named[Type] ?? items.get(Type) ?? '',
+      TotalPrice: cents(toAmount(sumOf(rows, ({ Units }) => Units))),
+    })),
     Trend: trendOf(days.map(({ Date, Units }) => ({ Date, Price: toAmount(Units) }))),
   }
 }
@@ -83,7 +94,10 @@ const expenseDetails = (path: string, kindOf: (call: Call) => number) => get(pat
   return {
     ...listed(rows, ({ Pay }) => Pay),
     Data: rows.map((row): FundStatRow => ({
-      ...asFund(call, row), SupplierName: row.CounterpartyName, Pay: isBack(row) ? -row.Pay : row.Pay, TypeName: isBack(row) ? 'returnsupplier' : '',
+      ...asFund(call, row),
+      SupplierName: row.CounterpartyName,
+      Pay: isBack(row) ? -row.Pay : row.Pay,
+      TypeName: isBack(row) ? 'returnsupplier' : '',
     })),
   }
 }, { right: Right.expenseAnalysis })
@@ -91,7 +105,10 @@ const expenseDetails = (path: string, kindOf: (call: Call) => number) => get(pat
 export const fundReports = [
   get('/stat/incomemonth/:start/:end', call => {
     const { kinds, Trend } = statistics(call, income)
-    return { ...done(kinds.map(({ Type, Name, TotalPrice }): IncomeStat => ({ IncomeTypeID: Type, IncomeTypeName: Name, TotalPrice }))), Trend }
+    return {
+      ...done(kinds.map(({ Type, Name, TotalPrice }): IncomeStat => ({ IncomeTypeID: Type, IncomeTypeName: Name, TotalPrice }))),
+      Trend,
+    }
   }, { right: Right.incomeAnalysis }),
   incomeDetails('/stat/sales/incomedetail', () => 1),
   incomeDetails('/stat/payables/detail', () => 2),
@@ -99,7 +116,10 @@ export const fundReports = [
 
   get('/stat/expenditure/:start/:end', call => {
     const { kinds, Trend } = statistics(call, expense)
-    return { ...done(kinds.map(({ Type, Name, TotalPrice }): ExpenseStat => ({ ExpenditureTypeID: Type, ExpenditureTypeName: Name, TotalPrice }))), Trend }
+    return {
+      ...done(kinds.map(({ Type, Name, TotalPrice }): ExpenseStat => ({ ExpenditureTypeID: Type, ExpenditureTypeName: Name, TotalPrice }))),
+      Trend,
+    }
   }, { right: Right.expenseAnalysis }),
   expenseDetails('/stat/purchase/detail/:start/:end', () => 1),
   expenseDetails('/stat/payment/detail/:start/:end', () => 2),

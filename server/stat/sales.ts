@@ -1,7 +1,10 @@
 import { z } from 'zod'
 import type { Flag } from '#model/reply.ts'
 import { Right } from '#model/rights.ts'
-import type { CustomerRankRow, GoodsFlowRow, ProductRankRow, ProductSalesRow, PurchaseGoodsRow, SalesGoodsRow, SalespersonLine, TrendRow, UserSalesStat } from '#model/stat.ts'
+import type {
+  CustomerRankRow, GoodsFlowRow, ProductRankRow, ProductSalesRow, PurchaseGoodsRow, SalesGoodsRow,
+  SalespersonLine, TrendRow, UserSalesStat,
+} from '#model/stat.ts'
 import { subtree } from '#server/goods/records.ts'
 import { everyone } from '#server/requests/access.ts'
 import { done } from '#server/requests/answers.ts'
@@ -9,7 +12,10 @@ import { int, limits, paging, readMoment, text } from '#server/requests/fields.t
 import { get, post, type Call } from '#server/requests/http.ts'
 import { mostRows } from '#server/requests/limits.ts'
 import { allOf, pageOf, totals, type Source } from '#server/requests/paged.ts'
-import { boughtFlow, boughtLines, boughtOrders, checkWhole, customerName, eightDigits, pageInPath, period, soldByGoods, soldFlow, soldLineCount, soldLines, soldOrders, sum } from '#server/stat/sold.ts'
+import {
+  boughtFlow, boughtLines, boughtOrders, checkWhole, customerName, eightDigits, pageInPath, period,
+  soldByGoods, soldFlow, soldLineCount, soldLines, soldOrders, sum,
+} from '#server/stat/sold.ts'
 
 const bySales = { right: Right.salesStatistics }
 const byPurchases = { right: Right.purchaseStatistics }
@@ -20,25 +26,36 @@ const sums = { Amount: 'total(Amount)', TotalPriceFinal: 'total(TotalPriceFinal)
 const trend = (path: string, source: string, guard: { right: number }) => get(`${path}/:start/:end`, call => {
   const { start, end } = call.params
   return done(call.db.all<TrendRow>(`
-    select ${start?.length === 6 ? `${eightDigits} / 100` : eightDigits} as Date, count(*) filter (where not IsReturn) as Count, ${sum('TotalPriceFinal')} as Price
+    select ${start?.length === 6 ? `${eightDigits} / 100` : eightDigits} as Date,
+      count(*) filter (where not IsReturn) as Count, ${sum('TotalPriceFinal')} as Price
     from ${source} group by 1 order by 1 desc`, ...period(call, start, end)))
 }, guard)
 
 /** Goods with their figures, which sales and purchases name differently. */
 const goods = (path: string, source: string, guard: { right: number }, [picture, amount, price]: readonly [string, string, string]) =>
   get(`${path}/:start/:end`, call => done(call.db.all<SalesGoodsRow | PurchaseGoodsRow>(`
-    select ProductID, ProductName, ProductPic as ${picture}, BarCode, Spec, UnitID, round(traded.Amount, 4) as ${amount}, round(TotalPriceFinal, 2) as ${price}
+    select ProductID, ProductName, ProductPic as ${picture}, BarCode, Spec, UnitID,
+      round(traded.Amount, 4) as ${amount}, round(TotalPriceFinal, 2) as ${price}
     from ${source} as traded join product using (ProductID)
     order by ${price} desc, ProductID`, ...period(call, call.params.start, call.params.end))), guard)
 
-/** The documents that hold some goods, the first one first. A bestseller has hundreds of thousands in two years: they also come page by page. */
+/**
+ * The documents that hold some goods, the first one first. A bestseller has hundreds of thousands in two years:
+ * they also come page by page.
+ */
 const goodsFlow = (path: string, { found, lines }: typeof soldFlow, guard: { right: number }) => {
   const source = (call: Call): Source => ({
-    from: found, order: 'OrderDate, OrderID, OrderProductID', values: [...period(call, call.params.start, call.params.end), Number(call.params.product)],
+    from: found,
+    order: 'OrderDate, OrderID, OrderProductID',
+    values: [...period(call, call.params.start, call.params.end), Number(call.params.product)],
   })
-  const page = (call: Call, asked: Parameters<typeof pageOf>[2]) => pageOf<{ IsReturn: Flag, OrderID: number, OrderProductID: number }>(call, source(call), asked)
-  const read = ({ db, StoreID }: Call, { Data, ...rest }: ReturnType<typeof page>) =>
-    ({ ...rest, Data: Data.flatMap(({ IsReturn, OrderID, OrderProductID }) => db.get<GoodsFlowRow>(lines[IsReturn], StoreID, OrderID, OrderProductID) ?? []) })
+  const page = (call: Call, asked: Parameters<typeof pageOf>[2]) =>
+    pageOf<{ IsReturn: Flag, OrderID: number, OrderProductID: number }>(call, source(call), asked)
+  const read = ({ db, StoreID }: Call, { Data, ...rest }: ReturnType<typeof page>) => ({
+    ...rest,
+    Data: Data.flatMap(({ IsReturn, OrderID, OrderProductID }) =>
+      db.get<GoodsFlowRow>(lines[IsReturn], StoreID, OrderID, OrderProductID) ?? []),
+  })
   return [
     get(`${path}/:product/:start/:end`, call => {
       const found = page(call, { Page: 1, PageSize: mostRows })
@@ -57,7 +74,8 @@ const months = {
   Price: 'total(TotalPriceFinal) filter (where OrderDate >= ?4)', LastPrice: 'total(TotalPriceFinal) filter (where OrderDate < ?4)',
   Amount: 'total(Amount) filter (where OrderDate >= ?4)', LastAmount: 'total(Amount) filter (where OrderDate < ?4)',
 }
-const rounded = 'round(Price, 2) as Price, round(LastPrice, 2) as LastPrice, round(sold.Amount, 4) as Amount, round(LastAmount, 4) as LastAmount'
+const rounded = `round(Price, 2) as Price, round(LastPrice, 2) as LastPrice,
+  round(sold.Amount, 4) as Amount, round(LastAmount, 4) as LastAmount`
 const ofCustomers = `(
   select CustomerID, ${customerName('sold')}, ${Object.entries(months).map(([name, figure]) => `${figure} as ${name}`).join()}
   from ${soldOrders} as sold group by CustomerID
@@ -67,18 +85,30 @@ const ofCustomers = `(
 const rank = <Row>(path: string, columns: string, from: string) => get(`${path}/:start/:end/:kind`, call => {
   const { end, kind } = call.params
   const month = end?.slice(0, 6) ?? ''
-  return done(call.db.all<Row>(`select ${columns}, ${rounded} from ${from} order by ${kind === '2' ? 'Amount' : 'Price'} desc`, ...period(call, monthBefore(month), month), readMoment(month)))
+  return done(call.db.all<Row>(
+    `select ${columns}, ${rounded} from ${from} order by ${kind === '2' ? 'Amount' : 'Price'} desc`,
+    ...period(call, monthBefore(month), month), readMoment(month),
+  ))
 }, bySales)
 
 export const salesReports = [
   trend('/stat/sales', soldOrders, bySales),
   trend('/stat/purchases', boughtOrders, byPurchases),
   goods('/stat/sales/product', soldByGoods(sums), bySales, ['ProductPic', 'SalesCount', 'TotalPrice']),
-  goods('/stat/purchases/product', `(select ProductID, total(Amount) as Amount, total(TotalPriceFinal) as TotalPriceFinal from ${boughtLines} group by ProductID)`, byPurchases, ['Img', 'ProductCount', 'PriceCount']),
+  goods(
+    '/stat/purchases/product',
+    `(select ProductID, total(Amount) as Amount, total(TotalPriceFinal) as TotalPriceFinal from ${boughtLines} group by ProductID)`,
+    byPurchases,
+    ['Img', 'ProductCount', 'PriceCount'],
+  ),
   ...goodsFlow('/stat/sales/product/flow', soldFlow, bySales),
   ...goodsFlow('/stat/purchases/product/flow', boughtFlow, byPurchases),
 
-  rank<ProductRankRow>('/stat/sales/product/rank', `ProductID, ProductName, Spec, UnitID, coalesce(UnitName, '') as UnitName`, `${soldByGoods(months)} as sold join product using (ProductID) left join unit using (UnitID, StoreID)`),
+  rank<ProductRankRow>(
+    '/stat/sales/product/rank',
+    `ProductID, ProductName, Spec, UnitID, coalesce(UnitName, '') as UnitName`,
+    `${soldByGoods(months)} as sold join product using (ProductID) left join unit using (UnitID, StoreID)`,
+  ),
   rank<CustomerRankRow>('/stat/sales/customer/rank', 'CustomerID, CustomerName', `${ofCustomers} as sold`),
 
   get('/stat/user/sales/:start/:end', call => done(call.db.all<UserSalesStat>(`
@@ -86,28 +116,37 @@ export const salesReports = [
       ${sum('TotalPrice')} as TotalPrice, ${sum('TotalPriceFinal')} as TotalPriceFinal, ${sum('Cost')} as Cost, ${sum('Profit')} as Profit,
       count(*) filter (where not IsReturn) as Count,
       not exists (select 1 from storeuser where storeuser.StoreID = ?1 and storeuser.UserID = OperatorID and IsValid = 1) as HasLeft
-    from ${soldOrders} group by OperatorID order by TotalPriceFinal desc`, ...period(call, call.params.start, call.params.end))), { right: Right.salesPerformance, showsProfit: true }),
+    from ${soldOrders} group by OperatorID order by TotalPriceFinal desc`,
+  ...period(call, call.params.start, call.params.end))), { right: Right.salesPerformance, showsProfit: true }),
 
   /** The lines behind a salesperson's figures; returns are below zero, so that they add up. */
   post('/saleorderproduct/detaillist/:store', z.object({ ...paging, ID: int, Start: text, End: text }), (call, asked) => {
     const { limit, offset } = limits(asked)
     const [StoreID, from, to] = period(call, asked.Start, asked.End)
     const since = (first: string): Source => ({
-      columns: `OrderProductID, ProductPic, ProductName, Spec, OrderID, Amount, Price, TotalPrice, TotalPriceFinal, UnitID, OrderDate, IsReturn, OperatorID`,
+      columns: `OrderProductID, ProductPic, ProductName, Spec, OrderID, Amount, Price, TotalPrice, TotalPriceFinal,
+        UnitID, OrderDate, IsReturn, OperatorID`,
       from: soldLines, where: [['OperatorID = ?', asked.ID]], order: 'OrderDate desc, OrderProductID', values: [StoreID, first, to],
     })
     // Every document has a line: what is older than so many documents stands on a later page.
     const oldest = call.db.get<{ OrderDate: string }>(`
-      select OrderDate from ${soldOrders} where OperatorID = ?4 order by OrderDate desc limit 1 offset ?5`, StoreID, from, to, asked.ID, offset + limit - 1)
-    return { ...pageOf<SalespersonLine>(call, since(oldest?.OrderDate ?? from), asked), ...totals<{ Amount: number }>(call, { ...since(from), from: soldLineCount, columns: 'count(*) as Amount' }) }
+      select OrderDate from ${soldOrders} where OperatorID = ?4 order by OrderDate desc limit 1 offset ?5`,
+    StoreID, from, to, asked.ID, offset + limit - 1)
+    return {
+      ...pageOf<SalespersonLine>(call, since(oldest?.OrderDate ?? from), asked),
+      ...totals<{ Amount: number }>(call, { ...since(from), from: soldLineCount, columns: 'count(*) as Amount' }),
+    }
   }, { right: Right.salesPerformance }),
 
   /** Open to everybody: the goods statistics ask for no permission. */
   post('/stat/product/sales/orderbypage', z.object({ ...paging, StartDate: text, EndDate: text, ProductTypeID: int }), (call, asked) => {
     const { limit, offset } = limits(asked)
     const sold = allOf<ProductSalesRow>(call, {
-      columns: `ProductID, ProductName, Spec, round(sold.Amount, 4) as Amount, round(TotalPriceFinal - Cost, 2) as Profit, round(Cost, 2) as TotalCost, round(TotalPriceFinal, 2) as TotalPriceFinal`,
-      from: `${soldByGoods(sums)} as sold join product using (ProductID)`, order: 'TotalPriceFinal desc, ProductID', values: period(call, asked.StartDate, asked.EndDate),
+      columns: `ProductID, ProductName, Spec, round(sold.Amount, 4) as Amount,
+        round(TotalPriceFinal - Cost, 2) as Profit, round(Cost, 2) as TotalCost, round(TotalPriceFinal, 2) as TotalPriceFinal`,
+      from: `${soldByGoods(sums)} as sold join product using (ProductID)`,
+      order: 'TotalPriceFinal desc, ProductID',
+      values: period(call, asked.StartDate, asked.EndDate),
       where: [asked.ProductTypeID !== -1 && [`ProductTypeID in ${subtree('?4')}`, asked.ProductTypeID]],
     })
     return { ret: 200, Data: sold.slice(offset, offset + limit), Amount: sold.length }

@@ -15,7 +15,10 @@ import { purchase, purchaseReturn, sale, salesReturn, type Trade } from '#server
  */
 const net = (forth: string, back: string, names: readonly string[], figures: Readonly<Record<string, string>>) => {
   const rows = (from: string, IsReturn: 0 | 1) => `
-    select ${IsReturn} as IsReturn, ${[...names, ...Object.entries(figures).map(([name, column]) => `${IsReturn ? '-' : ''}${column} as ${name}`)].join()}
+    select ${IsReturn} as IsReturn, ${[
+      ...names,
+      ...Object.entries(figures).map(([name, column]) => `${IsReturn ? '-' : ''}${column} as ${name}`),
+    ].join()}
     from ${from} where StoreID = ?1 and OrderDate between ?2 and ?3`
   return `(${rows(forth, 0)} union all ${rows(back, 1)})`
 }
@@ -26,23 +29,32 @@ const withLines = ({ orders, lines }: Trade) => `${orders} cross join ${lines} a
 const order = ['OrderID', 'OrderDate', 'OperatorID']
 const customer = ['CustomerID', 'CustomerName']
 const supplier = ['SupplierID', 'SupplierName']
-const goods = ['line.OrderProductID', 'line.ProductID', 'line.ProductName', 'line.ProductPic', 'line.BarCode', 'line.Spec', 'line.UnitID', 'line.Price']
+const goods = [
+  'line.OrderProductID', 'line.ProductID', 'line.ProductName', 'line.ProductPic', 'line.BarCode', 'line.Spec', 'line.UnitID', 'line.Price',
+]
 
 const amounts = { Amount: 'Count', TotalPrice: 'TotalPrice', TotalPriceFinal: 'TotalPriceFinal' }
 const lineAmounts = { Amount: 'line.Amount', TotalPrice: 'line.TotalPrice', TotalPriceFinal: 'line.TotalPriceFinal' }
 
 export const soldOrders = net(sale.orders, salesReturn.orders, [...order, ...customer], { ...amounts, Cost: 'Cost', Profit: 'Profit' })
-export const soldLines = net(withLines(sale), withLines(salesReturn), [...order, ...customer, ...goods], { ...lineAmounts, Cost: 'line.Cost', Profit: 'line.Profit' })
+export const soldLines = net(
+  withLines(sale),
+  withLines(salesReturn),
+  [...order, ...customer, ...goods],
+  { ...lineAmounts, Cost: 'line.Cost', Profit: 'line.Profit' },
+)
 /** The same lines where only their number counts. */
 export const soldLineCount = net(withLines(sale), withLines(salesReturn), ['OperatorID'], {})
 export const boughtOrders = net(purchase.orders, purchaseReturn.orders, [...order, ...supplier], amounts)
 export const boughtLines = net(withLines(purchase), withLines(purchaseReturn), [...order, ...supplier, ...goods], lineAmounts)
 
 const soldGoods = `
-  select product.ProductID, OrderID, CostDate as OrderDate, line.Amount, TotalPriceFinal, Cost from product cross join saleorderproduct as line using (StoreID, ProductID)
+  select product.ProductID, OrderID, CostDate as OrderDate, line.Amount, TotalPriceFinal, Cost
+  from product cross join saleorderproduct as line using (StoreID, ProductID)
   where StoreID = ?1 and CostDate between ?2 and ?3`
 const returnedGoods = `
-  select ProductID, OrderID, OrderDate, line.Amount, line.TotalPriceFinal, line.Cost from salesreturnorder cross join salesreturnorderproduct as line using (StoreID, OrderID)
+  select ProductID, OrderID, OrderDate, line.Amount, line.TotalPriceFinal, line.Cost
+  from salesreturnorder cross join salesreturnorderproduct as line using (StoreID, OrderID)
   where StoreID = ?1 and OrderDate between ?2 and ?3`
 
 /**
@@ -50,7 +62,9 @@ const returnedGoods = `
  * read from an index alone, which keeps these by goods and by the moment whose cost a line has: of a sale, that is its own.
  */
 export const soldByGoods = (figures: Readonly<Record<string, string>>) => {
-  const sums = (lines: string, sign: '' | '-') => `select ProductID, ${Object.entries(figures).map(([name, figure]) => `${sign}${figure} as ${name}`).join()} from (${lines}) group by ProductID`
+  const sums = (lines: string, sign: '' | '-') => `
+    select ProductID, ${Object.entries(figures).map(([name, figure]) => `${sign}${figure} as ${name}`).join()}
+    from (${lines}) group by ProductID`
   return `(
     select ProductID, ${Object.keys(figures).map(name => `total(${name}) as ${name}`).join()}
     from (${sums(soldGoods, '')} union all ${sums(returnedGoods, '-')}) group by ProductID
@@ -61,11 +75,13 @@ export const soldByGoods = (figures: Readonly<Record<string, string>>) => {
 export const soldWithGoods = `(
   select 0 as IsReturn, ProductID, OrderID, CostDate as OrderDate, total(TotalPriceFinal) as TotalPriceFinal, total(Cost) as Cost
   from saleorderproduct where StoreID = ?1 and CostDate between ?2 and ?3 group by ProductID, CostDate, OrderID
-  union all select 1, ProductID, OrderID, OrderDate, -total(TotalPriceFinal), -total(Cost) from (${returnedGoods}) group by ProductID, OrderID
+  union all select 1, ProductID, OrderID, OrderDate, -total(TotalPriceFinal), -total(Cost)
+  from (${returnedGoods}) group by ProductID, OrderID
 )`
 
 /** In reports a customer bears the name that he has now, whatever his documents were made out to; those of the counter have no record. */
-export const customerName = (rows: string) => `coalesce((select Name from customer where customer.CustomerID = ${rows}.CustomerID), max(CustomerName)) as CustomerName`
+export const customerName = (rows: string) =>
+  `coalesce((select Name from customer where customer.CustomerID = ${rows}.CustomerID), max(CustomerName)) as CustomerName`
 
 /** The day of a document as a number. */
 export const eightDigits = `cast(replace(substr(OrderDate, 1, 10), '-', '') as integer)`
@@ -95,8 +111,9 @@ export const boughtFlow = flow(purchase, purchaseReturn)
 export const sum = (column: string) => `round(total(${column}), 2)`
 
 /** What each day adds to a figure. */
-export const trendOf = (rows: readonly DayFigure[]): DayFigure[] =>
-  [...Map.groupBy(rows, ({ Date }) => Date)].map(([Date, figures]) => ({ Date, Price: cents(sumOf(figures, ({ Price }) => Price)) })).sort((one, other) => one.Date - other.Date)
+export const trendOf = (rows: readonly DayFigure[]): DayFigure[] => [...Map.groupBy(rows, ({ Date }) => Date)]
+  .map(([Date, figures]) => ({ Date, Price: cents(sumOf(figures, ({ Price }) => Price)) }))
+  .sort((one, other) => one.Date - other.Date)
 
 /** A list that is answered whole: how many rows it has, and what they come to. */
 export const listed = <Row>(rows: readonly Row[], figure: (row: Row) => number) =>

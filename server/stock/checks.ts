@@ -53,7 +53,8 @@ export const checkTables = `
   create index if not exists productcheckstockdetailProduct on productcheckstockdetail (StoreID, ProductID);`
 
 const line = z.object({
-  ProductID: int, ProductName: text, ProductPic: text, BarCode: text, UnitName: text, NewStockAmount: num, CostPrice: num.optional(), Remark: text,
+  ProductID: int, ProductName: text, ProductPic: text, BarCode: text, UnitName: text,
+  NewStockAmount: num, CostPrice: num.optional(), Remark: text,
   // The clock of a phone may be wrong: it says how long ago it was counted.
   SecondsAgo: num.transform(seconds => stamp(new Date(Date.now() - seconds * 1000))),
 })
@@ -64,10 +65,15 @@ const sent = z.object({
   RequestID: text,
 })
 
-/** What the books should have said when goods were counted: what came or went since then is no difference, and what was corrected since is right. */
+/**
+ * What the books should have said when goods were counted: what came or went since then is no difference,
+ * and what was corrected since is right.
+ */
 const bookedWhenCounted = (call: Call, ProductID: number, WarehouseID: number, counted: string) => {
   const since = call.db.get<{ Units: number }>(`
-    select total(Units) as Units from movement where StoreID = ? and Account = 'stock' and ItemID = ? and PlaceID = ? and OrderDate > ? and OrderDate <= ? and Kind not in ('PDD', 'QC')`,
+    select total(Units) as Units from movement
+    where StoreID = ? and Account = 'stock' and ItemID = ? and PlaceID = ?
+      and OrderDate > ? and OrderDate <= ? and Kind not in ('PDD', 'QC')`,
   call.StoreID, ProductID, WarehouseID, counted, stamp(call.now))
   return round(balanceOf(call, 'stock', ProductID, WarehouseID) - toAmount(since?.Units ?? 0), 4)
 }
@@ -123,9 +129,11 @@ export const checkRoutes = [
   post('/productcheckstockpost', sent, (call, body) => created(save(call, body)), { right: Right.checkStock }),
 
   get('/productcheckstockdetailsbyorderid/:order', ({ db, StoreID, params }) => done(db.all<ProductCheckStockDetail>(`
-    select *, '' as ListRemark, ${specOf('productcheckstockdetail')} from productcheckstockdetail where StoreID = ? and OrderID = ? order by ID`, StoreID, Number(params.order))), { right: [Right.seeStockChecks, Right.checkStock] }),
+    select *, '' as ListRemark, ${specOf('productcheckstockdetail')} from productcheckstockdetail
+    where StoreID = ? and OrderID = ? order by ID`, StoreID, Number(params.order))), { right: [Right.seeStockChecks, Right.checkStock] }),
 
-  del('/productcheckstockdel/:document', call => remove(call, Number(call.params.document)) ? done() : refuse('单据不存在或已被删除'), { right: Right.checkStock }),
+  del('/productcheckstockdel/:document', call =>
+    remove(call, Number(call.params.document)) ? done() : refuse('单据不存在或已被删除'), { right: Right.checkStock }),
 
   post('/productcheckstockpagelist', query, (call, asked) => {
     const where: (Condition | false)[] = [
@@ -136,7 +144,11 @@ export const checkRoutes = [
     ]
     const page = pageOf<ProductCheckStock>(call, { columns: '*, OrderID as ID', from: 'productcheckstock', where }, asked)
     if (!may(call, Right.seeStockCost)) return page
-    const { Sum = 0 } = totals<{ Sum: number }>(call, { columns: 'round(total(TotalProfitAndLossMoney), 2) as Sum', from: 'productcheckstock', where }) ?? {}
+    const { Sum = 0 } = totals<{ Sum: number }>(call, {
+      columns: 'round(total(TotalProfitAndLossMoney), 2) as Sum',
+      from: 'productcheckstock',
+      where,
+    }) ?? {}
     return { ...page, Sum }
   }, { right: Right.seeStockChecks }),
 ]

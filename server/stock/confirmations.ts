@@ -52,12 +52,18 @@ interface Way {
 const leaving: Way = {
   Kind: 'CKD', sign: -1, place: 'OutWarehouseID',
   tooMany: () => refuse('出库数量不能大于待出库数量'),
-  paths: { number: '/stockout/orderid', waiting: '/stockouts', done: '/stockouts/list', save: '/stockinout/out', read: '/stockin/out', cancel: '/stockout/cancel/out' },
+  paths: {
+    number: '/stockout/orderid', waiting: '/stockouts', done: '/stockouts/list',
+    save: '/stockinout/out', read: '/stockin/out', cancel: '/stockout/cancel/out',
+  },
 }
 const entering: Way = {
   Kind: 'RKD', sign: 1, place: 'InWarehouseID',
   tooMany: () => refuse('入库数量不能大于待入库数量'),
-  paths: { number: '/stockin/orderid', waiting: '/stockins', done: '/stockins/list', save: '/stockinout/in', read: '/stockin/in', cancel: '/stockout/cancel/in' },
+  paths: {
+    number: '/stockin/orderid', waiting: '/stockins', done: '/stockins/list',
+    save: '/stockinout/in', read: '/stockin/in', cancel: '/stockout/cancel/in',
+  },
 }
 
 const sent = z.object({
@@ -77,12 +83,17 @@ interface Waiting {
 /** Goods that moved whole wait no longer, but what is left of their document is a part. */
 const hasMoved = `exists (
   select 1 from waitinggoods as other
-  where other.StoreID = goods.StoreID and other.Source = goods.Source and other.ROrderID = goods.ROrderID and other.WarehouseID = goods.WarehouseID and other.Rest <> other.Units)`
+  where other.StoreID = goods.StoreID and other.Source = goods.Source and other.ROrderID = goods.ROrderID
+    and other.WarehouseID = goods.WarehouseID and other.Rest <> other.Units)`
 
 const namedGoods = '(select waitinggoods.*, ProductName from waitinggoods join product using (StoreID, ProductID)) as goods'
 
 /** Books what really left or entered: all that waits of a document, or a part of it. */
-const confirm = (call: Call, way: Way, { StockInOut: { Source, ROrderID, OperatorID }, StockInOuItems, RequestID }: z.infer<typeof sent>) => {
+const confirm = (
+  call: Call,
+  way: Way,
+  { StockInOut: { Source, ROrderID, OperatorID }, StockInOuItems, RequestID }: z.infer<typeof sent>,
+) => {
   const { db, StoreID, now } = call
   const { Kind, sign } = way
   const OrderID = takeNumber(call, Kind, RequestID, mayCorrect(call))
@@ -99,11 +110,15 @@ const confirm = (call: Call, way: Way, { StockInOut: { Source, ROrderID, Operato
   const { WarehouseID } = moved[0] ?? refuse('请先选择货品')
   checkKeeper(call, WarehouseID)
   const row = { OrderDate: stamp(now), OperatorID: operatorOf(call, OperatorID) }
-  db.insert('stockinout', { ...row, StoreID, Kind, OrderID, Source, ROrderID, WarehouseID, ProductNames: namesOf(moved), Created: row.OrderDate })
+  db.insert('stockinout', {
+    ...row, StoreID, Kind, OrderID, Source, ROrderID, WarehouseID,
+    ProductNames: namesOf(moved), Created: row.OrderDate,
+  })
   // The books hold nothing of goods that stopped keeping stock meanwhile.
   for (const { ProductID, Amount } of moved) {
-    db.run('insert into stockinoutitem (StoreID, Kind, OrderID, ProductID, Units) values (?, ?, ?, ?, ?) on conflict do update set Units = Units + excluded.Units',
-      StoreID, Kind, OrderID, ProductID, sign * toUnits(Amount))
+    db.run(`
+      insert into stockinoutitem (StoreID, Kind, OrderID, ProductID, Units) values (?, ?, ?, ?, ?)
+      on conflict do update set Units = Units + excluded.Units`, StoreID, Kind, OrderID, ProductID, sign * toUnits(Amount))
   }
   checkStock(call, book(call, { ...row, Kind, OrderID, RequestID },
     moved.map(({ ProductID, WarehouseID, Amount, Price }) => stock(ProductID, WarehouseID, sign * Amount, Price ?? undefined))))
@@ -113,11 +128,17 @@ const confirm = (call: Call, way: Way, { StockInOut: { Source, ROrderID, Operato
 /** Takes a confirmation back: its goods wait again. Answers what that did to the stock; nothing when there is none. */
 const takeBack = (call: Call, { Kind }: Way, OrderID: number) => {
   const { db, StoreID } = call
-  const document = db.get<{ Source: string, ROrderID: number, WarehouseID: number }>('select * from stockinout where StoreID = ? and Kind = ? and OrderID = ?', StoreID, Kind, OrderID)
+  const document = db.get<{ Source: string, ROrderID: number, WarehouseID: number }>(
+    'select * from stockinout where StoreID = ? and Kind = ? and OrderID = ?',
+    StoreID, Kind, OrderID,
+  )
   if (!document) return undefined
   const { Source, ROrderID, WarehouseID } = document
   checkKeeper(call, WarehouseID)
-  const confirmed = db.all<{ ProductID: number, Units: number }>('delete from stockinoutitem where StoreID = ? and Kind = ? and OrderID = ? returning ProductID, Units', StoreID, Kind, OrderID)
+  const confirmed = db.all<{ ProductID: number, Units: number }>(
+    'delete from stockinoutitem where StoreID = ? and Kind = ? and OrderID = ? returning ProductID, Units',
+    StoreID, Kind, OrderID,
+  )
   for (const { ProductID, Units } of confirmed) {
     changeRest(call, Source, ROrderID, { ProductID, WarehouseID }, Units)
     const isHere = Source !== 'DBD' || Kind !== 'CKD' || sendOn(call, ROrderID, ProductID, Units)
@@ -136,14 +157,22 @@ interface WaitingRow extends StockInOut {
 const tradeOf = (Source: string) => [sale, salesReturn, purchase, purchaseReturn].find(({ Kind }) => Kind === Source)
 
 /** The goods in the sizes that their document names: the warehouse hands out those. */
-const inSizes = ({ db, StoreID }: Call, { Source, ROrderID }: Pick<StockInOut, 'Source' | 'ROrderID'>, items: readonly StockInOutItem[]): StockInOutItem[] => {
+const inSizes = (
+  { db, StoreID }: Call,
+  { Source, ROrderID }: Pick<StockInOut, 'Source' | 'ROrderID'>,
+  items: readonly StockInOutItem[],
+): StockInOutItem[] => {
   const trade = tradeOf(Source)
   if (!trade) return [...items]
   const lines = db.all<{ ProductID: number, Spec: string, Amount: number }>(`
-    select ProductID, Spec, round(sum(Amount), 4) as Amount from ${trade.lines} where StoreID = ? and OrderID = ? group by ProductID, Spec order by min(OrderProductID)`, StoreID, ROrderID)
+    select ProductID, Spec, round(sum(Amount), 4) as Amount from ${trade.lines}
+    where StoreID = ? and OrderID = ?
+    group by ProductID, Spec order by min(OrderProductID)`, StoreID, ROrderID)
   return items.map(item => {
     const sizes = lines.filter(({ ProductID }) => ProductID === item.ProductID)
-    return sizes.length > 1 ? { ...item, Spec: '', Sizes: sizes.map(({ Spec, Amount }) => ({ Spec, Amount })) } : { ...item, Spec: sizes[0]?.Spec || item.Spec }
+    return sizes.length > 1
+      ? { ...item, Spec: '', Sizes: sizes.map(({ Spec, Amount }) => ({ Spec, Amount })) }
+      : { ...item, Spec: sizes[0]?.Spec || item.Spec }
   })
 }
 
@@ -157,12 +186,17 @@ const withGoods = (call: Call, sign: number, { WarehouseID, CounterpartyName, ..
   ...row,
   CounterpartyName: seesParty(call, { ...row, WarehouseID }) ? CounterpartyName : undefined,
   StockInOuItems: inSizes(call, row, call.db.all<StockInOutItem>(`
-    select row_number() over (order by ProductID) - 1 as ItemID, 0 as GroupID, ProductID, ProductName, UnitID, ProductPic, Spec, abs(Rest) / 10000.0 as Amount
+    select row_number() over (order by ProductID) - 1 as ItemID, 0 as GroupID,
+      ProductID, ProductName, UnitID, ProductPic, Spec, abs(Rest) / 10000.0 as Amount
     from waitinggoods join product using (StoreID, ProductID)
-    where StoreID = ? and Source = ? and ROrderID = ? and waitinggoods.WarehouseID = ? and Rest * ? > 0 order by ProductID`, call.StoreID, row.Source, row.ROrderID, WarehouseID, sign)),
+    where StoreID = ? and Source = ? and ROrderID = ? and waitinggoods.WarehouseID = ? and Rest * ? > 0
+    order by ProductID`, call.StoreID, row.Source, row.ROrderID, WarehouseID, sign)),
 })
 
-const query = z.object({ ...paging, OrderID: sought, WarehouseID: preset(-1, int), Source: text, OperatorID: int, StartDate: moment, EndDate: moment })
+const query = z.object({
+  ...paging, OrderID: sought, WarehouseID: preset(-1, int), Source: text, OperatorID: int,
+  StartDate: moment, EndDate: moment,
+})
 
 const filter = (call: Call, asked: z.infer<typeof query>, table: string, numbers: string): (Condition | false)[] => [
   [`${table}.StoreID = ?`, call.StoreID],
@@ -182,7 +216,8 @@ const routes = (way: Way) => {
     /** Documents whose goods still wait: all of them (3), or a part (2). */
     post(paths.waiting, query, (call, asked) => {
       const { Data, ...page } = pageOf<WaitingRow>(call, {
-        columns: `ROrderID as OrderID, ROrderID, Source, WarehouseID, WarehouseID as ${place}, 0 as GroupID, group_concat(ProductName) as ProductNames, OperatorID, CounterpartyName,
+        columns: `ROrderID as OrderID, ROrderID, Source, WarehouseID, WarehouseID as ${place}, 0 as GroupID,
+          group_concat(ProductName) as ProductNames, OperatorID, CounterpartyName,
           instant(posting.OrderDate) as OrderDate, iif(${hasMoved}, 2, 3) as Status`,
         from: `${namedGoods} join posting on posting.StoreID = goods.StoreID and Kind = Source and posting.OrderID = ROrderID`,
         where: [['Rest <> 0 and Rest * ? > 0', sign], ...filter(call, asked, 'posting', 'ROrderID')],
@@ -193,7 +228,10 @@ const routes = (way: Way) => {
     }, everyone),
 
     post(paths.done, query, (call, asked) => pageOf<StockInOut>(call, {
-      columns, from: 'stockinout', where: [['Kind = ?', Kind], ...filter(call, asked, 'stockinout', 'OrderID, ROrderID')], order: 'stockinout.OrderDate desc, OrderID desc',
+      columns,
+      from: 'stockinout',
+      where: [['Kind = ?', Kind], ...filter(call, asked, 'stockinout', 'OrderID, ROrderID')],
+      order: 'stockinout.OrderDate desc, OrderID desc',
     }, asked), everyone),
 
     // Goods that entered are answered as a list of one.
@@ -209,8 +247,10 @@ const routes = (way: Way) => {
         select ${columns} from stockinout where StoreID = ? and Kind = ? and OrderID = ?`,
       StoreID, Kind, OrderID) ?? refuse('单据不存在或已被删除')
       const StockInOuItems = db.all<StockInOutItem>(`
-        select row_number() over (order by ProductID) - 1 as ItemID, 0 as GroupID, ProductID, ProductName, Spec, UnitID, abs(Units) / 10000.0 as Amount
-        from stockinoutitem join product using (StoreID, ProductID) where StoreID = ? and Kind = ? and OrderID = ? order by ProductID`, StoreID, Kind, OrderID)
+        select row_number() over (order by ProductID) - 1 as ItemID, 0 as GroupID,
+          ProductID, ProductName, Spec, UnitID, abs(Units) / 10000.0 as Amount
+        from stockinoutitem join product using (StoreID, ProductID)
+        where StoreID = ? and Kind = ? and OrderID = ? order by ProductID`, StoreID, Kind, OrderID)
       return done<StockInOutInfo>({ StockInOut, StockInOuItems: inSizes(call, StockInOut, StockInOuItems) })
     }, everyone),
 

@@ -47,7 +47,10 @@ export const lossTables = `
   create index if not exists scraporderDate on scraporder (StoreID, OptionalDate);
   create index if not exists scraporderProduct on scraporder (StoreID, ProductID, OptionalDate);`
 
-const sent = z.object({ ProductID: int, ProductName: text, UnitID: int, ScrapCount: num, ScrapTypeID: int, OptionalDate: moment, WarehouseID: int, RequestID: text })
+const sent = z.object({
+  ProductID: int, ProductName: text, UnitID: int, ScrapCount: num, ScrapTypeID: int,
+  OptionalDate: moment, WarehouseID: int, RequestID: text,
+})
 
 const save = (call: Call, { RequestID, ...loss }: z.infer<typeof sent>) => {
   const { db, StoreID, UserID: Operator, now } = call
@@ -64,18 +67,24 @@ const save = (call: Call, { RequestID, ...loss }: z.infer<typeof sent>) => {
   const OptionalDate = datedNow(loss.OptionalDate, now)
   db.insert('scraporder', {
     ...loss, ProductName, UnitID, StoreID, ScrapOrderID, WarehouseID, OptionalDate, Operator, Created: stamp(now),
-    StoreCountBefore, StoreCountAfter: round(StoreCountBefore - ScrapCount, 4), LossMoney: cents(ScrapCount * unitCost(call, ProductID, OptionalDate)),
+    StoreCountBefore, StoreCountAfter: round(StoreCountBefore - ScrapCount, 4),
+    LossMoney: cents(ScrapCount * unitCost(call, ProductID, OptionalDate)),
   })
-  book(call, { Kind: 'BS', OrderID: ScrapOrderID, OrderDate: OptionalDate, OperatorID: Operator, RequestID }, [stock(ProductID, WarehouseID, -ScrapCount)])
+  book(call, { Kind: 'BS', OrderID: ScrapOrderID, OrderDate: OptionalDate, OperatorID: Operator, RequestID },
+    [stock(ProductID, WarehouseID, -ScrapCount)])
   return ScrapOrderID
 }
 
 const figures = 'round(total(ScrapCount), 4) as ScrapCount, round(total(LossMoney), 2) as LossMoney'
 
-const query = z.object({ ...paging, Start: moment, End: moment, OperaterID: int, OrderID: sought, ProductID: int, ProductName: text, ScrapTypeID: int, OrderTypeID: int })
+const query = z.object({
+  ...paging, Start: moment, End: moment, OperaterID: int, OrderID: sought,
+  ProductID: int, ProductName: text, ScrapTypeID: int, OrderTypeID: int,
+})
 
 export const lossRoutes = [
-  get('/scraptype/list', ({ db, StoreID }) => done(db.all<ScrapType>('select ScrapTypeID, ScrapTypeName from scraptype where StoreID = ? order by ScrapTypeID', StoreID)), everyone),
+  get('/scraptype/list', ({ db, StoreID }) =>
+    done(db.all<ScrapType>('select ScrapTypeID, ScrapTypeName from scraptype where StoreID = ? order by ScrapTypeID', StoreID)), everyone),
 
   post('/scraporder', sent, (call, loss) => created(save(call, loss)), { right: Right.reportLoss }),
 
@@ -109,8 +118,11 @@ export const lossRoutes = [
   /** Losses by goods; type 2 asks for a page of them. */
   post('/scraporder/search/list', query, (call, asked) => {
     const source = {
-      from: 'scraporder join product using (StoreID, ProductID)', where: [['StoreID = ?', call.StoreID], within(asked.Start, asked.End, 'OptionalDate')] satisfies Condition[],
-      columns: `ProductID, product.ProductName, Spec, ${figures}`, group: 'ProductID', order: 'LossMoney desc, ProductID',
+      from: 'scraporder join product using (StoreID, ProductID)',
+      where: [['StoreID = ?', call.StoreID], within(asked.Start, asked.End, 'OptionalDate')] satisfies Condition[],
+      columns: `ProductID, product.ProductName, Spec, ${figures}`,
+      group: 'ProductID',
+      order: 'LossMoney desc, ProductID',
     }
     return asked.OrderTypeID === 2 ? pageOf<ProductLossStat>(call, source, asked) : done(allOf<ProductLossStat>(call, source))
   }, { right: [Right.lossStatistics, Right.reportLoss] }),
@@ -119,6 +131,8 @@ export const lossRoutes = [
   post('/scraporder/search/detail/list', query, ({ db, StoreID }, asked) => {
     const { from, to } = range(asked.Start, asked.End)
     return done(db.all<ReasonLossStat>(`
-      select ScrapTypeID, ${figures} from scraporder where StoreID = ? and ProductID = ? and OptionalDate between ? and ? group by ScrapTypeID`, StoreID, asked.ProductID, from, to))
+      select ScrapTypeID, ${figures} from scraporder
+      where StoreID = ? and ProductID = ? and OptionalDate between ? and ?
+      group by ScrapTypeID`, StoreID, asked.ProductID, from, to))
   }, { right: [Right.lossStatistics, Right.reportLoss] }),
 ]

@@ -53,7 +53,10 @@ const sent = z.object({
 
 type Transfer = Pick<StockTransfer, 'OutWarehouseID' | 'InWarehouseID' | 'Cost' | 'SettleAccountID'>
 
-const transferEffects = ({ OutWarehouseID, InWarehouseID, Cost, SettleAccountID }: Transfer, items: readonly Pick<StockTransferItem, 'ProductID' | 'Amount'>[]): Movement[] => [
+const transferEffects = (
+  { OutWarehouseID, InWarehouseID, Cost, SettleAccountID }: Transfer,
+  items: readonly Pick<StockTransferItem, 'ProductID' | 'Amount'>[],
+): Movement[] => [
   ...items.flatMap(({ ProductID, Amount }) => [stock(ProductID, OutWarehouseID, -Amount), stock(ProductID, InWarehouseID, Amount)]),
   account(SettleAccountID, -Cost),
 ]
@@ -79,10 +82,16 @@ const save = (call: Call, { StockTransfer: transfer, StockTransferItems, Request
     ProductNames: namesOf(items),
   }
   const OrderID = takeNumber(call, 'DBD', RequestID, mayCorrect(call))
-  for (const table of ['stocktransfer', 'stocktransferitem']) db.run(`delete from ${table} where StoreID = ? and OrderID = ?`, StoreID, OrderID)
+  for (const table of ['stocktransfer', 'stocktransferitem']) {
+    db.run(`delete from ${table} where StoreID = ? and OrderID = ?`, StoreID, OrderID)
+  }
   db.insert('stocktransfer', { ...row, StoreID, OrderID, Created: stamp(call.now) })
   for (const item of items) db.insert('stocktransferitem', { ...item, StoreID, OrderID })
-  checkFree(call, bookGoods(call, { Kind: 'DBD', OrderID, OrderDate: row.OrderDate, OperatorID: row.OperatorID, RequestID }, transferEffects(row, items)))
+  checkFree(call, bookGoods(
+    call,
+    { Kind: 'DBD', OrderID, OrderDate: row.OrderDate, OperatorID: row.OperatorID, RequestID },
+    transferEffects(row, items),
+  ))
   return OrderID
 }
 
@@ -94,7 +103,8 @@ const toLeave = 'total(iif(Units < 0, -Units, 0))'
 
 /** Dates of transfers travel as Unix seconds. */
 const columns = `*, OrderID as ID, instant(OrderDate) as OrderDate, instant(Created) as Created,
-  ${progress('total(iif(Units < 0, Rest - Units, 0))', toLeave)} as OutStatus, ${progress('total(iif(Units > 0, Units - Rest, 0))', toLeave)} as InStatus`
+  ${progress('total(iif(Units < 0, Rest - Units, 0))', toLeave)} as OutStatus,
+  ${progress('total(iif(Units > 0, Units - Rest, 0))', toLeave)} as InStatus`
 
 const query = z.object({
   ...paging, OrderID: sought, OperatorID: int, OutWarehouseID: preset(-1, int), InWarehouseID: preset(-1, int), Status: preset(-1, int),
@@ -121,7 +131,8 @@ export const transferRoutes = [
 
   get('/stocktransfer/orderid/:orderNumber', ({ db, StoreID, params }) => {
     const OrderID = Number(params.orderNumber)
-    const StockTransfer = db.get<StockTransfer>(`select ${columns} from stocktransfer where StoreID = ? and OrderID = ?`, StoreID, OrderID) ?? refuse('单据不存在或已被删除')
+    const StockTransfer = db.get<StockTransfer>(`select ${columns} from stocktransfer where StoreID = ? and OrderID = ?`, StoreID, OrderID)
+      ?? refuse('单据不存在或已被删除')
     const StockTransferItems = db.all<StockTransferItem>(`
       select *, Amount as OldAmount, ${specOf('stocktransferitem')} from stocktransferitem
       where StoreID = ? and OrderID = ? order by ItemID`, StoreID, OrderID)
@@ -131,7 +142,10 @@ export const transferRoutes = [
   /** Voids a transfer; 203 says that it was voided before, 205 that the warehouses have confirmed some of it. */
   put('/stocktransfer/status/:transfer', z.unknown(), call => {
     const key = { StoreID: call.StoreID, OrderID: Number(call.params.transfer) }
-    const { Status, OutWarehouseID, InWarehouseID, Cost } = call.db.get<StockTransfer>('select * from stocktransfer where StoreID = ? and OrderID = ?', key.StoreID, key.OrderID) ?? refuse('单据不存在或已被删除')
+    const { Status, OutWarehouseID, InWarehouseID, Cost } = call.db.get<StockTransfer>(
+      'select * from stocktransfer where StoreID = ? and OrderID = ?',
+      key.StoreID, key.OrderID,
+    ) ?? refuse('单据不存在或已被删除')
     if (!Status) return { ret: 203 }
     checkKeeper(call, OutWarehouseID, InWarehouseID)
     checkFee(call, Cost)

@@ -26,12 +26,16 @@ const tables = `
   create index if not exists warehouseStore on warehouse (StoreID, IsMain);`
 
 const columns = `*, coalesce((
-  select UserName from storeuser join user using (UserID) where storeuser.StoreID = warehouse.StoreID and UserID = warehouse.UserID and IsValid = 1), '') as KeeperName`
+  select UserName from storeuser join user using (UserID)
+  where storeuser.StoreID = warehouse.StoreID and UserID = warehouse.UserID and IsValid = 1), '') as KeeperName`
 
 /** The owner, store masters and a warehouse's keeper confirm and void what moves there. */
 export const checkKeeper = (call: Call, ...WarehouseIDs: number[]) => {
   if (may(call)) return
-  const kept = call.db.all<Warehouse>(`select ${columns} from warehouse where StoreID = ? and WarehouseID in (select value from json_each(?))`, call.StoreID, JSON.stringify(WarehouseIDs))
+  const kept = call.db.all<Warehouse>(
+    `select ${columns} from warehouse where StoreID = ? and WarehouseID in (select value from json_each(?))`,
+    call.StoreID, JSON.stringify(WarehouseIDs),
+  )
   if (kept.some(warehouse => isKeptBy(warehouse, call.UserID, may(call, Right.checkStock)))) return
   const names = keepersOf(kept)
   if (names) refuse('权限不足，需要仓库管理员或老板权限：{}', -403, names)
@@ -43,18 +47,24 @@ const record = z.object({ WarehouseID: int, WarehouseName: text, UserID: int, St
 export const warehouses: Domain = {
   tables,
   routes: [
-    get('/warehouses', ({ db, StoreID }) => done(db.all<Warehouse>(`select ${columns} from warehouse where StoreID = ? order by Rank, WarehouseID`, StoreID)), everyone),
+    get('/warehouses', ({ db, StoreID }) =>
+      done(db.all<Warehouse>(`select ${columns} from warehouse where StoreID = ? order by Rank, WarehouseID`, StoreID)), everyone),
 
     // Saves a new warehouse and one that comes back changed.
     post('/warehouse', record, (call, { WarehouseID: sentID, Before, ...sent }) => {
       const { db, StoreID } = call
       const WarehouseID = sentID || madeBefore(call, 'warehouse')
-      const stored = WarehouseID ? db.get<Warehouse>('select * from warehouse where StoreID = ? and WarehouseID = ?', StoreID, WarehouseID) ?? refuse('该仓库不存在或已被删除') : undefined
+      const stored = WarehouseID
+        ? db.get<Warehouse>('select * from warehouse where StoreID = ? and WarehouseID = ?', StoreID, WarehouseID)
+        ?? refuse('该仓库不存在或已被删除')
+        : undefined
       const warehouse = stored ? edited(sent, stored, Before) : sent
       const WarehouseName = warehouse.WarehouseName.trim() || refuse('请输入仓库名称')
       checkName(call, 'warehouse', 'WarehouseName', WarehouseName, WarehouseID, () => refuse('仓库名称已存在', 202))
       // The main warehouse is always in use: documents that name none mean it.
-      return created(keepRecord(call, 'warehouse', { WarehouseID }, { ...warehouse, WarehouseName, Status: stored?.IsMain || warehouse.Status }))
+      return created(keepRecord(call, 'warehouse', { WarehouseID }, {
+        ...warehouse, WarehouseName, Status: stored?.IsMain || warehouse.Status,
+      }))
     }, { only: 'owner' }),
 
     del('/warehouse/:warehouse', call => {
@@ -62,8 +72,15 @@ export const warehouses: Domain = {
       const WarehouseID = Number(params.warehouse)
       if (WarehouseID === mainWarehouse(db, StoreID)) refuse('主仓库不能删除', 205)
       // Goods that a transfer still carries lie nowhere yet.
-      const isAwaiting = db.get('select 1 from stocktransfer where StoreID = ? and Status <> 0 and ? in (OutWarehouseID, InWarehouseID) limit 1', StoreID, WarehouseID) !== undefined
-      if (isAwaiting || isStocked(call, WarehouseID) || referencesTo(call, 'WarehouseID', WarehouseID, ['warehouse', 'product']).length) refuse('仓库已有业务数据，不能删除；不再使用时请关闭“状态”', 205)
+      const isAwaiting = db.get(
+        'select 1 from stocktransfer where StoreID = ? and Status <> 0 and ? in (OutWarehouseID, InWarehouseID) limit 1',
+        StoreID, WarehouseID,
+      ) !== undefined
+      if (
+        isAwaiting
+        || isStocked(call, WarehouseID)
+        || referencesTo(call, 'WarehouseID', WarehouseID, ['warehouse', 'product']).length
+      ) refuse('仓库已有业务数据，不能删除；不再使用时请关闭“状态”', 205)
       return db.run('delete from warehouse where StoreID = ? and WarehouseID = ?', StoreID, WarehouseID) ? done() : refuse('该仓库不存在或已被删除')
     }, { only: 'owner' }),
   ],

@@ -19,7 +19,8 @@ import { hindrance, joinStore } from '#server/stores/staff.ts'
 const invitingStore = ({ db, params }: Call) => {
   const store = db.get<{ StoreID: number, ShopName: string, Status: number }>(`
     select StoreID, ShopName, store.Status from store join user on user.UserID = Creator
-    where Creator = ?1 and ?2 in (0, StoreID) order by StoreID = LastStoreID desc, store.Status desc, StoreID limit 1`, Number(params.inviter), Number(params.store ?? 0))
+    where Creator = ?1 and ?2 in (0, StoreID)
+    order by StoreID = LastStoreID desc, store.Status desc, StoreID limit 1`, Number(params.inviter), Number(params.store ?? 0))
   // The page takes -1 for a code that is on its way.
   return store?.Status === 0 ? refuseDisabled(-403) : store
 }
@@ -76,9 +77,17 @@ export const invitationRoutes = [
       return 'now'
     })
     // Whose answer got lost still has to hear of the password.
-    const isNew = db.get('select 1 from storeuser join user using (UserID) where StoreID = ? and UserID = ? and storeuser.Created = user.Created', store.StoreID, invited(db, mobile, inviter)?.UserID) !== undefined
+    const isNew = db.get(
+      'select 1 from storeuser join user using (UserID) where StoreID = ? and UserID = ? and storeuser.Created = user.Created',
+      store.StoreID, invited(db, mobile, inviter)?.UserID,
+    ) !== undefined
     const language = languageOfStore({ db, StoreID: store.StoreID })
-    if (isNew && joined === 'now') await services.sendSms({ To: mobile, Text: signed(language, services.company, messageIn(language, 'joined', nameInMessage(store.ShopName), password)) }, 'code')
+    if (isNew && joined === 'now') {
+      await services.sendSms({
+        To: mobile,
+        Text: signed(language, services.company, messageIn(language, 'joined', nameInMessage(store.ShopName), password)),
+      }, 'code')
+    }
     return created({ ReturnResult: isNew ? 1 : 0 })
   }, { open: true, waits: true }),
 ]

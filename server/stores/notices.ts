@@ -8,14 +8,19 @@ import { pageOf, within } from '#server/requests/paged.ts'
 
 export const storeNoticeRoutes = [
   post('/store/notice/page', z.object({ StartDate: moment, EndDate: moment, ...paging }), (call, asked) => pageOf<StoreNotice>(call, {
-    columns: `storenotice.NoticeID, Title, Context, replace(Created, 'T', ' ') as Created, UserName, OperatorID, reading.NoticeID is not null as IsReading`,
-    from: 'storenotice left join storenoticeread as reading on reading.NoticeID = storenotice.NoticeID and reading.UserID = ?1', values: [call.UserID],
-    where: [['storenotice.StoreID = ?', call.StoreID], within(asked.StartDate, asked.EndDate, 'storenotice.Created')], order: 'storenotice.Created desc, storenotice.NoticeID desc',
+    columns: `storenotice.NoticeID, Title, Context, replace(Created, 'T', ' ') as Created, UserName, OperatorID,
+      reading.NoticeID is not null as IsReading`,
+    from: 'storenotice left join storenoticeread as reading on reading.NoticeID = storenotice.NoticeID and reading.UserID = ?1',
+    values: [call.UserID],
+    where: [['storenotice.StoreID = ?', call.StoreID], within(asked.StartDate, asked.EndDate, 'storenotice.Created')],
+    order: 'storenotice.Created desc, storenotice.NoticeID desc',
   }, asked), everyone),
 
   post('/store/notice/reading', z.object({ Noticeids: ids }), ({ db, StoreID, UserID }, { Noticeids }) => {
     for (const id of Noticeids) {
-      db.run('insert or ignore into storenoticeread (StoreID, NoticeID, UserID) select StoreID, NoticeID, ? from storenotice where NoticeID = ? and StoreID = ?', UserID, id, StoreID)
+      db.run(`
+        insert or ignore into storenoticeread (StoreID, NoticeID, UserID)
+        select StoreID, NoticeID, ? from storenotice where NoticeID = ? and StoreID = ?`, UserID, id, StoreID)
     }
     return done()
   }, everyone),

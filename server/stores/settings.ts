@@ -26,8 +26,10 @@ const figures = `
     coalesce(sum(case when Account = 'supplier' then max(Units, 0) end), 0) / 10000.0 as SupplierDebt,
     coalesce(sum(case when Account = 'stock' and ProductID > 0 then Units end), 0) / 10000.0 as StockCount,
     coalesce(sum(case when Account = 'stock' then Units * UnitCost end), 0) / 10000 + ${worthOnRoad('product.Status = 1')} as TotalCost,
-    (select count(*) from reserveorder where reserveorder.StoreID = store.StoreID and Status < 2 and ?3 in (0, OperatorID)) as ReserveOrderCount,
-    (select round(coalesce(sum(TotalPriceFinal), 0), 2) from reserveorder where reserveorder.StoreID = store.StoreID and Status < 2) as ReserveOrderTotalPrice
+    (select count(*) from reserveorder
+      where reserveorder.StoreID = store.StoreID and Status < 2 and ?3 in (0, OperatorID)) as ReserveOrderCount,
+    (select round(coalesce(sum(TotalPriceFinal), 0), 2) from reserveorder
+      where reserveorder.StoreID = store.StoreID and Status < 2) as ReserveOrderTotalPrice
   from store
   left join balance on balance.StoreID = store.StoreID and Account in ('customer', 'supplier', 'stock')
   left join product on Account = 'stock' and ProductID = ItemID and product.Status = 1
@@ -36,14 +38,20 @@ const figures = `
 export const storeSettingRoutes = [
   get('/storesetting', call => {
     const { db, StoreID } = call
-    const found = db.get<StoreSetting>(figures, StoreID, operatorSeen(call, Right.seeAllCustomers), ownerSeen(call)) ?? refuse('该店铺不存在或已被删除')
+    const found = db.get<StoreSetting>(figures, StoreID, operatorSeen(call, Right.seeAllCustomers), ownerSeen(call))
+      ?? refuse('该店铺不存在或已被删除')
     // The money lines are for the owner and store masters.
-    const money = may(call) ? { TotalCost: cents(found.TotalCost) } : { TotalCost: 0, CustomerDebt: 0, SupplierDebt: 0, ReserveOrderTotalPrice: 0 }
+    const money = may(call)
+      ? { TotalCost: cents(found.TotalCost) }
+      : { TotalCost: 0, CustomerDebt: 0, SupplierDebt: 0, ReserveOrderTotalPrice: 0 }
     return done<StoreSetting>({ ...found, ...money, SMSCount: smsLeft(call) })
   }, everyone),
 
   get('/store/config', ({ db, StoreID }) => {
-    const { StockInOut } = db.get<{ StockInOut: Flag | null }>('select StockInOut from store where StoreID = ?', StoreID) ?? { StockInOut: null }
+    const { StockInOut } = db.get<{ StockInOut: Flag | null }>(
+      'select StockInOut from store where StoreID = ?',
+      StoreID,
+    ) ?? { StockInOut: null }
     return StockInOut === null ? refuse('提交的内容有误，请检查后重试', 404) : done<StoreConfig>({ StockInOut })
   }, everyone),
 

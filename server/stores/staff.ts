@@ -22,7 +22,8 @@ const staffOf = ({ db, StoreID }: Call) => db.all<Omit<StoreUser, 'RoleName'>>(`
   select StoreUserID, storeuser.UserID, storeuser.StoreID, UserName, Mobile, Email, UserPic,
     case when storeuser.UserID = Creator then 1 else 2 end as Role, RoleID, cast(IsValid as text) as IsValid, '' as Password,
     Maker = Creator and not exists (
-      select 1 from storeuser as place join store as other using (StoreID) where place.UserID = user.UserID and other.Creator <> store.Creator) as IsMade
+      select 1 from storeuser as place join store as other using (StoreID)
+      where place.UserID = user.UserID and other.Creator <> store.Creator) as IsMade
   from storeuser join user using (UserID) join store using (StoreID)
   where storeuser.StoreID = ? order by StoreUserID`, StoreID)
 
@@ -41,21 +42,26 @@ export const hindrance = (db: Db, StoreID: number, UserID = 0) => {
   const places = db.all<{ StoreID: number, same: number, IsValid: number }>(`
     select storeuser.StoreID, store.Creator = joined.Creator as same, IsValid
     from storeuser join user using (UserID) join store using (StoreID) join store as joined on joined.StoreID = ?
-    where user.UserID = ? and (store.Creator <> user.UserID or store.StoreID = joined.StoreID) and (same or ${isEmployer})`, StoreID, UserID)
+    where user.UserID = ? and (store.Creator <> user.UserID or store.StoreID = joined.StoreID)
+      and (same or ${isEmployer})`, StoreID, UserID)
   const here = places.find(place => place.StoreID === StoreID)
   if (here?.IsValid) return -2011
   if (places.some(place => !place.same && place.IsValid)) return -2012
   return here && -2013
 }
 
-/** An owner takes back, or into a further shop, whose account he had made, as long as that person is in nobody else's shop and has none of his own. */
+/**
+ * An owner takes back, or into a further shop, whose account he had made,
+ * as long as that person is in nobody else's shop and has none of his own.
+ */
 const mayTakeBack = ({ db, UserID }: Call, account: Account) => account.Maker === UserID
   && !db.get('select 1 from storeuser join store using (StoreID) where storeuser.UserID = ? and Creator <> ?', account.UserID, UserID)
 
 /** Who is marked as having left keeps his number until the owner says whether he is back, or somebody else has it. */
 const refuseLeft = ({ db, UserID, StoreID }: Call, left: Account) => {
   const { ShopName = '' } = db.get<{ ShopName: string }>(`
-    select ShopName from storeuser join store using (StoreID) where storeuser.UserID = ? and Creator = ? order by StoreID = ? desc`, left.UserID, UserID, StoreID) ?? {}
+    select ShopName from storeuser join store using (StoreID)
+    where storeuser.UserID = ? and Creator = ? order by StoreID = ? desc`, left.UserID, UserID, StoreID) ?? {}
   return refuse('该号码属于门店“{}”的离职员工“{}”：他回来上班，请在员工管理中把“是否在职”改为“是”；号码换了人，请先删除他', -2013, ShopName, left.UserName)
 }
 
@@ -73,7 +79,10 @@ const knownRole = (RoleID: number) => storeRoles.some(role => role.RoleID === Ro
 
 export const staffRoutes = [
   get('/store/user/storeauth/list', ({ db, UserID, StoreID, isMaster }) => {
-    const { RoleID } = db.get<{ RoleID: number }>('select RoleID from storeuser where UserID = ? and StoreID = ?', UserID, StoreID) ?? { RoleID: 0 }
+    const { RoleID } = db.get<{ RoleID: number }>(
+      'select RoleID from storeuser where UserID = ? and StoreID = ?',
+      UserID, StoreID,
+    ) ?? { RoleID: 0 }
     const StoreRoleID = isMaster ? masterRole : RoleID
     return done(rightsOf(StoreRoleID).map((StoreBaseAuthID): StoreAuth => ({ StoreRoleID, StoreBaseAuthID })))
   }, { storeless: true }),
@@ -88,7 +97,8 @@ export const staffRoutes = [
   }))), everyone),
 
   put('/storeuser/info', z.object({
-    StoreUserID: int, Mobile: text, UserName: textOf('staffName'), Email: textOf('email'), UserPic: text, RoleID: int, IsValid: flag, Before: oldValues,
+    StoreUserID: int, Mobile: text, UserName: textOf('staffName'), Email: textOf('email'), UserPic: text,
+    RoleID: int, IsValid: flag, Before: oldValues,
   }), (call, { Before, ...sent }) => {
     const { db, StoreID } = call
     const member = staffOf(call).find(({ StoreUserID }) => StoreUserID === sent.StoreUserID) ?? refuse('该记录不存在或已被删除')
@@ -106,7 +116,10 @@ export const staffRoutes = [
       db.update('user', person, { UserID })
       return saved()
     }
-    const isChanged = hasNewMobile || person.UserName !== member.UserName || person.Email !== member.Email || person.UserPic !== member.UserPic
+    const isChanged = hasNewMobile
+      || person.UserName !== member.UserName
+      || person.Email !== member.Email
+      || person.UserPic !== member.UserPic
     if (isChanged && !member.IsMade) refuse('这是员工自己的账号，资料由本人修改')
     if (IsValid && member.IsValid === '0' && hindrance(db, StoreID, UserID) === -2012) refuse('该员工已加入其他门店，离开那里后才能恢复在职')
     if (hasNewMobile) {
@@ -130,7 +143,9 @@ export const staffRoutes = [
     return done()
   }, everyone),
 
-  post('/v1/storeuser/invitev1', z.object({ Status: flag, Password: text, RoleID: int, UserName: textOf('staffName'), Mobile: text }), async (call, body) => {
+  post('/v1/storeuser/invitev1', z.object({
+    Status: flag, Password: text, RoleID: int, UserName: textOf('staffName'), Mobile: text,
+  }), async (call, body) => {
     const { db, StoreID, now, entry } = call
     if (call.Role !== 1) return { ret: -202, Msg: '权限不足，您不是老板身份' }
     const Mobile = readMobile(body.Mobile.trim())
@@ -160,7 +175,10 @@ export const staffRoutes = [
         db.update('user', { PasswordHash, Status: 1, IsProved: 0 }, { UserID: known.UserID })
         endOtherSessions(db, known.UserID)
       } else if (!known && tooMany(call, [`staff from ${networkOf(call)}`, 50, day])) refuse('今天的邀请太多了，请明天再试')
-      const UserID = known?.UserID ?? note(entry, 'user', 'UserID', addUser(db, { UserID: isUsed ? undefined : before || undefined, UserName, Mobile, PasswordHash, Status: body.Status, Maker: call.UserID, IsProved: 0 }, now))
+      const UserID = known?.UserID ?? note(entry, 'user', 'UserID', addUser(db, {
+        UserID: isUsed ? undefined : before || undefined,
+        UserName, Mobile, PasswordHash, Status: body.Status, Maker: call.UserID, IsProved: 0,
+      }, now))
       note(entry, 'storeuser', 'StoreUserID', joinStore(db, StoreID, UserID, body.RoleID, now))
       return created({ keepsPassword: isAtWork })
     })

@@ -14,7 +14,10 @@ import { mostTemplates } from '#server/requests/limits.ts'
 import { pageOf } from '#server/requests/paged.ts'
 import { extraFees, feeColumns } from '#server/sales/fields.ts'
 
-/** Sales and reservations that are billed again and again hold goods and how many, but no prices: those are today's. Quotations hold prices only. */
+/**
+ * Sales and reservations that are billed again and again hold goods and how many, but no prices: those are today's.
+ * Quotations hold prices only.
+ */
 type Table = 'salesmodel' | 'ordermodel' | 'offermodel'
 
 const tablesOf = (table: Table, figure: 'Count' | 'Offer' = 'Count') => `
@@ -70,25 +73,39 @@ const save = (call: Call, table: Table, { ID: sentID, ...sent }: z.infer<typeof 
     const before = stored(call, table, ID)
     checkVersion(call, before, sent.Version)
     keepRecord(call, table, { ID }, { ModelName, Status: sent.Status, UpdateDate, Version: before.Version + 1 })
-  } else if ((db.get<{ Count: number }>(`select count(*) as Count from ${table} where StoreID = ?`, StoreID)?.Count ?? 0) >= mostTemplates) {
+  } else if (
+    (db.get<{ Count: number }>(`select count(*) as Count from ${table} where StoreID = ?`, StoreID)?.Count ?? 0) >= mostTemplates
+  ) {
     refuse('最多保存{}个模板，请先删除不用的模板', -1, mostTemplates)
   }
-  const SalesModelID = ID || keepRecord(call, table, { ID }, { ModelName, Creater, CreatedDate: UpdateDate, UpdateDate, Status: sent.Status })
+  const SalesModelID = ID || keepRecord(call, table, { ID }, {
+    ModelName, Creater, CreatedDate: UpdateDate, UpdateDate, Status: sent.Status,
+  })
 
   // Lines that stood before keep their numbers: pages delete them by these.
-  const known = new Set(db.all<{ ID: number }>(`delete from ${table}product where StoreID = ? and SalesModelID = ? returning ID`, StoreID, SalesModelID).map(line => line.ID))
+  const known = new Set(db.all<{ ID: number }>(
+    `delete from ${table}product where StoreID = ? and SalesModelID = ? returning ID`,
+    StoreID, SalesModelID,
+  ).map(line => line.ID))
   for (const { ID: lineID, ProductName, ...line } of goods) {
     // What the goods say of themselves follows them; a line keeps only what was written in its place.
     const { Spec } = describe(call, { ProductID: line.ProductID, ProductName })
-    db.insert(`${table}product`, { ...line, Spec: line.Spec === Spec ? '' : line.Spec, ID: known.delete(lineID) ? lineID : undefined, StoreID, SalesModelID })
+    db.insert(`${table}product`, {
+      ...line, Spec: line.Spec === Spec ? '' : line.Spec,
+      ID: known.delete(lineID) ? lineID : undefined, StoreID, SalesModelID,
+    })
   }
   return SalesModelID
 }
 
 const linesOf = ({ db, StoreID }: Call, table: Exclude<Table, 'offermodel'>, ID: number) => db.all<TemplateLine>(`
-  select line.ID, line.StoreID, SalesModelID, line.ProductID, Count, Desc, Desc as Description, 0 as Price, 0 as CreatedDate, 0 as UpdateDate,
-    ProductName, ProductPic, BarCode, coalesce(nullif(line.Spec, ''), product.Spec) as Spec, product.UnitID, coalesce(UnitName, '') as unitName, RetailPrice, WholesalePrice, AgentPrice, PurchaseCost, UnitCost, MinStock, MaxStock, IsZeroStock, product.Status, ${freeStock()} as Amount
-  from ${table}product as line join product using (StoreID, ProductID) left join unit on unit.StoreID = line.StoreID and unit.UnitID = product.UnitID
+  select line.ID, line.StoreID, SalesModelID, line.ProductID, Count, Desc, Desc as Description,
+    0 as Price, 0 as CreatedDate, 0 as UpdateDate,
+    ProductName, ProductPic, BarCode, coalesce(nullif(line.Spec, ''), product.Spec) as Spec,
+    product.UnitID, coalesce(UnitName, '') as unitName, RetailPrice, WholesalePrice, AgentPrice, PurchaseCost, UnitCost,
+    MinStock, MaxStock, IsZeroStock, product.Status, ${freeStock()} as Amount
+  from ${table}product as line join product using (StoreID, ProductID)
+    left join unit on unit.StoreID = line.StoreID and unit.UnitID = product.UnitID
   where line.StoreID = ? and SalesModelID = ? order by line.ID`, StoreID, ID)
 
 /** What all kinds do alike. Like the pages behind them, they are open to all who work in the store. */
@@ -121,29 +138,43 @@ const common = (path: string, table: Table) => [
 ]
 
 /** Phones send the template's number with each of its lines. */
-const quotation = z.object({ OfferModel: header, OfferModelProductList: z.array(line.extend({ Offer: money }).transform(quoted => ({ ...quoted, ID: 0 }))) })
+const quotation = z.object({
+  OfferModel: header,
+  OfferModelProductList: z.array(line.extend({ Offer: money }).transform(quoted => ({ ...quoted, ID: 0 }))),
+})
 
-const saveQuotation = (call: Call, sent: z.infer<typeof quotation>) => created(save(call, 'offermodel', sent.OfferModel, sent.OfferModelProductList))
+const saveQuotation = (call: Call, sent: z.infer<typeof quotation>) =>
+  created(save(call, 'offermodel', sent.OfferModel, sent.OfferModelProductList))
 
 export const goodsTemplateRoutes = [
   ...common('/model/sales', 'salesmodel'),
   ...common('/model/order', 'ordermodel'),
   ...common('/model/offer', 'offermodel'),
 
-  post('/model/sales', z.object({ SalesModel: header, SalesIncomeExpendModel: extraFees.extend({ IsArrival: flag }), SalesModelProductList: lines }), (call, sent) => {
-    const { db, StoreID } = call
-    const SalesModelID = save(call, 'salesmodel', sent.SalesModel, sent.SalesModelProductList)
-    db.run('delete from salesincomeexpendmodel where SalesModelID = ?', SalesModelID)
-    db.insert('salesincomeexpendmodel', { ...sent.SalesIncomeExpendModel, SalesModelID, StoreID })
-    return created(SalesModelID)
-  }, everyone),
+  post(
+    '/model/sales',
+    z.object({ SalesModel: header, SalesIncomeExpendModel: extraFees.extend({ IsArrival: flag }), SalesModelProductList: lines }),
+    (call, sent) => {
+      const { db, StoreID } = call
+      const SalesModelID = save(call, 'salesmodel', sent.SalesModel, sent.SalesModelProductList)
+      db.run('delete from salesincomeexpendmodel where SalesModelID = ?', SalesModelID)
+      db.insert('salesincomeexpendmodel', { ...sent.SalesIncomeExpendModel, SalesModelID, StoreID })
+      return created(SalesModelID)
+    },
+    everyone,
+  ),
 
   get('/model/sales/info/:template', call => {
     const SalesModel = stored(call, 'salesmodel', Number(call.params.template))
     const fees = call.db.get<SalesTemplate['SalesIncomeExpendModel']>(`
-      select *, SalesModelID as ID, 0 as OperaterID, 0 as CreateDate, 0 as UpdateDate from salesincomeexpendmodel where StoreID = ? and SalesModelID = ?`, call.StoreID, SalesModel.ID)
+      select *, SalesModelID as ID, 0 as OperaterID, 0 as CreateDate, 0 as UpdateDate
+      from salesincomeexpendmodel where StoreID = ? and SalesModelID = ?`, call.StoreID, SalesModel.ID)
     ?? refuse('该记录不存在或已被删除')
-    return done<SalesTemplate>({ SalesModel, SalesIncomeExpendModel: fees, SalesModelProductList: linesOf(call, 'salesmodel', SalesModel.ID) })
+    return done<SalesTemplate>({
+      SalesModel,
+      SalesIncomeExpendModel: fees,
+      SalesModelProductList: linesOf(call, 'salesmodel', SalesModel.ID),
+    })
   }, everyone),
 
   post('/model/order', z.object({ OrderModel: header, OrderModelProductList: lines }), (call, sent) =>
@@ -160,7 +191,8 @@ export const goodsTemplateRoutes = [
   get('/model/offer/info/:template', call => {
     const OfferModel = stored(call, 'offermodel', Number(call.params.template))
     return done<OfferTemplate>({ OfferModel, OfferModelProductList: call.db.all<OfferTemplateLine>(`
-      select line.ID, line.StoreID, SalesModelID as OfferModelID, line.ProductID, Offer, Offer as RetailPrice, Desc, 0 as CreatedDate, 0 as UpdateDate,
+      select line.ID, line.StoreID, SalesModelID as OfferModelID, line.ProductID, Offer, Offer as RetailPrice, Desc,
+        0 as CreatedDate, 0 as UpdateDate,
         ProductName, ProductPic, BarCode, product.Spec, UnitID
       from offermodelproduct as line join product using (StoreID, ProductID)
       where line.StoreID = ? and SalesModelID = ? order by line.ID`, call.StoreID, OfferModel.ID) })

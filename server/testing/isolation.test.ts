@@ -12,9 +12,11 @@ const day = '2024-05-05'
 
 const { db, call, StoreID: victim, owner } = startTestStore()
 
-const columnsOf = (table: string) => db.all<{ name: string, type: string, pk: number }>('select name, type, pk from pragma_table_info(?)', table)
+const columnsOf = (table: string) =>
+  db.all<{ name: string, type: string, pk: number }>('select name, type, pk from pragma_table_info(?)', table)
 
-const tables = db.all<{ name: string }>("select name from sqlite_master where type = 'table' and name not in ('store', 'storeuser', 'session')")
+const tables = db.all<{ name: string }>(`
+  select name from sqlite_master where type = 'table' and name not in ('store', 'storeuser', 'session')`)
   .map(({ name }) => name).filter(table => columnsOf(table).some(({ name }) => name === 'StoreID'))
 
 /** Whoever has the number of an offer may read it, so nobody comes by it but through a link. */
@@ -35,7 +37,10 @@ const records = () => Object.fromEntries(tables.map(table => [table, db.all(`sel
 
 /** All numbers that a request could name, pointing at the other store's records. */
 const reach = {
-  ...Object.fromEntries(tables.flatMap(columnsOf).filter(({ name }) => /ID$/.test(name) && name !== 'StoreID').map(({ name }) => [name, id])),
+  ...Object.fromEntries(tables
+    .flatMap(columnsOf)
+    .filter(({ name }) => /ID$/.test(name) && name !== 'StoreID')
+    .map(({ name }) => [name, id])),
   ID: id, StoreID: victim, Page: 1, PageSize: 100, StartDate: 0, EndDate: 0, Start: 0, End: 0, Name: '新名', Mobile: '13900000009',
 }
 const bodies = [reach, { Page: 1, PageSize: 100 }, `'${id}'`]
@@ -86,13 +91,21 @@ test('documents name nobody and nothing of another store', async () => {
 
   const amounts = { TotalPriceFinal: 5, Pay: 5, SettleAccountID }
   const lines = (line: object) => [{ ProductID, Amount: 1, TotalPriceFinal: 5, ...line }]
-  const sale = (named: object, line = {}) => own('POST', '/salesorderinfo', { SalesOrder: { ...amounts, ...named }, SaleOrderProducts: lines(line) })
-  const purchase = (named: object) => own('POST', '/purchaseorder', { PurchaseOrder: { ...amounts, ...named }, PurchaseOrderProducts: lines({}) })
+  const sale = (named: object, line = {}) =>
+    own('POST', '/salesorderinfo', { SalesOrder: { ...amounts, ...named }, SaleOrderProducts: lines(line) })
+  const purchase = (named: object) =>
+    own('POST', '/purchaseorder', { PurchaseOrder: { ...amounts, ...named }, PurchaseOrderProducts: lines({}) })
   const income = (named: object) => own('POST', '/otherincome', { ...amounts, ...named })
   for (const save of [sale, purchase, income]) expect(await save({})).toMatchObject({ ret: 201 })
 
   expect(await Promise.all([
-    sale({ CustomerID: customer }), sale({ SettleAccountID: cash }), sale({ OperatorID: owner }), sale({ WarehouseID: await first(api, '/warehouses', 'WarehouseID') }), sale({}, { ProductID: goods }),
-    purchase({ SupplierID: supplier }), income({ IncomeTypeID: await first(api, '/incometypes', 'IncomeTypeID') }), income({ Counterparty: 1, CounterpartyID: customer }),
+    sale({ CustomerID: customer }),
+    sale({ SettleAccountID: cash }),
+    sale({ OperatorID: owner }),
+    sale({ WarehouseID: await first(api, '/warehouses', 'WarehouseID') }),
+    sale({}, { ProductID: goods }),
+    purchase({ SupplierID: supplier }),
+    income({ IncomeTypeID: await first(api, '/incometypes', 'IncomeTypeID') }),
+    income({ Counterparty: 1, CounterpartyID: customer }),
   ])).toEqual(Array(8).fill(expect.objectContaining({ ret: -1 })))
 })

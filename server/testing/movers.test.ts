@@ -12,7 +12,12 @@ import { payers, type Needed } from '#server/testing/testPayers.ts'
 const allBut = vi.hoisted(() => ({ RoleID: 99, lacking: [] as Needed }))
 vi.mock(import('#server/requests/roles.ts'), async original => {
   const roles = await original()
-  return { ...roles, rightsOf: RoleID => RoleID === allBut.RoleID ? Object.values(Right).filter(right => right !== Right.ownReservations && ![allBut.lacking].flat().includes(right)) : roles.rightsOf(RoleID) }
+  return {
+    ...roles,
+    rightsOf: RoleID => RoleID === allBut.RoleID
+      ? Object.values(Right).filter(right => right !== Right.ownReservations && ![allBut.lacking].flat().includes(right))
+      : roles.rightsOf(RoleID),
+  }
 })
 
 const { db, StoreID, signIn, api, owner, customer, supplier, goods, service, cash, bank, staff } = await openTestBooks()
@@ -45,21 +50,31 @@ await api('POST', '/supplier', { SupplierName: '街角茶馆', Mobile: '13900000
 const buyer = (await supply('POST', '/customer', { Name: '晨光百货', CustomerStoreID: StoreID })).Data
 const tea = (await supply('POST', '/product', { ProductName: '茶杯' })).Data
 await supply('POST', '/sales/reserveorder', {
-  ReserveOrder: { CustomerID: buyer, EarnestMoney: 5, SettleAccountID: (await supply<SettleAccount[]>('GET', '/settleaccounts')).Data?.[0]?.SettleAccountID }, ReserveOrderProducts: [{ ProductID: tea, Amount: 9, TotalPrice: 90 }],
+  ReserveOrder: {
+    CustomerID: buyer, EarnestMoney: 5,
+    SettleAccountID: (await supply<SettleAccount[]>('GET', '/settleaccounts')).Data?.[0]?.SettleAccountID,
+  },
+  ReserveOrderProducts: [{ ProductID: tea, Amount: 9, TotalPrice: 90 }],
 })
 
 /** What the fields of a request name; all others are amounts. */
 const named: Record<string, unknown> = {
-  CustomerID: customer, SupplierID: supplier, ProductID: goods, ParentProductID: goods, ChildProductID: service, SettleAccountID: cash, PayType: cash, PayeeAccountTypeID: cash,
-  ExpensesInvoiceTypeID: 1, ClerkID: owner, Status: 1, ID: 1,
-  FromAccountID: cash, TargetAccountID: bank, OrderID: 1, ROrderID: 1, Source: 'XSD', OutWarehouseID: 0, InWarehouseID: shelf, StoreID: supplying, Before: { Balance: 0, Pay: 0 }, PurchaseExpressFeeID: 1, PointPay: 0,
-  IsUpdate: 1, IsZeroStock: 0, RequestID: '', Mobile: '13900000001', AccountTypeID: 1, PointTransPrice: undefined, SalesOtherIncomeExpend: undefined,
+  CustomerID: customer, SupplierID: supplier, ProductID: goods, ParentProductID: goods, ChildProductID: service,
+  SettleAccountID: cash, PayType: cash, PayeeAccountTypeID: cash, ExpensesInvoiceTypeID: 1, ClerkID: owner, Status: 1, ID: 1,
+  FromAccountID: cash, TargetAccountID: bank, OrderID: 1, ROrderID: 1, Source: 'XSD', OutWarehouseID: 0, InWarehouseID: shelf,
+  StoreID: supplying, Before: { Balance: 0, Pay: 0 }, PurchaseExpressFeeID: 1, PointPay: 0, IsUpdate: 1, IsZeroStock: 0,
+  RequestID: '', Mobile: '13900000001', AccountTypeID: 1, PointTransPrice: undefined, SalesOtherIncomeExpend: undefined,
 }
 
 /** A request as its schema asks for it, with one amount everywhere. */
 const filled = (schema: z.ZodType | undefined, amount: number, name = '', place = 0): unknown => {
-  if (schema instanceof z.ZodObject) return Object.fromEntries(Object.entries(schema.shape).map(([key, of]) => [key, of instanceof z.ZodType ? filled(of, amount, key, place) : undefined]))
-  if (schema instanceof z.ZodArray) return [0, 1].map(index => schema.element instanceof z.ZodType ? filled(schema.element, amount, name, index) : undefined)
+  if (schema instanceof z.ZodObject) {
+    return Object.fromEntries(Object.entries(schema.shape).map(([key, of]) =>
+      [key, of instanceof z.ZodType ? filled(of, amount, key, place) : undefined]))
+  }
+  if (schema instanceof z.ZodArray) {
+    return [0, 1].map(index => schema.element instanceof z.ZodType ? filled(schema.element, amount, name, index) : undefined)
+  }
   if (name === 'Type') return place
   if (name === 'NewStockAmount') return 50 * amount
   if (name === 'ProductID' && place) return service
@@ -72,13 +87,18 @@ const routes = (['POST', 'PUT', 'DELETE'] as const).flatMap(kind => domains.flat
   .filter(({ method, path, waits }) => method === kind && !waits && !/^\/(user|store|openapi)\b/.test(path)))
 
 const booked = () => Object.fromEntries(db.all<{ Account: string, Sum: string }>(`
-  select Account, group_concat(concat_ws(' ', Kind, OrderID, ItemID, PlaceID, Units)) as Sum from (select * from movement where StoreID = ? and Units <> 0) group by Account`, StoreID)
+  select Account, group_concat(concat_ws(' ', Kind, OrderID, ItemID, PlaceID, Units)) as Sum
+  from (select * from movement where StoreID = ? and Units <> 0) group by Account`, StoreID)
   .map(({ Account, Sum }) => [Account, Sum]))
 
 /** What a request moved. */
 const moved = async (as: typeof api, { method, path, body }: typeof routes[number], amount: number) => {
   const before = booked()
-  await as(method, path.replace(/:(\w+)/g, (_, name) => name === 'account' ? `${spare}` : '1'), filled(body, method === 'PUT' ? 2 * amount : amount))
+  await as(
+    method,
+    path.replace(/:(\w+)/g, (_, name) => name === 'account' ? `${spare}` : '1'),
+    filled(body, method === 'PUT' ? 2 * amount : amount),
+  )
   const after = booked()
   return [...new Set([...Object.keys(before), ...Object.keys(after)])].filter(account => before[account] !== after[account])
 }

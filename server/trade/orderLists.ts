@@ -30,7 +30,13 @@ const parties = {
 export const billedTo = ({ StoreID }: Call, party: Trade['party'], wanted: string, stored: readonly string[]): Condition =>
   [`${parties[party]} or ${holds(party)} or ${isAmong(party)}`, StoreID, wanted, wanted, JSON.stringify(stored)]
 
-export const orderFilter = (call: Call, { Kind, party, seeAll }: Pick<Trade, 'Kind' | 'party' | 'seeAll'>, asked: Asked, operator: number, date?: string) => {
+export const orderFilter = (
+  call: Call,
+  { Kind, party, seeAll }: Pick<Trade, 'Kind' | 'party' | 'seeAll'>,
+  asked: Asked,
+  operator: number,
+  date?: string,
+) => {
   const OperatorID = operatorSeen(call, seeAll, operator)
   const name = asked.Name || asked.CustomerName || asked.SupplierName
   const [named, ...values] = billedTo(call, party, folded(name), asked.StoredNames)
@@ -53,14 +59,22 @@ interface OrderList {
   right: number
   /** What the documents together come to. */
   sum?: string
-  /** Where the list reads, when it isn't just the documents' own table; `date` is the day at which a document is looked for, if that isn't its own. */
+  /**
+   * Where the list reads, when it isn't just the documents' own table;
+   * `date` is the day at which a document is looked for, if that isn't its own.
+   */
   source?: (call: Call) => Pick<Source, 'from' | 'values'> & { columns: string, date?: string }
   /** A condition that only this kind of document knows. */
   further?: (asked: Asked) => Condition | false
 }
 
 /** A list of documents, with its own address for the sum. */
-export const orderList = ({ path, sumPath, trade, right, sum = 'TotalPriceFinal', source = () => ({ from: trade.orders, columns: '*' }), further = () => false }: OrderList) => {
+export const orderList = ({
+  path, sumPath, trade, right,
+  sum = 'TotalPriceFinal',
+  source = () => ({ from: trade.orders, columns: '*' }),
+  further = () => false,
+}: OrderList) => {
   const matching = (call: Call, asked: Asked, operator: number) => {
     const { date, ...place } = source(call)
     return { ...place, where: [...orderFilter(call, trade, asked, operator, date), further(asked)] }
@@ -68,7 +82,9 @@ export const orderList = ({ path, sumPath, trade, right, sum = 'TotalPriceFinal'
   return [
     post(path, orderQuery, (call, asked) => {
       const { columns, ...found } = matching(call, asked, asked.OperatorID)
-      return pageByDay<{ OrderDate: string }>(call, { ...found, columns: `${columns}, ${accountName(trade.orders)}, ${versionOf(trade.orders, trade.Kind)}` }, sum, asked)
+      return pageByDay<{ OrderDate: string }>(call, {
+        ...found, columns: `${columns}, ${accountName(trade.orders)}, ${versionOf(trade.orders, trade.Kind)}`,
+      }, sum, asked)
     }, { right }),
     // Here the phone names the operator as the user.
     post(sumPath, orderQuery, (call, asked) => done(totals(call, {
@@ -84,7 +100,8 @@ export const goodsHistory = (path: string, { orders, lines, party, read, seeAll 
   post(`${path}/:store`, z.object({ ...paging, ProductID: int, StartDate: moment, EndDate: moment }), (call, asked) => {
     const OperatorID = operatorSeen(call, seeAll)
     return pageOf<ProductHistoryLine>(call, {
-      columns: `OrderID, OrderProductID, OrderDate, ${party} as SupplierOrCustomerName, Spec, Price, Amount, ${lines}.TotalPrice, ${lines}.TotalPriceFinal, UnitID,
+      columns: `OrderID, OrderProductID, OrderDate, ${party} as SupplierOrCustomerName,
+        Spec, Price, Amount, ${lines}.TotalPrice, ${lines}.TotalPriceFinal, UnitID,
         round(sum(Amount) over (${day}), 4) as DayAmount, round(sum(${lines}.TotalPriceFinal) over (${day}), 2) as DayMoney`,
       from: `${lines} join ${orders} using (StoreID, OrderID)`,
       where: [

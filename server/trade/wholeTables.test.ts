@@ -3,7 +3,11 @@ import { expect, test, vi } from 'vitest'
 import { line, openTestBooks } from '#server/testing/books.ts'
 
 /** What grows with every day of selling. */
-const grown = ['salesorder', 'saleorderproduct', 'salesreturnorder', 'salesreturnorderproduct', 'purchaseorder', 'purchaseorderproduct', 'purchasereturnorder', 'purchasereturnorderproduct', 'posting', 'movement', 'waitinggoods']
+const grown = [
+  'salesorder', 'saleorderproduct', 'salesreturnorder', 'salesreturnorderproduct',
+  'purchaseorder', 'purchaseorderproduct', 'purchasereturnorder', 'purchasereturnorderproduct',
+  'posting', 'movement', 'waitinggoods',
+]
 
 test('nobody waits until all that a shop ever sold, or all goods and customers of the server, are looked through', async () => {
   const prepared = vi.spyOn(DatabaseSync.prototype, 'prepare')
@@ -26,7 +30,9 @@ test('nobody waits until all that a shop ever sold, or all goods and customers o
     ['POST', '/product/warehouse/list/page', { Free: 1 }],
     ['POST', '/unit', { UnitName: '桶' }],
   ]
-  for (const request of requests) expect([request, (await api(...request)).ret]).toEqual([request, expect.toSatisfy(ret => ret >= 200 && ret < 300)])
+  for (const request of requests) {
+    expect([request, (await api(...request)).ret]).toEqual([request, expect.toSatisfy(ret => ret >= 200 && ret < 300)])
+  }
 
   // As it is after years: the store's number alone leaves a hundred thousand rows.
   db.exec('analyze; delete from sqlite_stat1')
@@ -45,14 +51,20 @@ test('whether anything uses a unit or a warehouse is looked up in the tables the
   // As it is in a store with a million lines.
   db.exec(`
     analyze; delete from sqlite_stat1;
-    insert into sqlite_stat1 values ('saleorderproduct', 'saleorderproductCost', '1000000 1000000 286 2 2 2 2 2'), ('saleorderproduct', 'saleorderproduct', '1000000 1000000 20 1'),
-      ('salesorder', 'salesorderParty', '50000 50000 50 1'), ('salesorder', 'salesorderDate', '50000 50000 1 1 1 1'), ('salesorder', 'salesorder', '50000 50000 1');
+    insert into sqlite_stat1 values
+      ('saleorderproduct', 'saleorderproductCost', '1000000 1000000 286 2 2 2 2 2'),
+      ('saleorderproduct', 'saleorderproduct', '1000000 1000000 20 1'),
+      ('salesorder', 'salesorderParty', '50000 50000 50 1'),
+      ('salesorder', 'salesorderDate', '50000 50000 1 1 1 1'),
+      ('salesorder', 'salesorder', '50000 50000 1');
     analyze sqlite_schema`)
   const prepared = vi.spyOn(DatabaseSync.prototype, 'prepare')
   for (const [path, body] of [['/unit', { UnitName: '桶' }], ['/warehouse', { WarehouseName: '分仓', Status: 1 }]] as const) {
     expect(await api('DELETE', `${path}/${(await api('POST', path, body)).Data}`)).toMatchObject({ ret: 200 })
   }
-  const plans = prepared.mock.calls.flatMap(([sql]) => /^select 1 from "sale/.test(sql) ? db.all<{ detail: string }>(`explain query plan ${sql}`).map(({ detail }) => detail) : [])
+  const plans = prepared.mock.calls.flatMap(([sql]) => /^select 1 from "sale/.test(sql)
+    ? db.all<{ detail: string }>(`explain query plan ${sql}`).map(({ detail }) => detail)
+    : [])
   expect(plans.filter(plan => /^SEARCH sale(orderproduct|sorder) /.test(plan)).length).toBeGreaterThan(1)
   expect(plans.filter(plan => /USING INDEX \w+ \(StoreID=\?\)/.test(plan))).toEqual([])
 })
