@@ -310,6 +310,29 @@ test('goods that come back are scanned, as far as they were sold', async () => {
   await total('15.00')
 })
 
+test('what is scanned into a saved sale stays there, though the phone was still looking whether others have changed it', async () => {
+  const orderID = await store.sell({ ProductID: goodsIDs.可乐 ?? 0 }, 1, 3)
+  const { page, scan, total, tap } = await openTill(`/pages/detail/sales/saleOrder/saleOrder?orderID=${orderID}`)
+  await total('3.00')
+  const scanned = Promise.withResolvers<void>()
+  await page.route('**/ProductPrice/*', async call => {
+    await scanned.promise
+    await call.continue()
+  })
+  await page.route('**/productbybarcode/*', async call => {
+    scanned.resolve()
+    await page.waitForResponse('**/ProductPrice/*')
+    await call.fallback()
+  })
+  await page.evaluate(() => dispatchEvent(new Event('online')))
+  await tap('修改')
+  await page.waitForRequest('**/ProductPrice/*')
+  await scan('啤酒')
+  await total('7.50')
+  await tap('确认保存')
+  await expect.poll(() => lastSales(1)).toEqual([{ 可乐: 3, 啤酒: 4.5 }])
+})
+
 test('the goods picker takes codes before its goods are there, and closes only with them', async () => {
   const { poke, scan, named, total, tap, at } = await openTill()
   await tap('选择货品')

@@ -1,3 +1,4 @@
+import { setTimeout } from 'node:timers/promises'
 import { reactive } from 'vue'
 import { expect, it, vi } from 'vitest'
 import { edited, useRecord } from './record.ts'
@@ -5,11 +6,15 @@ import { edited, useRecord } from './record.ts'
 const sent = { RequestID: '', isUnanswered: false }
 const page = { sent: () => [sent] }
 vi.mock('#src/runtime/pages.ts', () => ({ usePage: () => page, pageState: (initial: object) => reactive(initial) }))
+vi.mock('#src/runtime/dialogs.ts', () => ({ whileLoading: (_: string, work: () => unknown) => work() }))
 vi.mock('#src/datas/http.ts', () => ({ troubleOf: ({ ret }: { ret: number }) => `trouble ${ret}` }))
 
 const server = { ret: 200, Data: { Name: 'Ann', Tel: '1', Address: 'North', LabelID: '' } }
-const open = async () => {
-  const record = useRecord(async () => structuredClone(server))
+const open = async (line = async () => {}) => {
+  const record = useRecord(async () => {
+    await line()
+    return structuredClone(server)
+  })
   await record.load()
   if (!record.item || !record.loaded) throw new Error('not read')
   return { record, item: () => record.item ?? server.Data }
@@ -53,6 +58,18 @@ it('keeps what was typed as it was sent while it may be saved', async () => {
   server.Data.Tel = '1'
 })
 
+it('takes over what was typed once the other\'s change has come, or it would only be refused again', async () => {
+  const { record, item } = await open(() => setTimeout(9))
+  record.edit()
+  item().Name = 'Anna'
+  server.Data.LabelID = '2'
+  void record.overtake()
+  // The phone wakes up.
+  void record.refresh()
+  await record.takeOver()
+  expect(record).toMatchObject({ item: { Name: 'Anna', LabelID: '2' }, loaded: { Name: 'Ann', LabelID: '2' } })
+})
+
 it('shows a record that somebody else changed first, and takes over what was typed when asked to', async () => {
   const { record, item } = await open()
   record.edit()
@@ -62,7 +79,7 @@ it('shows a record that somebody else changed first, and takes over what was typ
   expect(record).toMatchObject({ isEditing: false, item: { Name: 'Ann', LabelID: '3' } })
   record.edit()
   expect(record.refusal()).toBe('您的修改还没有保存')
-  record.takeOver()
+  await record.takeOver()
   expect(record.refusal()).toBeUndefined()
   expect(record).toMatchObject({ isEditing: true, item: { Name: 'Anna', LabelID: '3' } })
   server.ret = 0

@@ -72,15 +72,14 @@ export const useRecord = <T extends object>(
   const hasChanges = () => record.loaded !== undefined && record.item !== undefined && isChanged(record.loaded, record.item)
 
   let latest: Promise<void> | undefined
-  /** Reads it anew; what was typed stays. Only the last answer counts. */
-  const load = () => {
+  const readAnew = (isInPassing: boolean) => {
     record.trouble = undefined
     const mine: Promise<void> = read().then(reply => {
       if (mine !== latest) return latest
       // Whoever got another role meanwhile goes on seeing nothing that he may not see.
       if (reply.ret === -403) Object.assign(record, { item: undefined, loaded: undefined, overtaken: undefined, isEditing: isForm })
       // What got no answer may be saved. It is sent again as it was, beside what stood here then: what it changed counts from there.
-      if (record.isEditing && hasChanges() && mayHaveSaved(page)) return undefined
+      if (record.isEditing && (isInPassing || hasChanges() && mayHaveSaved(page))) return undefined
       const { isEditing, loaded, item } = record
       if (isDone(reply) && reply.Data) show(reply.Data, isEditing && loaded && item ? { loaded, typed: item } : undefined)
       else record.trouble = troubleOf(reply, missing)
@@ -89,9 +88,16 @@ export const useRecord = <T extends object>(
     latest = mine
     return mine
   }
+  /** Reads it anew; what was typed stays. Only the last answer counts. */
+  const load = () => readAnew(false)
 
   return Object.assign(record, {
     load,
+    /**
+     * Reads it anew while it is only looked at. What somebody has begun to edit by the time of the answer stays as it is: goods that he has
+     * scanned may be on their way to it.
+     */
+    refresh: async () => { if (!record.isEditing) await readAnew(true) },
     /**
      * The record as it is by now, for what can't be taken back: somebody else may have changed it. Nothing where it can't be read, which is
      * said, or where its page was left meanwhile.
@@ -124,8 +130,9 @@ export const useRecord = <T extends object>(
     },
     /** Why it can't be saved as it stands: what the person typed is neither taken over nor replaced by anything else. */
     refusal: () => record.overtaken && record.isEditing && !hasChanges() ? txt('您的修改还没有保存') : undefined,
-    /** Goes on with what was typed before. */
-    takeOver: () => {
+    /** Goes on with what was typed before, beside what somebody else has saved: until that has come, it would only be refused again. */
+    takeOver: async () => {
+      await whileLoading(translateTxt('加载中'), async () => latest)
       if (record.loaded && record.overtaken) show(record.loaded, record.overtaken)
       record.overtaken = undefined
       record.isEditing = true
