@@ -1,4 +1,4 @@
-import type { Flag, Versioned } from './reply.ts'
+import type { Versioned } from './reply.ts'
 
 /** The letter codes of documents. A document's number is shown as its code and its `OrderID`. */
 export type DocumentTypeCode =
@@ -64,8 +64,6 @@ export interface TradeOrder extends Versioned {
    * once it is settled, what the receipt or payment paid of it.
    */
   OpenAmount?: number
-  /** 1 = settled by a receipt or a payment. */
-  IsRepayment?: Flag
 }
 
 /** What every line of a sale, a purchase or their returns says of its goods. */

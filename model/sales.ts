@@ -48,6 +48,8 @@ export interface SalesOrder extends TradeOrder {
   SalesOrderID?: number
   /** What the reservation's deposit paid of it. */
   EarnestPay?: number
+  /** 1 = settled by a receipt. */
+  IsRepayment?: Flag
 }
 
 export interface SaleOrderProduct extends OrderLine {

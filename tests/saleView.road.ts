@@ -244,13 +244,17 @@ test('a saved sale says what its customer still owes of it, whatever has paid it
   ]
   await pay(100, String(settled))
 
-  const { page, screen, reads } = await open('saleOrder', orderID)
+  const { page, screen, reads, tap } = await open('saleOrder', orderID)
   const owed = () => screen.locator('.page-foot').getByText(/^欠款/).allTextContents()
   await expect.poll(owed).toEqual(['欠款：￥100.00'])
-  await page.route('**/repaymentorderbysalesorder/**', route => route.abort())
   await page.goto(`${road.url}/#/pages/detail/sales/saleOrder/saleOrder?orderID=${settled}`)
   await reads(`XSD${settled}`)
   expect(await owed()).toEqual([])
+  // Nobody who has paid gets a paper that says otherwise because the line has lost his receipt.
+  await page.route('**/repaymentorderbysalesorder/**', route => route.abort(), { times: 1 })
+  await tap('打印')
+  await hears(page, '网络异常，请稍后再试')
+  await reads('已关联收款单')
   await pay(60)
   await page.goBack()
   await expect.poll(owed).toEqual(['欠款：￥40.00'])

@@ -17,10 +17,11 @@ import { knownOrder, purchase, purchaseReturn, storedLines, type Trade } from '#
 import { purchaseBack, removeReturn, shownReturnable } from '#server/trade/returns.ts'
 
 const stored = (call: Call, trade: Trade) => {
-  const { SettledBy, ...order } = knownOrder<PurchaseRow>(call, trade, Number(call.params.order))
+  const PurchaseOrder = knownOrder<PurchaseRow>(call, trade, Number(call.params.order))
   return done<PurchaseOrderInfo>({
-    PurchaseOrder: { ...order, IsRepayment: SettledBy ? 1 : 0 }, PurchaseOrderProducts: storedLines<PurchaseOrderProduct>(call, trade, order.OrderID),
-    Returnable: shownReturnable(call, purchaseBack, trade, order),
+    PurchaseOrder,
+    PurchaseOrderProducts: storedLines<PurchaseOrderProduct>(call, trade, PurchaseOrder.OrderID),
+    Returnable: shownReturnable(call, purchaseBack, trade, PurchaseOrder),
   })
 }
 
@@ -58,7 +59,12 @@ export const purchases: Domain = {
     }, { right: Right.returnPurchase }),
 
     put('/purchasereturnorder', sentPurchaseReturn, (call, sent) => {
-      savePurchaseReturn(call, knownOrder(call, purchaseReturn, sent.PurchaseOrder.OrderID, sent.PurchaseOrder.Version).OrderID, sent, may(call, Right.editPurchases))
+      savePurchaseReturn(
+        call,
+        knownOrder(call, purchaseReturn, sent.PurchaseOrder.OrderID, sent.PurchaseOrder.Version).OrderID,
+        sent,
+        may(call, Right.editPurchases),
+      )
       return saved()
     }, { right: [Right.editPurchases, Right.seePurchases] }),
 

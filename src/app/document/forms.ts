@@ -73,8 +73,6 @@ export interface GoodsForm extends AnyForm, Amounts {
   isMemberPointPrice?: boolean
   /** What a saved document came to, how it was paid, and by whom: that stays while as much is due. */
   saved?: Amounts & Partial<Pick<GoodsForm, 'totalAmount' | 'discountRate'>> & { CustomerID?: number }
-  /** A receipt or a payment has settled it. */
-  isSettled?: boolean
   otherExpend?: ExpendFees
   /** The sale, or the purchase, whose goods a return gives back, and what of it can still come back. */
   SalesOrderID?: number

@@ -1,7 +1,6 @@
 import { withChosen } from '#model/chosen.ts'
 import type { OrderLine } from '#model/document.ts'
 import type { ProductPriceRow, Unit } from '#model/goods.ts'
-import type { Flag } from '#model/reply.ts'
 import type { PrintOrderInfo } from '#src/app/print/printing.ts'
 import { changedFrom, withChanges, type Typed, type useRecord } from '#src/app/record.ts'
 import { redirectTo } from '#src/runtime/pages.ts'
@@ -26,7 +25,6 @@ interface StoredOrder {
   TotalPriceFinal: number
   Pay: number
   Desc: string
-  IsRepayment?: Flag
 }
 
 /** A stored line as it was entered, with the goods as they are today. */
@@ -79,7 +77,6 @@ export const enteredForm = (
     memberDiscountRate: returnable ? asSold(returnable, items).discountRate : discountRate,
     amountReceivable: TotalPriceFinal,
     realIncome: order.Pay,
-    isSettled: order.IsRepayment === 1,
     Remarks: order.Desc,
     imgArr: pictures.split(';').filter(Boolean),
     returnable,

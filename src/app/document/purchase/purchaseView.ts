@@ -92,7 +92,8 @@ export const readPurchase = async (orderID: number) => {
     httpPurchaseOrder.getPurchaseOrderInfo(orderID),
     httpFinance.getPaymentOrderPurchaseOrder(orderID),
   ])
-  return view(purchase, false, payment.ret === 200 ? payment.Data : undefined)
+  // Without word of its payment, it would be shown, and printed, as unpaid.
+  return payment.ret ? view(purchase, false, payment.ret === 200 ? payment.Data : undefined) : { ret: 0 }
 }
 
 export const readPurchaseReturn = async (orderID: number) => view(await httpPurchaseOrder.getPurchaseReturnOrderInfo(orderID), true)

@@ -52,7 +52,8 @@ const view = async (
   const [{ Data: goods = [] }, customer] = await Promise.all([
     httpProduct.postProductPrice(stored.SaleOrderProducts.map(({ ProductID }) => ProductID)), customerOf(stored.SalesOrder),
   ])
-  if (!customer) return { ret: 0 }
+  // Without word of its receipt, a sale would be shown, printed and shared as unpaid.
+  if (!customer || settledBy?.ret === 0) return { ret: 0 }
   const sale: SaleView = {
     isReturn,
     stored,
