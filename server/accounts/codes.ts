@@ -87,9 +87,13 @@ export const sendCode = async (call: Call, Mobile: string, purpose: Purpose, tic
   const lately = `code to ${Mobile} ${who} of ${codes}`
   if (hadEnough(call, [lately, 1, 1])) return 'tooSoon'
   if (tooMany(call, [lately, 1, 1], [`${codes} to ${Mobile} ${who}`, 10, day], ...many)) return 'tooOften'
-  const Code = digits(6)
   forgive(db, `misses for ${Mobile}`)
   db.run('delete from sentcode where Created < ?', steadyTime(db, lifetime))
+  // Whoever asks again gets the same one: the first message may come late, or be the only one that comes.
+  const { Code } = db.get<{ Code: string }>(
+    'select Code from sentcode where Mobile = ? and Purpose = ? and Ticket = ?',
+    Mobile, purpose, ticket,
+  ) ?? { Code: digits(6) }
   db.run(
     'insert or replace into sentcode (Mobile, Purpose, Ticket, Code, Created) values (?, ?, ?, ?, ?)',
     Mobile, purpose, ticket, Code, steadyTime(db),

@@ -3,6 +3,7 @@ import type { Reply } from '#model/reply.ts'
 import type { ImageCode, LoginResult } from '#model/user.ts'
 import { hashPassword, passwordFits } from '#server/accounts/passwords.ts'
 import { accountsByMobile, addUser } from '#server/accounts/users.ts'
+import { refuse } from '#server/requests/answers.ts'
 import { createStore } from '#server/stores/newStore.ts'
 import { joinStore } from '#server/stores/staff.ts'
 import { startTestStore } from '#server/testing/testing.ts'
@@ -19,8 +20,8 @@ const person = () => {
     ask<LoginResult>('POST', `/user/applet/login/${key}`, { Mobile, Password, UserID })
 
   /** Passes the image code and asks for an SMS; answers the picture's identifier. */
-  const askForSms = async (mobile: string, purpose: 1 | 2) => {
-    const { Data } = await ask<ImageCode>('GET', '/verifycode/image/00000000-0000-0000-0000-000000000000')
+  const askForSms = async (mobile: string, purpose: 1 | 2, known = '00000000-0000-0000-0000-000000000000') => {
+    const { Data } = await ask<ImageCode>('GET', `/verifycode/image/${known}`)
     const ImageCode = store.db.get<{ Code: string }>('select Code from imagecode where Guid = ?', Data?.Guid)?.Code
     await ask('POST', '/verifycode/image/check', { Guid: Data?.Guid, ImageCode })
     return { Guid: Data?.Guid ?? '', reply: await ask('GET', `/verifycode/sms/${Data?.Guid}/${mobile}/${purpose}`) }
@@ -128,6 +129,18 @@ test('codes run out: one SMS for an image code and a minute, five wrong tries, t
   await register('13900000001', digest('A'))
   for (let miss = 0; miss < 10; miss++) expect((await signIn('13900000001', digest('B'))).Msg).toBe('用户名或密码错误')
   expect((await signIn('13900000001', digest('A'))).Msg).toContain('10分钟后')
+})
+
+test('the code of the first message is right after a second one was asked for: that may never leave', async () => {
+  let isDown = false
+  const { ask, askForSms, smsCode, services, db } = person()
+  const { sendSms } = services
+  services.sendSms = (message, kind) => isDown ? refuse('短信没有发出去，请稍后再试', -100) : sendSms(message, kind)
+  const { Guid } = await askForSms('13900000001', 1)
+  db.run('delete from attempt')
+  isDown = true
+  expect((await askForSms('13900000001', 1, Guid)).reply.ret).toBe(-100)
+  expect((await ask('POST', '/verifycode/sms/checknew', { Guid, Mobile: '13900000001', VerifyCode: smsCode() })).ret).toBe(200)
 })
 
 test('the right digits of a picture stay right until they have brought an SMS: their answer may get lost', async () => {
