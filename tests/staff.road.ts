@@ -33,9 +33,11 @@ const enter = async (boss: Page, mobile: string, name: string, password = 'abc12
   await screen.getByRole('button', { name: '添加', exact: true }).dblclick()
 }
 
-test('a number with a letter in it isn\'t taken for a shorter one', async () => {
+test.each([
+  '139000000a1', '139 0000 0001 转 801', '139****0001', '139 0000 0001，2号店小王',
+])('%s isn\'t taken for another number', async mobile => {
   const boss = await store.phone(`${personal}/userManage/userManage`)
-  await enter(boss, '139000000a1', '小李')
+  await enter(boss, mobile, '小李')
   await hears(boss, '请输入正确的手机号码')
 })
 

@@ -1,5 +1,5 @@
 import { afterEach, expect, test, vi } from 'vitest'
-import { checkPhoneNumber, inputTimer, isEmojiCharacter, limitBH, localNumber, typedFigure } from './inputs.ts'
+import { checkPhoneNumber, inputTimer, isEmojiCharacter, limitBH, localNumber, numberAlone, typedFigure } from './inputs.ts'
 
 afterEach(() => vi.useRealTimers())
 
@@ -72,6 +72,17 @@ test('a mobile number comes without the country, however the phone fills it in',
   expect(['+84 912 345 678', '0084 0912.345.678', '0912 345 678', '8491'].map(localNumber))
     .toEqual(['0912345678', '0912345678', '0912345678', '8491'])
 })
+
+test.each([
+  ['小王 139 0000 0001', '13900000001'],
+  ['0912 345 678 (Lan)', '0912345678'],
+  ['139 0000 0001，2号店小王'],
+  ['0912 345 678, 2 Lê Lợi'],
+  ['Kho 1: 0912 345 678'],
+  ['139 0000 0001 转 801'],
+  ['139****0001'],
+])('a number is taken out of %j only if it is whole there, and alone', (text, number = text) =>
+  expect(numberAlone(text)).toBe(number))
 
 test('only the last search of a burst runs', () => {
   vi.useFakeTimers()

@@ -37,6 +37,17 @@ export const limitInt = (text: string) => text.normalize('NFKC').replace(/\D/g, 
 /** A mobile number as it is dialled at home: without blanks, and without the country's 86 or 84, which phones fill in on their own. */
 export const localNumber = (text: string) => atHome(limitInt(text))
 
+/**
+ * The same, taken out of the words around it. A letter or a star amid the digits stays for the page to refuse: without it, the number
+ * would be another one. So do words with more digits than a mobile number has: some are those of a shop or a floor.
+ */
+export const numberAlone = (text: string) => {
+  const number = localNumber(text)
+  // What stands before a Vietnamese one makes it as long as a Chinese one, which begins with 13 to 19.
+  const isTooLong = number.length > 10 && !/^1[3-9]\d{9}$/.test(number)
+  return /\d\D*[\p{L}*]\D*\d/u.test(text) || isTooLong && /\p{L}/u.test(text) ? text : number
+}
+
 /** A text without white space and the invisible marks that come along when it is copied. */
 export const withoutBlanks = (text: string) => text.replace(/[\s\p{Cf}]/gu, '')
 
