@@ -37,10 +37,10 @@ const measures = /[¥￥]?\d[\d.,:：]*(?:%|\s?[-–~×*+/]\s?(?=\d)|[-–~×*+/
 
 /**
  * Amid Uyghur words, 150×200cm would read 200cm×150: a sign before it keeps it whole. No line breaks behind such a hyphen as that
- * of 1-دەرىجىلىك: it would look like minus one.
+ * of 1-دەرىجىلىك: it would look like minus one. A line of a longer text has that `around` it.
  */
-export const withWholeSizes = (text: string) =>
-  isUyghur(text) ? text.replace(/\d-(?=\p{Script=Arabic})/gu, '$&\u2060').replace(measures, '\u200e$&') : text
+export const withWholeSizes = (text: string, around = text) =>
+  isUyghur(around) ? text.replace(/\d-(?=\p{Script=Arabic})/gu, '$&\u2060').replace(measures, '\u200e$&') : text
 
 /** A text with its Uyghur words in Latin letters, since receipt printers have no others: "نان" gives "nan". */
 export const inLatin = (text: string) => unjoined(text.normalize('NFC')).replace(/[\u0600-\u06ff]/g, letter => latin[letter] ?? letter)

@@ -246,6 +246,13 @@ test('sizes are read from the left amid Uyghur words, wherever they stand', asyn
   expect(faults).toEqual([])
 })
 
+test('a customer who is named by his door has that number on a shared sale, too', async () => {
+  const CustomerID = await store.ask<number>('POST', '/customer', { Name: 'ئادىل 18-2-301' })
+  const orderID = await store.sell(await store.addGoods({ ProductName: '馕', Amount: 9 }), 1, 2, { CustomerID })
+  const phone = await store.phone(`/pages/share/shareSalesOrder?orderID=${orderID}`)
+  expect(await fromLeft(phone.locator(top).getByText('ئادىل'))).toMatch(/^182301/)
+})
+
 test('on a phone that speaks Chinese a Uyghur remark runs from the right in its field too', async () => {
   const orderID = await store.sell(await store.addGoods({ ProductName: 'نان', Amount: 9 }), 1, 2, { Desc: 'ئەتە 2 خالتا (25kg) ئەۋەتىڭ' })
   const phone = await store.phone(`/pages/detail/sales/saleOrder/saleOrder?orderID=${orderID}`)

@@ -15,3 +15,7 @@ it.for([
 ] as const)('breaks "%s" where it has to', ([text, lines]) => {
   expect(wrapText({ measureText } as Pen, text, 40)).toEqual(lines)
 })
+
+it('keeps a size whole that has a line of a Uyghur text to itself', () => {
+  expect(wrapText({ measureText } as Pen, 'نان 150×200', 40)).toEqual(['\u2067نان\u2069', '\u2067\u200e150×200\u2069'])
+})

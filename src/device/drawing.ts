@@ -12,8 +12,10 @@ export const setFont = (pen: Pen, size: number, weight: 400 | 600 = 400) => {
 }
 
 /** A Uyghur text is read from right to left, as are all its lines: else its figures would be torn from their units. */
-export const inItsDirection = (line: string, text = line) =>
-  runsFromRight(text) ? `\u2067${withWholeSizes(line)}\u2069` : withWholeSizes(line)
+export const inItsDirection = (line: string, text = line) => {
+  const whole = withWholeSizes(line, text)
+  return runsFromRight(text) ? `\u2067${whole}\u2069` : whole
+}
 
 /**
  * The lines over which a text runs; they break between any two Chinese characters, and between words.
