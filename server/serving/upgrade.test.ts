@@ -3,6 +3,7 @@ import { readFileSync } from 'node:fs'
 import { expect, test } from 'vitest'
 import { knownBy } from '#server/accounts/phones.ts'
 import { openDb, type Db } from '#server/data/db.ts'
+import { pinNotices } from '#server/seed/notices.ts'
 import { bringUpToDate } from '#server/serving/upgrade.ts'
 
 const tablesOf = (db: Db) => db
@@ -210,6 +211,18 @@ test('an employee whom his invitation called by his number is told by its ends; 
   db.run("update user set UserName = Mobile where UserName = '139****0001'")
   bringUpToDate(db)
   expect(names()).toContain('13900000001')
+})
+
+test('the welcome of older servers is the one that phones translate', () => {
+  const db = openDb(':memory:')
+  bringUpToDate(db)
+  pinNotices(db, 1, 1, new Date())
+  const welcome = () => db.get('select Content from notice')
+  const translated = welcome()
+  db.exec("update notice set Content = replace(Content, '开始：</p>', '开始：</p>' || char(10)); pragma user_version = 30")
+  expect(welcome()).not.toEqual(translated)
+  bringUpToDate(db)
+  expect(welcome()).toEqual(translated)
 })
 
 test('an older server leaves the data of a newer one alone', () => {

@@ -263,6 +263,8 @@ const steps: readonly Partial<Record<'before' | 'after', (db: Db) => void>>[] = 
   // Names and codes lost some of the signs that nobody sees: the next step takes them all.
   {},
   { after: dropUnseen },
+  // Phones look the welcome up whole: it had a line break.
+  { after: db => db.exec("update notice set Content = replace(Content, char(10), '') where Title = '欢迎使用Vantrel'") },
 ]
 
 interface Column {
