@@ -53,9 +53,9 @@ for (const [name, other] of [['TLS_CERT', 'TLS_KEY'], ['TLS_KEY', 'TLS_CERT']] a
 export const tlsFiles = env.TLS_CERT || env.TLS_KEY ? { cert: env.TLS_CERT ?? '', key: env.TLS_KEY ?? '' } : undefined
 /** The addresses of reverse proxies, joined by ",": they say where a request comes from. */
 export const trustProxy = env.TRUST_PROXY || undefined
-if (trustProxy?.split(',').some(address =>
-  !/^(loopback|linklocal|uniquelocal)$/.test(address.trim()) && !isIP(address.trim().split('/')[0] ?? ''),
-)) reject('TRUST_PROXY', 'it takes addresses, such as 127.0.0.1')
+const isProxy = (address: string) =>
+  /^(loopback|linklocal|uniquelocal)$/.test(address) || isIP(address.split('/')[0] ?? '') > 0
+if (trustProxy?.split(',').some(address => !isProxy(address.trim()))) reject('TRUST_PROXY', 'it takes addresses, such as 127.0.0.1')
 const logLevels = ['fatal', 'error', 'warn', 'info', 'debug', 'trace', 'silent']
 if (env.LOG_LEVEL && !logLevels.includes(env.LOG_LEVEL)) reject('LOG_LEVEL', `it takes one of ${logLevels.join(', ')}`)
 /** One value for app and server. */

@@ -114,9 +114,9 @@ const settle = (
       and OrderID in (select value from json_each(?))`, StoreID, PartyID, JSON.stringify(IDs))
   if (unpaid.length < IDs.length) refuse('关联的单据已结清，或不属于该客户或供应商，请重新选择')
   const open = cents(sumOf(unpaid, ({ OpenAmount }) => OpenAmount))
-  if (![open, askedFor(open, owedThen), askedFor(open, cents(balanceOf(call, debt, PartyID) + Pay))].includes(Pay)) {
-    refuse('还款金额和欠款金额不一致，部分还款请不要关联单据')
-  }
+  const owedNow = cents(balanceOf(call, debt, PartyID) + Pay)
+  const accepted = [open, askedFor(open, owedNow), askedFor(open, owedThen)]
+  if (!accepted.includes(Pay)) refuse('还款金额和欠款金额不一致，部分还款请不要关联单据')
   db.run(
     `update ${orders} set SettledBy = ? where StoreID = ? and OrderID in (select value from json_each(?))`,
     OrderID, StoreID, JSON.stringify(IDs),

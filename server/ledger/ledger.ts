@@ -109,6 +109,16 @@ const keepMoved = (books: Books, Kind: PostingKind, OrderID: number, movements: 
   db.run(`update movement set Kind = 'QC', OrderID = ?, Price = null where ${left}`, takeNumber(books, 'QC'), ...values)
 }
 
+type CostMove = ReturnType<typeof costsMoved>[number]
+
+/** The goods that a document moves in another way than before, each since the first moment at which it did or does. */
+const movedOtherwise = (before: readonly CostMove[], now: readonly CostMove[]) => {
+  const ofGoods = (moves: readonly CostMove[], ProductID: number) => moves.filter(({ ItemID }) => ItemID === ProductID)
+  return [...Map.groupBy([...before, ...now], ({ ItemID }) => ItemID)]
+    .filter(([ItemID]) => !isDeepStrictEqual(ofGoods(before, ItemID), ofGoods(now, ItemID)))
+    .map(([ItemID, moves]) => ({ ItemID, OrderDate: moves.map(({ OrderDate }) => OrderDate).sort()[0] ?? '' }))
+}
+
 /**
  * Replaces what a document moved before by what it moves now; the only writer of balances.
  * Saving, editing and deleting are the same act, so an edit takes back exactly what was saved.
@@ -143,13 +153,7 @@ const replace = (books: Books, Kind: PostingKind, OrderID: number, OrderDate: st
       returning Units`, StoreID, change.Account, change.ItemID, change.PlaceID, change.Units)?.Units ?? 0
   }
 
-  const costsNow = costsMoved(books, Kind, OrderID)
-  const moved = Map.groupBy([...costsBefore, ...costsNow], ({ ItemID }) => ItemID)
-  const ofGoods = (moves: typeof costsNow, ProductID: number) => moves.filter(({ ItemID }) => ItemID === ProductID)
-  renewCosts(books, [...moved].flatMap(([ItemID, moves]) =>
-    isDeepStrictEqual(ofGoods(costsBefore, ItemID), ofGoods(costsNow, ItemID))
-      ? []
-      : { ItemID, OrderDate: moves.map(({ OrderDate }) => OrderDate).sort()[0] ?? '' }))
+  renewCosts(books, movedOtherwise(costsBefore, costsMoved(books, Kind, OrderID)))
   return changed
 }
 

@@ -93,11 +93,8 @@ export const supplierRoutes = [
     const supplier = { ...edited(sent, stored, Before), InitalPayables: cents(stored.InitalPayables + change) }
     // Another number is another person.
     const isOther = supplier.Mobile !== stored.Mobile || supplier.Tel !== stored.Tel
-    if (!call.db.update(
-      'supplier',
-      { ...checked(call, SupplierID, supplier), ...isOther && { KnownUserID: 0 } },
-      { SupplierID, StoreID: call.StoreID },
-    )) refuse('该供应商不存在或已被删除')
+    const row = { ...checked(call, SupplierID, supplier), ...isOther && { KnownUserID: 0 } }
+    if (!call.db.update('supplier', row, { SupplierID, StoreID: call.StoreID })) refuse('该供应商不存在或已被删除')
     addOpening(call, 'supplier', SupplierID, change)
     noteLinks(call, 'CustomerStoreID', call.StoreID)
     return saved()

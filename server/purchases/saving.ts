@@ -38,8 +38,10 @@ const posting = (
 const paidWithFees = (
   { SalesOtherIncome, Pay: paid }: PurchaseRow,
   { TotalPriceFinal, Pay }: Pick<PurchaseRow, 'TotalPriceFinal' | 'Pay'>,
-) =>
-  Pay === TotalPriceFinal ? Math.max(Pay, Math.min(paid, cents(TotalPriceFinal + (SalesOtherIncome ?? 0)))) : Pay
+) => {
+  const due = cents(TotalPriceFinal + (SalesOtherIncome ?? 0))
+  return Pay === TotalPriceFinal ? Math.max(Pay, Math.min(paid, due)) : Pay
+}
 
 /** `fees` are what the supplier's own store asks for beside the goods. They stay with the purchase, whatever phones send. */
 export const savePurchase = (call: Call, OrderID: number, sent: SentPurchase, fees = 0) => {

@@ -21,8 +21,9 @@ export interface Source {
 
 const filtered = ({ from, where = [], group, values = [] }: Source) => {
   const conditions = where.filter(condition => condition !== false)
+  const matching = conditions.map(([sql]) => `(${sql})`).join(' and ')
   return {
-    sql: `from ${from}${conditions.length ? ` where ${conditions.map(([sql]) => `(${sql})`).join(' and ')}` : ''}${group ? ` group by ${group}` : ''}`,
+    sql: `from ${from}${matching ? ` where ${matching}` : ''}${group ? ` group by ${group}` : ''}`,
     values: [...values, ...conditions.flatMap(([, ...bound]) => bound)],
   }
 }

@@ -31,7 +31,9 @@ const byCard = `
 export const looseTerms = ({ db, StoreID, UserID }: Call, CustomerID: number, goods: readonly number[]) =>
   [...new Set(goods)].flatMap((ProductID): LooseTerms[] => {
     const priced = db.get<Omit<LooseTerms, 'ByCard'>>(price, StoreID, ProductID, CustomerID, UserID)
-    return priced ? [{ ...priced, ByCard: !atCounter(CustomerID) && db.get(byCard, StoreID, ProductID, CustomerID) ? 1 : 0 }] : []
+    if (!priced) return []
+    const isByCard = !atCounter(CustomerID) && db.get(byCard, StoreID, ProductID, CustomerID) !== undefined
+    return [{ ...priced, ByCard: isByCard ? 1 : 0 }]
   })
 
 type Returned = Pick<SaleRow, 'CustomerID' | 'TotalPriceFinal' | 'Pay' | 'CardPay' | 'PointTransPrice' | 'Point'>

@@ -93,6 +93,17 @@ const asked = ['CustomerID', 'TotalPriceFinal', 'SalesOtherIncome', 'ExpendTaken
 const bookedByCustomer = (order: Pick<SaleRow, typeof asked[number]>, lines: readonly SentLine[]) =>
   [asked.map(name => order[name]), lines.map(({ ProductID, Amount, Price }) => [ProductID, Amount, Price])]
 
+/** Whether a correction changes what a customer's own store has in its books. */
+const changesPurchase = (
+  before: SaleRow | undefined,
+  linesBefore: readonly SentLine[],
+  order: Partial<Pick<SaleRow, typeof asked[number]>>,
+  lines: readonly SentLine[],
+) => {
+  if (!before?.CustomerPurchaseID) return false
+  return !isDeepStrictEqual(bookedByCustomer(before, linesBefore), bookedByCustomer({ ...before, ...order }, lines))
+}
+
 /**
  * What pays a delivery of the deposit. Who corrects it uses no more than it did, whatever has become free since;
  * one that is sent anew is still a new one.
@@ -107,7 +118,7 @@ export const saveSale = (call: Call, OrderID: number, sent: SentSale, isCorrecti
   const header = { ...named, ExpendTakenOff: stillTakenOff(named, before?.ExpendTakenOff) }
   if (before?.SettledBy) refuse('不能修改已被关联的销售单')
   if (before) checkKept(call, saleBack, before, header, sold, linesBefore)
-  if (before?.CustomerPurchaseID && !isDeepStrictEqual(bookedByCustomer(before, linesBefore), bookedByCustomer(header, sold))) {
+  if (changesPurchase(before, linesBefore, header, sold)) {
     refuse('客户已将该单据转为采购单，客户、货品和付款不能再修改，货品退回请开退货单')
   }
   const ReserveOrderID = before?.ReserveOrderID ?? header.ReserveOrderID
@@ -171,10 +182,7 @@ export const saveSalesReturn = (call: Call, OrderID: number, sent: SentSale, may
   const header = { ...named, OpenAmount: 0 }
   if (before && unchanged(before, header, linesBefore, returned)) return
   if (!mayEdit) forbid()
-  if (
-    before?.CustomerPurchaseID
-    && !isDeepStrictEqual(bookedByCustomer(before, linesBefore), bookedByCustomer({ ...before, ...header }, returned))
-  ) refuseTakenOff()
+  if (changesPurchase(before, linesBefore, header, returned)) refuseTakenOff()
   if (atCounter(header.CustomerID) && header.Pay > header.TotalPriceFinal) refuse('零售客户/批发客户不能欠款')
   if (from) checkReturn(call, saleBack, from, before, header, returned, linesBefore)
   else {

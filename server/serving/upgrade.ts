@@ -287,9 +287,9 @@ const addColumns = (db: Db) => {
   for (const { name: table } of tablesOf(db)) {
     const known = new Set(columnsOf(db, table).map(({ name }) => name))
     for (const { name, type, notnull, dflt_value } of columnsOf(declared, table)) {
-      if (!known.has(name)) db.exec(`
-        alter table "${table}" add column "${name}"
-        ${type}${notnull ? ' not null' : ''}${dflt_value === null ? '' : ` default ${dflt_value}`}`)
+      if (known.has(name)) continue
+      const filledWith = dflt_value === null ? '' : ` default ${dflt_value}`
+      db.exec(`alter table "${table}" add column "${name}" ${type}${notnull ? ' not null' : ''}${filledWith}`)
     }
   }
   declared.close()

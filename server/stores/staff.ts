@@ -75,6 +75,12 @@ const meant = (call: Call, Mobile: string, UserName: string) => {
 export const joinStore = (db: Db, StoreID: number, UserID: number, RoleID: number, now: Date) =>
   db.insert('storeuser', { StoreID, UserID, RoleID, Created: stamp(now) })
 
+/** Makes an account for somebody new: with the `UserID` of the one that the same entry had made `before`, if it had. */
+const addMember = (call: Call, person: Pick<Account, 'UserName' | 'Mobile' | 'PasswordHash' | 'Status'>, before: number) =>
+  note(call.entry, 'user', 'UserID', addUser(call.db, {
+    ...person, UserID: before || undefined, Maker: call.UserID, IsProved: 0,
+  }, call.now))
+
 const knownRole = (RoleID: number) => storeRoles.some(role => role.RoleID === RoleID)
 
 export const staffRoutes = [
@@ -153,9 +159,9 @@ export const staffRoutes = [
     const PasswordHash = await hashPassword(digest, call)
     const isKnownBefore = await isRemembered(call, Mobile, digest)
     return db.transaction(() => {
-      const before = madeBefore(call, 'user')
       // Whoever has signed in once, or works elsewhere by now, keeps his account.
       const isUsed = entry?.before.some(({ isChanged }) => isChanged)
+      const before = isUsed ? 0 : madeBefore(call, 'user')
       if (!isUsed) for (const table of ['storeuser', 'user']) takeBack(call, table)
       const UserName = body.UserName.trim()
       const known = meant(call, Mobile, UserName)
@@ -175,10 +181,7 @@ export const staffRoutes = [
         db.update('user', { PasswordHash, Status: 1, IsProved: 0 }, { UserID: known.UserID })
         endOtherSessions(db, known.UserID)
       } else if (!known && tooMany(call, [`staff from ${networkOf(call)}`, 50, day])) refuse('今天的邀请太多了，请明天再试')
-      const UserID = known?.UserID ?? note(entry, 'user', 'UserID', addUser(db, {
-        UserID: isUsed ? undefined : before || undefined,
-        UserName, Mobile, PasswordHash, Status: body.Status, Maker: call.UserID, IsProved: 0,
-      }, now))
+      const UserID = known?.UserID ?? addMember(call, { UserName, Mobile, PasswordHash, Status: body.Status }, before)
       note(entry, 'storeuser', 'StoreUserID', joinStore(db, StoreID, UserID, body.RoleID, now))
       return created({ keepsPassword: isAtWork })
     })

@@ -92,7 +92,9 @@ test('an account that its holder has used goes to no other number', async () => 
   // A mistyped number is corrected, but not to that of a colleague.
   expect([await invite('13900000001'), await invite('13800000001'), await member('13900000001')])
     .toMatchObject([201, -2011, { UserName: '小李' }])
+  const first = await member('13900000001')
   expect([await invite('13900000002'), await member('13900000001')]).toEqual([201, undefined])
+  expect((await member('13900000002'))?.UserID).toBe(first?.UserID)
 
   // He signs in, and out again.
   await signIn('13900000002')
