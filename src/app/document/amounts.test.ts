@@ -5,7 +5,7 @@ import type { ChosenCustomer } from '#src/app/parties/chosen.ts'
 import { WalkInRetailCustomer } from '#src/app/parties/walkIns.ts'
 import { tellLargeIn } from '#src/utils/numbers.ts'
 import {
-  due, owedOf, paidOf, pricedBySum, returnLine, settled,
+  due, dueLine, owedOf, paidOf, pricedBySum, returnLine, settled,
   withCard, withCart, withFees, withIncome, withItems, withLines, withPoints, withRate, withReceivable, withinBalances,
 } from './amounts.ts'
 import { newGoodsForm, type BillLine, type GoodsForm } from './forms.ts'
@@ -238,6 +238,22 @@ test(
     expect(left).toEqual([[[7, 9, 5, 9], 30], [[8, 5, 9], 22]])
   },
 )
+
+test.each<[string, string, Partial<GoodsForm>, object]>([
+  ['the discounted amount', '折后应收', { realIncome: 60 },
+    { name: '折后应收', amount: 100, owed: 40 }],
+  ['what a sale comes to with its fees', '折后应收', { otherIncome: fees, realIncome: 100 },
+    { name: '应收', amount: 115.4, owed: 15.4 }],
+  ['what a purchase comes to with them', '折后应付', { otherIncome: fees, realIncome: 115.4 },
+    { name: '应付', amount: 115.4, owed: 0 }],
+  ['what an old sale comes to without what it cost the store', '折后应收', { ExpendTakenOff: 5, realIncome: 95 },
+    { name: '应收', amount: 95, owed: 0 }],
+  ['all that is due, though some came back', '折后应收', { returned: 30, realIncome: 60 },
+    { name: '折后应收', amount: 100, owed: 10 }],
+  ['what a deposit leaves to be paid', '折后应收', { otherIncome: fees, EarnestPay: 40, realIncome: 0 },
+    { name: '待付款', amount: 75.4, owed: 0 }],
+])('above the buttons stands %s', (_, name, paid, line) =>
+  expect(dueLine({ ...bill(100, walkIn), ...paid }, name)).toEqual(line))
 
 test('a delivery that is corrected to less than its deposit paid is settled', () =>
   expect(due({ ...bill(24, walkIn), EarnestPay: 40 })).toBe(0))

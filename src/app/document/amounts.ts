@@ -22,11 +22,9 @@ export const openOf = (form: Amounts) => Math.max(0, sum([due(form), -form.deduc
  */
 export const dueLine = (form: Amounts, name: string, owed = openOf(form)) => {
   if (form.EarnestPay) return { name: txt('待付款'), amount: owed, owed: 0 }
-  return {
-    name: form.otherIncome?.otherIncomeAmount || form.ExpendTakenOff ? name === '折后应付' ? txt('应付') : txt('应收') : name,
-    amount: due({ ...form, returned: 0 }),
-    owed,
-  }
+  const hasFees = form.otherIncome?.otherIncomeAmount || form.ExpendTakenOff
+  const nameWithFees = name === '折后应付' ? txt('应付') : txt('应收')
+  return { name: hasFees ? nameWithFees : name, amount: due({ ...form, returned: 0 }), owed }
 }
 
 /** The same for goods that come back: what isn't given back lowers the debt of whoever has one. */
@@ -62,6 +60,9 @@ const lowered = ({ sum, of }: TypedSum, left: number) => left < of ? Math.min(su
 const keptOf = ({ saved }: GoodsForm, { customer }: Terms) => saved?.CustomerID === customer?.CustomerID ? saved : undefined
 
 const isPaidUp = (form: Amounts) => paidOf(form) > 0 && due(form) === sum([form.deductibleAmount, form.memberDebit, form.realIncome])
+
+/** Whether the card has paid all that a deposit and points had left. */
+const wasPaidByCard = (saved: Amounts) => saved.memberDebit > 0 && !saved.realIncome && isPaidUp(saved)
 
 /** The most that card and points may pay, and that one sale may use of these. */
 export const limitsOf = (form: GoodsForm, terms: Terms) => {
@@ -99,8 +100,9 @@ const byCard = (form: GoodsForm, left: number, terms: Terms) => {
   const kept = keptOf(form, terms)?.memberDebit ?? 0
   if (typedCard && hasMemberDiscount(terms)) return { memberDebit: lowered(typedCard, left) }
   const most = hasMemberDiscount(terms) ? limitsOf(form, terms).card : kept
-  const paysAll = !terms.defaultReceive && (!saved || saved.memberDebit > 0 && !saved.realIncome && isPaidUp(saved))
-  return { memberDebit: Math.min(typedCard?.sum ?? (paysAll ? most : kept), most, left) }
+  const paysAll = !terms.defaultReceive && (!saved || wasPaidByCard(saved))
+  const usual = paysAll ? most : kept
+  return { memberDebit: Math.min(typedCard?.sum ?? usual, most, left) }
 }
 
 /** What was typed, or was received before. A sum that was just what was due goes on being that. */

@@ -53,6 +53,7 @@ test.each<[string, ChosenSupplier, boolean, number, string | undefined]>([
   ['a purchase on credit at the counter', WalkInSupplier, false, 39, '零散供应商不能欠款'],
   ['a purchase on credit from nobody, who is the counter\'s supplier too', { SupplierID: 0, SupplierName: '无' }, false, 39, '零散供应商不能欠款'],
   ['a purchase paid too well', WalkInSupplier, false, 41, '本单实收不能大于折后应收'],
+  ['a return paid too well', supplier, true, 41, '本单实收不能大于折后应收'],
   ['a return paid too well at the counter', WalkInSupplier, true, 41, '零散供应商不能欠款'],
   ['a return of more than there is', supplier, true, 40, 'siml_退货大于库存'],
 ])('%s', (_, party, isReturn, realIncome, text) =>

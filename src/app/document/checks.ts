@@ -136,10 +136,11 @@ export const purchaseBalanceRefusal = (
 ): Refusal | undefined => {
   const { items, saved } = form
   const over = paidOver(form)
-  if ((isReturn ? over > 0 : over < 0) && !isStoredParty(supplier)) return { text: txt('零散供应商不能欠款'), field: 'paid' }
-  if (over > Math.max(0, saved ? paidOver(saved) : 0) && !(isReturn && before)) {
-    return { text: txt('本单实收不能大于折后应收'), field: 'paid' }
-  }
+  const leavesDebt = isReturn ? over > 0 : over < 0
+  if (leavesDebt && !isStoredParty(supplier)) return { text: txt('零散供应商不能欠款'), field: 'paid' }
+  const overBefore = saved ? Math.max(0, paidOver(saved)) : 0
+  const isEditedReturn = isReturn && before
+  if (over > overBefore && !isEditedReturn) return { text: txt('本单实收不能大于折后应收'), field: 'paid' }
   const short = isReturn ? goodsShort(items, before) : []
   return short.length
     ? { text: txt('siml_退货大于库存'), short: short.map(line => ({ ...line, Amount: mostOf(line) })), mayPass: true }

@@ -53,6 +53,12 @@ export const readClaim = async (info = ''): Promise<Reply<ClaimForm>> => {
 const mayTouch = ({ ID, UserID, Status }: ClaimForm, right: number) =>
   Status === 2 && (!ID || UserID === storage.get('loginInfo')?.UserID) || may(right)
 
+/** Why a claim can't be saved as it stands. */
+export const claimRefusal = (claim: ClaimForm) => {
+  if (claim.Price < 0.01) return txt('请输入正确的金额')
+  return mayTouch(claim, Right.otherExpense) ? undefined : txt('没有相关权限')
+}
+
 /**
  * What all pages of claims do alike: save one with its pictures, and delete it.
  * The `record` of a saved one shows it anew when somebody else has changed it.
@@ -73,9 +79,7 @@ export const useClaims = (record?: Pick<ReturnType<typeof useRecord<ClaimForm>>,
     finish,
     /** Answers whether the claim is saved; says why not. */
     save: async (claim: ClaimForm) => {
-      const refusal = record?.refusal() ?? (
-        claim.Price < 0.01 ? txt('请输入正确的金额') : mayTouch(claim, Right.otherExpense) ? undefined : txt('没有相关权限')
-      )
+      const refusal = record?.refusal() ?? claimRefusal(claim)
       if (!refusal) return await isAccepted(claim.date, record?.loaded?.date) && await send(() => store(claim)) !== undefined
       void tell(refusal)
       return false

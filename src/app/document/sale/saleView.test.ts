@@ -40,6 +40,8 @@ test.each<[string, SaleView, Record<number, number[]>]>([
     { 50: [0, 50, 0, 0], 130: [0, 100, 30, 0] }],
   ['the card alone', sold({ CardPay: 100, Point: 100 }),
     { 130: [0, 130, 0, 130] }],
+  ['points alone, with a card that was left untouched', sold({ PointPay: 10_000, PointTransPrice: 100 }),
+    { 130: [100, 0, 30, 0] }],
   ['points, which the store has given up', sold(byPoints, { ISPoint: false }),
     { 50: [20, 0, 30, 0], 10: [10, 0, 0, 0], 130: [20, 0, 110, 0] }],
   ['more points than a sale may use now, and at another worth', sold(byPoints, { PointMax: 1000, PointPay: 10 }),

@@ -67,6 +67,13 @@ test('what somebody else has delivered meanwhile isn\'t delivered again, what he
   expect(overtaken(overtaken(sent, order, today), { ...order, Desc: '周六送' }, today).form.Remarks).toBe('周六送')
 })
 
+test.each([[5, 4], [3, 3]])('of four that were typed where six waited, and others have left %i, %i go out', (waiting, expected) => {
+  const sent = delivery(0, known, [line(10, 6)])
+  const typed = { ...sent, form: { ...sent.form, items: [line(10, 4)] } }
+  const order = { Version: 4, RemainEarnestMoney: 0, Desc: '', OperatorID: 1, SettleAccountID: 1 }
+  expect(overtaken(typed, order, [line(10, waiting)]).form.items).toMatchObject([{ count: expected }])
+})
+
 test('a reservation that another customer has taken over is paid by him, at his rate and with his card', () => {
   const sent = delivery(0, { ...member, CustomerID: 4 }, [line(20, 10)], { ISDiscount: true })
   const typed = { ...sent, form: withCard(sent.form, 30, deliveryTerms(sent)) }

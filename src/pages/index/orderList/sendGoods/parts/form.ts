@@ -58,6 +58,15 @@ const lineOf = ({ OrderProductID, ProductID }: BillLine, lines: readonly Reserve
   lines.find(line => line.OrderProductID === OrderProductID && line.ProductID === ProductID)
 
 /**
+ * How many go out once others have changed how many wait: all of them, unless another quantity was typed.
+ * That one stays; where they have delivered some, no more than is left.
+ */
+const countNow = (typed: number, before: number, now: number) => {
+  if (typed === before) return now
+  return now < before ? Math.min(typed, now) : typed
+}
+
+/**
  * What was typed, on the reservation as others have left it: what they delivered meanwhile isn't delivered again, what they added
  * goes along, and what nobody typed is as it was agreed since.
  */
@@ -66,9 +75,7 @@ export const overtaken = (delivery: DeliveryForm, order: OrderToday, today: Rese
   const typed = delivery.form.items.flatMap(line => {
     const [before, now] = [lineOf(line, delivery.list), lineOf(line, today)]
     if (!before || !now) return []
-    const count = line.count === before.waitSend
-      ? now.waitSend
-      : now.waitSend < before.waitSend ? Math.min(line.count, now.waitSend) : line.count
+    const count = countNow(line.count, before.waitSend, now.waitSend)
     return count
       ? [withMoney({
           ...line,
