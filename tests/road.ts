@@ -146,16 +146,20 @@ const restThumb = () => {
   }).observe(document, { childList: true, subtree: true, attributes: true, attributeFilter: ['class', 'style'] })
 }
 
-/** Short notices are gone before a busy machine looks: the phone keeps what it has shown. */
+/**
+ * Short notices are gone before a busy machine looks: the phone keeps what it has shown. Nobody acts on one before the frame that draws
+ * it, with which the page takes taps and keys again.
+ */
 const keepNotices = () => {
   const notice = '.page-toast, .van-toast'
   window.notices = []
+  const keep = (text: string) => requestAnimationFrame(() => { if (window.notices.at(-1) !== text) window.notices.push(text) })
   new MutationObserver(changes => {
     for (const { target } of changes) {
       const changed = target instanceof Element ? target : target.parentElement
       const around = changed?.closest(notice)
       for (const { textContent } of around ? [around] : changed?.querySelectorAll(notice) ?? []) {
-        if (textContent && window.notices.at(-1) !== textContent) window.notices.push(textContent)
+        if (textContent) keep(textContent)
       }
     }
   }).observe(document, { childList: true, subtree: true, characterData: true })

@@ -111,6 +111,7 @@ test('who sends one note after the other keeps the cursor, and what he wrote if 
   await page.keyboard.type('周五送\n')
   await hears(page, '网络异常')
   await page.keyboard.type('样品\n')
+  await hears(page, '添加成功')
   await reads('周五送样品')
   await expect.poll(() => field('添加新跟进记录').inputValue()).toBe('')
   await page.keyboard.type('周六收款\n')
