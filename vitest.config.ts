@@ -15,6 +15,8 @@ export default defineConfig({
     // Some build the app anew.
     hookTimeout: 300_000,
     expect: { poll: { timeout: 15_000 } },
+    // Says what fails, and how many tests there were.
+    reporters: 'minimal',
     projects: [
       {
         extends: true,
@@ -22,16 +24,25 @@ export default defineConfig({
           name: 'unit', include: ['{src,server,model,scripts}/**/*.test.ts'], environment: 'node',
           // As on Windows, only Node knows the zone by its name.
           env: { TZ: 'Asia/Shanghai', TZDIR: '/nowhere' },
+          // Whatever a test prints and doesn't expect makes it fail: it is heard where it leaves the process.
+          setupFiles: 'scripts/quietTests.ts',
+          disableConsoleIntercept: true,
         },
       },
       {
         extends: true,
         test: { ...roads, name: 'roads', include: ['tests/**/*.road.ts'] },
       },
-      // What older browsers do otherwise, and taps that take the cursor out of its field. Where CHROMIUM names a browser, that one alone is driven, as Edge is on Windows.
+      // What older browsers do otherwise, and taps that take the cursor out of its field.
+      // Where CHROMIUM names a browser, that one alone is driven, as Edge is on Windows.
       ...process.env.CHROMIUM || process.platform === 'win32' ? [] : [{
         extends: true as const,
-        test: { ...roads, name: 'older', include: ['tests/{enlarged,everyPage,figures,pages,pickers,typing}.road.ts'], env: { CHROMIUM: 'older' } },
+        test: {
+          ...roads,
+          name: 'older',
+          include: ['tests/{enlarged,everyPage,figures,pages,pickers,typing}.road.ts'],
+          env: { CHROMIUM: 'older' },
+        },
       }],
     ],
   },

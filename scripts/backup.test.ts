@@ -1,7 +1,7 @@
 import { spawn } from 'node:child_process'
-import { once } from 'node:events'
 import { existsSync, mkdirSync, symlinkSync, utimesSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
+import { text } from 'node:stream/consumers'
 import { extract } from 'tar'
 import { expect, test } from 'vitest'
 import { digestOf } from '#server/accounts/passwords.ts'
@@ -36,9 +36,9 @@ test('a copy that is made while phones sell opens, with its pictures, and every 
   if (process.platform !== 'win32') symlinkSync(rest, `${file}.part`)
   const backup = spawn(process.execPath, ['scripts/backup.ts', file], {
     env: { ...process.env, DATA_DIR: folder },
-    stdio: 'inherit',
+    stdio: ['ignore', 'pipe', 'inherit'],
   })
-  expect(await once(backup, 'exit')).toEqual([0, null])
+  expect(await text(backup.stdout)).toBe(`The data in ${folder} is kept in ${file}\n`)
   selling = false
   expect(existsSync(rest)).toBe(false)
   await Promise.all(phones)

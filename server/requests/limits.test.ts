@@ -154,9 +154,12 @@ const tries: Record<keyof typeof limits, (amount: number) => boolean | Promise<b
   },
   picturesInDay: size => sendsMore(newcomer(), size),
   portraitsInDay: size => sendsMore(addUser(db, { UserName: '李四' }), size),
-  keptFree: taken => {
+  keptFree: async taken => {
+    const heard = vi.spyOn(console, 'error').mockImplementation(() => {})
     disk.free = 3e6 - taken
-    return isDone(send(9))
+    const isKept = await isDone(send(9))
+    heard.mockRestore()
+    return isKept
   },
   mostRows: async rows => {
     fill('notice', rows, { Title: '', Content: '', Created: 0 })

@@ -8,6 +8,8 @@ import { startReader } from '#server/serving/reader.ts'
 import { testFolder } from '#server/testing/testProcess.ts'
 import { startTestStore } from '#server/testing/testing.ts'
 
+vi.mock(import('node:child_process'), { spy: true })
+
 /** Asks beside the counter of a store that is kept in a file, once `open` has written it. */
 const startAsking = (rests = 1000) => {
   const file = join(testFolder(), 'store.db')
@@ -50,8 +52,12 @@ test('its process ends once nobody asks, whoever asks meanwhile is answered, and
   const processes = () => process.getActiveResourcesInfo().filter(name => name === 'ProcessWrap').length
   const others = processes()
   const { open, ask } = startAsking(1)
-  await expect(ask('GET /products', '')).rejects.toThrow('ended before it answered')
   open()
+  const started = vi.mocked(fork).mockClear()
+  const lost = expect(ask('GET /products', '')).rejects.toThrow('ended before it answered')
+  await new Promise(setImmediate)
+  started.mock.results[0]?.value.kill('SIGKILL')
+  await lost
   for (let pause = 0; pause < 4; pause++) {
     expect(await ask('GET /products', '')).toMatchObject({ ret: 200 })
     await new Promise(resolve => { setTimeout(resolve, pause) })

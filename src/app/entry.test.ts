@@ -4,6 +4,8 @@ import type { Reply } from '#model/reply.ts'
 import { useEntry } from './entry.ts'
 
 const told: string[] = []
+// No page is drawn here.
+vi.mock('vue', async original => ({ ...await original<object>(), onMounted: (run: () => unknown) => run() }))
 vi.mock('#src/runtime/pages.ts', () => ({
   usePage: () => ({ kept: new Map() }),
   pages: [],

@@ -34,6 +34,8 @@ vi.useFakeTimers({ toFake: ['Date'] })
 
 const told: string[] = []
 let meant: 'last' | 'next' | undefined
+// No page is drawn here.
+vi.mock('vue', async original => ({ ...await original<object>(), onMounted: (run: () => unknown) => run() }))
 vi.mock('#src/runtime/pages.ts', async original => ({
   ...await original<object>(),
   usePage: () => ({ kept: new Map() }),
