@@ -32,7 +32,8 @@ const serverRooms = [
   'server/seed',
 ]
 
-const floorless = readdirSync(`${import.meta.dirname}/server`, { withFileTypes: true }).find(entry => entry.isDirectory() && entry.name !== 'testing' && !serverRooms.includes(`server/${entry.name}`))
+const floorless = readdirSync(`${import.meta.dirname}/server`, { withFileTypes: true }).find(entry =>
+  entry.isDirectory() && entry.name !== 'testing' && !serverRooms.includes(`server/${entry.name}`))
 if (floorless) throw new Error(`server/${floorless.name} has no floor yet: give it one in serverRooms.`)
 
 /** Imports run downwards only: what each room may import beside itself. */
@@ -83,7 +84,9 @@ export default defineConfig(
       '@stylistic/arrow-parens': ['error', 'as-needed'],
       '@stylistic/quotes': ['error', 'single', { avoidEscape: true, allowTemplateLiterals: 'always' }],
       '@stylistic/list-style': 'off',
-      '@stylistic/max-len': ['error', { code: 220, ignoreStrings: true, ignoreTemplateLiterals: true, ignoreRegExpLiterals: true, ignoreUrls: true }],
+      '@stylistic/max-len': ['error', {
+        code: 140, ignoreStrings: true, ignoreTemplateLiterals: true, ignoreRegExpLiterals: true, ignoreUrls: true,
+      }],
       '@stylistic/max-statements-per-line': 'off',
       '@stylistic/multiline-ternary': 'off',
       '@stylistic/no-mixed-operators': 'off',
