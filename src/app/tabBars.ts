@@ -10,12 +10,12 @@ export interface MainTab {
   icon: 'home' | 'detail' | 'billing' | 'report' | 'good' | 'personal'
 }
 
-const home: MainTab = { selected: 'index', pagePath: '/pages/index/index', text: txt('首页'), icon: 'home' }
-const documents: MainTab = { selected: 'detail', pagePath: '/pages/detail/detail', text: txt('单据'), icon: 'detail' }
-const billing: MainTab = { selected: 'goods', pagePath: '/pages/index/billing/billing', text: txt('开单'), icon: 'billing' }
-const report: MainTab = { selected: 'report', pagePath: '/pages/report/pages/report/incomeAnalyze/incomeAnalyze', text: txt('统计'), icon: 'report' }
-const goods: MainTab = { selected: 'products', pagePath: '/pages/goods/goods', text: txt('货品'), icon: 'good' }
-const personal: MainTab = { selected: 'personal', pagePath: '/pages/personal/pages/personal/personal', text: txt('我的'), icon: 'personal' }
+const home: MainTab = { selected: 'index', text: txt('首页'), icon: 'home', pagePath: '/pages/index/index' }
+const documents: MainTab = { selected: 'detail', text: txt('单据'), icon: 'detail', pagePath: '/pages/detail/detail' }
+const billing: MainTab = { selected: 'goods', text: txt('开单'), icon: 'billing', pagePath: '/pages/index/billing/billing' }
+const report: MainTab = { selected: 'report', text: txt('统计'), icon: 'report', pagePath: '/pages/report/pages/report/incomeAnalyze/incomeAnalyze' }
+const goods: MainTab = { selected: 'products', text: txt('货品'), icon: 'good', pagePath: '/pages/goods/goods' }
+const personal: MainTab = { selected: 'personal', text: txt('我的'), icon: 'personal', pagePath: '/pages/personal/pages/personal/personal' }
 
 /** The bar at the foot of the main pages: with statistics, or with the goods for those who may not see them. */
 export const tabBars = {

@@ -22,7 +22,8 @@ it('a form that was refused goes out with its own time, also if the app ends rig
 it.each([
   ['was refused since stands at the time of its next press', [['09:00', 0], ['10:00', -1], ['11:00', 201]], '29 11:00'],
   ['wasn\'t refused stands at the time of its first press', [['09:00', 0], ['11:00', 201]], '29 09:00'],
-  ['got none again after a refusal stands at the time of that press', [['09:00', 0], ['10:00', -1], ['11:00', 0], ['12:00', 201]], '29 11:00'],
+  ['got none again after a refusal stands at the time of that press',
+    [['09:00', 0], ['10:00', -1], ['11:00', 0], ['12:00', 201]], '29 11:00'],
   ['was refused before midnight stays at its day', [['23:57', 0], ['23:58', -1], ['24:05', 201]], '29 23:57'],
 ] as const)('a form that got no answer and %s', async (_name, presses, at) => {
   vi.useFakeTimers({ toFake: ['Date'] })
