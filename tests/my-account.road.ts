@@ -68,6 +68,31 @@ test('an account moves to another number, which signs in from then on, and the o
   await proveNumber(road, other, '13900000001')
 })
 
+test('whoever asks for the code once more moves to his new number with it, though what it proved before has run out', async () => {
+  await register('13900000005', 'abc123')
+  const { page, type, tap } = await signIn('13900000005', 'abc123')
+  const askForCode = async () => {
+    await tap('获取验证码')
+    await hears(page, '验证码已发送')
+    await type('请输入验证码', smsCode(road))
+  }
+  await page.locator(top).getByRole('button', { name: '手机' }).tap()
+  await tap('更换手机号码')
+  await type('输入新手机号', '13900000006')
+  await askForCode()
+  await type('输入当前账号密码', 'abc124')
+  await tap('完成')
+  await hears(page, '密码错误')
+  await type('输入当前账号密码', 'abc123')
+
+  road.db.run('delete from attempt')
+  road.db.run("update proof set Created = ''")
+  await page.clock.setFixedTime(Date.now() + 61_000)
+  await askForCode()
+  await tap('完成')
+  await hears(page, '绑定成功')
+})
+
 test('a new password puts every other phone out with its next request; the one that changed it goes on', async () => {
   await register('13900000003', 'abc123')
   const [first, second] = [await signIn('13900000003', 'abc123'), await signIn('13900000003', 'abc123')]
