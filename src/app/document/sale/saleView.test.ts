@@ -75,6 +75,21 @@ test('of the labels of a sale stay those that each of two people has put on', ()
   expect(mergedSale(labelled('6,1'), { loaded: labelled('6'), typed: labelled('5') }).saleShipment.labels).toEqual([1, 5])
 })
 
+test('a sale that a colleague has given to somebody else stays his, and takes nothing that was typed for the last one\'s card', () => {
+  const other = { ...customer, CustomerID: 6, Name: '钱多多' }
+  const loaded = sold({ Pay: 100 })
+  const saleShipment = withCard(loaded.saleShipment, 30, saleTerms(loaded))
+  // His card was read anew as it was typed.
+  const typed = { ...loaded, saleShipment, customer: { ...customer, CardBalance: 560 } }
+  const merged = mergedSale(sold({ Pay: 100 }, {}, other), { loaded, typed })
+  expect(merged.customer).toEqual(other)
+  expect(paidBy(merged.saleShipment)).toEqual(paidBy(loaded.saleShipment))
+
+  const chosen = mergedSale(sold({ Pay: 100 }), { loaded, typed: { ...typed, customer: other } })
+  expect(chosen.customer).toEqual(other)
+  expect(chosen.saleShipment.memberDebit).toBe(30)
+})
+
 test('who touches the switch uses points as on a new sale', () => {
   const view = sold(byPoints, { PointPay: 50 })
   const terms = saleTerms(view)

@@ -3,7 +3,7 @@ import type { MemberSetting } from '#model/member.ts'
 import type { Reply } from '#model/reply.ts'
 import { Right } from '#model/rights.ts'
 import type { SalesOrderInfo } from '#model/sales.ts'
-import { withinBalances } from '#src/app/document/amounts.ts'
+import { forAnother, withinBalances } from '#src/app/document/amounts.ts'
 import type { GoodsForm } from '#src/app/document/forms.ts'
 import { customerOf } from '#src/app/document/parties.ts'
 import { mergedForm } from '#src/app/document/savedForm.ts'
@@ -128,10 +128,15 @@ export const sentSale = ({ isReturn, stored, saleShipment, customer, SettleAccou
     SettleAccountID,
   }, isReturn)
 
-/** A sale as somebody else has left it, with what was typed into the one before. */
+/**
+ * A sale as somebody else has left it, with what was typed into the one before. A customer who was only read anew wasn't chosen:
+ * where the sale is somebody else's by now, it stays his, and what was typed for the last one's card isn't taken from him.
+ */
 export const mergedSale = (today: SaleView, { loaded, typed }: Typed<SaleView>): SaleView => {
-  const { customer, SettleAccountID } = withChanges(today, { loaded, typed })
+  const { SettleAccountID } = withChanges(today, { loaded, typed })
+  const { customer } = typed.customer.CustomerID === loaded.customer.CustomerID ? today : typed
   const sale = { ...today, customer, SettleAccountID }
-  const form = { loaded: loaded.saleShipment, typed: typed.saleShipment }
+  const typedForm = typed.customer.CustomerID === customer.CustomerID ? typed.saleShipment : forAnother(typed.saleShipment)
+  const form = { loaded: loaded.saleShipment, typed: typedForm }
   return { ...sale, saleShipment: mergedForm(today.saleShipment, form, saleTerms(sale)) }
 }
