@@ -1,7 +1,8 @@
 import { expect, test } from 'vitest'
 import type { ChosenCustomer } from '#src/app/parties/chosen.ts'
 import type { CartLine } from './cart.ts'
-import { broughtBack, lineRefusal, mergedLines, pricedFor, retyped, scanned, taken, unpriced, type Quote } from './lines.ts'
+import type { BillLine } from './forms.ts'
+import { broughtBack, lineRefusal, mergedLines, pricedFor, retyped, scanned, taken, unpriced, withMoney, type Quote } from './lines.ts'
 
 const goods = (ProductID: number, more: Partial<CartLine> = {}): CartLine => ({
   ProductID, ProductName: '大米', ProductPic: '', BarCode: '', Spec: '', UnitID: 1,
@@ -96,6 +97,17 @@ test('two people change the lines of one sale: what each changed, added and stru
   const typed = taken([stored(1, 1), stored(2, 7), stored(4, 1), stored(5, 9), goods(8)])
   expect(mergedLines(today, { loaded, typed }).map(({ ProductID, count, goodsMoney }) => [ProductID, count, goodsMoney]))
     .toEqual([[1, 2, 20], [2, 7, 70], [6, 1, 10], [5, 9, 90], [8, 1, 10]])
+})
+
+test.each<[string, (lines: BillLine[]) => BillLine[]]>([
+  ['has read the stock anew', lines => lines.map(line => ({ ...line, Amount: 4 }))],
+  ['has picked other goods beside them', lines => taken(lines)],
+  ['has chosen another customer', lines => pricedFor(customer(1), lines.map(line => unpriced(line)))],
+])('who %s has typed nothing into a line: what somebody else struck out stays out', (_, change) => {
+  const stored = (ProductID: number, Amount: number) => withMoney(goods(ProductID, { OrderProductID: 70 + ProductID, Amount }))
+  const loaded = [stored(1, 5), stored(2, 5)]
+  const merged = mergedLines([stored(1, 3)], { loaded, typed: change(loaded) })
+  expect(merged.map(({ ProductID, Amount }) => [ProductID, Amount])).toEqual([[1, 3]])
 })
 
 test(

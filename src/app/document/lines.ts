@@ -4,7 +4,7 @@ import { amountsOf, withoutGoods } from '#model/returns.ts'
 import type { GoodsToday } from '#src/app/goods/goodsToday.ts'
 import type { ChosenCustomer } from '#src/app/parties/chosen.ts'
 import { isStoredCustomer } from '#src/app/parties/walkIns.ts'
-import { isChanged, withChanges, type Typed } from '#src/app/record.ts'
+import { withChanges, type Typed } from '#src/app/record.ts'
 import { sum } from '#src/utils/compute.ts'
 import { billed, isMoneyWhole, twoDecimal } from '#src/utils/numbers.ts'
 import { txt } from '#src/utils/written.ts'
@@ -189,22 +189,29 @@ export const retyped = (line: BillLine, change: Partial<BillLine>, usualCount = 
   return next
 }
 
-/** The lines of a document as somebody else has left them, with what a person changed, added and struck out in the ones before. */
+/**
+ * The lines of a document as somebody else has left them, with what a person changed, added and struck out in the ones before.
+ * Their stock may have been read anew meanwhile: nobody has typed that.
+ */
 export const mergedLines = (today: readonly BillLine[], { loaded, typed }: Typed<readonly BillLine[]>) => {
   const sameIn = (lines: readonly BillLine[], { OrderProductID }: BillLine) =>
     lines.find(line => OrderProductID && line.OrderProductID === OrderProductID)
   const kept = today.flatMap(line => {
     const [before, after] = [sameIn(loaded, line), sameIn(typed, line)]
     if (!before) return [line]
-    return after ? [withMoney(withChanges(line, { loaded: before, typed: after }))] : []
+    const { Amount, IsZeroStock } = line
+    return after ? [withMoney({ ...withChanges(line, { loaded: before, typed: after }), Amount, IsZeroStock })] : []
   })
   // What was added here may stand there already: it was saved, and the answer got lost.
   const added = today.filter(line => !sameIn(loaded, line))
   const isSaved = ({ OrderProductID, ProductID, count, goodsMoney }: BillLine) =>
     !OrderProductID && added.some(line => line.ProductID === ProductID && line.count === count && line.goodsMoney === goodsMoney)
+  // Goods that were struck out come back only for whoever has said how many he wants of them, of which kind or at what price.
+  const isWanted = (line: BillLine, before: BillLine) =>
+    line.count !== before.count || line.Spec !== before.Spec || line.PriceType === 1 && line.price !== before.price
   const entered = typed.filter(line => {
     const before = sameIn(loaded, line)
-    return !sameIn(today, line) && !isSaved(line) && (!before || isChanged(before, line))
+    return !sameIn(today, line) && !isSaved(line) && (!before || isWanted(line, before))
   })
   return [...kept, ...entered]
 }
