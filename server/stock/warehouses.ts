@@ -55,8 +55,10 @@ export const warehouses: Domain = {
       const { db, StoreID } = call
       const WarehouseID = sentID || madeBefore(call, 'warehouse')
       const stored = WarehouseID
-        ? db.get<Warehouse>('select * from warehouse where StoreID = ? and WarehouseID = ?', StoreID, WarehouseID)
-        ?? refuse('该仓库不存在或已被删除')
+        ? db.get<Warehouse>(
+          'select * from warehouse where StoreID = ? and WarehouseID = ?',
+          StoreID, WarehouseID,
+        ) ?? refuse('该仓库不存在或已被删除')
         : undefined
       const warehouse = stored ? edited(sent, stored, Before) : sent
       const WarehouseName = warehouse.WarehouseName.trim() || refuse('请输入仓库名称')
