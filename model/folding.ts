@@ -32,8 +32,11 @@ export const isUyghur = (text: string) => /\p{Script=Arabic}/u.test(text)
  */
 export const runsFromRight = (text: string) => /^\P{Script=Han}*\p{Script=Arabic}/u.test(text)
 
-/** A figure with what it is measured in, or with those that follow it: 5 kg, 100%, 150×200cm. */
-const measures = /[¥￥]?\d[\d.,:：]*(?:%|\s?[-–~×*+/]\s?(?=\d)|[-–~×*+/]?(?=[\p{Script=Latin}\p{Script=Han}])|\s(?=[a-z]{1,2}\b))/giu
+/**
+ * A figure with what it is measured in, or with those that follow it: 5 kg, 100%, 150×200cm. So is a phone number: +86 139 0000 0001.
+ * Any others with only a blank between them, such as house and flat, are read one after the other, from the right.
+ */
+const measures = /(?:\+86\s)?\b1\d\d\s\d{4}\s\d{4}\b|[¥￥]?\d[\d.,:：]*(?:%|\s?[-–~×*+/]\s?(?=\d)|[-–~×*+/]?(?=[\p{Script=Latin}\p{Script=Han}])|\s(?=[a-z]{1,2}\b))/giu
 
 /**
  * Amid Uyghur words, 150×200cm would read 200cm×150: a sign before it keeps it whole. No line breaks behind such a hyphen as that

@@ -235,6 +235,10 @@ test('sizes are read from the left amid Uyghur words, wherever they stand', asyn
     ['تاختا 30 * 20 دانە', '', '30 * 20'],
     ['可乐 كولا', '500ml', '500ml'],
     ['دورا', '1:500 ml', '1:500 ml'],
+    ['يەتكۈزۈش 139 0000 0001', '', '139 0000 0001'],
+    ['ئالاقە +86 139 0000 0002', '', '86 139 0000 0002'],
+    // Two of 500 g, not 2500 g: they are read one after the other, from the right.
+    ['سۈت 2 500 گرام', '', '500 2'],
   ] as const
   for (const [ProductName, Spec] of goods) await store.addGoods({ ProductName, Spec, Amount: 9 })
   const rows = (await store.phone('/pages/printBarcode/printBarcode')).locator(top)
