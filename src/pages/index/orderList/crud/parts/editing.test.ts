@@ -5,7 +5,7 @@ import { withLines } from '#src/app/document/amounts.ts'
 import { retyped } from '#src/app/document/lines.ts'
 import { reservationTerms } from '#src/app/document/terms.ts'
 import type { ChosenCustomer } from '#src/app/parties/chosen.ts'
-import { changedReservation, editedForm, withCustomer, type EditedReservation } from './editing.ts'
+import { changedReservation, editedForm, mergedReservation, withCustomer, type EditedReservation } from './editing.ts'
 
 const line = (OrderProductID: number, Price: number): ReserveOrderProduct => ({
   OrderProductID, OrderID: 5, GroupID: 0, StoreID: 1, ProductID: OrderProductID, ProductName: '啤酒', ProductPic: '', Spec: '', UnitID: 1,
@@ -40,4 +40,12 @@ test.each<[string, ChosenCustomer[], number[]]>([
   expect(pageItem.items.map(({ price }) => price)).toEqual(prices)
   expect(pageItem).toMatchObject({ totalAmount: 3 * (prices[0] ?? 0), items: [{ count: 3, Description: '冷藏' }, { count: 2 }] })
   expect(changedReservation(order).ReserveOrderProducts.map(({ IsTyped }) => IsTyped)).toEqual([prices[0] === 70, false])
+})
+
+test('goods that a colleague has struck out are ordered again by whoever had typed another quantity of them', () => {
+  const order = typed()
+  const loaded = { ...order, pageItem: editedForm(order.stored, []) }
+  const stored = { ReserveOrder, ReserveOrderProducts: [line(2, 0)] }
+  const merged = mergedReservation({ ...order, stored, pageItem: editedForm(stored, []) }, { loaded, typed: order })
+  expect(changedReservation(merged).ReserveOrderProducts.map(({ ProductID, Amount }) => [ProductID, Amount])).toEqual([[2, 2], [1, 3]])
 })

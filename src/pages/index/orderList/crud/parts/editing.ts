@@ -95,7 +95,9 @@ export const changedReservation = ({ stored, pageItem: form, customer, SettleAcc
         }
       : { ...line, Amount: 0 }
   })
-  const lines = [...kept, ...newLines(form.items.filter(({ OrderProductID }) => !OrderProductID))]
+  // Somebody else may have struck out a line that this person goes on with.
+  const isStored = ({ OrderProductID }: BillLine) => ReserveOrderProducts.some(line => line.OrderProductID === OrderProductID)
+  const lines = [...kept, ...newLines(form.items.filter(line => !isStored(line)))]
   return {
     ReserveOrder: {
       ...ReserveOrder,
