@@ -30,7 +30,8 @@ import { useSaving } from './saving.ts'
 import { meetParty } from './standing.ts'
 
 // What is entered in the same moment reads the same.
-vi.useFakeTimers({ toFake: ['Date'] })
+// In the morning: what is saved twenty minutes later belongs to the same day.
+vi.useFakeTimers({ toFake: ['Date'], now: new Date(2026, 11, 30, 10) })
 
 const told: string[] = []
 let meant: 'last' | 'next' | undefined
