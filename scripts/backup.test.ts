@@ -1,4 +1,5 @@
 import { spawn } from 'node:child_process'
+import { once } from 'node:events'
 import { existsSync, mkdirSync, symlinkSync, utimesSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { text } from 'node:stream/consumers'
@@ -38,7 +39,8 @@ test('a copy that is made while phones sell opens, with its pictures, and every 
     env: { ...process.env, DATA_DIR: folder },
     stdio: ['ignore', 'pipe', 'inherit'],
   })
-  expect(await text(backup.stdout)).toBe(`The data in ${folder} is kept in ${file}\n`)
+  expect(await Promise.all([text(backup.stdout), once(backup, 'exit')]))
+    .toEqual([`The data in ${folder} is kept in ${file}\n`, [0, null]])
   selling = false
   expect(existsSync(rest)).toBe(false)
   await Promise.all(phones)
