@@ -143,6 +143,23 @@ test('whoever goes back while he is led into another store gets there all the sa
   await hands(page).reads('无记录')
 })
 
+test('after the back button has closed a sheet, a reload doesn\'t ask again for the store that was chosen at sign-in', async () => {
+  road.db.update('user', { DefaultStoreID: 0 }, { UserID: store.owner.userId })
+  const page = await road.phone()
+  await page.goto(road.url)
+  const { screen, tap, at } = hands(page)
+  await signIn(page)
+  await tap('晨光二店')
+  await screen.getByRole('heading', { name: '晨光二店' }).waitFor()
+  await tap('开单')
+  const sheet = page.getByRole('button', { name: '出货' })
+  await sheet.waitFor()
+  await page.goBack()
+  await sheet.waitFor({ state: 'hidden' })
+  await page.reload()
+  await at('index/index')
+})
+
 test('an owner who is in the store where he works is told to enter his own one before he opens another', async () => {
   const userId = store.employ('老周', 4)
   createStore(road.db, userId, { ShopName: '老周小店', IndustryID: 3 })

@@ -17,6 +17,9 @@ declare module '#src/runtime/storageKeys.ts' {
 
 /** The person went back on the first page: what covers it closes; if nothing does, the app is left. */
 const steppedOffGuard = () => {
+  // The entry below the guard may still have the address of an earlier first page, which a reload would open.
+  const [first] = stack
+  if (first) browserHistory.replace(0, first.url)
   if (!closeCover()) return history.back()
   const page = currentPage()
   if (page && isCovered()) browserHistory.guard(page.url)
