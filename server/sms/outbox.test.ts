@@ -8,16 +8,24 @@ import { testFolder } from '#server/testing/testProcess.ts'
 
 const message = { To: '13900000001', Text: '您的验证码是123456' }
 
-test('messages go to the address that takes them on; else they wait in a file, and no code is printed', async () => {
+test('messages go to the gateway; without one they wait in a file, and a terminal shows them, but no log does', async () => {
   const printed = vi.spyOn(console, 'log').mockImplementation(() => {})
   vi.spyOn(console, 'error').mockImplementation(() => {})
-  onTestFinished(() => { vi.restoreAllMocks() })
+  const { isTTY } = process.stdout
+  onTestFinished(() => {
+    vi.restoreAllMocks()
+    process.stdout.isTTY = isTTY
+  })
   const dataDir = testFolder()
   const send = (gateway?: string, perDay = 9) => outbox({ dataDir, gateway, perDay })(message)
 
+  process.stdout.isTTY = false
   await send()
   expect(JSON.parse(readFileSync(join(dataDir, 'outbox/sms.jsonl'), 'utf8'))).toMatchObject(message)
   expect(printed.mock.calls.join()).not.toMatch(/123456|13900000001/)
+  process.stdout.isTTY = true
+  await send()
+  expect(printed.mock.calls.join()).toMatch(/13900000001.*您的验证码是123456/)
   // Where they wait for years, the last ones stay.
   for (let day = 0; day < 3; day++) {
     appendFileSync(join(dataDir, 'outbox/sms.jsonl'), ' '.repeat(2e6))

@@ -9,7 +9,7 @@ import type { SendSms } from '#server/requests/services.ts'
 /** Bytes after which the waiting messages make way for new ones: as many as may be sent in a day. */
 const mostWaiting = 2 ** 20
 
-/** While nobody takes messages on, they wait in a file; the terminal shows no codes. */
+/** Keeps messages in a file while no gateway is set. A terminal also shows their text: somebody may need the code. A log never does. */
 const keepIn = (dataDir: string): SendSms => {
   const folder = join(dataDir, 'outbox')
   const file = join(folder, 'sms.jsonl')
@@ -17,7 +17,10 @@ const keepIn = (dataDir: string): SendSms => {
   return message => {
     if ((statSync(file, { throwIfNoEntry: false })?.size ?? 0) > mostWaiting) renameSync(file, join(folder, 'sms.old.jsonl'))
     appendFileSync(file, `${JSON.stringify({ ...message, At: new Date().toISOString() })}\n`)
-    console.log(`A message to ${message.To.slice(0, 3)}…${message.To.slice(-2)} waits in ${file}`)
+    // In quotes, text with line breaks stays on one line.
+    console.log(process.stdout.isTTY
+      ? `A message to ${message.To}: ${JSON.stringify(message.Text)}`
+      : `A message to ${message.To.slice(0, 3)}…${message.To.slice(-2)} waits in ${file}`)
   }
 }
 
