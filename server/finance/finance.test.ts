@@ -31,6 +31,9 @@ test('a receipt settles whole sales of its own customer, and frees them when it 
   expect(await api('POST', '/collectionorder', receive(150.3, '1,2'))).toMatchObject({ ret: 201, Data: 1 })
   expect([await unpaid(), balances().customer]).toEqual([[], 0])
   expect(await api('POST', '/collectionorder', receive(100.1, '1'))).toMatchObject({ ret: -1 })
+  expect(await api('PUT', '/salesorderinfo', {
+    SalesOrder: { OrderID: 1, CustomerID: customer, TotalPriceFinal: 90 }, SaleOrderProducts: [line(goods, 1, 90)],
+  })).toMatchObject({ ret: -1, Data: '不能修改已被关联的销售单' })
   expect(await api('DELETE', '/salesorder', { SalesOrder: { OrderID: 1 } })).toMatchObject({ ret: -1, Data: '不能删除已被关联的销售单' })
   expect(await api('GET', '/salesorderbyrepaymentorder/1')).toMatchObject({ Data: [{ OrderID: 1, Pay: 0 }, { OrderID: 2, Pay: 9.8 }] })
   expect(await api('GET', '/otherincome/repaymentorderbysalesorder/2')).toMatchObject({ Data: [{ OrderID: 1, Pay: 150.3 }] })
