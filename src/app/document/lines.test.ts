@@ -99,6 +99,12 @@ test('two people change the lines of one sale: what each changed, added and stru
     .toEqual([[1, 2, 20], [2, 7, 70], [6, 1, 10], [5, 9, 90], [8, 1, 10]])
 })
 
+test('new goods that got the number of a struck-out line keep their quantity', () => {
+  const [oil, salt] = [goods(1, { OrderProductID: 72 }), goods(2, { OrderProductID: 72 })]
+  const merged = mergedLines(taken([salt]), { loaded: taken([oil]), typed: taken([{ ...oil, count: 4 }]) })
+  expect(merged.map(({ ProductID, count, OrderProductID }) => [ProductID, count, OrderProductID])).toEqual([[2, 1, 72], [1, 4, undefined]])
+})
+
 test.each<[string, (lines: BillLine[]) => BillLine[]]>([
   ['has read the stock anew', lines => lines.map(line => ({ ...line, Amount: 4 }))],
   ['has picked other goods beside them', lines => taken(lines)],

@@ -194,8 +194,9 @@ export const retyped = (line: BillLine, change: Partial<BillLine>, usualCount = 
  * Their stock may have been read anew meanwhile: nobody has typed that.
  */
 export const mergedLines = (today: readonly BillLine[], { loaded, typed }: Typed<readonly BillLine[]>) => {
-  const sameIn = (lines: readonly BillLine[], { OrderProductID }: BillLine) =>
-    lines.find(line => OrderProductID && line.OrderProductID === OrderProductID)
+  // Once the last line of a document is deleted, the server gives its number to the next new one.
+  const sameIn = (lines: readonly BillLine[], { OrderProductID, ProductID }: BillLine) =>
+    lines.find(line => OrderProductID && line.OrderProductID === OrderProductID && line.ProductID === ProductID)
   const kept = today.flatMap(line => {
     const [before, after] = [sameIn(loaded, line), sameIn(typed, line)]
     if (!before) return [line]
@@ -213,7 +214,8 @@ export const mergedLines = (today: readonly BillLine[], { loaded, typed }: Typed
     const before = sameIn(loaded, line)
     return !sameIn(today, line) && !isSaved(line) && (!before || isWanted(line, before))
   })
-  return [...kept, ...entered]
+  // Deleted lines that come back are new ones: other goods may have their number.
+  return [...kept, ...entered.map(line => ({ ...line, OrderProductID: undefined }))]
 }
 
 /** Where money has no cents, amounts have two digits more. What was stored `before` may stay, or be lowered. */

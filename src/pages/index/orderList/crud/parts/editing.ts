@@ -95,9 +95,7 @@ export const changedReservation = ({ stored, pageItem: form, customer, SettleAcc
         }
       : { ...line, Amount: 0 }
   })
-  // Somebody else may have struck out a line that this person goes on with.
-  const isStored = ({ OrderProductID }: BillLine) => ReserveOrderProducts.some(line => line.OrderProductID === OrderProductID)
-  const lines = [...kept, ...newLines(form.items.filter(line => !isStored(line)))]
+  const lines = [...kept, ...newLines(form.items.filter(({ OrderProductID }) => !OrderProductID))]
   return {
     ReserveOrder: {
       ...ReserveOrder,
