@@ -107,9 +107,7 @@ test('what the server has by now, though no answer came, is neither entered twic
   await customer.confirm()
   await hears(customer.page, '网络异常')
   await customer.page.reload()
-  await customer.tap('删除')
-  await customer.confirm()
-  await hears(customer.page, '删除成功')
+  await customer.reads('该客户不存在或已被删除')
 }, 90_000)
 
 /** A sale of one oil, with a remark. */

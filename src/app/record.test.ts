@@ -97,3 +97,18 @@ it('is gone from the page once its reader may not see it any more, also while he
   await record.load()
   expect(record).toMatchObject({ item: undefined, loaded: undefined, isEditing: false, trouble: 'trouble -403' })
 })
+
+it('is gone from the page once somebody has deleted it, but not while it is edited, nor where no answer comes', async () => {
+  server.ret = 200
+  const { record } = await open()
+  const isThereAfter = async (ret: number) => {
+    server.ret = ret
+    await record.load()
+    return record.item !== undefined
+  }
+  record.edit()
+  expect(await isThereAfter(-1)).toBe(true)
+  record.cancel()
+  expect([await isThereAfter(0), await isThereAfter(-1)]).toEqual([true, false])
+  expect(record.trouble).toBe('trouble -1')
+})

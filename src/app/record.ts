@@ -76,8 +76,9 @@ export const useRecord = <T extends object>(
     record.trouble = undefined
     const mine: Promise<void> = read().then(reply => {
       if (mine !== latest) return latest
-      // Whoever got another role meanwhile goes on seeing nothing that he may not see.
-      if (reply.ret === -403) Object.assign(record, { item: undefined, loaded: undefined, overtaken: undefined, isEditing: isForm })
+      // A record leaves the page when its reader may not see it any more (-403). A deleted one stays while it is being edited.
+      const isGone = reply.ret === -403 || reply.ret < 0 && !record.isEditing
+      if (isGone) Object.assign(record, { item: undefined, loaded: undefined, overtaken: undefined, isEditing: isForm })
       // What got no answer may be saved. It is sent again as it was, beside what stood here then: what it changed counts from there.
       if (record.isEditing && (isInPassing || hasChanges() && mayHaveSaved(page))) return undefined
       const { isEditing, loaded, item } = record
