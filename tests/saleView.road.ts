@@ -261,6 +261,10 @@ test('a saved sale says what its customer still owes of it, whatever has paid it
   await pay(40)
   await page.evaluate(() => dispatchEvent(new Event('online')))
   await expect.poll(owed).toEqual([])
+
+  await tap('打印')
+  await reads('支付金额')
+  expect(await screen.getByText('本单欠款').count()).toBe(0)
 })
 
 test('what is typed of a parcel that could not be saved with its sale outlives a reload', async () => {

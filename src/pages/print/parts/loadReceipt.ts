@@ -1,5 +1,6 @@
 import { reactive } from 'vue'
 import { atCounter } from '#model/customer.ts'
+import { askedFor } from '#model/openAmount.ts'
 import { WalkInSupplierID } from '#model/supplier.ts'
 import { arrearsOf, type PrintOrderInfo } from '#src/app/print/printing.ts'
 import { httpCustomer } from '#src/datas/customer.ts'
@@ -60,6 +61,8 @@ const readMemberSetting = async (receipt: Receipt) => {
 
 /** Begins with what was handed over and fills in the rest as the server answers; `complete` resolves when it has. */
 export const loadReceipt = ({ order, products, ...document }: PrintOrderInfo, currentDate: string) => {
+  // A receipt or payment may have paid the document without naming it. So at most what the party owes in all is open.
+  const isOwed = document.orderType === 'XSD' || document.orderType === 'JHD'
   const receipt: Receipt = reactive({
     ...document,
     order,
@@ -67,7 +70,9 @@ export const loadReceipt = ({ order, products, ...document }: PrintOrderInfo, cu
     UserName: document.UserName ?? storage.get('loginInfo')?.UserName ?? '',
     accountName: '',
     QRCode: '',
-    arrears: arrearsOf(order),
+    get arrears() {
+      return askedFor(arrearsOf(order), isOwed ? this.order.AccumulativeArrears : undefined)
+    },
     currentDate,
   })
   const readParty = isPurchase(receipt) ? readSupplier : readCustomer
