@@ -33,17 +33,20 @@ export const isUyghur = (text: string) => /\p{Script=Arabic}/u.test(text)
 export const runsFromRight = (text: string) => /^\P{Script=Han}*\p{Script=Arabic}/u.test(text)
 
 /**
- * A figure with what it is measured in, or with those that follow it: 5 kg, 100%, 150×200cm. So is a phone number: +86 139 0000 0001.
- * Any others with only a blank between them, such as house and flat, are read one after the other, from the right.
+ * A figure with the words before it and with the unit and the figures that belong to it, such as iPhone 15, 150×200 cm and 5-10 kg.
+ * A phone or card number may have blanks. Otherwise a further figure begins anew after a blank: in "250ml 24", the 24 is a count.
  */
-const measures = /(?:\+86\s)?\b1\d\d\s\d{4}\s\d{4}\b|[¥￥]?\d[\d.,:：]*(?:%|\s?[-–~×*+/]\s?(?=\d)|[-–~×*+/]?(?=[\p{Script=Latin}\p{Script=Han}])|\s(?=[a-z]{1,2}\b))/giu
+const sizes = /(?:\p{L}[\p{L} .&'’-]*)?(?:(?:\+86 )?\d{3,4}(?: \d{4}){2,}\b|[¥￥]?\d(?:(?:[.,:：'’\u00a0]| ?[-–~×*+/&] ?| (?=\D))?[\p{L}\d%°])*)/gu
 
 /**
- * Amid Uyghur words, 150×200cm would read 200cm×150: a sign before it keeps it whole. No line breaks behind such a hyphen as that
- * of 1-دەرىجىلىك: it would look like minus one. A line of a longer text has that `around` it.
+ * Sets each size between Uyghur words apart, to be read from the left: else 150×200cm reads 200cm×150. The hyphen of 1-دەرىجىلىك
+ * keeps its word on the same line, where it can't be taken for a minus. `around` is the whole text if `text` is one line of it.
  */
-export const withWholeSizes = (text: string, around = text) =>
-  isUyghur(around) ? text.replace(/\d-(?=\p{Script=Arabic})/gu, '$&\u2060').replace(measures, '\u200e$&') : text
+export const withWholeSizes = (text: string, around = text) => isUyghur(around)
+  ? text
+      .replace(/\u2066[^\u2069]*\u2069|[^\p{Script=Arabic}\u2066]+/gu, part => part.startsWith('\u2066') ? part : part.replace(sizes, '\u2066$&\u2069'))
+      .replaceAll('\u2069-', '\u2069-\u2060')
+  : text
 
 /** A text with its Uyghur words in Latin letters, since receipt printers have no others: "نان" gives "nan". */
 export const inLatin = (text: string) => unjoined(text.normalize('NFC')).replace(/[\u0600-\u06ff]/g, letter => latin[letter] ?? letter)

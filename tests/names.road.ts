@@ -145,8 +145,10 @@ test.each(['Bahar بازىرى', 'ئايگۈل (Aygul) 7', 'ئالىم Tom Lee 2
   const guestInfo = await store.ask<Customer>('GET', `/customer/${await store.ask<number>('POST', '/customer', { Name: name })}`)
   await store.addGoods({ ProductName: name, Amount: 9 })
   const { page, screen, pick } = handsAtTill(await store.phone('/pages/index/billing/billing', { ...store.owner, guestInfo }))
-  await pick(name, '1')
-  const line = screen.locator('main').getByText(name).last()
+  // Figures in a Uyghur name have unseen signs around them.
+  const [word = ''] = name.split(' ')
+  await pick(word, '1')
+  const line = screen.locator('main').getByText(word).last()
   const right = await fromLeft(line)
   expect(await fromLeft(screen.locator('.party bdi'))).toBe(right)
   await line.tap()
@@ -237,8 +239,10 @@ test('sizes are read from the left amid Uyghur words, wherever they stand', asyn
     ['دورا', '1:500 ml', '1:500 ml'],
     ['يەتكۈزۈش 139 0000 0001', '', '139 0000 0001'],
     ['ئالاقە +86 139 0000 0002', '', '86 139 0000 0002'],
-    // Two of 500 g, not 2500 g: they are read one after the other, from the right.
+    // Figures with only a blank between them are read one after the other, from the right: two of 500 g, or 500 sheets of a size.
     ['سۈت 2 500 گرام', '', '500 2'],
+    ['قەغەز 210*297 500 ۋاراق', '', '500 210*297'],
+    ['شەربەت 250ml 24 قۇتا', '', '24 250ml'],
   ] as const
   for (const [ProductName, Spec] of goods) await store.addGoods({ ProductName, Spec, Amount: 9 })
   const rows = (await store.phone('/pages/printBarcode/printBarcode')).locator(top)

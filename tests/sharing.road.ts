@@ -165,7 +165,7 @@ test('a member reads what his card and points hold now', async () => {
 
   openingBalance({ db: road.db, StoreID: store.StoreID }, 'card', MemberID, 0, -5)
   const uyghur = hands(await store.phone(`/pages/share/shareSalesOrder?orderID=${orderID}`, { ...store.owner, Language: 'zh_UEY' }))
-  const isMinusFirst = await uyghur.screen.getByText('-5.00').evaluate(({ firstChild: text }) => {
+  const isMinusFirst = await uyghur.screen.getByText(/-\W*5\.00/).evaluate(({ firstChild: text }) => {
     const placeOf = (sign: string) => {
       const range = document.createRange()
       const at = text?.textContent?.indexOf(sign) ?? 0

@@ -49,6 +49,7 @@ test.each([
   ['Nescafé قەھۋە 100g', 'rtl'],
   ['可乐 كولا', 'ltr'],
   ['Keeper: \u2067ئالىم\u2069', 'ltr'],
+  ['Bag: \u2067گۈرۈچ \u206625kg\u2069 خالتا\u2069', 'ltr'],
 ])('%s runs as it is read', (text, direction) => expect(directionOf(text)).toBe(direction))
 
 test('a pack that cannot be loaded changes nothing', async () => {

@@ -176,7 +176,7 @@ export const textOverflow = <T extends string | undefined>(text: T, characters: 
  * a Uyghur list too.
  */
 export const directionOf = (text: string) => {
-  const own = text.replace(/[\u2067\u2068].*?\u2069/gsu, '')
+  const own = text.replace(/[\u2067\u2068](?:\u2066.*?\u2069|.)*?\u2069/gsu, '')
   return runsFromRight(own) || getLanguage().rightToLeft && isUyghur(own) ? 'rtl' : 'ltr'
 }
 

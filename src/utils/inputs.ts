@@ -9,7 +9,8 @@ const inGroups = /^-?\d{1,3}([ ,.])(?:\d{3}\1)*(?:\d{0,3}|\d{3}(?!\1)[,.]\d*)$/
  * `parting` holds the marks that part thousands also where they stand alone.
  */
 const plainFigure = (typed: string, parting: string) => {
-  const text = typed.normalize('NFKC').replace('。', '.').replace(/[−–]/, '-').replace(/[¥元₫đ]/g, '').trim()
+  // A figure that was copied from a Uyghur text brings along an invisible sign for its direction.
+  const text = typed.normalize('NFKC').replace('。', '.').replace(/[−–]/, '-').replace(/[¥元₫đ\p{Cf}]/gu, '').trim()
   const [, whole, mark, behind] = /^(-?\d*)([,.])(\d*)$/.exec(text) ?? []
   if (mark) return whole + (parting.includes(mark) && /^-?[1-9]\d*[,.]\d{3}$/.test(text) ? '' : '.') + behind
   const [, between] = inGroups.exec(text) ?? []
