@@ -254,11 +254,17 @@ test('sizes are read from the left amid Uyghur words, wherever they stand', asyn
   expect(faults).toEqual([])
 })
 
-test('a customer who is named by his door has that number on a shared sale, too', async () => {
+test('a customer who is named by his door has that number on a shared sale and in his record, and goods their size in the catalogue', async () => {
   const CustomerID = await store.ask<number>('POST', '/customer', { Name: 'ئادىل 18-2-301' })
-  const orderID = await store.sell(await store.addGoods({ ProductName: '馕', Amount: 9 }), 1, 2, { CustomerID })
-  const phone = await store.phone(`/pages/share/shareSalesOrder?orderID=${orderID}`)
-  expect(await fromLeft(phone.locator(top).getByText('ئادىل'))).toMatch(/^182301/)
+  const orderID = await store.sell(await store.addGoods({ ProductName: '馕', Spec: 'رەخت 18*2*301', Amount: 9 }), 1, 2, { CustomerID })
+  for (const [page, word] of [
+    [`/pages/share/shareSalesOrder?orderID=${orderID}`, 'ئادىل'],
+    [`/pages/index/guest/crud/detail?CustomerID=${CustomerID}`, 'ئادىل'],
+    ['/pages/goods/goods', 'رەخت'],
+  ] as const) {
+    const phone = await store.phone(page)
+    expect(await fromLeft(phone.locator(top).getByText(word).first()), page).toMatch(/^182301/)
+  }
 })
 
 test('on a phone that speaks Chinese a Uyghur remark runs from the right in its field too', async () => {
