@@ -132,14 +132,15 @@ test('the flow goes on over several pages, and shows what was corrected in one o
 })
 
 test('accounts that begin alike can be told apart where money is booked', async () => {
-  for (const number of ['1234', '5678']) await add(`建设银行卡${number}`)
+  for (const number of ['1234', '5678']) await add(`中国建设银行乌鲁木齐分行${number}`)
   for (const address of [
     '/pages/index/billing/billing?saleButtonTag=3',
     '/pages/personal/pages/personal/memberSetting/memberRecharge?rechange=1',
   ]) {
-    const { tap, reads } = await open(address)
+    const { tap, button } = await open(address)
     await tap(/^账户/)
-    await reads('建设银行卡5678')
+    await tap('中国建设银行乌鲁木齐分行5678')
+    await expect.poll(() => button(/^账户/).innerText()).toContain('5678')
   }
 })
 
