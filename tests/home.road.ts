@@ -29,6 +29,13 @@ test('a new store shows its name, and figures that are all zero', async () => {
   }
 })
 
+test('letters of twice the size cut nothing off the sums of the day', async () => {
+  const page = await store.phone(home, { ...store.owner, Language: 'vi_VN' })
+  await page.addStyleTag({ content: 'html { font-size: 200% !important }' })
+  await page.getByText('Lợi nhuận hôm nay').waitFor()
+  expect(await page.locator('.periods').evaluate(({ scrollHeight, clientHeight }) => scrollHeight - clientHeight)).toBe(0)
+})
+
 test('from the other main pages the back button leads home', async () => {
   const page = await store.phone(home)
   const { tap, at } = hands(page)
