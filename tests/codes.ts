@@ -1,8 +1,17 @@
 import { readFileSync } from 'node:fs'
+import JsBarcode from 'jsbarcode'
 import { prepareZXingModule, readBarcodes } from 'zxing-wasm/reader'
 
 /** What the code in a picture says; empty when it can't be read. */
 export const readCode = async (picture: Uint8Array) => {
   prepareZXingModule({ overrides: { wasmBinary: readFileSync('node_modules/zxing-wasm/dist/reader/zxing_reader.wasm').buffer } })
   return (await readBarcodes(picture))[0]?.text ?? ''
+}
+
+/** The bars of a code, to be drawn on a page. */
+export const bars = (code: string, format: string) => {
+  const drawing: { encodings?: { data: string }[] } = {}
+  JsBarcode(drawing, code, { format, flat: true })
+  const rows = [...drawing.encodings?.[0]?.data ?? ''].map((bar, x) => bar === '1' ? `<path d="M${x * 2} 0h2v90h-2z"/>` : '')
+  return `<svg width="200" height="90">${rows.join('')}</svg>`
 }

@@ -1,12 +1,12 @@
 import { mkdtemp, rm, writeFile } from 'node:fs/promises'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
-import JsBarcode from 'jsbarcode'
 import { chromium, type Browser, type Page } from 'playwright-core'
 import { build, preview, type PreviewServer } from 'vite'
 import { afterAll, beforeAll, expect, it } from 'vitest'
 import type { Device } from '#src/device/device.ts'
 import { withBrowser } from './browser.ts'
+import { bars } from './codes.ts'
 import { plugInPrinter } from './printer/plugIn.ts'
 
 declare global {
@@ -58,12 +58,6 @@ afterAll(async () => {
 
 it('reads the goods code held before the camera, not the one beside it', async () => {
   const page = await open()
-  const bars = (code: string, format: string) => {
-    const drawing: { encodings?: { data: string }[] } = {}
-    JsBarcode(drawing, code, { format, flat: true })
-    const rows = [...drawing.encodings?.[0]?.data ?? ''].map((bar, x) => bar === '1' ? `<path d="M${x * 2} 0h2v90h-2z"/>` : '')
-    return `<svg width="200" height="90">${rows.join('')}</svg>`
-  }
   await page.setViewportSize({ width: 640, height: 480 })
   await page.setContent(`<body style="margin: 0; background: #fff">${bars('SHELF7', 'CODE128')}
     <div style="position: absolute; left: 220px; top: 195px">${bars('6901234567892', 'EAN13')}</div>`)

@@ -1,6 +1,7 @@
 import type { Page } from 'playwright-core'
 import { expect, test } from 'vitest'
 import type { SalesOrderInfo } from '#model/sales.ts'
+import { bars } from './codes.ts'
 import { composingKeyboard } from './composing.ts'
 import { hands } from './hands.ts'
 import { startRoad } from './road.ts'
@@ -151,6 +152,24 @@ test('the first customer is scanned on the home screen, whatever else is open th
   await scan('可乐', '啤酒', '盐')
   await at('index/billing/billing')
   await total('10.70')
+})
+
+test('without https, the code on a photo goes on the bill', async () => {
+  const { page, total, tap } = await openTill()
+  // Browsers have it on phones only.
+  await page.addInitScript(() => { HTMLInputElement.prototype.capture = '' })
+  await page.goto(`${road.plainUrl}/#/pages/index/billing/billing?hover=0&saleButtonTag=1`)
+  const photo = await road.phone()
+  const photograph = async (scene: string, openCamera: () => Promise<void>) => {
+    await photo.setContent(`<meta name="viewport" content="width=device-width">${scene}`)
+    const camera = page.waitForEvent('filechooser')
+    await openCamera()
+    await (await camera).setFiles({ name: 'photo.png', mimeType: 'image/png', buffer: await photo.screenshot() })
+  }
+  await photograph('No code', () => tap('扫码'))
+  await page.getByText('照片上没有读到条码').waitFor()
+  await photograph(bars(codes.盐 ?? '', 'CODE128'), () => page.getByRole('button', { name: '拍照' }).tap())
+  await total('3.20')
 })
 
 test('a short code is neither an amount nor a remark; a figure that was typed before it is no part of it', async () => {

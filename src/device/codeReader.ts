@@ -32,19 +32,79 @@ const findDetector = async () => {
   return kept ??= await setUpReader()
 }
 
-/** Gives a function that reads the code nearest to the middle of a film's current picture; nothing when the network doesn't bring it. */
+/** Gives a function that finds the code nearest to the middle of a picture; nothing when the network doesn't bring it. */
 export const createCodeReader = async () => {
   const detector = await findDetector()
   if (!detector) return undefined
-  return async (film: HTMLVideoElement): Promise<Code | undefined> => {
-    const offset = ({ boundingBox: { x, y, width, height } }: { boundingBox: DOMRectReadOnly }) =>
-      Math.hypot(x + width / 2 - film.videoWidth / 2, y + height / 2 - film.videoHeight / 2)
-    const codes = await detector.detect(film).catch((error: unknown) => {
+  return async (picture: HTMLCanvasElement | HTMLVideoElement) => {
+    const [wide, high] = picture instanceof HTMLVideoElement ? [picture.videoWidth, picture.videoHeight] : [picture.width, picture.height]
+    const codes = await detector.detect(picture).catch((error: unknown) => {
       // The next scan begins with another one.
       kept = undefined
       throw error
     })
-    const [code] = codes.sort((a, b) => offset(a) - offset(b))
-    return code && { result: code.rawValue, scanType: code.format.toUpperCase() }
+    const found = codes.map(({ rawValue, format, boundingBox: { x, y, width, height } }) => {
+      const code: Code = { result: rawValue, scanType: format.toUpperCase() }
+      /** From the middle of the picture to the middle of the code. */
+      const offset = [x + width / 2 - wide / 2, y + height / 2 - high / 2] as const
+      return { code, offset, length: Math.max(width, height) }
+    })
+    return found.sort((a, b) => Math.hypot(...a.offset) - Math.hypot(...b.offset))[0]
+  }
+}
+
+type Find = NonNullable<Awaited<ReturnType<typeof createCodeReader>>>
+
+/** Draws the part of a picture around a point, `zoom` times as large, but with no more than `longest` pixels on its longer side. */
+const cut = (
+  picture: HTMLVideoElement | ImageBitmap, [x, y]: readonly [number, number], [width, height]: readonly [number, number],
+  longest: number, zoom = 1,
+) => {
+  const scale = Math.min(zoom, longest / Math.max(width, height))
+  const canvas = document.createElement('canvas')
+  canvas.width = Math.round(width * scale)
+  canvas.height = Math.round(height * scale)
+  const pen = canvas.getContext('2d', { willReadFrequently: true })
+  if (!pen) return canvas
+  // Bars can't be told from black beyond the edge of the picture.
+  pen.fillStyle = '#fff'
+  pen.fillRect(0, 0, canvas.width, canvas.height)
+  pen.imageSmoothingQuality = 'high'
+  pen.drawImage(picture, x - width / 2, y - height / 2, width, height, 0, 0, canvas.width, canvas.height)
+  return canvas
+}
+
+/** Small in a picture, one parcel number may read as another: what was found is read again, drawn larger. */
+const readAgain = async (picture: HTMLVideoElement | ImageBitmap, middle: readonly [number, number], length: number, find: Find) =>
+  (await find(cut(picture, middle, [1.3 * length, 1.3 * length], 1400, 2)))?.code
+
+/** Reads the code in a film's current picture. */
+export const readFilm = async (film: HTMLVideoElement, find: Find) => {
+  const found = await find(film)
+  return found && readAgain(film, [film.videoWidth / 2 + found.offset[0], film.videoHeight / 2 + found.offset[1]], found.length, find)
+}
+
+/**
+ * Where a code is searched in a photo, in this order: the part of the photo's width and height around its middle, and the pixels to which
+ * the longer side is reduced. A phone would need seconds to search all pixels of the whole photo.
+ */
+const searches = [[1 / 2, 1200], [1, 1000], [1 / 3, 1400], [1, 1600]] as const
+
+/** Reads the code in a photo, also a small one near its middle. */
+export const readPhoto = async (file: Blob, find: Find) => {
+  const photo = await createImageBitmap(file)
+  const [x, y] = [photo.width / 2, photo.height / 2]
+  try {
+    for (const [part, longest] of searches) {
+      const picture = cut(photo, [x, y], [photo.width * part, photo.height * part], longest)
+      const found = await find(picture)
+      if (!found) continue
+      const scale = photo.width * part / picture.width
+      const code = await readAgain(photo, [x + found.offset[0] * scale, y + found.offset[1] * scale], found.length * scale, find)
+      if (code) return code
+    }
+    return undefined
+  } finally {
+    photo.close()
   }
 }
