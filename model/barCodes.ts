@@ -5,14 +5,14 @@ export const checkDigit = (code: string) => {
 }
 
 /** American codes have 12 digits. Fields for codes add one at their end, and some scanners a 0 before them. */
-const writings = (digits: string) => [digits, `${digits}${checkDigit(digits)}`, `0${digits}`]
+const barCodeVariants = (digits: string) => [digits, `${digits}${checkDigit(digits)}`, `0${digits}`]
 
 /**
  * The bar codes under which goods may stand whose code a scanner reads, that one first:
  * the writings of an American code are all the same.
  */
-export const readAs = (scanned: string) => {
+export const equivalentBarCodes = (scanned: string) => {
   const code = scanned.trim()
-  const american = [code, code.slice(0, 12), code.slice(1)].filter(digits => /^\d{12}$/.test(digits) && writings(digits).includes(code))
-  return [...new Set([code, ...american.flatMap(writings)])]
+  const american = [code, code.slice(0, 12), code.slice(1)].filter(digits => /^\d{12}$/.test(digits) && barCodeVariants(digits).includes(code))
+  return [...new Set([code, ...american.flatMap(barCodeVariants)])]
 }

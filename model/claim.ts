@@ -47,7 +47,7 @@ export interface ExpensesInvoiceType {
 }
 
 /** The items that every store has, with their numbers and icons. */
-export const claimItems: readonly (readonly [ID: number, Name: string, Icon: string])[] = [
+export const defaultClaimTypes: readonly (readonly [ID: number, Name: string, Icon: string])[] = [
   [1, '交通费', '8'], [2, '餐饮费', '6'], [3, '运输费', '2'], [4, '办公费', '10'], [5, '通讯费', '9'], [6, '差旅费', '20'],
   [7, '维修费', '13'], [8, '招待费', '12'], [9, '医药费', '17'], [10, '培训费', '18'], [11, '其他', '32'],
 ]

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { withLabels } from './customer.ts'
+import { mergeLabelIDs } from './customer.ts'
 
 test.each([
   ['1,2', '1', '1,3', '1,2,3'],
@@ -9,4 +9,4 @@ test.each([
   ['1,2', '1', '2,1', '1,2'],
   ['3', '1', '1', '3'],
 ])('of the labels %o, which one person saw as %o and left as %o, %o stay', (today, shown, typed, both) =>
-  expect(withLabels(today, shown, typed)).toBe(both))
+  expect(mergeLabelIDs(today, shown, typed)).toBe(both))

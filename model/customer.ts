@@ -1,19 +1,19 @@
-import { withChosen } from './chosen.ts'
+import { mergeChoices } from './chosen.ts'
 import type { Product } from './goods.ts'
-import type { Flag, PageQuery, WholeQuery } from './reply.ts'
+import type { Flag, PageQuery, WholeListQuery } from './reply.ts'
 
 /** The fixed customers of the counter. They are never stored and may not carry debts. */
 export const WalkInRetailCustomerID = 1
 export const WalkInWholesaleCustomerID = 2
 
 /** The parties of the counter, whoever they are, have no debts, cards or points. Suppliers that are stored begin behind them too. */
-export const atCounter = (PartyID: number) => PartyID <= WalkInWholesaleCustomerID
+export const isWalkIn = (PartyID: number) => PartyID <= WalkInWholesaleCustomerID
 
 /** The price class: 0 retail, 1 wholesale, 2 agent. */
 export type CustomerType = 0 | 1 | 2
 
 /** Which price of the goods each kind of customer pays. */
-export const listPrices = { 0: 'RetailPrice', 1: 'WholesalePrice', 2: 'AgentPrice' } as const satisfies Record<CustomerType, keyof Product>
+export const priceFieldByType = { 0: 'RetailPrice', 1: 'WholesalePrice', 2: 'AgentPrice' } as const satisfies Record<CustomerType, keyof Product>
 
 /** 0 is no member, 1 to 3 are the levels. */
 type MemberLevel = 0 | 1 | 2 | 3
@@ -60,9 +60,9 @@ export interface Customer {
 const idsIn = (list: string) => list.split(',').filter(Boolean)
 
 /** The tags of a customer whom two people have tagged. */
-export const withLabels = (today: string, shown: string, typed: string) => withChosen(idsIn(today), idsIn(shown), idsIn(typed)).join()
+export const mergeLabelIDs = (today: string, shown: string, typed: string) => mergeChoices(idsIn(today), idsIn(shown), idsIn(typed)).join()
 
-export interface CustomerPageQuery extends WholeQuery {
+export interface CustomerPageQuery extends WholeListQuery {
   CustomerName: string
   /** 1 = only those who owe something, 2 = only members. */
   type: Flag | 2

@@ -1,11 +1,11 @@
 import type { ExpressSms } from './sales.ts'
-import { beginning } from './words.ts'
+import { truncateAtWord } from './words.ts'
 
 /**
  * A name that people typed, as messages hold it: whoever gets one may know neither shop nor sender, so it leads nowhere and tells no
  * story. Signs that nobody sees would hide an address from here, not from the phone that gets it.
  */
-export const nameInMessage = (name: string) => beginning(
+export const nameInMessage = (name: string) => truncateAtWord(
   name.replace(/[\p{Cf}\p{DI}]/gu, '').replace(/[.．。｡](?=\p{L}|\d+[.．。｡]\d)|\/\//gu, ' '),
   20,
 )

@@ -1,5 +1,5 @@
 /** What people call the figures that they type: a refusal names the one that is too large. */
-export const figureNames: Partial<Record<string, string>> = {
+export const numberFieldLabels: Partial<Record<string, string>> = {
   Amount: '数量', Count: '数量', Price: '金额', TotalPrice: '金额', TotalPriceFinal: '金额', Pay: '金额', EarnestMoney: '订金',
   UnitCost: '库存成本价', PurchaseCost: '采购价', WholesalePrice: '批发价', RetailPrice: '零售价', AgentPrice: '代理价', MinStock: '最低库存', MaxStock: '最高库存',
   InitalReceivables: '应收款', Receivables: '应收款', InitalPayables: '应付款', Payables: '应付款',

@@ -1,5 +1,5 @@
 import type { CounterpartyKind, DocumentTypeCode } from './document.ts'
-import type { Flag, NameSearch, NewEntry, PageQuery, Versioned } from './reply.ts'
+import type { Flag, NameSearch, WithRequestID, PageQuery, Versioned } from './reply.ts'
 
 /** 1 cash, 2 bank, 3 card terminal, 4 WeChat, 5 Alipay, 6 other. */
 export type AccountType = 1 | 2 | 3 | 4 | 5 | 6
@@ -72,7 +72,7 @@ export interface AccountTransferQuery extends PageQuery {
 }
 
 /** Money that settles debts: what a receipt and a payment say alike. */
-export interface SettlementOrder extends NewEntry, Versioned {
+export interface SettlementOrder extends WithRequestID, Versioned {
   CollectionID: number
   /** 0 in a new document: the server numbers it. */
   OrderID: number
@@ -119,7 +119,7 @@ export interface PaymentOrderQuery extends PageQuery, NameSearch {
 }
 
 /** What other incomes and other expenses share. */
-export interface OtherFundOrder extends NewEntry {
+export interface OtherFundOrder extends WithRequestID {
   Icon: string
   GroupID: number
   /** 0 in a new document: the server numbers it. */

@@ -13,21 +13,21 @@ export const salesLabels = [
 export const mainWarehouseName = '主仓库'
 
 /** Every store keeps this account. */
-export const cash = '现金'
+export const cashAccountName = '现金'
 
-export const firstAccounts = [
-  { SettleAccountName: cash, AccountTypeID: 1, IsDefault: 1 }, { SettleAccountName: '微信', AccountTypeID: 4 },
+export const defaultAccounts = [
+  { SettleAccountName: cashAccountName, AccountTypeID: 1, IsDefault: 1 }, { SettleAccountName: '微信', AccountTypeID: 4 },
   { SettleAccountName: '支付宝', AccountTypeID: 5 }, { SettleAccountName: '银行卡', AccountTypeID: 2 },
 ] satisfies Partial<SettleAccount>[]
 
 /** Units with the words under which the packs have them: elsewhere some of them count other things. */
-export const firstUnits = {
+export const defaultUnits = {
   个: 'siml_单位个', 件: 'siml_单位件', 箱: 'siml_单位箱', 盒: 'siml_单位盒', 包: 'siml_单位包', 瓶: 'siml_单位瓶', 袋: 'siml_单位袋', 条: 'siml_单位条',
   支: 'siml_单位支', 台: 'siml_单位台', 套: 'siml_单位套', 双: 'siml_单位双', 张: 'siml_单位张', 米: 'siml_单位米', 斤: 'siml_单位斤', 公斤: 'siml_单位公斤',
 }
 
-export const firstLossReasons = ['过期', '破损', '变质', '丢失', '自用', '其他']
+export const defaultLossReasons = ['过期', '破损', '变质', '丢失', '自用', '其他']
 
 /** What other incomes and other expenses are booked under, with their icons. */
-export const incomeItems = [['服务费', '20'], ['利息收入', '15'], ['租金收入', '3'], ['废品收入', '13'], ['佣金收入', '32'], ['其他收入', '1']] as const
-export const expenseItems = [['房租', '3'], ['工资', '5'], ['水电费', '4'], ['运费', '2'], ['办公费', '10'], ['招待费', '6'], ['其他支出', '1']] as const
+export const defaultIncomeTypes = [['服务费', '20'], ['利息收入', '15'], ['租金收入', '3'], ['废品收入', '13'], ['佣金收入', '32'], ['其他收入', '1']] as const
+export const defaultExpenseTypes = [['房租', '3'], ['工资', '5'], ['水电费', '4'], ['运费', '2'], ['办公费', '10'], ['招待费', '6'], ['其他支出', '1']] as const

@@ -1,4 +1,4 @@
-import type { Changes, Flag, PageQuery, WholeQuery } from './reply.ts'
+import type { ListChanges, Flag, PageQuery, WholeListQuery } from './reply.ts'
 
 export interface Product {
   ProductID: number
@@ -54,7 +54,7 @@ export interface Product {
   CheckInventoryDate?: number
 }
 
-export interface ProductPageQuery extends WholeQuery {
+export interface ProductPageQuery extends WholeListQuery {
   /** 0 = all. */
   WarehouseID?: number
   /** Name, initials, number or barcode. */
@@ -76,7 +76,7 @@ export interface ProductPageQuery extends WholeQuery {
   RowsOnly?: Flag
 }
 
-export interface ProductPage extends Changes {
+export interface ProductPage extends ListChanges {
   Products: Product[]
   /** Over everything that matches. */
   Stat?: { TotalCost: number, StockAmount: number }

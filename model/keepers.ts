@@ -8,5 +8,5 @@ export const isKeptBy = (
 ) => KeeperName ? UserID === person : countsStock
 
 /** Who keeps these warehouses, each person named once. */
-export const keepersOf = (warehouses: readonly Pick<Warehouse, 'KeeperName'>[]) =>
+export const keeperNames = (warehouses: readonly Pick<Warehouse, 'KeeperName'>[]) =>
   [...new Set(warehouses.flatMap(({ KeeperName }) => KeeperName || []))].join(' / ')

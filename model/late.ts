@@ -1,2 +1,2 @@
 /** The `ret` of a refusal to do what no phone waits for any more: nothing was done. One that still waits asks again. */
-export const late = -408
+export const requestExpired = -408

@@ -24,7 +24,7 @@ export interface MemberSetting {
 export const pointsEarned = (amount: number, { Point }: Pick<MemberSetting, 'Point'>) => Math.trunc(round(amount * Point, 6))
 
 /** The points of a document that is corrected follow what earned them, in whole ones. Unknown where nothing had earned any. */
-export const pointsKept = (points: number, before: number, now: number) => {
+export const pointsAfterEdit = (points: number, before: number, now: number) => {
   if (now === before) return points
   return before > 0 ? Math.trunc(round(points * now / before, 6)) : undefined
 }

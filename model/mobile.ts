@@ -2,4 +2,4 @@
 export const isMobile = (number: string) => /^(1\d{10}|0\d{9})$/.test(number)
 
 /** The digits of a number without the country's 86 or 84 before them. */
-export const atHome = (digits: string) => digits.replace(/^(00)?86(?=1\d{10}$)/, '').replace(/^(00)?840?(?=[35789]\d{8}$)/, '0')
+export const withoutCountryCode = (digits: string) => digits.replace(/^(00)?86(?=1\d{10}$)/, '').replace(/^(00)?840?(?=[35789]\d{8}$)/, '0')

@@ -28,7 +28,7 @@ export interface ReceiptRow {
 }
 
 /** Where a template holds the entry for what a receipt may show. */
-export const Place = {
+export const ReceiptField = {
   unit: 0,
   discountRate: 1,
   discounted: 2,
@@ -50,10 +50,10 @@ export const Place = {
   customerPhone: 18,
 } as const
 
-export type Place = (typeof Place)[keyof typeof Place]
+export type ReceiptField = (typeof ReceiptField)[keyof typeof ReceiptField]
 
 /** The receipt of a store that has not designed its own. */
-export const usualReceipt: ReceiptTemplate = {
+export const defaultReceipt: ReceiptTemplate = {
   printContent: [
     { id: 1, name: '商品单位', selected: 1 },
     { id: 2, name: '折扣率', selected: 1 },

@@ -1,9 +1,9 @@
 import type { OrderLine, TradeOrder } from './document.ts'
-import type { Flag, NameSearch, NewEntry, PageQuery } from './reply.ts'
+import type { Flag, NameSearch, WithRequestID, PageQuery } from './reply.ts'
 import type { Returnable } from './returns.ts'
 
 /** A purchase, or a purchase return. */
-export interface PurchaseOrderInfo extends NewEntry {
+export interface PurchaseOrderInfo extends WithRequestID {
   PurchaseOrder: PurchaseOrder
   PurchaseOrderProducts: PurchaseOrderProduct[]
   /** From the server: what can still go back of the purchase, or of the one that this return started from. */

@@ -13,7 +13,7 @@ export interface Reply<T = unknown> {
   /** What the refused field is called: a text of the app, in place of the values. */
   Field?: string
   /** The goods of this store that are in the way: whoever may change them is led there. */
-  Goods?: GoodsInWay[]
+  Goods?: BlockingGoods[]
   /** The pictures in what was sent that are gone: the phone takes them out of its form. */
   LostPictures?: string[]
   /** Rows in all, of which a paged list holds one page. */
@@ -28,7 +28,7 @@ export interface Reply<T = unknown> {
   Trend?: DayFigure[]
 }
 
-export interface GoodsInWay {
+export interface BlockingGoods {
   ProductID: number
   ProductName: string
   Spec: string
@@ -39,7 +39,7 @@ export interface GoodsInWay {
 export const isDone = ({ ret }: Pick<Reply, 'ret'>) => ret === 200 || ret === 201 || ret === 204
 
 /** A text with a value in each of its places `{}`. */
-export const filled = (text: string, [...values]: readonly (string | number)[] = []) =>
+export const fillPlaceholders = (text: string, [...values]: readonly (string | number)[] = []) =>
   text.replaceAll('{}', place => String(values.shift() ?? place))
 
 export interface DayFigure {
@@ -72,7 +72,7 @@ export interface NameSearch {
 }
 
 /** How a phone reads a list that it holds whole: the newest records first, each page behind the last record of the one before. */
-export interface WholeQuery extends PageQuery {
+export interface WholeListQuery extends PageQuery {
   /** That record's number. */
   After?: number
   /** Only what has changed since an answer gave this version; everything where the server can't tell. */
@@ -80,23 +80,23 @@ export interface WholeQuery extends PageQuery {
 }
 
 /** What the answer says besides, where the server knows what changes. */
-export interface Changes {
+export interface ListChanges {
   Version?: number
   /** The numbers of all records that have changed; those that aren't among the rows are gone. */
   Changed?: number[]
 }
 
 /** Records that one request may list, such as the lines of a document. */
-export const mostRecords = 500
+export const maxRecordsPerRequest = 500
 
 /** What saving a document answers: its number, or the reason of a refusal. */
-export type SavedID = number | string
+export type IDOrRefusal = number | string
 
 /**
  * A new document. When an answer got lost, the phone sends the entry again under the same
  * `RequestID`, and it is still one document, with what was sent last.
  */
-export interface NewEntry {
+export interface WithRequestID {
   /** The phone's own name for the entry, such as a random UUID. */
   RequestID?: string
 }

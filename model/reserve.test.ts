@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { orderedAfter } from './reserve.ts'
+import { orderedAfterEdit } from './reserve.ts'
 
 test.each([
   ['untouched', { Amount: 10, SendedAmount: 4 }, 6, 10],
@@ -10,7 +10,9 @@ test.each([
 ])('an edited line %s', (_name, stored, sent, Amount) => {
   const line = { ...stored, Price: 2, TotalPrice: stored.Amount * 2 }
   // A line that was struck out goes back with the amount that it had.
-  expect(orderedAfter({ ...line, Amount: sent, TotalPrice: sent * 2 || line.TotalPrice }, line)).toEqual({ Amount, TotalPrice: Amount * 2 })
+  expect(
+    orderedAfterEdit({ ...line, Amount: sent, TotalPrice: sent * 2 || line.TotalPrice }, line),
+  ).toEqual({ Amount, TotalPrice: Amount * 2 })
 })
 
 test.each([
@@ -18,7 +20,7 @@ test.each([
   ['goods for which a round sum was typed', 300, 150, 0.3333, 100],
 ])('%s still cost the same after a part of them was delivered', (_, Amount, SendedAmount, Price, TotalPrice) => {
   const rest = Number((Amount - SendedAmount).toFixed(4))
-  expect(orderedAfter(
+  expect(orderedAfterEdit(
     { Amount: rest, SendedAmount, Price, TotalPrice: Number((rest * Price).toFixed(2)) },
     { Amount, SendedAmount, Price, TotalPrice },
   )).toEqual({ Amount, TotalPrice })

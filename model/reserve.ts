@@ -1,11 +1,11 @@
 import type { OrderLine } from './document.ts'
-import type { Flag, NewEntry, PageQuery, Versioned } from './reply.ts'
+import type { Flag, WithRequestID, PageQuery, Versioned } from './reply.ts'
 import { cents, round } from './rounding.ts'
 
 /** 0 not started, 1 partly delivered, 2 completed. */
 export type ReserveOrderStatus = 0 | 1 | 2
 
-export interface ReserveOrderInfo extends NewEntry {
+export interface ReserveOrderInfo extends WithRequestID {
   ReserveOrder: ReserveOrder
   ReserveOrderProducts: ReserveOrderProduct[]
 }
@@ -77,7 +77,7 @@ type OrderedLine = Pick<ReserveOrderProduct, 'Amount' | 'SendedAmount' | 'Price'
  * nothing pending shows all of it, and one that was struck out has quantity 0. What was delivered stays ordered, and a line
  * that was left as it was still costs the same.
  */
-export const orderedAfter = (sent: OrderedLine, stored: OrderedLine) => {
+export const orderedAfterEdit = (sent: OrderedLine, stored: OrderedLine) => {
   const { SendedAmount: seen = 0 } = sent
   const isPending = stored.Amount > seen
   const delivered = (sent.Amount ? isPending ? seen : 0 : stored.SendedAmount) ?? 0

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { excessOf, goesBack, looseExcessOf, withoutGoods, withoutReturns, worthOf, type Returnable } from './returns.ts'
+import { findReturnExcess, refundFor, findExcessWithoutSale, withoutGoods, withoutReturns, returnedGoodsValue, type Returnable } from './returns.ts'
 import { cents } from './rounding.ts'
 
 const goods = (ProductID: number, Amount: number, Price: number, Spec = '') => ({ ProductID, Spec, Amount, Price })
@@ -28,7 +28,7 @@ test.each<[string, Returnable, number, Partial<Returnable>]>([
     sale(100, { PointPay: 200, PointTransPrice: 100 }), 25, { PointPay: 50, PointTransPrice: 25, Pay: 0 }],
   ['points that were earned go with their goods', sale(99.5, { Pay: 99.5, Point: 99 }), 50, { Pay: 50, Point: 50 }],
   ['a gift is worth nothing', { ...sale(0, {}), TotalPrice: 10 }, 0, { Pay: 0, Point: 0 }],
-])('%s', (_, left, worth, back) => expect(goesBack(left, worth)).toMatchObject(back))
+])('%s', (_, left, worth, back) => expect(refundFor(left, worth)).toMatchObject(back))
 
 test('returns take from the line of the same specification first, then from that with the same price, whatever their order', () => {
   const lines = [goods(1, 2, 10), goods(1, 3, 8), goods(2, 1, 5)]
@@ -41,14 +41,16 @@ test('returns take from the line of the same specification first, then from that
 test('goods are worth what they had brought, in whatever parts they come back', () => {
   const [hammer, saw, tea] = [goods(1, 1, 10), goods(2, 1, 100), goods(3, 1, 3.3333)]
   const sale99: Returnable = { ...sale(99, { Pay: 99 }), Lines: [sold(hammer, 9), sold(saw, 90)], TotalPrice: 110 }
-  expect([worthOf(sale99, [hammer]), worthOf(sale99, [saw]), worthOf(sale99, [hammer, saw])]).toEqual([9, 90, 99])
+  expect(
+    [returnedGoodsValue(sale99, [hammer]), returnedGoodsValue(sale99, [saw]), returnedGoodsValue(sale99, [hammer, saw])],
+  ).toEqual([9, 90, 99])
 
   const three = { ...sale(9.5, { Pay: 9.5 }), Lines: [sold({ ...tea, Amount: 3 }, 9.5)], TotalPrice: 10 }
   const returns: Returnable[] = []
   for (const TotalPrice of [3.33, 3.33, 3.34]) {
     const left = withoutReturns(three, returns)
-    const TotalPriceFinal = worthOf(left, [tea])
-    returns.push({ ...goesBack(left, TotalPriceFinal), Lines: [sold(tea)], TotalPrice, TotalPriceFinal, Fees: 0 })
+    const TotalPriceFinal = returnedGoodsValue(left, [tea])
+    returns.push({ ...refundFor(left, TotalPriceFinal), Lines: [sold(tea)], TotalPrice, TotalPriceFinal, Fees: 0 })
   }
   expect(returns.map(({ Pay }) => Pay)).toEqual([3.17, 3.16, 3.17])
   expect(withoutReturns(three, returns)).toMatchObject({ Lines: [], TotalPriceFinal: 0, Pay: 0 })
@@ -65,14 +67,14 @@ test.each<[string, number, number[], number]>([
   const piece = goods(1, 1, cents(sum / 3))
   const three: Returnable = { ...sale(sum, { Pay: sum }), Lines: [sold({ ...piece, Amount: 3 }, sum)] }
   const left = withoutReturns(three, given.map(TotalPriceFinal => ({ ...sale(TotalPriceFinal, { Pay: TotalPriceFinal }), Lines: [piece] })))
-  expect(worthOf(left, [piece])).toBe(last)
+  expect(returnedGoodsValue(left, [piece])).toBe(last)
 })
 
 test('the last goods that were paid for bring what is left over, whether or not a gift stays', () => {
   const [tile, bag] = [goods(1, 1, 33_333.33), goods(2, 1, 0)]
   const bought: Returnable = { ...sale(100_000, {}), Lines: [sold({ ...tile, Amount: 3 }, 100_000), sold(bag)] }
   const left = withoutReturns(bought, [{ ...sale(66_666, {}), Lines: [{ ...tile, Amount: 2 }] }])
-  expect(worthOf(left, [tile])).toBe(33_334)
+  expect(returnedGoodsValue(left, [tile])).toBe(33_334)
 })
 
 const given = (
@@ -96,7 +98,7 @@ test.each<[string, Partial<Returnable>, ReturnType<typeof given>, string | undef
   ['with as many points as before', { Point: 7 }, given(100, { Point: 8 }), undefined, given(100, { Point: 8 })],
   ['without points, once more were taken back than it earns by now', { Point: -2 }, given(100), undefined],
   ['as much as was given back before', { CardPay: 100 }, given(100, { Pay: 70 }), undefined, given(100, { Pay: 80 })],
-])('comes back, or not: %s', (_, paid, now, excess, before) => expect(excessOf(sale(100, paid), now, before)).toBe(excess))
+])('comes back, or not: %s', (_, paid, now, excess, before) => expect(findReturnExcess(sale(100, paid), now, before)).toBe(excess))
 
 const [cup, nail] = [goods(1, 1, 6.8), goods(2, 1, 0)]
 const terms = (Price: number, ByCard: 0 | 1 = 0, IsZeroStock: 0 | 1 = 0) => [{ ProductID: 1, Price, ByCard, IsZeroStock }]
@@ -115,4 +117,4 @@ test.each<[string, ReturnType<typeof terms>, ReturnType<typeof given>, string | 
   ['as they did before their price fell', terms(6.8), given(9, { Pay: 9 }, cup), undefined, given(9, { Pay: 9 }, cup)],
   ['for more than before', terms(6.8), given(9.01, { Pay: 9 }, cup), '退货金额超过了货品标价和客户报价，请从原销售单退货', given(9, { Pay: 9 }, cup)],
   ['others in place of dear ones', terms(6.8), given(9, {}, nail), '退货金额超过了货品标价和客户报价，请从原销售单退货', given(9, {}, cup)],
-])('goods come back without their sale: %s', (_, priced, now, excess, before) => expect(looseExcessOf(priced, now, before)).toBe(excess))
+])('goods come back without their sale: %s', (_, priced, now, excess, before) => expect(findExcessWithoutSale(priced, now, before)).toBe(excess))

@@ -1,5 +1,5 @@
 /** More than a handful of calculations can lose of a fraction, and less than any figure here holds. */
-const hair = 2 ** -50
+const roundingTolerance = 2 ** -50
 
 /**
  * Rounds to so many decimals, halves upwards. 1.5 × 2.01 is 3.015, but a computer that counts in
@@ -7,11 +7,11 @@ const hair = 2 ** -50
  */
 export const round = (value: number, decimals = 2) => {
   const scaled = value * 10 ** decimals
-  return Math.round(scaled + Math.abs(scaled) * hair) / 10 ** decimals + 0
+  return Math.round(scaled + Math.abs(scaled) * roundingTolerance) / 10 ** decimals + 0
 }
 
 /** Rounds an amount of money: phones and the store server do it here and nowhere else. */
 export const cents = (amount: number) => round(amount)
 
 /** Where nobody pays in cents, sums have none from here on. */
-export const wholeFrom = 10_000
+export const minSumWithoutCents = 10_000

@@ -1,9 +1,9 @@
 import type { OrderLine, TradeOrder } from './document.ts'
-import type { Flag, NameSearch, NewEntry, PageQuery } from './reply.ts'
+import type { Flag, NameSearch, WithRequestID, PageQuery } from './reply.ts'
 import type { Returnable } from './returns.ts'
 
 /** A sale, or a sales return. */
-export interface SalesOrderInfo extends NewEntry {
+export interface SalesOrderInfo extends WithRequestID {
   SalesOrder: SalesOrder
   SaleOrderProducts: SaleOrderProduct[]
   /** Null or absent when the sale has no extra fees. */

@@ -3,7 +3,7 @@ import type { Product } from './goods.ts'
 import type { Supplier } from './supplier.ts'
 
 /** The columns by which lists and pickers find a record, on the server as on the phone. */
-export const searched = {
+export const searchColumns = {
   customer: ['Name', 'Initials', 'Code', 'CustomerNumber'],
   phones: ['Mobile', 'Tel'],
   supplier: ['SupplierName', 'Initials', 'Code'],

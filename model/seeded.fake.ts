@@ -1,5 +1,5 @@
 /** Numbers from 0 to 1 for tests: the same in every run. */
-export const seeded = (seed: number) => () => {
+export const seededRandom = (seed: number) => () => {
   seed = seed + 0x6D2B79F5 | 0
   let mixed = Math.imul(seed ^ seed >>> 15, 1 | seed)
   mixed = mixed + Math.imul(mixed ^ mixed >>> 7, 61 | mixed) ^ mixed

@@ -1,4 +1,4 @@
-import type { Flag, WholeQuery } from './reply.ts'
+import type { Flag, WholeListQuery } from './reply.ts'
 
 /** The fixed supplier of the counter. It is never stored and may not carry debts. */
 export const WalkInSupplierID = 1
@@ -23,7 +23,7 @@ export interface Supplier {
   InitalPayables: number
 }
 
-export interface SupplierPageQuery extends WholeQuery {
+export interface SupplierPageQuery extends WholeListQuery {
   SupplierName: string
   /** 1 = only those that are owed something. */
   Payables: Flag

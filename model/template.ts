@@ -22,14 +22,14 @@ export interface TemplateHeader {
  * What the goods of a line are today: prices, stock, whether they are on sale,
  * and the line's remark under the name that carts have for it.
  */
-type GoodsToday = Pick<
+type LatestGoodsFields = Pick<
   Product,
   'RetailPrice' | 'WholesalePrice' | 'AgentPrice' | 'PurchaseCost' | 'UnitCost' | 'Amount' | 'MinStock' | 'MaxStock' | 'IsZeroStock'
   | 'Description' | 'unitName'
 > & { Status: Flag }
 
 /** Goods and how many of them. What they are today is there only when read. */
-export interface TemplateLine extends Partial<GoodsToday> {
+export interface TemplateLine extends Partial<LatestGoodsFields> {
   /** Absent in a line added since the template was read. */
   ID?: number
   StoreID: number

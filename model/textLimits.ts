@@ -72,4 +72,4 @@ export type TextKind = keyof typeof limits
  * How many letters a text of this kind may have in a language.
  * Without one, as on the server, it is what the most generous language takes.
  */
-export const longest = (kind: TextKind, language?: LanguageTag) => limits[kind][language?.startsWith('zh') ? 'chinese' : 'letters']
+export const maxLength = (kind: TextKind, language?: LanguageTag) => limits[kind][language?.startsWith('zh') ? 'chinese' : 'letters']

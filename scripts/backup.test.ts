@@ -7,46 +7,46 @@ import { extract } from 'tar'
 import { expect, test } from 'vitest'
 import { digestOf } from '#server/accounts/passwords.ts'
 import { openDb } from '#server/data/db.ts'
-import { startServer, testFolder } from '#server/testing/testProcess.ts'
+import { startServer, createTestFolder } from '#server/testing/testProcess.ts'
 
 test('a copy that is made while phones sell opens, with its pictures, and every balance is the sum of its movements', async () => {
-  const folder = testFolder()
+  const folder = createTestFolder()
   const { url } = await startServer(folder, { DEMO_PASSWORD: 'abc123' })
-  const ask = async (path: string, body: object) =>
+  const callApi = async (path: string, body: object) =>
     (await fetch(`${url}/salesapi/api${path}`, { method: 'POST', body: JSON.stringify(body) })).json()
-  const { Data: { Token } } = await ask(`/user/applet/login/${'0'.repeat(32)}`, { Mobile: '13800138000', Password: digestOf('abc123') })
+  const { Data: { Token } } = await callApi(`/user/applet/login/${'0'.repeat(32)}`, { Mobile: '13800138000', Password: digestOf('abc123') })
   mkdirSync(join(folder, 'uploadfile/202612'))
   writeFileSync(join(folder, 'uploadfile/202612/picture.jpg'), 'picture')
 
   // One that was killed long ago left its copy.
-  const rest = join(folder, 'backup-1.db')
-  writeFileSync(rest, 'books')
-  utimesSync(rest, 0, 0)
+  const leftover = join(folder, 'backup-1.db')
+  writeFileSync(leftover, 'books')
+  utimesSync(leftover, 0, 0)
 
   const sale = {
     SalesOrder: { CustomerID: 1, TotalPriceFinal: 5, Pay: 5, SettleAccountID: 1 },
     SaleOrderProducts: [{ ProductID: 1, Amount: 0.01, TotalPriceFinal: 5 }],
   }
-  let selling = true
+  let isSelling = true
   const replies = new Set<number>()
   const phones = Array.from({ length: 20 }, async () => {
-    while (selling) replies.add((await ask(`/salesorderinfo/${Token}`, sale)).ret)
+    while (isSelling) replies.add((await callApi(`/salesorderinfo/${Token}`, sale)).ret)
   })
-  const file = join(testFolder(), 'store.tgz')
+  const file = join(createTestFolder(), 'store.tgz')
   // Somebody else who may write there waits for the books; on Windows only an administrator could.
-  if (process.platform !== 'win32') symlinkSync(rest, `${file}.part`)
+  if (process.platform !== 'win32') symlinkSync(leftover, `${file}.part`)
   const backup = spawn(process.execPath, ['scripts/backup.ts', file], {
     env: { ...process.env, DATA_DIR: folder },
     stdio: ['ignore', 'pipe', 'inherit'],
   })
   expect(await Promise.all([text(backup.stdout), once(backup, 'exit')]))
     .toEqual([`The data in ${folder} is kept in ${file}\n`, [0, null]])
-  selling = false
-  expect(existsSync(rest)).toBe(false)
+  isSelling = false
+  expect(existsSync(leftover)).toBe(false)
   await Promise.all(phones)
   expect([...replies]).toEqual([201])
 
-  const restored = testFolder()
+  const restored = createTestFolder()
   await extract({ file, cwd: restored })
   expect(existsSync(join(restored, 'uploadfile/202612/picture.jpg'))).toBe(true)
   const db = openDb(join(restored, 'store.db'))
@@ -61,9 +61,9 @@ test('a copy that is made while phones sell opens, with its pictures, and every 
   db.close()
 
   // Phones that sold on after the backup stay signed in, but name what is gone.
-  const again = await startServer(restored, {})
+  const restartedServer = await startServer(restored, {})
   const sell = async (headers: Record<string, string>) =>
-    (await fetch(`${again.url}/salesapi/api/salesorderinfo/${Token}`, { method: 'POST', body: JSON.stringify(sale), headers })).json()
+    (await fetch(`${restartedServer.url}/salesapi/api/salesorderinfo/${Token}`, { method: 'POST', body: JSON.stringify(sale), headers })).json()
   expect(await sell({ book: 'first' })).toMatchObject({ ret: -1, Msg: '门店已切换，请重新选择门店' })
   expect(await sell({})).toMatchObject({ ret: 201, Data: last + 1001 })
 })

@@ -3,31 +3,31 @@ import { join } from 'node:path'
 import { DatabaseSync } from 'node:sqlite'
 import { pipeline } from 'node:stream/promises'
 import { create } from 'tar'
-import { markCopy } from '#server/serving/restored.ts'
+import { markAsBackup } from '#server/serving/restored.ts'
 import { dataDir } from '#server/settings.ts'
 
 /** Packs records and pictures into one file, also while the server runs. */
 const backUp = async (file: string) => {
   // What a backup left that was killed would fill the disk.
-  for (const rest of globSync('backup-*.db*', { cwd: dataDir })) {
-    if (Date.now() - statSync(join(dataDir, rest)).mtimeMs > 86_400_000) rmSync(join(dataDir, rest))
+  for (const staleCopy of globSync('backup-*.db*', { cwd: dataDir })) {
+    if (Date.now() - statSync(join(dataDir, staleCopy)).mtimeMs > 86_400_000) rmSync(join(dataDir, staleCopy))
   }
   const copy = `backup-${process.pid}.db`
   // What lies there is a rest, or was laid there to catch the books.
   rmSync(`${file}.part`, { force: true })
   try {
     new DatabaseSync(join(dataDir, 'store.db'), { readOnly: true, timeout: 5000 }).prepare('vacuum into ?').run(join(dataDir, copy))
-    markCopy(join(dataDir, copy))
+    markAsBackup(join(dataDir, copy))
     // The pictures come second: what the records name is there already.
-    const packed = create({
+    const archive = create({
       gzip: true,
       cwd: dataDir,
       onWriteEntry: entry => { if (entry.path === copy) entry.path = 'store.db' },
     }, [copy, 'uploadfile'])
-    await pipeline(packed, createWriteStream(`${file}.part`, { flags: 'wx' }))
+    await pipeline(archive, createWriteStream(`${file}.part`, { flags: 'wx' }))
     renameSync(`${file}.part`, file)
   } finally {
-    for (const rest of [join(dataDir, copy), `${file}.part`]) rmSync(rest, { force: true })
+    for (const leftover of [join(dataDir, copy), `${file}.part`]) rmSync(leftover, { force: true })
   }
 }
 

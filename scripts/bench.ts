@@ -19,7 +19,7 @@ const measurePhone = async () => {
 const server = [...await measureServer(), ...await measurePickers()]
 const rows = [await measureSize(), ...server, ...await measurePhone()]
 
-const width = Math.max(...rows.map(({ what }) => what.length))
-for (const { what, measured, target, reached } of rows) {
-  console.log(`${reached ? '✓' : '✗'} ${what.padEnd(width)}  ${measured.padEnd(26)}  ${target}`)
+const width = Math.max(...rows.map(({ title }) => title.length))
+for (const { title, measured, target, isReached } of rows) {
+  console.log(`${isReached ? '✓' : '✗'} ${title.padEnd(width)}  ${measured.padEnd(26)}  ${target}`)
 }

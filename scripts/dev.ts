@@ -5,13 +5,13 @@ import { appSettings, port } from '#server/settings.ts'
 
 /** The app with live reload, and behind it the store server, which starts again when its files change. */
 const storePort = port + 1
-const store = spawn(process.execPath, ['--watch', 'server/main.ts'], {
+const storeServer = spawn(process.execPath, ['--watch', 'server/main.ts'], {
   stdio: ['inherit', 'pipe', 'inherit'],
   env: { ...process.env, PORT: String(storePort) },
 })
-process.on('exit', () => store.kill())
+process.on('exit', () => storeServer.kill())
 // It names the address at which it listens; people open the app before it.
-store.stdout.on('data', told => process.stdout.write(String(told).replaceAll(`:${storePort}`, `:${port}`)))
+storeServer.stdout.on('data', output => process.stdout.write(String(output).replaceAll(`:${storePort}`, `:${port}`)))
 
 const vite = await createServer({
   server: {

@@ -1,16 +1,16 @@
 import { readFileSync } from 'node:fs'
 import { chromium } from 'playwright-core'
-import { withBrowser } from '../tests/browser.ts'
+import { launchOptions } from '../tests/browser.ts'
 
 /** Draws the app's icons anew from `public/icon.svg`. The full one has no round corners: phones cut it to their own shape. */
-const mark = readFileSync('public/icon.svg', 'utf8')
+const iconSvg = readFileSync('public/icon.svg', 'utf8')
 const icons = [
-  { name: '192', size: 192, drawing: mark },
-  { name: '512', size: 512, drawing: mark },
-  { name: 'full', size: 1024, drawing: mark.replace(' rx="8"', '') },
+  { name: '192', size: 192, drawing: iconSvg },
+  { name: '512', size: 512, drawing: iconSvg },
+  { name: 'full', size: 1024, drawing: iconSvg.replace(' rx="8"', '') },
 ]
 
-const browser = await chromium.launch(withBrowser)
+const browser = await chromium.launch(launchOptions)
 const page = await browser.newPage()
 for (const { name, size, drawing } of icons) {
   await page.setViewportSize({ width: size, height: size })

@@ -2,26 +2,26 @@ import fs from 'node:fs'
 import { afterAll, afterEach } from 'vitest'
 
 /** What was printed since the last test. Whoever expects it hears it himself, as with `vi.spyOn(console, 'error')`. */
-let printed = ''
+let unexpectedOutput = ''
 
-const hear = (part: string | Uint8Array) => {
-  printed += Buffer.from(part)
+const capture = (part: string | Uint8Array) => {
+  unexpectedOutput += Buffer.from(part)
   return true
 }
-process.stdout.write = hear
-process.stderr.write = hear
+process.stdout.write = capture
+process.stderr.write = capture
 
 // The server's log goes past them.
 const { writeSync } = fs
 Object.assign(fs, {
-  writeSync: (...given: Parameters<typeof writeSync>) => given[0] === 1 && hear(given[1])
+  writeSync: (...given: Parameters<typeof writeSync>) => given[0] === 1 && capture(given[1])
     ? Buffer.byteLength(given[1])
     : writeSync(...given),
 })
 
 const expectNothing = () => {
-  const text = printed
-  printed = ''
+  const text = unexpectedOutput
+  unexpectedOutput = ''
   if (text) throw new Error(`No test expects what was printed:\n${text}`)
 }
 afterEach(expectNothing)

@@ -3,12 +3,12 @@ import { copyFileSync, cpSync, mkdirSync, readFileSync } from 'node:fs'
 import { join, resolve } from 'node:path'
 import { extract } from 'tar'
 import { expect, test } from 'vitest'
-import { testFolder } from '#server/testing/testProcess.ts'
+import { createTestFolder } from '#server/testing/testProcess.ts'
 import { Version } from '#src/runtime/settings.ts'
 
 /** A new project for a phone, finished twice, as each copy of the app does it; answers how its files read. */
-const finished = async (platform: 'android' | 'ios', template: string, web: string) => {
-  const folder = testFolder()
+const finishProject = async (platform: 'android' | 'ios', template: string, web: string) => {
+  const folder = createTestFolder()
   mkdirSync(join(folder, platform, web), { recursive: true })
   await extract({ file: `node_modules/@capacitor/cli/assets/${template}.tar.gz`, cwd: join(folder, platform) })
   copyFileSync('index.html', join(folder, platform, web, 'index.html'))
@@ -23,10 +23,10 @@ const finished = async (platform: 'android' | 'ios', template: string, web: stri
 }
 
 test('a phone shell has the app\'s version, and an iPhone asks for its camera in its own language', async () => {
-  const android = await finished('android', 'android-template', 'app/src/main/assets/public')
+  const android = await finishProject('android', 'android-template', 'app/src/main/assets/public')
   expect(android('app/build.gradle')).toContain(`versionName "${Version.slice(1)}"`)
 
-  const ios = await finished('ios', 'ios-spm-template', 'App/App/public')
+  const ios = await finishProject('ios', 'ios-spm-template', 'App/App/public')
   const project = ios('App/App.xcodeproj/project.pbxproj')
   expect(project.match(/(?<=MARKETING_VERSION = ).*(?=;)/g)).toEqual([Version.slice(1), Version.slice(1)])
   // Named, used, and each of these in a list.

@@ -16,12 +16,12 @@ import { txt } from '#src/utils/written.ts'
 const version = Version.replace('v', '')
 const brand = '#1eb6a7'
 /** One pixel in this colour. */
-const plain = Buffer.from('iVBORw0KGgoAAAANSUhEUgAAAAEAAAABCAIAAACQd1PeAAAADElEQVR42mOQ27YcAAJxAXymG0j9AAAAAElFTkSuQmCC', 'base64')
+const brandPixel = Buffer.from('iVBORw0KGgoAAAANSUhEUgAAAAEAAAABCAIAAACQd1PeAAAADElEQVR42mOQ27YcAAJxAXymG0j9AAAAAElFTkSuQmCC', 'base64')
 
-const change = (file: string, edit: (text: string) => string) => writeFileSync(file, edit(readFileSync(file, 'utf8')))
+const editFile = (file: string, edit: (text: string) => string) => writeFileSync(file, edit(readFileSync(file, 'utf8')))
 
 /** Puts in before `end` what is not named there yet. */
-const addTo = (file: string, end: string, entries: Record<string, string>) => change(file, text => {
+const insertMissing = (file: string, end: string, entries: Record<string, string>) => editFile(file, text => {
   const missing = Object.entries(entries).flatMap(([name, entry]) => text.includes(name) ? [] : [entry])
   const at = text.lastIndexOf(end)
   return text.slice(0, at) + missing.map(entry => `${entry}\n`).join('') + text.slice(at)
@@ -29,23 +29,23 @@ const addTo = (file: string, end: string, entries: Record<string, string>) => ch
 
 const finishAndroid = () => {
   const main = 'android/app/src/main'
-  const allow = (name: string, more = '') => ({
+  const permissionEntry = (name: string, more = '') => ({
     [`android.permission.${name}"`]: `    <uses-permission android:name="android.permission.${name}"${more} />`,
   })
-  addTo(`${main}/AndroidManifest.xml`, '</manifest>', {
-    ...allow('CAMERA'),
+  insertMissing(`${main}/AndroidManifest.xml`, '</manifest>', {
+    ...permissionEntry('CAMERA'),
     'android.hardware.camera"': '    <uses-feature android:name="android.hardware.camera" android:required="false" />',
     'IMAGE_CAPTURE': '    <queries><intent><action android:name="android.media.action.IMAGE_CAPTURE" /></intent></queries>',
     // Printers are searched for, not places; older phones know no difference.
-    ...allow('BLUETOOTH_SCAN', ' android:usesPermissionFlags="neverForLocation"'),
-    ...allow('BLUETOOTH_CONNECT'),
-    ...allow('ACCESS_COARSE_LOCATION', ' android:maxSdkVersion="30"'),
-    ...allow('ACCESS_FINE_LOCATION', ' android:maxSdkVersion="30"'),
+    ...permissionEntry('BLUETOOTH_SCAN', ' android:usesPermissionFlags="neverForLocation"'),
+    ...permissionEntry('BLUETOOTH_CONNECT'),
+    ...permissionEntry('ACCESS_COARSE_LOCATION', ' android:maxSdkVersion="30"'),
+    ...permissionEntry('ACCESS_FINE_LOCATION', ' android:maxSdkVersion="30"'),
   })
   // A copy in the owner's cloud would hold his sign-in.
-  change(`${main}/AndroidManifest.xml`, text => text.replace('android:allowBackup="true"', 'android:allowBackup="false"'))
+  editFile(`${main}/AndroidManifest.xml`, text => text.replace('android:allowBackup="true"', 'android:allowBackup="false"'))
 
-  change('android/app/build.gradle', text => text.replace(/(?<=versionName )"[^"]*"/, `"${version}"`))
+  editFile('android/app/build.gradle', text => text.replace(/(?<=versionName )"[^"]*"/, `"${version}"`))
 
   const res = `${main}/res`
   mkdirSync(`${res}/drawable-nodpi`, { recursive: true })
@@ -67,7 +67,7 @@ const finishAndroid = () => {
 }
 
 /** Why an iPhone is asked for something. */
-const reasons = txt({
+const permissionReasons = txt({
   NSCameraUsageDescription: '用于扫描货品条码，拍摄头像、货品和单据图片',
   NSPhotoLibraryUsageDescription: '用于从相册选择头像、货品和单据图片',
   NSPhotoLibraryAddUsageDescription: '用于把单据和推广图片保存到相册',
@@ -75,64 +75,64 @@ const reasons = txt({
 })
 
 /** Where an iPhone looks these up in its own language. */
-const catalogue = 'InfoPlist.xcstrings'
-const packs: Record<string, Readonly<Record<string, string>>> = {
+const translationsFile = 'InfoPlist.xcstrings'
+const translationsByTag: Record<string, Readonly<Record<string, string>>> = {
   'zh-Hans': {}, 'zh-Hant': traditional, 'en': english, 'vi': vietnamese, 'ug': uyghur,
 }
 
 /** In simplified Chinese they say what stands in the project: it may have been changed by hand. */
-const translated = (plist: string) => Object.fromEntries(Object.entries(reasons).map(([name, text]) => {
-  const written = new RegExp(`<key>${name}</key>\\s*<string>([^<]*)`).exec(plist)?.[1]
-  const localizations = Object.entries(packs)
-    .map(([tag, pack]) => [tag, { stringUnit: { state: 'translated', value: pack[text] ?? written } }])
+const translateReasons = (plist: string) => Object.fromEntries(Object.entries(permissionReasons).map(([name, text]) => {
+  const storedText = new RegExp(`<key>${name}</key>\\s*<string>([^<]*)`).exec(plist)?.[1]
+  const localizations = Object.entries(translationsByTag)
+    .map(([tag, pack]) => [tag, { stringUnit: { state: 'translated', value: pack[text] ?? storedText } }])
   return [name, { localizations: Object.fromEntries(localizations) }]
 }))
 
 /** A file of the project is named four times in it. */
-const addToProject = (project: string) => {
+const addTranslationsFile = (project: string) => {
   const [used, file] = ['56414E5452454C0000000001', '56414E5452454C0000000002']
   return project
     .replace(
       '/* End PBXBuildFile section */',
-      `\t\t${used} /* ${catalogue} in Resources */ = {isa = PBXBuildFile; fileRef = ${file} /* ${catalogue} */; };\n$&`,
+      `\t\t${used} /* ${translationsFile} in Resources */ = {isa = PBXBuildFile; fileRef = ${file} /* ${translationsFile} */; };\n$&`,
     )
     .replace(
       '/* End PBXFileReference section */',
-      `\t\t${file} /* ${catalogue} */ = {isa = PBXFileReference; lastKnownFileType = text.json.xcstrings; `
-      + `path = ${catalogue}; sourceTree = "<group>"; };\n$&`,
+      `\t\t${file} /* ${translationsFile} */ = {isa = PBXFileReference; lastKnownFileType = text.json.xcstrings; `
+      + `path = ${translationsFile}; sourceTree = "<group>"; };\n$&`,
     )
-    .replace(/^\t+\w+ \/\* Info\.plist \*\/,\n/m, `$&\t\t\t\t${file} /* ${catalogue} */,\n`)
-    .replace(/^\t+\w+ \/\* Assets\.xcassets in Resources \*\/,\n/m, `$&\t\t\t\t${used} /* ${catalogue} in Resources */,\n`)
-    .replace(/^\t+Base,\n/m, `$&${Object.keys(packs).filter(tag => tag !== 'en').map(tag => `\t\t\t\t"${tag}",\n`).join('')}`)
+    .replace(/^\t+\w+ \/\* Info\.plist \*\/,\n/m, `$&\t\t\t\t${file} /* ${translationsFile} */,\n`)
+    .replace(/^\t+\w+ \/\* Assets\.xcassets in Resources \*\/,\n/m, `$&\t\t\t\t${used} /* ${translationsFile} in Resources */,\n`)
+    .replace(/^\t+Base,\n/m, `$&${Object.keys(translationsByTag).filter(tag => tag !== 'en').map(tag => `\t\t\t\t"${tag}",\n`).join('')}`)
 }
 
 const finishIos = () => {
   const main = 'ios/App/App'
-  change(`${main}.xcodeproj/project.pbxproj`, text =>
-    (text.includes(catalogue) ? text : addToProject(text)).replace(/(?<=MARKETING_VERSION = )[^;]*/g, version))
-  addTo(`${main}/Info.plist`, '</dict>', {
-    ...Object.fromEntries(Object.entries(reasons).map(([name, text]) => [name, `\t<key>${name}</key>\n\t<string>${text}</string>`])),
+  editFile(`${main}.xcodeproj/project.pbxproj`, text =>
+    (text.includes(translationsFile) ? text : addTranslationsFile(text)).replace(/(?<=MARKETING_VERSION = )[^;]*/g, version))
+  insertMissing(`${main}/Info.plist`, '</dict>', {
+    ...Object.fromEntries(Object.entries(permissionReasons).map(([name, text]) => [name, `\t<key>${name}</key>\n\t<string>${text}</string>`])),
     // The phone's own menus speak these languages.
     CFBundleLocalizations: `\t<key>CFBundleLocalizations</key>\n`
-      + `\t<array>${Object.keys(packs).map(tag => `<string>${tag}</string>`).join('')}</array>`,
+      + `\t<array>${Object.keys(translationsByTag).map(tag => `<string>${tag}</string>`).join('')}</array>`,
   })
-  if (!existsSync(`${main}/${catalogue}`)) {
-    writeFileSync(`${main}/${catalogue}`, JSON.stringify({
+  if (!existsSync(`${main}/${translationsFile}`)) {
+    writeFileSync(`${main}/${translationsFile}`, JSON.stringify({
       sourceLanguage: 'en',
-      strings: translated(readFileSync(`${main}/Info.plist`, 'utf8')),
+      strings: translateReasons(readFileSync(`${main}/Info.plist`, 'utf8')),
       version: '1.0',
     }, null, 2))
   }
   const pictures = `${main}/Assets.xcassets`
   copyFileSync('public/icon-full.png', `${pictures}/AppIcon.appiconset/AppIcon-512@2x.png`)
-  for (const splash of globSync(`${pictures}/Splash.imageset/*.png`)) writeFileSync(splash, plain)
+  for (const splash of globSync(`${pictures}/Splash.imageset/*.png`)) writeFileSync(splash, brandPixel)
   return `${main}/public`
 }
 
 const { CAPACITOR_PLATFORM_NAME: platform, API_URL = '' } = process.env
-const web = platform === 'android' ? finishAndroid() : platform === 'ios' ? finishIos() : undefined
-if (web) {
-  change(`${web}/index.html`, html => withSettings(html, { ...appSettings(), TimeZone: chosenZone, NetworkAddress: undefined }))
+const webFolder = platform === 'android' ? finishAndroid() : platform === 'ios' ? finishIos() : undefined
+if (webFolder) {
+  editFile(`${webFolder}/index.html`, html => withSettings(html, { ...appSettings(), TimeZone: chosenZone, NetworkAddress: undefined }))
   if (!API_URL.startsWith('https://')) {
     console.warn('This app finds no store server yet. Name yours, and copy the app again: API_URL=https://shop.example/salesapi/ npm run shell sync')
   }

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import { languageMap as traditional } from '#src/static/lang/zh_TW.ts'
-import { idleEntries, readTexts } from './texts.ts'
+import { unusedEntries, readTexts } from './texts.ts'
 
 const page = `<script setup lang="ts">
 // 注释 is no text
@@ -47,7 +47,7 @@ test('finds what bypasses the language packs, and what they have to hold', () =>
 
 test('finds what the packs hold and nobody says; names in seed data are said', () => {
   const sources = [page, `const industries = numbered('食品酒水 日用百货')`]
-  expect(idleEntries(sources, { en_US: { 取消: 'Cancel', 日用百货: 'Groceries', 百货: 'Goods' }, vi_VN: { 第一步: 'Bước 1' } })).toEqual(['百货', '第一步'])
+  expect(unusedEntries(sources, { en_US: { 取消: 'Cancel', 日用百货: 'Groceries', 百货: 'Goods' }, vi_VN: { 第一步: 'Bước 1' } })).toEqual(['百货', '第一步'])
 })
 
 test('Traditional Chinese holds no character that is written otherwise there', () => {

@@ -19,8 +19,8 @@ const chinese = /\p{Script=Han}/u
 
 type Treatment = 'none' | 'lookedUp' | 'asWritten'
 
-const marks: Partial<Record<string, Treatment>> = {
-  translateTxt: 'lookedUp', labelTxt: 'lookedUp', detailTxt: 'lookedUp', fillTxt: 'lookedUp', txt: 'lookedUp', say: 'lookedUp',
+const treatmentByFunction: Partial<Record<string, Treatment>> = {
+  translateTxt: 'lookedUp', labelTxt: 'lookedUp', detailTxt: 'lookedUp', fillTxt: 'lookedUp', txt: 'lookedUp', translate: 'lookedUp',
   asWritten: 'asWritten',
 }
 
@@ -35,26 +35,28 @@ const isShown = (text: ts.Node) => {
     || ts.isElementAccessExpression(parent))
 }
 
-const isPiece = ({ parent }: ts.Node) => ts.isTemplateExpression(parent)
+const isPartOfText = ({ parent }: ts.Node) => ts.isTemplateExpression(parent)
   || ts.isTemplateSpan(parent)
   || ts.isBinaryExpression(parent) && parent.operatorToken.kind === ts.SyntaxKind.PlusToken
 
 /** The Chinese texts of a script or of an expression, each with its offset. */
-const scriptTexts = (script: string, outside: Treatment = 'none') => {
+const scriptTexts = (script: string, treatmentOutside: Treatment = 'none') => {
   const found: { offset: number, text: string, mend?: string }[] = []
   const visit = (node: ts.Node, treatment: Treatment) => {
     if (ts.isTypeNode(node)) return
     if (isText(node) && treatment !== 'asWritten' && chinese.test(node.text) && isShown(node)) {
       const mend = treatment === 'none'
         ? `translateTxt('${node.text}')`
-        : isPiece(node) ? 'look each piece up by itself, then join them' : undefined
+        : isPartOfText(node) ? 'look each piece up by itself, then join them' : undefined
       found.push({ offset: node.getStart(), text: node.text, mend })
     }
-    const mark = ts.isCallExpression(node) && ts.isIdentifier(node.expression) ? marks[node.expression.text] : undefined
-    const inside = mark ?? (ts.isFunctionLike(node) && treatment === 'lookedUp' ? 'none' : treatment)
+    const treatmentOfCall = ts.isCallExpression(node) && ts.isIdentifier(node.expression)
+      ? treatmentByFunction[node.expression.text]
+      : undefined
+    const inside = treatmentOfCall ?? (ts.isFunctionLike(node) && treatment === 'lookedUp' ? 'none' : treatment)
     ts.forEachChild(node, child => visit(child, inside))
   }
-  visit(ts.createSourceFile('script.ts', script, ts.ScriptTarget.Latest, true), outside)
+  visit(ts.createSourceFile('script.ts', script, ts.ScriptTarget.Latest, true), treatmentOutside)
   return found
 }
 
@@ -96,7 +98,7 @@ const refusalTexts = (script: string) => {
   const found: ReturnType<typeof scriptTexts> = []
   /** Reasons that both programs know are what a function of `model` answers. */
   const isShared = (reason: string) => new RegExp(`\\b(\\w+)\\b[^}]*\\} from '#model/[^]*const ${reason} = \\1\\(`).test(script)
-  const take = (reason: ts.Node | undefined) => {
+  const addReason = (reason: ts.Node | undefined) => {
     if (!reason || ts.isSpreadElement(reason) || ts.isIdentifier(reason) && isShared(reason.text)) return
     const offset = reason.getStart()
     found.push(ts.isStringLiteral(reason)
@@ -104,8 +106,8 @@ const refusalTexts = (script: string) => {
       : { offset, text: reason.getText(), mend: `refuse('… {} …', -1, value)` })
   }
   const visit = (node: ts.Node) => {
-    if (ts.isCallExpression(node) && /^refus(e|al)$/.test(node.expression.getText())) take(node.arguments[0])
-    if (ts.isPropertyAssignment(node) && node.name.getText() === 'Msg') take(node.initializer)
+    if (ts.isCallExpression(node) && /^refus(e|al)$/.test(node.expression.getText())) addReason(node.arguments[0])
+    if (ts.isPropertyAssignment(node) && node.name.getText() === 'Msg') addReason(node.initializer)
     ts.forEachChild(node, visit)
   }
   visit(ts.createSourceFile('script.ts', script, ts.ScriptTarget.Latest, true))
@@ -128,18 +130,18 @@ export const readTexts = (file: string, source: string): Text[] => {
 type Pack = Readonly<Record<string, string>>
 
 /** What the texts that stand under a tag say in Chinese. */
-const messages: Pack = sentences
+const textByTag: Pack = sentences
 
 const packs: Record<string, Pack> = { zh_TW: traditional, en_US: english, vi_VN: vietnamese, zh_UEY: uyghur }
 
-const inOrder = (pack: Pack) => Object.entries(pack).sort(([a], [b]) => a < b ? -1 : 1)
+const sortEntries = (pack: Pack) => Object.entries(pack).sort(([a], [b]) => a < b ? -1 : 1)
 
-const quoted = (text: string) => `'${text.replaceAll('\\', '\\\\').replaceAll("'", "\\'")}'`
+const quoteText = (text: string) => `'${text.replaceAll('\\', '\\\\').replaceAll("'", "\\'")}'`
 
 /** Puts the entries of every pack in order. */
 const sortPacks = () => {
   for (const [name, pack] of Object.entries(packs)) {
-    const lines = inOrder(pack).map(([key, value]) => `  ${quoted(key)}: ${quoted(value)},\n`)
+    const lines = sortEntries(pack).map(([key, value]) => `  ${quoteText(key)}: ${quoteText(value)},\n`)
     writeFileSync(`src/static/lang/${name}.ts`, `export const languageMap: Record<string, string> = {\n${lines.join('')}}\n`)
   }
 }
@@ -151,12 +153,12 @@ const missingEntries = (keys: Iterable<string>, packs: Readonly<Record<string, P
 })
 
 /** What stands between quotes, also word by word: seed data writes names as one list. */
-const quotedIn = (source: string) => [/'(?=([^'\n]*)')/g, /"(?=([^"\n]*)")/g, /`(?=([^`\n]*)`)/g]
+const findQuotedTexts = (source: string) => [/'(?=([^'\n]*)')/g, /"(?=([^"\n]*)")/g, /`(?=([^`\n]*)`)/g]
   .flatMap(quotes => Array.from(source.matchAll(quotes), ([, text = '']) => [text, ...text.split(' ')]).flat())
 
 /** What the packs hold though neither program says it. */
-export const idleEntries = (sources: readonly string[], packs: Readonly<Record<string, Pack>>) => {
-  const said = new Set(sources.flatMap(quotedIn))
+export const unusedEntries = (sources: readonly string[], packs: Readonly<Record<string, Pack>>) => {
+  const said = new Set(sources.flatMap(findQuotedTexts))
   return [...new Set(Object.values(packs).flatMap(pack => Object.keys(pack)))].filter(key => !said.has(key))
 }
 
@@ -174,27 +176,27 @@ const check = () => {
   const sources = files.map(file => readFileSync(file, 'utf8'))
   const texts = files.flatMap((file, at) => readTexts(file, sources[at] ?? '').map(text => ({ ...text, place: `${file}:${text.line}` })))
   const keys = Map.groupBy(texts.filter(({ mend }) => !mend), ({ text }) => text)
-  const wrong = texts.filter(({ mend }) => mend).map(({ place, text, mend }) => `${place} "${text}": ${mend}`)
+  const faults = texts.filter(({ mend }) => mend).map(({ place, text, mend }) => `${place} "${text}": ${mend}`)
   for (const [key, [first]] of keys) {
-    if (key.startsWith('siml_') && !Object.hasOwn(sentences, key)) wrong.push(`${first?.place} "${key}": no message stands under this tag`)
+    if (key.startsWith('siml_') && !Object.hasOwn(sentences, key)) faults.push(`${first?.place} "${key}": no message stands under this tag`)
   }
-  if (!keys.size && files.some(file => file.startsWith('src/pages/'))) wrong.push('The pages look no text up at all.')
+  if (!keys.size && files.some(file => file.startsWith('src/pages/'))) faults.push('The pages look no text up at all.')
   const missing = missingEntries(new Set([...keys.keys(), ...Object.keys(sentences)]), packs)
-  wrong.push(...missing)
-  wrong.push(...idleEntries(sources, { ...packs, zh_CN: sentences })
+  faults.push(...missing)
+  faults.push(...unusedEntries(sources, { ...packs, zh_CN: sentences })
     .map(key => `"${key}": nobody shows it any more, take it out of src/static/lang`))
   for (const [name, pack] of Object.entries(packs)) {
     for (const [key, value] of Object.entries(pack)) {
-      if (value.split('{}').length !== (messages[key] ?? key).split('{}').length) wrong.push(`"${key}": another number of {} in ${name}`)
+      if (value.split('{}').length !== (textByTag[key] ?? key).split('{}').length) faults.push(`"${key}": another number of {} in ${name}`)
     }
-    if (inOrder(pack).some(([key], at) => key !== Object.keys(pack)[at])) {
-      wrong.push(`src/static/lang/${name}.ts is not in order: npm run texts -- --sort`)
+    if (sortEntries(pack).some(([key], at) => key !== Object.keys(pack)[at])) {
+      faults.push(`src/static/lang/${name}.ts is not in order: npm run texts -- --sort`)
     }
   }
 
   if (process.argv.includes('--keys')) for (const [key, [first]] of keys) console.log(`${key}\t${first?.place}`)
-  if (!wrong.length) return
-  console.error(wrong.join('\n'))
+  if (!faults.length) return
+  console.error(faults.join('\n'))
   if (missing.length) console.error('Entries go anywhere into the packs in src/static/lang: npm run texts -- --sort puts them in their places.')
   if (texts.some(({ mend }) => mend)) console.error('Tables that are looked up later: txt(…). What is printed, drawn or sent for others, and names: asWritten(…), or lang="zh-CN" on their element.')
   process.exitCode = 1

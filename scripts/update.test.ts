@@ -4,7 +4,7 @@ import { chmodSync, mkdirSync, readFileSync, readdirSync, symlinkSync, writeFile
 import { createServer } from 'node:net'
 import { join } from 'node:path'
 import { expect, onTestFinished, test } from 'vitest'
-import { testFolder } from '#server/testing/testProcess.ts'
+import { createTestFolder } from '#server/testing/testProcess.ts'
 
 /** A server that answers as the store server does; only its own settings tell where. */
 const startServer = async () => {
@@ -23,31 +23,31 @@ const startServer = async () => {
   return server.pid
 }
 
-interface Surroundings {
+interface UpdateConditions {
   /** Which release lies in which folder. */
   releases?: Record<string, string>
   /** The release that `git pull` brings. */
-  pulled?: string
+  pulledRelease?: string
   /** A command that fails. */
-  failing?: string
+  failingCommand?: string
   /** Kilobytes on the disk. */
-  free?: number
+  freeKilobytes?: number
   /** A folder of the program in which the data lie. */
-  data?: string
+  dataFolder?: string
 }
 
 /**
  * Runs an update by commands that only pretend; tells which release lies where after it, and how often the server was started.
  * The release "mute" never answers.
  */
-const update = async ({
+const runUpdate = async ({
   releases = { 'vantrel': 'second', 'vantrel.old': 'first' },
-  pulled = 'third',
-  failing,
-  free = 2e6,
-  data,
-}: Surroundings) => {
-  const folder = testFolder()
+  pulledRelease = 'third',
+  failingCommand,
+  freeKilobytes = 2e6,
+  dataFolder,
+}: UpdateConditions) => {
+  const folder = createTestFolder()
   const write = (path: string, text: string, mode = 0o644) => {
     mkdirSync(join(folder, path, '..'), { recursive: true })
     writeFileSync(join(folder, path), text)
@@ -59,19 +59,19 @@ const update = async ({
     mkdirSync(join(folder, place, 'node_modules/.bin'), { recursive: true })
     symlinkSync(process.execPath, join(folder, place, 'node_modules/.bin/node'))
   }
-  if (data) write(`vantrel/${data}/store.db`, '')
+  if (dataFolder) write(`vantrel/${dataFolder}/store.db`, '')
   write('starts', '')
   const commands = {
-    git: `if [ $1 = pull ]; then printf ${pulled} > release; else cat $2/release; fi`,
+    git: `if [ $1 = pull ]; then printf ${pulledRelease} > release; else cat $2/release; fi`,
     npm: '',
     npx: '',
-    df: `echo ${free}`,
+    df: `echo ${freeKilobytes}`,
     seq: 'echo 1 2 3 4 5 6',
     sleep: '',
     systemctl: `if [ $1 = restart ]; then printf . >> ${folder}/starts; `
       + `elif [ $(cat ${folder}/vantrel/release) != mute ]; then echo ${await startServer()}; fi`,
   }
-  for (const [name, does] of Object.entries(commands)) write(`bin/${name}`, `#!/bin/sh\n${name === failing ? 'exit 1' : does}`, 0o755)
+  for (const [name, command] of Object.entries(commands)) write(`bin/${name}`, `#!/bin/sh\n${name === failingCommand ? 'exit 1' : command}`, 0o755)
 
   const { status } = spawnSync('sh', [join(folder, 'vantrel/scripts/update.sh')], {
     env: { ...process.env, PATH: `${folder}/bin:${process.env.PATH}` },
@@ -83,22 +83,22 @@ const update = async ({
   }
 }
 
-const untouched = { 'status': 1, 'starts': 0, 'vantrel': 'second', 'vantrel.old': 'first' }
+const unchangedResult = { 'status': 1, 'starts': 0, 'vantrel': 'second', 'vantrel.old': 'first' }
 
-test.skipIf(process.platform !== 'linux').each<[string, Surroundings, object]>([
+test.skipIf(process.platform !== 'linux').each<[string, UpdateConditions, object]>([
   ['takes the place of the running program', {}, { 'status': 0, 'starts': 1, 'vantrel': 'third', 'vantrel.old': 'second' }],
-  ['that brings nothing leaves the program before this one', { pulled: 'second' },
+  ['that brings nothing leaves the program before this one', { pulledRelease: 'second' },
     { 'status': 0, 'starts': 1, 'vantrel': 'second', 'vantrel.old': 'first' }],
-  ['that gives no answer makes way for the last one', { pulled: 'mute' }, { ...untouched, starts: 2 }],
+  ['that gives no answer makes way for the last one', { pulledRelease: 'mute' }, { ...unchangedResult, starts: 2 }],
   ['that was cut short gives no answer', { releases: { 'vantrel': 'mute', 'vantrel.last': 'second', 'vantrel.old': 'first' } },
-    { ...untouched, starts: 1 }],
+    { ...unchangedResult, starts: 1 }],
   ['that was cut short is finished first', { releases: { 'vantrel': 'second', 'vantrel.last': 'first' } },
     { 'status': 0, 'starts': 1, 'vantrel': 'third', 'vantrel.old': 'second' }],
-  ['finds no release', { failing: 'git' }, untouched],
-  ['can\'t be installed', { failing: 'npm' }, untouched],
-  ['can\'t be built', { failing: 'npx' }, untouched],
-  ['has too little room', { free: 9e5 }, untouched],
-  ['would leave the data behind', { data: 'shop' }, untouched],
+  ['finds no release', { failingCommand: 'git' }, unchangedResult],
+  ['can\'t be installed', { failingCommand: 'npm' }, unchangedResult],
+  ['can\'t be built', { failingCommand: 'npx' }, unchangedResult],
+  ['has too little room', { freeKilobytes: 9e5 }, unchangedResult],
+  ['would leave the data behind', { dataFolder: 'shop' }, unchangedResult],
 ])('an update %s', async (_name, surroundings, after) => {
-  expect(await update(surroundings)).toEqual(after)
+  expect(await runUpdate(surroundings)).toEqual(after)
 })

@@ -6,10 +6,10 @@ import type { Reply } from '#model/reply.ts'
 import type { LoginResult } from '#model/user.ts'
 import { digestOf } from '#server/accounts/passwords.ts'
 import { openDb } from '#server/data/db.ts'
-import { startServer, testFolder } from '#server/testing/testProcess.ts'
+import { startServer, createTestFolder } from '#server/testing/testProcess.ts'
 
 test('an empty server opens its demo store, and its log never tells a secret', async () => {
-  const { url, log } = await startServer(testFolder(), { DEMO_PASSWORD: 'abc123', LOG_LEVEL: 'trace' })
+  const { url, readLog } = await startServer(createTestFolder(), { DEMO_PASSWORD: 'abc123', LOG_LEVEL: 'trace' })
   const ask = async <T>(method: string, path: string, body?: object): Promise<Reply<T>> =>
     (await fetch(`${url}/salesapi/api${path}`, { method, body: body && JSON.stringify(body) })).json()
 
@@ -27,15 +27,15 @@ test('an empty server opens its demo store, and its log never tells a secret', a
   expect((await ask('DELETE', `/user/account/cancellation/${wrong}/${token}`)).ret).toBe(203)
   expect((await ask('GET', `/no/such/place/${token}`)).ret).toBe(404)
   // Whoever asks for a bill that is gone can be told who deleted it, and when.
-  expect(log())
+  expect(readLog())
     .toMatch(new RegExp(`"time":\\d+.*"route":"DELETE /salesorder","StoreID":1,"UserID":1,"deleted":${OrderID},.*request completed`))
-  for (const secret of [token, Password, wrong, 'abc123']) expect(log()).not.toContain(secret)
+  for (const secret of [token, Password, wrong, 'abc123']) expect(readLog()).not.toContain(secret)
 }, 300_000)
 
 test('the server stops soon, whatever a phone does, and starts again with the same shops; no other one works on them', async () => {
-  const folder = testFolder()
+  const folder = createTestFolder()
   const server = await startServer(folder, { DEMO: 'No' })
-  expect(server.log()).toContain(`There were no data yet in ${folder}`)
+  expect(server.readLog()).toContain(`There were no data yet in ${folder}`)
   await expect(startServer(folder, { DEMO: 'off' })).rejects.toThrow('another server is running there')
 
   const phone = connect(Number(new URL(server.url).port), 'localhost')
@@ -45,17 +45,17 @@ test('the server stops soon, whatever a phone does, and starts again with the sa
   await server.stop()
   // Five seconds, and some for a busy machine.
   expect(Date.now() - asked).toBeLessThan(10_000)
-  expect((await startServer(folder, { DEMO: 'off' })).log()).not.toContain('no data')
+  expect((await startServer(folder, { DEMO: 'off' })).readLog()).not.toContain('no data')
 }, 300_000)
 
 test('a start that can\'t hold the data says why, and blames no other server', async () => {
-  const folder = testFolder()
+  const folder = createTestFolder()
   writeFileSync(join(folder, 'running'), 'no database'.repeat(99))
   await expect(startServer(folder, { DEMO: 'off' })).rejects.toThrow('file is not a database')
 }, 300_000)
 
 test('a start that fails leaves the data to the program before it', async () => {
-  const folder = testFolder()
+  const folder = createTestFolder()
   await (await startServer(folder, { DEMO: 'off' })).stop()
   const version = (change = '') => {
     const db = openDb(join(folder, 'store.db'))
@@ -65,7 +65,7 @@ test('a start that fails leaves the data to the program before it', async () => 
     return found
   }
   const before = version('pragma user_version = 20')
-  const { port } = new URL((await startServer(testFolder(), { DEMO: 'off' })).url)
+  const { port } = new URL((await startServer(createTestFolder(), { DEMO: 'off' })).url)
   await expect(startServer(folder, { DEMO: 'off', PORT: port })).rejects.toThrow('EADDRINUSE')
   expect([before, version()]).toEqual([20, 20])
   await (await startServer(folder, { DEMO: 'off' })).stop()
@@ -80,5 +80,5 @@ test.each([
   ['TRUST_PROXY', 'nginx'],
   ['LOG_LEVEL', 'warning'],
 ])('a start that can\'t use %s=%s names it', async (name, value) => {
-  await expect(startServer(testFolder(), { DEMO: 'off', TLS_KEY: name === 'TLS_CERT' ? value : '', [name]: value })).rejects.toThrow(name)
+  await expect(startServer(createTestFolder(), { DEMO: 'off', TLS_KEY: name === 'TLS_CERT' ? value : '', [name]: value })).rejects.toThrow(name)
 }, 300_000)

@@ -3,12 +3,12 @@ import { join } from 'node:path'
 import { DatabaseSync } from 'node:sqlite'
 import { setTimeout as sleep } from 'node:timers/promises'
 import { createSecureContext } from 'node:tls'
-import { easyPassword } from '#server/accounts/passwords.ts'
-import { isBusy, openDb } from '#server/data/db.ts'
-import { ownerInTheWay } from '#server/data/owner.ts'
+import { generatePassword } from '#server/accounts/passwords.ts'
+import { isBusyError, openDb } from '#server/data/db.ts'
+import { describeForeignOwner } from '#server/data/owner.ts'
 import { steadyTime } from '#server/data/steadyTime.ts'
-import { renewDue } from '#server/ledger/cost.ts'
-import { forgetAnswers } from '#server/requests/repeats.ts'
+import { recalculatePendingCosts } from '#server/ledger/cost.ts'
+import { deleteOldAnswers } from '#server/requests/repeats.ts'
 import type { Services } from '#server/requests/services.ts'
 import { isEmpty, openDemoStore } from '#server/seed/demo.ts'
 import { buildApp } from '#server/serving/app.ts'
@@ -18,9 +18,9 @@ import {
   appKey, appSettings, company, dataDir, demo, networkAddresses, port, smsGateway, smsPerDay, smsPerMonth, tlsFiles, trustProxy,
   uploadsDir, webDir,
 } from '#server/settings.ts'
-import { outbox } from '#server/sms/outbox.ts'
-import { arrivals } from '#server/uploads/pictures.ts'
-import { dropUnnamed } from '#server/uploads/unnamed.ts'
+import { createSmsSender } from '#server/sms/outbox.ts'
+import { incomingFolder } from '#server/uploads/pictures.ts'
+import { deleteUnusedPictures } from '#server/uploads/unnamed.ts'
 
 /** While the demo store is being filled, phones are told to wait. */
 let ready = false
@@ -32,7 +32,7 @@ const need = async <T>(what: string, step: () => T | Promise<T>) => {
   try {
     return await step()
   } catch (error) {
-    const reasons = [error instanceof Error ? error.message : String(error), ownerInTheWay([dataDir, ...ownParts])]
+    const reasons = [error instanceof Error ? error.message : String(error), describeForeignOwner([dataDir, ...ownParts])]
     console.error(`Vantrel can't ${what}: ${reasons.filter(Boolean).join('. ')}`)
     return process.exit(1)
   }
@@ -57,7 +57,7 @@ const lockData = () => {
   try {
     lock.exec('begin exclusive')
   } catch (error) {
-    throw isBusy(error) ? new Error('another server is running there') : error
+    throw isBusyError(error) ? new Error('another server is running there') : error
   }
   return lock
 }
@@ -65,13 +65,13 @@ const lockData = () => {
 const { db, services, app, lock } = await need(`keep its data in ${dataDir}`, () => {
   mkdirSync(uploadsDir, { recursive: true })
   const lock = lockData()
-  rmSync(arrivals(uploadsDir), { recursive: true, force: true })
+  rmSync(incomingFolder(uploadsDir), { recursive: true, force: true })
   for (const path of ownParts) if (existsSync(path)) chmodSync(path, statSync(path).isDirectory() ? 0o700 : 0o600)
   const services: Services = {
     appKey,
     uploads: uploadsDir,
     company,
-    sendSms: outbox({ dataDir, gateway: smsGateway, perDay: smsPerDay }),
+    sendSms: createSmsSender({ dataDir, gateway: smsGateway, perDay: smsPerDay }),
     smsPerMonth,
     // No WeChat gateway is configured: its sign-ins are refused.
     weChatIdentity: async () => undefined,
@@ -92,7 +92,7 @@ const address = new URL(await need(`listen on port ${port}`, () => app.listen({ 
 await need(`keep its data in ${dataDir}`, () => db.exec('commit'))
 
 // Only once the port is ours: a start that fails must not use up the one time that the password is told.
-const freshDemo = demo && isEmpty(db) ? { mobile: demo.mobile, password: demo.password || easyPassword() } : undefined
+const freshDemo = demo && isEmpty(db) ? { mobile: demo.mobile, password: demo.password || generatePassword() } : undefined
 if (freshDemo) await need('fill the demo store', () => openDemoStore(db, services, freshDemo))
 ready = true
 // It says so where the machine's clock has gone back.
@@ -112,11 +112,11 @@ if (freshDemo) {
 let isFirstHour = true
 
 setInterval(() => {
-  forgetAnswers(db)
+  deleteOldAnswers(db)
   // A growing store changes what is fast.
   db.exec('pragma optimize')
   // Once a night, while nobody sells.
-  if (isFirstHour || new Date().getHours() === 4) dropUnnamed(db, uploadsDir).catch(error => app.log.error(error))
+  if (isFirstHour || new Date().getHours() === 4) deleteUnusedPictures(db, uploadsDir).catch(error => app.log.error(error))
   isFirstHour = false
 }, 3_600_000).unref()
 
@@ -124,7 +124,7 @@ setInterval(() => {
 const followCosts = () => {
   let pause = 100
   try {
-    renewDue(db)
+    recalculatePendingCosts(db)
   } catch (error) {
     // The disk may be full.
     app.log.error(error)

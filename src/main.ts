@@ -1,20 +1,20 @@
 import '#src/runtime/olderPhones.ts'
 import { createApp } from 'vue'
 import App from '#src/App.vue'
-import { awaitLanguage } from '#src/app/changeLanguage.ts'
+import { loadMissingLanguage } from '#src/app/changeLanguage.ts'
 import { initLanguage } from '#src/app/language.ts'
-import { showStoredStore } from '#src/app/account/loginInfo.ts'
-import { keepCodes } from '#src/device/codes.ts'
+import { initTabSession } from '#src/app/account/loginInfo.ts'
+import { keepCodesOverReload } from '#src/device/codes.ts'
 import { followHandScanner } from '#src/device/handScanner.ts'
-import { awaitFirstTap } from '#src/runtime/bring.ts'
-import { keepCursorOnTop } from '#src/runtime/covers.ts'
-import { holdKeys, pressOnce } from '#src/runtime/dialogs.ts'
+import { trackFirstInput } from '#src/runtime/bring.ts'
+import { keepFocusInDialog } from '#src/runtime/covers.ts'
+import { blockKeysWhileSaving, ignoreHeldKeys } from '#src/runtime/dialogs.ts'
 import { followKeyboard } from '#src/runtime/keyboard.ts'
-import { leaveFieldsByTaps } from '#src/runtime/leftFields.ts'
+import { blurFieldOnTap } from '#src/runtime/leftFields.ts'
 import { startOffline } from '#src/runtime/offline.ts'
 import { firstPage } from '#src/runtime/routes.ts'
-import { catchCursor } from '#src/runtime/lostCursor.ts'
-import { leaveOutSecondTaps } from '#src/runtime/secondTaps.ts'
+import { restoreLostFocus } from '#src/runtime/lostCursor.ts'
+import { ignoreDoubleTaps } from '#src/runtime/secondTaps.ts'
 import '#src/static/tokens.css'
 import '#src/static/base.css'
 
@@ -28,20 +28,20 @@ const isLed = () => ![undefined, '', firstPage].includes(location.hash.slice(1).
 
 // iPhones show what is pressed only where somebody listens for touches.
 document.addEventListener('touchstart', () => {}, { passive: true })
-awaitFirstTap()
+trackFirstInput()
 // Before all that listens to taps.
-leaveOutSecondTaps()
-showStoredStore()
+ignoreDoubleTaps()
+initTabSession()
 followKeyboard()
-leaveFieldsByTaps()
-keepCursorOnTop()
-catchCursor()
-holdKeys()
-pressOnce()
+blurFieldOnTap()
+keepFocusInDialog()
+restoreLostFocus()
+blockKeysWhileSaving()
+ignoreHeldKeys()
 followHandScanner()
-keepCodes()
+keepCodesOverReload()
 await initLanguage(isLed())
 createApp(App).mount('#app')
-void awaitLanguage()
+void loadMissingLanguage()
 if (globalThis.Capacitor?.isNativePlatform()) void import('#src/shell.ts').then(({ useShell }) => useShell())
 else void startOffline().catch(() => {})

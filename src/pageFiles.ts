@@ -1,7 +1,7 @@
 import type { Component } from 'vue'
-import { isTab } from '#src/app/tabBars.ts'
+import { hasTabBar } from '#src/app/tabBars.ts'
 import NotBuilt from '#src/components/NotBuilt.vue'
-import { fetchPart } from '#src/runtime/bring.ts'
+import { loadChunk } from '#src/runtime/bring.ts'
 
 declare global {
   interface Navigator {
@@ -25,7 +25,7 @@ const fetchPage = async (path: string) => {
 }
 
 /** A page that has arrived is drawn with the very tap that opens it. */
-export const loadPage = (path: string) => arrived.get(path) ?? fetchPart(() => fetchPage(path))
+export const loadPage = (path: string) => arrived.get(path) ?? loadChunk(() => fetchPage(path))
 
 /** Waits until the phone has nothing else to do; not every browser tells. */
 const idle = () => new Promise<unknown>(done => { (globalThis.requestIdleCallback ?? setTimeout)(done) })
@@ -49,5 +49,5 @@ export const loadAhead = async (paths: string[]) => {
  */
 export const dailyPages = Object.keys(files)
   .map(file => file.slice('./'.length, -'.vue'.length))
-  .filter(path => isTab(path)
+  .filter(path => hasTabBar(path)
     || /^pages\/(index\/billing\/|detail\/|print\/|(index\/(guest|supplier)|goods)\/(\w+|crud\/detail)$)/.test(path))

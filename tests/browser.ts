@@ -25,47 +25,47 @@ const fonts = [
   'dejavu-fonts-ttf/ttf/DejaVuSans.ttf',
   'dejavu-fonts-ttf/ttf/DejaVuSans-Bold.ttf',
 ]
-const folder = resolve(`.cache/chromium-${Object.values(versions).join('-')}`)
+const browserFolder = resolve(`.cache/chromium-${Object.values(versions).join('-')}`)
 
-const bring = async () => {
+const installBrowsers = async () => {
   console.log('The tests fetch the browsers that they drive.')
   mkdirSync('.cache', { recursive: true })
-  const coming = mkdtempSync(resolve('.cache/chromium-'))
+  const downloadFolder = mkdtempSync(resolve('.cache/chromium-'))
   execFileSync(
     'npm',
-    ['install', '--no-save', '--no-package-lock', '--loglevel=error', '--prefix', coming, ...packages],
+    ['install', '--no-save', '--no-package-lock', '--loglevel=error', '--prefix', downloadFolder, ...packages],
     { stdio: 'inherit' },
   )
-  const parts = join(coming, 'node_modules')
+  const modulesFolder = join(downloadFolder, 'node_modules')
   for (const name of Object.keys(versions)) {
     await pipeline(
-      createReadStream(join(parts, name, 'bin/chromium.br')),
+      createReadStream(join(modulesFolder, name, 'bin/chromium.br')),
       createBrotliDecompress(),
-      createWriteStream(join(coming, name), { mode: 0o755 }),
+      createWriteStream(join(downloadFolder, name), { mode: 0o755 }),
     )
   }
   // The libraries of the newest one serve both.
-  await unpack({ file: join(parts, 'newest/bin/al2023.tar.br'), cwd: coming })
-  mkdirSync(join(coming, 'fonts'))
-  for (const font of fonts) copyFileSync(join(parts, font), join(coming, 'fonts', basename(font)))
-  writeFileSync(join(coming, 'fonts.conf'), `<fontconfig><dir>${folder}/fonts</dir><dir>/usr/share/fonts</dir><cachedir>${folder}/cache</cachedir></fontconfig>`)
-  rmSync(parts, { recursive: true })
-  renameSync(coming, folder)
+  await unpack({ file: join(modulesFolder, 'newest/bin/al2023.tar.br'), cwd: downloadFolder })
+  mkdirSync(join(downloadFolder, 'fonts'))
+  for (const font of fonts) copyFileSync(join(modulesFolder, font), join(downloadFolder, 'fonts', basename(font)))
+  writeFileSync(join(downloadFolder, 'fonts.conf'), `<fontconfig><dir>${browserFolder}/fonts</dir><dir>/usr/share/fonts</dir><cachedir>${browserFolder}/cache</cachedir></fontconfig>`)
+  rmSync(modulesFolder, { recursive: true })
+  renameSync(downloadFolder, browserFolder)
 }
 
-const find = async (chosen = 'newest'): Promise<LaunchOptions> => {
+const findBrowser = async (chosen = 'newest'): Promise<LaunchOptions> => {
   if (!(chosen in versions)) return { executablePath: chosen }
   // Windows brings one along.
   if (process.platform === 'win32' && chosen === 'newest') return { channel: 'msedge' }
   if (process.platform !== 'linux' || process.arch !== 'x64') {
     throw new Error('The tests need Chromium: name its file in the setting CHROMIUM.')
   }
-  if (!existsSync(folder)) await bring()
+  if (!existsSync(browserFolder)) await installBrowsers()
   return {
-    executablePath: join(folder, chosen),
-    env: { ...process.env, LD_LIBRARY_PATH: join(folder, 'lib'), FONTCONFIG_FILE: join(folder, 'fonts.conf') },
+    executablePath: join(browserFolder, chosen),
+    env: { ...process.env, LD_LIBRARY_PATH: join(browserFolder, 'lib'), FONTCONFIG_FILE: join(browserFolder, 'fonts.conf') },
   }
 }
 
 /** The browser that the tests drive. The setting CHROMIUM names another: `older`, or the file of one that is installed. */
-export const withBrowser = await find(process.env.CHROMIUM)
+export const launchOptions = await findBrowser(process.env.CHROMIUM)

@@ -9,7 +9,7 @@ export const readCode = async (picture: Uint8Array) => {
 }
 
 /** The bars of a code, to be drawn on a page. */
-export const bars = (code: string, format: string) => {
+export const drawBarcode = (code: string, format: string) => {
   const drawing: { encodings?: { data: string }[] } = {}
   JsBarcode(drawing, code, { format, flat: true })
   const rows = [...drawing.encodings?.[0]?.data ?? ''].map((bar, x) => bar === '1' ? `<path d="M${x * 2} 0h2v90h-2z"/>` : '')

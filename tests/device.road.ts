@@ -5,8 +5,8 @@ import { chromium, type Browser, type Page } from 'playwright-core'
 import { build, preview, type PreviewServer } from 'vite'
 import { afterAll, beforeAll, expect, it } from 'vitest'
 import type { Device } from '#src/device/device.ts'
-import { withBrowser } from './browser.ts'
-import { bars } from './codes.ts'
+import { launchOptions } from './browser.ts'
+import { drawBarcode } from './codes.ts'
 import { plugInPrinter } from './printer/plugIn.ts'
 
 declare global {
@@ -17,9 +17,9 @@ let folder: string
 let server: PreviewServer
 let browser: Browser
 
-const launch = (args: string[] = []) => chromium.launch({ ...withBrowser, args })
+const launch = (args: string[] = []) => chromium.launch({ ...launchOptions, args })
 
-const start = async (page: Page) => {
+const openDevicePage = async (page: Page) => {
   await page.goto(server.resolvedUrls?.local[0] ?? '')
   await page.waitForFunction(() => 'device' in globalThis)
 }
@@ -30,7 +30,7 @@ const newPage = async (from = browser) =>
 /** Opens a page that has nothing but the phone's abilities. */
 const open = async (from = browser) => {
   const page = await newPage(from)
-  await start(page)
+  await openDevicePage(page)
   return page
 }
 
@@ -59,17 +59,17 @@ afterAll(async () => {
 it('reads the goods code held before the camera, not the one beside it', async () => {
   const page = await open()
   await page.setViewportSize({ width: 640, height: 480 })
-  await page.setContent(`<body style="margin: 0; background: #fff">${bars('SHELF7', 'CODE128')}
-    <div style="position: absolute; left: 220px; top: 195px">${bars('6901234567892', 'EAN13')}</div>`)
-  const film = join(folder, 'film.mjpeg')
-  await writeFile(film, await page.screenshot({ type: 'jpeg', quality: 95 }))
+  await page.setContent(`<body style="margin: 0; background: #fff">${drawBarcode('SHELF7', 'CODE128')}
+    <div style="position: absolute; left: 220px; top: 195px">${drawBarcode('6901234567892', 'EAN13')}</div>`)
+  const videoFile = join(folder, 'film.mjpeg')
+  await writeFile(videoFile, await page.screenshot({ type: 'jpeg', quality: 95 }))
 
-  const eyes = await launch([
+  const cameraBrowser = await launch([
     '--use-fake-device-for-media-stream',
     '--use-fake-ui-for-media-stream',
-    `--use-file-for-fake-video-capture=${film}`,
+    `--use-file-for-fake-video-capture=${videoFile}`,
   ])
-  const counter = await open(eyes)
+  const counter = await open(cameraBrowser)
   let readers = 0
   counter.on('request', request => { if (request.url().includes('.wasm')) readers++ })
   for (let scan = 0; scan < 2; scan++) {
@@ -77,7 +77,7 @@ it('reads the goods code held before the camera, not the one beside it', async (
   }
   // Each reader that is set up takes 3 MB of the page's memory.
   expect(readers).toBe(1)
-  await eyes.close()
+  await cameraBrowser.close()
 })
 
 it('says in words that there is no camera, and lets the person go back', async () => {
@@ -104,7 +104,7 @@ it('makes a photo small enough for a bill, and its path outlives the page', asyn
   await (await chooser).setFiles(file)
   const picture = await choice
   expect(picture?.size).toBeLessThan(1_048_576)
-  await start(page)
+  await openDevicePage(page)
   expect(await page.evaluate(async path => {
     const { width: wide, height: high } = await createImageBitmap(await device.pictures.read(path) ?? new Blob())
     return [wide, high]
@@ -114,7 +114,7 @@ it('makes a photo small enough for a bill, and its path outlives the page', asyn
 it('keeps a secret over a reload without leaving it readable', async () => {
   const page = await open()
   await page.evaluate(() => device.secrets.keep('password', 'E10ADC39'))
-  await start(page)
+  await openDevicePage(page)
   expect(await page.evaluate(() => device.secrets.read('password'))).toBe('E10ADC39')
   const stored = await page.evaluate(() => new Promise<string>(resolve => {
     const opening = indexedDB.open('vantrel.secrets')
@@ -148,24 +148,24 @@ const print = (page: Page, ...parts: string[]) => page.evaluate(async parts => {
 
 it('finds the printer among other devices', async () => {
   const page = await newPage()
-  await plugInPrinter(page, { lookAround: true, nearby: ['Watch', 'BlueTooth Printer'] })
-  await start(page)
+  await plugInPrinter(page, { canSearch: true, deviceNames: ['Watch', 'BlueTooth Printer'] })
+  await openDevicePage(page)
   expect(await print(page, 'Receipt')).toBe('printed')
 })
 
 it('prints in order, notices a printer that is off, away or jammed, and prints again afterwards', async () => {
   const page = await newPage()
   const printer = await plugInPrinter(page)
-  await start(page)
+  await openDevicePage(page)
   expect(await print(page, 'A longer first part, in several packets', ', then the second')).toBe('printed')
   expect((await printer.paper()).lines).toEqual(['A longer first part, in several ', 'packets, then the second'])
-  await printer.become('away')
+  await printer.setState('away')
   expect(await print(page, 'x')).toBe('not connected')
-  await printer.become('off')
+  await printer.setState('off')
   expect(await print(page, 'x')).toBe('off')
-  await printer.become('jammed')
+  await printer.setState('jammed')
   expect(await print(page, 'x')).toBe('failed')
-  await printer.become('ready')
+  await printer.setState('ready')
   expect(await print(page, '!')).toBe('printed')
   expect((await printer.paper()).lines.at(-1)).toBe('packets, then the second!')
 })

@@ -4,11 +4,11 @@ import { Right } from '#model/rights.ts'
 import type { StorageKeys } from '#src/runtime/storageKeys.ts'
 import { languageMap as english } from '#src/static/lang/en_US.ts'
 import { languageMap as vietnamese } from '#src/static/lang/vi_VN.ts'
-import { hears, press, setTime, startRoad, top } from './road.ts'
+import { expectNotice, tapWithRetry, setTime, startTestSite, topPage } from './road.ts'
 import { openStore } from './store.ts'
 
-const road = await startRoad()
-const store = openStore(road)
+const site = await startTestSite()
+const store = openStore(site)
 const rice = await store.addGoods({ ProductName: '大米', RetailPrice: 1, Amount: 10_000 })
 
 const sell = (worth: number, day: string, OperatorID = store.owner.userId) =>
@@ -16,21 +16,21 @@ const sell = (worth: number, day: string, OperatorID = store.owner.userId) =>
 
 /** The documents, on a phone that believes in its own day. */
 const open = async (today: string, person: Partial<StorageKeys> = store.owner) => {
-  const page = await store.phone('/pages/login/userProtocol/userProtocol', person)
-  await page.locator(top).waitFor()
+  const page = await store.openPage('/pages/login/userProtocol/userProtocol', person)
+  await page.locator(topPage).waitFor()
   await setTime(page, `${today}T12:00:00`)
   await page.evaluate(() => { location.hash = '#/pages/detail/detail' })
-  const screen = page.locator(top)
+  const screen = page.locator(topPage)
   return {
     page,
     screen,
-    tap: (name: string) => press(screen.getByRole('button', { name }).first()),
+    tap: (name: string) => tapWithRetry(screen.getByRole('button', { name }).first()),
     row: (number: number) => screen.getByRole('button', { name: new RegExp(`XSD${number}\\b`) }),
-    reads: (text: string) => screen.getByText(text, { exact: true }).first().waitFor(),
+    expectText: (text: string) => screen.getByText(text, { exact: true }).first().waitFor(),
     tab: (name: string) => screen.getByRole('tab', { name, exact: true }).last().tap(),
     /** A page takes no taps at first: one that waits for that would scroll it. */
-    settled: () => screen.evaluate(shown => Promise.all(shown.getAnimations().map(({ finished }) => finished))),
-    place: () => screen.locator('main').evaluate(body => body.scrollTop),
+    waitForAnimations: () => screen.evaluate(shown => Promise.all(shown.getAnimations().map(({ finished }) => finished))),
+    readScrollTop: () => screen.locator('main').evaluate(body => body.scrollTop),
   }
 }
 
@@ -40,33 +40,33 @@ test('a sale that is corrected, then deleted, changes its row, its day and the t
   await sell(30, '2024-05-14')
   await sell(80, '2024-05-15')
   const small = await sell(45, '2024-05-15')
-  const { page, screen, row, reads, settled, place } = await open('2024-05-15')
-  for (const text of ['2笔 ￥125.00', '1笔 ￥30.00', '￥163.00']) await reads(text)
+  const { page, screen, row, expectText, waitForAnimations, readScrollTop } = await open('2024-05-15')
+  for (const text of ['2笔 ￥125.00', '1笔 ￥30.00', '￥163.00']) await expectText(text)
 
-  await settled()
+  await waitForAnimations()
   await screen.locator('main').evaluate(body => { body.scrollTop = 90 })
   await row(small).tap()
-  const view = page.locator(`${top}[data-route="pages/detail/sales/saleOrder/saleOrder"]`)
+  const view = page.locator(`${topPage}[data-route="pages/detail/sales/saleOrder/saleOrder"]`)
   await view.getByRole('button', { name: '修改' }).tap()
   await view.getByRole('textbox', { name: '折后应收' }).fill('50')
   await view.getByRole('button', { name: '确认保存' }).tap()
-  await hears(page, '保存单据成功')
-  for (const text of ['2笔 ￥130.00', '￥168.00', '￥50.00']) await reads(text)
-  expect(await place()).toBe(90)
+  await expectNotice(page, '保存单据成功')
+  for (const text of ['2笔 ￥130.00', '￥168.00', '￥50.00']) await expectText(text)
+  expect(await readScrollTop()).toBe(90)
 
-  await settled()
+  await waitForAnimations()
   await row(small).tap()
   await view.getByRole('button', { name: '删除' }).first().tap()
   await page.getByRole('dialog').getByRole('button', { name: '确定' }).tap()
-  await hears(page, '删除单据成功')
-  for (const text of ['1笔 ￥80.00', '￥118.00']) await reads(text)
-  expect([await place(), await row(small).count()]).toEqual([90, 0])
+  await expectNotice(page, '删除单据成功')
+  for (const text of ['1笔 ￥80.00', '￥118.00']) await expectText(text)
+  expect([await readScrollTop(), await row(small).count()]).toEqual([90, 0])
 })
 
 /** The numbers of all sales, from the first to the last: only those in sight are drawn. */
-const readThrough = async (page: Page) => {
+const readAllNumbers = async (page: Page) => {
   const found = new Map<string, string>()
-  const list = page.locator(top)
+  const list = page.locator(topPage)
   const rows = list.locator('.item')
   let isAll = false
   while (!isAll) {
@@ -83,23 +83,23 @@ const readThrough = async (page: Page) => {
 
 test('45 sales come page by page; one that is saved meanwhile doubles none', async () => {
   for (let worth = 1; worth <= 45; worth++) await sell(worth, '2023-03-10')
-  const { page, reads } = await open('2023-03-10')
-  await reads('45笔 ￥1035.00')
+  const { page, expectText } = await open('2023-03-10')
+  await expectText('45笔 ￥1035.00')
   await page.route('**/salesorder/statis/list/check/*', async call => {
     if (call.request().postDataJSON().Page === 2) await sell(5, '2023-03-10')
     await call.continue()
   })
-  const read = await readThrough(page)
+  const read = await readAllNumbers(page)
   expect([read.length, new Set(read).size]).toEqual([45, 45])
 })
 
 test('an answer that comes late fills its own list only; a seller sees what everybody sold', async () => {
   const seller = store.employ('小李', 4)
   const [own, others] = [await sell(7, '2022-07-01', seller), await sell(9, '2022-07-01')]
-  const { page, screen, row, reads, tab } = await open('2022-07-01', { ...store.signIn(seller), roleStr: '1,3,15,16,17,18' })
+  const { page, screen, row, expectText, tab } = await open('2022-07-01', { ...store.signIn(seller), roleStr: '1,3,15,16,17,18' })
   await row(own).waitFor()
   await row(others).waitFor()
-  await reads('￥16.00')
+  await expectText('￥16.00')
 
   const answers: (() => Promise<void>)[] = []
   await page.route('**/salesorder/statis/list/check/*', call => {
@@ -110,7 +110,7 @@ test('an answer that comes late fills its own list only; a seller sees what ever
   })
   await tab('销售')
   await tab('退货单')
-  await reads('无记录')
+  await expectText('无记录')
   await Promise.all(answers.map(answer => answer()))
   await page.evaluate(() => new Promise(requestAnimationFrame))
   expect(await screen.getByText('无记录').count()).toBe(1)
@@ -122,45 +122,45 @@ test('an answer that comes late fills its own list only; a seller sees what ever
     await tab('销售单')
     return screen.getByRole('tab', { name: '销售单', selected: true }).count()
   }).toBe(1)
-  await reads('网络异常，请稍后再试')
+  await expectText('网络异常，请稍后再试')
   await page.unroute('**/salesorder/statis/list/check/*')
   await screen.getByRole('button', { name: '重试' }).tap()
   await row(own).waitFor()
 })
 
 test('half a kilo that was lost reads as such; open claims of last year stand there whatever days the sales are asked for', async () => {
-  await store.ask('POST', '/scraporder', { ProductID: rice.ProductID, ScrapCount: 0.5, ScrapTypeID: 1, OptionalDate: '2024-05-15' })
-  await store.ask('POST', '/expenses/invoice', {
+  await store.callApi('POST', '/scraporder', { ProductID: rice.ProductID, ScrapCount: 0.5, ScrapTypeID: 1, OptionalDate: '2024-05-15' })
+  await store.callApi('POST', '/expenses/invoice', {
     ExpensesInvoiceTypeID: 1, ClerkID: store.owner.userId, Price: 12, ExpensesTime: Date.parse('2023-04-01') / 1000, Status: 2,
   })
-  const { page, tap, reads, tab } = await open('2024-05-15')
+  const { page, tap, expectText, tab } = await open('2024-05-15')
   await tap('2024-05-01 到 2024-05-15')
   await page.getByRole('button', { name: '今日' }).tap()
   await tab('报销')
-  await reads('2023-4')
-  await reads('1笔 ￥12.00')
+  await expectText('2023-4')
+  await expectText('1笔 ￥12.00')
   await tap('全部')
   // No days are chosen yet.
   await page.getByRole('button', { name: '开始时间', exact: true }).waitFor()
   await page.getByRole('button', { name: '今日' }).tap()
-  await reads('无记录')
+  await expectText('无记录')
   await tap('2024-05-15 到 2024-05-15')
   await page.getByRole('button', { name: '全部' }).tap()
-  await reads('1笔 ￥12.00')
+  await expectText('1笔 ￥12.00')
   await tab('未报销')
-  await reads('BX1 · 交通费 · 2023-04-01')
+  await expectText('BX1 · 交通费 · 2023-04-01')
 
   const keeper = await open('2024-05-15', { ...store.signIn(store.employ('老周', 5)), roleStr: String(Right.seeStockChecks) })
   await keeper.tab('报损单')
-  await keeper.reads('总计数量：0.5')
-  await keeper.reads('数量：0.5')
+  await keeper.expectText('总计数量：0.5')
+  await keeper.expectText('数量：0.5')
 })
 
 test('a document is found by its number whatever its day, with its letters or without', async () => {
   const OrderDate = '2021-04-02 09:00:00'
   const [CustomerID, SupplierID] = [
-    await store.ask('POST', '/customer', { Name: '张三' }),
-    await store.ask('POST', '/supplier', { SupplierName: '粮油店' }),
+    await store.callApi('POST', '/customer', { Name: '张三' }),
+    await store.callApi('POST', '/supplier', { SupplierName: '粮油店' }),
   ]
   const paid = { OrderDate, Pay: 1, SettleAccountID: 1, CustomerID, SupplierID }
   const lines = [{ ProductID: rice.ProductID, Amount: 1, Price: 1, TotalPrice: 1, TotalPriceFinal: 1 }]
@@ -179,10 +179,10 @@ test('a document is found by its number whatever its day, with its letters or wi
       ProductCheckStockDetails: [{ ProductID: rice.ProductID, NewStockAmount: 5 }],
     }],
   ]
-  const { page, screen, tap, reads } = await open('2024-05-15')
+  const { page, screen, tap, expectText } = await open('2024-05-15')
   const search = screen.getByRole('searchbox')
   for (const [family, list, code, path, body] of kinds) {
-    const number = await store.ask<number>('POST', path, body)
+    const number = await store.callApi<number>('POST', path, body)
     await expect.poll(async () => {
       for (const name of [family, list]) await screen.getByRole('tab', { name, exact: true }).last().tap()
       return screen.getByRole('tab', { name: list, selected: true }).count()
@@ -195,23 +195,23 @@ test('a document is found by its number whatever its day, with its letters or wi
     for (const typed of [String(number), `${code}${number}`]) {
       await search.fill(typed)
       await screen.getByRole('button', { name: new RegExp(`${code}${number}\\b`) }).waitFor()
-      await reads('全部')
+      await expectText('全部')
       await search.fill('')
-      await reads('2024-05-01 到 2024-05-15')
+      await expectText('2024-05-01 到 2024-05-15')
       await expect.poll(() => screen.getByRole('button', { name: new RegExp(`${code}${number}\\b`) }).count()).toBe(0)
     }
   }
 })
 
 test('the lists of a customer begin with him again after a new bill, whatever else was looked for', async () => {
-  const { page, screen, tap, reads } = await open('2024-05-15')
-  await page.goto(`${road.url}/#/pages/detail/detail?saleCustomer=王五`)
-  await reads('客户')
+  const { page, screen, tap, expectText } = await open('2024-05-15')
+  await page.goto(`${site.url}/#/pages/detail/detail?saleCustomer=王五`)
+  await expectText('客户')
   await tap('客户')
   await page.getByRole('dialog').getByText('备注', { exact: true }).tap()
   await screen.getByPlaceholder('请输入备注').fill('送货')
   await tap('开单')
-  await page.locator(`${top}[data-route="pages/index/billing/billing"]`).waitFor()
+  await page.locator(`${topPage}[data-route="pages/index/billing/billing"]`).waitFor()
   await page.goBack()
   await expect.poll(() => screen.getByPlaceholder('请输入客户名称').inputValue()).toBe('王五')
 })
@@ -226,28 +226,28 @@ test.each([
 ] as const)('in %s the record of %s leads to what he bought or sold, and to nothing of the counter', async (Language, Name, counter) => {
   const day = '2024-07-09'
   const [CustomerID, SupplierID] = [
-    await store.ask<number>('POST', '/customer', { Name }),
-    await store.ask<number>('POST', '/supplier', { SupplierName: Name }),
+    await store.callApi<number>('POST', '/customer', { Name }),
+    await store.callApi<number>('POST', '/supplier', { SupplierName: Name }),
   ]
   for (const id of [1, CustomerID]) await store.sell(rice, 1, 1, { CustomerID: id, OrderDate: `${day} 09:00:00` })
   const line = { ProductID: rice.ProductID, Amount: 1, Price: 1, TotalPrice: 1, TotalPriceFinal: 1 }
   for (const id of [1, SupplierID]) {
-    await store.ask('POST', '/purchaseorder', {
+    await store.callApi('POST', '/purchaseorder', {
       PurchaseOrder: { SupplierID: id, SettleAccountID: 1, Pay: 1, TotalPriceFinal: 1, OrderDate: `${day} 09:00:00` },
       PurchaseOrderProducts: [line],
     })
   }
-  const say = (text: string) => packs[Language]?.[text] ?? text
+  const translate = (text: string) => packs[Language]?.[text] ?? text
   const { page, screen, tap } = await open(day, { ...store.owner, Language })
   const names = () => screen.locator('.entry').getByRole('button').allTextContents()
-  await page.goto(`${road.url}/#/pages/index/guest/crud/detail?CustomerID=${CustomerID}`)
-  await tap(say('销售单'))
+  await page.goto(`${site.url}/#/pages/index/guest/crud/detail?CustomerID=${CustomerID}`)
+  await tap(translate('销售单'))
   await expect.poll(names).toEqual([expect.stringContaining(Name)])
   // Who types it himself may mean them.
   await screen.getByRole('searchbox').fill(counter)
   await expect.poll(names).toContainEqual(expect.stringContaining(counter))
-  await page.goto(`${road.url}/#/pages/index/supplier/crud/detail?SupplierID=${SupplierID}`)
-  await tap(say('采购单'))
+  await page.goto(`${site.url}/#/pages/index/supplier/crud/detail?SupplierID=${SupplierID}`)
+  await tap(translate('采购单'))
   await expect.poll(names).toEqual([expect.stringContaining(Name)])
 })
 
@@ -256,31 +256,31 @@ test.each(
 )('in %s a document is found by what its row says, also where that is stored by another name', async (
   Language, pack: Partial<Record<string, string>>,
 ) => {
-  const say = (text: string) => pack[text] ?? text
+  const translate = (text: string) => pack[text] ?? text
   const OrderDate = new Date().toLocaleDateString('sv-SE')
   const [lan, farm] = [
-    await store.ask<number>('POST', '/customer', { Name: `Lan ${Language}` }),
-    await store.ask<number>('POST', '/supplier', { SupplierName: `Nông trại ${Language}` }),
+    await store.callApi<number>('POST', '/customer', { Name: `Lan ${Language}` }),
+    await store.callApi<number>('POST', '/supplier', { SupplierName: `Nông trại ${Language}` }),
   ]
-  const itemOf = async (table: string, name: string) =>
-    (await store.ask<Record<string, unknown>[]>('GET', `/${table}s`)).find(item => Object.values(item).includes(name))
-  const [service, rent] = [await itemOf('incometype', '服务费'), await itemOf('expendituretype', '房租')]
+  const findItemID = async (table: string, name: string) =>
+    (await store.callApi<Record<string, unknown>[]>('GET', `/${table}s`)).find(item => Object.values(item).includes(name))
+  const [service, rent] = [await findItemID('incometype', '服务费'), await findItemID('expendituretype', '房租')]
 
   const worth = { TotalPriceFinal: 1, Pay: 1, SettleAccountID: 1, OrderDate }
   const lines = [{ ProductID: rice.ProductID, Amount: 1, Price: 1, TotalPrice: 1, TotalPriceFinal: 1 }]
   const sale = (CustomerID: number, path = '/salesorderinfo') =>
-    store.ask<number>('POST', path, { SalesOrder: { ...worth, CustomerID }, SaleOrderProducts: lines })
+    store.callApi<number>('POST', path, { SalesOrder: { ...worth, CustomerID }, SaleOrderProducts: lines })
   const purchase = (SupplierID: number) =>
-    store.ask<number>('POST', '/purchaseorder', { PurchaseOrder: { ...worth, SupplierID }, PurchaseOrderProducts: lines })
+    store.callApi<number>('POST', '/purchaseorder', { PurchaseOrder: { ...worth, SupplierID }, PurchaseOrderProducts: lines })
   const [toLan, atCounter] = [await sale(lan), await sale(1)]
-  const parcel = await store.ask<number>('POST', '/expressorder', {
+  const parcel = await store.callApi<number>('POST', '/expressorder', {
     OrderID: toLan, ExpressID: `SF${Language}`, ExpressCompanyName: '顺丰', Pay: 1, SettleAccountID: 1,
   }).then(() => toLan)
   const [fee, other] = [
-    await store.ask<number>('POST', '/otherincome', { ...worth, ...service }),
-    await store.ask<number>('POST', '/otherincome', { ...worth, Counterparty: 1, CounterpartyID: lan }),
+    await store.callApi<number>('POST', '/otherincome', { ...worth, ...service }),
+    await store.callApi<number>('POST', '/otherincome', { ...worth, Counterparty: 1, CounterpartyID: lan }),
   ]
-  const flat = await store.ask<number>('POST', '/otherexpenditure', { ...worth, ...rent })
+  const flat = await store.callApi<number>('POST', '/otherexpenditure', { ...worth, ...rent })
 
   const { page, screen, tap } = await open(OrderDate, { ...store.owner, Language })
   const search = screen.getByRole('searchbox')
@@ -296,15 +296,15 @@ test.each(
     ['资金', '支出单', '销售运费', `KDD${parcel}`, `ZCD${flat}`, ''],
   ] as const) {
     await expect.poll(async () => {
-      for (const name of [family, list]) await screen.getByRole('tab', { name: say(name), exact: true }).last().tap()
-      return screen.getByRole('tab', { name: say(list), selected: true }).count()
+      for (const name of [family, list]) await screen.getByRole('tab', { name: translate(name), exact: true }).last().tap()
+      return screen.getByRole('tab', { name: translate(list), selected: true }).count()
     }).toBe(1)
     if (changed) {
-      await tap(say(changed))
-      await page.getByRole('dialog').getByText(say('类型'), { exact: true }).tap()
+      await tap(translate(changed))
+      await page.getByRole('dialog').getByText(translate('类型'), { exact: true }).tap()
     }
     await rows(missing).waitFor()
-    await search.fill(say(text))
+    await search.fill(translate(text))
     await rows(missing).waitFor({ state: 'detached' })
     await rows(found).waitFor()
     await search.fill('')

@@ -1,22 +1,22 @@
 import type { Locator, Page } from 'playwright-core'
 import { expect, test } from 'vitest'
-import { hands } from './hands.ts'
-import { press, startRoad } from './road.ts'
+import { phoneActions } from './hands.ts'
+import { tapWithRetry, startTestSite } from './road.ts'
 import { openStore } from './store.ts'
 
-const road = await startRoad()
-const store = openStore(road)
+const site = await startTestSite()
+const store = openStore(site)
 
 /** A narrow phone whose letters are set to 130 %. */
-const open = async (page: string, person: Parameters<typeof store.phone>[1] = store.owner) => {
-  const phone = await store.phone(page, person, { viewport: { width: 360, height: 740 } })
+const open = async (page: string, person: Parameters<typeof store.openPage>[1] = store.owner) => {
+  const phone = await store.openPage(page, person, { viewport: { width: 360, height: 740 } })
   await phone.addInitScript(() => addEventListener('DOMContentLoaded', () => { document.documentElement.style.fontSize = '130%' }))
   await phone.reload()
-  return hands(phone)
+  return phoneActions(phone)
 }
 
 /** What has to be pressed, a tag, or what the shop has named, reaches beyond the edge of the screen, and can't be slid to. */
-const outOfReach = (page: Page) => page.evaluate(() => {
+const findUnreachable = (page: Page) => page.evaluate(() => {
   const parts = [...document.querySelectorAll<HTMLElement>('.page :is(button, input, a, .tag, .head bdi)')]
   return parts.flatMap(part => {
     const { left, right, width } = part.getBoundingClientRect()
@@ -30,12 +30,12 @@ const outOfReach = (page: Page) => page.evaluate(() => {
 })
 
 const price = 12_345_678.5
-const sums = (count: number) => ({ TotalPrice: price * count, TotalPriceFinal: price * count })
+const createTotals = (count: number) => ({ TotalPrice: price * count, TotalPriceFinal: price * count })
 const { ProductID } = await store.addGoods({
   ProductName: '空调', RetailPrice: price, PurchaseCost: price, InitialStock: 2, Amount: 2, Spec: 'XL', BarCode: '6974101200012',
 })
-const [main] = (await store.ask<{ WarehouseID: number }[]>('GET', '/warehouses')).map(({ WarehouseID }) => WarehouseID)
-await store.ask('POST', '/warehouse', { WarehouseName: '城东分店', Status: 1, Rank: 100 })
+const [mainWarehouseID] = (await store.callApi<{ WarehouseID: number }[]>('GET', '/warehouses')).map(({ WarehouseID }) => WarehouseID)
+await store.callApi('POST', '/warehouse', { WarehouseName: '城东分店', Status: 1, Rank: 100 })
 
 /** Minus and figure come with the first tap, and with the last one there is less than was chosen: the plus stays where it is. */
 const tapThrice = async (page: Page) => {
@@ -47,22 +47,22 @@ const tapThrice = async (page: Page) => {
   for (let taps = 0; taps < 3; taps++) await page.touchscreen.tap(Number(place?.x) + 18, Number(place?.y) + 22)
   await quick.evaluate(style => { if (style instanceof Element) style.remove() })
 }
-const count = (page: Page) => page.getByLabel('数量 空调').last()
-const pick = async ({ tap }: ReturnType<typeof hands>) => {
+const countField = (page: Page) => page.getByLabel('数量 空调').last()
+const pick = async ({ tap }: ReturnType<typeof phoneActions>) => {
   await tap('选择货品')
   await tap('增加 空调')
   await tap('选好了')
 }
 
-test.each([['a sale', 'from=sales_sale'], ['a transfer', `from=purchase&fromPage=transfer&ischangePrice=true&warehouseID=${main}`]])(
+test.each([['a sale', 'from=sales_sale'], ['a transfer', `from=purchase&fromPage=transfer&ischangePrice=true&warehouseID=${mainWarehouseID}`]])(
   'three taps at one spot pick three pieces for %s, and three more in the cart', async (_, query) => {
     const { page, tap } = await open(`/pages/index/billing/selectGoods/selectGoods?${query}`)
     await tapThrice(page)
-    expect(await count(page).inputValue()).toBe('3')
+    expect(await countField(page).inputValue()).toBe('3')
     await tap('购物车')
     await page.getByRole('dialog', { name: '购物车' }).waitFor()
     await tapThrice(page)
-    expect(await count(page).inputValue()).toBe('6')
+    expect(await countField(page).inputValue()).toBe('6')
   })
 
 test('three taps at one spot are three pieces on documents', async () => {
@@ -73,42 +73,42 @@ test('three taps at one spot are three pieces on documents', async () => {
   for (const page of [transfer, assembly]) {
     await pick(page)
     await tapThrice(page.page)
-    expect(await count(page.page).inputValue()).toBe('4')
+    expect(await countField(page.page).inputValue()).toBe('4')
   }
 
-  const offer = await store.ask<{ ID: number }>('POST', '/generalize/offer', {
+  const offer = await store.callApi<{ ID: number }>('POST', '/generalize/offer', {
     GeneralizeOffer: { OfferName: '元宵报价', IsCopy: true },
     OfferProducts: [{ ProductID, ProductName: '空调', OfferPrice: price, Count: 8, PriceType: 1 }],
   })
   const { page: offered } = await open(`/pages/detail/offer/receiveOffer/receiveOffer?GeneralizeOfferID=${offer.ID}`)
   await tapThrice(offered)
-  expect(await count(offered).inputValue()).toBe('11')
+  expect(await countField(offered).inputValue()).toBe('11')
 
-  const CustomerID = await store.ask<number>('POST', '/customer', { Name: '老张小吃店' })
-  const order = await store.ask<number>('POST', '/sales/reserveorder', {
-    ReserveOrder: { CustomerID, DeliveryDate: '2030-01-01', ...sums(11), SettleAccountID: 1 },
-    ReserveOrderProducts: [{ ProductID, Amount: 11, Price: price, ...sums(11) }],
+  const CustomerID = await store.callApi<number>('POST', '/customer', { Name: '老张小吃店' })
+  const order = await store.callApi<number>('POST', '/sales/reserveorder', {
+    ReserveOrder: { CustomerID, DeliveryDate: '2030-01-01', ...createTotals(11), SettleAccountID: 1 },
+    ReserveOrderProducts: [{ ProductID, Amount: 11, Price: price, ...createTotals(11) }],
   })
   const { page: reserved, tap } = await open(`/pages/index/orderList/crud/orderInfo?id=${order}`)
   for (let taps = 0; taps < 3; taps++) await tap('减少 空调')
   await tapThrice(reserved)
-  expect(await count(reserved).textContent()).toBe('11.00')
+  expect(await countField(reserved).textContent()).toBe('11.00')
 
-  await store.ask('POST', '/productcheckstockpost', {
-    ProductCheckStock: { WarehouseID: main },
+  await store.callApi('POST', '/productcheckstockpost', {
+    ProductCheckStock: { WarehouseID: mainWarehouseID },
     ProductCheckStockDetails: [{ ProductID, NewStockAmount: 50 }],
   })
-  road.db.update('store', { StockInOut: 1 }, { StoreID: store.StoreID })
+  site.db.update('store', { StockInOut: 1 }, { StoreID: store.StoreID })
   await store.sell({ ProductID }, 20, price)
   const leaving = await open('/pages/warehouse/warehouseDetail/warehouseDetail?orderType=CKD')
   await leaving.tap(/^销售单/)
-  await count(leaving.page).fill('8')
+  await countField(leaving.page).fill('8')
   await tapThrice(leaving.page)
-  expect(await count(leaving.page).inputValue()).toBe('11')
+  expect(await countField(leaving.page).inputValue()).toBe('11')
 }, 90_000)
 
 /** On how many lines each word of a text stands. */
-const linesOfWords = (text: Locator) => text.evaluate(({ firstChild: text }) => {
+const countLinesPerWord = (text: Locator) => text.evaluate(({ firstChild: text }) => {
   const range = document.createRange()
   return [...text?.textContent?.matchAll(/\S+/g) ?? []].map(({ 0: word, index }) => {
     range.setStart(text ?? document, index)
@@ -123,7 +123,7 @@ test('a notice tears no word while something is loaded', async () => {
   await page.evaluate(() => { location.hash = '#/pages/personal/pages/personal/address/settingAddress' })
   const notice = page.getByText('Đang tải danh sách khu vực Trung Quốc')
   await notice.waitFor()
-  expect(await linesOfWords(notice)).toEqual(Array(8).fill(1))
+  expect(await countLinesPerWord(notice)).toEqual(Array(8).fill(1))
 })
 
 test('the day that a document is asked about is seen whole', async () => {
@@ -135,12 +135,12 @@ test('the day that a document is asked about is seen whole', async () => {
   await tap(/^Lưu$/)
   const question = page.getByRole('dialog').getByText('Ngày trên phiếu là')
   await question.waitFor()
-  expect(new Set(await linesOfWords(question))).toEqual(new Set([1]))
+  expect(new Set(await countLinesPerWord(question))).toEqual(new Set([1]))
 })
 
 test('the name on a saved sale has the width of its card, whatever stands below', async () => {
-  const { reads, screen } = await open(`/pages/detail/sales/saleOrder/saleOrder?orderID=${await store.sell({ ProductID }, 1, 37_036.8)}`)
-  await reads('￥37036.80 × 1')
+  const { expectText, screen } = await open(`/pages/detail/sales/saleOrder/saleOrder?orderID=${await store.sell({ ProductID }, 1, 37_036.8)}`)
+  await expectText('￥37036.80 × 1')
   expect((await screen.getByText('空调').locator('..').boundingBox())?.width).toBeGreaterThan(190)
 })
 
@@ -158,26 +158,26 @@ test.each([
   ['letters of 200 %, in Chinese', 'zh_CN', { width: 360, height: 740 }, '200%'],
   ['letters of 200 %, in Vietnamese', 'vi_VN', { width: 360, height: 740 }, '200%'],
 ])('nothing that has to be pressed leaves the screen with %s', async (_, Language, viewport, letters) => {
-  const ProductTypeID = await store.ask<number>('POST', '/producttype', { ProductTypeName: `日化${viewport.width}${Language}` })
+  const ProductTypeID = await store.callApi<number>('POST', '/producttype', { ProductTypeName: `日化${viewport.width}${Language}` })
   const { ProductID: soap } = await store.addGoods({
     ProductName: '香皂洗衣液柠檬味', Spec: '5L', ProductTypeID, RetailPrice: 12.5, InitialStock: 9, Amount: 9,
   })
-  const phone = await store.phone(
+  const phone = await store.openPage(
     '/pages/index/billing/billing?hover=0&saleButtonTag=1',
     { ...store.owner, Language },
     { viewport, screen: viewport, reducedMotion: 'reduce' },
   )
   await phone.addInitScript(size => addEventListener('DOMContentLoaded', () => { document.documentElement.style.fontSize = size }), letters)
   await phone.reload()
-  const { screen, at } = hands(phone)
-  await press(screen.locator('[data-begins]'))
+  const { screen, expectPage } = phoneActions(phone)
+  await tapWithRetry(screen.locator('[data-begins]'))
   const row = screen.locator('.entry', { hasText: '香皂洗衣液柠檬味' }).first()
   for (let taps = 0; taps < 2; taps++) await row.locator('.stepper button').last().tap()
-  expect(await outOfReach(phone)).toEqual([])
+  expect(await findUnreachable(phone)).toEqual([])
   await screen.locator('.page-foot .button').tap()
-  await at('index/billing/billing')
+  await expectPage('index/billing/billing')
   await screen.locator('.line.row').waitFor()
-  expect(await outOfReach(phone)).toEqual([])
+  expect(await findUnreachable(phone)).toEqual([])
   store.employ('李采购', 3)
   for (const [route, part] of [
     [`goods/crud/detail?id=${soap}`, '.page-foot .button'],
@@ -185,22 +185,22 @@ test.each([
     ['detail/detail', '.summary'],
     ['personal/pages/personal/userManage/userManage', '.tag'],
   ] as const) {
-    await phone.goto(`${road.url}/#/pages/${route}`)
+    await phone.goto(`${site.url}/#/pages/${route}`)
     await phone.reload()
     await screen.locator(part).first().waitFor()
-    expect(await outOfReach(phone)).toEqual([])
+    expect(await findUnreachable(phone)).toEqual([])
   }
 })
 
 test('a zoom of 150 % hides the small pictures of rows, and no others', async () => {
   const viewport = { width: 250, height: 445 }
-  const newcomer = hands(await road.phone({ viewport }))
-  await newcomer.page.goto(`${road.url}/#/pages/login/register`)
+  const newcomer = phoneActions(await site.openPhone({ viewport }))
+  await newcomer.page.goto(`${site.url}/#/pages/login/register`)
   await newcomer.screen.locator('img[src^="data:image/jpg"]').waitFor()
   for (const route of ['index/billing/billing?hover=0&saleButtonTag=1', 'goods/crud/add']) {
-    await hands(await store.phone(`/pages/${route}`, store.owner, { viewport })).button('添加图片').waitFor()
+    await phoneActions(await store.openPage(`/pages/${route}`, store.owner, { viewport })).button('添加图片').waitFor()
   }
-  const { row } = hands(await store.phone('/pages/goods/goods', store.owner, { viewport }))
+  const { row } = phoneActions(await store.openPage('/pages/goods/goods', store.owner, { viewport }))
   await row('空调').first().waitFor()
   expect(await row('空调').first().locator('.picture').isVisible()).toBe(false)
 })

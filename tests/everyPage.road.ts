@@ -7,26 +7,26 @@ import { languageMap as english } from '#src/static/lang/en_US.ts'
 import { languageMap as vietnamese } from '#src/static/lang/vi_VN.ts'
 import { languageMap as uyghur } from '#src/static/lang/zh_UEY.ts'
 import { fillLargeShop } from './largeShop.ts'
-import { startRoad, top } from './road.ts'
+import { startTestSite, topPage } from './road.ts'
 import { openStore } from './store.ts'
 
-const road = await startRoad({}, { ShowShare: true })
-const store = openStore(road)
+const site = await startTestSite({}, { ShowShare: true })
+const store = openStore(site)
 const { cooler, customers } = await fillLargeShop(store)
 
 /** Languages have their own names, and labels are printed in Chinese. */
-const asWritten = ['简体中文', '繁体中文', '名称：东北长粒香米', '价格：￥35.9']
+const untranslatedTexts = ['简体中文', '繁体中文', '名称：东北长粒香米', '价格：￥35.9']
 
 /** What stands in the store's records is nobody's to translate. */
-const ownWords = () => {
-  const tables = road.db.all<{ name: string }>("select name from sqlite_master where type = 'table'")
+const findStoredTexts = () => {
+  const tables = site.db.all<{ name: string }>("select name from sqlite_master where type = 'table'")
   const values = tables.flatMap(({ name }) =>
-    road.db.all<Record<string, unknown>>(`select * from "${name}"`).flatMap(row => Object.values(row)))
+    site.db.all<Record<string, unknown>>(`select * from "${name}"`).flatMap(row => Object.values(row)))
   return [...new Set(values.filter(value => typeof value === 'string').filter(value => /\p{Script=Han}/u.test(value)))]
 }
 
 /** Chinese texts, unless the app speaks Chinese, and what the screen cuts off or lets stand outside. */
-const illegible = (page: Page, known?: string[]) => page.locator(top).evaluate((screen, known) => {
+const findUnreadable = (page: Page, known?: string[]) => page.locator(topPage).evaluate((screen, known) => {
   const faults: string[] = []
   const isChinese = (text: string) =>
     known !== undefined && /\p{Script=Han}/u.test(known.reduce((left, word) => left.replaceAll(word, ''), text))
@@ -59,11 +59,11 @@ const illegible = (page: Page, known?: string[]) => page.locator(top).evaluate((
 }, known)
 
 /** Amounts and days that run over two lines, words that are torn, and whatever runs out of sight where nothing scrolls. */
-const torn = (page: Page) => page.locator(top).evaluate(screen => {
+const findTornTexts = (page: Page) => page.locator(topPage).evaluate(screen => {
   const faults: string[] = []
   const texts = document.createTreeWalker(screen, NodeFilter.SHOW_TEXT)
   const range = document.createRange()
-  const linesOf = (text: Node, start: number, length: number) => {
+  const countLines = (text: Node, start: number, length: number) => {
     range.setStart(text, start)
     range.setEnd(text, start + length)
     return new Set([...range.getClientRects()].map(({ top }) => Math.round(top))).size
@@ -89,7 +89,7 @@ const torn = (page: Page) => page.locator(top).evaluate(screen => {
     if (!around || around.closest('.visually-hidden, svg, [lang^="zh"]:not(html)')) continue
     // Nobody breaks a word of a few letters, however narrow its place.
     for (const { 0: word, index } of text.textContent?.matchAll(/(?<![\p{L}\p{M}])[\p{Script=Latin}\p{M}]{2,9}(?![\p{L}\p{M}])/gu) ?? []) {
-      if (linesOf(text, index, word.length) > 1) faults.push(`torn: ${word}`)
+      if (countLines(text, index, word.length) > 1) faults.push(`torn: ${word}`)
       const [place, { left, right }] = [around.getBoundingClientRect(), range.getBoundingClientRect()]
       const { display, overflowX } = getComputedStyle(around)
       if (
@@ -99,7 +99,7 @@ const torn = (page: Page) => page.locator(top).evaluate(screen => {
       if (around.clientWidth !== 1 && getComputedStyle(around).textOverflow !== 'ellipsis' && isCut(around)) faults.push(`cut: ${word}`)
     }
     for (const { 0: figure, index } of text.textContent?.matchAll(/\d{4}-\d\d-\d\d|[￥¥]?-?\d+(?:\u00A0\d{3}|\.\d+|\d{4,})+[万亿]?/g) ?? []) {
-      if (linesOf(text, index, figure.length) > 1) faults.push(`torn: ${figure}`)
+      if (countLines(text, index, figure.length) > 1) faults.push(`torn: ${figure}`)
       if (isCut(around)) faults.push(`cut: ${figure}`)
     }
   }
@@ -115,7 +115,7 @@ const torn = (page: Page) => page.locator(top).evaluate(screen => {
 })
 
 /** What holds on iPhones only holds here from now on. */
-const becomeIPhone = (page: Page) => page.evaluate(() => {
+const applyIPhoneStyles = (page: Page) => page.evaluate(() => {
   for (const sheet of document.styleSheets) {
     for (const [place, rule] of [...sheet.cssRules].entries()) {
       if (rule instanceof CSSSupportsRule && rule.conditionText.includes('-webkit-touch-callout')) {
@@ -126,17 +126,18 @@ const becomeIPhone = (page: Page) => page.evaluate(() => {
 })
 
 /** Fields into which an iPhone zooms at each tap. */
-const zoomed = (page: Page) =>
-  page.locator(`${top} :is(input:not([type=checkbox], [type=radio]), textarea, select)`).evaluateAll(fields => fields.flatMap(field => {
+const findZoomingFields = (page: Page) =>
+  page.locator(`${topPage} :is(input:not([type=checkbox], [type=radio]), textarea, select)`).evaluateAll(fields => fields.flatMap(field => {
     const size = getComputedStyle(field).fontSize
     return parseFloat(size) < 16 ? `only ${size} high: ${field.ariaLabel ?? field.className}` : []
   }))
 
-const enlarge = (page: Page, letters: string) => page.evaluate(letters => { document.documentElement.style.fontSize = letters }, letters)
+const setFontSize = (page: Page, letters: string) =>
+  page.evaluate(letters => { document.documentElement.style.fontSize = letters }, letters)
 
 const pages = Object.entries(routes).filter(([, route]) => !route?.isEmpty && !route?.redirect).map(([path]) => path)
 /** What nobody sees without a record, or without a large one. */
-const records = [
+const recordPages = [
   'pages/share/shareSalesOrder?orderID=1',
   'pages/detail/sales/saleOrder/saleOrder?orderID=1',
   'pages/detail/purchases/purchaseOrder/purchaseOrder?orderID=1',
@@ -153,33 +154,33 @@ const languages = Object.entries({
 
 test.concurrent.each(languages)('every page opens and can be read in %s', async (Language, pack) => {
   // What every store has from the start is translated.
-  const known = pack && [...ownWords().filter(word => !pack[word]), ...asWritten].sort((a, b) => b.length - a.length)
-  const phone = await store.phone(
+  const known = pack && [...findStoredTexts().filter(word => !pack[word]), ...untranslatedTexts].sort((a, b) => b.length - a.length)
+  const phone = await store.openPage(
     '/pages/index/index',
     { ...store.owner, Language },
     { reducedMotion: 'reduce', viewport: { width: 360, height: 740 } },
   )
-  await phone.locator(top).waitFor()
-  await becomeIPhone(phone)
+  await phone.locator(topPage).waitFor()
+  await applyIPhoneStyles(phone)
   // Letters that still grow, each after the one around it, would be measured between two sizes.
   await phone.addStyleTag({ content: '* { transition: none !important }' })
   const faults: string[] = []
-  for (const path of [...pages, ...records]) {
+  for (const path of [...pages, ...recordPages]) {
     await phone.evaluate(path => { location.hash = `#/${path}` }, path)
-    await phone.locator(`${top}[data-route="${path.split('?')[0]}"]`).waitFor({ timeout: 5000 })
+    await phone.locator(`${topPage}[data-route="${path.split('?')[0]}"]`).waitFor({ timeout: 5000 })
       .catch(() => { faults.push(`${path} did not open`) })
     await phone.waitForLoadState('networkidle')
-    const found = [...await illegible(phone, known), ...await zoomed(phone)]
-    await enlarge(phone, '130%')
-    found.push(...await illegible(phone, known), ...await torn(phone))
-    await enlarge(phone, '')
+    const found = [...await findUnreadable(phone, known), ...await findZoomingFields(phone)]
+    await setFontSize(phone, '130%')
+    found.push(...await findUnreadable(phone, known), ...await findTornTexts(phone))
+    await setFontSize(phone, '')
     faults.push(...[...new Set(found)].map(fault => `${path}: ${fault}`))
   }
   expect(faults).toEqual([])
 }, 600_000)
 
 /** Whether a name stands on the page, and wherever it begins its end can be read too: branches of a shop differ there. */
-const isWhole = (page: Page, name: string) => page.locator(top).evaluate((screen, [first = '', last = '']) => {
+const isNameReadable = (page: Page, name: string) => page.locator(topPage).evaluate((screen, [first = '', last = '']) => {
   const texts = document.createTreeWalker(screen, NodeFilter.SHOW_TEXT)
   const range = document.createRange()
   let [begins, ends] = [0, 0]
@@ -205,17 +206,17 @@ const isWhole = (page: Page, name: string) => page.locator(top).evaluate((screen
 }, [name.slice(0, 8), name.slice(-6)])
 
 test.each(['zh_CN', 'vi_VN'])('two branches of one customer or supplier are told apart wherever they are named, in %s', async Language => {
-  const guestInfo = await store.ask<Customer>('GET', `/customer/${customers[0]}`)
-  const [{ SupplierName }] = await store.ask<[Supplier]>('GET', '/suppliers')
+  const guestInfo = await store.callApi<Customer>('GET', `/customer/${customers[0]}`)
+  const [{ SupplierName }] = await store.callApi<[Supplier]>('GET', '/suppliers')
   const person = { ...store.owner, Language, guestInfo }
-  const phone = await store.phone(
+  const phone = await store.openPage(
     '/pages/index/billing/billing?saleButtonTag=3',
     person,
     { reducedMotion: 'reduce', viewport: { width: 360, height: 740 } },
   )
-  await phone.locator(top).waitFor()
-  await enlarge(phone, '130%')
-  await expect.poll(() => isWhole(phone, guestInfo.Name), { message: 'the bill' }).toBe(true)
+  await phone.locator(topPage).waitFor()
+  await setFontSize(phone, '130%')
+  await expect.poll(() => isNameReadable(phone, guestInfo.Name), { message: 'the bill' }).toBe(true)
   for (const [name, ...paths] of [
     [
       guestInfo.Name,
@@ -227,19 +228,19 @@ test.each(['zh_CN', 'vi_VN'])('two branches of one customer or supplier are told
   ] as const) {
     for (const path of paths) {
       await phone.evaluate(path => { location.hash = `#/${path}` }, path)
-      await phone.locator(`${top}[data-route="${path.split('?')[0]}"]`).waitFor()
-      await expect.poll(() => isWhole(phone, name), { message: path }).toBe(true)
+      await phone.locator(`${topPage}[data-route="${path.split('?')[0]}"]`).waitFor()
+      await expect.poll(() => isNameReadable(phone, name), { message: path }).toBe(true)
     }
   }
 })
 
 test('a table too wide for its phone cuts no figure', async () => {
-  const phone = await store.phone(
+  const phone = await store.openPage(
     '/pages/report/pages/report/goodsCount/goodsCount',
     store.owner,
     { viewport: { width: 320, height: 568 } },
   )
-  const table = phone.locator(top).getByRole('table').last()
+  const table = phone.locator(topPage).getByRole('table').last()
   await table.getByText(cooler.ProductName.slice(0, 8)).first().waitFor()
   await expect.poll(() => table.evaluate(({ parentElement: card }) => card && card.scrollWidth - card.clientWidth)).toBe(0)
 })

@@ -1,14 +1,14 @@
 import type { Page } from 'playwright-core'
 
-type Place = readonly [x: number, y: number]
+type Point = readonly [x: number, y: number]
 
 /** A finger that comes down, slides and is lifted. `meanwhile` looks before it is. */
-export const drag = async (page: Page, [x, y]: Place, [right, down]: Place, meanwhile?: () => Promise<unknown>) => {
-  const phone = await page.context().newCDPSession(page)
-  const touch = (type: 'touchStart' | 'touchMove' | 'touchEnd', ...touchPoints: { x: number, y: number }[]) =>
-    phone.send('Input.dispatchTouchEvent', { type, touchPoints })
-  await touch('touchStart', { x, y })
-  for (let part = 0.1; part <= 1; part += 0.1) await touch('touchMove', { x: x + right * part, y: y + down * part })
-  await meanwhile?.()
-  await touch('touchEnd')
+export const drag = async (page: Page, [x, y]: Point, [right, down]: Point, beforeRelease?: () => Promise<unknown>) => {
+  const devTools = await page.context().newCDPSession(page)
+  const sendTouch = (type: 'touchStart' | 'touchMove' | 'touchEnd', ...touchPoints: { x: number, y: number }[]) =>
+    devTools.send('Input.dispatchTouchEvent', { type, touchPoints })
+  await sendTouch('touchStart', { x, y })
+  for (let progress = 0.1; progress <= 1; progress += 0.1) await sendTouch('touchMove', { x: x + right * progress, y: y + down * progress })
+  await beforeRelease?.()
+  await sendTouch('touchEnd')
 }

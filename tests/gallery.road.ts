@@ -4,9 +4,9 @@ import { join } from 'node:path'
 import { chromium, type Browser, type BrowserContextOptions, type Page } from 'playwright-core'
 import { preview, type PreviewServer } from 'vite'
 import { afterAll, beforeAll, expect, it } from 'vitest'
-import { withBrowser } from './browser.ts'
-import { buildApp } from './build.ts'
-import { top } from './road.ts'
+import { launchOptions } from './browser.ts'
+import { buildWebApp } from './build.ts'
+import { topPage } from './road.ts'
 
 let folder: string
 let server: PreviewServer
@@ -14,9 +14,9 @@ let browser: Browser
 
 beforeAll(async () => {
   folder = await mkdtemp(join(tmpdir(), 'gallery-'))
-  buildApp(folder, { VITE_GALLERY: '1' })
+  buildWebApp(folder, { VITE_GALLERY: '1' })
   server = await preview({ logLevel: 'error', build: { outDir: folder }, preview: { port: 0 } })
-  browser = await chromium.launch(withBrowser)
+  browser = await chromium.launch(launchOptions)
 })
 
 afterAll(async () => {
@@ -37,7 +37,7 @@ const open = async (address: string, options: BrowserContextOptions = {}) => {
   await page.goto(`${server.resolvedUrls?.local[0]}${address}`)
   return page
 }
-const back = (page: Page) => page.evaluate(() => { history.back() })
+const goBack = (page: Page) => page.evaluate(() => { history.back() })
 
 it('keeps a long list in its place while the billing page stands over it, and closes the chooser before it leaves', async () => {
   const page = await open('#/gallery')
@@ -53,13 +53,13 @@ it('keeps a long list in its place while the billing page stands over it, and cl
   await page.getByText('没有相关权限').last().waitFor()
   await page.getByRole('button', { name: '出货' }).click()
   await page.waitForURL(/billing\?hover=0&&saleButtonTag=1$/)
-  await back(page)
+  await goBack(page)
   await row.waitFor()
   await chooser.waitFor({ state: 'detached' })
 
   await billing.click()
   await chooser.waitFor()
-  await back(page)
+  await goBack(page)
   await chooser.waitFor({ state: 'detached' })
   expect(page.url()).toMatch(/gallery$/)
   expect(await row.isVisible()).toBe(true)
@@ -84,13 +84,13 @@ it('opens no page on Android before the person agreed; who refuses twice is let 
   const userAgent = 'Mozilla/5.0 (Linux; Android 14; Pixel 8) AppleWebKit/537.36 Chrome/130 Mobile Safari/537.36'
   const page = await open('', { userAgent })
   await page.getByRole('button', { name: '拒绝' }).click()
-  expect(await page.locator(top).count()).toBe(0)
+  expect(await page.locator(topPage).count()).toBe(0)
   await page.getByRole('button', { name: '退出' }).click()
   await page.waitForURL('about:blank')
 
   const again = await open('', { userAgent })
   await again.getByRole('button', { name: '同意并继续' }).click()
-  await again.locator(top).waitFor()
+  await again.locator(topPage).waitFor()
   await again.reload()
-  await again.locator(top).waitFor()
+  await again.locator(topPage).waitFor()
 })

@@ -1,26 +1,26 @@
 import { expect, test } from 'vitest'
 import type { Product, ProductPage } from '#model/goods.ts'
 import { formatTime } from '#src/utils/dates.ts'
-import { hands } from './hands.ts'
-import { hears, startRoad } from './road.ts'
+import { phoneActions } from './hands.ts'
+import { expectNotice, startTestSite } from './road.ts'
 import { openStore } from './store.ts'
 
-const road = await startRoad()
-const store = openStore(road)
+const site = await startTestSite()
+const store = openStore(site)
 
 const openGoods = async (query: string) => {
-  const phone = hands(await store.phone(`/pages/goods/crud/${query}`))
+  const phone = phoneActions(await store.openPage(`/pages/goods/crud/${query}`))
   return { ...phone, field: (name: string) => phone.screen.getByRole('textbox', { name, exact: true }) }
 }
 
-const goodsOf = (ProductID: number) => store.ask<Product>('GET', `/product/${ProductID}`)
-const stockValue = async () =>
-  (await store.ask<ProductPage>('POST', '/product/list/page/v2', { ProductTypeID: -1 })).Stat ?? { StockAmount: 0, TotalCost: 0 }
-const found = async (Name: string) => (await store.ask<ProductPage>('POST', '/product/list/page/v2', { Name, ProductTypeID: -1 })).Products
+const fetchGoods = (ProductID: number) => store.callApi<Product>('GET', `/product/${ProductID}`)
+const fetchStockTotals = async () =>
+  (await store.callApi<ProductPage>('POST', '/product/list/page/v2', { ProductTypeID: -1 })).Stat ?? { StockAmount: 0, TotalCost: 0 }
+const searchGoods = async (Name: string) => (await store.callApi<ProductPage>('POST', '/product/list/page/v2', { Name, ProductTypeID: -1 })).Products
 
 test('new goods bring their opening stock; a copy of them has a number of its own and no stock', async () => {
-  const before = await stockValue()
-  const { tap, field, screen, page, at } = await openGoods('add?upperStory=1')
+  const before = await fetchStockTotals()
+  const { tap, field, screen, page, expectPage } = await openGoods('add?upperStory=1')
   await field('货品名称').fill('花生油 5L')
   await field('条形码').fill('690200000001')
   await field('库存成本价').fill('60')
@@ -29,59 +29,59 @@ test('new goods bring their opening stock; a copy of them has a number of its ow
   await field('零售价').fill('85')
   await field('库存').fill('20')
   await tap('保存')
-  await hears(page, '添加成功')
-  await at('goods/crud/detail')
-  expect(await stockValue()).toEqual({ StockAmount: before.StockAmount + 20, TotalCost: before.TotalCost + 1200 })
+  await expectNotice(page, '添加成功')
+  await expectPage('goods/crud/detail')
+  expect(await fetchStockTotals()).toEqual({ StockAmount: before.StockAmount + 20, TotalCost: before.TotalCost + 1200 })
 
   await tap('复制添加')
-  await at('goods/crud/add')
+  await expectPage('goods/crud/add')
   expect(await field('批发价').inputValue()).toBe('72')
   await tap('生成条形码')
   await tap('保存')
-  await hears(page, '添加成功')
+  await expectNotice(page, '添加成功')
   await screen.getByText('6902000000018').waitFor()
-  const [copy, original] = await found('花生油')
+  const [copy, original] = await searchGoods('花生油')
   expect(copy).toMatchObject({ RetailPrice: 85, UnitCost: 60, Amount: 0 })
   expect(copy?.BarCode).toMatch(/^\d{13}$/)
   expect(original).toMatchObject({ BarCode: '6902000000018', Amount: 20 })
 })
 
 test('a unit that is added from the form of new goods is theirs, and the code of their own label stays as it is', async () => {
-  const { tap, field, screen, page, at } = await openGoods('add?upperStory=1')
+  const { tap, field, screen, page, expectPage } = await openGoods('add?upperStory=1')
   await field('货品名称').fill('乳胶漆')
   await field('条形码').fill('PAINT-00001-M')
   await tap('单位')
-  await at('goods/select/selectUnit')
+  await expectPage('goods/select/selectUnit')
   await tap('添加')
   const sheet = page.getByRole('dialog')
   await sheet.getByRole('textbox').fill('桶')
   await sheet.getByRole('button', { name: '保存' }).tap()
-  await at('goods/crud/add')
+  await expectPage('goods/crud/add')
   await screen.getByText('桶', { exact: true }).waitFor()
   await tap('保存')
-  await hears(page, '添加成功')
-  const [paint] = await found('乳胶漆')
-  expect(await goodsOf(paint?.ProductID ?? 0)).toMatchObject({ unitName: '桶', BarCode: 'PAINT-00001-M' })
+  await expectNotice(page, '添加成功')
+  const [paint] = await searchGoods('乳胶漆')
+  expect(await fetchGoods(paint?.ProductID ?? 0)).toMatchObject({ unitName: '桶', BarCode: 'PAINT-00001-M' })
 })
 
 test('a name changed on one phone leaves the stock that others sell from, and goods that were sold lead to their sales, with their size', async () => {
   const oil = await store.addGoods({ ProductName: '菜油', Spec: '5L', Amount: 20, UnitCost: 60, RetailPrice: 85, Introduce: '压榨' })
-  const { tap, field, page, at, reads } = await openGoods(`detail?id=${oil.ProductID}`)
+  const { tap, field, page, expectPage, expectText } = await openGoods(`detail?id=${oil.ProductID}`)
   await tap('编辑')
   await field('货品名称').fill('菜籽油')
   await store.sell(oil, 5, 1)
   await tap('保存')
-  await hears(page, '修改成功')
-  expect(await goodsOf(oil.ProductID))
+  await expectNotice(page, '修改成功')
+  expect(await fetchGoods(oil.ProductID))
     .toMatchObject({ ProductName: '菜籽油', Code: 'CZY', Amount: 15, UnitCost: 60, RetailPrice: 85, Introduce: '压榨' })
 
   await tap('删除')
   await page.getByRole('button', { name: '确定' }).tap()
   await page.getByText('该货品已发生【销售业务】').waitFor()
   await page.getByRole('button', { name: '确定' }).last().tap()
-  await at('goods/entryRecord/entryRecord')
+  await expectPage('goods/entryRecord/entryRecord')
   expect(page.url()).toContain('switchTab=0')
-  await reads('规格：5L')
+  await expectText('规格：5L')
 })
 
 test('a cost whose answer got lost is not changed twice', async () => {
@@ -95,16 +95,16 @@ test('a cost whose answer got lost is not changed twice', async () => {
     await route.abort()
   })
   await tap('保存')
-  await hears(page, '网络异常')
+  await expectNotice(page, '网络异常')
   await page.unroute('**/api/product/*')
   await field('零售价').fill('4')
   await tap('保存')
-  await hears(page, '修改成功')
-  expect(await goodsOf(salt.ProductID)).toMatchObject({ UnitCost: 3, RetailPrice: 4 })
+  await expectNotice(page, '修改成功')
+  expect(await fetchGoods(salt.ProductID)).toMatchObject({ UnitCost: 3, RetailPrice: 4 })
 })
 
 /** A photograph as a phone's camera stores it: lying on its side, with a note that says so. */
-const photograph = async (page: Awaited<ReturnType<typeof openGoods>>['page']) => {
+const createPhoto = async (page: Awaited<ReturnType<typeof openGoods>>['page']) => {
   const drawn = await page.evaluate(() => {
     const canvas = Object.assign(document.createElement('canvas'), { width: 4000, height: 3000 })
     const pen = canvas.getContext('2d')
@@ -124,11 +124,11 @@ test('a photograph is stored upright, and small', async () => {
   await field('货品名称').fill('相框')
   const chooser = page.waitForEvent('filechooser')
   await tap('添加图片')
-  await (await chooser).setFiles({ name: 'photo.jpg', mimeType: 'image/jpeg', buffer: await photograph(page) })
+  await (await chooser).setFiles({ name: 'photo.jpg', mimeType: 'image/jpeg', buffer: await createPhoto(page) })
   // At once, while the phone still makes it smaller.
   await tap('保存')
-  await hears(page, '添加成功')
-  const [frame] = await found('相框')
+  await expectNotice(page, '添加成功')
+  const [frame] = await searchGoods('相框')
   const size = await page.evaluate(async path => {
     const file = await (await fetch(`salesapi/${path}`)).blob()
     const { width, height } = await createImageBitmap(file)
@@ -139,9 +139,9 @@ test('a photograph is stored upright, and small', async () => {
 
 test('who has written something off no longer reads the old stock in the record of its goods, however slow the line is', async () => {
   const { ProductID } = await store.addGoods({ ProductName: '灯泡', Amount: 10 })
-  const { page, screen, tap, field, at, reads } = hands(await store.phone(`/pages/goods/crud/detail?id=${ProductID}`))
+  const { page, screen, tap, field, expectPage, expectText } = phoneActions(await store.openPage(`/pages/goods/crud/detail?id=${ProductID}`))
   const stock = screen.locator('.stock b')
-  await reads('安全库存')
+  await expectText('安全库存')
   expect(await stock.innerText()).toBe('10')
   await tap('报损')
   await field('报损数量').fill('3')
@@ -152,7 +152,7 @@ test('who has written something off no longer reads the old stock in the record 
     await call.continue()
   })
   await tap('保存')
-  await at('goods/crud/detail')
+  await expectPage('goods/crud/detail')
   expect(await stock.innerText()).toBe('…')
   goOn()
   await expect.poll(() => stock.innerText()).toBe('7')
@@ -166,8 +166,8 @@ test('what is sold after a count is taken off it, whatever else is typed into it
     profitLossCount: '-1', profitLossPrice: '0.00',
   }))
   for (const each of goods) await store.sell(each, 2, 1, { OrderDate: formatTime(ago(5)) })
-  const page = await store.phone('/pages/detail/inventory/inventory', { ...store.owner, shoppingArr: counted })
-  const { tap, reads } = hands(page)
+  const page = await store.openPage('/pages/detail/inventory/inventory', { ...store.owner, shoppingArr: counted })
+  const { tap, expectText } = phoneActions(page)
   const sheet = page.getByRole('dialog')
   const type = async (name: string, field: string, text: string) => {
     await tap(new RegExp(`^${name}`))
@@ -182,9 +182,9 @@ test('what is sold after a count is taken off it, whatever else is typed into it
   await sheet.getByRole('textbox', { name: '实存数 蜡烛' }).fill('5')
   await sheet.getByRole('textbox', { name: '实存数 火柴' }).fill('8')
   await sheet.getByRole('button', { name: '选好了' }).tap()
-  await reads('受潮')
+  await expectText('受潮')
   await tap('保存')
-  await hears(page, '保存成功')
-  const left = await Promise.all(goods.map(({ ProductID }) => store.ask<Product>('GET', `/product/${ProductID}`)))
+  await expectNotice(page, '保存成功')
+  const left = await Promise.all(goods.map(({ ProductID }) => store.callApi<Product>('GET', `/product/${ProductID}`)))
   expect(left.map(({ Amount }) => Amount)).toEqual([6, 8, 5, 8])
 })

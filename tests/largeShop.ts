@@ -2,17 +2,17 @@ import { formatTime } from '#src/utils/dates.ts'
 import type { openStore } from './store.ts'
 
 /** A shop where everything is long: names of several words, and sums in millions. */
-export const fillLargeShop = async ({ ask, addGoods, employ, owner }: ReturnType<typeof openStore>) => {
+export const fillLargeShop = async ({ callApi, addGoods, employ, owner }: ReturnType<typeof openStore>) => {
   const OrderDate = formatTime()
   const price = 12_160_000
   const customers = [
-    await ask<number>('POST', '/customer', {
+    await callApi<number>('POST', '/customer', {
       Name: 'Cửa hàng tạp hóa Đặng Thị Hồng Nhung chi nhánh 1', Contact: 'Nguyễn Thị Thanh Huyền', Mobile: '13912345678',
       Address: '12 Nguyễn Văn Linh', MemberLevel: 2, CardBalance: 20_500_000,
     }),
-    await ask<number>('POST', '/customer', { Name: 'Bob' }),
+    await callApi<number>('POST', '/customer', { Name: 'Bob' }),
   ]
-  const SupplierID = await ask<number>('POST', '/supplier', {
+  const SupplierID = await callApi<number>('POST', '/supplier', {
     SupplierName: 'Nhà phân phối nước giải khát Hoàng Anh', Contact: 'Trần Văn Đức', Mobile: '13812345678',
   })
   const cooler = await addGoods({
@@ -20,43 +20,43 @@ export const fillLargeShop = async ({ ask, addGoods, employ, owner }: ReturnType
     RetailPrice: price, WholesalePrice: price - 500_000, PurchaseCost: 9_870_000, Amount: 1200,
   })
   const tea = await addGoods({ ProductName: 'Tea', RetailPrice: 48_000, WholesalePrice: 45_000, PurchaseCost: 30_000, Amount: 1_000_000 })
-  const bill = (goods: typeof tea, Amount: number) => {
+  const createDocument = (goods: typeof tea, Amount: number) => {
     const sum = Amount * Number(goods.RetailPrice)
     const sums = { TotalPrice: sum, TotalPriceFinal: sum }
     return { sums, lines: [{ ProductID: goods.ProductID, Amount, Price: goods.RetailPrice, ...sums }] }
   }
-  for (const [place, OperatorID] of [owner.userId, employ('Nguyễn Văn Thành', 2), employ('Phạm Thị Phương Thảo', 2)].entries()) {
+  for (const [index, OperatorID] of [owner.userId, employ('Nguyễn Văn Thành', 2), employ('Phạm Thị Phương Thảo', 2)].entries()) {
     for (const CustomerID of customers) {
-      const { sums, lines } = bill(cooler, 7 - place)
-      await ask('POST', '/salesorderinfo', {
+      const { sums, lines } = createDocument(cooler, 7 - index)
+      await callApi('POST', '/salesorderinfo', {
         SalesOrder: { CustomerID, OperatorID, OrderDate, ...sums, Pay: 1_500_000, SettleAccountID: 1 },
         SaleOrderProducts: lines,
       })
     }
   }
-  const sold = bill(tea, 1200)
-  await ask('POST', '/salesorderinfo', {
+  const sale = createDocument(tea, 1200)
+  await callApi('POST', '/salesorderinfo', {
     SalesOrder: {
       CustomerID: customers[0], OperatorID: owner.userId, OrderDate,
-      ...sold.sums, Pay: sold.sums.TotalPrice, SettleAccountID: 1,
+      ...sale.sums, Pay: sale.sums.TotalPrice, SettleAccountID: 1,
     },
-    SaleOrderProducts: sold.lines,
+    SaleOrderProducts: sale.lines,
   })
-  const bought = bill(cooler, 8)
-  await ask('POST', '/purchaseorder', {
-    PurchaseOrder: { SupplierID, OrderDate, ...bought.sums, Pay: 0, SettleAccountID: 1 },
-    PurchaseOrderProducts: bought.lines,
+  const purchase = createDocument(cooler, 8)
+  await callApi('POST', '/purchaseorder', {
+    PurchaseOrder: { SupplierID, OrderDate, ...purchase.sums, Pay: 0, SettleAccountID: 1 },
+    PurchaseOrderProducts: purchase.lines,
   })
-  const reserved = bill(cooler, 4)
+  const reservation = createDocument(cooler, 4)
   for (const CustomerID of customers) {
-    await ask('POST', '/sales/reserveorder', {
+    await callApi('POST', '/sales/reserveorder', {
       ReserveOrder: {
         CustomerID, OperatorID: owner.userId, OrderDate, DeliveryDate: OrderDate,
-        ...reserved.sums, EarnestMoney: 17_210_000, SettleAccountID: 1,
+        ...reservation.sums, EarnestMoney: 17_210_000, SettleAccountID: 1,
       },
-      ReserveOrderProducts: reserved.lines,
+      ReserveOrderProducts: reservation.lines,
     })
   }
-  await ask('POST', '/scraporder', { ProductID: cooler.ProductID, ScrapCount: 3, ScrapTypeID: 1, OptionalDate: OrderDate.slice(0, 10) })
+  await callApi('POST', '/scraporder', { ProductID: cooler.ProductID, ScrapCount: 3, ScrapTypeID: 1, OptionalDate: OrderDate.slice(0, 10) })
   return { tea, cooler, customers }
 }

@@ -2,62 +2,62 @@ import { expect, test } from 'vitest'
 import type { OtherExpenditure, SettleAccount } from '#model/finance.ts'
 import type { Product } from '#model/goods.ts'
 import type { ReserveOrderInfo } from '#model/reserve.ts'
-import { handsAtTill } from './hands.ts'
-import { hears, startRoad } from './road.ts'
+import { documentActions } from './hands.ts'
+import { expectNotice, startTestSite } from './road.ts'
 import { openStore } from './store.ts'
 
-const road = await startRoad()
-const store = openStore(road)
+const site = await startTestSite()
+const store = openStore(site)
 
-const cash = async () => (await store.ask<SettleAccount[]>('GET', '/settleaccounts'))
+const fetchCash = async () => (await store.callApi<SettleAccount[]>('GET', '/settleaccounts'))
   .find(({ SettleAccountName }) => SettleAccountName === '现金')?.Balance
 
-const openBill = async (hover: 3 | 4) => {
-  const bill = handsAtTill(await store.phone(`/pages/index/billing/billing?hover=${hover}`))
+const openForm = async (hover: 3 | 4) => {
+  const form = documentActions(await store.openPage(`/pages/index/billing/billing?hover=${hover}`))
   // However slow the machine is: only the test lets time go on.
   let now = Date.now()
-  const wait = () => bill.page.clock.setFixedTime(now += 5000)
-  await wait()
-  return { ...bill, wait }
+  const advanceClock = () => form.page.clock.setFixedTime(now += 5000)
+  await advanceClock()
+  return { ...form, advanceClock }
 }
 
 test('goods are reserved with a deposit, which is all that moves', async () => {
   const { ProductID } = await store.addGoods({
     ProductName: '月饼礼盒', RetailPrice: 8, WholesalePrice: 7, PurchaseCost: 5, InitialStock: 2, Amount: 2,
   })
-  await store.ask('POST', '/customer', { Name: '周建华', CustomerType: 0 })
-  const { page, screen, wait, tap, field, pick, chooseParty, at } = await openBill(4)
+  await store.callApi('POST', '/customer', { Name: '周建华', CustomerType: 0 })
+  const { page, screen, advanceClock, tap, field, pickGoods, chooseParty, expectPage } = await openForm(4)
 
-  await pick('月饼礼盒', '6')
+  await pickGoods('月饼礼盒', '6')
   await field('订金').fill('50')
   await tap('再记一笔')
-  await hears(page, '定金不能大于总金额')
+  await expectNotice(page, '定金不能大于总金额')
   await field('订金').fill('20')
-  await wait()
+  await advanceClock()
   await tap('再记一笔')
-  await hears(page, '客户不能为空')
+  await expectNotice(page, '客户不能为空')
   await chooseParty('周建华')
   await screen.getByText('￥48.00').first().waitFor()
   expect(await field('订金').inputValue()).toBe('20.00')
-  await wait()
+  await advanceClock()
   await tap('打印')
-  await at('print/print')
+  await expectPage('print/print')
 
-  expect(await cash()).toBe(20)
-  expect((await store.ask<Product>('GET', `/product/${ProductID}`)).Amount).toBe(2)
-  expect(await store.ask<ReserveOrderInfo>('GET', '/sales/reserveorder/1')).toMatchObject({
+  expect(await fetchCash()).toBe(20)
+  expect((await store.callApi<Product>('GET', `/product/${ProductID}`)).Amount).toBe(2)
+  expect(await store.callApi<ReserveOrderInfo>('GET', '/sales/reserveorder/1')).toMatchObject({
     ReserveOrder: { CustomerName: '周建华', TotalPrice: 48, RemainEarnestMoney: 20, Status: 0 },
     ReserveOrderProducts: [{ Amount: 6, Price: 8 }],
   })
-  await page.goto(`${road.url}/#/pages/index/index`)
+  await page.goto(`${site.url}/#/pages/index/index`)
   await page.reload()
   await screen.getByRole('button', { name: /预付订单.*1.*48\.00/ }).waitFor()
 })
 
 test('an expense is booked under a new item, which then comes first and stays', async () => {
-  const before = await cash() ?? 0
-  const SupplierID = await store.ask<number>('POST', '/supplier', { SupplierName: '五金店' })
-  const { page, screen, tap, field, row } = await openBill(3)
+  const before = await fetchCash() ?? 0
+  const SupplierID = await store.callApi<number>('POST', '/supplier', { SupplierName: '五金店' })
+  const { page, screen, tap, field, row } = await openForm(3)
 
   await tap('更多')
   await tap('添加')
@@ -68,9 +68,9 @@ test('an expense is booked under a new item, which then comes first and stays', 
   await row('五金店').getByRole('button').tap()
   await field('灯泡').fill('35.5')
   await tap('再记一笔')
-  await hears(page, '新增支出单成功')
-  expect(await cash()).toBe(before - 35.5)
-  expect(await store.ask<OtherExpenditure>('GET', '/otherexpendituregetbyorderid/1'))
+  await expectNotice(page, '新增支出单成功')
+  expect(await fetchCash()).toBe(before - 35.5)
+  expect(await store.callApi<OtherExpenditure>('GET', '/otherexpendituregetbyorderid/1'))
     .toMatchObject({ Counterparty: 2, CounterpartyID: SupplierID, Pay: 35.5 })
 
   await page.reload()
@@ -81,5 +81,5 @@ test('an expense is booked under a new item, which then comes first and stays', 
   await tap('灯泡')
   await page.getByRole('option', { name: '删除' }).tap()
   await page.getByRole('button', { name: /^确[定认]$/ }).tap()
-  await hears(page, '已发生业务数据，无法直接删除')
+  await expectNotice(page, '已发生业务数据，无法直接删除')
 })

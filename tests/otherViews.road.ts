@@ -4,32 +4,32 @@ import type { ExpenditureType, OtherExpenditure, SettleAccount } from '#model/fi
 import type { Product } from '#model/goods.ts'
 import type { SalesOrderInfo } from '#model/sales.ts'
 import { sum } from '#src/utils/compute.ts'
-import { hands } from './hands.ts'
-import { hears, startRoad, top } from './road.ts'
+import { phoneActions } from './hands.ts'
+import { expectNotice, startTestSite, topPage } from './road.ts'
 import { openStore } from './store.ts'
 
-const road = await startRoad()
-const store = openStore(road)
+const site = await startTestSite()
+const store = openStore(site)
 
-const open = async (address: string) => hands(await store.phone(address))
+const open = async (address: string) => phoneActions(await store.openPage(address))
 
-const amountOf = async ({ ProductID }: Product) => (await store.ask<Product>('GET', `/product/${ProductID}`)).Amount
-const [cash] = (await store.ask<SettleAccount[]>('GET', '/settleaccounts')).map(({ SettleAccountID }) => SettleAccountID)
-const balances = async () => (await store.ask<SettleAccount[]>('GET', '/settleaccounts')).map(({ Balance }) => Balance)
+const fetchStock = async ({ ProductID }: Product) => (await store.callApi<Product>('GET', `/product/${ProductID}`)).Amount
+const [cash] = (await store.callApi<SettleAccount[]>('GET', '/settleaccounts')).map(({ SettleAccountID }) => SettleAccountID)
+const fetchAccountBalances = async () => (await store.callApi<SettleAccount[]>('GET', '/settleaccounts')).map(({ Balance }) => Balance)
 
 test('a corrected return refunds at the rate at which the goods were sold; deleted, it has never been', async () => {
   const [tea, cup] = [
     await store.addGoods({ ProductName: '茶叶', RetailPrice: 60, Amount: 9 }),
     await store.addGoods({ ProductName: '茶杯', RetailPrice: 10, Amount: 9 }),
   ]
-  const CustomerID = await store.ask<number>('POST', '/customer', { Name: '周建华' })
-  const books = async () => ({
-    stock: [await amountOf(tea), await amountOf(cup)],
-    money: await balances(),
-    owed: (await store.ask<Customer>('GET', `/customer/${CustomerID}`)).Receivables,
+  const CustomerID = await store.callApi<number>('POST', '/customer', { Name: '周建华' })
+  const fetchBalances = async () => ({
+    stock: [await fetchStock(tea), await fetchStock(cup)],
+    money: await fetchAccountBalances(),
+    owed: (await store.callApi<Customer>('GET', `/customer/${CustomerID}`)).Receivables,
   })
-  const before = await books()
-  const orderID = await store.ask<number>('POST', '/salesreturnorderinfo', {
+  const before = await fetchBalances()
+  const orderID = await store.callApi<number>('POST', '/salesreturnorderinfo', {
     SalesOrder: { CustomerID, SettleAccountID: cash, OrderDate: '2024-05-03 09:05:07', TotalPrice: 140, TotalPriceFinal: 126, Pay: 126 },
     SaleOrderProducts: [
       { ProductID: tea.ProductID, Amount: 2, Price: 60, TotalPrice: 120, TotalPriceFinal: 108 },
@@ -47,35 +47,35 @@ test('a corrected return refunds at the rate at which the goods were sold; delet
   await editor.waitFor({ state: 'detached' })
   expect([await view.field('折后应退').inputValue(), await view.field('本单实退').inputValue()]).toEqual(['54.00', '54.00'])
   await view.tap('确认保存')
-  await hears(view.page, '保存单据成功')
-  expect(await books()).toEqual({
+  await expectNotice(view.page, '保存单据成功')
+  expect(await fetchBalances()).toEqual({
     stock: [10, 9],
-    money: before.money.map((balance, place) => place ? balance : (balance ?? 0) - 54),
+    money: before.money.map((balance, index) => index ? balance : (balance ?? 0) - 54),
     owed: before.owed,
   })
 
   const again = await open(`/pages/detail/sales/returnOrder/returnOrder?orderID=${orderID}`)
   await again.tap('打印')
-  await again.page.locator(`${top}[data-route="pages/print/print"]`).waitFor()
-  const { SalesOrder, SaleOrderProducts } = await store.ask<SalesOrderInfo>('GET', `/salesreturnorderinfo/${orderID}`)
+  await again.page.locator(`${topPage}[data-route="pages/print/print"]`).waitFor()
+  const { SalesOrder, SaleOrderProducts } = await store.callApi<SalesOrderInfo>('GET', `/salesreturnorderinfo/${orderID}`)
   expect([SalesOrder.Version, SalesOrder.OrderDate.slice(11), SaleOrderProducts.length]).toEqual([2, '09:05:07', 1])
 
   const last = await open(`/pages/detail/sales/returnOrder/returnOrder?orderID=${orderID}`)
   await last.tap('删除')
   await last.confirm()
-  await hears(last.page, '删除单据成功')
-  expect(await books()).toEqual(before)
+  await expectNotice(last.page, '删除单据成功')
+  expect(await fetchBalances()).toEqual(before)
 })
 
 test('an expense is moved to another supplier, account and amount; its picture stays, and deleting it gives the money back', async () => {
-  const before = await balances()
+  const before = await fetchAccountBalances()
   const picture = `uploadfile/202405/${'a'.repeat(32)}.png`
-  const SupplierID = await store.ask<number>('POST', '/supplier', { SupplierName: '宏达印刷' })
-  const [type] = await store.ask<ExpenditureType[]>('GET', '/expendituretypes')
-  const orderID = await store.ask<number>('POST', '/otherexpenditure', {
+  const SupplierID = await store.callApi<number>('POST', '/supplier', { SupplierName: '宏达印刷' })
+  const [type] = await store.callApi<ExpenditureType[]>('GET', '/expendituretypes')
+  const orderID = await store.callApi<number>('POST', '/otherexpenditure', {
     ...type, SettleAccountID: cash, Pay: 30, OrderDate: '2024-05-03 09:05:07',
   })
-  road.db.update('otherexpenditure', { BillPic: picture }, { OrderID: orderID })
+  site.db.update('otherexpenditure', { BillPic: picture }, { OrderID: orderID })
 
   const view = await open(`/pages/detail/funds/expense/expense?id=${orderID}&type=ZCD`)
   await view.tap('修改')
@@ -85,21 +85,21 @@ test('an expense is moved to another supplier, account and amount; its picture s
   await view.tap(/^账户/)
   await view.tap(/^银行卡/)
   await view.tap('确认保存')
-  await hears(view.page, '支出单修改成功')
-  expect(await store.ask<OtherExpenditure>('GET', `/otherexpendituregetbyorderid/${orderID}`)).toMatchObject({
+  await expectNotice(view.page, '支出单修改成功')
+  expect(await store.callApi<OtherExpenditure>('GET', `/otherexpendituregetbyorderid/${orderID}`)).toMatchObject({
     Pay: 45.5, Counterparty: 2, CounterpartyID: SupplierID, CounterpartyName: '宏达印刷',
     BillPic: picture, ExpenditureTypeID: type?.ExpenditureTypeID,
   })
-  expect(sum(await balances())).toBe(sum(before) - 45.5)
-  expect((await balances())[0]).toBe(before[0])
+  expect(sum(await fetchAccountBalances())).toBe(sum(before) - 45.5)
+  expect((await fetchAccountBalances())[0]).toBe(before[0])
 
   const again = await open(`/pages/detail/funds/expense/expense?id=${orderID}`)
-  await again.reads('宏达印刷')
+  await again.expectText('宏达印刷')
   // The picture has such a button too.
   await again.screen.getByRole('button', { name: '删除' }).last().tap()
   await again.confirm()
-  await hears(again.page, '删除成功')
-  expect(await balances()).toEqual(before)
+  await expectNotice(again.page, '删除成功')
+  expect(await fetchAccountBalances()).toEqual(before)
 })
 
 test('what was counted becomes the stock; a deleted check takes back its difference, whatever was sold since', async () => {
@@ -124,16 +124,16 @@ test('what was counted becomes the stock; a deleted check takes back its differe
   await count('麻绳', '4.5')
   await check.tap('选好了')
   // Two pieces at 2.00 are gone, one and a half at 1.50 were found.
-  await check.reads('￥-1.75')
+  await check.expectText('￥-1.75')
   await check.tap('保存')
-  await hears(check.page, '保存成功')
-  expect([await amountOf(soap), await amountOf(rope)]).toEqual([10, 4.5])
+  await expectNotice(check.page, '保存成功')
+  expect([await fetchStock(soap), await fetchStock(rope)]).toEqual([10, 4.5])
 
   await store.sell(soap, 4, 5)
   const saved = await open('/pages/detail/inventory/inventory?orderID=1&ID=1')
-  await saved.reads('￥-1.75')
+  await saved.expectText('￥-1.75')
   await saved.tap('删除')
   await saved.confirm()
-  await hears(saved.page, '删除成功')
-  expect([await amountOf(soap), await amountOf(rope)]).toEqual([8, 3])
+  await expectNotice(saved.page, '删除成功')
+  expect([await fetchStock(soap), await fetchStock(rope)]).toEqual([8, 3])
 })

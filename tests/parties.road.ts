@@ -1,68 +1,68 @@
 import { expect, test } from 'vitest'
 import type { Customer } from '#model/customer.ts'
-import { rightsOf } from '#server/requests/roles.ts'
-import { hands } from './hands.ts'
-import { hears, startRoad, top } from './road.ts'
+import { rightsOfRole } from '#server/requests/roles.ts'
+import { phoneActions } from './hands.ts'
+import { expectNotice, startTestSite, topPage } from './road.ts'
 import { openStore } from './store.ts'
 
-const road = await startRoad()
-const store = openStore(road)
+const site = await startTestSite()
+const store = openStore(site)
 
-const addCustomer = (customer: Partial<Customer>) => store.ask<number>('POST', '/customer', { CustomerType: 1, ...customer })
-const customer = (CustomerID: number) => store.ask<Customer>('GET', `/customer/${CustomerID}`)
+const addCustomer = (customer: Partial<Customer>) => store.callApi<number>('POST', '/customer', { CustomerType: 1, ...customer })
+const fetchCustomer = (CustomerID: number) => store.callApi<Customer>('GET', `/customer/${CustomerID}`)
 
 test('a list goes on page by page, after a lost answer too, and stays where it was', async () => {
   for (let debt = 45; debt > 0; debt--) await addCustomer({ Name: `客户${debt}号`, Receivables: debt })
-  const page = await store.phone('/pages/index/guest/guest')
-  const screen = page.locator(top)
-  const lastSeen = (name: string) => screen.getByText(name, { exact: true }).waitFor()
+  const page = await store.openPage('/pages/index/guest/guest')
+  const screen = page.locator(topPage)
+  const expectRow = (name: string) => screen.getByText(name, { exact: true }).waitFor()
   const asked: number[] = []
   page.on('request', request => { if (request.url().includes('/customer/search/list/')) asked.push(request.postDataJSON().Page) })
-  const toEnd = () => screen.locator('.page-body').evaluate(body => { body.scrollTop = body.scrollHeight })
+  const scrollToEnd = () => screen.locator('.page-body').evaluate(body => { body.scrollTop = body.scrollHeight })
 
-  await lastSeen('客户45号')
+  await expectRow('客户45号')
   await screen.getByText('￥1035.00').waitFor()
   await page.route('**/customer/search/list/**', route => route.abort())
-  await toEnd()
+  await scrollToEnd()
   await screen.getByText('网络异常，请稍后再试').waitFor()
-  await lastSeen('客户26号')
+  await expectRow('客户26号')
   await page.unroute('**/customer/search/list/**')
   await screen.getByRole('button', { name: '重试' }).tap()
   await screen.getByText('加载中...').waitFor({ state: 'attached' })
-  await toEnd()
-  await lastSeen('客户6号')
-  await toEnd()
-  await lastSeen('客户1号')
+  await scrollToEnd()
+  await expectRow('客户6号')
+  await scrollToEnd()
+  await expectRow('客户1号')
   await screen.getByText('没有更多了').waitFor()
   expect(asked.slice(-3)).toEqual([2, 2, 3])
 
   await screen.getByText('客户3号', { exact: true }).tap()
-  await page.locator(`${top}[data-route="pages/index/guest/crud/detail"]`).waitFor()
+  await page.locator(`${topPage}[data-route="pages/index/guest/crud/detail"]`).waitFor()
   await page.goBack()
-  await lastSeen('客户3号')
+  await expectRow('客户3号')
 
   await screen.getByRole('searchbox').fill('客户44')
-  await lastSeen('客户44号')
+  await expectRow('客户44号')
   await screen.getByText('没有更多了').waitFor()
   expect(await screen.locator('article').count()).toBe(1)
 }, 60_000)
 
 /** A phone that holds a customer's record, open to be changed. */
-const edits = async (CustomerID: number) => {
-  const page = await store.phone(`/pages/index/guest/crud/detail?CustomerID=${CustomerID}`)
-  const tap = (name: string) => page.locator(top).getByRole('button', { name }).first().tap()
+const openForEdit = async (CustomerID: number) => {
+  const page = await store.openPage(`/pages/index/guest/crud/detail?CustomerID=${CustomerID}`)
+  const tap = (name: string) => page.locator(topPage).getByRole('button', { name }).first().tap()
   await tap('编辑')
   const save = async () => {
     await tap('保存')
     await page.getByRole('dialog').getByRole('button', { name: '确定' }).tap()
-    await hears(page, '编辑客户成功')
+    await expectNotice(page, '编辑客户成功')
   }
-  return { page, tap, save, field: (name: string) => page.locator(top).getByRole('textbox', { name }) }
+  return { page, tap, save, field: (name: string) => page.locator(topPage).getByRole('textbox', { name }) }
 }
 
 test('two phones change the same customer, and nothing that either of them typed is lost', async () => {
   const CustomerID = await addCustomer({ Name: '张记小卖部', Mobile: '13800000000', Address: '北街1号', Receivables: 100 })
-  const [one, other] = await Promise.all([edits(CustomerID), edits(CustomerID)])
+  const [one, other] = await Promise.all([openForEdit(CustomerID), openForEdit(CustomerID)])
 
   await one.field('送货地址').fill('南街8号')
   await one.field('应收款 收款').fill('150')
@@ -80,32 +80,32 @@ test('two phones change the same customer, and nothing that either of them typed
   await expect.poll(() => other.field('送货地址').inputValue(), { timeout: 20_000 }).toBe('南街8号')
   await other.save()
 
-  const { LabelID, ...saved } = await customer(CustomerID)
+  const { LabelID, ...saved } = await fetchCustomer(CustomerID)
   expect(saved).toMatchObject({ Address: '南街8号', Mobile: '13900000000', Receivables: 180, InitalReceivables: 150 })
   expect(LabelID).toMatch(/^\d+$/)
 }, 60_000)
 
 test('a new customer is entered with what a message says of him, and belongs to whoever entered him', async () => {
   const seller = store.signIn(store.employ('小陈', 4))
-  const page = await store.phone('/pages/index/guest/guest', { ...seller, roleStr: rightsOf(4).join() })
-  const tap = (name: string) => page.locator(top).getByRole('button', { name, exact: true }).first().tap()
+  const page = await store.openPage('/pages/index/guest/guest', { ...seller, roleStr: rightsOfRole(4).join() })
+  const tap = (name: string) => page.locator(topPage).getByRole('button', { name, exact: true }).first().tap()
   await tap('新增客户')
-  await page.locator(top).getByRole('textbox', { name: '智能填写' }).fill('李雷，13812345678，杭州市文三路1号')
+  await page.locator(topPage).getByRole('textbox', { name: '智能填写' }).fill('李雷，13812345678，杭州市文三路1号')
   await tap('保存')
-  await hears(page, '添加成功')
-  await page.locator(`${top}[data-route="pages/index/guest/crud/detail"]`).getByText('客户详情').waitFor()
+  await expectNotice(page, '添加成功')
+  await page.locator(`${topPage}[data-route="pages/index/guest/crud/detail"]`).getByText('客户详情').waitFor()
   await page.goBack()
-  await page.locator(top).getByRole('searchbox').fill('李雷')
-  await page.locator(top).getByText('李雷', { exact: true }).waitFor()
-  expect(road.db.get("select OperatorID from customer where Name = '李雷'")).toEqual({ OperatorID: seller.userId })
+  await page.locator(topPage).getByRole('searchbox').fill('李雷')
+  await page.locator(topPage).getByText('李雷', { exact: true }).waitFor()
+  expect(site.db.get("select OperatorID from customer where Name = '李雷'")).toEqual({ OperatorID: seller.userId })
 }, 60_000)
 
 test('who goes back while a new customer is still being read keeps his bill', async () => {
-  const { page, tap, field, at, reads } = hands(await store.phone('/pages/index/index'))
+  const { page, tap, field, expectPage, expectText } = phoneActions(await store.openPage('/pages/index/index'))
   await page.evaluate(() => { location.hash = '#/pages/index/billing/billing?hover=0&saleButtonTag=1' })
   await tap(/^客户/)
   await tap('添加客户')
-  await at('index/guest/crud/add')
+  await expectPage('index/guest/crud/add')
   await field('客户名称').fill('慢线小店')
   const { promise: asked, resolve: ask } = Promise.withResolvers<void>()
   const { promise: slow, resolve: goOn } = Promise.withResolvers<void>()
@@ -117,20 +117,20 @@ test('who goes back while a new customer is still being read keeps his bill', as
   await tap('保存')
   await asked
   await page.goBack()
-  await at('index/billing/selectGuest/selectGuest')
+  await expectPage('index/billing/selectGuest/selectGuest')
   const read = page.waitForResponse(/\/customer\/\d+\//)
   goOn()
   await read
   await tap(/慢线小店/)
-  await at('index/billing/billing')
-  await reads('慢线小店')
+  await expectPage('index/billing/billing')
+  await expectText('慢线小店')
 })
 
 test('a seller lets a customer go, and takes him back before he saves', async () => {
   const seller = store.signIn(store.employ('小周', 6))
   const CustomerID = await addCustomer({ Name: '韩梅', OperatorID: seller.userId })
-  const { tap, reads, button, confirm, page } = hands(
-    await store.phone(`/pages/index/guest/crud/detail?CustomerID=${CustomerID}`, { ...seller, roleStr: rightsOf(6).join() }),
+  const { tap, expectText, button, confirm, page } = phoneActions(
+    await store.openPage(`/pages/index/guest/crud/detail?CustomerID=${CustomerID}`, { ...seller, roleStr: rightsOfRole(6).join() }),
   )
   await tap('编辑')
   await tap(/^业务员.*小周/)
@@ -140,19 +140,19 @@ test('a seller lets a customer go, and takes him back before he saves', async ()
   await button(/^业务员.*小周/).waitFor()
   await tap(/^业务员/)
   await tap('选择业务员')
-  await reads('选择业务员')
+  await expectText('选择业务员')
   await tap('保存')
   await confirm()
-  await hears(page, '成功')
-  expect(await customer(CustomerID)).toMatchObject({ OperatorID: 0 })
+  await expectNotice(page, '成功')
+  expect(await fetchCustomer(CustomerID)).toMatchObject({ OperatorID: 0 })
 }, 60_000)
 
 test('the owner sees whose customer somebody is, though that one has left, and takes the customer from him', async () => {
   const OperatorID = store.employ('小秦', 4)
   const CustomerID = await addCustomer({ Name: '罗姐', OperatorID })
-  road.db.run('delete from storeuser where UserID = ?', OperatorID)
-  const { page, screen, tap, reads, confirm } = hands(await store.phone(`/pages/index/guest/crud/detail?CustomerID=${CustomerID}`))
-  await reads('小秦')
+  site.db.run('delete from storeuser where UserID = ?', OperatorID)
+  const { page, screen, tap, expectText, confirm } = phoneActions(await store.openPage(`/pages/index/guest/crud/detail?CustomerID=${CustomerID}`))
+  await expectText('小秦')
   await tap('编辑')
   await tap(/^业务员/)
   await tap('选择业务员')
@@ -160,32 +160,32 @@ test('the owner sees whose customer somebody is, though that one has left, and t
   await page.route(`**/customer/${CustomerID}/*`, call => call.abort())
   await tap('保存')
   await confirm()
-  await hears(page, '成功')
-  await reads('选择业务员')
+  await expectNotice(page, '成功')
+  await expectText('选择业务员')
   expect(await screen.getByText('小秦').count()).toBe(0)
 })
 
 test('a second receipt out of the same statement begins with what is still owed', async () => {
   const CustomerID = await addCustomer({ Name: '赵总', Receivables: 1950 })
-  const { screen, tap, at, reads } = hands(await store.phone(`/pages/index/guest/crud/detail?CustomerID=${CustomerID}`))
+  const { screen, tap, expectPage, expectText } = phoneActions(await store.openPage(`/pages/index/guest/crud/detail?CustomerID=${CustomerID}`))
   const receive = () => screen.getByRole('button', { name: '收款', exact: true }).tap()
   await tap('对账单')
-  await at('index/guest/crud/checkAccount')
+  await expectPage('index/guest/crud/checkAccount')
   await receive()
-  await reads(/1950/)
+  await expectText(/1950/)
   await screen.getByRole('textbox', { name: /收款|实收|金额/ }).first().fill('50')
   await tap(/保存/)
-  await at('index/guest/crud/checkAccount')
-  await reads(/1900/)
+  await expectPage('index/guest/crud/checkAccount')
+  await expectText(/1900/)
   await receive()
-  await at('index/billing/billing')
-  await reads(/1900/)
+  await expectPage('index/billing/billing')
+  await expectText(/1900/)
 }, 60_000)
 
 test('suppliers come page by page, and a page that got lost comes with the next scroll', async () => {
-  for (let debt = 1; debt <= 45; debt++) await store.ask('POST', '/supplier', { SupplierName: `供应商${debt}`, Payables: debt })
-  const page = await store.phone('/pages/index/supplier/supplier')
-  const screen = page.locator(top)
+  for (let debt = 1; debt <= 45; debt++) await store.callApi('POST', '/supplier', { SupplierName: `供应商${debt}`, Payables: debt })
+  const page = await store.openPage('/pages/index/supplier/supplier')
+  const screen = page.locator(topPage)
   await screen.getByText('供应商45', { exact: true }).waitFor()
 
   const asked: number[] = []
@@ -212,24 +212,24 @@ test('suppliers come page by page, and a page that got lost comes with the next 
     if (isAtEnd && !isWhole) await screen.locator('.page-body').evaluate(body => { body.scrollBy(0, -300) })
   }
   expect(asked).toEqual([2, 3, 3])
-  expect([...seen].sort(([a], [b]) => a - b)).toEqual(Array.from({ length: 45 }, (_, place) => [place, `供应商${45 - place}`]))
+  expect([...seen].sort(([a], [b]) => a - b)).toEqual(Array.from({ length: 45 }, (_, index) => [index, `供应商${45 - index}`]))
 }, 60_000)
 
 test('a seller finds all customers; who owes nothing is left out on demand', async () => {
   const seller = store.signIn(store.employ('小李', 4))
   const add = (Name: string, Receivables: number, OperatorID = seller.userId) =>
-    store.ask<number>('POST', '/customer', { Name, Receivables, OperatorID })
+    store.callApi<number>('POST', '/customer', { Name, Receivables, OperatorID })
   await add('张记便利店', 20)
   await add('李记饭店', 0)
   await add('王记五金', 50, store.owner.userId)
 
-  const hand = { ...seller, isMaster: false, roleStr: rightsOf(4).join() }
-  const picker = (await store.phone('/pages/index/billing/selectGuest/selectGuest', hand)).locator(top)
+  const hand = { ...seller, isMaster: false, roleStr: rightsOfRole(4).join() }
+  const picker = (await store.openPage('/pages/index/billing/selectGuest/selectGuest', hand)).locator(topPage)
   await picker.getByText('张记便利店').waitFor()
   await picker.getByText('王记五金').waitFor()
 
-  const page = await store.phone('/pages/index/guest/guest', hand)
-  const screen = page.locator(top)
+  const page = await store.openPage('/pages/index/guest/guest', hand)
+  const screen = page.locator(topPage)
   const names = () => screen.locator('.entry .name').allInnerTexts()
   await screen.getByRole('searchbox').fill('记')
   await screen.getByText('李记饭店').waitFor()

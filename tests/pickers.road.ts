@@ -1,29 +1,29 @@
 import { expect, test } from 'vitest'
 import type { Customer } from '#model/customer.ts'
-import { rightsOf } from '#server/requests/roles.ts'
-import { hands, handsAtTill } from './hands.ts'
-import { hears, startRoad } from './road.ts'
+import { rightsOfRole } from '#server/requests/roles.ts'
+import { phoneActions, documentActions } from './hands.ts'
+import { expectNotice, startTestSite } from './road.ts'
 import { openStore } from './store.ts'
 
-const road = await startRoad()
-const store = openStore(road)
+const site = await startTestSite()
+const store = openStore(site)
 
-const openBill = async (
+const openForm = async (
   button: 1 | 3,
-  { hover = 0, person = store.owner }: { hover?: number, person?: Parameters<typeof store.phone>[1] } = {},
+  { hover = 0, person = store.owner }: { hover?: number, person?: Parameters<typeof store.openPage>[1] } = {},
 ) => {
-  return handsAtTill(await store.phone(`/pages/index/billing/billing?hover=${hover}&saleButtonTag=${button}`, person))
+  return documentActions(await store.openPage(`/pages/index/billing/billing?hover=${hover}&saleButtonTag=${button}`, person))
 }
 
 test('goods of a category, goods found by their initials and a customer\'s quote come together on a bill', async () => {
-  const drinks = await store.ask<number>('POST', '/producttype', { ProductTypeName: '饮料', ParentID: 0 })
+  const drinks = await store.callApi<number>('POST', '/producttype', { ProductTypeName: '饮料', ParentID: 0 })
   const stock = { InitialStock: 100, Amount: 100 }
   await store.addGoods({ ProductName: '矿泉水 330ml', RetailPrice: 1.5, WholesalePrice: 1.2, ProductTypeID: drinks, ...stock })
   const rice = await store.addGoods({ ProductName: '东北大米', RetailPrice: 58, WholesalePrice: 55, ...stock })
-  const CustomerID = await store.ask<number>('POST', '/customer', { Name: '音乐盒礼品店', CustomerType: 0, Receivables: -400 })
-  await store.ask('POST', '/customer/offer', { ProductID: rice.ProductID, TargetID: CustomerID, WholesalePrice: 48 })
+  const CustomerID = await store.callApi<number>('POST', '/customer', { Name: '音乐盒礼品店', CustomerType: 0, Receivables: -400 })
+  await store.callApi('POST', '/customer/offer', { ProductID: rice.ProductID, TargetID: CustomerID, WholesalePrice: 48 })
 
-  const { page, screen, tap, reads, row, at } = await openBill(1)
+  const { page, screen, tap, expectText, row, expectPage } = await openForm(1)
   await tap(/^客户/)
   await screen.getByRole('searchbox').fill('yyh')
   // He has paid in advance: only what is owed stands out.
@@ -37,22 +37,22 @@ test('goods of a category, goods found by their initials and a customer\'s quote
   await row('矿泉水').getByRole('button', { name: '增加' }).tap()
   await row('矿泉水').getByRole('textbox', { name: '数量' }).fill('24')
   await page.reload()
-  await reads('￥36.00')
+  await expectText('￥36.00')
 
   await tap('全部类别')
   await screen.getByRole('searchbox').fill('dbdm')
   await row('东北大米').getByText('￥48.00').waitFor()
   await row('东北大米').getByRole('button', { name: '增加' }).tap()
-  await reads('￥84.00')
+  await expectText('￥84.00')
   await tap('购物车')
   const cart = page.getByRole('dialog', { name: '购物车' })
   await cart.getByRole('button', { name: '增加' }).last().tap()
   await cart.getByRole('button', { name: '选好了' }).tap()
 
-  await at('index/billing/billing')
-  await reads(/矿泉水 330ml/)
-  await reads(/24/)
-  await reads('￥132.00')
+  await expectPage('index/billing/billing')
+  await expectText(/矿泉水 330ml/)
+  await expectText(/24/)
+  await expectText('￥132.00')
 })
 
 test('goods that are sold out, come in, or get another price stand so in a picker that is opened again', async () => {
@@ -62,18 +62,18 @@ test('goods that are sold out, come in, or get another price stand so in a picke
     await store.addGoods({ ProductName: '芬达', RetailPrice: 3 }),
   ]
   await store.addGoods({ ProductName: '可乐', RetailPrice: 3, ...stock })
-  const { tap, row } = await openBill(1)
+  const { tap, row } = await openForm(1)
   await tap('选择货品')
   await row('雪碧').waitFor()
   expect(await row('芬达').count()).toBe(0)
   await tap('返回')
 
   await store.sell(sprite, 3, 3)
-  await store.ask('POST', '/purchaseorder', {
+  await store.callApi('POST', '/purchaseorder', {
     PurchaseOrder: { TotalPriceFinal: 20, Pay: 20, SettleAccountID: 1 },
     PurchaseOrderProducts: [{ ProductID: fanta.ProductID, Amount: 10, Price: 2, TotalPrice: 20, TotalPriceFinal: 20 }],
   })
-  road.db.update('product', { RetailPrice: 3.5 }, { ProductID: fanta.ProductID })
+  site.db.update('product', { RetailPrice: 3.5 }, { ProductID: fanta.ProductID })
   await store.addGoods({ ProductName: '酸梅汤', RetailPrice: 4, ...stock })
   await tap('选择货品')
   await row('芬达').getByText('￥3.50').waitFor()
@@ -83,12 +83,12 @@ test('goods that are sold out, come in, or get another price stand so in a picke
 
 test('a buyer corrects price and quantity of what he has picked, and buys it once', async () => {
   await store.addGoods({ ProductName: '一次性纸杯', PurchaseCost: 3.9, BarCode: '6901234567892' })
-  const { page, screen, tap, reads, row } = await openBill(1, {
+  const { page, screen, tap, expectText, row } = await openForm(1, {
     hover: 1,
-    person: { ...store.signIn(store.employ('小采', 3)), roleStr: rightsOf(3).join(',') },
+    person: { ...store.signIn(store.employ('小采', 3)), roleStr: rightsOfRole(3).join(',') },
   })
   const sheet = page.getByRole('dialog')
-  const enter = async (typed: Record<string, string>) => {
+  const fillFields = async (typed: Record<string, string>) => {
     await sheet.waitFor({ state: 'hidden' })
     await row('一次性纸杯').getByRole('button', { name: '一次性纸杯', exact: true }).tap()
     for (const [name, text] of Object.entries(typed)) await sheet.getByLabel(name).fill(text)
@@ -104,45 +104,45 @@ test('a buyer corrects price and quantity of what he has picked, and buys it onc
   // Only a scanner's whole code is billed with that key.
   await search('纸杯')
   await search('6901234567892')
-  await reads('￥3.90')
+  await expectText('￥3.90')
   await row('一次性纸杯').getByRole('textbox', { name: '数量' }).fill('10')
-  await enter({ 单价: '5.5' })
+  await fillFields({ 单价: '5.5' })
   await tap('选好了')
-  await reads('￥5.50 × 10')
+  await expectText('￥5.50 × 10')
   await tap('添加')
-  await enter({ 金额: '50' })
-  await reads('￥50.00')
-  await enter({ 数量: '2', 单价: '6' })
+  await fillFields({ 金额: '50' })
+  await expectText('￥50.00')
+  await fillFields({ 数量: '2', 单价: '6' })
   await page.getByText('另加一行').tap()
-  await reads('￥62.00')
+  await expectText('￥62.00')
   await tap('选好了')
-  await reads('￥5.00 × 10')
-  await reads('￥6.00 × 2')
+  await expectText('￥5.00 × 10')
+  await expectText('￥6.00 × 2')
 })
 
 test('in the sheet of the picker no quantity is the usual one, and 0 is none', async () => {
   await store.addGoods({ ProductName: '粉笔', RetailPrice: 2, InitialStock: 9, Amount: 9 })
-  const { page, tap, reads, row, field } = await openBill(1)
+  const { page, tap, expectText, row, field } = await openForm(1)
   const sheet = page.getByRole('dialog')
-  const enter = async (name: string, text: string) => {
+  const fillField = async (name: string, text: string) => {
     if (!await sheet.isVisible()) await row('粉笔').getByRole('button', { name: '粉笔', exact: true }).tap()
     await sheet.getByLabel(name).fill(text)
     await sheet.getByRole('button', { name: '保存' }).tap()
   }
   await tap('选择货品')
-  await enter('数量', '0')
-  await hears(page, '数量请输入非零值')
-  await enter('数量', '3')
-  await reads('￥6.00')
+  await fillField('数量', '0')
+  await expectNotice(page, '数量请输入非零值')
+  await fillField('数量', '3')
+  await expectText('￥6.00')
   await sheet.waitFor({ state: 'hidden' })
-  await enter('数量', '0')
-  await hears(page, '数量请输入非零值')
-  await enter('数量', '')
+  await fillField('数量', '0')
+  await expectNotice(page, '数量请输入非零值')
+  await fillField('数量', '')
   await sheet.waitFor({ state: 'hidden' })
-  await enter('备注', '白'.repeat(200))
+  await fillField('备注', '白'.repeat(200))
   await sheet.waitFor({ state: 'hidden' })
   await tap('选好了')
-  await reads('￥2.00 × 3')
+  await expectText('￥2.00 × 3')
 
   // A rate of 0 gives the goods away; one that is deleted comes back.
   await field('折扣率').fill('0')
@@ -156,21 +156,21 @@ test('in the sheet of the picker no quantity is the usual one, and 0 is none', a
 test('goods that are added while those chosen often are shown stand in the picker afterwards', async () => {
   for (const hover of [0, 1]) {
     const ProductName = `新到的货${hover}`
-    const { tap, at, field, row } = await openBill(1, { hover })
+    const { tap, expectPage, field, row } = await openForm(1, { hover })
     await tap('选择货品')
     await tap('常选货品')
     await tap('新增')
-    await at('goods/crud/add')
+    await expectPage('goods/crud/add')
     await field('货品名称').fill(ProductName)
     await tap('保存')
-    await at('index/billing/selectGoods/selectGoods')
+    await expectPage('index/billing/selectGoods/selectGoods')
     await row(ProductName).waitFor()
   }
 })
 
 test('the categories stay beside the goods, however many there are, and only those in sight are drawn', async () => {
   for (let place = 1; place <= 40; place++) await store.addGoods({ ProductName: `发夹${place}`, RetailPrice: 2, Amount: 9 })
-  const { page, screen, tap } = await openBill(1)
+  const { page, screen, tap } = await openForm(1)
   await tap('选择货品')
   const goods = screen.locator('.entry')
   await goods.first().waitFor()
@@ -182,17 +182,17 @@ test('the categories stay beside the goods, however many there are, and only tho
 
 test('who has a namesake is told apart by his number, else by his address', async () => {
   for (const name of [{ Mobile: '13900000031' }, { Address: '解放路 12 号' }]) {
-    road.db.insert('customer', { StoreID: store.StoreID, Name: '吴芳', Created: '', ...name })
-    road.db.insert('supplier', { StoreID: store.StoreID, SupplierName: '吴芳', Created: '', ...name })
+    site.db.insert('customer', { StoreID: store.StoreID, Name: '吴芳', Created: '', ...name })
+    site.db.insert('supplier', { StoreID: store.StoreID, SupplierName: '吴芳', Created: '', ...name })
   }
-  await store.ask('POST', '/customer', { Name: '李玲', Mobile: '13900000032' })
+  await store.callApi('POST', '/customer', { Name: '李玲', Mobile: '13900000032' })
   for (const picker of [
     'index/billing/selectGuest/selectGuest',
     'index/billing/selectSupplier/selectSupplier',
     'index/billing/combo',
     'personal/pages/personal/quotation/quotation',
   ]) {
-    const { row, screen } = hands(await store.phone(`/pages/${picker}`))
+    const { row, screen } = phoneActions(await store.openPage(`/pages/${picker}`))
     await row('13900000031').getByText('吴芳').waitFor()
     await row('解放路 12 号').getByText('吴芳').waitFor()
     expect(await screen.getByText('13900000032').count(), picker).toBe(0)
@@ -200,11 +200,11 @@ test('who has a namesake is told apart by his number, else by his address', asyn
 })
 
 test('a receipt settles the sales that were ticked, and the one that was looked at', async () => {
-  const CustomerID = await store.ask<number>('POST', '/customer', { Name: '李记饭店', CustomerType: 0 })
+  const CustomerID = await store.callApi<number>('POST', '/customer', { Name: '李记饭店', CustomerType: 0 })
   const salt = await store.addGoods({ ProductName: '食盐', RetailPrice: 3, InitialStock: 100, Amount: 100 })
   const move = (path: string, Amount: number, SalesOrderID?: number) => {
     const sum = { TotalPrice: 3 * Amount, TotalPriceFinal: 3 * Amount }
-    return store.ask<number>('POST', path, {
+    return store.callApi<number>('POST', path, {
       SalesOrder: {
         CustomerID, CustomerName: '李记饭店', OrderDate: '2024-05-03 09:05:07',
         Count: Amount, Pay: 0, SettleAccountID: 1, SalesOrderID, ...sum,
@@ -216,28 +216,28 @@ test('a receipt settles the sales that were ticked, and the one that was looked 
   const [small, middle, large] = [await sell(1), await sell(10), await sell(20)]
   // Some of it came back: that much less is owed.
   await move('/salesreturnorderinfo', 2, large)
-  const owed = async () => (await store.ask<Customer>('GET', `/customer/${CustomerID}`)).Receivables
+  const fetchDebt = async () => (await store.callApi<Customer>('GET', `/customer/${CustomerID}`)).Receivables
 
-  const { page, screen, tap, reads, chooseParty, at } = await openBill(3)
+  const { page, screen, tap, expectText, chooseParty, expectPage } = await openForm(3)
   await chooseParty('李记饭店')
   await tap('添加关联销售单')
   await screen.getByRole('checkbox', { name: `XSD${middle}` }).check()
   await tap(new RegExp(`XSD${large}`))
-  await reads('￥60.00')
+  await expectText('￥60.00')
   await tap('确认关联')
 
-  await at('index/billing/billing')
+  await expectPage('index/billing/billing')
   expect(await screen.getByRole('textbox', { name: '金额' }).inputValue()).toBe('84.00')
   // Who looks at them again without a network keeps what he has chosen.
   await page.route('**/customerarrearage/**', route => route.abort())
   await tap('添加关联销售单')
   await tap('确认保存')
-  await at('index/billing/billing')
+  await expectPage('index/billing/billing')
   expect(await screen.getByRole('textbox', { name: '金额' }).inputValue()).toBe('84.00')
   await page.unroute('**/customerarrearage/**')
   await tap('再记一笔')
-  await hears(page, '保存单据成功')
-  expect(await owed()).toBe(3)
+  await expectNotice(page, '保存单据成功')
+  expect(await fetchDebt()).toBe(3)
 
   await chooseParty('李记饭店')
   await tap('添加关联销售单')
@@ -246,26 +246,26 @@ test('a receipt settles the sales that were ticked, and the one that was looked 
 })
 
 test('a sale takes along its fees and its parcel, and the customer reads what the note showed', async () => {
-  await store.ask('POST', '/customer', { Name: '陈小姐', Mobile: '13912345678', CustomerType: 0 })
+  await store.callApi('POST', '/customer', { Name: '陈小姐', Mobile: '13912345678', CustomerType: 0 })
   await store.addGoods({ ProductName: '花瓶', RetailPrice: 80, InitialStock: 100, Amount: 100 })
-  const { page, screen, tap, chooseParty, pick, at } = await openBill(1)
+  const { page, screen, tap, chooseParty, pickGoods, expectPage } = await openForm(1)
   const fill = (name: string, text: string) => screen.getByRole('textbox', { name }).fill(text)
 
   await chooseParty('陈小姐')
-  await pick('花瓶', '1')
+  await pickGoods('花瓶', '1')
 
   await tap(/^其他收入/)
   await fill('货运费', '10')
   await fill('包装费', '5.5')
   await tap('保存')
-  await at('index/billing/billing')
+  await expectPage('index/billing/billing')
 
   await tap(/^快递单/)
   await fill('快递单号', 'SF123')
   await fill('快递公司', '顺丰')
   const message = await screen.getByText('【Vantrel】').textContent()
   await tap('保存并发送')
-  await at('index/billing/billing')
+  await expectPage('index/billing/billing')
   let isRead = () => {}
   const read = new Promise<void>(done => { isRead = done })
   await page.route('**/sms/**', async route => {
@@ -276,11 +276,11 @@ test('a sale takes along its fees and its parcel, and the customer reads what th
   await page.getByText('正在发送短信').waitFor()
   expect(await screen.getByText('保存单据成功').count()).toBe(0)
   isRead()
-  await hears(page, '保存单据成功')
-  await hears(page, '短信已发送')
-  expect(road.sms.at(-1)).toEqual({ To: '13912345678', Text: message })
+  await expectNotice(page, '保存单据成功')
+  await expectNotice(page, '短信已发送')
+  expect(site.sms.at(-1)).toEqual({ To: '13912345678', Text: message })
   expect(message).toContain('陈小姐，您的快递已经寄出，发件人：晨光百货，承运人：顺丰，货运单号：SF123')
-  expect(road.db.get('select Pay, SalesOtherIncome, ExpressID from salesorder order by OrderID desc'))
+  expect(site.db.get('select Pay, SalesOtherIncome, ExpressID from salesorder order by OrderID desc'))
     .toEqual({ Pay: 95.5, SalesOtherIncome: 15.5, ExpressID: 'SF123' })
 })
 
@@ -292,37 +292,37 @@ test.each([
     ProductID: 1, ProductName: '大米', ProductPic: '', BarCode: '', Spec: '', UnitID: 1, count: 2, price: 3,
     depositCount: 5, realCount: 4, cost: 2, Description: '', profitLossCount: '', profitLossPrice: '',
   }
-  const { page, at, button, reads } = handsAtTill(
-    await store.phone('/pages/index/billing/billing', { ...store.owner, shoppingArr: [line] }),
+  const { page, expectPage, button, expectText } = documentActions(
+    await store.openPage('/pages/index/billing/billing', { ...store.owner, shoppingArr: [line] }),
   )
-  await reads('大米')
+  await expectText('大米')
   await page.evaluate(hash => { location.hash = hash }, `#/pages/index/billing/${picker}`)
   await button('选好了').waitFor()
   await page.reload()
   await button('选好了').waitFor()
   await page.goBack()
-  await at('index/billing/billing')
+  await expectPage('index/billing/billing')
 })
 
 test('who has chosen nothing may leave the picker before its goods have come', async () => {
-  const { page, tap, at } = await openBill(1)
+  const { page, tap, expectPage } = await openForm(1)
   await page.route('**/product/warehouse/list/page/**', () => {})
   await tap('选择货品')
-  await at('index/billing/selectGoods/selectGoods')
+  await expectPage('index/billing/selectGoods/selectGoods')
   await tap('选好了')
-  await at('index/billing/billing')
+  await expectPage('index/billing/billing')
 })
 
 test('goods that were entered from the picker of a sale are found there at once, though the phone threw the page away while the camera was open', async () => {
-  const { page, tap, at, field, reads } = handsAtTill(await store.phone('/pages/index/billing/billing?hover=0&saleButtonTag=1'))
+  const { page, tap, expectPage, field, expectText } = documentActions(await store.openPage('/pages/index/billing/billing?hover=0&saleButtonTag=1'))
   await tap('选择货品')
   await tap('新增')
-  await at('goods/crud/add')
+  await expectPage('goods/crud/add')
   await page.reload()
   await field('货品名称').fill('孔明灯')
   await tap('保存')
-  await at('index/billing/selectGoods/selectGoods')
-  await reads('孔明灯')
+  await expectPage('index/billing/selectGoods/selectGoods')
+  await expectText('孔明灯')
   await page.reload()
-  await reads('孔明灯')
+  await expectText('孔明灯')
 })

@@ -5,40 +5,40 @@ import type { DebtPurchaseOrder } from '#model/purchase.ts'
 import { Right } from '#model/rights.ts'
 import type { Supplier } from '#model/supplier.ts'
 import { apiRoot } from '#server/serving/app.ts'
-import { handsAtTill } from './hands.ts'
-import { hears, startRoad, top } from './road.ts'
+import { documentActions } from './hands.ts'
+import { expectNotice, startTestSite, topPage } from './road.ts'
 import { openStore } from './store.ts'
 
-const road = await startRoad()
-const store = openStore(road)
+const site = await startTestSite()
+const store = openStore(site)
 
 test('goods are bought on credit with their freight, paid off, and go back in part', async () => {
   const tea = await store.addGoods({ ProductName: '茶叶', PurchaseCost: 2, UnitCost: 2, InitialStock: 8, Amount: 8 })
-  const SupplierID = await store.ask<number>('POST', '/supplier', { SupplierName: '山里茶农' })
-  const books = async () => {
-    const { Amount, UnitCost } = await store.ask<Product>('GET', `/product/${tea.ProductID}`)
-    const accounts = await store.ask<SettleAccount[]>('GET', '/settleaccounts')
+  const SupplierID = await store.callApi<number>('POST', '/supplier', { SupplierName: '山里茶农' })
+  const fetchBalances = async () => {
+    const { Amount, UnitCost } = await store.callApi<Product>('GET', `/product/${tea.ProductID}`)
+    const accounts = await store.callApi<SettleAccount[]>('GET', '/settleaccounts')
     const balance = (name: string) => accounts.find(({ SettleAccountName }) => SettleAccountName === name)?.Balance
     return {
       Amount, UnitCost,
-      owed: (await store.ask<Supplier>('GET', `/supplier/${SupplierID}`)).Payables,
+      owed: (await store.callApi<Supplier>('GET', `/supplier/${SupplierID}`)).Payables,
       cash: balance('现金'), bank: balance('银行卡'),
     }
   }
-  const unpaid = async () =>
-    (await store.ask<DebtPurchaseOrder[]>('POST', '/purchaseorder/supplierdebt/orderlist', { ID: SupplierID, Page: 1, PageSize: 20 }))
+  const fetchUnpaid = async () =>
+    (await store.callApi<DebtPurchaseOrder[]>('POST', '/purchaseorder/supplierdebt/orderlist', { ID: SupplierID, Page: 1, PageSize: 20 }))
       .map(({ OrderID }) => OrderID)
 
-  const { page, screen, tap, field, at, chooseParty, pick, editLine } = handsAtTill(
-    await store.phone('/pages/index/billing/billing?hover=1&&purchaseButtonTag=1'),
+  const { page, screen, tap, field, expectPage, chooseParty, pickGoods, editLine } = documentActions(
+    await store.openPage('/pages/index/billing/billing?hover=1&&purchaseButtonTag=1'),
   )
   // However slow the machine is: only the test lets time go on.
   let now = Date.now()
-  const wait = () => page.clock.setFixedTime(now += 5000)
-  await wait()
+  const advanceClock = () => page.clock.setFixedTime(now += 5000)
+  await advanceClock()
 
   await chooseParty('山里茶农')
-  await pick('茶叶', '12')
+  await pickGoods('茶叶', '12')
   await editLine('茶叶', '单价', '2.5')
   await field('本单实付').fill('18')
   await tap(/^运费支出/)
@@ -55,13 +55,13 @@ test('goods are bought on credit with their freight, paid off, and go back in pa
     { times: 1 },
   )
   await tap('再记一笔')
-  await hears(page, '提交的内容有误')
-  expect(await books()).toEqual({ Amount: 8, UnitCost: 2, owed: 0, cash: 0, bank: 0 })
-  await wait()
+  await expectNotice(page, '提交的内容有误')
+  expect(await fetchBalances()).toEqual({ Amount: 8, UnitCost: 2, owed: 0, cash: 0, bank: 0 })
+  await advanceClock()
   await tap('再记一笔')
-  await hears(page, '保存单据成功')
-  expect(await books()).toEqual({ Amount: 20, UnitCost: 2.3, owed: 12, cash: -18, bank: -6 })
-  expect(road.db.get('select count(*) as fees from purchaseexpressfee')).toEqual({ fees: 1 })
+  await expectNotice(page, '保存单据成功')
+  expect(await fetchBalances()).toEqual({ Amount: 20, UnitCost: 2.3, owed: 12, cash: -18, bank: -6 })
+  expect(site.db.get('select count(*) as fees from purchaseexpressfee')).toEqual({ fees: 1 })
 
   await screen.getByRole('tab', { name: '付款' }).tap()
   await screen.getByText('应付:￥12.00').waitFor()
@@ -72,30 +72,30 @@ test('goods are bought on credit with their freight, paid off, and go back in pa
   expect(await field('金额').inputValue()).toBe('12.00')
   await tap('再记一笔')
   // What the supplier is owed is read first: the notice of the last document may still stand.
-  await expect.poll(async () => [await books(), await unpaid()]).toMatchObject([{ owed: 0, cash: -30 }, []])
+  await expect.poll(async () => [await fetchBalances(), await fetchUnpaid()]).toMatchObject([{ owed: 0, cash: -30 }, []])
 
   await screen.getByRole('tab', { name: '退货' }).tap()
-  await pick('茶叶', '5')
+  await pickGoods('茶叶', '5')
   await editLine('茶叶', '单价', '2.5')
   await field('本单实收').fill('0')
   await tap('打印')
-  await at('print/print')
-  expect(await books()).toMatchObject({ Amount: 15, owed: -12.5, cash: -30 })
+  await expectPage('print/print')
+  expect(await fetchBalances()).toMatchObject({ Amount: 15, owed: -12.5, cash: -30 })
 })
 
 test('whoever may only give goods back begins with that, and the server takes no purchase from him', async () => {
   const rights = [Right.billPurchases, Right.returnPurchase]
   const person = store.signIn(store.employ('小李', 2))
-  const page = await store.phone('/', person)
+  const page = await store.openPage('/', person)
   await page.route('**/storeauth/list/*', call => call.fulfill({
     json: { ret: 200, Data: rights.map(StoreBaseAuthID => ({ StoreRoleID: 2, StoreBaseAuthID })) },
   }))
   await page.evaluate(held => localStorage.setItem('vantrel.roleStr', JSON.stringify(held)), rights.join(','))
-  await page.goto(`${road.url}/#/pages/index/billing/billing?hover=1&&purchaseButtonTag=1`)
+  await page.goto(`${site.url}/#/pages/index/billing/billing?hover=1&&purchaseButtonTag=1`)
   await page.reload()
-  await page.locator(top).getByText('采购退货').waitFor()
-  expect(await page.locator(top).getByRole('tab').allTextContents()).toEqual(['采购', '退货'])
-  const answer = await road.server.inject({
+  await page.locator(topPage).getByText('采购退货').waitFor()
+  expect(await page.locator(topPage).getByRole('tab').allTextContents()).toEqual(['采购', '退货'])
+  const answer = await site.server.inject({
     method: 'POST',
     url: `${apiRoot}/purchaseorder/${person.token}`,
     payload: { PurchaseOrder: {}, PurchaseOrderProducts: [] },

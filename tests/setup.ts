@@ -4,7 +4,7 @@ import { join } from 'node:path'
 import type { TestProject } from 'vitest/node'
 // Finds a browser before the roads, each of which looks for it, begin side by side.
 import './browser.ts'
-import { buildApp } from './build.ts'
+import { buildWebApp } from './build.ts'
 
 declare module 'vitest' {
   interface ProvidedContext {
@@ -17,7 +17,7 @@ declare module 'vitest' {
 export const setup = ({ vitest }: TestProject) => {
   if ('dist' in vitest.getProvidedContext()) return
   const dist = mkdtempSync(join(tmpdir(), 'vantrel-dist-'))
-  buildApp(dist)
+  buildWebApp(dist)
   vitest.provide('dist', dist)
   return () => rmSync(dist, { recursive: true })
 }

@@ -3,30 +3,30 @@ import type { Page } from 'playwright-core'
 import { expect, test } from 'vitest'
 import type { Product } from '#model/goods.ts'
 import { sumOf } from '#server/data/amounts.ts'
-import { openingBalance } from '#server/ledger/opening.ts'
+import { setTypedBalance } from '#server/ledger/opening.ts'
 import { placeMallOrders } from '#server/seed/mall.ts'
 import { readCode } from './codes.ts'
-import { hands } from './hands.ts'
-import { hears, shopNetwork, startRoad, top } from './road.ts'
+import { phoneActions } from './hands.ts'
+import { expectNotice, shopHost, startTestSite, topPage } from './road.ts'
 import { openStore } from './store.ts'
 
 // The shop's own phone has the app open at the machine itself; whoever gets a link doesn't.
-const road = await startRoad({}, { ShowShare: true, NetworkAddress: shopNetwork })
-const store = openStore(road)
+const site = await startTestSite({}, { ShowShare: true, NetworkAddress: shopHost })
+const store = openStore(site)
 
-const CustomerID = await store.ask<number>('POST', '/customer', { Name: '老张小吃店' })
+const CustomerID = await store.callApi<number>('POST', '/customer', { Name: '老张小吃店' })
 
 const sell = (...goods: Product[]) => {
   const lines = goods.map(({ ProductID, RetailPrice }) =>
     ({ ProductID, Amount: 1, Price: RetailPrice, TotalPrice: RetailPrice, TotalPriceFinal: RetailPrice }))
   const TotalPrice = sumOf(lines, line => line.TotalPrice)
-  return store.ask<number>('POST', '/salesorderinfo', {
+  return store.callApi<number>('POST', '/salesorderinfo', {
     SalesOrder: { CustomerID, TotalPrice, TotalPriceFinal: TotalPrice },
     SaleOrderProducts: lines,
   })
 }
 
-const shownCode = async (page: Page) => {
+const readShownCode = async (page: Page) => {
   const drawn = await page.getByRole('img', { name: '二维码' }).getAttribute('src') ?? ''
   return readCode(Buffer.from(drawn.split(',')[1] ?? '', 'base64'))
 }
@@ -34,32 +34,32 @@ const shownCode = async (page: Page) => {
 test('a sale is billed and shared by a code; its customer reads it on a phone that never saw the app, once he knows the password', async () => {
   const rice = await store.addGoods({ ProductName: '东北长粒香米', RetailPrice: 35.9, InitialStock: 9, Amount: 9 })
   const { ProductName } = rice
-  const page = await store.phone('/pages/index/billing/billing?hover=0&saleButtonTag=1')
-  const { tap, answer, at } = hands(page)
+  const page = await store.openPage('/pages/index/billing/billing?hover=0&saleButtonTag=1')
+  const { tap, answerDialog, expectPage } = phoneActions(page)
   await tap('选择货品')
-  await page.locator(top).getByRole('button', { name: `增加 ${ProductName}` }).tap()
+  await page.locator(topPage).getByRole('button', { name: `增加 ${ProductName}` }).tap()
   await tap('选好了')
   // Somebody else sells meanwhile: the number that the form has shown is his.
   const other = await sell(rice)
   await tap('转发')
-  await answer('确定')
-  await at('share/shareSalesOrder')
+  await answerDialog('确定')
+  await expectPage('share/shareSalesOrder')
   expect(page.url()).toContain(`orderID=${other + 1}`)
-  await page.locator(top).getByText(ProductName).waitFor()
+  await page.locator(topPage).getByText(ProductName).waitFor()
   await tap('二维码')
   await page.getByRole('textbox', { name: '不输入则无需密码查看' }).fill('2580')
-  await answer('确定')
-  await at('share/shareQrcode')
+  await answerDialog('确定')
+  await expectPage('share/shareQrcode')
 
-  const guest = await road.phone()
+  const guest = await site.openPhone()
   const answers: string[] = []
   guest.on('response', async answer => { if (answer.url().includes('/api/')) answers.push(await answer.text()) })
   const open = async (password: string) => {
     await guest.getByRole('textbox', { name: '请输入查看密码' }).fill(password)
     await guest.getByRole('button', { name: '确定' }).tap()
   }
-  const link = await shownCode(page)
-  expect(link).toContain(road.plainUrl)
+  const link = await readShownCode(page)
+  expect(link).toContain(site.insecureUrl)
   await guest.goto(link)
   await guest.getByText('请输入查看密码').waitFor()
   expect(answers).toEqual([JSON.stringify({ ret: 203, Data: { ShopName: '晨光百货' } })])
@@ -77,16 +77,16 @@ test('a sale is billed and shared by a code; its customer reads it on a phone th
 
 test('a link without a password opens at once, until the sale is deleted', async () => {
   const OrderID = await sell(await store.addGoods({ ProductName: '食盐', RetailPrice: 2.5, Amount: 5 }))
-  const page = await store.phone(`/pages/detail/sales/saleOrder/saleOrder?orderID=${OrderID}`)
+  const page = await store.openPage(`/pages/detail/sales/saleOrder/saleOrder?orderID=${OrderID}`)
   await page.evaluate(() => { navigator.share = async ({ url } = {}) => { document.title = url ?? '' } })
-  const { tap, answer, at } = hands(page)
+  const { tap, answerDialog, expectPage } = phoneActions(page)
   await tap('转发')
-  await at('share/shareSalesOrder')
+  await expectPage('share/shareSalesOrder')
   await tap('分享好友')
-  await answer('选择好友')
+  await answerDialog('选择好友')
   await page.waitForFunction(() => document.title.includes('checkOrder'))
-  expect(await page.title()).toContain(road.plainUrl)
-  const guest = await road.phone()
+  expect(await page.title()).toContain(site.insecureUrl)
+  const guest = await site.openPhone()
   await guest.route('**/ordertransmit/view', async slow => {
     await guest.getByRole('status', { name: '加载中' }).waitFor()
     await slow.continue()
@@ -95,8 +95,8 @@ test('a link without a password opens at once, until the sale is deleted', async
   await guest.getByText('折后应付').waitFor()
   await page.goBack()
   await tap('删除')
-  await answer('确定')
-  await hears(page, '删除单据成功')
+  await answerDialog('确定')
+  await expectNotice(page, '删除单据成功')
   await guest.reload()
   await guest.getByText('该链接已失效，请联系商家').waitFor()
 })
@@ -104,9 +104,9 @@ test('a link without a password opens at once, until the sale is deleted', async
 test('a long sale is printed to its end', async () => {
   const goods = await Promise.all(Array.from({ length: 32 }, (_, at) =>
     store.addGoods({ ProductName: `纸杯${at + 1}`, RetailPrice: 5, Amount: 5 })))
-  const guest = await road.phone()
-  await guest.goto(`${road.plainUrl}/checkOrder.html#${
-    await store.ask('POST', '/ordertransmitpost', { OrderID: await sell(...goods), IsReturn: 0 })
+  const guest = await site.openPhone()
+  await guest.goto(`${site.insecureUrl}/checkOrder.html#${
+    await store.callApi('POST', '/ordertransmitpost', { OrderID: await sell(...goods), IsReturn: 0 })
   }`)
   await guest.getByText('折后应付').waitFor()
   const sheets = (await guest.pdf({ format: 'A4' })).toString('latin1').match(/\/Type \/Page\b/g)
@@ -116,55 +116,55 @@ test('a long sale is printed to its end', async () => {
 test('whoever shares a sale that a colleague has just given to another customer sees whose it is; the one before finds his link ended', async () => {
   const milk = await store.addGoods({ ProductName: '纯牛奶', RetailPrice: 60, Amount: 5 })
   const OrderID = await sell(milk)
-  const guest = await road.phone()
-  await guest.goto(`${road.plainUrl}/checkOrder.html#${await store.ask('POST', '/ordertransmitpost', { OrderID, IsReturn: 0 })}`)
+  const guest = await site.openPhone()
+  await guest.goto(`${site.insecureUrl}/checkOrder.html#${await store.callApi('POST', '/ordertransmitpost', { OrderID, IsReturn: 0 })}`)
   await guest.getByText('老张小吃店').waitFor()
-  const page = await store.phone(`/pages/share/shareSalesOrder?orderID=${OrderID}`)
-  const { tap, answer, reads, at } = hands(page)
+  const page = await store.openPage(`/pages/share/shareSalesOrder?orderID=${OrderID}`)
+  const { tap, answerDialog, expectText, expectPage } = phoneActions(page)
   await tap('二维码')
-  const other = await store.ask<number>('POST', '/customer', { Name: '李记面馆' })
+  const other = await store.callApi<number>('POST', '/customer', { Name: '李记面馆' })
   const line = { ProductID: milk.ProductID, Amount: 1, Price: 60, TotalPrice: 60, TotalPriceFinal: 60 }
-  await road.server.inject({
+  await site.server.inject({
     method: 'PUT',
     url: `/salesapi/api/salesorderinfo/${store.owner.token}`,
     payload: { SalesOrder: { OrderID, CustomerID: other, TotalPrice: 60, TotalPriceFinal: 60 }, SaleOrderProducts: [line] },
   })
-  await answer('确定')
-  await hears(page, '客户刚被更换')
-  await reads('李记面馆')
+  await answerDialog('确定')
+  await expectNotice(page, '客户刚被更换')
+  await expectText('李记面馆')
   await guest.reload()
   await guest.getByText('该链接已失效').waitFor()
-  await answer('确定')
-  await at('share/shareQrcode')
-  await guest.goto(await shownCode(page))
+  await answerDialog('确定')
+  await expectPage('share/shareQrcode')
+  await guest.goto(await readShownCode(page))
   await guest.getByText('李记面馆').waitFor()
 })
 
 test('a link to the app opens with the full stop that a chat has taken for its end', async () => {
-  const page = await road.phone()
-  await page.goto(road.url)
+  const page = await site.openPhone()
+  await page.goto(site.url)
   await page.evaluate(() => { navigator.share = async ({ url } = {}) => { window.name = url ?? '' } })
-  await hands(page).tap('分享')
+  await phoneActions(page).tap('分享')
   await page.waitForFunction(() => window.name)
-  const friend = await road.phone()
+  const friend = await site.openPhone()
   await friend.goto(`${await page.evaluate(() => window.name)}。`)
-  await hands(friend).button('立即登录').waitFor()
+  await phoneActions(friend).button('立即登录').waitFor()
 })
 
 test('a member reads what his card and points hold now', async () => {
-  const MemberID = await store.ask<number>('POST', '/customer', { Name: '李阿姨', MemberLevel: 1 })
+  const MemberID = await store.callApi<number>('POST', '/customer', { Name: '李阿姨', MemberLevel: 1 })
   for (const [account, amount] of [['card', 1381], ['points', 1050]] as const) {
-    openingBalance({ db: road.db, StoreID: store.StoreID }, account, MemberID, 0, amount)
+    setTypedBalance({ db: site.db, StoreID: store.StoreID }, account, MemberID, 0, amount)
   }
   const tea = await store.addGoods({ ProductName: '茶叶', RetailPrice: 320, Amount: 5 })
   const orderID = await store.sell(tea, 1, 320, { CustomerID: MemberID, Pay: 0, CardPay: 300, PointPay: 40, PointTransPrice: 20 })
-  const page = await store.phone(`/pages/share/shareSalesOrder?orderID=${orderID}`)
-  const { reads, screen } = hands(page)
-  await reads('余额:1081.00')
+  const page = await store.openPage(`/pages/share/shareSalesOrder?orderID=${orderID}`)
+  const { expectText, screen } = phoneActions(page)
+  await expectText('余额:1081.00')
   expect(await screen.innerText()).toMatch(/剩余积分\s*1010\b/)
 
-  openingBalance({ db: road.db, StoreID: store.StoreID }, 'card', MemberID, 0, -5)
-  const uyghur = hands(await store.phone(`/pages/share/shareSalesOrder?orderID=${orderID}`, { ...store.owner, Language: 'zh_UEY' }))
+  setTypedBalance({ db: site.db, StoreID: store.StoreID }, 'card', MemberID, 0, -5)
+  const uyghur = phoneActions(await store.openPage(`/pages/share/shareSalesOrder?orderID=${orderID}`, { ...store.owner, Language: 'zh_UEY' }))
   const isMinusFirst = await uyghur.screen.getByText(/-\W*5\.00/).evaluate(({ firstChild: text }) => {
     const placeOf = (sign: string) => {
       const range = document.createRange()
@@ -178,7 +178,7 @@ test('a member reads what his card and points hold now', async () => {
   expect(isMinusFirst).toBe(true)
 
   // What they paid is still named once the store has no members any more.
-  road.db.update('membersetting', { ISDiscount: 0, ISPoint: 0 }, { StoreID: store.StoreID })
+  site.db.update('membersetting', { ISDiscount: 0, ISPoint: 0 }, { StoreID: store.StoreID })
   await page.reload()
   await expect.poll(() => screen.innerText()).toMatch(/会员卡扣款\s*300.00\s*积分抵扣\s*20.00/)
 })
@@ -190,11 +190,11 @@ test('a long sale with long names becomes one picture on the phone', async () =>
       ProductName: `${names[at % 2]}${at + 1}`, Spec: at % 3 ? '1.2L' : '45cm×100只，每卷独立包装',
       RetailPrice: 8.5 + at, Amount: 5,
     })))
-  const page = await store.phone(`/pages/share/shareSalesOrder?orderID=${await sell(...goods)}`)
+  const page = await store.openPage(`/pages/share/shareSalesOrder?orderID=${await sell(...goods)}`)
   const saving = page.waitForEvent('download')
-  await hands(page).tap('保存手机')
+  await phoneActions(page).tap('保存手机')
   const picture = readFileSync(await (await saving).path())
-  await hears(page, '保存成功')
+  await expectNotice(page, '保存成功')
   // As wide as the phone, and high enough for 30 names of which half take three lines.
   const { width, height } = await page.evaluate(async bytes => {
     const { width, height } = await createImageBitmap(new Blob([new Uint8Array(bytes)]))
@@ -206,7 +206,7 @@ test('a long sale with long names becomes one picture on the phone', async () =>
 
 test('the picture of a sale tears no figure of a Uyghur name from its unit', async () => {
   const name = 'گۈرۈچ 25kg خالتا، شىنجاڭنىڭ 1-دەرىجىلىك مەھسۇلاتى'
-  const page = await store.phone(`/pages/share/shareSalesOrder?orderID=${
+  const page = await store.openPage(`/pages/share/shareSalesOrder?orderID=${
     await sell(await store.addGoods({ ProductName: name, RetailPrice: 9, Amount: 5 }))
   }`)
   await page.evaluate(() => {
@@ -216,8 +216,8 @@ test('the picture of a sale tears no figure of a Uyghur name from its unit', asy
       fillText.call(this, text, ...place)
     }
   })
-  await hands(page).tap('保存手机')
-  await hears(page, '保存成功')
+  await phoneActions(page).tap('保存手机')
+  await expectNotice(page, '保存成功')
   const looks = await page.evaluate(name => {
     const drawn = [...document.querySelectorAll<HTMLElement>('.drawn')]
       .map(({ title }) => title)
@@ -235,20 +235,20 @@ test('the picture of a sale tears no figure of a Uyghur name from its unit', asy
 })
 
 test('an order of the mall is shipped once, and its customer gets the number without blanks', async () => {
-  placeMallOrders(road.db, store.StoreID, new Date())
-  const page = await store.phone('/pages/personal/pages/myshop/detail')
-  const { tap, at } = hands(page)
+  placeMallOrders(site.db, store.StoreID, new Date())
+  const page = await store.openPage('/pages/personal/pages/myshop/detail')
+  const { tap, expectPage } = phoneActions(page)
   const sent: string[] = []
   page.on('request', request => { if (request.url().includes('sendproduct')) sent.push(request.postData() ?? '') })
   await tap('发货')
   await page.getByRole('textbox', { name: '快递运费' }).fill('0')
   await page.getByRole('textbox', { name: '快递单号' }).pressSequentially('7831 0450 1309')
-  await page.locator(top).getByRole('button', { name: '发货' }).dblclick()
-  await hears(page, '发货成功')
-  await at('personal/pages/myshop/detail')
+  await page.locator(topPage).getByRole('button', { name: '发货' }).dblclick()
+  await expectNotice(page, '发货成功')
+  await expectPage('personal/pages/myshop/detail')
   expect(sent.map(body => JSON.parse(body)))
     .toEqual([expect.objectContaining({ Express: '顺丰速运', ExpressPrice: 0, ExpressOrderNum: 783104501309 })])
   await page.getByRole('tab', { name: '待收货' }).tap()
   await tap(/^吴晓燕/)
-  await page.locator(top).getByText('783104501309').waitFor()
+  await page.locator(topPage).getByText('783104501309').waitFor()
 })

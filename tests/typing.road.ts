@@ -1,22 +1,22 @@
 import type { Locator, Page } from 'playwright-core'
 import { expect, test } from 'vitest'
 import type { Customer } from '#model/customer.ts'
-import { composingKeyboard } from './composing.ts'
-import { hands, handsAtTill } from './hands.ts'
-import { hears, press, startRoad, top } from './road.ts'
+import { createComposingKeyboard } from './composing.ts'
+import { phoneActions, documentActions } from './hands.ts'
+import { expectNotice, tapWithRetry, startTestSite, topPage } from './road.ts'
 import { openStore } from './store.ts'
 
-const road = await startRoad()
-const store = openStore(road)
+const site = await startTestSite()
+const store = openStore(site)
 
 /** A page with what most forms have. */
 const open = async (route: string) => {
-  const page = await store.phone(route)
-  const screen = page.locator(top)
+  const page = await store.openPage(route)
+  const screen = page.locator(topPage)
   return {
     page,
     field: (name: string) => screen.getByRole('textbox', { name }),
-    tap: (name: string) => press(screen.getByRole('button', { name, exact: true }).last()),
+    tap: (name: string) => tapWithRetry(screen.getByRole('button', { name, exact: true }).last()),
   }
 }
 
@@ -31,43 +31,43 @@ test('numbers that were copied come out whole, and a name that is too long is re
     await field(name).pressSequentially(typed)
     await field('备注').focus()
     await tap('保存')
-    await hears(page, '内容太长，最多20个字')
+    await expectNotice(page, '内容太长，最多20个字')
     expect(await field(name).inputValue()).toBe(typed)
     expect(await field(name).evaluate(input => input === document.activeElement)).toBe(true)
     await field(name).fill('安庆'.repeat(10))
     await tap('保存')
-    await hears(page, '添加成功')
+    await expectNotice(page, '添加成功')
   }
-  expect(await store.ask<Customer>('GET', '/customer/3'))
+  expect(await store.callApi<Customer>('GET', '/customer/3'))
     .toMatchObject({ Name: '安庆'.repeat(10), Code: 'AQ'.repeat(10), Mobile: '13800138000' })
 }, 90_000)
 
 test('who types into the same field for one customer after the other has a document of each, as it was typed', async () => {
   await store.addGoods({ ProductName: '茶壶', RetailPrice: 25, InitialStock: 9, Amount: 9 })
-  const { page, pick, tap, screen } = handsAtTill(await store.phone('/pages/index/billing/billing?hover=0&saleButtonTag=1'))
+  const { page, pickGoods, tap, screen } = documentActions(await store.openPage('/pages/index/billing/billing?hover=0&saleButtonTag=1'))
   const field = (name: string | RegExp) => screen.getByRole('textbox', { name }).first()
   const typeInto = async (name: string | RegExp, text: string) => {
     await field(name).tap()
     await page.keyboard.type(text)
     await tap('再记一笔')
-    await hears(page, '成功')
+    await expectNotice(page, '成功')
   }
   for (const [count, sum] of [['2', '45'], ['3', '70']] as const) {
-    await pick('茶壶', count)
+    await pickGoods('茶壶', count)
     await typeInto('折后应收', sum)
     await expect.poll(() => field('折后应收').count()).toBe(0)
   }
   await screen.getByRole('tab', { name: '支出', exact: true }).tap()
   for (const sum of ['30', '45']) await typeInto(/./, sum)
-  expect(road.db.all('select TotalPriceFinal, Pay from salesorder order by OrderID'))
+  expect(site.db.all('select TotalPriceFinal, Pay from salesorder order by OrderID'))
     .toEqual([{ TotalPriceFinal: 45, Pay: 45 }, { TotalPriceFinal: 70, Pay: 70 }])
-  expect(road.db.all('select Pay from otherexpenditure order by OrderID')).toEqual([{ Pay: 30 }, { Pay: 45 }])
+  expect(site.db.all('select Pay from otherexpenditure order by OrderID')).toEqual([{ Pay: 30 }, { Pay: 45 }])
 })
 
 test('keys change nothing of what a sheet covers, or of what is being saved', async () => {
   await store.addGoods({ ProductName: '肥皂', RetailPrice: 5, InitialStock: 9, Amount: 9 })
-  const { page, pick, tap, field, screen } = handsAtTill(await store.phone('/pages/index/billing/billing?hover=0&saleButtonTag=1'))
-  await pick('肥皂', '2')
+  const { page, pickGoods, tap, field, screen } = documentActions(await store.openPage('/pages/index/billing/billing?hover=0&saleButtonTag=1'))
+  await pickGoods('肥皂', '2')
   const typeAround = async () => {
     for (let place = 0; place < 30; place++) {
       await page.keyboard.press('Tab')
@@ -94,35 +94,35 @@ test('keys change nothing of what a sheet covers, or of what is being saved', as
   await page.getByText('保存中').waitFor()
   await field('折后应收').focus()
   await typeAround()
-  const { compose } = await composingKeyboard(page)
+  const { compose } = await createComposingKeyboard(page)
   await compose('56')
   isLost.resolve()
-  await hears(page, '可能已保存')
+  await expectNotice(page, '可能已保存')
   expect(await typed()).toEqual(before)
 })
 
 test('who sends one note after the other keeps the cursor, and what he wrote if no answer came', async () => {
-  const CustomerID = await store.ask<number>('POST', '/customer', { Name: '周记茶楼' })
-  const { page, field, reads } = handsAtTill(
-    await store.phone(`/pages/personal/pages/personal/followCustomer/followRecord?id=${CustomerID}&name=周记茶楼`),
+  const CustomerID = await store.callApi<number>('POST', '/customer', { Name: '周记茶楼' })
+  const { page, field, expectText } = documentActions(
+    await store.openPage(`/pages/personal/pages/personal/followCustomer/followRecord?id=${CustomerID}&name=周记茶楼`),
   )
   await field('添加新跟进记录').focus()
   await page.route('**/customer/followuplogpost/*', call => call.abort(), { times: 1 })
   await page.keyboard.type('周五送\n')
-  await hears(page, '网络异常')
+  await expectNotice(page, '网络异常')
   await page.keyboard.type('样品\n')
-  await hears(page, '添加成功')
-  await reads('周五送样品')
+  await expectNotice(page, '添加成功')
+  await expectText('周五送样品')
   await expect.poll(() => field('添加新跟进记录').inputValue()).toBe('')
   await page.keyboard.type('周六收款\n')
-  await reads('周六收款')
+  await expectText('周六收款')
 })
 
 test('a bill gives way to the keyboard; where everything is enlarged it keeps its tabs and buttons', async () => {
-  const bill = handsAtTill(
-    await store.phone('/pages/index/billing/billing?saleButtonTag=3', store.owner, { viewport: { width: 250, height: 445 } }),
+  const bill = documentActions(
+    await store.openPage('/pages/index/billing/billing?saleButtonTag=3', store.owner, { viewport: { width: 250, height: 445 } }),
   )
-  const { page, screen, button, field, reads } = bill
+  const { page, screen, button, field, expectText } = bill
   const shown = async () => [await button('再记一笔').isVisible(), await screen.getByRole('tab').count() > 0]
   const resize = async (height: number, width = 375) => {
     await page.setViewportSize({ width, height })
@@ -130,7 +130,7 @@ test('a bill gives way to the keyboard; where everything is enlarged it keeps it
     // The page hears of it with the next frame.
     await page.evaluate(() => new Promise(requestAnimationFrame))
   }
-  await reads('金额')
+  await expectText('金额')
   expect(await shown()).toEqual([true, true])
   await resize(667)
   await field('金额').focus()
@@ -138,7 +138,7 @@ test('a bill gives way to the keyboard; where everything is enlarged it keeps it
   await expect.poll(shown).toEqual([false, false])
   // Nothing moves beneath the thumb that leaves the field.
   await bill.tap('添加关联销售单')
-  await hears(page, '请选择客户')
+  await expectNotice(page, '请选择客户')
   await resize(667)
   await expect.poll(shown).toEqual([true, true])
   // So it does on a tablet.
@@ -149,15 +149,15 @@ test('a bill gives way to the keyboard; where everything is enlarged it keeps it
 })
 
 /** iPhones lay it over the page, which shows only this part of itself. */
-const layKeyboard = (page: Page, shown: { height: number, offsetTop: number, scale?: number }) => page.evaluate(shown => {
+const showKeyboard = (page: Page, shown: { height: number, offsetTop: number, scale?: number }) => page.evaluate(shown => {
   for (const [name, value] of Object.entries(shown)) Object.defineProperty(visualViewport, name, { value, configurable: true })
   visualViewport?.dispatchEvent(new Event('resize'))
 }, shown)
 
 test('a sheet in the middle stands whole above every keyboard', async () => {
   await store.addGoods({ ProductName: '灯泡', RetailPrice: 5, InitialStock: 9, Amount: 9 })
-  const { page, pick, tap } = handsAtTill(await store.phone('/pages/index/billing/billing?hover=0&saleButtonTag=1'))
-  await pick('灯泡', '1')
+  const { page, pickGoods, tap } = documentActions(await store.openPage('/pages/index/billing/billing?hover=0&saleButtonTag=1'))
+  await pickGoods('灯泡', '1')
   await tap('存为模板')
   const sheet = page.getByRole('dialog', { name: '存为模板' })
   const place = async () => {
@@ -174,13 +174,13 @@ test('a sheet in the middle stands whole above every keyboard', async () => {
   await page.setViewportSize({ width: 375, height: 667 })
   // Or the page is pushed up, as far as the phone likes.
   for (const offsetTop of [0, 150]) {
-    await layKeyboard(page, { height: 332, offsetTop })
+    await showKeyboard(page, { height: 332, offsetTop })
     await isWithin(offsetTop, offsetTop + 332)
   }
   // Who has zoomed in moves to its buttons himself.
   const places = []
   for (const offsetTop of [0, 150]) {
-    await layKeyboard(page, { height: 166, offsetTop, scale: 2 })
+    await showKeyboard(page, { height: 166, offsetTop, scale: 2 })
     places.push(await place())
   }
   expect(places[1]).toEqual(places[0])
@@ -188,31 +188,31 @@ test('a sheet in the middle stands whole above every keyboard', async () => {
 
 test('on an iPhone that lies on its side, the price of a line is in sight while it is typed', async () => {
   await store.addGoods({ ProductName: '电池', RetailPrice: 5, InitialStock: 9, Amount: 9 })
-  const { page, pick, tap } = handsAtTill(await store.phone('/pages/index/billing/billing?hover=0&saleButtonTag=1'))
-  await pick('电池', '1')
+  const { page, pickGoods, tap } = documentActions(await store.openPage('/pages/index/billing/billing?hover=0&saleButtonTag=1'))
+  await pickGoods('电池', '1')
   await tap(/^电池/)
   const price = page.getByRole('dialog', { name: '电池' }).getByRole('textbox', { name: '单价' })
   await price.focus()
   await page.setViewportSize({ width: 667, height: 340 })
-  await layKeyboard(page, { height: 134, offsetTop: 0 })
-  const isSeen = () => price.evaluate(field => {
+  await showKeyboard(page, { height: 134, offsetTop: 0 })
+  const isFieldVisible = () => price.evaluate(field => {
     const { left, top, bottom } = field.getBoundingClientRect()
     return bottom <= 134 && document.elementFromPoint(left + 1, (top + bottom) / 2) === field
   })
-  await expect.poll(isSeen).toBe(true)
+  await expect.poll(isFieldVisible).toBe(true)
 })
 
 // The older browser can't be told of a clock.
 test.skipIf(process.env.CHROMIUM === 'older')('in the app on an iPhone, whose page begins behind the clock, a tall sheet can be closed while somebody types', async () => {
   await store.addGoods({ ProductName: '插座', RetailPrice: 5, InitialStock: 9, Amount: 9 })
-  const { page, pick, tap } = handsAtTill(await store.phone('/pages/index/billing/billing?hover=0&saleButtonTag=1'))
+  const { page, pickGoods, tap } = documentActions(await store.openPage('/pages/index/billing/billing?hover=0&saleButtonTag=1'))
   const phone = await page.context().newCDPSession(page)
   await phone.send('Emulation.setSafeAreaInsetsOverride', { insets: { top: 47 } })
-  await pick('插座', '1')
+  await pickGoods('插座', '1')
   await tap(/^插座/)
   const sheet = page.getByRole('dialog', { name: '插座' })
   await sheet.getByRole('textbox', { name: '单价' }).focus()
-  await layKeyboard(page, { height: 300, offsetTop: 0 })
+  await showKeyboard(page, { height: 300, offsetTop: 0 })
   await expect.poll(async () => (await sheet.getByRole('button', { name: '关闭' }).boundingBox())?.y).toBeGreaterThanOrEqual(47)
 })
 
@@ -223,7 +223,7 @@ test('a remark shows all of its lines', async () => {
 })
 
 test('a text reads alike with and without the cursor in its field, also one that runs from right to left', async () => {
-  const { screen } = hands(await store.phone('/pages/index/guest/crud/add', { ...store.owner, Language: 'zh_UEY' }))
+  const { screen } = phoneActions(await store.openPage('/pages/index/guest/crud/add', { ...store.owner, Language: 'zh_UEY' }))
   const field = screen.getByRole('textbox').nth(1)
   for (const text of ['5 مېھمان كېلىدۇ!', '茶楼 (大)']) {
     await field.fill(text)
@@ -247,7 +247,7 @@ test('a key that makes no figure leaves the figure, and what was marked in it, a
 test('letters find names before a keyboard has put them together; those that find nothing yet leave the list as it is', async () => {
   for (const name of ['竹筷', '大米']) {
     await store.addGoods({ ProductName: name, InitialStock: 5, Amount: 5 })
-    await store.ask('POST', '/customer', { Name: name, CustomerType: 0 })
+    await store.callApi('POST', '/customer', { Name: name, CustomerType: 0 })
   }
   for (const route of [
     '/pages/index/guest/guest',
@@ -255,11 +255,11 @@ test('letters find names before a keyboard has put them together; those that fin
     '/pages/index/billing/selectGoods/selectGoods',
     '/pages/index/billing/selectGuest/selectGuest',
   ]) {
-    const page = await store.phone(route)
-    const { compose, choose } = await composingKeyboard(page)
-    const row = (name: string) => page.locator(`${top} .entry`, { hasText: name })
+    const page = await store.openPage(route)
+    const { compose, choose } = await createComposingKeyboard(page)
+    const row = (name: string) => page.locator(`${topPage} .entry`, { hasText: name })
     await row('大米').waitFor()
-    await page.locator(top).getByRole('searchbox').focus()
+    await page.locator(topPage).getByRole('searchbox').focus()
     await compose('zk')
     await row('大米').waitFor({ state: 'detached' })
     await compose('zhukuai')
@@ -271,13 +271,13 @@ test('letters find names before a keyboard has put them together; those that fin
 }, 90_000)
 
 test('where letters are words, those that find nothing show nothing, though a keyboard still composes them', async () => {
-  for (const name of ['Lan Anh', 'Lan Vy']) await store.ask('POST', '/customer', { Name: name, CustomerType: 0 })
+  for (const name of ['Lan Anh', 'Lan Vy']) await store.callApi('POST', '/customer', { Name: name, CustomerType: 0 })
   for (const route of ['/pages/index/guest/guest', '/pages/index/billing/selectGuest/selectGuest']) {
-    const page = await store.phone(route, { ...store.owner, Language: 'vi_VN' })
-    const { compose } = await composingKeyboard(page)
-    const row = (name: string) => page.locator(`${top} .entry`, { hasText: name })
+    const page = await store.openPage(route, { ...store.owner, Language: 'vi_VN' })
+    const { compose } = await createComposingKeyboard(page)
+    const row = (name: string) => page.locator(`${topPage} .entry`, { hasText: name })
     await row('Lan Anh').waitFor()
-    await page.locator(top).getByRole('searchbox').focus()
+    await page.locator(topPage).getByRole('searchbox').focus()
     await compose('Lan')
     await row('大米').waitFor({ state: 'detached' })
     expect(await row('Lan').count()).toBe(2)
@@ -287,16 +287,16 @@ test('where letters are words, those that find nothing show nothing, though a ke
 })
 
 test('a word that a keyboard composes stays in its field while the page draws that anew', async () => {
-  const page = await store.phone('/pages/index/index')
+  const page = await store.openPage('/pages/index/index')
   await page.waitForLoadState('networkidle')
   const late = Promise.withResolvers<void>()
   await page.route('**/membersetting/detail/*', async call => {
     await late.promise
     await call.continue()
   })
-  await page.goto(`${road.url}/#/pages/index/guest/crud/add`)
-  const { field, tap } = hands(page)
-  const { compose, choose } = await composingKeyboard(page)
+  await page.goto(`${site.url}/#/pages/index/guest/crud/add`)
+  const { field, tap } = phoneActions(page)
+  const { compose, choose } = await createComposingKeyboard(page)
   await field('客户名称').focus()
   await compose('zhouji')
   const answered = page.waitForResponse('**/membersetting/detail/*')
@@ -308,16 +308,16 @@ test('a word that a keyboard composes stays in its field while the page draws th
   await choose('周记')
   expect(await field('客户名称').inputValue()).toBe('周记')
   await tap('保存')
-  await hears(page, '添加成功')
-  expect(road.db.get("select Code from customer where Name = '周记'")).toEqual({ Code: 'ZJ' })
+  await expectNotice(page, '添加成功')
+  expect(site.db.get("select Code from customer where Name = '周记'")).toEqual({ Code: 'ZJ' })
 })
 
 test('a number that a keyboard composes with blanks stands there once', async () => {
-  const page = await road.phone()
-  await page.goto(road.url)
-  await press(page.locator(top).getByRole('button', { name: '立即登录' }))
-  const { compose, choose } = await composingKeyboard(page)
-  const field = page.locator(top).getByPlaceholder('请输入手机号')
+  const page = await site.openPhone()
+  await page.goto(site.url)
+  await tapWithRetry(page.locator(topPage).getByRole('button', { name: '立即登录' }))
+  const { compose, choose } = await createComposingKeyboard(page)
+  const field = page.locator(topPage).getByPlaceholder('请输入手机号')
   await field.focus()
   await compose('138 0013 8000')
   await choose('138 0013 8000')
@@ -326,33 +326,33 @@ test('a number that a keyboard composes with blanks stands there once', async ()
 
 test('a member with a number from before the rules gets another role, and a number that is taken says so', async () => {
   const UserID = store.employ('阿明', 4)
-  road.db.update('user', { Mobile: '888888', Maker: store.owner.userId }, { UserID })
+  site.db.update('user', { Mobile: '888888', Maker: store.owner.userId }, { UserID })
   const { page } = await open('/pages/personal/pages/personal/userManage/userManage')
   const sheet = page.getByRole('dialog', { name: '编辑员工' })
-  await page.locator(top).getByRole('button', { name: '阿明', exact: true }).tap()
+  await page.locator(topPage).getByRole('button', { name: '阿明', exact: true }).tap()
   await sheet.getByRole('textbox', { name: '手机号码' }).fill('13800000001')
   await sheet.getByRole('button', { name: '保存' }).tap()
-  await hears(page, '该号码已经注册过')
+  await expectNotice(page, '该号码已经注册过')
   await sheet.getByRole('textbox', { name: '手机号码' }).fill('888888')
   await sheet.getByRole('button', { name: /^员工权限/ }).tap()
   await page.getByRole('option', { name: '财务', exact: true }).tap()
   await sheet.getByRole('button', { name: '保存' }).tap()
-  await hears(page, '保存成功')
-  expect(road.db.get('select Mobile from user where UserID = ?', UserID)).toEqual({ Mobile: '888888' })
+  await expectNotice(page, '保存成功')
+  expect(site.db.get('select Mobile from user where UserID = ?', UserID)).toEqual({ Mobile: '888888' })
 }, 60_000)
 
 test('by keys alone a line is saved, a day is chosen, and who refuses a question goes on where he was; who can\'t see hears the notices', async () => {
   const { ProductID } = await store.addGoods({ ProductName: '毛巾', RetailPrice: 5, InitialStock: 9, Amount: 9 })
-  const till = handsAtTill(await store.phone('/pages/index/billing/billing?hover=0&saleButtonTag=1'))
-  await till.pick('毛巾', '2')
+  const till = documentActions(await store.openPage('/pages/index/billing/billing?hover=0&saleButtonTag=1'))
+  await till.pickGoods('毛巾', '2')
   await till.tap(/^毛巾/)
   const line = till.page.getByRole('dialog', { name: '毛巾' })
   await line.getByRole('textbox', { name: '数量' }).fill('3')
   await till.page.keyboard.press('Enter')
   await line.waitFor({ state: 'hidden' })
-  await till.reads('￥15.00')
+  await till.expectText('￥15.00')
 
-  const report = handsAtTill(await store.phone('/pages/report/pages/report/goodsCount/goodsCount'))
+  const report = documentActions(await store.openPage('/pages/report/pages/report/goodsCount/goodsCount'))
   await report.tap(/^开始时间/)
   const chosen = report.page.getByRole('dialog').getByRole('button', { pressed: true })
   const year = Number(await chosen.first().textContent())
@@ -364,18 +364,18 @@ test('by keys alone a line is saved, a day is chosen, and who refuses a question
   await report.page.mouse.wheel(0, -100)
   await expect.poll(() => chosen.first().textContent()).toBe(String(year - 2))
 
-  const { page, button, tap, answer } = handsAtTill(await store.phone(`/pages/goods/crud/detail?id=${ProductID}`))
+  const { page, button, tap, answerDialog } = documentActions(await store.openPage(`/pages/goods/crud/detail?id=${ProductID}`))
   await button('删除').press('Enter')
-  await answer('取消')
+  await answerDialog('取消')
   await expect.poll(() => button('删除').evaluate(element => element === document.activeElement)).toBe(true)
   await tap('删除')
-  await answer('确定')
+  await answerDialog('确定')
   await page.locator('[aria-live]', { hasText: '删除成功' }).waitFor({ state: 'attached' })
 })
 
 test('a button that vanishes with its press leaves the cursor where its person goes on', async () => {
   await store.addGoods({ ProductName: '围裙', RetailPrice: 5, InitialStock: 9, Amount: 9 })
-  const { page, screen, button } = hands(await store.phone('/pages/index/billing/billing?hover=0&saleButtonTag=1'))
+  const { page, screen, button } = phoneActions(await store.openPage('/pages/index/billing/billing?hover=0&saleButtonTag=1'))
   const press = async (name: string | RegExp, next: string | RegExp, role: 'button' | 'heading' = 'button') => {
     await button(name).press('Enter')
     const goesOn = screen.getByRole(role, { name: next }).first()
@@ -400,32 +400,32 @@ test('a button that vanishes with its press leaves the cursor where its person g
 })
 
 test('who signs in by keys, and comes to the end of a count or to the camera, is always somewhere', async () => {
-  const phone = await road.phone()
-  await phone.goto(road.url)
-  const at = hands(phone)
-  const holds = (part: Locator) => expect.poll(() => part.evaluate(element => element === document.activeElement)).toBe(true)
+  const phone = await site.openPhone()
+  await phone.goto(site.url)
+  const at = phoneActions(phone)
+  const expectFocus = (part: Locator) => expect.poll(() => part.evaluate(element => element === document.activeElement)).toBe(true)
   await at.button('立即登录').press('Enter')
   const number = at.field('请输入手机号')
   await number.pressSequentially('138')
   await at.button('清空').press('Enter')
-  await holds(number)
+  await expectFocus(number)
   await at.field('请输入密码').press('Enter')
   await phone.getByRole('dialog').getByRole('button', { name: '同意', exact: true }).press('Enter')
-  await holds(at.button(/^登录$/))
+  await expectFocus(at.button(/^登录$/))
 
-  road.db.update('store', { IndustryID: 3 }, { StoreID: store.StoreID })
-  const home = hands(await store.phone('/pages/index/index'))
+  site.db.update('store', { IndustryID: 3 }, { StoreID: store.StoreID })
+  const home = phoneActions(await store.openPage('/pages/index/index'))
   const next = home.button('下一个')
   for (let presses = 0; presses < 3; presses++) {
     await next.press('Enter')
     await expect.poll(() => home.screen.getByRole('button', { name: '下一个' }).count()).toBe(1)
-    await holds(home.button(presses < 2 ? '下一个' : '上一个'))
+    await expectFocus(home.button(presses < 2 ? '下一个' : '上一个'))
   }
 
-  const bill = hands(await store.phone('/pages/index/billing/billing?hover=0&saleButtonTag=1'))
+  const bill = phoneActions(await store.openPage('/pages/index/billing/billing?hover=0&saleButtonTag=1'))
   await bill.button('扫码').press('Enter')
   const cancel = bill.page.getByRole('dialog').getByRole('button', { name: '取消' })
-  await holds(cancel)
+  await expectFocus(cancel)
   await cancel.press('Enter')
-  await holds(bill.button('扫码'))
+  await expectFocus(bill.button('扫码'))
 })

@@ -2,7 +2,7 @@ import { parentPort, workerData } from 'node:worker_threads'
 import { floods } from './floods.ts'
 
 /** A hundred phones that ask for all they can, in a thread of their own: whoever sells meanwhile waits for the server only. */
-const phones = 100
+const phoneCount = 100
 const { what, api, store } = workerData
 
 for (const flood of floods) {
@@ -13,9 +13,9 @@ for (const flood of floods) {
   })).json()
   const { ret, Msg } = await send()
   if (ret !== flood.ret) throw new Error(`${what}: ${ret} ${Msg}`)
-  const goOn = async () => {
+  const sendForever = async () => {
     while (true) await send()
   }
-  for (let phone = 0; phone < phones; phone++) void goOn()
+  for (let phone = 0; phone < phoneCount; phone++) void sendForever()
   parentPort?.postMessage('on')
 }

@@ -6,14 +6,14 @@ import { bringUpToDate } from '#server/serving/upgrade.ts'
 import { createStore } from '#server/stores/newStore.ts'
 
 export const linesPerSale = 20
-export const sales = 50_000
-export const goods = 5000
+export const totalSales = 50_000
+export const totalGoods = 5000
 /** Three lines of ten hold these goods. */
-export const popular = 1
-const customers = 1000
+export const popularProductID = 1
+const totalCustomers = 1000
 /** One sale of ten is this customer's. */
-export const regular = 3
-const secondsBetweenSales = Math.floor(730 * 86_400 / sales)
+export const regularCustomerID = 3
+const secondsBetweenSales = Math.floor(730 * 86_400 / totalSales)
 
 /** Writes two years of a busy store: 1,000,000 sale lines, and what the ledger booked for them. */
 export const buildLargeStore = (folder: string) => {
@@ -23,30 +23,30 @@ export const buildLargeStore = (folder: string) => {
   const StoreID = createStore(db, owner, { ShopName: '大卖场' })
   const token = openSession(db, owner, StoreID)
 
-  const counting = (to: number) => `with recursive n (i) as (select 0 union all select i + 1 from n where i < ${to - 1})`
+  const numbersSql = (to: number) => `with recursive n (i) as (select 0 union all select i + 1 from n where i < ${to - 1})`
   // Every sale holds goods from all over the shelves.
-  const product = `iif(i % 10 < 3, ${popular}, 1 + i * 7919 % ${goods})`
+  const product = `iif(i % 10 < 3, ${popularProductID}, 1 + i * 7919 % ${totalGoods})`
   const order = `1 + i / ${linesPerSale}`
-  const dateOf = (sale: string) =>
-    `strftime('%Y-%m-%dT%H:%M:%S', unixepoch('now', 'localtime') - (${sales} - 1 - ${sale}) * ${secondsBetweenSales}, 'unixepoch')`
-  const date = dateOf('i')
-  const customer = `iif(i % 10 = 0, 0, i % ${customers})`
+  const saleDateSql = (sale: string) =>
+    `strftime('%Y-%m-%dT%H:%M:%S', unixepoch('now', 'localtime') - (${totalSales} - 1 - ${sale}) * ${secondsBetweenSales}, 'unixepoch')`
+  const date = saleDateSql('i')
+  const customer = `iif(i % 10 = 0, 0, i % ${totalCustomers})`
 
   db.exec('pragma cache_size = -1000000')
   db.transaction(() => db.exec(`
-    ${counting(goods)} insert into product (StoreID, ProductName, UnitCost, RetailPrice, UnitID, Created)
+    ${numbersSql(totalGoods)} insert into product (StoreID, ProductName, UnitCost, RetailPrice, UnitID, Created)
       select ${StoreID}, '货品' || (i + 1), 5, 10, 1, '' from n;
-    ${counting(customers)} insert into customer (StoreID, Name, Created) select ${StoreID}, '客户' || (i + 1), '' from n;
+    ${numbersSql(totalCustomers)} insert into customer (StoreID, Name, Created) select ${StoreID}, '客户' || (i + 1), '' from n;
 
-    ${counting(sales * linesPerSale)} insert into saleorderproduct (StoreID, OrderID, OrderProductID, ProductID, ProductName,
+    ${numbersSql(totalSales * linesPerSale)} insert into saleorderproduct (StoreID, OrderID, OrderProductID, ProductID, ProductName,
         ProductPic, BarCode, UnitID, Spec, Amount, Price, TotalPrice, TotalPriceFinal, Cost, Profit, CostDate)
       select ${StoreID}, ${order}, (${order}) * 10000 + i % ${linesPerSale}, ${product}, '货品' || (${product}),
-        'uploadfile/1/picture.jpg', '6901234567892', 1, '500ml', 2, 10, 20, 20, 10, 10, ${dateOf(`i / ${linesPerSale}`)} from n;
+        'uploadfile/1/picture.jpg', '6901234567892', 1, '500ml', 2, 10, 20, 20, 10, 10, ${saleDateSql(`i / ${linesPerSale}`)} from n;
 
-    ${counting(sales)} insert into salesorder (StoreID, OrderID, OrderDate, Created, OperatorID, WarehouseID, SettleAccountID,
+    ${numbersSql(totalSales)} insert into salesorder (StoreID, OrderID, OrderDate, Created, OperatorID, WarehouseID, SettleAccountID,
         ProductNames, Count, TotalPrice, TotalPriceFinal, Pay, OpenAmount, CustomerID, CustomerName, Cost, Profit)
       select ${StoreID}, i + 1, ${date}, ${date}, ${owner}, 0, 1,
-        '货品1,货品2,货品3', 40, 400, 400, 400, 0, ${regular} + ${customer}, '客户' || (${customer}), 200, 200 from n;
+        '货品1,货品2,货品3', 40, 400, 400, 400, 0, ${regularCustomerID} + ${customer}, '客户' || (${customer}), 200, 200 from n;
 
     insert into posting (StoreID, Kind, OrderID, OrderDate, OperatorID, Counterparty, CounterpartyID, CounterpartyName)
       select StoreID, 'XSD', OrderID, OrderDate, OperatorID, 1, CustomerID, CustomerName from salesorder;
@@ -59,7 +59,7 @@ export const buildLargeStore = (folder: string) => {
       select StoreID, 'QC', ProductID, 0, '2000-01-01T00:00:00', 'stock', ProductID, 1, 100000000000, 5 from product;
     insert into goodscost select StoreID, ItemID, OrderDate, 0, Price from movement where Price is not null;
     insert into balance select StoreID, Account, ItemID, PlaceID, sum(Units) from movement group by 1, 2, 3, 4;
-    insert into lastnumber values (${StoreID}, 'XSD', ${sales});`))
+    insert into lastnumber values (${StoreID}, 'XSD', ${totalSales});`))
   db.exec('pragma optimize = 0x10002')
   db.close()
   return token

@@ -1,11 +1,11 @@
 import type { Page } from 'playwright-core'
-import { middle, within, type Row } from './row.ts'
-import { rows, slowdown, type SlowPhone } from './slowPhone.ts'
+import { median, timeRow, type Row } from './row.ts'
+import { recordCount, slowdown, type SlowPhone } from './slowPhone.ts'
 
 /** Milliseconds from each key to the frame that shows what it finds, and the wait for frames while the list rushes by. */
-const measure = (texts: string[]) => async (page: Page) => {
+const measureList = (texts: string[]) => async (page: Page) => {
   const { typing, tapping, blank } = await page.evaluate(async texts => {
-    const timed = async (act: () => void) => {
+    const measureFrame = async (act: () => void) => {
       const start = performance.now()
       act()
       await nextFrame()
@@ -19,7 +19,7 @@ const measure = (texts: string[]) => async (page: Page) => {
     if (!(field instanceof HTMLInputElement) || !list) throw new Error('no list')
     const typing: number[] = []
     for (const text of texts) {
-      typing.push(await timed(() => {
+      typing.push(await measureFrame(() => {
         field.value = text
         field.dispatchEvent(new Event('input'))
       }))
@@ -28,7 +28,7 @@ const measure = (texts: string[]) => async (page: Page) => {
     const tapping: number[] = []
     for (let tap = 0; tap < 9; tap++) {
       const plus = document.querySelector<HTMLElement>('.virtual-list [aria-label^=增加]')
-      if (plus) tapping.push(await timed(() => plus.click()))
+      if (plus) tapping.push(await measureFrame(() => plus.click()))
     }
 
     let scroller = list.parentElement
@@ -43,35 +43,35 @@ const measure = (texts: string[]) => async (page: Page) => {
     }
     return { typing, tapping, blank }
   }, texts)
-  return { typing: middle(typing), tapping: middle(tapping), blank }
+  return { typing: median(typing), tapping: median(tapping), blank }
 }
 
-const neverBlank = (what: string, blank: number): Row => ({ what, measured: `${blank} empty frames`, target: 'none', reached: blank === 0 })
+const blankFramesRow = (title: string, blank: number): Row => ({ title, measured: `${blank} empty frames`, target: 'none', isReached: blank === 0 })
 
 /** Long lists on a phone with a slow processor. */
 export const measureLists = async (phone: SlowPhone): Promise<Row[]> => {
-  const goods = await phone.on(
+  const goods = await phone.measurePage(
     'pages/index/billing/selectGoods/selectGoods',
     '.entry',
-    measure(['n', 'nf', 'kqs7', 'kqs77', '690000000012', '山泉', '']),
+    measureList(['n', 'nf', 'kqs7', 'kqs77', '690000000012', '山泉', '']),
   )
-  const catalogue = await phone.on(
+  const catalogue = await phone.measurePage(
     'pages/goods/goods',
     '.entry',
-    measure(['n', 'nf', 'kqs7', 'kqs77', '690000000012', '山泉', '']),
+    measureList(['n', 'nf', 'kqs7', 'kqs77', '690000000012', '山泉', '']),
   )
-  const customers = await phone.on(
+  const customers = await phone.measurePage(
     'pages/index/billing/selectGuest/selectGuest',
     '.entry',
-    measure(['z', 'zj', 'xmb7', 'xmb77', '张', '卖部9', '']),
+    measureList(['z', 'zj', 'xmb7', 'xmb77', '张', '卖部9', '']),
   )
   return [
-    within(`typing in the search of ${rows} goods, processor slowed ${slowdown} times`, goods.typing, 100),
-    within('a tap on + until its figure shows', goods.tapping, 50),
-    neverBlank(`scrolling through ${rows} goods`, goods.blank),
-    within(`typing in the search of the list that keeps ${rows} goods`, catalogue.typing, 100),
-    neverBlank('scrolling through it', catalogue.blank),
-    within(`typing in the search of ${rows} customers`, customers.typing, 100),
-    neverBlank(`scrolling through ${rows} customers`, customers.blank),
+    timeRow(`typing in the search of ${recordCount} goods, processor slowed ${slowdown} times`, goods.typing, 100),
+    timeRow('a tap on + until its figure shows', goods.tapping, 50),
+    blankFramesRow(`scrolling through ${recordCount} goods`, goods.blank),
+    timeRow(`typing in the search of the list that keeps ${recordCount} goods`, catalogue.typing, 100),
+    blankFramesRow('scrolling through it', catalogue.blank),
+    timeRow(`typing in the search of ${recordCount} customers`, customers.typing, 100),
+    blankFramesRow(`scrolling through ${recordCount} customers`, customers.blank),
   ]
 }

@@ -1,13 +1,13 @@
 import type { Page } from 'playwright-core'
-import { middle, within, type Row } from './row.ts'
-import { password, sales, slowdown, type SlowPhone } from './slowPhone.ts'
+import { median, timeRow, type Row } from './row.ts'
+import { password, saleCount, slowdown, type SlowPhone } from './slowPhone.ts'
 
 const rounds = 7
 const home = 'pages/index/index'
 const billing = 'pages/index/billing/billing'
 
 /** From page to page: what is tapped, and where it leads. */
-const changes = [
+const pageChanges = [
   ['首页配置', 'pages/index/functionModule/functionModule'],
   ['返回', home],
   ['开单', home],
@@ -18,9 +18,9 @@ const changes = [
 ] as const
 
 /** Milliseconds from a tap, or from the server's last answer to it, until the page that it opens is drawn and the next tap counts. */
-const timeOf = (page: Page, name: string, route: string, afterAnswers = false) => page.evaluate(async ([name, route, afterAnswers]) => {
-  const onTop = () => [...document.querySelectorAll<HTMLElement>('.page')].find(page => page.checkVisibility())
-  const button = [...onTop()?.querySelectorAll('button') ?? []].find(button => [button.ariaLabel, button.innerText.trim()].includes(name))
+const measureTap = (page: Page, name: string, route: string, isSinceReply = false) => page.evaluate(async ([name, route, afterAnswers]) => {
+  const findTopPage = () => [...document.querySelectorAll<HTMLElement>('.page')].find(page => page.checkVisibility())
+  const button = [...findTopPage()?.querySelectorAll('button') ?? []].find(button => [button.ariaLabel, button.innerText.trim()].includes(name))
   if (!button) throw new Error(`no button ${name}`)
   const { left, width, top, height } = button.getBoundingClientRect()
   const [x, y] = [left + width / 2, top + height / 2]
@@ -30,7 +30,7 @@ const timeOf = (page: Page, name: string, route: string, afterAnswers = false) =
     }
   }
   /** A tap elsewhere gets through to the page on top. It ends there: nothing is pressed. */
-  const takesTaps = () => {
+  const reactsToTaps = () => {
     const place = [x, y > innerHeight / 2 ? innerHeight / 3 : innerHeight * 2 / 3] as const
     const target = document.elementFromPoint(...place)
     let isTaken = false
@@ -39,79 +39,79 @@ const timeOf = (page: Page, name: string, route: string, afterAnswers = false) =
       event.stopImmediatePropagation()
     }
     document.addEventListener('click', take, { capture: true })
-    if (target && onTop()?.contains(target)) touch(target, ...place)
+    if (target && findTopPage()?.contains(target)) touch(target, ...place)
     document.removeEventListener('click', take, { capture: true })
     return isTaken
   }
-  const answers = () => performance.getEntriesByType('resource')
+  const replyTimes = () => performance.getEntriesByType('resource')
     .filter(entry => entry.name.includes('/api/'))
     .map(entry => entry.startTime + entry.duration)
   const start = performance.now()
   touch(button, x, y)
   do await nextFrame()
-  while (onTop()?.dataset.route !== route || !onTop()?.querySelector('.page-body > *') || !takesTaps())
+  while (findTopPage()?.dataset.route !== route || !findTopPage()?.querySelector('.page-body > *') || !reactsToTaps())
   const end = performance.now()
-  return end - Math.max(start, ...afterAnswers ? answers() : [])
-}, [name, route, afterAnswers] as const)
+  return end - Math.max(start, ...afterAnswers ? replyTimes() : [])
+}, [name, route, isSinceReply] as const)
 
 const signIn = async (page: Page) => {
   await page.getByRole('button', { name: '立即登录' }).click()
   await page.locator('input[type=password]').fill(password)
   await page.getByRole('checkbox').check()
-  return timeOf(page, '登录', home, true)
+  return measureTap(page, '登录', home, true)
 }
 
-const goRound = async (page: Page) => {
-  const times = changes.map((): number[] => [])
+const measurePageChanges = async (page: Page) => {
+  const times = pageChanges.map((): number[] => [])
   for (let round = 0; round < rounds; round++) {
-    for (const [step, [name, route]] of changes.entries()) {
-      times[step]?.push(await timeOf(page, name, route))
+    for (const [step, [name, route]] of pageChanges.entries()) {
+      times[step]?.push(await measureTap(page, name, route))
       await page.waitForLoadState('networkidle')
       await page.waitForTimeout(300)
     }
   }
-  return Math.max(...times.map(middle))
+  return Math.max(...times.map(median))
 }
 
 /** Pages of the tab bar: what is tapped on the way there, what shows that they are drawn, and the answer for which they wait. */
-const documents = { taps: ['单据'], shown: '[data-route="pages/detail/detail"] .item', answer: '/salesorder/statis' }
-const report = { taps: ['统计', '销售统计'], shown: '[data-route$="saleCount"] rect', answer: '/stat/sales/' }
+const documentsTab = { taps: ['单据'], shown: '[data-route="pages/detail/detail"] .item', answer: '/salesorder/statis' }
+const reportTab = { taps: ['统计', '销售统计'], shown: '[data-route$="saleCount"] rect', answer: '/stat/sales/' }
 
 /** Milliseconds from the server's answer until it is drawn. */
-const openTab = (tab: typeof documents) => async (page: Page) => {
+const measureTab = (tab: typeof documentsTab) => async (page: Page) => {
   const times: number[] = []
   for (let round = 0; round < rounds; round++) {
     times.push(await page.evaluate(async ({ taps, shown, answer }) => {
-      const follow = async (name: string) => {
+      const tapWhenShown = async (name: string) => {
         const button = () => [...document.querySelectorAll<HTMLElement>('button')]
           .find(button => button.checkVisibility() && button.innerText.trim() === name)
         while (!button()) await nextFrame()
         button()?.click()
       }
       performance.clearResourceTimings()
-      for (const name of taps) await follow(name)
+      for (const name of taps) await tapWhenShown(name)
       do await nextFrame()
       while (!document.querySelector(shown))
       const drawn = performance.now()
       const answered = performance.getEntriesByType('resource').find(({ name }) => name.includes(answer))
-      await follow('首页')
+      await tapWhenShown('首页')
       do await nextFrame()
       while (document.querySelector(shown))
       return drawn - (answered ? answered.startTime + answered.duration : 0)
     }, tab))
     await page.waitForLoadState('networkidle')
   }
-  return middle(times)
+  return median(times)
 }
 
 /** Page changes on a phone with a slow processor. */
 export const measurePages = async (phone: SlowPhone): Promise<Row[]> => {
   const signIns: number[] = []
-  for (let round = 0; round < rounds; round++) signIns.push(await phone.on('pages/login/login', '.page', signIn))
+  for (let round = 0; round < rounds; round++) signIns.push(await phone.measurePage('pages/login/login', '.page', signIn))
   return [
-    within(`the home screen once a sign-in is answered, processor slowed ${slowdown} times`, middle(signIns), 100),
-    within(`a page change until the next tap counts, the slowest of ${changes.length}`, await phone.on(home, '.entries', goRound), 100),
-    within(`the first of ${sales} sales once they are answered`, await phone.on(home, '.entries', openTab(documents)), 100),
-    within('a report with its chart once it is answered', await phone.on(home, '.entries', openTab(report)), 100),
+    timeRow(`the home screen once a sign-in is answered, processor slowed ${slowdown} times`, median(signIns), 100),
+    timeRow(`a page change until the next tap counts, the slowest of ${pageChanges.length}`, await phone.measurePage(home, '.entries', measurePageChanges), 100),
+    timeRow(`the first of ${saleCount} sales once they are answered`, await phone.measurePage(home, '.entries', measureTab(documentsTab)), 100),
+    timeRow('a report with its chart once it is answered', await phone.measurePage(home, '.entries', measureTab(reportTab)), 100),
   ]
 }

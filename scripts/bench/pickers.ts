@@ -7,19 +7,19 @@ import { chromium } from 'playwright-core'
 import { openSession } from '#server/accounts/sessions.ts'
 import { addUser, userRecord } from '#server/accounts/users.ts'
 import { openDb } from '#server/data/db.ts'
-import { rightsOf } from '#server/requests/roles.ts'
+import { rightsOfRole } from '#server/requests/roles.ts'
 import { apiRoot } from '#server/serving/app.ts'
 import { bringUpToDate } from '#server/serving/upgrade.ts'
 import { joinStore } from '#server/stores/staff.ts'
-import { withBrowser } from '../../tests/browser.ts'
-import { within, type Row } from './row.ts'
+import { launchOptions } from '../../tests/browser.ts'
+import { timeRow, type Row } from './row.ts'
 import { startServer } from './server.ts'
-import { handTo, openWideStore } from './slowPhone.ts'
+import { signInPhone, createStoreWithRows } from './slowPhone.ts'
 
-const goods = 50_000
-const phones = 3
-const sales = 100
-const salesperson = 4
+const goodsCount = 50_000
+const phoneCount = 3
+const saleCount = 100
+const salespersonRoleID = 4
 
 /** How long the slowest sale takes while salespeople open the picker of a large shop on their phones, which know no goods yet. */
 export const measurePickers = async (): Promise<Row[]> => {
@@ -29,31 +29,31 @@ export const measurePickers = async (): Promise<Row[]> => {
   execFileSync(process.execPath, ['node_modules/vite/bin/vite.js', 'build', '--logLevel', 'warn', '--outDir', dist])
   const db = openDb(join(folder, 'store.db'))
   bringUpToDate(db)
-  const owner = await openWideStore(db, goods)
+  const owner = await createStoreWithRows(db, goodsCount)
   const { StoreID = 0 } = owner.loginInfo ?? {}
   db.exec(`
     insert into balance
     select StoreID, 'stock', ProductID, (select WarehouseID from warehouse where warehouse.StoreID = product.StoreID), 1000000
     from product`)
-  const staff = Array.from({ length: phones }, (_, at) => {
+  const staff = Array.from({ length: phoneCount }, (_, at) => {
     const userId = addUser(db, { UserName: `小李${at}` })
-    joinStore(db, StoreID, userId, salesperson, new Date())
+    joinStore(db, StoreID, userId, salespersonRoleID, new Date())
     return {
       token: openSession(db, userId, StoreID),
       loginInfo: userRecord(db, userId, StoreID),
       userId,
-      roleStr: rightsOf(salesperson).join(),
+      roleStr: rightsOfRole(salespersonRoleID).join(),
     }
   })
   db.close()
 
   const server = startServer(folder, { DIST: dist })
-  const browser = await chromium.launch(withBrowser)
+  const browser = await chromium.launch(launchOptions)
   try {
     const [greeting] = await once(server.stdout, 'data')
     const url = /http:\S+\d/.exec(String(greeting))?.[0]
     const sell = async () => {
-      const ProductID = 1 + Math.floor(Math.random() * goods)
+      const ProductID = 1 + Math.floor(Math.random() * goodsCount)
       const body = JSON.stringify({
         SalesOrder: { TotalPriceFinal: 1, Pay: 1, SettleAccountID: 1 },
         SaleOrderProducts: [{ ProductID, Amount: 1, Price: 1, TotalPrice: 1, TotalPriceFinal: 1 }],
@@ -64,18 +64,18 @@ export const measurePickers = async (): Promise<Row[]> => {
       return performance.now() - start
     }
     for (let warm = 0; warm < 50; warm++) await sell()
-    const opened = staff.map(async person => {
+    const openedPickers = staff.map(async person => {
       const phone = await browser.newContext()
-      await handTo(phone, person)
+      await signInPhone(phone, person)
       const page = await phone.newPage()
       await page.goto(`${url}/#/pages/index/billing/selectGoods/selectGoods?from=sales_sale`)
       await page.locator('.entry').first().waitFor()
     })
-    await Promise.race(opened)
+    await Promise.race(openedPickers)
     const times: number[] = []
-    while (times.length < sales) times.push(await sell())
-    await Promise.all(opened)
-    return [within(`the slowest of ${sales} sales while ${phones} phones open the picker of ${goods} goods`, Math.max(...times), 100)]
+    while (times.length < saleCount) times.push(await sell())
+    await Promise.all(openedPickers)
+    return [timeRow(`the slowest of ${saleCount} sales while ${phoneCount} phones open the picker of ${goodsCount} goods`, Math.max(...times), 100)]
   } finally {
     await browser.close()
     server.kill()

@@ -5,19 +5,19 @@ import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { DatabaseSync } from 'node:sqlite'
 import { apiRoot } from '#server/serving/app.ts'
-import { buildLargeStore, goods, linesPerSale, popular } from './largeStore.ts'
-import { memoryOf } from './memory.ts'
+import { buildLargeStore, totalGoods, linesPerSale, popularProductID } from './largeStore.ts'
+import { measureMemory } from './memory.ts'
 import { measureReports } from './reports.ts'
-import { middle, typical, within, type Row } from './row.ts'
-import { measureSeldom, measureUpdates } from './seldom.ts'
-import { measureStrangers, openSmallStore } from './strangers.ts'
+import { median, medianTime, timeRow, type Row } from './row.ts'
+import { measureRareActions, measureUpdates } from './seldom.ts'
+import { measureFloods, openSmallStore } from './strangers.ts'
 
 const measuredSales = 1000
-const phones = 4
+const phoneCount = 4
 
-const sale = () => {
+const createSaleBody = () => {
   const lines = Array.from({ length: linesPerSale }, () => {
-    const ProductID = 1 + Math.floor(Math.random() * goods)
+    const ProductID = 1 + Math.floor(Math.random() * totalGoods)
     return {
       OrderProductID: 0, OrderID: 0, GroupID: 0, StoreID: 0, OldAmount: 0, BarCode: '6901234567892', UnitID: 1,
       ProductID, ProductName: `货品${ProductID}`, ProductPic: 'uploadfile/1/picture.jpg', Spec: '500ml',
@@ -34,7 +34,7 @@ const sale = () => {
   })
 }
 
-const purchase = (ProductID: number) => JSON.stringify({
+const createPurchaseBody = (ProductID: number) => JSON.stringify({
   PurchaseOrder: { TotalPriceFinal: 50, Pay: 50, SettleAccountID: 1 },
   PurchaseOrderProducts: [{ ProductID, Amount: 10, Price: 5, TotalPrice: 50, TotalPriceFinal: 50 }],
 })
@@ -43,7 +43,7 @@ const purchase = (ProductID: number) => JSON.stringify({
 const searches: [path: string, asked: object][] = [
   ...[
     {}, { OrderID: 777 }, { LabelID: '1,2,6' },
-    ...['客户999', '送货', '139', '7', '五楼', '货品2'].map((Name, place) => ({ Name, selectTypeID: place + 1 })),
+    ...['客户999', '送货', '139', '7', '五楼', '货品2'].map((Name, index) => ({ Name, selectTypeID: index + 1 })),
   ].map((asked): [string, object] => ['/salesorder/statis/list/check', asked]),
   ['/incomeandexpenses/orders/statis/search/1', {}],
   ['/incomeandexpenses/orders/statis/search/2', {}],
@@ -64,7 +64,7 @@ export const startServer = (folder: string, settings: Record<string, string> = {
  * Writes the very rows that the server wrote for its last sales once more, under new numbers and with nothing around it.
  * Milliseconds for each sale.
  */
-const bareLoop = (file: string, after: number) => {
+const measureBareInserts = (file: string, after: number) => {
   const db = new DatabaseSync(file)
   db.exec('pragma journal_mode = wal; pragma synchronous = full; pragma cache_size = -32000')
   const tables = ['salesorder', 'saleorderproduct', 'posting', 'movement'].map(table => {
@@ -85,81 +85,81 @@ const bareLoop = (file: string, after: number) => {
     for (const { values } of movements?.byOrder.get(order) ?? []) balance.run(...values.slice(5, 8))
     db.exec('commit')
   }
-  const each = (performance.now() - start) / orders.length
+  const timePerSale = (performance.now() - start) / orders.length
   db.close()
-  return each
+  return timePerSale
 }
 
 export const measureServer = async (): Promise<Row[]> => {
   const folder = mkdtempSync(join(tmpdir(), 'vantrel-bench-'))
   console.log('Writing a store with 1,000,000 sale lines …')
   const token = buildLargeStore(folder)
-  const small = openSmallStore(folder)
+  const smallStore = openSmallStore(folder)
   const server = startServer(folder)
   try {
     const [greeting] = await once(server.stdout, 'data')
     const api = `${/http:\S+/.exec(String(greeting))?.[0]}${apiRoot}`
 
-    const ask = async (path: string, body?: string, method = body ? 'POST' : 'GET') => {
+    const callServer = async (path: string, body?: string, method = body ? 'POST' : 'GET') => {
       const reply = await (await fetch(`${api}${path}/${token}`, { method, body })).json()
       if (reply.ret !== 200 && reply.ret !== 201) throw new Error(`${path}: ${JSON.stringify(reply)}`)
       return reply
     }
-    const sell = (count: number) => Promise.all(Array.from({ length: phones }, async () => {
-      for (let sold = 0; sold < count / phones; sold++) await ask('/salesorderinfo', sale())
+    const sell = (count: number) => Promise.all(Array.from({ length: phoneCount }, async () => {
+      for (let sold = 0; sold < count / phoneCount; sold++) await callServer('/salesorderinfo', createSaleBody())
     }))
     await sell(200)
-    const { Data: next } = await ask('/salesorderid')
+    const { Data: next } = await callServer('/salesorderid')
     const start = performance.now()
     await sell(measuredSales)
-    const saving = (performance.now() - start) / measuredSales
+    const savingTime = (performance.now() - start) / measuredSales
 
     // In turns, so that both meet the same disk.
-    const purchases: { often: number, seldom: number }[] = []
+    const purchaseTimes: { often: number, seldom: number }[] = []
     for (let run = 0; run < 50; run++) {
-      const buy = (ProductID: number) => typical(1, () => ask('/purchaseorder', purchase(ProductID)))
-      purchases.push({ often: await buy(popular), seldom: await buy(popular + 1 + run) })
+      const buy = (ProductID: number) => medianTime(1, () => callServer('/purchaseorder', createPurchaseBody(ProductID)))
+      purchaseTimes.push({ often: await buy(popularProductID), seldom: await buy(popularProductID + 1 + run) })
     }
-    const [often, seldom] = [middle(purchases.map(run => run.often)), middle(purchases.map(run => run.seldom))]
+    const [often, seldom] = [median(purchaseTimes.map(run => run.often)), median(purchaseTimes.map(run => run.seldom))]
 
     const [yearAgo, today] = [365, 0].map(days => new Date(Date.now() - days * 86_400_000).toISOString().slice(0, 10))
     const lists: number[] = []
     for (const [path, asked] of searches) {
-      lists.push(await typical(9, () => ask(path, JSON.stringify({
+      lists.push(await medianTime(9, () => callServer(path, JSON.stringify({
         Page: 1, PageSize: 20, StartDate: yearAgo, EndDate: today, ...asked,
       }))))
     }
 
-    const reports = await measureReports(ask)
-    const rare = await measureSeldom(ask)
-    const memory = memoryOf(server.pid)
-    const strangers = await measureStrangers(api, () => ask('/salesorderinfo', sale()), small, server.pid)
+    const reports = await measureReports(callServer)
+    const rareActions = await measureRareActions(callServer)
+    const memory = measureMemory(server.pid)
+    const strangers = await measureFloods(api, () => callServer('/salesorderinfo', createSaleBody()), smallStore, server.pid)
     server.kill()
     await once(server, 'exit')
 
-    const bare = bareLoop(join(folder, 'store.db'), next - 1)
+    const bareTime = measureBareInserts(join(folder, 'store.db'), next - 1)
     return [
       {
-        what: `a sale of ${linesPerSale} lines, against its rows in a bare loop`,
-        measured: `${(bare / saving).toFixed(2)} (${saving.toFixed(1)} ms / ${bare.toFixed(1)} ms)`,
+        title: `a sale of ${linesPerSale} lines, against its rows in a bare loop`,
+        measured: `${(bareTime / savingTime).toFixed(2)} (${savingTime.toFixed(1)} ms / ${bareTime.toFixed(1)} ms)`,
         target: 'at least 0.5',
-        reached: bare / saving >= 0.5,
+        isReached: bareTime / savingTime >= 0.5,
       },
       {
-        what: 'a purchase of goods with 300,000 movements, against goods with 140',
+        title: 'a purchase of goods with 300,000 movements, against goods with 140',
         measured: `${(often / seldom).toFixed(2)} (${often.toFixed(1)} ms / ${seldom.toFixed(1)} ms)`,
         target: 'below 2',
-        reached: often / seldom < 2,
+        isReached: often / seldom < 2,
       },
-      within(`looking for documents in a year of sales, the slowest of ${searches.length} ways`, Math.max(...lists), 50),
+      timeRow(`looking for documents in a year of sales, the slowest of ${searches.length} ways`, Math.max(...lists), 50),
       ...reports,
       {
-        what: 'memory of the server after all that, and of the reader while somebody looks at reports',
-        measured: `${memory.own.toFixed(0)} MB, ${memory.started.toFixed(0)} MB`,
+        title: 'memory of the server after all that, and of the reader while somebody looks at reports',
+        measured: `${memory.ownMegabytes.toFixed(0)} MB, ${memory.childMegabytes.toFixed(0)} MB`,
         target: 'below 200 MB each',
-        reached: Math.max(memory.own, memory.started) < 200,
+        isReached: Math.max(memory.ownMegabytes, memory.childMegabytes) < 200,
       },
-      ...rare,
+      ...rareActions,
       ...strangers,
       ...await measureUpdates(folder, () => startServer(folder)),
     ]

@@ -3,7 +3,7 @@ import { build, type Rolldown } from 'vite'
 import type { Row } from './row.ts'
 
 const firstPages = ['/index.html', '/src/pages/login/login.vue']
-const limit = 150
+const maxKilobytes = 150
 
 /** Script and styles that a phone loads before it shows the sign-in page, gzipped. */
 export const measureSize = async (): Promise<Row> => {
@@ -11,23 +11,23 @@ export const measureSize = async (): Promise<Row> => {
   if (!('output' in built)) throw new Error('one build was asked for')
   const { output } = built
   const chunks = output.filter(file => file.type === 'chunk')
-  const needed = new Set<string>()
-  const need = ({ fileName, imports, viteMetadata }: Rolldown.OutputChunk) => {
-    if (needed.has(fileName)) return
-    needed.add(fileName)
-    for (const style of viteMetadata?.importedCss ?? []) needed.add(style)
-    for (const chunk of chunks) if (imports.includes(chunk.fileName)) need(chunk)
+  const firstFiles = new Set<string>()
+  const addWithImports = ({ fileName, imports, viteMetadata }: Rolldown.OutputChunk) => {
+    if (firstFiles.has(fileName)) return
+    firstFiles.add(fileName)
+    for (const style of viteMetadata?.importedCss ?? []) firstFiles.add(style)
+    for (const chunk of chunks) if (imports.includes(chunk.fileName)) addWithImports(chunk)
   }
-  for (const chunk of chunks) if (firstPages.some(page => chunk.facadeModuleId?.endsWith(page))) need(chunk)
+  for (const chunk of chunks) if (firstPages.some(page => chunk.facadeModuleId?.endsWith(page))) addWithImports(chunk)
 
   const bytes = output
-    .filter(({ fileName }) => needed.has(fileName))
+    .filter(({ fileName }) => firstFiles.has(fileName))
     .map(file => gzipSync(file.type === 'chunk' ? file.code : file.source).length)
   const size = bytes.reduce((sum, more) => sum + more, 0) / 1024
   return {
-    what: 'the first visit: script and styles, gzipped',
+    title: 'the first visit: script and styles, gzipped',
     measured: `${size.toFixed(0)} KB in ${bytes.length} files`,
-    target: `at most ${limit} KB`,
-    reached: size <= limit,
+    target: `at most ${maxKilobytes} KB`,
+    isReached: size <= maxKilobytes,
   }
 }

@@ -10,9 +10,9 @@ import { openDb, type Db } from '#server/data/db.ts'
 import { buildApp } from '#server/serving/app.ts'
 import { serveWeb } from '#server/serving/web.ts'
 import { createStore } from '#server/stores/newStore.ts'
-import { testServices } from '#server/testing/testing.ts'
+import { createTestServices } from '#server/testing/testing.ts'
 import { hexMD5 } from '#src/utils/digest.ts'
-import { withBrowser } from '../../tests/browser.ts'
+import { launchOptions } from '../../tests/browser.ts'
 
 declare global {
   /** Resolves once the next frame is drawn. */
@@ -20,14 +20,14 @@ declare global {
 }
 
 /** How many goods, and how many customers, the store has. */
-export const rows = 10_000
-export const sales = 50_000
+export const recordCount = 10_000
+export const saleCount = 50_000
 export const slowdown = 4
 
 export const password = 'abc123'
 
 /** A store with as many goods as customers; answers what a phone keeps of its owner. */
-export const openWideStore = async (db: Db, rows: number) => {
+export const createStoreWithRows = async (db: Db, rows: number) => {
   const Mobile = '13800000001'
   const owner = addUser(db, { UserName: '王店长', Mobile, PasswordHash: await hashPassword(hexMD5(password)) })
   const StoreID = createStore(db, owner, { ShopName: '大卖场', IndustryID: 3 })
@@ -39,21 +39,21 @@ export const openWideStore = async (db: Db, rows: number) => {
       select ${StoreID}, '农夫山泉矿泉水' || i, 'NFSQKQS' || i, 6900000000000 + i, '500ml', 1.5, 1, 0, 1, '' from n;
     ${counting} insert into customer (StoreID, Name, Initials, Mobile, Created)
       select ${StoreID}, '张记小卖部' || i, 'ZJXMB' || i, 13900000000 + i, '' from n;
-    ${countingTo(sales)} insert into salesorder (StoreID, OrderID, OrderDate, Created,
+    ${countingTo(saleCount)} insert into salesorder (StoreID, OrderID, OrderDate, Created,
         OperatorID, WarehouseID, SettleAccountID, ProductNames, Count, TotalPrice, TotalPriceFinal, Pay, OpenAmount,
         CustomerID, CustomerName, Cost, Profit, LabelID)
-      select ${StoreID}, i, strftime('%Y-%m-%dT%H:%M:%S', unixepoch('now', 'localtime') - (${sales} - i) * 60, 'unixepoch'), '',
+      select ${StoreID}, i, strftime('%Y-%m-%dT%H:%M:%S', unixepoch('now', 'localtime') - (${saleCount} - i) * 60, 'unixepoch'), '',
         ${owner}, 0, 1, '农夫山泉矿泉水,红富士苹果', 2, 20, 20, 20, 0,
         1, '零售客户', 10, 10, ',1,6' from n;`)
   return { token: openSession(db, owner, StoreID), loginInfo: userRecord(db, owner, StoreID), userId: owner, Mobile, autoLogin: false }
 }
 
 /** Puts a phone in the hand of somebody who has signed in. */
-export const handTo = (phone: BrowserContext, person: object) => phone.addInitScript(stored => {
+export const signInPhone = (phone: BrowserContext, person: object) => phone.addInitScript(stored => {
   for (const [key, value] of Object.entries(stored)) localStorage.setItem(`vantrel.${key}`, JSON.stringify(value))
 }, person)
 
-const watchFrames = () => {
+const defineNextFrame = () => {
   globalThis.nextFrame = () => new Promise(done => {
     requestAnimationFrame(() => {
       const after = new MessageChannel()
@@ -69,18 +69,18 @@ export const startSlowPhone = async () => {
   const dist = join(folder, 'dist')
   await build({ logLevel: 'warn', build: { outDir: dist } })
   const db = openDb(join(folder, 'store.db'))
-  const app = buildApp(db, testServices({ uploads: folder }).services)
+  const app = buildApp(db, createTestServices({ uploads: folder }).services)
   serveWeb(app, dist, folder, {})
-  const owner = await openWideStore(db, rows)
+  const owner = await createStoreWithRows(db, recordCount)
   const url = await app.listen({ port: 0, host: '127.0.0.1' })
-  const browser = await chromium.launch(withBrowser)
+  const browser = await chromium.launch(launchOptions)
   const context = await browser.newContext({ viewport: { width: 375, height: 667 }, deviceScaleFactor: 2, isMobile: true, hasTouch: true })
-  await context.addInitScript(watchFrames)
-  await handTo(context, owner)
+  await context.addInitScript(defineNextFrame)
+  await signInPhone(context, owner)
 
   return {
     /** Opens a page, and measures on it once it has all that it asked for. */
-    on: async <T>(route: string, ready: string, measure: (page: Page) => Promise<T>) => {
+    measurePage: async <T>(route: string, ready: string, measure: (page: Page) => Promise<T>) => {
       const page = await context.newPage()
       await page.goto(`${url}/#/${route}`)
       await page.locator(ready).first().waitFor()

@@ -6,7 +6,7 @@ import { addUser } from '#server/accounts/users.ts'
 import { openDb } from '#server/data/db.ts'
 import { createStore } from '#server/stores/newStore.ts'
 import { floods, type SmallStore } from './floods.ts'
-import { memoryOf } from './memory.ts'
+import { measureMemory } from './memory.ts'
 import type { Row } from './row.ts'
 
 export const openSmallStore = (folder: string): SmallStore => {
@@ -21,7 +21,7 @@ export const openSmallStore = (folder: string): SmallStore => {
   const token = openSession(db, owner, StoreID)
   const bestseller = db.insert('product', { StoreID, ProductName: '糖', Created: '' })
   const supplier = addUser(db, { UserName: '王五', Mobile: '13800000003', IsProved: 1 })
-  const suppliers = createStore(db, supplier, { ShopName: '批发' })
+  const supplierStoreID = createStore(db, supplier, { ShopName: '批发' })
   const counting = (to: number) => `with recursive n (i) as (select 0 union all select i + 1 from n where i < ${to - 1})`
   const lines = 500
   const date = (sale: string) => `strftime('%Y-%m-%dT%H:%M:%S', '2026-01-01', '+' || (${sale}) || ' minutes')`
@@ -44,33 +44,33 @@ export const openSmallStore = (folder: string): SmallStore => {
     ${counting(200)} insert into supplier (StoreID, SupplierName, Mobile, Created)
       select ${StoreID}, '供应商' || i, iif(i = 0, '13800000003', ''), '' from n;
     ${counting(200_000)} insert into customer (StoreID, Name, CustomerStoreID, Created)
-      select ${suppliers}, '街角' || i, ${StoreID}, '' from n;
-    insert into storelink (StoreID, SellerID, Since) values (${StoreID}, ${suppliers}, '')`))
+      select ${supplierStoreID}, '街角' || i, ${StoreID}, '' from n;
+    insert into storelink (StoreID, SellerID, Since) values (${StoreID}, ${supplierStoreID}, '')`))
   db.close()
   return { token, ProductID, bestseller, SettleAccountID }
 }
 
-const sales = 100
+const saleCount = 100
 
 /** How long the slowest sale takes, and how much memory the server, while a hundred phones at a time ask for all they can. */
-export const measureStrangers = async (api: string, sell: () => Promise<unknown>, store: SmallStore, pid?: number): Promise<Row[]> => {
+export const measureFloods = async (api: string, sell: () => Promise<unknown>, store: SmallStore, pid?: number): Promise<Row[]> => {
   const rows: Row[] = []
   for (const { what } of floods) {
     const flood = new Worker(new URL('./flood.ts', import.meta.url), { workerData: { what, api, store } })
     await once(flood, 'message')
     let [slowest, memory] = [0, 0]
-    for (let sold = 0; sold < sales; sold++) {
+    for (let sold = 0; sold < saleCount; sold++) {
       const start = performance.now()
       await sell()
       slowest = Math.max(slowest, performance.now() - start)
-      memory = Math.max(memory, memoryOf(pid).own)
+      memory = Math.max(memory, measureMemory(pid).ownMegabytes)
     }
     await flood.terminate()
     rows.push({
-      what: `the slowest of ${sales} sales during a flood: ${what}`,
+      title: `the slowest of ${saleCount} sales during a flood: ${what}`,
       measured: `${slowest.toFixed(0)} ms, ${memory.toFixed(0)} MB`,
       target: 'within 200 ms, 400 MB',
-      reached: slowest <= 200 && memory < 400,
+      isReached: slowest <= 200 && memory < 400,
     })
   }
   return rows

@@ -2,17 +2,17 @@ import { expect, test } from 'vitest'
 import type { CollectionOrder } from '#model/finance.ts'
 import type { SalesOrderInfo, SalesOrderPage } from '#model/sales.ts'
 import type { UserSalesStat } from '#model/stat.ts'
-import { prove } from '#server/accounts/codes.ts'
+import { createProof } from '#server/accounts/codes.ts'
 import { hashPassword } from '#server/accounts/passwords.ts'
 import { addUser } from '#server/accounts/users.ts'
 import { dayOf } from '#server/requests/fields.ts'
 import { joinStore } from '#server/stores/staff.ts'
-import { openTestBooks } from '#server/testing/books.ts'
+import { startFilledTestStore } from '#server/testing/books.ts'
 
 test(
   'whoever is removed, and then cancels his account, stays named in the shop\'s books: his name alone, until they are erased',
   async () => {
-    const { api, db, StoreID, signIn, goods, customer, cash } = await openTestBooks()
+    const { api, db, StoreID, signIn, goods, customer, cash } = await startFilledTestStore()
     const Mobile = '13900000001'
     const UserID = addUser(db, {
       UserName: '小孙', Mobile, PasswordHash: await hashPassword('A'.repeat(32)),
@@ -47,7 +47,7 @@ test(
       .toMatchObject({ Mobile: '', PasswordHash: '', UserPic: '', WxAppOpenID: '', WxNickName: '' })
     expect(addUser(db, { UserName: '新人', Mobile })).toBeGreaterThan(UserID)
 
-    prove({ db }, '13800000001', 'account')
+    createProof({ db }, '13800000001', 'account')
     expect(await api('DELETE', `/store/data/clear/${StoreID}`)).toMatchObject({ ret: 200 })
     expect(db.get('select 1 from user where UserID = ?', UserID)).toBeUndefined()
   },

@@ -1,11 +1,11 @@
 import { endOtherSessions } from '#server/accounts/sessions.ts'
-import { tablesWith, type Db } from '#server/data/db.ts'
+import { tablesWithColumn, type Db } from '#server/data/db.ts'
 import type { Call } from '#server/requests/http.ts'
 import { removePictures } from '#server/uploads/pictures.ts'
 
 /** Whether a document of any store names a person as who made it. */
-const isNamed = (db: Db, UserID: number) => ['OperatorID', 'Operator'].some(column =>
-  tablesWith(db, column).some(table => db.get(`select 1 from "${table}" where "${column}" = ? limit 1`, UserID)))
+const hasDocuments = (db: Db, UserID: number) => ['OperatorID', 'Operator'].some(column =>
+  tablesWithColumn(db, column).some(table => db.get(`select 1 from "${table}" where "${column}" = ? limit 1`, UserID)))
 
 /** Ends an account. Of whoever made documents that a store keeps, the name stays, and nothing else. */
 export const closeAccount = (call: Call, UserID: number) => {
@@ -14,12 +14,12 @@ export const closeAccount = (call: Call, UserID: number) => {
   endOtherSessions(db, UserID)
   const { UserName = '' } = db.get<{ UserName: string }>('select UserName from user where UserID = ?', UserID) ?? {}
   db.run('delete from user where UserID = ?', UserID)
-  if (isNamed(db, UserID)) db.insert('user', { UserID, UserName, Status: 0, IsClosed: 1, Created: '' })
+  if (hasDocuments(db, UserID)) db.insert('user', { UserID, UserName, Status: 0, IsClosed: 1, Created: '' })
 }
 
 /** Once documents are erased, so are the names that stayed only for them. */
-export const forgetNames = (db: Db) => {
+export const deleteUnusedClosedAccounts = (db: Db) => {
   for (const { UserID } of db.all<{ UserID: number }>('select UserID from user where IsClosed = 1')) {
-    if (!isNamed(db, UserID)) db.run('delete from user where UserID = ?', UserID)
+    if (!hasDocuments(db, UserID)) db.run('delete from user where UserID = ?', UserID)
   }
 }

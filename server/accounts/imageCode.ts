@@ -2,7 +2,7 @@ import { randomInt } from 'node:crypto'
 import { encode } from 'jpeg-js'
 
 /** Digits of five by seven dots, a row for each number. */
-const shapes: Record<string, readonly number[]> = {
+const digitShapes: Record<string, readonly number[]> = {
   0: [14, 17, 17, 17, 17, 17, 14],
   1: [4, 12, 4, 4, 4, 4, 14],
   2: [14, 17, 1, 2, 4, 8, 31],
@@ -17,12 +17,12 @@ const shapes: Record<string, readonly number[]> = {
 
 const width = 120
 const height = 44
-const dot = 4
+const dotSize = 4
 
 /** Whether a point lies on one of the digit's dots; between them it stays light, so that the strokes look drawn. */
-const inked = (digit: string, x: number, y: number) => {
-  const row = shapes[digit]?.[Math.floor(y / dot)]
-  const column = Math.floor(x / dot)
+const isInked = (digit: string, x: number, y: number) => {
+  const row = digitShapes[digit]?.[Math.floor(y / dotSize)]
+  const column = Math.floor(x / dotSize)
   return row !== undefined && column >= 0 && column < 5 && (row >> (4 - column)) % 2 === 1
 }
 
@@ -41,7 +41,7 @@ const drawCode = (code: string) => {
   for (let y = 0; y < height; y++) {
     for (let x = 0; x < width; x++) {
       const bent = y + Math.sin(x / 9 + wave) * 1.6
-      const shape = digits.find(({ digit, left, top, lean }) => inked(digit, x - left - (bent - height / 2) * lean, bent - top))
+      const shape = digits.find(({ digit, left, top, lean }) => isInked(digit, x - left - (bent - height / 2) * lean, bent - top))
       if (shape) paint(x, y, shape.colour)
       else if (Math.random() < 0.06) paint(x, y, [150, 170, 200])
     }
@@ -49,28 +49,28 @@ const drawCode = (code: string) => {
   return encode({ data, width, height }, 70).data.toString('base64')
 }
 
-interface Picture {
+interface ImageCode {
   code: string
   /** Base64 JPEG. */
   picture: string
 }
 
-const drawn: Picture[] = []
-const fewest = 20
-const most = 300
-let nextDrawing = 0
+const drawnCodes: ImageCode[] = []
+const minDrawnCodes = 20
+const maxDrawnCodes = 300
+let nextDrawingTime = 0
 
 /**
  * A code with its picture. Drawing one takes 20 ms, in which nobody else is answered: when strangers ask for so many
  * that it would take more than a tenth of the time, they get pictures that were drawn before.
  */
-export const pictureCode = (): Picture => {
-  const known = drawn[randomInt(drawn.length || 1)]
-  if (known && drawn.length >= fewest && performance.now() < nextDrawing) return known
+export const nextImageCode = (): ImageCode => {
+  const known = drawnCodes[randomInt(drawnCodes.length || 1)]
+  if (known && drawnCodes.length >= minDrawnCodes && performance.now() < nextDrawingTime) return known
   const begun = performance.now()
   const code = String(randomInt(10_000)).padStart(4, '0')
   const picture = { code, picture: drawCode(code) }
-  nextDrawing = performance.now() + 9 * (performance.now() - begun)
-  if (drawn.push(picture) > most) drawn.shift()
+  nextDrawingTime = performance.now() + 9 * (performance.now() - begun)
+  if (drawnCodes.push(picture) > maxDrawnCodes) drawnCodes.shift()
   return picture
 }

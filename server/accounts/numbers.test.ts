@@ -2,7 +2,7 @@ import { expect, test } from 'vitest'
 import type { StoreUser } from '#model/store.ts'
 import type { UserSalesStat } from '#model/stat.ts'
 import type { ImageCode, LoginResult, User } from '#model/user.ts'
-import { prove } from '#server/accounts/codes.ts'
+import { createProof } from '#server/accounts/codes.ts'
 import { digestOf, hashPassword } from '#server/accounts/passwords.ts'
 import { openSession } from '#server/accounts/sessions.ts'
 import { accountByWeChat, addUser } from '#server/accounts/users.ts'
@@ -10,7 +10,7 @@ import { dayOf } from '#server/requests/fields.ts'
 import { apiRoot } from '#server/serving/app.ts'
 import { createStore } from '#server/stores/newStore.ts'
 import { joinStore } from '#server/stores/staff.ts'
-import { line, openTestBooks } from '#server/testing/books.ts'
+import { createLine, startFilledTestStore } from '#server/testing/books.ts'
 import { startTestStore } from '#server/testing/testing.ts'
 
 const sim = '13900000001'
@@ -18,7 +18,7 @@ const own = digestOf('own123')
 
 /** A shop whose employee 小钱 has sold for 35.00, under a number that others are going to have. */
 const shop = async () => {
-  const books = await openTestBooks()
+  const books = await startFilledTestStore()
   const { db, api, call, sms, owner, goods } = books
   db.update('user', { PasswordHash: await hashPassword(own) }, { UserID: owner })
   const enter = (UserName: string, Password = 'abc123', ask = api) =>
@@ -34,7 +34,7 @@ const shop = async () => {
     const token = (await signIn(digestOf(password)))?.Token ?? ''
     return (await call(token, 'POST', '/salesorderinfo', {
       SalesOrder: { CustomerID: 1, TotalPrice: sum, TotalPriceFinal: sum, Pay: sum, SettleAccountID: books.cash },
-      SaleOrderProducts: [line(goods, 1, sum)],
+      SaleOrderProducts: [createLine(goods, 1, sum)],
     })).ret
   }
 
@@ -107,7 +107,7 @@ test('a number that was kept with the 84 of its country is free without it, too'
   const { db, call, owner } = startTestStore()
   addUser(db, { UserName: '阿明', Mobile: '84912345678', Maker: owner })
   const register = () => call('', 'POST', '/user/regsiter', {
-    GUID: prove({ db }, '0912345678', 'newNumber'), Mobile: '0912345678', Password: own,
+    GUID: createProof({ db }, '0912345678', 'newNumber'), Mobile: '0912345678', Password: own,
   })
   expect([(await register()).ret, (await register()).ret, db.all("select Mobile from user where Mobile like '%912345678'")])
     .toEqual([201, 202, [{ Mobile: '0912345678' }]])

@@ -1,6 +1,6 @@
-import { callerName } from '#server/accounts/attempts.ts'
+import { callerKey } from '#server/accounts/attempts.ts'
 import { closeAccount } from '#server/accounts/closing.ts'
-import { matches } from '#server/accounts/passwords.ts'
+import { matchesHash } from '#server/accounts/passwords.ts'
 import { accountsByMobile, type Account } from '#server/accounts/users.ts'
 import type { Db } from '#server/data/db.ts'
 import type { Call } from '#server/requests/http.ts'
@@ -26,13 +26,13 @@ import type { Call } from '#server/requests/http.ts'
  */
 
 /** The account for which a number stands; a free one only where `isBack` knows its holder again. */
-export const accountOf = (db: Db, Mobile: string, isBack: (former: Account) => boolean = () => false) => {
+export const findAccountByMobile = (db: Db, Mobile: string, isFormerHolder: (former: Account) => boolean = () => false) => {
   const accounts = accountsByMobile(db, Mobile)
-  return accounts.find(({ State }) => State !== 'free') ?? accounts.find(isBack)
+  return accounts.find(({ State }) => State !== 'free') ?? accounts.find(isFormerHolder)
 }
 
 /** Clears a number for somebody new, if it is free; `Maker` is the owner who takes it without a code. Answers whether it can be had. */
-export const clearNumber = (call: Call, Mobile: string, Maker?: number) => {
+export const releaseMobileNumber = (call: Call, Mobile: string, Maker?: number) => {
   const accounts = accountsByMobile(call.db, Mobile)
   if (accounts.some(account => account.State !== 'free' || Maker !== undefined && account.Maker !== Maker)) return false
   for (const { UserID } of accounts) closeAccount(call, UserID)
@@ -40,12 +40,12 @@ export const clearNumber = (call: Call, Mobile: string, Maker?: number) => {
 }
 
 /** Whether anybody ever signed in to an account, in a store or outside. */
-const isUsed = (db: Db, { UserID }: Account) =>
+const hasSignedIn = (db: Db, { UserID }: Account) =>
   db.get('select 1 from user where UserID = ? and (LastStoreID > 0 or UserID in (select UserID from phone))', UserID) !== undefined
 
 /** Whether this is the password of somebody whose number is free: with it he would go on as whoever has the number next. */
-export const isRemembered = async (call: Call, Mobile: string, digest: string) => {
-  const former = accountsByMobile(call.db, Mobile).filter(account => account.State === 'free' && isUsed(call.db, account))
-  for (const { PasswordHash } of former) if (await matches(callerName(call), digest, PasswordHash)) return true
+export const isPasswordOfFormerHolder = async (call: Call, Mobile: string, digest: string) => {
+  const former = accountsByMobile(call.db, Mobile).filter(account => account.State === 'free' && hasSignedIn(call.db, account))
+  for (const { PasswordHash } of former) if (await matchesHash(callerKey(call), digest, PasswordHash)) return true
   return false
 }

@@ -1,16 +1,16 @@
 import { z } from 'zod'
-import { hashPassword, passwordFits, readDigest } from '#server/accounts/passwords.ts'
+import { hashPassword, isCorrectPassword, requireDigest } from '#server/accounts/passwords.ts'
 import { endOtherSessions } from '#server/accounts/sessions.ts'
-import { userOf, userRecord } from '#server/accounts/users.ts'
+import { requireUserAccount, userRecord } from '#server/accounts/users.ts'
 import { isUpload } from '#server/data/files.ts'
 import { done, refuse, saved } from '#server/requests/answers.ts'
 import { int, text, textOf } from '#server/requests/fields.ts'
 import { get, put, type Call } from '#server/requests/http.ts'
 
 /** The account of the caller, who proves with his password that it is he. */
-export const ownPassword = async (call: Call, digest: string) => {
-  const account = userOf(call.db, call.UserID)
-  return await passwordFits(call, account.Mobile || `of user ${call.UserID}`, digest, account) ? account : refuse('密码错误', 203)
+export const requireOwnPassword = async (call: Call, digest: string) => {
+  const account = requireUserAccount(call.db, call.UserID)
+  return await isCorrectPassword(call, account.Mobile || `of user ${call.UserID}`, digest, account) ? account : refuse('密码错误', 203)
 }
 
 export const profileRoutes = [
@@ -23,14 +23,14 @@ export const profileRoutes = [
   }, { storeless: true }),
 
   put('/user/password', z.object({ OldPassword: text, NewPassword: text }), async (call, { OldPassword, NewPassword }) => {
-    await ownPassword(call, OldPassword)
-    const PasswordHash = await hashPassword(readDigest(NewPassword), call)
+    await requireOwnPassword(call, OldPassword)
+    const PasswordHash = await hashPassword(requireDigest(NewPassword), call)
     return call.db.transaction(() => {
       call.db.update('user', { PasswordHash }, { UserID: call.UserID })
       endOtherSessions(call.db, call.UserID, call.token)
       return saved()
     })
-  }, { waits: true, storeless: true }),
+  }, { isAsync: true, storeless: true }),
 
   put('/user/headpic', text, ({ db, UserID }, UserPic) => {
     if (!isUpload(UserPic)) refuse('请先上传头像')

@@ -1,11 +1,11 @@
 import { randomBytes } from 'node:crypto'
 import type { LanguageTag } from '#model/language.ts'
-import { hashOf } from '#server/accounts/secrets.ts'
+import { hashSecret } from '#server/accounts/secrets.ts'
 import type { Db } from '#server/data/db.ts'
-import { day, steadyTime } from '#server/data/steadyTime.ts'
+import { minutesPerDay, steadyTime } from '#server/data/steadyTime.ts'
 import type { Caller } from '#server/requests/access.ts'
-import { mostPhones } from '#server/requests/limits.ts'
-import { masterRole, rightsOf } from '#server/requests/roles.ts'
+import { maxPhones } from '#server/requests/limits.ts'
+import { masterRoleID, rightsOfRole } from '#server/requests/roles.ts'
 
 export const sessionTables = `
   create table if not exists session (
@@ -18,13 +18,13 @@ export const sessionTables = `
   create index if not exists sessionUser on session (UserID);`
 
 /** Longer than a client key or a password digest, so that an address tells them apart. */
-export const tokenForm = /^[0-9a-f]{48}$/
+export const tokenFormat = /^[0-9a-f]{48}$/
 
 /** After so many minutes without a request a phone signs in anew. */
-const lifetime = 90 * day
+const lifetime = 90 * minutesPerDay
 
 /** So many minutes later a request is written down anew: where many phones share an account, the one in use isn't the first to go. */
-const noteEvery = 5
+const minutesBetweenSeenUpdates = 5
 
 /** The token is given to a phone, which is known by its secret. */
 export const openSession = (db: Db, UserID: number, StoreID: number, phone = '') => {
@@ -32,35 +32,35 @@ export const openSession = (db: Db, UserID: number, StoreID: number, phone = '')
   db.run('delete from session where Seen < ?', steadyTime(db, lifetime))
   db.run(
     'delete from session where TokenHash in (select TokenHash from session where UserID = ? order by Seen desc limit -1 offset ?)',
-    UserID, mostPhones - 1,
+    UserID, maxPhones - 1,
   )
-  db.insert('session', { TokenHash: hashOf(token), UserID, StoreID, Seen: steadyTime(db), Phone: phone && hashOf(phone) })
+  db.insert('session', { TokenHash: hashSecret(token), UserID, StoreID, Seen: steadyTime(db), Phone: phone && hashSecret(phone) })
   return token
 }
 
 /** Whether a token comes from the phone that it was given to; without a known phone it is good anywhere. */
 export const isFromItsPhone = (db: Db, token: string, phone: string) =>
-  db.get("select 1 from session where TokenHash = ? and Phone in ('', ?)", hashOf(token), hashOf(phone)) !== undefined
+  db.get("select 1 from session where TokenHash = ? and Phone in ('', ?)", hashSecret(token), hashSecret(phone)) !== undefined
 
-export const enterStore = (db: Db, token: string, StoreID: number) => db.update('session', { StoreID }, { TokenHash: hashOf(token) })
+export const enterStore = (db: Db, token: string, StoreID: number) => db.update('session', { StoreID }, { TokenHash: hashSecret(token) })
 
-export const endSession = (db: Db, token: string) => db.run('delete from session where TokenHash = ?', hashOf(token))
+export const endSession = (db: Db, token: string) => db.run('delete from session where TokenHash = ?', hashSecret(token))
 
 /** Ends the user's sessions on all phones but the one that asks. */
 export const endOtherSessions = (db: Db, UserID: number, token = '') =>
-  db.run('delete from session where UserID = ? and TokenHash <> ?', UserID, hashOf(token))
+  db.run('delete from session where UserID = ? and TokenHash <> ?', UserID, hashSecret(token))
 
 /** Whoever leaves a store is out of it at once. */
-export const endSessionsIn = (db: Db, UserID: number, StoreID: number) =>
+export const endUserSessionsInStore = (db: Db, UserID: number, StoreID: number) =>
   db.run('delete from session where UserID = ? and StoreID = ?', UserID, StoreID)
 
 /** Sends everybody in a store, but for the phone that asks, through a new sign-in. */
-export const endSessionsOf = (db: Db, StoreID: number, token: string) =>
-  db.run('delete from session where StoreID = ? and TokenHash <> ?', StoreID, hashOf(token))
+export const endOtherSessionsInStore = (db: Db, StoreID: number, token: string) =>
+  db.run('delete from session where StoreID = ? and TokenHash <> ?', StoreID, hashSecret(token))
 
 /** Who calls by a token. He is written to in the `language` that his phone names. */
-export const callerOf = (db: Db, token: string, language?: LanguageTag): Caller | undefined => {
-  const TokenHash = hashOf(token)
+export const findCaller = (db: Db, token: string, language?: LanguageTag): Caller | undefined => {
+  const TokenHash = hashSecret(token)
   const row = db.get<{
     UserID: number
     StoreID: number
@@ -78,17 +78,17 @@ export const callerOf = (db: Db, token: string, language?: LanguageTag): Caller 
     left join storeuser on storeuser.StoreID = session.StoreID and storeuser.UserID = session.UserID and storeuser.IsValid = 1
     where TokenHash = ? and Seen >= ?`, TokenHash, steadyTime(db, lifetime))
   if (!row) return undefined
-  if (row.Seen < steadyTime(db, noteEvery)) db.note('update session set Seen = ? where TokenHash = ?', steadyTime(db), TokenHash)
-  if (language && row.Language !== language) db.note('update user set Language = ? where UserID = ?', language, row.UserID)
+  if (row.Seen < steadyTime(db, minutesBetweenSeenUpdates)) db.tryRun('update session set Seen = ? where TokenHash = ?', steadyTime(db), TokenHash)
+  if (language && row.Language !== language) db.tryRun('update user set Language = ? where UserID = ?', language, row.UserID)
   const owner = row.Creator === row.UserID
-  const inside = owner || row.RoleID !== null
+  const isMember = owner || row.RoleID !== null
   return {
     UserID: row.UserID,
-    StoreID: inside ? row.StoreID : 0,
-    isDisabled: inside && row.Status === 0,
+    StoreID: isMember ? row.StoreID : 0,
+    isDisabled: isMember && row.Status === 0,
     Book: row.Book ?? '',
     Role: owner ? 1 : 2,
-    isMaster: owner || row.RoleID === masterRole,
-    roleStr: rightsOf(row.RoleID ?? 0).join(),
+    isMaster: owner || row.RoleID === masterRoleID,
+    roleStr: rightsOfRole(row.RoleID ?? 0).join(),
   }
 }

@@ -1,38 +1,38 @@
 import { z } from 'zod'
-import { atHome } from '#model/mobile.ts'
+import { withoutCountryCode } from '#model/mobile.ts'
 import type { Reply } from '#model/reply.ts'
-import { callerName, networkOf, providerOf, tooMany } from '#server/accounts/attempts.ts'
+import { callerKey, networkOf, providerNetworkOf, exceedsRateLimit } from '#server/accounts/attempts.ts'
 import {
-  checkProof, codeFits, newImageCode, passImageCode, prove, sendCode, spendImageCode, spendProof, type Purpose,
+  checkProof, isCorrectCode, saveImageCode, verifyImageCode, createProof, sendCode, spendImageCode, spendProof, type Purpose,
 } from '#server/accounts/codes.ts'
-import { pictureCode } from '#server/accounts/imageCode.ts'
-import { accountOf, clearNumber } from '#server/accounts/numbers.ts'
-import { forgiveGuesses, hashPassword, passwordFits, readDigest } from '#server/accounts/passwords.ts'
+import { nextImageCode } from '#server/accounts/imageCode.ts'
+import { findAccountByMobile, releaseMobileNumber } from '#server/accounts/numbers.ts'
+import { resetPasswordAttempts, hashPassword, isCorrectPassword, requireDigest } from '#server/accounts/passwords.ts'
 import { rememberPhone } from '#server/accounts/phones.ts'
 import { endSession } from '#server/accounts/sessions.ts'
-import { accountsByMobile, addUser, goOn, handOver, signIn, type Account } from '#server/accounts/users.ts'
-import { day } from '#server/data/steadyTime.ts'
+import { accountsByMobile, addUser, resumeSession, handOverAccount, signIn, type Account } from '#server/accounts/users.ts'
+import { minutesPerDay } from '#server/data/steadyTime.ts'
 import { created, done, refuse, saved } from '#server/requests/answers.ts'
 import { int, text } from '#server/requests/fields.ts'
 import { get, post, put, type Call } from '#server/requests/http.ts'
 
-export const checkKey = (call: Call, key: string) => {
+export const checkAppKey = (call: Call, key: string) => {
   if (key.toUpperCase() !== call.services.appKey.toUpperCase()) refuse('应用已更新，请刷新后再登录')
 }
 
-export const readMobile = (mobile: string) => /^\d{6,18}$/.test(mobile) ? mobile : refuse('请输入正确的手机号码', 203)
+export const requireMobile = (mobile: string) => /^\d{6,18}$/.test(mobile) ? mobile : refuse('请输入正确的手机号码', 203)
 
 /**
  * The account behind a number and its password.
  * A phone that remembers these says whose they are (`only`): the number may be another person's by now.
  */
-export const authenticate = async (call: Call, Mobile: string, Password: string, only = 0) => {
+export const authenticate = async (call: Call, Mobile: string, Password: string, expectedUserID = 0) => {
   // Wrong passwords are counted under the number: with a word behind it, they would fill the count of its owner's phone.
-  readMobile(Mobile)
-  const [account, other] = accountsByMobile(call.db, Mobile).filter(({ UserID }) => !only || UserID === only)
-  const opens = (one?: Account) => passwordFits(call, one?.Mobile ?? atHome(Mobile), Password, one)
-  if (await opens(account) && account) return account
-  return other && await opens(other) ? other : refuse('用户名或密码错误', 203)
+  requireMobile(Mobile)
+  const [account, other] = accountsByMobile(call.db, Mobile).filter(({ UserID }) => !expectedUserID || UserID === expectedUserID)
+  const isPasswordFor = (one?: Account) => isCorrectPassword(call, one?.Mobile ?? withoutCountryCode(Mobile), Password, one)
+  if (await isPasswordFor(account) && account) return account
+  return other && await isPasswordFor(other) ? other : refuse('用户名或密码错误', 203)
 }
 
 /** Links carry anything: a referrer that can't be read counts as none. */
@@ -42,8 +42,8 @@ const referrer = int.catch(0)
 const purposes: Partial<Record<string, Purpose>> = { 1: 'newNumber', 2: 'account' }
 
 /** What tells the app that a number doesn't fit the purpose. */
-const misfit = ({ db }: Call, Mobile: string, purpose: Purpose): Reply<number> | undefined => {
-  const account = accountOf(db, Mobile)
+const findPurposeConflict = ({ db }: Call, Mobile: string, purpose: Purpose): Reply<number> | undefined => {
+  const account = findAccountByMobile(db, Mobile)
   if (purpose === 'account') return account ? undefined : done(-204)
   // The password that his owner gave him opens nothing any more.
   return account && { ...done(-201), ...account.State === 'left' && { Msg: '账号已注册，请用“忘记密码”重设密码后登录' } }
@@ -53,48 +53,48 @@ const misfit = ({ db }: Call, Mobile: string, purpose: Purpose): Reply<number> |
  * Whoever asks whether a number is free to move to: no picture stands before that, and nobody goes through them all. Phones of the last
  * release don't say who asks.
  */
-const newNumbers = (call: Call) => call.UserID
-  ? [[`new numbers of ${callerName(call)}`, 10, day]] as const
-  : [[`new numbers of ${networkOf(call)}`, 5, day], [`new numbers of line ${providerOf(call)}`, 50, day]] as const
+const newNumberLimits = (call: Call) => call.UserID
+  ? [[`new numbers of ${callerKey(call)}`, 10, minutesPerDay]] as const
+  : [[`new numbers of ${networkOf(call)}`, 5, minutesPerDay], [`new numbers of line ${providerNetworkOf(call)}`, 50, minutesPerDay]] as const
 
 export const signInRoutes = [
   post('/user/applet/login/:clientKey', z.object({
     Mobile: text, Password: text, StoreID: int, UserID: int,
   }), async (call, { Mobile, Password, StoreID, UserID }) => {
-    checkKey(call, call.params.clientKey ?? '')
+    checkAppKey(call, call.params.clientKey ?? '')
     return done(signIn(call, await authenticate(call, Mobile, Password, UserID), StoreID))
-  }, { open: true, waits: true }),
+  }, { open: true, isAsync: true }),
 
   // Open, since the sign-in page itself tells that a session has ended.
-  post('/user/goon', z.unknown(), call => call.UserID ? done(goOn(call)) : refuse('登录已过期，请重新登录', 203), { open: true }),
+  post('/user/goon', z.unknown(), call => call.UserID ? done(resumeSession(call)) : refuse('登录已过期，请重新登录', 203), { open: true }),
 
   post('/user/regsiter', z.object({
     Referrer: referrer, ReferrerStoreID: referrer, GUID: text, Mobile: text, Password: text, From: text,
   }), async (call, body) => {
-    const Mobile = readMobile(body.Mobile)
+    const Mobile = requireMobile(body.Mobile)
     checkProof(call, body.GUID, 'newNumber', Mobile)
-    const PasswordHash = await hashPassword(readDigest(body.Password), call)
+    const PasswordHash = await hashPassword(requireDigest(body.Password), call)
     return call.db.transaction(() => {
-      if (!clearNumber(call, Mobile)) refuse('账号已注册', 202)
+      if (!releaseMobileNumber(call, Mobile)) refuse('账号已注册', 202)
       spendProof(call, body.GUID, 'newNumber', Mobile)
       const { Referrer, ReferrerStoreID, From } = body
       addUser(call.db, { UserName: Mobile, Mobile, PasswordHash, Referrer, ReferrerStoreID, Source: From.slice(0, 20) }, call.now)
       return created()
     })
-  }, { open: true, waits: true }),
+  }, { open: true, isAsync: true }),
 
   put('/user/password/reset', z.object({ GUID: text, Mobile: text, Password: text }), async (call, { GUID, Mobile, Password }) => {
     checkProof(call, GUID, 'account', Mobile)
-    const PasswordHash = await hashPassword(readDigest(Password), call)
+    const PasswordHash = await hashPassword(requireDigest(Password), call)
     return call.db.transaction(() => {
-      const account = accountOf(call.db, Mobile) ?? refuse('帐号不存在', 203)
+      const account = findAccountByMobile(call.db, Mobile) ?? refuse('帐号不存在', 203)
       spendProof(call, GUID, 'account', Mobile)
-      handOver(call, account, { PasswordHash, IsRegained: 1 })
-      forgiveGuesses(call.db, account.Mobile)
+      handOverAccount(call, account, { PasswordHash, IsRegained: 1 })
+      resetPasswordAttempts(call.db, account.Mobile)
       rememberPhone(call, account.UserID)
       return saved()
     })
-  }, { open: true, waits: true }),
+  }, { open: true, isAsync: true }),
 
   // Signing out succeeds whatever became of the session.
   post('/user/unlogin', z.unknown(), ({ db, token }) => {
@@ -103,41 +103,41 @@ export const signInRoutes = [
   }, { open: true }),
 
   get('/verifycode/image/:guid', call => {
-    if (tooMany(call, [`pictures to ${networkOf(call)}`, 300, 10])) refuse('请求太频繁，稍后再试')
-    const { code, picture } = pictureCode()
-    return done({ Guid: newImageCode(call, call.params.guid ?? '', code), Code: picture })
+    if (exceedsRateLimit(call, [`pictures to ${networkOf(call)}`, 300, 10])) refuse('请求太频繁，稍后再试')
+    const { code, picture } = nextImageCode()
+    return done({ Guid: saveImageCode(call, call.params.guid ?? '', code), Code: picture })
   }, { open: true }),
 
   post('/verifycode/image/check', z.object({ Guid: text, ImageCode: text }), (call, { Guid, ImageCode }) =>
-    passImageCode(call, Guid, ImageCode) ? done() : { ret: 203, Msg: '图形验证码错误' }, { open: true }),
+    verifyImageCode(call, Guid, ImageCode) ? done() : { ret: 203, Msg: '图形验证码错误' }, { open: true }),
 
   get('/verifycode/sms/:guid/:mobile/:purpose', async call => {
     const { guid = '', mobile = '' } = call.params
     const purpose = purposes[Number(call.params.purpose)] ?? refuse('提交的内容有误，请检查后重试')
-    readMobile(mobile)
+    requireMobile(mobile)
     if (!spendImageCode(call, guid)) return { ret: 203, Data: -100, Msg: '请先通过图形验证码' }
-    const unfit = misfit(call, mobile, purpose)
-    if (unfit) return unfit
+    const purposeConflict = findPurposeConflict(call, mobile, purpose)
+    if (purposeConflict) return purposeConflict
     const sending = await sendCode(call, mobile, purpose, guid)
     return sending === 'sent' ? done(1) : { ret: 203, Data: sending === 'tooSoon' ? -1 : -100, Msg: '请求太频繁' }
-  }, { open: true, waits: true }),
+  }, { open: true, isAsync: true }),
 
   post('/verifycode/sms/checknew', z.object({ Guid: text, Mobile: text, VerifyCode: text }), (call, { Guid, Mobile, VerifyCode }) => {
-    const purpose = Guid && Object.values(purposes).find(each => each && codeFits(call, Mobile, each, Guid, VerifyCode))
-    return purpose ? done(prove(call, Mobile, purpose)) : { ret: 203, Msg: '短信验证码错误' }
+    const purpose = Guid && Object.values(purposes).find(each => each && isCorrectCode(call, Mobile, each, Guid, VerifyCode))
+    return purpose ? done(createProof(call, Mobile, purpose)) : { ret: 203, Msg: '短信验证码错误' }
   }, { open: true }),
 
   post('/verifycode/sms', text, async (call, typed) => {
-    const mobile = readMobile(typed.trim())
+    const mobile = requireMobile(typed.trim())
     const tooOften = { ret: 203, Data: '-1', Msg: '请求太频繁，稍后再试' }
-    if (tooMany(call, ...newNumbers(call))) return tooOften
-    if (accountOf(call.db, mobile)) return { ret: 203, Data: '-2', Msg: '该号码已经注册过' }
+    if (exceedsRateLimit(call, ...newNumberLimits(call))) return tooOften
+    if (findAccountByMobile(call.db, mobile)) return { ret: 203, Data: '-2', Msg: '该号码已经注册过' }
     return await sendCode(call, mobile, 'changeNumber', '') === 'sent' ? done() : tooOften
-  }, { open: true, waits: true, rawText: true }),
+  }, { open: true, isAsync: true, rawText: true }),
 
   // The code stays good: whoever joins a store sends it once more.
   post('/verifycode/sms/check', z.object({ Mobile: text, VerifyCode: text }), (call, { Mobile, VerifyCode }) => {
-    const purpose = (['changeNumber', 'joinStore'] as const).find(each => codeFits(call, Mobile, each, undefined, VerifyCode))
-    return purpose ? done(prove(call, Mobile, purpose)) : { ret: 203, Msg: '短信验证码错误' }
+    const purpose = (['changeNumber', 'joinStore'] as const).find(each => isCorrectCode(call, Mobile, each, undefined, VerifyCode))
+    return purpose ? done(createProof(call, Mobile, purpose)) : { ret: 203, Msg: '短信验证码错误' }
   }, { open: true }),
 ]

@@ -1,4 +1,4 @@
-import { atHome } from '#model/mobile.ts'
+import { withoutCountryCode } from '#model/mobile.ts'
 import type { LoginResult, User } from '#model/user.ts'
 import { rememberPhone } from '#server/accounts/phones.ts'
 import { endOtherSessions, enterStore, openSession } from '#server/accounts/sessions.ts'
@@ -55,29 +55,29 @@ export interface Account {
   State: 'held' | 'left' | 'free'
 }
 
-const account = `
+const selectAccountSql = `
   select UserID, UserName, Mobile, PasswordHash, Status, Maker, IsProved, IsRegained, IsDemo, case
     when Maker = 0 or exists (select 1 from storeuser where storeuser.UserID = user.UserID and IsValid = 1) then 'held'
     when exists (select 1 from storeuser where storeuser.UserID = user.UserID) then 'left'
     else 'free'
   end as State from user`
 
-export const userOf = (db: Db, UserID: number) => db.get<Account>(`${account} where UserID = ?`, UserID) ?? refuse('帐号不存在')
+export const requireUserAccount = (db: Db, UserID: number) => db.get<Account>(`${selectAccountSql} where UserID = ?`, UserID) ?? refuse('帐号不存在')
 
 /**
  * The accounts of a number, however it was typed. Some people have a second one, from when it was kept with Vietnam's 84 in place of the 0.
  */
 export const accountsByMobile = (db: Db, typed: string) => {
-  const Mobile = atHome(typed)
+  const Mobile = withoutCountryCode(typed)
   return typed
     ? db.all<Account>(
-        `${account} where Mobile in (?1, ?2, ?3) order by Mobile = ?1 desc, Mobile = ?2 desc`,
+        `${selectAccountSql} where Mobile in (?1, ?2, ?3) order by Mobile = ?1 desc, Mobile = ?2 desc`,
         typed, Mobile, Mobile.replace(/^0(?=\d{9}$)/, '84'),
       )
     : []
 }
 
-export const accountByWeChat = (db: Db, OpenID: string) => db.get<Account>(`${account} where WxAppOpenID = ?`, OpenID)
+export const accountByWeChat = (db: Db, OpenID: string) => db.get<Account>(`${selectAccountSql} where WxAppOpenID = ?`, OpenID)
 
 interface NewUser extends Partial<Omit<Account, 'State'>> {
   UserName: string
@@ -93,20 +93,20 @@ interface NewUser extends Partial<Omit<Account, 'State'>> {
 export const addUser = (db: Db, user: NewUser, now = new Date()) => db.insert('user', { ...user, Created: stamp(now) })
 
 /** What an employee is called until somebody names him: customers read it on their sales, and his number is none of theirs. */
-export const unnamed = (Mobile: string) => Mobile.replace(/^(\d{3})\d+(\d{4})$/, '$1****$2')
+export const maskedMobile = (Mobile: string) => Mobile.replace(/^(\d{3})\d+(\d{4})$/, '$1****$2')
 
 /**
  * Gives an account to whoever has just proved its number by a code. As long as nobody had, another way into it may be a stranger's, and so
  * may all that was entered in its name: `Proved` tells until when.
  */
-export const handOver = (
+export const handOverAccount = (
   { db, now }: Pick<Call, 'db' | 'now'>,
   { UserID, IsProved, State }: Account,
   change: { PasswordHash: string, IsRegained?: number, Status?: number, DefaultStoreID?: number, Created?: string },
 ) => {
   // The number of somebody who works nowhere any more may be another person's by now.
-  const isAnother = !IsProved || State !== 'held'
-  db.update('user', { ...change, IsProved: 1, ...isAnother && { Proved: stamp(now), WxAppOpenID: '', WxNickName: '' } }, { UserID })
+  const mayBeAnotherPerson = !IsProved || State !== 'held'
+  db.update('user', { ...change, IsProved: 1, ...mayBeAnotherPerson && { Proved: stamp(now), WxAppOpenID: '', WxNickName: '' } }, { UserID })
   endOtherSessions(db, UserID)
 }
 
@@ -119,46 +119,46 @@ export const userRecord = (db: Db, UserID: number, StoreID: number): User => {
       exists (select 1 from storeuser
         where storeuser.UserID = user.UserID and storeuser.StoreID = DefaultStoreID and IsValid = 1) as IsDefault
     from user left join store on store.StoreID = ? where UserID = ?`, StoreID, UserID) ?? refuse('帐号不存在')
-  const account = userOf(db, UserID)
+  const account = requireUserAccount(db, UserID)
   return { ...user, StoreID, MayOpenStore: mayOpenStore(account) ? 1 : 0, HasLeft: account.State === 'left' ? 1 : 0 }
 }
 
 /** Whether somebody may open his first store in an account. What an owner made stands under a number that the next employee gets. */
 export const mayOpenStore = ({ Maker, IsRegained, State }: Account) => !Maker || IsRegained === 1 && State === 'left'
 
-const stopped: LoginResult = { Token: '', User: null }
+const signInDenied: LoginResult = { Token: '', User: null }
 
 /** What an owner made for somebody who has left stays shut until that one proves his number. An account of one's own stays open. */
-const mayEnter = ({ Status, IsProved, State }: Account) => Status !== 0 && (IsProved === 1 || State !== 'left')
+const maySignIn = ({ Status, IsProved, State }: Account) => Status !== 0 && (IsProved === 1 || State !== 'left')
 
 /**
  * The store in which somebody begins: the one that his phone had open last, where it signs in by itself, else the one that he chose,
  * else the one entered last, else the first; best one that is open, where he may do something.
  */
-const storeFor = (db: Db, UserID: number, onPhone: number) => db.get<{ StoreID: number }>(`
+const chooseStoreID = (db: Db, UserID: number, phoneStoreID: number) => db.get<{ StoreID: number }>(`
   select store.StoreID from storeuser join store using (StoreID) join user using (UserID)
   where UserID = ? and storeuser.IsValid = 1
   order by store.Status desc, storeuser.RoleID > 0 desc,
     store.StoreID = ? desc, store.StoreID = DefaultStoreID desc, store.StoreID = LastStoreID desc, store.StoreID
-  limit 1`, UserID, onPhone)?.StoreID ?? 0
+  limit 1`, UserID, phoneStoreID)?.StoreID ?? 0
 
 /** Opens a session. `onPhone` is the store that the phone had open last, 0 if somebody asks for the sign-in. */
-export const signIn = (call: Call, account: Account, onPhone = 0): LoginResult => {
+export const signIn = (call: Call, account: Account, phoneStoreID = 0): LoginResult => {
   const { db } = call
   const { UserID } = account
-  if (!mayEnter(account)) return stopped
-  const StoreID = storeFor(db, UserID, onPhone)
+  if (!maySignIn(account)) return signInDenied
+  const StoreID = chooseStoreID(db, UserID, phoneStoreID)
   return db.transaction(() => {
     rememberPhone(call, UserID)
     if (StoreID) db.update('user', { LastStoreID: StoreID }, { UserID })
-    return { Token: openSession(db, UserID, StoreID, call.phone), User: userRecord(db, UserID, StoreID) }
+    return { Token: openSession(db, UserID, StoreID, call.phoneSecret), User: userRecord(db, UserID, StoreID) }
   })
 }
 
 /** Goes on with the caller's session, under the same conditions as a new sign-in. */
-export const goOn = ({ db, UserID, StoreID: before, token }: Call): LoginResult => {
-  if (!mayEnter(userOf(db, UserID))) return stopped
-  const StoreID = storeFor(db, UserID, before)
-  if (StoreID !== before) enterStore(db, token, StoreID)
+export const resumeSession = ({ db, UserID, StoreID: previousStoreID, token }: Call): LoginResult => {
+  if (!maySignIn(requireUserAccount(db, UserID))) return signInDenied
+  const StoreID = chooseStoreID(db, UserID, previousStoreID)
+  if (StoreID !== previousStoreID) enterStore(db, token, StoreID)
   return { Token: token, User: userRecord(db, UserID, StoreID) }
 }

@@ -1,12 +1,12 @@
 import { expect, test } from 'vitest'
 import type { ClaimCommonRemark, ExpensesClerk, ExpensesInvoice, ExpensesInvoiceType } from '#model/claim.ts'
 import type { FundOrderPage, SettleAccountOrder } from '#model/finance.ts'
-import { openTestBooks } from '#server/testing/books.ts'
+import { startFilledTestStore } from '#server/testing/books.ts'
 
 const midnight = (day: string) => Date.parse(day) / 1000
 
 const open = async () => {
-  const books = await openTestBooks()
+  const books = await startFilledTestStore()
   const { api, owner, cash } = books
   const claim = (changed: object = {}) => ({
     ExpensesInvoiceTypeID: 1, ClerkID: owner, Price: '48.5', ExpensesTime: midnight('2024-05-06'),
@@ -26,13 +26,13 @@ test.each([1e14, 253_402_300_800, -1])('a day that no calendar has is refused: %
 })
 
 test('a claim takes its money from the account while it is reimbursed', async () => {
-  const { api, balances, cash, bank, claim, list } = await open()
+  const { api, readBalances, cash, bank, claim, list } = await open()
   expect(await api('POST', '/expenses/invoice', claim())).toMatchObject({ ret: 201, Data: 1 })
-  expect(balances().cash).toBe(0)
+  expect(readBalances().cash).toBe(0)
   const change = async (changed: object) => [
     (await api('PUT', '/expenses/invoice', claim({ ID: 1, ...changed }))).ret,
-    balances().cash,
-    balances().bank,
+    readBalances().cash,
+    readBalances().bank,
   ]
   expect(await change({ Status: 1 })).toEqual([204, -48.5, 0])
   expect(await list()).toMatchObject([{
@@ -43,7 +43,7 @@ test('a claim takes its money from the account while it is reimbursed', async ()
   expect(await change({ Status: 2 })).toEqual([204, 0, 0])
   expect(await change({ Status: 1 })).toEqual([204, -48.5, 0])
   await api('DELETE', '/expenses/invoice/1')
-  expect([balances().cash, await list()]).toEqual([0, []])
+  expect([readBalances().cash, await list()]).toEqual([0, []])
 })
 
 test('a thousand claims come to their whole sum, also by month, whichever page is asked for', async () => {
@@ -55,7 +55,7 @@ test('a thousand claims come to their whole sum, also by month, whichever page i
     .join()
   db.run(
     `insert into expensesinvoice (OrderID, ${columns}) select value, ${columns} from expensesinvoice, json_each(?) where OrderID = 1`,
-    JSON.stringify(Array.from({ length: 1008 }, (_, place) => place + 3)),
+    JSON.stringify(Array.from({ length: 1008 }, (_, index) => index + 3)),
   )
   const ask = (asked: object) => api('POST', '/expenses/invoice/pagelist', { PageSize: 20, ...asked })
   expect(await ask({ Page: 3 })).toMatchObject({
@@ -80,8 +80,8 @@ test('the money left on the day on which it was paid, under the name of a claim'
 })
 
 test('staff claim what they spent, and nobody without the right to it pays it back or touches what others claim', async () => {
-  const { api, claim, balances, staff } = await open()
-  const { UserID: seller, api: own } = staff(4, '小杨')
+  const { api, claim, readBalances, addEmployee } = await open()
+  const { UserID: seller, api: own } = addEmployee(4, '小杨')
   const save = async (changed: object) =>
     (await own(('ID' in changed) ? 'PUT' : 'POST', '/expenses/invoice', claim({ ClerkID: seller, ...changed }))).ret
   const remove = async (ID: number) => (await own('DELETE', `/expenses/invoice/${ID}`)).ret
@@ -92,14 +92,14 @@ test('staff claim what they spent, and nobody without the right to it pays it ba
 
   await api('PUT', '/expenses/invoice', claim({ ID: 1, Status: 1 }))
   // A request that is sent again takes back no payment either.
-  expect([await save({ ID: 1 }), await save({ RequestID: 'mine', Price: 9 }), await remove(1), balances().cash])
+  expect([await save({ ID: 1 }), await save({ RequestID: 'mine', Price: 9 }), await remove(1), readBalances().cash])
     .toEqual([-403, -1, -403, -48.5])
   await api('PUT', '/expenses/invoice', claim({ ID: 1 }))
   expect(await remove(1)).toBe(200)
 })
 
 test('what is no claim is refused, and nothing moves', async () => {
-  const { api, balances, claim, list } = await open()
+  const { api, readBalances, claim, list } = await open()
   const wrong: [object, string][] = [
     [{ Price: 0 }, '请输入正确的金额'],
     [{ Price: -48.5 }, '请输入正确的金额'],
@@ -111,7 +111,7 @@ test('what is no claim is refused, and nothing moves', async () => {
   for (const [changed, Data] of wrong) {
     expect(await api('POST', '/expenses/invoice', claim({ Status: 1, ...changed }))).toMatchObject({ Data })
   }
-  expect([balances().cash, await list()]).toEqual([0, []])
+  expect([readBalances().cash, await list()]).toEqual([0, []])
 })
 
 test('of two people who change a claim, the second one has to look again', async () => {
@@ -124,8 +124,8 @@ test('of two people who change a claim, the second one has to look again', async
 })
 
 test('claims are found by day, item, person, state and remark', async () => {
-  const { api, claim, list, staff } = await open()
-  const { UserID: colleague } = staff(4, '阿强')
+  const { api, claim, list, addEmployee } = await open()
+  const { UserID: colleague } = addEmployee(4, '阿强')
   await api('POST', '/expenses/invoice', claim())
   await api('POST', '/expenses/invoice', claim({
     ClerkID: colleague, ExpensesInvoiceTypeID: 2, ExpensesTime: midnight('2024-05-07'), Desc: '工作餐', Status: 1,
@@ -164,8 +164,8 @@ test('a store adds items of its own; those in use and those of all stores stay',
 })
 
 test('whoever asks is the first of the clerks, and remarks come back the latest last', async () => {
-  const { api, claim, staff } = await open()
-  const { api: own } = staff(4, '阿强')
+  const { api, claim, addEmployee } = await open()
+  const { api: own } = addEmployee(4, '阿强')
   const clerks = await own<ExpensesClerk[]>('POST', '/expenses/clerk/pagelist', { IsJob: -1, PageSize: 10, Page: 1 })
   expect(clerks.Data?.map(({ UserName }) => UserName)).toEqual(['阿强', '王店长'])
 

@@ -4,21 +4,21 @@ import { folded } from '#model/folding.ts'
 import type { DaySum } from '#model/reply.ts'
 import { Right } from '#model/rights.ts'
 import { cents } from '#model/rounding.ts'
-import { claimItemOf } from '#server/claims/items.ts'
-import { remember } from '#server/claims/remarks.ts'
+import { requireClaimItem } from '#server/claims/items.ts'
+import { rememberRemark } from '#server/claims/remarks.ts'
 import { sumOf } from '#server/data/amounts.ts'
-import { holds } from '#server/data/search.ts'
+import { containsSql } from '#server/data/search.ts'
 import { book, unbook } from '#server/ledger/ledger.ts'
-import { account } from '#server/ledger/movements.ts'
-import { settleAccountOf } from '#server/ledger/named.ts'
-import { takeNumber, versionOf } from '#server/ledger/numbers.ts'
+import { accountMovement } from '#server/ledger/movements.ts'
+import { requireSettleAccountID } from '#server/ledger/named.ts'
+import { assignNumber, versionSql } from '#server/ledger/numbers.ts'
 import { everyone, forbid, may } from '#server/requests/access.ts'
 import { created, done, refuse, saved } from '#server/requests/answers.ts'
 import { checkVersion } from '#server/requests/edits.ts'
-import { ids, int, money, paging, pictures, seconds, sought, stamp, text } from '#server/requests/fields.ts'
+import { ids, int, money, paging, pictures, unixSeconds, documentNumberFilter, stamp, text } from '#server/requests/fields.ts'
 import { del, post, put, type Call } from '#server/requests/http.ts'
-import { allOf, pageOf, within, type Source } from '#server/requests/paged.ts'
-import { accountName } from '#server/trade/orderLists.ts'
+import { selectAll, pageReply, betweenDates, type ListQuery } from '#server/requests/paged.ts'
+import { accountNameColumn } from '#server/trade/orderLists.ts'
 import { checkPictures } from '#server/uploads/unnamed.ts'
 
 /** `OrderDate` is the invoice's day, `Paid` the moment at which the money left the account. */
@@ -45,103 +45,103 @@ export const claimTables = `
   ) without rowid;
   create index if not exists expensesinvoiceDate on expensesinvoice (StoreID, OrderDate);`
 
-const reimbursed = 1
+const reimbursedStatus = 1
 
 /** A moment in Unix seconds, as phones send it here; its year has four digits. */
-const time = int.transform(seconds => seconds < 0 || seconds >= 253_402_300_800 ? refuse('这个日期不存在，请重新选择') : seconds)
+const unixTime = int.transform(seconds => seconds < 0 || seconds >= 253_402_300_800 ? refuse('这个日期不存在，请重新选择') : seconds)
 
 /** Phones name a day by its midnight in UTC, wherever they are; any other moment counts by the shop's clock. 0 is no day. */
-const dayOf = (time: number) => {
+const claimDay = (time: number) => {
   if (!time) return ''
   const date = new Date(time * 1000)
   return (time % 86400 ? stamp(date) : date.toISOString()).slice(0, 10)
 }
 
 /** Phones ask up to an afternoon in UTC, which is the next morning in China already: the day in UTC is meant. */
-const askedDay = (time: number) => time ? new Date(time * 1000).toISOString().slice(0, 10) : ''
+const searchDay = (time: number) => time ? new Date(time * 1000).toISOString().slice(0, 10) : ''
 
 interface StoredClaim extends Pick<ExpensesInvoice, 'UserID' | 'UserName' | 'ClerkID' | 'ClerkUserName' | 'Status' | 'Desc' | 'Version'> {
   Paid: string
 }
 
-const stored = ({ db, StoreID }: Call, OrderID: number) => db.get<StoredClaim>(
-  `select *, ${versionOf('expensesinvoice', 'BX')} from expensesinvoice where StoreID = ? and OrderID = ?`,
+const findClaim = ({ db, StoreID }: Call, OrderID: number) => db.get<StoredClaim>(
+  `select *, ${versionSql('expensesinvoice', 'BX')} from expensesinvoice where StoreID = ? and OrderID = ?`,
   StoreID, OrderID,
 )
 
-const missing = () => refuse('单据不存在或已被删除')
+const refuseMissingClaim = () => refuse('单据不存在或已被删除')
 
-const nameOf = ({ db, StoreID }: Call, UserID: number) => db.get<ExpensesClerk>(
+const requireEmployeeName = ({ db, StoreID }: Call, UserID: number) => db.get<ExpensesClerk>(
   'select UserID as ID, UserName from storeuser join user using (UserID) where StoreID = ? and UserID = ?',
   StoreID, UserID,
 )?.UserName ?? refuse('所选员工已不在本店，请重新选择')
 
 const sent = z.object({
-  ID: int, Version: int, ExpensesInvoiceTypeID: int, ClerkID: int, ExpensesTime: time.transform(dayOf), Files: pictures, Desc: text,
+  ID: int, Version: int, ExpensesInvoiceTypeID: int, ClerkID: int, ExpensesTime: unixTime.transform(claimDay), Files: pictures, Desc: text,
   Status: int, Price: money, PayeeAccount: text, PayeeAccountTypeID: int, RequestID: text,
 })
 
 /** The money leaves the account when a claim is reimbursed; one that is entered as such was paid on its own day. */
-const paidAt = ({ now }: Call, OrderDate: string, before?: StoredClaim) => {
-  if (before?.Status === reimbursed) return before.Paid
+const paymentTimeOf = ({ now }: Call, OrderDate: string, before?: StoredClaim) => {
+  if (before?.Status === reimbursedStatus) return before.Paid
   return before ? stamp(now) : OrderDate + stamp(now).slice(10)
 }
 
 /** Everybody claims what he spent himself. Money that was paid back, and what others claim, is for whoever answers for it. */
-const isOwnOpen = ({ UserID }: Call, claim: StoredClaim) => claim.UserID === UserID && claim.Status !== reimbursed
+const isOwnUnpaidClaim = ({ UserID }: Call, claim: StoredClaim) => claim.UserID === UserID && claim.Status !== reimbursedStatus
 
-const save = (call: Call, OrderID: number, claim: z.infer<typeof sent>, before = stored(call, OrderID)) => {
+const save = (call: Call, OrderID: number, claim: z.infer<typeof sent>, before = findClaim(call, OrderID)) => {
   const { db, StoreID, now } = call
   const { ExpensesInvoiceTypeID, ClerkID, Files, Price, PayeeAccount, PayeeAccountTypeID, RequestID } = claim
   if (Price <= 0) refuse('请输入正确的金额')
-  claimItemOf(call, ExpensesInvoiceTypeID)
-  const Status = claim.Status === reimbursed ? reimbursed : 2
-  const staysOwnOpen = Status !== reimbursed && (!before || isOwnOpen(call, before))
+  requireClaimItem(call, ExpensesInvoiceTypeID)
+  const Status = claim.Status === reimbursedStatus ? reimbursedStatus : 2
+  const staysOwnOpen = Status !== reimbursedStatus && (!before || isOwnUnpaidClaim(call, before))
   if (!staysOwnOpen && !may(call, Right.otherExpense)) forbid()
   const OrderDate = claim.ExpensesTime || stamp(now).slice(0, 10)
-  const Paid = Status === reimbursed ? paidAt(call, OrderDate, before) : ''
-  const SettleAccountID = settleAccountOf(call, PayeeAccountTypeID, Status === reimbursed ? Price : 0)
+  const Paid = Status === reimbursedStatus ? paymentTimeOf(call, OrderDate, before) : ''
+  const SettleAccountID = requireSettleAccountID(call, PayeeAccountTypeID, Status === reimbursedStatus ? Price : 0)
   const Desc = claim.Desc.trim()
-  const { UserID, UserName } = before ?? { UserID: call.UserID, UserName: nameOf(call, call.UserID) }
+  const { UserID, UserName } = before ?? { UserID: call.UserID, UserName: requireEmployeeName(call, call.UserID) }
   const row = {
     ExpensesInvoiceTypeID, Price, OrderDate, Status, Paid, PayeeAccount, SettleAccountID,
-    Files, Desc, LastOperationTime: seconds(now), ClerkID,
+    Files, Desc, LastOperationTime: unixSeconds(now), ClerkID,
     // Who has left the shop keeps his claims.
-    ClerkUserName: ClerkID === before?.ClerkID ? before.ClerkUserName : nameOf(call, ClerkID),
+    ClerkUserName: ClerkID === before?.ClerkID ? before.ClerkUserName : requireEmployeeName(call, ClerkID),
   }
   checkPictures(call, 'expensesinvoice', row)
   if (!db.update('expensesinvoice', row, { StoreID, OrderID })) {
-    db.insert('expensesinvoice', { ...row, StoreID, OrderID, UserID, UserName, Created: seconds(now) })
+    db.insert('expensesinvoice', { ...row, StoreID, OrderID, UserID, UserName, Created: unixSeconds(now) })
   }
-  if (Desc !== before?.Desc) remember(call, Desc)
+  if (Desc !== before?.Desc) rememberRemark(call, Desc)
   book(call, {
     Kind: 'BX', OrderID, OrderDate: Paid || `${OrderDate}T00:00:00`, OperatorID: UserID, RequestID,
-  }, Paid ? [account(SettleAccountID, -Price)] : [])
+  }, Paid ? [accountMovement(SettleAccountID, -Price)] : [])
 }
 
 /** `Start` and `End` are moments in the days that are asked for. */
 const query = z.object({
-  ...paging, ID: int, Status: int, ExpensesInvoiceSearchType: ids, InvoiceNo: sought, ClerkID: int, ClerkUserName: text,
-  Start: time.transform(askedDay), End: time.transform(askedDay), PayeeAccountTypeID: int, Desc: text,
+  ...paging, ID: int, Status: int, ExpensesInvoiceSearchType: ids, InvoiceNo: documentNumberFilter, ClerkID: int, ClerkUserName: text,
+  Start: unixTime.transform(searchDay), End: unixTime.transform(searchDay), PayeeAccountTypeID: int, Desc: text,
 })
 
 const columns = `
   OrderID as ID, cast(OrderID as text) as InvoiceNo, UserID, UserName, expensesinvoice.StoreID, ShopName as StoreName,
   ExpensesInvoiceTypeID, Name as ExpensesInvoiceTypeName, item.StoreID as ExpenditureTypeID, Price, unixepoch(OrderDate) as ExpensesTime,
   expensesinvoice.Created, LastOperationTime, ClerkID, ClerkUserName, expensesinvoice.Status, PayeeAccount,
-  SettleAccountID as PayeeAccountTypeID, ${accountName('expensesinvoice')}, Files, Desc,
-  ${versionOf('expensesinvoice', 'BX')}`
+  SettleAccountID as PayeeAccountTypeID, ${accountNameColumn('expensesinvoice')}, Files, Desc,
+  ${versionSql('expensesinvoice', 'BX')}`
 
 export const claimRoutes = [
   post('/expenses/invoice', sent, (call, claim) => {
     // What may be changed of it, `save` says.
-    const OrderID = takeNumber(call, 'BX', claim.RequestID, true)
+    const OrderID = assignNumber(call, 'BX', claim.RequestID, true)
     save(call, OrderID, claim)
     return created(OrderID)
   }, everyone),
 
   put('/expenses/invoice', sent, (call, claim) => {
-    const before = stored(call, claim.ID) ?? missing()
+    const before = findClaim(call, claim.ID) ?? refuseMissingClaim()
     checkVersion(call, before, claim.Version)
     save(call, claim.ID, claim, before)
     return saved()
@@ -149,7 +149,7 @@ export const claimRoutes = [
 
   del('/expenses/invoice/:claim', call => {
     const OrderID = Number(call.params.claim)
-    if (!isOwnOpen(call, stored(call, OrderID) ?? missing()) && !may(call, Right.deleteFunds)) forbid()
+    if (!isOwnUnpaidClaim(call, findClaim(call, OrderID) ?? refuseMissingClaim()) && !may(call, Right.deleteFunds)) forbid()
     call.db.run('delete from expensesinvoice where StoreID = ? and OrderID = ?', call.StoreID, OrderID)
     unbook(call, 'BX', OrderID)
     return done()
@@ -162,7 +162,7 @@ export const claimRoutes = [
         join store on store.StoreID = expensesinvoice.StoreID`,
       where: [
         ['expensesinvoice.StoreID = ?', call.StoreID],
-        within(asked.Start, asked.End),
+        betweenDates(asked.Start, asked.End),
         asked.ID !== 0 && ['OrderID = ?', asked.ID],
         asked.InvoiceNo !== 0 && ['OrderID = ?', asked.InvoiceNo],
         asked.Status !== 0 && ['expensesinvoice.Status = ?', asked.Status],
@@ -171,29 +171,29 @@ export const claimRoutes = [
           JSON.stringify(asked.ExpensesInvoiceSearchType),
         ],
         asked.ClerkID !== 0 && ['ClerkID = ?', asked.ClerkID],
-        asked.ClerkID === 0 && [holds('ClerkUserName'), folded(asked.ClerkUserName)],
+        asked.ClerkID === 0 && [containsSql('ClerkUserName'), folded(asked.ClerkUserName)],
         asked.PayeeAccountTypeID !== 0 && ['SettleAccountID = ?', asked.PayeeAccountTypeID],
-        [holds('Desc'), folded(asked.Desc)],
+        [containsSql('Desc'), folded(asked.Desc)],
       ],
-    } satisfies Source
-    const Days = allOf<DaySum>(call, {
+    } satisfies ListQuery
+    const Days = selectAll<DaySum>(call, {
       ...source,
       columns: `substr(OrderDate, 1, 5) || cast(substr(OrderDate, 6, 2) as integer) as Day,
         count(*) as Count, round(total(Price), 2) as Sum`,
       group: '1',
       order: '1',
     })
-    return { ...pageOf<ExpensesInvoice>(call, source, asked), Sum: cents(sumOf(Days, ({ Sum }) => Sum)), Days }
+    return { ...pageReply<ExpensesInvoice>(call, source, asked), Sum: cents(sumOf(Days, ({ Sum }) => Sum)), Days }
   }, everyone),
 
   /** Whoever asks stands first: most people claim what they paid themselves. */
-  post('/expenses/clerk/pagelist', z.object({ ...paging, ClerkUserName: text, IsJob: int }), (call, asked) => pageOf<ExpensesClerk>(call, {
+  post('/expenses/clerk/pagelist', z.object({ ...paging, ClerkUserName: text, IsJob: int }), (call, asked) => pageReply<ExpensesClerk>(call, {
     columns: 'UserID as ID, UserName',
     from: 'storeuser join user using (UserID)',
     where: [
       ['StoreID = ?', call.StoreID],
       asked.IsJob >= 0 && ['IsValid = ?', asked.IsJob],
-      [holds('UserName'), folded(asked.ClerkUserName)],
+      [containsSql('UserName'), folded(asked.ClerkUserName)],
     ],
     order: `UserID = ${call.UserID} desc, IsValid desc, StoreUserID`,
   }, asked), everyone),

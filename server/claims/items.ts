@@ -1,13 +1,13 @@
 import { z } from 'zod'
-import { claimItems, type ExpensesInvoiceType } from '#model/claim.ts'
-import { itemNamed, type NamedItem } from '#server/finance/itemTypes.ts'
+import { defaultClaimTypes, type ExpensesInvoiceType } from '#model/claim.ts'
+import { checkedItemName, type ItemTable } from '#server/finance/itemTypes.ts'
 import { everyone } from '#server/requests/access.ts'
 import { done, refuse, saved } from '#server/requests/answers.ts'
-import { keepRecord, madeBefore } from '#server/requests/entries.ts'
+import { upsertRecord, earlierRecordID } from '#server/requests/entries.ts'
 import { int, text } from '#server/requests/fields.ts'
 import { del, get, put, type Call } from '#server/requests/http.ts'
 
-const item: NamedItem = { table: 'expensesinvoicetype', name: 'Name' }
+const claimItemTable: ItemTable = { table: 'expensesinvoicetype', name: 'Name' }
 
 /** The stores' own items are numbered from 100 on. */
 export const claimItemTables = `
@@ -22,25 +22,25 @@ export const claimItemTables = `
   insert into sqlite_sequence (name, seq) select 'expensesinvoicetype', 99
     where not exists (select 1 from sqlite_sequence where name = 'expensesinvoicetype');
   insert or ignore into expensesinvoicetype (ID, StoreID, Name, Icon)
-    values ${claimItems.map(([ID, Name, Icon]) => `(${ID}, 0, '${Name}', '${Icon}')`).join()};`
+    values ${defaultClaimTypes.map(([ID, Name, Icon]) => `(${ID}, 0, '${Name}', '${Icon}')`).join()};`
 
-export const claimItemOf = ({ db, StoreID }: Call, ID: number) =>
+export const requireClaimItem = ({ db, StoreID }: Call, ID: number) =>
   db.get<ExpensesInvoiceType>('select * from expensesinvoicetype where ID = ? and StoreID in (0, ?)', ID, StoreID) ?? refuse('该项目不存在或已被删除')
 
-const ownItem = (call: Call, ID: number) => claimItemOf(call, ID).StoreID === 0 ? refuse('系统项目不可以删除/修改哦~') : ID
+const requireOwnItemID = (call: Call, ID: number) => requireClaimItem(call, ID).StoreID === 0 ? refuse('系统项目不可以删除/修改哦~') : ID
 
 export const claimItemRoutes = [
   get('/expenses/invoice/type/list', ({ db, StoreID }) =>
     done(db.all<ExpensesInvoiceType>('select * from expensesinvoicetype where StoreID in (0, ?) order by ID', StoreID)), everyone),
 
   put('/expenses/invoice/type', z.object({ ID: int, Name: text, Icon: text }), (call, { Name, Icon, ...sent }) => {
-    const ID = sent.ID ? ownItem(call, sent.ID) : madeBefore(call, item.table)
-    keepRecord(call, item.table, { ID }, { Name: itemNamed(call, item, ID, Name), Icon: Icon || '1' })
+    const ID = sent.ID ? requireOwnItemID(call, sent.ID) : earlierRecordID(call, claimItemTable.table)
+    upsertRecord(call, claimItemTable.table, { ID }, { Name: checkedItemName(call, claimItemTable, ID, Name), Icon: Icon || '1' })
     return saved()
   }, everyone),
 
   del('/expenses/invoice/type/:type', call => {
-    const ID = ownItem(call, Number(call.params.type))
+    const ID = requireOwnItemID(call, Number(call.params.type))
     if (call.db.get('select 1 from expensesinvoice where StoreID = ? and ExpensesInvoiceTypeID = ?', call.StoreID, ID)) refuse('报销单据项中存在此项')
     call.db.run('delete from expensesinvoicetype where ID = ?', ID)
     return done()

@@ -12,10 +12,10 @@ export const remarkTables = `
   );`
 
 /** More would bury the form that offers them. */
-const offered = 20
+const maxRemarks = 20
 
 /** Offers a remark for the next claims, as the latest of them. */
-export const remember = ({ db, StoreID }: Call, Desc: string) => {
+export const rememberRemark = ({ db, StoreID }: Call, Desc: string) => {
   if (!Desc) return
   db.run('delete from eicomoondesc where StoreID = ? and Desc = ?', StoreID, Desc)
   db.insert('eicomoondesc', { StoreID, Desc })
@@ -24,7 +24,7 @@ export const remember = ({ db, StoreID }: Call, Desc: string) => {
 export const remarkRoutes = [
   get('/expenses/eicomoondesc/list', ({ db, StoreID }) => done(db.all<ClaimCommonRemark>(
     'select ID, Desc from eicomoondesc where StoreID = ? order by ID desc limit ?',
-    StoreID, offered,
+    StoreID, maxRemarks,
   ).reverse()), everyone),
 
   del('/expenses/eicomoondesc/:remark', ({ db, StoreID, params }) => {

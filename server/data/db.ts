@@ -1,5 +1,5 @@
 import { DatabaseSync, type SQLInputValue, type StatementSync } from 'node:sqlite'
-import { readAs } from '#model/barCodes.ts'
+import { equivalentBarCodes } from '#model/barCodes.ts'
 import { folded, withoutUnseen } from '#model/folding.ts'
 import { cents } from '#model/rounding.ts'
 
@@ -16,10 +16,10 @@ const bind = (value: unknown): SQLInputValue => {
 const isFailure = (error: unknown, errcode: number) => error instanceof Error && 'errcode' in error && error.errcode === errcode
 
 /** Whether an error says that somebody else holds the data. */
-export const isBusy = (error: unknown) => isFailure(error, 5)
+export const isBusyError = (error: unknown) => isFailure(error, 5)
 
 /** Whether an error says that there is no room left, be it for the data or for a file. */
-export const isFull = (error: unknown) =>
+export const isDiskFullError = (error: unknown) =>
   isFailure(error, 13) || error instanceof Error && 'code' in error && (error.code === 'ENOSPC' || error.code === 'EDQUOT')
 
 /** The one way to the data: statements are prepared once and every value is bound. */
@@ -36,7 +36,7 @@ export const openDb = (file: string, { readOnly = false } = {}) => {
   if (!readOnly) sqlite.exec('pragma optimize = 0x10002')
   sqlite.function('folded', { deterministic: true }, text => folded(String(text ?? '')))
   sqlite.function('withoutUnseen', { deterministic: true }, text => withoutUnseen(String(text)))
-  sqlite.function('readAs', { deterministic: true }, code => JSON.stringify(readAs(String(code ?? ''))))
+  sqlite.function('readAs', { deterministic: true }, code => JSON.stringify(equivalentBarCodes(String(code ?? ''))))
   sqlite.function('cents', { deterministic: true }, amount => cents(Number(amount)))
   // The Unix seconds of a local time. SQLite's own `utc` and `localtime` ask the system, and Windows knows no zone by its name.
   sqlite.function('instant', { deterministic: true }, time => Date.parse(String(time)) / 1000)
@@ -63,12 +63,12 @@ export const openDb = (file: string, { readOnly = false } = {}) => {
     return names
   }
 
-  let isFilled = false
+  let isDiskFull = false
 
   /** Whoever runs the server hears of a full disk once, until something could be written again. */
-  const heed = (isNow: boolean) => {
-    if (isNow && !isFilled) console.error('The disk is full: nothing can be saved')
-    isFilled = isNow
+  const reportFullDisk = (isNow: boolean) => {
+    if (isNow && !isDiskFull) console.error('The disk is full: nothing can be saved')
+    isDiskFull = isNow
   }
 
   return {
@@ -78,19 +78,19 @@ export const openDb = (file: string, { readOnly = false } = {}) => {
     run: (sql: string, ...values: Value[]) => Number(prepare(sql).run(...values.map(bind)).changes),
 
     /** Writes what can wait until a full disk has room again: whoever only reads goes on reading. */
-    note: (sql: string, ...values: Value[]) => {
+    tryRun: (sql: string, ...values: Value[]) => {
       const isPart = sqlite.isTransaction
       try {
         prepare(sql).run(...values.map(bind))
-        if (!isPart) heed(false)
+        if (!isPart) reportFullDisk(false)
       } catch (error) {
-        if (isPart || !isFull(error)) throw error
-        heed(true)
+        if (isPart || !isDiskFullError(error)) throw error
+        reportFullDisk(true)
       }
     },
 
     /** Whether the last that was written found no room. */
-    isFull: () => isFilled,
+    isFull: () => isDiskFull,
 
     /** Adds a record and returns its row id. */
     insert: (table: string, row: object) => {
@@ -122,7 +122,7 @@ export const openDb = (file: string, { readOnly = false } = {}) => {
       } catch (error) {
         // A full disk has ended it already.
         if (sqlite.isTransaction) sqlite.exec('rollback')
-        if (isFull(error)) heed(true)
+        if (isDiskFullError(error)) reportFullDisk(true)
         throw error
       }
     },
@@ -133,6 +133,6 @@ export const openDb = (file: string, { readOnly = false } = {}) => {
 export type Db = ReturnType<typeof openDb>
 
 /** The tables that have a column: what holds for all of them needs no line for a new one. */
-export const tablesWith = (db: Db, column: string) => db.all<{ name: string }>(`
+export const tablesWithColumn = (db: Db, column: string) => db.all<{ name: string }>(`
   select tables.name from pragma_table_list as tables join pragma_table_info(tables.name) as columns
   where tables.schema = 'main' and tables.type = 'table' and columns.name = ?`, column).map(({ name }) => name)

@@ -1,15 +1,15 @@
 import { chmodSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { expect, test, vi } from 'vitest'
-import { ownerInTheWay } from '#server/data/owner.ts'
-import { testFolder } from '#server/testing/testProcess.ts'
+import { describeForeignOwner } from '#server/data/owner.ts'
+import { createTestFolder } from '#server/testing/testProcess.ts'
 
 test.skipIf(process.platform === 'win32')('data that belong to somebody else are told with their owner and rights', () => {
-  const folder = testFolder()
+  const folder = createTestFolder()
   const file = join(folder, 'store.db')
   writeFileSync(file, '')
   chmodSync(file, 0o640)
-  const look = () => ownerInTheWay([join(folder, 'missing'), join(folder, 'too long to look at'.repeat(20)), file])
+  const look = () => describeForeignOwner([join(folder, 'missing'), join(folder, 'too long to look at'.repeat(20)), file])
   expect(look()).toBeUndefined()
   vi.spyOn(process, 'getuid').mockReturnValue(4321)
   expect(look()).toMatch(/store\.db belongs to .+ with rights 640/)

@@ -1,8 +1,8 @@
 import { accessSync, constants, existsSync, statSync } from 'node:fs'
 
-const named = (uid: number) => uid ? `user ${uid}` : 'root'
+const userLabel = (uid: number) => uid ? `user ${uid}` : 'root'
 
-const isOpen = (path: string) => {
+const isAccessible = (path: string) => {
   try {
     accessSync(path, constants.R_OK | constants.W_OK)
     return true
@@ -12,14 +12,14 @@ const isOpen = (path: string) => {
 }
 
 /** Who owns the first of these files that isn't this program's own, and with which rights; nothing if all are, and for root. */
-export const ownerInTheWay = (paths: readonly string[]) => {
+export const describeForeignOwner = (paths: readonly string[]) => {
   const runner = process.getuid?.()
   if (!runner) return
   for (const path of paths) {
     // What lies in a closed folder can't be looked at either: the error names that.
     if (!existsSync(path)) continue
     const found = statSync(path)
-    if (found.uid === runner && isOpen(path)) continue
-    return `${path} belongs to ${named(found.uid)} with rights ${(found.mode & 0o777).toString(8)}, and the server runs as ${named(runner)}`
+    if (found.uid === runner && isAccessible(path)) continue
+    return `${path} belongs to ${userLabel(found.uid)} with rights ${(found.mode & 0o777).toString(8)}, and the server runs as ${userLabel(runner)}`
   }
 }

@@ -3,8 +3,8 @@ import { expect, test } from 'vitest'
 import type { Customer } from '#model/customer.ts'
 import type { ProductPage } from '#model/goods.ts'
 import type { SalesOrderPage } from '#model/sales.ts'
-import { anyHolds } from '#server/data/search.ts'
-import { openTestBooks } from '#server/testing/books.ts'
+import { anyContainsSql } from '#server/data/search.ts'
+import { startFilledTestStore } from '#server/testing/books.ts'
 import { startTestStore } from '#server/testing/testing.ts'
 
 test('goods and customers are found in small letters, without marks and blanks, and stand in the order of their letters', async () => {
@@ -39,7 +39,7 @@ test('a Uyghur word is found from every keyboard, and without the letter that ma
 })
 
 test('the documents of a party are found by the name that it has today, and by the one that it had', async () => {
-  const { api, customer: CustomerID, supplier: SupplierID, goods: ProductID, cash } = await openTestBooks()
+  const { api, customer: CustomerID, supplier: SupplierID, goods: ProductID, cash } = await startFilledTestStore()
   await api('PUT', '/customer', { CustomerID, Name: 'Tân Phú' })
   const lines = [{ ProductID, Amount: 1, Price: 5, TotalPrice: 5, TotalPriceFinal: 5 }]
   const order = { TotalPrice: 5, TotalPriceFinal: 5, Pay: 5, SettleAccountID: cash }
@@ -68,6 +68,6 @@ test('only names with marks cost a search a call for each', () => {
   db.function('folded', text => called.push(text))
   db.prepare(`
     select * from (select '茶杯 Cup' as Name, '6901' as Code union all select 'Trà', '6902')
-    where ${anyHolds(['Name', 'Code'], "'cup'")}`).all()
+    where ${anyContainsSql(['Name', 'Code'], "'cup'")}`).all()
   expect(called).toEqual(['Trà\n6902'])
 })

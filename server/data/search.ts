@@ -5,10 +5,10 @@
 const foldedColumn = (column: string) => `iif(${column} glob '*[^\n -~一-龥]*', folded(${column}), lower(replace(${column}, ' ', '')))`
 
 /** Whether a column holds what somebody looks for, as `folded` leaves it. An empty search finds everything. */
-export const holds = (column: string, wanted = '?') => `instr(${foldedColumn(column)}, ${wanted})`
+export const containsSql = (column: string, wanted = '?') => `instr(${foldedColumn(column)}, ${wanted})`
 
 /** Whether a column is one of the texts in a list. */
-export const isAmong = (column: string) => `${column} in (select value from json_each(?))`
+export const inListSql = (column: string) => `${column} in (select value from json_each(?))`
 
 /** Whether one of several columns does. */
-export const anyHolds = (columns: readonly string[], wanted: string) => holds(`concat_ws(char(10), ${columns.join(', ')})`, wanted)
+export const anyContainsSql = (columns: readonly string[], wanted: string) => containsSql(`concat_ws(char(10), ${columns.join(', ')})`, wanted)

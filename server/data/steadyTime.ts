@@ -10,10 +10,10 @@ export const clockTable = `
 const minute = 60_000
 
 /** In minutes, as all these times are. */
-export const day = 24 * 60
+export const minutesPerDay = 24 * 60
 
 /** What the machine's clock says about a time when the server was off counts for a week at most. */
-const longestPause = 7 * day * minute
+const longestPause = 7 * minutesPerDay * minute
 
 const startClock = (db: Db) => {
   const last = db.get<{ Passed: number, Shown: number }>('select Passed, Shown from clock')
@@ -28,7 +28,7 @@ const startClock = (db: Db) => {
     const passed = begun + performance.now()
     if (passed > kept + minute) {
       kept = passed
-      db.note('insert or replace into clock (ID, Passed, Shown) values (1, ?, ?)', Math.round(passed), Date.now())
+      db.tryRun('insert or replace into clock (ID, Passed, Shown) values (1, ?, ?)', Math.round(passed), Date.now())
     }
     return passed
   }

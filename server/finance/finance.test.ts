@@ -3,13 +3,13 @@ import type { CustomerStatement } from '#model/customer.ts'
 import type { FundOrderPage, SettleAccountOrder } from '#model/finance.ts'
 import { openSession } from '#server/accounts/sessions.ts'
 import { apiRoot } from '#server/serving/app.ts'
-import { line, openTestBooks } from '#server/testing/books.ts'
+import { createLine, startFilledTestStore } from '#server/testing/books.ts'
 
 test('a receipt settles whole sales of its own customer, and frees them when it goes', async () => {
-  const { api, balances, customer, goods, cash } = await openTestBooks()
+  const { api, readBalances, customer, goods, cash } = await startFilledTestStore()
   const other = (await api('POST', '/customer', { Name: '李四' })).Data
   const sell = (CustomerID: unknown, TotalPriceFinal: number, Pay: number) => api('POST', '/salesorderinfo', {
-    SalesOrder: { CustomerID, TotalPriceFinal, Pay, SettleAccountID: cash }, SaleOrderProducts: [line(goods, 1, TotalPriceFinal)],
+    SalesOrder: { CustomerID, TotalPriceFinal, Pay, SettleAccountID: cash }, SaleOrderProducts: [createLine(goods, 1, TotalPriceFinal)],
   })
   await sell(customer, 100.1, 0)
   await sell(customer, 60, 9.8)
@@ -29,10 +29,10 @@ test('a receipt settles whole sales of its own customer, and frees them when it 
   expect(await unpaid()).toEqual([2, 1])
 
   expect(await api('POST', '/collectionorder', receive(150.3, '1,2'))).toMatchObject({ ret: 201, Data: 1 })
-  expect([await unpaid(), balances().customer]).toEqual([[], 0])
+  expect([await unpaid(), readBalances().customer]).toEqual([[], 0])
   expect(await api('POST', '/collectionorder', receive(100.1, '1'))).toMatchObject({ ret: -1 })
   expect(await api('PUT', '/salesorderinfo', {
-    SalesOrder: { OrderID: 1, CustomerID: customer, TotalPriceFinal: 90 }, SaleOrderProducts: [line(goods, 1, 90)],
+    SalesOrder: { OrderID: 1, CustomerID: customer, TotalPriceFinal: 90 }, SaleOrderProducts: [createLine(goods, 1, 90)],
   })).toMatchObject({ ret: -1, Data: '不能修改已被关联的销售单' })
   expect(await api('DELETE', '/salesorder', { SalesOrder: { OrderID: 1 } })).toMatchObject({ ret: -1, Data: '不能删除已被关联的销售单' })
   expect(await api('GET', '/salesorderbyrepaymentorder/1')).toMatchObject({ Data: [{ OrderID: 1, Pay: 0 }, { OrderID: 2, Pay: 9.8 }] })
@@ -40,9 +40,9 @@ test('a receipt settles whole sales of its own customer, and frees them when it 
 
   // Another choice frees the first one; a deletion frees them all.
   expect(await api('PUT', '/collectionorder', { ...receive(50.2, '2'), OrderID: 1 })).toEqual({ ret: 204 })
-  expect([await unpaid(), balances().customer]).toEqual([[1], 100.1])
+  expect([await unpaid(), readBalances().customer]).toEqual([[1], 100.1])
   await api('DELETE', '/collectionorder/1')
-  expect([await unpaid(), balances().customer]).toEqual([[2, 1], 150.3])
+  expect([await unpaid(), readBalances().customer]).toEqual([[2, 1], 150.3])
 })
 
 test.each([
@@ -57,10 +57,10 @@ test.each([
 ] as const)('what came back without its document counts when $path settles it', async ({
   party, trade: [order, back, header, lines], unpaid, path, links,
 }) => {
-  const { api, balances, customer, supplier, goods, cash } = await openTestBooks()
+  const { api, readBalances, customer, supplier, goods, cash } = await startFilledTestStore()
   const [ID, debt] = party === 'CustomerID' ? [customer, 'customer'] as const : [supplier, 'supplier'] as const
   const trade = (address: string, TotalPriceFinal: number) => api('POST', address, {
-    [header]: { [party]: ID, TotalPriceFinal }, [lines]: [line(goods, 1, TotalPriceFinal)],
+    [header]: { [party]: ID, TotalPriceFinal }, [lines]: [createLine(goods, 1, TotalPriceFinal)],
   })
   await trade(order, 816.77)
   await trade(back, 27.98)
@@ -69,11 +69,11 @@ test.each([
   const pay = (Pay: number, more = {}) => ({ [party]: ID, Pay, SettleAccountID: cash, [links]: '1', ...more })
   expect(await api('POST', path, pay(800))).toMatchObject({ ret: -1, Data: '还款金额和欠款金额不一致，部分还款请不要关联单据' })
   expect((await api('POST', path, pay(788.79))).ret).toBe(201)
-  expect([balances()[debt], (await api('POST', unpaid, { ID, CustomerID: ID })).Data]).toEqual([0, []])
+  expect([readBalances()[debt], (await api('POST', unpaid, { ID, CustomerID: ID })).Data]).toEqual([0, []])
   // What it had paid itself is owed again while it is corrected; the whole sum is taken as well.
   for (const [Pay, left] of [[788.79, 0], [816.77, -27.98]] as const) {
     expect(await api('PUT', path, pay(Pay, { OrderID: 1 }))).toEqual({ ret: 204 })
-    expect(balances()[debt]).toBe(left)
+    expect(readBalances()[debt]).toBe(left)
   }
   await api('DELETE', `${path}/1`)
 
@@ -87,14 +87,16 @@ test.each([
   // Nor does the same sum settle a document more.
   const both = (Pay: number) => api('PUT', path, pay(Pay, { OrderID: 2, [links]: '1,2' }))
   expect(await both(788.79)).toMatchObject(uneven)
-  expect(balances()[debt]).toBe(100)
+  expect(readBalances()[debt]).toBe(100)
   expect(await both(888.79)).toEqual({ ret: 204 })
-  expect(balances()[debt]).toBe(0)
+  expect(readBalances()[debt]).toBe(0)
 })
 
 test('a purchase stays as it is while a payment settles it', async () => {
-  const { api, supplier, goods, bank } = await openTestBooks()
-  const purchase = { PurchaseOrder: { OrderID: 1, SupplierID: supplier, TotalPriceFinal: 10 }, PurchaseOrderProducts: [line(goods, 1, 10)] }
+  const { api, supplier, goods, bank } = await startFilledTestStore()
+  const purchase = {
+    PurchaseOrder: { OrderID: 1, SupplierID: supplier, TotalPriceFinal: 10 }, PurchaseOrderProducts: [createLine(goods, 1, 10)],
+  }
   await api('POST', '/purchaseorder', purchase)
   expect(await api('POST', '/paymentorder', { SupplierID: supplier, Pay: 10, SettleAccountID: bank, PurchaseOrderIDs: '1' }))
     .toMatchObject({ ret: 201 })
@@ -106,37 +108,37 @@ test('a purchase stays as it is while a payment settles it', async () => {
 })
 
 test('freight is paid once a saved purchase names it, and goes with that purchase', async () => {
-  const { api, balances, supplier, goods, cash, bank } = await openTestBooks()
+  const { api, readBalances, supplier, goods, cash, bank } = await startFilledTestStore()
   const fee = (Pay: number, PurchaseExpressFeeID = 0) => api<number>('POST', '/purchaseexpressfeepost', {
     PurchaseExpressFeeID, Pay, SettleAccountID: bank, SupplierID: supplier,
   })
   const purchase = (PurchaseExpressFeeID: unknown, OrderID = 0) => ({
     PurchaseOrder: { OrderID, SupplierID: supplier, TotalPriceFinal: 10, Pay: 10, SettleAccountID: cash, PurchaseExpressFeeID },
-    PurchaseOrderProducts: [line(goods, 1, 10)],
+    PurchaseOrderProducts: [createLine(goods, 1, 10)],
   })
   const { Data: first = 0 } = await fee(8)
-  expect(balances().bank).toBe(0)
+  expect(readBalances().bank).toBe(0)
   await api('POST', '/purchaseorder', purchase(first))
-  expect(balances().bank).toBe(-8)
+  expect(readBalances().bank).toBe(-8)
   await fee(9.5, first)
-  expect(balances().bank).toBe(-9.5)
+  expect(readBalances().bank).toBe(-9.5)
   // A fee belongs to one purchase, and a purchase has one fee.
   await api('POST', '/purchaseorder', purchase(first))
   expect(await api('GET', '/purchaseexpressfeeget/1/2')).toMatchObject({ Data: [] })
   await api('PUT', '/purchaseorder', purchase((await fee(3)).Data, 1))
-  expect(balances().bank).toBe(-3)
+  expect(readBalances().bank).toBe(-3)
   for (const OrderID of [1, 2]) await api('DELETE', '/purchaseorder', { PurchaseOrder: { OrderID } })
-  expect(balances().bank).toBe(0)
+  expect(readBalances().bank).toBe(0)
   // One whose purchase was never saved keeps nobody.
   await fee(5)
   expect([(await api('DELETE', `/supplier/${supplier}`)).ret, (await api('DELETE', `/settleaccount/${bank}`)).ret]).toEqual([200, 200])
 })
 
 test('the freight of a sale goes with it', async () => {
-  const { api, balances, goods, cash } = await openTestBooks()
-  const before = balances()
+  const { api, readBalances, goods, cash } = await startFilledTestStore()
+  const before = readBalances()
   await api('POST', '/salesorderinfo', {
-    SalesOrder: { TotalPriceFinal: 10, Pay: 10, SettleAccountID: cash }, SaleOrderProducts: [line(goods, 1, 10)],
+    SalesOrder: { TotalPriceFinal: 10, Pay: 10, SettleAccountID: cash }, SaleOrderProducts: [createLine(goods, 1, 10)],
   })
   await api('POST', '/expressorder', { OrderID: 1, ExpressID: 'SF1', CustomerName: '陈女士', Pay: 8, SettleAccountID: cash })
   // A colleague who began a note of his own says nothing of the freight.
@@ -148,11 +150,11 @@ test('the freight of a sale goes with it', async () => {
   })
   expect(Data?.Datas).toMatchObject([{ OrderType: 'KDD', CounterpartyName: '零售客户' }])
   await api('DELETE', '/salesorder', { SalesOrder: { OrderID: 1 } })
-  expect(balances()).toEqual(before)
+  expect(readBalances()).toEqual(before)
 })
 
 test('money leaves an account as far as it lies there; the other one may be overdrawn', async () => {
-  const { app, api, owner, db, StoreID, balances, cash, bank } = await openTestBooks()
+  const { app, api, owner, db, StoreID, readBalances, cash, bank } = await startFilledTestStore()
   const token = openSession(db, owner, StoreID)
   const transfer = async (Amount: number) => (await app.inject({
     method: 'POST', url: `${apiRoot}/accounttransfer/${token}`,
@@ -163,7 +165,7 @@ test('money leaves an account as far as it lies there; the other one may be over
   await api('POST', '/otherexpenditure', { Pay: 500, SettleAccountID: bank })
   // Corrected after a lost answer.
   expect([await transfer(100), await transfer(50), await transfer(1001)]).toEqual([201, 201, -1])
-  expect(balances()).toMatchObject({ cash: 950, bank: -450 })
+  expect(readBalances()).toMatchObject({ cash: 950, bank: -450 })
 })
 
 test.each([
@@ -171,18 +173,18 @@ test.each([
   ['that has asked is saved', { MayOverdraw: true }, 204],
   ['whose program never says whether it asked is saved', {}, 204],
 ])('more paid back than a card holds by a phone %s', async (_name, more, ret) => {
-  const { api, customer, cash } = await openTestBooks()
+  const { api, customer, cash } = await startFilledTestStore()
   expect(await api('PUT', '/customer/member/recharge', { CustomerID: customer, PayType: cash, Pay: -5000, ...more })).toMatchObject({ ret })
 })
 
 test('account flows, funds lists and statements agree with the balances', async () => {
-  const { api, balances, customer, goods, cash, bank } = await openTestBooks()
+  const { api, readBalances, customer, goods, cash, bank } = await startFilledTestStore()
   const sale = { CustomerID: customer, TotalPriceFinal: 100, SettleAccountID: cash, OrderDate: '2024-05-01 10:00:00' }
   await api('POST', '/salesorderinfo', {
-    SalesOrder: { ...sale, Pay: 40, ExpressID: 'SF1' }, SaleOrderProducts: [line(goods, 10, 10)],
+    SalesOrder: { ...sale, Pay: 40, ExpressID: 'SF1' }, SaleOrderProducts: [createLine(goods, 10, 10)],
   })
   await api('POST', '/salesreturnorderinfo', {
-    SalesOrder: { ...sale, TotalPriceFinal: 20, Pay: 5, OrderDate: '2024-05-02 10:00:00' }, SaleOrderProducts: [line(goods, 2, 10)],
+    SalesOrder: { ...sale, TotalPriceFinal: 20, Pay: 5, OrderDate: '2024-05-02 10:00:00' }, SaleOrderProducts: [createLine(goods, 2, 10)],
   })
   await api('POST', '/collectionorder', { CustomerID: customer, Pay: 15, SettleAccountID: cash, OrderDate: '2024-06-01 09:00:00' })
   expect(await api('POST', '/expressorder', { OrderID: 1, ExpressID: ' SF2 ', Pay: '6', SettleAccountID: cash }))
@@ -194,7 +196,7 @@ test('account flows, funds lists and statements agree with the balances', async 
     .toMatchObject({ ret: -1, Data: '转出账户余额不足' })
   expect(await api('POST', '/accounttransfer', { FromAccountID: cash, TargetAccountID: bank, Amount: 30 }))
     .toMatchObject({ ret: 201 })
-  expect(balances()).toMatchObject({ cash: 4, bank: 30, card: 190, points: 995, customer: 30 })
+  expect(readBalances()).toMatchObject({ cash: 4, bank: 30, card: 190, points: 995, customer: 30 })
 
   const flow = await api<SettleAccountOrder[]>('POST', '/settleaccountorders', {
     ID: cash, Start: '20240101', End: '20991231', Page: 1, PageSize: 20,

@@ -1,28 +1,28 @@
 import { z } from 'zod'
-import { longest } from '#model/textLimits.ts'
+import { maxLength } from '#model/textLimits.ts'
 import { everyone } from '#server/requests/access.ts'
 import { created, done, refuse, saved } from '#server/requests/answers.ts'
-import { checkName, keepRecord, madeBefore } from '#server/requests/entries.ts'
+import { checkNameIsUnique, upsertRecord, earlierRecordID } from '#server/requests/entries.ts'
 import { int, text } from '#server/requests/fields.ts'
 import { del, get, post, put, type Call } from '#server/requests/http.ts'
 
 /** Where the items of a kind of document are kept. Those of store 0 are there for all. */
-export interface NamedItem {
+export interface ItemTable {
   table: string
   name: string
 }
 
 /** The name of an item as it is kept: short, and the only one in its list. */
-export const itemNamed = (call: Call, { table, name }: NamedItem, own: number, typed: string) => {
+export const checkedItemName = (call: Call, { table, name }: ItemTable, ownID: number, typed: string) => {
   const found = typed.trim() || refuse('名称不能为空')
-  const most = longest('itemName')
+  const most = maxLength('itemName')
   if (found.length > most) refuse('内容太长，最多{}个字', -1, most)
-  checkName(call, table, name, found, own)
+  checkNameIsUnique(call, table, name, found, ownID)
   return found
 }
 
 /** The items that other incomes, and other expenses, are booked under. */
-interface ItemType extends NamedItem {
+interface ItemType extends ItemTable {
   table: 'incometype' | 'expendituretype'
   ID: 'IncomeTypeID' | 'ExpenditureTypeID'
   name: 'IncomeTypeName' | 'ExpenditureTypeName'
@@ -60,14 +60,14 @@ const routes = (kind: ItemType) => {
     get(`/${table}s`, ({ db, StoreID }) => done(db.all(`select * from ${table} where StoreID = ? order by ${ID}`, StoreID)), everyone),
 
     post(`/${table}`, sent, (call, type) => {
-      const before = madeBefore(call, table)
-      return created(keepRecord(call, table, { [ID]: before }, {
-        [name]: itemNamed(call, kind, before, type[name]), Icon: type.Icon || '1',
+      const before = earlierRecordID(call, table)
+      return created(upsertRecord(call, table, { [ID]: before }, {
+        [name]: checkedItemName(call, kind, before, type[name]), Icon: type.Icon || '1',
       }))
     }, everyone),
 
     put(`/${table}`, sent, (call, type) => {
-      const row = { [name]: itemNamed(call, kind, type[ID], type[name]), Icon: type.Icon || '1' }
+      const row = { [name]: checkedItemName(call, kind, type[ID], type[name]), Icon: type.Icon || '1' }
       return call.db.update(table, row, { StoreID: call.StoreID, [ID]: type[ID] }) ? saved() : refuse('该项目不存在或已被删除')
     }, everyone),
 

@@ -3,17 +3,17 @@ import type { CounterpartyKind } from '#model/document.ts'
 import type { OtherExpenditure, OtherIncome } from '#model/finance.ts'
 import { Right } from '#model/rights.ts'
 import { book, unbook } from '#server/ledger/ledger.ts'
-import { account } from '#server/ledger/movements.ts'
-import { settleAccountOf, operatorOf } from '#server/ledger/named.ts'
-import { nextNumber, takeNumber, versionOf } from '#server/ledger/numbers.ts'
+import { accountMovement } from '#server/ledger/movements.ts'
+import { requireSettleAccountID, resolveOperatorID } from '#server/ledger/named.ts'
+import { nextNumber, assignNumber, versionSql } from '#server/ledger/numbers.ts'
 import { everyone } from '#server/requests/access.ts'
 import { created, done, refuse, saved } from '#server/requests/answers.ts'
 import { checkVersion } from '#server/requests/edits.ts'
 import { mayCorrect } from '#server/requests/entries.ts'
-import { dated, int, moment, money, pictures, stamp, text } from '#server/requests/fields.ts'
+import { documentDate, int, dateTime, money, pictures, stamp, text } from '#server/requests/fields.ts'
 import { del, get, post, put, type Call } from '#server/requests/http.ts'
-import { checkSeen } from '#server/trade/orders.ts'
-import { namedCustomer, namedSupplier } from '#server/trade/parties.ts'
+import { checkMayView } from '#server/trade/orders.ts'
+import { resolveCustomer, resolveSupplier } from '#server/trade/parties.ts'
 import { checkPictures } from '#server/uploads/unnamed.ts'
 
 /** Money that came in or went out for something else than goods. */
@@ -66,25 +66,25 @@ export const otherFundTables = table(income) + table(expense)
 const sent = z.object({
   OrderID: int, Version: int, IncomeTypeID: int, ExpenditureTypeID: int, Icon: text,
   Counterparty: int, CounterpartyID: int, SettleAccountID: int,
-  BillPic: pictures, Pay: money, OrderDate: moment, Desc: text, OperatorID: int, RequestID: text,
+  BillPic: pictures, Pay: money, OrderDate: dateTime, Desc: text, OperatorID: int, RequestID: text,
 })
 
-const counterparty = (
+const resolveCounterparty = (
   call: Call,
   kind: number,
   ID: number,
 ): { Counterparty: CounterpartyKind, CounterpartyID: number, CounterpartyName: string } => {
-  if (kind === 1) return { Counterparty: 1, CounterpartyID: ID, CounterpartyName: namedCustomer(call, ID).CustomerName }
-  if (kind === 2) return { Counterparty: 2, CounterpartyID: ID, CounterpartyName: namedSupplier(call, ID).SupplierName }
+  if (kind === 1) return { Counterparty: 1, CounterpartyID: ID, CounterpartyName: resolveCustomer(call, ID).CustomerName }
+  if (kind === 2) return { Counterparty: 2, CounterpartyID: ID, CounterpartyName: resolveSupplier(call, ID).SupplierName }
   return { Counterparty: 0, CounterpartyID: 0, CounterpartyName: '' }
 }
 
-const known = (call: Call, { Kind, table, ID }: OtherFund, OrderID: number, Version = 0) => {
+const requireFund = (call: Call, { Kind, table, ID }: OtherFund, OrderID: number, Version = 0) => {
   const order = call.db.get<OtherIncome | OtherExpenditure>(
-    `select *, OrderID as ${ID}, ${versionOf(table, Kind)} from ${table} where StoreID = ? and OrderID = ?`,
+    `select *, OrderID as ${ID}, ${versionSql(table, Kind)} from ${table} where StoreID = ? and OrderID = ?`,
     call.StoreID, OrderID,
   ) ?? refuse('单据不存在或已被删除')
-  checkSeen(call, Right.seeAllFunds, order)
+  checkMayView(call, Right.seeAllFunds, order)
   checkVersion(call, order, Version)
   return order
 }
@@ -94,45 +94,45 @@ const save = (
   { Kind, table, types, typeID, sign }: OtherFund,
   OrderID: number,
   { RequestID, Version: _, IncomeTypeID, ExpenditureTypeID, ...order }: z.infer<typeof sent>,
-  author = call.UserID,
+  defaultOperatorID = call.UserID,
 ) => {
   const { db, StoreID } = call
   if (order.Pay <= 0) refuse('请输入正确的金额')
   const TypeID = { IncomeTypeID, ExpenditureTypeID }[typeID]
   if (TypeID && !db.get(`select 1 from ${types} where StoreID = ? and ${typeID} = ?`, StoreID, TypeID)) refuse('该项目不存在或已被删除')
-  const party = counterparty(call, order.Counterparty, order.CounterpartyID)
+  const party = resolveCounterparty(call, order.Counterparty, order.CounterpartyID)
   const row = {
     ...order, ...party,
     [typeID]: TypeID,
-    SettleAccountID: settleAccountOf(call, order.SettleAccountID, order.Pay),
-    OrderDate: dated(order.OrderDate, call.now),
-    OperatorID: operatorOf(call, order.OperatorID, author),
+    SettleAccountID: requireSettleAccountID(call, order.SettleAccountID, order.Pay),
+    OrderDate: documentDate(order.OrderDate, call.now),
+    OperatorID: resolveOperatorID(call, order.OperatorID, defaultOperatorID),
   }
   checkPictures(call, table, row)
   if (!db.update(table, row, { StoreID, OrderID })) db.insert(table, { ...row, StoreID, OrderID, Created: stamp(call.now) })
   const { OrderDate, OperatorID, SettleAccountID } = row
-  book(call, { Kind, OrderID, OrderDate, OperatorID, RequestID, TypeID, ...party }, [account(SettleAccountID, sign * order.Pay)])
+  book(call, { Kind, OrderID, OrderDate, OperatorID, RequestID, TypeID, ...party }, [accountMovement(SettleAccountID, sign * order.Pay)])
 }
 
 const routes = (fund: OtherFund) => {
   const { Kind, table, right } = fund
   return [
     get(`/${table}id`, call => done(nextNumber(call, Kind)), everyone),
-    get(`/${table}getbyorderid/:order`, call => done(known(call, fund, Number(call.params.order))), { right: [Right.seeFunds, right] }),
+    get(`/${table}getbyorderid/:order`, call => done(requireFund(call, fund, Number(call.params.order))), { right: [Right.seeFunds, right] }),
 
     post(`/${table}`, sent, (call, order) => {
-      const OrderID = takeNumber(call, Kind, order.RequestID, mayCorrect(call, Right.editFunds))
+      const OrderID = assignNumber(call, Kind, order.RequestID, mayCorrect(call, Right.editFunds))
       save(call, fund, OrderID, order)
       return created(OrderID)
     }, { right }),
 
     put(`/${table}`, sent, (call, order) => {
-      save(call, fund, order.OrderID, order, known(call, fund, order.OrderID, order.Version).OperatorID)
+      save(call, fund, order.OrderID, order, requireFund(call, fund, order.OrderID, order.Version).OperatorID)
       return saved()
     }, { right: Right.editFunds }),
 
     del(`/${table}/:order`, call => {
-      const { OrderID } = known(call, fund, Number(call.params.order))
+      const { OrderID } = requireFund(call, fund, Number(call.params.order))
       call.db.run(`delete from ${table} where StoreID = ? and OrderID = ?`, call.StoreID, OrderID)
       unbook(call, Kind, OrderID)
       return done()

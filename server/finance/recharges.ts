@@ -1,19 +1,19 @@
 import { z } from 'zod'
-import { atCounter } from '#model/customer.ts'
+import { isWalkIn } from '#model/customer.ts'
 import type { MemberLog } from '#model/member.ts'
 import { Right } from '#model/rights.ts'
-import { book, overdrawn } from '#server/ledger/ledger.ts'
-import { account, card, points, type Movement } from '#server/ledger/movements.ts'
-import { accountNamed, settleAccountOf } from '#server/ledger/named.ts'
-import { takeNumber } from '#server/ledger/numbers.ts'
-import { seenCustomer } from '#server/parties/customers.ts'
-import { forbid, may, operatorSeen } from '#server/requests/access.ts'
+import { book, findOverdraft } from '#server/ledger/ledger.ts'
+import { accountMovement, cardMovement, pointsMovement, type Movement } from '#server/ledger/movements.ts'
+import { accountNameSql, requireSettleAccountID } from '#server/ledger/named.ts'
+import { assignNumber } from '#server/ledger/numbers.ts'
+import { requireVisibleCustomer } from '#server/parties/customers.ts'
+import { forbid, may, operatorFilter } from '#server/requests/access.ts'
 import { refuse, saved } from '#server/requests/answers.ts'
 import { mayCorrect } from '#server/requests/entries.ts'
-import { flag, int, moment, money, num, paging, stamp, text } from '#server/requests/fields.ts'
+import { flag, int, dateTime, money, num, paging, stamp, text } from '#server/requests/fields.ts'
 import { post, put, type Call } from '#server/requests/http.ts'
-import { pageOf, within, type Condition } from '#server/requests/paged.ts'
-import { tellOf } from '#server/sms/tell.ts'
+import { pageReply, betweenDates, type Condition } from '#server/requests/paged.ts'
+import { sendChangeAlerts } from '#server/sms/tell.ts'
 
 /** Money put on members' cards; a refund is one below zero. */
 export const rechargeTables = `
@@ -37,31 +37,33 @@ const sent = z.object({
 })
 
 /** What the store gives on top reaches the card, but no account. */
-const rechargeEffects = (
+const rechargeMovements = (
   { CustomerID, PayType, Pay, GrantMoney, GrantPoints }: Omit<z.infer<typeof sent>, 'RequestID' | 'MayOverdraw'>,
-): Movement[] => [account(PayType, Pay), card(CustomerID, Pay + GrantMoney), points(CustomerID, GrantPoints)]
+): Movement[] => [accountMovement(PayType, Pay), cardMovement(CustomerID, Pay + GrantMoney), pointsMovement(CustomerID, GrantPoints)]
 
 const recharge = (call: Call, { RequestID, MayOverdraw, ...order }: z.infer<typeof sent>) => {
   const { db, StoreID, UserID: OperatorID } = call
-  if (atCounter(order.CustomerID)) refuse('请选择客户')
+  if (isWalkIn(order.CustomerID)) refuse('请选择客户')
   const { Pay, GrantMoney, GrantPoints } = order
   if (!Pay) refuse('请输入正确的金额')
   if (Pay < 0 && !may(call, Right.otherExpense)) forbid()
   // A refund takes points off.
   if (GrantMoney < 0 || GrantPoints * Pay < 0) refuse('提交的内容有误，请检查后重试')
-  const { CustomerID, Name: CustomerName, MemberLevel } = seenCustomer(call, order.CustomerID)
+  const { CustomerID, Name: CustomerName, MemberLevel } = requireVisibleCustomer(call, order.CustomerID)
   // What lies on the card of somebody who was a member can still be paid back.
   if (!MemberLevel && Pay > 0) refuse('该客户不是会员，无法充值')
-  const row = { ...order, CustomerName, PayType: settleAccountOf(call, order.PayType, order.Pay), OrderDate: stamp(call.now), OperatorID }
-  const OrderID = takeNumber(call, 'CZD', RequestID, mayCorrect(call))
+  const row = {
+    ...order, CustomerName, PayType: requireSettleAccountID(call, order.PayType, order.Pay), OrderDate: stamp(call.now), OperatorID,
+  }
+  const OrderID = assignNumber(call, 'CZD', RequestID, mayCorrect(call))
   if (!db.update('memberrecharge', row, { StoreID, OrderID })) db.insert('memberrecharge', { ...row, StoreID, OrderID })
   const changes = book(call, {
     Kind: 'CZD', OrderID, OrderDate: row.OrderDate, OperatorID, RequestID,
     Counterparty: 1, CounterpartyID: CustomerID, CounterpartyName: CustomerName,
-  }, rechargeEffects(row))
+  }, rechargeMovements(row))
   // Somebody else may have paid it out while this phone looked at the balance. One with an older program asks, but doesn't say so.
-  if (MayOverdraw === 0 && overdrawn(changes, 'card')) refuse('会员卡余额刚有变动，请核对后再退款', -409)
-  tellOf(call, changes)
+  if (MayOverdraw === 0 && findOverdraft(changes, 'card')) refuse('会员卡余额刚有变动，请核对后再退款', -409)
+  sendChangeAlerts(call, changes)
 }
 
 /** The two kinds of log: what was paid onto cards, and what members bought. */
@@ -69,7 +71,7 @@ const logs = {
   all: {
     from: 'memberrecharge',
     columns: `OrderID as LogID, 'recharge' as LogType, Pay, GrantPoints, GrantMoney, PayType,
-      ${accountNamed('PayType')} as SettleAccountName`,
+      ${accountNameSql('PayType')} as SettleAccountName`,
   },
   sales: {
     from: 'salesorder',
@@ -78,7 +80,7 @@ const logs = {
   },
 }
 
-const logQuery = z.object({ ...paging, ID: int, Name: text, Start: moment, End: moment })
+const logQuery = z.object({ ...paging, ID: int, Name: text, Start: dateTime, End: dateTime })
 
 /** One page of what a member paid onto the card, or bought; 0 = all members, or those that one person looks after. */
 export const memberLog = (call: Call, asked: z.infer<typeof logQuery>, OperatorID = 0) => {
@@ -87,9 +89,9 @@ export const memberLog = (call: Call, asked: z.infer<typeof logQuery>, OperatorI
     ['StoreID = ? and CustomerID > 2', call.StoreID],
     asked.ID !== 0 && ['CustomerID = ?', asked.ID],
     OperatorID !== 0 && ['CustomerID in (select CustomerID from customer where OperatorID = ?)', OperatorID],
-    within(asked.Start, asked.End),
+    betweenDates(asked.Start, asked.End),
   ]
-  return pageOf<MemberLog>(call, {
+  return pageReply<MemberLog>(call, {
     from, where,
     columns: `${columns}, CustomerName, OperatorID, instant(OrderDate) as Created`,
   }, asked)
@@ -102,7 +104,7 @@ export const rechargeRoutes = [
   }, { right: Right.seeCustomers }),
 
   post('/customer/member/logs', logQuery, (call, asked) => {
-    if (asked.ID) seenCustomer(call, asked.ID)
-    return memberLog(call, asked, asked.ID ? 0 : operatorSeen(call, Right.seeAllCustomers))
+    if (asked.ID) requireVisibleCustomer(call, asked.ID)
+    return memberLog(call, asked, asked.ID ? 0 : operatorFilter(call, Right.seeAllCustomers))
   }, { right: Right.seeCustomers }),
 ]

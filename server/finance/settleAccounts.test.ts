@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
 import type { SettleAccount } from '#model/finance.ts'
 import { book } from '#server/ledger/ledger.ts'
-import { account } from '#server/ledger/movements.ts'
+import { accountMovement } from '#server/ledger/movements.ts'
 import { startTestStore } from '#server/testing/testing.ts'
 
 const blank = {
@@ -19,7 +19,7 @@ const shop = () => {
 test('a typed balance corrects what was shown, not what was taken in meanwhile', async () => {
   const { api, db, StoreID, named } = shop()
   const loaded = await named('微信')
-  book({ db, StoreID }, { Kind: 'XSD', OrderID: 1, OrderDate: '2024-05-01' }, [account(loaded?.SettleAccountID ?? 0, 10)])
+  book({ db, StoreID }, { Kind: 'XSD', OrderID: 1, OrderDate: '2024-05-01' }, [accountMovement(loaded?.SettleAccountID ?? 0, 10)])
   await api('PUT', '/settleaccount', { ...loaded, SettleAccountName: '微信支付', Before: { SettleAccountName: '微信' } })
   expect((await named('微信支付'))?.Balance).toBe(10)
   await api('PUT', '/settleaccount', { ...loaded, Balance: '100.50', Before: { Balance: 0 } })
@@ -32,7 +32,7 @@ test('a typed balance corrects what was shown, not what was taken in meanwhile',
 test('an account that many sales have filled can still be renamed; a figure that is too large is refused by its name', async () => {
   const { api, db, StoreID, named } = shop()
   const full = (await named('微信'))?.SettleAccountID ?? 0
-  for (const OrderID of [1, 2]) book({ db, StoreID }, { Kind: 'XSD', OrderID, OrderDate: '2024-05-01' }, [account(full, 9e9)])
+  for (const OrderID of [1, 2]) book({ db, StoreID }, { Kind: 'XSD', OrderID, OrderDate: '2024-05-01' }, [accountMovement(full, 9e9)])
   const loaded = await named('微信')
   expect((await api('PUT', '/settleaccount', { ...loaded, SettleAccountName: '微信支付', Before: { SettleAccountName: '微信' } })).ret).toBe(204)
   expect((await api('PUT', '/settleaccount', { ...loaded, Balance: 18e9 - 50, Before: { Balance: 18e9 } })).ret).toBe(204)
@@ -44,9 +44,9 @@ test('an account that many sales have filled can still be renamed; a figure that
 })
 
 test('what lies in an account travels only to whoever may see funds', async () => {
-  const { staff } = shop()
+  const { addEmployee } = shop()
   const isTold = async (RoleID: number) => {
-    const { api: own } = staff(RoleID, '小杨')
+    const { api: own } = addEmployee(RoleID, '小杨')
     const accounts = [
       ...(await own<SettleAccount[]>('GET', '/settleaccounts')).Data ?? [],
       (await own<SettleAccount>('GET', '/settleaccount/1')).Data,
@@ -69,7 +69,7 @@ test('a store always has cash and one default account', async () => {
 
   const remove = async (name: string) => (await api('DELETE', `/settleaccount/${(await named(name))?.SettleAccountID}`)).ret
   const used = (await named('支付宝'))?.SettleAccountID ?? 0
-  book({ db, StoreID }, { Kind: 'XSD', OrderID: 1, OrderDate: '2024-05-01' }, [account(used, 10)])
+  book({ db, StoreID }, { Kind: 'XSD', OrderID: 1, OrderDate: '2024-05-01' }, [accountMovement(used, 10)])
   expect([await remove('现金'), await remove('建行'), await remove('支付宝'), await remove('微信')]).toEqual([205, 205, 205, 200])
 
   // The default can be handed over but not given up.

@@ -1,15 +1,15 @@
 import { z } from 'zod'
 import type { SettleAccount } from '#model/finance.ts'
-import { cash } from '#model/firstNames.ts'
+import { cashAccountName } from '#model/firstNames.ts'
 import { Right } from '#model/rights.ts'
 import { cents } from '#model/rounding.ts'
-import { addOpening, openingBalance, reopen } from '#server/ledger/opening.ts'
-import { referencesTo, isBooked } from '#server/ledger/references.ts'
+import { addTypedAmount, setTypedBalance, undoEarlierTry } from '#server/ledger/opening.ts'
+import { tablesReferencing, hasDocumentMovements } from '#server/ledger/references.ts'
 import { everyone, may } from '#server/requests/access.ts'
 import { created, done, refuse, saved } from '#server/requests/answers.ts'
 import type { Domain } from '#server/requests/domain.ts'
-import { changeOf, edited, oldValues } from '#server/requests/edits.ts'
-import { checkName, keepRecord } from '#server/requests/entries.ts'
+import { changeSinceShown, mergeEdit, oldValues } from '#server/requests/edits.ts'
+import { checkNameIsUnique, upsertRecord } from '#server/requests/entries.ts'
 import { balance, flag, int, pictures, text } from '#server/requests/fields.ts'
 import { del, get, post, put, type Call } from '#server/requests/http.ts'
 import { checkPictures } from '#server/uploads/unnamed.ts'
@@ -29,7 +29,7 @@ const tables = `
     unique (StoreID, SettleAccountName)
   );`
 
-const select = `
+const selectAccountsSql = `
   select settleaccount.*, coalesce(balance.Units, 0) / 10000.0 as Balance
   from settleaccount
   left join balance on balance.StoreID = settleaccount.StoreID and balance.Account = 'account' and ItemID = SettleAccountID and PlaceID = 0
@@ -38,11 +38,11 @@ const select = `
 type StoredAccount = SettleAccount & { Balance: number }
 
 /** Everybody takes money into the accounts; what lies there is for whoever may see it. */
-const shownTo = (call: Call) => ({ Balance, ...account }: SettleAccount): SettleAccount =>
+const withoutHiddenBalance = (call: Call) => ({ Balance, ...account }: SettleAccount): SettleAccount =>
   may(call, Right.seeFunds) ? { ...account, Balance } : account
 
-const stored = ({ db, StoreID }: Call, SettleAccountID: number) =>
-  db.get<StoredAccount>(`${select} and SettleAccountID = ?`, StoreID, SettleAccountID) ?? refuse('该记录不存在或已被删除')
+const requireAccount = ({ db, StoreID }: Call, SettleAccountID: number) =>
+  db.get<StoredAccount>(`${selectAccountsSql} and SettleAccountID = ?`, StoreID, SettleAccountID) ?? refuse('该记录不存在或已被删除')
 
 const record = z.object({
   SettleAccountID: int, SettleAccountName: text, AccountTypeID: int.pipe(z.number().min(1).max(6)), AccountName: text,
@@ -55,15 +55,15 @@ const record = z.object({
 const save = (call: Call, SettleAccountID: number, { Balance: _, ...fields }: z.infer<typeof record>) => {
   const { db, StoreID } = call
   const SettleAccountName = fields.SettleAccountName.trim() || refuse('名称不能为空')
-  checkName(call, 'settleaccount', 'SettleAccountName', SettleAccountName, SettleAccountID, () => refuse('账户名称已重复', 202))
-  const another = db.get(
+  checkNameIsUnique(call, 'settleaccount', 'SettleAccountName', SettleAccountName, SettleAccountID, () => refuse('账户名称已重复', 202))
+  const otherDefault = db.get(
     'select 1 from settleaccount where StoreID = ? and IsDefault = 1 and SettleAccountID <> ?',
     StoreID, SettleAccountID,
   )
-  const IsDefault = fields.IsDefault || !another
+  const IsDefault = fields.IsDefault || !otherDefault
   checkPictures(call, 'settleaccount', fields)
   if (IsDefault) db.run('update settleaccount set IsDefault = 0 where StoreID = ?', StoreID)
-  return keepRecord(call, 'settleaccount', { SettleAccountID }, {
+  return upsertRecord(call, 'settleaccount', { SettleAccountID }, {
     ...fields, SettleAccountID: SettleAccountID || undefined, SettleAccountName, IsDefault,
   })
 }
@@ -72,34 +72,34 @@ export const settleAccounts: Domain = {
   tables,
   routes: [
     get('/settleaccounts', call =>
-      done(call.db.all<SettleAccount>(`${select} order by IsDefault desc, SettleAccountID`, call.StoreID).map(shownTo(call))), everyone),
+      done(call.db.all<SettleAccount>(`${selectAccountsSql} order by IsDefault desc, SettleAccountID`, call.StoreID).map(withoutHiddenBalance(call))), everyone),
 
-    get('/settleaccount/:account', call => done(shownTo(call)(stored(call, Number(call.params.account)))), everyone),
+    get('/settleaccount/:account', call => done(withoutHiddenBalance(call)(requireAccount(call, Number(call.params.account)))), everyone),
 
     post('/settleaccount', record, (call, body) => {
-      const SettleAccountID = save(call, reopen(call, 'settleaccount'), body)
-      addOpening(call, 'account', SettleAccountID, body.Balance)
+      const SettleAccountID = save(call, undoEarlierTry(call, 'settleaccount'), body)
+      addTypedAmount(call, 'account', SettleAccountID, body.Balance)
       return created(SettleAccountID)
     }, { only: 'master' }),
 
     put('/settleaccount', record.extend({ Before: oldValues }), (call, { Before, ...sent }) => {
-      const account = stored(call, sent.SettleAccountID)
-      save(call, account.SettleAccountID, edited(sent, account, Before))
-      addOpening(call, 'account', account.SettleAccountID, changeOf(sent.Balance, Before?.Balance))
+      const account = requireAccount(call, sent.SettleAccountID)
+      save(call, account.SettleAccountID, mergeEdit(sent, account, Before))
+      addTypedAmount(call, 'account', account.SettleAccountID, changeSinceShown(sent.Balance, Before?.Balance))
       return saved()
     }, { only: 'master' }),
 
     del('/settleaccount/:account', call => {
-      const { SettleAccountID, SettleAccountName, IsDefault } = stored(call, Number(call.params.account))
-      if (SettleAccountName === cash) refuse('现金账户不能删除', 205)
+      const { SettleAccountID, SettleAccountName, IsDefault } = requireAccount(call, Number(call.params.account))
+      if (SettleAccountName === cashAccountName) refuse('现金账户不能删除', 205)
       if (IsDefault) refuse('默认账户不能删除，请先把另一个账户设为默认', 205)
       if (
-        isBooked(call, ['account'], SettleAccountID)
-        || referencesTo(call, 'SettleAccountID', SettleAccountID, ['settleaccount', 'purchaseexpressfee']).length
+        hasDocumentMovements(call, ['account'], SettleAccountID)
+        || tablesReferencing(call, 'SettleAccountID', SettleAccountID, ['settleaccount', 'purchaseexpressfee']).length
       ) {
         refuse('当前账户已有业务，不能删除', 205)
       }
-      openingBalance(call, 'account', SettleAccountID, 0, 0)
+      setTypedBalance(call, 'account', SettleAccountID, 0, 0)
       call.db.run('delete from settleaccount where SettleAccountID = ?', SettleAccountID)
       return done()
     }, { only: 'master' }),

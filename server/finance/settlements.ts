@@ -1,38 +1,38 @@
 import { z } from 'zod'
-import { atCounter } from '#model/customer.ts'
+import { isWalkIn } from '#model/customer.ts'
 import type { CollectionOrder, PaymentOrder } from '#model/finance.ts'
-import { askedFor } from '#model/openAmount.ts'
+import { amountToSettle } from '#model/openAmount.ts'
 import type { Flag } from '#model/reply.ts'
 import { Right } from '#model/rights.ts'
 import { cents } from '#model/rounding.ts'
 import { sumOf } from '#server/data/amounts.ts'
 import { book, unbook } from '#server/ledger/ledger.ts'
-import { account, customerDebt, supplierDebt, type Movement } from '#server/ledger/movements.ts'
-import { settleAccountOf, operatorOf } from '#server/ledger/named.ts'
-import { nextNumber, takeNumber, versionOf } from '#server/ledger/numbers.ts'
+import { accountMovement, customerDebtMovement, supplierDebtMovement, type Movement } from '#server/ledger/movements.ts'
+import { requireSettleAccountID, resolveOperatorID } from '#server/ledger/named.ts'
+import { nextNumber, assignNumber, versionSql } from '#server/ledger/numbers.ts'
 import { balanceOf } from '#server/ledger/opening.ts'
 import { everyone } from '#server/requests/access.ts'
 import { created, done, refuse, saved } from '#server/requests/answers.ts'
 import { checkVersion } from '#server/requests/edits.ts'
 import { mayCorrect } from '#server/requests/entries.ts'
-import { dated, int, longText, moment, money, stamp, text } from '#server/requests/fields.ts'
+import { documentDate, int, longText, dateTime, money, stamp, text } from '#server/requests/fields.ts'
 import { del, get, post, put, type Call } from '#server/requests/http.ts'
-import { pageOf, totals } from '#server/requests/paged.ts'
-import { accountName, orderFilter, orderQuery } from '#server/trade/orderLists.ts'
-import { checkSeen, purchase, sale, type Trade } from '#server/trade/orders.ts'
-import { namedCustomer, namedSupplier } from '#server/trade/parties.ts'
-import { purchaseBack, renewOpen, saleBack, type WayBack } from '#server/trade/returns.ts'
+import { pageReply, selectTotals } from '#server/requests/paged.ts'
+import { accountNameColumn, orderFilter, orderQuery } from '#server/trade/orderLists.ts'
+import { checkMayView, purchase, sale, type DocumentKind } from '#server/trade/orders.ts'
+import { resolveCustomer, resolveSupplier } from '#server/trade/parties.ts'
+import { purchaseReturnRules, recalculateOpenAmount, saleReturnRules, type ReturnRules } from '#server/trade/returns.ts'
 
 /** Money from a customer, or to a supplier, that may settle sales or purchases. */
 interface Settlement {
   Kind: 'SKD' | 'FKD'
   table: string
   /** What it may settle. */
-  settles: WayBack
+  settles: ReturnRules
   Counterparty: 1 | 2
-  partyOf: (call: Call, ID: number) => { CustomerName: string } | { SupplierName: string }
-  nobody: () => never
-  effects: (order: { PartyID: number, SettleAccountID: number, Pay: number }) => Movement[]
+  resolveParty: (call: Call, ID: number) => { CustomerName: string } | { SupplierName: string }
+  refuseWithoutParty: () => never
+  movements: (order: { PartyID: number, SettleAccountID: number, Pay: number }) => Movement[]
   paths: { order: string, list: string, sum: string }
   rights: { create: number, edit: number, remove: number, see: number }
 }
@@ -40,11 +40,11 @@ interface Settlement {
 const receipt: Settlement = {
   Kind: 'SKD',
   table: 'collectionorder',
-  settles: saleBack,
+  settles: saleReturnRules,
   Counterparty: 1,
-  partyOf: namedCustomer,
-  nobody: () => refuse('客户不能为空'),
-  effects: ({ PartyID, SettleAccountID, Pay }) => [account(SettleAccountID, Pay), customerDebt(PartyID, -Pay)],
+  resolveParty: resolveCustomer,
+  refuseWithoutParty: () => refuse('客户不能为空'),
+  movements: ({ PartyID, SettleAccountID, Pay }) => [accountMovement(SettleAccountID, Pay), customerDebtMovement(PartyID, -Pay)],
   paths: { order: '/collectionorder', list: '/collectionordersgetbydate', sum: '/sales/collectionorder/datasum' },
   rights: { create: Right.receivePayment, edit: Right.editSales, remove: Right.deleteSales, see: Right.seeSales },
 }
@@ -52,11 +52,11 @@ const receipt: Settlement = {
 const payment: Settlement = {
   Kind: 'FKD',
   table: 'paymentorder',
-  settles: purchaseBack,
+  settles: purchaseReturnRules,
   Counterparty: 2,
-  partyOf: namedSupplier,
-  nobody: () => refuse('供应商不能为空'),
-  effects: ({ PartyID, SettleAccountID, Pay }) => [account(SettleAccountID, -Pay), supplierDebt(PartyID, -Pay)],
+  resolveParty: resolveSupplier,
+  refuseWithoutParty: () => refuse('供应商不能为空'),
+  movements: ({ PartyID, SettleAccountID, Pay }) => [accountMovement(SettleAccountID, -Pay), supplierDebtMovement(PartyID, -Pay)],
   paths: { order: '/paymentorder', list: '/paymentordersgetbydate', sum: '/purchase/paymentorder/datasum' },
   rights: { create: Right.pay, edit: Right.editPurchases, remove: Right.deletePurchases, see: Right.seePurchases },
 }
@@ -91,7 +91,7 @@ const linkedIDs = longText.transform(links => [...new Set(
 
 const sent = z.object({
   OrderID: int, Version: int, CustomerID: int, SupplierID: int, Pay: money, SettleAccountID: int,
-  OrderDate: moment, Desc: text, OperatorID: int, SalesOrderIDs: linkedIDs, PurchaseOrderIDs: linkedIDs, RequestID: text,
+  OrderDate: dateTime, Desc: text, OperatorID: int, SalesOrderIDs: linkedIDs, PurchaseOrderIDs: linkedIDs, RequestID: text,
 })
 
 /**
@@ -115,7 +115,7 @@ const settle = (
   if (unpaid.length < IDs.length) refuse('关联的单据已结清，或不属于该客户或供应商，请重新选择')
   const open = cents(sumOf(unpaid, ({ OpenAmount }) => OpenAmount))
   const owedNow = cents(balanceOf(call, debt, PartyID) + Pay)
-  const accepted = [open, askedFor(open, owedNow), askedFor(open, owedThen)]
+  const accepted = [open, amountToSettle(open, owedNow), amountToSettle(open, owedThen)]
   if (!accepted.includes(Pay)) refuse('还款金额和欠款金额不一致，部分还款请不要关联单据')
   db.run(
     `update ${orders} set SettledBy = ? where StoreID = ? and OrderID in (select value from json_each(?))`,
@@ -126,24 +126,24 @@ const settle = (
 /**
  * Lets go of what a receipt or payment had settled; `next` marks what it settles now. Returns that came meanwhile count for what it leaves.
  */
-const release = (call: Call, { settles }: Settlement, OrderID: number, next = () => {}) => {
+const unsettle = (call: Call, { settles }: Settlement, OrderID: number, next = () => {}) => {
   const { db, StoreID } = call
   const before = db.all<{ OrderID: number }>(
     `update ${settles.source.orders} set SettledBy = 0 where StoreID = ? and SettledBy = ? and SettledBy > 0 returning OrderID`,
     StoreID, OrderID,
   )
   next()
-  for (const each of before) renewOpen(call, settles, each.OrderID)
+  for (const each of before) recalculateOpenAmount(call, settles, each.OrderID)
 }
 
-const stored = <Row = CollectionOrder | PaymentOrder>({ db, StoreID }: Call, kind: Settlement, OrderID: number) => db.get<Row>(
-  `select *, OrderID as CollectionID, ${versionOf(kind.table, kind.Kind)} from ${kind.table} where StoreID = ? and OrderID = ?`,
+const findSettlement = <Row = CollectionOrder | PaymentOrder>({ db, StoreID }: Call, kind: Settlement, OrderID: number) => db.get<Row>(
+  `select *, OrderID as CollectionID, ${versionSql(kind.table, kind.Kind)} from ${kind.table} where StoreID = ? and OrderID = ?`,
   StoreID, OrderID,
 )
 
-const known = (call: Call, kind: Settlement, OrderID: number, Version = 0) => {
-  const order = stored(call, kind, OrderID) ?? refuse('单据不存在或已被删除')
-  checkSeen(call, kind.settles.source.seeAll, order)
+const requireSettlement = (call: Call, kind: Settlement, OrderID: number, Version = 0) => {
+  const order = findSettlement(call, kind, OrderID) ?? refuse('单据不存在或已被删除')
+  checkMayView(call, kind.settles.source.seeAll, order)
   checkVersion(call, order, Version)
   return order
 }
@@ -153,16 +153,16 @@ const save = (
   kind: Settlement,
   OrderID: number,
   { RequestID, Version: _, SalesOrderIDs, PurchaseOrderIDs, CustomerID, SupplierID, ...order }: z.infer<typeof sent>,
-  author = call.UserID,
+  defaultOperatorID = call.UserID,
 ) => {
   const { db, StoreID } = call
   const PartyID = { CustomerID, SupplierID }[kind.settles.partyID]
-  if (atCounter(PartyID)) kind.nobody()
+  if (isWalkIn(PartyID)) kind.refuseWithoutParty()
   if (order.Pay <= 0) refuse('输入金额不能为零')
-  const party = kind.partyOf(call, PartyID)
-  const SettleAccountID = settleAccountOf(call, order.SettleAccountID, order.Pay)
-  const OrderDate = dated(order.OrderDate, call.now)
-  const OperatorID = operatorOf(call, order.OperatorID, author)
+  const party = kind.resolveParty(call, PartyID)
+  const SettleAccountID = requireSettleAccountID(call, order.SettleAccountID, order.Pay)
+  const OrderDate = documentDate(order.OrderDate, call.now)
+  const OperatorID = resolveOperatorID(call, order.OperatorID, defaultOperatorID)
   const row = { ...order, ...party, OrderDate, OperatorID, SettleAccountID }
   const linked = [...SalesOrderIDs, ...PurchaseOrderIDs]
   const owedThen = owedBefore(call, kind, OrderID, PartyID, linked)
@@ -171,8 +171,8 @@ const save = (
   book(call, {
     Kind: kind.Kind, OrderID, OrderDate, OperatorID, RequestID,
     Counterparty: kind.Counterparty, CounterpartyID: PartyID, CounterpartyName,
-  }, kind.effects({ PartyID, SettleAccountID, Pay: order.Pay }))
-  release(call, kind, OrderID, () => { if (linked.length) settle(call, kind, OrderID, PartyID, linked, order.Pay, owedThen) })
+  }, kind.movements({ PartyID, SettleAccountID, Pay: order.Pay }))
+  unsettle(call, kind, OrderID, () => { if (linked.length) settle(call, kind, OrderID, PartyID, linked, order.Pay, owedThen) })
 }
 
 /** Whether a receipt or payment brought less than its documents had left open: how much of it went to each, nobody can tell. */
@@ -188,7 +188,7 @@ export const hasCredit = (
 /** What the party owed in all when a receipt or payment settled the same documents first: where credit counted, it asked for just that. */
 const owedBefore = (call: Call, kind: Settlement, OrderID: number, PartyID: number, IDs: readonly number[]) => {
   const { partyID, source: { orders } } = kind.settles
-  const before = stored<{ Pay: number, CustomerID?: number, SupplierID?: number }>(call, kind, OrderID)
+  const before = findSettlement<{ Pay: number, CustomerID?: number, SupplierID?: number }>(call, kind, OrderID)
   const settled = call.db.all<{ OrderID: number }>(
     `select OrderID from ${orders} where StoreID = ? and SettledBy = ? and SettledBy > 0`,
     call.StoreID, OrderID,
@@ -200,42 +200,42 @@ const owedBefore = (call: Call, kind: Settlement, OrderID: number, PartyID: numb
 const routes = (kind: Settlement) => {
   const { paths, rights, settles: { source } } = kind
   // Found in the same way as what it settles.
-  const found = { ...source, Kind: kind.Kind }
+  const filterKind = { ...source, Kind: kind.Kind }
   return [
     get(`${paths.order}id`, call => done(nextNumber(call, kind.Kind)), everyone),
-    get(`${paths.order}/:order`, call => done(known(call, kind, Number(call.params.order))), { right: [rights.see, rights.create] }),
+    get(`${paths.order}/:order`, call => done(requireSettlement(call, kind, Number(call.params.order))), { right: [rights.see, rights.create] }),
 
     post(paths.order, sent, (call, order) => {
-      const OrderID = takeNumber(call, kind.Kind, order.RequestID, mayCorrect(call, kind.rights.edit))
+      const OrderID = assignNumber(call, kind.Kind, order.RequestID, mayCorrect(call, kind.rights.edit))
       save(call, kind, OrderID, order)
       return created(OrderID)
     }, { right: rights.create }),
 
     put(paths.order, sent, (call, order) => {
-      save(call, kind, order.OrderID, order, known(call, kind, order.OrderID, order.Version).OperatorID)
+      save(call, kind, order.OrderID, order, requireSettlement(call, kind, order.OrderID, order.Version).OperatorID)
       return saved()
     }, { right: rights.edit }),
 
     del(`${paths.order}/:order`, call => {
-      const { OrderID } = known(call, kind, Number(call.params.order))
-      release(call, kind, OrderID)
+      const { OrderID } = requireSettlement(call, kind, Number(call.params.order))
+      unsettle(call, kind, OrderID)
       call.db.run(`delete from ${kind.table} where StoreID = ? and OrderID = ?`, call.StoreID, OrderID)
       unbook(call, kind.Kind, OrderID)
       return done()
     }, { right: rights.remove }),
 
-    post(paths.list, orderQuery, (call, asked) => pageOf(call, {
-      columns: `*, OrderID as CollectionID, ${source.party} as Name, ${accountName(kind.table)}, ${versionOf(kind.table, kind.Kind)}`,
-      from: kind.table, where: orderFilter(call, found, asked, asked.OperatorID),
+    post(paths.list, orderQuery, (call, asked) => pageReply(call, {
+      columns: `*, OrderID as CollectionID, ${source.party} as Name, ${accountNameColumn(kind.table)}, ${versionSql(kind.table, kind.Kind)}`,
+      from: kind.table, where: orderFilter(call, filterKind, asked, asked.OperatorID),
     }, asked), { right: rights.see }),
 
-    post(paths.sum, orderQuery, (call, asked) => done(totals(call, {
-      columns: 'round(total(Pay), 2) as Pay', from: kind.table, where: orderFilter(call, found, asked, asked.OperatorID || asked.UserID),
+    post(paths.sum, orderQuery, (call, asked) => done(selectTotals(call, {
+      columns: 'round(total(Pay), 2) as Pay', from: kind.table, where: orderFilter(call, filterKind, asked, asked.OperatorID || asked.UserID),
     })), { right: rights.see }),
   ]
 }
 
-const settledBy = ({ db, StoreID, params }: Call, { orders }: Trade) => db.get<{ SettledBy: number }>(
+const findSettlementID = ({ db, StoreID, params }: Call, { orders }: DocumentKind) => db.get<{ SettledBy: number }>(
   `select SettledBy from ${orders} where StoreID = ? and OrderID = ?`,
   StoreID, Number(params.order),
 )?.SettledBy
@@ -246,15 +246,15 @@ export const settlementRoutes = [
 
   /** The receipts that settled a sale: one, or none. */
   get('/otherincome/repaymentorderbysalesorder/:order', call => {
-    const row = settledBy(call, sale)
-    return done<CollectionOrder[]>(row
-      ? [{ ...stored<CollectionOrder>(call, receipt, row) ?? refuse('单据不存在或已被删除'), HasCredit: hasCredit(call, row) }]
+    const receiptID = findSettlementID(call, sale)
+    return done<CollectionOrder[]>(receiptID
+      ? [{ ...findSettlement<CollectionOrder>(call, receipt, receiptID) ?? refuse('单据不存在或已被删除'), HasCredit: hasCredit(call, receiptID) }]
       : [])
   }, { right: sale.read }),
 
   get('/paymentorder/purchaseorderid/:order', call => {
-    const row = settledBy(call, purchase)
-    const order = row ? stored<PaymentOrder>(call, payment, row) : undefined
+    const paymentID = findSettlementID(call, purchase)
+    const order = paymentID ? findSettlement<PaymentOrder>(call, payment, paymentID) : undefined
     return done<PaymentOrder>(order ? { ...order, HasCredit: hasCredit(call, order.OrderID, payment) } : refuse('该采购单还没有关联付款单', 404))
   }, { right: purchase.read }),
 ]

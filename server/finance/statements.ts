@@ -2,10 +2,10 @@ import { z } from 'zod'
 import type { CustomerStatement, StatementItem } from '#model/customer.ts'
 import { Right } from '#model/rights.ts'
 import { cents } from '#model/rounding.ts'
-import { customerOf } from '#server/parties/customers.ts'
+import { requireCustomer } from '#server/parties/customers.ts'
 import { forbid, may } from '#server/requests/access.ts'
 import { done } from '#server/requests/answers.ts'
-import { int, limits, moment, paging, range } from '#server/requests/fields.ts'
+import { int, limitAndOffset, dateTime, paging, dateRange } from '#server/requests/fields.ts'
 import { post } from '#server/requests/http.ts'
 
 /** The documents of a statement: what was sold, came back and was received. */
@@ -37,11 +37,11 @@ const debts = `
 
 export const statementRoutes = [
   /** What a customer owed, what was added and what was collected. The balances are the ledger's own, and the figures add up to them. */
-  post('/customer/checkorder/statisandlist', z.object({ ...paging, CustomerID: int, Start: moment, End: moment }), (call, asked) => {
+  post('/customer/checkorder/statisandlist', z.object({ ...paging, CustomerID: int, Start: dateTime, End: dateTime }), (call, asked) => {
     const { db, StoreID, UserID } = call
-    if (customerOf(call, asked.CustomerID).OperatorID !== UserID && !may(call)) forbid()
-    const { from, to } = range(asked.Start, asked.End)
-    const { limit, offset } = limits(asked)
+    if (requireCustomer(call, asked.CustomerID).OperatorID !== UserID && !may(call)) forbid()
+    const { from, to } = dateRange(asked.Start, asked.End)
+    const { limit, offset } = limitAndOffset(asked)
     const values = [StoreID, asked.CustomerID, from, to]
     const { StartAmount = 0, EndAmount = 0 } = db.get<Pick<CustomerStatement, 'StartAmount' | 'EndAmount'>>(debts, ...values) ?? {}
     const ReFundAmount = cents(db.get<{ Added: number }>(`select total(Price * Sign) as Added from (${documents})`, ...values)?.Added ?? 0)

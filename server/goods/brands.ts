@@ -1,41 +1,41 @@
 import { z } from 'zod'
 import { folded } from '#model/folding.ts'
 import type { Brand } from '#model/goods.ts'
-import { holds } from '#server/data/search.ts'
+import { containsSql } from '#server/data/search.ts'
 import { everyone } from '#server/requests/access.ts'
 import { done, refuse } from '#server/requests/answers.ts'
-import { edited, oldValues } from '#server/requests/edits.ts'
-import { checkName, keepRecord, madeBefore } from '#server/requests/entries.ts'
+import { mergeEdit, oldValues } from '#server/requests/edits.ts'
+import { checkNameIsUnique, upsertRecord, earlierRecordID } from '#server/requests/entries.ts'
 import { int, paging, text } from '#server/requests/fields.ts'
 import { del, post, put, type Call } from '#server/requests/http.ts'
-import { pageOf } from '#server/requests/paged.ts'
+import { pageReply } from '#server/requests/paged.ts'
 
 const fields = z.object({ BrandID: int, BrandName: text, BrandUrl: text })
 
-const checked = (call: Call, { BrandID, BrandName, BrandUrl }: z.infer<typeof fields>) => {
+const validateBrand = (call: Call, { BrandID, BrandName, BrandUrl }: z.infer<typeof fields>) => {
   const name = BrandName.trim() || refuse('请输入品牌名称')
-  checkName(call, 'brand', 'BrandName', name, BrandID)
+  checkNameIsUnique(call, 'brand', 'BrandName', name, BrandID)
   return { BrandName: name, BrandUrl }
 }
 
 export const brandRoutes = [
-  post('/product/brand/page', z.object({ ...paging, BrandName: text }), (call, asked) => pageOf<Brand>(call, {
+  post('/product/brand/page', z.object({ ...paging, BrandName: text }), (call, asked) => pageReply<Brand>(call, {
     columns: 'BrandID, BrandName, BrandUrl',
     from: 'brand',
-    where: [[`StoreID = ? and ${holds('BrandName')}`, call.StoreID, folded(asked.BrandName)]],
+    where: [[`StoreID = ? and ${containsSql('BrandName')}`, call.StoreID, folded(asked.BrandName)]],
     order: 'BrandID desc',
   }, asked), everyone),
 
   post('/product/brand', fields, (call, body) => {
-    const BrandID = madeBefore(call, 'brand')
-    return done(keepRecord(call, 'brand', { BrandID }, checked(call, { ...body, BrandID })))
+    const BrandID = earlierRecordID(call, 'brand')
+    return done(upsertRecord(call, 'brand', { BrandID }, validateBrand(call, { ...body, BrandID })))
   }, everyone),
 
   put('/product/brand', fields.extend({ Before: oldValues }), (call, { Before, ...sent }) => {
     const key = { BrandID: sent.BrandID, StoreID: call.StoreID }
     const stored = call.db.get<Brand>('select * from brand where BrandID = ? and StoreID = ?', key.BrandID, key.StoreID)
       ?? refuse('该记录不存在或已被删除')
-    call.db.update('brand', checked(call, edited(sent, stored, Before)), key)
+    call.db.update('brand', validateBrand(call, mergeEdit(sent, stored, Before)), key)
     return done()
   }, everyone),
 

@@ -3,15 +3,15 @@ import { categoryLevels, type ProductType } from '#model/goods.ts'
 import { initials } from '#server/data/initials.ts'
 import { everyone } from '#server/requests/access.ts'
 import { created, done, refuse, saved } from '#server/requests/answers.ts'
-import { edited, oldValues } from '#server/requests/edits.ts'
-import { keepRecord, madeBefore } from '#server/requests/entries.ts'
+import { mergeEdit, oldValues } from '#server/requests/edits.ts'
+import { upsertRecord, earlierRecordID } from '#server/requests/entries.ts'
 import { int, text } from '#server/requests/fields.ts'
 import { del, get, post, put, type Call } from '#server/requests/http.ts'
 
-const all = ({ db, StoreID }: Call) => db.all<ProductType>('select * from producttype where StoreID = ? order by ProductTypeID', StoreID)
+const findCategories = ({ db, StoreID }: Call) => db.all<ProductType>('select * from producttype where StoreID = ? order by ProductTypeID', StoreID)
 
 /** The category and all above it, from the top down; a ring of parents would never end. */
-const lineage = (categories: readonly ProductType[], ProductTypeID: number): ProductType[] => {
+const pathFromTop = (categories: readonly ProductType[], ProductTypeID: number): ProductType[] => {
   const line: ProductType[] = []
   for (let id = ProductTypeID; id;) {
     const category = categories.find(one => one.ProductTypeID === id) ?? refuse('该记录不存在或已被删除')
@@ -24,9 +24,9 @@ const lineage = (categories: readonly ProductType[], ProductTypeID: number): Pro
 
 /** `Path` follows from the parents, so a move renews it for all below. */
 const renewPaths = (call: Call) => {
-  const categories = all(call)
+  const categories = findCategories(call)
   for (const { ProductTypeID, Path } of categories) {
-    const line = lineage(categories, ProductTypeID)
+    const line = pathFromTop(categories, ProductTypeID)
     if (line.length > categoryLevels) refuse('分类不能超过5级')
     const above = line.slice(0, -1).map(one => `${one.ProductTypeID},`).join('')
     if (Path !== (above && `,${above}`)) call.db.update('producttype', { Path: above && `,${above}` }, { ProductTypeID })
@@ -35,7 +35,7 @@ const renewPaths = (call: Call) => {
 
 const fields = z.object({ ProductTypeID: int, ProductTypeName: text, ParentID: int })
 
-const checked = ({ db, StoreID }: Call, { ProductTypeID, ProductTypeName, ParentID }: z.infer<typeof fields>) => {
+const validateCategory = ({ db, StoreID }: Call, { ProductTypeID, ProductTypeName, ParentID }: z.infer<typeof fields>) => {
   const name = ProductTypeName.trim() || refuse('请输入正确的分类名称')
   if (db.get(
     'select 1 from producttype where StoreID = ? and ParentID = ? and ProductTypeName = ? and ProductTypeID <> ?',
@@ -47,19 +47,19 @@ const checked = ({ db, StoreID }: Call, { ProductTypeID, ProductTypeName, Parent
 }
 
 export const categoryRoutes = [
-  get('/producttypes', call => done(all(call)), everyone),
+  get('/producttypes', call => done(findCategories(call)), everyone),
 
   post('/producttype', fields, (call, body) => {
-    const before = madeBefore(call, 'producttype')
-    const ProductTypeID = keepRecord(call, 'producttype', { ProductTypeID: before }, checked(call, { ...body, ProductTypeID: before }))
+    const earlierID = earlierRecordID(call, 'producttype')
+    const ProductTypeID = upsertRecord(call, 'producttype', { ProductTypeID: earlierID }, validateCategory(call, { ...body, ProductTypeID: earlierID }))
     renewPaths(call)
     return created(ProductTypeID)
   }, everyone),
 
   put('/producttype', fields.extend({ Before: oldValues }), (call, { Before, ...sent }) => {
     const { ProductTypeID } = sent
-    const stored = all(call).find(one => one.ProductTypeID === ProductTypeID) ?? refuse('该记录不存在或已被删除')
-    call.db.update('producttype', checked(call, edited(sent, stored, Before)), { ProductTypeID, StoreID: call.StoreID })
+    const stored = findCategories(call).find(one => one.ProductTypeID === ProductTypeID) ?? refuse('该记录不存在或已被删除')
+    call.db.update('producttype', validateCategory(call, mergeEdit(sent, stored, Before)), { ProductTypeID, StoreID: call.StoreID })
     renewPaths(call)
     return saved()
   }, everyone),

@@ -2,10 +2,10 @@ import { expect, test } from 'vitest'
 import type { Product, ProductPage } from '#model/goods.ts'
 import { addUser } from '#server/accounts/users.ts'
 import { createStore } from '#server/stores/newStore.ts'
-import { line, openTestBooks } from '#server/testing/books.ts'
+import { createLine, startFilledTestStore } from '#server/testing/books.ts'
 
 test('a phone that holds all goods needs no more than what changed, whatever people do', async () => {
-  const { api, db, signIn, goods, supplier } = await openTestBooks()
+  const { api, db, signIn, goods, supplier } = await startFilledTestStore()
   const branch = Number((await api('POST', '/warehouse', { WarehouseName: '分仓', Status: 1 })).Data)
   const pot = Number((await api('POST', '/product', { ProductName: '茶壶', Amount: 9, Status: 1 })).Data)
   const other = addUser(db, { UserName: '李四' })
@@ -22,16 +22,16 @@ test('a phone that holds all goods needs no more than what changed, whatever peo
   const held: { rows: Product[], Version?: number }[] = selections.map(() => ({ rows: [] }))
   const hear = async () => {
     const heard = new Set<number | undefined>()
-    for (const [place, selection] of selections.entries()) {
-      const { rows = [], Version: known = 0 } = held[place] ?? {}
+    for (const [index, selection] of selections.entries()) {
+      const { rows = [], Version: known = 0 } = held[index] ?? {}
       const { Products, Version, Changed } = await ask(selection, known)
-      held[place] = {
+      held[index] = {
         Version,
         rows: [...Products, ...Changed ? rows.filter(({ ProductID }) => !Changed.includes(ProductID)) : []]
           .sort((a, b) => b.ProductID - a.ProductID),
       }
       for (const id of Changed ?? [undefined]) heard.add(id)
-      expect(held[place]?.rows).toEqual((await ask(selection, 0)).Products)
+      expect(held[index]?.rows).toEqual((await ask(selection, 0)).Products)
     }
     return [...heard]
   }
@@ -41,17 +41,17 @@ test('a phone that holds all goods needs no more than what changed, whatever peo
   const acts: [what: string, method: 'POST' | 'PUT' | 'DELETE', path: string, body?: object][] = [
     ['a sale', 'POST', '/salesorderinfo', {
       SalesOrder: { TotalPriceFinal: 10, Pay: 10, SettleAccountID: 1 },
-      SaleOrderProducts: [line(pot, 1, 10)],
+      SaleOrderProducts: [createLine(pot, 1, 10)],
     }],
     ['a sale is deleted', 'DELETE', '/salesorder', { SalesOrder: { OrderID: 1 } }],
     ['another price', 'PUT', '/product', { ProductID: pot, ProductName: '茶壶', RetailPrice: 12, Before: { RetailPrice: 0 } }],
     ['a purchase on its way', 'POST', '/purchaseorder', {
       PurchaseOrder: purchase,
-      PurchaseOrderProducts: [line(pot, 3, 10)],
+      PurchaseOrderProducts: [createLine(pot, 3, 10)],
     }],
     ['it arrives', 'PUT', '/purchaseorder', {
       PurchaseOrder: { ...purchase, OrderID: 1, IsArrival: 1 },
-      PurchaseOrderProducts: [line(pot, 3, 10)],
+      PurchaseOrderProducts: [createLine(pot, 3, 10)],
     }],
     ['a check that finds as many', 'POST', '/productcheckstockpost', {
       ProductCheckStock: {},
@@ -70,7 +70,7 @@ test('a phone that holds all goods needs no more than what changed, whatever peo
   await api('POST', '/store/configitem', { ConfigItem: 'StockInOut', ConfigItemValue: 1 })
   await api('POST', '/salesorderinfo', {
     SalesOrder: { TotalPriceFinal: 10, Pay: 10, SettleAccountID: 1 },
-    SaleOrderProducts: [line(pot, 1, 10)],
+    SaleOrderProducts: [createLine(pot, 1, 10)],
   })
   expect(await hear(), 'a sale that waits to leave').toEqual([pot])
   const cup = Number((await api('POST', '/product', { ProductName: '茶碗' })).Data)

@@ -2,10 +2,10 @@ import type { Domain } from '#server/requests/domain.ts'
 import type { Call } from '#server/requests/http.ts'
 
 /** How many changes the server remembers, of all stores together. */
-const remembered = 100_000
+const maxRememberedChanges = 100_000
 
 /** What lists of goods are made of, and how each table names its goods. */
-const sources = [
+const trackedTables = [
   { table: 'product', goods: 'ProductID' },
   { table: 'balance', goods: 'ItemID', which: `Account = 'stock'` },
   { table: 'waitinggoods', goods: 'ProductID' },
@@ -13,7 +13,7 @@ const sources = [
   { table: 'productcheckstockdetail', goods: 'ProductID' },
 ]
 
-const triggers = sources.flatMap(({ table, goods, which }) =>
+const triggers = trackedTables.flatMap(({ table, goods, which }) =>
   [['insert', 'new'], ['update', 'new'], ['delete', 'old']].map(([act, row]) => `
   create temp trigger if not exists ${table}_${act} after ${act} on ${table} ${which ? `when ${row}.${which}` : ''} begin
     insert into changedgoods (StoreID, ProductID) values (${row}.StoreID, ${row}.${goods});
@@ -28,7 +28,7 @@ export const goodsChanges: Domain = {
   create temp table if not exists changedgoods (Version integer primary key, StoreID integer not null, ProductID integer not null);
   insert into changedgoods select cast(unixepoch('subsec') * 1000 as integer) * 1000, 0, 0 where not exists (select 1 from changedgoods);
   create temp trigger if not exists changedgoods_insert after insert on changedgoods begin
-    delete from changedgoods where Version <= new.Version - ${remembered};
+    delete from changedgoods where Version <= new.Version - ${maxRememberedChanges};
   end;${triggers.join('')}`,
   routes: [],
 }
@@ -37,7 +37,7 @@ export const goodsChanges: Domain = {
  * The version of the store's goods, and which of them changed since an earlier one;
  * nothing if that isn't known any more, or if they are more than `most`.
  */
-export const changesSince = ({ db, StoreID }: Call, earlier: number, most: number) => {
+export const findChangesSince = ({ db, StoreID }: Call, earlier: number, most: number) => {
   const { Version = 0, isKnown = 0 } = db.get<{ Version: number, isKnown: number }>(`
     select max(Version) as Version, ? between (select min(Version) from changedgoods) and max(Version) as isKnown
     from changedgoods`, earlier) ?? {}

@@ -5,7 +5,7 @@ import { created, done, refuse } from '#server/requests/answers.ts'
 import { int, num, text } from '#server/requests/fields.ts'
 import { get, post } from '#server/requests/http.ts'
 
-const sent = z.array(z.object({ ParentProductID: int, ChildProductID: int, Amount: num, Desc: text }))
+const componentFields = z.array(z.object({ ParentProductID: int, ChildProductID: int, Amount: num, Desc: text }))
 
 export const componentRoutes = [
   get('/productcomponents/:parentProduct', ({ db, StoreID, params }) => done(db.all<ProductComponent>(`
@@ -15,12 +15,12 @@ export const componentRoutes = [
     order by ProductComponentID`, StoreID, Number(params.parentProduct))), everyone),
 
   /** The whole bill of materials of one goods, in place of the one before. */
-  post('/productcomponent', sent, ({ db, StoreID }, rows) => {
+  post('/productcomponent', componentFields, ({ db, StoreID }, rows) => {
     const ParentProductID = rows[0]?.ParentProductID ?? refuse('请先选择货品')
-    const known = (ProductID: number) => db.get('select 1 from product where StoreID = ? and ProductID = ?', StoreID, ProductID)
+    const isProduct = (ProductID: number) => db.get('select 1 from product where StoreID = ? and ProductID = ?', StoreID, ProductID)
     if (
-      !known(ParentProductID)
-      || !rows.every(({ ChildProductID }) => ChildProductID !== ParentProductID && known(ChildProductID))
+      !isProduct(ParentProductID)
+      || !rows.every(({ ChildProductID }) => ChildProductID !== ParentProductID && isProduct(ChildProductID))
     ) refuse('该货品不存在或已被删除')
     if (rows.some(({ Amount }) => Amount <= 0)) refuse('货品数量不能为0')
     db.run('delete from productcomponent where StoreID = ? and ParentProductID = ?', StoreID, ParentProductID)

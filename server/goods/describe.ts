@@ -2,7 +2,7 @@ import { refuse } from '#server/requests/answers.ts'
 import type { Call } from '#server/requests/http.ts'
 
 /** What a line says of its goods; some pages leave parts of it out. */
-interface Described {
+interface GoodsFields {
   ProductName: string
   ProductPic: string
   BarCode: string
@@ -14,8 +14,10 @@ interface Described {
  * What a line says of its goods, completed from what was stored of it before or from the goods
  * themselves, and what one piece costs: without a purchase so far, what the user expects to pay.
  */
-export const describe = ({ db, StoreID }: Call, line: Partial<Described> & { ProductID: number }, before?: Partial<Described>) => {
-  const goods = db.get<Described & { UnitCost: number }>(`
+export const completeGoodsFields = (
+  { db, StoreID }: Call, line: Partial<GoodsFields> & { ProductID: number }, before?: Partial<GoodsFields>,
+) => {
+  const goods = db.get<GoodsFields & { UnitCost: number }>(`
     select ProductName, ProductPic, BarCode, UnitID, Spec,
       iif(exists (select 1 from goodscost where goodscost.StoreID = product.StoreID and ItemID = ProductID) or IsZeroStock = 1,
         UnitCost, PurchaseCost) as UnitCost
@@ -32,7 +34,7 @@ export const describe = ({ db, StoreID }: Call, line: Partial<Described> & { Pro
 }
 
 /** The size of the goods in a row, for a select: without it, nobody tells two sizes of one name apart. */
-export const specOf = (row: string) => `(select Spec from product where product.ProductID = ${row}.ProductID) as Spec`
+export const specSql = (row: string) => `(select Spec from product where product.ProductID = ${row}.ProductID) as Spec`
 
 /** The goods of a document as lists name them. */
-export const namesOf = (lines: readonly Pick<Described, 'ProductName'>[]) => lines.map(({ ProductName }) => ProductName).join(',')
+export const joinProductNames = (lines: readonly Pick<GoodsFields, 'ProductName'>[]) => lines.map(({ ProductName }) => ProductName).join(',')

@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
 import type { Product, ProductPage, ProductType } from '#model/goods.ts'
 import { book } from '#server/ledger/ledger.ts'
-import { stock } from '#server/ledger/movements.ts'
+import { stockMovement } from '#server/ledger/movements.ts'
 import { startTestStore } from '#server/testing/testing.ts'
 
 const usual = { Status: true, IsZeroStock: 0, ProductTypeID: 0, UnitID: 0, WarehouseID: 0, Amount: 0 }
@@ -90,7 +90,7 @@ test('a record that comes back late undoes nothing; a typed cost counts', async 
   const id = await add('茶杯', { Amount: 10, PurchaseCost: 2 })
   const loaded = await read(id)
   expect(loaded).toMatchObject({ Amount: 10, UnitCost: 2, Status: true })
-  book({ db, StoreID }, { Kind: 'JHD', OrderID: 1, OrderDate: '2999-01-01' }, [stock(id, 0, 10, 4)])
+  book({ db, StoreID }, { Kind: 'JHD', OrderID: 1, OrderDate: '2999-01-01' }, [stockMovement(id, 0, 10, 4)])
 
   const picture = `uploadfile/202405/${'a'.repeat(32)}.png`
   db.update('product', { ImageList: picture }, { ProductID: await add('茶盘') })

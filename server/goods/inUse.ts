@@ -1,8 +1,8 @@
-import { referencesTo } from '#server/ledger/references.ts'
+import { tablesReferencing } from '#server/ledger/references.ts'
 import type { Call } from '#server/requests/http.ts'
 
 /** The kinds of business that may hold goods, in the order in which a person is told; the number is the answer's `Amount`. */
-const kinds: readonly (readonly [Amount: number, tables: readonly string[]])[] = [
+const usageCodes: readonly (readonly [Amount: number, tables: readonly string[]])[] = [
   [-1, ['saleorderproduct']],
   [-2, ['purchaseorderproduct']],
   [-3, ['purchasereturnorderproduct']],
@@ -18,15 +18,15 @@ const kinds: readonly (readonly [Amount: number, tables: readonly string[]])[] =
   [-13, ['ordermodelproduct']],
 ]
 
-const other = -99
+const otherUsage = -99
 
 /** What keeps goods from being deleted; nothing when no record names them. */
-export const goodsHolder = (call: Call, ProductID: number) => {
-  const held = referencesTo(call, 'ProductID', ProductID, ['product', 'customeroffer', 'generalize', 'stocktransferitem'])
+export const findUsageCode = (call: Call, ProductID: number) => {
+  const held = tablesReferencing(call, 'ProductID', ProductID, ['product', 'customeroffer', 'generalize', 'stocktransferitem'])
   // Voided transfers stand in no list, where they could be taken out of the way.
   if (call.db.get(`
     select 1 from stocktransferitem join stocktransfer using (StoreID, OrderID)
     where StoreID = ? and ProductID = ? and Status <> 0 limit 1`, call.StoreID, ProductID)) held.push('stocktransferitem')
   if (!held.length && !call.db.get('select 1 from productcomponent where ChildProductID = ?', ProductID)) return undefined
-  return kinds.find(([, tables]) => tables.some(table => held.includes(table)))?.[0] ?? other
+  return usageCodes.find(([, tables]) => tables.some(table => held.includes(table)))?.[0] ?? otherUsage
 }

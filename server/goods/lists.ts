@@ -4,40 +4,40 @@ import type { ProductPage, ProductPriceRow } from '#model/goods.ts'
 import type { Flag } from '#model/reply.ts'
 import { Right } from '#model/rights.ts'
 import type { StockWarningRow } from '#model/stat.ts'
-import { changesSince } from '#server/goods/changes.ts'
-import { asProduct, bears, found, freeStock, listColumns, stock, subtree, worthOnRoad, type ProductRow } from '#server/goods/records.ts'
+import { findChangesSince } from '#server/goods/changes.ts'
+import { asProduct, hasBarCodeSql, matchesSearchSql, freeStockSql, listColumns, stockSql, categoryTreeSql, valueInTransitSql, type ProductRow } from '#server/goods/records.ts'
 import { everyone, may } from '#server/requests/access.ts'
 import { done, refuse } from '#server/requests/answers.ts'
-import { flag, ids, int, limits, num, paging, text } from '#server/requests/fields.ts'
+import { flag, ids, int, limitAndOffset, num, paging, text } from '#server/requests/fields.ts'
 import { get, post, type Call } from '#server/requests/http.ts'
-import { pageOf } from '#server/requests/paged.ts'
+import { pageReply } from '#server/requests/paged.ts'
 
-const category = '(select Initials from producttype where producttype.ProductTypeID = product.ProductTypeID)'
+const categoryInitialsSql = '(select Initials from producttype where producttype.ProductTypeID = product.ProductTypeID)'
 
 /** The orders that lists ask for by number; 5 and unknown ones mean the newest first. */
-const orders: Record<number, string> = {
+const sortOrders: Record<number, string> = {
   1: 'Amount desc',
   2: 'Amount',
   3: 'Initials desc, ProductName desc',
   4: 'Initials, ProductName',
-  8: `${category}, Initials`,
-  9: `${category} desc, Initials`,
+  8: `${categoryInitialsSql}, Initials`,
+  9: `${categoryInitialsSql} desc, Initials`,
   // Whole numbers by their value: 9 before 10.
   13: 'cast(ProductNumber as integer), ProductNumber',
   14: 'cast(ProductNumber as integer) desc, ProductNumber desc',
 }
 
-const sought = `${found('?2')}
-    and (?3 = -1 or ProductTypeID in ${subtree('?3')})
+const matchesRequestSql = `${matchesSearchSql('?2')}
+    and (?3 = -1 or ProductTypeID in ${categoryTreeSql('?3')})
     and (?4 = -1 or Status = 1)`
 
 /** `Zero` hides goods that keep no stock (1), those that have none (2), or both (3). */
-const matching = (hasNone: string, stockIn: typeof stock, which: string) => `
+const matchingGoodsSql = (isEmptySql: string, stockIn: typeof stockSql, conditionSql: string) => `
   select ${listColumns}, ${stockIn('?5 in (0, PlaceID)')} as Amount
   from product
-  where StoreID = ?1 and ${which} and ${sought}
+  where StoreID = ?1 and ${conditionSql} and ${matchesRequestSql}
     and not (?6 & 1 and IsZeroStock = 1)
-    and not (?6 & 2 and IsZeroStock = 0 and Amount ${hasNone})`
+    and not (?6 & 2 and IsZeroStock = 0 and Amount ${isEmptySql})`
 
 const query = z.object({
   ...paging, WarehouseID: int, Name: text, OrderBy: int, Zero: int, ProductTypeID: int, ProductStatus: text, ProductIDs: ids, Free: flag,
@@ -45,130 +45,130 @@ const query = z.object({
 })
 
 /** What the stock is worth is for the owner and store masters. */
-const stockValue = (call: Call, TotalCost: number) => may(call) ? TotalCost : 0
+const visibleStockValue = (call: Call, TotalCost: number) => may(call) ? TotalCost : 0
 
-type Asked = z.infer<typeof query>
+type GoodsRequest = z.infer<typeof query>
 
 /**
  * One page of the goods that match, or of `those` among them, with `more` columns about the goods that are `listed`;
  * and totals over all of them, for lists that show any.
  */
-const page = (
+const goodsPageReply = (
   call: Call,
-  asked: Asked,
-  hasNone: '= 0' | '<= 0',
-  more = '',
-  those = asked.ProductIDs.length ? asked.ProductIDs : undefined,
+  asked: GoodsRequest,
+  isEmptySql: '= 0' | '<= 0',
+  moreColumnsSql = '',
+  productIDs = asked.ProductIDs.length ? asked.ProductIDs : undefined,
 ) => {
   const { db, StoreID } = call
   const { WarehouseID, Name, OrderBy, Zero, ProductTypeID, ProductStatus, Free, RowsOnly, After } = asked
-  const [which, by] = those
-    ? ['ProductID in (select value from json_each(?7))', JSON.stringify(those)]
+  const [conditionSql, conditionValue] = productIDs
+    ? ['ProductID in (select value from json_each(?7))', JSON.stringify(productIDs)]
     : ['ProductID < iif(?7, ?7, 9e18)', After]
   const wanted = folded(Name)
-  const values = [StoreID, wanted, ProductTypeID, ProductStatus === '-1' ? -1 : 1, WarehouseID, Zero, by]
-  const goods = matching(hasNone, Free ? freeStock : stock, which)
-  const { limit, offset } = limits(asked)
+  const values = [StoreID, wanted, ProductTypeID, ProductStatus === '-1' ? -1 : 1, WarehouseID, Zero, conditionValue]
+  const goods = matchingGoodsSql(isEmptySql, Free ? freeStockSql : stockSql, conditionSql)
+  const { limit, offset } = limitAndOffset(asked)
   // Whoever types the whole number of some goods means them.
-  const order = [wanted && 'lower(ProductNumber) = ?2 desc', orders[OrderBy], 'ProductID desc'].filter(Boolean).join()
+  const order = [wanted && 'lower(ProductNumber) = ?2 desc', sortOrders[OrderBy], 'ProductID desc'].filter(Boolean).join()
   const Products = db.all<ProductRow>(`
-    select * ${more} from (${goods} order by ${order} limit ?8 offset ?9) as listed`, ...values, limit, offset).map(asProduct)
+    select * ${moreColumnsSql} from (${goods} order by ${order} limit ?8 offset ?9) as listed`, ...values, limit, offset).map(asProduct)
   if (RowsOnly) return { ret: 200, Data: { Products } satisfies ProductPage }
 
   const { Rows = 0, TotalCost = 0, StockAmount = 0 } = db.get<{ Rows: number, TotalCost: number, StockAmount: number }>(`
     select count(*) as Rows,
-      round(total(Amount * UnitCost) + ${worthOnRoad(`?5 = 0 and ${which} and ${sought}`)}, 4) as TotalCost,
+      round(total(Amount * UnitCost) + ${valueInTransitSql(`?5 = 0 and ${conditionSql} and ${matchesRequestSql}`)}, 4) as TotalCost,
       round(total(Amount), 4) as StockAmount
     from (${goods})`, ...values) ?? {}
-  const Data: ProductPage = { Products, Stat: { TotalCost: stockValue(call, TotalCost), StockAmount } }
+  const Data: ProductPage = { Products, Stat: { TotalCost: visibleStockValue(call, TotalCost), StockAmount } }
   return { ret: 200, Data, Amount: Rows }
 }
 
 /** Goods whose stock has left the bounds that somebody set; a bound of 0 is none. */
-const warned = `
-  select ProductID, ProductName, Spec, ProductPic, ${stock()} as Amount, MinStock, MaxStock
+const stockWarningsSql = `
+  select ProductID, ProductName, Spec, ProductPic, ${stockSql()} as Amount, MinStock, MaxStock
   from product
   where StoreID = ?1 and Status = 1 and IsZeroStock = 0
     and ((?2 <> 2 and MaxStock > 0 and Amount > MaxStock) or (?2 <> 1 and MinStock > 0 and Amount < MinStock))`
 
 /** When goods were last counted in a warehouse, or in any (?5 = 0), in Unix seconds; 0 = never. */
-const lastChecked = (goods: string) => `coalesce((
+const lastStockCheckSql = (goods: string) => `coalesce((
   select instant(max(OrderDate)) from productcheckstockdetail as counted cross join productcheckstock using (StoreID, OrderID)
   where counted.StoreID = ${goods}.StoreID and counted.ProductID = ${goods}.ProductID and ?5 in (0, productcheckstock.WarehouseID)
 ), 0)`
 
 /** What was paid last for goods without a purchase price of their own: the next purchase begins with it. */
-const lastPaid = (goods: string) => `iif(PurchaseCost, 0, coalesce((
+const lastPurchasePriceSql = (goods: string) => `iif(PurchaseCost, 0, coalesce((
   select Price from purchaseorderproduct as bought join purchaseorder using (StoreID, OrderID)
   where bought.StoreID = ${goods}.StoreID and bought.ProductID = ${goods}.ProductID and Price > 0
   order by OrderDate desc, OrderID desc limit 1
 ), 0))`
 
-const goodsIn = (call: Call, asked: Asked, those?: number[]) =>
-  page(call, asked, '<= 0', `, ${lastChecked('listed')} as CheckInventoryDate, ${lastPaid('listed')} as LastPaid`, those)
+const warehouseGoodsReply = (call: Call, asked: GoodsRequest, productIDs?: number[]) =>
+  goodsPageReply(call, asked, '<= 0', `, ${lastStockCheckSql('listed')} as CheckInventoryDate, ${lastPurchasePriceSql('listed')} as LastPaid`, productIDs)
 
-const prices = z.array(z.object({ ProductID: int, Price: num }))
+const pricedLines = z.array(z.object({ ProductID: int, Price: num }))
 
 /** Whether goods go for nothing or for less than their purchase price. */
-const isBelowCost = ({ db, StoreID }: Call, lines: z.infer<typeof prices>) => lines.some(({ ProductID, Price }) =>
+const isBelowCost = ({ db, StoreID }: Call, lines: z.infer<typeof pricedLines>) => lines.some(({ ProductID, Price }) =>
   db.get(
     'select 1 from product where StoreID = ?1 and ProductID = ?2 and IsZeroStock <> 1 and (PurchaseCost > ?3 or ?3 = 0)',
     StoreID, ProductID, Price,
   ))
 
 /** The places of the lines on which goods are promised for less than they cost, or than their purchase price. */
-const promisedBelowCost = ({ db, StoreID }: Call, lines: z.infer<typeof prices>) => lines.flatMap(({ ProductID, Price }, place) =>
+const findLinesBelowCost = ({ db, StoreID }: Call, lines: z.infer<typeof pricedLines>) => lines.flatMap(({ ProductID, Price }, index) =>
   db.get(
     'select 1 from product where StoreID = ? and ProductID = ? and max(round(UnitCost, 4), iif(IsZeroStock = 1, 0, PurchaseCost)) > ?',
     StoreID, ProductID, Price,
-  ) ? place : [])
+  ) ? index : [])
 
 export const goodsLists = [
   post('/product/list/page/v2', query, (call, body) => {
     // The list that asks for no state hides empty stock by 1; it knows no goods without stock.
     const Zero = body.ProductStatus === '' && body.Zero === 1 ? 2 : body.Zero
-    return page(call, { ...body, Zero }, '= 0')
+    return goodsPageReply(call, { ...body, Zero }, '= 0')
   }, everyone),
 
   post('/product/warehouse/list/page', query.extend({ Since: int.optional() }), (call, { Since, ...asked }) => {
-    const changes = Since === undefined ? undefined : changesSince(call, Since, asked.PageSize)
-    const { Data, ...reply } = goodsIn(call, asked, changes?.Changed)
+    const changes = Since === undefined ? undefined : findChangesSince(call, Since, asked.PageSize)
+    const { Data, ...reply } = warehouseGoodsReply(call, asked, changes?.Changed)
     return { ...reply, Data: { ...Data, ...changes } }
   }, everyone),
 
   /** The same for phones that go on reading all goods, so that nobody at the counter waits for them. */
-  post('/product/warehouse/list/rest', query, (call, asked) => goodsIn(call, asked), { ...everyone, reads: true }),
+  post('/product/warehouse/list/rest', query, (call, asked) => warehouseGoodsReply(call, asked), { ...everyone, isSlowRead: true }),
 
   get('/products', ({ db, StoreID }) => done(db.all<ProductRow>(
-    `select ${listColumns}, ${stock()} as Amount from product where StoreID = ? order by ProductID desc`,
+    `select ${listColumns}, ${stockSql()} as Amount from product where StoreID = ? order by ProductID desc`,
     StoreID,
-  ).map(asProduct)), { ...everyone, reads: true }),
+  ).map(asProduct)), { ...everyone, isSlowRead: true }),
 
   post('/ProductDataSummarizingGet', z.object({ Name: text }), (call, { Name }) => {
     const { TotalCost = 0 } = call.db.get<{ TotalCost: number }>(`
-      select round(total(UnitCost * ${stock()}) + ${worthOnRoad(`Status = 1 and ${found('?2')}`)}, 4) as TotalCost
-      from product where StoreID = ?1 and Status = 1 and ${found('?2')}`, call.StoreID, folded(Name)) ?? {}
-    return done({ TotalCost: stockValue(call, TotalCost) })
+      select round(total(UnitCost * ${stockSql()}) + ${valueInTransitSql(`Status = 1 and ${matchesSearchSql('?2')}`)}, 4) as TotalCost
+      from product where StoreID = ?1 and Status = 1 and ${matchesSearchSql('?2')}`, call.StoreID, folded(Name)) ?? {}
+    return done({ TotalCost: visibleStockValue(call, TotalCost) })
   }, everyone),
 
   post('/productbybarcode', text, (call, code) => {
     const row = call.db.get<ProductRow>(`
-      select ${listColumns}, ${freeStock()} as Amount, ${lastPaid('product')} as LastPaid from product where StoreID = ?1 and ${bears('?2')}
+      select ${listColumns}, ${freeStockSql()} as Amount, ${lastPurchasePriceSql('product')} as LastPaid from product where StoreID = ?1 and ${hasBarCodeSql('?2')}
       order by BarCode = ?2 desc, Status desc`, call.StoreID, code.trim())
     return row ? done(asProduct(row)) : refuse('没有找到该条码的货品', 404)
   }, everyone),
 
   post('/ProductPrice', ids, ({ db, StoreID }, wanted) => {
     const rows = db.all<ProductRow>(`
-      select ${listColumns}, ${freeStock()} as Amount from product
+      select ${listColumns}, ${freeStockSql()} as Amount from product
       where StoreID = ? and ProductID in (select value from json_each(?))`, StoreID, JSON.stringify(wanted))
     return done(rows.map((row): ProductPriceRow => ({ ...asProduct(row), Desc: row.Description })))
   }, everyone),
 
   /** For the questions before a sale and a reservation, which people answer who aren't shown what the goods cost. */
-  post('/product/belowcost', prices, (call, lines) => done<Flag>(isBelowCost(call, lines) ? 1 : 0), { right: Right.sell }),
-  post('/product/belowcost/reserved', prices, (call, lines) => done(promisedBelowCost(call, lines)), { right: Right.reserve }),
+  post('/product/belowcost', pricedLines, (call, lines) => done<Flag>(isBelowCost(call, lines) ? 1 : 0), { right: Right.sell }),
+  post('/product/belowcost/reserved', pricedLines, (call, lines) => done(findLinesBelowCost(call, lines)), { right: Right.reserve }),
 
   post('/getstockwarninglist', z.object({ ...paging, Status: int }), (call, asked) =>
-    pageOf<StockWarningRow>(call, { from: `(${warned})`, values: [call.StoreID, asked.Status], order: 'ProductID' }, asked), everyone),
+    pageReply<StockWarningRow>(call, { from: `(${stockWarningsSql})`, values: [call.StoreID, asked.Status], order: 'ProductID' }, asked), everyone),
 ]

@@ -2,14 +2,14 @@ import { z } from 'zod'
 import type { Product } from '#model/goods.ts'
 import { Right } from '#model/rights.ts'
 import { initials } from '#server/data/initials.ts'
-import { goodsHolder } from '#server/goods/inUse.ts'
-import { asProduct, bears, stock, type ProductRow } from '#server/goods/records.ts'
-import { warehouseOf } from '#server/ledger/named.ts'
-import { openingBalance, openingCost, openingStock, reopen } from '#server/ledger/opening.ts'
+import { findUsageCode } from '#server/goods/inUse.ts'
+import { asProduct, hasBarCodeSql, stockSql, type ProductRow } from '#server/goods/records.ts'
+import { requireWarehouseID } from '#server/ledger/named.ts'
+import { setTypedBalance, setTypedCost, bookOpeningStock, undoEarlierTry } from '#server/ledger/opening.ts'
 import { everyone, may } from '#server/requests/access.ts'
 import { created, done, refuse, saved } from '#server/requests/answers.ts'
-import { changeOf, edited, oldValues } from '#server/requests/edits.ts'
-import { keepRecord } from '#server/requests/entries.ts'
+import { changeSinceShown, mergeEdit, oldValues } from '#server/requests/edits.ts'
+import { upsertRecord } from '#server/requests/entries.ts'
 import { flag, int, longText, num, pictures, stamp, text, type FieldsOf } from '#server/requests/fields.ts'
 import { del, get, post, put, type Call } from '#server/requests/http.ts'
 import { checkPictures } from '#server/uploads/unnamed.ts'
@@ -24,13 +24,13 @@ const record = {
 type Fields = z.infer<z.ZodObject<typeof record>>
 
 /** What somebody deleted while the form was open is named by nothing any more. */
-const known = ({ db, StoreID }: Pick<Call, 'db' | 'StoreID'>, fields: Pick<Fields, 'ProductTypeID' | 'BrandID' | 'SupplierID'>) => {
-  const still = (table: 'producttype' | 'brand' | 'supplier', column: keyof typeof fields) =>
+const existingReferences = ({ db, StoreID }: Pick<Call, 'db' | 'StoreID'>, fields: Pick<Fields, 'ProductTypeID' | 'BrandID' | 'SupplierID'>) => {
+  const idIfExists = (table: 'producttype' | 'brand' | 'supplier', column: keyof typeof fields) =>
     db.get(`select 1 from ${table} where StoreID = ? and ${column} = ?`, StoreID, fields[column]) ? fields[column] : 0
   return {
-    ProductTypeID: still('producttype', 'ProductTypeID'),
-    BrandID: still('brand', 'BrandID'),
-    SupplierID: still('supplier', 'SupplierID'),
+    ProductTypeID: idIfExists('producttype', 'ProductTypeID'),
+    BrandID: idIfExists('brand', 'BrandID'),
+    SupplierID: idIfExists('supplier', 'SupplierID'),
   }
 }
 
@@ -38,25 +38,25 @@ const known = ({ db, StoreID }: Pick<Call, 'db' | 'StoreID'>, fields: Pick<Field
  * The record as it is stored: named, findable by initials, and with numbers that belong to no other goods.
  * Those that stood there `before` aren't judged again.
  */
-const checked = (call: Call, ProductID: number, { UnitCost: _, ...sent }: Fields, before?: ProductRow) => {
+const validateProduct = (call: Call, ProductID: number, { UnitCost: _, ...sent }: Fields, before?: ProductRow) => {
   const { db, StoreID } = call
   // Scanners read codes without the blanks that come along when they are pasted.
   const fields = { ...sent, BarCode: sent.BarCode.trim(), ProductNumber: sent.ProductNumber.trim() }
   const ProductName = fields.ProductName.trim() || refuse('请输入货品名称', 202)
   const { PurchaseCost, WholesalePrice, RetailPrice, AgentPrice, MinStock, MaxStock } = fields
   if (Math.min(PurchaseCost, WholesalePrice, RetailPrice, AgentPrice, MinStock, MaxStock) < 0) refuse('数量和金额不能小于零', 202)
-  const holder = (column: 'BarCode' | 'ProductNumber', isSame: string) => fields[column] === before?.[column]
+  const findNameOfOther = (column: 'BarCode' | 'ProductNumber', isSame: string) => fields[column] === before?.[column]
     ? undefined
     : db.get<{ ProductName: string }>(
       `select ProductName from product where StoreID = ?1 and ${isSame} and ProductID <> ?3`,
       StoreID, fields[column], ProductID,
     )?.ProductName
-  const [sameCode, sameNumber] = [holder('BarCode', bears('?2')), holder('ProductNumber', "ProductNumber <> '' and ProductNumber = ?2")]
+  const [sameCode, sameNumber] = [findNameOfOther('BarCode', hasBarCodeSql('?2')), findNameOfOther('ProductNumber', "ProductNumber <> '' and ProductNumber = ?2")]
   if (sameCode) refuse('条形码已被货品“{}”使用', 202, sameCode)
   if (sameNumber) refuse('货品编号已被货品“{}”使用', 202, sameNumber)
   checkPictures(call, 'product', fields)
   const Initials = initials(ProductName)
-  return { ...fields, ...known({ db, StoreID }, fields), ProductName, Initials, Code: fields.Code || Initials }
+  return { ...fields, ...existingReferences({ db, StoreID }, fields), ProductName, Initials, Code: fields.Code || Initials }
 }
 
 /**
@@ -66,15 +66,15 @@ const checked = (call: Call, ProductID: number, { UnitCost: _, ...sent }: Fields
 export const addProduct = (
   call: Call,
   { Amount, ...fields }: Fields & { Amount: number, WarehouseID: number, CopiedFrom?: number },
-  before = 0,
+  earlierID = 0,
 ) => {
   const { UnitCost, PurchaseCost } = fields
   if (Math.min(Amount, UnitCost) < 0) refuse('数量和金额不能小于零', 202)
-  const WarehouseID = warehouseOf(call, fields.WarehouseID)
-  const ProductID = keepRecord(call, 'product', { ProductID: before }, {
-    ...checked(call, before, fields), WarehouseID, InitialStock: Amount, Created: stamp(call.now),
+  const WarehouseID = requireWarehouseID(call, fields.WarehouseID)
+  const ProductID = upsertRecord(call, 'product', { ProductID: earlierID }, {
+    ...validateProduct(call, earlierID, fields), WarehouseID, InitialStock: Amount, Created: stamp(call.now),
   })
-  openingStock(call, ProductID, WarehouseID, Amount, UnitCost || PurchaseCost)
+  bookOpeningStock(call, ProductID, WarehouseID, Amount, UnitCost || PurchaseCost)
   return ProductID
 }
 
@@ -83,11 +83,11 @@ const clearStock = (call: Call, ProductID: number) => {
     `select PlaceID from balance where StoreID = ? and Account = 'stock' and ItemID = ?`,
     call.StoreID, ProductID,
   )
-  for (const { PlaceID } of places) openingBalance(call, 'stock', ProductID, PlaceID, 0)
+  for (const { PlaceID } of places) setTypedBalance(call, 'stock', ProductID, PlaceID, 0)
 }
 
-const stored = ({ db, StoreID }: Call, ProductID: number) => db.get<ProductRow>(`
-  select product.*, ${stock()} as Amount, coalesce(BrandName, '') as BrandName, coalesce(SupplierName, '') as SupplierName,
+const requireProduct = ({ db, StoreID }: Call, ProductID: number) => db.get<ProductRow>(`
+  select product.*, ${stockSql()} as Amount, coalesce(BrandName, '') as BrandName, coalesce(SupplierName, '') as SupplierName,
     coalesce(UnitName, '') as unitName, coalesce(ProductTypeName, '') as productTypeName,
     (select count(*) from productcomponent where ParentProductID = product.ProductID) as ComponentCount
   from product
@@ -98,7 +98,7 @@ const stored = ({ db, StoreID }: Call, ProductID: number) => db.get<ProductRow>(
   where product.StoreID = ? and product.ProductID = ?`, StoreID, ProductID) ?? refuse('该货品不存在或已被删除', 404)
 
 /** What the caller's store may know of another store's goods: the introduction of those that it was offered. */
-const introduction = ({ db, StoreID }: Call, ProductID: number) =>
+const findOfferedIntroduction = ({ db, StoreID }: Call, ProductID: number) =>
   db.get<Pick<Product, 'ProductID' | 'ProductName' | 'Spec' | 'ProductPic' | 'ImageList' | 'Introduce'>>(`
     select ProductID, ProductName, Spec, ProductPic, ImageList, Introduce from product join store using (StoreID)
     where ProductID = ?2 and store.Status = 1 and exists (
@@ -110,22 +110,22 @@ const introduction = ({ db, StoreID }: Call, ProductID: number) =>
 export const productRoutes = [
   get('/product/:product', call => {
     const ProductID = Number(call.params.product)
-    return done(introduction(call, ProductID) ?? asProduct(stored(call, ProductID)))
+    return done(findOfferedIntroduction(call, ProductID) ?? asProduct(requireProduct(call, ProductID)))
   }, everyone),
 
   post('/product', z.object({ ...record, Amount: num, WarehouseID: int }), (call, body) =>
-    created(addProduct(call, body, reopen(call, 'product'))), { right: Right.editGoods }),
+    created(addProduct(call, body, undoEarlierTry(call, 'product'))), { right: Right.editGoods }),
 
   put('/product', z.object({ ...record, ProductID: int, Before: oldValues }), (call, { ProductID, Before, ...sent }) => {
-    const before = stored(call, ProductID)
-    const goods = edited(sent, before, Before)
+    const before = requireProduct(call, ProductID)
+    const goods = mergeEdit(sent, before, Before)
     // A phone can't change what it wasn't shown.
     if (!may(call, Right.seePurchasePrice)) goods.PurchaseCost = before.PurchaseCost ?? 0
     // Before the goods stop keeping stock: afterwards nothing moves it.
     if (goods.IsZeroStock) clearStock(call, ProductID)
-    call.db.update('product', checked(call, ProductID, goods, before), { ProductID, StoreID: call.StoreID })
-    const change = may(call, Right.seeStockCost) ? changeOf(sent.UnitCost, Before?.UnitCost) : 0
-    if (change) openingCost(call, ProductID, Math.max((before.UnitCost ?? 0) + change, 0))
+    call.db.update('product', validateProduct(call, ProductID, goods, before), { ProductID, StoreID: call.StoreID })
+    const change = may(call, Right.seeStockCost) ? changeSinceShown(sent.UnitCost, Before?.UnitCost) : 0
+    if (change) setTypedCost(call, ProductID, Math.max((before.UnitCost ?? 0) + change, 0))
     return saved()
   }, { right: Right.editGoods }),
 
@@ -133,7 +133,7 @@ export const productRoutes = [
     '/product/detail',
     z.object({ ProductID: int, Introduce: longText, ImageList: pictures, Before: oldValues }),
     (call, { ProductID, Before, ...sent }) => {
-      const shown = edited(sent, stored(call, ProductID), Before)
+      const shown = mergeEdit(sent, requireProduct(call, ProductID), Before)
       checkPictures(call, 'product', shown)
       call.db.update('product', shown, { ProductID, StoreID: call.StoreID })
       return saved()
@@ -142,8 +142,8 @@ export const productRoutes = [
   ),
 
   del('/product/:product', call => {
-    const { ProductID } = stored(call, Number(call.params.product))
-    const Amount = goodsHolder(call, ProductID)
+    const { ProductID } = requireProduct(call, Number(call.params.product))
+    const Amount = findUsageCode(call, ProductID)
     if (Amount) return { ret: 205, Amount, Msg: '已发生业务数据，无法直接删除' }
     clearStock(call, ProductID)
     call.db.run('delete from productcomponent where ParentProductID = ?', ProductID)

@@ -1,32 +1,32 @@
 import { z } from 'zod'
 import type { Unit } from '#model/goods.ts'
-import { referencesTo } from '#server/ledger/references.ts'
+import { tablesReferencing } from '#server/ledger/references.ts'
 import { everyone } from '#server/requests/access.ts'
 import { created, done, refuse, saved } from '#server/requests/answers.ts'
-import { checkName, keepRecord, madeBefore, takeBack } from '#server/requests/entries.ts'
+import { checkNameIsUnique, upsertRecord, earlierRecordID, deleteEarlierRows } from '#server/requests/entries.ts'
 import { int, text } from '#server/requests/fields.ts'
 import { del, get, post, put, type Call } from '#server/requests/http.ts'
 
 /** The unit of a name, which is added when it is new: goods may be saved with a unit that somebody else has just made. */
-export const unitNamed = (call: Pick<Call, 'db' | 'StoreID' | 'entry'>, UnitName: string) =>
+export const findOrAddUnit = (call: Pick<Call, 'db' | 'StoreID' | 'submission'>, UnitName: string) =>
   call.db.get<Unit>('select * from unit where StoreID = ? and UnitName = ?', call.StoreID, UnitName)?.UnitID
-  ?? keepRecord(call, 'unit', { UnitID: 0 }, { UnitName })
+  ?? upsertRecord(call, 'unit', { UnitID: 0 }, { UnitName })
 
 const name = text.transform(typed => typed.trim()).refine(Boolean)
 
-const isUsed = (call: Call, UnitID: number) => referencesTo(call, 'UnitID', UnitID, ['unit']).length > 0
+const isUsed = (call: Call, UnitID: number) => tablesReferencing(call, 'UnitID', UnitID, ['unit']).length > 0
 
 export const unitRoutes = [
   get('/units', ({ db, StoreID }) => done(db.all<Unit>('select * from unit where StoreID = ? order by UnitID', StoreID)), everyone),
 
   post('/unit', z.object({ UnitName: name }), (call, { UnitName }) => {
-    const before = madeBefore(call, 'unit')
-    if (before && !isUsed(call, before)) takeBack(call, 'unit')
-    return created(unitNamed(call, UnitName))
+    const earlierID = earlierRecordID(call, 'unit')
+    if (earlierID && !isUsed(call, earlierID)) deleteEarlierRows(call, 'unit')
+    return created(findOrAddUnit(call, UnitName))
   }, everyone),
 
   put('/unit', z.object({ UnitID: int, UnitName: name }), (call, { UnitID, UnitName }) => {
-    checkName(call, 'unit', 'UnitName', UnitName, UnitID)
+    checkNameIsUnique(call, 'unit', 'UnitName', UnitName, UnitID)
     return call.db.update('unit', { UnitName }, { UnitID, StoreID: call.StoreID }) ? saved() : refuse('该记录不存在或已被删除')
   }, everyone),
 

@@ -1,22 +1,22 @@
 import { expect, test } from 'vitest'
 import { cents } from '#model/rounding.ts'
-import { seeded } from '#model/seeded.fake.ts'
+import { seededRandom } from '#model/seeded.fake.ts'
 import type { AssembleItem } from '#model/stock.ts'
 import { shareOut, sumOf } from '#server/data/amounts.ts'
-import { line, openTestBooks } from '#server/testing/books.ts'
+import { createLine, startFilledTestStore } from '#server/testing/books.ts'
 
 type Part = [ProductID: number, Amount: number, Price?: number]
 
 const openWorkshop = async () => {
-  const { api, db, StoreID, cash, supplier } = await openTestBooks()
+  const { api, db, StoreID, cash, supplier } = await startFilledTestStore()
   const saved = async (path: string, body: object) => Number((await api('POST', path, body)).Data)
   const buy = (OrderDate: string, lines: Part[], OrderID = 0) => api<number>(OrderID ? 'PUT' : 'POST', '/purchaseorder', {
     PurchaseOrder: { OrderID, OrderDate, SupplierID: supplier, TotalPriceFinal: sumOf(lines, ([, amount, price = 0]) => amount * price) },
-    PurchaseOrderProducts: lines.map(([ID, amount, price = 0]) => line(ID, amount, price)),
+    PurchaseOrderProducts: lines.map(([ID, amount, price = 0]) => createLine(ID, amount, price)),
   })
   const sell = (OrderDate: string, ProductID: number, Amount: number, Price: number) => api<number>('POST', '/salesorderinfo', {
     SalesOrder: { OrderDate, TotalPriceFinal: Amount * Price, Pay: Amount * Price, SettleAccountID: cash },
-    SaleOrderProducts: [line(ProductID, Amount, Price)],
+    SaleOrderProducts: [createLine(ProductID, Amount, Price)],
   })
   const assemble = (OrderDate: string, used: Part[], made: Part[], Expend = 0, RequestID = '') => api<number>('POST', '/productassemble', {
     data: { OrderDate, SettleAccountID: cash, Expend },
@@ -96,7 +96,7 @@ test('whatever is assembled, corrected and voided, all costs are those of a plai
     ProductCheckStock: { OrderDate: '2024-01-01' },
     ProductCheckStockDetails: goods.slice(1, 4).map(ProductID => ({ ProductID, NewStockAmount: 900 })),
   })
-  const random = seeded(11)
+  const random = seededRandom(11)
   const upTo = (most: number) => 1 + Math.floor(random() * most)
   const date = () => `2024-05-${String(upTo(28)).padStart(2, '0')}`
   const some = () => [...goods].sort(() => random() - 0.5)

@@ -1,7 +1,7 @@
 import { cents } from '#model/rounding.ts'
 import type { AssembleItem } from '#model/stock.ts'
 import { shareOut, sumOf } from '#server/data/amounts.ts'
-import type { Books } from '#server/ledger/movements.ts'
+import type { StoreContext } from '#server/ledger/movements.ts'
 
 /** A moment in the order in which goods came in. At one time the assemblies are the last, by their numbers; 0 is all before them. */
 export interface Moment {
@@ -13,7 +13,7 @@ export const isAfter = (one: Moment, other: Moment) =>
   one.OrderDate > other.OrderDate || one.OrderDate === other.OrderDate && one.AssembleID > other.AssembleID
 
 /** The assemblies after a moment that used some goods up. */
-export const usesOf = ({ db, StoreID }: Books, ProductID: number, { OrderDate, AssembleID }: Moment) => db.all<Moment>(`
+export const assembliesUsing = ({ db, StoreID }: StoreContext, ProductID: number, { OrderDate, AssembleID }: Moment) => db.all<Moment>(`
   select distinct OrderDate, AssembleID from productassembleitem cross join productassemble using (StoreID, AssembleID)
   where StoreID = ? and ProductID = ? and Type = 0 and (OrderDate, AssembleID) > (?, ?)`, StoreID, ProductID, OrderDate, AssembleID)
 
@@ -21,7 +21,7 @@ export const usesOf = ({ db, StoreID }: Books, ProductID: number, { OrderDate, A
  * What goods count with that are used up before they had a cost: the first price that no assembly gave them,
  * else what the user expects to pay.
  */
-const firstPrice = ({ db, StoreID }: Books, ProductID: number) => db.get<{ Price: number }>(`
+const fallbackPrice = ({ db, StoreID }: StoreContext, ProductID: number) => db.get<{ Price: number }>(`
   select coalesce((
     select Price from movement
     where StoreID = ?1 and Account = 'stock' and ItemID = ?2 and Price is not null and Kind <> 'ZC'
@@ -32,7 +32,7 @@ const firstPrice = ({ db, StoreID }: Books, ProductID: number) => db.get<{ Price
  * What one piece of each goods costs that an assembly made: what was used up for it, at its cost just before,
  * and the work, shared out by price.
  */
-export const madePrices = (books: Books, AssembleID: number, costBefore: (ProductID: number) => number | undefined) => {
+export const assembledUnitCosts = (books: StoreContext, AssembleID: number, costBefore: (ProductID: number) => number | undefined) => {
   const { db, StoreID } = books
   const items = db.all<AssembleItem>(
     'select * from productassembleitem where StoreID = ? and AssembleID = ? order by ItemID',
@@ -44,9 +44,9 @@ export const madePrices = (books: Books, AssembleID: number, costBefore: (Produc
   ) ?? {}
   const used = items.filter(({ Type }) => Type === 0)
   const made = items.filter(({ Type }) => Type === 1)
-  const total = cents(sumOf(used, ({ ProductID, Amount }) => (costBefore(ProductID) ?? firstPrice(books, ProductID)) * Amount) + Expend)
+  const total = cents(sumOf(used, ({ ProductID, Amount }) => (costBefore(ProductID) ?? fallbackPrice(books, ProductID)) * Amount) + Expend)
   const shares = shareOut(total, made.map(({ Price, Amount }) => Price * Amount))
-  const byGoods = Map.groupBy(made.map((item, place) => ({ ...item, share: shares[place] ?? 0 })), ({ ProductID }) => ProductID)
+  const byGoods = Map.groupBy(made.map((item, index) => ({ ...item, share: shares[index] ?? 0 })), ({ ProductID }) => ProductID)
   return new Map([...byGoods].map(([ProductID, lines]) => [
     ProductID,
     sumOf(lines, ({ share }) => share) / sumOf(lines, ({ Amount }) => Amount),

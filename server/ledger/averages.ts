@@ -1,7 +1,7 @@
 import { isDeepStrictEqual } from 'node:util'
-import { isAfter, madePrices, usesOf, type Moment } from '#server/ledger/assembled.ts'
-import { renewLosses, renewSales } from '#server/ledger/cost.ts'
-import type { Books, Movement, PostingKind } from '#server/ledger/movements.ts'
+import { isAfter, assembledUnitCosts, assembliesUsing, type Moment } from '#server/ledger/assembled.ts'
+import { recalculateLossCosts, recalculateSaleCosts } from '#server/ledger/cost.ts'
+import type { StoreContext, Movement, PostingKind } from '#server/ledger/movements.ts'
 
 /**
  * Goods cost the moving average of what came in: each purchase mixes its price into the cost of
@@ -12,7 +12,7 @@ import type { Books, Movement, PostingKind } from '#server/ledger/movements.ts'
  * ends with the cost of everything that was sold or lost since. Costs depend on the stored documents
  * alone, not on the order in which they were typed, corrected or deleted.
  */
-interface Step extends Moment {
+interface CostStep extends Moment {
   UnitCost: number
 }
 
@@ -23,35 +23,35 @@ interface Arrival extends Moment {
 }
 
 /** The way of some goods from a day on: what has come in so far, and what is still to come. */
-interface Walk {
+interface Recalculation {
   from: string
-  before: Step | undefined
-  steps: Step[]
+  before: CostStep | undefined
+  steps: CostStep[]
   arrivals: readonly Arrival[]
-  next: number
+  nextIndex: number
 }
 
-const lastStep = ({ db, StoreID }: Books, ItemID: number, { OrderDate, AssembleID }: Moment) => db.get<Step>(`
+const lastCostBefore = ({ db, StoreID }: StoreContext, ItemID: number, { OrderDate, AssembleID }: Moment) => db.get<CostStep>(`
   select OrderDate, AssembleID, UnitCost from goodscost
   where StoreID = ? and ItemID = ? and (OrderDate, AssembleID) < (?, ?)
   order by OrderDate desc, AssembleID desc limit 1`, StoreID, ItemID, OrderDate, AssembleID)
 
 /** What a transfer moves stays the store's own, also while it is on the road. */
-const isTransferred = `Kind in ('CKD', 'RKD') and exists (
+const isTransferSql = `Kind in ('CKD', 'RKD') and exists (
   select 1 from stockinout as moved
   where moved.StoreID = movement.StoreID and moved.Kind = movement.Kind and moved.OrderID = movement.OrderID and Source = 'DBD')`
 
 /** Movements of goods follow one another by these. */
-const place = 'OrderDate, Kind, OrderID, Line'
+const movementOrderSql = 'OrderDate, Kind, OrderID, Line'
 
-interface Placed { Kind: string, OrderID: number, Line: number }
+interface MovementPosition { Kind: string, OrderID: number, Line: number }
 
-const begin = (books: Books, ItemID: number, from: string): Walk => {
+const startRecalculation = (books: StoreContext, ItemID: number, from: string): Recalculation => {
   const { db, StoreID } = books
-  const arrivals = db.all<Arrival & Placed>(`
-    select ${place}, iif(Kind = 'ZC', OrderID, 0) as AssembleID, 0 as Held, Units, Price
+  const arrivals = db.all<Arrival & MovementPosition>(`
+    select ${movementOrderSql}, iif(Kind = 'ZC', OrderID, 0) as AssembleID, 0 as Held, Units, Price
     from movement where StoreID = ? and Account = 'stock' and ItemID = ? and OrderDate >= ? and Price is not null
-    order by ${place}`, StoreID, ItemID, from)
+    order by ${movementOrderSql}`, StoreID, ItemID, from)
   let Held = db.get<{ Held: number }>(`
     select (
       select total(Units) from balance where StoreID = ?1 and Account = 'stock' and ItemID = ?2
@@ -64,21 +64,21 @@ const begin = (books: Books, ItemID: number, from: string): Walk => {
   for (const arrival of arrivals.toReversed()) {
     const here = [arrival.OrderDate, arrival.Kind, arrival.OrderID, arrival.Line]
     Held -= db.get<{ Moved: number }>(`
-      select total(iif(${isTransferred}, 0, Units)) as Moved
-      from movement where StoreID = ? and Account = 'stock' and ItemID = ? and (${place}) >= (?, ?, ?, ?) and (${place}) < (?, ?, ?, ?)`,
+      select total(iif(${isTransferSql}, 0, Units)) as Moved
+      from movement where StoreID = ? and Account = 'stock' and ItemID = ? and (${movementOrderSql}) >= (?, ?, ?, ?) and (${movementOrderSql}) < (?, ?, ?, ?)`,
     StoreID, ItemID, ...here, ...next)?.Moved ?? 0
     arrival.Held = Held
     next = here
   }
-  return { from, before: lastStep(books, ItemID, { OrderDate: from, AssembleID: 0 }), steps: [], arrivals, next: 0 }
+  return { from, before: lastCostBefore(books, ItemID, { OrderDate: from, AssembleID: 0 }), steps: [], arrivals, nextIndex: 0 }
 }
 
 /**
  * Mixes in what came before a moment, or all of it.
  * Answers the average by then; the first price counts for goods that lay there without one.
  */
-const walkTo = (walk: Walk, end?: Moment) => {
-  for (let arrival = walk.arrivals[walk.next]; arrival && (!end || isAfter(end, arrival)); arrival = walk.arrivals[++walk.next]) {
+const recalculateUntil = (walk: Recalculation, end?: Moment) => {
+  for (let arrival = walk.arrivals[walk.nextIndex]; arrival && (!end || isAfter(end, arrival)); arrival = walk.arrivals[++walk.nextIndex]) {
     const { OrderDate, AssembleID, Held, Units, Price } = arrival
     const last = walk.steps.at(-1)
     const cost = (last ?? walk.before)?.UnitCost
@@ -92,14 +92,14 @@ const walkTo = (walk: Walk, end?: Moment) => {
 }
 
 /** Keeps what a walk has found, and gives it to the sales and losses since. */
-const finish = (books: Books, ProductID: number, walk: Walk) => {
+const saveRecalculation = (books: StoreContext, ProductID: number, walk: Recalculation) => {
   const { db, StoreID } = books
-  walkTo(walk)
+  recalculateUntil(walk)
   const { from, before, steps } = walk
-  const known = db.all<Step>(`
+  const known = db.all<CostStep>(`
     select OrderDate, AssembleID, UnitCost from goodscost
     where StoreID = ? and ItemID = ? and OrderDate >= ? order by OrderDate, AssembleID`, StoreID, ProductID, from)
-  const firstNew = steps.findIndex((step, place) => !isDeepStrictEqual({ ...known[place] }, step))
+  const firstNew = steps.findIndex((step, index) => !isDeepStrictEqual({ ...known[index] }, step))
   const place = firstNew < 0 ? steps.length : firstNew
   const changed = [steps[place], known[place]].flatMap(step => step?.OrderDate ?? []).sort()[0]
   if (changed === undefined) return
@@ -108,15 +108,16 @@ const finish = (books: Books, ProductID: number, walk: Walk) => {
   db.update('product', { UnitCost: (steps.at(-1) ?? before)?.UnitCost ?? 0 }, { StoreID, ProductID })
   // The first cost also counts for what left before.
   const since = before || place ? changed : ''
-  renewSales(books, ProductID, since)
-  renewLosses(books, ProductID, since)
+  recalculateSaleCosts(books, ProductID, since)
+  recalculateLossCosts(books, ProductID, since)
 }
 
 /** What one piece of each goods costs that an assembly makes, as the books stand. */
-export const madeAt = (books: Books, at: Moment) => madePrices(books, at.AssembleID, ProductID => lastStep(books, ProductID, at)?.UnitCost)
+export const assembledUnitCostsAt = (books: StoreContext, at: Moment) =>
+  assembledUnitCosts(books, at.AssembleID, ProductID => lastCostBefore(books, ProductID, at)?.UnitCost)
 
 /** How a document moved the goods whose cost it may have changed: they came in with it, or others did after they moved. */
-export const costsMoved = ({ db, StoreID }: Books, Kind: PostingKind, OrderID: number) =>
+export const findCostMovements = ({ db, StoreID }: StoreContext, Kind: PostingKind, OrderID: number) =>
   db.all<Pick<Movement, 'ItemID' | 'Units' | 'Price'> & { OrderDate: string }>(`
     select ItemID, OrderDate, Units, Price from movement as moved
     where StoreID = ? and Kind = ? and OrderID = ? and +Account = 'stock' and (Price is not null or exists (
@@ -129,17 +130,17 @@ export const costsMoved = ({ db, StoreID }: Books, Kind: PostingKind, OrderID: n
  * What was assembled of them follows: all goods concerned walk on side by side, from one assembly
  * to the next, so that each assembly is reckoned once, and never by what came after it.
  */
-export const renewCosts = (books: Books, moved: readonly { ItemID: number, OrderDate: string }[]) => {
+export const recalculateCosts = (books: StoreContext, moved: readonly { ItemID: number, OrderDate: string }[]) => {
   const { db, StoreID } = books
-  const walks = new Map<number, Walk>()
+  const recalculations = new Map<number, Recalculation>()
   /** The assemblies that are to be reckoned, the next one at the end. */
   const due: Moment[] = []
-  const follow = (ItemID: number, OrderDate: string, usedSince: Moment) => {
-    const open = walks.get(ItemID)
+  const includeProduct = (ItemID: number, OrderDate: string, usedSince: Moment) => {
+    const open = recalculations.get(ItemID)
     if (open && open.from <= OrderDate) return open
-    const walk = begin(books, ItemID, OrderDate)
-    walks.set(ItemID, walk)
-    const uses = usesOf(books, ItemID, usedSince)
+    const walk = startRecalculation(books, ItemID, OrderDate)
+    recalculations.set(ItemID, walk)
+    const uses = assembliesUsing(books, ItemID, usedSince)
     due.push(...uses)
     if (uses.length) due.sort((one, other) => isAfter(other, one) ? 1 : isAfter(one, other) ? -1 : 0)
     return walk
@@ -151,18 +152,18 @@ export const renewCosts = (books: Books, moved: readonly { ItemID: number, Order
       'select 1 from goodscost where StoreID = ? and ItemID = ? and OrderDate < ? and AssembleID = 0',
       StoreID, ItemID, OrderDate,
     )
-    follow(ItemID, OrderDate, { OrderDate: isFirst ? '' : OrderDate, AssembleID: 0 })
+    includeProduct(ItemID, OrderDate, { OrderDate: isFirst ? '' : OrderDate, AssembleID: 0 })
   }
   let done: Moment | undefined
   for (let assembly = due.pop(); assembly; assembly = due.pop()) {
     if (done && !isAfter(assembly, done)) continue
     const at = done = assembly
     let isChanged = false
-    const prices = madePrices(books, at.AssembleID, ProductID => {
-      const stored = lastStep(books, ProductID, at)?.UnitCost
-      const walk = walks.get(ProductID)
+    const prices = assembledUnitCosts(books, at.AssembleID, ProductID => {
+      const stored = lastCostBefore(books, ProductID, at)?.UnitCost
+      const walk = recalculations.get(ProductID)
       if (!walk) return stored
-      const cost = walk.from <= at.OrderDate ? walkTo(walk, at) : stored
+      const cost = walk.from <= at.OrderDate ? recalculateUntil(walk, at) : stored
       isChanged ||= cost === undefined || cost !== stored
       return cost
     })
@@ -172,14 +173,14 @@ export const renewCosts = (books: Books, moved: readonly { ItemID: number, Order
         where StoreID = ?2 and Kind = 'ZC' and OrderID = ?3 and +Account = 'stock' and ItemID = ?4 and Price <> ?1`,
       Price, StoreID, at.AssembleID, ItemID)
       if (!came) continue
-      const walk = follow(ItemID, at.OrderDate, at)
-      walkTo(walk, at)
-      for (let place = walk.next; ; place++) {
+      const walk = includeProduct(ItemID, at.OrderDate, at)
+      recalculateUntil(walk, at)
+      for (let place = walk.nextIndex; ; place++) {
         const arrival = walk.arrivals[place]
         if (!arrival || isAfter(arrival, at)) break
         arrival.Price = Price
       }
     }
   }
-  for (const [ProductID, walk] of walks) finish(books, ProductID, walk)
+  for (const [ProductID, walk] of recalculations) saveRecalculation(books, ProductID, walk)
 }

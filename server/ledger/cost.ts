@@ -1,51 +1,51 @@
 import type { Db } from '#server/data/db.ts'
-import type { Books } from '#server/ledger/movements.ts'
+import type { StoreContext } from '#server/ledger/movements.ts'
 
 /**
  * What one piece of a row's goods costs at a moment. Goods that left before any came in cost what
  * the first ones did; what came in for nothing costs nothing. Without a purchase so far, it is what the user expects to pay;
  * goods that keep no stock aren't bought.
  */
-const costAt = (StoreID: string, ProductID: string, moment: string) => {
-  const step = (condition: string) =>
+const unitCostSql = (StoreID: string, ProductID: string, moment: string) => {
+  const storedCostSql = (condition: string) =>
     `select UnitCost from goodscost where StoreID = ${StoreID} and ItemID = ${ProductID} ${condition} limit 1`
   return `coalesce(
-    (${step(`and OrderDate <= ${moment} order by OrderDate desc, AssembleID desc`)}), (${step('order by OrderDate, AssembleID')}),
+    (${storedCostSql(`and OrderDate <= ${moment} order by OrderDate desc, AssembleID desc`)}), (${storedCostSql('order by OrderDate, AssembleID')}),
     (select PurchaseCost from product where ProductID = ${ProductID} and IsZeroStock <> 1), 0)`
 }
 
-export const unitCost = ({ db, StoreID }: Books, ProductID: number, moment: string) =>
-  db.get<{ UnitCost: number }>(`select ${costAt('?1', '?2', '?3')} as UnitCost`, StoreID, ProductID, moment)?.UnitCost ?? 0
+export const unitCost = ({ db, StoreID }: StoreContext, ProductID: number, moment: string) =>
+  db.get<{ UnitCost: number }>(`select ${unitCostSql('?1', '?2', '?3')} as UnitCost`, StoreID, ProductID, moment)?.UnitCost ?? 0
 
 /** Sales and what came back of them, with the documents that sum their lines up. */
-const sales = [['saleorderproduct', 'salesorder'], ['salesreturnorderproduct', 'salesreturnorder']] as const
+const saleTables = [['saleorderproduct', 'salesorder'], ['salesreturnorderproduct', 'salesreturnorder']] as const
 
 /** More than most goods ever have; while so many get another cost, all shops wait. */
-const linesAtOnce = 5000
+const maxLinesAtOnce = 5000
 
 /**
  * Gives what was sold of goods since a moment the cost that they had.
  * Of a bestseller's years of lines the last ones follow by `renewDue`.
  */
-export const renewSales = ({ db, StoreID }: Books, ProductID: number, since: string) => {
+export const recalculateSaleCosts = ({ db, StoreID }: StoreContext, ProductID: number, since: string) => {
   db.exec('create temp table if not exists renewed (OrderID integer, OrderProductID integer, CostDate text, More real)')
-  for (const [lines, orders] of sales) {
-    const UnitCost = costAt('line.StoreID', 'line.ProductID', 'line.CostDate')
+  for (const [lines, orders] of saleTables) {
+    const UnitCost = unitCostSql('line.StoreID', 'line.ProductID', 'line.CostDate')
     const renewed = db.run(`
       insert into renewed select * from (
         select OrderID, OrderProductID, CostDate, cents(cents(${UnitCost} * Amount) - Cost) as More
         from ${lines} as line where StoreID = ? and ProductID = ? and CostDate >= ? order by CostDate limit -1
-      ) where More <> 0 limit ${linesAtOnce}`, StoreID, ProductID, since)
+      ) where More <> 0 limit ${maxLinesAtOnce}`, StoreID, ProductID, since)
     if (!renewed) continue
-    const dearer = 'set Cost = round(Cost + More, 2), Profit = round(Profit - More, 2)'
+    const addDifferenceSql = 'set Cost = round(Cost + More, 2), Profit = round(Profit - More, 2)'
     // With `+` each one is looked up: else all lines of the store would be read.
     db.run(`
-      update ${lines} as line ${dearer} from renewed
+      update ${lines} as line ${addDifferenceSql} from renewed
       where line.StoreID = ? and line.OrderID = +renewed.OrderID and line.OrderProductID = +renewed.OrderProductID`, StoreID)
     db.run(`
-      update ${orders} as sold ${dearer} from (select OrderID, total(More) as More from renewed group by OrderID) as renewed
+      update ${orders} as sold ${addDifferenceSql} from (select OrderID, total(More) as More from renewed group by OrderID) as renewed
       where sold.StoreID = ? and sold.OrderID = +renewed.OrderID`, StoreID)
-    if (renewed === linesAtOnce) db.run(`
+    if (renewed === maxLinesAtOnce) db.run(`
       insert into costdue select ?, ?, max(CostDate) from renewed where true
       on conflict do update set Since = min(Since, excluded.Since)`, StoreID, ProductID)
     db.run('delete from renewed')
@@ -53,17 +53,17 @@ export const renewSales = ({ db, StoreID }: Books, ProductID: number, since: str
 }
 
 /** Goes on with some of the costs that are left: whoever goes on correcting his own keeps no other shop's waiting. */
-export const renewDue = (db: Db) => {
+export const recalculatePendingCosts = (db: Db) => {
   const due = db.get<{ StoreID: number, ProductID: number, Since: string }>('select * from costdue order by random() limit 1')
   if (due) db.transaction(() => {
     db.run('delete from costdue where StoreID = ? and ProductID = ?', due.StoreID, due.ProductID)
-    renewSales({ db, StoreID: due.StoreID }, due.ProductID, due.Since)
+    recalculateSaleCosts({ db, StoreID: due.StoreID }, due.ProductID, due.Since)
   })
 }
 
 /** Gives what was lost of goods since a moment the cost that they had. */
-export const renewLosses = ({ db, StoreID }: Books, ProductID: number, since: string) => {
-  const LossMoney = `cents(${costAt('loss.StoreID', 'loss.ProductID', 'loss.OptionalDate')} * ScrapCount)`
+export const recalculateLossCosts = ({ db, StoreID }: StoreContext, ProductID: number, since: string) => {
+  const LossMoney = `cents(${unitCostSql('loss.StoreID', 'loss.ProductID', 'loss.OptionalDate')} * ScrapCount)`
   db.run(`
     update scraporder as loss set LossMoney = ${LossMoney}
     where StoreID = ? and ProductID = ? and OptionalDate >= ? and LossMoney <> ${LossMoney}`, StoreID, ProductID, since)

@@ -6,10 +6,10 @@ import { openDb } from '#server/data/db.ts'
 import { apiRoot } from '#server/serving/app.ts'
 import { bringUpToDate } from '#server/serving/upgrade.ts'
 import { createStore } from '#server/stores/newStore.ts'
-import { startServer, testFolder } from '#server/testing/testProcess.ts'
+import { startServer, createTestFolder } from '#server/testing/testProcess.ts'
 
 test('a server that dies while phones save keeps every answered sale whole, and no half of another', async () => {
-  const folder = testFolder()
+  const folder = createTestFolder()
   const file = join(folder, 'store.db')
   const before = openDb(file)
   bringUpToDate(before)

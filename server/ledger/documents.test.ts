@@ -1,14 +1,14 @@
 import { expect, test } from 'vitest'
-import { line, openTestBooks } from '#server/testing/books.ts'
+import { createLine, startFilledTestStore } from '#server/testing/books.ts'
 
-const { api, balances, customer, supplier, goods, service, cash, bank } = await openTestBooks()
+const { api, readBalances, customer, supplier, goods, service, cash, bank } = await startFilledTestStore()
 
-const sale = (fields: object, lines = [line(goods, 3, 10), line(service, 1, 20)]) => ({
+const sale = (fields: object, lines = [createLine(goods, 3, 10), createLine(service, 1, 20)]) => ({
   SalesOrder: { CustomerID: customer, TotalPrice: 50, TotalPriceFinal: 50, SettleAccountID: cash, ...fields },
   SaleOrderProducts: lines,
 })
 
-const purchase = (fields: object, lines = [line(goods, 4, 5)]) => ({
+const purchase = (fields: object, lines = [createLine(goods, 4, 5)]) => ({
   PurchaseOrder: { SupplierID: supplier, TotalPrice: 20, TotalPriceFinal: 20, SettleAccountID: cash, ...fields },
   PurchaseOrderProducts: lines,
 })
@@ -46,17 +46,17 @@ const cases: [name: string, path: string, body: object, moved: Balances, deletio
     { cash: 7 }, byNumber('/otherincome')],
   ['an other expense', '/otherexpenditure', { Pay: 7, SettleAccountID: cash }, { cash: -7 }, byNumber('/otherexpenditure')],
   ['a reservation', '/sales/reserveorder/v2', {
-    ReserveOrder: { CustomerID: customer, EarnestMoney: 15, SettleAccountID: cash }, ReserveOrderProducts: [line(goods, 500, 10)],
+    ReserveOrder: { CustomerID: customer, EarnestMoney: 15, SettleAccountID: cash }, ReserveOrderProducts: [createLine(goods, 500, 10)],
   }, { cash: 15 }, byNumber('/sales/reserveorder')],
 ]
 
 test.each(cases)('%s moves exactly what it says, and its deletion takes that back', async (_name, path, body, moved, deletion) => {
-  const before = balances()
+  const before = readBalances()
   const saved = await api('POST', path, body)
   expect(saved).toMatchObject({ ret: 201 })
-  expect(balances()).toEqual(Object.fromEntries(
+  expect(readBalances()).toEqual(Object.fromEntries(
     Object.entries(before).map(([account, amount]) => [account, amount + (moved[account as keyof Balances] ?? 0)]),
   ))
   expect(await api('DELETE', ...deletion(saved.Data))).toMatchObject({ ret: 200 })
-  expect(balances()).toEqual(before)
+  expect(readBalances()).toEqual(before)
 })

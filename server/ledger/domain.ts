@@ -1,5 +1,5 @@
 import { ledgerTables } from '#server/ledger/tables.ts'
-import { stepTables } from '#server/ledger/twoSteps.ts'
+import { waitingGoodsTable } from '#server/ledger/twoSteps.ts'
 import type { Domain } from '#server/requests/domain.ts'
 
-export const ledger: Domain = { tables: ledgerTables + stepTables, routes: [] }
+export const ledger: Domain = { tables: ledgerTables + waitingGoodsTable, routes: [] }

@@ -1,12 +1,12 @@
 import { expect, test } from 'vitest'
-import { renewDue } from '#server/ledger/cost.ts'
+import { recalculatePendingCosts } from '#server/ledger/cost.ts'
 import { book, unbook } from '#server/ledger/ledger.ts'
-import { customerDebt, stock } from '#server/ledger/movements.ts'
-import { mainWarehouse } from '#server/ledger/named.ts'
-import { nextNumber, takeNumber } from '#server/ledger/numbers.ts'
-import { balanceOf, openingBalance, openingCost } from '#server/ledger/opening.ts'
+import { customerDebtMovement, stockMovement } from '#server/ledger/movements.ts'
+import { mainWarehouseID } from '#server/ledger/named.ts'
+import { nextNumber, assignNumber } from '#server/ledger/numbers.ts'
+import { balanceOf, setTypedBalance, setTypedCost } from '#server/ledger/opening.ts'
 import { bringUpToDate } from '#server/serving/upgrade.ts'
-import { line, openTestBooks } from '#server/testing/books.ts'
+import { createLine, startFilledTestStore } from '#server/testing/books.ts'
 import { startTestStore } from '#server/testing/testing.ts'
 
 const setUp = (goods = {}) => {
@@ -20,13 +20,13 @@ const setUp = (goods = {}) => {
     book(
       books,
       { Kind: 'JHD', OrderID, OrderDate: `2024-05-${String(day).padStart(2, '0')}T10:00:00` },
-      [stock(ProductID, 0, amount, price)],
+      [stockMovement(ProductID, 0, amount, price)],
     )
   const sell = (OrderID: number, day: number, amount: number) =>
     book(
       books,
       { Kind: 'XSD', OrderID, OrderDate: `2024-05-${String(day).padStart(2, '0')}T12:00:00` },
-      [stock(ProductID, 0, -amount)],
+      [stockMovement(ProductID, 0, -amount)],
     )
   return { books, ProductID, cost, buy, sell, inStock: () => balanceOf(books, 'stock', ProductID, main) }
 }
@@ -34,10 +34,10 @@ const setUp = (goods = {}) => {
 test('a document posted again replaces what it moved before', () => {
   const { books } = setUp()
   const debt = () => balanceOf(books, 'customer', 7)
-  book(books, { Kind: 'XSD', OrderID: 1, OrderDate: '2024-05-01' }, [customerDebt(7, 100.1)])
-  book(books, { Kind: 'SKD', OrderID: 1, OrderDate: '2024-05-02' }, [customerDebt(7, -30)])
+  book(books, { Kind: 'XSD', OrderID: 1, OrderDate: '2024-05-01' }, [customerDebtMovement(7, 100.1)])
+  book(books, { Kind: 'SKD', OrderID: 1, OrderDate: '2024-05-02' }, [customerDebtMovement(7, -30)])
   expect(debt()).toBe(70.1)
-  book(books, { Kind: 'XSD', OrderID: 1, OrderDate: '2024-05-01' }, [customerDebt(8, 20)])
+  book(books, { Kind: 'XSD', OrderID: 1, OrderDate: '2024-05-01' }, [customerDebtMovement(8, 20)])
   expect([debt(), balanceOf(books, 'customer', 8)]).toEqual([-30, 20])
   unbook(books, 'SKD', 1)
   expect(debt()).toBe(0)
@@ -45,16 +45,16 @@ test('a document posted again replaces what it moved before', () => {
 
 test('a typed opening balance counts as the difference to what stands there', () => {
   const { books, ProductID, inStock, sell } = setUp()
-  openingBalance(books, 'stock', ProductID, 0, 10)
+  setTypedBalance(books, 'stock', ProductID, 0, 10)
   sell(1, 2, 3)
-  openingBalance(books, 'stock', ProductID, 0, 12)
+  setTypedBalance(books, 'stock', ProductID, 0, 12)
   expect(inStock()).toBe(12)
 })
 
 test('goods that keep no stock cost what was paid for them last, with what came along for nothing', () => {
   const { books, ProductID, cost, buy, inStock } = setUp({ IsZeroStock: 1 })
   buy(1, 1, 10, 9)
-  book(books, { Kind: 'JHD', OrderID: 2, OrderDate: '2024-05-02T10:00:00' }, [stock(ProductID, 0, 10, 6), stock(ProductID, 0, 2, 0)])
+  book(books, { Kind: 'JHD', OrderID: 2, OrderDate: '2024-05-02T10:00:00' }, [stockMovement(ProductID, 0, 10, 6), stockMovement(ProductID, 0, 2, 0)])
   expect([cost(), inStock()]).toEqual([5, 0])
 })
 
@@ -78,27 +78,27 @@ test('goods cost the moving average of what came in, whatever becomes of old pur
   buy(2, 3, 15, 5)
   expect(cost()).toBe(4)
 
-  openingCost(books, ProductID, 8)
+  setTypedCost(books, ProductID, 8)
   expect(cost()).toBe(8)
 })
 
 test('a cost that was typed while the clock was a year ahead gives way to the next one that is typed', () => {
   const { books, ProductID, cost, buy } = setUp()
   buy(1, 1, 10, 2)
-  openingCost({ ...books, now: new Date(2025, 4, 2) }, ProductID, 9)
-  openingCost({ ...books, now: new Date(2024, 4, 2) }, ProductID, 3)
+  setTypedCost({ ...books, now: new Date(2025, 4, 2) }, ProductID, 9)
+  setTypedCost({ ...books, now: new Date(2024, 4, 2) }, ProductID, 3)
   expect(cost()).toBe(3)
   buy(2, 3, 10, 5)
   expect(cost()).toBe(4)
 })
 
 test('a purchase that is dated back before years of sales gives all of them its cost, bit by bit', async () => {
-  const { api, db, goods } = await openTestBooks()
+  const { api, db, goods } = await startFilledTestStore()
   const sales = 12
   for (let sale = 0; sale < sales; sale++) {
     await api('POST', '/salesorderinfo', {
       SalesOrder: { OrderDate: '2026-05-01', TotalPriceFinal: 50, Pay: 50, SettleAccountID: 1 },
-      SaleOrderProducts: Array(500).fill(line(goods, 0.01, 10)),
+      SaleOrderProducts: Array(500).fill(createLine(goods, 0.01, 10)),
     })
   }
   const costs = () => db.all(`
@@ -107,21 +107,21 @@ test('a purchase that is dated back before years of sales gives all of them its 
   expect(costs()).toEqual(Array(sales).fill({ Cost: 20, Profit: 30, Lines: 20 }))
   await api('POST', '/purchaseorder', {
     PurchaseOrder: { OrderDate: '2026-01-01', TotalPriceFinal: 800, Pay: 800, SettleAccountID: 1 },
-    PurchaseOrderProducts: [line(goods, 100, 8)],
+    PurchaseOrderProducts: [createLine(goods, 100, 8)],
   })
   expect(costs()).toContainEqual({ Cost: 20, Profit: 30, Lines: 20 })
-  for (let time = 0; time < 2; time++) renewDue(db)
+  for (let time = 0; time < 2; time++) recalculatePendingCosts(db)
   expect(costs()).toEqual(Array(sales).fill({ Cost: 30, Profit: 20, Lines: 30 }))
   expect(db.all('select * from costdue')).toEqual([])
 })
 
 test('a shop whose costs follow without end keeps no other shop waiting', async () => {
-  const { db } = await openTestBooks()
+  const { db } = await startFilledTestStore()
   const wait = (StoreID: number) => db.run("insert or ignore into costdue values (?, 1, '')", StoreID)
   wait(2)
   for (let time = 0; time < 100; time++) {
     wait(1)
-    renewDue(db)
+    recalculatePendingCosts(db)
   }
   expect(db.get('select 1 from costdue where StoreID = 2')).toBeUndefined()
 })
@@ -142,19 +142,19 @@ test('goods that keep no stock have a cost all the same', () => {
 })
 
 test('what came in for nothing costs nothing, and changing a remark changes no cost, also of goods that stopped keeping stock', async () => {
-  const { api, db, supplier, cash } = await openTestBooks()
+  const { api, db, supplier, cash } = await startFilledTestStore()
   const ProductID = Number((await api('POST', '/product', { ProductName: '赠品', PurchaseCost: 5, RetailPrice: 10, Status: 1 })).Data)
   const buy = (method: 'POST' | 'PUT', OrderID: number, Price: number, Desc = '') => api(method, '/purchaseorder', {
     PurchaseOrder: {
       OrderID, SupplierID: supplier, OrderDate: `2024-05-0${OrderID || 1 + Math.sign(Price)}`,
       TotalPriceFinal: 10 * Price, Desc,
     },
-    PurchaseOrderProducts: [line(ProductID, 10, Price)],
+    PurchaseOrderProducts: [createLine(ProductID, 10, Price)],
   })
   await buy('POST', 0, 0)
   await api('POST', '/salesorderinfo', {
     SalesOrder: { TotalPriceFinal: 10, Pay: 10, SettleAccountID: cash },
-    SaleOrderProducts: [line(ProductID, 1, 10)],
+    SaleOrderProducts: [createLine(ProductID, 1, 10)],
   })
   const profit = () => db.get<{ Profit: number }>('select Profit from salesorder')?.Profit
   expect(profit()).toBe(10)
@@ -177,12 +177,12 @@ test.each([
 ])('goods that began to keep stock after a %s moved them are moved by it no more than its quantity changes', async (
   _kind, path, removal, sign,
 ) => {
-  const { api, service, books, db, StoreID } = await openTestBooks()
+  const { api, service, storeContext, db, StoreID } = await startFilledTestStore()
   const work = (ConfigItemValue: 0 | 1) => api('POST', '/store/configitem', { ConfigItem: 'StockInOut', ConfigItemValue })
   const document = (Amount: number, Desc: string, more: object = {}) => {
     const [order, lines] = [
       { OrderID: 1, TotalPriceFinal: 10 * Amount, Pay: 10 * Amount, SettleAccountID: 1, Desc, ...more },
-      [line(service, Amount, 10), line(service, 1, 0)],
+      [createLine(service, Amount, 10), createLine(service, 1, 0)],
     ]
     return { SalesOrder: order, SaleOrderProducts: lines, PurchaseOrder: order, PurchaseOrderProducts: lines }
   }
@@ -196,7 +196,7 @@ test.each([
   const stocks: number[] = []
   const after = async (method: 'PUT' | 'DELETE', body: object) => {
     expect(await api(method, method === 'PUT' ? path : removal, body)).toMatchObject({ ret: method === 'PUT' ? 204 : 200 })
-    stocks.push(balanceOf(books, 'stock', service, mainWarehouse(db, StoreID)))
+    stocks.push(balanceOf(storeContext, 'stock', service, mainWarehouseID(db, StoreID)))
   }
   await api('POST', path, document(3, '', { OrderID: 0 }))
   await count(10)
@@ -213,21 +213,21 @@ test.each([
 })
 
 test('goods that began to keep stock while they were on their way arrive whole', async () => {
-  const { api, service, books, db, StoreID } = await openTestBooks()
+  const { api, service, storeContext, db, StoreID } = await startFilledTestStore()
   const purchase = (IsArrival: number, OrderID = 0) => ({
     PurchaseOrder: { OrderID, TotalPriceFinal: 30, IsArrival },
-    PurchaseOrderProducts: [line(service, 3, 10)],
+    PurchaseOrderProducts: [createLine(service, 3, 10)],
   })
   await api('POST', '/purchaseorder', purchase(0))
   await api('PUT', '/product', { ProductID: service, ProductName: '贴膜', IsZeroStock: 0, Before: { IsZeroStock: 1 } })
   expect(await api('PUT', '/purchaseorder', purchase(1, 1))).toMatchObject({ ret: 204 })
-  expect(balanceOf(books, 'stock', service, mainWarehouse(db, StoreID))).toBe(3)
+  expect(balanceOf(storeContext, 'stock', service, mainWarehouseID(db, StoreID))).toBe(3)
 })
 
 test('an entry that is sent twice keeps its number', () => {
   const { books } = setUp()
   const save = (RequestID?: string) => {
-    const OrderID = takeNumber(books, 'SKD', RequestID, true)
+    const OrderID = assignNumber(books, 'SKD', RequestID, true)
     book(books, { Kind: 'SKD', OrderID, OrderDate: '2024-05-01', RequestID }, [])
     return OrderID
   }
@@ -237,15 +237,15 @@ test('an entry that is sent twice keeps its number', () => {
 })
 
 test('the sales of the first release get the cost of their day', async () => {
-  const { api, db, goods } = await openTestBooks()
+  const { api, db, goods } = await startFilledTestStore()
   const sell = (OrderDate: string) => api('POST', '/salesorderinfo', {
     SalesOrder: { OrderDate, TotalPriceFinal: 10, Pay: 10, SettleAccountID: 1 },
-    SaleOrderProducts: [line(goods, 1, 10)],
+    SaleOrderProducts: [createLine(goods, 1, 10)],
   })
   await sell('2024-05-01')
   await api('POST', '/purchaseorder', {
     PurchaseOrder: { OrderDate: '2024-05-02', TotalPriceFinal: 594 },
-    PurchaseOrderProducts: [line(goods, 99, 6)],
+    PurchaseOrderProducts: [createLine(goods, 99, 6)],
   })
   await sell('2024-05-03')
 

@@ -1,10 +1,10 @@
 import { isDeepStrictEqual } from 'node:util'
 import type { CounterpartyKind } from '#model/document.ts'
 import { sumOf } from '#server/data/amounts.ts'
-import { costsMoved, renewCosts } from '#server/ledger/averages.ts'
-import type { Account, Books, Movement, PostingKind } from '#server/ledger/movements.ts'
-import { mainWarehouse } from '#server/ledger/named.ts'
-import { takeNumber } from '#server/ledger/numbers.ts'
+import { findCostMovements, recalculateCosts } from '#server/ledger/averages.ts'
+import type { Account, StoreContext, Movement, PostingKind } from '#server/ledger/movements.ts'
+import { mainWarehouseID } from '#server/ledger/named.ts'
+import { assignNumber } from '#server/ledger/numbers.ts'
 
 /** What a document says about itself in account flows and lists of funds. */
 export interface Posting {
@@ -22,7 +22,7 @@ export interface Posting {
 }
 
 /** What a posting did to one balance, and where that stands now; or to the goods that wait for the warehouse. */
-export interface Change {
+export interface BalanceChange {
   Account: Account | 'waiting'
   ItemID: number
   PlaceID: number
@@ -30,11 +30,11 @@ export interface Change {
   Balance: number
 }
 
-export const keepsStock = ({ db, StoreID }: Books, ProductID: number) =>
+export const tracksStock = ({ db, StoreID }: StoreContext, ProductID: number) =>
   db.get('select 1 from product where ProductID = ? and StoreID = ? and IsZeroStock = 0', ProductID, StoreID) !== undefined
 
 /** What a document pays for one piece of each of its goods, all their lines together: some may be free. */
-const pricesIn = (movements: readonly Movement[]) => {
+const averagePrices = (movements: readonly Movement[]) => {
   const bought = Map.groupBy(movements.filter(({ Account, Price }) => Account === 'stock' && Price !== undefined), ({ ItemID }) => ItemID)
   return new Map([...bought].map(([ItemID, lines]) => {
     const units = sumOf(lines, ({ Units }) => Units)
@@ -46,12 +46,12 @@ const pricesIn = (movements: readonly Movement[]) => {
  * Gives the main warehouse its own number, takes the stock away from goods that keep none, and leaves out what moves nothing.
  * Where goods stopped keeping stock after the document had moved some, that stays as it was, at the document's price.
  */
-const placed = (books: Books, movements: readonly Movement[], before: readonly Movement[]) => {
-  const main = movements.some(({ Account, PlaceID }) => Account === 'stock' && PlaceID === 0) ? mainWarehouse(books.db, books.StoreID) : 0
-  const stocked = new Map(movements.filter(({ Account }) => Account === 'stock').map(({ ItemID }) => [ItemID, keepsStock(books, ItemID)]))
+const toStoredMovements = (books: StoreContext, movements: readonly Movement[], before: readonly Movement[]) => {
+  const main = movements.some(({ Account, PlaceID }) => Account === 'stock' && PlaceID === 0) ? mainWarehouseID(books.db, books.StoreID) : 0
+  const stocked = new Map(movements.filter(({ Account }) => Account === 'stock').map(({ ItemID }) => [ItemID, tracksStock(books, ItemID)]))
   const kept = before.filter(({ Account, ItemID, Units }) => Account === 'stock' && Units !== 0 && stocked.get(ItemID) === false)
   const isKept = new Set(kept.map(({ ItemID }) => ItemID))
-  const prices = pricesIn(movements)
+  const prices = averagePrices(movements)
   return movements
     .filter(({ Account, ItemID }) => Account !== 'stock' || !isKept.has(ItemID))
     .map((movement): Movement => {
@@ -64,7 +64,7 @@ const placed = (books: Books, movements: readonly Movement[], before: readonly M
 }
 
 /** How much of each goods moves. */
-const unitsOf = (movements: readonly Movement[]) => {
+const stockUnitsByProduct = (movements: readonly Movement[]) => {
   const units = new Map<number, number>()
   for (const { Account, ItemID, Units } of movements) if (Account === 'stock') units.set(ItemID, (units.get(ItemID) ?? 0) + Units)
   return units
@@ -74,12 +74,12 @@ const unitsOf = (movements: readonly Movement[]) => {
  * What a document moves when it is saved again. Of goods that kept no stock at the time it `moved` nothing, whatever it `said`: a sale of 3
  * took none away. Now that they keep stock, it moves only what is changed: raised to 5 it takes 2, lowered to 1 it brings none back.
  */
-export const movedAnew = (movements: readonly Movement[], said: readonly Movement[], moved: readonly Movement[]) => {
-  const [before, done, prices] = [unitsOf(said), unitsOf(moved), pricesIn(movements)]
+export const movementsOnResave = (movements: readonly Movement[], listedBefore: readonly Movement[], movedBefore: readonly Movement[]) => {
+  const [before, done, prices] = [stockUnitsByProduct(listedBefore), stockUnitsByProduct(movedBefore), averagePrices(movements)]
   const differs = ({ Account, ItemID }: Movement) =>
     Account === 'stock' && before.has(ItemID) && before.get(ItemID) !== (done.get(ItemID) ?? 0)
   const partly = movements.filter(differs)
-  const units = unitsOf(partly)
+  const units = stockUnitsByProduct(partly)
   return movements.filter(movement => !differs(movement)).concat([...units].flatMap(([ItemID, wanted]) => {
     const Units = (done.get(ItemID) ?? 0) + wanted - (before.get(ItemID) ?? 0)
     const first = partly.find(movement => movement.ItemID === ItemID)
@@ -87,7 +87,7 @@ export const movedAnew = (movements: readonly Movement[], said: readonly Movemen
   }))
 }
 
-export const movementsOf = ({ db, StoreID }: Books, Kind: PostingKind, OrderID: number) =>
+export const findMovements = ({ db, StoreID }: StoreContext, Kind: PostingKind, OrderID: number) =>
   db.all<Movement>(
     'select Account, ItemID, PlaceID, Units from movement where StoreID = ? and Kind = ? and OrderID = ?',
     StoreID, Kind, OrderID,
@@ -97,7 +97,7 @@ export const movementsOf = ({ db, StoreID }: Books, Kind: PostingKind, OrderID: 
  * Goods that stopped keeping stock have none, and an old document can't give them any back:
  * what it moved of them stays in the books without it, once it no longer holds them.
  */
-const keepMoved = (books: Books, Kind: PostingKind, OrderID: number, movements: readonly Movement[]) => {
+const detachUntrackedStock = (books: StoreContext, Kind: PostingKind, OrderID: number, movements: readonly Movement[]) => {
   const { db, StoreID } = books
   const left = `StoreID = ? and Kind = ? and OrderID = ? and +Account = 'stock' and Units <> 0
     and exists (select 1 from product where ProductID = ItemID and IsZeroStock = 1) and ItemID not in (select value from json_each(?))`
@@ -106,14 +106,14 @@ const keepMoved = (books: Books, Kind: PostingKind, OrderID: number, movements: 
     JSON.stringify(movements.filter(({ Account }) => Account === 'stock').map(({ ItemID }) => ItemID)),
   ]
   if (!db.get(`select 1 from movement where ${left}`, ...values)) return
-  db.run(`update movement set Kind = 'QC', OrderID = ?, Price = null where ${left}`, takeNumber(books, 'QC'), ...values)
+  db.run(`update movement set Kind = 'QC', OrderID = ?, Price = null where ${left}`, assignNumber(books, 'QC'), ...values)
 }
 
-type CostMove = ReturnType<typeof costsMoved>[number]
+type CostMovement = ReturnType<typeof findCostMovements>[number]
 
 /** The goods that a document moves in another way than before, each since the first moment at which it did or does. */
-const movedOtherwise = (before: readonly CostMove[], now: readonly CostMove[]) => {
-  const ofGoods = (moves: readonly CostMove[], ProductID: number) => moves.filter(({ ItemID }) => ItemID === ProductID)
+const productsToRecalculate = (before: readonly CostMovement[], now: readonly CostMovement[]) => {
+  const ofGoods = (moves: readonly CostMovement[], ProductID: number) => moves.filter(({ ItemID }) => ItemID === ProductID)
   return [...Map.groupBy([...before, ...now], ({ ItemID }) => ItemID)]
     .filter(([ItemID]) => !isDeepStrictEqual(ofGoods(before, ItemID), ofGoods(now, ItemID)))
     .map(([ItemID, moves]) => ({ ItemID, OrderDate: moves.map(({ OrderDate }) => OrderDate).sort()[0] ?? '' }))
@@ -123,14 +123,16 @@ const movedOtherwise = (before: readonly CostMove[], now: readonly CostMove[]) =
  * Replaces what a document moved before by what it moves now; the only writer of balances.
  * Saving, editing and deleting are the same act, so an edit takes back exactly what was saved.
  */
-const replace = (books: Books, Kind: PostingKind, OrderID: number, OrderDate: string, movements: readonly Movement[]): Change[] => {
+const replaceMovements = (
+  books: StoreContext, Kind: PostingKind, OrderID: number, OrderDate: string, movements: readonly Movement[],
+): BalanceChange[] => {
   const { db, StoreID } = books
-  const costsBefore = costsMoved(books, Kind, OrderID)
-  keepMoved(books, Kind, OrderID, movements)
-  const before = movementsOf(books, Kind, OrderID)
-  const after = placed(books, movements, before)
+  const costsBefore = findCostMovements(books, Kind, OrderID)
+  detachUntrackedStock(books, Kind, OrderID, movements)
+  const before = findMovements(books, Kind, OrderID)
+  const after = toStoredMovements(books, movements, before)
 
-  const changes = new Map<string, Change>()
+  const changes = new Map<string, BalanceChange>()
   const add = ({ Account, ItemID, PlaceID, Units }: Movement, sign: 1 | -1) => {
     const key = `${Account} ${ItemID} ${PlaceID}`
     const change = changes.get(key) ?? { Account, ItemID, PlaceID, Units: 0, Balance: 0 }
@@ -153,39 +155,39 @@ const replace = (books: Books, Kind: PostingKind, OrderID: number, OrderDate: st
       returning Units`, StoreID, change.Account, change.ItemID, change.PlaceID, change.Units)?.Units ?? 0
   }
 
-  renewCosts(books, movedOtherwise(costsBefore, costsMoved(books, Kind, OrderID)))
+  recalculateCosts(books, productsToRecalculate(costsBefore, findCostMovements(books, Kind, OrderID)))
   return changed
 }
 
 /** Makes a new version of a document, so that whoever saw the last one doesn't save over it. */
-export const outdate = ({ db, StoreID }: Books, Kind: PostingKind, OrderID: number) =>
+export const bumpVersion = ({ db, StoreID }: StoreContext, Kind: PostingKind, OrderID: number) =>
   db.run('update posting set Version = Version + 1 where StoreID = ? and Kind = ? and OrderID = ?', StoreID, Kind, OrderID)
 
 /** Books a saved document in place of what was booked for it before. */
-export const book = (books: Books, posting: Posting, movements: readonly Movement[]) => {
+export const book = (books: StoreContext, posting: Posting, movements: readonly Movement[]) => {
   const { db, StoreID } = books
   const { Kind, OrderID, OrderDate, RequestID, ...rest } = posting
   const known = db.update('posting', { OrderDate, ...rest }, { StoreID, Kind, OrderID })
-  if (known) outdate(books, Kind, OrderID)
+  if (known) bumpVersion(books, Kind, OrderID)
   else db.insert('posting', { StoreID, Kind, OrderID, OrderDate, ...rest, RequestID: RequestID || undefined })
-  return replace(books, Kind, OrderID, OrderDate, movements)
+  return replaceMovements(books, Kind, OrderID, OrderDate, movements)
 }
 
 /** Takes back all that a deleted document moved. */
-export const unbook = (books: Books, Kind: PostingKind, OrderID: number) => {
+export const unbook = (books: StoreContext, Kind: PostingKind, OrderID: number) => {
   books.db.run('delete from posting where StoreID = ? and Kind = ? and OrderID = ?', books.StoreID, Kind, OrderID)
-  return replace(books, Kind, OrderID, '', [])
+  return replaceMovements(books, Kind, OrderID, '', [])
 }
 
 /** Corrects what goods cost that came in with a document. */
-export const reprice = (books: Books, Kind: PostingKind, OrderID: number, ProductID: number, Price: number) => {
+export const correctIncomingPrice = (books: StoreContext, Kind: PostingKind, OrderID: number, ProductID: number, Price: number) => {
   const { db, StoreID } = books
   const [came] = db.all<{ OrderDate: string }>(`
     update movement set Price = ? where StoreID = ? and Kind = ? and OrderID = ? and +Account = 'stock' and ItemID = ? and Price <> ?
     returning OrderDate`, Price, StoreID, Kind, OrderID, ProductID, Price)
-  if (came) renewCosts(books, [{ ItemID: ProductID, OrderDate: came.OrderDate }])
+  if (came) recalculateCosts(books, [{ ItemID: ProductID, OrderDate: came.OrderDate }])
 }
 
 /** Whether a posting lowered a balance below zero, be it of any item or of one. */
-export const overdrawn = (changes: readonly Change[], account: Account, item?: number) =>
+export const findOverdraft = (changes: readonly BalanceChange[], account: Account, item?: number) =>
   changes.find(({ Account, ItemID, Units, Balance }) => Account === account && (item ?? ItemID) === ItemID && Units < 0 && Balance < 0)

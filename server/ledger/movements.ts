@@ -1,16 +1,16 @@
-import { atCounter } from '#model/customer.ts'
+import { isWalkIn } from '#model/customer.ts'
 import type { DocumentTypeCode } from '#model/document.ts'
 import { round } from '#model/rounding.ts'
 import { WalkInSupplierID } from '#model/supplier.ts'
 import type { Db } from '#server/data/db.ts'
-import type { Entry } from '#server/requests/entries.ts'
+import type { Submission } from '#server/requests/entries.ts'
 
 /** The store whose books are written. */
-export interface Books {
+export interface StoreContext {
   db: Db
   StoreID: number
   now?: Date
-  entry?: Entry
+  submission?: Submission
 }
 
 /**
@@ -43,18 +43,18 @@ export const toAmount = (units: number) => units / 10_000
 const movement = (Account: Account, ItemID: number, amount: number, PlaceID = 0): Movement =>
   ({ Account, ItemID, PlaceID, Units: toUnits(amount) })
 
-export const stock = (ProductID: number, WarehouseID: number, amount: number, Price?: number): Movement =>
+export const stockMovement = (ProductID: number, WarehouseID: number, amount: number, Price?: number): Movement =>
   ({ ...movement('stock', ProductID, amount, WarehouseID), Price })
 
-export const account = (SettleAccountID: number, amount: number) => movement('account', SettleAccountID, amount)
+export const accountMovement = (SettleAccountID: number, amount: number) => movement('account', SettleAccountID, amount)
 
 /** Walk-in parties carry no debt, card or points. */
-const ofCustomer = (Account: Account) => (CustomerID: number, amount: number) =>
-  movement(Account, CustomerID, atCounter(CustomerID) ? 0 : amount)
+const customerMovementFor = (Account: Account) => (CustomerID: number, amount: number) =>
+  movement(Account, CustomerID, isWalkIn(CustomerID) ? 0 : amount)
 
-export const customerDebt = ofCustomer('customer')
-export const card = ofCustomer('card')
-export const points = ofCustomer('points')
+export const customerDebtMovement = customerMovementFor('customer')
+export const cardMovement = customerMovementFor('card')
+export const pointsMovement = customerMovementFor('points')
 
-export const supplierDebt = (SupplierID: number, amount: number) =>
+export const supplierDebtMovement = (SupplierID: number, amount: number) =>
   movement('supplier', SupplierID, SupplierID > WalkInSupplierID ? amount : 0)

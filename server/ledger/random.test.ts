@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
 import { cents } from '#model/rounding.ts'
-import { seeded } from '#model/seeded.fake.ts'
-import { openTestBooks } from '#server/testing/books.ts'
+import { seededRandom } from '#model/seeded.fake.ts'
+import { startFilledTestStore } from '#server/testing/books.ts'
 
 interface Moved {
   ItemID: number
@@ -26,12 +26,12 @@ const plainCosts = (movements: readonly Moved[]) => {
 }
 
 test('whatever is saved, edited and deleted, every balance is the sum of its movements', async () => {
-  const { api, db, StoreID, customer, supplier, goods, service, cash, bank } = await openTestBooks()
+  const { api, db, StoreID, customer, supplier, goods, service, cash, bank } = await startFilledTestStore()
   const other = Number((await api('POST', '/customer', { Name: '李四' })).Data)
   const rice = Number((await api('POST', '/product', { ProductName: '大米', Amount: 500, PurchaseCost: 3 })).Data)
   const store = Number((await api('POST', '/warehouse', { WarehouseName: '分仓', Status: 1 })).Data ?? 0)
 
-  const random = seeded(7)
+  const random = seededRandom(7)
   const pick = <T>(items: readonly T[]) => items[Math.floor(random() * items.length)] as T
   const money = (most: number) => Math.round(random() * most * 100) / 100
   const date = () => `2024-0${1 + Math.floor(random() * 9)}-1${Math.floor(random() * 9)} 1${Math.floor(random() * 9)}:00:00`

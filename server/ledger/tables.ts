@@ -13,7 +13,7 @@ export const costTable = `
   ) without rowid;`
 
 /** Goods whose sales since a moment still have the cost from before a correction. */
-const dueTable = `
+const pendingCostTable = `
   create table if not exists costdue (
     StoreID integer not null,
     ProductID integer not null,
@@ -60,7 +60,7 @@ export const ledgerTables = `
   create index if not exists movementMoney on movement (StoreID, OrderDate, Units, ItemID) where Account = 'account';
 
   ${costTable}
-  ${dueTable}
+  ${pendingCostTable}
 
   create table if not exists balance (
     StoreID integer not null,

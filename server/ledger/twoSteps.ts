@@ -1,7 +1,7 @@
 import { isDeepStrictEqual } from 'node:util'
-import { book, keepsStock, movedAnew, movementsOf, reprice, unbook, type Change, type Posting } from '#server/ledger/ledger.ts'
-import type { Books, Movement, PostingKind } from '#server/ledger/movements.ts'
-import { mainWarehouse } from '#server/ledger/named.ts'
+import { book, tracksStock, movementsOnResave, findMovements, correctIncomingPrice, unbook, type BalanceChange, type Posting } from '#server/ledger/ledger.ts'
+import type { StoreContext, Movement, PostingKind } from '#server/ledger/movements.ts'
+import { mainWarehouseID } from '#server/ledger/named.ts'
 import { refuse } from '#server/requests/answers.ts'
 
 /**
@@ -10,7 +10,7 @@ import { refuse } from '#server/requests/answers.ts'
  * `Rest` is what still waits; like `Units` it is below zero for goods that leave. Few rows have any: whoever
  * looks for them also says that it is not 0, since SQLite finds the short indexes by this condition alone.
  */
-export const stepTables = `
+export const waitingGoodsTable = `
   create table if not exists waitinggoods (
     StoreID integer not null,
     Source text not null,
@@ -25,19 +25,19 @@ export const stepTables = `
   create index if not exists waitinggoodsRest on waitinggoods (StoreID, Source, ROrderID) where Rest <> 0;
   create index if not exists waitinggoodsLeaving on waitinggoods (StoreID, ProductID, WarehouseID, Rest) where Rest < 0;`
 
-interface StoredGoods {
+interface ProductInWarehouse {
   ProductID: number
   WarehouseID: number
 }
 
-interface Goods extends StoredGoods {
+interface GoodsToConfirm extends ProductInWarehouse {
   Units: number
   Price: number | null
 }
 
 /** One row for each goods and warehouse; several prices become their average. */
-const joined = (movements: readonly Movement[], main: number) => {
-  const rows = new Map<string, Goods>()
+const mergeByWarehouse = (movements: readonly Movement[], main: number) => {
+  const rows = new Map<string, GoodsToConfirm>()
   for (const { ItemID, PlaceID, Units, Price = null } of movements) {
     const WarehouseID = PlaceID || main
     const row = rows.get(`${ItemID} ${WarehouseID}`) ?? { ProductID: ItemID, WarehouseID, Units: 0, Price }
@@ -48,23 +48,23 @@ const joined = (movements: readonly Movement[], main: number) => {
   return [...rows.values()].sort((one, other) => one.ProductID - other.ProductID || one.WarehouseID - other.WarehouseID)
 }
 
-const waitingOf = ({ db, StoreID }: Books, Source: PostingKind, ROrderID: number) => db.all<Goods & { Rest: number }>(`
+const findWaitingGoods = ({ db, StoreID }: StoreContext, Source: PostingKind, ROrderID: number) => db.all<GoodsToConfirm & { Rest: number }>(`
   select ProductID, WarehouseID, Units, Price, Rest from waitinggoods
   where StoreID = ? and Source = ? and ROrderID = ? order by ProductID, WarehouseID`, StoreID, Source, ROrderID)
 
-export const hasTwoSteps = ({ db, StoreID }: Books) =>
+export const hasTwoStepStock = ({ db, StoreID }: StoreContext) =>
   db.get('select 1 from store where StoreID = ? and StockInOut = 1', StoreID) !== undefined
 
 /** A document whose goods moved at once goes on that way; all others follow the store's setting. */
-const movesAtOnce = (books: Books, Kind: PostingKind, OrderID: number) =>
-  !hasTwoSteps(books)
+const skipsConfirmation = (books: StoreContext, Kind: PostingKind, OrderID: number) =>
+  !hasTwoStepStock(books)
   || books.db.get(
     `select 1 from movement where StoreID = ? and Kind = ? and OrderID = ? and +Account = 'stock' and Units <> 0`,
     books.StoreID, Kind, OrderID,
   ) !== undefined
 
 /** Goods that entered already keep their way through the warehouse when only their price is corrected. */
-const correctPrices = (books: Books, Source: PostingKind, ROrderID: number, goods: readonly Goods[]) => {
+const correctPrices = (books: StoreContext, Source: PostingKind, ROrderID: number, goods: readonly GoodsToConfirm[]) => {
   const { db, StoreID } = books
   const entered = db.all<{ OrderID: number }>(
     `select OrderID from stockinout where StoreID = ? and Kind = 'RKD' and Source = ? and ROrderID = ?`,
@@ -72,30 +72,33 @@ const correctPrices = (books: Books, Source: PostingKind, ROrderID: number, good
   )
   for (const { ProductID, WarehouseID, Price } of goods) {
     db.update('waitinggoods', { Price }, { StoreID, Source, ROrderID, ProductID, WarehouseID })
-    if (Price !== null) for (const { OrderID } of entered) reprice(books, 'RKD', OrderID, ProductID, Price)
+    if (Price !== null) for (const { OrderID } of entered) correctIncomingPrice(books, 'RKD', OrderID, ProductID, Price)
   }
 }
 
-const amountsOf = (goods: readonly Goods[]) => goods.map(({ ProductID, WarehouseID, Units }) => ({ ProductID, WarehouseID, Units }))
+const withoutPrices = (goods: readonly GoodsToConfirm[]) =>
+  goods.map(({ ProductID, WarehouseID, Units }) => ({ ProductID, WarehouseID, Units }))
 
 /** What the warehouse has confirmed, if only in part, is neither changed nor taken back. */
-export const checkNotBegun = (books: Books, Source: PostingKind, ROrderID: number, refuseInTwoSteps: () => never) => {
-  if (waitingOf(books, Source, ROrderID).every(({ Units, Rest }) => Units === Rest)) return
-  if (hasTwoSteps(books)) refuseInTwoSteps()
+export const checkNotConfirmed = (books: StoreContext, Source: PostingKind, ROrderID: number, refuseInTwoSteps: () => never) => {
+  if (findWaitingGoods(books, Source, ROrderID).every(({ Units, Rest }) => Units === Rest)) return
+  if (hasTwoStepStock(books)) refuseInTwoSteps()
   // Once the two steps are given up, confirmations stay: another document puts right what they moved.
   if (Source === 'XSD' || Source === 'JHD') refuse('货品已出入库，多了请退货，少了请另开单据')
   refuse('货品已出入库，请另开单据更正')
 }
 
 /** Lets goods wait in place of those that the document had waiting before; answers what that changed. */
-const wait = (books: Books, Source: PostingKind, ROrderID: number, goods: readonly Goods[]): Change[] => {
+const replaceWaitingGoods = (
+  books: StoreContext, Source: PostingKind, ROrderID: number, goods: readonly GoodsToConfirm[],
+): BalanceChange[] => {
   const { db, StoreID } = books
-  const before = waitingOf(books, Source, ROrderID)
-  if (isDeepStrictEqual(amountsOf(before), amountsOf(goods))) {
+  const before = findWaitingGoods(books, Source, ROrderID)
+  if (isDeepStrictEqual(withoutPrices(before), withoutPrices(goods))) {
     correctPrices(books, Source, ROrderID, goods)
     return []
   }
-  checkNotBegun(books, Source, ROrderID, () => refuse('货品已出入库，请先作废出入库单'))
+  checkNotConfirmed(books, Source, ROrderID, () => refuse('货品已出入库，请先作废出入库单'))
   db.run('delete from waitinggoods where StoreID = ? and Source = ? and ROrderID = ?', StoreID, Source, ROrderID)
   for (const row of goods) db.insert('waitinggoods', { ...row, StoreID, Source, ROrderID, Rest: row.Units })
   return goods.map(({ ProductID, WarehouseID, Units }) => {
@@ -108,37 +111,37 @@ const wait = (books: Books, Source: PostingKind, ROrderID: number, goods: readon
  * Books a document with goods in its lines; `before` is what it said when it was stored last.
  * Where the store works in two steps, the goods wait for the warehouse.
  */
-export const bookGoods = (books: Books, posting: Posting, said: readonly Movement[], before: readonly Movement[] = []) => {
+export const bookGoodsDocument = (books: StoreContext, posting: Posting, listed: readonly Movement[], before: readonly Movement[] = []) => {
   const { db, StoreID } = books
   const { Kind, OrderID } = posting
-  const waiting = waitingOf(books, Kind, OrderID)
+  const waiting = findWaitingGoods(books, Kind, OrderID)
   const movements = before.length
-    ? movedAnew(said, before, [
-        ...movementsOf(books, Kind, OrderID),
+    ? movementsOnResave(listed, before, [
+        ...findMovements(books, Kind, OrderID),
         ...waiting.map(({ ProductID, WarehouseID, Units }): Movement =>
           ({ Account: 'stock', ItemID: ProductID, PlaceID: WarehouseID, Units })),
       ])
-    : said
-  if (!waiting.length && movesAtOnce(books, Kind, OrderID)) return book(books, posting, movements)
-  const waits = ({ Account, ItemID, Units }: Movement) => Account === 'stock' && Units !== 0 && keepsStock(books, ItemID)
+    : listed
+  if (!waiting.length && skipsConfirmation(books, Kind, OrderID)) return book(books, posting, movements)
+  const waits = ({ Account, ItemID, Units }: Movement) => Account === 'stock' && Units !== 0 && tracksStock(books, ItemID)
   // What a transfer brings waits at its other end once it has left.
   const first = movements.filter(movement => waits(movement) && !(Kind === 'DBD' && movement.Units > 0))
-  const waited = wait(books, Kind, OrderID, joined(first, mainWarehouse(db, StoreID)))
+  const waited = replaceWaitingGoods(books, Kind, OrderID, mergeByWarehouse(first, mainWarehouseID(db, StoreID)))
   return [...book(books, posting, movements.filter(movement => !waits(movement))), ...waited]
 }
 
 /** Takes back a deleted document, unless the warehouse confirmed some of it. */
-export const unbookGoods = (books: Books, Kind: PostingKind, OrderID: number) => {
-  wait(books, Kind, OrderID, [])
+export const unbookGoodsDocument = (books: StoreContext, Kind: PostingKind, OrderID: number) => {
+  replaceWaitingGoods(books, Kind, OrderID, [])
   return unbook(books, Kind, OrderID)
 }
 
 /** Some of a document's goods have moved and wait no longer, or came back and wait again. */
-export const changeRest = (
-  { db, StoreID }: Books,
+export const changeWaitingUnits = (
+  { db, StoreID }: StoreContext,
   Source: string,
   ROrderID: number,
-  { ProductID, WarehouseID }: StoredGoods,
+  { ProductID, WarehouseID }: ProductInWarehouse,
   units: number,
 ) =>
   db.run('update waitinggoods set Rest = Rest + ? where StoreID = ? and Source = ? and ROrderID = ? and ProductID = ? and WarehouseID = ?',
@@ -148,7 +151,7 @@ export const changeRest = (
  * Goods of a transfer that have left one warehouse wait to enter the other; below zero they came back.
  * Answers whether as many were still on their way.
  */
-export const sendOn = ({ db, StoreID }: Books, transfer: number, ProductID: number, units: number) => {
+export const changeGoodsInTransit = ({ db, StoreID }: StoreContext, transfer: number, ProductID: number, units: number) => {
   const [waiting] = db.all<{ Units: number, Rest: number }>(`
     insert into waitinggoods (StoreID, Source, ROrderID, ProductID, WarehouseID, Units, Rest)
     select StoreID, 'DBD', OrderID, ?3, InWarehouseID, ?4, ?4 from stocktransfer where StoreID = ?1 and OrderID = ?2
@@ -162,5 +165,5 @@ export const sendOn = ({ db, StoreID }: Books, transfer: number, ProductID: numb
 }
 
 /** Whether goods wait for the warehouse; as long as some do, the two steps can't be given up. */
-export const isWaiting = ({ db, StoreID }: Books) =>
+export const hasWaitingGoods = ({ db, StoreID }: StoreContext) =>
   db.get('select 1 from waitinggoods where StoreID = ? and Rest <> 0', StoreID) !== undefined

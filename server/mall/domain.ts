@@ -3,10 +3,10 @@ import type { ShopOrder, ShopOrderInfo, ShopOrderProduct } from '#model/mall.ts'
 import { everyone } from '#server/requests/access.ts'
 import { refuse, saved } from '#server/requests/answers.ts'
 import type { Domain } from '#server/requests/domain.ts'
-import { madeBefore, note } from '#server/requests/entries.ts'
-import { int, moment, money, paging, seconds, text } from '#server/requests/fields.ts'
+import { earlierRecordID, trackCreated } from '#server/requests/entries.ts'
+import { int, dateTime, money, paging, unixSeconds, text } from '#server/requests/fields.ts'
 import { post } from '#server/requests/http.ts'
-import { pageOf, within } from '#server/requests/paged.ts'
+import { pageReply, betweenDates } from '#server/requests/paged.ts'
 
 const tables = `
   create table if not exists shoporder (
@@ -53,10 +53,10 @@ export const mall: Domain = {
   routes: [
     post(
       '/shopping/server/shoporder/list',
-      z.object({ ...paging, Status: int, StartDate: moment, EndDate: moment }),
+      z.object({ ...paging, Status: int, StartDate: dateTime, EndDate: dateTime }),
       (call, { Status, StartDate, EndDate, ...page }) => {
-        const { Data: orders, ...reply } = pageOf<ShopOrder & { CustomerName: string }>(call, {
-          from: 'shoporder', where: [['StoreID = ?', call.StoreID], ['Status = ?', Status], within(StartDate, EndDate)],
+        const { Data: orders, ...reply } = pageReply<ShopOrder & { CustomerName: string }>(call, {
+          from: 'shoporder', where: [['StoreID = ?', call.StoreID], ['Status = ?', Status], betweenDates(StartDate, EndDate)],
         }, page)
         const lines = call.db.all<ShopOrderProduct & { OrderID: number }>(
           'select * from shoporderproduct where StoreID = ? and OrderID in (select value from json_each(?)) order by Place',
@@ -72,17 +72,17 @@ export const mall: Domain = {
     post(
       '/shopping/sendproduct',
       z.object({ OrderID: int, Express: text, ExpressPrice: money, ExpressOrderNum: text }),
-      ({ db, StoreID, now, entry }, { OrderID, ...sent }) => {
+      ({ db, StoreID, now, submission }, { OrderID, ...sent }) => {
         const ExpressOrderNum = sent.ExpressOrderNum.replace(/\s/g, '')
         if (!ExpressOrderNum) refuse('快递单号不能为空')
         if (sent.ExpressPrice < 0) refuse('金额不能小于零')
-        const isCorrected = madeBefore({ entry }, 'shoporder') === OrderID
+        const isCorrected = earlierRecordID({ submission }, 'shoporder') === OrderID
         if (
           !isCorrected
           && !db.get('select 1 from shoporder where StoreID = ? and OrderID = ? and Status = ?', StoreID, OrderID, toShip)
         ) refuse('这个订单已经发货，或已不存在')
-        db.update('shoporder', { ...sent, ExpressOrderNum, Status: shipped, SendTime: seconds(now) }, { StoreID, OrderID })
-        note(entry, 'shoporder', 'OrderID', OrderID)
+        db.update('shoporder', { ...sent, ExpressOrderNum, Status: shipped, SendTime: unixSeconds(now) }, { StoreID, OrderID })
+        trackCreated(submission, 'shoporder', 'OrderID', OrderID)
         return saved()
       },
       everyone,

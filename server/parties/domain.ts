@@ -3,12 +3,12 @@ import { followUpRoutes } from '#server/parties/followUps.ts'
 import { labelRoutes } from '#server/parties/labels.ts'
 import { linkTable } from '#server/parties/links.ts'
 import { memberSettingRoutes } from '#server/parties/memberSettings.ts'
-import { offerRoutes } from '#server/parties/offers.ts'
+import { quoteRoutes } from '#server/parties/offers.ts'
 import { supplierRoutes } from '#server/parties/suppliers.ts'
 import { partyTables } from '#server/parties/tables.ts'
 import type { Domain } from '#server/requests/domain.ts'
 
 export const parties: Domain = {
   tables: partyTables + linkTable,
-  routes: [...customerRoutes, ...supplierRoutes, ...labelRoutes, ...followUpRoutes, ...memberSettingRoutes, ...offerRoutes],
+  routes: [...customerRoutes, ...supplierRoutes, ...labelRoutes, ...followUpRoutes, ...memberSettingRoutes, ...quoteRoutes],
 }

@@ -1,6 +1,6 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import type { CustomerOffer } from '#model/customer.ts'
-import { line, openTestBooks } from '#server/testing/books.ts'
+import { createLine, startFilledTestStore } from '#server/testing/books.ts'
 
 beforeEach(() => { vi.useFakeTimers({ toFake: ['Date'] }) })
 afterEach(() => { vi.useRealTimers() })
@@ -13,7 +13,7 @@ interface More {
 
 /** A shop that follows prices, where the goods cost everybody 10; each request comes a minute after the last. */
 const shop = async () => {
-  const { api, customer, goods } = await openTestBooks()
+  const { api, customer, goods } = await startFilledTestStore()
   await api('GET', '/storesetting/autoupoffer/1')
   const other = Number((await api('POST', '/customer', { Name: '李四' })).Data)
   const send = async (method: 'POST' | 'PUT' | 'DELETE', path: string, body?: object) => {
@@ -22,10 +22,14 @@ const shop = async () => {
     expect([200, 201, 204], JSON.stringify(Data)).toContain(ret)
     return Number(Data)
   }
-  const sale = (Price: number, { IsTyped, ...more }: More = {}) =>
-    ({ SalesOrder: { CustomerID: customer, TotalPriceFinal: Price, ...more }, SaleOrderProducts: [line(goods, 1, Price, { IsTyped })] })
-  const order = (Price: number, { IsTyped, ...more }: More = {}) =>
-    ({ ReserveOrder: { CustomerID: customer, ...more }, ReserveOrderProducts: [line(goods, 1, Price, { IsTyped, OrderProductID: 0 })] })
+  const sale = (Price: number, { IsTyped, ...more }: More = {}) => ({
+    SalesOrder: { CustomerID: customer, TotalPriceFinal: Price, ...more },
+    SaleOrderProducts: [createLine(goods, 1, Price, { IsTyped })],
+  })
+  const order = (Price: number, { IsTyped, ...more }: More = {}) => ({
+    ReserveOrder: { CustomerID: customer, ...more },
+    ReserveOrderProducts: [createLine(goods, 1, Price, { IsTyped, OrderProductID: 0 })],
+  })
   return {
     quote: (WholesalePrice: number) => send('POST', '/customer/offer', { ProductID: goods, TargetID: customer, WholesalePrice }),
     list: (RetailPrice: number, AgentPrice = 0) =>

@@ -1,9 +1,9 @@
 import { z } from 'zod'
 import type { CustomerLabel } from '#model/customer.ts'
 import { Right } from '#model/rights.ts'
-import { longest } from '#model/textLimits.ts'
+import { maxLength } from '#model/textLimits.ts'
 import { created, done, refuse } from '#server/requests/answers.ts'
-import { checkName, keepRecord, madeBefore } from '#server/requests/entries.ts'
+import { checkNameIsUnique, upsertRecord, earlierRecordID } from '#server/requests/entries.ts'
 import { text } from '#server/requests/fields.ts'
 import { get, post } from '#server/requests/http.ts'
 
@@ -13,10 +13,10 @@ export const labelRoutes = [
 
   post('/customer/customerlabelpost', z.object({ LabelName: text }), (call, sent) => {
     const LabelName = sent.LabelName.trim()
-    const ID = madeBefore(call, 'customerlabel')
-    const most = longest('labelName')
+    const ID = earlierRecordID(call, 'customerlabel')
+    const most = maxLength('labelName')
     if (!LabelName || LabelName.length > most) refuse('请输入1到{}个字的标签', -1, most)
-    checkName(call, 'customerlabel', 'LabelName', LabelName, ID)
-    return created(keepRecord(call, 'customerlabel', { ID }, { LabelName }))
+    checkNameIsUnique(call, 'customerlabel', 'LabelName', LabelName, ID)
+    return created(upsertRecord(call, 'customerlabel', { ID }, { LabelName }))
   }, { right: Right.seeCustomers }),
 ]

@@ -18,7 +18,7 @@ export const linkTable = `
  * Any shop may take any name: a supplier is known by the mobile number that its owner has proved, and that the store keeps with it. He
  * stays known when he changes that number. However many customers of the seller are the same store, its suppliers are looked through once.
  */
-export const knownSellers = (pairs: string) => `
+export const knownSellersSql = (pairs: string) => `
   ${pairs} as pair cross join store as seller on seller.StoreID = SellerID and SellerID <> pair.StoreID
   cross join user as owner on owner.UserID = seller.Creator and owner.Mobile <> '' and owner.IsProved = 1
   join supplier on SupplierID = (select min(SupplierID) from supplier as known
@@ -26,11 +26,11 @@ export const knownSellers = (pairs: string) => `
       and (KnownUserID = owner.UserID or KnownUserID = 0 and owner.Mobile in (known.Mobile, known.Tel)))`
 
 /** The stores that customers stand for, with those whose customers they are. */
-export const namedStores = (which = 'true') =>
+export const customerStoresSql = (which = 'true') =>
   `(select distinct CustomerStoreID as StoreID, StoreID as SellerID from customer where CustomerStoreID > 0 and ${which})`
 
 /** Notes which stores have come to know one another: that of a customer, or all that sell to a store. */
-export const noteLinks = ({ db, now }: Pick<Call, 'db' | 'now'>, of: 'CustomerID' | 'CustomerStoreID', ID: number) =>
+export const saveStoreLinks = ({ db, now }: Pick<Call, 'db' | 'now'>, of: 'CustomerID' | 'CustomerStoreID', ID: number) =>
   db.run(`
     insert or ignore into storelink (StoreID, SellerID, Since)
-    select pair.StoreID, SellerID, ? from ${knownSellers(namedStores(`${of} = ?`))}`, stamp(now), ID)
+    select pair.StoreID, SellerID, ? from ${knownSellersSql(customerStoresSql(`${of} = ?`))}`, stamp(now), ID)

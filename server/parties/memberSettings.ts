@@ -4,17 +4,17 @@ import { Right } from '#model/rights.ts'
 import type { Db } from '#server/data/db.ts'
 import { everyone } from '#server/requests/access.ts'
 import { done, saved } from '#server/requests/answers.ts'
-import { edited, oldValues } from '#server/requests/edits.ts'
+import { mergeEdit, oldValues } from '#server/requests/edits.ts'
 import { flag, int, num } from '#server/requests/fields.ts'
 import { get, put } from '#server/requests/http.ts'
 
 /** Nobody gives anything away until the owner turns it on. */
-const usual = {
+const defaultSetting = {
   DiscountLevel1: 9.8, DiscountLevel2: 9.5, DiscountLevel3: 9,
   ISDiscount: 0, ISPoint: 0, Point: 1, PointPay: 100, PointMax: 5000,
 }
 
-export const memberSettingOf = (db: Db, StoreID: number) => {
+export const findMemberSetting = (db: Db, StoreID: number) => {
   const row = db.get<Omit<MemberSetting, 'ISDiscount' | 'ISPoint'> & { ISDiscount: number, ISPoint: number }>(
     'select * from membersetting where StoreID = ?',
     StoreID,
@@ -23,8 +23,8 @@ export const memberSettingOf = (db: Db, StoreID: number) => {
 }
 
 /** A store whose data was erased still has its own. */
-export const seedMemberSetting = (db: Db, StoreID: number) => {
-  if (!memberSettingOf(db, StoreID)) db.insert('membersetting', { StoreID, ...usual })
+export const addInitialMemberSetting = (db: Db, StoreID: number) => {
+  if (!findMemberSetting(db, StoreID)) db.insert('membersetting', { StoreID, ...defaultSetting })
 }
 
 const setting = z.object({
@@ -34,11 +34,11 @@ const setting = z.object({
 
 export const memberSettingRoutes = [
   // A store without settings answers an empty text, never null.
-  get('/customer/membersetting/detail', ({ db, StoreID }) => done<MemberSetting | ''>(memberSettingOf(db, StoreID) ?? ''), everyone),
+  get('/customer/membersetting/detail', ({ db, StoreID }) => done<MemberSetting | ''>(findMemberSetting(db, StoreID) ?? ''), everyone),
 
   put('/customer/member/setting', setting, ({ db, StoreID }, { Before, ...sent }) => {
-    const stored = memberSettingOf(db, StoreID)
-    if (stored) db.update('membersetting', edited(sent, stored, Before), { StoreID })
+    const stored = findMemberSetting(db, StoreID)
+    if (stored) db.update('membersetting', mergeEdit(sent, stored, Before), { StoreID })
     else db.insert('membersetting', { ...sent, StoreID })
     return saved()
   }, { right: Right.seeCustomers }),

@@ -3,10 +3,10 @@ import type { CustomerOffer, CustomerOfferLog, QuotedProduct } from '#model/cust
 import { ownOnlyRole } from '#server/testing/testRoles.ts'
 import { startTestStore } from '#server/testing/testing.ts'
 
-vi.mock(import('#server/requests/roles.ts'), async original => (await import('#server/testing/testRoles.ts')).withOwnOnly(original))
+vi.mock(import('#server/requests/roles.ts'), async original => (await import('#server/testing/testRoles.ts')).withOwnOnlyRole(original))
 
 const shop = async () => {
-  const { api, db, staff } = startTestStore()
+  const { api, db, addEmployee } = startTestStore()
   const idOf = async (path: string, body: object) => Number((await api('POST', path, body)).Data)
   const customer = await idOf('/customer', { Name: '张三' })
   const [cup, pot] = [
@@ -30,7 +30,7 @@ const shop = async () => {
       SalesOtherIncomeExpend: null,
     })
   }
-  return { api, db, staff, customer, cup, pot, quote, quotes, prices, sell }
+  return { api, db, staff: addEmployee, customer, cup, pot, quote, quotes, prices, sell }
 }
 
 test('a quote is the newest of its history', async () => {

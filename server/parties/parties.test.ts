@@ -3,11 +3,11 @@ import type { Customer } from '#model/customer.ts'
 import type { MemberSetting } from '#model/member.ts'
 import type { Supplier } from '#model/supplier.ts'
 import { book } from '#server/ledger/ledger.ts'
-import { customerDebt } from '#server/ledger/movements.ts'
+import { customerDebtMovement } from '#server/ledger/movements.ts'
 import { ownOnlyRole } from '#server/testing/testRoles.ts'
 import { startTestStore } from '#server/testing/testing.ts'
 
-vi.mock(import('#server/requests/roles.ts'), async original => (await import('#server/testing/testRoles.ts')).withOwnOnly(original))
+vi.mock(import('#server/requests/roles.ts'), async original => (await import('#server/testing/testRoles.ts')).withOwnOnlyRole(original))
 
 const shop = () => {
   const store = startTestStore()
@@ -20,8 +20,8 @@ const shop = () => {
 }
 
 test('customers are found by whom they are, what they owe and whose they are', async () => {
-  const { api, addCustomer, staff } = shop()
-  const seller = staff(ownOnlyRole)
+  const { api, addCustomer, addEmployee } = shop()
+  const seller = addEmployee(ownOnlyRole)
   const other = await addCustomer('曾国藩', {
     Receivables: '100.5', CustomerNumber: 'K-1', Mobile: '13900000001', CustomerType: '1', LabelID: '1,11',
   })
@@ -67,7 +67,7 @@ test('an edited record moves a debt by what was typed, whatever was sold meanwhi
   const read = async () => (await api<Customer>('GET', `/customer/${id}`)).Data
   const loaded = await read()
   expect(loaded).toMatchObject({ Receivables: 100, InitalReceivables: 100, CardBalance: 50, MemberPoints: 7 })
-  book({ db, StoreID }, { Kind: 'XSD', OrderID: 1, OrderDate: '2024-05-01' }, [customerDebt(id, 30)])
+  book({ db, StoreID }, { Kind: 'XSD', OrderID: 1, OrderDate: '2024-05-01' }, [customerDebtMovement(id, 30)])
   await api('PUT', '/customer', { ...loaded, Mobile: '13900000001', Before: { Mobile: '' } })
   await api('PUT', '/customer', { ...loaded, Name: '张老三', CardBalance: 0, Before: { Name: '张三' } })
   expect(await read()).toMatchObject({ Name: '张老三', Mobile: '13900000001', Code: loaded?.Code, Receivables: 130, CardBalance: 50 })
@@ -83,12 +83,12 @@ test('an edited record moves a debt by what was typed, whatever was sold meanwhi
 })
 
 test('what may not be saved or deleted is refused with the code that the app knows', async () => {
-  const { api, db, StoreID, addCustomer, addSupplier, staff } = shop()
+  const { api, db, StoreID, addCustomer, addSupplier, addEmployee } = shop()
   const busy = await addCustomer('张三', { CustomerNumber: '1' })
   const idle = await addCustomer('李四', { Receivables: 9 })
   const supplier = await addSupplier('大厂', 10)
   book({ db, StoreID }, { Kind: 'XSD', OrderID: 1, OrderDate: '2024-05-01', Counterparty: 1, CounterpartyID: busy }, [])
-  const seller = staff(ownOnlyRole).api
+  const seller = addEmployee(ownOnlyRole).api
   const cases: [ret: number, ...request: Parameters<typeof api>][] = [
     [202, 'POST', '/customer', { Name: '王五', CustomerNumber: ' 1' }],
     [202, 'PUT', '/customer', { CustomerID: idle, Name: '李四', CustomerNumber: '1' }],
@@ -108,8 +108,8 @@ test('what may not be saved or deleted is refused with the code that the app kno
 })
 
 test('staff take back their notes for a day, the owner any', async () => {
-  const { api, addCustomer, staff } = shop()
-  const { UserID, api: seller } = staff(ownOnlyRole)
+  const { api, addCustomer, addEmployee } = shop()
+  const { UserID, api: seller } = addEmployee(ownOnlyRole)
   const CustomerID = await addCustomer('张三', { OperatorID: UserID })
   const note = async (FollowUpDate: string) => Number((await seller('POST', '/customer/followuplogpost', {
     ID: 0, CustomerID, FollowUpContent: '回访', FollowUpDate,
@@ -119,7 +119,7 @@ test('staff take back their notes for a day, the owner any', async () => {
   // A changed note keeps its day.
   await seller('PUT', '/customer/followuplogpost', { ID: old, FollowUpContent: '回访两次', FollowUpDate: new Date().toISOString() })
   const remove = async (ID: number, as = seller) => (await as('DELETE', `/customer/followuplogdel/${ID}/1`)).ret
-  expect([await remove(old), await remove(old, staff(ownOnlyRole).api), await remove(fresh), await remove(old, api)])
+  expect([await remove(old), await remove(old, addEmployee(ownOnlyRole).api), await remove(fresh), await remove(old, api)])
     .toEqual([-1, -403, 201, 201])
 })
 

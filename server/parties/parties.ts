@@ -1,8 +1,8 @@
 import type { CounterpartyKind } from '#model/document.ts'
 import { initials } from '#server/data/initials.ts'
 import type { Account } from '#server/ledger/movements.ts'
-import { openingBalance } from '#server/ledger/opening.ts'
-import { referencesTo, isBooked } from '#server/ledger/references.ts'
+import { setTypedBalance } from '#server/ledger/opening.ts'
+import { tablesReferencing, hasDocumentMovements } from '#server/ledger/references.ts'
 import type { Call } from '#server/requests/http.ts'
 
 /** Customers and suppliers differ in what their balances are called and who names them. */
@@ -19,21 +19,21 @@ const kinds = {
 type Kind = keyof typeof kinds
 
 /** What a party is found by, beside its name. Where nobody typed a short code, it is made of the initials that a code may hold. */
-export const codesOf = (name: string, typed: string) => {
+export const buildSearchCodes = (name: string, typed: string) => {
   const Initials = initials(name, 'party')
   return { Initials, Code: typed || Initials.replace(/\W/g, '') }
 }
 
 /** The balance of the party in a row, for a select. */
-export const balance = (kind: Kind, account: Account) => `coalesce((
+export const balanceSql = (kind: Kind, account: Account) => `coalesce((
   select Units from balance
   where balance.StoreID = ${kind}.StoreID and Account = '${account}' and ItemID = ${kinds[kind].column} and PlaceID = 0
 ), 0) / 10000.0`
 
-export const hasBusiness = (call: Call, kind: Kind, ID: number) => {
+export const isPartyInUse = (call: Call, kind: Kind, ID: number) => {
   const { column, counterparty, accounts, own } = kinds[kind]
-  return referencesTo(call, column, ID, own).length > 0
-    || isBooked(call, accounts, ID)
+  return tablesReferencing(call, column, ID, own).length > 0
+    || hasDocumentMovements(call, accounts, ID)
     || call.db.get(
       'select 1 from posting where StoreID = ? and Counterparty = ? and CounterpartyID = ? limit 1',
       call.StoreID, counterparty, ID,
@@ -42,5 +42,5 @@ export const hasBusiness = (call: Call, kind: Kind, ID: number) => {
 
 /** A deleted party leaves no balance behind. */
 export const clearBalances = (call: Call, kind: Kind, ID: number) => {
-  for (const account of kinds[kind].accounts) openingBalance(call, account, ID, 0, 0)
+  for (const account of kinds[kind].accounts) setTypedBalance(call, account, ID, 0, 0)
 }

@@ -6,12 +6,12 @@ export type OfferRow = Pick<
 >
 
 /** A quote counts until its customer is billed the list price. */
-export const counts = `EndedBy = ''`
+export const isCurrentQuoteSql = `EndedBy = ''`
 
 /**
  * Only the history of quotes is kept: what a customer was quoted for goods is the newest entry,
  * and carries that entry's number.
  */
-export const currentQuotes = (condition: string) => `
+export const currentQuotesSql = (condition: string) => `
   select max(OfferID) as OfferID, StoreID, ProductID, TargetID, WholesalePrice, Desc, OperatorID, Created
-  from customeroffer where StoreID = ?1 and ${counts} and ${condition} group by TargetID, ProductID`
+  from customeroffer where StoreID = ?1 and ${isCurrentQuoteSql} and ${condition} group by TargetID, ProductID`

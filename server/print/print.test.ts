@@ -85,9 +85,9 @@ test('a store prints with the usual receipt until it saves its own', async () =>
 })
 
 test('everybody sets up the receipt, but only owner and masters change its words: they can name an account to pay to', async () => {
-  const { staff } = shop
+  const { addEmployee } = shop
   const save = async (RoleID: number, words: string, selected: 0 | 1) => {
-    const { api: as } = staff(RoleID)
+    const { api: as } = addEmployee(RoleID)
     const Template = JSON.stringify({ printContent: [{ id: 1, name: words, selected }], printFoot: words })
     expect((await as('POST', '/print/template', {
       PrintTemplateName: '', PrintFormat: 'txt', Template, PrintType: 'PurchaseOrder',

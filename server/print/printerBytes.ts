@@ -1,30 +1,30 @@
 import iconv from 'iconv-lite'
-import { printable } from '#model/folding.ts'
-import { barsOf, ean13Modules, labelWidth, narrowestBar } from '#model/labelBars.ts'
+import { toPrinterText } from '#model/folding.ts'
+import { labelBarcode, ean13Modules, labelWidth, narrowestBar } from '#model/labelBars.ts'
 
 /** So many bytes a printer takes before it needs a pause. */
-const pieceSize = 80
+const maxPieceSize = 80
 
 /**
  * Receipt printers read GBK. Of the control characters only the line feed stays: no name of goods gives the printer
  * commands, and a receipt's columns are filled with blanks already, so that its tabs would push them apart.
  */
 export const textBytes = (text: string) =>
-  iconv.encode(printable(text).replace(/[\x00-\x09\x0b-\x1f\x7f]/g, ''), 'gbk')
+  iconv.encode(toPrinterText(text).replace(/[\x00-\x09\x0b-\x1f\x7f]/g, ''), 'gbk')
 
 /**
  * A receipt that is printed in pieces comes with eight blanks before the shop's name, which would push it off the middle.
  * A long name takes several lines.
  */
-export const withoutLead = (receipt: string) => receipt.replace(/^\t\t {8}(?=[^\r]*\n\t\t\r)/, '')
+export const withoutLeadingBlanks = (receipt: string) => receipt.replace(/^\t\t {8}(?=[^\r]*\n\t\t\r)/, '')
 
 /** Cuts a printout between its characters, some of which have two bytes. */
-export const pieces = (bytes: Buffer) => {
+export const splitPrintout = (bytes: Buffer) => {
   const cut: Buffer[] = []
   let start = 0
   for (let at = 0; at < bytes.length;) {
     const next = at + ((bytes[at] ?? 0) > 0x80 ? 2 : 1)
-    if (next - start > pieceSize) {
+    if (next - start > maxPieceSize) {
       cut.push(bytes.subarray(start, at))
       start = at
     }
@@ -44,21 +44,21 @@ interface BarCode {
   captionPlace: number
 }
 
-const byte = (value: number, least: number, most: number) => Math.min(Math.max(value, least), most)
+const clamp = (value: number, least: number, most: number) => Math.min(Math.max(value, least), most)
 
 /** The command that draws a bar code; nothing where none fits on the label. */
 export const barCodeBytes = ({ code, width, height, left, captionFont, captionPlace }: BarCode) => {
-  const bars = barsOf(code)
+  const bars = labelBarcode(code)
   if (!bars) return undefined
   const { type, data, modules } = bars
   // Nothing is wider than an EAN-13, unless scanners couldn't read it.
   // A printer leaves out bars that end beyond the label: these begin further left.
-  const bar = byte(Math.min(width, Math.floor(ean13Modules * width / modules)), narrowestBar, 6)
-  const start = byte(left, 0, Math.max(0, labelWidth - bar * modules))
+  const barWidth = clamp(Math.min(width, Math.floor(ean13Modules * width / modules)), narrowestBar, 6)
+  const start = clamp(left, 0, Math.max(0, labelWidth - barWidth * modules))
   return Buffer.from([
     0x1b, 0x24, start & 0xff, start >> 8,
-    0x1d, 0x77, bar,
-    0x1d, 0x68, byte(height, 1, 0xff),
+    0x1d, 0x77, barWidth,
+    0x1d, 0x68, clamp(height, 1, 0xff),
     0x1d, 0x66, captionFont & 1,
     0x1d, 0x48, captionPlace & 3,
     0x1d, 0x6b, type, data.length, ...data,

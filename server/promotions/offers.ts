@@ -1,18 +1,18 @@
 import { z } from 'zod'
 import type { GeneralizeOffer, GeneralizeOfferInfo, OfferProduct } from '#model/promotion.ts'
 import { Right } from '#model/rights.ts'
-import { takeNumber } from '#server/ledger/numbers.ts'
+import { assignNumber } from '#server/ledger/numbers.ts'
 import { copyGoods } from '#server/promotions/copying.ts'
-import { createdWithin, newID, offeredUnder, onSale, receive, unitOf } from '#server/promotions/offered.ts'
-import { checkOpen, everyone } from '#server/requests/access.ts'
+import { createdWithin, newID, requireOfferedGoods, isOnSaleSql, saveReceivedOffer, requireUnitName } from '#server/promotions/offered.ts'
+import { checkStoreIsOpen, everyone } from '#server/requests/access.ts'
 import { created, done, refuse } from '#server/requests/answers.ts'
 import { checkVersion } from '#server/requests/edits.ts'
-import { keepRecord, madeBefore } from '#server/requests/entries.ts'
-import { flag, int, moment, num, paging, pictures, seconds, sought, text } from '#server/requests/fields.ts'
+import { upsertRecord, earlierRecordID } from '#server/requests/entries.ts'
+import { flag, int, dateTime, num, paging, pictures, unixSeconds, documentNumberFilter, text } from '#server/requests/fields.ts'
 import { del, get, post, put, type Call } from '#server/requests/http.ts'
-import { pageOf } from '#server/requests/paged.ts'
+import { pageReply } from '#server/requests/paged.ts'
 
-const sent = z.object({
+const offerFields = z.object({
   GeneralizeOffer: z.object({ ID: int, OfferName: text, IsCopy: flag, Version: int }),
   OfferProducts: z.array(z.object({
     ID: int, ProductID: int, ProductName: text, OfferPrice: num, Count: num, PriceType: int,
@@ -22,16 +22,16 @@ const sent = z.object({
 
 type Row = Omit<GeneralizeOffer, 'IsCopy' | 'Status'> & { IsCopy: number, Status: number }
 
-const missing = () => refuse('该记录不存在或已被删除', 404)
+const refuseMissingOffer = () => refuse('该记录不存在或已被删除', 404)
 
-const stored = ({ db }: Call, ID: number) => db.get<Row>('select * from generalizeoffer where ID = ?', ID) ?? missing()
+const requireOffer = ({ db }: Call, ID: number) => db.get<Row>('select * from generalizeoffer where ID = ?', ID) ?? refuseMissingOffer()
 
-const infoOf = (call: Call, ID: number) => {
-  const offer = stored(call, ID)
-  checkOpen(call.db, offer.StoreID)
+const offerReply = (call: Call, ID: number) => {
+  const offer = requireOffer(call, ID)
+  checkStoreIsOpen(call.db, offer.StoreID)
   // Its sender sees all that he chose.
   const OfferProducts = call.db.all<OfferProduct>(`
-    select * from offerproduct where GeneralizeOfferID = ? and (StoreID = ? or ${onSale}) order by ID`, ID, call.StoreID)
+    select * from offerproduct where GeneralizeOfferID = ? and (StoreID = ? or ${isOnSaleSql}) order by ID`, ID, call.StoreID)
   if (!OfferProducts.length) refuse('该推广已结束', 404)
   return done<GeneralizeOfferInfo>({
     GeneralizeOffer: { ...offer, IsCopy: Boolean(offer.IsCopy), Status: Boolean(offer.Status) },
@@ -40,7 +40,7 @@ const infoOf = (call: Call, ID: number) => {
 }
 
 /** Whoever has a line open orders it by its number: a line that stays keeps it. */
-const saveLines = (call: Call, GeneralizeOfferID: number, lines: z.infer<typeof sent>['OfferProducts']) => {
+const saveLines = (call: Call, GeneralizeOfferID: number, lines: z.infer<typeof offerFields>['OfferProducts']) => {
   const { db, StoreID, now } = call
   if (!lines.length) refuse('请先选择报价货品')
   const known = new Set(db.all<{ ID: number }>(
@@ -52,37 +52,37 @@ const saveLines = (call: Call, GeneralizeOfferID: number, lines: z.infer<typeof 
     if (line.OfferPrice < 0) refuse('金额不能小于零')
     db.insert('offerproduct', {
       ...line, ID: known.delete(ID) ? ID : undefined, StoreID, GeneralizeOfferID,
-      unitName: unitOf(call, line), Updated: seconds(now),
+      unitName: requireUnitName(call, line), Updated: unixSeconds(now),
     })
   }
 }
 
 /** Offers are received under a number of their own: pages name either. */
-const offerOf = ({ db, StoreID, params }: Call) => {
+const resolveOfferID = ({ db, StoreID, params }: Call) => {
   const ID = Number(params.offer)
   return db.get<{ ID: number }>('select GeneralizeOfferID as ID from generalizereceive where StoreID = ? and ID = ?', StoreID, ID)?.ID ?? ID
 }
 
-const query = z.object({ ...paging, OrderID: sought, Start: moment, End: moment })
+const query = z.object({ ...paging, OrderID: documentNumberFilter, Start: dateTime, End: dateTime })
 
 export const offerRoutes = [
-  post('/generalize/offer', sent, (call, { GeneralizeOffer: { OfferName, IsCopy }, OfferProducts }) => {
+  post('/generalize/offer', offerFields, (call, { GeneralizeOffer: { OfferName, IsCopy }, OfferProducts }) => {
     const { UserID, now } = call
-    const before = madeBefore(call, 'generalizeoffer')
-    const fields = before ? {} : { ID: newID(), CodeID: takeNumber(call, 'TG'), Creater: UserID, Created: seconds(now) }
-    const ID = keepRecord(call, 'generalizeoffer', { ID: before }, { ...fields, OfferName, IsCopy, Updated: seconds(now) })
+    const earlierID = earlierRecordID(call, 'generalizeoffer')
+    const fields = earlierID ? {} : { ID: newID(), CodeID: assignNumber(call, 'TG'), Creater: UserID, Created: unixSeconds(now) }
+    const ID = upsertRecord(call, 'generalizeoffer', { ID: earlierID }, { ...fields, OfferName, IsCopy, Updated: unixSeconds(now) })
     saveLines(call, ID, OfferProducts)
     return created({ ID })
   }, everyone),
 
   /** Whoever received the offer finds it as it is now. */
-  put('/generalize/offer', sent, (call, { GeneralizeOffer: { ID, OfferName, IsCopy, Version }, OfferProducts }) => {
+  put('/generalize/offer', offerFields, (call, { GeneralizeOffer: { ID, OfferName, IsCopy, Version }, OfferProducts }) => {
     const { db, StoreID, now } = call
-    const before = stored(call, ID)
-    if (before.StoreID !== StoreID) missing()
+    const before = requireOffer(call, ID)
+    if (before.StoreID !== StoreID) refuseMissingOffer()
     checkVersion(call, before, Version)
     db.update('generalizeoffer', {
-      OfferName, IsCopy, Version: (before.Version ?? 0) + 1, Created: seconds(now), Updated: seconds(now),
+      OfferName, IsCopy, Version: (before.Version ?? 0) + 1, Created: unixSeconds(now), Updated: unixSeconds(now),
     }, { ID })
     saveLines(call, ID, OfferProducts)
     return created({ ID })
@@ -93,12 +93,12 @@ export const offerRoutes = [
     const mayRead = call.db.get(`
       select 1 from generalizeoffer where ID = ?1 and StoreID = ?2
       union all select 1 from generalizereceive where GeneralizeOfferID = ?1 and StoreID = ?2`, ID, call.StoreID)
-    return mayRead ? infoOf(call, ID) : missing()
+    return mayRead ? offerReply(call, ID) : refuseMissingOffer()
   }, everyone),
 
   del('/generalize/offer/:offer', ({ db, StoreID, params }) => {
     const ID = Number(params.offer)
-    if (!db.run('delete from generalizeoffer where ID = ? and StoreID = ?', ID, StoreID)) missing()
+    if (!db.run('delete from generalizeoffer where ID = ? and StoreID = ?', ID, StoreID)) refuseMissingOffer()
     db.run('delete from offerproduct where GeneralizeOfferID = ?', ID)
     db.run('delete from generalizereceive where GeneralizeOfferID = ?', ID)
     return done()
@@ -106,23 +106,23 @@ export const offerRoutes = [
 
   /** Nobody proves his number for an offer that has ended. */
   get('/generalize/open/:offer', ({ db, params }) => {
-    offeredUnder(db, Number(params.offer))
+    requireOfferedGoods(db, Number(params.offer))
     return done()
   }, { open: true }),
 
-  post('/generalize/offer/list', query, (call, { OrderID, Start, End, ...page }) => pageOf<GeneralizeOffer>(call, {
+  post('/generalize/offer/list', query, (call, { OrderID, Start, End, ...page }) => pageReply<GeneralizeOffer>(call, {
     columns: 'ID, OfferName, CodeID, Created', from: 'generalizeoffer', order: 'Created desc, CodeID desc',
     where: [['StoreID = ?', call.StoreID], createdWithin(Start, End), OrderID !== 0 && ['CodeID = ?', OrderID]],
   }, page), everyone),
 
   post('/generalize/offer/receive/:offer', z.unknown(), call => {
     const ID = Number(call.params.offer)
-    const info = infoOf(call, ID)
-    receive(call, ID)
+    const info = offerReply(call, ID)
+    saveReceivedOffer(call, ID)
     return info
   }, { storeless: true }),
 
-  post('/generalize/offer/receive/list', query, (call, { OrderID, Start, End, ...page }) => pageOf<GeneralizeOffer>(call, {
+  post('/generalize/offer/receive/list', query, (call, { OrderID, Start, End, ...page }) => pageReply<GeneralizeOffer>(call, {
     columns: 'received.ID, GeneralizeOfferID, OfferName, ShopName, CodeID, received.Created',
     from: `generalizereceive as received join generalizeoffer as offer on offer.ID = GeneralizeOfferID
       join store on store.StoreID = offer.StoreID`,
@@ -135,7 +135,7 @@ export const offerRoutes = [
   }, page), everyone),
 
   del('/generalize/offer/receive/:offer', ({ db, StoreID, params }) =>
-    db.run('delete from generalizereceive where ID = ? and StoreID = ?', Number(params.offer), StoreID) ? done() : missing(), everyone),
+    db.run('delete from generalizereceive where ID = ? and StoreID = ?', Number(params.offer), StoreID) ? done() : refuseMissingOffer(), everyone),
 
-  post('/generalize/offer/product/get/:offer', z.unknown(), call => copyGoods(call, offerOf(call)), { right: Right.editGoods }),
+  post('/generalize/offer/product/get/:offer', z.unknown(), call => copyGoods(call, resolveOfferID(call)), { right: Right.editGoods }),
 ]

@@ -3,24 +3,24 @@ import type { GeneralizeOfferOrder, GeneralizeOrderInfo, OfferOrderProduct } fro
 import { Right } from '#model/rights.ts'
 import { cents } from '#model/rounding.ts'
 import { sumOf } from '#server/data/amounts.ts'
-import { takeNumber } from '#server/ledger/numbers.ts'
-import { createdWithin, offeredUnder } from '#server/promotions/offered.ts'
+import { assignNumber } from '#server/ledger/numbers.ts'
+import { createdWithin, requireOfferedGoods } from '#server/promotions/offered.ts'
 import { everyone } from '#server/requests/access.ts'
 import { created, done, refuse } from '#server/requests/answers.ts'
-import { keepRecord, madeBefore, takeBack } from '#server/requests/entries.ts'
-import { int, moment, num, paging, seconds, sought } from '#server/requests/fields.ts'
+import { upsertRecord, earlierRecordID, deleteEarlierRows } from '#server/requests/entries.ts'
+import { int, dateTime, num, paging, unixSeconds, documentNumberFilter } from '#server/requests/fields.ts'
 import { del, get, post, type Call } from '#server/requests/http.ts'
-import { pageOf } from '#server/requests/paged.ts'
+import { pageReply } from '#server/requests/paged.ts'
 
-const sent = z.object({
+const offerOrderFields = z.object({
   GeneralizeOfferOrder: z.object({ GeneralizeOfferID: int }),
   OfferOrderProducts: z.array(z.object({ ID: int, Price: num, Count: num })),
 })
 
 /** Of what a customer sends, only which lines he wants and how many is believed; all else is as it was offered. */
-const order = (call: Call, { GeneralizeOfferOrder: { GeneralizeOfferID }, OfferOrderProducts }: z.infer<typeof sent>) => {
+const placeOrder = (call: Call, { GeneralizeOfferOrder: { GeneralizeOfferID }, OfferOrderProducts }: z.infer<typeof offerOrderFields>) => {
   const { db, StoreID, UserID: Creater, now } = call
-  const { StoreID: SalesStoreID, ShopName: SalesStoreName, lines: offered } = offeredUnder(db, GeneralizeOfferID)
+  const { StoreID: SalesStoreID, ShopName: SalesStoreName, lines: offered } = requireOfferedGoods(db, GeneralizeOfferID)
   if (SalesStoreID === StoreID) refuse('不能向自己的店铺下单')
   const lines = OfferOrderProducts.map(({ ID, Price, Count }) => {
     const line = offered.find(each => each.ID === ID)
@@ -33,56 +33,56 @@ const order = (call: Call, { GeneralizeOfferOrder: { GeneralizeOfferID }, OfferO
 
   const before = db.get<{ OrderID: number }>(
     'select OrderID from generalizeofferorder where ID = ?',
-    madeBefore(call, 'generalizeofferorder'),
+    earlierRecordID(call, 'generalizeofferorder'),
   )
-  for (const table of ['generalizeofferorder', 'offerorderproduct']) takeBack(call, table)
-  const OrderID = before?.OrderID ?? takeNumber({ db, StoreID: SalesStoreID }, 'TGD')
+  for (const table of ['generalizeofferorder', 'offerorderproduct']) deleteEarlierRows(call, table)
+  const OrderID = before?.OrderID ?? assignNumber({ db, StoreID: SalesStoreID }, 'TGD')
   const { StoreName = '' } = db.get<{ StoreName: string }>('select ShopName as StoreName from store where StoreID = ?', StoreID) ?? {}
   const Price = cents(sumOf(lines, line => line.Price * line.Count))
-  const times = { Created: seconds(now), Updated: seconds(now) }
+  const times = { Created: unixSeconds(now), Updated: unixSeconds(now) }
   for (const holder of [StoreID, SalesStoreID]) {
     const books = { ...call, StoreID: holder }
-    const GeneralizeOfferOrderID = keepRecord(books, 'generalizeofferorder', { ID: 0 }, {
+    const GeneralizeOfferOrderID = upsertRecord(books, 'generalizeofferorder', { ID: 0 }, {
       OrderID, StoreName, SalesStoreID, SalesStoreName, GeneralizeOfferID, Price, Creater, ...times,
     })
     for (const line of lines) {
-      keepRecord(books, 'offerorderproduct', { ID: 0 }, { ...line, GeneralizeOfferOrderID, OrderID, Updated: times.Updated })
+      upsertRecord(books, 'offerorderproduct', { ID: 0 }, { ...line, GeneralizeOfferOrderID, OrderID, Updated: times.Updated })
     }
   }
   return OrderID
 }
 
 /** Which of a store's orders: those that it placed itself, or those of its customers. */
-const [own, customers] = ['SalesStoreID <> StoreID', 'SalesStoreID = StoreID'] as const
+const [ownOrdersSql, customerOrdersSql] = ['SalesStoreID <> StoreID', 'SalesStoreID = StoreID'] as const
 
-const query = z.object({ ...paging, OrderID: sought, Start: moment, End: moment })
+const query = z.object({ ...paging, OrderID: documentNumberFilter, Start: dateTime, End: dateTime })
 
-const list = (path: string, whose: string) =>
-  post(path, query, (call, { OrderID, Start, End, ...page }) => pageOf<GeneralizeOfferOrder>(call, {
+const orderListRoute = (path: string, whichOrdersSql: string) =>
+  post(path, query, (call, { OrderID, Start, End, ...page }) => pageReply<GeneralizeOfferOrder>(call, {
     from: 'generalizeofferorder', order: 'ID desc',
-    where: [['StoreID = ?', call.StoreID], [whose], createdWithin(Start, End), OrderID !== 0 && ['OrderID = ?', OrderID]],
+    where: [['StoreID = ?', call.StoreID], [whichOrdersSql], createdWithin(Start, End), OrderID !== 0 && ['OrderID = ?', OrderID]],
   }, page), everyone)
 
-const missing = () => refuse('订单不存在或已被删除', 404)
+const refuseMissingOrder = () => refuse('订单不存在或已被删除', 404)
 
-const remove = (path: string, whose: string) => del(path, ({ db, StoreID, params }) => {
+const deleteOrderRoute = (path: string, whichOrdersSql: string) => del(path, ({ db, StoreID, params }) => {
   const ID = Number(params.order)
-  if (!db.run(`delete from generalizeofferorder where ID = ? and StoreID = ? and ${whose}`, ID, StoreID)) missing()
+  if (!db.run(`delete from generalizeofferorder where ID = ? and StoreID = ? and ${whichOrdersSql}`, ID, StoreID)) refuseMissingOrder()
   db.run('delete from offerorderproduct where StoreID = ? and GeneralizeOfferOrderID = ?', StoreID, ID)
   return done()
 }, everyone)
 
 export const offerOrderRoutes = [
-  post('/generalize/offer/order', sent, (call, asked) => created(order(call, asked)), { right: Right.purchase }),
-  list('/generalize/offer/myorder/list', own),
-  list('/generalize/offer/order/list', customers),
+  post('/generalize/offer/order', offerOrderFields, (call, asked) => created(placeOrder(call, asked)), { right: Right.purchase }),
+  orderListRoute('/generalize/offer/myorder/list', ownOrdersSql),
+  orderListRoute('/generalize/offer/order/list', customerOrdersSql),
 
   get('/generalize/offer/order/:order', ({ db, StoreID, params }) => {
     const ID = Number(params.order)
     return done<GeneralizeOrderInfo>({
       GeneralizeOfferOrder: db.get<GeneralizeOfferOrder>(`
         select *, (select Mobile from user where UserID = Creater and SalesStoreID = StoreID) as Mobile
-        from generalizeofferorder where ID = ? and StoreID = ?`, ID, StoreID) ?? missing(),
+        from generalizeofferorder where ID = ? and StoreID = ?`, ID, StoreID) ?? refuseMissingOrder(),
       OfferOrderProducts: db.all<OfferOrderProduct>(
         'select * from offerorderproduct where StoreID = ? and GeneralizeOfferOrderID = ? order by ID',
         StoreID, ID,
@@ -90,6 +90,6 @@ export const offerOrderRoutes = [
     })
   }, everyone),
 
-  remove('/generalize/offer/order/:order', own),
-  remove('/generalize/offer/customerorder/:order', customers),
+  deleteOrderRoute('/generalize/offer/order/:order', ownOrdersSql),
+  deleteOrderRoute('/generalize/offer/customerorder/:order', customerOrdersSql),
 ]

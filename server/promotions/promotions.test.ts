@@ -4,9 +4,9 @@ import type { Generalize, GeneralizeOffer, GeneralizeOfferInfo, GeneralizeOfferO
 import { addUser } from '#server/accounts/users.ts'
 import { createStore } from '#server/stores/newStore.ts'
 import { joinStore } from '#server/stores/staff.ts'
-import { openTestBooks } from '#server/testing/books.ts'
+import { startFilledTestStore } from '#server/testing/books.ts'
 
-const { api, db, signIn, goods, service } = await openTestBooks()
+const { api, db, signIn, goods, service } = await startFilledTestStore()
 
 let stores = 0
 const openStore = (ShopName: string) => {

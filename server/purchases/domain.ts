@@ -1,27 +1,27 @@
 import { z } from 'zod'
 import type { PurchaseOrderInfo, PurchaseOrderProduct } from '#model/purchase.ts'
 import { Right } from '#model/rights.ts'
-import { nextNumber, takeNumber } from '#server/ledger/numbers.ts'
+import { nextNumber, assignNumber } from '#server/ledger/numbers.ts'
 import { sentPurchase, sentPurchaseReturn, type PurchaseRow } from '#server/purchases/fields.ts'
 import { freightRoutes, freightTables } from '#server/purchases/freight.ts'
 import { purchaseLists } from '#server/purchases/lists.ts'
-import { reservedRoutes } from '#server/purchases/reserved.ts'
+import { supplierReservationRoutes } from '#server/purchases/reserved.ts'
 import { removePurchase, savePurchase, savePurchaseReturn } from '#server/purchases/saving.ts'
 import { everyone, may } from '#server/requests/access.ts'
 import { created, done, saved } from '#server/requests/answers.ts'
 import type { Domain } from '#server/requests/domain.ts'
 import { mayCorrect } from '#server/requests/entries.ts'
 import { int } from '#server/requests/fields.ts'
-import { delWith, get, post, put, type Call } from '#server/requests/http.ts'
-import { knownOrder, purchase, purchaseReturn, storedLines, type Trade } from '#server/trade/orders.ts'
-import { purchaseBack, removeReturn, shownReturnable } from '#server/trade/returns.ts'
+import { delWithBody, get, post, put, type Call } from '#server/requests/http.ts'
+import { requireOrder, purchase, purchaseReturn, findLines, type DocumentKind } from '#server/trade/orders.ts'
+import { purchaseReturnRules, removeReturn, findReturnable } from '#server/trade/returns.ts'
 
-const stored = (call: Call, trade: Trade) => {
-  const PurchaseOrder = knownOrder<PurchaseRow>(call, trade, Number(call.params.order))
+const purchaseReply = (call: Call, trade: DocumentKind) => {
+  const PurchaseOrder = requireOrder<PurchaseRow>(call, trade, Number(call.params.order))
   return done<PurchaseOrderInfo>({
     PurchaseOrder,
-    PurchaseOrderProducts: storedLines<PurchaseOrderProduct>(call, trade, PurchaseOrder.OrderID),
-    Returnable: shownReturnable(call, purchaseBack, trade, PurchaseOrder),
+    PurchaseOrderProducts: findLines<PurchaseOrderProduct>(call, trade, PurchaseOrder.OrderID),
+    Returnable: findReturnable(call, purchaseReturnRules, trade, PurchaseOrder),
   })
 }
 
@@ -31,29 +31,29 @@ export const purchases: Domain = {
   tables: freightTables,
   routes: [
     get('/purchaseorderid', call => done(nextNumber(call, purchase.Kind)), everyone),
-    get('/purchaseorderinfo/:order', call => stored(call, purchase), { right: purchase.read }),
+    get('/purchaseorderinfo/:order', call => purchaseReply(call, purchase), { right: purchase.read }),
 
     post('/purchaseorder', sentPurchase, (call, sent) => {
-      const OrderID = takeNumber(call, purchase.Kind, sent.RequestID, mayCorrect(call, Right.editPurchases))
+      const OrderID = assignNumber(call, purchase.Kind, sent.RequestID, mayCorrect(call, Right.editPurchases))
       savePurchase(call, OrderID, sent)
       return created(OrderID)
     }, { right: Right.purchase }),
 
     put('/purchaseorder', sentPurchase, (call, sent) => {
-      savePurchase(call, knownOrder(call, purchase, sent.PurchaseOrder.OrderID, sent.PurchaseOrder.Version).OrderID, sent)
+      savePurchase(call, requireOrder(call, purchase, sent.PurchaseOrder.OrderID, sent.PurchaseOrder.Version).OrderID, sent)
       return saved()
     }, { right: Right.editPurchases }),
 
-    delWith('/purchaseorder', deletion, (call, { PurchaseOrder: { OrderID, Version } }) => {
+    delWithBody('/purchaseorder', deletion, (call, { PurchaseOrder: { OrderID, Version } }) => {
       removePurchase(call, OrderID, Version)
       return done()
     }, { right: Right.deletePurchases }),
 
     get('/purchasereturnorderid', call => done(nextNumber(call, purchaseReturn.Kind)), everyone),
-    get('/purchasereturnorderinfo/:order', call => stored(call, purchaseReturn), { right: purchaseReturn.read }),
+    get('/purchasereturnorderinfo/:order', call => purchaseReply(call, purchaseReturn), { right: purchaseReturn.read }),
 
     post('/purchasereturnorder', sentPurchaseReturn, (call, sent) => {
-      const OrderID = takeNumber(call, purchaseReturn.Kind, sent.RequestID, mayCorrect(call, Right.editPurchases))
+      const OrderID = assignNumber(call, purchaseReturn.Kind, sent.RequestID, mayCorrect(call, Right.editPurchases))
       savePurchaseReturn(call, OrderID, sent)
       return created(OrderID)
     }, { right: Right.returnPurchase }),
@@ -61,20 +61,20 @@ export const purchases: Domain = {
     put('/purchasereturnorder', sentPurchaseReturn, (call, sent) => {
       savePurchaseReturn(
         call,
-        knownOrder(call, purchaseReturn, sent.PurchaseOrder.OrderID, sent.PurchaseOrder.Version).OrderID,
+        requireOrder(call, purchaseReturn, sent.PurchaseOrder.OrderID, sent.PurchaseOrder.Version).OrderID,
         sent,
         may(call, Right.editPurchases),
       )
       return saved()
     }, { right: [Right.editPurchases, Right.seePurchases] }),
 
-    delWith('/purchasereturnorder', deletion, (call, { PurchaseOrder: { OrderID, Version } }) => {
-      removeReturn(call, purchaseBack, OrderID, Version)
+    delWithBody('/purchasereturnorder', deletion, (call, { PurchaseOrder: { OrderID, Version } }) => {
+      removeReturn(call, purchaseReturnRules, OrderID, Version)
       return done()
     }, { right: Right.deletePurchases }),
 
     ...purchaseLists,
     ...freightRoutes,
-    ...reservedRoutes,
+    ...supplierReservationRoutes,
   ],
 }

@@ -1,6 +1,6 @@
-import { openPayable } from '#model/openAmount.ts'
+import { unpaidPurchaseAmount } from '#model/openAmount.ts'
 import type { PurchaseOrder, PurchaseOrderProduct } from '#model/purchase.ts'
-import { account, stock, supplierDebt, type Movement } from '#server/ledger/movements.ts'
+import { accountMovement, stockMovement, supplierDebtMovement, type Movement } from '#server/ledger/movements.ts'
 
 type Order = Pick<
   PurchaseOrder,
@@ -10,16 +10,16 @@ type Order = Pick<
 type Lines = readonly Pick<PurchaseOrderProduct, 'ProductID' | 'Amount' | 'TotalPriceFinal'>[]
 
 /** Goods that are still on their way are owed, but don't lie in the warehouse. */
-export const purchaseEffects = (order: Order, lines: Lines): Movement[] => [
+export const purchaseMovements = (order: Order, lines: Lines): Movement[] => [
   ...order.IsArrival === 0
     ? []
-    : lines.map(({ ProductID, Amount, TotalPriceFinal }) => stock(ProductID, order.WarehouseID, Amount, TotalPriceFinal / Amount)),
-  account(order.SettleAccountID, -order.Pay),
-  supplierDebt(order.SupplierID, openPayable(order)),
+    : lines.map(({ ProductID, Amount, TotalPriceFinal }) => stockMovement(ProductID, order.WarehouseID, Amount, TotalPriceFinal / Amount)),
+  accountMovement(order.SettleAccountID, -order.Pay),
+  supplierDebtMovement(order.SupplierID, unpaidPurchaseAmount(order)),
 ]
 
-export const purchaseReturnEffects = (order: Order, lines: Lines): Movement[] => [
-  ...lines.map(({ ProductID, Amount }) => stock(ProductID, order.WarehouseID, -Amount)),
-  account(order.SettleAccountID, order.Pay),
-  supplierDebt(order.SupplierID, -openPayable(order)),
+export const purchaseReturnMovements = (order: Order, lines: Lines): Movement[] => [
+  ...lines.map(({ ProductID, Amount }) => stockMovement(ProductID, order.WarehouseID, -Amount)),
+  accountMovement(order.SettleAccountID, order.Pay),
+  supplierDebtMovement(order.SupplierID, -unpaidPurchaseAmount(order)),
 ]

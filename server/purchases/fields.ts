@@ -1,16 +1,16 @@
 import { z } from 'zod'
 import type { PurchaseOrder } from '#model/purchase.ts'
-import { flag, int, moment, money, pictures, preset, text } from '#server/requests/fields.ts'
+import { flag, int, dateTime, money, pictures, withDefault, text } from '#server/requests/fields.ts'
 import { sentLine, trackingNumber } from '#server/trade/lines.ts'
 import type { OrderRow } from '#server/trade/orders.ts'
 
 const order = z.object({
-  OrderID: int, Version: int, SupplierID: int, SupplierName: text, OrderDate: moment,
+  OrderID: int, Version: int, SupplierID: int, SupplierName: text, OrderDate: dateTime,
   WarehouseID: int, SettleAccountID: int, OperatorID: int,
   TotalPrice: money, TotalPriceFinal: money, Pay: money,
   Desc: text, ExpressID: trackingNumber, PurchaseOrderImg: pictures, PurchaseExpressFeeID: int,
   // Goods have arrived unless the phone says that they haven't.
-  IsArrival: preset(1, flag),
+  IsArrival: withDefault(1, flag),
 })
 
 /** A purchase, as phones send it. */

@@ -2,12 +2,12 @@ import { z } from 'zod'
 import type { PurchaseExpressFee } from '#model/purchase.ts'
 import { Right } from '#model/rights.ts'
 import { book, unbook } from '#server/ledger/ledger.ts'
-import { account } from '#server/ledger/movements.ts'
-import { settleAccountOf, operatorOf } from '#server/ledger/named.ts'
+import { accountMovement } from '#server/ledger/movements.ts'
+import { requireSettleAccountID, resolveOperatorID } from '#server/ledger/named.ts'
 import { forbid, may } from '#server/requests/access.ts'
 import { created, done, refuse } from '#server/requests/answers.ts'
-import { keepRecord, madeBefore } from '#server/requests/entries.ts'
-import { dated, int, moment, money, stamp, text } from '#server/requests/fields.ts'
+import { upsertRecord, earlierRecordID } from '#server/requests/entries.ts'
+import { documentDate, int, dateTime, money, stamp, text } from '#server/requests/fields.ts'
 import { get, post, type Call } from '#server/requests/http.ts'
 import { purchase } from '#server/trade/orders.ts'
 
@@ -32,7 +32,7 @@ export const freightTables = `
   create index if not exists purchaseexpressfeeOrder on purchaseexpressfee (StoreID, OrderID);`
 
 const fee = z.object({
-  PurchaseExpressFeeID: int, OperatorID: int, SupplierID: int, SupplierName: text, SettleAccountID: int, Pay: money, OrderDate: moment,
+  PurchaseExpressFeeID: int, OperatorID: int, SupplierID: int, SupplierName: text, SettleAccountID: int, Pay: money, OrderDate: dateTime,
 })
 
 const feeBy = ({ db, StoreID }: Call, column: 'OrderID' | 'PurchaseExpressFeeID', ID: number) =>
@@ -42,7 +42,7 @@ const bookFee = (call: Call, { OrderID, OrderDate, OperatorID, SupplierID, Suppl
   book(call, {
     Kind: 'CGYF', OrderID, OrderDate, OperatorID,
     Counterparty: 2, CounterpartyID: SupplierID, CounterpartyName: SupplierName,
-  }, [account(SettleAccountID, -Pay)])
+  }, [accountMovement(SettleAccountID, -Pay)])
 
 export const removeFreight = (call: Call, OrderID: number) => {
   call.db.run('delete from purchaseexpressfee where StoreID = ? and OrderID = ?', call.StoreID, OrderID)
@@ -52,29 +52,29 @@ export const removeFreight = (call: Call, OrderID: number) => {
 /** Gives a saved purchase the one fee that it names, and returns that fee's id. */
 export const linkFreight = (call: Call, OrderID: number, PurchaseExpressFeeID: number) => {
   const { db, StoreID } = call
-  const named = PurchaseExpressFeeID ? feeBy(call, 'PurchaseExpressFeeID', PurchaseExpressFeeID) : undefined
-  if (named?.OrderID === OrderID) return named.PurchaseExpressFeeID
+  const chosenFee = PurchaseExpressFeeID ? feeBy(call, 'PurchaseExpressFeeID', PurchaseExpressFeeID) : undefined
+  if (chosenFee?.OrderID === OrderID) return chosenFee.PurchaseExpressFeeID
   removeFreight(call, OrderID)
-  if (!named || named.OrderID) return 0
+  if (!chosenFee || chosenFee.OrderID) return 0
   db.update('purchaseexpressfee', { OrderID }, { StoreID, PurchaseExpressFeeID })
-  bookFee(call, { ...named, OrderID })
+  bookFee(call, { ...chosenFee, OrderID })
   return PurchaseExpressFeeID
 }
 
 export const freightRoutes = [
   post('/purchaseexpressfeepost', fee, (call, { PurchaseExpressFeeID: sentID, ...sent }) => {
     if (sent.Pay < 0) refuse('金额不能小于零')
-    const PurchaseExpressFeeID = sentID || madeBefore(call, 'purchaseexpressfee')
+    const PurchaseExpressFeeID = sentID || earlierRecordID(call, 'purchaseexpressfee')
     const known = feeBy(call, 'PurchaseExpressFeeID', PurchaseExpressFeeID)
     const row = {
       ...sent,
-      SettleAccountID: settleAccountOf(call, sent.SettleAccountID, sent.Pay),
-      OperatorID: operatorOf(call, sent.OperatorID, known?.OperatorID),
-      OrderDate: dated(sent.OrderDate, call.now),
+      SettleAccountID: requireSettleAccountID(call, sent.SettleAccountID, sent.Pay),
+      OperatorID: resolveOperatorID(call, sent.OperatorID, known?.OperatorID),
+      OrderDate: documentDate(sent.OrderDate, call.now),
     }
-    if (!known) return created(keepRecord(call, 'purchaseexpressfee', { PurchaseExpressFeeID: 0 }, { ...row, Created: stamp(call.now) }))
+    if (!known) return created(upsertRecord(call, 'purchaseexpressfee', { PurchaseExpressFeeID: 0 }, { ...row, Created: stamp(call.now) }))
     if (known.OrderID && !may(call, Right.editPurchases)) forbid()
-    keepRecord(call, 'purchaseexpressfee', { PurchaseExpressFeeID }, row)
+    upsertRecord(call, 'purchaseexpressfee', { PurchaseExpressFeeID }, row)
     if (known.OrderID) bookFee(call, { ...known, ...row })
     return created(PurchaseExpressFeeID)
   }, { right: [Right.purchase, Right.editPurchases] }),

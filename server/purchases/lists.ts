@@ -4,18 +4,18 @@ import { Right } from '#model/rights.ts'
 import { balanceOf } from '#server/ledger/opening.ts'
 import { purchaseSource } from '#server/purchases/waiting.ts'
 import { done } from '#server/requests/answers.ts'
-import { int, moment, paging } from '#server/requests/fields.ts'
+import { int, dateTime, paging } from '#server/requests/fields.ts'
 import { get, post } from '#server/requests/http.ts'
-import { pageOf, within } from '#server/requests/paged.ts'
+import { pageReply, betweenDates } from '#server/requests/paged.ts'
 import { goodsHistory, orderList } from '#server/trade/orderLists.ts'
 import { purchase, purchaseReturn } from '#server/trade/orders.ts'
 
 /** All that a purchase asks for: beside the goods, too. */
-const asked = 'TotalPriceFinal + SalesOtherIncome'
+const totalWithFeesSql = 'TotalPriceFinal + SalesOtherIncome'
 
 /** What a payment needs to know of a purchase: what returns took off the debt was paid like its money. */
 const debtColumns = `OrderID, OrderDate, SupplierID, SupplierName,
-  round(${asked}, 2) as TotalPriceFinal, round(${asked} - OpenAmount, 2) as Pay`
+  round(${totalWithFeesSql}, 2) as TotalPriceFinal, round(${totalWithFeesSql} - OpenAmount, 2) as Pay`
 
 export const purchaseLists = [
   ...orderList({
@@ -24,8 +24,8 @@ export const purchaseLists = [
     trade: purchase,
     right: Right.seePurchases,
     source: purchaseSource,
-    sum: asked,
-    further: ({ IsArrival }) => IsArrival !== -1 && ['IsArrival = ?', IsArrival],
+    sum: totalWithFeesSql,
+    extraCondition: ({ IsArrival }) => IsArrival !== -1 && ['IsArrival = ?', IsArrival],
   }),
   ...orderList({
     path: '/purchasereturnorderspagelist',
@@ -37,13 +37,13 @@ export const purchaseLists = [
   goodsHistory('/purchaseorderproductofdetailspagelist', purchase),
   goodsHistory('/purchasereturnorderproductofdetailspagelist', purchaseReturn),
 
-  post('/purchaseorder/supplierdebt/orderlist', z.object({ ...paging, ID: int, Start: moment, End: moment }), (call, asked) => ({
-    ...pageOf<DebtPurchaseOrder>(call, {
+  post('/purchaseorder/supplierdebt/orderlist', z.object({ ...paging, ID: int, Start: dateTime, End: dateTime }), (call, asked) => ({
+    ...pageReply<DebtPurchaseOrder>(call, {
       columns: debtColumns,
       from: 'purchaseorder',
       where: [
         ['StoreID = ? and SupplierID = ? and OpenAmount > 0 and SettledBy = 0', call.StoreID, asked.ID],
-        within(asked.Start, asked.End),
+        betweenDates(asked.Start, asked.End),
       ],
     }, asked),
     // What he is owed in all: credit may cover some of it.

@@ -2,13 +2,13 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import type { PurchaseOrder, PurchaseOrderInfo } from '#model/purchase.ts'
 import type { ReserveOrderInfo } from '#model/reserve.ts'
 import type { SalesOrderInfo } from '#model/sales.ts'
-import { prove } from '#server/accounts/codes.ts'
+import { createProof } from '#server/accounts/codes.ts'
 import { digestOf } from '#server/accounts/passwords.ts'
 import { addUser } from '#server/accounts/users.ts'
-import { keepKnown } from '#server/parties/suppliers.ts'
+import { keepSupplierLinks } from '#server/parties/suppliers.ts'
 import { stamp } from '#server/requests/fields.ts'
 import { createStore } from '#server/stores/newStore.ts'
-import { line, openTestBooks } from '#server/testing/books.ts'
+import { createLine, startFilledTestStore } from '#server/testing/books.ts'
 
 beforeEach(() => { vi.useFakeTimers({ toFake: ['Date'], now: new Date('2024-05-06T10:00:00') }) })
 afterEach(() => { vi.useRealTimers() })
@@ -16,7 +16,7 @@ afterEach(() => { vi.useRealTimers() })
 const nextMinute = () => vi.setSystemTime(Date.now() + 60_000)
 
 const shops = async () => {
-  const { api, call, db, signIn, StoreID: seller, goods, cash } = await openTestBooks()
+  const { api, call, db, signIn, StoreID: seller, goods, cash } = await startFilledTestStore()
   const buyerOwner = addUser(db, { UserName: '赵老板', Mobile: '13900000001' })
   const buyer = createStore(db, buyerOwner, { ShopName: '街角茶馆' })
   const buy = signIn(buyerOwner, buyer)
@@ -92,7 +92,7 @@ test('what a supplier\'s own store reserves for this one stands among the purcha
   ])
 
   // Whoever changes his number is still known by the old one.
-  keepKnown({ db, UserID: sellerOwner })
+  keepSupplierLinks({ db, UserID: sellerOwner })
   db.update('user', { Mobile: '13800000088' }, { UserID: sellerOwner })
 
   // The supplier owes all of it now: he neither changes nor deletes it.
@@ -108,7 +108,7 @@ test('what a supplier\'s own store reserves for this one stands among the purcha
   expect((await arrive(order)).ret).toBe(201)
 
   // Whoever erases his books counts on nothing in them any more.
-  prove({ db }, '13900000001', 'account')
+  createProof({ db }, '13900000001', 'account')
   expect((await buy('DELETE', `/store/data/clear/${buyer}`)).ret).toBe(200)
   expect((await api('DELETE', `/sales/reserveorder/${order}`)).ret).toBe(200)
 })
@@ -136,7 +136,7 @@ test(
     await link(buyer)
     expect(await offered()).toEqual([between, first])
 
-    prove({ db }, '13900000001', 'account')
+    createProof({ db }, '13900000001', 'account')
     nextMinute()
     expect((await buy('DELETE', `/store/data/clear/${buyer}`)).ret).toBe(200)
     await know()
@@ -159,7 +159,7 @@ test('a delivery is free again once its customer has deleted the purchase, whate
   const elsewhere = signIn(other, stranger)
   await api('PUT', '/customer', { CustomerID: customer, Name: '街角茶馆', CustomerStoreID: stranger })
   const own = (await elsewhere<number>('POST', '/product', { ProductName: '茶杯' })).Data
-  await elsewhere('POST', '/purchaseorder', { PurchaseOrder: { SupplierID: 1 }, PurchaseOrderProducts: [line(own ?? 0, 1, 0)] })
+  await elsewhere('POST', '/purchaseorder', { PurchaseOrder: { SupplierID: 1 }, PurchaseOrderProducts: [createLine(own ?? 0, 1, 0)] })
   expect(await elsewhere('DELETE', '/purchaseorder', { PurchaseOrder: { OrderID: 1 } })).toMatchObject({ ret: 200 })
   expect(await remove()).toBe(-1)
   expect(await buy('DELETE', '/purchaseorder', { PurchaseOrder: { OrderID: 1 } })).toMatchObject({ ret: 200 })
@@ -178,12 +178,12 @@ test('whoever took a supplier\'s number without having it reserves for nobody, u
   // Another number that he does have makes nothing of the first.
   const own = signIn(UserID, seller)
   const change = async (NewMobile: string) => (await own('PUT', '/user/mobile', {
-    Guid: prove({ db }, NewMobile, 'changeNumber'), NewMobile, Password: digestOf('abc123'),
+    Guid: createProof({ db }, NewMobile, 'changeNumber'), NewMobile, Password: digestOf('abc123'),
   })).ret
   expect([await change('13900000006'), await listed()]).toEqual([204, []])
 
   db.update('user', { Mobile: '13900000005', IsProved: 0 }, { UserID })
-  const reset = { GUID: prove({ db }, '13900000005', 'account'), Mobile: '13900000005', Password: digestOf('own123') }
+  const reset = { GUID: createProof({ db }, '13900000005', 'account'), Mobile: '13900000005', Password: digestOf('own123') }
   // What was reserved in his name until then may be a stranger's.
   db.update('reserveorder', { Created: '2024-05-06T09:00:00' }, { StoreID: seller })
   expect([(await call('', 'PUT', '/user/password/reset', reset)).ret, await listed()]).toEqual([204, []])
@@ -255,7 +255,7 @@ test('what came back of a delivery isn\'t taken in with it, and stays as it is f
   const seen = await version()
   const giveBack = (Amount: number, more = {}) => ({
     SalesOrder: { CustomerID: customer, SalesOrderID: sale, TotalPriceFinal: Amount * 5, ...more },
-    SaleOrderProducts: [line(goods, Amount, 5)],
+    SaleOrderProducts: [createLine(goods, Amount, 5)],
   })
   const returned = (await api('POST', '/salesreturnorderinfo', giveBack(3))).Data
   expect((await arrive(order, seen)).ret).toBe(-409)
@@ -294,17 +294,17 @@ test('freight that a supplier asks for is owed beside the goods, whose price it 
   // Phones that know nothing of it keep it when they correct something.
   const edit = (Amount: number) => buy('PUT', '/purchaseorder', {
     PurchaseOrder: { OrderID: 1, SupplierID: supplier, TotalPriceFinal: Amount * 6 },
-    PurchaseOrderProducts: [line(own, Amount, 6)],
+    PurchaseOrderProducts: [createLine(own, Amount, 6)],
   })
   expect((await edit(9)).ret).toBe(204)
   expect(balances()).toMatchObject([{ Account: 'stock' }, { Account: 'supplier', Amount: 66 }])
   expect(await buy('POST', '/purchasereturnorder', {
     PurchaseOrder: { SupplierID: supplier, PurchaseOrderID: 1, TotalPriceFinal: 7.2 },
-    PurchaseOrderProducts: [line(own, 1, 6)],
+    PurchaseOrderProducts: [createLine(own, 1, 6)],
   })).toMatchObject({ ret: -1 })
   expect(await buy('POST', '/purchasereturnorder', {
     PurchaseOrder: { SupplierID: supplier, PurchaseOrderID: 1, TotalPriceFinal: 6 },
-    PurchaseOrderProducts: [line(own, 1, 6)],
+    PurchaseOrderProducts: [createLine(own, 1, 6)],
   })).toMatchObject({ ret: 201 })
   const unpaid = (await buy<PurchaseOrder[]>('POST', '/purchaseorder/supplierdebt/orderlist', { ID: supplier })).Data
   expect(unpaid).toMatchObject([{ TotalPriceFinal: 66, Pay: 6 }])
@@ -327,7 +327,7 @@ test.each([
   const { SettleAccountID } = (await buy<PurchaseOrderInfo>('GET', '/purchaseorderinfo/1')).Data?.PurchaseOrder ?? {}
   expect((await buy('PUT', '/purchaseorder', {
     PurchaseOrder: { OrderID: 1, SupplierID, SettleAccountID, TotalPriceFinal: 54, ...sent },
-    PurchaseOrderProducts: [line(own, 9, 6)],
+    PurchaseOrderProducts: [createLine(own, 9, 6)],
   })).ret).toBe(204)
   expect((await buy<PurchaseOrderInfo>('GET', '/purchaseorderinfo/1')).Data?.PurchaseOrder).toMatchObject({ SalesOtherIncome: 12, Pay })
 })
@@ -381,7 +381,7 @@ test('of two deliveries at different rates in one purchase, each piece goes back
   })
   expect(await buy('POST', '/purchasereturnorder', {
     PurchaseOrder: { SupplierID, PurchaseOrderID: 1, TotalPriceFinal: 6.2 },
-    PurchaseOrderProducts: [line(own, 1, 6.2)],
+    PurchaseOrderProducts: [createLine(own, 1, 6.2)],
   })).toMatchObject({ ret: 201 })
 })
 

@@ -1,14 +1,14 @@
 import type { ReserveOrder } from '#model/reserve.ts'
 import { cents } from '#model/rounding.ts'
 import { sumOf } from '#server/data/amounts.ts'
-import { versionOf } from '#server/ledger/numbers.ts'
-import { knownSellers } from '#server/parties/links.ts'
+import { versionSql } from '#server/ledger/numbers.ts'
+import { knownSellersSql } from '#server/parties/links.ts'
 import { stamp } from '#server/requests/fields.ts'
 import type { Call } from '#server/requests/http.ts'
-import { due } from '#server/sales/fields.ts'
+import { amountDueSql } from '#server/sales/fields.ts'
 
 /** What of a delivery came back already: how many pieces, what they were worth, or what was given back. */
-const back = (what: string) =>
+const returnedTotalSql = (what: string) =>
   `(select total(${what}) from salesreturnorder as back
     where back.StoreID = sold.StoreID and back.SalesOrderID = sold.OrderID and back.SalesOrderID > 0)`
 
@@ -19,12 +19,12 @@ export interface Delivery extends Record<'TotalPriceFinal' | 'SalesOtherIncome' 
 }
 
 /** Those of a reservation that have goods left. What card or points paid isn't asked for. */
-const openDeliveries = (
+const findOpenDeliveries = (
   { db }: Call,
   { StoreID, OrderID }: Pick<ReserveOrder, 'StoreID' | 'OrderID'>,
 ) => db.all<Delivery & { Left: number, Due: number }>(`
-  select OrderID, OrderDate, SalesOtherIncome, round(Count - ${back('Count')}, 4) as Left,
-    max(0, ${due} - ${back('TotalPriceFinal - CardPay - PointTransPrice')}) as Due, max(0, Pay + EarnestPay - ${back('Pay')}) as Pay
+  select OrderID, OrderDate, SalesOtherIncome, round(Count - ${returnedTotalSql('Count')}, 4) as Left,
+    max(0, ${amountDueSql} - ${returnedTotalSql('TotalPriceFinal - CardPay - PointTransPrice')}) as Due, max(0, Pay + EarnestPay - ${returnedTotalSql('Pay')}) as Pay
   from salesorder as sold where StoreID = ? and ReserveOrderID = ? and ReserveOrderID > 0 and CustomerPurchaseID = 0`, StoreID, OrderID)
   .filter(({ Left }) => Left > 0)
   .map(({ OrderID, OrderDate, SalesOtherIncome, Due, Pay }): Delivery => {
@@ -33,10 +33,10 @@ const openDeliveries = (
   })
 
 /** What the rest of a line costs. */
-export const toCome = 'iif(line.Amount > SendedAmount, round(TotalPrice - SendedTotalPrice, 2), 0)'
+export const undeliveredPriceSql = 'iif(line.Amount > SendedAmount, round(TotalPrice - SendedTotalPrice, 2), 0)'
 
 /** A reservation of a supplier's store, as it is stored there. */
-interface Reserved extends ReserveOrder {
+interface SupplierReservation extends ReserveOrder {
   SupplierID: number
   SupplierName: string
   /** When goods came last, if any did. */
@@ -45,14 +45,14 @@ interface Reserved extends ReserveOrder {
 }
 
 /** The same with what this store waits for: what was delivered and not taken in yet, else what is still to come. */
-interface Waiting extends Reserved {
+interface PendingPurchase extends SupplierReservation {
   SalesOtherIncome: number
   Pay: number
   deliveries: Delivery[]
 }
 
 /** Something about the deliveries of a reservation in a row. */
-const deliveriesOf = (what: string, which = '') =>
+const deliveriesSql = (what: string, which = '') =>
   `(select ${what} from salesorder as sold
     where sold.StoreID = reserveorder.StoreID and sold.ReserveOrderID = reserveorder.OrderID and sold.ReserveOrderID > 0 ${which})`
 
@@ -62,18 +62,18 @@ const deliveriesOf = (what: string, which = '') =>
  * or before this store began its books anew, is entered there by hand;
  * and before the supplier's owner had proved his number, it may be somebody else's.
  */
-export const waitingFor = (call: Call) => call.db.all<Reserved>(`
-  select reserveorder.*, SupplierID, SupplierName, ${versionOf('reserveorder', 'XSDD')}, ${deliveriesOf('max(OrderDate)')} as Delivered,
-    (select round(total(${toCome}), 2) from reserveorderproduct as line
+export const findPendingPurchases = (call: Call) => call.db.all<SupplierReservation>(`
+  select reserveorder.*, SupplierID, SupplierName, ${versionSql('reserveorder', 'XSDD')}, ${deliveriesSql('max(OrderDate)')} as Delivered,
+    (select round(total(${undeliveredPriceSql}), 2) from reserveorderproduct as line
       where line.StoreID = reserveorder.StoreID and line.OrderID = reserveorder.OrderID) as ToCome
-  from ${knownSellers('storelink')} cross join store as own on own.StoreID = pair.StoreID
+  from ${knownSellersSql('storelink')} cross join store as own on own.StoreID = pair.StoreID
     cross join customer on customer.StoreID = SellerID and CustomerStoreID = pair.StoreID and CustomerStoreID > 0
     cross join reserveorder on reserveorder.CustomerID = customer.CustomerID and reserveorder.StoreID = seller.StoreID
       and reserveorder.Created >= max(Since, own.BookSince, owner.Proved)
   where pair.StoreID = ? and seller.Status = 1 and PurchaseOrderID = 0
-    and (reserveorder.Status <> 2 or exists ${deliveriesOf('1', 'and CustomerPurchaseID = 0')})`, call.StoreID)
-  .map((order): Waiting => {
-    const deliveries = openDeliveries(call, order)
+    and (reserveorder.Status <> 2 or exists ${deliveriesSql('1', 'and CustomerPurchaseID = 0')})`, call.StoreID)
+  .map((order): PendingPurchase => {
+    const deliveries = findOpenDeliveries(call, order)
     const all = (what: 'TotalPriceFinal' | 'SalesOtherIncome' | 'Pay') => cents(sumOf(deliveries, each => each[what]))
     return deliveries.length
       ? { ...order, deliveries, TotalPriceFinal: all('TotalPriceFinal'), SalesOtherIncome: all('SalesOtherIncome'), Pay: all('Pay') }
@@ -82,27 +82,27 @@ export const waitingFor = (call: Call) => call.db.all<Reserved>(`
   .filter(({ deliveries, Status }) => deliveries.length > 0 || Status !== 2)
 
 /** It stands at the day on which goods came last, or are to come. */
-export const dayOf = ({ Delivered, DeliveryDate }: Reserved) => Delivered ?? DeliveryDate
+export const deliveryDay = ({ Delivered, DeliveryDate }: SupplierReservation) => Delivered ?? DeliveryDate
 
 const columns = [
   'OrderID', 'OrderDate', 'OperatorID', 'WarehouseID', 'SettleAccountID', 'ProductNames', 'Count',
   'TotalPrice', 'TotalPriceFinal', 'SalesOtherIncome', 'Pay', 'Desc', 'SupplierID', 'SupplierName', 'IsArrival', 'IsReserveOrder',
 ]
-const listed = ['StoreID', 'SellerID', 'ListedAt', ...columns]
+const listedColumns = ['StoreID', 'SellerID', 'ListedAt', ...columns]
 
-const withWaiting = `(
+const purchasesAndPendingSql = `(
   select StoreID, StoreID as SellerID, OrderDate as ListedAt, ${columns.join()} from purchaseorder
   union all
-  select ${listed.map(name => `value ->> '${name}'`).join()} from json_each(?1)
+  select ${listedColumns.map(name => `value ->> '${name}'`).join()} from json_each(?1)
 ) as purchaseorder`
 
 /** Where the list of purchases reads: few stores have a supplier for whom they wait. */
 export const purchaseSource = (call: Call) => {
-  const waiting = waitingFor(call)
+  const waiting = findPendingPurchases(call)
   if (!waiting.length) return { from: 'purchaseorder', columns: '*' }
   const today = stamp(call.now)
   const rows = waiting.map(order => {
-    const OrderDate = dayOf(order)
+    const OrderDate = deliveryDay(order)
     return {
       ...order, StoreID: call.StoreID, SellerID: order.StoreID,
       // What is planned for later is listed today: nobody looks for purchases in the days to come.
@@ -110,5 +110,5 @@ export const purchaseSource = (call: Call) => {
       OperatorID: 0, WarehouseID: 0, SettleAccountID: 0, IsArrival: 0, IsReserveOrder: 1,
     }
   })
-  return { from: withWaiting, columns: `SellerID as StoreID, ${columns.join()}`, date: 'ListedAt', values: [JSON.stringify(rows)] }
+  return { from: purchasesAndPendingSql, columns: `SellerID as StoreID, ${columns.join()}`, date: 'ListedAt', values: [JSON.stringify(rows)] }
 }

@@ -1,7 +1,7 @@
 import { ZodError } from 'zod'
-import { figureNames } from '#model/figureNames.ts'
-import { filled, type Reply } from '#model/reply.ts'
-import { isFull } from '#server/data/db.ts'
+import { numberFieldLabels } from '#model/figureNames.ts'
+import { fillPlaceholders, type Reply } from '#model/reply.ts'
+import { isDiskFullError } from '#server/data/db.ts'
 
 export const done = <T>(Data?: T): Reply<T> => ({ ret: 200, Data })
 export const created = <T>(Data?: T): Reply<T> => ({ ret: 201, Data })
@@ -18,7 +18,7 @@ export class Refusal extends Error {
 
 /** A reason in plain words, with a value for each `{}` in it; documents show `Data`, all others `Msg`. */
 export const refusal = (reason: string, ret = -1, ...Values: (string | number)[]): Reply => {
-  const Msg = filled(reason, Values)
+  const Msg = fillPlaceholders(reason, Values)
   return { ret, Data: Msg, Msg, ...Values.length && { Text: reason, Values } }
 }
 
@@ -28,23 +28,23 @@ export const refuse = (...reason: Parameters<typeof refusal>): never => {
 }
 
 /** Whether an error tells that what a request is about isn't there: all such reasons end alike. */
-export const isMissing = (error: unknown) => error instanceof Refusal && error.message.endsWith('不存在或已被删除')
+export const isNotFoundError = (error: unknown) => error instanceof Refusal && error.message.endsWith('不存在或已被删除')
 
 /** Marks a figure above its limit. */
 export const tooLarge = 'too large'
 
-const misread = ({ issues }: ZodError): Reply => {
+const invalidBodyReply = ({ issues }: ZodError): Reply => {
   const large = issues.find(({ message }) => message === tooLarge)
   if (!large) return refusal('提交的内容有误，请检查后重试', -400)
-  const Field = figureNames[String(large.path.findLast(part => typeof part === 'string'))]
+  const Field = numberFieldLabels[String(large.path.findLast(part => typeof part === 'string'))]
   return Field ? { ...refusal('“{}”的数字太大，无法保存', -400, Field), Field } : refusal('数字太大，无法保存', -400)
 }
 
 /** What a phone is told of an error that has a reason in plain words; nothing for the server's own errors. */
-export const refusalOf = (error: unknown): Reply | undefined => {
+export const refusalForError = (error: unknown): Reply | undefined => {
   if (error instanceof Refusal) return error.reply
-  if (error instanceof ZodError) return misread(error)
-  if (isFull(error)) return refusal('服务器的硬盘已满，没有保存，请联系管理员')
+  if (error instanceof ZodError) return invalidBodyReply(error)
+  if (isDiskFullError(error)) return refusal('服务器的硬盘已满，没有保存，请联系管理员')
   // A balance that keeps growing leaves at some time what can be counted.
   return error instanceof RangeError && 'code' in error && error.code === 'ERR_OUT_OF_RANGE' ? refusal('数字太大，无法保存', -400) : undefined
 }

@@ -1,16 +1,16 @@
 import { refuse } from '#server/requests/answers.ts'
-import { deepest, mostParts, mostRecords, mostValues } from '#server/requests/limits.ts'
+import { maxBodyDepth, maxValuesPerBody, maxRecordsPerRequest, maxValuesPerList } from '#server/requests/limits.ts'
 
 /** Refuses what would keep everybody else waiting. */
-export const checkLists = (body: unknown) => {
+export const checkBodyLimits = (body: unknown) => {
   let count = 0
   const check = (value: unknown, depth: number) => {
     if (typeof value !== 'object' || value === null) return
     const parts: unknown[] = Object.values(value)
-    const most = typeof parts[0] === 'object' ? mostRecords : mostValues
+    const most = typeof parts[0] === 'object' ? maxRecordsPerRequest : maxValuesPerList
     if (parts.length > most) refuse('一次最多提交{}行，请分几次提交', -1, most)
     count += parts.length
-    if (depth > deepest || count > mostParts) refuse('提交的内容有误，请检查后重试', -400)
+    if (depth > maxBodyDepth || count > maxValuesPerBody) refuse('提交的内容有误，请检查后重试', -400)
     for (const part of parts) check(part, depth + 1)
   }
   check(body, 0)
@@ -19,7 +19,7 @@ export const checkLists = (body: unknown) => {
 const unquote = (text: string) => /^(["'])([\s\S]*)\1$/.exec(text)?.[2] ?? text
 
 /** What a text says as JSON; nothing when it is none. */
-export const readJson = (text: string): unknown => {
+export const parseJson = (text: string): unknown => {
   try {
     return JSON.parse(text)
   } catch {
@@ -30,7 +30,7 @@ export const readJson = (text: string): unknown => {
 /** Phones send JSON, but also bare numbers, and texts in double quotes, in single ones or in none. */
 export const readBody = (raw: string, asText = false): unknown => {
   if (asText) return unquote(raw)
-  const body = readJson(raw)
-  checkLists(body)
+  const body = parseJson(raw)
+  checkBodyLimits(body)
   return body === undefined ? unquote(raw) : body
 }

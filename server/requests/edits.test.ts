@@ -1,8 +1,8 @@
 import { expect, test } from 'vitest'
 import type { Versioned } from '#model/reply.ts'
-import { openTestBooks } from '#server/testing/books.ts'
+import { startFilledTestStore } from '#server/testing/books.ts'
 
-const { api, balances, customer, supplier, goods, cash } = await openTestBooks()
+const { api, readBalances, customer, supplier, goods, cash } = await startFilledTestStore()
 
 const amounts = { TotalPriceFinal: 10, Pay: 10, SettleAccountID: cash }
 const line = { ProductID: goods, Amount: 1, Price: 10, TotalPrice: 10, TotalPriceFinal: 10 }
@@ -35,8 +35,8 @@ test.each([
   const change = async (Pay: number) =>
     (await api(path.includes('reserve') ? 'POST' : 'PUT', path, body({ OrderID: 1, IsUpdate: 1, Version, Pay, EarnestMoney: Pay }))).ret
   expect(await change(3)).toBe(204)
-  const saved = balances()
+  const saved = readBalances()
   expect(await change(4)).toBe(-409)
-  expect(balances()).toEqual(saved)
+  expect(readBalances()).toEqual(saved)
   expect(await read()).toBe(Number(Version) + 1)
 })

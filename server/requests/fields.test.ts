@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { dated, ids, longText, money, range, readMoment, stamp, text, written } from '#server/requests/fields.ts'
+import { documentDate, ids, longText, money, dateRange, parseDateTime, stamp, text, requiredText } from '#server/requests/fields.ts'
 
 test.each([
   ['2024-05-03', '2024-05-03'],
@@ -15,7 +15,7 @@ test.each([
   ['2024-13-01', undefined],
   [20240231, '2024-02-31'],
 ])('reads %s as %s', (value, moment) => {
-  expect(readMoment(value)).toBe(moment)
+  expect(parseDateTime(value)).toBe(moment)
 })
 
 test.each([
@@ -25,7 +25,7 @@ test.each([
   ['', '2024-05-31T00:00:00', '2024-05-31T23:59:59'],
   ['', '', '9999'],
 ])('a range from %s to %s ends at %s', (start, end, to) => {
-  expect(range(start, end).to).toBe(to)
+  expect(dateRange(start, end).to).toBe(to)
 })
 
 test.each([
@@ -47,12 +47,12 @@ test.each([
   ['what joins pictures and letters', '👨‍👩‍👧 می‌خواهم ❤️', '👨‍👩‍👧 می‌خواهم ❤️'],
   ['nothing that can be seen', '\u2066\u200e\u2069', ''],
 ])('%s is read without signs that nobody sees', (_, sent, read) => {
-  for (const kind of [text, longText, written]) expect(kind.parse(sent)).toBe(read)
+  for (const kind of [text, longText, requiredText]) expect(kind.parse(sent)).toBe(read)
 })
 
 test('a document stands on a day that exists', () => {
-  expect(dated('2028-02-29', new Date())).toBe('2028-02-29T00:00:00')
-  for (const day of ['2027-02-29', '2027-04-31T10:00:00', '2027-02']) expect(() => dated(day, new Date())).toThrow('这个日期不存在')
+  expect(documentDate('2028-02-29', new Date())).toBe('2028-02-29T00:00:00')
+  for (const day of ['2027-02-29', '2027-04-31T10:00:00', '2027-02']) expect(() => documentDate(day, new Date())).toThrow('这个日期不存在')
 })
 
 test('a number that is named a thousand times is looked for once', () => {

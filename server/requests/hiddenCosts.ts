@@ -2,7 +2,7 @@ import { Right } from '#model/rights.ts'
 import { may, type Caller } from '#server/requests/access.ts'
 
 /** What goods cost the store, what it earns with them and what it owes for them travels only to those who are shown it. */
-const shownWith: Readonly<Record<string, number>> = {
+const requiredRight: Readonly<Record<string, number>> = {
   UnitCost: Right.seeStockCost,
   CostPrice: Right.seeStockCost,
   TotalProfitAndLossMoney: Right.seeStockCost,
@@ -18,13 +18,13 @@ const shownWith: Readonly<Record<string, number>> = {
 }
 
 /** The names of these figures, and those that a caller is not shown. */
-export const costs = Object.keys(shownWith)
-export const hiddenFrom = (caller: Caller) => costs.filter(name => !may(caller, shownWith[name]))
+export const costFields = Object.keys(requiredRight)
+export const hiddenFields = (caller: Caller) => costFields.filter(name => !may(caller, requiredRight[name]))
 
 /** Empties figures wherever they stand in an answer. */
-export const hide = (value: unknown, names: readonly string[]) => {
+export const zeroFields = (value: unknown, names: readonly string[]) => {
   if (typeof value !== 'object' || value === null || !names.length) return
   // The fee of a transfer is a `Cost` too: what goods cost stands beside the profit.
   for (const name of names) if (name in value && (name !== 'Cost' || 'Profit' in value)) Reflect.set(value, name, 0)
-  for (const each of Object.values(value)) hide(each, names)
+  for (const each of Object.values(value)) zeroFields(each, names)
 }

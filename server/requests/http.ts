@@ -3,9 +3,9 @@ import type { LanguageTag } from '#model/language.ts'
 import type { Reply } from '#model/reply.ts'
 import type { Db } from '#server/data/db.ts'
 import type { Access, Caller } from '#server/requests/access.ts'
-import type { Entry } from '#server/requests/entries.ts'
-import { hiddenFrom, hide } from '#server/requests/hiddenCosts.ts'
-import { nameOperators } from '#server/requests/operators.ts'
+import type { Submission } from '#server/requests/entries.ts'
+import { hiddenFields, zeroFields } from '#server/requests/hiddenCosts.ts'
+import { addOperatorNames } from '#server/requests/operators.ts'
 import type { Services } from '#server/requests/services.ts'
 
 /** What a handler knows of a request. Every read and write stays inside the caller's `StoreID`. */
@@ -19,35 +19,35 @@ export interface Call extends Caller {
   /** The sign-in token that the request carried. */
   token: string
   /** Where the request comes from, for limits against strangers. */
-  address: string
+  callerIP: string
   /** The secret by which the phone that asks is known again; empty when it shows none. */
-  phone: string
+  phoneSecret: string
   /** The language that this phone speaks. */
   language: LanguageTag
   /** What came of the same entry before, and comes of it now. */
-  entry?: Entry
+  submission?: Submission
 }
 
-interface Handling {
+interface HandlingOptions {
   /** Reads much and writes nothing: answered beside the counter, so that no sale waits for it. */
-  reads?: boolean
+  isSlowRead?: boolean
   /** The handler waits for something: it opens its own transactions. */
-  waits?: boolean
+  isAsync?: boolean
   /** The body is a text that is never read as JSON. */
   rawText?: boolean
   /** The body is a form with one file; the handler gets where it lies. */
-  file?: boolean
+  takesFile?: boolean
   /** It begins another book: asked again after its answer got lost, it comes from the one before. */
-  endsBook?: boolean
+  startsNewBook?: boolean
   /** The page behind it shows profits to whoever may open it. */
   showsProfit?: boolean
 }
 
-export type Guard = Access & Handling
+export type RouteOptions = Access & HandlingOptions
 
 type Answer = Reply | Promise<Reply>
 
-export type Route = Guard & {
+export type Route = RouteOptions & {
   method: 'GET' | 'POST' | 'PUT' | 'DELETE'
   path: string
   body?: z.ZodType
@@ -55,25 +55,25 @@ export type Route = Guard & {
 }
 
 /** An address whose answer names who made each document, and holds no costs but for those who are shown them. */
-const route = (method: Route['method'], path: string, guard: Guard, run: Route['run'], body?: z.ZodType): Route => ({
+const route = (method: Route['method'], path: string, guard: RouteOptions, run: Route['run'], body?: z.ZodType): Route => ({
   ...guard, method, path, body,
   run: (call, value) => {
     const answer = run(call, value)
     // Nothing that takes its time tells a cost, or names who made a document.
     if (answer instanceof Promise) return answer
-    if (!guard.showsProfit) hide([answer.Data, answer.Total], hiddenFrom(call))
-    nameOperators(call.db, answer.Data)
+    if (!guard.showsProfit) zeroFields([answer.Data, answer.Total], hiddenFields(call))
+    addOperatorNames(call.db, answer.Data)
     return answer
   },
 })
 
-export const get = (path: string, run: (call: Call) => Answer, guard: Guard) => route('GET', path, guard, run)
-export const del = (path: string, run: (call: Call) => Answer, guard: Guard) => route('DELETE', path, guard, run)
+export const get = (path: string, run: (call: Call) => Answer, guard: RouteOptions) => route('GET', path, guard, run)
+export const del = (path: string, run: (call: Call) => Answer, guard: RouteOptions) => route('DELETE', path, guard, run)
 
 const withBody = (method: Route['method']) =>
-  <Body extends z.ZodType>(path: string, body: Body, run: (call: Call, body: z.infer<Body>) => Answer, guard: Guard) =>
+  <Body extends z.ZodType>(path: string, body: Body, run: (call: Call, body: z.infer<Body>) => Answer, guard: RouteOptions) =>
     route(method, path, guard, (call, value) => run(call, body.parse(value)), body)
 
 export const post = withBody('POST')
 export const put = withBody('PUT')
-export const delWith = withBody('DELETE')
+export const delWithBody = withBody('DELETE')

@@ -13,9 +13,12 @@ import { startTestStore } from '#server/testing/testing.ts'
 
 /** The server's own limits, each small enough to be reached at once. */
 const limits = vi.hoisted((): Record<keyof typeof import('#server/requests/limits.ts'), number> => ({
-  strangersBody: 400, staffBody: 2000, largestFile: 4000, mostDots: 1000, mostRecords: 10, mostValues: 20, mostParts: 80, deepest: 6,
-  openToStrangers: 6, openToPerson: 10_000, untakenLetters: 8000, openConnections: 10, slowestRequest: 200, silence: 300, hashesAtOnce: 2,
-  recordsInDay: 50_000, picturesInDay: 1e6, portraitsInDay: 1e5, keptFree: 1e6, mostRows: 4, mostForms: 2, mostTemplates: 4, mostPhones: 10,
+  maxPublicBodySize: 400, maxStaffBodySize: 2000, maxFileSize: 4000, maxPixels: 1000, maxRecordsPerRequest: 10, maxValuesPerList: 20,
+  maxValuesPerBody: 80, maxBodyDepth: 6,
+  maxWaitingPublicRequests: 6, maxWaitingBytesPerUser: 10_000, maxUnreadReplyLength: 8000, maxConnectionsPerIP: 10, maxRequestTime: 200,
+  maxIdleTime: 300, maxParallelHashes: 2,
+  maxRecordBytesPerDay: 50_000, maxPictureBytesPerDay: 1e6, maxPortraitBytesPerDay: 1e5, minFreeDiskSpace: 1e6, maxRows: 4, maxForms: 2,
+  maxTemplates: 4, maxPhones: 10,
 }))
 vi.mock('#server/requests/limits.ts', () => limits)
 
@@ -35,10 +38,10 @@ vi.mock('node:crypto', async original => ({
 }))
 
 const uploads = mkdtempSync(join(tmpdir(), 'limits-'))
-const { app, db, owner, StoreID, api, call, signIn, staff } = startTestStore({ uploads, sendSms: () => new Promise(() => {}) })
+const { app, db, owner, StoreID, api, call, signIn, addEmployee } = startTestStore({ uploads, sendSms: () => new Promise(() => {}) })
 const token = openSession(db, owner, StoreID)
 // Else Node looks for slow requests every half a minute.
-Object.assign(app.server, { connectionsCheckingInterval: 20, headersTimeout: limits.slowestRequest })
+Object.assign(app.server, { connectionsCheckingInterval: 20, headersTimeout: limits.maxRequestTime })
 await app.listen({ port: 0 })
 const phones: Socket[] = []
 afterAll(async () => {
@@ -59,7 +62,7 @@ const connected = async (text = '') => {
 
 const isDone = async (answer: Promise<{ ret: number }>) => [200, 201, 204].includes((await answer).ret)
 const isAllDone = async (count: number, ask: (place: number) => Promise<{ ret: number }>) =>
-  (await Promise.all(Array.from({ length: count }, (_, place) => isDone(ask(place))))).every(Boolean)
+  (await Promise.all(Array.from({ length: count }, (_, index) => isDone(ask(index))))).every(Boolean)
 
 /** A picture so many dots wide, in a file of so many bytes. */
 const send = async (dots: number, size = 100, as = token) => {
@@ -81,7 +84,7 @@ const send = async (dots: number, size = 100, as = token) => {
 }
 
 /** Somebody who works in the store from today on. */
-const newcomer = () => staff(1).UserID
+const newcomer = () => addEmployee(1).UserID
 
 /** Somebody who has sent pictures of so many bytes today sends one more. */
 const sendsMore = (UserID: number, Size: number) => {
@@ -98,17 +101,17 @@ const anyBody = '/user/wxapp/unbanding'
 
 /** Asks for so much of what a limit is about, and tells whether the server went along. */
 const tries: Record<keyof typeof limits, (amount: number) => boolean | Promise<boolean>> = {
-  strangersBody: size => isDone(call('', 'POST', '/user/unlogin', 'x'.repeat(size))),
-  staffBody: size => isDone(api('PUT', anyBody, 'x'.repeat(size))),
-  largestFile: size => isDone(send(9, size)),
-  mostDots: dots => isDone(send(dots)),
-  mostRecords: count => isDone(api('PUT', anyBody, Array(count).fill({}))),
-  mostValues: count => isDone(api('PUT', anyBody, Array(count).fill(1))),
-  mostParts: count => isDone(api('PUT', anyBody, Array(8).fill(Array(count / 8 - 1).fill(1)))),
-  deepest: levels => isDone(api('PUT', anyBody, '['.repeat(levels) + ']'.repeat(levels))),
-  openToPerson: size => isAllDone(10, () => api('PUT', anyBody, 'x'.repeat(size / 10 - limits.strangersBody))),
-  openToStrangers: count => isAllDone(count, () => call('', 'POST', '/user/unlogin', '')),
-  untakenLetters: async letters => {
+  maxPublicBodySize: size => isDone(call('', 'POST', '/user/unlogin', 'x'.repeat(size))),
+  maxStaffBodySize: size => isDone(api('PUT', anyBody, 'x'.repeat(size))),
+  maxFileSize: size => isDone(send(9, size)),
+  maxPixels: dots => isDone(send(dots)),
+  maxRecordsPerRequest: count => isDone(api('PUT', anyBody, Array(count).fill({}))),
+  maxValuesPerList: count => isDone(api('PUT', anyBody, Array(count).fill(1))),
+  maxValuesPerBody: count => isDone(api('PUT', anyBody, Array(8).fill(Array(count / 8 - 1).fill(1)))),
+  maxBodyDepth: levels => isDone(api('PUT', anyBody, '['.repeat(levels) + ']'.repeat(levels))),
+  maxWaitingBytesPerUser: size => isAllDone(10, () => api('PUT', anyBody, 'x'.repeat(size / 10 - limits.maxPublicBodySize))),
+  maxWaitingPublicRequests: count => isAllDone(count, () => call('', 'POST', '/user/unlogin', '')),
+  maxUnreadReplyLength: async letters => {
     fill('notice', 1, { NoticeID: 1, Title: '', Content: 'x'.repeat(letters / 2), Created: 0 })
     // Answers leave in the order of their requests: what is read stays behind a message that is on its way for ever.
     const phone = await connected(
@@ -120,7 +123,7 @@ const tries: Record<keyof typeof limits, (amount: number) => boolean | Promise<b
     phone.destroy()
     return isAnswered
   },
-  openConnections: async count => {
+  maxConnectionsPerIP: async count => {
     const opened = await Promise.all(Array.from({ length: count }, () => connected()))
     await sleep(50)
     const isOpen = opened.every(phone => !phone.closed)
@@ -128,22 +131,22 @@ const tries: Record<keyof typeof limits, (amount: number) => boolean | Promise<b
     await sleep(50)
     return isOpen
   },
-  slowestRequest: async time => {
+  maxRequestTime: async time => {
     const phone = await connected('POST /salesapi/api/user/unlogin HTTP/1.1\r\nhost: shop\r\ncontent-length: 100\r\n\r\n{')
     await sleep(time)
     return !phone.closed
   },
-  silence: async time => {
+  maxIdleTime: async time => {
     const phone = await connected()
     await sleep(time)
     return !phone.closed
   },
-  hashesAtOnce: async count => {
+  maxParallelHashes: async count => {
     hashes.most = 0
     await Promise.all(Array.from({ length: count }, () => hashPassword('')))
     return hashes.most === count
   },
-  recordsInDay: async size => {
+  maxRecordBytesPerDay: async size => {
     // Room that others left in the file would take them in.
     db.exec('vacuum')
     const as = signIn(newcomer(), StoreID)
@@ -152,28 +155,28 @@ const tries: Record<keyof typeof limits, (amount: number) => boolean | Promise<b
     }
     return true
   },
-  picturesInDay: size => sendsMore(newcomer(), size),
-  portraitsInDay: size => sendsMore(addUser(db, { UserName: '李四' }), size),
-  keptFree: async taken => {
+  maxPictureBytesPerDay: size => sendsMore(newcomer(), size),
+  maxPortraitBytesPerDay: size => sendsMore(addUser(db, { UserName: '李四' }), size),
+  minFreeDiskSpace: async taken => {
     const heard = vi.spyOn(console, 'error').mockImplementation(() => {})
     disk.free = 3e6 - taken
     const isKept = await isDone(send(9))
     heard.mockRestore()
     return isKept
   },
-  mostRows: async rows => {
+  maxRows: async rows => {
     fill('notice', rows, { Title: '', Content: '', Created: 0 })
     return (await api<unknown[]>('POST', '/notices/0/-1', { Page: 1, PageSize: 1e6 })).Data?.length === rows
   },
-  mostForms: async rows => {
+  maxForms: async rows => {
     fill('documenttemplate', rows, { StoreID, TemplateType: 'OtherIncome', TemplateName: '', TemplateValue: '{}', CreatedDate: 0 })
     return (await api<unknown[]>('POST', '/template/OtherIncome/list', { Page: 1, PageSize: 1e6 })).Data?.length === rows
   },
-  mostTemplates: rows => {
+  maxTemplates: rows => {
     fill('offermodel', rows, { StoreID, ModelName: '', Creater: owner, CreatedDate: 0, UpdateDate: 0, Status: 1 })
     return isDone(api('POST', '/model/offer', { OfferModel: { ModelName: '茶' }, OfferModelProductList: [] }))
   },
-  mostPhones: async count => {
+  maxPhones: async count => {
     const Mobile = `139000000${count}`
     const UserID = addUser(db, { UserName: '李四', Mobile, PasswordHash: `:${'0'.repeat(64)}` })
     for (let phone = 0; phone < count; phone++) {
@@ -192,7 +195,7 @@ test('who is silent makes room for who comes, but not whoever waits for an answe
   const waiting = await connected(`GET ${apiRoot}/storeuser/acceptinvite/${owner}/${13800000000 + Math.floor(1e8 * Math.random())} HTTP/1.1\r\nhost: shop\r\n\r\n`)
   await sleep(20)
   const silent = []
-  for (let count = 0; count < limits.openConnections; count++) silent.push(await connected())
+  for (let count = 0; count < limits.maxConnectionsPerIP; count++) silent.push(await connected())
   const phone = await connected('GET /salesapi/server.html HTTP/1.1\r\nhost: shop\r\n\r\n')
   expect(String(await new Promise(resolve => { phone.once('data', resolve).once('close', resolve) }))).toContain('"ret":0')
   expect([waiting, silent[0], silent.at(-1)].map(each => each?.closed)).toEqual([false, true, false])
@@ -203,8 +206,8 @@ test('half a request makes room for who comes, but not one that still arrives', 
   const half = (path: string) => `POST ${apiRoot}${path} HTTP/1.1\r\nhost: shop\r\ncontent-length: 300\r\n\r\n{`
   const letters = []
   const picture = await connected(half(`/user/wxapp/unbanding/${token}`))
-  for (let count = 0; count < limits.openToStrangers; count++) letters.push(await connected(half('/user/unlogin')))
-  while (letters.length + 1 < limits.openConnections) letters.push(await connected(half(`/user/wxapp/unbanding/${token}`)))
+  for (let count = 0; count < limits.maxWaitingPublicRequests; count++) letters.push(await connected(half('/user/unlogin')))
+  while (letters.length + 1 < limits.maxConnectionsPerIP) letters.push(await connected(half(`/user/wxapp/unbanding/${token}`)))
   await sleep(20)
   picture.write('x')
   await sleep(20)
@@ -218,7 +221,7 @@ test('of many phones on one account, the one in use is not the first to go', asy
   const UserID = addUser(db, { UserName: '收银台' })
   const till = openSession(db, UserID, StoreID)
   db.update('session', { Seen: steadyTime(db, 60) }, { UserID })
-  for (let phone = 1; phone < limits.mostPhones; phone++) openSession(db, UserID, StoreID)
+  for (let phone = 1; phone < limits.maxPhones; phone++) openSession(db, UserID, StoreID)
   db.run('update session set Seen = ? where UserID = ? and Seen > ?', steadyTime(db, 30), UserID, steadyTime(db, 50))
   const asks = async () => (await call(till, 'GET', '/user/info')).ret
   expect(await asks()).toBe(200)
@@ -246,7 +249,7 @@ test('what stands behind the figures of a bestseller is read whole up to a limit
   })
   const read = () => Promise.all(['sales', 'profit'].map(async report =>
     (await api('GET', `/stat/${report}/product/flow/${goods}/20260501/20260501`)).ret))
-  for (let sale = 0; sale < limits.mostRows; sale++) await sell()
+  for (let sale = 0; sale < limits.maxRows; sale++) await sell()
   expect(await read()).toEqual([200, 200])
   await sell()
   expect(await read()).toEqual([-1, -1])

@@ -1,8 +1,8 @@
 import { languages, type LanguageTag } from '#model/language.ts'
-import { filled } from '#model/reply.ts'
+import { fillPlaceholders } from '#model/reply.ts'
 
 /** The language that a phone names with its request; whatever else asks may name others. */
-export const languageOf = (named?: string) => languages.find(language => language === named)
+export const supportedLanguage = (named?: string) => languages.find(language => language === named)
 
 /** What the server tells people by short message, who sends it first. */
 const messages = {
@@ -55,17 +55,17 @@ type Message = keyof typeof messages
 const isChinese = (language: LanguageTag) => language.startsWith('zh')
 
 /** Amid Uyghur letters a minus would stand behind its figure, but for this mark. */
-const leftToRight = '\u200E'
+const leftToRightMark = '\u200E'
 
 /** A figure as people read it there; in Chinese it stands as it is. */
-const figureIn = (language: LanguageTag, value: number) => isChinese(language)
+const formatNumber = (language: LanguageTag, value: number) => isChinese(language)
   ? String(value)
-  : `${language === 'ug' && value < 0 ? leftToRight : ''}${new Intl.NumberFormat(language, { maximumFractionDigits: 4 }).format(value)}`
+  : `${language === 'ug' && value < 0 ? leftToRightMark : ''}${new Intl.NumberFormat(language, { maximumFractionDigits: 4 }).format(value)}`
 
 /** The message without its sender. */
-export const messageIn = (language: LanguageTag, message: Message, ...values: (string | number)[]) =>
-  filled(messages[message][language], values.map(value => typeof value === 'number' ? figureIn(language, value) : value))
+export const messageText = (language: LanguageTag, message: Message, ...values: (string | number)[]) =>
+  fillPlaceholders(messages[message][language], values.map(value => typeof value === 'number' ? formatNumber(language, value) : value))
 
 /** The message with its sender's name before it. */
-export const signed = (language: LanguageTag, sender: string, text: string) =>
+export const withSenderName = (language: LanguageTag, sender: string, text: string) =>
   isChinese(language) ? `【${sender}】${text}` : `[${sender}] ${text}`

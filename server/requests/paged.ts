@@ -2,13 +2,13 @@ import type { DaySum, Reply } from '#model/reply.ts'
 import { cents } from '#model/rounding.ts'
 import { sumOf } from '#server/data/amounts.ts'
 import type { Value } from '#server/data/db.ts'
-import { limits, range } from '#server/requests/fields.ts'
+import { limitAndOffset, dateRange } from '#server/requests/fields.ts'
 import type { Call } from '#server/requests/http.ts'
 
 /** A part of a list's filter, with the values that it binds. */
 export type Condition = readonly [sql: string, ...values: Value[]]
 
-export interface Source {
+export interface ListQuery {
   columns?: string
   from: string
   /** Conditions that a request doesn't ask for are false. */
@@ -19,7 +19,7 @@ export interface Source {
   values?: readonly Value[]
 }
 
-const filtered = ({ from, where = [], group, values = [] }: Source) => {
+const buildFilter = ({ from, where = [], group, values = [] }: ListQuery) => {
   const conditions = where.filter(condition => condition !== false)
   const matching = conditions.map(([sql]) => `(${sql})`).join(' and ')
   return {
@@ -31,25 +31,25 @@ const filtered = ({ from, where = [], group, values = [] }: Source) => {
 const newestFirst = 'OrderDate desc, OrderID desc'
 
 /** Sums over everything that matches. */
-export const totals = <Row>({ db }: Call, source: Source) => {
-  const { sql, values } = filtered(source)
+export const selectTotals = <Row>({ db }: Call, source: ListQuery) => {
+  const { sql, values } = buildFilter(source)
   return db.get<Row>(`select ${source.columns} ${sql}`, ...values)
 }
 
 /** Everything that matches. */
-export const allOf = <Row>({ db }: Call, source: Source) => {
-  const { sql, values } = filtered(source)
+export const selectAll = <Row>({ db }: Call, source: ListQuery) => {
+  const { sql, values } = buildFilter(source)
   return db.all<Row>(`select ${source.columns ?? '*'} ${sql} order by ${source.order ?? newestFirst}`, ...values)
 }
 
-interface Asked {
+interface PageRequest {
   Page: number
   PageSize: number
 }
 
-const rowsOf = <Row>({ db }: Call, source: Source, asked: Asked) => {
-  const { sql, values } = filtered(source)
-  const { limit, offset } = limits(asked)
+const selectPage = <Row>({ db }: Call, source: ListQuery, asked: PageRequest) => {
+  const { sql, values } = buildFilter(source)
+  const { limit, offset } = limitAndOffset(asked)
   return db.all<Row>(
     `select ${source.columns ?? '*'} ${sql} order by ${source.order ?? newestFirst} limit ? offset ?`,
     ...values, limit, offset,
@@ -57,24 +57,24 @@ const rowsOf = <Row>({ db }: Call, source: Source, asked: Asked) => {
 }
 
 /** The answer of a paged list: one page of what matches, and how many rows match in all. */
-export const pageOf = <Row>(call: Call, source: Source, asked: Asked) => {
-  const { sql, values } = filtered(source)
+export const pageReply = <Row>(call: Call, source: ListQuery, asked: PageRequest) => {
+  const { sql, values } = buildFilter(source)
   return {
     ret: 200,
-    Data: rowsOf<Row>(call, source, asked),
+    Data: selectPage<Row>(call, source, asked),
     Amount: call.db.get<{ Rows: number }>(`select count(*) as Rows from (select 1 ${sql})`, ...values)?.Rows ?? 0,
   }
 }
 
 /** The same for documents that people look through day by day: with the sum of all that match, and of each day on the page. */
-export const pageByDay = <Row extends { OrderDate: string }>(call: Call, source: Source, sum: string, asked: Asked, date = 'OrderDate') => {
-  const { sql, values } = filtered(source)
+export const pageReplyByDay = <Row extends { OrderDate: string }>(call: Call, source: ListQuery, sum: string, asked: PageRequest, date = 'OrderDate') => {
+  const { sql, values } = buildFilter(source)
   // One look at everything that matches gives the days, and these all the rest.
   const days = call.db.all<DaySum>(
     `select substr(${date}, 1, 10) as Day, count(*) as Count, round(total(${sum}), 2) as Sum ${sql} group by 1`,
     ...values,
   )
-  const Data = days.length ? rowsOf<Row>(call, source, asked) : []
+  const Data = days.length ? selectPage<Row>(call, source, asked) : []
   const shown = new Set(Data.map(({ OrderDate }) => OrderDate.slice(0, 10)))
   return {
     ret: 200,
@@ -85,7 +85,7 @@ export const pageByDay = <Row extends { OrderDate: string }>(call: Call, source:
   } satisfies Reply<Row[]>
 }
 
-export const within = (from: string, to: string, column = 'OrderDate'): Condition => {
-  const ends = range(from, to)
+export const betweenDates = (from: string, to: string, column = 'OrderDate'): Condition => {
+  const ends = dateRange(from, to)
   return [`${column} between ? and ?`, ends.from, ends.to]
 }

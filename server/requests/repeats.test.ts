@@ -1,11 +1,11 @@
 import { expect, test } from 'vitest'
 import type { Product } from '#model/goods.ts'
-import { prove } from '#server/accounts/codes.ts'
+import { createProof } from '#server/accounts/codes.ts'
 import { digestOf } from '#server/accounts/passwords.ts'
 import { openSession } from '#server/accounts/sessions.ts'
 import { addUser } from '#server/accounts/users.ts'
-import { day, steadyTime } from '#server/data/steadyTime.ts'
-import { forgetAnswers } from '#server/requests/repeats.ts'
+import { minutesPerDay, steadyTime } from '#server/data/steadyTime.ts'
+import { deleteOldAnswers } from '#server/requests/repeats.ts'
 import { apiRoot } from '#server/serving/app.ts'
 import { joinStore } from '#server/stores/staff.ts'
 import { startTestStore } from '#server/testing/testing.ts'
@@ -56,8 +56,8 @@ const employ = (UserName: string, RoleID: number) => {
 
 /** What was answered until now was answered long ago. */
 const wait = () => {
-  db.run('update answer set At = ?', steadyTime(db, 2 * day))
-  forgetAnswers(db)
+  db.run('update answer set At = ?', steadyTime(db, 2 * minutesPerDay))
+  deleteOldAnswers(db)
 }
 
 test.each(['sale', 5])('whoever may not edit corrects the entry %o for a few minutes, and nobody else does', async RequestID => {
@@ -170,7 +170,7 @@ test('a refusal is no answer to keep: the same entry is tried again', async () =
 
 test('a request that waits for something runs once, and no answer keeps a token', async () => {
   const person = { Mobile: '13900000077', Password: digestOf('abc123') }
-  const GUID = prove({ db }, person.Mobile, 'newNumber')
+  const GUID = createProof({ db }, person.Mobile, 'newNumber')
   const register = () => send('h', 'POST', '/user/regsiter', { ...person, GUID }, '')
   expect(await Promise.all([register(), register()])).toEqual([{ ret: 201 }, { ret: 201 }])
   expect(await register()).toEqual({ ret: 201 })

@@ -1,10 +1,10 @@
 import { createHash } from 'node:crypto'
 import type { Reply } from '#model/reply.ts'
 import type { Db } from '#server/data/db.ts'
-import { day, steadyTime } from '#server/data/steadyTime.ts'
-import { isMissing, refuse } from '#server/requests/answers.ts'
-import { editedAgain, editIn, isRecord, versionsIn } from '#server/requests/edits.ts'
-import type { Entry, Made } from '#server/requests/entries.ts'
+import { minutesPerDay, steadyTime } from '#server/data/steadyTime.ts'
+import { isNotFoundError, refuse } from '#server/requests/answers.ts'
+import { rebaseEdit, extractEdit, isJsonObject, shownVersions } from '#server/requests/edits.ts'
+import type { Submission, CreatedRecord } from '#server/requests/entries.ts'
 import { dayOf, text } from '#server/requests/fields.ts'
 import type { Call, Route } from '#server/requests/http.ts'
 import { refuseLate } from '#server/requests/waited.ts'
@@ -31,14 +31,14 @@ export const answerTables = `
   create index if not exists answerPassing on answer (At) where StoreID = 0 or Edit <> '';`
 
 /** Whoever sends an entry again hears that it is saved, however late. All else is forgotten. */
-export const forgetAnswers = (db: Db) => {
+export const deleteOldAnswers = (db: Db) => {
   // What strangers entered, or held a password.
-  db.run('delete from answer where StoreID = 0 and At < ?', steadyTime(db, day))
+  db.run('delete from answer where StoreID = 0 and At < ?', steadyTime(db, minutesPerDay))
   // What still holds the names and numbers of people.
-  db.run("delete from answer where Edit <> '' and At < ?", steadyTime(db, 30 * day))
+  db.run("delete from answer where Edit <> '' and At < ?", steadyTime(db, 30 * minutesPerDay))
 }
 
-interface Sent {
+interface SentRequest {
   url: string
   /** The phone's name for the entry: the same when it sends it again because no answer came. */
   id: unknown
@@ -48,9 +48,9 @@ interface Sent {
   body: unknown
 }
 
-type Run = (entry: Entry | undefined, body: unknown) => Reply | Promise<Reply>
+type Run = (entry: Submission | undefined, body: unknown) => Reply | Promise<Reply>
 
-interface Answer {
+interface StoredAnswer {
   Reply: string
   At: string
   Sent: string
@@ -61,127 +61,127 @@ interface Answer {
 }
 
 /** Documents carry the name of the entry that they were made from; it outlives a restart of the phone. */
-const nameOf = ({ id, body }: Sent) => {
-  const name = text.parse(isRecord(body) ? body.RequestID : '') || text.parse(id)
+const requestIDOf = ({ id, body }: SentRequest) => {
+  const name = text.parse(isJsonObject(body) ? body.RequestID : '') || text.parse(id)
   return name.length > 100 ? refuse('提交的内容有误，请检查后重试', -400) : name
 }
 
 const digest = (...parts: unknown[]) => createHash('sha256').update(JSON.stringify(parts)).digest('base64')
 
 /** As a date is read, whichever way a phone writes it. */
-const date = /^\d{4}-\d\d-\d\d(T\d\d:\d\d:\d\d)?$/
+const dateFormat = /^\d{4}-\d\d-\d\d(T\d\d:\d\d:\d\d)?$/
 
 /**
  * What a person entered, in short: once with all dates, and once without today's, which goes on with the day on most pages. The
  * time of day is the phone's, and another one each time. Whether a price was typed changes nothing in it: an app that was updated
  * meanwhile says so, and the one before didn't.
  */
-const contentOf = ({ body: schema }: Route, body: unknown, now: Date) => {
+const contentDigests = ({ body: schema }: Route, body: unknown, now: Date) => {
   const entered = schema ? schema.parse(body) : body
   return ['', dayOf(now)].map(today => digest(today !== '', JSON.stringify(entered, (name, value) => {
     if (name === 'IsTyped') return undefined
-    return date.test(value) ? value.slice(0, 10).replace(today, '') : value
+    return dateFormat.test(value) ? value.slice(0, 10).replace(today, '') : value
   })))
 }
 
 /** The database holds no token that could be used. */
-const holdsToken = (reply: string) => /"[0-9a-f]{48}"/.test(reply)
+const containsToken = (reply: string) => /"[0-9a-f]{48}"/.test(reply)
 
-const changes = (db: Db) => db.get<{ changes: number }>('select total_changes() as changes')?.changes
+const totalChanges = (db: Db) => db.get<{ changes: number }>('select total_changes() as changes')?.changes
 
 /** Does what somebody asks for, as long as he hasn't added too much today. */
-type Within = <T>(call: Call, work: () => T) => T
+type RunWithinQuota = <T>(call: Call, work: () => T) => T
 
 /**
  * Does what a request asks for. One that is sent again after its answer was lost is answered as the first time, and nothing is
  * done; one that was corrected meanwhile corrects what its first try made.
  */
-export const doOnce = (db: Db, within: Within) => {
+export const runIdempotent = (db: Db, within: RunWithinQuota) => {
   /** Those that wait for something, such as a carrier. */
   const running = new Map<string, Promise<Reply>>()
 
   /** A record as it stands, in short; empty once it is gone. */
-  const stateOf = ({ table, key }: Made) => {
+  const recordDigest = ({ table, key }: CreatedRecord) => {
     const columns = Object.keys(key).map(column => `${column} = ?`)
     const row = db.get(`select * from ${table} where ${columns.join(' and ')}`, ...Object.values(key))
     return row ? digest(row) : ''
   }
 
-  const answerTo = (request: string) => {
-    const answer = db.get<Answer>('select * from answer where Request = ?', request)
+  const findAnswer = (request: string) => {
+    const answer = db.get<StoredAnswer>('select * from answer where Request = ?', request)
     if (!answer) return undefined
-    const made: (Made & { left?: string })[] = JSON.parse(answer.Made)
-    const states = made.map(stateOf)
+    const made: (CreatedRecord & { left?: string })[] = JSON.parse(answer.Made)
+    const states = made.map(recordDigest)
     // Whoever deletes what came of an entry and sends it again wants it anew.
     if (states[0] === '') return undefined
     return {
       ...answer,
-      before: made.map(({ left, ...each }, place) => ({ ...each, isChanged: left !== undefined && left !== states[place] })),
+      before: made.map(({ left, ...each }, place) => ({ ...each, isChangedByOthers: left !== undefined && left !== states[place] })),
     }
   }
 
-  return async (call: Call, route: Route, sent: Sent, run: Run) => {
+  return async (call: Call, route: Route, sent: SentRequest, run: Run) => {
     const { body, at } = sent
-    const name = route.method === 'GET' || route.file ? '' : nameOf(sent)
-    if (!name) return route.waits ? run(undefined, body) : db.transaction(() => run(undefined, body))
+    const name = route.method === 'GET' || route.takesFile ? '' : requestIDOf(sent)
+    if (!name) return route.isAsync ? run(undefined, body) : db.transaction(() => run(undefined, body))
     const { UserID, now } = call
     // Whoever makes his first store is in it afterwards.
     const StoreID = 'storeless' in route ? 0 : call.StoreID
     const isDeletion = route.method === 'DELETE'
     // A deletion is known by what it deletes: pages that are opened anew give it another name.
     const request = digest(UserID, StoreID, route.method, sent.url, isDeletion ? sent.raw : name)
-    const contents = () => isDeletion ? [digest(name)] : contentOf(route, body, now)
-    const Saw = versionsIn(sent.raw)
-    const edit = route.waits ? undefined : editIn(route.body, body)
+    const contents = () => isDeletion ? [digest(name)] : contentDigests(route, body, now)
+    const Saw = shownVersions(sent.raw)
+    const edit = route.isAsync ? undefined : extractEdit(route.body, body)
 
     /** What an entry was answered before, if nothing in it has changed since; else what there is to correct. */
     const lookUp = () => {
       // The line held this try back while a newer one was saved, or what came of that was deleted.
       if (at && db.get('select 1 from answer where Request = ? and Tried > ?', request, at)) refuseLate()
-      const earlier = answerTo(request)
+      const earlier = findAnswer(request)
       const isSame = earlier && contents().some(content => earlier.Sent.includes(content))
-      const entry: Entry = {
-        name,
-        made: [],
-        before: earlier?.before ?? [],
-        isFresh: earlier !== undefined && earlier.At > steadyTime(db, 5),
-        times: earlier?.Saw === Saw ? earlier.Times : 0,
+      const entry: Submission = {
+        requestID: name,
+        createdRecords: [],
+        earlierRecords: earlier?.before ?? [],
+        isRecent: earlier !== undefined && earlier.At > steadyTime(db, 5),
+        saveCount: earlier?.Saw === Saw ? earlier.Times : 0,
       }
       if (isSame && at) db.run('update answer set Tried = ? where Request = ?', at, request)
       return { earlier, entry, answered: isSame ? JSON.parse(earlier.Reply) as Reply : undefined }
     }
 
-    const keep = (reply: Reply, { made, times }: Entry, At = steadyTime(db)) => {
+    const storeAnswer = (reply: Reply, { createdRecords, saveCount }: Submission, At = steadyTime(db)) => {
       // What was refused is tried again: the reason may be gone. Strangers could fill the disk with what they may read.
       if (!(UserID ? [200, 201, 204] : [201, 204]).includes(reply.ret)) return
       const Reply = JSON.stringify(reply)
-      if (holdsToken(Reply)) return
+      if (containsToken(Reply)) return
       const row = {
-        Request: request, StoreID: route.waits ? 0 : StoreID, UserID, Reply, At, Saw, Times: times + 1, Tried: at || steadyTime(db),
+        Request: request, StoreID: route.isAsync ? 0 : StoreID, UserID, Reply, At, Saw, Times: saveCount + 1, Tried: at || steadyTime(db),
         Sent: contents().join(' '),
         Edit: edit ? JSON.stringify(edit) : '',
-        Made: JSON.stringify(made.map(each => ({ ...each, left: stateOf(each) }))),
+        Made: JSON.stringify(createdRecords.map(each => ({ ...each, left: recordDigest(each) }))),
       }
       if (!db.update('answer', row, { Request: request })) db.insert('answer', row)
     }
 
-    const atOnce = () => db.transaction(() => {
-      const before = changes(db)
+    const runInTransaction = () => db.transaction(() => {
+      const before = totalChanges(db)
       const { earlier, entry, answered } = lookUp()
       if (answered) return answered
-      const first = edit && earlier?.Edit ? editIn(route.body, JSON.parse(earlier.Edit)) : undefined
-      const asked = isRecord(body) ? { ...edit && first ? editedAgain(edit, first) : body, RequestID: name } : body
+      const first = edit && earlier?.Edit ? extractEdit(route.body, JSON.parse(earlier.Edit)) : undefined
+      const asked = isJsonObject(body) ? { ...edit && first ? rebaseEdit(edit, first) : body, RequestID: name } : body
       const reply = run(entry, asked)
-      if (!(reply instanceof Promise) && changes(db) !== before) within(call, () => keep(reply, entry, earlier?.At))
+      if (!(reply instanceof Promise) && totalChanges(db) !== before) within(call, () => storeAnswer(reply, entry, earlier?.At))
       return reply
     })
 
-    if (!route.waits) {
+    if (!route.isAsync) {
       try {
-        return atOnce()
+        return runInTransaction()
       } catch (error) {
         // Whoever has deleted it himself is done.
-        const earlier = isDeletion && isMissing(error) && answerTo(request)
+        const earlier = isDeletion && isNotFoundError(error) && findAnswer(request)
         if (earlier) return JSON.parse(earlier.Reply) as Reply
         throw error
       }
@@ -194,7 +194,7 @@ export const doOnce = (db: Db, within: Within) => {
       const { earlier, entry, answered } = lookUp()
       if (answered) return answered
       const reply = await run(entry, body)
-      keep(reply, entry, earlier?.At)
+      storeAnswer(reply, entry, earlier?.At)
       return reply
     }).finally(() => running.delete(key))
     running.set(key, answer)

@@ -1,8 +1,8 @@
 import { expect, test, vi } from 'vitest'
-import { takingTurns } from '#server/requests/turns.ts'
+import { createFairQueue } from '#server/requests/turns.ts'
 
 test('whoever asks for much waits for everybody who asks for little, and a failure ends no turn', async () => {
-  const inTurn = takingTurns(1)
+  const inTurn = createFairQueue(1)
   const done: string[] = []
   const ask = (caller: string, name: string) => inTurn(caller, () => { done.push(name) })
   const failure = inTurn('flood', () => { throw new Error('broken') })
@@ -17,7 +17,7 @@ test('whoever sends much keeps the next turn waiting no longer than the last one
     const until = performance.now() + time
     while (performance.now() < until);
   }
-  const inTurn = takingTurns(1)
+  const inTurn = createFairQueue(1)
   let received = 0
   const receive = () => {
     busy(10)
@@ -34,7 +34,7 @@ test('a machine that has slept in the middle of a turn goes on with the next one
   let slept = 0
   const { now } = performance
   const clock = vi.spyOn(performance, 'now').mockImplementation(() => now.call(performance) + slept)
-  const inTurn = takingTurns(1)
+  const inTurn = createFairQueue(1)
   let looks = 0
   const look = () => {
     looks++

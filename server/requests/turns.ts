@@ -1,5 +1,5 @@
 /** No more phones than this knock during one turn, however long a machine has slept in the middle of it. */
-const mostLooks = 500
+const maxPauseTicks = 500
 
 /**
  * Lets callers take turns, so many `places` at a time: whoever asks for much at once waits for everybody who asks for little.
@@ -8,11 +8,11 @@ const mostLooks = 500
  * next turn began at once, it would go to whoever is in already, though he has had ten. So the place stays empty for some looks, one for
  * each millisecond of the turn: after 30 ms up to 30 phones have come in. Looks can be slow too: all of them take no longer than the turn.
  */
-export const takingTurns = (places: number) => {
+export const createFairQueue = (slots: number) => {
   const waiting = new Map<string, (() => void)[]>()
-  let free = places
+  let free = slots
 
-  const next = () => {
+  const startNext = () => {
     const [first] = waiting
     if (!first || !free) return
     const [caller, [begin, ...others]] = first
@@ -23,10 +23,10 @@ export const takingTurns = (places: number) => {
     begin?.()
   }
 
-  const leave = (looks: number, until: number) => setImmediate(() => {
-    if (looks > 0 && performance.now() < until) return leave(looks - 1, until)
+  const freeSlotAfterPause = (looks: number, until: number) => setImmediate(() => {
+    if (looks > 0 && performance.now() < until) return freeSlotAfterPause(looks - 1, until)
     free++
-    next()
+    startNext()
   })
 
   return async <T>(caller: string, work: () => T): Promise<Awaited<T>> => {
@@ -34,7 +34,7 @@ export const takingTurns = (places: number) => {
       const own = waiting.get(caller)
       if (own) own.push(begin)
       else waiting.set(caller, [begin])
-      next()
+      startNext()
     })
     const begun = performance.now()
     let took = 0
@@ -43,7 +43,7 @@ export const takingTurns = (places: number) => {
       took = performance.now() - begun
       return await result
     } finally {
-      leave(Math.min(Math.floor(took), mostLooks), performance.now() + took)
+      freeSlotAfterPause(Math.min(Math.floor(took), maxPauseTicks), performance.now() + took)
     }
   }
 }

@@ -1,47 +1,47 @@
 import type { ReserveOrder, ReserveOrderProduct, ReserveOrderStatus } from '#model/reserve.ts'
-import { takeGoods } from '#model/returns.ts'
+import { subtractGoods } from '#model/returns.ts'
 import { Right } from '#model/rights.ts'
 import { cents, round } from '#model/rounding.ts'
 import { sumOf } from '#server/data/amounts.ts'
-import { outdate } from '#server/ledger/ledger.ts'
-import type { Books } from '#server/ledger/movements.ts'
-import { versionOf } from '#server/ledger/numbers.ts'
+import { bumpVersion } from '#server/ledger/ledger.ts'
+import type { StoreContext } from '#server/ledger/movements.ts'
+import { versionSql } from '#server/ledger/numbers.ts'
 import { may } from '#server/requests/access.ts'
 import { refuse } from '#server/requests/answers.ts'
 import { checkVersion } from '#server/requests/edits.ts'
 import type { Call } from '#server/requests/http.ts'
 
 /** Who opens a reservation also changes and delivers it. Deposits stand among the funds: their list opens reservations too. */
-export const openingReservations = [Right.seeReservations, Right.reserve, Right.seeFunds]
+export const reservationRights = [Right.seeReservations, Right.reserve, Right.seeFunds]
 
 /** Who sees the own reservations only. */
-export const seesOwn = (call: Call) => !may(call) && may(call, Right.ownReservations)
+export const seesOnlyOwnReservations = (call: Call) => !may(call) && may(call, Right.ownReservations)
 
 /** Whose reservations somebody sees, as a condition of every list of them: 0 = everybody's. */
-export const ownerSeen = (call: Call) => seesOwn(call) ? call.UserID : 0
+export const reservationOperatorFilter = (call: Call) => seesOnlyOwnReservations(call) ? call.UserID : 0
 
 /** So many of some goods, in one size and at one price, and what they come to. */
-type Billed = Pick<ReserveOrderProduct, 'ProductID' | 'Amount' | 'Price' | 'TotalPrice'> & { Spec: string }
+type PricedLine = Pick<ReserveOrderProduct, 'ProductID' | 'Amount' | 'Price' | 'TotalPrice'> & { Spec: string }
 
-interface ReservedLine extends Billed {
+interface ReservedLine extends PricedLine {
   OrderProductID: number
   SendedAmount: number
   SendedTotalPrice: number
 }
 
 /** Sales keep their prices to four decimals. */
-const isAlike = (one: Billed) => (other: Billed) =>
+const isAlike = (one: PricedLine) => (other: PricedLine) =>
   one.ProductID === other.ProductID && one.Spec === other.Spec && round(one.Price, 4) === round(other.Price, 4)
 
-const isSent = ({ Amount, SendedAmount }: ReservedLine) => SendedAmount >= Amount
+const isFullyDelivered = ({ Amount, SendedAmount }: ReservedLine) => SendedAmount >= Amount
 
 /**
  * What was asked for the part of a line that is delivered, odd cents and all: the rest costs what is left of its price. Of lines
  * that are alike the first one that is open answers for those before it.
  */
-const askedFor = (line: ReservedLine, before: readonly ReservedLine[], delivered: readonly Billed[]) => {
-  if (isSent(line)) return line.TotalPrice
-  if (!before.every(isSent)) return 0
+const calculateDeliveredPrice = (line: ReservedLine, before: readonly ReservedLine[], delivered: readonly PricedLine[]) => {
+  if (isFullyDelivered(line)) return line.TotalPrice
+  if (!before.every(isFullyDelivered)) return 0
   const atOtherPrices = sumOf([...before, line], ({ SendedAmount }) => SendedAmount) - sumOf(delivered, ({ Amount }) => Amount)
   return cents(
     sumOf(delivered, ({ TotalPrice }) => TotalPrice)
@@ -51,21 +51,21 @@ const askedFor = (line: ReservedLine, before: readonly ReservedLine[], delivered
 }
 
 /** Counts what was delivered for the lines that reserved it. They fill up in order, and the last line of the goods takes what is over. */
-export const deliver = (reserved: readonly ReservedLine[], delivered: readonly Billed[]): ReservedLine[] => {
-  const { left, over } = takeGoods(reserved.map(line => ({ ...line, Price: round(line.Price, 4) })), delivered)
-  const lines = reserved.map((line, place) => {
-    const isOwn = ({ ProductID }: Billed) => ProductID === line.ProductID
-    const more = reserved.slice(place + 1).some(isOwn) ? [] : over.filter(isOwn)
-    return { ...line, SendedAmount: round(line.Amount - (left[place]?.Amount ?? 0) + sumOf(more, ({ Amount }) => Amount), 4) }
+export const allocateDeliveries = (reserved: readonly ReservedLine[], delivered: readonly PricedLine[]): ReservedLine[] => {
+  const { left, over } = subtractGoods(reserved.map(line => ({ ...line, Price: round(line.Price, 4) })), delivered)
+  const lines = reserved.map((line, index) => {
+    const isOwn = ({ ProductID }: PricedLine) => ProductID === line.ProductID
+    const more = reserved.slice(index + 1).some(isOwn) ? [] : over.filter(isOwn)
+    return { ...line, SendedAmount: round(line.Amount - (left[index]?.Amount ?? 0) + sumOf(more, ({ Amount }) => Amount), 4) }
   })
-  return lines.map((line, place) => ({
+  return lines.map((line, index) => ({
     ...line,
-    SendedTotalPrice: askedFor(line, lines.slice(0, place).filter(isAlike(line)), delivered.filter(isAlike(line))),
+    SendedTotalPrice: calculateDeliveredPrice(line, lines.slice(0, index).filter(isAlike(line)), delivered.filter(isAlike(line))),
   }))
 }
 
 const statusOf = (lines: readonly ReservedLine[]): ReserveOrderStatus => {
-  if (lines.every(isSent)) return 2
+  if (lines.every(isFullyDelivered)) return 2
   return lines.some(({ SendedAmount }) => SendedAmount > 0) ? 1 : 0
 }
 
@@ -73,21 +73,21 @@ const statusOf = (lines: readonly ReservedLine[]): ReserveOrderStatus => {
  * A delivery belongs to the customer who reserved.
  * A new one also says which version of the reservation it goes by: others may have delivered meanwhile.
  */
-export const checkDelivery = (call: Call, ReserveOrderID: number, CustomerID: number, isNew: boolean, seen: number) => {
+export const checkDelivery = (call: Call, ReserveOrderID: number, CustomerID: number, isNew: boolean, shownVersion: number) => {
   const { db, StoreID } = call
   const order = db.get<Pick<ReserveOrder, 'OrderID' | 'CustomerID' | 'Status' | 'Version'>>(
-    `select OrderID, CustomerID, Status, ${versionOf('reserveorder', 'XSDD')} from reserveorder where StoreID = ? and OrderID = ?`,
+    `select OrderID, CustomerID, Status, ${versionSql('reserveorder', 'XSDD')} from reserveorder where StoreID = ? and OrderID = ?`,
     StoreID, ReserveOrderID,
   ) ?? refuse('订单不存在或已被删除')
   if (isNew) {
     if (order.Status === 2) refuse('该订单已全部发货', -409)
-    checkVersion(call, order, seen)
+    checkVersion(call, order, shownVersion)
   }
   if (order.CustomerID !== CustomerID) refuse('该订单属于其他客户')
 }
 
 /** Who took a reservation: its deliveries are his sales too, whoever hands out the goods. */
-export const reservedBy = ({ db, StoreID }: Books, ReserveOrderID: number) =>
+export const findReservationOperatorID = ({ db, StoreID }: StoreContext, ReserveOrderID: number) =>
   ReserveOrderID
     ? db.get<Pick<ReserveOrder, 'OperatorID'>>(
       'select OperatorID from reserveorder where StoreID = ? and OrderID = ?',
@@ -95,12 +95,12 @@ export const reservedBy = ({ db, StoreID }: Books, ReserveOrderID: number) =>
     )?.OperatorID
     : undefined
 
-export const reservedLines = ({ db, StoreID }: Books, OrderID: number) => db.all<ReservedLine>(`
+export const findReservedLines = ({ db, StoreID }: StoreContext, OrderID: number) => db.all<ReservedLine>(`
   select OrderProductID, ProductID, Spec, Amount, Price, TotalPrice, SendedAmount, SendedTotalPrice
   from reserveorderproduct where StoreID = ? and OrderID = ? order by OrderProductID`, StoreID, OrderID)
 
 /** What a delivery may use of the deposit: all that the other ones left. */
-export const depositLeft = ({ db, StoreID }: Books, ReserveOrderID: number, except = 0) =>
+export const depositLeft = ({ db, StoreID }: StoreContext, ReserveOrderID: number, except = 0) =>
   cents(db.get<{ Rest: number }>(`
     select EarnestMoney - (
       select total(EarnestPay) from salesorder
@@ -114,14 +114,14 @@ export const depositLeft = ({ db, StoreID }: Books, ReserveOrderID: number, exce
  * of its deposit. Called whenever one of them or the reservation itself changes, so there is
  * nothing to take back.
  */
-export const renewReservation = (books: Books, OrderID: number) => {
+export const recalculateReservation = (books: StoreContext, OrderID: number) => {
   const { db, StoreID } = books
   const key = { StoreID, OrderID }
-  const delivered = db.all<Billed>(`
+  const delivered = db.all<PricedLine>(`
     select ProductID, Spec, Amount, saleorderproduct.Price, saleorderproduct.TotalPrice
     from salesorder join saleorderproduct using (StoreID, OrderID)
     where StoreID = ? and ReserveOrderID = ? and ReserveOrderID > 0`, StoreID, OrderID)
-  const lines = deliver(reservedLines(books, OrderID), delivered)
+  const lines = allocateDeliveries(findReservedLines(books, OrderID), delivered)
   for (const { OrderProductID, SendedAmount, SendedTotalPrice } of lines) {
     db.run(
       'update reserveorderproduct set SendedAmount = ?, SendedTotalPrice = ? where StoreID = ? and OrderID = ? and OrderProductID = ?',
@@ -132,7 +132,7 @@ export const renewReservation = (books: Books, OrderID: number) => {
 }
 
 /** A sale that delivers a reservation was saved, changed or deleted: whoever saw the reservation before has to look at it again. */
-export const followDelivery = (books: Books, OrderID: number) => {
-  renewReservation(books, OrderID)
-  outdate(books, 'XSDD', OrderID)
+export const refreshReservation = (books: StoreContext, OrderID: number) => {
+  recalculateReservation(books, OrderID)
+  bumpVersion(books, 'XSDD', OrderID)
 }

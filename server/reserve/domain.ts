@@ -2,51 +2,51 @@ import { z } from 'zod'
 import type { ReserveDemand, ReserveOrder, ReserveOrderInfo, ReserveOrderProduct, ReserveStat, ReserveStatLine } from '#model/reserve.ts'
 import { Right } from '#model/rights.ts'
 import type { SalesOrder } from '#model/sales.ts'
-import { specOf } from '#server/goods/describe.ts'
-import { stock } from '#server/goods/records.ts'
-import { nextNumber, takeNumber, versionOf } from '#server/ledger/numbers.ts'
+import { specSql } from '#server/goods/describe.ts'
+import { stockSql } from '#server/goods/records.ts'
+import { nextNumber, assignNumber, versionSql } from '#server/ledger/numbers.ts'
 import { everyone, forbid, may } from '#server/requests/access.ts'
 import { created, done, refuse, saved } from '#server/requests/answers.ts'
 import type { Domain } from '#server/requests/domain.ts'
 import { checkVersion } from '#server/requests/edits.ts'
 import { mayCorrect } from '#server/requests/entries.ts'
-import { flag, int, moment, paging } from '#server/requests/fields.ts'
+import { flag, int, dateTime, paging } from '#server/requests/fields.ts'
 import { del, get, post, type Call } from '#server/requests/http.ts'
-import { allOf, pageOf, within, type Condition } from '#server/requests/paged.ts'
-import { openingReservations, ownerSeen, seesOwn } from '#server/reserve/deliveries.ts'
+import { selectAll, pageReply, betweenDates, type Condition } from '#server/requests/paged.ts'
+import { reservationRights, reservationOperatorFilter, seesOnlyOwnReservations } from '#server/reserve/deliveries.ts'
 import { removeReservation, saveReservation, sentReservation } from '#server/reserve/saving.ts'
 import { reserveTables } from '#server/reserve/tables.ts'
 
-const known = (call: Call, OrderID: number, Version = 0) => {
+const requireReservation = (call: Call, OrderID: number, Version = 0) => {
   const { db, StoreID, UserID } = call
   const order = db.get<ReserveOrder>(
-    `select *, ${versionOf('reserveorder', 'XSDD')} from reserveorder where StoreID = ? and OrderID = ?`,
+    `select *, ${versionSql('reserveorder', 'XSDD')} from reserveorder where StoreID = ? and OrderID = ?`,
     StoreID, OrderID,
   ) ?? refuse('订单不存在或已被删除')
-  if (order.OperatorID !== UserID && seesOwn(call)) forbid()
+  if (order.OperatorID !== UserID && seesOnlyOwnReservations(call)) forbid()
   checkVersion(call, order, Version)
   return order
 }
 
 const create = (call: Call, sent: z.infer<typeof sentReservation>) => {
   if (!may(call, Right.reserve)) forbid()
-  const OrderID = takeNumber(call, 'XSDD', sent.RequestID, mayCorrect(call, Right.reserve))
+  const OrderID = assignNumber(call, 'XSDD', sent.RequestID, mayCorrect(call, Right.reserve))
   saveReservation(call, OrderID, sent)
   return created(OrderID)
 }
 
-const pending = 'StoreID = ? and Amount > SendedAmount'
+const isPendingSql = 'StoreID = ? and Amount > SendedAmount'
 
-const statQuery = z.object({ ...paging, Status: int, ID: int, Start: moment, End: moment })
+const statQuery = z.object({ ...paging, Status: int, ID: int, Start: dateTime, End: dateTime })
 
 /** Lines that are still to be delivered, of orders in one state. */
 const pendingLines = (call: Call, { Status, ID, Start, End }: z.infer<typeof statQuery>) => ({
   from: 'reserveorderproduct as line join reserveorder using (StoreID, OrderID)',
   where: [
-    [`${pending} and Status = ?`, call.StoreID, Status],
-    within(Start, End),
+    [`${isPendingSql} and Status = ?`, call.StoreID, Status],
+    betweenDates(Start, End),
     ID !== 0 && ['ProductID = ?', ID],
-    ['? in (0, OperatorID)', ownerSeen(call)],
+    ['? in (0, OperatorID)', reservationOperatorFilter(call)],
   ] satisfies (Condition | false)[],
 })
 
@@ -57,34 +57,34 @@ export const reserve: Domain = {
 
     get('/sales/reserveorder/:order', call => {
       const { db, StoreID } = call
-      const ReserveOrder = known(call, Number(call.params.order))
+      const ReserveOrder = requireReservation(call, Number(call.params.order))
       const ReserveOrderProducts = db.all<ReserveOrderProduct>(`
         select line.*, RetailPrice, WholesalePrice, AgentPrice, PurchaseCost, IsZeroStock
         from reserveorderproduct as line left join product using (StoreID, ProductID)
         where line.StoreID = ? and line.OrderID = ? order by OrderProductID`, StoreID, ReserveOrder.OrderID)
       return done<ReserveOrderInfo>({ ReserveOrder, ReserveOrderProducts })
-    }, { right: openingReservations }),
+    }, { right: reservationRights }),
 
     post('/sales/reserveorder', sentReservation, create, { right: Right.reserve }),
 
     post('/sales/reserveorder/v2', sentReservation, (call, sent) => {
       if (!sent.ReserveOrder.IsUpdate) return create(call, sent)
       const { OrderID, Version } = sent.ReserveOrder
-      saveReservation(call, known(call, OrderID, Version).OrderID, sent)
+      saveReservation(call, requireReservation(call, OrderID, Version).OrderID, sent)
       return saved()
-    }, { right: openingReservations }),
+    }, { right: reservationRights }),
 
     del('/sales/reserveorder/:order', call => {
-      removeReservation(call, known(call, Number(call.params.order)).OrderID)
+      removeReservation(call, requireReservation(call, Number(call.params.order)).OrderID)
       return done()
     }, { right: Right.deleteReservation }),
 
     post('/sales/reserveorder/list', z.object({
-      Type: int, OperatorID: int, StartDate: moment, EndDate: moment, Status: int, WithOpen: flag,
+      Type: int, OperatorID: int, StartDate: dateTime, EndDate: dateTime, Status: int, WithOpen: flag,
     }), (call, asked) => {
-      const OperatorID = ownerSeen(call) || asked.OperatorID
-      const [days, ...ends] = within(asked.StartDate, asked.EndDate, asked.Type === 2 ? 'DeliveryDate' : 'OrderDate')
-      return done(allOf<ReserveOrder>(call, {
+      const OperatorID = reservationOperatorFilter(call) || asked.OperatorID
+      const [days, ...ends] = betweenDates(asked.StartDate, asked.EndDate, asked.Type === 2 ? 'DeliveryDate' : 'OrderDate')
+      return done(selectAll<ReserveOrder>(call, {
         // People look for a customer by the name that he has today.
         columns: `reserveorder.*, coalesce((select Name from customer
           where customer.StoreID = reserveorder.StoreID and customer.CustomerID = reserveorder.CustomerID), CustomerName) as CustomerName`,
@@ -107,23 +107,23 @@ export const reserve: Domain = {
       const { db, StoreID, params } = call
       const day = params.statisticsType === '2' ? `substr(DeliveryDate, 1, 10) || ' 00:00:00'` : `''`
       return done(db.all<ReserveDemand>(`
-        select demand.*, ProductName, Spec, ${stock()} as StoreAmount from (
+        select demand.*, ProductName, Spec, ${stockSql()} as StoreAmount from (
           select ProductID, sum(Amount) as Amount, sum(SendedAmount) as SendAmount, ${day} as DeliveryDate
           from reserveorderproduct join reserveorder using (StoreID, OrderID)
-          where ${pending} and ? in (0, OperatorID) group by ProductID, 4
+          where ${isPendingSql} and ? in (0, OperatorID) group by ProductID, 4
         ) as demand join product using (ProductID)
-        order by DeliveryDate desc, ProductID`, StoreID, ownerSeen(call)))
+        order by DeliveryDate desc, ProductID`, StoreID, reservationOperatorFilter(call)))
     }, { right: Right.seeReservations }),
 
-    post('/sales/reserveorder/stat/status', statQuery, (call, asked) => pageOf<ReserveStat>(call, {
+    post('/sales/reserveorder/stat/status', statQuery, (call, asked) => pageReply<ReserveStat>(call, {
       ...pendingLines(call, asked),
       group: 'ProductID',
-      columns: `ProductID, (select ProductName from product where product.ProductID = line.ProductID) as ProductName, ${specOf('line')},
+      columns: `ProductID, (select ProductName from product where product.ProductID = line.ProductID) as ProductName, ${specSql('line')},
         round(sum(SendedAmount), 4) as SendedAmount, round(sum(Amount), 4) as TotalAmount, count(distinct OrderID) as TotalCount`,
       order: 'ProductID',
     }, asked), { right: Right.seeReservations }),
 
-    post('/sales/reserveorder/stat/list/status', statQuery, (call, asked) => pageOf<ReserveStatLine>(call, {
+    post('/sales/reserveorder/stat/list/status', statQuery, (call, asked) => pageReply<ReserveStatLine>(call, {
       ...pendingLines(call, asked),
       columns: 'OrderID, OrderProductID, CustomerName, Spec, Amount, SendedAmount, line.Created, DeliveryDate',
       order: 'DeliveryDate, OrderID',
@@ -133,6 +133,6 @@ export const reserve: Domain = {
     get('/salesorder/list/reserveorderid/:reservation', call => done(call.db.all<SalesOrder>(`
       select *, ProductNames || ',' as ProductNames, SettledBy <> 0 as IsRepayment from salesorder
       where StoreID = ? and ReserveOrderID = ? and ReserveOrderID > 0 order by OrderID desc`,
-    call.StoreID, known(call, Number(call.params.reservation)).OrderID)), { right: openingReservations }),
+    call.StoreID, requireReservation(call, Number(call.params.reservation)).OrderID)), { right: reservationRights }),
   ],
 }

@@ -2,19 +2,19 @@ import { expect, test, vi } from 'vitest'
 import type { ReserveOrderInfo } from '#model/reserve.ts'
 import { cents } from '#model/rounding.ts'
 import type { SalesOrderInfo } from '#model/sales.ts'
-import { deliver } from '#server/reserve/deliveries.ts'
+import { allocateDeliveries } from '#server/reserve/deliveries.ts'
 import { bringUpToDate } from '#server/serving/upgrade.ts'
-import { openTestBooks } from '#server/testing/books.ts'
+import { startFilledTestStore } from '#server/testing/books.ts'
 import { ownOnlyRole } from '#server/testing/testRoles.ts'
 
-vi.mock(import('#server/requests/roles.ts'), async original => (await import('#server/testing/testRoles.ts')).withOwnOnly(original))
+vi.mock(import('#server/requests/roles.ts'), async original => (await import('#server/testing/testRoles.ts')).withOwnOnlyRole(original))
 
 type Goods = readonly [Amount: number, Price: number, Spec?: string, TotalPrice?: number]
 const [gift, paid, large, small]: [Goods, Goods, Goods, Goods] = [[2, 0], [10, 10], [3, 10, 'L'], [3, 10, 'XL']]
 const billed = ([Amount, Price, Spec = '', TotalPrice = cents(Amount * Price)]: Goods) =>
   ({ ProductID: 1, Amount, Price, Spec, TotalPrice })
-const sentOf = (ordered: readonly Goods[], sold: readonly Goods[]) => deliver(
-  ordered.map((line, place) => ({ ...billed(line), OrderProductID: place, SendedAmount: 0, SendedTotalPrice: 0 })),
+const sentOf = (ordered: readonly Goods[], sold: readonly Goods[]) => allocateDeliveries(
+  ordered.map((line, index) => ({ ...billed(line), OrderProductID: index, SendedAmount: 0, SendedTotalPrice: 0 })),
   sold.map(billed),
 )
 
@@ -44,7 +44,7 @@ test.each<[string, Goods[], Goods[], number[]]>([
   expect(sentOf(ordered, sold).map(({ SendedTotalPrice }) => SendedTotalPrice)).toEqual(asked))
 
 test('two people deliver the same reservation: the second one has to look again, and what is all delivered takes no more', async () => {
-  const { api, balances, customer, goods } = await openTestBooks()
+  const { api, readBalances, customer, goods } = await startFilledTestStore()
   const line = { ProductID: goods, Amount: 5, Price: 10, TotalPrice: 50 }
   await api('POST', '/sales/reserveorder', {
     ReserveOrder: { CustomerID: customer }, ReserveOrderProducts: [{ ...line, Amount: 10, TotalPrice: 100 }],
@@ -60,13 +60,13 @@ test('two people deliver the same reservation: the second one has to look again,
   expect([await send('first', Version), await send('second', Version)]).toEqual([201, -409])
   // No answer came, and something was changed before the next try: it is the same delivery.
   expect(await send('first', Version, '送到后门')).toBe(201)
-  expect(balances()).toMatchObject({ stock: 95, customer: 50 })
+  expect(readBalances()).toMatchObject({ stock: 95, customer: 50 })
   expect([await send('second', await seen()), await send('third', await seen())]).toEqual([201, -409])
-  expect(balances()).toMatchObject({ stock: 90, customer: 100 })
+  expect(readBalances()).toMatchObject({ stock: 90, customer: 100 })
 })
 
 test('an order that was saved before an update is known when it comes again, whatever went out of it meanwhile', async () => {
-  const { api, db, customer, goods } = await openTestBooks()
+  const { api, db, customer, goods } = await startFilledTestStore()
   const line = { ProductID: goods, Amount: 1, Price: 10, TotalPrice: 10 }
   const reserve = () => api('POST', '/sales/reserveorder/v2', {
     RequestID: 'first',
@@ -82,7 +82,7 @@ test('an order that was saved before an update is known when it comes again, wha
 })
 
 test('once goods were delivered, a reservation stays with its customer', async () => {
-  const { api, customer, goods, cash } = await openTestBooks()
+  const { api, customer, goods, cash } = await startFilledTestStore()
   const other = (await api('POST', '/customer', { Name: '李四' })).Data
   const line = { ProductID: goods, Amount: 4, Price: 1, TotalPrice: 4 }
   const reserve = (CustomerID: unknown, IsUpdate: 0 | 1, change = {}) =>
@@ -102,7 +102,7 @@ test('once goods were delivered, a reservation stays with its customer', async (
 })
 
 test('a remark on a delivery uses no deposit that has become free since', async () => {
-  const { api, customer, goods, cash } = await openTestBooks()
+  const { api, customer, goods, cash } = await startFilledTestStore()
   const line = { ProductID: goods, Amount: 5, Price: 10, TotalPrice: 50, TotalPriceFinal: 50 }
   await api('POST', '/sales/reserveorder', {
     ReserveOrder: { CustomerID: customer, EarnestMoney: 50, SettleAccountID: cash },
@@ -125,7 +125,7 @@ test('a remark on a delivery uses no deposit that has become free since', async 
 })
 
 test('the rest of a reservation is called off, also when a delivery used more of the deposit than its goods are worth', async () => {
-  const { api, customer, goods, cash } = await openTestBooks()
+  const { api, customer, goods, cash } = await startFilledTestStore()
   const order = (OrderID: number, Amount: number, EarnestMoney: number) => api('POST', '/sales/reserveorder/v2', {
     ReserveOrder: { OrderID, IsUpdate: OrderID && 1, CustomerID: customer, EarnestMoney, SettleAccountID: cash },
     ReserveOrderProducts: [{ OrderProductID: OrderID * 10_001, ProductID: goods, Amount, Price: 10, TotalPrice: 10 * Amount }],
@@ -140,7 +140,7 @@ test('the rest of a reservation is called off, also when a delivery used more of
 })
 
 test('a reservation of kilos is complete once all of them are delivered, also when it was changed between', async () => {
-  const { api, db, customer, goods } = await openTestBooks()
+  const { api, db, customer, goods } = await startFilledTestStore()
   const line = (Amount: number, more = {}) => ({ ProductID: goods, Amount, Price: 10, TotalPrice: 10 * Amount, ...more })
   const deliver = (Amount: number) => api('POST', '/salesorderinfo', {
     SalesOrder: { CustomerID: customer, ReserveOrderID: 1, TotalPriceFinal: 10 * Amount }, SaleOrderProducts: [line(Amount)],
@@ -165,7 +165,7 @@ test('a reservation of kilos is complete once all of them are delivered, also wh
 })
 
 test('what went out is the size that went out, also in orders that had counted another one', async () => {
-  const { api, db, customer, goods } = await openTestBooks()
+  const { api, db, customer, goods } = await startFilledTestStore()
   const line = (Spec: string, Amount: number, TotalPrice: number) => ({ ProductID: goods, Spec, Amount, Price: 33.3333, TotalPrice })
   const read = async () => (await api<ReserveOrderInfo>('GET', '/sales/reserveorder/1')).Data
   await api('POST', '/sales/reserveorder', {
@@ -185,7 +185,7 @@ test('what went out is the size that went out, also in orders that had counted a
 })
 
 test('a reservation that is changed keeps its time on the same day', async () => {
-  const { api, customer, goods } = await openTestBooks()
+  const { api, customer, goods } = await startFilledTestStore()
   const save = (fields: object) => api('POST', '/sales/reserveorder/v2', {
     ReserveOrder: { CustomerID: customer, ...fields }, ReserveOrderProducts: [{ ProductID: goods, Amount: 1 }],
   })
@@ -198,8 +198,8 @@ test('a reservation that is changed keeps its time on the same day', async () =>
 })
 
 test('who took a reservation reads its customer, and what he gets as a member', async () => {
-  const { api, customer, goods, staff } = await openTestBooks()
-  const { UserID: seller, api: own } = staff(ownOnlyRole)
+  const { api, customer, goods, addEmployee } = await startFilledTestStore()
+  const { UserID: seller, api: own } = addEmployee(ownOnlyRole)
   const read = async () => (await own('GET', `/customer/${customer}`)).ret
   expect(await read()).toBe(-403)
   await api('POST', '/sales/reserveorder', {
@@ -209,8 +209,8 @@ test('who took a reservation reads its customer, and what he gets as a member', 
 })
 
 test('the home screen counts the customers and reservations that the lists behind it show', async () => {
-  const { api, db, customer, goods, staff } = await openTestBooks()
-  const { UserID: seller, api: own } = staff(ownOnlyRole)
+  const { api, db, customer, goods, addEmployee } = await startFilledTestStore()
+  const { UserID: seller, api: own } = addEmployee(ownOnlyRole)
   for (const OperatorID of [0, seller]) {
     await api('POST', '/sales/reserveorder', {
       ReserveOrder: { CustomerID: customer, OperatorID }, ReserveOrderProducts: [{ ProductID: goods, Amount: 1 }],
@@ -235,7 +235,7 @@ test('the home screen counts the customers and reservations that the lists behin
 })
 
 test('the reports tell what is still to be delivered', async () => {
-  const { api, customer, goods, service, cash } = await openTestBooks()
+  const { api, customer, goods, service, cash } = await startFilledTestStore()
   const line = (ProductID: number, Amount: number) => ({ ProductID, Amount, Price: 1, TotalPrice: Amount })
   const reserve = (DeliveryDate: string, ...lines: object[]) => api('POST', '/sales/reserveorder', {
     ReserveOrder: { CustomerID: customer, SettleAccountID: cash, OrderDate: '2024-05-01 08:00:00', DeliveryDate },

@@ -1,19 +1,19 @@
 import { z } from 'zod'
-import { orderedAfter, type ReserveOrder, type ReserveOrderProduct } from '#model/reserve.ts'
+import { orderedAfterEdit, type ReserveOrder, type ReserveOrderProduct } from '#model/reserve.ts'
 import { cents } from '#model/rounding.ts'
 import { sumOf } from '#server/data/amounts.ts'
-import { describe } from '#server/goods/describe.ts'
+import { completeGoodsFields } from '#server/goods/describe.ts'
 import { book, unbook } from '#server/ledger/ledger.ts'
-import { account, type Books, type Movement } from '#server/ledger/movements.ts'
-import { settleAccountOf, colleague } from '#server/ledger/named.ts'
-import { followPrices, forgetPrices } from '#server/parties/followPrices.ts'
-import { noteLinks } from '#server/parties/links.ts'
+import { accountMovement, type StoreContext, type Movement } from '#server/ledger/movements.ts'
+import { requireSettleAccountID, requireOperatorID } from '#server/ledger/named.ts'
+import { saveTypedPricesAsQuotes, removeQuotesOfDocument } from '#server/parties/followPrices.ts'
+import { saveStoreLinks } from '#server/parties/links.ts'
 import { refuse } from '#server/requests/answers.ts'
-import { dated, flag, int, moment, money, num, pictures, stamp, text } from '#server/requests/fields.ts'
+import { documentDate, flag, int, dateTime, money, num, pictures, stamp, text } from '#server/requests/fields.ts'
 import type { Call } from '#server/requests/http.ts'
-import { depositLeft, renewReservation, reservedLines } from '#server/reserve/deliveries.ts'
-import { fine, lineTotals, numbering, sentLine } from '#server/trade/lines.ts'
-import { namedCustomer } from '#server/trade/parties.ts'
+import { depositLeft, recalculateReservation, findReservedLines } from '#server/reserve/deliveries.ts'
+import { roundTo4Decimals, lineTotals, createLineNumberer, sentLine } from '#server/trade/lines.ts'
+import { resolveCustomer } from '#server/trade/parties.ts'
 
 /** The fields keep their order: an entry that is sent again after an update is known by it. */
 const reservedLine = z.object({
@@ -23,7 +23,7 @@ const reservedLine = z.object({
 
 export const sentReservation = z.object({
   ReserveOrder: z.object({
-    OrderID: int, Version: int, CustomerID: int, CustomerName: text, OrderDate: moment, DeliveryDate: moment, OperatorID: int,
+    OrderID: int, Version: int, CustomerID: int, CustomerName: text, OrderDate: dateTime, DeliveryDate: dateTime, OperatorID: int,
     TotalPrice: money, TotalPriceFinal: money, EarnestMoney: money, SettleAccountID: int, Desc: text, IsUpdate: flag,
   }),
   ReserveOrderProducts: z.array(reservedLine),
@@ -37,8 +37,8 @@ interface ReservedRow extends ReserveOrder {
 }
 
 /** A deposit is money in an account; goods and debts follow with the deliveries. */
-const reservationEffects = ({ SettleAccountID, EarnestMoney }: Pick<ReserveOrder, 'SettleAccountID' | 'EarnestMoney'>): Movement[] =>
-  [account(SettleAccountID, EarnestMoney)]
+const reservationMovements = ({ SettleAccountID, EarnestMoney }: Pick<ReserveOrder, 'SettleAccountID' | 'EarnestMoney'>): Movement[] =>
+  [accountMovement(SettleAccountID, EarnestMoney)]
 
 const linesToStore = (
   call: Call,
@@ -46,17 +46,17 @@ const linesToStore = (
   sent: SentReservation['ReserveOrderProducts'],
   before: readonly ReserveOrderProduct[],
 ) => {
-  const next = numbering(OrderID, before)
+  const next = createLineNumberer(OrderID, before)
   return sent.map(line => {
     const stored = before.find(({ OrderProductID }) => OrderProductID === line.OrderProductID)
-    const { ProductName, ProductPic, UnitID, Spec, UnitCost } = describe(call, line, stored)
-    const ordered = stored ? orderedAfter(line, stored) : line
+    const { ProductName, ProductPic, UnitID, Spec, UnitCost } = completeGoodsFields(call, line, stored)
+    const ordered = stored ? orderedAfterEdit(line, stored) : line
     const TotalCost = cents(UnitCost * ordered.Amount)
     return {
       ...line,
       ProductName, ProductPic, UnitID, Spec,
       OrderProductID: stored?.OrderProductID ?? next(),
-      Amount: fine(ordered.Amount),
+      Amount: roundTo4Decimals(ordered.Amount),
       TotalPrice: ordered.TotalPrice,
       TotalPriceFinal: ordered.TotalPrice,
       Cost: UnitCost,
@@ -67,18 +67,18 @@ const linesToStore = (
   }).filter(({ Amount }) => Amount !== 0)
 }
 
-const isDelivered = ({ db, StoreID }: Books, OrderID: number) =>
+const hasDeliveries = ({ db, StoreID }: StoreContext, OrderID: number) =>
   db.get('select 1 from salesorder where StoreID = ? and ReserveOrderID = ? and ReserveOrderID > 0', StoreID, OrderID) !== undefined
 
 /** The customer's own store counts on all of it. */
-const checkNotTaken = (order?: ReservedRow) => { if (order?.PurchaseOrderID) refuse('客户已将该订单转为采购单，不能修改或删除') }
+const checkNotPurchased = (order?: ReservedRow) => { if (order?.PurchaseOrderID) refuse('客户已将该订单转为采购单，不能修改或删除') }
 
-export const removeReservation = (books: Books, OrderID: number) => {
+export const removeReservation = (books: StoreContext, OrderID: number) => {
   const { db, StoreID } = books
   const order = db.get<ReservedRow>('select * from reserveorder where StoreID = ? and OrderID = ?', StoreID, OrderID)
-  checkNotTaken(order)
-  if (isDelivered(books, OrderID)) refuse('该订单已发货，不能删除', 205)
-  if (order) forgetPrices(books, { ...order, Kind: 'XSDD', lines: reservedLines(books, OrderID) })
+  checkNotPurchased(order)
+  if (hasDeliveries(books, OrderID)) refuse('该订单已发货，不能删除', 205)
+  if (order) removeQuotesOfDocument(books, { ...order, Kind: 'XSDD', lines: findReservedLines(books, OrderID) })
   for (const table of ['reserveorder', 'reserveorderproduct']) {
     db.run(`delete from ${table} where StoreID = ? and OrderID = ?`, StoreID, OrderID)
   }
@@ -94,7 +94,7 @@ export const saveReservation = (
   const { db, StoreID } = call
   const key = { StoreID, OrderID }
   const before = db.get<ReservedRow>('select * from reserveorder where StoreID = ? and OrderID = ?', StoreID, OrderID)
-  checkNotTaken(before)
+  checkNotPurchased(before)
   const linesBefore = db.all<ReserveOrderProduct>('select * from reserveorderproduct where StoreID = ? and OrderID = ?', StoreID, OrderID)
   if (ReserveOrderProducts.some(({ Amount, Price, TotalPrice }) => Math.min(Amount, Price, TotalPrice) < 0)) refuse('数量和金额不能小于零')
   const lines = linesToStore(call, OrderID, ReserveOrderProducts, linesBefore)
@@ -102,8 +102,8 @@ export const saveReservation = (
   if (order.EarnestMoney < 0) refuse('金额不能小于零')
   const used = before ? cents(before.EarnestMoney - depositLeft(call, OrderID)) : 0
   if (order.EarnestMoney < used) refuse('订金不能少于发货时已抵扣的金额')
-  const customer = namedCustomer(call, order.CustomerID, order.CustomerName)
-  if (before && before.CustomerID !== customer.CustomerID && isDelivered(call, OrderID)) refuse('该订单已发货，不能更换客户')
+  const customer = resolveCustomer(call, order.CustomerID, order.CustomerName)
+  if (before && before.CustomerID !== customer.CustomerID && hasDeliveries(call, OrderID)) refuse('该订单已发货，不能更换客户')
 
   const TotalPrice = cents(sumOf(lines, line => line.TotalPrice))
   // Deliveries may have used more of it than their goods are worth: freight, too.
@@ -112,11 +112,11 @@ export const saveReservation = (
     ...order,
     ...customer,
     // Pages send the day alone; the same day keeps its time.
-    OrderDate: before && before.OrderDate.startsWith(order.OrderDate) ? before.OrderDate : dated(order.OrderDate, call.now),
-    DeliveryDate: dated(order.DeliveryDate, call.now),
+    OrderDate: before && before.OrderDate.startsWith(order.OrderDate) ? before.OrderDate : documentDate(order.OrderDate, call.now),
+    DeliveryDate: documentDate(order.DeliveryDate, call.now),
     // Whoever changes a reservation may hand it on.
-    OperatorID: colleague(call, order.OperatorID),
-    SettleAccountID: settleAccountOf(call, order.SettleAccountID, order.EarnestMoney),
+    OperatorID: requireOperatorID(call, order.OperatorID),
+    SettleAccountID: requireSettleAccountID(call, order.SettleAccountID, order.EarnestMoney),
     ...lineTotals(lines),
     TotalPrice,
     TotalPriceFinal: before ? TotalPrice : order.TotalPriceFinal || TotalPrice,
@@ -124,7 +124,7 @@ export const saveReservation = (
     Created: before?.Created ?? stamp(call.now),
   }
   // Its owner may have proved since which number is his.
-  if (!before) noteLinks(call, 'CustomerID', customer.CustomerID)
+  if (!before) saveStoreLinks(call, 'CustomerID', customer.CustomerID)
   if (!db.update('reserveorder', row, key)) db.insert('reserveorder', { ...row, ...key })
   db.run('delete from reserveorderproduct where StoreID = ? and OrderID = ?', StoreID, OrderID)
   for (const line of lines) db.insert('reserveorderproduct', { ...line, ...key, IsTyped: undefined })
@@ -132,7 +132,7 @@ export const saveReservation = (
   book(call, {
     Kind: 'XSDD', OrderID, OrderDate, OperatorID, RequestID,
     Counterparty: 1, CounterpartyID: CustomerID, CounterpartyName: CustomerName,
-  }, reservationEffects(row))
-  renewReservation(call, OrderID)
-  followPrices(call, { ...row, Kind: 'XSDD', OrderID, lines }, before && { ...before, Kind: 'XSDD', lines: linesBefore })
+  }, reservationMovements(row))
+  recalculateReservation(call, OrderID)
+  saveTypedPricesAsQuotes(call, { ...row, Kind: 'XSDD', OrderID, lines }, before && { ...before, Kind: 'XSDD', lines: linesBefore })
 }

@@ -1,24 +1,24 @@
 import { z } from 'zod'
 import { Right } from '#model/rights.ts'
 import type { SaleOrderProduct, SalesOrderInfo } from '#model/sales.ts'
-import { freeStock } from '#server/goods/records.ts'
-import { nextNumber, takeNumber } from '#server/ledger/numbers.ts'
-import { seeQuotes } from '#server/parties/offers.ts'
+import { freeStockSql } from '#server/goods/records.ts'
+import { nextNumber, assignNumber } from '#server/ledger/numbers.ts'
+import { checkMaySeeQuotes } from '#server/parties/offers.ts'
 import { everyone, forbid, may } from '#server/requests/access.ts'
 import { created, done, saved } from '#server/requests/answers.ts'
 import type { Domain } from '#server/requests/domain.ts'
 import { mayCorrect } from '#server/requests/entries.ts'
 import { int } from '#server/requests/fields.ts'
-import { delWith, get, post, put, type Call } from '#server/requests/http.ts'
-import { openingReservations } from '#server/reserve/deliveries.ts'
+import { delWithBody, get, post, put, type Call } from '#server/requests/http.ts'
+import { reservationRights } from '#server/reserve/deliveries.ts'
 import { expressRoutes, expressTables } from '#server/sales/express.ts'
 import { feeColumns, sentSale, type SaleRow } from '#server/sales/fields.ts'
 import { saleLists } from '#server/sales/lists.ts'
-import { looseTerms } from '#server/sales/looseReturns.ts'
+import { findUnlinkedReturnTerms } from '#server/sales/looseReturns.ts'
 import { removeSale, removeSalesReturn, saveSale, saveSalesReturn } from '#server/sales/saving.ts'
 import { shareRoutes, shareTables } from '#server/sales/shares.ts'
-import { knownOrder, sale, salesReturn, type Trade } from '#server/trade/orders.ts'
-import { saleBack, shownReturnable } from '#server/trade/returns.ts'
+import { requireOrder, sale, salesReturn, type DocumentKind } from '#server/trade/orders.ts'
+import { saleReturnRules, findReturnable } from '#server/trade/returns.ts'
 
 const feeTables = `
   create table if not exists salesotherincomeexpend (
@@ -28,11 +28,11 @@ const feeTables = `
     primary key (StoreID, SalesOrderID)
   ) without rowid;`
 
-const stored = (call: Call, trade: Trade) => {
+const saleReply = (call: Call, trade: DocumentKind) => {
   const { db, StoreID } = call
-  const { SettledBy, ...order } = knownOrder<SaleRow>(call, trade, Number(call.params.order))
+  const { SettledBy, ...order } = requireOrder<SaleRow>(call, trade, Number(call.params.order))
   const lines = db.all<SaleOrderProduct>(`
-    select line.*, MinStock, ${freeStock()} as TotalAmount
+    select line.*, MinStock, ${freeStockSql()} as TotalAmount
     from ${trade.lines} as line left join product using (StoreID, ProductID)
     where line.StoreID = ? and line.OrderID = ? order by OrderProductID`, StoreID, order.OrderID)
   const fees = trade === sale && db.get<SalesOrderInfo['SalesOtherIncomeExpend']>(
@@ -43,7 +43,7 @@ const stored = (call: Call, trade: Trade) => {
     SalesOrder: { ...order, IsRepayment: SettledBy ? 1 : 0 },
     SaleOrderProducts: lines,
     SalesOtherIncomeExpend: fees || null,
-    Returnable: shownReturnable(call, saleBack, trade, order),
+    Returnable: findReturnable(call, saleReturnRules, trade, order),
   })
 }
 
@@ -53,51 +53,51 @@ export const sales: Domain = {
   tables: feeTables + expressTables + shareTables,
   routes: [
     get('/salesorderid', call => done(nextNumber(call, sale.Kind)), everyone),
-    get('/salesorderinfo/:order', call => stored(call, sale), { right: sale.read }),
+    get('/salesorderinfo/:order', call => saleReply(call, sale), { right: sale.read }),
 
     post('/salesorderinfo', sentSale, (call, sent) => {
       // Whoever may deliver a reservation bills it too, but nothing else.
       if (!sent.SalesOrder.ReserveOrderID && !may(call, Right.sell)) forbid()
-      const OrderID = takeNumber(call, sale.Kind, sent.RequestID, mayCorrect(call, Right.editSales))
+      const OrderID = assignNumber(call, sale.Kind, sent.RequestID, mayCorrect(call, Right.editSales))
       saveSale(call, OrderID, sent)
       return created(OrderID)
-    }, { right: [Right.sell, ...openingReservations] }),
+    }, { right: [Right.sell, ...reservationRights] }),
 
     put('/salesorderinfo', sentSale, (call, sent) => {
       // The tracking number is written with the express note alone.
-      const { OrderID, ExpressID } = knownOrder<SaleRow & { ExpressID: string }>(
+      const { OrderID, ExpressID } = requireOrder<SaleRow & { ExpressID: string }>(
         call, sale, sent.SalesOrder.OrderID, sent.SalesOrder.Version,
       )
       saveSale(call, OrderID, { ...sent, SalesOrder: { ...sent.SalesOrder, ExpressID } }, true)
       return saved()
     }, { right: Right.editSales }),
 
-    delWith('/salesorder', deletion, (call, { SalesOrder: { OrderID, Version } }) => {
+    delWithBody('/salesorder', deletion, (call, { SalesOrder: { OrderID, Version } }) => {
       removeSale(call, OrderID, Version)
       return done()
     }, { right: Right.deleteSales }),
 
     get('/salesreturnorderid', call => done(nextNumber(call, salesReturn.Kind)), everyone),
-    get('/salesreturnorderinfo/:order', call => stored(call, salesReturn), { right: salesReturn.read }),
+    get('/salesreturnorderinfo/:order', call => saleReply(call, salesReturn), { right: salesReturn.read }),
 
     post('/salesreturnorderinfo', sentSale, (call, sent) => {
-      const OrderID = takeNumber(call, salesReturn.Kind, sent.RequestID, mayCorrect(call, Right.editSales))
+      const OrderID = assignNumber(call, salesReturn.Kind, sent.RequestID, mayCorrect(call, Right.editSales))
       saveSalesReturn(call, OrderID, sent)
       return created(OrderID)
     }, { right: Right.takeSalesReturn }),
 
     post('/salesreturnorder/terms', z.object({ CustomerID: int, ProductIDs: z.array(int) }), (call, { CustomerID, ProductIDs }) => {
-      seeQuotes(call, CustomerID)
-      return done(looseTerms(call, CustomerID, ProductIDs))
+      checkMaySeeQuotes(call, CustomerID)
+      return done(findUnlinkedReturnTerms(call, CustomerID, ProductIDs))
     }, { right: [Right.takeSalesReturn, Right.editSales] }),
 
     put('/salesreturnorderinfo', sentSale, (call, sent) => {
-      const { OrderID } = knownOrder(call, salesReturn, sent.SalesOrder.OrderID, sent.SalesOrder.Version)
+      const { OrderID } = requireOrder(call, salesReturn, sent.SalesOrder.OrderID, sent.SalesOrder.Version)
       saveSalesReturn(call, OrderID, sent, may(call, Right.editSales))
       return saved()
     }, { right: [Right.editSales, Right.seeSales] }),
 
-    delWith('/salesreturnorderdelete', deletion, (call, { SalesOrder: { OrderID, Version } }) => {
+    delWithBody('/salesreturnorderdelete', deletion, (call, { SalesOrder: { OrderID, Version } }) => {
       removeSalesReturn(call, OrderID, Version)
       return done()
     }, { right: Right.deleteSales }),

@@ -2,14 +2,14 @@ import { z } from 'zod'
 import { Right } from '#model/rights.ts'
 import type { ExpressOrder } from '#model/sales.ts'
 import { book, unbook } from '#server/ledger/ledger.ts'
-import { account } from '#server/ledger/movements.ts'
-import { settleAccountOf } from '#server/ledger/named.ts'
+import { accountMovement } from '#server/ledger/movements.ts'
+import { requireSettleAccountID } from '#server/ledger/named.ts'
 import { created, done, refuse, saved } from '#server/requests/answers.ts'
-import { edited, oldValues } from '#server/requests/edits.ts'
+import { mergeEdit, oldValues } from '#server/requests/edits.ts'
 import { int, money, stamp, text } from '#server/requests/fields.ts'
 import { get, post, put, type Call } from '#server/requests/http.ts'
 import type { SaleRow } from '#server/sales/fields.ts'
-import { knownOrder, sale } from '#server/trade/orders.ts'
+import { requireOrder, sale } from '#server/trade/orders.ts'
 
 export const expressTables = `
   create table if not exists expressorder (
@@ -33,25 +33,25 @@ export const expressTables = `
   );
   create index if not exists expressorderExpress on expressorder (StoreID, ExpressID);`
 
-const note = z.object({
+const sentExpressOrder = z.object({
   ExpressOrderID: int, OrderID: int, ExpressID: text, CustomerMobile: text, CustomerName: text, StoreMobile: text, SMS: text,
   ExpressCompanyID: int, ExpressCompanyName: text, Pay: money, SettleAccountID: int, Before: oldValues,
 })
 
-const noteOf = ({ db, StoreID }: Call, OrderID: number) =>
+const findExpressOrder = ({ db, StoreID }: Call, OrderID: number) =>
   db.get<ExpressOrder & { Created: string }>('select * from expressorder where StoreID = ? and OrderID = ?', StoreID, OrderID)
 
 /** A sale has one note, whose freight the store pays. */
-const save = (call: Call, { ExpressOrderID: _, Before, ...typed }: z.infer<typeof note>) => {
+const save = (call: Call, { ExpressOrderID: _, Before, ...typed }: z.infer<typeof sentExpressOrder>) => {
   const { db, StoreID } = call
   const { OrderID } = typed
-  const stored = noteOf(call, OrderID)
-  const sent = edited(typed, stored ?? {}, Before)
+  const stored = findExpressOrder(call, OrderID)
+  const sent = mergeEdit(typed, stored ?? {}, Before)
   const { Pay } = sent
   if (Pay < 0) refuse('金额不能小于零')
-  const { CustomerID, CustomerName } = knownOrder<SaleRow>(call, sale, OrderID)
+  const { CustomerID, CustomerName } = requireOrder<SaleRow>(call, sale, OrderID)
   const ExpressID = sent.ExpressID.trim()
-  const SettleAccountID = settleAccountOf(call, sent.SettleAccountID, Pay)
+  const SettleAccountID = requireSettleAccountID(call, sent.SettleAccountID, Pay)
   const row = { ...sent, ExpressID, SettleAccountID, OperatorID: call.UserID }
   const Created = stored?.Created ?? stamp(call.now)
   if (!db.update('expressorder', row, { StoreID, OrderID })) db.insert('expressorder', { ...row, StoreID, Created })
@@ -59,7 +59,7 @@ const save = (call: Call, { ExpressOrderID: _, Before, ...typed }: z.infer<typeo
   book(call, {
     Kind: 'KDD', OrderID, OrderDate: Created, OperatorID: call.UserID,
     Counterparty: 1, CounterpartyID: CustomerID, CounterpartyName: CustomerName,
-  }, [account(SettleAccountID, -Pay)])
+  }, [accountMovement(SettleAccountID, -Pay)])
 }
 
 export const removeExpressOrder = (call: Call, OrderID: number) => {
@@ -67,22 +67,22 @@ export const removeExpressOrder = (call: Call, OrderID: number) => {
   unbook(call, 'KDD', OrderID)
 }
 
-const found = (row: ExpressOrder | undefined) => done(row ?? refuse('单据不存在或已被删除', 404))
+const replyIfFound = (row: ExpressOrder | undefined) => done(row ?? refuse('单据不存在或已被删除', 404))
 
 export const expressRoutes = [
-  post('/expressorder', note, (call, sent) => {
+  post('/expressorder', sentExpressOrder, (call, sent) => {
     save(call, sent)
-    return created(noteOf(call, sent.OrderID)?.ExpressOrderID)
+    return created(findExpressOrder(call, sent.OrderID)?.ExpressOrderID)
   }, { right: Right.billSales }),
 
-  put('/expressorder', note, (call, sent) => {
+  put('/expressorder', sentExpressOrder, (call, sent) => {
     save(call, sent)
     return saved()
   }, { right: Right.billSales }),
 
-  get('/expressorder/:order', call => found(noteOf(call, Number(call.params.order))), { right: sale.read }),
+  get('/expressorder/:order', call => replyIfFound(findExpressOrder(call, Number(call.params.order))), { right: sale.read }),
 
-  get('/expressordergetbyexpressid/:express', ({ db, StoreID, params }) => found(db.get<ExpressOrder>(
+  get('/expressordergetbyexpressid/:express', ({ db, StoreID, params }) => replyIfFound(db.get<ExpressOrder>(
     'select * from expressorder where StoreID = ? and ExpressID = ? order by ExpressOrderID desc',
     StoreID, params.express?.trim(),
   )), { right: sale.read }),

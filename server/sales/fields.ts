@@ -1,11 +1,11 @@
 import { z } from 'zod'
 import type { SalesOrder } from '#model/sales.ts'
-import { int, moment, money, num, pictures, text } from '#server/requests/fields.ts'
+import { int, dateTime, money, num, pictures, text } from '#server/requests/fields.ts'
 import { sentLine, trackingNumber } from '#server/trade/lines.ts'
 import type { OrderRow } from '#server/trade/orders.ts'
 
 /** What a sale asks for in money: with its fees, less card and points. */
-export const due = 'TotalPriceFinal + SalesOtherIncome - ExpendTakenOff - CardPay - PointTransPrice'
+export const amountDueSql = 'TotalPriceFinal + SalesOtherIncome - ExpendTakenOff - CardPay - PointTransPrice'
 
 /** The extra fees of a sale, as tables keep them. */
 export const feeColumns = `
@@ -25,7 +25,7 @@ export const feeColumns = `
 
 const order = z.object({
   OrderID: int, Version: int, CustomerID: int, CustomerName: text, CustomerAddress: text,
-  OrderDate: moment, WarehouseID: int, SettleAccountID: int, OperatorID: int,
+  OrderDate: dateTime, WarehouseID: int, SettleAccountID: int, OperatorID: int,
   TotalPrice: money, TotalPriceFinal: money, Pay: money, Point: num, PointPay: num, PointTransPrice: money, CardPay: money,
   SalesOtherIncome: money, SalesOtherExpend: money, ReserveOrderID: int, SalesOrderID: int,
   IsSend: int, ExpressID: trackingNumber, Desc: text, LabelID: text, SalesOrderImg: pictures,

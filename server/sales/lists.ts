@@ -3,37 +3,37 @@ import { salesLabels } from '#model/firstNames.ts'
 import { folded } from '#model/folding.ts'
 import { Right } from '#model/rights.ts'
 import type { DebtSalesOrder, SalesLabel, SalesOrderPage } from '#model/sales.ts'
-import { holds } from '#server/data/search.ts'
-import { versionOf } from '#server/ledger/numbers.ts'
+import { containsSql } from '#server/data/search.ts'
+import { versionSql } from '#server/ledger/numbers.ts'
 import { balanceOf } from '#server/ledger/opening.ts'
 import { everyone } from '#server/requests/access.ts'
 import { done } from '#server/requests/answers.ts'
-import { ids, int, moment, paging } from '#server/requests/fields.ts'
+import { ids, int, dateTime, paging } from '#server/requests/fields.ts'
 import { get, post, type Call } from '#server/requests/http.ts'
-import { pageByDay, pageOf, within, type Condition } from '#server/requests/paged.ts'
-import { due, type SaleRow } from '#server/sales/fields.ts'
-import { accountName, billedTo, goodsHistory, orderFilter, orderList, orderQuery } from '#server/trade/orderLists.ts'
+import { pageReplyByDay, pageReply, betweenDates, type Condition } from '#server/requests/paged.ts'
+import { amountDueSql, type SaleRow } from '#server/sales/fields.ts'
+import { accountNameColumn, partyCondition, goodsHistory, orderFilter, orderList, orderQuery } from '#server/trade/orderLists.ts'
 import { sale, salesReturn } from '#server/trade/orders.ts'
 
 /** Where the chosen kind of search looks for its text. What other tables know is looked up once, not for each sale. */
-const places: Record<number, (text: string, call: Call, stored: readonly string[]) => Condition> = {
-  1: (text, call, stored) => billedTo(call, sale.party, text, stored),
-  2: text => [holds('Desc'), text],
+const searchConditions: Record<number, (text: string, call: Call, stored: readonly string[]) => Condition> = {
+  1: (text, call, stored) => partyCondition(call, sale.party, text, stored),
+  2: text => [containsSql('Desc'), text],
   3: (text, { StoreID }) =>
-    [`CustomerID in (select CustomerID from customer where StoreID = ? and ${holds('Mobile')})`, StoreID, text],
+    [`CustomerID in (select CustomerID from customer where StoreID = ? and ${containsSql('Mobile')})`, StoreID, text],
   // As the app writes it, or the number alone.
-  4: text => [`ReserveOrderID > 0 and ${holds(`'XSDD' || ReserveOrderID`)}`, text],
+  4: text => [`ReserveOrderID > 0 and ${containsSql(`'XSDD' || ReserveOrderID`)}`, text],
   5: (text, { StoreID }) =>
-    [`OrderID in (select OrderID from saleorderproduct where StoreID = ? and Desc <> '' and ${holds('Desc')})`, StoreID, text],
+    [`OrderID in (select OrderID from saleorderproduct where StoreID = ? and Desc <> '' and ${containsSql('Desc')})`, StoreID, text],
   // Most names stand there just as they are typed: these needn't be folded first.
-  6: text => [`instr(ProductNames, ?) or ${holds('ProductNames')}`, text, text],
+  6: text => [`instr(ProductNames, ?) or ${containsSql('ProductNames')}`, text, text],
 }
 
 /** The labels as people see them: a sale that a receipt settled shows "settled" (2) in place of "owing" (6). */
 const shownLabels = `iif(SettledBy > 0, replace(',' || LabelID || ',', ',6,', ',2,'), ',' || LabelID || ',')`
 
 /** Each sale that has labels is compared with each one asked for: only with those that there are. */
-const bearing = (labels: readonly number[]): Condition => [
+const labelCondition = (labels: readonly number[]): Condition => [
   `LabelID <> '' and exists (select 1 from json_each(?) where instr(${shownLabels}, ',' || value || ','))`,
   JSON.stringify(salesLabels.map(({ ID }) => ID).filter(ID => labels.includes(ID))),
 ]
@@ -43,21 +43,21 @@ const bearing = (labels: readonly number[]): Condition => [
  * The deposit that a delivery used, and what returns took off the debt, were paid like its money.
  */
 const debtColumns = `OrderID, OrderDate, CustomerID, CustomerName, TotalPriceFinal, SalesOtherIncome, ExpendTakenOff,
-  CardPay, PointTransPrice, round(${due} - OpenAmount, 2) as Pay`
+  CardPay, PointTransPrice, round(${amountDueSql} - OpenAmount, 2) as Pay`
 
 export const saleLists = [
   post('/saleslabelgetbypage', z.object(paging), ({ StoreID }) =>
     done<SalesLabel[]>(salesLabels.map(label => ({ ...label, StoreID }))), everyone),
 
   post('/salesorder/statis/list/check', orderQuery.extend({ LabelID: ids, selectTypeID: int }), (call, asked) => {
-    const place = places[asked.selectTypeID]
+    const searchCondition = searchConditions[asked.selectTypeID]
     const where = [
-      ...orderFilter(call, sale, { ...asked, Name: place ? '' : asked.Name }, asked.OperatorID),
-      place !== undefined && asked.Name !== '' && place(folded(asked.Name), call, asked.StoredNames),
-      asked.LabelID.length > 0 && bearing(asked.LabelID),
+      ...orderFilter(call, sale, { ...asked, Name: searchCondition ? '' : asked.Name }, asked.OperatorID),
+      searchCondition !== undefined && asked.Name !== '' && searchCondition(folded(asked.Name), call, asked.StoredNames),
+      asked.LabelID.length > 0 && labelCondition(asked.LabelID),
     ] satisfies (Condition | false)[]
-    const columns = `*, SettledBy > 0 as IsRepayment, ${accountName('salesorder')}, ${versionOf('salesorder', sale.Kind)}`
-    const { Data: SalesOrders, Sum: TotalPriceFinal, ...page } = pageByDay<SaleRow>(
+    const columns = `*, SettledBy > 0 as IsRepayment, ${accountNameColumn('salesorder')}, ${versionSql('salesorder', sale.Kind)}`
+    const { Data: SalesOrders, Sum: TotalPriceFinal, ...page } = pageReplyByDay<SaleRow>(
       call,
       { columns, from: 'salesorder', where },
       'TotalPriceFinal + SalesOtherIncome',
@@ -72,14 +72,14 @@ export const saleLists = [
   goodsHistory('/salereturnorderproductofdetailspagelist', salesReturn),
 
   post('/salesorder/list/customerarrearage', z.object({
-    ...paging, CustomerID: int, StartDate: moment, EndDate: moment,
+    ...paging, CustomerID: int, StartDate: dateTime, EndDate: dateTime,
   }), (call, asked) => ({
-    ...pageOf<DebtSalesOrder>(call, {
+    ...pageReply<DebtSalesOrder>(call, {
       columns: debtColumns,
       from: 'salesorder',
       where: [
         ['StoreID = ? and CustomerID = ? and OpenAmount > 0 and SettledBy = 0', call.StoreID, asked.CustomerID],
-        within(asked.StartDate, asked.EndDate),
+        betweenDates(asked.StartDate, asked.EndDate),
       ],
     }, asked),
     // What he owes in all: credit may cover some of it.

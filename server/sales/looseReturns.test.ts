@@ -1,20 +1,20 @@
 import { expect, test } from 'vitest'
-import { line, openTestBooks } from '#server/testing/books.ts'
+import { createLine, startFilledTestStore } from '#server/testing/books.ts'
 
-const { api, staff, db, StoreID, customer, goods, service, cash, balances } = await openTestBooks()
-const seller = staff(4).api
+const { api, addEmployee, db, StoreID, customer, goods, service, cash, readBalances } = await startFilledTestStore()
+const seller = addEmployee(4).api
 const add = async (path: string, record: object) => Number((await api('POST', path, record)).Data)
 
-const worth = (lines: ReturnType<typeof line>[], fields: object) => ({
+const worth = (lines: ReturnType<typeof createLine>[], fields: object) => ({
   SalesOrder: {
     CustomerID: customer, SettleAccountID: cash,
     TotalPriceFinal: lines.reduce((sum, { TotalPrice }) => sum + TotalPrice, 0), ...fields,
   },
   SaleOrderProducts: lines,
 })
-const sell = (price: number, fields: object) => add('/salesorderinfo', worth([line(goods, 1, price)], fields))
+const sell = (price: number, fields: object) => add('/salesorderinfo', worth([createLine(goods, 1, price)], fields))
 const giveBack = (price: number, fields = {}, ProductID = goods, by = seller) =>
-  by('POST', '/salesreturnorderinfo', worth([line(ProductID, 1, price)], { Pay: price, ...fields }))
+  by('POST', '/salesreturnorderinfo', worth([createLine(ProductID, 1, price)], { Pay: price, ...fields }))
 
 const tooDear = { ret: -1, Data: '退货金额超过了货品标价和客户报价，请从原销售单退货' }
 const tooMuch = { ret: -1, Data: '退回的金额不能大于退货金额' }
@@ -49,20 +49,20 @@ test('what a customer was quoted is what goods cost him, also once he pays the l
 
 test('what keeps no stock brings a salesperson money only from its sale', async () => {
   const unseen = { ret: -1, Data: '含零库存货品，不能直接退款，请从原销售单退货' }
-  const both = worth([line(goods, 1, 10), line(service, 1, 20)], { CustomerID: 1, Pay: 30 })
+  const both = worth([createLine(goods, 1, 10), createLine(service, 1, 20)], { CustomerID: 1, Pay: 30 })
   expect(await seller('POST', '/salesreturnorderinfo', both)).toMatchObject(unseen)
   expect(await giveBack(20, {}, service)).toMatchObject(unseen)
   expect(await giveBack(20, { Pay: 0 }, service)).toMatchObject(saved)
   expect(await giveBack(20, { CustomerID: 1 }, service, api)).toMatchObject(saved)
-  const SalesOrderID = await add('/salesorderinfo', worth([line(service, 1, 20)], { CustomerID: 1, Pay: 20 }))
+  const SalesOrderID = await add('/salesorderinfo', worth([createLine(service, 1, 20)], { CustomerID: 1, Pay: 20 }))
   expect(await giveBack(20, { CustomerID: 1, SalesOrderID }, service)).toMatchObject(saved)
 })
 
 test('what is stored may stay or be lowered', async () => {
   const { Data: OrderID } = await giveBack(50, { CustomerID: 1 }, goods, api)
-  const supervisor = staff(6).api
+  const supervisor = addEmployee(6).api
   const edit = (price: number, fields = {}) =>
-    supervisor('PUT', '/salesreturnorderinfo', worth([line(goods, 1, price)], { OrderID, CustomerID: 1, Pay: price, ...fields }))
+    supervisor('PUT', '/salesreturnorderinfo', worth([createLine(goods, 1, price)], { OrderID, CustomerID: 1, Pay: price, ...fields }))
   expect(await edit(50, { Desc: '杯口有缺' })).toEqual({ ret: 204 })
   expect(await edit(51)).toMatchObject(tooDear)
   expect(await edit(40)).toEqual({ ret: 204 })
@@ -70,7 +70,7 @@ test('what is stored may stay or be lowered', async () => {
 })
 
 test('what a card paid comes back to the card, on whatever way money is asked for', async () => {
-  const before = balances()
+  const before = readBalances()
   const SalesOrderID = await sell(100, { CardPay: 60 })
   const byCard = { ret: -1, Data: '会员卡和积分支付的部分不能退现金' }
   const receipt = await api('POST', '/collectionorder', {
@@ -81,15 +81,15 @@ test('what a card paid comes back to the card, on whatever way money is asked fo
   expect(await giveBack(10)).toMatchObject({ ret: -1, Data: '客户用会员卡或积分买过这些货品，请从原销售单退货' })
 
   const half = (Pay: number, CardPay: number) =>
-    api('POST', '/salesreturnorderinfo', worth([line(goods, 0.5, 100)], { SalesOrderID, Pay, CardPay }))
+    api('POST', '/salesreturnorderinfo', worth([createLine(goods, 0.5, 100)], { SalesOrderID, Pay, CardPay }))
   const first = await half(40, 10)
   expect(first).toMatchObject(saved)
   expect(await half(0.01, 49.99)).toMatchObject(byCard)
   expect(await half(0, 50)).toMatchObject(saved)
   expect(await api(
-    'PUT', '/salesreturnorderinfo', worth([line(goods, 0.5, 100)], { OrderID: first.Data, Pay: 40.01, CardPay: 9.99 }),
+    'PUT', '/salesreturnorderinfo', worth([createLine(goods, 0.5, 100)], { OrderID: first.Data, Pay: 40.01, CardPay: 9.99 }),
   )).toMatchObject(byCard)
-  expect(balances()).toEqual(before)
+  expect(readBalances()).toEqual(before)
   // Nothing that a card paid is left with him.
   expect(await giveBack(10)).toMatchObject(saved)
 })
@@ -98,7 +98,7 @@ test('a sale that a plain receipt has paid comes back in money, and no card pays
   const SalesOrderID = await sell(100, {})
   await add('/collectionorder', { CustomerID: customer, Pay: 100, SettleAccountID: cash })
   expect(await giveBack(100, { SalesOrderID })).toMatchObject(saved)
-  const pay = (fields: object) => api('PUT', '/salesorderinfo', worth([line(goods, 1, 100)], { OrderID: SalesOrderID, ...fields }))
+  const pay = (fields: object) => api('PUT', '/salesorderinfo', worth([createLine(goods, 1, 100)], { OrderID: SalesOrderID, ...fields }))
   expect(await pay({ CardPay: 100 })).toMatchObject({ ret: -1, Data: '该单据已有退货，请先删除退货单' })
   expect(await pay({ Desc: '自提' })).toEqual({ ret: 204 })
 })

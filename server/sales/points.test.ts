@@ -1,8 +1,8 @@
 import { expect, test } from 'vitest'
 import type { SalesOrderInfo } from '#model/sales.ts'
-import { openTestBooks } from '#server/testing/books.ts'
+import { startFilledTestStore } from '#server/testing/books.ts'
 
-const { api, customer, goods, cash } = await openTestBooks()
+const { api, customer, goods, cash } = await startFilledTestStore()
 await api('PUT', '/customer/member/setting', { ISPoint: 1, Point: 1, PointPay: 2, PointMax: 100 })
 
 test('points stay with whom they were earned by', async () => {
@@ -32,8 +32,8 @@ test.each([
 })
 
 test('a corrected sale uses fewer points at their worth of then and earns in proportion, though its customer gets none any more', async () => {
-  const { api, db, customer, goods, balances } = await openTestBooks()
-  const before = balances().points
+  const { api, db, customer, goods, readBalances } = await startFilledTestStore()
+  const before = readBalances().points
   const sale = (TotalPriceFinal: number, fields: object) => ({
     SalesOrder: { CustomerID: customer, TotalPriceFinal, ...fields },
     SaleOrderProducts: [{ ProductID: goods, Amount: 6, Price: 10, TotalPrice: 60, TotalPriceFinal }],
@@ -44,5 +44,5 @@ test('a corrected sale uses fewer points at their worth of then and earns in pro
   expect(await api('PUT', '/salesorderinfo', sale(20, { OrderID: 1, PointPay: 30, PointTransPrice: 20 }))).toMatchObject({ ret: -1 })
   expect(await api('PUT', '/salesorderinfo', sale(20, { OrderID: 1, PointPay: 40, PointTransPrice: 20 }))).toEqual({ ret: 204 })
   expect(await api('PUT', '/salesorderinfo', sale(90, { OrderID: 2, Point: 99 }))).toEqual({ ret: 204 })
-  expect(balances().points).toBe(before - 40 + 90)
+  expect(readBalances().points).toBe(before - 40 + 90)
 })

@@ -1,7 +1,7 @@
-import { pointsEarned, pointsKept, type MemberSetting } from '#model/member.ts'
+import { pointsEarned, pointsAfterEdit, type MemberSetting } from '#model/member.ts'
 import { pointsFor } from '#model/returns.ts'
 import { cents } from '#model/rounding.ts'
-import { memberSettingOf } from '#server/parties/memberSettings.ts'
+import { findMemberSetting } from '#server/parties/memberSettings.ts'
 import { refuse } from '#server/requests/answers.ts'
 import type { Call } from '#server/requests/http.ts'
 
@@ -17,8 +17,8 @@ interface Order {
 }
 
 /** The store's terms for a customer's points; nothing where he has none. */
-const termsFor = ({ db, StoreID }: Call, CustomerID: number): MemberSetting | undefined => {
-  const setting = memberSettingOf(db, StoreID)
+const findPointSetting = ({ db, StoreID }: Call, CustomerID: number): MemberSetting | undefined => {
+  const setting = findMemberSetting(db, StoreID)
   return setting?.ISPoint && db.get('select 1 from customer where StoreID = ? and CustomerID = ? and MemberLevel > 0', StoreID, CustomerID)
     ? setting
     : undefined
@@ -29,8 +29,8 @@ const termsFor = ({ db, StoreID }: Call, CustomerID: number): MemberSetting | un
  * worth what the store says. What was agreed when the sale was saved stays, whatever the terms are now:
  * a correction may use fewer points at their worth of then, and earns in proportion.
  */
-export const pointsOfSale = (call: Call, order: Order, stored: Order | undefined) => {
-  const terms = termsFor(call, order.CustomerID)
+export const calculateEarnedPoints = (call: Call, order: Order, stored: Order | undefined) => {
+  const terms = findPointSetting(call, order.CustomerID)
   const { PointPay, PointTransPrice } = order
   const before = stored?.CustomerID === order.CustomerID ? stored : undefined
   const isKept = before && PointTransPrice <= before.PointTransPrice && PointPay === pointsFor(before, PointTransPrice)
@@ -41,8 +41,8 @@ export const pointsOfSale = (call: Call, order: Order, stored: Order | undefined
   }
   const earned = terms ? pointsEarned(order.TotalPriceFinal, terms) : 0
   // Reserved goods earn points for what the card pays of them.
-  const by = before?.ReserveOrderID ? 'CardPay' : 'TotalPriceFinal'
-  const kept = before ? Math.max(before.Point, pointsKept(before.Point, before[by], order[by]) ?? 0) : 0
+  const earningField = before?.ReserveOrderID ? 'CardPay' : 'TotalPriceFinal'
+  const kept = before ? Math.max(before.Point, pointsAfterEdit(before.Point, before[earningField], order[earningField]) ?? 0) : 0
   return Math.min(order.Point, Math.max(earned, kept))
 }
 
@@ -52,5 +52,5 @@ export const pointsOfSale = (call: Call, order: Order, stored: Order | undefined
  */
 export const checkReturnedPoints = (call: Call, { CustomerID, PointPay, PointTransPrice }: Order, before: Order | undefined) => {
   if (PointPay === before?.PointPay && PointTransPrice === before.PointTransPrice) return
-  if (PointPay > Math.ceil(PointTransPrice * (termsFor(call, CustomerID)?.PointPay ?? 0))) refuse('积分抵扣的金额有误')
+  if (PointPay > Math.ceil(PointTransPrice * (findPointSetting(call, CustomerID)?.PointPay ?? 0))) refuse('积分抵扣的金额有误')
 }

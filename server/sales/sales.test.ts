@@ -1,40 +1,40 @@
 import { expect, test, vi } from 'vitest'
 import type { CustomerStatement } from '#model/customer.ts'
-import { openAmount } from '#model/openAmount.ts'
+import { unpaidSaleAmount } from '#model/openAmount.ts'
 import type { DebtSalesOrder, SalesOrder, SalesOrderInfo, SalesOrderPage } from '#model/sales.ts'
-import { line, openTestBooks } from '#server/testing/books.ts'
+import { createLine, startFilledTestStore } from '#server/testing/books.ts'
 import { ownOnlyRole } from '#server/testing/testRoles.ts'
 
-vi.mock(import('#server/requests/roles.ts'), async original => (await import('#server/testing/testRoles.ts')).withOwnOnly(original))
+vi.mock(import('#server/requests/roles.ts'), async original => (await import('#server/testing/testRoles.ts')).withOwnOnlyRole(original))
 
 test('a sale that can\'t be is refused in plain words and leaves no trace', async () => {
-  const { api, db, balances, customer, goods, service, cash } = await openTestBooks()
-  const sale = (fields: object, lines = [line(goods, 2, 10)]) =>
+  const { api, db, readBalances, customer, goods, service, cash } = await startFilledTestStore()
+  const sale = (fields: object, lines = [createLine(goods, 2, 10)]) =>
     ({ SalesOrder: { CustomerID: customer, TotalPriceFinal: 20, Pay: 20, SettleAccountID: cash, ...fields }, SaleOrderProducts: lines })
   const cases: [object, string][] = [
-    [sale({}, [line(goods, 60, 1), line(goods, 41, 1)]), '【茶杯】库存数量不足，当前库存为:100'],
+    [sale({}, [createLine(goods, 60, 1), createLine(goods, 41, 1)]), '【茶杯】库存数量不足，当前库存为:100'],
     [sale({ Pay: 0, CardPay: 20.01 }), '本单实收不能大于折后应收'],
     [sale({ Pay: 0, TotalPriceFinal: 300, CardPay: 200.01 }), '会员卡扣款不能大于会员卡余额'],
     [sale({ PointPay: 1001 }), '扣除积分不能大于剩余积分'],
     [sale({ PointPay: 1, PointTransPrice: 9 }), '积分抵扣的金额有误'],
     [sale({ CustomerID: 1, Pay: 19.99 }), '零售客户/批发客户不能欠款'],
     // Also where whoever sells below cost was asked about it.
-    [sale({ CustomerID: 1, Pay: 1 }, [line(goods, 1, 0)]), '零售客户/批发客户不能欠款'],
+    [sale({ CustomerID: 1, Pay: 1 }, [createLine(goods, 1, 0)]), '零售客户/批发客户不能欠款'],
     [sale({ CustomerID: 2, CardPay: 5 }), '零售客户/批发客户没有会员卡和积分'],
     [sale({ CustomerID: 99 }), '该客户不存在或已被删除，请选择其他客户'],
     [sale({ SettleAccountID: 99 }), '结算账户不存在，请重新选择'],
     [sale({ Pay: -1 }), '金额不能小于零'],
-    [sale({}, [line(goods, 1, 30), line(goods, 1, -10)]), '数量和金额不能小于零'],
-    [sale({}, [line(99, 1, 1, { ProductName: '茶壶' })]), '货品“茶壶”不存在或已被删除'],
+    [sale({}, [createLine(goods, 1, 30), createLine(goods, 1, -10)]), '数量和金额不能小于零'],
+    [sale({}, [createLine(99, 1, 1, { ProductName: '茶壶' })]), '货品“茶壶”不存在或已被删除'],
   ]
-  const before = balances()
+  const before = readBalances()
   for (const [body, reason] of cases) expect(await api('POST', '/salesorderinfo', body)).toMatchObject({ ret: -1, Data: reason })
   expect(await api('POST', '/salesorderinfo', cases.at(-1)?.[0])).toMatchObject({ Text: '货品“{}”不存在或已被删除', Values: ['茶壶'] })
-  expect(balances()).toEqual(before)
+  expect(readBalances()).toEqual(before)
   expect(db.all('select OrderID from salesorder union all select OrderID from saleorderproduct')).toEqual([])
 
   // Services never run out.
-  expect(await api('POST', '/salesorderinfo', sale({}, [line(service, 5000, 1)]))).toMatchObject({ ret: 201, Data: 1 })
+  expect(await api('POST', '/salesorderinfo', sale({}, [createLine(service, 5000, 1)]))).toMatchObject({ ret: 201, Data: 1 })
 
   // What was paid too much long ago may stay.
   db.exec('update salesorder set Pay = 25')
@@ -43,42 +43,42 @@ test('a sale that can\'t be is refused in plain words and leaves no trace', asyn
 })
 
 test('an entry that a phone sends again is still one sale, with what was sent last', async () => {
-  const { api, balances, customer, goods, cash } = await openTestBooks()
-  const before = balances()
+  const { api, readBalances, customer, goods, cash } = await startFilledTestStore()
+  const before = readBalances()
   const send = (Pay: number) => api('POST', '/salesorderinfo', {
     SalesOrder: { CustomerID: customer, TotalPriceFinal: 20, Pay, SettleAccountID: cash },
-    SaleOrderProducts: [line(goods, 2, 10)],
+    SaleOrderProducts: [createLine(goods, 2, 10)],
     RequestID: 'b1f0',
   })
   expect([await send(5), await send(5), await send(8)]).toMatchObject([{ ret: 201, Data: 1 }, { ret: 201, Data: 1 }, { ret: 201, Data: 1 }])
-  expect(balances()).toEqual({ ...before, stock: before.stock - 2, cash: 8, customer: 12 })
+  expect(readBalances()).toEqual({ ...before, stock: before.stock - 2, cash: 8, customer: 12 })
   expect(await api('GET', '/salesorderid')).toMatchObject({ Data: 2 })
 })
 
 test('a sale can be corrected when the points that it earned are spent, and its customer has none any more', async () => {
-  const { api, balances, customer, goods, cash } = await openTestBooks()
+  const { api, readBalances, customer, goods, cash } = await startFilledTestStore()
   const sale = (Price: number, fields: object) => ({
     SalesOrder: { CustomerID: customer, TotalPriceFinal: Price, Pay: Price, SettleAccountID: cash, ...fields },
-    SaleOrderProducts: [line(goods, 1, Price)],
+    SaleOrderProducts: [createLine(goods, 1, Price)],
   })
   await api('POST', '/salesorderinfo', sale(500, { Point: 500 }))
   await api('POST', '/salesorderinfo', sale(700, { PointPay: 1400, PointTransPrice: 700, Pay: 0 }))
-  expect(balances().points).toBe(100)
+  expect(readBalances().points).toBe(100)
   expect(await api('PUT', '/salesorderinfo', sale(50, { OrderID: 1, Point: 50 }))).toEqual({ ret: 204 })
-  expect(balances().points).toBe(-350)
+  expect(readBalances().points).toBe(-350)
 
   // Who is no member any more gets his points back all the same.
   await api('PUT', '/customer', { CustomerID: customer, MemberLevel: 0, Before: { MemberLevel: 1 } })
   expect(await api('PUT', '/salesorderinfo', sale(700, { OrderID: 2, PointPay: 1400, PointTransPrice: 690 })))
     .toMatchObject({ ret: -1, Data: '该客户不能使用积分' })
   expect(await api('PUT', '/salesorderinfo', sale(700, { OrderID: 2 }))).toEqual({ ret: 204 })
-  expect(balances().points).toBe(1050)
+  expect(readBalances().points).toBe(1050)
 })
 
 test('an edited sale keeps its lines, their cost and the cents of its total', async () => {
-  const { api, customer, goods, service, cash } = await openTestBooks()
+  const { api, customer, goods, service, cash } = await startFilledTestStore()
   const order = { CustomerID: customer, Pay: 0, SettleAccountID: cash, OrderDate: '2024-05-01 10:00:00' }
-  const third = (ProductID: number) => line(ProductID, 1, 3.33, { TotalPriceFinal: 3.3333 })
+  const third = (ProductID: number) => createLine(ProductID, 1, 3.33, { TotalPriceFinal: 3.3333 })
   await api('POST', '/salesorderinfo', {
     SalesOrder: { ...order, TotalPriceFinal: 10 },
     SaleOrderProducts: [third(goods), third(service), third(goods)],
@@ -91,12 +91,12 @@ test('an edited sale keeps its lines, their cost and the cents of its total', as
   // The goods became dearer since, but not for this sale; one line goes.
   await api('POST', '/purchaseorder', {
     PurchaseOrder: { TotalPriceFinal: 900, OrderDate: '2024-05-02' },
-    PurchaseOrderProducts: [line(goods, 100, 9)],
+    PurchaseOrderProducts: [createLine(goods, 100, 9)],
   })
-  const lines = stored?.SaleOrderProducts.map((row, place) => place === 1 ? { ...row, Amount: 0 } : row) ?? []
+  const lines = stored?.SaleOrderProducts.map((row, index) => index === 1 ? { ...row, Amount: 0 } : row) ?? []
   expect(await api('PUT', '/salesorderinfo', {
     SalesOrder: { ...stored?.SalesOrder, TotalPriceFinal: 7 },
-    SaleOrderProducts: [...lines, line(goods, 1, 0)],
+    SaleOrderProducts: [...lines, createLine(goods, 1, 0)],
   })).toEqual({ ret: 204 })
   const edited = await read()
   expect(edited?.SalesOrder).toMatchObject({ Cost: 4 + 4 + 4, Profit: 7 - 12, Created: stored?.SalesOrder.Created })
@@ -105,15 +105,15 @@ test('an edited sale keeps its lines, their cost and the cents of its total', as
 })
 
 test('a sale keeps the cost of its day through edits, and goods that come back take it along', async () => {
-  const { api, db, supplier } = await openTestBooks()
+  const { api, db, supplier } = await startFilledTestStore()
   const screws = Number((await api('POST', '/product', { ProductName: '螺丝' })).Data)
   const buy = (OrderDate: string, Amount: number, Price: number) => api('POST', '/purchaseorder', {
     PurchaseOrder: { SupplierID: supplier, OrderDate, TotalPriceFinal: Amount * Price },
-    PurchaseOrderProducts: [line(screws, Amount, Price)],
+    PurchaseOrderProducts: [createLine(screws, Amount, Price)],
   })
   const order = (OrderDate: string, Amount: number, fields = {}) => ({
     SalesOrder: { OrderDate, TotalPriceFinal: Amount * 12, Pay: Amount * 12, SettleAccountID: 1, ...fields },
-    SaleOrderProducts: [line(screws, Amount, 12)],
+    SaleOrderProducts: [createLine(screws, Amount, 12)],
   })
   const costs = () => db.all<{ Cost: number }>('select Cost from salesorder union all select Cost from salesreturnorder')
     .map(({ Cost }) => Cost)
@@ -136,12 +136,12 @@ test('a sale keeps the cost of its day through edits, and goods that come back t
 })
 
 test('what a sale costs the store beside its goods is not taken off what its customer owes; what it took off an old sale stays off', async () => {
-  const { api, db, balances, customer, goods, cash } = await openTestBooks()
+  const { api, db, readBalances, customer, goods, cash } = await startFilledTestStore()
   const sale = (fields: object = {}, Amount = 10) => ({
     SalesOrder: {
       OrderID: 1, CustomerID: customer, TotalPriceFinal: Amount * 10, SettleAccountID: cash, SalesOtherExpend: 30, ...fields,
     },
-    SaleOrderProducts: [line(goods, Amount, 10)],
+    SaleOrderProducts: [createLine(goods, Amount, 10)],
   })
   const owed = async (body: object) => {
     expect(await api('PUT', '/salesorderinfo', body)).toMatchObject({ ret: 204 })
@@ -151,9 +151,9 @@ test('what a sale costs the store beside its goods is not taken off what its cus
       ...all, Start: '2000-01-01', End: '2100-01-01',
     })
     // Every place says the same, and nothing counts as collected.
-    expect([unpaid ? openAmount(unpaid) : 0, statement?.EndAmount, statement?.ReFundAmount, statement?.IncomeAmount])
-      .toEqual([balances().customer, balances().customer, balances().customer, 0])
-    return balances().customer
+    expect([unpaid ? unpaidSaleAmount(unpaid) : 0, statement?.EndAmount, statement?.ReFundAmount, statement?.IncomeAmount])
+      .toEqual([readBalances().customer, readBalances().customer, readBalances().customer, 0])
+    return readBalances().customer
   }
   await api('POST', '/salesorderinfo', sale({ OrderID: 0 }))
   expect(await owed(sale({ Desc: '送货' }))).toBe(100)
@@ -167,8 +167,8 @@ test('what a sale costs the store beside its goods is not taken off what its cus
 })
 
 test('sales are found by what people remember of them, and staff see their own', async () => {
-  const { api, db, customer, goods, service, cash, staff } = await openTestBooks()
-  const { UserID: seller, api: own } = staff(ownOnlyRole)
+  const { api, db, customer, goods, service, cash, addEmployee } = await startFilledTestStore()
+  const { UserID: seller, api: own } = addEmployee(ownOnlyRole)
   db.update('customer', { Mobile: '13912345678' }, { CustomerID: customer })
   const sell = (fields: object, ...lines: object[]) => api('POST', '/salesorderinfo', {
     SalesOrder: { TotalPriceFinal: 10, Pay: 10, SettleAccountID: cash, ...fields },
@@ -176,13 +176,13 @@ test('sales are found by what people remember of them, and staff see their own',
   })
   await sell(
     { OrderDate: '2024-05-01 09:00:00', Desc: '带包装', LabelID: ',1,3', SalesOtherIncome: 2, Pay: 12 },
-    line(goods, 1, 10),
+    createLine(goods, 1, 10),
   )
   await sell(
     { OrderDate: '2024-05-31 23:59:59', CustomerID: customer, OperatorID: seller, LabelID: ',6', Pay: 0 },
-    line(service, 1, 10, { Desc: '五楼' }),
+    createLine(service, 1, 10, { Desc: '五楼' }),
   )
-  await sell({ OrderDate: '2024-06-01 00:00:00' }, line(goods, 1, 10))
+  await sell({ OrderDate: '2024-06-01 00:00:00' }, createLine(goods, 1, 10))
   await api('POST', '/collectionorder', { CustomerID: customer, Pay: 10, SettleAccountID: cash, SalesOrderIDs: '2' })
 
   const find = async (asked: object, from = api) => {
@@ -211,17 +211,17 @@ test('sales are found by what people remember of them, and staff see their own',
 })
 
 test('a delivered reservation uses its deposit and knows what is still to come', async () => {
-  const { api, balances, customer, goods, service, cash } = await openTestBooks()
-  const before = balances()
+  const { api, readBalances, customer, goods, service, cash } = await startFilledTestStore()
+  const before = readBalances()
   const reservation = async () => (await api<{ ReserveOrder: object, ReserveOrderProducts: object[] }>('GET', '/sales/reserveorder/1')).Data
   const reserve = (EarnestMoney: number, fields = {}) => api('POST', '/sales/reserveorder/v2', {
     ReserveOrder: { CustomerID: customer, EarnestMoney, SettleAccountID: cash, ...fields },
-    ReserveOrderProducts: [line(goods, 4, 10), line(goods, 6, 10)],
+    ReserveOrderProducts: [createLine(goods, 4, 10), createLine(goods, 6, 10)],
   })
   await reserve(50)
   const deliver = (Amount: number, Pay: number) => api('POST', '/salesorderinfo', {
     SalesOrder: { CustomerID: customer, TotalPriceFinal: Amount * 10, Pay, SettleAccountID: cash, ReserveOrderID: 1 },
-    SaleOrderProducts: [line(goods, Amount, 10)],
+    SaleOrderProducts: [createLine(goods, Amount, 10)],
   })
   const afterTheFirst = {
     ReserveOrder: { Status: 1, RemainEarnestMoney: 20 },
@@ -239,12 +239,12 @@ test('a delivered reservation uses its deposit and knows what is still to come',
     ReserveOrder: { Status: 2, RemainEarnestMoney: 0 },
     ReserveOrderProducts: [{ SendedAmount: 4 }, { SendedAmount: 8 }],
   })
-  expect(balances()).toEqual({ ...before, stock: before.stock - 12, cash: 80, customer: 40 })
+  expect(readBalances()).toEqual({ ...before, stock: before.stock - 12, cash: 80, customer: 40 })
   const deliveriesOf = async (Name: string) =>
     (await api('POST', '/salesorder/statis/list/check', { Page: 1, PageSize: 20, Name, selectTypeID: 4 })).Amount
   await api('POST', '/salesorderinfo', {
     SalesOrder: { TotalPriceFinal: 10, Pay: 10, SettleAccountID: cash },
-    SaleOrderProducts: [line(service, 1, 10)],
+    SaleOrderProducts: [createLine(service, 1, 10)],
   })
   expect(await Promise.all(['XSDD1', '1', '0'].map(deliveriesOf))).toEqual([2, 2, 0])
   await api('DELETE', '/salesorder', { SalesOrder: { OrderID: 3 }, SaleOrderProducts: [] })

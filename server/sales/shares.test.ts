@@ -1,9 +1,9 @@
 import { expect, test } from 'vitest'
 import type { SaleSlip } from '#model/sales.ts'
 import { digestOf } from '#server/accounts/passwords.ts'
-import { openTestBooks } from '#server/testing/books.ts'
+import { startFilledTestStore } from '#server/testing/books.ts'
 
-const { app, api, customer, goods, cash } = await openTestBooks()
+const { app, api, customer, goods, cash } = await startFilledTestStore()
 
 const sell = async (path = '/salesorderinfo') => Number((await api('POST', path, {
   SalesOrder: { CustomerID: customer, TotalPrice: 20, TotalPriceFinal: 18, Desc: '内部备注' },

@@ -1,17 +1,17 @@
 import { randomBytes } from 'node:crypto'
 import { z } from 'zod'
-import { atCounter } from '#model/customer.ts'
+import { isWalkIn } from '#model/customer.ts'
 import type { LockedSlip, SaleSlip, SlipLine } from '#model/sales.ts'
-import { forgive, networkOf, oneByOne, tooMany } from '#server/accounts/attempts.ts'
-import { asDigest, hashPassword, matches } from '#server/accounts/passwords.ts'
-import { day } from '#server/data/steadyTime.ts'
+import { resetAttempts, networkOf, runExclusive, exceedsRateLimit } from '#server/accounts/attempts.ts'
+import { ensureDigest, hashPassword, matchesHash } from '#server/accounts/passwords.ts'
+import { minutesPerDay } from '#server/data/steadyTime.ts'
 import { hasCredit } from '#server/finance/settlements.ts'
-import { checkOpen } from '#server/requests/access.ts'
+import { checkStoreIsOpen } from '#server/requests/access.ts'
 import { done, refuse } from '#server/requests/answers.ts'
 import { flag, int, stamp, text } from '#server/requests/fields.ts'
 import { post, type Call } from '#server/requests/http.ts'
 import type { SaleRow } from '#server/sales/fields.ts'
-import { knownOrder, sale, salesReturn, type Trade } from '#server/trade/orders.ts'
+import { requireOrder, sale, salesReturn, type DocumentKind } from '#server/trade/orders.ts'
 
 export const shareTables = `
   create table if not exists ordertransmit (
@@ -37,10 +37,10 @@ interface Share {
 const newKey = () => randomBytes(16).toString('base64url')
 
 /** Keys have 22 letters. Chats take a full stop behind a link, or whatever else stands there, for its end. */
-const keyIn = (link: string) => link.slice(0, 22)
+const extractLinkKey = (link: string) => link.slice(0, 22)
 
 /** What the receipt says, and nothing else. */
-const slipOf = ({ db }: Call, { StoreID, OrderID, IsReturn }: Share): SaleSlip | undefined => {
+const findSaleSlip = ({ db }: Call, { StoreID, OrderID, IsReturn }: Share): SaleSlip | undefined => {
   const { orders, lines } = IsReturn ? salesReturn : sale
   const order = db.get<Omit<SaleSlip, 'SaleOrderProducts'>>(`
     select ? as IsReturn, ShopName, OrderID, coalesce(UserName, '') as Operator, CustomerName, OrderDate,
@@ -56,26 +56,26 @@ const slipOf = ({ db }: Call, { StoreID, OrderID, IsReturn }: Share): SaleSlip |
     where line.StoreID = ? and OrderID = ? order by OrderProductID`, StoreID, OrderID) }
 }
 
-const triesOf = (LinkKey: string) => `share ${LinkKey}`
+const rateLimitSubject = (LinkKey: string) => `share ${LinkKey}`
 
 /** Five wrong tries, then whoever guesses waits; all phones together have thirty in a day. */
 const checkPassword = (call: Call, { LinkKey, ViewPassword }: Share, typed: string) => {
-  const subject = triesOf(LinkKey)
-  return oneByOne(subject, async () => {
-    if (tooMany(call, [`${subject} ${networkOf(call)}`, 5, 10], [subject, 30, day])) refuse('密码输错次数太多，请稍后再试')
-    if (!await matches(subject, asDigest(typed), ViewPassword)) refuse('密码错误', 203)
-    forgive(call.db, subject)
+  const subject = rateLimitSubject(LinkKey)
+  return runExclusive(subject, async () => {
+    if (exceedsRateLimit(call, [`${subject} ${networkOf(call)}`, 5, 10], [subject, 30, minutesPerDay])) refuse('密码输错次数太多，请稍后再试')
+    if (!await matchesHash(subject, ensureDigest(typed), ViewPassword)) refuse('密码错误', 203)
+    resetAttempts(call.db, subject)
   })
 }
 
 /** Ends the link of a document that the customer who holds it no longer owns. One of the counter goes with whoever gets a record. */
-export const followShare = (
+export const endShareIfCustomerChanged = (
   { db, StoreID }: Call,
-  trade: Trade,
+  trade: DocumentKind,
   before: { CustomerID: number } | undefined,
   { OrderID, CustomerID }: { OrderID: number, CustomerID: number },
 ) => {
-  if (!before || atCounter(before.CustomerID) || before.CustomerID === CustomerID) return
+  if (!before || isWalkIn(before.CustomerID) || before.CustomerID === CustomerID) return
   db.run('delete from ordertransmit where StoreID = ? and OrderID = ? and IsReturn = ?', StoreID, OrderID, trade === salesReturn)
 }
 
@@ -88,10 +88,10 @@ export const shareRoutes = [
     OrderID: int, CustomerID: int, IsReturn: flag, ViewPassword: text,
   }), async (call, { OrderID, CustomerID, IsReturn, ViewPassword: typed }) => {
     const { db, StoreID } = call
-    const ViewPassword = typed && await hashPassword(asDigest(typed), call)
+    const ViewPassword = typed && await hashPassword(ensureDigest(typed), call)
     const key = { StoreID, OrderID, IsReturn }
     return db.transaction(() => {
-      const order = knownOrder<SaleRow>(call, IsReturn ? salesReturn : sale, OrderID)
+      const order = requireOrder<SaleRow>(call, IsReturn ? salesReturn : sale, OrderID)
       // Whoever shares it has the customer before him whom his page shows. Older phones don't tell.
       if (CustomerID && CustomerID !== order.CustomerID) refuse('该单据的客户刚被更换，请核对后再分享')
       const before = db.get<Share>(
@@ -102,20 +102,20 @@ export const shareRoutes = [
       if (before) db.update('ordertransmit', { ViewPassword: ViewPassword || before.ViewPassword, LinkKey }, key)
       else db.insert('ordertransmit', { ...key, ViewPassword, LinkKey, Created: stamp(call.now) })
       // A new password begins with no wrong try.
-      if (typed) forgive(db, triesOf(LinkKey))
+      if (typed) resetAttempts(db, rateLimitSubject(LinkKey))
       return { ret: before ? 203 : 201, Data: LinkKey }
     })
-  }, { everyone: true, waits: true }),
+  }, { everyone: true, isAsync: true }),
 
   /** What a customer sees who follows the link: he has no account here. */
   post('/ordertransmit/view', z.object({ LinkKey: text, ViewPassword: text }), async (call, { LinkKey, ViewPassword }) => {
-    const share = LinkKey ? call.db.get<Share>('select * from ordertransmit where LinkKey = ?', keyIn(LinkKey)) : undefined
-    const slip = share && slipOf(call, share)
+    const share = LinkKey ? call.db.get<Share>('select * from ordertransmit where LinkKey = ?', extractLinkKey(LinkKey)) : undefined
+    const slip = share && findSaleSlip(call, share)
     if (!slip) return refuse('该链接已失效，请联系商家', 404)
-    checkOpen(call.db, share.StoreID)
+    checkStoreIsOpen(call.db, share.StoreID)
     if (!share.ViewPassword) return done<SaleSlip>(slip)
     if (!ViewPassword) return { ret: 203, Data: { ShopName: slip.ShopName } satisfies LockedSlip }
     await checkPassword(call, share, ViewPassword)
     return done<SaleSlip>(slip)
-  }, { open: true, waits: true }),
+  }, { open: true, isAsync: true }),
 ]

@@ -1,5 +1,5 @@
 /** The demo store's goods: name | specification | unit | what it costs | what it sells for | how much of it people buy. */
-const shelves: Record<string, string> = {
+const goodsByCategory: Record<string, string> = {
   米面粮油: `
 东北长粒香米|5kg|袋|27.5|35.9|3
 五常稻花香米|10kg|袋|72|96|1
@@ -78,28 +78,28 @@ export interface DemoGoods {
   unit: string
   cost: number
   retail: number
-  pace: number
+  demand: number
 }
 
-export const demoGoods: DemoGoods[] = Object.entries(shelves).flatMap(([category, rows]) => rows.trim().split('\n').map(row => {
-  const [ProductName = '', Spec = '', unit = '', cost, retail, pace] = row.split('|')
-  return { category, ProductName, Spec, unit, cost: Number(cost), retail: Number(retail), pace: Number(pace) }
+export const demoGoods: DemoGoods[] = Object.entries(goodsByCategory).flatMap(([category, rows]) => rows.trim().split('\n').map(row => {
+  const [ProductName = '', Spec = '', unit = '', cost, retail, demand] = row.split('|')
+  return { category, ProductName, Spec, unit, cost: Number(cost), retail: Number(retail), demand: Number(demand) }
 }))
 
 /** Who delivers which shelves. */
 export const demoSuppliers = [
-  { SupplierName: '田园粮油批发部', Linkman: '孙经理', Mobile: '13904510021', Address: '粮油市场3号厅12号', shelves: ['米面粮油'] },
-  { SupplierName: '百味调味品商行', Linkman: '何老板', Mobile: '13904510034', Address: '粮油市场5号厅7号', shelves: ['调味酱料'] },
-  { SupplierName: '清泉饮品配送中心', Linkman: '小邓', Mobile: '13904510047', Address: '城西物流园B区6栋', shelves: ['酒水饮料'] },
-  { SupplierName: '乐享休闲食品批发', Linkman: '吴小姐', Mobile: '13904510058', Address: '南门副食城2楼216', shelves: ['休闲零食'] },
-  { SupplierName: '牧野乳业经销处', Linkman: '马师傅', Mobile: '13904510063', Address: '冷链市场1区19号', shelves: ['乳品早餐'] },
-  { SupplierName: '洁净日化批发', Linkman: '郑经理', Mobile: '13904510079', Address: '日化城A座102', shelves: ['纸品清洁', '个人护理'] },
-  { SupplierName: '巧厨日用百货', Linkman: '冯姐', Mobile: '13904510085', Address: '小商品市场四街38号', shelves: ['厨房用品'] },
-  { SupplierName: '诚信包装材料厂', Linkman: '高师傅', Mobile: '13904510092', Address: '工业园南路15号', shelves: [] },
+  { SupplierName: '田园粮油批发部', Linkman: '孙经理', Mobile: '13904510021', Address: '粮油市场3号厅12号', suppliedCategories: ['米面粮油'] },
+  { SupplierName: '百味调味品商行', Linkman: '何老板', Mobile: '13904510034', Address: '粮油市场5号厅7号', suppliedCategories: ['调味酱料'] },
+  { SupplierName: '清泉饮品配送中心', Linkman: '小邓', Mobile: '13904510047', Address: '城西物流园B区6栋', suppliedCategories: ['酒水饮料'] },
+  { SupplierName: '乐享休闲食品批发', Linkman: '吴小姐', Mobile: '13904510058', Address: '南门副食城2楼216', suppliedCategories: ['休闲零食'] },
+  { SupplierName: '牧野乳业经销处', Linkman: '马师傅', Mobile: '13904510063', Address: '冷链市场1区19号', suppliedCategories: ['乳品早餐'] },
+  { SupplierName: '洁净日化批发', Linkman: '郑经理', Mobile: '13904510079', Address: '日化城A座102', suppliedCategories: ['纸品清洁', '个人护理'] },
+  { SupplierName: '巧厨日用百货', Linkman: '冯姐', Mobile: '13904510085', Address: '小商品市场四街38号', suppliedCategories: ['厨房用品'] },
+  { SupplierName: '诚信包装材料厂', Linkman: '高师傅', Mobile: '13904510092', Address: '工业园南路15号', suppliedCategories: [] },
 ]
 
 /** Trade customers: name | contact | address | how often a week | tags. They buy at wholesale prices and pay later. */
-const trade = `
+const tradeCustomers = `
 幸福里社区食堂|周主任|幸福里小区东门|3
 老张小吃店|张师傅|建设路118号|3|送货
 好再来家常菜|李姐|建设路202号|2
@@ -110,14 +110,14 @@ const trade = `
 刘记早餐|刘大哥|菜市场南口|3|早餐店,月结`
 
 /** Neighbours who are members. */
-const neighbours = '陈秀英 李建国 王桂兰 张伟 刘洋 赵敏 黄丽萍 周建华 吴晓燕 徐志强 孙玉梅 马晓东 朱婷 胡德胜 林淑芬 何俊杰 郭美玲'
+const memberNames = '陈秀英 李建国 王桂兰 张伟 刘洋 赵敏 黄丽萍 周建华 吴晓燕 徐志强 孙玉梅 马晓东 朱婷 胡德胜 林淑芬 何俊杰 郭美玲'
 
 export const demoCustomers = [
-  ...trade.trim().split('\n').map(row => {
+  ...tradeCustomers.trim().split('\n').map(row => {
     const [Name = '', Linkman = '', Address = '', visits, tags] = row.split('|')
     return { Name, Linkman, Address, visits: Number(visits), isTrade: true, tags: tags?.split(',') ?? [] }
   }),
-  ...neighbours.split(' ').map((Name, index) => ({
+  ...memberNames.split(' ').map((Name, index) => ({
     Name,
     Linkman: Name,
     Address: `幸福里小区${index % 9 + 1}栋${index % 3 + 1}单元${(index % 6 + 1) * 100 + index % 2 + 1}`,

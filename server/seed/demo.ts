@@ -3,7 +3,7 @@ import type { Db } from '#server/data/db.ts'
 import type { Services } from '#server/requests/services.ts'
 import { runShop } from '#server/seed/days.ts'
 import { placeMallOrders } from '#server/seed/mall.ts'
-import { pinNotices } from '#server/seed/notices.ts'
+import { addNotices } from '#server/seed/notices.ts'
 import { openShop } from '#server/seed/opening.ts'
 
 export const isEmpty = (db: Db) => !db.get('select 1 from user')
@@ -16,11 +16,11 @@ export const openDemoStore = async (
   now = new Date(),
 ) => {
   const PasswordHash = await hashPassword(digestOf(password))
-  const opened = new Date(now.getFullYear(), now.getMonth() - 3, now.getDate(), 6)
+  const openingDate = new Date(now.getFullYear(), now.getMonth() - 3, now.getDate(), 6)
   db.transaction(() => {
-    const shop = openShop(db, services, { mobile, PasswordHash }, opened)
-    runShop(shop, opened, now)
+    const shop = openShop(db, services, { mobile, PasswordHash }, openingDate)
+    runShop(shop, openingDate, now)
     placeMallOrders(db, shop.StoreID, now)
-    pinNotices(db, shop.StoreID, shop.owner, now)
+    addNotices(db, shop.StoreID, shop.owner, now)
   })
 }

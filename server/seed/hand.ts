@@ -9,10 +9,12 @@ const routes = new Map(domains.flatMap(domain => domain.routes).map(route => [`$
  * The owner's hand at any moment of the store's past. It uses the routes that phones call, so what
  * it leaves behind is what they would have left. Answers the number of what it made.
  */
-export const handOf = (db: Db, services: Services, UserID: number, StoreID: number) => (now: Date, address: string, body?: unknown) => {
+export const createOwnerClient = (db: Db, services: Services, UserID: number, StoreID: number) => (
+  now: Date, address: string, body?: unknown,
+) => {
   const call: Call = {
     UserID, StoreID, Role: 1, isMaster: true, roleStr: '', db, now, services, params: {},
-    token: '', address: '', phone: '', language: 'zh-CN', whenSaved: () => {},
+    token: '', callerIP: '', phoneSecret: '', language: 'zh-CN', whenSaved: () => {},
   }
   const reply = routes.get(address)?.run(call, body)
   if (!reply || reply instanceof Promise || reply.ret < 200 || reply.ret > 299) {

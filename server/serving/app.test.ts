@@ -1,7 +1,7 @@
 import { expect, test, vi } from 'vitest'
 import { openSession } from '#server/accounts/sessions.ts'
 import { addUser } from '#server/accounts/users.ts'
-import { openToPerson, strangersBody } from '#server/requests/limits.ts'
+import { maxWaitingBytesPerUser, maxPublicBodySize } from '#server/requests/limits.ts'
 import { buildApp } from '#server/serving/app.ts'
 import { startTestStore } from '#server/testing/testing.ts'
 
@@ -42,7 +42,7 @@ test.each([
   ['POST', `api/store/notice/page/${token}`, '{broken', { ret: -400 }],
   ['GET', `api/customer/%E4%/${token}`, undefined, { ret: -400 }],
   ['POST', 'api/user/unlogin', `"${'x'.repeat(20_000)}"`, { ret: -400, Msg: '内容太多，请分几次提交' }],
-  ['POST', `api/ProductPrice/${token}`, `'${Array.from({ length: 1001 }, (_, place) => place + 1).join()}'`, { ret: -1, Values: [1000] }],
+  ['POST', `api/ProductPrice/${token}`, `'${Array.from({ length: 1001 }, (_, index) => index + 1).join()}'`, { ret: -1, Values: [1000] }],
   ['POST', `api/customer/customerofferpost/${token}`, JSON.stringify(Array(501).fill({})), { ret: -1 }],
   ['POST', `api/customer/customerofferpost/${token}`, `${'['.repeat(10_000)}${']'.repeat(10_000)}`, { ret: -400 }],
   ['POST', `api/template/PurchaseOrder/${token}`,
@@ -73,7 +73,7 @@ test('a further store has everything that a store needs, and its owner\'s brand'
 test('whoever sends too much at once is refused more, while others are served, and goes on once that is answered', async () => {
   const seller = signIn(addUser(db, { UserName: '李四', Mobile: '13800000009' }), 0)
   const Desc = 'x'.repeat(490_000)
-  const passing = Math.floor(openToPerson / (strangersBody + Desc.length))
+  const passing = Math.floor(maxWaitingBytesPerUser / (maxPublicBodySize + Desc.length))
   const flood = Array.from({ length: passing + 5 }, () => api('PUT', '/user/usrename', { UserName: '王店长', Desc }))
   expect(await seller('GET', '/user/info')).toMatchObject({ ret: 200 })
   const answers = await Promise.all(flood)

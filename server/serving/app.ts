@@ -5,17 +5,17 @@ import type { Reply } from '#model/reply.ts'
 import type { Db } from '#server/data/db.ts'
 import { steadyTime } from '#server/data/steadyTime.ts'
 import { refusal } from '#server/requests/answers.ts'
-import { openConnections, silence, slowestRequest, strangersBody } from '#server/requests/limits.ts'
+import { maxConnectionsPerIP, maxIdleTime, maxRequestTime, maxPublicBodySize } from '#server/requests/limits.ts'
 import type { Services } from '#server/requests/services.ts'
-import { answering, takeToken } from '#server/serving/answering.ts'
-import { keepRoom } from '#server/serving/connections.ts'
+import { createRouteHandlers, removeToken } from '#server/serving/answering.ts'
+import { limitConnections } from '#server/serving/connections.ts'
 import { domains } from '#server/serving/domains.ts'
 import type { startReader } from '#server/serving/reader.ts'
 import { bringUpToDate } from '#server/serving/upgrade.ts'
 
 export const apiRoot = '/salesapi/api'
 
-interface Surroundings {
+interface AppOptions {
   /** Answers beside the counter what reads for long; without it everything is answered in turn. */
   read?: ReturnType<typeof startReader>
   /** The certificate and its key; without them the server speaks plain http. */
@@ -25,30 +25,30 @@ interface Surroundings {
 }
 
 /** Where a shop's own proxy stands: on the machine itself, or in a network that the internet doesn't reach. */
-const nearby = /^(127|10|192\.168|172\.(1[6-9]|2\d|3[01]))\./
+const privateNetwork = /^(127|10|192\.168|172\.(1[6-9]|2\d|3[01]))\./
 
-const misread = ({ statusCode }: FastifyError) =>
+const frameworkErrorReply = ({ statusCode }: FastifyError) =>
   statusCode === 413 ? refusal('内容太多，请分几次提交', -400) : refusal('提交的内容有误，请检查后重试', -400)
 
 /** The store server: every reply is JSON with a numeric \`ret\`, whatever happened. */
-export const buildApp = (db: Db, services: Services, { https, trustProxy, read }: Surroundings = {}) => {
+export const buildApp = (db: Db, services: Services, { https, trustProxy, read }: AppOptions = {}) => {
   bringUpToDate(db)
 
   const app = Fastify({
-    rewriteUrl: takeToken,
+    rewriteUrl: removeToken,
     routerOptions: { caseSensitive: false, ignoreTrailingSlash: true, maxParamLength: 500 },
-    bodyLimit: strangersBody,
+    bodyLimit: maxPublicBodySize,
     https: https ?? null,
     trustProxy: trustProxy ?? false,
-    requestTimeout: slowestRequest,
-    connectionTimeout: silence,
-    frameworkErrors: (error, _request, reply: FastifyReply) => { reply.code(200).send(misread(error)) },
+    requestTimeout: maxRequestTime,
+    connectionTimeout: maxIdleTime,
+    frameworkErrors: (error, _request, reply: FastifyReply) => { reply.code(200).send(frameworkErrorReply(error)) },
     // No line holds an address: some carry a password's digest.
     logger: { level: process.env.LOG_LEVEL ?? 'warn', serializers: { req: ({ method }) => ({ method }) } },
   })
 
   // All phones behind a proxy come from its address.
-  if (!trustProxy) keepRoom(app.server, openConnections)
+  if (!trustProxy) limitConnections(app.server, maxConnectionsPerIP)
 
   app.removeAllContentTypeParsers()
   app.register(multipart)
@@ -59,10 +59,10 @@ export const buildApp = (db: Db, services: Services, { https, trustProxy, read }
 
   // Limits against strangers would take all phones behind it for one. Who asked a proxy that is named stands in `ips` behind it.
   // Anybody may call himself a proxy.
-  let isTold = false
+  let isProxyReported = false
   app.addHook('onRequest', async ({ headers, ip, ips = [], log }) => {
-    if (isTold || !headers['x-forwarded-for'] || ips.length > 1 || !nearby.test(ip)) return
-    isTold = true
+    if (isProxyReported || !headers['x-forwarded-for'] || ips.length > 1 || !privateNetwork.test(ip)) return
+    isProxyReported = true
     log.warn(`Phones come through a proxy: with TRUST_PROXY=${ip} each of them counts for itself`)
   })
 
@@ -79,14 +79,14 @@ export const buildApp = (db: Db, services: Services, { https, trustProxy, read }
     }
   })
 
-  const answer = answering(db, services, read)
+  const handlersFor = createRouteHandlers(db, services, read)
   // Phones go by the server's clock: they book on its day, and say until when they wait.
   app.addHook('onSend', async (_request, reply) => { reply.header('time', Date.now()) })
 
   // A plugin of their own, so that compression is there before them.
   app.register(async api => {
     for (const route of domains.flatMap(domain => domain.routes)) {
-      api.route({ method: route.method, url: apiRoot + route.path, ...answer(route) })
+      api.route({ method: route.method, url: apiRoot + route.path, ...handlersFor(route) })
     }
   })
 
@@ -107,7 +107,7 @@ export const buildApp = (db: Db, services: Services, { https, trustProxy, read }
     // What a stranger got wrong is no news for the terminal.
     request.log[error.statusCode && error.statusCode < 500 ? 'info' : 'error'](error)
     reply.code(200)
-    return misread(error)
+    return frameworkErrorReply(error)
   })
 
   return app

@@ -4,14 +4,14 @@ import { connect } from 'node:net'
 import { Readable } from 'node:stream'
 import { setTimeout as sleep } from 'node:timers/promises'
 import { expect, onTestFinished, test } from 'vitest'
-import { keepRoom } from '#server/serving/connections.ts'
+import { limitConnections } from '#server/serving/connections.ts'
 
 test('who takes nothing of a long answer makes room for who comes, but not a phone that goes on reading', async () => {
   const server = createServer(({ url }, answer) => {
     if (url === '/short') answer.end('short')
     else new Readable({ read() { this.push(Buffer.alloc(100_000)) } }).pipe(answer)
   })
-  keepRoom(server, 3)
+  limitConnections(server, 3)
   await once(server.listen(0), 'listening')
   const address = server.address()
   const ask = async (path: string) => {

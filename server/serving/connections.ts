@@ -8,13 +8,13 @@ interface Connection {
 }
 
 /** Somebody has asked, and the answer hasn't begun: whoever takes it slowly, or not at all, is as silent as one who asks nothing. */
-const waits = ({ answer }: Connection) => answer?.req.complete && !answer.headersSent
+const isWaitingForReply = ({ answer }: Connection) => answer?.req.complete && !answer.headersSent
 
 /**
  * A machine that opens as many connections as it can would leave none to others, nor to the phones beside it that share its
  * address: who is silent makes room for who comes, also in the middle of a request, and nobody does who waits for an answer.
  */
-export const keepRoom = (server: Server, most: number) => {
+export const limitConnections = (server: Server, most: number) => {
   /** The open connections of each address by their ports; first whoever has been silent longest. */
   const open = new Map<string, Map<number, Connection>>()
 
@@ -24,7 +24,7 @@ export const keepRoom = (server: Server, most: number) => {
     const held = open.get(remoteAddress) ?? new Map<number, Connection>()
     open.set(remoteAddress, held)
     if (held.size >= most) {
-      const silent = held.entries().find(([, connection]) => !waits(connection))
+      const silent = held.entries().find(([, connection]) => !isWaitingForReply(connection))
       if (!silent) return void socket.destroy()
       held.delete(silent[0])
       silent[1].socket.destroy()
@@ -45,19 +45,19 @@ export const keepRoom = (server: Server, most: number) => {
     const held = open.get(remoteAddress)
     const connection = held?.get(remotePort)
     if (!held || !connection) return
-    const speaks = () => {
+    const markActive = () => {
       if (held.get(remotePort) !== connection) return
       held.delete(remotePort)
       held.set(remotePort, connection)
     }
-    speaks()
+    markActive()
     connection.answer = answer
     // On a slow line a picture comes for long, and goes for long.
-    socket.on('data', speaks).on('drain', speaks)
+    socket.on('data', markActive).on('drain', markActive)
     answer.once('close', () => {
-      socket.off('data', speaks).off('drain', speaks)
+      socket.off('data', markActive).off('drain', markActive)
       if (connection.answer === answer) connection.answer = undefined
-      speaks()
+      markActive()
     })
   })
 }

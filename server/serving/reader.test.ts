@@ -5,14 +5,14 @@ import { expect, test, vi } from 'vitest'
 import { openDb } from '#server/data/db.ts'
 import { domains } from '#server/serving/domains.ts'
 import { startReader } from '#server/serving/reader.ts'
-import { testFolder } from '#server/testing/testProcess.ts'
+import { createTestFolder } from '#server/testing/testProcess.ts'
 import { startTestStore } from '#server/testing/testing.ts'
 
 vi.mock(import('node:child_process'), { spy: true })
 
 /** Asks beside the counter of a store that is kept in a file, once `open` has written it. */
 const startAsking = (rests = 1000) => {
-  const file = join(testFolder(), 'store.db')
+  const file = join(createTestFolder(), 'store.db')
   const { db, StoreID, owner } = startTestStore()
   const read = startReader(file, rests)
   return {
@@ -22,7 +22,7 @@ const startAsking = (rests = 1000) => {
       openDb(file).close()
     },
     ask: async (route: string, raw: string, page = '1') => JSON.parse(await read({
-      UserID: owner, StoreID, Role: 1, isMaster: true, roleStr: '', token: '', address: '', phone: '', language: 'zh-CN',
+      UserID: owner, StoreID, Role: 1, isMaster: true, roleStr: '', token: '', callerIP: '', phoneSecret: '', language: 'zh-CN',
       now: new Date(), route, raw,
       params: Object.fromEntries(Array.from(
         route.matchAll(/:(\w+)/g),
@@ -35,7 +35,7 @@ const startAsking = (rests = 1000) => {
 test('whatever is answered beside the counter only reads, and an error there ends nothing', async () => {
   const { open, ask } = startAsking()
   open()
-  const routes = domains.flatMap(domain => domain.routes).filter(({ reads }) => reads)
+  const routes = domains.flatMap(domain => domain.routes).filter(({ isSlowRead }) => isSlowRead)
   expect(routes.length).toBeGreaterThan(20)
   for (const { method, path } of routes) expect(await ask(`${method} ${path}`, '{}'), path).toMatchObject({ ret: 200 })
   expect(await ask('POST /stat/product/sales/orderbypage', '{"Page":"first"}')).toMatchObject({ ret: -400 })

@@ -1,31 +1,31 @@
 import { fork, type ChildProcess } from 'node:child_process'
 import { once } from 'node:events'
 import { dirname, join } from 'node:path'
-import { callerName } from '#server/accounts/attempts.ts'
+import { callerKey } from '#server/accounts/attempts.ts'
 import type { Call } from '#server/requests/http.ts'
-import { takingTurns } from '#server/requests/turns.ts'
+import { createFairQueue } from '#server/requests/turns.ts'
 
 /** A request that only reads, as it travels to the process beside the counter. */
-export interface Question extends Omit<Call, 'db' | 'services' | 'whenSaved'> {
+export interface ReadRequest extends Omit<Call, 'db' | 'services' | 'whenSaved'> {
   /** Method and path of its route. */
   route: string
   raw: string | Buffer
 }
 
 /** What the process sends back: the reply as it is written, or what went wrong. */
-export type Found = { reply: string } | { error: unknown }
+export type ReadResult = { reply: string } | { error: unknown }
 
 /** The system gets its memory back once nobody has looked at figures for so long. */
-const patience = 600_000
+const maxIdleReaderTime = 600_000
 
 /**
  * Answers what reads for long, such as reports over years, in a process with a connection of its own,
  * so that nobody waits at the counter meanwhile. One after the other; who no longer waits is passed over.
  */
-export const startReader = (file: string, rests = patience) => {
+export const startReader = (file: string, maxIdle = maxIdleReaderTime) => {
   let reader: ChildProcess | undefined
-  let rest: NodeJS.Timeout | undefined
-  const inTurn = takingTurns(1)
+  let idleTimer: NodeJS.Timeout | undefined
+  const inTurn = createFairQueue(1)
 
   const env = {
     ...process.env,
@@ -42,19 +42,19 @@ export const startReader = (file: string, rests = patience) => {
       .on('error', () => { if (reader === started) reader = undefined })
   }
 
-  const ask = async (question: Question): Promise<string> => {
-    clearTimeout(rest)
+  const ask = async (question: ReadRequest): Promise<string> => {
+    clearTimeout(idleTimer)
     reader ??= start()
     reader.send(question)
-    const [found]: Found[] = await once(reader, 'message')
-    rest = setTimeout(() => {
+    const [found]: ReadResult[] = await once(reader, 'message')
+    idleTimer = setTimeout(() => {
       // It ends by itself once nobody can ask it anything.
       reader?.disconnect()
       reader = undefined
-    }, rests).unref()
+    }, maxIdle).unref()
     if (!found || 'error' in found) throw found?.error
     return found.reply
   }
 
-  return (question: Question, isGone: () => boolean) => inTurn(callerName(question), () => isGone() ? '' : ask(question))
+  return (question: ReadRequest, isGone: () => boolean) => inTurn(callerKey(question), () => isGone() ? '' : ask(question))
 }

@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
 import type { SettleAccount } from '#model/finance.ts'
 import type { User } from '#model/user.ts'
-import { renewRestored } from '#server/serving/restored.ts'
+import { startNewDataSets } from '#server/serving/restored.ts'
 import { startTestStore } from '#server/testing/testing.ts'
 
 test('each restore begins a new book, and leaves 1,000 numbers free for what was entered after the backup', async () => {
@@ -12,7 +12,7 @@ test('each restore begins a new book, and leaves 1,000 numbers free for what was
   const book = async () => (await api<User>('GET', '/user/info')).Data?.Book
   const restart = ({ isRestored = false } = {}) => {
     if (isRestored) db.exec('pragma application_id = 1')
-    renewRestored(db)
+    startNewDataSets(db)
   }
   const customer = await enter('/customer', { Name: '老顾客' })
   expect(await spend()).toBe(1)

@@ -1,9 +1,9 @@
 import { createHash } from 'node:crypto'
 import { readFileSync } from 'node:fs'
 import { expect, test } from 'vitest'
-import { knownBy } from '#server/accounts/phones.ts'
+import { recognizeHolder } from '#server/accounts/phones.ts'
 import { openDb, type Db } from '#server/data/db.ts'
-import { pinNotices } from '#server/seed/notices.ts'
+import { addNotices } from '#server/seed/notices.ts'
 import { bringUpToDate } from '#server/serving/upgrade.ts'
 
 const tablesOf = (db: Db) => db
@@ -84,7 +84,7 @@ test('phones that people have signed in on are still known', () => {
   db.insert('phone', { UserID: 1, Phone: createHash('sha256').update('secret').digest('base64'), Seen: '9999' })
   db.exec('pragma user_version = 12')
   bringUpToDate(db)
-  expect(knownBy({ db, UserID: 0, phone: 'secret', address: '' }, 1)).toBe('phone')
+  expect(recognizeHolder({ db, UserID: 0, phoneSecret: 'secret', callerIP: '' }, 1)).toBe('phone')
 })
 
 /** A data folder that takes rows of which only this much is said. */
@@ -202,7 +202,7 @@ test('numbers lose the 84 and 86 that phones leave out, unless another account h
 test('an employee whom his invitation called by his number is told by its ends; names that people have typed stay', () => {
   const { db, row } = withRows()
   const people = [{}, { Maker: 1 }, { Maker: 1, IsProved: 0 }, { Maker: 1, Proved: '2026-12-29' }]
-  for (const [place, person] of people.entries()) row('user', { ...person, Mobile: `1390000000${place}`, UserName: `1390000000${place}` })
+  for (const [index, person] of people.entries()) row('user', { ...person, Mobile: `1390000000${index}`, UserName: `1390000000${index}` })
   const names = () => db.all<{ UserName: string }>('select UserName from user order by UserID').map(user => user.UserName)
   db.exec('pragma user_version = 26')
   bringUpToDate(db)
@@ -216,7 +216,7 @@ test('an employee whom his invitation called by his number is told by its ends; 
 test('the welcome of older servers is the one that phones translate', () => {
   const db = openDb(':memory:')
   bringUpToDate(db)
-  pinNotices(db, 1, 1, new Date())
+  addNotices(db, 1, 1, new Date())
   const welcome = () => db.get('select Content from notice')
   const translated = welcome()
   db.exec("update notice set Content = replace(Content, '开始：</p>', '开始：</p>' || char(10)); pragma user_version = 30")

@@ -1,21 +1,21 @@
 import { withoutMarks } from '#model/folding.ts'
-import { atHome } from '#model/mobile.ts'
+import { withoutCountryCode } from '#model/mobile.ts'
 import type { Flag } from '#model/reply.ts'
-import { unnamed } from '#server/accounts/users.ts'
+import { maskedMobile } from '#server/accounts/users.ts'
 import { openDb, type Db } from '#server/data/db.ts'
-import { renewCosts } from '#server/ledger/averages.ts'
-import { renewLosses } from '#server/ledger/cost.ts'
-import { beginning } from '#server/ledger/opening.ts'
+import { recalculateCosts } from '#server/ledger/averages.ts'
+import { recalculateLossCosts } from '#server/ledger/cost.ts'
+import { earliestDate } from '#server/ledger/opening.ts'
 import { costTable } from '#server/ledger/tables.ts'
-import { knownSellers, namedStores } from '#server/parties/links.ts'
-import { followDelivery, renewReservation } from '#server/reserve/deliveries.ts'
+import { knownSellersSql, customerStoresSql } from '#server/parties/links.ts'
+import { refreshReservation, recalculateReservation } from '#server/reserve/deliveries.ts'
 import { domains } from '#server/serving/domains.ts'
-import { renewRestored } from '#server/serving/restored.ts'
-import { plantAdded } from '#server/stores/seeds.ts'
+import { startNewDataSets } from '#server/serving/restored.ts'
+import { addNewInitialRecords } from '#server/stores/seeds.ts'
 import { withoutCosts } from '#server/templates/forms.ts'
 
 /** Sales were kept without the moment whose cost they have, and opening stock as if it came when it was typed. */
-const costSales = (db: Db) => {
+const addCostDates = (db: Db) => {
   db.exec(`
     drop index if exists movementPrice;
     drop index if exists saleorderproductProduct;
@@ -27,11 +27,11 @@ const costSales = (db: Db) => {
   }
   db.run(`
     update movement set OrderDate = ? from product
-    where Kind = 'QC' and Account = 'stock' and ProductID = ItemID and OrderDate = Created`, beginning)
+    where Kind = 'QC' and Account = 'stock' and ProductID = ItemID and OrderDate = Created`, earliestDate)
   const priced = db.all<{ StoreID: number, ItemID: number }>(`
     select distinct StoreID, ItemID from movement where Account = 'stock' and Price is not null`)
   for (const [StoreID, goods] of Map.groupBy(priced, row => row.StoreID)) {
-    renewCosts({ db, StoreID }, goods.map(({ ItemID }) => ({ ItemID, OrderDate: '' })))
+    recalculateCosts({ db, StoreID }, goods.map(({ ItemID }) => ({ ItemID, OrderDate: '' })))
   }
 }
 
@@ -61,7 +61,7 @@ const unmarkInitials = (db: Db) => {
 }
 
 /** The secrets of phones were kept in other letters than those of sign-ins. */
-const hashPhonesAlike = (db: Db) => {
+const rehashPhones = (db: Db) => {
   for (const { Phone } of db.all<{ Phone: string }>('select distinct Phone from phone')) {
     db.run('update phone set Phone = ? where Phone = ?', Buffer.from(Phone, 'base64').toString('hex'), Phone)
   }
@@ -82,7 +82,7 @@ const shortenNumbers = (db: Db) => {
     )) {
       // Suppliers are known by the number of their account.
       if (table !== 'user' && db.get('select 1 from user where Mobile = ?', Long)) continue
-      const short = atHome(Long)
+      const short = withoutCountryCode(Long)
       db.run(`update or ignore ${table} set ${column} = ? where rowid = ?`, short, Row)
       // Whoever has typed no name is called by his number.
       if (table === 'user') db.run('update user set UserName = Mobile where rowid = ? and UserName = ?', Row, Long)
@@ -95,7 +95,7 @@ const shortenNumbers = (db: Db) => {
  * store counts for itself. Where a customer's store isn't known any more, nobody could give free what its purchases hold.
  */
 const linkStores = (db: Db) => {
-  db.exec(`insert into storelink (StoreID, SellerID, Since) select pair.StoreID, SellerID, '' from ${knownSellers(namedStores())}`)
+  db.exec(`insert into storelink (StoreID, SellerID, Since) select pair.StoreID, SellerID, '' from ${knownSellersSql(customerStoresSql())}`)
   for (const [table, number] of [['reserveorder', 'PurchaseOrderID'], ['salesorder', 'CustomerPurchaseID']]) {
     db.exec(`
       update ${table} set PurchaseStoreID = CustomerStoreID from customer where ${number} > 0 and customer.CustomerID = ${table}.CustomerID;
@@ -107,11 +107,11 @@ const linkStores = (db: Db) => {
  * An invitation called people by their whole number, which customers read.
  * Whoever was entered by his owner has the name that was typed.
  */
-const hideNumbers = (db: Db) => {
+const maskUserNames = (db: Db) => {
   for (const { UserID, Mobile } of db.all<{ UserID: number, Mobile: string }>(
     "select UserID, Mobile from user where Maker > 0 and IsProved = 1 and Proved = '' and UserName = Mobile",
   )) {
-    db.update('user', { UserName: unnamed(Mobile) }, { UserID })
+    db.update('user', { UserName: maskedMobile(Mobile) }, { UserID })
   }
 }
 
@@ -119,7 +119,7 @@ const hideNumbers = (db: Db) => {
  * What phones send is read without signs that nobody sees, and then compared with what is stored: who prints an old return would seem to
  * change it, and a parcel would not be found by its number. Two names that differ in nothing else stay, and so do two codes of goods.
  */
-const dropUnseen = (db: Db) => {
+const removeInvisibleCharacters = (db: Db) => {
   trimCodes(db)
   for (const { name: table } of tablesOf(db)) {
     for (const { name: column } of columnsOf(db, table)) {
@@ -140,7 +140,7 @@ const dropUnseen = (db: Db) => {
 const steps: readonly Partial<Record<'before' | 'after', (db: Db) => void>>[] = [
   // Noted what stores had been given, list by list: see the step that notes it by name.
   {},
-  { after: costSales },
+  { after: addCostDates },
   // Who made the accounts of staff: they came into being with their place in the store.
   { after: db => db.exec(`
     drop table if exists smscode;
@@ -171,7 +171,7 @@ const steps: readonly Partial<Record<'before' | 'after', (db: Db) => void>>[] = 
     const lost = db.all<{ StoreID: number, ProductID: number }>(
       'select distinct scraporder.StoreID, ProductID from scraporder join product using (ProductID) where IsZeroStock <> 1',
     )
-    for (const { StoreID, ProductID } of lost) renewLosses({ db, StoreID }, ProductID, '')
+    for (const { StoreID, ProductID } of lost) recalculateLossCosts({ db, StoreID }, ProductID, '')
   } },
   // What returns took off the debt of a sale is collected no more.
   { after: db => db.exec(`
@@ -182,7 +182,7 @@ const steps: readonly Partial<Record<'before' | 'after', (db: Db) => void>>[] = 
     ) as back
     where back.StoreID = salesorder.StoreID and back.SalesOrderID = OrderID and SettledBy = 0`) },
   { after: unmarkInitials },
-  { after: hashPhonesAlike },
+  { after: rehashPhones },
   // How far a transfer has got is worked out from what its goods still wait for.
   { before: db => {
     const known = columnsOf(db, 'stocktransfer').map(({ name }) => name)
@@ -193,7 +193,7 @@ const steps: readonly Partial<Record<'before' | 'after', (db: Db) => void>>[] = 
     const crumbs = db.all<{ StoreID: number, OrderID: number }>(
       'update reserveorderproduct set Amount = round(Amount, 4) where Amount <> round(Amount, 4) returning StoreID, OrderID',
     )
-    for (const { StoreID, OrderID } of crumbs) renewReservation({ db, StoreID }, OrderID)
+    for (const { StoreID, OrderID } of crumbs) recalculateReservation({ db, StoreID }, OrderID)
   } },
   // Reservations went on naming a purchase that the customer's store had deleted, and were closed to both.
   { after: db => db.exec(`
@@ -241,14 +241,14 @@ const steps: readonly Partial<Record<'before' | 'after', (db: Db) => void>>[] = 
     const begun = db.all<{ StoreID: number, OrderID: number, hasTwice: Flag }>(`
       select StoreID, OrderID, count(*) > count(distinct ProductID) as hasTwice
       from reserveorder join reserveorderproduct using (StoreID, OrderID) where Status = 1 group by StoreID, OrderID`)
-    for (const { hasTwice, StoreID, OrderID } of begun) (hasTwice ? followDelivery : renewReservation)({ db, StoreID }, OrderID)
+    for (const { hasTwice, StoreID, OrderID } of begun) (hasTwice ? refreshReservation : recalculateReservation)({ db, StoreID }, OrderID)
   } },
   { after: shortenNumbers },
   // Both indexes are made anew, with the purchase's store and with what is asked for beside the goods.
   { before: db => db.exec('drop index if exists salesorderTaken; drop index if exists purchaseorderDate'), after: linkStores },
   // It is made anew with the store whose customers they are.
   { before: db => db.exec('drop index if exists customerLinked') },
-  { after: hideNumbers },
+  { after: maskUserNames },
   // What every store was given before that was noted by name.
   { after: db => {
     const given = {
@@ -262,7 +262,7 @@ const steps: readonly Partial<Record<'before' | 'after', (db: Db) => void>>[] = 
   } },
   // Names and codes lost some of the signs that nobody sees: the next step takes them all.
   {},
-  { after: dropUnseen },
+  { after: removeInvisibleCharacters },
   // Phones look the welcome up whole: it had a line break.
   { after: db => db.exec("update notice set Content = replace(Content, char(10), '') where Title = '欢迎使用Vantrel'") },
 ]
@@ -300,14 +300,14 @@ export const bringUpToDate = (db: Db) => db.transaction(() => {
   const isNew = !tablesOf(db).length
   const { user_version } = db.get<{ user_version: number }>('pragma user_version') ?? { user_version: 0 }
   if (user_version > steps.length) throw new Error('they belong to a newer version of it')
-  const due = steps.slice(user_version)
+  const pendingSteps = steps.slice(user_version)
   if (!isNew) {
-    for (const { before } of due) before?.(db)
+    for (const { before } of pendingSteps) before?.(db)
     addColumns(db)
   }
   db.exec(tables)
-  if (!isNew) for (const { after } of due) after?.(db)
+  if (!isNew) for (const { after } of pendingSteps) after?.(db)
   db.exec(`pragma user_version = ${steps.length}`)
-  renewRestored(db)
-  plantAdded(db)
+  startNewDataSets(db)
+  addNewInitialRecords(db)
 })

@@ -3,7 +3,7 @@ import { join } from 'node:path'
 import { fastify } from 'fastify'
 import { expect, test } from 'vitest'
 import { serveWeb, withSettings } from '#server/serving/web.ts'
-import { testFolder } from '#server/testing/testProcess.ts'
+import { createTestFolder } from '#server/testing/testProcess.ts'
 
 test.each(['index.html', 'checkOrder.html'])('%s reads the settings as they were given, and none of them ends its script', file => {
   const settings = { CompanyName: '</script><script>alert(1)</script> $& \\' }
@@ -12,7 +12,7 @@ test.each(['index.html', 'checkOrder.html'])('%s reads the settings as they were
 })
 
 test('only iOS 15, which reads codes in no other way, may run what a text says', async () => {
-  const folder = testFolder()
+  const folder = createTestFolder()
   copyFileSync('index.html', join(folder, 'index.html'))
   const app = fastify()
   serveWeb(app, folder, folder, {})
@@ -31,7 +31,7 @@ test.each([
   ['"><script>', 'icon-512.png'],
   ['shop"onload=alert(1)', 'http://shop&quot;onload=alert(1)/icon-512.png'],
 ])('the card of a link to %s shows the picture %s', async (host, picture) => {
-  const folder = testFolder()
+  const folder = createTestFolder()
   copyFileSync('checkOrder.html', join(folder, 'checkOrder.html'))
   const app = fastify()
   serveWeb(app, folder, folder, {})
@@ -45,7 +45,7 @@ test.each([
   ['192.168.1.20:8080', undefined],
   ['shop.example', undefined],
 ])('who opens the app at %s is told the address %s for other phones', async (host, address) => {
-  const folder = testFolder()
+  const folder = createTestFolder()
   copyFileSync('index.html', join(folder, 'index.html'))
   const app = fastify()
   serveWeb(app, folder, folder, { NetworkAddress: '192.168.1.20' })

@@ -9,7 +9,7 @@ export const withSettings = (html: string, settings: Partial<AppSettings>) =>
   html.replace(/(<script id="settings"[^>]*>)\{\}/, (_all, tag: string) => tag + JSON.stringify(settings).replaceAll('<', '\\u003c'))
 
 /** Chats that draw a card for a link ask for its picture by a whole address. */
-const withPicture = (html: string, { protocol, host }: FastifyRequest) => {
+const withAbsolutePictureUrl = (html: string, { protocol, host }: FastifyRequest) => {
   const origin = `${protocol}://${host}/`
   return URL.canParse(origin)
     ? html.replace(/(?<=og:image" content=")(?=icon)/, () => new URL(origin).href.replaceAll('"', '&quot;'))
@@ -20,7 +20,7 @@ const withPicture = (html: string, { protocol, host }: FastifyRequest) => {
  * The page runs only what comes with it, speaks only to its store server, and stands in nobody else's frame.
  * Photographs are read from their own `data:` addresses.
  */
-const pageRules = ({ API_URL = '' }: Partial<AppSettings>, browser = '') => {
+const contentSecurityPolicy = ({ API_URL = '' }: Partial<AppSettings>, browser = '') => {
   const server = URL.canParse(API_URL) ? `'self' ${new URL(API_URL).origin}` : "'self'"
   // What reads codes is WebAssembly. iOS 15 has no word of its own for that.
   const scripts = `script-src 'self' 'wasm-unsafe-eval'${/ OS 15_/.test(browser) ? " 'unsafe-eval'" : ''}`
@@ -65,9 +65,9 @@ export const serveWeb = (app: FastifyInstance, folder: string, uploads: string, 
     const start = join(folder, file)
     app.get(path, async (request, reply) => {
       if (!existsSync(start)) return reply.code(503).type('text/plain').send('The app is not built yet: npm start builds it.')
-      const rules = { 'content-security-policy': pageRules(settings, request.headers['user-agent']), 'x-frame-options': 'DENY' }
-      const given = { ...settings, NetworkAddress: isLocalhost(request.hostname) ? settings.NetworkAddress : undefined }
-      return reply.type('text/html').headers(rules).send(withPicture(withSettings(readFileSync(start, 'utf8'), given), request))
+      const rules = { 'content-security-policy': contentSecurityPolicy(settings, request.headers['user-agent']), 'x-frame-options': 'DENY' }
+      const pageSettings = { ...settings, NetworkAddress: isLocalhost(request.hostname) ? settings.NetworkAddress : undefined }
+      return reply.type('text/html').headers(rules).send(withAbsolutePictureUrl(withSettings(readFileSync(start, 'utf8'), pageSettings), request))
     })
   }
 }

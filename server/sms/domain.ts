@@ -5,38 +5,38 @@ import type { ExpressSms } from '#model/sales.ts'
 import type { SmsSetting, SmsType } from '#model/store.ts'
 import { done, refuse, saved } from '#server/requests/answers.ts'
 import type { Domain } from '#server/requests/domain.ts'
-import { edited, oldValues } from '#server/requests/edits.ts'
+import { mergeEdit, oldValues } from '#server/requests/edits.ts'
 import { flag, int, text } from '#server/requests/fields.ts'
 import { get, post, put, type Call } from '#server/requests/http.ts'
-import { messageIn } from '#server/requests/messages.ts'
+import { messageText } from '#server/requests/messages.ts'
 import { languageOfStore, sendForStore, smsKinds, smsTables } from '#server/sms/storeSms.ts'
 
-const unset: SmsSetting = {
+const emptySetting: SmsSetting = {
   SmsWarningMobile: '', SmsWarningCount: 0,
   StockWarningMobile01: '', StockWarningMobile02: '',
   BusinessOfDayMobile01: '', BusinessOfDayMobile02: '',
   WarningStatus: 0,
 }
 
-const settingOf = ({ db, StoreID }: Call) => db.get<SmsSetting>('select * from smssetting where StoreID = ?', StoreID)
+const findSmsSetting = ({ db, StoreID }: Call) => db.get<SmsSetting>('select * from smssetting where StoreID = ?', StoreID)
 
 export const sms: Domain = {
   tables: smsTables,
   routes: [
-    get('/sms/smssetting', call => done(settingOf(call) ?? unset), { only: 'master' }),
+    get('/sms/smssetting', call => done(findSmsSetting(call) ?? emptySetting), { only: 'master' }),
 
     put('/sms/smssetting', z.object({
       SmsWarningMobile: text, SmsWarningCount: int, StockWarningMobile01: text, StockWarningMobile02: text,
       BusinessOfDayMobile01: text, BusinessOfDayMobile02: text, WarningStatus: flag, Before: oldValues,
     }), (call, { Before, ...sent }) => {
       const { db, StoreID } = call
-      const stored = settingOf(call)
-      const setting = stored ? edited(sent, stored, Before) : sent
+      const stored = findSmsSetting(call)
+      const setting = stored ? mergeEdit(sent, stored, Before) : sent
       const { WarningStatus, SmsWarningCount, SmsWarningMobile, StockWarningMobile01, StockWarningMobile02 } = setting
       if (WarningStatus && (SmsWarningCount < 1 || !SmsWarningMobile)) refuse('请先完善短信预警设置')
-      const kept = stored && [stored.SmsWarningMobile, stored.StockWarningMobile01, stored.StockWarningMobile02]
+      const storedNumbers = stored && [stored.SmsWarningMobile, stored.StockWarningMobile01, stored.StockWarningMobile02]
       if ([WarningStatus && SmsWarningMobile, StockWarningMobile01, StockWarningMobile02]
-        .some(mobile => mobile && !isMobile(mobile) && !kept?.includes(mobile))) refuse('请输入有效的手机号码')
+        .some(mobile => mobile && !isMobile(mobile) && !storedNumbers?.includes(mobile))) refuse('请输入有效的手机号码')
       if (stored) db.update('smssetting', setting, { StoreID })
       else db.insert('smssetting', { ...setting, StoreID })
       return saved()
@@ -51,7 +51,7 @@ export const sms: Domain = {
       // Each X stands for a value.
       return done(smsKinds.map(({ message, ...kind }): SmsType => ({
         ...kind,
-        SmsModelContent: messageIn(language, message, 'X', 'X', 'X'),
+        SmsModelContent: messageText(language, message, 'X', 'X', 'X'),
         Status: !off.includes(kind.SmsTypeSettingID),
       })))
     }, { only: 'master' }),
@@ -74,6 +74,6 @@ export const sms: Domain = {
         order by ExpressOrderID desc`, call.StoreID, ExpressID.trim(), ToMobile) ?? refuse('单据不存在或已被删除')
       const sent = await sendForStore(call, ToMobile, shopName => expressText(note, shopName, call.services.company))
       return sent ? done() : { ret: 404, Msg: '可用短信不足' }
-    }, { everyone: true, waits: true }),
+    }, { everyone: true, isAsync: true }),
   ],
 }

@@ -3,8 +3,8 @@ import { createServer } from 'node:http'
 import { join } from 'node:path'
 import { setTimeout as sleep } from 'node:timers/promises'
 import { expect, onTestFinished, test, vi } from 'vitest'
-import { outbox } from '#server/sms/outbox.ts'
-import { testFolder } from '#server/testing/testProcess.ts'
+import { createSmsSender } from '#server/sms/outbox.ts'
+import { createTestFolder } from '#server/testing/testProcess.ts'
 
 const message = { To: '13900000001', Text: '您的验证码是123456' }
 
@@ -16,8 +16,8 @@ test('messages go to the gateway; without one they wait in a file, and a termina
     vi.restoreAllMocks()
     process.stdout.isTTY = isTTY
   })
-  const dataDir = testFolder()
-  const send = (gateway?: string, perDay = 9) => outbox({ dataDir, gateway, perDay })(message)
+  const dataDir = createTestFolder()
+  const send = (gateway?: string, perDay = 9) => createSmsSender({ dataDir, gateway, perDay })(message)
 
   process.stdout.isTTY = false
   await send()
@@ -48,11 +48,11 @@ test('messages go to the gateway; without one they wait in a file, and a termina
 })
 
 test.skipIf(process.platform === 'win32')('a script of the shell takes messages on', async () => {
-  const dataDir = testFolder()
+  const dataDir = createTestFolder()
   const program = join(dataDir, 'carrier')
   writeFileSync(program, `#!/bin/sh\ncat > ${dataDir}/taken\n`)
   chmodSync(program, 0o700)
-  await outbox({ dataDir, gateway: program, perDay: 9 })(message)
+  await createSmsSender({ dataDir, gateway: program, perDay: 9 })(message)
   expect(JSON.parse(readFileSync(join(dataDir, 'taken'), 'utf8'))).toEqual(message)
 })
 
@@ -63,11 +63,11 @@ test.skipIf(process.platform === 'win32')('a script of the shell that hangs is e
     vi.useRealTimers()
     vi.restoreAllMocks()
   })
-  const dataDir = testFolder()
+  const dataDir = createTestFolder()
   const program = join(dataDir, 'carrier')
   writeFileSync(program, `#!/bin/sh\ntrap '' TERM\n(touch ${dataDir}/begun; sleep 1; touch ${dataDir}/late) &\nwait\n`)
   chmodSync(program, 0o700)
-  const sending = outbox({ dataDir, gateway: program, perDay: 9 })(message)
+  const sending = createSmsSender({ dataDir, gateway: program, perDay: 9 })(message)
   while (!existsSync(join(dataDir, 'begun'))) await new Promise(setImmediate)
   vi.advanceTimersByTime(10_000)
   await expect(sending).rejects.toThrow('短信没有发出去')
@@ -79,7 +79,7 @@ test.skipIf(process.platform === 'win32')('a script of the shell that hangs is e
 test('shops can\'t use up the messages that codes need', async () => {
   vi.spyOn(console, 'log').mockImplementation(() => {})
   onTestFinished(() => { vi.restoreAllMocks() })
-  const send = outbox({ dataDir: testFolder(), perDay: 5 })
+  const send = createSmsSender({ dataDir: createTestFolder(), perDay: 5 })
   for (let count = 0; count < 4; count++) await send(message)
   await expect(send(message)).rejects.toThrow('今天的短信已经发完')
   await send(message, 'code')

@@ -104,12 +104,12 @@ test('a new shop sends its members nothing; of two who change whom it warns, eac
 })
 
 test('a shop writes in the language in which its owner used the app last, codes come in that of the phone that asks', async () => {
-  const { app, db, owner, StoreID, sms, api, staff } = startTestStore()
+  const { app, db, owner, StoreID, sms, api, addEmployee } = startTestStore()
   const speak = (language: string, UserID = owner) =>
     app.inject({ method: 'GET', url: `${apiRoot}/user/info/${openSession(db, UserID, StoreID)}`, headers: { 'accept-language': language } })
   await speak('vi')
   // Neither a colleague nor a browser by itself changes that.
-  await speak('en', staff(3).UserID)
+  await speak('en', addEmployee(3).UserID)
   await speak('zh-CN,zh;q=0.9')
   await api('PUT', '/sms/smstypesetting', { SmsTypeSettingID: 2, Status: true })
   const { Data: CustomerID } = await api('POST', '/customer', { Name: 'Nguyễn Thị Lan', Mobile: '0912345678', MemberLevel: 1 })

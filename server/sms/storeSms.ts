@@ -4,7 +4,7 @@ import { isMobile } from '#model/mobile.ts'
 import type { Db } from '#server/data/db.ts'
 import { stamp } from '#server/requests/fields.ts'
 import type { Call } from '#server/requests/http.ts'
-import { messageIn, signed } from '#server/requests/messages.ts'
+import { messageText, withSenderName } from '#server/requests/messages.ts'
 
 export const smsTables = `
   create table if not exists smssetting (
@@ -41,11 +41,11 @@ export const smsKinds = [
 
 export const SmsKind = { memberJoined: 1, cardChanged: 2, stockLow: 3 } as const
 
-const toMembers = [SmsKind.memberJoined, SmsKind.cardChanged]
+const memberSmsKinds = [SmsKind.memberJoined, SmsKind.cardChanged]
 
 /** How a store stands to messages that customers get: a new one sends none until its owner wants it. What was chosen before stays. */
-export const muteMembers = (db: Db, StoreID: number) => {
-  for (const kind of toMembers) {
+export const turnOffMemberSms = (db: Db, StoreID: number) => {
+  for (const kind of memberSmsKinds) {
     db.run('insert or ignore into smstypesetting (StoreID, SmsTypeSettingID, Status) values (?, ?, 0)', StoreID, kind)
   }
 }
@@ -85,7 +85,7 @@ export const sendForStore = async (call: Call, To: string, textFor: (shopName: s
   if (warning) {
     await services.sendSms({
       To: warning.SmsWarningMobile,
-      Text: signed(language, nameInMessage(ShopName), messageIn(language, 'fewLeft', left)),
+      Text: withSenderName(language, nameInMessage(ShopName), messageText(language, 'fewLeft', left)),
     })
   }
   return true
@@ -98,6 +98,6 @@ export const notify = (call: Call, kind: typeof SmsKind[keyof typeof SmsKind], T
   const message = smsKinds.find(({ SmsTypeSettingID }) => SmsTypeSettingID === kind)?.message
   if (off || !message || !isMobile(To)) return
   const language = languageOfStore(call)
-  const text = messageIn(language, message, ...values.map(value => typeof value === 'string' ? nameInMessage(value) : value))
-  call.whenSaved(() => sendForStore(call, To, shopName => signed(language, nameInMessage(shopName), text)))
+  const text = messageText(language, message, ...values.map(value => typeof value === 'string' ? nameInMessage(value) : value))
+  call.whenSaved(() => sendForStore(call, To, shopName => withSenderName(language, nameInMessage(shopName), text)))
 }

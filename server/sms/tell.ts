@@ -1,9 +1,9 @@
-import type { Change } from '#server/ledger/ledger.ts'
+import type { BalanceChange } from '#server/ledger/ledger.ts'
 import { toAmount } from '#server/ledger/movements.ts'
 import type { Call } from '#server/requests/http.ts'
 import { notify, SmsKind } from '#server/sms/storeSms.ts'
 
-const tellMember = (call: Call, { ItemID, Units, Balance }: Change) => {
+const notifyMember = (call: Call, { ItemID, Units, Balance }: BalanceChange) => {
   const member = call.db.get<{ Name: string, Mobile: string }>(
     'select Name, Mobile from customer where CustomerID = ? and StoreID = ?',
     ItemID, call.StoreID,
@@ -12,7 +12,7 @@ const tellMember = (call: Call, { ItemID, Units, Balance }: Change) => {
 }
 
 /** Only the document that takes goods below their minimum tells so, not each one after it. */
-const tellOwner = (call: Call, { ItemID, Units }: Change) => {
+const notifyLowStock = (call: Call, { ItemID, Units }: BalanceChange) => {
   const { db, StoreID } = call
   const low = db.get<{ ProductName: string, Amount: number }>(`
     select ProductName, sum(Units) / 10000.0 as Amount
@@ -28,9 +28,9 @@ const tellOwner = (call: Call, { ItemID, Units }: Change) => {
 }
 
 /** Sends the messages that a document's changes ask for. */
-export const tellOf = (call: Call, changes: readonly Change[]) => {
+export const sendChangeAlerts = (call: Call, changes: readonly BalanceChange[]) => {
   for (const change of changes) {
-    if (change.Account === 'card') tellMember(call, change)
-    if (change.Account === 'stock' && change.Units < 0) tellOwner(call, change)
+    if (change.Account === 'card') notifyMember(call, change)
+    if (change.Account === 'stock' && change.Units < 0) notifyLowStock(call, change)
   }
 }

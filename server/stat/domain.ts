@@ -5,6 +5,6 @@ import { memberReports } from '#server/stat/members.ts'
 import { profitReports } from '#server/stat/profit.ts'
 import { salesReports } from '#server/stat/sales.ts'
 
-const reports = [...salesReports, ...profitReports, ...fundReports, ...memberReports].map(route => ({ ...route, reads: true }))
+const reports = [...salesReports, ...profitReports, ...fundReports, ...memberReports].map(route => ({ ...route, isSlowRead: true }))
 
 export const stat: Domain = { routes: [...homeRoutes, ...reports] }

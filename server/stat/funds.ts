@@ -4,13 +4,13 @@ import { Right } from '#model/rights.ts'
 import { cents } from '#model/rounding.ts'
 import type { ExpenseStat, FundStatRow, IncomeStat } from '#model/stat.ts'
 import { sumOf } from '#server/data/amounts.ts'
-import { asFund, fundColumns, latestFirst, moneyMoved, type StoredFund } from '#server/finance/flows.ts'
+import { toFundRow, fundColumns, latestFirst, moneyMovementsSql, type StoredFund } from '#server/finance/flows.ts'
 import { toAmount } from '#server/ledger/movements.ts'
 import { done } from '#server/requests/answers.ts'
 import { paging, text } from '#server/requests/fields.ts'
 import { get, post, type Call } from '#server/requests/http.ts'
-import { allOf, pageOf, totals, type Condition } from '#server/requests/paged.ts'
-import { eightDigits, listed, period, sum, trendOf } from '#server/stat/sold.ts'
+import { selectAll, pageReply, selectTotals, type Condition } from '#server/requests/paged.ts'
+import { dayNumberSql, listReply, periodValues, moneySumSql, sumByDay } from '#server/stat/sold.ts'
 
 /**
  * Money that really moved, as the accounts have it, on the day on which it did. Reports keep the types 1 for goods
@@ -21,7 +21,7 @@ interface Side {
   items: string
   itemID: string
   itemName: string
-  named: Readonly<Record<number, string>>
+  fixedNames: Readonly<Record<number, string>>
   /** The kinds of document that bring or take money for goods, and for debts. */
   goods: string
   debts: string
@@ -30,20 +30,20 @@ interface Side {
 
 /** Deposits and recharged cards stand with the receipts: goods that are paid with them later bring no money any more. */
 const income: Side = {
-  items: 'incometype', itemID: 'IncomeTypeID', itemName: 'IncomeTypeName', named: { 0: '其他收入', 1: '销售', 2: '收款' },
+  items: 'incometype', itemID: 'IncomeTypeID', itemName: 'IncomeTypeName', fixedNames: { 0: '其他收入', 1: '销售', 2: '收款' },
   goods: `'XSD', 'XTD'`, debts: `'SKD', 'XSDD', 'CZD'`, sign: '',
 }
 const expense: Side = {
-  items: 'expendituretype', itemID: 'ExpenditureTypeID', itemName: 'ExpenditureTypeName', named: { 0: '费用', 1: '采购', 2: '付款' },
+  items: 'expendituretype', itemID: 'ExpenditureTypeID', itemName: 'ExpenditureTypeName', fixedNames: { 0: '费用', 1: '采购', 2: '付款' },
   goods: `'JHD', 'JTD'`, debts: `'FKD'`, sign: '-',
 }
 
 /** Whatever is no income is an expense, so that both together are all that business did to the accounts. */
 const incomes = `${income.goods}, ${income.debts}, 'SRD'`
-const within = (side: Side) => `movement.StoreID = ?1 and movement.OrderDate between ?2 and ?3 and Account = 'account'
+const moneyConditionSql = (side: Side) => `movement.StoreID = ?1 and movement.OrderDate between ?2 and ?3 and Account = 'account'
   and ${side === income ? `Kind in (${incomes})` : `Kind not in (${incomes}, 'QC', 'ZZ')`}`
 
-const typeOf = ({ goods, debts }: Side, item: string) =>
+const typeSql = ({ goods, debts }: Side, item: string) =>
   `case when Kind in (${goods}) then 1 when Kind in (${debts}) then 2 else ${item} end`
 
 /** What each kind of income or expense came to, and each day. */
@@ -53,9 +53,9 @@ const statistics = (call: Call, side: Side) => {
   const item = `coalesce((select TypeID from posting
     where posting.StoreID = ?1 and posting.Kind = movement.Kind and posting.OrderID = movement.OrderID), 0)`
   const days = db.all<{ Type: number, Date: number, Units: number }>(`
-    select ${typeOf(side, item)} as Type, ${eightDigits} as Date, ${side.sign}sum(Units) as Units
-    from movement where ${within(side)} group by 1, 2`,
-  ...period(call, params.start, params.end))
+    select ${typeSql(side, item)} as Type, ${dayNumberSql} as Date, ${side.sign}sum(Units) as Units
+    from movement where ${moneyConditionSql(side)} group by 1, 2`,
+  ...periodValues(call, params.start, params.end))
   const items = new Map(db.all<{ ID: number, Name: string }>(
     `select ${side.itemID} as ID, ${side.itemName} as Name from ${side.items} where StoreID = ?`,
     StoreID,
@@ -64,40 +64,40 @@ const statistics = (call: Call, side: Side) => {
   return {
     kinds: kinds.map(([Type, rows]) => ({
       Type,
-      Name: side.named[Type] ?? items.get(Type) ?? '',
+      Name: side.fixedNames[Type] ?? items.get(Type) ?? '',
       TotalPrice: cents(toAmount(sumOf(rows, ({ Units }) => Units))),
     })),
-    Trend: trendOf(days.map(({ Date, Units }) => ({ Date, Price: toAmount(Units) }))),
+    Trend: sumByDay(days.map(({ Date, Units }) => ({ Date, Price: toAmount(Units) }))),
   }
 }
 
 /** The documents of a kind. */
-const documents = (call: Call, side: Side, Type: number, start: string | undefined, end: string | undefined) => ({
-  from: moneyMoved, where: [[within(side)], [`${typeOf(side, 'TypeID')} = ?4`, Type]] satisfies Condition[],
-  order: latestFirst, columns: fundColumns(`${side.sign}Units / 10000.0`), values: period(call, start, end),
+const documentsQuery = (call: Call, side: Side, Type: number, start: string | undefined, end: string | undefined) => ({
+  from: moneyMovementsSql, where: [[moneyConditionSql(side)], [`${typeSql(side, 'TypeID')} = ?4`, Type]] satisfies Condition[],
+  order: latestFirst, columns: fundColumns(`${side.sign}Units / 10000.0`), values: periodValues(call, start, end),
 })
 
 const incomeDetails = (path: string, kindOf: (call: Call) => number) =>
   post(path, z.object({ ...paging, StartDate: text, EndDate: text }), (call, asked) => {
-    const source = documents(call, income, kindOf(call), asked.StartDate, asked.EndDate)
-    const { Data, ...page } = pageOf<StoredFund>(call, source, asked)
+    const source = documentsQuery(call, income, kindOf(call), asked.StartDate, asked.EndDate)
+    const { Data, ...page } = pageReply<StoredFund>(call, source, asked)
     return {
-      ...page, ...totals<{ Sum: number }>(call, { ...source, columns: `${sum('Units / 10000.0')} as Sum` }),
-      Data: Data.map((row): FundStatRow => ({ ...asFund(call, row), CustomerName: row.CounterpartyName })),
+      ...page, ...selectTotals<{ Sum: number }>(call, { ...source, columns: `${moneySumSql('Units / 10000.0')} as Sum` }),
+      Data: Data.map((row): FundStatRow => ({ ...toFundRow(call, row), CustomerName: row.CounterpartyName })),
     }
   }, { right: Right.incomeAnalysis })
 
 /** Money that a supplier gave back is told by its name and counts against the others. */
 const expenseDetails = (path: string, kindOf: (call: Call) => number) => get(path, call => {
-  const rows = allOf<StoredFund>(call, documents(call, expense, kindOf(call), call.params.start, call.params.end))
-  const isBack = ({ Kind }: { Kind: DocumentTypeCode }) => Kind === 'JTD'
+  const rows = selectAll<StoredFund>(call, documentsQuery(call, expense, kindOf(call), call.params.start, call.params.end))
+  const isReturn = ({ Kind }: { Kind: DocumentTypeCode }) => Kind === 'JTD'
   return {
-    ...listed(rows, ({ Pay }) => Pay),
+    ...listReply(rows, ({ Pay }) => Pay),
     Data: rows.map((row): FundStatRow => ({
-      ...asFund(call, row),
+      ...toFundRow(call, row),
       SupplierName: row.CounterpartyName,
-      Pay: isBack(row) ? -row.Pay : row.Pay,
-      TypeName: isBack(row) ? 'returnsupplier' : '',
+      Pay: isReturn(row) ? -row.Pay : row.Pay,
+      TypeName: isReturn(row) ? 'returnsupplier' : '',
     })),
   }
 }, { right: Right.expenseAnalysis })

@@ -4,7 +4,7 @@ import { everyone, may } from '#server/requests/access.ts'
 import { done } from '#server/requests/answers.ts'
 import { dayOf } from '#server/requests/fields.ts'
 import { get } from '#server/requests/http.ts'
-import { soldOrders, sum } from '#server/stat/sold.ts'
+import { soldOrders, moneySumSql } from '#server/stat/sold.ts'
 
 /** The first and the last day of each period on the home screen. */
 export const homePeriods = (now: Date): [StatPeriod, first: string, last: string][] => {
@@ -24,7 +24,7 @@ export const homeRoutes = [
     const operator = !may(call) && may(call, Right.ownSalesFigures) ? UserID : Number(params.user)
     return done(homePeriods(now).map(([Date, first, last]): SalesIndexRow => {
       const sold = db.get<Omit<SalesIndexRow, 'Date'>>(`
-        select ${sum('TotalPriceFinal')} as TotalPrice, ${sum('Profit')} as Profit, count(*) filter (where not IsReturn) as Count
+        select ${moneySumSql('TotalPriceFinal')} as TotalPrice, ${moneySumSql('Profit')} as Profit, count(*) filter (where not IsReturn) as Count
         from ${soldOrders} where ?4 in (0, OperatorID)`, StoreID, first, `${last}T23:59:59`, operator)
       ?? { TotalPrice: 0, Profit: 0, Count: 0 }
       // What the store earns is for its owner and masters.

@@ -5,20 +5,20 @@ import type {
   CustomerRankRow, GoodsFlowRow, ProductRankRow, ProductSalesRow, PurchaseGoodsRow, SalesGoodsRow,
   SalespersonLine, TrendRow, UserSalesStat,
 } from '#model/stat.ts'
-import { subtree } from '#server/goods/records.ts'
+import { categoryTreeSql } from '#server/goods/records.ts'
 import { everyone } from '#server/requests/access.ts'
 import { done } from '#server/requests/answers.ts'
-import { int, limits, paging, readMoment, text } from '#server/requests/fields.ts'
+import { int, limitAndOffset, paging, parseDateTime, text } from '#server/requests/fields.ts'
 import { get, post, type Call } from '#server/requests/http.ts'
-import { mostRows } from '#server/requests/limits.ts'
-import { allOf, pageOf, totals, type Source } from '#server/requests/paged.ts'
+import { maxRows } from '#server/requests/limits.ts'
+import { selectAll, pageReply, selectTotals, type ListQuery } from '#server/requests/paged.ts'
 import {
-  boughtFlow, boughtLines, boughtOrders, checkWhole, customerName, eightDigits, pageInPath, period,
-  soldByGoods, soldFlow, soldLineCount, soldLines, soldOrders, sum,
+  boughtFlow, boughtLines, boughtOrders, checkMaxRows, customerNameSql, dayNumberSql, pageInPath, periodValues,
+  soldByGoods, soldFlow, soldLineCount, soldLines, soldOrders, moneySumSql,
 } from '#server/stat/sold.ts'
 
-const bySales = { right: Right.salesStatistics }
-const byPurchases = { right: Right.purchaseStatistics }
+const salesAccess = { right: Right.salesStatistics }
+const purchasesAccess = { right: Right.purchaseStatistics }
 
 const sums = { Amount: 'total(Amount)', TotalPriceFinal: 'total(TotalPriceFinal)', Cost: 'total(Cost)' }
 
@@ -26,31 +26,31 @@ const sums = { Amount: 'total(Amount)', TotalPriceFinal: 'total(TotalPriceFinal)
 const trend = (path: string, source: string, guard: { right: number }) => get(`${path}/:start/:end`, call => {
   const { start, end } = call.params
   return done(call.db.all<TrendRow>(`
-    select ${start?.length === 6 ? `${eightDigits} / 100` : eightDigits} as Date,
-      count(*) filter (where not IsReturn) as Count, ${sum('TotalPriceFinal')} as Price
-    from ${source} group by 1 order by 1 desc`, ...period(call, start, end)))
+    select ${start?.length === 6 ? `${dayNumberSql} / 100` : dayNumberSql} as Date,
+      count(*) filter (where not IsReturn) as Count, ${moneySumSql('TotalPriceFinal')} as Price
+    from ${source} group by 1 order by 1 desc`, ...periodValues(call, start, end)))
 }, guard)
 
 /** Goods with their figures, which sales and purchases name differently. */
-const goods = (path: string, source: string, guard: { right: number }, [picture, amount, price]: readonly [string, string, string]) =>
+const goodsRoute = (path: string, source: string, guard: { right: number }, [picture, amount, price]: readonly [string, string, string]) =>
   get(`${path}/:start/:end`, call => done(call.db.all<SalesGoodsRow | PurchaseGoodsRow>(`
     select ProductID, ProductName, ProductPic as ${picture}, BarCode, Spec, UnitID,
       round(traded.Amount, 4) as ${amount}, round(TotalPriceFinal, 2) as ${price}
     from ${source} as traded join product using (ProductID)
-    order by ${price} desc, ProductID`, ...period(call, call.params.start, call.params.end))), guard)
+    order by ${price} desc, ProductID`, ...periodValues(call, call.params.start, call.params.end))), guard)
 
 /**
  * The documents that hold some goods, the first one first. A bestseller has hundreds of thousands in two years:
  * they also come page by page.
  */
 const goodsFlow = (path: string, { found, lines }: typeof soldFlow, guard: { right: number }) => {
-  const source = (call: Call): Source => ({
+  const source = (call: Call): ListQuery => ({
     from: found,
     order: 'OrderDate, OrderID, OrderProductID',
-    values: [...period(call, call.params.start, call.params.end), Number(call.params.product)],
+    values: [...periodValues(call, call.params.start, call.params.end), Number(call.params.product)],
   })
-  const page = (call: Call, asked: Parameters<typeof pageOf>[2]) =>
-    pageOf<{ IsReturn: Flag, OrderID: number, OrderProductID: number }>(call, source(call), asked)
+  const page = (call: Call, asked: Parameters<typeof pageReply>[2]) =>
+    pageReply<{ IsReturn: Flag, OrderID: number, OrderProductID: number }>(call, source(call), asked)
   const read = ({ db, StoreID }: Call, { Data, ...rest }: ReturnType<typeof page>) => ({
     ...rest,
     Data: Data.flatMap(({ IsReturn, OrderID, OrderProductID }) =>
@@ -58,8 +58,8 @@ const goodsFlow = (path: string, { found, lines }: typeof soldFlow, guard: { rig
   })
   return [
     get(`${path}/:product/:start/:end`, call => {
-      const found = page(call, { Page: 1, PageSize: mostRows })
-      checkWhole(found.Amount)
+      const found = page(call, { Page: 1, PageSize: maxRows })
+      checkMaxRows(found.Amount)
       return read(call, found)
     }, guard),
     get(`${path}/:product/:start/:end/:size/:page`, call => read(call, page(call, pageInPath(call))), guard),
@@ -70,14 +70,14 @@ const goodsFlow = (path: string, { found, lines }: typeof soldFlow, guard: { rig
 const monthBefore = (month: string) => month.endsWith('01') ? String(Number(month) - 89) : String(Number(month) - 1)
 
 /** What was sold in a month (?4) and in the month before. */
-const months = {
+const monthSums = {
   Price: 'total(TotalPriceFinal) filter (where OrderDate >= ?4)', LastPrice: 'total(TotalPriceFinal) filter (where OrderDate < ?4)',
   Amount: 'total(Amount) filter (where OrderDate >= ?4)', LastAmount: 'total(Amount) filter (where OrderDate < ?4)',
 }
-const rounded = `round(Price, 2) as Price, round(LastPrice, 2) as LastPrice,
+const roundedMonthSums = `round(Price, 2) as Price, round(LastPrice, 2) as LastPrice,
   round(sold.Amount, 4) as Amount, round(LastAmount, 4) as LastAmount`
-const ofCustomers = `(
-  select CustomerID, ${customerName('sold')}, ${Object.entries(months).map(([name, figure]) => `${figure} as ${name}`).join()}
+const customerSumsSql = `(
+  select CustomerID, ${customerNameSql('sold')}, ${Object.entries(monthSums).map(([name, figure]) => `${figure} as ${name}`).join()}
   from ${soldOrders} as sold group by CustomerID
 )`
 
@@ -86,44 +86,44 @@ const rank = <Row>(path: string, columns: string, from: string) => get(`${path}/
   const { end, kind } = call.params
   const month = end?.slice(0, 6) ?? ''
   return done(call.db.all<Row>(
-    `select ${columns}, ${rounded} from ${from} order by ${kind === '2' ? 'Amount' : 'Price'} desc`,
-    ...period(call, monthBefore(month), month), readMoment(month),
+    `select ${columns}, ${roundedMonthSums} from ${from} order by ${kind === '2' ? 'Amount' : 'Price'} desc`,
+    ...periodValues(call, monthBefore(month), month), parseDateTime(month),
   ))
-}, bySales)
+}, salesAccess)
 
 export const salesReports = [
-  trend('/stat/sales', soldOrders, bySales),
-  trend('/stat/purchases', boughtOrders, byPurchases),
-  goods('/stat/sales/product', soldByGoods(sums), bySales, ['ProductPic', 'SalesCount', 'TotalPrice']),
-  goods(
+  trend('/stat/sales', soldOrders, salesAccess),
+  trend('/stat/purchases', boughtOrders, purchasesAccess),
+  goodsRoute('/stat/sales/product', soldByGoods(sums), salesAccess, ['ProductPic', 'SalesCount', 'TotalPrice']),
+  goodsRoute(
     '/stat/purchases/product',
     `(select ProductID, total(Amount) as Amount, total(TotalPriceFinal) as TotalPriceFinal from ${boughtLines} group by ProductID)`,
-    byPurchases,
+    purchasesAccess,
     ['Img', 'ProductCount', 'PriceCount'],
   ),
-  ...goodsFlow('/stat/sales/product/flow', soldFlow, bySales),
-  ...goodsFlow('/stat/purchases/product/flow', boughtFlow, byPurchases),
+  ...goodsFlow('/stat/sales/product/flow', soldFlow, salesAccess),
+  ...goodsFlow('/stat/purchases/product/flow', boughtFlow, purchasesAccess),
 
   rank<ProductRankRow>(
     '/stat/sales/product/rank',
     `ProductID, ProductName, Spec, UnitID, coalesce(UnitName, '') as UnitName`,
-    `${soldByGoods(months)} as sold join product using (ProductID) left join unit using (UnitID, StoreID)`,
+    `${soldByGoods(monthSums)} as sold join product using (ProductID) left join unit using (UnitID, StoreID)`,
   ),
-  rank<CustomerRankRow>('/stat/sales/customer/rank', 'CustomerID, CustomerName', `${ofCustomers} as sold`),
+  rank<CustomerRankRow>('/stat/sales/customer/rank', 'CustomerID, CustomerName', `${customerSumsSql} as sold`),
 
   get('/stat/user/sales/:start/:end', call => done(call.db.all<UserSalesStat>(`
     select OperatorID as UserID, coalesce((select UserName from user where user.UserID = OperatorID), '') as UserName,
-      ${sum('TotalPrice')} as TotalPrice, ${sum('TotalPriceFinal')} as TotalPriceFinal, ${sum('Cost')} as Cost, ${sum('Profit')} as Profit,
+      ${moneySumSql('TotalPrice')} as TotalPrice, ${moneySumSql('TotalPriceFinal')} as TotalPriceFinal, ${moneySumSql('Cost')} as Cost, ${moneySumSql('Profit')} as Profit,
       count(*) filter (where not IsReturn) as Count,
       not exists (select 1 from storeuser where storeuser.StoreID = ?1 and storeuser.UserID = OperatorID and IsValid = 1) as HasLeft
     from ${soldOrders} group by OperatorID order by TotalPriceFinal desc`,
-  ...period(call, call.params.start, call.params.end))), { right: Right.salesPerformance, showsProfit: true }),
+  ...periodValues(call, call.params.start, call.params.end))), { right: Right.salesPerformance, showsProfit: true }),
 
   /** The lines behind a salesperson's figures; returns are below zero, so that they add up. */
   post('/saleorderproduct/detaillist/:store', z.object({ ...paging, ID: int, Start: text, End: text }), (call, asked) => {
-    const { limit, offset } = limits(asked)
-    const [StoreID, from, to] = period(call, asked.Start, asked.End)
-    const since = (first: string): Source => ({
+    const { limit, offset } = limitAndOffset(asked)
+    const [StoreID, from, to] = periodValues(call, asked.Start, asked.End)
+    const linesSince = (first: string): ListQuery => ({
       columns: `OrderProductID, ProductPic, ProductName, Spec, OrderID, Amount, Price, TotalPrice, TotalPriceFinal,
         UnitID, OrderDate, IsReturn, OperatorID`,
       from: soldLines, where: [['OperatorID = ?', asked.ID]], order: 'OrderDate desc, OrderProductID', values: [StoreID, first, to],
@@ -133,21 +133,21 @@ export const salesReports = [
       select OrderDate from ${soldOrders} where OperatorID = ?4 order by OrderDate desc limit 1 offset ?5`,
     StoreID, from, to, asked.ID, offset + limit - 1)
     return {
-      ...pageOf<SalespersonLine>(call, since(oldest?.OrderDate ?? from), asked),
-      ...totals<{ Amount: number }>(call, { ...since(from), from: soldLineCount, columns: 'count(*) as Amount' }),
+      ...pageReply<SalespersonLine>(call, linesSince(oldest?.OrderDate ?? from), asked),
+      ...selectTotals<{ Amount: number }>(call, { ...linesSince(from), from: soldLineCount, columns: 'count(*) as Amount' }),
     }
   }, { right: Right.salesPerformance }),
 
   /** Open to everybody: the goods statistics ask for no permission. */
   post('/stat/product/sales/orderbypage', z.object({ ...paging, StartDate: text, EndDate: text, ProductTypeID: int }), (call, asked) => {
-    const { limit, offset } = limits(asked)
-    const sold = allOf<ProductSalesRow>(call, {
+    const { limit, offset } = limitAndOffset(asked)
+    const sold = selectAll<ProductSalesRow>(call, {
       columns: `ProductID, ProductName, Spec, round(sold.Amount, 4) as Amount,
         round(TotalPriceFinal - Cost, 2) as Profit, round(Cost, 2) as TotalCost, round(TotalPriceFinal, 2) as TotalPriceFinal`,
       from: `${soldByGoods(sums)} as sold join product using (ProductID)`,
       order: 'TotalPriceFinal desc, ProductID',
-      values: period(call, asked.StartDate, asked.EndDate),
-      where: [asked.ProductTypeID !== -1 && [`ProductTypeID in ${subtree('?4')}`, asked.ProductTypeID]],
+      values: periodValues(call, asked.StartDate, asked.EndDate),
+      where: [asked.ProductTypeID !== -1 && [`ProductTypeID in ${categoryTreeSql('?4')}`, asked.ProductTypeID]],
     })
     return { ret: 200, Data: sold.slice(offset, offset + limit), Amount: sold.length }
   }, everyone),

@@ -2,10 +2,10 @@ import type { DayFigure } from '#model/reply.ts'
 import { cents } from '#model/rounding.ts'
 import { sumOf } from '#server/data/amounts.ts'
 import { done, refuse } from '#server/requests/answers.ts'
-import { int, readMoment, range } from '#server/requests/fields.ts'
+import { int, parseDateTime, dateRange } from '#server/requests/fields.ts'
 import type { Call } from '#server/requests/http.ts'
-import { mostRows } from '#server/requests/limits.ts'
-import { purchase, purchaseReturn, sale, salesReturn, type Trade } from '#server/trade/orders.ts'
+import { maxRows } from '#server/requests/limits.ts'
+import { purchase, purchaseReturn, sale, salesReturn, type DocumentKind } from '#server/trade/orders.ts'
 
 /**
  * The one rule for all figures about sales: what was sold less what came back, at the final
@@ -13,7 +13,7 @@ import { purchase, purchaseReturn, sale, salesReturn, type Trade } from '#server
  * returns under the minus sign, so home cards, reports and profits can't disagree. Purchases
  * follow the same rule. Bound are the store (?1) and the period (?2, ?3).
  */
-const net = (forth: string, back: string, names: readonly string[], figures: Readonly<Record<string, string>>) => {
+const netSql = (forth: string, back: string, names: readonly string[], figures: Readonly<Record<string, string>>) => {
   const rows = (from: string, IsReturn: 0 | 1) => `
     select ${IsReturn} as IsReturn, ${[
       ...names,
@@ -24,7 +24,7 @@ const net = (forth: string, back: string, names: readonly string[], figures: Rea
 }
 
 // The period names the documents, and they their lines: the other way round every line would be read.
-const withLines = ({ orders, lines }: Trade) => `${orders} cross join ${lines} as line using (StoreID, OrderID)`
+const joinLinesSql = ({ orders, lines }: DocumentKind) => `${orders} cross join ${lines} as line using (StoreID, OrderID)`
 
 const order = ['OrderID', 'OrderDate', 'OperatorID']
 const customer = ['CustomerID', 'CustomerName']
@@ -36,17 +36,17 @@ const goods = [
 const amounts = { Amount: 'Count', TotalPrice: 'TotalPrice', TotalPriceFinal: 'TotalPriceFinal' }
 const lineAmounts = { Amount: 'line.Amount', TotalPrice: 'line.TotalPrice', TotalPriceFinal: 'line.TotalPriceFinal' }
 
-export const soldOrders = net(sale.orders, salesReturn.orders, [...order, ...customer], { ...amounts, Cost: 'Cost', Profit: 'Profit' })
-export const soldLines = net(
-  withLines(sale),
-  withLines(salesReturn),
+export const soldOrders = netSql(sale.orders, salesReturn.orders, [...order, ...customer], { ...amounts, Cost: 'Cost', Profit: 'Profit' })
+export const soldLines = netSql(
+  joinLinesSql(sale),
+  joinLinesSql(salesReturn),
   [...order, ...customer, ...goods],
   { ...lineAmounts, Cost: 'line.Cost', Profit: 'line.Profit' },
 )
 /** The same lines where only their number counts. */
-export const soldLineCount = net(withLines(sale), withLines(salesReturn), ['OperatorID'], {})
-export const boughtOrders = net(purchase.orders, purchaseReturn.orders, [...order, ...supplier], amounts)
-export const boughtLines = net(withLines(purchase), withLines(purchaseReturn), [...order, ...supplier, ...goods], lineAmounts)
+export const soldLineCount = netSql(joinLinesSql(sale), joinLinesSql(salesReturn), ['OperatorID'], {})
+export const boughtOrders = netSql(purchase.orders, purchaseReturn.orders, [...order, ...supplier], amounts)
+export const boughtLines = netSql(joinLinesSql(purchase), joinLinesSql(purchaseReturn), [...order, ...supplier, ...goods], lineAmounts)
 
 const soldGoods = `
   select product.ProductID, OrderID, CostDate as OrderDate, line.Amount, TotalPriceFinal, Cost
@@ -72,7 +72,7 @@ export const soldByGoods = (figures: Readonly<Record<string, string>>) => {
 }
 
 /** What each document adds to the figures of its goods. The index keeps the lines of a sale together: nothing is sorted. */
-export const soldWithGoods = `(
+export const soldByGoodsAndDocument = `(
   select 0 as IsReturn, ProductID, OrderID, CostDate as OrderDate, total(TotalPriceFinal) as TotalPriceFinal, total(Cost) as Cost
   from saleorderproduct where StoreID = ?1 and CostDate between ?2 and ?3 group by ProductID, CostDate, OrderID
   union all select 1, ProductID, OrderID, OrderDate, -total(TotalPriceFinal), -total(Cost)
@@ -80,54 +80,54 @@ export const soldWithGoods = `(
 )`
 
 /** In reports a customer bears the name that he has now, whatever his documents were made out to; those of the counter have no record. */
-export const customerName = (rows: string) =>
+export const customerNameSql = (rows: string) =>
   `coalesce((select Name from customer where customer.CustomerID = ${rows}.CustomerID), max(CustomerName)) as CustomerName`
 
 /** The day of a document as a number. */
-export const eightDigits = `cast(replace(substr(OrderDate, 1, 10), '-', '') as integer)`
+export const dayNumberSql = `cast(replace(substr(OrderDate, 1, 10), '-', '') as integer)`
 
 /**
  * The documents that hold some goods. `found` are their lines (?4 = the goods), a sale's from the index alone; each is then read by itself
  * (?1 to ?3 = store, document, line), from the table of documents or of returns.
  */
-const flow = (forth: Trade, back: Trade, date = 'OrderDate') => {
-  const found = ({ orders, lines }: Trade, IsReturn: 0 | 1, date: string) => `
+const goodsFlowQueries = (forth: DocumentKind, back: DocumentKind, date = 'OrderDate') => {
+  const found = ({ orders, lines }: DocumentKind, IsReturn: 0 | 1, date: string) => `
     select ${IsReturn} as IsReturn, ${date} as OrderDate, OrderID, OrderProductID
     from ${lines} as line ${date === 'OrderDate' ? `cross join ${orders} using (StoreID, OrderID)` : ''}
     where StoreID = ?1 and ProductID = ?4 and ${date} between ?2 and ?3`
-  const line = ({ orders, lines, party }: Trade, IsReturn: 0 | 1) => {
+  const line = ({ orders, lines, party }: DocumentKind, IsReturn: 0 | 1) => {
     const sign = IsReturn ? '-' : ''
     return `
-      select ${eightDigits} as Date, OrderID, OrderProductID, ${party} as Name, Spec, ${sign}line.Amount as SalesCount, Price,
+      select ${dayNumberSql} as Date, OrderID, OrderProductID, ${party} as Name, Spec, ${sign}line.Amount as SalesCount, Price,
         ${sign}line.TotalPrice as TotalPrice, ${sign}line.TotalPriceFinal as TotalPriceFinal, ${IsReturn} as IsReturn, UnitID
       from ${lines} as line join ${orders} using (StoreID, OrderID) where StoreID = ?1 and OrderID = ?2 and OrderProductID = ?3`
   }
   return { found: `(${found(forth, 0, date)} union all ${found(back, 1, 'OrderDate')})`, lines: [line(forth, 0), line(back, 1)] } as const
 }
-export const soldFlow = flow(sale, salesReturn, 'CostDate')
-export const boughtFlow = flow(purchase, purchaseReturn)
+export const soldFlow = goodsFlowQueries(sale, salesReturn, 'CostDate')
+export const boughtFlow = goodsFlowQueries(purchase, purchaseReturn)
 
 /** A sum of money, free of the crumbs that sums of fractions leave. */
-export const sum = (column: string) => `round(total(${column}), 2)`
+export const moneySumSql = (column: string) => `round(total(${column}), 2)`
 
 /** What each day adds to a figure. */
-export const trendOf = (rows: readonly DayFigure[]): DayFigure[] => [...Map.groupBy(rows, ({ Date }) => Date)]
+export const sumByDay = (rows: readonly DayFigure[]): DayFigure[] => [...Map.groupBy(rows, ({ Date }) => Date)]
   .map(([Date, figures]) => ({ Date, Price: cents(sumOf(figures, ({ Price }) => Price)) }))
   .sort((one, other) => one.Date - other.Date)
 
 /** A list that is answered whole: how many rows it has, and what they come to. */
-export const listed = <Row>(rows: readonly Row[], figure: (row: Row) => number) =>
+export const listReply = <Row>(rows: readonly Row[], figure: (row: Row) => number) =>
   ({ ...done(rows), Amount: rows.length, Sum: cents(sumOf(rows, figure)) })
 
 /** What the sources bind: the caller's store, and a period given by days or months of eight or six digits. */
-export const period = ({ StoreID }: Call, start: string | undefined, end: string | undefined) => {
-  const day = (sent: string | undefined) => readMoment(sent) ?? refuse('日期有误，请重新选择', -400)
-  const { from, to } = range(day(start), day(end))
+export const periodValues = ({ StoreID }: Call, start: string | undefined, end: string | undefined) => {
+  const day = (sent: string | undefined) => parseDateTime(sent) ?? refuse('日期有误，请重新选择', -400)
+  const { from, to } = dateRange(day(start), day(end))
   return [StoreID, from, to] as const
 }
 
 /** Lists that phones read page by page can also be read whole, up to a limit. */
-export const checkWhole = (rows: number) => rows > mostRows && refuse('单据太多，请缩短日期范围')
+export const checkMaxRows = (rows: number) => rows > maxRows && refuse('单据太多，请缩短日期范围')
 
 /** Which page of a list its address names. */
 export const pageInPath = ({ params }: Call) => ({ Page: int.parse(params.page), PageSize: int.parse(params.size) })

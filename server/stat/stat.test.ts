@@ -5,10 +5,10 @@ import type { SalesOrderInfo } from '#model/sales.ts'
 import type { ExpenseStat, IncomeStat, SalesIndexRow } from '#model/stat.ts'
 import { stamp } from '#server/requests/fields.ts'
 import { homePeriods } from '#server/stat/home.ts'
-import { line, openTestBooks } from '#server/testing/books.ts'
+import { createLine, startFilledTestStore } from '#server/testing/books.ts'
 import { ownOnlyRole } from '#server/testing/testRoles.ts'
 
-vi.mock(import('#server/requests/roles.ts'), async original => (await import('#server/testing/testRoles.ts')).withOwnOnly(original))
+vi.mock(import('#server/requests/roles.ts'), async original => (await import('#server/testing/testRoles.ts')).withOwnOnlyRole(original))
 
 test.each([
   ['2024-03-01', ['2024-03-01', '2024-03-01'], ['2024-02-29', '2024-02-29'], ['2024-03-01', '2024-03-31'], ['2024-02-01', '2024-02-29']],
@@ -18,30 +18,30 @@ test.each([
 })
 
 test('home cards, reports and profits show the same sales, less what came back', async () => {
-  const { api, owner, customer, supplier, goods, service, cash, staff } = await openTestBooks()
-  const { UserID: seller, api: own } = staff(4)
+  const { api, owner, customer, supplier, goods, service, cash, addEmployee } = await startFilledTestStore()
+  const { UserID: seller, api: own } = addEmployee(4)
 
   const day = stamp(new Date()).slice(0, 10).replaceAll('-', '')
-  const order = (fields: object, ...lines: ReturnType<typeof line>[]) => ({
+  const order = (fields: object, ...lines: ReturnType<typeof createLine>[]) => ({
     SalesOrder: { OrderDate: day, SettleAccountID: cash, TotalPrice: 200, ...fields },
     SaleOrderProducts: lines,
   })
   // Sold at 10 % off with a delivery fee; the goods cost 4 each.
   await api('POST', '/salesorderinfo', order(
     { CustomerID: customer, TotalPriceFinal: 180, Pay: 80, SalesOtherIncome: 9 },
-    line(goods, 10, 10), line(service, 1, 100),
+    createLine(goods, 10, 10), createLine(service, 1, 100),
   ))
   await api('POST', '/salesorderinfo', order(
     { TotalPriceFinal: 30, Pay: 30, TotalPrice: 30, OperatorID: seller },
-    line(goods, 3, 10, { Spec: 'XL' }),
+    createLine(goods, 3, 10, { Spec: 'XL' }),
   ))
   await api('POST', '/salesreturnorderinfo', order(
     { CustomerID: customer, TotalPriceFinal: 18, Pay: 18, TotalPrice: 20 },
-    line(goods, 2, 10),
+    createLine(goods, 2, 10),
   ))
   await api('POST', '/purchaseorder', {
     PurchaseOrder: { SupplierID: supplier, TotalPriceFinal: 50, Pay: 20, SettleAccountID: cash },
-    PurchaseOrderProducts: [line(goods, 10, 5)],
+    PurchaseOrderProducts: [createLine(goods, 10, 5)],
   })
 
   const month = day.slice(0, 6)
@@ -93,7 +93,7 @@ test('home cards, reports and profits show the same sales, less what came back',
 })
 
 test('a purchase price that is corrected later corrects the profit of the sales between, wherever it shows', async () => {
-  const { api, customer, supplier, cash } = await openTestBooks()
+  const { api, customer, supplier, cash } = await startFilledTestStore()
   const teapot = Number((await api('POST', '/product', { ProductName: '茶壶', RetailPrice: 25 })).Data)
   const day = stamp(new Date()).slice(0, 10).replaceAll('-', '')
   const purchase = (Price: number, OrderID = 0) => ({
@@ -128,13 +128,13 @@ test('a purchase price that is corrected later corrects the profit of the sales 
 
 /** What a month brings in a small shop: goods, a card, a sale that is paid in three ways, its rest, and what came back. */
 const december = async () => {
-  const store = await openTestBooks()
+  const store = await startFilledTestStore()
   const { api, db, StoreID, customer, supplier, cash } = store
   const rice = Number((await api('POST', '/product', { ProductName: '大米', RetailPrice: 50 })).Data)
   const paid = { CustomerID: customer, SettleAccountID: cash }
   await api('POST', '/purchaseorder', {
     PurchaseOrder: { OrderDate: '20261201', SupplierID: supplier, TotalPriceFinal: 600, Pay: 400, SettleAccountID: cash },
-    PurchaseOrderProducts: [line(rice, 20, 30)],
+    PurchaseOrderProducts: [createLine(rice, 20, 30)],
   })
   await api('PUT', '/customer/member/recharge', { CustomerID: customer, PayType: cash, Pay: 300, GrantMoney: 30 })
   // A recharge is always of the day on which it is entered.
@@ -143,12 +143,12 @@ const december = async () => {
   }
   await api('POST', '/salesorderinfo', {
     SalesOrder: { ...paid, OrderDate: '20261203', TotalPrice: 500, TotalPriceFinal: 475, Pay: 100, CardPay: 200 },
-    SaleOrderProducts: [line(rice, 10, 50, { TotalPriceFinal: 475 })],
+    SaleOrderProducts: [createLine(rice, 10, 50, { TotalPriceFinal: 475 })],
   })
   await api('POST', '/collectionorder', { ...paid, OrderDate: '20261205', Pay: 175, SalesOrderIDs: '1' })
   await api('POST', '/salesreturnorderinfo', {
     SalesOrder: { ...paid, OrderDate: '20261208', SalesOrderID: 1, TotalPrice: 100, TotalPriceFinal: 95, Pay: 95 },
-    SaleOrderProducts: [line(rice, 2, 50, { TotalPriceFinal: 95 })],
+    SaleOrderProducts: [createLine(rice, 2, 50, { TotalPriceFinal: 95 })],
   })
   return { ...store, rice }
 }
@@ -156,19 +156,19 @@ const december = async () => {
 test('between any two days all reports, what stands behind them and the home cards come to the same', async () => {
   vi.useFakeTimers({ toFake: ['Date'], now: new Date('2027-01-02T12:00:00') })
   onTestFinished(() => { vi.useRealTimers() })
-  const { api, StoreID, owner, supplier, customer, staff } = await openTestBooks()
-  const { UserID: seller } = staff(4)
+  const { api, StoreID, owner, supplier, customer, addEmployee } = await startFilledTestStore()
+  const { UserID: seller } = addEmployee(4)
   const cup = Number((await api('POST', '/product', { ProductName: '茶碗', RetailPrice: 10 })).Data)
   const tea = Number((await api('POST', '/product', { ProductName: '散茶', RetailPrice: 12.9 })).Data)
   const buy = (Price: number, OrderID = 0) => api(OrderID ? 'PUT' : 'POST', '/purchaseorder', {
     PurchaseOrder: { OrderID, OrderDate: '2026-11-01', SupplierID: supplier, TotalPriceFinal: Price * 200 },
-    PurchaseOrderProducts: [line(cup, 100, Price), line(tea, 50, Price * 2)],
+    PurchaseOrderProducts: [createLine(cup, 100, Price), createLine(tea, 50, Price * 2)],
   })
   await buy(40)
   const trade = async (
     path: 'salesorderinfo' | 'salesreturnorderinfo',
     OrderDate: string,
-    lines: ReturnType<typeof line>[],
+    lines: ReturnType<typeof createLine>[],
     TotalPriceFinal: number,
     more: object = { OperatorID: owner },
   ) => {
@@ -177,15 +177,15 @@ test('between any two days all reports, what stands behind them and the home car
       SaleOrderProducts: lines,
     })).toMatchObject({ ret: 201 })
   }
-  await trade('salesorderinfo', '2026-11-30', [line(cup, 10, 10)], 90)
+  await trade('salesorderinfo', '2026-11-30', [createLine(cup, 10, 10)], 90)
   // A member buys half a kilo too, and the small change is taken off all of it.
-  await trade('salesorderinfo', '2026-12-01', [line(cup, 5, 10), line(tea, 0.5, 12.9)], 56, { CustomerID: customer })
+  await trade('salesorderinfo', '2026-12-01', [createLine(cup, 5, 10), createLine(tea, 0.5, 12.9)], 56, { CustomerID: customer })
   // As much came back as he had sold, before the discount.
-  await trade('salesorderinfo', '2026-12-28', [line(cup, 10, 10)], 90, { OperatorID: seller })
-  await trade('salesreturnorderinfo', '2026-12-31', [line(cup, 10, 10)], 100, { OperatorID: seller })
-  await trade('salesorderinfo', '2027-01-01', [line(cup, 2, 10)], 20)
-  await trade('salesorderinfo', '2027-01-02', [line(cup, 1, 10)], 10)
-  await trade('salesreturnorderinfo', '2027-01-02', [line(tea, 0.35, 12.9)], 4.48, { CustomerID: customer, SalesOrderID: 2 })
+  await trade('salesorderinfo', '2026-12-28', [createLine(cup, 10, 10)], 90, { OperatorID: seller })
+  await trade('salesreturnorderinfo', '2026-12-31', [createLine(cup, 10, 10)], 100, { OperatorID: seller })
+  await trade('salesorderinfo', '2027-01-01', [createLine(cup, 2, 10)], 20)
+  await trade('salesorderinfo', '2027-01-02', [createLine(cup, 1, 10)], 10)
+  await trade('salesreturnorderinfo', '2027-01-02', [createLine(tea, 0.35, 12.9)], 4.48, { CustomerID: customer, SalesOrderID: 2 })
   // The cups had cost 4, not 40, and the tea 8.
   await buy(4, 1)
 
@@ -249,7 +249,7 @@ test('between any two days all reports, what stands behind them and the home car
 })
 
 test('five documents give the same figures on every report, and income less expense is what the accounts grew by', async () => {
-  const { api, customer, rice, cash, balances } = await december()
+  const { api, customer, rice, cash, readBalances } = await december()
   const days = '20261201/20261231'
   const period = { StartDate: '20261201', EndDate: '20261231', Page: 1, PageSize: 20 }
   const sold = { TotalPrice: 380, Cost: 240, Profit: 140 }
@@ -261,7 +261,7 @@ test('five documents give the same figures on every report, and income less expe
   expect(await api('GET', `/stat/expenditure/${days}`)).toEqual({
     ret: 200, Data: [{ ExpenditureTypeID: 1, ExpenditureTypeName: '采购', TotalPrice: 400 }], Trend: [{ Date: 20261201, Price: 400 }],
   })
-  expect(balances().cash).toBe(480 - 400)
+  expect(readBalances().cash).toBe(480 - 400)
 
   // Rows say which document they are, as lists of funds do.
   expect(await api('POST', '/stat/sales/incomedetail', period)).toMatchObject({
@@ -304,12 +304,12 @@ test('five documents give the same figures on every report, and income less expe
 })
 
 test('customers and goods that were renamed bear their new names in every report', async () => {
-  const { api, customer, goods, cash } = await openTestBooks()
+  const { api, customer, goods, cash } = await startFilledTestStore()
   await api('POST', '/salesorderinfo', {
     SalesOrder: { CustomerID: customer, TotalPriceFinal: 10, Pay: 10, SettleAccountID: cash },
-    SaleOrderProducts: [line(goods, 1, 10)],
+    SaleOrderProducts: [createLine(goods, 1, 10)],
   })
-  await api('POST', '/sales/reserveorder', { ReserveOrder: { CustomerID: customer }, ReserveOrderProducts: [line(goods, 1, 10)] })
+  await api('POST', '/sales/reserveorder', { ReserveOrder: { CustomerID: customer }, ReserveOrderProducts: [createLine(goods, 1, 10)] })
   await api('PUT', '/customer/member/recharge', { CustomerID: customer, PayType: cash, Pay: 10 })
   await api('POST', '/scraporder', { ProductID: goods, ScrapCount: 1, ScrapTypeID: 1 })
   await api('PUT', '/customer', { CustomerID: customer, Name: '张三丰', Before: { Name: '张三' } })
@@ -335,7 +335,7 @@ test('customers and goods that were renamed bear their new names in every report
 })
 
 test('whatever moves money in business is an income or an expense, fees without an item too', async () => {
-  const { api, StoreID, db, goods, service, customer, cash, bank, balances, supplier } = await openTestBooks()
+  const { api, StoreID, db, goods, service, customer, cash, bank, readBalances, supplier } = await startFilledTestStore()
   const day = stamp(new Date()).slice(0, 10).replaceAll('-', '')
   const account = { SettleAccountID: cash }
   const itemOf = (table: string, ID: string) =>
@@ -343,18 +343,18 @@ test('whatever moves money in business is an income or an expense, fees without 
   await api('PUT', '/customer/member/recharge', { CustomerID: customer, PayType: cash, Pay: 300, GrantMoney: 30 })
   await api('POST', '/sales/reserveorder', {
     ReserveOrder: { CustomerID: customer, EarnestMoney: 20, ...account },
-    ReserveOrderProducts: [line(goods, 5, 10)],
+    ReserveOrderProducts: [createLine(goods, 5, 10)],
   })
   // Goods that are paid with a deposit or a card bring no money any more.
   await api('POST', '/salesorderinfo', {
     SalesOrder: { CustomerID: customer, ReserveOrderID: 1, TotalPriceFinal: 50, CardPay: 30, Pay: 0 },
-    SaleOrderProducts: [line(goods, 5, 10)],
+    SaleOrderProducts: [createLine(goods, 5, 10)],
   })
   await api('POST', '/otherincome', { IncomeTypeID: itemOf('incometype', 'IncomeTypeID'), Pay: 7, ...account })
   await api('POST', '/otherexpenditure', { ExpenditureTypeID: itemOf('expendituretype', 'ExpenditureTypeID'), Pay: 11, ...account })
   await api('POST', '/purchasereturnorder', {
     PurchaseOrder: { SupplierID: supplier, TotalPriceFinal: 10, Pay: 10, ...account },
-    PurchaseOrderProducts: [{ ...line(goods, 5, 10), Amount: 1 }],
+    PurchaseOrderProducts: [{ ...createLine(goods, 5, 10), Amount: 1 }],
   })
   await api('POST', '/productassemble', {
     data: { Expend: 3, ...account },
@@ -371,15 +371,15 @@ test('whatever moves money in business is an income or an expense, fees without 
     { ExpenditureTypeName: '房租', TotalPrice: 11 },
   ])
   const total = ({ Trend = [] }: Reply) => Trend.reduce((sum, { Price }) => sum + Price, 0)
-  expect(total(income) - total(expense)).toBe(balances().cash + balances().bank)
+  expect(total(income) - total(expense)).toBe(readBalances().cash + readBalances().bank)
   expect(await api('GET', `/stat/other/expendituredetail/${day}/${day}/0`)).toMatchObject({ Sum: 3, Data: [{ OrderType: 'ZC', Pay: 3 }] })
   expect(await api('GET', `/stat/purchase/detail/${day}/${day}`))
     .toMatchObject({ Sum: -10, Data: [{ TypeName: 'returnsupplier', Pay: 10 }] })
 })
 
 test('behind the record of a customer staff find only what the documents come to that they may see', async () => {
-  const { api, customer, goods, cash, staff } = await openTestBooks()
-  const { UserID: seller, api: own } = staff(ownOnlyRole)
+  const { api, customer, goods, cash, addEmployee } = await startFilledTestStore()
+  const { UserID: seller, api: own } = addEmployee(ownOnlyRole)
   const day = stamp(new Date()).slice(0, 10).replaceAll('-', '')
   const sale = (Amount: number, OperatorID = 0) => api('POST', '/salesorderinfo', {
     SalesOrder: { CustomerID: customer, TotalPriceFinal: Amount * 10, Pay: Amount * 10, SettleAccountID: cash, OperatorID },

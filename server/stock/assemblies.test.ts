@@ -1,16 +1,16 @@
 import { expect, test } from 'vitest'
 import { round } from '#model/rounding.ts'
 import { balanceOf } from '#server/ledger/opening.ts'
-import { openTestBooks } from '#server/testing/books.ts'
+import { startFilledTestStore } from '#server/testing/books.ts'
 
 const openWorkshop = async () => {
-  const { api, db, books, cash, balances } = await openTestBooks()
+  const { api, db, storeContext, cash, readBalances } = await startFilledTestStore()
   const add = async (ProductName: string, Amount: number, UnitCost: number, RetailPrice: number) =>
     Number((await api('POST', '/product', { ProductName, Amount, UnitCost, RetailPrice, Status: 1 })).Data)
   const costOf = (ProductID: number) =>
     round(db.get<{ UnitCost: number }>('select UnitCost from product where ProductID = ?', ProductID)?.UnitCost ?? 0, 4)
   /** What there is of each goods, and what one costs. */
-  const goods = (...IDs: number[]) => IDs.map(ID => [balanceOf(books, 'stock', ID, 1), costOf(ID)])
+  const goods = (...IDs: number[]) => IDs.map(ID => [balanceOf(storeContext, 'stock', ID, 1), costOf(ID)])
   type Line = [ProductID: number, Amount: number, Price: number]
   const assemble = (used: Line[], made: Line[], Expend = 0) => api('POST', '/productassemble', {
     data: { SettleAccountID: cash, Expend },
@@ -20,7 +20,7 @@ const openWorkshop = async () => {
     SalesOrder: { TotalPriceFinal: 1, Pay: 1, SettleAccountID: cash },
     SaleOrderProducts: [{ ProductID, Amount, Price: 1, TotalPrice: 1, TotalPriceFinal: 1 }],
   })
-  return { api, add, goods, assemble, sell, balances }
+  return { api, add, goods, assemble, sell, balances: readBalances }
 }
 
 test('what is put together costs its parts and the work; taken apart, its cost follows what the parts sell for', async () => {

@@ -2,20 +2,20 @@ import { z } from 'zod'
 import { folded } from '#model/folding.ts'
 import type { Reply } from '#model/reply.ts'
 import type { AssembleInfo, AssembleItem, AssembleOrder } from '#model/stock.ts'
-import { holds } from '#server/data/search.ts'
-import { describe, namesOf, specOf } from '#server/goods/describe.ts'
-import { madeAt } from '#server/ledger/averages.ts'
+import { containsSql } from '#server/data/search.ts'
+import { completeGoodsFields, joinProductNames, specSql } from '#server/goods/describe.ts'
+import { assembledUnitCostsAt } from '#server/ledger/averages.ts'
 import { book, unbook } from '#server/ledger/ledger.ts'
-import { account, stock } from '#server/ledger/movements.ts'
-import { settleAccountOf, operatorOf, warehouseOf } from '#server/ledger/named.ts'
-import { takeNumber } from '#server/ledger/numbers.ts'
-import { checkFee, everyone } from '#server/requests/access.ts'
+import { accountMovement, stockMovement } from '#server/ledger/movements.ts'
+import { requireSettleAccountID, resolveOperatorID, requireWarehouseID } from '#server/ledger/named.ts'
+import { assignNumber } from '#server/ledger/numbers.ts'
+import { checkMayEnterFee, everyone } from '#server/requests/access.ts'
 import { created, done, refuse } from '#server/requests/answers.ts'
 import { mayCorrect } from '#server/requests/entries.ts'
-import { dated, int, moment, money, num, paging, stamp, text } from '#server/requests/fields.ts'
+import { documentDate, int, dateTime, money, num, paging, stamp, text } from '#server/requests/fields.ts'
 import { del, get, post, type Call } from '#server/requests/http.ts'
-import { pageOf, within } from '#server/requests/paged.ts'
-import { checkFree, checkStock } from '#server/stock/shortage.ts'
+import { pageReply, betweenDates } from '#server/requests/paged.ts'
+import { checkAvailableStock, checkEnoughStock } from '#server/stock/shortage.ts'
 
 /** Goods put together from others, or taken apart. */
 export const assemblyTables = `
@@ -55,7 +55,7 @@ export const assemblyTables = `
 
 const sent = z.object({
   data: z.object({
-    OrderDate: moment, OperatorID: int, FromWarehouseID: int, TargetWarehouseID: int,
+    OrderDate: dateTime, OperatorID: int, FromWarehouseID: int, TargetWarehouseID: int,
     OldTotalPrice: money, NewTotalPrice: money, Desc: text, SettleAccountID: int, Expend: money,
   }),
   items: z.array(z.object({ ProductID: int, ProductName: text, UnitID: int, Amount: num, Price: num, Type: int })),
@@ -64,9 +64,9 @@ const sent = z.object({
 
 const save = (call: Call, { data, items: sentItems, RequestID }: z.infer<typeof sent>) => {
   const { db, StoreID, UserID, now } = call
-  checkFee(call, data.Expend)
+  checkMayEnterFee(call, data.Expend)
   const items = sentItems.map((item, ItemID) => {
-    const { ProductName, UnitID } = describe(call, item)
+    const { ProductName, UnitID } = completeGoodsFields(call, item)
     return { ...item, ItemID, ProductName, UnitID }
   })
   const used = items.filter(({ Type }) => Type === 0)
@@ -77,34 +77,34 @@ const save = (call: Call, { data, items: sentItems, RequestID }: z.infer<typeof 
   if (data.Expend < 0 || items.some(({ Price }) => Price < 0)) refuse('金额不能小于零')
   const row = {
     ...data,
-    OrderDate: dated(data.OrderDate, now),
-    OperatorID: operatorOf(call, data.OperatorID),
+    OrderDate: documentDate(data.OrderDate, now),
+    OperatorID: resolveOperatorID(call, data.OperatorID),
     Creator: UserID,
-    FromWarehouseID: warehouseOf(call, data.FromWarehouseID),
-    TargetWarehouseID: warehouseOf(call, data.TargetWarehouseID),
-    SettleAccountID: settleAccountOf(call, data.SettleAccountID, data.Expend),
-    FromProductNames: namesOf(used),
-    TargetProductNames: namesOf(made),
+    FromWarehouseID: requireWarehouseID(call, data.FromWarehouseID),
+    TargetWarehouseID: requireWarehouseID(call, data.TargetWarehouseID),
+    SettleAccountID: requireSettleAccountID(call, data.SettleAccountID, data.Expend),
+    FromProductNames: joinProductNames(used),
+    TargetProductNames: joinProductNames(made),
   }
-  const AssembleID = takeNumber(call, 'ZC', RequestID, mayCorrect(call))
-  forget(call, AssembleID)
+  const AssembleID = assignNumber(call, 'ZC', RequestID, mayCorrect(call))
+  deleteAssembly(call, AssembleID)
   db.insert('productassemble', { ...row, StoreID, AssembleID, Created: stamp(now) })
   for (const item of items) db.insert('productassembleitem', { ...item, StoreID, AssembleID })
 
-  const prices = madeAt(call, { OrderDate: row.OrderDate, AssembleID })
-  checkFree(call, book(
+  const prices = assembledUnitCostsAt(call, { OrderDate: row.OrderDate, AssembleID })
+  checkAvailableStock(call, book(
     call,
     { Kind: 'ZC', OrderID: AssembleID, OrderDate: row.OrderDate, OperatorID: row.OperatorID, RequestID },
     [
-      ...used.map(({ ProductID, Amount }) => stock(ProductID, row.FromWarehouseID, -Amount)),
-      ...made.map(({ ProductID, Amount }) => stock(ProductID, row.TargetWarehouseID, Amount, prices.get(ProductID))),
-      account(row.SettleAccountID, -row.Expend),
+      ...used.map(({ ProductID, Amount }) => stockMovement(ProductID, row.FromWarehouseID, -Amount)),
+      ...made.map(({ ProductID, Amount }) => stockMovement(ProductID, row.TargetWarehouseID, Amount, prices.get(ProductID))),
+      accountMovement(row.SettleAccountID, -row.Expend),
     ],
   ))
   return AssembleID
 }
 
-const forget = ({ db, StoreID }: Call, AssembleID: number) => {
+const deleteAssembly = ({ db, StoreID }: Call, AssembleID: number) => {
   db.run('delete from productassembleitem where StoreID = ? and AssembleID = ?', StoreID, AssembleID)
   return db.get<Pick<AssembleOrder, 'Expend'>>(
     'delete from productassemble where StoreID = ? and AssembleID = ? returning Expend',
@@ -113,11 +113,11 @@ const forget = ({ db, StoreID }: Call, AssembleID: number) => {
 }
 
 /** Takes all of it back; what was made has to be there for that. 203 says that it was voided before. */
-const remove = (call: Call, AssembleID: number): Reply => {
-  const forgotten = forget(call, AssembleID)
-  if (!forgotten) return { ret: 203 }
-  checkFee(call, forgotten.Expend)
-  checkStock(call, unbook(call, 'ZC', AssembleID))
+const voidAssembly = (call: Call, AssembleID: number): Reply => {
+  const deleted = deleteAssembly(call, AssembleID)
+  if (!deleted) return { ret: 203 }
+  checkMayEnterFee(call, deleted.Expend)
+  checkEnoughStock(call, unbook(call, 'ZC', AssembleID))
   return done()
 }
 
@@ -127,17 +127,17 @@ const columns = `*, instant(OrderDate) as OrderDate, instant(Created) as Created
 export const assemblyRoutes = [
   post('/productassemble', sent, (call, assembly) => created(save(call, assembly)), everyone),
 
-  post('/productassemblelogs', z.object({ ...paging, ID: int, Name: text, Start: moment, End: moment }), (call, asked) =>
-    pageOf<AssembleOrder>(call, {
+  post('/productassemblelogs', z.object({ ...paging, ID: int, Name: text, Start: dateTime, End: dateTime }), (call, asked) =>
+    pageReply<AssembleOrder>(call, {
       columns,
       from: 'productassemble',
       where: [
         ['StoreID = ?', call.StoreID],
-        within(asked.Start, asked.End, 'productassemble.OrderDate'),
+        betweenDates(asked.Start, asked.End, 'productassemble.OrderDate'),
         asked.ID !== 0 && ['AssembleID = ?', asked.ID],
         // People also type a number as it is shown, with its letters.
         asked.Name !== '' && [
-          `${holds(`concat_ws(',', FromProductNames, TargetProductNames)`)} or 'ZC' || AssembleID = ?`,
+          `${containsSql(`concat_ws(',', FromProductNames, TargetProductNames)`)} or 'ZC' || AssembleID = ?`,
           folded(asked.Name),
           asked.Name.trim().toUpperCase(),
         ],
@@ -150,10 +150,10 @@ export const assemblyRoutes = [
     const data = db.get<AssembleOrder>(`select ${columns} from productassemble where StoreID = ? and AssembleID = ?`, StoreID, AssembleID)
       ?? refuse('单据不存在或已被删除')
     const items = db.all<AssembleItem>(`
-      select *, ${specOf('productassembleitem')} from productassembleitem
+      select *, ${specSql('productassembleitem')} from productassembleitem
       where StoreID = ? and AssembleID = ? order by ItemID`, StoreID, AssembleID)
     return done<AssembleInfo>({ data, items })
   }, everyone),
 
-  del('/productassemblelog/:assemble', call => remove(call, Number(call.params.assemble)), everyone),
+  del('/productassemblelog/:assemble', call => voidAssembly(call, Number(call.params.assemble)), everyone),
 ]

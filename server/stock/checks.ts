@@ -3,20 +3,20 @@ import { Right } from '#model/rights.ts'
 import { cents, round } from '#model/rounding.ts'
 import type { ProductCheckStock, ProductCheckStockDetail } from '#model/stock.ts'
 import { sumOf } from '#server/data/amounts.ts'
-import { describe, namesOf, specOf } from '#server/goods/describe.ts'
+import { completeGoodsFields, joinProductNames, specSql } from '#server/goods/describe.ts'
 import { book, unbook } from '#server/ledger/ledger.ts'
-import { stock, toAmount } from '#server/ledger/movements.ts'
-import { warehouseOf, operatorOf } from '#server/ledger/named.ts'
-import { nextNumber, takeNumber } from '#server/ledger/numbers.ts'
+import { stockMovement, toAmount } from '#server/ledger/movements.ts'
+import { requireWarehouseID, resolveOperatorID } from '#server/ledger/named.ts'
+import { nextNumber, assignNumber } from '#server/ledger/numbers.ts'
 import { balanceOf } from '#server/ledger/opening.ts'
 import { everyone, may } from '#server/requests/access.ts'
 import { created, done, refuse } from '#server/requests/answers.ts'
 import { mayCorrect } from '#server/requests/entries.ts'
-import { dated, int, moment, num, paging, sought, stamp, text } from '#server/requests/fields.ts'
+import { documentDate, int, dateTime, num, paging, documentNumberFilter, stamp, text } from '#server/requests/fields.ts'
 import { del, get, post, type Call } from '#server/requests/http.ts'
-import { pageOf, totals, within, type Condition } from '#server/requests/paged.ts'
+import { pageReply, selectTotals, betweenDates, type Condition } from '#server/requests/paged.ts'
 
-export const checkTables = `
+export const stockCheckTables = `
   create table if not exists productcheckstock (
     StoreID integer not null,
     OrderID integer not null,
@@ -60,7 +60,7 @@ const line = z.object({
 })
 
 const sent = z.object({
-  ProductCheckStock: z.object({ OperatorID: int, WarehouseID: int, OrderDate: moment, Remark: text }),
+  ProductCheckStock: z.object({ OperatorID: int, WarehouseID: int, OrderDate: dateTime, Remark: text }),
   ProductCheckStockDetails: z.array(line),
   RequestID: text,
 })
@@ -69,39 +69,39 @@ const sent = z.object({
  * What the books should have said when goods were counted: what came or went since then is no difference,
  * and what was corrected since is right.
  */
-const bookedWhenCounted = (call: Call, ProductID: number, WarehouseID: number, counted: string) => {
+const stockWhenCounted = (call: Call, ProductID: number, WarehouseID: number, countedAt: string) => {
   const since = call.db.get<{ Units: number }>(`
     select total(Units) as Units from movement
     where StoreID = ? and Account = 'stock' and ItemID = ? and PlaceID = ?
       and OrderDate > ? and OrderDate <= ? and Kind not in ('PDD', 'QC')`,
-  call.StoreID, ProductID, WarehouseID, counted, stamp(call.now))
+  call.StoreID, ProductID, WarehouseID, countedAt, stamp(call.now))
   return round(balanceOf(call, 'stock', ProductID, WarehouseID) - toAmount(since?.Units ?? 0), 4)
 }
 
 /** What was counted becomes the stock, whatever the phone believed to be in the books when it started. */
 const save = (call: Call, { ProductCheckStock: check, ProductCheckStockDetails, RequestID }: z.infer<typeof sent>) => {
   const { db, StoreID } = call
-  const OrderID = takeNumber(call, 'PDD', RequestID, mayCorrect(call))
+  const OrderID = assignNumber(call, 'PDD', RequestID, mayCorrect(call))
   remove(call, OrderID)
-  const WarehouseID = warehouseOf(call, check.WarehouseID)
-  const counted = new Map<number, number>()
-  const lines = ProductCheckStockDetails.map(({ SecondsAgo: at, ...sentLine }, place) => {
+  const WarehouseID = requireWarehouseID(call, check.WarehouseID)
+  const countedByProduct = new Map<number, number>()
+  const lines = ProductCheckStockDetails.map(({ SecondsAgo: at, ...sentLine }, index) => {
     const { ProductID, NewStockAmount } = sentLine
     if (NewStockAmount < 0) refuse('实际数量不能小于0')
-    const OldStockAmount = counted.get(ProductID) ?? bookedWhenCounted(call, ProductID, WarehouseID, at)
-    counted.set(ProductID, NewStockAmount)
+    const OldStockAmount = countedByProduct.get(ProductID) ?? stockWhenCounted(call, ProductID, WarehouseID, at)
+    countedByProduct.set(ProductID, NewStockAmount)
     const ProfitAndLossAmount = round(NewStockAmount - OldStockAmount, 4)
-    const { ProductName, ProductPic, BarCode, UnitCost } = describe(call, sentLine)
+    const { ProductName, ProductPic, BarCode, UnitCost } = completeGoodsFields(call, sentLine)
     // Whoever counts may not be shown what the goods cost.
     const CostPrice = may(call, Right.seeStockCost) ? sentLine.CostPrice ?? UnitCost : UnitCost
-    return { ...sentLine, ProductName, ProductPic, BarCode, CostPrice, ID: place + 1, OldStockAmount, ProfitAndLossAmount }
+    return { ...sentLine, ProductName, ProductPic, BarCode, CostPrice, ID: index + 1, OldStockAmount, ProfitAndLossAmount }
   })
   const order = {
     ...check,
     WarehouseID,
-    OrderDate: dated(check.OrderDate, call.now),
-    OperatorID: operatorOf(call, check.OperatorID),
-    ProductNames: namesOf(lines),
+    OrderDate: documentDate(check.OrderDate, call.now),
+    OperatorID: resolveOperatorID(call, check.OperatorID),
+    ProductNames: joinProductNames(lines),
     TotalOldStockAmount: sumOf(lines, ({ OldStockAmount }) => OldStockAmount),
     TotalNewStockAmount: sumOf(lines, ({ NewStockAmount }) => NewStockAmount),
     TotalProfitAndLossAmount: round(sumOf(lines, ({ ProfitAndLossAmount }) => ProfitAndLossAmount), 4),
@@ -110,7 +110,7 @@ const save = (call: Call, { ProductCheckStock: check, ProductCheckStockDetails, 
   db.insert('productcheckstock', { ...order, StoreID, OrderID, Created: stamp(call.now) })
   for (const row of lines) db.insert('productcheckstockdetail', { ...row, StoreID, OrderID })
   book(call, { Kind: 'PDD', OrderID, OrderDate: order.OrderDate, OperatorID: order.OperatorID, RequestID },
-    lines.map(({ ProductID, ProfitAndLossAmount }) => stock(ProductID, WarehouseID, ProfitAndLossAmount)))
+    lines.map(({ ProductID, ProfitAndLossAmount }) => stockMovement(ProductID, WarehouseID, ProfitAndLossAmount)))
   return OrderID
 }
 
@@ -121,15 +121,15 @@ const remove = (call: Call, OrderID: number) => {
   return removed
 }
 
-const query = z.object({ ...paging, OperatorID: int, OrderID: sought, StartDate: moment, EndDate: moment })
+const query = z.object({ ...paging, OperatorID: int, OrderID: documentNumberFilter, StartDate: dateTime, EndDate: dateTime })
 
-export const checkRoutes = [
+export const stockCheckRoutes = [
   get('/productcheckstockid', call => done(nextNumber(call, 'PDD')), everyone),
 
   post('/productcheckstockpost', sent, (call, body) => created(save(call, body)), { right: Right.checkStock }),
 
   get('/productcheckstockdetailsbyorderid/:order', ({ db, StoreID, params }) => done(db.all<ProductCheckStockDetail>(`
-    select *, '' as ListRemark, ${specOf('productcheckstockdetail')} from productcheckstockdetail
+    select *, '' as ListRemark, ${specSql('productcheckstockdetail')} from productcheckstockdetail
     where StoreID = ? and OrderID = ? order by ID`, StoreID, Number(params.order))), { right: [Right.seeStockChecks, Right.checkStock] }),
 
   del('/productcheckstockdel/:document', call =>
@@ -138,13 +138,13 @@ export const checkRoutes = [
   post('/productcheckstockpagelist', query, (call, asked) => {
     const where: (Condition | false)[] = [
       ['StoreID = ?', call.StoreID],
-      within(asked.StartDate, asked.EndDate),
+      betweenDates(asked.StartDate, asked.EndDate),
       asked.OperatorID !== 0 && ['OperatorID = ?', asked.OperatorID],
       asked.OrderID !== 0 && ['OrderID = ?', asked.OrderID],
     ]
-    const page = pageOf<ProductCheckStock>(call, { columns: '*, OrderID as ID', from: 'productcheckstock', where }, asked)
+    const page = pageReply<ProductCheckStock>(call, { columns: '*, OrderID as ID', from: 'productcheckstock', where }, asked)
     if (!may(call, Right.seeStockCost)) return page
-    const { Sum = 0 } = totals<{ Sum: number }>(call, {
+    const { Sum = 0 } = selectTotals<{ Sum: number }>(call, {
       columns: 'round(total(TotalProfitAndLossMoney), 2) as Sum',
       from: 'productcheckstock',
       where,

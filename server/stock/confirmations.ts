@@ -1,18 +1,18 @@
 import { z } from 'zod'
 import type { StockInOut, StockInOutInfo, StockInOutItem, WaitingStock } from '#model/stock.ts'
-import { namesOf } from '#server/goods/describe.ts'
+import { joinProductNames } from '#server/goods/describe.ts'
 import { book, unbook } from '#server/ledger/ledger.ts'
-import { stock, toUnits } from '#server/ledger/movements.ts'
-import { operatorOf } from '#server/ledger/named.ts'
-import { nextNumber, takeNumber } from '#server/ledger/numbers.ts'
-import { changeRest, hasTwoSteps, isWaiting, sendOn } from '#server/ledger/twoSteps.ts'
+import { stockMovement, toUnits } from '#server/ledger/movements.ts'
+import { resolveOperatorID } from '#server/ledger/named.ts'
+import { nextNumber, assignNumber } from '#server/ledger/numbers.ts'
+import { changeWaitingUnits, hasTwoStepStock, hasWaitingGoods, changeGoodsInTransit } from '#server/ledger/twoSteps.ts'
 import { everyone, may } from '#server/requests/access.ts'
 import { created, done, refuse } from '#server/requests/answers.ts'
 import { mayCorrect } from '#server/requests/entries.ts'
-import { int, moment, num, paging, preset, sought, stamp, text } from '#server/requests/fields.ts'
+import { int, dateTime, num, paging, withDefault, documentNumberFilter, stamp, text } from '#server/requests/fields.ts'
 import { get, post, put, type Call } from '#server/requests/http.ts'
-import { pageOf, within, type Condition } from '#server/requests/paged.ts'
-import { checkStock } from '#server/stock/shortage.ts'
+import { pageReply, betweenDates, type Condition } from '#server/requests/paged.ts'
+import { checkEnoughStock } from '#server/stock/shortage.ts'
 import { checkKeeper } from '#server/stock/warehouses.ts'
 import { purchase, purchaseReturn, sale, salesReturn } from '#server/trade/orders.ts'
 
@@ -41,25 +41,25 @@ export const confirmationTables = `
   ) without rowid;`
 
 /** Goods that leave, and goods that enter: the same step in two directions. */
-interface Way {
+interface Direction {
   Kind: 'CKD' | 'RKD'
   sign: -1 | 1
-  place: 'OutWarehouseID' | 'InWarehouseID'
-  tooMany: () => never
+  warehouseColumn: 'OutWarehouseID' | 'InWarehouseID'
+  refuseTooMany: () => never
   paths: { number: string, waiting: string, done: string, save: string, read: string, cancel: string }
 }
 
-const leaving: Way = {
-  Kind: 'CKD', sign: -1, place: 'OutWarehouseID',
-  tooMany: () => refuse('出库数量不能大于待出库数量'),
+const leaving: Direction = {
+  Kind: 'CKD', sign: -1, warehouseColumn: 'OutWarehouseID',
+  refuseTooMany: () => refuse('出库数量不能大于待出库数量'),
   paths: {
     number: '/stockout/orderid', waiting: '/stockouts', done: '/stockouts/list',
     save: '/stockinout/out', read: '/stockin/out', cancel: '/stockout/cancel/out',
   },
 }
-const entering: Way = {
-  Kind: 'RKD', sign: 1, place: 'InWarehouseID',
-  tooMany: () => refuse('入库数量不能大于待入库数量'),
+const entering: Direction = {
+  Kind: 'RKD', sign: 1, warehouseColumn: 'InWarehouseID',
+  refuseTooMany: () => refuse('入库数量不能大于待入库数量'),
   paths: {
     number: '/stockin/orderid', waiting: '/stockins', done: '/stockins/list',
     save: '/stockinout/in', read: '/stockin/in', cancel: '/stockout/cancel/in',
@@ -72,7 +72,7 @@ const sent = z.object({
   RequestID: text,
 })
 
-interface Waiting {
+interface WaitingProduct {
   ProductID: number
   ProductName: string
   WarehouseID: number
@@ -81,38 +81,38 @@ interface Waiting {
 }
 
 /** Goods that moved whole wait no longer, but what is left of their document is a part. */
-const hasMoved = `exists (
+const isPartlyMovedSql = `exists (
   select 1 from waitinggoods as other
   where other.StoreID = goods.StoreID and other.Source = goods.Source and other.ROrderID = goods.ROrderID
     and other.WarehouseID = goods.WarehouseID and other.Rest <> other.Units)`
 
-const namedGoods = '(select waitinggoods.*, ProductName from waitinggoods join product using (StoreID, ProductID)) as goods'
+const waitingGoodsSql = '(select waitinggoods.*, ProductName from waitinggoods join product using (StoreID, ProductID)) as goods'
 
 /** Books what really left or entered: all that waits of a document, or a part of it. */
 const confirm = (
   call: Call,
-  way: Way,
+  direction: Direction,
   { StockInOut: { Source, ROrderID, OperatorID }, StockInOuItems, RequestID }: z.infer<typeof sent>,
 ) => {
   const { db, StoreID, now } = call
-  const { Kind, sign } = way
-  const OrderID = takeNumber(call, Kind, RequestID, mayCorrect(call))
-  takeBack(call, way, OrderID)
+  const { Kind, sign } = direction
+  const OrderID = assignNumber(call, Kind, RequestID, mayCorrect(call))
+  undoConfirmation(call, direction, OrderID)
   const moved = StockInOuItems.filter(({ Amount }) => Amount > 0).map(({ ProductID, Amount }) => {
-    const goods = db.get<Waiting>(`
-      select ProductID, ProductName, WarehouseID, Rest, Price from ${namedGoods}
+    const goods = db.get<WaitingProduct>(`
+      select ProductID, ProductName, WarehouseID, Rest, Price from ${waitingGoodsSql}
       where StoreID = ? and Source = ? and ROrderID = ? and ProductID = ? and Rest * ? > 0`, StoreID, Source, ROrderID, ProductID, sign)
-    if (!goods || goods.Rest * sign < toUnits(Amount)) return way.tooMany()
-    changeRest(call, Source, ROrderID, goods, -sign * toUnits(Amount))
-    if (Source === 'DBD' && sign < 0) sendOn(call, ROrderID, ProductID, toUnits(Amount))
+    if (!goods || goods.Rest * sign < toUnits(Amount)) return direction.refuseTooMany()
+    changeWaitingUnits(call, Source, ROrderID, goods, -sign * toUnits(Amount))
+    if (Source === 'DBD' && sign < 0) changeGoodsInTransit(call, ROrderID, ProductID, toUnits(Amount))
     return { ...goods, Amount }
   })
   const { WarehouseID } = moved[0] ?? refuse('请先选择货品')
   checkKeeper(call, WarehouseID)
-  const row = { OrderDate: stamp(now), OperatorID: operatorOf(call, OperatorID) }
+  const row = { OrderDate: stamp(now), OperatorID: resolveOperatorID(call, OperatorID) }
   db.insert('stockinout', {
     ...row, StoreID, Kind, OrderID, Source, ROrderID, WarehouseID,
-    ProductNames: namesOf(moved), Created: row.OrderDate,
+    ProductNames: joinProductNames(moved), Created: row.OrderDate,
   })
   // The books hold nothing of goods that stopped keeping stock meanwhile.
   for (const { ProductID, Amount } of moved) {
@@ -120,13 +120,13 @@ const confirm = (
       insert into stockinoutitem (StoreID, Kind, OrderID, ProductID, Units) values (?, ?, ?, ?, ?)
       on conflict do update set Units = Units + excluded.Units`, StoreID, Kind, OrderID, ProductID, sign * toUnits(Amount))
   }
-  checkStock(call, book(call, { ...row, Kind, OrderID, RequestID },
-    moved.map(({ ProductID, WarehouseID, Amount, Price }) => stock(ProductID, WarehouseID, sign * Amount, Price ?? undefined))))
+  checkEnoughStock(call, book(call, { ...row, Kind, OrderID, RequestID },
+    moved.map(({ ProductID, WarehouseID, Amount, Price }) => stockMovement(ProductID, WarehouseID, sign * Amount, Price ?? undefined))))
   return OrderID
 }
 
 /** Takes a confirmation back: its goods wait again. Answers what that did to the stock; nothing when there is none. */
-const takeBack = (call: Call, { Kind }: Way, OrderID: number) => {
+const undoConfirmation = (call: Call, { Kind }: Direction, OrderID: number) => {
   const { db, StoreID } = call
   const document = db.get<{ Source: string, ROrderID: number, WarehouseID: number }>(
     'select * from stockinout where StoreID = ? and Kind = ? and OrderID = ?',
@@ -140,9 +140,9 @@ const takeBack = (call: Call, { Kind }: Way, OrderID: number) => {
     StoreID, Kind, OrderID,
   )
   for (const { ProductID, Units } of confirmed) {
-    changeRest(call, Source, ROrderID, { ProductID, WarehouseID }, Units)
-    const isHere = Source !== 'DBD' || Kind !== 'CKD' || sendOn(call, ROrderID, ProductID, Units)
-    if (!isHere) refuse('该出库单已存在入库单，请先删除对应的入库单再作废', 205)
+    changeWaitingUnits(call, Source, ROrderID, { ProductID, WarehouseID }, Units)
+    const canUndo = Source !== 'DBD' || Kind !== 'CKD' || changeGoodsInTransit(call, ROrderID, ProductID, Units)
+    if (!canUndo) refuse('该出库单已存在入库单，请先删除对应的入库单再作废', 205)
   }
   db.run('delete from stockinout where StoreID = ? and Kind = ? and OrderID = ?', StoreID, Kind, OrderID)
   return unbook(call, Kind, OrderID)
@@ -154,15 +154,15 @@ interface WaitingRow extends StockInOut {
 }
 
 /** Where the document of goods keeps them; transfers know no party and no sizes. */
-const tradeOf = (Source: string) => [sale, salesReturn, purchase, purchaseReturn].find(({ Kind }) => Kind === Source)
+const findDocumentKind = (Source: string) => [sale, salesReturn, purchase, purchaseReturn].find(({ Kind }) => Kind === Source)
 
 /** The goods in the sizes that their document names: the warehouse hands out those. */
-const inSizes = (
+const withSizes = (
   { db, StoreID }: Call,
   { Source, ROrderID }: Pick<StockInOut, 'Source' | 'ROrderID'>,
   items: readonly StockInOutItem[],
 ): StockInOutItem[] => {
-  const trade = tradeOf(Source)
+  const trade = findDocumentKind(Source)
   if (!trade) return [...items]
   const lines = db.all<{ ProductID: number, Spec: string, Amount: number }>(`
     select ProductID, Spec, round(sum(Amount), 4) as Amount from ${trade.lines}
@@ -177,15 +177,15 @@ const inSizes = (
 }
 
 /** Whose goods they are learns only who may open their document. */
-const seesParty = (call: Call, { Source, OperatorID }: WaitingRow) => {
-  const trade = tradeOf(Source)
+const maySeeParty = (call: Call, { Source, OperatorID }: WaitingRow) => {
+  const trade = findDocumentKind(Source)
   return trade?.read.some(right => may(call, right)) && (OperatorID === call.UserID || may(call, trade.seeAll))
 }
 
 const withGoods = (call: Call, sign: number, { WarehouseID, CounterpartyName, ...row }: WaitingRow): WaitingStock => ({
   ...row,
-  CounterpartyName: seesParty(call, { ...row, WarehouseID }) ? CounterpartyName : undefined,
-  StockInOuItems: inSizes(call, row, call.db.all<StockInOutItem>(`
+  CounterpartyName: maySeeParty(call, { ...row, WarehouseID }) ? CounterpartyName : undefined,
+  StockInOuItems: withSizes(call, row, call.db.all<StockInOutItem>(`
     select row_number() over (order by ProductID) - 1 as ItemID, 0 as GroupID,
       ProductID, ProductName, UnitID, ProductPic, Spec, abs(Rest) / 10000.0 as Amount
     from waitinggoods join product using (StoreID, ProductID)
@@ -194,32 +194,32 @@ const withGoods = (call: Call, sign: number, { WarehouseID, CounterpartyName, ..
 })
 
 const query = z.object({
-  ...paging, OrderID: sought, WarehouseID: preset(-1, int), Source: text, OperatorID: int,
-  StartDate: moment, EndDate: moment,
+  ...paging, OrderID: documentNumberFilter, WarehouseID: withDefault(-1, int), Source: text, OperatorID: int,
+  StartDate: dateTime, EndDate: dateTime,
 })
 
 const filter = (call: Call, asked: z.infer<typeof query>, table: string, numbers: string): (Condition | false)[] => [
   [`${table}.StoreID = ?`, call.StoreID],
-  within(asked.StartDate, asked.EndDate, `${table}.OrderDate`),
+  betweenDates(asked.StartDate, asked.EndDate, `${table}.OrderDate`),
   asked.OrderID !== 0 && [`? in (${numbers})`, asked.OrderID],
   asked.WarehouseID > 0 && ['WarehouseID = ?', asked.WarehouseID],
   asked.Source !== '' && ['Source = ?', asked.Source],
   asked.OperatorID !== 0 && ['OperatorID = ?', asked.OperatorID],
 ]
 
-const routes = (way: Way) => {
-  const { Kind, sign, place, paths } = way
-  const columns = `*, WarehouseID as ${place}, 0 as GroupID, 0 as Status, instant(OrderDate) as OrderDate, instant(Created) as Created`
+const routes = (direction: Direction) => {
+  const { Kind, sign, warehouseColumn, paths } = direction
+  const columns = `*, WarehouseID as ${warehouseColumn}, 0 as GroupID, 0 as Status, instant(OrderDate) as OrderDate, instant(Created) as Created`
   return [
     get(paths.number, call => done(nextNumber(call, Kind)), everyone),
 
     /** Documents whose goods still wait: all of them (3), or a part (2). */
     post(paths.waiting, query, (call, asked) => {
-      const { Data, ...page } = pageOf<WaitingRow>(call, {
-        columns: `ROrderID as OrderID, ROrderID, Source, WarehouseID, WarehouseID as ${place}, 0 as GroupID,
+      const { Data, ...page } = pageReply<WaitingRow>(call, {
+        columns: `ROrderID as OrderID, ROrderID, Source, WarehouseID, WarehouseID as ${warehouseColumn}, 0 as GroupID,
           group_concat(ProductName) as ProductNames, OperatorID, CounterpartyName,
-          instant(posting.OrderDate) as OrderDate, iif(${hasMoved}, 2, 3) as Status`,
-        from: `${namedGoods} join posting on posting.StoreID = goods.StoreID and Kind = Source and posting.OrderID = ROrderID`,
+          instant(posting.OrderDate) as OrderDate, iif(${isPartlyMovedSql}, 2, 3) as Status`,
+        from: `${waitingGoodsSql} join posting on posting.StoreID = goods.StoreID and Kind = Source and posting.OrderID = ROrderID`,
         where: [['Rest <> 0 and Rest * ? > 0', sign], ...filter(call, asked, 'posting', 'ROrderID')],
         group: 'Source, ROrderID, WarehouseID',
         order: 'posting.OrderDate desc, ROrderID desc',
@@ -227,7 +227,7 @@ const routes = (way: Way) => {
       return { ...page, Data: Data.map(row => withGoods(call, sign, row)) }
     }, everyone),
 
-    post(paths.done, query, (call, asked) => pageOf<StockInOut>(call, {
+    post(paths.done, query, (call, asked) => pageReply<StockInOut>(call, {
       columns,
       from: 'stockinout',
       where: [['Kind = ?', Kind], ...filter(call, asked, 'stockinout', 'OrderID, ROrderID')],
@@ -236,7 +236,7 @@ const routes = (way: Way) => {
 
     // Goods that entered are answered as a list of one.
     post(paths.save, sent, (call, confirmation) => {
-      const OrderID = confirm(call, way, confirmation)
+      const OrderID = confirm(call, direction, confirmation)
       return created(sign > 0 ? [OrderID] : OrderID)
     }, everyone),
 
@@ -251,16 +251,16 @@ const routes = (way: Way) => {
           ProductID, ProductName, Spec, UnitID, abs(Units) / 10000.0 as Amount
         from stockinoutitem join product using (StoreID, ProductID)
         where StoreID = ? and Kind = ? and OrderID = ? order by ProductID`, StoreID, Kind, OrderID)
-      return done<StockInOutInfo>({ StockInOut, StockInOuItems: inSizes(call, StockInOut, StockInOuItems) })
+      return done<StockInOutInfo>({ StockInOut, StockInOuItems: withSizes(call, StockInOut, StockInOuItems) })
     }, everyone),
 
     /** Voids a confirmation; 203 says that it was voided before, 205 that its goods have arrived elsewhere. */
     put(`${paths.cancel}/:orderNumber`, z.unknown(), call => {
       // Nobody would see what waits again.
-      if (!hasTwoSteps(call)) refuse('出入库管理已关闭，出入库单不能再作废')
-      const changes = takeBack(call, way, Number(call.params.orderNumber))
+      if (!hasTwoStepStock(call)) refuse('出入库管理已关闭，出入库单不能再作废')
+      const changes = undoConfirmation(call, direction, Number(call.params.orderNumber))
       if (!changes) return { ret: 203 }
-      checkStock(call, changes)
+      checkEnoughStock(call, changes)
       return done()
     }, everyone),
   ]
@@ -269,5 +269,5 @@ const routes = (way: Way) => {
 export const confirmationRoutes = [
   ...routes(leaving),
   ...routes(entering),
-  get('/checkclosestockinout', call => done(isWaiting(call) ? 0 : 1), everyone),
+  get('/checkclosestockinout', call => done(hasWaitingGoods(call) ? 0 : 1), everyone),
 ]

@@ -3,20 +3,20 @@ import { folded } from '#model/folding.ts'
 import { Right } from '#model/rights.ts'
 import { cents, round } from '#model/rounding.ts'
 import type { ProductLossStat, ReasonLossStat, ScrapOrder, ScrapOrderPage, ScrapType } from '#model/stock.ts'
-import { holds } from '#server/data/search.ts'
-import { describe, specOf } from '#server/goods/describe.ts'
+import { containsSql } from '#server/data/search.ts'
+import { completeGoodsFields, specSql } from '#server/goods/describe.ts'
 import { unitCost } from '#server/ledger/cost.ts'
 import { book, unbook } from '#server/ledger/ledger.ts'
-import { stock } from '#server/ledger/movements.ts'
-import { warehouseOf } from '#server/ledger/named.ts'
-import { takeNumber } from '#server/ledger/numbers.ts'
+import { stockMovement } from '#server/ledger/movements.ts'
+import { requireWarehouseID } from '#server/ledger/named.ts'
+import { assignNumber } from '#server/ledger/numbers.ts'
 import { balanceOf } from '#server/ledger/opening.ts'
 import { everyone } from '#server/requests/access.ts'
 import { created, done, refuse } from '#server/requests/answers.ts'
 import { mayCorrect } from '#server/requests/entries.ts'
-import { datedNow, int, moment, num, paging, range, sought, stamp, text } from '#server/requests/fields.ts'
+import { dayWithCurrentTime, int, dateTime, num, paging, dateRange, documentNumberFilter, stamp, text } from '#server/requests/fields.ts'
 import { get, post, type Call } from '#server/requests/http.ts'
-import { allOf, pageOf, within, type Condition } from '#server/requests/paged.ts'
+import { selectAll, pageReply, betweenDates, type Condition } from '#server/requests/paged.ts'
 
 export const lossTables = `
   create table if not exists scraptype (
@@ -49,36 +49,36 @@ export const lossTables = `
 
 const sent = z.object({
   ProductID: int, ProductName: text, UnitID: int, ScrapCount: num, ScrapTypeID: int,
-  OptionalDate: moment, WarehouseID: int, RequestID: text,
+  OptionalDate: dateTime, WarehouseID: int, RequestID: text,
 })
 
 const save = (call: Call, { RequestID, ...loss }: z.infer<typeof sent>) => {
   const { db, StoreID, UserID: Operator, now } = call
   const { ProductID, ScrapCount } = loss
   if (ScrapCount <= 0) refuse('报损数量不能为0')
-  const { ProductName, UnitID } = describe(call, loss)
-  const ScrapOrderID = takeNumber(call, 'BS', RequestID, mayCorrect(call))
+  const { ProductName, UnitID } = completeGoodsFields(call, loss)
+  const ScrapOrderID = assignNumber(call, 'BS', RequestID, mayCorrect(call))
   db.run('delete from scraporder where StoreID = ? and ScrapOrderID = ?', StoreID, ScrapOrderID)
   unbook(call, 'BS', ScrapOrderID)
-  const WarehouseID = warehouseOf(call, loss.WarehouseID)
+  const WarehouseID = requireWarehouseID(call, loss.WarehouseID)
   const StoreCountBefore = balanceOf(call, 'stock', ProductID, WarehouseID)
   if (ScrapCount > StoreCountBefore) refuse('报损数量不能大于库存数量')
   // What broke this evening lay among the goods that came in at noon.
-  const OptionalDate = datedNow(loss.OptionalDate, now)
+  const OptionalDate = dayWithCurrentTime(loss.OptionalDate, now)
   db.insert('scraporder', {
     ...loss, ProductName, UnitID, StoreID, ScrapOrderID, WarehouseID, OptionalDate, Operator, Created: stamp(now),
     StoreCountBefore, StoreCountAfter: round(StoreCountBefore - ScrapCount, 4),
     LossMoney: cents(ScrapCount * unitCost(call, ProductID, OptionalDate)),
   })
   book(call, { Kind: 'BS', OrderID: ScrapOrderID, OrderDate: OptionalDate, OperatorID: Operator, RequestID },
-    [stock(ProductID, WarehouseID, -ScrapCount)])
+    [stockMovement(ProductID, WarehouseID, -ScrapCount)])
   return ScrapOrderID
 }
 
 const figures = 'round(total(ScrapCount), 4) as ScrapCount, round(total(LossMoney), 2) as LossMoney'
 
 const query = z.object({
-  ...paging, Start: moment, End: moment, OperaterID: int, OrderID: sought,
+  ...paging, Start: dateTime, End: dateTime, OperaterID: int, OrderID: documentNumberFilter,
   ProductID: int, ProductName: text, ScrapTypeID: int, OrderTypeID: int,
 })
 
@@ -92,24 +92,24 @@ export const lossRoutes = [
     const from = 'scraporder'
     const where: (Condition | false)[] = [
       ['StoreID = ?', call.StoreID],
-      within(asked.Start, asked.End, 'OptionalDate'),
+      betweenDates(asked.Start, asked.End, 'OptionalDate'),
       asked.OrderID !== 0 && ['ScrapOrderID = ?', asked.OrderID],
       asked.OperaterID !== 0 && ['Operator = ?', asked.OperaterID],
       asked.ScrapTypeID !== 0 && ['ScrapTypeID = ?', asked.ScrapTypeID],
-      asked.ProductName !== '' && [holds('ProductName'), folded(asked.ProductName)],
+      asked.ProductName !== '' && [containsSql('ProductName'), folded(asked.ProductName)],
     ]
-    const { Data: rows, Amount } = pageOf<ScrapOrder>(call, {
-      columns: `*, ${specOf('scraporder')}, instant(Created) as Created,
+    const { Data: rows, Amount } = pageReply<ScrapOrder>(call, {
+      columns: `*, ${specSql('scraporder')}, instant(Created) as Created,
         (select UserName from user where UserID = Operator) as OperatorName`,
       from, where, order: 'OptionalDate desc, ScrapOrderID desc',
     }, asked)
-    const by = <Row>(group: string, columns: string) =>
-      allOf<Row>(call, { from, where, group, columns: `${columns}, ${figures}`, order: 'LossMoney desc' })
+    const sumBy = <Row>(group: string, columns: string) =>
+      selectAll<Row>(call, { from, where, group, columns: `${columns}, ${figures}`, order: 'LossMoney desc' })
     return {
       ...done<ScrapOrderPage>({
         ScrapOrderStatList: rows,
-        ScrapStatScrapTypeList: by('ScrapTypeID', 'ScrapTypeID, count(*) as Count'),
-        ScrapStatProductList: by('ProductID', 'ProductID, ProductName'),
+        ScrapStatScrapTypeList: sumBy('ScrapTypeID', 'ScrapTypeID, count(*) as Count'),
+        ScrapStatProductList: sumBy('ProductID', 'ProductID, ProductName'),
       }),
       Amount,
     }
@@ -119,17 +119,17 @@ export const lossRoutes = [
   post('/scraporder/search/list', query, (call, asked) => {
     const source = {
       from: 'scraporder join product using (StoreID, ProductID)',
-      where: [['StoreID = ?', call.StoreID], within(asked.Start, asked.End, 'OptionalDate')] satisfies Condition[],
+      where: [['StoreID = ?', call.StoreID], betweenDates(asked.Start, asked.End, 'OptionalDate')] satisfies Condition[],
       columns: `ProductID, product.ProductName, Spec, ${figures}`,
       group: 'ProductID',
       order: 'LossMoney desc, ProductID',
     }
-    return asked.OrderTypeID === 2 ? pageOf<ProductLossStat>(call, source, asked) : done(allOf<ProductLossStat>(call, source))
+    return asked.OrderTypeID === 2 ? pageReply<ProductLossStat>(call, source, asked) : done(selectAll<ProductLossStat>(call, source))
   }, { right: [Right.lossStatistics, Right.reportLoss] }),
 
   /** Why one goods was lost, one row for each reason. */
   post('/scraporder/search/detail/list', query, ({ db, StoreID }, asked) => {
-    const { from, to } = range(asked.Start, asked.End)
+    const { from, to } = dateRange(asked.Start, asked.End)
     return done(db.all<ReasonLossStat>(`
       select ScrapTypeID, ${figures} from scraporder
       where StoreID = ? and ProductID = ? and OptionalDate between ? and ?

@@ -1,11 +1,11 @@
-import { freeStock } from '#server/goods/records.ts'
-import { overdrawn, type Change } from '#server/ledger/ledger.ts'
-import { toAmount, toUnits, type Books } from '#server/ledger/movements.ts'
+import { freeStockSql } from '#server/goods/records.ts'
+import { findOverdraft, type BalanceChange } from '#server/ledger/ledger.ts'
+import { toAmount, toUnits, type StoreContext } from '#server/ledger/movements.ts'
 import { refuse } from '#server/requests/answers.ts'
 
 /** Refuses a document that took more goods out of a warehouse than lay there. */
-export const checkStock = ({ db }: Books, changes: readonly Change[]) => {
-  const short = overdrawn(changes, 'stock')
+export const checkEnoughStock = ({ db }: StoreContext, changes: readonly BalanceChange[]) => {
+  const short = findOverdraft(changes, 'stock')
   if (!short) return
   const name = db.get<{ ProductName: string }>(
     "select trim(ProductName || ' ' || Spec) as ProductName from product where ProductID = ?",
@@ -18,14 +18,14 @@ export const checkStock = ({ db }: Books, changes: readonly Change[]) => {
  * Refuses a document that takes, or is to take, more goods out of a warehouse than others have left:
  * what waits to leave is promised to them.
  */
-export const checkFree = (books: Books, changes: readonly Change[]) => {
+export const checkAvailableStock = (books: StoreContext, changes: readonly BalanceChange[]) => {
   const { db, StoreID } = books
-  if (!db.get('select 1 from waitinggoods where StoreID = ? and Rest < 0', StoreID)) return checkStock(books, changes)
-  const freeIn = ({ ItemID, PlaceID }: Change) => db.get<{ Amount: number }>(
-    `select ${freeStock('PlaceID = ?1')} as Amount from product where ProductID = ?2`,
+  if (!db.get('select 1 from waitinggoods where StoreID = ? and Rest < 0', StoreID)) return checkEnoughStock(books, changes)
+  const availableIn = ({ ItemID, PlaceID }: BalanceChange) => db.get<{ Amount: number }>(
+    `select ${freeStockSql('PlaceID = ?1')} as Amount from product where ProductID = ?2`,
     PlaceID, ItemID,
   )?.Amount ?? 0
-  checkStock(books, changes
+  checkEnoughStock(books, changes
     .filter(({ Account, Units }) => (Account === 'stock' || Account === 'waiting') && Units < 0)
-    .map(change => ({ ...change, Account: 'stock', Balance: toUnits(freeIn(change)) })))
+    .map(change => ({ ...change, Account: 'stock', Balance: toUnits(availableIn(change)) })))
 }

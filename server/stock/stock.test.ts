@@ -2,10 +2,10 @@ import { expect, test } from 'vitest'
 import type { ProductPage } from '#model/goods.ts'
 import type { ProductCheckStock, ProductLossStat } from '#model/stock.ts'
 import { stamp } from '#server/requests/fields.ts'
-import { line, openTestBooks } from '#server/testing/books.ts'
+import { createLine, startFilledTestStore } from '#server/testing/books.ts'
 
 test('counts, losses, transfers and assemblies move goods, and can be taken back', async () => {
-  const { api, db, balances, goods, service, cash } = await openTestBooks()
+  const { api, db, readBalances, goods, service, cash } = await startFilledTestStore()
   const shelf = Number((await api('POST', '/warehouse', { WarehouseName: '分仓', Status: 1 })).Data)
   const set = Number((await api('POST', '/product', { ProductName: '茶具', UnitCost: 10 })).Data)
   const costOf = (ProductID: number) =>
@@ -23,13 +23,13 @@ test('counts, losses, transfers and assemblies move goods, and can be taken back
     ProductCheckStockDetails: [{ ProductID: goods, OldStockAmount: 90, NewStockAmount: '97.5', CostPrice: 5 }],
   }
   expect(await api('POST', '/productcheckstockpost', count)).toMatchObject({ ret: 201, Data: 1 })
-  expect([balances().stock, costOf(goods)]).toEqual([97.5, 4])
+  expect([readBalances().stock, costOf(goods)]).toEqual([97.5, 4])
   expect(await api('POST', '/productcheckstockpagelist', { Page: 1, PageSize: 20 }))
     .toMatchObject({ Amount: 1, Sum: -12.5, Data: [{ ID: 1, TotalProfitAndLossAmount: -2.5 }] })
   expect(await api('POST', '/product/warehouse/list/page', { ProductTypeID: -1, ProductStatus: -1, Name: '茶杯' }))
     .toMatchObject({ Data: { Products: [{ CheckInventoryDate: new Date('2024-05-01T08:30:00').getTime() / 1000 }] } })
   expect(await api('DELETE', '/productcheckstockdel/1')).toMatchObject({ ret: 200 })
-  expect(balances().stock).toBe(100)
+  expect(readBalances().stock).toBe(100)
 
   const loss = { ProductID: goods, ScrapCount: '2.50', ScrapTypeID: '1', OptionalDate: '2024-05-01' }
   expect(await api('POST', '/scraporder', { ...loss, ScrapCount: '100.5' })).toMatchObject({ ret: -1, Data: '报损数量不能大于库存数量' })
@@ -49,7 +49,7 @@ test('counts, losses, transfers and assemblies move goods, and can be taken back
   expect(await api('POST', '/stocktransfer', { ...transfer, StockTransferItems: [{ ProductID: goods, Amount: 98 }] }))
     .toMatchObject({ ret: -1, Data: '【茶杯】库存数量不足，当前库存为:97.5' })
   expect(await api('POST', '/stocktransfer', transfer)).toMatchObject({ ret: 201, Data: 1 })
-  expect([await lying(goods, 0), await lying(goods, shelf), balances().cash]).toEqual([97.5, 40, -3])
+  expect([await lying(goods, 0), await lying(goods, shelf), readBalances().cash]).toEqual([97.5, 40, -3])
   expect(await api('GET', '/stocktransfer/orderid/1')).toMatchObject({ Data: { StockTransfer: { OrderDate: 1714557600, Status: 1 } } })
 
   // Four cups at 4 and 8 for the packing make two sets at 12.
@@ -62,17 +62,17 @@ test('counts, losses, transfers and assemblies move goods, and can be taken back
     ],
   }
   expect(await api('POST', '/productassemble', assembly)).toMatchObject({ ret: 201, Data: 1 })
-  expect([await lying(goods, shelf), await lying(set, 0), costOf(set), costOf(goods), balances().cash]).toEqual([36, 2, 12, 4, -11])
+  expect([await lying(goods, shelf), await lying(set, 0), costOf(set), costOf(goods), readBalances().cash]).toEqual([36, 2, 12, 4, -11])
   await api('DELETE', '/productassemblelog/1')
   expect([await lying(goods, shelf), await lying(set, 0), costOf(set)]).toEqual([40, 0, 10])
 
   expect([await api('PUT', '/stocktransfer/status/1', ''), await api('PUT', '/stocktransfer/status/1', '{}')])
     .toMatchObject([{ ret: 200 }, { ret: 203 }])
-  expect([await lying(goods, 0), balances().cash]).toEqual([97.5, 0])
+  expect([await lying(goods, 0), readBalances().cash]).toEqual([97.5, 0])
 })
 
 test('what is sold between counting and saving stays sold', async () => {
-  const { api, balances, goods } = await openTestBooks()
+  const { api, readBalances, goods } = await startFilledTestStore()
   const sell = (minutesAgo: number) => api('POST', '/salesorderinfo', {
     SalesOrder: { OrderDate: stamp(new Date(Date.now() - minutesAgo * 60_000)).replace('T', ' ') },
     SaleOrderProducts: [{ ProductID: goods, Amount: 3 }],
@@ -84,14 +84,14 @@ test('what is sold between counting and saving stays sold', async () => {
   await api('POST', '/productcheckstockpost', check)
   expect(await api('GET', '/productcheckstockdetailsbyorderid/1'))
     .toMatchObject({ Data: [{ OldStockAmount: 97, NewStockAmount: 95, ProfitAndLossAmount: -2 }] })
-  expect(balances().stock).toBe(92)
+  expect(readBalances().stock).toBe(92)
   // Somebody else counted the same shelf.
   await api('POST', '/productcheckstockpost', check)
-  expect(balances().stock).toBe(92)
+  expect(readBalances().stock).toBe(92)
 })
 
 test('what is lost leaves the cost of goods that came in earlier on the same day alone', async () => {
-  const { api, db, goods, supplier, cash } = await openTestBooks()
+  const { api, db, goods, supplier, cash } = await startFilledTestStore()
   const today = stamp(new Date()).slice(0, 10)
   await api('POST', '/purchaseorder', {
     PurchaseOrder: { OrderDate: `${today} 00:00:01`, SupplierID: supplier, TotalPriceFinal: 600, SettleAccountID: cash },
@@ -103,7 +103,7 @@ test('what is lost leaves the cost of goods that came in earlier on the same day
 })
 
 test('half a kilo that was lost costs half of what the corrected purchase says; a stock check keeps the cost of its day', async () => {
-  const { api, supplier } = await openTestBooks()
+  const { api, supplier } = await startFilledTestStore()
   const rice = Number((await api('POST', '/product', { ProductName: '大米' })).Data)
   const purchase = (Price: number, OrderID = 0) => ({
     PurchaseOrder: { OrderID, OrderDate: '2024-05-01', SupplierID: supplier, TotalPriceFinal: Price * 10 },
@@ -124,8 +124,8 @@ test('half a kilo that was lost costs half of what the corrected purchase says; 
 })
 
 test('a cost that was typed while counting counts in the check alone, and only from whoever is shown costs', async () => {
-  const { api, db, goods, staff } = await openTestBooks()
-  const { api: own } = staff(5, '老周')
+  const { api, db, goods, addEmployee } = await startFilledTestStore()
+  const { api: own } = addEmployee(5, '老周')
   const count = { ProductCheckStock: {}, ProductCheckStockDetails: [{ ProductID: goods, NewStockAmount: 98, CostPrice: 2.5 }] }
   await api('POST', '/productcheckstockpost', count)
   await own('POST', '/productcheckstockpost', {
@@ -137,18 +137,18 @@ test('a cost that was typed while counting counts in the check alone, and only f
 })
 
 test('where a store works in two steps, goods move when the warehouse confirms them', async () => {
-  const { api, balances, goods, service, cash, supplier, db } = await openTestBooks()
+  const { api, readBalances, goods, service, cash, supplier, db } = await startFilledTestStore()
   await api('POST', '/store/configitem', { ConfigItem: 'StockInOut', ConfigItemValue: 1 })
   const sale = (OrderID: number, ...lines: object[]) => ({
     SalesOrder: { OrderID, TotalPriceFinal: 100, Pay: 100, SettleAccountID: cash },
     SaleOrderProducts: lines,
   })
-  await api('POST', '/salesorderinfo', sale(0, line(goods, 6, 10), line(goods, 4, 10), line(service, 1, 0)))
+  await api('POST', '/salesorderinfo', sale(0, createLine(goods, 6, 10), createLine(goods, 4, 10), createLine(service, 1, 0)))
   await api('POST', '/purchaseorder', {
     PurchaseOrder: { SupplierID: supplier, TotalPriceFinal: 90, SettleAccountID: cash },
-    PurchaseOrderProducts: [line(goods, 10, 9)],
+    PurchaseOrderProducts: [createLine(goods, 10, 9)],
   })
-  expect(balances()).toMatchObject({ stock: 100, cash: 100, supplier: 90 })
+  expect(readBalances()).toMatchObject({ stock: 100, cash: 100, supplier: 90 })
 
   const waiting = async (path: string) =>
     (await api<{ Source: string, ROrderID: number, Status: number }[]>('POST', path, { Page: 1, PageSize: 20, Status: 3 })).Data
@@ -162,34 +162,34 @@ test('where a store works in two steps, goods move when the warehouse confirms t
   expect(await confirm('out', 'XSD', 11)).toMatchObject({ ret: -1, Data: '出库数量不能大于待出库数量' })
   expect(await confirm('out', 'XSD', 7)).toMatchObject({ ret: 201, Data: 1 })
   expect(await confirm('in', 'JHD', 10)).toMatchObject({ ret: 201, Data: [1] })
-  expect([balances().stock, await waiting('/stockouts'), await waiting('/stockins')]).toEqual([103, [['XSD', 1, 2]], []])
+  expect([readBalances().stock, await waiting('/stockouts'), await waiting('/stockins')]).toEqual([103, [['XSD', 1, 2]], []])
   expect(db.get('select UnitCost from product where ProductID = ?', goods)).toEqual({ UnitCost: (93 * 4 + 90) / 103 })
 
   // A corrected price reaches what entered already.
   expect(await api('PUT', '/purchaseorder', {
     PurchaseOrder: { OrderID: 1, SupplierID: supplier, TotalPriceFinal: 40 },
-    PurchaseOrderProducts: [line(goods, 10, 4)],
+    PurchaseOrderProducts: [createLine(goods, 10, 4)],
   })).toMatchObject({ ret: 204 })
   expect(db.get('select UnitCost from product where ProductID = ?', goods)).toEqual({ UnitCost: 4 })
 
   // What was confirmed holds its document, and what waits holds the setting.
   expect(await api('DELETE', '/salesorder', { SalesOrder: { OrderID: 1 } })).toMatchObject({ ret: -1 })
-  expect(await api('PUT', '/salesorderinfo', sale(1, line(goods, 9, 10)))).toMatchObject({ ret: -1 })
-  expect(await api('PUT', '/salesorderinfo', sale(1, line(goods, 10, 11)))).toMatchObject({ ret: 204 })
+  expect(await api('PUT', '/salesorderinfo', sale(1, createLine(goods, 9, 10)))).toMatchObject({ ret: -1 })
+  expect(await api('PUT', '/salesorderinfo', sale(1, createLine(goods, 10, 11)))).toMatchObject({ ret: 204 })
   expect(await api('GET', '/checkclosestockinout')).toMatchObject({ Data: 0 })
   expect(await api('POST', '/store/configitem', { ConfigItem: 'StockInOut', ConfigItemValue: 0 })).toMatchObject({ ret: -1 })
 
   expect(await api('GET', '/stockin/out/1'))
     .toMatchObject({ Data: { StockInOut: { Source: 'XSD', ROrderID: 1 }, StockInOuItems: [{ ProductID: goods, Amount: 7 }] } })
   await api('PUT', '/stockout/cancel/out/1', '')
-  expect([balances().stock, await waiting('/stockouts')]).toEqual([110, [['XSD', 1, 3]]])
+  expect([readBalances().stock, await waiting('/stockouts')]).toEqual([110, [['XSD', 1, 3]]])
   expect(await api('DELETE', '/salesorder', { SalesOrder: { OrderID: 1 } })).toMatchObject({ ret: 200 })
-  expect([balances().stock, await waiting('/stockouts')]).toEqual([110, []])
+  expect([readBalances().stock, await waiting('/stockouts')]).toEqual([110, []])
   expect(await api('POST', '/store/configitem', { ConfigItem: 'StockInOut', ConfigItemValue: 0 })).toMatchObject({ ret: 200 })
 })
 
 test('what waits to leave is promised: new documents go without it, all else by what lies there', async () => {
-  const { api, balances, goods, supplier, customer, db } = await openTestBooks()
+  const { api, readBalances, goods, supplier, customer, db } = await startFilledTestStore()
   const other = Number((await api('POST', '/product', { ProductName: '茶壶', Amount: 5, Status: 1 })).Data)
   const { Data: branch } = await api('POST', '/warehouse', { WarehouseName: '东郊仓', Status: 1 })
   await api('POST', '/store/configitem', { ConfigItem: 'StockInOut', ConfigItemValue: 1 })
@@ -223,11 +223,11 @@ test('what waits to leave is promised: new documents go without it, all else by 
     StockInOut: { ROrderID: 1, Source: 'XSD' },
     StockInOuItems: [{ ProductID: goods, Amount: 99 }],
   })).ret).toBe(201)
-  expect([balances().stock, await stockOf(1), db.get('select total(Rest) as Rest from waitinggoods')]).toEqual([0, 0, { Rest: 0 }])
+  expect([readBalances().stock, await stockOf(1), db.get('select total(Rest) as Rest from waitinggoods')]).toEqual([0, 0, { Rest: 0 }])
 })
 
 test('what is left of a document counts as a part, also when other goods of it moved whole', async () => {
-  const { api, goods, supplier } = await openTestBooks()
+  const { api, goods, supplier } = await startFilledTestStore()
   const other = Number((await api('POST', '/product', { ProductName: '茶壶', Amount: 5, Status: 1 })).Data)
   await api('POST', '/store/configitem', { ConfigItem: 'StockInOut', ConfigItemValue: 1 })
   await api('POST', '/purchaseorder', {
@@ -239,7 +239,7 @@ test('what is left of a document counts as a part, also when other goods of it m
 })
 
 test('the warehouse reads which sizes were typed into the lines of a document', async () => {
-  const { api, goods } = await openTestBooks()
+  const { api, goods } = await startFilledTestStore()
   const other = Number((await api('POST', '/product', { ProductName: '茶壶', Amount: 5, Spec: 'M', Status: 1 })).Data)
   await api('POST', '/store/configitem', { ConfigItem: 'StockInOut', ConfigItemValue: 1 })
   const sold = (ProductID: number, Spec: string, Amount: number) => ({ ProductID, Spec, Amount })
@@ -260,7 +260,7 @@ test('the warehouse reads which sizes were typed into the lines of a document', 
 })
 
 test('a confirmation can be taken back after its goods stopped keeping stock', async () => {
-  const { api, db, goods } = await openTestBooks()
+  const { api, db, goods } = await startFilledTestStore()
   await api('POST', '/store/configitem', { ConfigItem: 'StockInOut', ConfigItemValue: 1 })
   await api('POST', '/salesorderinfo', { SalesOrder: {}, SaleOrderProducts: [{ ProductID: goods, Amount: 4 }] })
   const leave = () => api('POST', '/stockinout/out', {

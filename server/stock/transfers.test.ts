@@ -2,16 +2,16 @@ import { expect, test } from 'vitest'
 import type { ProductPage } from '#model/goods.ts'
 import { round } from '#model/rounding.ts'
 import { balanceOf } from '#server/ledger/opening.ts'
-import { openTestBooks } from '#server/testing/books.ts'
+import { startFilledTestStore } from '#server/testing/books.ts'
 
 const openTwoWarehouses = async () => {
-  const store = await openTestBooks()
-  const { api, books, db, goods, cash, balances } = store
+  const store = await startFilledTestStore()
+  const { api, storeContext, db, goods, cash, readBalances } = store
   const branch = Number((await api('POST', '/warehouse', { WarehouseName: '分店', Status: 1 })).Data)
   return {
     ...store,
     /** What lies in the main warehouse and in the branch, and the money in the cash box. */
-    state: () => [balances().stock, balanceOf(books, 'stock', goods, branch), balances().cash],
+    state: () => [readBalances().stock, balanceOf(storeContext, 'stock', goods, branch), readBalances().cash],
     cost: () => db.get<{ UnitCost: number }>('select UnitCost from product where ProductID = ?', goods)?.UnitCost,
     transfer: (Amount: number, more = {}) => api('POST', '/stocktransfer', {
       StockTransfer: { OutWarehouseID: 0, InWarehouseID: branch, SettleAccountID: cash, ...more },
@@ -183,8 +183,8 @@ test('once the two steps are given up, what was confirmed stays and a return cor
 })
 
 test('a warehouse is kept by its person, and by whoever counts stock while it has none', async () => {
-  const { db, transfer, staff } = await openTwoWarehouses()
-  const [person, storekeeper] = [staff(5, '老周'), staff(5, '老仓')]
+  const { db, transfer, addEmployee } = await openTwoWarehouses()
+  const [person, storekeeper] = [addEmployee(5, '老周'), addEmployee(5, '老仓')]
   db.run('update warehouse set UserID = ?', person.UserID)
   await transfer(1)
   const takeBack = () => storekeeper.api('PUT', '/stocktransfer/status/1')

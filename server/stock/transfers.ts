@@ -1,17 +1,17 @@
 import { z } from 'zod'
 import type { StockTransfer, StockTransferInfo, StockTransferItem } from '#model/stock.ts'
-import { describe, namesOf, specOf } from '#server/goods/describe.ts'
-import { account, stock, type Movement } from '#server/ledger/movements.ts'
-import { settleAccountOf, operatorOf, warehouseOf } from '#server/ledger/named.ts'
-import { takeNumber } from '#server/ledger/numbers.ts'
-import { bookGoods, checkNotBegun, unbookGoods } from '#server/ledger/twoSteps.ts'
-import { checkFee, everyone } from '#server/requests/access.ts'
+import { completeGoodsFields, joinProductNames, specSql } from '#server/goods/describe.ts'
+import { accountMovement, stockMovement, type Movement } from '#server/ledger/movements.ts'
+import { requireSettleAccountID, resolveOperatorID, requireWarehouseID } from '#server/ledger/named.ts'
+import { assignNumber } from '#server/ledger/numbers.ts'
+import { bookGoodsDocument, checkNotConfirmed, unbookGoodsDocument } from '#server/ledger/twoSteps.ts'
+import { checkMayEnterFee, everyone } from '#server/requests/access.ts'
 import { created, done, refuse } from '#server/requests/answers.ts'
 import { mayCorrect } from '#server/requests/entries.ts'
-import { dated, int, moment, money, num, paging, preset, sought, stamp, text } from '#server/requests/fields.ts'
+import { documentDate, int, dateTime, money, num, paging, withDefault, documentNumberFilter, stamp, text } from '#server/requests/fields.ts'
 import { get, post, put, type Call } from '#server/requests/http.ts'
-import { pageOf, within } from '#server/requests/paged.ts'
-import { checkFree, checkStock } from '#server/stock/shortage.ts'
+import { pageReply, betweenDates } from '#server/requests/paged.ts'
+import { checkAvailableStock, checkEnoughStock } from '#server/stock/shortage.ts'
 import { checkKeeper } from '#server/stock/warehouses.ts'
 
 /** Goods that move between warehouses. `Status` 0 is a voided transfer. */
@@ -45,7 +45,7 @@ export const transferTables = `
 
 const sent = z.object({
   StockTransfer: z.object({
-    OutWarehouseID: int, InWarehouseID: int, OrderDate: moment, OperatorID: int, Cost: money, SettleAccountID: int, Desc: text,
+    OutWarehouseID: int, InWarehouseID: int, OrderDate: dateTime, OperatorID: int, Cost: money, SettleAccountID: int, Desc: text,
   }),
   StockTransferItems: z.array(z.object({ ProductID: int, ProductName: text, UnitID: int, Amount: num })),
   RequestID: text,
@@ -53,74 +53,77 @@ const sent = z.object({
 
 type Transfer = Pick<StockTransfer, 'OutWarehouseID' | 'InWarehouseID' | 'Cost' | 'SettleAccountID'>
 
-const transferEffects = (
+const transferMovements = (
   { OutWarehouseID, InWarehouseID, Cost, SettleAccountID }: Transfer,
   items: readonly Pick<StockTransferItem, 'ProductID' | 'Amount'>[],
 ): Movement[] => [
-  ...items.flatMap(({ ProductID, Amount }) => [stock(ProductID, OutWarehouseID, -Amount), stock(ProductID, InWarehouseID, Amount)]),
-  account(SettleAccountID, -Cost),
+  ...items.flatMap(
+    ({ ProductID, Amount }) => [stockMovement(ProductID, OutWarehouseID, -Amount), stockMovement(ProductID, InWarehouseID, Amount)],
+  ),
+  accountMovement(SettleAccountID, -Cost),
 ]
 
 const save = (call: Call, { StockTransfer: transfer, StockTransferItems, RequestID }: z.infer<typeof sent>) => {
   const { db, StoreID } = call
-  checkFee(call, transfer.Cost)
-  const OutWarehouseID = warehouseOf(call, transfer.OutWarehouseID)
-  const InWarehouseID = warehouseOf(call, transfer.InWarehouseID)
+  checkMayEnterFee(call, transfer.Cost)
+  const OutWarehouseID = requireWarehouseID(call, transfer.OutWarehouseID)
+  const InWarehouseID = requireWarehouseID(call, transfer.InWarehouseID)
   if (OutWarehouseID === InWarehouseID) refuse('调出仓库和调入仓库不能相同')
   if (transfer.Cost < 0) refuse('金额不能小于零')
   if (!StockTransferItems.length) refuse('请先选择货品')
   if (StockTransferItems.some(({ Amount }) => Amount <= 0)) refuse('货品数量不能为0')
   const items = StockTransferItems.map((item, ItemID) => {
-    const { ProductName, UnitID } = describe(call, item)
+    const { ProductName, UnitID } = completeGoodsFields(call, item)
     return { ...item, ItemID, ProductName, UnitID }
   })
   const row = {
     ...transfer, OutWarehouseID, InWarehouseID,
-    OrderDate: dated(transfer.OrderDate, call.now),
-    OperatorID: operatorOf(call, transfer.OperatorID),
-    SettleAccountID: settleAccountOf(call, transfer.SettleAccountID, transfer.Cost),
-    ProductNames: namesOf(items),
+    OrderDate: documentDate(transfer.OrderDate, call.now),
+    OperatorID: resolveOperatorID(call, transfer.OperatorID),
+    SettleAccountID: requireSettleAccountID(call, transfer.SettleAccountID, transfer.Cost),
+    ProductNames: joinProductNames(items),
   }
-  const OrderID = takeNumber(call, 'DBD', RequestID, mayCorrect(call))
+  const OrderID = assignNumber(call, 'DBD', RequestID, mayCorrect(call))
   for (const table of ['stocktransfer', 'stocktransferitem']) {
     db.run(`delete from ${table} where StoreID = ? and OrderID = ?`, StoreID, OrderID)
   }
   db.insert('stocktransfer', { ...row, StoreID, OrderID, Created: stamp(call.now) })
   for (const item of items) db.insert('stocktransferitem', { ...item, StoreID, OrderID })
-  checkFree(call, bookGoods(
+  checkAvailableStock(call, bookGoodsDocument(
     call,
     { Kind: 'DBD', OrderID, OrderDate: row.OrderDate, OperatorID: row.OperatorID, RequestID },
-    transferEffects(row, items),
+    transferMovements(row, items),
   ))
   return OrderID
 }
 
 /** How far the goods have moved: 0 all of them, 2 a part, 3 none. Those that moved at once never waited. */
-const progress = (moved: string, all: string) => `(
+const progressSql = (moved: string, all: string) => `(
   select case ${moved} when ${all} then 0 when 0 then 3 else 2 end from waitinggoods
   where waitinggoods.StoreID = stocktransfer.StoreID and Source = 'DBD' and ROrderID = stocktransfer.OrderID)`
-const toLeave = 'total(iif(Units < 0, -Units, 0))'
+const unitsToLeaveSql = 'total(iif(Units < 0, -Units, 0))'
 
 /** Dates of transfers travel as Unix seconds. */
 const columns = `*, OrderID as ID, instant(OrderDate) as OrderDate, instant(Created) as Created,
-  ${progress('total(iif(Units < 0, Rest - Units, 0))', toLeave)} as OutStatus,
-  ${progress('total(iif(Units > 0, Units - Rest, 0))', toLeave)} as InStatus`
+  ${progressSql('total(iif(Units < 0, Rest - Units, 0))', unitsToLeaveSql)} as OutStatus,
+  ${progressSql('total(iif(Units > 0, Units - Rest, 0))', unitsToLeaveSql)} as InStatus`
 
 const query = z.object({
-  ...paging, OrderID: sought, OperatorID: int, OutWarehouseID: preset(-1, int), InWarehouseID: preset(-1, int), Status: preset(-1, int),
-  StartDate: moment, EndDate: moment, CreatedStartDate: moment, CreatedEndDate: moment,
+  ...paging, OrderID: documentNumberFilter, OperatorID: int, OutWarehouseID: withDefault(-1, int), InWarehouseID: withDefault(-1, int),
+  Status: withDefault(-1, int),
+  StartDate: dateTime, EndDate: dateTime, CreatedStartDate: dateTime, CreatedEndDate: dateTime,
 })
 
 export const transferRoutes = [
   post('/stocktransfer', sent, (call, transfer) => created(save(call, transfer)), everyone),
 
-  post('/stocktransfers', query, (call, asked) => pageOf<StockTransfer>(call, {
+  post('/stocktransfers', query, (call, asked) => pageReply<StockTransfer>(call, {
     columns,
     from: 'stocktransfer',
     where: [
       ['StoreID = ?', call.StoreID],
-      within(asked.StartDate, asked.EndDate, 'stocktransfer.OrderDate'),
-      within(asked.CreatedStartDate, asked.CreatedEndDate, 'stocktransfer.Created'),
+      betweenDates(asked.StartDate, asked.EndDate, 'stocktransfer.OrderDate'),
+      betweenDates(asked.CreatedStartDate, asked.CreatedEndDate, 'stocktransfer.Created'),
       asked.OrderID !== 0 && ['OrderID = ?', asked.OrderID],
       asked.OperatorID !== 0 && ['OperatorID = ?', asked.OperatorID],
       asked.OutWarehouseID > 0 && ['OutWarehouseID = ?', asked.OutWarehouseID],
@@ -134,7 +137,7 @@ export const transferRoutes = [
     const StockTransfer = db.get<StockTransfer>(`select ${columns} from stocktransfer where StoreID = ? and OrderID = ?`, StoreID, OrderID)
       ?? refuse('单据不存在或已被删除')
     const StockTransferItems = db.all<StockTransferItem>(`
-      select *, Amount as OldAmount, ${specOf('stocktransferitem')} from stocktransferitem
+      select *, Amount as OldAmount, ${specSql('stocktransferitem')} from stocktransferitem
       where StoreID = ? and OrderID = ? order by ItemID`, StoreID, OrderID)
     return done<StockTransferInfo>({ StockTransfer, StockTransferItems })
   }, everyone),
@@ -148,10 +151,10 @@ export const transferRoutes = [
     ) ?? refuse('单据不存在或已被删除')
     if (!Status) return { ret: 203 }
     checkKeeper(call, OutWarehouseID, InWarehouseID)
-    checkFee(call, Cost)
-    checkNotBegun(call, 'DBD', key.OrderID, () => refuse('该调拨单已存在出入库单，请先作废对应的出入库单再作废', 205))
+    checkMayEnterFee(call, Cost)
+    checkNotConfirmed(call, 'DBD', key.OrderID, () => refuse('该调拨单已存在出入库单，请先作废对应的出入库单再作废', 205))
     call.db.update('stocktransfer', { Status: 0 }, key)
-    checkStock(call, unbookGoods(call, 'DBD', key.OrderID))
+    checkEnoughStock(call, unbookGoodsDocument(call, 'DBD', key.OrderID))
     return done()
   }, everyone),
 ]

@@ -1,14 +1,14 @@
 import { z } from 'zod'
-import { isKeptBy, keepersOf } from '#model/keepers.ts'
+import { isKeptBy, keeperNames } from '#model/keepers.ts'
 import { Right } from '#model/rights.ts'
 import type { Warehouse } from '#model/stock.ts'
-import { mainWarehouse } from '#server/ledger/named.ts'
-import { referencesTo, isStocked } from '#server/ledger/references.ts'
+import { mainWarehouseID } from '#server/ledger/named.ts'
+import { tablesReferencing, hasHeldStock } from '#server/ledger/references.ts'
 import { everyone, forbid, may } from '#server/requests/access.ts'
 import { created, done, refuse } from '#server/requests/answers.ts'
 import type { Domain } from '#server/requests/domain.ts'
-import { edited, oldValues } from '#server/requests/edits.ts'
-import { checkName, keepRecord, madeBefore } from '#server/requests/entries.ts'
+import { mergeEdit, oldValues } from '#server/requests/edits.ts'
+import { checkNameIsUnique, upsertRecord, earlierRecordID } from '#server/requests/entries.ts'
 import { flag, int, text } from '#server/requests/fields.ts'
 import { del, get, post, type Call } from '#server/requests/http.ts'
 
@@ -32,12 +32,12 @@ const columns = `*, coalesce((
 /** The owner, store masters and a warehouse's keeper confirm and void what moves there. */
 export const checkKeeper = (call: Call, ...WarehouseIDs: number[]) => {
   if (may(call)) return
-  const kept = call.db.all<Warehouse>(
+  const affectedWarehouses = call.db.all<Warehouse>(
     `select ${columns} from warehouse where StoreID = ? and WarehouseID in (select value from json_each(?))`,
     call.StoreID, JSON.stringify(WarehouseIDs),
   )
-  if (kept.some(warehouse => isKeptBy(warehouse, call.UserID, may(call, Right.checkStock)))) return
-  const names = keepersOf(kept)
+  if (affectedWarehouses.some(warehouse => isKeptBy(warehouse, call.UserID, may(call, Right.checkStock)))) return
+  const names = keeperNames(affectedWarehouses)
   if (names) refuse('权限不足，需要仓库管理员或老板权限：{}', -403, names)
   forbid()
 }
@@ -53,18 +53,18 @@ export const warehouses: Domain = {
     // Saves a new warehouse and one that comes back changed.
     post('/warehouse', record, (call, { WarehouseID: sentID, Before, ...sent }) => {
       const { db, StoreID } = call
-      const WarehouseID = sentID || madeBefore(call, 'warehouse')
+      const WarehouseID = sentID || earlierRecordID(call, 'warehouse')
       const stored = WarehouseID
         ? db.get<Warehouse>(
           'select * from warehouse where StoreID = ? and WarehouseID = ?',
           StoreID, WarehouseID,
         ) ?? refuse('该仓库不存在或已被删除')
         : undefined
-      const warehouse = stored ? edited(sent, stored, Before) : sent
+      const warehouse = stored ? mergeEdit(sent, stored, Before) : sent
       const WarehouseName = warehouse.WarehouseName.trim() || refuse('请输入仓库名称')
-      checkName(call, 'warehouse', 'WarehouseName', WarehouseName, WarehouseID, () => refuse('仓库名称已存在', 202))
+      checkNameIsUnique(call, 'warehouse', 'WarehouseName', WarehouseName, WarehouseID, () => refuse('仓库名称已存在', 202))
       // The main warehouse is always in use: documents that name none mean it.
-      return created(keepRecord(call, 'warehouse', { WarehouseID }, {
+      return created(upsertRecord(call, 'warehouse', { WarehouseID }, {
         ...warehouse, WarehouseName, Status: stored?.IsMain || warehouse.Status,
       }))
     }, { only: 'owner' }),
@@ -72,16 +72,16 @@ export const warehouses: Domain = {
     del('/warehouse/:warehouse', call => {
       const { db, StoreID, params } = call
       const WarehouseID = Number(params.warehouse)
-      if (WarehouseID === mainWarehouse(db, StoreID)) refuse('主仓库不能删除', 205)
+      if (WarehouseID === mainWarehouseID(db, StoreID)) refuse('主仓库不能删除', 205)
       // Goods that a transfer still carries lie nowhere yet.
-      const isAwaiting = db.get(
+      const hasOpenTransfer = db.get(
         'select 1 from stocktransfer where StoreID = ? and Status <> 0 and ? in (OutWarehouseID, InWarehouseID) limit 1',
         StoreID, WarehouseID,
       ) !== undefined
       if (
-        isAwaiting
-        || isStocked(call, WarehouseID)
-        || referencesTo(call, 'WarehouseID', WarehouseID, ['warehouse', 'product']).length
+        hasOpenTransfer
+        || hasHeldStock(call, WarehouseID)
+        || tablesReferencing(call, 'WarehouseID', WarehouseID, ['warehouse', 'product']).length
       ) refuse('仓库已有业务数据，不能删除；不再使用时请关闭“状态”', 205)
       return db.run('delete from warehouse where StoreID = ? and WarehouseID = ?', StoreID, WarehouseID) ? done() : refuse('该仓库不存在或已被删除')
     }, { only: 'owner' }),

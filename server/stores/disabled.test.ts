@@ -3,14 +3,14 @@ import type { LoginResult } from '#model/user.ts'
 import { digestOf, hashPassword } from '#server/accounts/passwords.ts'
 import { addUser } from '#server/accounts/users.ts'
 import { createStore } from '#server/stores/newStore.ts'
-import { openTestBooks } from '#server/testing/books.ts'
+import { startFilledTestStore } from '#server/testing/books.ts'
 
 test('nobody works in a disabled store, nor with what it has shared; its people go on elsewhere', async () => {
-  const { api, call, db, StoreID, owner, signIn, goods, staff } = await openTestBooks()
+  const { api, call, db, StoreID, owner, signIn, goods, addEmployee } = await startFilledTestStore()
   const second = createStore(db, owner, { ShopName: '二店' })
   const guest = addUser(db, { UserName: '茶馆' })
   const customer = signIn(guest, createStore(db, guest, { ShopName: '街角茶馆' }))
-  const { UserID: seller, api: own } = staff(4, '小杨')
+  const { UserID: seller, api: own } = addEmployee(4, '小杨')
   const sale = {
     SalesOrder: { TotalPriceFinal: 5, Pay: 5, SettleAccountID: 1 },
     SaleOrderProducts: [{ ProductID: goods, Amount: 1, TotalPriceFinal: 5 }],

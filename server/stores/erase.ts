@@ -1,6 +1,6 @@
-import { forgetNames } from '#server/accounts/closing.ts'
-import { tablesWith } from '#server/data/db.ts'
-import { waitAgain } from '#server/purchases/saving.ts'
+import { deleteUnusedClosedAccounts } from '#server/accounts/closing.ts'
+import { tablesWithColumn } from '#server/data/db.ts'
+import { clearPurchaseReferences } from '#server/purchases/saving.ts'
 import type { Call } from '#server/requests/http.ts'
 import { removePictures } from '#server/uploads/pictures.ts'
 
@@ -8,7 +8,7 @@ import { removePictures } from '#server/uploads/pictures.ts'
  * Its people and its settings: what a store goes on with once its business data is erased. Numbers of documents go on too: paper, links and
  * phones that name an old one never find a new one under it.
  */
-const lasting = [
+const keptTables = [
   'store', 'storelink', 'storeuser', 'session', 'smssetting', 'smstypesetting', 'membersetting', 'printtemplate', 'lastnumber',
 ]
 
@@ -16,10 +16,10 @@ const lasting = [
 export const eraseStore = (call: Call, StoreID: number, { goesOn = false } = {}) => {
   const { db } = call
   removePictures(call, StoreID)
-  waitAgain({ db, StoreID })
+  clearPurchaseReferences({ db, StoreID })
   db.exec('pragma defer_foreign_keys = on')
-  for (const table of tablesWith(db, 'StoreID')) {
-    if (!goesOn || !lasting.includes(table)) db.run(`delete from "${table}" where StoreID = ?`, StoreID)
+  for (const table of tablesWithColumn(db, 'StoreID')) {
+    if (!goesOn || !keptTables.includes(table)) db.run(`delete from "${table}" where StoreID = ?`, StoreID)
   }
-  forgetNames(db)
+  deleteUnusedClosedAccounts(db)
 }

@@ -1,48 +1,48 @@
 import { nameInMessage } from '#model/express.ts'
-import { networkOf, tooMany } from '#server/accounts/attempts.ts'
-import { codeFits, sendCode } from '#server/accounts/codes.ts'
-import { accountOf, clearNumber } from '#server/accounts/numbers.ts'
-import { digestOf, easyPassword, hashPassword } from '#server/accounts/passwords.ts'
-import { readMobile } from '#server/accounts/signIn.ts'
-import { addUser, handOver, unnamed, type Account } from '#server/accounts/users.ts'
+import { networkOf, exceedsRateLimit } from '#server/accounts/attempts.ts'
+import { isCorrectCode, sendCode } from '#server/accounts/codes.ts'
+import { findAccountByMobile, releaseMobileNumber } from '#server/accounts/numbers.ts'
+import { digestOf, generatePassword, hashPassword } from '#server/accounts/passwords.ts'
+import { requireMobile } from '#server/accounts/signIn.ts'
+import { addUser, handOverAccount, maskedMobile, type Account } from '#server/accounts/users.ts'
 import type { Db } from '#server/data/db.ts'
-import { day } from '#server/data/steadyTime.ts'
-import { refuseDisabled } from '#server/requests/access.ts'
+import { minutesPerDay } from '#server/data/steadyTime.ts'
+import { refuseDisabledStore } from '#server/requests/access.ts'
 import { created, refuse } from '#server/requests/answers.ts'
 import { stamp } from '#server/requests/fields.ts'
 import { get, type Call } from '#server/requests/http.ts'
-import { messageIn, signed } from '#server/requests/messages.ts'
+import { messageText, withSenderName } from '#server/requests/messages.ts'
 import { languageOfStore } from '#server/sms/storeSms.ts'
-import { hindrance, joinStore } from '#server/stores/staff.ts'
+import { findJoinError, joinStore } from '#server/stores/staff.ts'
 
 /** The card names the owner's store. Older ones name him alone: they invite to the store that he is in. */
-const invitingStore = ({ db, params }: Call) => {
+const findInvitingStore = ({ db, params }: Call) => {
   const store = db.get<{ StoreID: number, ShopName: string, Status: number }>(`
     select StoreID, ShopName, store.Status from store join user on user.UserID = Creator
     where Creator = ?1 and ?2 in (0, StoreID)
     order by StoreID = LastStoreID desc, store.Status desc, StoreID limit 1`, Number(params.inviter), Number(params.store ?? 0))
   // The page takes -1 for a code that is on its way.
-  return store?.Status === 0 ? refuseDisabled(-403) : store
+  return store?.Status === 0 ? refuseDisabledStore(-403) : store
 }
 
 /** The account of whoever proves a number to join an owner's store: who had left him is himself again. */
-const invited = (db: Db, Mobile: string, inviter: number) => accountOf(db, Mobile, former => former.Maker === inviter)
+const findInvitedAccount = (db: Db, Mobile: string, inviter: number) => findAccountByMobile(db, Mobile, former => former.Maker === inviter)
 
 const worksFor = (db: Db, { UserID }: Account, owner: number) =>
   db.get('select 1 from storeuser join store using (StoreID) where UserID = ? and Creator = ? and IsValid = 1', UserID, owner) !== undefined
 
-const hindranceOf = (db: Db, StoreID: number, account?: Account) => {
-  const ret = hindrance(db, StoreID, account?.UserID)
+const findInvitationError = (db: Db, StoreID: number, account?: Account) => {
+  const ret = findJoinError(db, StoreID, account?.UserID)
   return ret === -2013 ? refuse('该员工已离职，请老板在员工管理中把“是否在职”改为“是”', ret) : ret
 }
 
 const invite = async (call: Call) => {
-  const Mobile = readMobile(call.params.mobile ?? '')
-  const store = invitingStore(call)
+  const Mobile = requireMobile(call.params.mobile ?? '')
+  const store = findInvitingStore(call)
   if (!store) return { ret: -202, Msg: '权限不足，您不是老板身份' }
   // The answer tells whether a number works somewhere: nobody goes through them all.
-  if (tooMany(call, [`invitations from ${networkOf(call)}`, 50, day])) refuse('今天的邀请太多了，请明天再试', -100)
-  const ret = hindranceOf(call.db, store.StoreID, invited(call.db, Mobile, Number(call.params.inviter)))
+  if (exceedsRateLimit(call, [`invitations from ${networkOf(call)}`, 50, minutesPerDay])) refuse('今天的邀请太多了，请明天再试', -100)
+  const ret = findInvitationError(call.db, store.StoreID, findInvitedAccount(call.db, Mobile, Number(call.params.inviter)))
   if (ret) return { ret }
   const sending = await sendCode(call, Mobile, 'joinStore', String(store.StoreID))
   // Nobody joins by a number alone: it could be anybody's.
@@ -50,28 +50,28 @@ const invite = async (call: Call) => {
 }
 
 export const invitationRoutes = [
-  get('/storeuser/acceptinvite/:inviter/:mobile/:store?', invite, { open: true, waits: true }),
-  get('/storeuser/acceptinvite/resendsms/:inviter/:mobile/:store?', invite, { open: true, waits: true }),
+  get('/storeuser/acceptinvite/:inviter/:mobile/:store?', invite, { open: true, isAsync: true }),
+  get('/storeuser/acceptinvite/resendsms/:inviter/:mobile/:store?', invite, { open: true, isAsync: true }),
 
   get('/storeuser/checkacceptinvitecodev1/:inviter/:mobile/:code/:store?', async call => {
     const { db, now, services, params } = call
     const { mobile = '', code = '' } = params
-    const store = invitingStore(call)
-    if (!store || !codeFits(call, mobile, 'joinStore', String(store.StoreID), code)) return { ret: 203, Msg: '短信验证码错误' }
-    const password = easyPassword()
+    const store = findInvitingStore(call)
+    if (!store || !isCorrectCode(call, mobile, 'joinStore', String(store.StoreID), code)) return { ret: 203, Msg: '短信验证码错误' }
+    const password = generatePassword()
     const PasswordHash = await hashPassword(digestOf(password), call)
     const inviter = Number(params.inviter)
     const joined = db.transaction(() => {
-      const known = invited(db, mobile, inviter)
-      const ret = hindranceOf(db, store.StoreID, known)
+      const known = findInvitedAccount(db, mobile, inviter)
+      const ret = findInvitationError(db, store.StoreID, known)
       // Joining twice with one code is joining once.
       if (ret === -2011) return 'before'
       if (ret) refuse('当前用户已经加入其他门店', ret)
-      if (!known) clearNumber(call, mobile)
-      const UserID = known?.UserID ?? addUser(db, { UserName: unnamed(mobile), Mobile: mobile, PasswordHash, Maker: inviter }, now)
+      if (!known) releaseMobileNumber(call, mobile)
+      const UserID = known?.UserID ?? addUser(db, { UserName: maskedMobile(mobile), Mobile: mobile, PasswordHash, Maker: inviter }, now)
       // An owner knows the password that he has chosen, and who had left knows his own: whoever has the number gets a new one.
       const needsPassword = known && (known.State !== 'held' || !known.IsProved && !worksFor(db, known, inviter))
-      if (needsPassword) handOver(call, known, { PasswordHash, Status: 1, DefaultStoreID: store.StoreID, Created: stamp(now) })
+      if (needsPassword) handOverAccount(call, known, { PasswordHash, Status: 1, DefaultStoreID: store.StoreID, Created: stamp(now) })
       // Without a role there are no rights: the owner gives one in the staff list.
       joinStore(db, store.StoreID, UserID, 0, now)
       return 'now'
@@ -79,15 +79,15 @@ export const invitationRoutes = [
     // Whose answer got lost still has to hear of the password.
     const isNew = db.get(
       'select 1 from storeuser join user using (UserID) where StoreID = ? and UserID = ? and storeuser.Created = user.Created',
-      store.StoreID, invited(db, mobile, inviter)?.UserID,
+      store.StoreID, findInvitedAccount(db, mobile, inviter)?.UserID,
     ) !== undefined
     const language = languageOfStore({ db, StoreID: store.StoreID })
     if (isNew && joined === 'now') {
       await services.sendSms({
         To: mobile,
-        Text: signed(language, services.company, messageIn(language, 'joined', nameInMessage(store.ShopName), password)),
+        Text: withSenderName(language, services.company, messageText(language, 'joined', nameInMessage(store.ShopName), password)),
       }, 'code')
     }
     return created({ ReturnResult: isNew ? 1 : 0 })
-  }, { open: true, waits: true }),
+  }, { open: true, isAsync: true }),
 ]

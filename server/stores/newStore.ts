@@ -1,7 +1,7 @@
 import type { Db } from '#server/data/db.ts'
 import { stamp } from '#server/requests/fields.ts'
-import { masterRole } from '#server/requests/roles.ts'
-import { plant } from '#server/stores/seeds.ts'
+import { masterRoleID } from '#server/requests/roles.ts'
+import { addInitialRecords } from '#server/stores/seeds.ts'
 
 interface StoreFields {
   ShopName: string
@@ -20,7 +20,7 @@ export const createStore = (db: Db, Creator: number, fields: StoreFields, now = 
   ) ?? { StoreNo: 10001 }
   const { GroupID } = db.get<{ GroupID: number | null }>('select max(GroupID) as GroupID from store where Creator = ?', Creator) ?? {}
   const StoreID = db.insert('store', { ...fields, StoreNo, GroupID: GroupID ?? 0, Creator, Created: stamp(now) })
-  db.insert('storeuser', { StoreID, UserID: Creator, RoleID: masterRole, Created: stamp(now) })
-  plant(db, StoreID)
+  db.insert('storeuser', { StoreID, UserID: Creator, RoleID: masterRoleID, Created: stamp(now) })
+  addInitialRecords(db, StoreID)
   return StoreID
 })

@@ -3,13 +3,13 @@ import type { Flag } from '#model/reply.ts'
 import { Right } from '#model/rights.ts'
 import { cents } from '#model/rounding.ts'
 import type { StoreConfig, StoreSetting } from '#model/store.ts'
-import { worthOnRoad } from '#server/goods/records.ts'
-import { isWaiting } from '#server/ledger/twoSteps.ts'
-import { everyone, may, operatorSeen } from '#server/requests/access.ts'
+import { valueInTransitSql } from '#server/goods/records.ts'
+import { hasWaitingGoods } from '#server/ledger/twoSteps.ts'
+import { everyone, may, operatorFilter } from '#server/requests/access.ts'
 import { done, refuse } from '#server/requests/answers.ts'
 import { flag, text } from '#server/requests/fields.ts'
 import { get, post } from '#server/requests/http.ts'
-import { ownerSeen } from '#server/reserve/deliveries.ts'
+import { reservationOperatorFilter } from '#server/reserve/deliveries.ts'
 import { smsLeft } from '#server/sms/storeSms.ts'
 
 /**
@@ -17,7 +17,7 @@ import { smsLeft } from '#server/sms/storeSms.ts'
  * one person's own, where that person sees no others. Only goods that keep stock have any, and parties at the counter owe nothing.
  * What one of them has to his credit pays nobody else's debt.
  */
-const figures = `
+const storeSummarySql = `
   select store.StoreID, AutoUpCustomerOffer,
     (select count(*) from product where product.StoreID = store.StoreID and Status = 1) as ProductCount,
     (select count(*) from customer where customer.StoreID = store.StoreID and ?2 in (0, OperatorID)) as CustomerCount,
@@ -25,7 +25,7 @@ const figures = `
     coalesce(sum(case when Account = 'customer' then max(Units, 0) end), 0) / 10000.0 as CustomerDebt,
     coalesce(sum(case when Account = 'supplier' then max(Units, 0) end), 0) / 10000.0 as SupplierDebt,
     coalesce(sum(case when Account = 'stock' and ProductID > 0 then Units end), 0) / 10000.0 as StockCount,
-    coalesce(sum(case when Account = 'stock' then Units * UnitCost end), 0) / 10000 + ${worthOnRoad('product.Status = 1')} as TotalCost,
+    coalesce(sum(case when Account = 'stock' then Units * UnitCost end), 0) / 10000 + ${valueInTransitSql('product.Status = 1')} as TotalCost,
     (select count(*) from reserveorder
       where reserveorder.StoreID = store.StoreID and Status < 2 and ?3 in (0, OperatorID)) as ReserveOrderCount,
     (select round(coalesce(sum(TotalPriceFinal), 0), 2) from reserveorder
@@ -38,8 +38,10 @@ const figures = `
 export const storeSettingRoutes = [
   get('/storesetting', call => {
     const { db, StoreID } = call
-    const found = db.get<StoreSetting>(figures, StoreID, operatorSeen(call, Right.seeAllCustomers), ownerSeen(call))
-      ?? refuse('该店铺不存在或已被删除')
+    const found = db.get<StoreSetting>(
+      storeSummarySql, StoreID, operatorFilter(call, Right.seeAllCustomers), reservationOperatorFilter(call),
+    )
+    ?? refuse('该店铺不存在或已被删除')
     // The money lines are for the owner and store masters.
     const money = may(call)
       ? { TotalCost: cents(found.TotalCost) }
@@ -57,7 +59,7 @@ export const storeSettingRoutes = [
 
   post('/store/configitem', z.object({ ConfigItem: text, ConfigItemValue: flag }), ({ db, StoreID }, { ConfigItem, ConfigItemValue }) => {
     if (ConfigItem !== 'StockInOut') refuse('提交的内容有误，请检查后重试')
-    if (!ConfigItemValue && isWaiting({ db, StoreID })) refuse('还存在未执行完成的出入库单，请先执行完成再关闭')
+    if (!ConfigItemValue && hasWaitingGoods({ db, StoreID })) refuse('还存在未执行完成的出入库单，请先执行完成再关闭')
     db.update('store', { StockInOut: ConfigItemValue }, { StoreID })
     return done()
   }, { only: 'master' }),

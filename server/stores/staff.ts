@@ -1,22 +1,22 @@
 import { z } from 'zod'
 import type { StoreUser } from '#model/store.ts'
 import type { StoreAuth } from '#model/user.ts'
-import { networkOf, tooMany } from '#server/accounts/attempts.ts'
-import { accountOf, isRemembered, clearNumber } from '#server/accounts/numbers.ts'
-import { digestOf, hashPassword, readDigest } from '#server/accounts/passwords.ts'
-import { endOtherSessions, endSessionsIn } from '#server/accounts/sessions.ts'
-import { readMobile } from '#server/accounts/signIn.ts'
+import { networkOf, exceedsRateLimit } from '#server/accounts/attempts.ts'
+import { findAccountByMobile, isPasswordOfFormerHolder, releaseMobileNumber } from '#server/accounts/numbers.ts'
+import { digestOf, hashPassword, requireDigest } from '#server/accounts/passwords.ts'
+import { endOtherSessions, endUserSessionsInStore } from '#server/accounts/sessions.ts'
+import { requireMobile } from '#server/accounts/signIn.ts'
 import { addUser, type Account } from '#server/accounts/users.ts'
 import type { Db } from '#server/data/db.ts'
 import { isUpload } from '#server/data/files.ts'
-import { day } from '#server/data/steadyTime.ts'
+import { minutesPerDay } from '#server/data/steadyTime.ts'
 import { everyone } from '#server/requests/access.ts'
 import { created, done, Refusal, refuse, saved } from '#server/requests/answers.ts'
-import { edited, oldValues } from '#server/requests/edits.ts'
-import { madeBefore, note, takeBack } from '#server/requests/entries.ts'
+import { mergeEdit, oldValues } from '#server/requests/edits.ts'
+import { earlierRecordID, trackCreated, deleteEarlierRows } from '#server/requests/entries.ts'
 import { flag, int, stamp, text, textOf } from '#server/requests/fields.ts'
 import { del, get, post, put, type Call } from '#server/requests/http.ts'
-import { masterRole, rightsOf, storeRoles } from '#server/requests/roles.ts'
+import { masterRoleID, rightsOfRole, storeRoles } from '#server/requests/roles.ts'
 
 const staffOf = ({ db, StoreID }: Call) => db.all<Omit<StoreUser, 'RoleName'>>(`
   select StoreUserID, storeuser.UserID, storeuser.StoreID, UserName, Mobile, Email, UserPic,
@@ -28,25 +28,25 @@ const staffOf = ({ db, StoreID }: Call) => db.all<Omit<StoreUser, 'RoleName'>>(`
   where storeuser.StoreID = ? order by StoreUserID`, StoreID)
 
 /** The owner's people. The owner of the store is not among them, nor is anybody of another store. */
-const memberOf = (call: Call, key: 'StoreUserID' | 'UserID', id: number) => {
+const requireEmployee = (call: Call, key: 'StoreUserID' | 'UserID', id: number) => {
   const member = staffOf(call).find(each => each[key] === id) ?? refuse('该记录不存在或已被删除')
   return member.Role === 1 ? refuse('老板的资料请在“账户与安全”中修改') : member
 }
 
 /** Whoever lists a number is no employer of its holder: not before that one has proved it, nor afterwards, unless he works there. */
-const isEmployer = `IsProved = 1 and (storeuser.Created >= Proved
+const isEmployerSql = `IsProved = 1 and (storeuser.Created >= Proved
   or exists (select 1 from posting where posting.StoreID = storeuser.StoreID and OperatorID = storeuser.UserID))`
 
 /** Why a person can't join a store: the app knows the reasons by their codes. A shop of one's own is no other employer. */
-export const hindrance = (db: Db, StoreID: number, UserID = 0) => {
-  const places = db.all<{ StoreID: number, same: number, IsValid: number }>(`
+export const findJoinError = (db: Db, StoreID: number, UserID = 0) => {
+  const employments = db.all<{ StoreID: number, same: number, IsValid: number }>(`
     select storeuser.StoreID, store.Creator = joined.Creator as same, IsValid
     from storeuser join user using (UserID) join store using (StoreID) join store as joined on joined.StoreID = ?
     where user.UserID = ? and (store.Creator <> user.UserID or store.StoreID = joined.StoreID)
-      and (same or ${isEmployer})`, StoreID, UserID)
-  const here = places.find(place => place.StoreID === StoreID)
+      and (same or ${isEmployerSql})`, StoreID, UserID)
+  const here = employments.find(place => place.StoreID === StoreID)
   if (here?.IsValid) return -2011
-  if (places.some(place => !place.same && place.IsValid)) return -2012
+  if (employments.some(place => !place.same && place.IsValid)) return -2012
   return here && -2013
 }
 
@@ -54,11 +54,11 @@ export const hindrance = (db: Db, StoreID: number, UserID = 0) => {
  * An owner takes back, or into a further shop, whose account he had made,
  * as long as that person is in nobody else's shop and has none of his own.
  */
-const mayTakeBack = ({ db, UserID }: Call, account: Account) => account.Maker === UserID
+const mayRehire = ({ db, UserID }: Call, account: Account) => account.Maker === UserID
   && !db.get('select 1 from storeuser join store using (StoreID) where storeuser.UserID = ? and Creator <> ?', account.UserID, UserID)
 
 /** Who is marked as having left keeps his number until the owner says whether he is back, or somebody else has it. */
-const refuseLeft = ({ db, UserID, StoreID }: Call, left: Account) => {
+const refuseFormerEmployee = ({ db, UserID, StoreID }: Call, left: Account) => {
   const { ShopName = '' } = db.get<{ ShopName: string }>(`
     select ShopName from storeuser join store using (StoreID)
     where storeuser.UserID = ? and Creator = ? order by StoreID = ? desc`, left.UserID, UserID, StoreID) ?? {}
@@ -66,9 +66,9 @@ const refuseLeft = ({ db, UserID, StoreID }: Call, left: Account) => {
 }
 
 /** Whom an owner means who enters a number for his staff; nobody where it is to be somebody new. */
-const meant = (call: Call, Mobile: string, UserName: string) => {
-  const known = accountOf(call.db, Mobile, former => former.Maker === call.UserID && former.UserName === UserName)
-  if (known && staffOf(call).some(({ UserID, IsValid }) => UserID === known.UserID && IsValid === '0')) refuseLeft(call, known)
+const findAccountForEmployee = (call: Call, Mobile: string, UserName: string) => {
+  const known = findAccountByMobile(call.db, Mobile, former => former.Maker === call.UserID && former.UserName === UserName)
+  if (known && staffOf(call).some(({ UserID, IsValid }) => UserID === known.UserID && IsValid === '0')) refuseFormerEmployee(call, known)
   return known
 }
 
@@ -76,12 +76,12 @@ export const joinStore = (db: Db, StoreID: number, UserID: number, RoleID: numbe
   db.insert('storeuser', { StoreID, UserID, RoleID, Created: stamp(now) })
 
 /** Makes an account for somebody new: with the `UserID` of the one that the same entry had made `before`, if it had. */
-const addMember = (call: Call, person: Pick<Account, 'UserName' | 'Mobile' | 'PasswordHash' | 'Status'>, before: number) =>
-  note(call.entry, 'user', 'UserID', addUser(call.db, {
-    ...person, UserID: before || undefined, Maker: call.UserID, IsProved: 0,
+const addEmployee = (call: Call, person: Pick<Account, 'UserName' | 'Mobile' | 'PasswordHash' | 'Status'>, earlierID: number) =>
+  trackCreated(call.submission, 'user', 'UserID', addUser(call.db, {
+    ...person, UserID: earlierID || undefined, Maker: call.UserID, IsProved: 0,
   }, call.now))
 
-const knownRole = (RoleID: number) => storeRoles.some(role => role.RoleID === RoleID)
+const isKnownRole = (RoleID: number) => storeRoles.some(role => role.RoleID === RoleID)
 
 export const staffRoutes = [
   get('/store/user/storeauth/list', ({ db, UserID, StoreID, isMaster }) => {
@@ -89,8 +89,8 @@ export const staffRoutes = [
       'select RoleID from storeuser where UserID = ? and StoreID = ?',
       UserID, StoreID,
     ) ?? { RoleID: 0 }
-    const StoreRoleID = isMaster ? masterRole : RoleID
-    return done(rightsOf(StoreRoleID).map((StoreBaseAuthID): StoreAuth => ({ StoreRoleID, StoreBaseAuthID })))
+    const StoreRoleID = isMaster ? masterRoleID : RoleID
+    return done(rightsOfRole(StoreRoleID).map((StoreBaseAuthID): StoreAuth => ({ StoreRoleID, StoreBaseAuthID })))
   }, { storeless: true }),
 
   get('/store/role/list', () => done(storeRoles), everyone),
@@ -109,7 +109,7 @@ export const staffRoutes = [
     const { db, StoreID } = call
     const member = staffOf(call).find(({ StoreUserID }) => StoreUserID === sent.StoreUserID) ?? refuse('该记录不存在或已被删除')
     const { UserID, Role } = member
-    const { Mobile, RoleID, IsValid, ...typed } = edited(sent, { ...member, IsValid: flag.parse(member.IsValid) }, Before)
+    const { Mobile, RoleID, IsValid, ...typed } = mergeEdit(sent, { ...member, IsValid: flag.parse(member.IsValid) }, Before)
     const person = {
       UserName: typed.UserName.trim() || refuse('请输入员工名称'),
       Email: typed.Email.trim(),
@@ -127,71 +127,71 @@ export const staffRoutes = [
       || person.Email !== member.Email
       || person.UserPic !== member.UserPic
     if (isChanged && !member.IsMade) refuse('这是员工自己的账号，资料由本人修改')
-    if (IsValid && member.IsValid === '0' && hindrance(db, StoreID, UserID) === -2012) refuse('该员工已加入其他门店，离开那里后才能恢复在职')
+    if (IsValid && member.IsValid === '0' && findJoinError(db, StoreID, UserID) === -2012) refuse('该员工已加入其他门店，离开那里后才能恢复在职')
     if (hasNewMobile) {
-      const known = meant(call, readMobile(Mobile), person.UserName)
+      const known = findAccountForEmployee(call, requireMobile(Mobile), person.UserName)
       if (known?.State === 'free') refuse('“{}”以前用过这个号码，请删除这条记录，再用该号码重新添加', 202, known.UserName)
-      if (known || !clearNumber(call, Mobile, call.UserID)) refuse('该号码已经注册过', 202)
+      if (known || !releaseMobileNumber(call, Mobile, call.UserID)) refuse('该号码已经注册过', 202)
       endOtherSessions(db, UserID)
     }
     if (isChanged) db.update('user', { ...person, Mobile, ...hasNewMobile && { IsProved: 0 } }, { UserID })
-    db.update('storeuser', { RoleID: knownRole(RoleID) ? RoleID : 0, IsValid }, { StoreUserID: member.StoreUserID })
-    if (!IsValid) endSessionsIn(db, UserID, StoreID)
+    db.update('storeuser', { RoleID: isKnownRole(RoleID) ? RoleID : 0, IsValid }, { StoreUserID: member.StoreUserID })
+    if (!IsValid) endUserSessionsInStore(db, UserID, StoreID)
     if (!IsValid && member.IsValid === '1') db.update('user', { IsRegained: 0 }, { UserID })
     return saved()
   }, { only: 'owner' }),
 
   del('/storeuser/:member', call => {
     if (call.Role !== 1) return { ret: 205, Msg: '没有权限' }
-    const { StoreUserID, UserID } = memberOf(call, 'StoreUserID', Number(call.params.member))
+    const { StoreUserID, UserID } = requireEmployee(call, 'StoreUserID', Number(call.params.member))
     call.db.run('delete from storeuser where StoreUserID = ?', StoreUserID)
-    endSessionsIn(call.db, UserID, call.StoreID)
+    endUserSessionsInStore(call.db, UserID, call.StoreID)
     return done()
   }, everyone),
 
   post('/v1/storeuser/invitev1', z.object({
     Status: flag, Password: text, RoleID: int, UserName: textOf('staffName'), Mobile: text,
   }), async (call, body) => {
-    const { db, StoreID, now, entry } = call
+    const { db, StoreID, now, submission } = call
     if (call.Role !== 1) return { ret: -202, Msg: '权限不足，您不是老板身份' }
-    const Mobile = readMobile(body.Mobile.trim())
+    const Mobile = requireMobile(body.Mobile.trim())
     const digest = digestOf(body.Password)
     const PasswordHash = await hashPassword(digest, call)
-    const isKnownBefore = await isRemembered(call, Mobile, digest)
+    const isFormerPassword = await isPasswordOfFormerHolder(call, Mobile, digest)
     return db.transaction(() => {
       // Whoever has signed in once, or works elsewhere by now, keeps his account.
-      const isUsed = entry?.before.some(({ isChanged }) => isChanged)
-      const before = isUsed ? 0 : madeBefore(call, 'user')
-      if (!isUsed) for (const table of ['storeuser', 'user']) takeBack(call, table)
+      const isUsed = submission?.earlierRecords.some(({ isChangedByOthers }) => isChangedByOthers)
+      const earlierID = isUsed ? 0 : earlierRecordID(call, 'user')
+      if (!isUsed) for (const table of ['storeuser', 'user']) deleteEarlierRows(call, table)
       const UserName = body.UserName.trim()
-      const known = meant(call, Mobile, UserName)
-      const ret = hindrance(db, StoreID, known?.UserID)
+      const known = findAccountForEmployee(call, Mobile, UserName)
+      const ret = findJoinError(db, StoreID, known?.UserID)
       // What the first try had made stays.
       if (ret) throw new Refusal({ ret })
-      if (!knownRole(body.RoleID)) refuse('请选择账号权限', 203)
+      if (!isKnownRole(body.RoleID)) refuse('请选择账号权限', 203)
       if (body.Password.length < 6) refuse('密码最少为6位，最多为16位', 203)
       if (!UserName) refuse('请输入要添加人的姓名', 203)
       // Whoever has an account joins by a code of his own: a number could be anybody's.
-      if (known ? !mayTakeBack(call, known) : !clearNumber(call, Mobile, call.UserID)) refuse('该手机号已有账号，请发送邀请，由本人确认加入')
-      if (!known && isKnownBefore) refuse('以前的员工知道这个密码，请换一个', 203)
+      if (known ? !mayRehire(call, known) : !releaseMobileNumber(call, Mobile, call.UserID)) refuse('该手机号已有账号，请发送邀请，由本人确认加入')
+      if (!known && isFormerPassword) refuse('以前的员工知道这个密码，请换一个', 203)
       // He goes on signing in as he does for the owner's other shops.
       const isAtWork = known?.State === 'held'
       if (known && !isAtWork) {
-        if (known.UserName !== UserName) refuseLeft(call, known)
+        if (known.UserName !== UserName) refuseFormerEmployee(call, known)
         db.update('user', { PasswordHash, Status: 1, IsProved: 0 }, { UserID: known.UserID })
         endOtherSessions(db, known.UserID)
-      } else if (!known && tooMany(call, [`staff from ${networkOf(call)}`, 50, day])) refuse('今天的邀请太多了，请明天再试')
-      const UserID = known?.UserID ?? addMember(call, { UserName, Mobile, PasswordHash, Status: body.Status }, before)
-      note(entry, 'storeuser', 'StoreUserID', joinStore(db, StoreID, UserID, body.RoleID, now))
+      } else if (!known && exceedsRateLimit(call, [`staff from ${networkOf(call)}`, 50, minutesPerDay])) refuse('今天的邀请太多了，请明天再试')
+      const UserID = known?.UserID ?? addEmployee(call, { UserName, Mobile, PasswordHash, Status: body.Status }, earlierID)
+      trackCreated(submission, 'storeuser', 'StoreUserID', joinStore(db, StoreID, UserID, body.RoleID, now))
       return created({ keepsPassword: isAtWork })
     })
-  }, { everyone: true, waits: true }),
+  }, { everyone: true, isAsync: true }),
 
   put('/user/password/reset/:user', text, async (call, typed) => {
     const { db } = call
-    const { UserID, IsMade } = memberOf(call, 'UserID', Number(call.params.user))
+    const { UserID, IsMade } = requireEmployee(call, 'UserID', Number(call.params.user))
     if (!IsMade) refuse('这是员工自己的账号，密码由本人修改')
-    const PasswordHash = await hashPassword(readDigest(typed), call)
+    const PasswordHash = await hashPassword(requireDigest(typed), call)
     return db.transaction(() => {
       // A new password lets somebody who had left work here again.
       db.update('user', { PasswordHash, Status: 1, IsProved: 0 }, { UserID })
@@ -199,5 +199,5 @@ export const staffRoutes = [
       endOtherSessions(db, UserID)
       return saved()
     })
-  }, { only: 'owner', waits: true, rawText: true }),
+  }, { only: 'owner', isAsync: true, rawText: true }),
 ]

@@ -1,10 +1,10 @@
 import { expect, test } from 'vitest'
-import { bookName } from '#model/book.ts'
+import { dataSetID } from '#model/book.ts'
 import type { SettleAccount } from '#model/finance.ts'
 import type { Reply } from '#model/reply.ts'
 import type { Store, StoreUser } from '#model/store.ts'
 import type { LoginResult, User } from '#model/user.ts'
-import { prove } from '#server/accounts/codes.ts'
+import { createProof } from '#server/accounts/codes.ts'
 import { digestOf, hashPassword } from '#server/accounts/passwords.ts'
 import { openSession } from '#server/accounts/sessions.ts'
 import { accountByWeChat, addUser } from '#server/accounts/users.ts'
@@ -172,7 +172,7 @@ test('who has proved his number may be taken on, whoever had listed it before, b
   const { UserID = 0 } = await member('13900000001') ?? {}
   db.update('storeuser', { Created: '2024-05-06T09:00:00' }, { UserID })
   await call('', 'PUT', '/user/password/reset', {
-    GUID: prove({ db }, '13900000001', 'account'), Mobile: '13900000001', Password: digestOf('own123'),
+    GUID: createProof({ db }, '13900000001', 'account'), Mobile: '13900000001', Password: digestOf('own123'),
   })
   const ask = async (inviter: number) => (await call('', 'GET', `/storeuser/acceptinvite/${inviter}/13900000001`)).ret
   expect([await ask(owner), await ask(rival)]).toEqual([-2011, 201])
@@ -227,7 +227,7 @@ test('whose number is kept with the 84 of his country hears his password when he
   expect(await signIn('0912345678', /密码是(\w+)/.exec(sms.at(-1)?.Text ?? '')?.[1])).toMatchObject({ User: { UserName: '阿明' } })
 
   db.update('user', { Mobile: '84987654321' }, { UserID: owner })
-  prove({ db }, '0987654321', 'account')
+  createProof({ db }, '0987654321', 'account')
   expect((await api('DELETE', `/store/data/clear/${StoreID}`)).ret).toBe(200)
 })
 
@@ -236,7 +236,7 @@ test('whoever has typed no name is called by his number, also by a new one', asy
   const called = async (UserName: string, NewMobile: string) => {
     const UserID = addUser(db, { UserName, Mobile: '13900000001', PasswordHash: await hashPassword(digestOf('own123')) })
     const own = signInAs(UserID, 0)
-    await own('PUT', '/user/mobile', { Guid: prove({ db }, NewMobile, 'changeNumber'), NewMobile, Password: digestOf('own123') })
+    await own('PUT', '/user/mobile', { Guid: createProof({ db }, NewMobile, 'changeNumber'), NewMobile, Password: digestOf('own123') })
     return (await own<{ UserName: string }>('GET', '/user/info')).Data?.UserName
   }
   expect([
@@ -263,7 +263,7 @@ test('erasing a store takes its owner and a code sent to the account\'s number',
   await api('POST', '/unit', { UnitID: 0, UnitName: '麻袋' })
   const units = async () => JSON.stringify((await api('GET', '/units')).Data)
   const erase = () => api('DELETE', `/store/data/clear/${StoreID}`)
-  const proveNumber = (mobile: string) => prove({ db }, mobile, 'account')
+  const proveNumber = (mobile: string) => createProof({ db }, mobile, 'account')
 
   proveNumber('13900000001')
   expect((await call(master, 'DELETE', `/store/${StoreID}`)).ret).toBe(-1)
@@ -298,14 +298,14 @@ test('whoever still shows data that were deleted changes nothing in the new ones
     payload?: object,
   ): Promise<Reply<T>> =>
     (await app.inject({ method, url: `${apiRoot}${path}/${token}`, payload, headers })).json()
-  const book = async () => bookName((await ask<User>('GET', '/user/info')).Data?.Book)
+  const book = async () => dataSetID((await ask<User>('GET', '/user/info')).Data?.Book)
   const spend = async () => {
     const [cash] = (await ask<SettleAccount[]>('GET', '/settleaccounts')).Data ?? []
     return (await ask<number>('POST', '/otherexpenditure', {}, { Pay: 30, SettleAccountID: cash?.SettleAccountID })).Data
   }
   const [before, first] = [await book(), await spend()]
 
-  prove({ db }, '13800000001', 'account')
+  createProof({ db }, '13800000001', 'account')
   const erase = () => ask('DELETE', `/store/data/clear/${StoreID}`, { 'request-id': 'erase', book: before })
   // The first answer got lost: the same phone asks again.
   expect([(await erase()).ret, (await erase()).ret]).toEqual([200, 200])
@@ -320,9 +320,9 @@ test('whoever still shows data that were deleted changes nothing in the new ones
 })
 
 test('what waits for its turn while a shop\'s data are deleted isn\'t done in the new ones', async () => {
-  const { db, api, staff, StoreID } = shop()
-  const colleague = staff(1).api
-  prove({ db }, '13800000001', 'account')
+  const { db, api, addEmployee, StoreID } = shop()
+  const colleague = addEmployee(1).api
+  createProof({ db }, '13800000001', 'account')
   const [erased, late] = await Promise.all([api('DELETE', `/store/data/clear/${StoreID}`), colleague('POST', '/customer', { Name: '老顾客' })])
   expect([erased.ret, late]).toMatchObject([200, { ret: -1, Msg: '门店已切换，请重新选择门店' }])
   expect(db.all('select Name from customer')).toEqual([])
@@ -349,7 +349,7 @@ test('the demo store stays, and a record keeps what a phone did not change', asy
   expect(await api('PUT', '/store', { StoreID, Address: '街'.repeat(501) })).toMatchObject({ Msg: '内容太长，最多500个字' })
 
   db.update('user', { IsDemo: 1 }, { UserID: owner })
-  prove({ db }, '13800000001', 'account')
+  createProof({ db }, '13800000001', 'account')
   for (const path of ['/store/data/clear', '/store']) expect(await api('DELETE', `${path}/${StoreID}`)).toMatchObject({ Msg: '体验店铺不能删除' })
 })
 

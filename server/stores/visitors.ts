@@ -1,11 +1,11 @@
 import { z } from 'zod'
 import { checkProof } from '#server/accounts/codes.ts'
-import { hashPassword, readDigest } from '#server/accounts/passwords.ts'
+import { hashPassword, requireDigest } from '#server/accounts/passwords.ts'
 import { enterStore } from '#server/accounts/sessions.ts'
-import { readMobile } from '#server/accounts/signIn.ts'
+import { requireMobile } from '#server/accounts/signIn.ts'
 import { addUser } from '#server/accounts/users.ts'
-import { giveNumber } from '#server/accounts/weChat.ts'
-import { receive } from '#server/promotions/offered.ts'
+import { addMobileToAccount } from '#server/accounts/weChat.ts'
+import { saveReceivedOffer } from '#server/promotions/offered.ts'
 import { int, text } from '#server/requests/fields.ts'
 import { post, type Call } from '#server/requests/http.ts'
 import { createStore } from '#server/stores/newStore.ts'
@@ -19,13 +19,13 @@ interface Visitor {
 }
 
 /** The number names the store until its owner does: whoever gets an order knows whom to call. */
-const settle = (call: Call, { ID, Mobile, Guid, PasswordHash }: Visitor) => {
+const registerVisitor = (call: Call, { ID, Mobile, Guid, PasswordHash }: Visitor) => {
   const { db, now, token } = call
   const UserID = call.UserID || addUser(db, { UserName: Mobile }, now)
-  giveNumber(call, UserID, { Mobile, Guid, PasswordHash })
+  addMobileToAccount(call, UserID, { Mobile, Guid, PasswordHash })
   const StoreID = call.StoreID || createStore(db, UserID, { ShopName: Mobile }, now)
   enterStore(db, token, StoreID)
-  if (db.get('select 1 from generalizeoffer where ID = ?', ID)) receive({ ...call, StoreID }, ID)
+  if (db.get('select 1 from generalizeoffer where ID = ?', ID)) saveReceivedOffer({ ...call, StoreID }, ID)
   return { ret: 204, Data: { StoreID } }
 }
 
@@ -34,9 +34,9 @@ export const visitorRoutes = [
   post('/generalize/store/creat', z.object({
     ID: int, Mobile: text, Guid: text, PassWord: text,
   }), async (call, { ID, Mobile, Guid, PassWord }) => {
-    readMobile(Mobile)
+    requireMobile(Mobile)
     checkProof(call, Guid, 'newNumber', Mobile)
-    const PasswordHash = await hashPassword(readDigest(PassWord), call)
-    return call.db.transaction(() => settle(call, { ID, Mobile, Guid, PasswordHash }))
-  }, { open: true, waits: true }),
+    const PasswordHash = await hashPassword(requireDigest(PassWord), call)
+    return call.db.transaction(() => registerVisitor(call, { ID, Mobile, Guid, PasswordHash }))
+  }, { open: true, isAsync: true }),
 ]

@@ -1,13 +1,13 @@
 import { z } from 'zod'
 import type { SystemNotice } from '#model/store.ts'
-import { networkOf, tooMany } from '#server/accounts/attempts.ts'
-import { day } from '#server/data/steadyTime.ts'
+import { networkOf, exceedsRateLimit } from '#server/accounts/attempts.ts'
+import { minutesPerDay } from '#server/data/steadyTime.ts'
 import { created, done, refuse } from '#server/requests/answers.ts'
 import type { Domain } from '#server/requests/domain.ts'
-import { note, takeBack } from '#server/requests/entries.ts'
-import { paging, seconds, stamp, textOf } from '#server/requests/fields.ts'
+import { trackCreated, deleteEarlierRows } from '#server/requests/entries.ts'
+import { paging, unixSeconds, stamp, textOf } from '#server/requests/fields.ts'
 import { get, post } from '#server/requests/http.ts'
-import { pageOf } from '#server/requests/paged.ts'
+import { pageReply } from '#server/requests/paged.ts'
 import { answerTables } from '#server/requests/repeats.ts'
 import { areas, expressCompanies, industries } from '#server/system/lists.ts'
 
@@ -44,7 +44,7 @@ export const system: Domain = {
     get('/industrys', () => done(industries), { storeless: true }),
     get('/expresscompanys', () => done(expressCompanies), { storeless: true }),
 
-    post('/notices/:kind/:state', z.object(paging), (call, asked) => pageOf<SystemNotice>(call, {
+    post('/notices/:kind/:state', z.object(paging), (call, asked) => pageReply<SystemNotice>(call, {
       columns: 'notice.NoticeID, Title, Created, coalesce(ReadTime, 0) as ReadTime',
       from: 'notice left join noticeread on noticeread.NoticeID = notice.NoticeID and noticeread.UserID = ?1',
       values: [call.UserID],
@@ -55,7 +55,7 @@ export const system: Domain = {
     get('/notice/:notice', ({ db, params, UserID, now }) => {
       const notice = db.get<SystemNotice>('select *, UserName as OperatorName from notice where NoticeID = ?', params.notice)
         ?? refuse('该记录不存在或已被删除', 404)
-      db.run('insert or ignore into noticeread (NoticeID, UserID, ReadTime) values (?, ?, ?)', notice.NoticeID, UserID, seconds(now))
+      db.run('insert or ignore into noticeread (NoticeID, UserID, ReadTime) values (?, ?, ?)', notice.NoticeID, UserID, unixSeconds(now))
       return done(notice)
     }, { storeless: true }),
 
@@ -63,14 +63,14 @@ export const system: Domain = {
       '/openapi/shopdevelopconsult',
       z.object({ CustomerName: textOf('callerName'), Mobile: textOf('anyPhone'), Desc: textOf('remark') }),
       (call, enquiry) => {
-        takeBack(call, 'enquiry')
-        if (tooMany(
+        deleteEarlierRows(call, 'enquiry')
+        if (exceedsRateLimit(
           call,
-          [`enquiry from ${networkOf(call)}`, 20, day],
-          [`enquiry of ${enquiry.Mobile}`, 5, day],
+          [`enquiry from ${networkOf(call)}`, 20, minutesPerDay],
+          [`enquiry of ${enquiry.Mobile}`, 5, minutesPerDay],
           ['enquiries', 100, 60],
         )) refuse('请求太频繁，稍后再试')
-        note(call.entry, 'enquiry', 'ID', call.db.insert('enquiry', { ...enquiry, Created: stamp(call.now) }))
+        trackCreated(call.submission, 'enquiry', 'ID', call.db.insert('enquiry', { ...enquiry, Created: stamp(call.now) }))
         return created()
       },
       { open: true },

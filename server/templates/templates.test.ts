@@ -1,8 +1,8 @@
 import { expect, test } from 'vitest'
 import type { DocumentTemplate, OfferTemplate, ReserveTemplate, SalesTemplate, TemplateHeader } from '#model/template.ts'
-import { openTestBooks } from '#server/testing/books.ts'
+import { startFilledTestStore } from '#server/testing/books.ts'
 
-const { api, goods, service, staff } = await openTestBooks()
+const { api, goods, service, addEmployee } = await startFilledTestStore()
 const query = { ModelName: '', Start: 0, End: 0, PageSize: 999, Page: 1 }
 
 test('a sale is kept with its goods and fees, and read with what the goods cost today', async () => {
@@ -105,7 +105,7 @@ test('a whole form comes back as it was, without what goods cost, to those who m
     Data: [{ TemplateName: '月初', TemplateValue: TemplateValue.replace('"UnitCost":4', '"UnitCost":0') }],
   })
 
-  const { api: own } = staff(4)
+  const { api: own } = addEmployee(4)
   expect((await list(own, 'OtherExpenditure')).ret).toBe(-403)
   expect(JSON.parse((await list(own, 'SalesReturnOrder')).Data?.[0]?.TemplateValue ?? ''))
     .toMatchObject({ items: [{ price: 10, UnitCost: 0 }] })

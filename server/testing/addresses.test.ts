@@ -12,25 +12,25 @@ fakeStorage()
 DataConfig.Token = 'token'
 
 /** Method and address of each request, as the server reads them. */
-const asked: string[] = []
+const sentRequests: string[] = []
 vi.stubGlobal('fetch', async (url: string, { method }: RequestInit) => {
-  asked.push(`${method} /${url.toLowerCase().split('/').filter(part => part && part !== 'token').join('/')}`)
+  sentRequests.push(`${method} /${url.toLowerCase().split('/').filter(part => part && part !== 'token').join('/')}`)
   return Response.json({ ret: 200 })
 })
 
 /** Serves as whatever a page hands over: so do its fields, and in an address it is a number. */
-const anything: unknown = new Proxy(() => {}, { get: (_, key) => key === Symbol.toPrimitive ? () => '7' : anything, apply: () => anything })
+const anyArgument: unknown = new Proxy(() => {}, { get: (_, key) => key === Symbol.toPrimitive ? () => '7' : anyArgument, apply: () => anyArgument })
 
 /** Only numbers stand for what varies in an address: a misspelt word would pass for it. */
-const known = domains.flatMap(domain => domain.routes).map(({ method, path }) =>
+const knownRoutes = domains.flatMap(domain => domain.routes).map(({ method, path }) =>
   new RegExp(`^${method} ${apiRoot}${path.toLowerCase().replace(/\/:\w+\?/g, '(/-?\\d+)?').replace(/:\w+/g, '-?\\d+')}$`))
 
 test('the server knows every address that phones ask for', async () => {
   const unknown: string[] = []
-  const check = async (name: string, ask: () => unknown) => {
-    await ask()
-    const addresses = asked.splice(0)
-    if (addresses.length !== 1 || !known.some(route => route.test(addresses.join()))) unknown.push(`${name}: ${addresses.join()}`)
+  const check = async (name: string, sendRequest: () => unknown) => {
+    await sendRequest()
+    const requests = sentRequests.splice(0)
+    if (requests.length !== 1 || !knownRoutes.some(route => route.test(requests.join()))) unknown.push(`${name}: ${requests.join()}`)
   }
 
   const files = import.meta.glob<Record<string, Record<string, unknown>>>(
@@ -41,7 +41,7 @@ test('the server knows every address that phones ask for', async () => {
   for (const [name, operation] of Object.values(files).flatMap(file => Object.values(file)).flatMap(group => Object.entries(group))) {
     if (!(operation instanceof Function)) continue
     operations++
-    await check(name, () => operation(...Array(9).fill(anything)))
+    await check(name, () => operation(...Array(9).fill(anyArgument)))
   }
   for (const purpose of ['avatar', 'goods', 'document', 'claim'] as const) await check(purpose, () => uploadFile(purpose, new Blob()))
 

@@ -3,14 +3,14 @@ import { openSession } from '#server/accounts/sessions.ts'
 import { addUser } from '#server/accounts/users.ts'
 import { domains } from '#server/serving/domains.ts'
 import { createStore } from '#server/stores/newStore.ts'
-import { openTestBooks } from '#server/testing/books.ts'
+import { startFilledTestStore } from '#server/testing/books.ts'
 import { startTestStore } from '#server/testing/testing.ts'
 
 const secret = '别家机密'
 const id = 7001
 const day = '2024-05-05'
 
-const { db, call, StoreID: victim, owner } = startTestStore()
+const { db, call, StoreID: otherStoreID, owner } = startTestStore()
 
 const columnsOf = (table: string) =>
   db.all<{ name: string, type: string, pk: number }>('select name, type, pk from pragma_table_info(?)', table)
@@ -20,12 +20,12 @@ const tables = db.all<{ name: string }>(`
   .map(({ name }) => name).filter(table => columnsOf(table).some(({ name }) => name === 'StoreID'))
 
 /** Whoever has the number of an offer may read it, so nobody comes by it but through a link. */
-const byLink = ['generalize', 'generalizeoffer']
+const readableByLink = ['generalize', 'generalizeoffer']
 
 /** One record in every table, whichever there are: all of them belong together by one number. */
 const valueOf = ({ name, type }: { name: string, type: string }, table: string) => {
-  if (name === 'ID' && byLink.includes(table)) return 7002
-  if (name === 'StoreID') return victim
+  if (name === 'ID' && readableByLink.includes(table)) return 7002
+  if (name === 'StoreID') return otherStoreID
   if (type.toLowerCase() === 'text') return /Date|Created|Time/.test(name) ? `${day}T10:00:00` : name === 'Account' ? 'stock' : secret
   return /ID$|No$/.test(name) ? id : 1
 }
@@ -33,23 +33,23 @@ db.exec('pragma foreign_keys = off')
 for (const table of tables) db.run(`delete from "${table}"`)
 for (const table of tables) db.insert(table, Object.fromEntries(columnsOf(table).map(column => [column.name, valueOf(column, table)])))
 
-const records = () => Object.fromEntries(tables.map(table => [table, db.all(`select * from "${table}" where StoreID = ?`, victim)]))
+const readRecords = () => Object.fromEntries(tables.map(table => [table, db.all(`select * from "${table}" where StoreID = ?`, otherStoreID)]))
 
 /** All numbers that a request could name, pointing at the other store's records. */
-const reach = {
+const requestFields = {
   ...Object.fromEntries(tables
     .flatMap(columnsOf)
     .filter(({ name }) => /ID$/.test(name) && name !== 'StoreID')
     .map(({ name }) => [name, id])),
-  ID: id, StoreID: victim, Page: 1, PageSize: 100, StartDate: 0, EndDate: 0, Start: 0, End: 0, Name: '新名', Mobile: '13900000009',
+  ID: id, StoreID: otherStoreID, Page: 1, PageSize: 100, StartDate: 0, EndDate: 0, Start: 0, End: 0, Name: '新名', Mobile: '13900000009',
 }
-const bodies = [reach, { Page: 1, PageSize: 100 }, `'${id}'`]
+const bodies = [requestFields, { Page: 1, PageSize: 100 }, `'${id}'`]
 
-const routes = domains.flatMap(domain => domain.routes).filter(({ file }) => !file)
-const addressOf = (path: string) => path.replace(/:(\w+)/g, (_all, name: string) => {
+const routes = domains.flatMap(domain => domain.routes).filter(({ takesFile }) => !takesFile)
+const fillPath = (path: string) => path.replace(/:(\w+)/g, (_all, name: string) => {
   if (/start|end|date/i.test(name)) return day.replaceAll('-', '')
   if (name === 'express') return encodeURIComponent(secret)
-  return String(name === 'store' ? victim : id)
+  return String(name === 'store' ? otherStoreID : id)
 })
 
 test('no address shows or changes a store\'s records to whoever isn\'t, or is no longer, of its people', async () => {
@@ -57,55 +57,55 @@ test('no address shows or changes a store\'s records to whoever isn\'t, or is no
   const StoreID = createStore(db, stranger, { ShopName: '别的店' })
   // His phone still holds its old session.
   const former = addUser(db, { UserName: '老员工' })
-  db.insert('storeuser', { StoreID: victim, UserID: former, RoleID: 1, IsValid: 0, Created: '' })
-  const outsiders: [UserID: number, StoreID: number][] = [[stranger, StoreID], [former, victim], [addUser(db, { UserName: '已删除' }), victim]]
-  const before = records()
-  const broken: string[] = []
-  const shown: string[] = []
-  const seenByOwner: string[] = []
+  db.insert('storeuser', { StoreID: otherStoreID, UserID: former, RoleID: 1, IsValid: 0, Created: '' })
+  const outsiders: [UserID: number, StoreID: number][] = [[stranger, StoreID], [former, otherStoreID], [addUser(db, { UserName: '已删除' }), otherStoreID]]
+  const before = readRecords()
+  const failedRoutes: string[] = []
+  const leakingRoutes: string[] = []
+  const routesSeenByOwner: string[] = []
   for (const { method, path } of routes) {
     for (const body of method === 'GET' ? [undefined] : bodies) {
-      const has = async (token: string) => {
-        const reply = await call(token, method, addressOf(path), body)
-        if (reply.ret === 500) broken.push(`${method} ${path}`)
+      const repliesWithSecret = async (token: string) => {
+        const reply = await call(token, method, fillPath(path), body)
+        if (reply.ret === 500) failedRoutes.push(`${method} ${path}`)
         return JSON.stringify(reply).includes(secret)
       }
-      for (const outsider of outsiders) if (await has(openSession(db, ...outsider))) shown.push(`${method} ${path}`)
-      if (method === 'GET' && await has(openSession(db, owner, victim))) seenByOwner.push(path)
+      for (const outsider of outsiders) if (await repliesWithSecret(openSession(db, ...outsider))) leakingRoutes.push(`${method} ${path}`)
+      if (method === 'GET' && await repliesWithSecret(openSession(db, owner, otherStoreID))) routesSeenByOwner.push(path)
     }
   }
-  expect(shown).toEqual([])
-  expect(records()).toEqual(before)
+  expect(leakingRoutes).toEqual([])
+  expect(readRecords()).toEqual(before)
   // The records are such as these addresses show to whom they belong.
-  expect(seenByOwner).toEqual(expect.arrayContaining(['/products', '/customers', '/suppliers', '/units', '/warehouses', '/settleaccounts']))
-  expect(broken).toEqual([])
+  expect(routesSeenByOwner).toEqual(expect.arrayContaining(['/products', '/customers', '/suppliers', '/units', '/warehouses', '/settleaccounts']))
+  expect(failedRoutes).toEqual([])
 })
 
 test('documents name nobody and nothing of another store', async () => {
-  const { api, db, signIn, owner, customer, supplier, goods, cash } = await openTestBooks()
+  const { api, db, signIn, owner, customer, supplier, goods, cash } = await startFilledTestStore()
   const newcomer = addUser(db, { UserName: '赵老板' })
-  const own = signIn(newcomer, createStore(db, newcomer, { ShopName: '街角茶馆' }))
-  const first = async (as: typeof api, path: string, key: string) => (await as<Record<string, number>[]>('GET', path)).Data?.[0]?.[key]
-  const SettleAccountID = await first(own, '/settleaccounts', 'SettleAccountID')
-  const ProductID = (await own('POST', '/product', { ProductName: '茶杯', Amount: 9 })).Data
+  const callAsNewcomer = signIn(newcomer, createStore(db, newcomer, { ShopName: '街角茶馆' }))
+  const findFirstID = async (as: typeof api, path: string, key: string) => (await as<Record<string, number>[]>('GET', path)).Data?.[0]?.[key]
+  const SettleAccountID = await findFirstID(callAsNewcomer, '/settleaccounts', 'SettleAccountID')
+  const ProductID = (await callAsNewcomer('POST', '/product', { ProductName: '茶杯', Amount: 9 })).Data
 
   const amounts = { TotalPriceFinal: 5, Pay: 5, SettleAccountID }
   const lines = (line: object) => [{ ProductID, Amount: 1, TotalPriceFinal: 5, ...line }]
   const sale = (named: object, line = {}) =>
-    own('POST', '/salesorderinfo', { SalesOrder: { ...amounts, ...named }, SaleOrderProducts: lines(line) })
+    callAsNewcomer('POST', '/salesorderinfo', { SalesOrder: { ...amounts, ...named }, SaleOrderProducts: lines(line) })
   const purchase = (named: object) =>
-    own('POST', '/purchaseorder', { PurchaseOrder: { ...amounts, ...named }, PurchaseOrderProducts: lines({}) })
-  const income = (named: object) => own('POST', '/otherincome', { ...amounts, ...named })
+    callAsNewcomer('POST', '/purchaseorder', { PurchaseOrder: { ...amounts, ...named }, PurchaseOrderProducts: lines({}) })
+  const income = (named: object) => callAsNewcomer('POST', '/otherincome', { ...amounts, ...named })
   for (const save of [sale, purchase, income]) expect(await save({})).toMatchObject({ ret: 201 })
 
   expect(await Promise.all([
     sale({ CustomerID: customer }),
     sale({ SettleAccountID: cash }),
     sale({ OperatorID: owner }),
-    sale({ WarehouseID: await first(api, '/warehouses', 'WarehouseID') }),
+    sale({ WarehouseID: await findFirstID(api, '/warehouses', 'WarehouseID') }),
     sale({}, { ProductID: goods }),
     purchase({ SupplierID: supplier }),
-    income({ IncomeTypeID: await first(api, '/incometypes', 'IncomeTypeID') }),
+    income({ IncomeTypeID: await findFirstID(api, '/incometypes', 'IncomeTypeID') }),
     income({ Counterparty: 1, CounterpartyID: customer }),
   ])).toEqual(Array(8).fill(expect.objectContaining({ ret: -1 })))
 })

@@ -5,32 +5,32 @@ import { Right } from '#model/rights.ts'
 import { addUser } from '#server/accounts/users.ts'
 import { domains } from '#server/serving/domains.ts'
 import { createStore } from '#server/stores/newStore.ts'
-import { openTestBooks } from '#server/testing/books.ts'
-import { payers, type Needed } from '#server/testing/testPayers.ts'
+import { startFilledTestStore } from '#server/testing/books.ts'
+import { rightByMoneyEndpoint, type RequiredRight } from '#server/testing/testPayers.ts'
 
 /** A role that holds everything but what is tried. */
-const allBut = vi.hoisted(() => ({ RoleID: 99, lacking: [] as Needed }))
+const testedRole = vi.hoisted(() => ({ RoleID: 99, missingRight: [] as RequiredRight }))
 vi.mock(import('#server/requests/roles.ts'), async original => {
   const roles = await original()
   return {
     ...roles,
-    rightsOf: RoleID => RoleID === allBut.RoleID
-      ? Object.values(Right).filter(right => right !== Right.ownReservations && ![allBut.lacking].flat().includes(right))
-      : roles.rightsOf(RoleID),
+    rightsOfRole: RoleID => RoleID === testedRole.RoleID
+      ? Object.values(Right).filter(right => right !== Right.ownReservations && ![testedRole.missingRight].flat().includes(right))
+      : roles.rightsOfRole(RoleID),
   }
 })
 
-const { db, StoreID, signIn, api, owner, customer, supplier, goods, service, cash, bank, staff } = await openTestBooks()
-const shelf = Number((await api('POST', '/warehouse', { WarehouseName: '货架', Status: 1 })).Data)
+const { db, StoreID, signIn, api, owner, customer, supplier, goods, service, cash, bank, addEmployee } = await startFilledTestStore()
+const secondWarehouseID = Number((await api('POST', '/warehouse', { WarehouseName: '货架', Status: 1 })).Data)
 
 const line = { ProductID: goods, Amount: 9, Price: 10, TotalPrice: 90, TotalPriceFinal: 90 }
-const paid = { TotalPriceFinal: 90, Pay: 80, SettleAccountID: cash }
+const payment = { TotalPriceFinal: 90, Pay: 80, SettleAccountID: cash }
 const documents: [path: string, body: object][] = [
-  ['/salesorderinfo', { SalesOrder: { CustomerID: customer, ...paid }, SaleOrderProducts: [line] }],
-  ['/salesreturnorderinfo', { SalesOrder: { CustomerID: customer, ...paid }, SaleOrderProducts: [line] }],
+  ['/salesorderinfo', { SalesOrder: { CustomerID: customer, ...payment }, SaleOrderProducts: [line] }],
+  ['/salesreturnorderinfo', { SalesOrder: { CustomerID: customer, ...payment }, SaleOrderProducts: [line] }],
   ['/purchaseexpressfeepost', { SupplierID: supplier, Pay: 3, SettleAccountID: cash }],
-  ['/purchaseorder', { PurchaseOrder: { SupplierID: supplier, PurchaseExpressFeeID: 1, ...paid }, PurchaseOrderProducts: [line] }],
-  ['/purchasereturnorder', { PurchaseOrder: { SupplierID: supplier, ...paid }, PurchaseOrderProducts: [line] }],
+  ['/purchaseorder', { PurchaseOrder: { SupplierID: supplier, PurchaseExpressFeeID: 1, ...payment }, PurchaseOrderProducts: [line] }],
+  ['/purchasereturnorder', { PurchaseOrder: { SupplierID: supplier, ...payment }, PurchaseOrderProducts: [line] }],
   ['/sales/reserveorder', { ReserveOrder: { CustomerID: customer, EarnestMoney: 5, SettleAccountID: cash }, ReserveOrderProducts: [line] }],
   ['/collectionorder', { CustomerID: customer, Pay: 3, SettleAccountID: cash }],
   ['/paymentorder', { SupplierID: supplier, Pay: 3, SettleAccountID: cash }],
@@ -40,102 +40,102 @@ const documents: [path: string, body: object][] = [
   ['/expenses/invoice', { ExpensesInvoiceTypeID: 1, ClerkID: owner, Price: 3, PayeeAccountTypeID: cash, Status: 1 }],
 ]
 for (const [path, body] of documents) await api('POST', path, body)
-const spare = Number((await api('POST', '/settleaccount', { SettleAccountName: '备用', AccountTypeID: 2, Balance: 5 })).Data)
+const spareAccountID = Number((await api('POST', '/settleaccount', { SettleAccountName: '备用', AccountTypeID: 2, Balance: 5 })).Data)
 
 /** A supplier whose own store has reserved goods for this one, against a deposit. */
-const neighbour = addUser(db, { UserName: '赵老板', Mobile: '13900000008' })
-const supplying = createStore(db, neighbour, { ShopName: '街角茶馆' })
-const supply = signIn(neighbour, supplying)
+const supplierOwnerID = addUser(db, { UserName: '赵老板', Mobile: '13900000008' })
+const supplierStoreID = createStore(db, supplierOwnerID, { ShopName: '街角茶馆' })
+const callAsSupplier = signIn(supplierOwnerID, supplierStoreID)
 await api('POST', '/supplier', { SupplierName: '街角茶馆', Mobile: '13900000008' })
-const buyer = (await supply('POST', '/customer', { Name: '晨光百货', CustomerStoreID: StoreID })).Data
-const tea = (await supply('POST', '/product', { ProductName: '茶杯' })).Data
-await supply('POST', '/sales/reserveorder', {
+const customerID = (await callAsSupplier('POST', '/customer', { Name: '晨光百货', CustomerStoreID: StoreID })).Data
+const tea = (await callAsSupplier('POST', '/product', { ProductName: '茶杯' })).Data
+await callAsSupplier('POST', '/sales/reserveorder', {
   ReserveOrder: {
-    CustomerID: buyer, EarnestMoney: 5,
-    SettleAccountID: (await supply<SettleAccount[]>('GET', '/settleaccounts')).Data?.[0]?.SettleAccountID,
+    CustomerID: customerID, EarnestMoney: 5,
+    SettleAccountID: (await callAsSupplier<SettleAccount[]>('GET', '/settleaccounts')).Data?.[0]?.SettleAccountID,
   },
   ReserveOrderProducts: [{ ProductID: tea, Amount: 9, TotalPrice: 90 }],
 })
 
 /** What the fields of a request name; all others are amounts. */
-const named: Record<string, unknown> = {
+const fixedValues: Record<string, unknown> = {
   CustomerID: customer, SupplierID: supplier, ProductID: goods, ParentProductID: goods, ChildProductID: service,
   SettleAccountID: cash, PayType: cash, PayeeAccountTypeID: cash, ExpensesInvoiceTypeID: 1, ClerkID: owner, Status: 1, ID: 1,
-  FromAccountID: cash, TargetAccountID: bank, OrderID: 1, ROrderID: 1, Source: 'XSD', OutWarehouseID: 0, InWarehouseID: shelf,
-  StoreID: supplying, Before: { Balance: 0, Pay: 0 }, PurchaseExpressFeeID: 1, PointPay: 0, IsUpdate: 1, IsZeroStock: 0,
+  FromAccountID: cash, TargetAccountID: bank, OrderID: 1, ROrderID: 1, Source: 'XSD', OutWarehouseID: 0, InWarehouseID: secondWarehouseID,
+  StoreID: supplierStoreID, Before: { Balance: 0, Pay: 0 }, PurchaseExpressFeeID: 1, PointPay: 0, IsUpdate: 1, IsZeroStock: 0,
   RequestID: '', Mobile: '13900000001', AccountTypeID: 1, PointTransPrice: undefined, SalesOtherIncomeExpend: undefined,
 }
 
 /** A request as its schema asks for it, with one amount everywhere. */
-const filled = (schema: z.ZodType | undefined, amount: number, name = '', place = 0): unknown => {
+const fillSchema = (schema: z.ZodType | undefined, amount: number, name = '', place = 0): unknown => {
   if (schema instanceof z.ZodObject) {
     return Object.fromEntries(Object.entries(schema.shape).map(([key, of]) =>
-      [key, of instanceof z.ZodType ? filled(of, amount, key, place) : undefined]))
+      [key, of instanceof z.ZodType ? fillSchema(of, amount, key, place) : undefined]))
   }
   if (schema instanceof z.ZodArray) {
-    return [0, 1].map(index => schema.element instanceof z.ZodType ? filled(schema.element, amount, name, index) : undefined)
+    return [0, 1].map(index => schema.element instanceof z.ZodType ? fillSchema(schema.element, amount, name, index) : undefined)
   }
   if (name === 'Type') return place
   if (name === 'NewStockAmount') return 50 * amount
   if (name === 'ProductID' && place) return service
-  if (name in named) return named[name]
+  if (name in fixedValues) return fixedValues[name]
   return /IDs?$|Date|Version|Desc|Img|Pic|Url|List$/.test(name) ? undefined : amount
 }
 
 /** What is there is changed before it is deleted. */
 const routes = (['POST', 'PUT', 'DELETE'] as const).flatMap(kind => domains.flatMap(domain => domain.routes)
-  .filter(({ method, path, waits }) => method === kind && !waits && !/^\/(user|store|openapi)\b/.test(path)))
+  .filter(({ method, path, isAsync }) => method === kind && !isAsync && !/^\/(user|store|openapi)\b/.test(path)))
 
-const booked = () => Object.fromEntries(db.all<{ Account: string, Sum: string }>(`
+const readMovements = () => Object.fromEntries(db.all<{ Account: string, Sum: string }>(`
   select Account, group_concat(concat_ws(' ', Kind, OrderID, ItemID, PlaceID, Units)) as Sum
   from (select * from movement where StoreID = ? and Units <> 0) group by Account`, StoreID)
   .map(({ Account, Sum }) => [Account, Sum]))
 
 /** What a request moved. */
-const moved = async (as: typeof api, { method, path, body }: typeof routes[number], amount: number) => {
-  const before = booked()
+const findChangedAccounts = async (as: typeof api, { method, path, body }: typeof routes[number], amount: number) => {
+  const before = readMovements()
   await as(
     method,
-    path.replace(/:(\w+)/g, (_, name) => name === 'account' ? `${spare}` : '1'),
-    filled(body, method === 'PUT' ? 2 * amount : amount),
+    path.replace(/:(\w+)/g, (_, name) => name === 'account' ? `${spareAccountID}` : '1'),
+    fillSchema(body, method === 'PUT' ? 2 * amount : amount),
   )
-  const after = booked()
+  const after = readMovements()
   return [...new Set([...Object.keys(before), ...Object.keys(after)])].filter(account => before[account] !== after[account])
 }
 
 test('money moves only with the right for it, whatever address it leaves by', async () => {
-  const { api: as } = staff(allBut.RoleID, '小何')
-  const movers: string[] = []
-  const unasked: string[] = []
+  const { api: as } = addEmployee(testedRole.RoleID, '小何')
+  const movingRoutes: string[] = []
+  const unguardedRoutes: string[] = []
   for (const route of routes) {
     const address = `${route.method} ${route.path}`
-    allBut.lacking = payers[address] ?? []
-    if (address in payers && (await moved(as, route, 1)).includes('account')) unasked.push(address)
-    if ((await moved(api, route, 1)).includes('account')) movers.push(address)
+    testedRole.missingRight = rightByMoneyEndpoint[address] ?? []
+    if (address in rightByMoneyEndpoint && (await findChangedAccounts(as, route, 1)).includes('account')) unguardedRoutes.push(address)
+    if ((await findChangedAccounts(api, route, 1)).includes('account')) movingRoutes.push(address)
   }
-  expect(unasked).toEqual([])
-  expect(movers, 'what moves money stands in testPayers.ts').toEqual(Object.keys(payers))
+  expect(unguardedRoutes).toEqual([])
+  expect(movingRoutes, 'what moves money stands in testPayers.ts').toEqual(Object.keys(rightByMoneyEndpoint))
 })
 
 test('whoever sees his own customers only reaches neither the cards of others nor what was paid on them', async () => {
-  allBut.lacking = Right.seeAllCustomers
-  const { UserID: person, api: as } = staff(allBut.RoleID, '小郑')
+  testedRole.missingRight = Right.seeAllCustomers
+  const { UserID: person, api: as } = addEmployee(testedRole.RoleID, '小郑')
   await api('PUT', '/customer/member/recharge', { CustomerID: customer, PayType: cash, Pay: 9 })
-  const log = async (ID: number) => {
+  const fetchLog = async (ID: number) => {
     const { ret, Amount } = await as('POST', '/customer/member/logs', { ID, Name: 'all', Page: 1, PageSize: 20 })
     return ret === 200 ? Amount : ret
   }
   const refund = async () => (await as('PUT', '/customer/member/recharge', { CustomerID: customer, PayType: cash, Pay: -1 })).ret
-  expect([await refund(), await log(customer), await log(0)]).toEqual([-403, -403, 0])
+  expect([await refund(), await fetchLog(customer), await fetchLog(0)]).toEqual([-403, -403, 0])
   db.update('customer', { OperatorID: person }, { CustomerID: customer })
-  expect([await refund(), await log(0)]).toEqual([204, expect.any(Number)])
+  expect([await refund(), await fetchLog(0)]).toEqual([204, expect.any(Number)])
 })
 
 test('a storekeeper moves goods, and nothing else', async () => {
-  const { api: as } = staff(5, '老周')
+  const { api: as } = addEmployee(5, '老周')
   for (const amount of [-50_000, 1e10, 1]) {
     const accounts = new Set<string>()
-    for (const route of routes) for (const account of await moved(as, route, amount)) accounts.add(account)
+    for (const route of routes) for (const account of await findChangedAccounts(as, route, amount)) accounts.add(account)
     expect([...accounts]).toEqual(amount === 1 ? ['stock'] : [])
   }
 })

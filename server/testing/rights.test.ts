@@ -3,25 +3,25 @@ import type { SalesOrderInfo } from '#model/sales.ts'
 import type { StoreUser } from '#model/store.ts'
 import type { Supplier } from '#model/supplier.ts'
 import { addUser } from '#server/accounts/users.ts'
-import { openTestBooks } from '#server/testing/books.ts'
+import { startFilledTestStore } from '#server/testing/books.ts'
 import { ownOnlyRole } from '#server/testing/testRoles.ts'
 
-vi.mock(import('#server/requests/roles.ts'), async original => (await import('#server/testing/testRoles.ts')).withOwnOnly(original))
+vi.mock(import('#server/requests/roles.ts'), async original => (await import('#server/testing/testRoles.ts')).withOwnOnlyRole(original))
 
-const { db, StoreID, api, owner, customer, goods, cash, bank, staff } = await openTestBooks()
-const shelf = (await api('POST', '/warehouse', { WarehouseName: '货架', Status: 1 })).Data
+const { db, StoreID, api, owner, customer, goods, cash, bank, addEmployee } = await startFilledTestStore()
+const secondWarehouseID = (await api('POST', '/warehouse', { WarehouseName: '货架', Status: 1 })).Data
 await api('POST', '/stocktransfer', {
-  StockTransfer: { OutWarehouseID: 0, InWarehouseID: shelf },
+  StockTransfer: { OutWarehouseID: 0, InWarehouseID: secondWarehouseID },
   StockTransferItems: [{ ProductID: goods, Amount: 1 }],
 })
 
-const reserved = (await api('POST', '/sales/reserveorder', {
+const reservationID = (await api('POST', '/sales/reserveorder', {
   ReserveOrder: { CustomerID: customer },
   ReserveOrderProducts: [{ ProductID: goods, Amount: 9, TotalPrice: 9 }],
 })).Data
 
-const received = { CustomerID: customer, Pay: 3, SettleAccountID: cash }
-const receipt = (await api('POST', '/collectionorder', received)).Data
+const receiptFields = { CustomerID: customer, Pay: 3, SettleAccountID: cash }
+const receiptID = (await api('POST', '/collectionorder', receiptFields)).Data
 
 const [invited, accountant, buyer, seller, storekeeper] = [0, 2, 3, 4, 5] as const
 const order = {
@@ -41,7 +41,7 @@ test.each([
   ['a seller sells', seller, 'POST', '/salesorderinfo', order, 201],
   ['an accountant sells', accountant, 'POST', '/salesorderinfo', order, -403],
   ['an accountant delivers what was reserved', accountant, 'POST', '/salesorderinfo',
-    { ...order, SalesOrder: { ...order.SalesOrder, ReserveOrderID: reserved } }, 201],
+    { ...order, SalesOrder: { ...order.SalesOrder, ReserveOrderID: reservationID } }, 201],
   ['a seller changes a sale', seller, 'PUT', '/salesorderinfo', order, -403],
   ['a seller changes a purchase', seller, 'PUT', '/purchaseorder', { PurchaseOrder: { OrderID: 99 } }, -403],
   ['a seller deletes a sale', seller, 'DELETE', '/salesorder', { SalesOrder: { OrderID: 99 } }, -403],
@@ -58,7 +58,7 @@ test.each([
   ['a storekeeper reads in which sales goods went', storekeeper, 'POST', `/saleorderproductofdetailspagelist/${StoreID}`,
     { ProductID: goods }, -403],
   ['a storekeeper enters a supplier', storekeeper, 'POST', '/supplier', { SupplierName: '瓷厂二部' }, -403],
-  ['a storekeeper changes a warehouse', storekeeper, 'POST', '/warehouse', { WarehouseID: shelf, WarehouseName: '货架' }, -403],
+  ['a storekeeper changes a warehouse', storekeeper, 'POST', '/warehouse', { WarehouseID: secondWarehouseID, WarehouseName: '货架' }, -403],
   ['a storekeeper gives up the two steps', storekeeper, 'POST', '/store/configitem',
     { ConfigItem: 'StockInOut', ConfigItemValue: 0 }, -403],
   ['a storekeeper reads customers', storekeeper, 'GET', '/customers', undefined, -403],
@@ -75,73 +75,75 @@ test.each([
     { CustomerID: customer, PayType: cash, Pay: -1 }, 204],
   ['a storekeeper changes what members get', storekeeper, 'PUT', '/customer/member/setting', { DiscountLevel1: 1 }, -403],
   ['a seller takes goods back to their warehouse', seller, 'PUT', '/stocktransfer/status/1', '', -403],
-  ['an accountant changes a receipt', accountant, 'PUT', '/collectionorder', { ...received, OrderID: receipt }, 204],
-  ['an accountant deletes a receipt', accountant, 'DELETE', `/collectionorder/${receipt}`, undefined, -403],
+  ['an accountant changes a receipt', accountant, 'PUT', '/collectionorder', { ...receiptFields, OrderID: receiptID }, 204],
+  ['an accountant deletes a receipt', accountant, 'DELETE', `/collectionorder/${receiptID}`, undefined, -403],
   ['an accountant reads profits', accountant, 'GET', '/stat/profit/20240101/20240131', undefined, 200],
 ] as const)('%s', async (_name, RoleID, method, path, body, ret) => {
-  const { api: own } = staff(RoleID)
+  const { api: own } = addEmployee(RoleID)
   expect((await own(method, path, body)).ret).toBe(ret)
 })
 
 test('a sale is his who makes it, whoever the phone names; only owner and masters hand sales and customers on', async () => {
-  const [person, manager, master] = [staff(seller), staff(6), staff(1)]
+  const [person, manager, master] = [addEmployee(seller), addEmployee(6), addEmployee(1)]
   const body = (change: object) => ({ ...order, SalesOrder: { ...order.SalesOrder, ...change } })
   const sell = async ({ api: as }: typeof person, change = {}) =>
     Number((await as('POST', '/salesorderinfo', body({ OperatorID: owner, ...change }))).Data)
-  const whose = (OrderID: number) =>
+  const findOperatorID = (OrderID: number) =>
     db.get<{ OperatorID: number }>('select OperatorID from salesorder where OrderID = ?', OrderID)?.OperatorID
   const sold = await sell(person)
-  expect([whose(sold), whose(await sell(master))]).toEqual([person.UserID, owner])
+  expect([findOperatorID(sold), findOperatorID(await sell(master))]).toEqual([person.UserID, owner])
 
-  const handOn = async ({ api: as }: typeof person) => {
+  const assignSale = async ({ api: as }: typeof person) => {
     expect((await as('PUT', '/salesorderinfo', body({ OrderID: sold, OperatorID: manager.UserID }))).ret).toBe(204)
-    return whose(sold)
+    return findOperatorID(sold)
   }
-  expect([await handOn(manager), await handOn(master)]).toEqual([person.UserID, manager.UserID])
+  expect([await assignSale(manager), await assignSale(master)]).toEqual([person.UserID, manager.UserID])
 
   // Whoever hands out what a colleague has reserved sells it for him.
   const ReserveOrderID = (await api('POST', '/sales/reserveorder', {
     ReserveOrder: { CustomerID: customer },
     ReserveOrderProducts: [{ ProductID: goods, Amount: 1, TotalPrice: 1 }],
   })).Data
-  expect(whose(await sell(person, { ReserveOrderID, OperatorID: 0 }))).toBe(owner)
+  expect(findOperatorID(await sell(person, { ReserveOrderID, OperatorID: 0 }))).toBe(owner)
 
   // So does whoever takes back what a colleague has sold, unless he may name another.
-  const takeBack = async ({ api: as }: typeof person, OperatorID = 0) => {
+  const addReturn = async ({ api: as }: typeof person, OperatorID = 0) => {
     const { Data } = await as('POST', '/salesreturnorderinfo', body({ SalesOrderID: await sell(person), OperatorID }))
     return db.get<{ OperatorID: number }>('select OperatorID from salesreturnorder where OrderID = ?', Number(Data))?.OperatorID
   }
-  const colleague = staff(seller)
-  expect([await takeBack(colleague), await takeBack(colleague, colleague.UserID), await takeBack(master), await takeBack(master, owner)])
+  const colleague = addEmployee(seller)
+  expect(
+    [await addReturn(colleague), await addReturn(colleague, colleague.UserID), await addReturn(master), await addReturn(master, owner)],
+  )
     .toEqual([person.UserID, person.UserID, person.UserID, owner])
 
   // Only who looks after a customer reads his statement.
-  const statement = () => manager.api('POST', '/customer/checkorder/statisandlist', { CustomerID: customer })
-  const take = { CustomerID: customer, OperatorID: manager.UserID, Before: { OperatorID: 0 } }
-  expect([(await manager.api('PUT', '/customer', take)).ret, (await statement()).ret]).toEqual([204, -403])
-  expect([(await api('PUT', '/customer', take)).ret, (await statement()).ret]).toEqual([204, 200])
+  const fetchStatement = () => manager.api('POST', '/customer/checkorder/statisandlist', { CustomerID: customer })
+  const changedCustomer = { CustomerID: customer, OperatorID: manager.UserID, Before: { OperatorID: 0 } }
+  expect([(await manager.api('PUT', '/customer', changedCustomer)).ret, (await fetchStatement()).ret]).toEqual([204, -403])
+  expect([(await api('PUT', '/customer', changedCustomer)).ret, (await fetchStatement()).ret]).toEqual([204, 200])
 })
 
 test('customers are given to people of this shop; who looked after one and has left stays with him', async () => {
   const stranger = addUser(db, { UserName: '外人', Mobile: '13900000077' })
-  const left = staff(seller)
-  const give = async (OperatorID: number, Before = 0) =>
+  const formerEmployee = addEmployee(seller)
+  const assignCustomer = async (OperatorID: number, Before = 0) =>
     (await api('PUT', '/customer', { CustomerID: customer, OperatorID, Before: { OperatorID: Before } })).ret
-  expect([await give(stranger), (await api('POST', '/customer', { Name: '阿猫', OperatorID: stranger })).ret, await give(left.UserID)])
+  expect([await assignCustomer(stranger), (await api('POST', '/customer', { Name: '阿猫', OperatorID: stranger })).ret, await assignCustomer(formerEmployee.UserID)])
     .toEqual([-1, -1, 204])
-  db.run('delete from storeuser where UserID = ?', left.UserID)
-  const named = { CustomerID: customer, Name: '老客户', OperatorID: left.UserID }
-  expect([(await api('PUT', '/customer', named)).ret, await give(0, left.UserID), await give(left.UserID)]).toEqual([204, 204, -1])
+  db.run('delete from storeuser where UserID = ?', formerEmployee.UserID)
+  const named = { CustomerID: customer, Name: '老客户', OperatorID: formerEmployee.UserID }
+  expect([(await api('PUT', '/customer', named)).ret, await assignCustomer(0, formerEmployee.UserID), await assignCustomer(formerEmployee.UserID)]).toEqual([204, 204, -1])
 })
 
 test('staff know each other by their names, not by their numbers', async () => {
-  const { api: own } = staff(seller)
-  const numbers = async (as: typeof api) => (await as<StoreUser[]>('GET', '/storeuser/info/list')).Data?.some(({ Mobile }) => Mobile)
-  expect([await numbers(api), await numbers(own)]).toEqual([true, false])
+  const { api: own } = addEmployee(seller)
+  const showsMobileNumbers = async (as: typeof api) => (await as<StoreUser[]>('GET', '/storeuser/info/list')).Data?.some(({ Mobile }) => Mobile)
+  expect([await showsMobileNumbers(api), await showsMobileNumbers(own)]).toEqual([true, false])
 })
 
 test('a seller prints his return again, which saves it, but changes nothing of it', async () => {
-  const { api: own } = staff(seller, '小赵')
+  const { api: own } = addEmployee(seller, '小赵')
   const OrderID = (await own('POST', '/salesreturnorderinfo', order)).Data
   const { Data: saved } = await own<SalesOrderInfo>('GET', `/salesreturnorderinfo/${OrderID}`)
   const save = async (change: object) =>
@@ -150,9 +152,9 @@ test('a seller prints his return again, which saves it, but changes nothing of i
 })
 
 test('what goods cost and earn travels only to those who are shown it', async () => {
-  const figures = /"(UnitCost|PurchaseCost|Cost|Profit|TotalCost|TotalProfit)":[^0n]/
+  const costPattern = /"(UnitCost|PurchaseCost|Cost|Profit|TotalCost|TotalProfit)":[^0n]/
   const day = '20240101/20991231'
-  const read = (as: typeof api) => Promise.all([
+  const readReplies = (as: typeof api) => Promise.all([
     as('GET', '/products'),
     as('GET', `/product/${goods}`),
     as('POST', '/product/list/page/v2', { ProductTypeID: -1, ProductStatus: -1 }),
@@ -163,40 +165,42 @@ test('what goods cost and earn travels only to those who are shown it', async ()
     as('GET', `/stat/profit/customer/detail/${day}`),
     as('POST', '/stat/product/sales/orderbypage', { ProductTypeID: -1 }),
   ])
-  const { api: own } = staff(seller, '小王')
+  const { api: own } = addEmployee(seller, '小王')
   const sold = (await own('POST', '/salesorderinfo', order)).Data
   // He hears that a price is too low, but not what the goods cost.
   await api('PUT', '/product', { ProductID: goods, ProductName: '茶杯', PurchaseCost: 4, Before: { PurchaseCost: 0 } })
-  const isBelow = async (Price: number) => (await own('POST', '/product/belowcost', [{ ProductID: goods, Price }])).Data
-  expect([await isBelow(3.9), await isBelow(4)]).toEqual([1, 0])
+  const isBelowCost = async (Price: number) => (await own('POST', '/product/belowcost', [{ ProductID: goods, Price }])).Data
+  expect([await isBelowCost(3.9), await isBelowCost(4)]).toEqual([1, 0])
   expect((await own('POST', '/product/belowcost/reserved', [4, 3.9, 5].map(Price => ({ ProductID: goods, Price })))).Data).toEqual([1])
-  const shown = await read(own)
+  const shown = await readReplies(own)
   expect(shown.map(({ ret }) => ret)).toEqual(shown.map(() => 200))
-  expect(shown.filter(reply => figures.test(JSON.stringify(reply)))).toEqual([])
-  expect((await read(api)).filter(reply => figures.test(JSON.stringify(reply)))).toHaveLength(shown.length)
+  expect(shown.filter(reply => costPattern.test(JSON.stringify(reply)))).toEqual([])
+  expect((await readReplies(api)).filter(reply => costPattern.test(JSON.stringify(reply)))).toHaveLength(shown.length)
 })
 
 test('whoever puts goods in order reads whose they are, not what the store owes him', async () => {
-  const { api: own } = staff(storekeeper, '老仓')
+  const { api: own } = addEmployee(storekeeper, '老仓')
   await api('POST', '/supplier', { SupplierName: '瓷厂', Payables: 50 })
-  const owed = async (as: typeof api) => (await as<Supplier[]>('GET', '/suppliers')).Data
+  const fetchDebt = async (as: typeof api) => (await as<Supplier[]>('GET', '/suppliers')).Data
     ?.find(({ SupplierName }) => SupplierName === '瓷厂')
     ?.Payables
-  expect([await owed(api), await owed(own)]).toEqual([50, 0])
+  expect([await fetchDebt(api), await fetchDebt(own)]).toEqual([50, 0])
 })
 
 test('whoever counts goods reads how many are missing, not what they are worth', async () => {
-  const { api: own } = staff(storekeeper, '小张')
+  const { api: own } = addEmployee(storekeeper, '小张')
   const { Data: check } = await own('POST', '/productcheckstockpost', {
     ProductCheckStock: {},
     ProductCheckStockDetails: [{ ProductID: goods, NewStockAmount: 1 }],
   })
-  const read = (as: typeof api) => Promise.all([
+  const readStockReplies = (as: typeof api) => Promise.all([
     as('POST', '/productcheckstockpagelist', {}),
     as('GET', `/productcheckstockdetailsbyorderid/${check}`),
     as('POST', '/scraporder/list', { Start: '20240101', End: '20991231' }),
   ])
-  const money = /"(CostPrice|TotalProfitAndLossMoney|LossMoney|Sum)":[^0]/
-  expect((await read(own)).map(reply => [reply.ret, money.test(JSON.stringify(reply))])).toEqual([[200, false], [200, false], [200, false]])
-  expect((await read(api)).every(reply => money.test(JSON.stringify(reply)))).toBe(true)
+  const moneyPattern = /"(CostPrice|TotalProfitAndLossMoney|LossMoney|Sum)":[^0]/
+  expect(
+    (await readStockReplies(own)).map(reply => [reply.ret, moneyPattern.test(JSON.stringify(reply))]),
+  ).toEqual([[200, false], [200, false], [200, false]])
+  expect((await readStockReplies(api)).every(reply => moneyPattern.test(JSON.stringify(reply)))).toBe(true)
 })

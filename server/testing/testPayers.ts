@@ -1,11 +1,11 @@
 import { Right } from '#model/rights.ts'
-import { openingReservations } from '#server/reserve/deliveries.ts'
+import { reservationRights } from '#server/reserve/deliveries.ts'
 
 /** The right without which an address moves no money, or several that will do. */
-export type Needed = number | readonly number[] | 'master'
+export type RequiredRight = number | readonly number[] | 'master'
 
 /** Every address that moves money. */
-export const payers: Record<string, Needed> = {
+export const rightByMoneyEndpoint: Record<string, RequiredRight> = {
   'POST /settleaccount': 'master',
   'POST /salesorderinfo': Right.sell,
   'POST /salesreturnorderinfo': Right.takeSalesReturn,
@@ -21,7 +21,7 @@ export const payers: Record<string, Needed> = {
   'POST /accounttransfer': 'master',
   'POST /expenses/invoice': Right.otherExpense,
   'POST /sales/reserveorder': Right.reserve,
-  'POST /sales/reserveorder/v2': openingReservations,
+  'POST /sales/reserveorder/v2': reservationRights,
   'POST /stocktransfer': Right.otherExpense,
   'POST /productassemble': Right.otherExpense,
   'PUT /settleaccount': 'master',

@@ -6,7 +6,7 @@ import { join } from 'node:path'
 import { onTestFinished } from 'vitest'
 
 /** A folder that is gone after the test. */
-export const testFolder = () => {
+export const createTestFolder = () => {
   const folder = mkdtempSync(join(tmpdir(), 'vantrel-'))
   // Windows keeps what a process still holds that is about to end.
   onTestFinished(() => rm(folder, { recursive: true, force: true, maxRetries: 10 }))
@@ -18,10 +18,10 @@ export const startServer = async (folder: string, settings: Record<string, strin
   const server = spawn(process.execPath, ['server/main.ts'], {
     env: { ...process.env, PORT: '0', DATA_DIR: folder, DIST: folder, ...settings },
   })
-  const ended = new Promise(resolve => server.on('exit', resolve))
+  const exited = new Promise(resolve => server.on('exit', resolve))
   onTestFinished(async () => {
     server.kill()
-    await ended
+    await exited
   })
   let log = ''
   const url = await new Promise<string>((resolve, reject) => {
@@ -36,11 +36,11 @@ export const startServer = async (folder: string, settings: Record<string, strin
   })
   return {
     url,
-    log: () => log,
+    readLog: () => log,
     kill: () => server.kill('SIGKILL'),
     stop: () => {
       server.kill()
-      return ended
+      return exited
     },
   }
 }

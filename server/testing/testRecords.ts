@@ -1,18 +1,18 @@
 import type { Db } from '#server/data/db.ts'
 
-const columnsLeftOut = /^(OrderProductID|GeneralizeOfferOrderID|Version|RequestID|Created|Updated|UpdateDate|PasswordHash)$/
+const ignoredColumns = /^(OrderProductID|GeneralizeOfferOrderID|Version|RequestID|Created|Updated|UpdateDate|PasswordHash)$/
 
 /** All that stands in the store, without the numbers of rows and how often each was saved. */
-export const records = (db: Db) => {
+export const dumpRecords = (db: Db) => {
   const tables = db.all<{ name: string }>(`
     select name from sqlite_master
     where type = 'table' and name not like 'sqlite_%' and name not in ('answer', 'session', 'attempt', 'lastnumber')`)
   return Object.fromEntries(tables.map(({ name }) => {
-    const own = db.all<{ name: string }>('select name from pragma_table_info(?) where pk = 1 and type = \'INTEGER\' collate nocase', name)
+    const keyColumns = db.all<{ name: string }>('select name from pragma_table_info(?) where pk = 1 and type = \'INTEGER\' collate nocase', name)
     const rows = db.all<Record<string, unknown>>(`select * from "${name}"`).filter(({ Kind, Units }) => Kind !== 'QC' && Units !== 0)
     return [name, rows
-      .map(row => JSON.stringify(Object.entries(row).filter(([column, value]) => !columnsLeftOut.test(column)
-        && !(own.length === 1 && own[0]?.name === column)
+      .map(row => JSON.stringify(Object.entries(row).filter(([column, value]) => !ignoredColumns.test(column)
+        && !(keyColumns.length === 1 && keyColumns[0]?.name === column)
         && !(typeof value === 'number' && value > 1e10))))
       .sort()
       .join('\n')]

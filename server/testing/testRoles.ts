@@ -4,11 +4,11 @@ import { Right } from '#model/rights.ts'
 export const ownOnlyRole = 98
 
 /** For `vi.mock`: the store's roles, and this one beside them. */
-export const withOwnOnly = async (original: () => Promise<typeof import('#server/requests/roles.ts')>) => {
+export const withOwnOnlyRole = async (original: () => Promise<typeof import('#server/requests/roles.ts')>) => {
   const roles = await original()
   const rights = [
-    ...roles.rightsOf(4).filter(right => right !== Right.seeAllSales && right !== Right.seeAllCustomers),
+    ...roles.rightsOfRole(4).filter(right => right !== Right.seeAllSales && right !== Right.seeAllCustomers),
     Right.ownReservations,
   ]
-  return { ...roles, rightsOf: (RoleID: number) => RoleID === ownOnlyRole ? rights : roles.rightsOf(RoleID) }
+  return { ...roles, rightsOfRole: (RoleID: number) => RoleID === ownOnlyRole ? rights : roles.rightsOfRole(RoleID) }
 }

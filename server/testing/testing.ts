@@ -8,7 +8,7 @@ import { createStore } from '#server/stores/newStore.ts'
 import { joinStore } from '#server/stores/staff.ts'
 
 /** What a store server needs from outside, while nobody is there; `sms` are the messages that it sent. */
-export const testServices = (own: Partial<Services> = {}) => {
+export const createTestServices = (overrides: Partial<Services> = {}) => {
   const sms: { To: string, Text: string }[] = []
   const services: Services = {
     sendSms: message => { sms.push(message) },
@@ -18,14 +18,14 @@ export const testServices = (own: Partial<Services> = {}) => {
     smsPerMonth: 100,
     uploads: '/nonexistent',
     maintenance: () => false,
-    ...own,
+    ...overrides,
   }
   return { sms, services }
 }
 
 /** A store server in memory, with one store whose owner is signed in. */
-export const startTestStore = (own?: Partial<Services>) => {
-  const { sms, services } = testServices(own)
+export const startTestStore = (serviceOverrides?: Partial<Services>) => {
+  const { sms, services } = createTestServices(serviceOverrides)
   const db = openDb(':memory:')
   const app = buildApp(db, services)
 
@@ -54,10 +54,10 @@ export const startTestStore = (own?: Partial<Services>) => {
   const owner = addUser(db, { UserName: '王店长', Mobile: '13800000001' })
   const StoreID = createStore(db, owner, { ShopName: '晨光百货' })
   /** Takes somebody on, in a role of `server/requests/roles.ts`, and signs him in. */
-  const staff = (RoleID: number, UserName = '小李') => {
+  const addEmployee = (RoleID: number, UserName = '小李') => {
     const UserID = addUser(db, { UserName })
     joinStore(db, StoreID, UserID, RoleID, new Date())
     return { UserID, api: signIn(UserID, StoreID) }
   }
-  return { app, db, services, sms, call, signIn, staff, StoreID, owner, api: signIn(owner, StoreID) }
+  return { app, db, services, sms, call, signIn, addEmployee, StoreID, owner, api: signIn(owner, StoreID) }
 }

@@ -1,7 +1,7 @@
 import { z } from 'zod'
 import { round } from '#model/rounding.ts'
 import { shareOut, sumOf } from '#server/data/amounts.ts'
-import { describe, namesOf } from '#server/goods/describe.ts'
+import { completeGoodsFields, joinProductNames } from '#server/goods/describe.ts'
 import { int, money, num, pictures, text } from '#server/requests/fields.ts'
 import type { Call } from '#server/requests/http.ts'
 
@@ -17,10 +17,10 @@ export const sentLine = z.object({
 export type SentLine = z.infer<typeof sentLine>
 
 /** Quantities and prices are kept to four decimals. */
-export const fine = (number: number) => round(number, 4)
+export const roundTo4Decimals = (number: number) => round(number, 4)
 
 /** Numbers new lines of a document. They are unique in the store: the document's number and a running one. */
-export const numbering = (OrderID: number, before: readonly { OrderProductID: number }[]) => {
+export const createLineNumberer = (OrderID: number, before: readonly { OrderProductID: number }[]) => {
   let last = Math.max(OrderID * 10_000, ...before.map(({ OrderProductID }) => OrderProductID))
   return () => ++last
 }
@@ -30,7 +30,7 @@ export const numbering = (OrderID: number, before: readonly { OrderProductID: nu
  * the cent, so that figures by goods agree with figures by document. A line without goods left
  * is a removed one.
  */
-export const orderLines = (
+export const prepareLines = (
   call: Call,
   OrderID: number,
   sent: readonly SentLine[],
@@ -39,22 +39,22 @@ export const orderLines = (
 ) => {
   const lines = sent.filter(({ Amount }) => Amount !== 0)
   const shares = shareOut(TotalPriceFinal, lines.map(line => line.TotalPriceFinal))
-  const next = numbering(OrderID, before)
-  return lines.map((line, place): SentLine => {
+  const next = createLineNumberer(OrderID, before)
+  return lines.map((line, index): SentLine => {
     const known = before.find(({ OrderProductID, ProductID }) => OrderProductID === line.OrderProductID && ProductID === line.ProductID)
-    const { ProductName, ProductPic, BarCode, UnitID, Spec } = describe(call, line, known)
+    const { ProductName, ProductPic, BarCode, UnitID, Spec } = completeGoodsFields(call, line, known)
     return {
       ...line,
       ProductName, ProductPic, BarCode, UnitID, Spec,
       OrderProductID: known?.OrderProductID ?? next(),
-      Amount: fine(line.Amount),
-      Price: fine(line.Price),
-      TotalPriceFinal: shares[place] ?? 0,
+      Amount: roundTo4Decimals(line.Amount),
+      Price: roundTo4Decimals(line.Price),
+      TotalPriceFinal: shares[index] ?? 0,
     }
   })
 }
 
 export const lineTotals = (lines: readonly Pick<SentLine, 'Amount' | 'ProductName'>[]) => ({
-  Count: fine(sumOf(lines, ({ Amount }) => Amount)),
-  ProductNames: namesOf(lines),
+  Count: roundTo4Decimals(sumOf(lines, ({ Amount }) => Amount)),
+  ProductNames: joinProductNames(lines),
 })

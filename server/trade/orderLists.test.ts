@@ -3,10 +3,10 @@ import type { DaySum, Reply } from '#model/reply.ts'
 import { Right } from '#model/rights.ts'
 import type { Call } from '#server/requests/http.ts'
 import { domains } from '#server/serving/domains.ts'
-import { openTestBooks } from '#server/testing/books.ts'
+import { startFilledTestStore } from '#server/testing/books.ts'
 
-const { api, db, services, owner, StoreID, customer, supplier, goods, cash, staff } = await openTestBooks()
-const { UserID: colleague } = staff(4)
+const { api, db, services, owner, StoreID, customer, supplier, goods, cash, addEmployee } = await startFilledTestStore()
+const { UserID: colleague } = addEmployee(4)
 
 /** The owner's documents are worth 10, the colleague's 1; all are of the same two days. */
 const line = (TotalPriceFinal: number) =>
@@ -33,7 +33,7 @@ const routes = domains.flatMap(domain => domain.routes)
 const ask = async (path: string, roleStr: string, body: object = {}, params: Record<string, string> = {}) => {
   const call: Call = {
     db, services, StoreID, params, now: new Date(), UserID: colleague, Role: 2, isMaster: false, roleStr,
-    whenSaved: () => {}, token: '', address: '', phone: '', language: 'zh-CN',
+    whenSaved: () => {}, token: '', callerIP: '', phoneSecret: '', language: 'zh-CN',
   }
   const route = routes.find(each => each.method === 'POST' && each.path === path)
   return await route?.run(call, {

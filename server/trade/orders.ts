@@ -1,7 +1,7 @@
 import { Right } from '#model/rights.ts'
 import type { PostingKind } from '#server/ledger/movements.ts'
-import { versionOf } from '#server/ledger/numbers.ts'
-import { unbookGoods } from '#server/ledger/twoSteps.ts'
+import { versionSql } from '#server/ledger/numbers.ts'
+import { unbookGoodsDocument } from '#server/ledger/twoSteps.ts'
 import { forbid, may } from '#server/requests/access.ts'
 import { refuse } from '#server/requests/answers.ts'
 import { checkVersion } from '#server/requests/edits.ts'
@@ -9,7 +9,7 @@ import type { Call } from '#server/requests/http.ts'
 import { checkPictures } from '#server/uploads/unnamed.ts'
 
 /** A kind of document with goods in its lines, and where it is kept. */
-export interface Trade {
+export interface DocumentKind {
   Kind: PostingKind
   orders: string
   lines: string
@@ -23,19 +23,19 @@ export interface Trade {
 const readSales = [Right.seeSales, Right.billSales]
 const readPurchases = [Right.seePurchases, Right.billPurchases]
 
-export const sale: Trade = {
+export const sale: DocumentKind = {
   Kind: 'XSD', orders: 'salesorder', lines: 'saleorderproduct',
   party: 'CustomerName', read: readSales, seeAll: Right.seeAllSales,
 }
-export const salesReturn: Trade = {
+export const salesReturn: DocumentKind = {
   Kind: 'XTD', orders: 'salesreturnorder', lines: 'salesreturnorderproduct',
   party: 'CustomerName', read: readSales, seeAll: Right.seeAllSales,
 }
-export const purchase: Trade = {
+export const purchase: DocumentKind = {
   Kind: 'JHD', orders: 'purchaseorder', lines: 'purchaseorderproduct',
   party: 'SupplierName', read: readPurchases, seeAll: Right.seeAllPurchases,
 }
-export const purchaseReturn: Trade = {
+export const purchaseReturn: DocumentKind = {
   Kind: 'JTD', orders: 'purchasereturnorder', lines: 'purchasereturnorderproduct',
   party: 'SupplierName', read: readPurchases, seeAll: Right.seeAllPurchases,
 }
@@ -51,36 +51,39 @@ export interface OrderRow {
   Version?: number
 }
 
-export const storedOrder = <Order extends OrderRow>({ db, StoreID }: Call, { Kind, orders }: Trade, OrderID: number) =>
-  db.get<Order>(`select *, ${versionOf(orders, Kind)} from ${orders} where StoreID = ? and OrderID = ?`, StoreID, OrderID)
+export const findOrder = <Order extends OrderRow>({ db, StoreID }: Call, { Kind, orders }: DocumentKind, OrderID: number) =>
+  db.get<Order>(`select *, ${versionSql(orders, Kind)} from ${orders} where StoreID = ? and OrderID = ?`, StoreID, OrderID)
 
-export const storedLines = <Line>({ db, StoreID }: Call, { lines }: Trade, OrderID: number) =>
+export const findLines = <Line>({ db, StoreID }: Call, { lines }: DocumentKind, OrderID: number) =>
   db.all<Line>(`select * from ${lines} where StoreID = ? and OrderID = ? order by OrderProductID`, StoreID, OrderID)
 
 /** A single document is for whoever finds it in the list. */
-export const checkSeen = (call: Call, seeAll: number, { OperatorID }: { OperatorID: number }) => {
+export const checkMayView = (call: Call, seeAll: number, { OperatorID }: { OperatorID: number }) => {
   if (OperatorID !== call.UserID && !may(call, seeAll)) forbid()
 }
 
 /** The stored document that a request is about. Whoever changes it says which version of it he saw. */
-export const knownOrder = <Order extends OrderRow>(call: Call, trade: Trade, OrderID: number, Version = 0) => {
-  const order = storedOrder<Order>(call, trade, OrderID) ?? refuse('单据不存在或已被删除')
-  checkSeen(call, trade.seeAll, order)
+export const requireOrder = <Order extends OrderRow>(call: Call, trade: DocumentKind, OrderID: number, Version = 0) => {
+  const order = findOrder<Order>(call, trade, OrderID) ?? refuse('单据不存在或已被删除')
+  checkMayView(call, trade.seeAll, order)
   checkVersion(call, order, Version)
   return order
 }
 
-const covers = (stored: object, sent: object) => {
+const hasStoredValues = (stored: object, sent: object) => {
   const given = new Map(Object.entries(sent))
   return Object.entries(stored).every(([name, value]) => (given.get(name) ?? value) === value)
 }
 
 /** Whether a document came back as it is stored: printing a return saves it first. */
-export const unchanged = (stored: object, order: object, linesBefore: readonly object[], lines: readonly object[]) =>
-  covers(stored, order) && linesBefore.length === lines.length && lines.every((line, place) => covers(linesBefore[place] ?? {}, line))
+export const isUnchanged = (stored: object, order: object, linesBefore: readonly object[], lines: readonly object[]) =>
+  hasStoredValues(stored, order) && linesBefore.length === lines.length
+  && lines.every((line, index) => hasStoredValues(linesBefore[index] ?? {}, line))
 
 /** Keeps a document and its lines in place of what was stored under its number. */
-export const storeOrder = (call: Call, { orders, lines: table }: Trade, OrderID: number, order: object, lines: readonly object[]) => {
+export const storeOrder = (
+  call: Call, { orders, lines: table }: DocumentKind, OrderID: number, order: object, lines: readonly object[],
+) => {
   const { db, StoreID } = call
   checkPictures(call, orders, order)
   const key = { StoreID, OrderID }
@@ -89,7 +92,7 @@ export const storeOrder = (call: Call, { orders, lines: table }: Trade, OrderID:
   for (const line of lines) db.insert(table, { ...line, ...key, IsTyped: undefined })
 }
 
-export const removeOrder = (call: Call, { Kind, orders, lines }: Trade, OrderID: number) => {
+export const removeOrder = (call: Call, { Kind, orders, lines }: DocumentKind, OrderID: number) => {
   for (const table of [orders, lines]) call.db.run(`delete from ${table} where StoreID = ? and OrderID = ?`, call.StoreID, OrderID)
-  unbookGoods(call, Kind, OrderID)
+  unbookGoodsDocument(call, Kind, OrderID)
 }

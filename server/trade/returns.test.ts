@@ -1,13 +1,13 @@
 import { expect, test } from 'vitest'
 import type { PurchaseOrderInfo } from '#model/purchase.ts'
-import { goesBack } from '#model/returns.ts'
+import { refundFor } from '#model/returns.ts'
 import type { SalesOrder, SalesOrderInfo } from '#model/sales.ts'
-import { mainWarehouse } from '#server/ledger/named.ts'
+import { mainWarehouseID } from '#server/ledger/named.ts'
 import { balanceOf } from '#server/ledger/opening.ts'
-import { openTestBooks } from '#server/testing/books.ts'
+import { startFilledTestStore } from '#server/testing/books.ts'
 
-const books = await openTestBooks()
-const { api, db, StoreID, customer, supplier, goods, service, cash, balances } = books
+const books = await startFilledTestStore()
+const { api, db, StoreID, customer, supplier, goods, service, cash, readBalances } = books
 const other = Number((await api('POST', '/customer', { Name: '李四' })).Data)
 const yard = Number((await api('POST', '/warehouse', { WarehouseName: '后院仓', Status: 1 })).Data)
 
@@ -36,7 +36,7 @@ const unpaid = async () =>
 test('a sale takes back what it sold, once, and what its returns took off the debt is collected no more', async () => {
   const sale = await sell([line(5, 50), line(13, 10)], { Pay: 100 })
   const first = Number((await giveBack(sale, [line(1, 50)])).Data)
-  expect([balances().customer, await unpaid()]).toEqual([230, [[sale, 230]]])
+  expect([readBalances().customer, await unpaid()]).toEqual([230, [[sale, 230]]])
   expect((await saleOf(sale))?.Returnable).toMatchObject({
     Lines: [{ Price: 50, Amount: 4 }, { Price: 10, Amount: 13 }], TotalPriceFinal: 330, Pay: 100,
   })
@@ -62,36 +62,36 @@ test('a sale takes back what it sold, once, and what its returns took off the de
   expect(await edit([line(1, 50)], { Pay: 1 })).toMatchObject(paid)
   const second = Number((await giveBack(sale, [line(3, 10)])).Data)
   await api('DELETE', `/collectionorder/${Number(receipt.Data)}`)
-  expect([balances().customer, await unpaid()]).toEqual([200, [[sale, 200]]])
+  expect([readBalances().customer, await unpaid()]).toEqual([200, [[sale, 200]]])
   for (const OrderID of [first, second]) {
     expect(await api('DELETE', '/salesreturnorderdelete', { SalesOrder: { OrderID } })).toEqual({ ret: 200 })
   }
-  expect([balances().customer, await unpaid()]).toEqual([280, [[sale, 280]]])
+  expect([readBalances().customer, await unpaid()]).toEqual([280, [[sale, 280]]])
   expect(await api('DELETE', '/salesorder', { SalesOrder: { OrderID: sale } })).toEqual({ ret: 200 })
 })
 
 test('an old sale that asked for less than its goods gives back no more than it asked for', async () => {
-  const before = balances()
+  const before = readBalances()
   const lines = [line(10, 10)]
   const sale = await sell(lines, { SalesOtherExpend: 30 })
   db.run('update salesorder set ExpendTakenOff = 30 where OrderID = ?', sale)
   await api('PUT', '/salesorderinfo', sales(lines, { OrderID: sale, SalesOtherExpend: 30, Pay: 70 }))
-  expect(balances()).toMatchObject({ customer: before.customer, cash: before.cash + 70 })
+  expect(readBalances()).toMatchObject({ customer: before.customer, cash: before.cash + 70 })
   expect(await giveBack(sale, lines, { Pay: 70 })).toMatchObject({ ret: -1, Data: '退货金额不能大于这些货品原来的成交金额' })
   expect((await giveBack(sale, [line(5, 10)], { Pay: 50 })).ret).toBe(201)
   expect((await giveBack(sale, [line(5, 10)], { TotalPriceFinal: 20, Pay: 20 })).ret).toBe(201)
-  expect(balances()).toEqual(before)
+  expect(readBalances()).toEqual(before)
 })
 
 test('a return that left the customer something to his good is corrected and deleted, though its sale was settled', async () => {
-  const before = balances().customer
+  const before = readBalances().customer
   const sale = await sell([line(10, 10)], { Pay: 90 })
   const receipt = await api('POST', '/collectionorder', { CustomerID: customer, Pay: 10, SettleAccountID: cash, SalesOrderIDs: `${sale}` })
   const { Data: OrderID } = await giveBack(sale, [line(5, 10)])
-  expect(balances().customer).toBe(before - 50)
+  expect(readBalances().customer).toBe(before - 50)
   for (const [Amount, Pay, debt] of [[5, 50, 0], [3, 0, -30]] as const) {
     expect(await api('PUT', '/salesreturnorderinfo', sales([line(Amount, 10)], { OrderID, SalesOrderID: sale, Pay }))).toEqual({ ret: 204 })
-    expect(balances().customer).toBe(before + debt)
+    expect(readBalances().customer).toBe(before + debt)
   }
   expect(await api('DELETE', '/salesreturnorderdelete', { SalesOrder: { OrderID } })).toEqual({ ret: 200 })
   await api('DELETE', `/collectionorder/${Number(receipt.Data)}`)
@@ -99,7 +99,7 @@ test('a return that left the customer something to his good is corrected and del
 })
 
 test('card and points get back at most what they paid, at whatever rate, and lose what they earned', async () => {
-  const before = balances()
+  const before = readBalances()
   await api('PUT', '/customer/member/setting', {
     ISPoint: true, ISDiscount: true, Point: 1, PointPay: 2, PointMax: 5000,
     DiscountLevel1: 10, DiscountLevel2: 10, DiscountLevel3: 10,
@@ -113,23 +113,23 @@ test('card and points get back at most what they paid, at whatever rate, and los
   }
   expect(await giveBack(sale, [line(10, 10)], { ...paid, Point: Point + 1 })).toMatchObject({ ret: -1, Data: '扣回积分不能大于该单获得的积分' })
   expect(await giveBack(sale, [line(10, 10)], paid)).toMatchObject({ ret: 201 })
-  expect(balances()).toEqual(before)
+  expect(readBalances()).toEqual(before)
 })
 
 test('once all points of a sale are given back, the rest of its goods comes back without any', async () => {
   await api('PUT', '/customer/member/setting', { ISPoint: true, PointPay: 1, PointMax: 5000 })
-  const before = balances()
+  const before = readBalances()
   const lines = [line(1, 9.55), line(1, 10.45, { ProductID: service })]
   const sale = await sell(lines, { PointPay: 10, PointTransPrice: 10, Pay: 10 })
   const paidBack = []
   for (const each of lines) {
     const { Returnable } = await saleOf(sale) ?? {}
-    const back = Returnable && goesBack(Returnable, each.TotalPriceFinal)
+    const back = Returnable && refundFor(Returnable, each.TotalPriceFinal)
     paidBack.push([back?.PointPay, back?.Pay])
     expect(await giveBack(sale, [each], back)).toMatchObject({ ret: 201 })
   }
   expect(paidBack).toEqual([[10, 0], [0, 10]])
-  expect(balances()).toEqual(before)
+  expect(readBalances()).toEqual(before)
 })
 
 test('a return brings no more than its goods had brought, and gives back no more than it is worth', async () => {
@@ -164,11 +164,11 @@ test('customers of the counter get at most what the return is worth', async () =
 
 test('goods go back to the warehouse from which they came, and to a supplier only what lies there', async () => {
   const lying = (WarehouseID: number) => balanceOf({ db, StoreID }, 'stock', goods, WarehouseID)
-  const main = lying(mainWarehouse(db, StoreID))
+  const main = lying(mainWarehouseID(db, StoreID))
   const purchase = Number((await api('POST', '/purchaseorder', purchases([line(30, 2)], { WarehouseID: yard, Pay: 10 }))).Data)
   const sale = await sell([line(28, 10)], { WarehouseID: yard, Pay: 280 })
   expect(await giveBack(sale, [line(1, 10)], { Pay: 10 })).toMatchObject({ ret: 201 })
-  expect([lying(yard), lying(mainWarehouse(db, StoreID))]).toEqual([3, main])
+  expect([lying(yard), lying(mainWarehouseID(db, StoreID))]).toEqual([3, main])
 
   const send = (Amount: number, fields = {}) => purchases([line(Amount, 2)], { PurchaseOrderID: purchase, ...fields })
   expect(await api('POST', '/purchasereturnorder', send(4))).toMatchObject({ ret: -1, Data: '【茶杯】库存数量不足，当前库存为:3' })
@@ -187,7 +187,7 @@ test('goods go back to the warehouse from which they came, and to a supplier onl
 })
 
 test('what is on its way doesn\'t go back to its supplier, and what went back had arrived', async () => {
-  const before = balances().stock
+  const before = readBalances().stock
   const { Data: OrderID } = await api('POST', '/purchaseorder', purchases([line(3, 2)], { IsArrival: 0 }))
   const giveBack = () => api('POST', '/purchasereturnorder', purchases([line(2, 2)], { PurchaseOrderID: OrderID }))
   const arrive = (IsArrival: 0 | 1) => api('PUT', '/purchaseorder', purchases([line(3, 2)], { OrderID, IsArrival }))
@@ -197,5 +197,5 @@ test('what is on its way doesn\'t go back to its supplier, and what went back ha
   expect(await arrive(1)).toEqual({ ret: 204 })
   expect(await giveBack()).toMatchObject({ ret: 201 })
   expect(await arrive(0)).toMatchObject({ ret: -1, Data: '该单据已有退货，请先删除退货单' })
-  expect(balances().stock).toBe(before + 1)
+  expect(readBalances().stock).toBe(before + 1)
 })

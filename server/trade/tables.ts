@@ -2,7 +2,7 @@
  * What sales, purchases and their returns keep alike. `SettledBy` is the receipt or payment that settled the document;
  * years of them are `summed` from an index alone.
  */
-const orders = (table: string, party: 'CustomerID' | 'SupplierID', columns: string, summed = 'TotalPriceFinal') => `
+const ordersTableSql = (table: string, party: 'CustomerID' | 'SupplierID', columns: string, summed = 'TotalPriceFinal') => `
   create table if not exists ${table} (
     StoreID integer not null,
     OrderID integer not null,
@@ -30,7 +30,7 @@ const orders = (table: string, party: 'CustomerID' | 'SupplierID', columns: stri
   create index if not exists ${table}Date on ${table} (StoreID, OrderDate, OperatorID, ${summed});
   create index if not exists ${table}Party on ${table} (StoreID, ${party}, OrderDate);`
 
-const lines = (table: string, columns = '', index = `${table}Product on ${table} (StoreID, ProductID)`) => `
+const linesTableSql = (table: string, columns = '', index = `${table}Product on ${table} (StoreID, ProductID)`) => `
   create table if not exists ${table} (
     StoreID integer not null,
     OrderID integer not null,
@@ -56,7 +56,7 @@ const lines = (table: string, columns = '', index = `${table}Product on ${table}
  * A delivery knows the purchase that its customer's own store has made of it, by that store and its number there;
  * so do returns that were taken off it.
  */
-const ofCustomer = `
+const customerColumns = `
     CustomerID integer not null,
     CustomerName text not null,
     CustomerAddress text not null default '',
@@ -78,7 +78,7 @@ const ofCustomer = `
     CustomerPurchaseID integer not null default 0,
     PurchaseStoreID integer not null default 0`
 
-const ofSupplier = `
+const supplierColumns = `
     SupplierID integer not null,
     SupplierName text not null,
     PurchaseOrderImg text not null default '',
@@ -90,19 +90,19 @@ const ofSupplier = `
  * Lines with a customer's party know what the goods cost, as of the moment at which they left;
  * those with a supplier's are what they cost. Years of them are summed by goods from an index alone.
  */
-const soldLines = (table: string) => lines(
+const soldLinesTableSql = (table: string) => linesTableSql(
   table,
   `Cost real not null, Profit real not null, CostDate text not null default '',`,
   `${table}Cost on ${table} (StoreID, ProductID, CostDate, OrderID, Amount, TotalPriceFinal, Cost)`,
 )
 
 export const tradeTables = [
-  orders('salesorder', 'CustomerID', ofCustomer, 'TotalPriceFinal, SalesOtherIncome'), soldLines('saleorderproduct'),
-  orders('salesreturnorder', 'CustomerID', ofCustomer), soldLines('salesreturnorderproduct'),
-  orders('purchaseorder', 'SupplierID', `${ofSupplier},
-    SalesOtherIncome real not null default 0`, 'TotalPriceFinal, SalesOtherIncome'), lines('purchaseorderproduct'),
-  orders('purchasereturnorder', 'SupplierID', `${ofSupplier},
-    PurchaseOrderID integer not null default 0`), lines('purchasereturnorderproduct'),
+  ordersTableSql('salesorder', 'CustomerID', customerColumns, 'TotalPriceFinal, SalesOtherIncome'), soldLinesTableSql('saleorderproduct'),
+  ordersTableSql('salesreturnorder', 'CustomerID', customerColumns), soldLinesTableSql('salesreturnorderproduct'),
+  ordersTableSql('purchaseorder', 'SupplierID', `${supplierColumns},
+    SalesOtherIncome real not null default 0`, 'TotalPriceFinal, SalesOtherIncome'), linesTableSql('purchaseorderproduct'),
+  ordersTableSql('purchasereturnorder', 'SupplierID', `${supplierColumns},
+    PurchaseOrderID integer not null default 0`), linesTableSql('purchasereturnorderproduct'),
   // Few documents bear these numbers. Whoever looks for one also says that it is above 0: else all documents are read.
   `
   create index if not exists saleorderproductRemark on saleorderproduct (StoreID, Desc) where Desc <> '';

@@ -1,6 +1,6 @@
 import { DatabaseSync } from 'node:sqlite'
 import { expect, test, vi } from 'vitest'
-import { line, openTestBooks } from '#server/testing/books.ts'
+import { createLine, startFilledTestStore } from '#server/testing/books.ts'
 
 /** What grows with every day of selling. */
 const grown = [
@@ -11,8 +11,8 @@ const grown = [
 
 test('nobody waits until all that a shop ever sold, or all goods and customers of the server, are looked through', async () => {
   const prepared = vi.spyOn(DatabaseSync.prototype, 'prepare')
-  const { api, db, customer, supplier, goods, cash } = await openTestBooks()
-  const lines = [line(goods, 1, 10)]
+  const { api, db, customer, supplier, goods, cash } = await startFilledTestStore()
+  const lines = [createLine(goods, 1, 10)]
   const sale = { CustomerID: customer, TotalPriceFinal: 10 }
   const requests: Parameters<typeof api>[] = [
     ['POST', '/sales/reserveorder', { ReserveOrder: { CustomerID: customer }, ReserveOrderProducts: lines }],
@@ -47,7 +47,7 @@ test('nobody waits until all that a shop ever sold, or all goods and customers o
 })
 
 test('whether anything uses a unit or a warehouse is looked up in the tables themselves, not line by line through an index', async () => {
-  const { api, db } = await openTestBooks()
+  const { api, db } = await startFilledTestStore()
   // As it is in a store with a million lines.
   db.exec(`
     analyze; delete from sqlite_stat1;

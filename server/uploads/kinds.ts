@@ -3,7 +3,7 @@ interface Size {
   height: number
 }
 
-interface Kind {
+interface PictureFormat {
   ending: string
   /** Its first bytes; `..` stands for any byte. */
   start: RegExp
@@ -39,14 +39,14 @@ const gifSize = (head: Buffer) => {
 }
 
 const webpSize = (head: Buffer) => {
-  const form = head.toString('latin1', 12, 16)
-  if (form === 'VP8X') return { width: head.readUIntLE(24, 3) + 1, height: head.readUIntLE(27, 3) + 1 }
-  if (form === 'VP8L') return { width: (head.readUInt32LE(21) & 0x3fff) + 1, height: (head.readUInt32LE(21) >> 14 & 0x3fff) + 1 }
+  const chunkType = head.toString('latin1', 12, 16)
+  if (chunkType === 'VP8X') return { width: head.readUIntLE(24, 3) + 1, height: head.readUIntLE(27, 3) + 1 }
+  if (chunkType === 'VP8L') return { width: (head.readUInt32LE(21) & 0x3fff) + 1, height: (head.readUInt32LE(21) >> 14 & 0x3fff) + 1 }
   return { width: head.readUInt16LE(26) & 0x3fff, height: head.readUInt16LE(28) & 0x3fff }
 }
 
 /** The kinds of pictures that phones send. */
-const kinds: readonly Kind[] = [
+const pictureFormats: readonly PictureFormat[] = [
   { ending: 'jpg', start: /^ffd8ff/, size: jpegSize },
   {
     ending: 'png', start: /^89504e470d0a1a0a.{8}49484452/,
@@ -57,8 +57,8 @@ const kinds: readonly Kind[] = [
 ]
 
 /** What a file is, told by how it begins; its name may say anything. Nothing when no phone could show it. */
-export const pictureKind = (head: Buffer) => {
-  const kind = kinds.find(({ start }) => start.test(head.toString('hex', 0, 16)))
+export const detectFormat = (head: Buffer) => {
+  const kind = pictureFormats.find(({ start }) => start.test(head.toString('hex', 0, 16)))
   const size = head.length >= 30 ? kind?.size(head) : undefined
   return kind && size && { ending: kind.ending, dots: size.width * size.height }
 }

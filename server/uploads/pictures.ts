@@ -5,12 +5,12 @@ import { dirname, join } from 'node:path'
 import { pipeline } from 'node:stream/promises'
 import type { FastifyRequest } from 'fastify'
 import { sumOf } from '#server/data/amounts.ts'
-import { fileOf, newPath, picturePaths } from '#server/data/files.ts'
-import { day, steadyTime } from '#server/data/steadyTime.ts'
-import { refusal, Refusal, refusalOf, refuse } from '#server/requests/answers.ts'
+import { pictureFile, newPicturePath, picturePaths } from '#server/data/files.ts'
+import { minutesPerDay, steadyTime } from '#server/data/steadyTime.ts'
+import { refusal, Refusal, refusalForError, refuse } from '#server/requests/answers.ts'
 import type { Call } from '#server/requests/http.ts'
-import { keptFree, largestFile, mostDots, picturesInDay, portraitsInDay } from '#server/requests/limits.ts'
-import { pictureKind } from '#server/uploads/kinds.ts'
+import { minFreeDiskSpace, maxFileSize, maxPixels, maxPictureBytesPerDay, maxPortraitBytesPerDay } from '#server/requests/limits.ts'
+import { detectFormat } from '#server/uploads/kinds.ts'
 
 /** `Unnamed` is when it was found that nothing names a picture; empty while something does. */
 export const pictureTable = `
@@ -26,50 +26,50 @@ export const pictureTable = `
   create index if not exists pictureStore on picture (StoreID);`
 
 /** Bytes that are on their way from each person. */
-const coming = new Map<number, number>()
+const incomingBytesByUser = new Map<number, number>()
 
 /** However small a file is, it takes a block of the disk. */
-const block = 4096
+const diskBlockSize = 4096
 
-let isTold = false
+let isFullDiskReported = false
 
 /** Whoever runs the server hears once that pictures find no room, until one could be kept again. */
-const heedRoom = (isLeft: boolean) => {
-  if (!isLeft && !isTold) console.error('The disk is nearly full: pictures are refused, since the rest is for what is sold')
-  isTold = !isLeft
+const reportFullDisk = (isLeft: boolean) => {
+  if (!isLeft && !isFullDiskReported) console.error('The disk is nearly full: pictures are refused, since the rest is for what is sold')
+  isFullDiskReported = !isLeft
 }
 
 /**
  * Refuses what is more than a person may send in a day, and what would take the room that sales need;
  * `planned` is what the same request adds beside it.
  */
-const checkRoom = ({ db, services, UserID, StoreID }: Call, size: number, planned = 0) => {
+const checkUploadQuota = ({ db, services, UserID, StoreID }: Call, size: number, planned = 0) => {
   const { sent } = db.get<{ sent: number }>(
     'select total(max(Size, ?)) as sent from picture where UserID = ? and Created > ?',
-    block, UserID, steadyTime(db, day),
+    diskBlockSize, UserID, steadyTime(db, minutesPerDay),
   ) ?? { sent: 0 }
-  if (sent + (coming.get(UserID) ?? 0) + size > (StoreID ? picturesInDay : portraitsInDay)) refuse('今天上传的图片太多了，请明天再试')
+  if (sent + (incomingBytesByUser.get(UserID) ?? 0) + size > (StoreID ? maxPictureBytesPerDay : maxPortraitBytesPerDay)) refuse('今天上传的图片太多了，请明天再试')
   const { bavail, bsize } = statfsSync(services.uploads)
-  const isLeft = bavail * bsize - sumOf([...coming.values(), planned, size], bytes => bytes) >= keptFree
-  heedRoom(isLeft)
+  const isLeft = bavail * bsize - sumOf([...incomingBytesByUser.values(), planned, size], bytes => bytes) >= minFreeDiskSpace
+  reportFullDisk(isLeft)
   if (!isLeft) refuse('服务器的硬盘已满，没有保存，请联系管理员')
 }
 
 /** Files that are not whole yet; whatever an end of the server leaves there is worth nothing. */
-export const arrivals = (uploads: string) => join(uploads, 'arriving')
+export const incomingFolder = (uploads: string) => join(uploads, 'arriving')
 
 /** Writes the file in a request to the disk as it comes, so that many of them at once take no memory. Answers where it lies. */
 export const receiveFile = async (call: Call, request: FastifyRequest) => {
   const { UserID, services } = call
-  const size = Number(request.headers['content-length'] ?? largestFile)
+  const size = Number(request.headers['content-length'] ?? maxFileSize)
   if (!request.isMultipart()) refuse('请选择图片文件')
-  await mkdir(arrivals(services.uploads), { recursive: true })
-  checkRoom(call, size)
-  const path = join(arrivals(services.uploads), randomUUID())
-  coming.set(UserID, (coming.get(UserID) ?? 0) + size)
+  await mkdir(incomingFolder(services.uploads), { recursive: true })
+  checkUploadQuota(call, size)
+  const path = join(incomingFolder(services.uploads), randomUUID())
+  incomingBytesByUser.set(UserID, (incomingBytesByUser.get(UserID) ?? 0) + size)
   try {
     const part = await request.file({
-      limits: { fileSize: largestFile, files: 1, fields: 0, parts: 1 },
+      limits: { fileSize: maxFileSize, files: 1, fields: 0, parts: 1 },
       throwFileSizeLimit: false,
     }) ?? refuse('请选择图片文件')
     await pipeline(part.file, createWriteStream(path))
@@ -77,9 +77,9 @@ export const receiveFile = async (call: Call, request: FastifyRequest) => {
   } catch (error) {
     await rm(path, { force: true })
     // A phone that lost its network is no fault of the server.
-    throw refusalOf(error) ? error : new Refusal(refusal('请选择图片文件'))
+    throw refusalForError(error) ? error : new Refusal(refusal('请选择图片文件'))
   } finally {
-    coming.set(UserID, (coming.get(UserID) ?? 0) - size)
+    incomingBytesByUser.set(UserID, (incomingBytesByUser.get(UserID) ?? 0) - size)
   }
 }
 
@@ -98,13 +98,13 @@ const readHead = async (path: string) => {
  * Keeps a file that has arrived, if it is a picture. A portrait goes with its person, all else with the store.
  * Answers the path as records hold it.
  */
-export const takePicture = async ({ db, services, now, UserID, StoreID }: Call, arrived: string, isPortrait: boolean) => {
+export const savePicture = async ({ db, services, now, UserID, StoreID }: Call, arrived: string, isPortrait: boolean) => {
   try {
     const { head, Size } = await readHead(arrived)
-    const { ending, dots } = pictureKind(head) ?? refuse('请选择图片文件')
-    if (dots > mostDots) refuse('图片太大，请换一张小一点的')
-    const Path = newPath(ending, now)
-    const file = fileOf(services.uploads, Path)
+    const { ending, dots } = detectFormat(head) ?? refuse('请选择图片文件')
+    if (dots > maxPixels) refuse('图片太大，请换一张小一点的')
+    const Path = newPicturePath(ending, now)
+    const file = pictureFile(services.uploads, Path)
     await mkdir(dirname(file), { recursive: true })
     await rename(arrived, file)
     db.insert('picture', { Path, UserID, StoreID: isPortrait ? 0 : StoreID, Size, Created: steadyTime(db) })
@@ -118,29 +118,29 @@ export const takePicture = async ({ db, services, now, UserID, StoreID }: Call, 
  * Copies pictures of another store's goods, as pictures of the caller's own: they stay when that store goes. Each is
  * copied once, however many goods show it, and one after the other. Paths stay joined as they were.
  */
-export const copyingPictures = (call: Call) => {
+export const createPictureCopier = (call: Call) => {
   const { db, services, now, UserID, StoreID, whenSaved } = call
   const copies = new Map<string, string>()
   let planned = 0
   whenSaved(async () => {
     for (const [path, copy] of copies) {
-      const file = fileOf(services.uploads, copy)
+      const file = pictureFile(services.uploads, copy)
       await mkdir(dirname(file), { recursive: true })
-      await copyFile(fileOf(services.uploads, path), file)
+      await copyFile(pictureFile(services.uploads, path), file)
     }
   })
-  const copyOf = (path: string) => {
+  const copyPicture = (path: string) => {
     const { Size } = db.get<{ Size: number }>('select Size from picture where Path = ?', path) ?? { Size: 0 }
     // Whoever deleted his store took its pictures along.
     if (!Size) return []
-    checkRoom(call, Size, planned)
+    checkUploadQuota(call, Size, planned)
     planned += Size
-    const copy = newPath(path.split('.').at(-1) ?? '', now)
+    const copy = newPicturePath(path.split('.').at(-1) ?? '', now)
     db.insert('picture', { Path: copy, UserID, StoreID, Size, Created: steadyTime(db) })
     copies.set(path, copy)
     return copy
   }
-  return (paths: string) => picturePaths(paths).flatMap(path => copies.get(path) ?? copyOf(path)).join(';')
+  return (paths: string) => picturePaths(paths).flatMap(path => copies.get(path) ?? copyPicture(path)).join(';')
 }
 
 /** Once the request is saved, a store's pictures are gone for everybody; for store 0, a person's portraits. */
@@ -149,5 +149,5 @@ export const removePictures = ({ db, services, whenSaved }: Call, StoreID: numbe
     'delete from picture where StoreID = ? and UserID = coalesce(?, UserID) returning Path',
     StoreID, UserID,
   )
-  whenSaved(() => Promise.all(pictures.map(({ Path }) => rm(fileOf(services.uploads, Path), { force: true }))))
+  whenSaved(() => Promise.all(pictures.map(({ Path }) => rm(pictureFile(services.uploads, Path), { force: true }))))
 }

@@ -2,8 +2,8 @@ import { existsSync } from 'node:fs'
 import { rm } from 'node:fs/promises'
 import { setImmediate as others } from 'node:timers/promises'
 import type { Db } from '#server/data/db.ts'
-import { fileOf, picturePaths } from '#server/data/files.ts'
-import { day, steadyTime } from '#server/data/steadyTime.ts'
+import { pictureFile, picturePaths } from '#server/data/files.ts'
+import { minutesPerDay, steadyTime } from '#server/data/steadyTime.ts'
 import { refusal, Refusal } from '#server/requests/answers.ts'
 import type { Call } from '#server/requests/http.ts'
 
@@ -13,7 +13,7 @@ const columnsWithText = (db: Db) => db.all<{ table: string, column: string }>(`
   where listed.type = 'table' and listed.name not in ('picture', 'answer') and lower(held.type) not in ('integer', 'real')`)
 
 /** The pictures that the records of all stores name, in whatever text. The counter has its turn after each column. */
-const namedPictures = async (db: Db) => {
+const findUsedPictures = async (db: Db) => {
   const named = new Set<string>()
   for (const { table, column } of columnsWithText(db)) {
     const texts = db.all<{ text: string }>(`select distinct "${column}" as text from "${table}" where instr("${column}", 'uploadfile/')`)
@@ -24,7 +24,7 @@ const namedPictures = async (db: Db) => {
 }
 
 /** Somebody sends these: a form that names a picture may still be open. */
-export const keepNamed = (db: Db, sent: string) => {
+export const keepSentPictures = (db: Db, sent: string) => {
   for (const path of new Set(picturePaths(sent))) db.run("update picture set Unnamed = '' where Path = ? and Unnamed <> ''", path)
 }
 
@@ -32,7 +32,7 @@ export const keepNamed = (db: Db, sent: string) => {
 export const checkPictures = ({ db, services, StoreID }: Call, table: string, record: object) => {
   // A copy of another store's picture is only made once the record is saved; of the oldest pictures there is nothing but the file.
   const isThere = (path: string) =>
-    db.get('select 1 from picture where Path = ?', path) !== undefined || existsSync(fileOf(services.uploads, path))
+    db.get('select 1 from picture where Path = ?', path) !== undefined || existsSync(pictureFile(services.uploads, path))
   const isNamed = (column: string, path: string) =>
     db.get(`select 1 from ${table} where StoreID = ? and instr(${column}, ?)`, StoreID, path) !== undefined
   const LostPictures = Object.entries(record).flatMap(([column, value]) =>
@@ -41,14 +41,14 @@ export const checkPictures = ({ db, services, StoreID }: Call, table: string, re
 }
 
 /** The last of its nights may begin a little earlier. */
-const aWeek = 7 * day - 60
+const minutesUntilDeletion = 7 * minutesPerDay - 60
 
 /**
  * Pictures go that nothing has named for a week: those of deleted documents, and those that were sent from a form that
  * nobody saved. Until then a copy of the document, a form that is still open or a backup that is being made may need them.
  */
-export const dropUnnamed = async (db: Db, uploads: string) => {
-  const named = await namedPictures(db)
+export const deleteUnusedPictures = async (db: Db, uploads: string) => {
+  const named = await findUsedPictures(db)
   const gone = db.transaction(() => db
     .all<{ Path: string, Unnamed: string }>('select Path, Unnamed from picture')
     .filter(({ Path, Unnamed }) => {
@@ -57,9 +57,9 @@ export const dropUnnamed = async (db: Db, uploads: string) => {
         return false
       }
       if (!Unnamed) db.run('update picture set Unnamed = ? where Path = ?', steadyTime(db), Path)
-      if (!Unnamed || Unnamed > steadyTime(db, aWeek)) return false
+      if (!Unnamed || Unnamed > steadyTime(db, minutesUntilDeletion)) return false
       db.run('delete from picture where Path = ?', Path)
       return true
     }))
-  await Promise.all(gone.map(({ Path }) => rm(fileOf(uploads, Path), { force: true })))
+  await Promise.all(gone.map(({ Path }) => rm(pictureFile(uploads, Path), { force: true })))
 }

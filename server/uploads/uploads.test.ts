@@ -4,15 +4,15 @@ import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { afterAll, expect, test, vi } from 'vitest'
 import type { Reply } from '#model/reply.ts'
-import { prove } from '#server/accounts/codes.ts'
+import { createProof } from '#server/accounts/codes.ts'
 import { openSession } from '#server/accounts/sessions.ts'
 import { addUser } from '#server/accounts/users.ts'
-import { day, steadyTime } from '#server/data/steadyTime.ts'
-import { largestFile, picturesInDay } from '#server/requests/limits.ts'
+import { minutesPerDay, steadyTime } from '#server/data/steadyTime.ts'
+import { maxFileSize, maxPictureBytesPerDay } from '#server/requests/limits.ts'
 import { createStore } from '#server/stores/newStore.ts'
 import { startTestStore } from '#server/testing/testing.ts'
-import { pictureKind } from '#server/uploads/kinds.ts'
-import { dropUnnamed } from '#server/uploads/unnamed.ts'
+import { detectFormat } from '#server/uploads/kinds.ts'
+import { deleteUnusedPictures } from '#server/uploads/unnamed.ts'
 
 const uploads = mkdtempSync(join(tmpdir(), 'uploads-'))
 const { app, db, owner, StoreID, api, signIn } = startTestStore({ uploads })
@@ -64,11 +64,11 @@ test.each([
   ['webp', '52494646000000005745425056503820000000000000009d012a 2003 5802', 480_000],
   ['webp', '5249464600000000574542505650384c000000002f 1fc39500', 480_000],
 ])('reads how many dots a %s has', (ending, start, dots) => {
-  expect(pictureKind(Buffer.concat([Buffer.from(start.replaceAll(' ', ''), 'hex'), Buffer.alloc(40)]))).toEqual({ ending, dots })
+  expect(detectFormat(Buffer.concat([Buffer.from(start.replaceAll(' ', ''), 'hex'), Buffer.alloc(40)]))).toEqual({ ending, dots })
 })
 
 test.each(['00', '01', 'd0'])('takes no jpg that hides its frame behind a mark %s', mark => {
-  expect(pictureKind(Buffer.concat([
+  expect(detectFormat(Buffer.concat([
     Buffer.from(`ffd8ff${mark}ffc00011084e204e2003`, 'hex'),
     Buffer.alloc(65_462),
     Buffer.from('ffc0001108000100010300000000', 'hex'),
@@ -84,11 +84,11 @@ test('an upload that breaks off leaves neither a file nor a trace in the log, an
   const begin = () => {
     const phone = connect(port)
     phone.write(`POST /salesapi/api/upload/image/1/${token} HTTP/1.1\r\nHost: x\r\n`
-      + `Content-Type: ${headers['content-type']}\r\nContent-Length: ${largestFile}\r\n\r\n`)
+      + `Content-Type: ${headers['content-type']}\r\nContent-Length: ${maxFileSize}\r\n\r\n`)
     phone.write(form(png(8, 6)).subarray(0, 150))
     return phone
   }
-  const many = Math.floor(picturesInDay / largestFile)
+  const many = Math.floor(maxPictureBytesPerDay / maxFileSize)
   const phones = Array.from({ length: many }, begin)
   await expect.poll(arriving).toBe(many - 1)
   expect((await post(form(png(8, 6)))).ret).toBe(200)
@@ -103,8 +103,8 @@ test('a picture goes once nothing has named it for a week, but not while a recor
   const paths = Object.fromEntries(await Promise.all(names.map(async name => [name, (await post(form(png(8, 6)))).Data ?? ''])))
   const left = () => names.filter(name => existsSync(fileOf(paths[name])))
   const night = async () => {
-    await dropUnnamed(db, uploads)
-    db.run("update picture set Unnamed = ? where Unnamed <> ''", steadyTime(db, 7 * day))
+    await deleteUnusedPictures(db, uploads)
+    db.run("update picture set Unnamed = ? where Unnamed <> ''", steadyTime(db, 7 * minutesPerDay))
   }
   const expense = (BillPic = '') => api<number>('POST', '/otherexpenditure', { Pay: 1, SettleAccountID: 1, BillPic })
   const [deleted, copied] = [await expense(paths.deleted), await expense(paths.copied)]
@@ -171,13 +171,13 @@ test('goods of another store bring each picture once, as long as the day\'s allo
   const taken = await take()
   expect(taken).toEqual({ ret: 201, copies: [expect.any(String)] })
   await expect.poll(() => readFileSync(fileOf(taken.copies[0]))).toEqual(png(8, 6))
-  db.run('update picture set Size = ? where Path = ?', picturesInDay + 1, path)
+  db.run('update picture set Size = ? where Path = ?', maxPictureBytesPerDay + 1, path)
   expect(await take()).toEqual({ ret: -1, copies: [] })
 })
 
 test('a store that is removed leaves no picture behind', async () => {
   const { Data } = await post(form(png(8, 6)))
-  prove({ db }, '13800000001', 'account')
+  createProof({ db }, '13800000001', 'account')
   expect((await api('DELETE', `/store/${StoreID}`)).ret).toBe(200)
   await expect.poll(() => existsSync(fileOf(Data))).toBe(false)
 })

@@ -1,25 +1,25 @@
 import { reactive } from 'vue'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import type { Reply } from '#model/reply.ts'
-import { turnDay } from '#src/runtime/today.ts'
-import { useAnswer } from './answer.ts'
+import { updateToday } from '#src/runtime/today.ts'
+import { useServerData } from './answer.ts'
 
 let wakeUp = () => {}
 vi.mock('#src/runtime/pages.ts', () => ({
-  pageState: (initial: object) => reactive(initial),
-  keepFresh: (read: () => void) => { wakeUp = read },
+  usePageState: (initial: object) => reactive(initial),
+  useAutoRefresh: (read: () => void) => { wakeUp = read },
 }))
 
 /** A phone and its answers: what is asked waits for them. */
 const phone = () => {
   const asked: ((reply: Reply<string>) => void)[] = []
-  const answer = useAnswer<string>(() => new Promise(resolve => { asked.push(resolve) }))
+  const answer = useServerData<string>(() => new Promise(resolve => { asked.push(resolve) }))
   return { answer, get: (Data?: string) => asked.shift()?.(Data ? { ret: 200, Data } : { ret: 0 }) }
 }
 
 beforeEach(() => {
   vi.useFakeTimers({ now: new Date('2026-12-25T12:00:00') })
-  turnDay()
+  updateToday()
 })
 afterEach(() => { vi.useRealTimers() })
 
@@ -35,7 +35,7 @@ test.for<[what: string, act: (load: () => unknown) => void, after: object]>([
   }, gone],
   ['a new day asks another one', () => {
     vi.setSystemTime(new Date('2027-01-01T08:00:00'))
-    turnDay()
+    updateToday()
     wakeUp()
   }, gone],
 ])('without a network, %s', async ([, act, after]) => {

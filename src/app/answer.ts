@@ -1,11 +1,11 @@
 import { shallowReactive } from 'vue'
 import type { Reply } from '#model/reply.ts'
-import { troubleOf } from '#src/datas/http.ts'
-import { keepFresh } from '#src/runtime/pages.ts'
+import { errorText } from '#src/datas/http.ts'
+import { useAutoRefresh } from '#src/runtime/pages.ts'
 import { onNewDay } from '#src/runtime/today.ts'
 import { txt } from '#src/utils/written.ts'
 
-export interface Answer<T> {
+export interface ServerData<T> {
   data?: T
   /** Why there is none. */
   trouble?: string
@@ -17,39 +17,39 @@ export interface Answer<T> {
  * So long, in milliseconds, the last answer stands while that to another question is on its way:
  * a quick one takes its place without a flicker.
  */
-const patience = 150
+const clearDelay = 150
 
 /**
  * What the server answers to a question that changes, such as a report for its period, kept fresh while its page is shown. Only the answer
  * to the last one counts. While none comes to the same question, the one before stays.
  */
-export const useAnswer = <T>(read: () => Promise<Reply<T>>) => {
-  let run = 0
-  let late: ReturnType<typeof setTimeout> | undefined
+export const useServerData = <T>(read: () => Promise<Reply<T>>) => {
+  let latestRequest = 0
+  let clearTimer: ReturnType<typeof setTimeout> | undefined
   /** What stands there, if anything, answers another question. */
-  let isOther = true
+  let isOutdated = true
   // This month goes on with the day.
-  onNewDay(() => { isOther = true })
+  onNewDay(() => { isOutdated = true })
 
   const refresh = async () => {
-    const mine = ++run
+    const thisRequest = ++latestRequest
     const reply = await read()
-    if (mine !== run) return
-    clearTimeout(late)
-    if (reply.ret || isOther) answer.data = reply.ret === 200 ? reply.Data : undefined
-    if (reply.ret) isOther = false
-    answer.trouble = answer.data ? undefined : troubleOf(reply, txt('加载失败'))
+    if (thisRequest !== latestRequest) return
+    clearTimeout(clearTimer)
+    if (reply.ret || isOutdated) answer.data = reply.ret === 200 ? reply.Data : undefined
+    if (reply.ret) isOutdated = false
+    answer.trouble = answer.data ? undefined : errorText(reply, txt('加载失败'))
   }
 
-  const answer: Answer<T> = shallowReactive({
+  const answer: ServerData<T> = shallowReactive({
     load: () => {
-      clearTimeout(late)
-      late = setTimeout(() => { answer.data = undefined }, patience)
+      clearTimeout(clearTimer)
+      clearTimer = setTimeout(() => { answer.data = undefined }, clearDelay)
       answer.trouble = undefined
-      isOther = true
+      isOutdated = true
       return refresh()
     },
   })
-  keepFresh(refresh)
+  useAutoRefresh(refresh)
   return answer
 }

@@ -1,5 +1,5 @@
-import { language, speak, translateTxt } from '#src/app/language.ts'
-import { fetchLate, fetchPart } from '#src/runtime/bring.ts'
+import { language, setLanguage, translateTxt } from '#src/app/language.ts'
+import { loadWhenOnline, loadChunk } from '#src/runtime/bring.ts'
 import { showToast } from '#src/runtime/dialogs.ts'
 import { storage } from '#src/runtime/storage.ts'
 
@@ -9,7 +9,7 @@ export const changeLanguage = async (value: string) => {
   // First: the app may have to start anew for it.
   storage.set('Language', value)
   try {
-    await fetchPart(() => speak(value))
+    await loadChunk(() => setLanguage(value))
   } catch {
     storage.set('Language', before)
     return showToast(translateTxt('修改失败'))
@@ -20,8 +20,8 @@ export const changeLanguage = async (value: string) => {
 /**
  * Where the words of the chosen language didn't come at the start, they come as soon as the network is back: not everybody reads Chinese.
  */
-export const awaitLanguage = async () => {
+export const loadMissingLanguage = async () => {
   const chosen = () => storage.get('Language') ?? language.value
   if (chosen() === language.value) return storage.remove('isStartedAnew')
-  await fetchLate(() => speak(chosen()))
+  await loadWhenOnline(() => setLanguage(chosen()))
 }

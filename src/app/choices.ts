@@ -1,8 +1,8 @@
 import { shallowReactive } from 'vue'
 import type { Reply } from '#model/reply.ts'
-import { useEntry } from '#src/app/entry.ts'
+import { useFormSubmit } from '#src/app/entry.ts'
 import { translateTxt } from '#src/app/language.ts'
-import { troubleOf } from '#src/datas/http.ts'
+import { errorText } from '#src/datas/http.ts'
 import { showModal, showToast } from '#src/runtime/dialogs.ts'
 
 export interface Choices<T> {
@@ -19,12 +19,12 @@ export interface Choices<T> {
 
 /** The categories, units, brands or items of a store: they are chosen, and kept in order, on the same page. */
 export const useChoices = <T>(readRows: () => Promise<Reply<T[]>>) => {
-  const { send } = useEntry()
+  const { send } = useFormSubmit()
 
   const read = async () => {
     const reply = await readRows()
     if (reply.ret === 200) choices.rows = reply.Data ?? []
-    else choices.trouble = troubleOf(reply)
+    else choices.trouble = errorText(reply)
   }
 
   const choices: Choices<T> = shallowReactive({
@@ -33,7 +33,7 @@ export const useChoices = <T>(readRows: () => Promise<Reply<T[]>>) => {
     read,
     remove: async (question, call, inUse, title = '') => {
       if (!await showModal({ title: translateTxt(title), content: translateTxt(question), danger: true })) return
-      if (!await send(call, reply => reply.ret === 205 ? inUse : troubleOf(reply))) return
+      if (!await send(call, reply => reply.ret === 205 ? inUse : errorText(reply))) return
       showToast(translateTxt('删除成功'), { success: true })
       await read()
     },

@@ -1,6 +1,6 @@
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
-import { newSent, resumeSent } from '#src/runtime/sent.ts'
-import { isDayMeant } from './dayAhead.ts'
+import { newSubmission, resumeSubmission } from '#src/runtime/sent.ts'
+import { confirmFutureDate } from './dayAhead.ts'
 
 const asked: string[] = []
 let answer = true
@@ -20,19 +20,19 @@ it.each([
   ['a form that may be saved already', '2027-12-31', undefined, { isUnanswered: true }, 0],
 ])('asks as often as it has to about %s', async (_name, date, before, how, times) => {
   asked.length = 0
-  expect(await isDayMeant({ ...newSent(), ...how }, date, before)).toBe(true)
+  expect(await confirmFutureDate({ ...newSubmission(), ...how }, date, before)).toBe(true)
   expect(asked).toHaveLength(times)
 })
 
 it('asks until somebody agrees, and then only about another day, or on another form', async () => {
   asked.length = 0
-  const sent = newSent()
+  const sent = newSubmission()
   answer = false
-  expect(await isDayMeant(sent, '2027-12-31')).toBe(false)
+  expect(await confirmFutureDate(sent, '2027-12-31')).toBe(false)
   answer = true
-  for (const day of ['2027-12-31', '2027-12-31', '2027-11-30']) expect(await isDayMeant(sent, day)).toBe(true)
-  resumeSent(sent)
-  await isDayMeant(sent, '2027-11-30')
-  await isDayMeant(newSent(), '2027-11-30')
+  for (const day of ['2027-12-31', '2027-12-31', '2027-11-30']) expect(await confirmFutureDate(sent, day)).toBe(true)
+  resumeSubmission(sent)
+  await confirmFutureDate(sent, '2027-11-30')
+  await confirmFutureDate(newSubmission(), '2027-11-30')
   expect(asked).toEqual(['2027-12-31', '2027-12-31', '2027-11-30', '2027-11-30'])
 })

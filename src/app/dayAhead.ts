@@ -1,21 +1,23 @@
 import { fillTxt } from '#src/app/language.ts'
 import { showModal } from '#src/runtime/dialogs.ts'
-import { confirmDay, mayBeSaved, type Sent } from '#src/runtime/sent.ts'
-import { fromToday } from '#src/utils/dates.ts'
+import { confirmDay, mayHaveBeenSaved, type Submission } from '#src/runtime/sent.ts'
+import { dayFromToday } from '#src/utils/dates.ts'
 
-const mostDays = 7
+const maxDaysAhead = 7
 
 /**
  * Whether a form is meant for its day. Who turns the wheels back to December in January, but not the year, would save it where no list or
  * report of these days shows it: a day far ahead is asked about, once on each form. Where a correction leaves it as it was `before`, nobody
  * is asked, nor where the form may be saved already.
  */
-export const isDayMeant = async (sent: Sent, date: string, before = '') => {
+export const confirmFutureDate = async (submission: Submission, date: string, before = '') => {
   const day = date.slice(0, 10)
-  if (day <= fromToday(mostDays) || day === before.slice(0, 10) || day === sent.meantDay || mayBeSaved(sent)) return true
+  if (day <= dayFromToday(maxDaysAhead) || day === before.slice(0, 10) || day === submission.meantDay || mayHaveBeenSaved(submission)) {
+    return true
+  }
   // No line ends within it: the year is what people have to see.
-  const whole = day.replaceAll('-', '-\u2060')
-  const isMeant = await showModal({ content: fillTxt('单据日期是{}，晚于今天，是否继续？', whole) })
-  if (isMeant) confirmDay(sent, day)
-  return isMeant
+  const unbrokenDay = day.replaceAll('-', '-\u2060')
+  const isConfirmed = await showModal({ content: fillTxt('单据日期是{}，晚于今天，是否继续？', unbrokenDay) })
+  if (isConfirmed) confirmDay(submission, day)
+  return isConfirmed
 }

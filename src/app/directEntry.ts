@@ -1,6 +1,6 @@
 import { isDone } from '#model/reply.ts'
 import type { User } from '#model/user.ts'
-import { createFirstStore, usualStoreName } from '#src/app/account/firstStore.ts'
+import { createFirstStore, defaultStoreName } from '#src/app/account/firstStore.ts'
 import { getUserInfo } from '#src/app/account/session.ts'
 import { keepSignIn } from '#src/app/account/signIn.ts'
 import { updataRolejudge } from '#src/app/rights.ts'
@@ -16,7 +16,7 @@ import { txt } from '#src/utils/written.ts'
  * made on the way: an account and a first store. A text in place of the user tells why it went no further.
  */
 
-export const notAllowed = txt('请授权后再使用')
+export const authorizationRequired = txt('请授权后再使用')
 
 const register = async () => {
   const identity = await getUserInfo()
@@ -26,7 +26,7 @@ const register = async () => {
 
 const signIn = async (isNewcomer = false): Promise<User | string> => {
   const identity = await getUserInfo()
-  if (!identity) return notAllowed
+  if (!identity) return authorizationRequired
   const { ret, Data } = await httpUser.wxAppletLogin(identity.code)
   if (ret === 0) return noAnswer
   if (ret !== 200 || !Data) return txt('微信登录失败，请用手机登录')
@@ -38,7 +38,7 @@ const signIn = async (isNewcomer = false): Promise<User | string> => {
 }
 
 /** Outside WeChat it is whoever has signed in on this phone. */
-const signedIn = () => storage.get('token') && storage.get('loginInfo') || txt('微信登录失败，请点击去登录！')
+const storedUserOrError = () => storage.get('token') && storage.get('loginInfo') || txt('微信登录失败，请点击去登录！')
 
 const enterStore = async ({ StoreID, LoginStatus }: User) => {
   const [hasRights, { ret, Data: stores = [] }] = await Promise.all([updataRolejudge(), httpStore.getStoreList()])
@@ -48,15 +48,15 @@ const enterStore = async ({ StoreID, LoginStatus }: User) => {
 }
 
 /** Answers nothing once the person may see the store's lists, else why not. `tell` hears what takes time on the way. */
-export const enterDirectly = async (tell: (step: string) => void) => {
-  const user = await device.wechat.isAvailable() ? await signIn() : signedIn()
+export const enterFromLink = async (showStep: (step: string) => void) => {
+  const user = await device.wechat.isAvailable() ? await signIn() : storedUserOrError()
   if (typeof user === 'string') return user
   const enter = (person: User) => {
-    tell(txt('获取货品数据'))
+    showStep(txt('获取货品数据'))
     return enterStore(person)
   }
   if (user.StoreID) return enter(user)
-  tell(txt('创建店铺中'))
-  const { owner } = await createFirstStore(usualStoreName(user.UserName), 15)
+  showStep(txt('创建店铺中'))
+  const { owner } = await createFirstStore(defaultStoreName(user.UserName), 15)
   return owner ? enter(owner) : txt('获取数据失败，请去登录获取数据')
 }

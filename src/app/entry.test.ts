@@ -1,7 +1,7 @@
 import { reactive } from 'vue'
 import { expect, it, vi } from 'vitest'
 import type { Reply } from '#model/reply.ts'
-import { useEntry } from './entry.ts'
+import { useFormSubmit } from './entry.ts'
 
 const told: string[] = []
 // No page is drawn here.
@@ -9,7 +9,7 @@ vi.mock('vue', async original => ({ ...await original<object>(), onMounted: (run
 vi.mock('#src/runtime/pages.ts', () => ({
   usePage: () => ({ kept: new Map() }),
   pages: [],
-  pageState: (initial: object) => reactive(initial),
+  usePageState: (initial: object) => reactive(initial),
   isOnTop: () => true,
 }))
 vi.mock('#src/runtime/toast.ts', () => ({ useToast: () => ({ show: async ({ text }: { text: string }) => { told.push(text) } }) }))
@@ -22,12 +22,12 @@ it.each<[Reply, string]>([
   [{ ret: -1, Msg: '验证已失效，请重新获取' }, '验证已失效，请重新获取'],
   [{ ret: 203 }, '删除失败'],
 ])('says why something was not done: %o', async (reply, text) => {
-  expect(await useEntry().send(async () => reply, '删除失败')).toBeUndefined()
+  expect(await useFormSubmit().send(async () => reply, '删除失败')).toBeUndefined()
   expect(told.pop()).toBe(text)
 })
 
 it('sends nothing again while the page tells of a success, and goes on once', async () => {
-  const { tell, send, finish } = useEntry()
+  const { tell, send, finish } = useFormSubmit()
   const save = vi.fn(async () => ({ ret: 200 }))
   const next = vi.fn()
   await send(save)

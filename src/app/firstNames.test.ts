@@ -1,8 +1,8 @@
 import { afterEach, expect, test, vi } from 'vitest'
-import { shownWith, speak, translateTxt } from './language.ts'
+import { searchNames, setLanguage, translateTxt } from './language.ts'
 
 vi.stubGlobal('document', { documentElement: {} })
-afterEach(() => speak('zh_CN'))
+afterEach(() => setLanguage('zh_CN'))
 
 const customers = ['零售客户', '批发客户']
 const supplier = '零散供应商'
@@ -20,11 +20,11 @@ test.each([
   ['zh_CN', ['客户', '户'], customers],
   ['zh_CN', ['kh', 'LSKH', ' '], []],
 ] as const)('in %s, whoever looks for one of %j means %j', async (language, searches, names) => {
-  await speak(language)
-  for (const search of searches) expect(shownWith(search, [...customers, supplier]), search).toEqual(names)
+  await setLanguage(language)
+  for (const search of searches) expect(searchNames(search, [...customers, supplier]), search).toEqual(names)
 })
 
 test('a word also begins behind a hyphen', async () => {
-  await speak('zh_UEY')
-  for (const search of ['توك', 'سۇ-توك', 'سۇ توك']) expect(shownWith(search, ['水电费', '运费'], translateTxt), search).toEqual(['水电费'])
+  await setLanguage('zh_UEY')
+  for (const search of ['توك', 'سۇ-توك', 'سۇ توك']) expect(searchNames(search, ['水电费', '运费'], translateTxt), search).toEqual(['水电费'])
 })

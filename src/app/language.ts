@@ -1,13 +1,13 @@
 import { readonly, shallowRef } from 'vue'
 import Locale from 'vant/es/locale'
 import type { LanguageTag } from '#model/language.ts'
-import { walkInNames, firstAccounts, firstUnits, mainWarehouseName } from '#model/firstNames.ts'
-import { folded, isUyghur, runsFromRight, withoutMarks, withWholeSizes } from '#model/folding.ts'
-import { filled } from '#model/reply.ts'
+import { walkInNames, defaultAccounts, defaultUnits, mainWarehouseName } from '#model/firstNames.ts'
+import { folded, isUyghur, isRightToLeft, withoutMarks, keepSizesLeftToRight } from '#model/folding.ts'
+import { fillPlaceholders } from '#model/reply.ts'
 import { storage } from '#src/runtime/storage.ts'
 import { setTranslator } from '#src/runtime/translate.ts'
 import { languageMap as sentences } from '#src/static/lang/zh_CN.ts'
-import { figureOf, tellLargeIn, type LargeFigures } from '#src/utils/numbers.ts'
+import { formatNumber, setLargeNumberFormat, type LargeNumberFormat } from '#src/utils/numbers.ts'
 import { asWritten } from '#src/utils/written.ts'
 
 declare module '#src/runtime/storageKeys.ts' {
@@ -23,9 +23,9 @@ interface Language {
   /** The language's code in web pages. */
   tag: LanguageTag
   /** Words stand apart. */
-  spaced?: true
+  hasWordSpaces?: true
   rightToLeft?: true
-  large: LargeFigures
+  large: LargeNumberFormat
   /** Says the day of a month before the month. */
   dayFirst?: true
   load: () => Promise<{ languageMap: Record<string, string> }>
@@ -39,7 +39,7 @@ const chinese: Language = {
   load: async () => ({ languageMap: sentences }),
 }
 
-const thousands: LargeFigures = { unit: 1000, name: 'K' }
+const thousands: LargeNumberFormat = { unit: 1000, name: 'K' }
 /** A day's sales are millions of đồng. */
 const millions = { unit: 1_000_000, inFullTo: 1_000_000_000 }
 
@@ -51,28 +51,28 @@ export const languageList: Language[] = [
     load: () => import('#src/static/lang/zh_TW.ts'),
   },
   {
-    name: 'English', value: 'en_US', tag: 'en', spaced: true, large: { ...millions, name: 'M' },
+    name: 'English', value: 'en_US', tag: 'en', hasWordSpaces: true, large: { ...millions, name: 'M' },
     load: () => import('#src/static/lang/en_US.ts'),
   },
   {
-    name: 'ئۇيغۇر تىلى', value: 'zh_UEY', tag: 'ug', spaced: true, rightToLeft: true, large: thousands,
+    name: 'ئۇيغۇر تىلى', value: 'zh_UEY', tag: 'ug', hasWordSpaces: true, rightToLeft: true, large: thousands,
     load: () => import('#src/static/lang/zh_UEY.ts'),
   },
   {
-    name: 'Tiếng Việt', value: 'vi_VN', tag: 'vi', spaced: true, dayFirst: true, large: { ...millions, name: 'tr', withoutCents: true },
+    name: 'Tiếng Việt', value: 'vi_VN', tag: 'vi', hasWordSpaces: true, dayFirst: true, large: { ...millions, name: 'tr', withoutCents: true },
     load: () => import('#src/static/lang/vi_VN.ts'),
   },
 ]
 
-const code = shallowRef(chinese.value)
+const languageCode = shallowRef(chinese.value)
 const chineseWords = new Map(Object.entries(sentences))
-const words = shallowRef(chineseWords)
+const translations = shallowRef(chineseWords)
 
 /** The code of the current language; what is drawn with it or with `translateTxt` follows a change. */
-export const language = readonly(code)
+export const language = readonly(languageCode)
 
 /** The text in the current language, or the text itself where its pack has none. */
-export const translateTxt = (text: string) => words.value.get(text) || chineseWords.get(text) || text
+export const translateTxt = (text: string) => translations.value.get(text) || chineseWords.get(text) || text
 
 /** The same choices with their texts in the current language. */
 export const choicesTxt = <T extends { text: string }>(choices: readonly T[]) =>
@@ -82,12 +82,12 @@ export const choicesTxt = <T extends { text: string }>(choices: readonly T[]) =>
 export const chineseTxt = (text: string) => chineseWords.get(text) ?? text
 
 /** The current language's entry of the list. */
-export const getLanguage = () => languageList.find(({ value }) => value === code.value) ?? chinese
+export const getLanguage = () => languageList.find(({ value }) => value === languageCode.value) ?? chinese
 
 setTranslator(translateTxt, () => getLanguage().tag)
 
 /** Stands between a name and its value; some pages write a narrow one in Chinese. */
-export const colonTxt = (chinese = '：') => getLanguage().spaced ? ': ' : chinese
+export const colonTxt = (chinese = '：') => getLanguage().hasWordSpaces ? ': ' : chinese
 
 /**
  * The name of a value that follows in an element of its own:
@@ -96,42 +96,42 @@ export const colonTxt = (chinese = '：') => getLanguage().spaced ? ': ' : chine
 export const labelTxt = (text: string, colon?: string) => translateTxt(text) + colonTxt(colon)
 
 /** A value with its name before it, such as 规格：5L. */
-export const detailTxt = (name: string, value?: string | number, colon?: string) => labelTxt(name, colon) + apartTxt(value)
+export const detailTxt = (name: string, value?: string | number, colon?: string) => labelTxt(name, colon) + isolatedTxt(value)
 
 /** Names that every store has from the start, as they are stored. */
-export const firstNames: readonly string[] = [
+export const builtInNames: readonly string[] = [
   ...Object.values(walkInNames),
   mainWarehouseName,
-  ...firstAccounts.map(account => account.SettleAccountName),
+  ...defaultAccounts.map(account => account.SettleAccountName),
 ]
 
 /**
  * A name from a record: those that every store has from the start are translated.
  * Those that people typed never are, and are cut after `length` Chinese characters.
  */
-export const nameTxt = (name = '', length = Infinity) => firstNames.includes(name) ? translateTxt(name) : textOverflow(name, length)
+export const nameTxt = (name = '', length = Infinity) => builtInNames.includes(name) ? translateTxt(name) : textOverflow(name, length)
 
 /** What a text is compared by, letter for letter. */
-const letters = (text: string) => [...text.normalize('NFKC').toLowerCase().replaceAll('-', '')].filter(folded)
+const comparableLetters = (text: string) => [...text.normalize('NFKC').toLowerCase().replaceAll('-', '')].filter(folded)
 /** Whoever types no mark means any. */
-const isMeant = (typed: string, letter = '') => folded(typed) === folded(letter) && (typed === letter || typed === withoutMarks(typed))
+const matchesLetter = (typed: string, letter = '') => folded(typed) === folded(letter) && (typed === letter || typed === withoutMarks(typed))
 
 /**
  * Those of some names in which a word begins with what somebody looks for, as they are `shown`: they are stored otherwise. Each Chinese
  * character is a word. Who looks for the customer Hà doesn't mean "Khách lẻ".
  */
-export const shownWith = (search: string, names: readonly string[] = firstNames, shown: (name: string) => string = nameTxt) => {
-  const wanted = letters(search)
+export const searchNames = (search: string, names: readonly string[] = builtInNames, shown: (name: string) => string = nameTxt) => {
+  const wanted = comparableLetters(search)
   return wanted.length ? names.filter(name => {
     const words = shown(name).split(/[ -]|(?=\p{Script=Han})/u)
     return words.some((_, at) => {
-      const text = letters(words.slice(at).join(''))
-      return wanted.every((typed, place) => isMeant(typed, text[place]))
+      const text = comparableLetters(words.slice(at).join(''))
+      return wanted.every((typed, index) => matchesLetter(typed, text[index]))
     })
   }) : []
 }
 
-const unitWords = new Map(Object.entries(firstUnits))
+const unitWords = new Map(Object.entries(defaultUnits))
 
 /** A unit of goods: those that every store has from the start are translated. */
 export const unitTxt = (name = '') => {
@@ -141,31 +141,31 @@ export const unitTxt = (name = '') => {
 
 /** A quantity of goods, such as 2瓶 or 2 bottle. */
 export const quantityTxt = (count: string | number, unit?: string) => {
-  const [figure, own] = [typeof count === 'number' ? figureOf(count) : count, unitTxt(unit)]
-  return own && getLanguage().spaced ? apartTxt(`${figure} ${own}`) : `${figure}${own}`
+  const [figure, own] = [typeof count === 'number' ? formatNumber(count) : count, unitTxt(unit)]
+  return own && getLanguage().hasWordSpaces ? isolatedTxt(`${figure} ${own}`) : `${figure}${own}`
 }
 
 /** A text with what more there is to say in brackets behind it, such as 货品(3) or Goods (3). */
-export const bracketTxt = (text: string, more: string | number) => `${text}${getLanguage().spaced ? ' ' : ''}(${apartTxt(more)})`
+export const bracketTxt = (text: string, more: string | number) => `${text}${getLanguage().hasWordSpaces ? ' ' : ''}(${isolatedTxt(more)})`
 
 /** Everything from the Chinese characters on is as wide as they are. */
-const firstWide = 0x2e80
+const firstWideCode = 0x2e80
 
 /** A few letters take no more room than the mark of a cut. */
-const isNoLonger = (rest: string) => rest.length <= 3 && [...rest].every(letter => letter.charCodeAt(0) < firstWide)
+const fitsIntoEllipsis = (rest: string) => rest.length <= 3 && [...rest].every(letter => letter.charCodeAt(0) < firstWideCode)
 
 /**
  * Cuts a long text after so many Chinese characters and marks the cut; letters and digits take half their room. Languages with letters show
  * it as far as there is room.
  */
 export const textOverflow = <T extends string | undefined>(text: T, characters: number) => {
-  if (getLanguage().spaced) return text
+  if (getLanguage().hasWordSpaces) return text
   const whole: string = text ?? ''
   let shown = ''
   let room = characters * 2
   for (const letter of whole) {
-    room -= (letter.codePointAt(0) ?? 0) < firstWide ? 1 : 2
-    if (room < 0) return isNoLonger(whole.slice(shown.length)) ? text : `${shown}...`
+    room -= (letter.codePointAt(0) ?? 0) < firstWideCode ? 1 : 2
+    if (room < 0) return fitsIntoEllipsis(whole.slice(shown.length)) ? text : `${shown}...`
     shown += letter
   }
   return text
@@ -177,33 +177,34 @@ export const textOverflow = <T extends string | undefined>(text: T, characters: 
  */
 export const directionOf = (text: string) => {
   const own = text.replace(/[\u2067\u2068](?:\u2066.*?\u2069|.)*?\u2069/gsu, '')
-  return runsFromRight(own) || getLanguage().rightToLeft && isUyghur(own) ? 'rtl' : 'ltr'
+  return isRightToLeft(own) || getLanguage().rightToLeft && isUyghur(own) ? 'rtl' : 'ltr'
 }
 
-const signs = { rtl: '\u2067', ltr: '\u2068' }
+const isolateStart = { rtl: '\u2067', ltr: '\u2068' }
 
 /**
  * A name, a figure or another piece in its own direction, wherever it stands: on every phone Uyghur names would take along what stands
  * beside them, and be torn at their figures.
  */
-export const apartTxt = (piece: string | number = '') => {
-  const text = typeof piece === 'number' ? figureOf(piece) : piece
-  const isApart = text !== '' && getLanguage().rightToLeft || isUyghur(text)
-  return isApart ? `${signs[directionOf(text)]}${withWholeSizes(text)}\u2069` : text
+export const isolatedTxt = (piece: string | number = '') => {
+  const text = typeof piece === 'number' ? formatNumber(piece) : piece
+  const needsIsolation = text !== '' && getLanguage().rightToLeft || isUyghur(text)
+  return needsIsolation ? `${isolateStart[directionOf(text)]}${keepSizesLeftToRight(text)}\u2069` : text
 }
 
 /** Short facts in one line, each in its own direction; what is missing is left out. */
-export const factsTxt = (...facts: (string | undefined)[]) => facts.flatMap(fact => fact ? apartTxt(fact) : []).join(' · ')
+export const factsTxt = (...facts: (string | undefined)[]) => facts.flatMap(fact => fact ? isolatedTxt(fact) : []).join(' · ')
 
 /** What leads from the left to the right in every language, as its arrow does. */
-export const fromToTxt = (from: string, to: string) => apartTxt(`${apartTxt(from)} → ${apartTxt(to)}`)
+export const fromToTxt = (from: string, to: string) => isolatedTxt(`${isolatedTxt(from)} → ${isolatedTxt(to)}`)
 
 /** What is said of one name, or of several. */
-export const ofNamesTxt = (names: readonly string[], text: string) =>
-  names.map(apartTxt).join(getLanguage().spaced ? ', ' : ',') + colonTxt(',') + translateTxt(text)
+export const withNamesTxt = (names: readonly string[], text: string) =>
+  names.map(isolatedTxt).join(getLanguage().hasWordSpaces ? ', ' : ',') + colonTxt(',') + translateTxt(text)
 
 /** A sentence with names and figures in its places `{}`; each language has them where it wants them. */
-export const fillTxt = (text: string, ...values: (string | number)[]) => filled(translateTxt(text), values.map(apartTxt)).trim()
+export const fillTxt = (text: string, ...values: (string | number)[]) =>
+  fillPlaceholders(translateTxt(text), values.map(isolatedTxt)).trim()
 
 /** The texts that the ready-made controls bring along. */
 const controlTexts = () => ({
@@ -213,22 +214,22 @@ const controlTexts = () => ({
   vanPullRefresh: { pulling: translateTxt('下拉即可刷新...'), loosing: translateTxt('释放即可刷新...') },
 })
 
-const change = async (value: string) => {
+const applyLanguage = async (value: string) => {
   const { tag, large, load } = languageList.find(entry => entry.value === value) ?? chinese
   const { languageMap } = await load()
-  words.value = new Map(Object.entries(languageMap))
-  code.value = value
-  tellLargeIn(large)
+  translations.value = new Map(Object.entries(languageMap))
+  languageCode.value = value
+  setLargeNumberFormat(large)
   document.documentElement.lang = tag
   Locale.add({ 'zh-CN': controlTexts() })
 }
 
-let changing: Promise<void> = Promise.resolve()
+let pendingChange: Promise<void> = Promise.resolve()
 
 /** Speaks another language at once. Two choices follow each other, so that the last one stays. */
-export const speak = (value: string) => {
-  changing = changing.catch(() => {}).then(() => change(value))
-  return changing
+export const setLanguage = (value: string) => {
+  pendingChange = pendingChange.catch(() => {}).then(() => applyLanguage(value))
+  return pendingChange
 }
 
 /** The code of the language that a phone speaks which has never chosen one here. */
@@ -239,15 +240,15 @@ const phoneLanguage = () => {
 }
 
 /** For guests, who only read: nothing is remembered. Resolves to whether the words of their language came. */
-export const speakAsPhone = () => speak(storage.get('Language') ?? phoneLanguage() ?? chinese.value)
-  .then(() => true, () => speak(chinese.value).then(() => false))
+export const initGuestLanguage = () => setLanguage(storage.get('Language') ?? phoneLanguage() ?? chinese.value)
+  .then(() => true, () => setLanguage(chinese.value).then(() => false))
 
 /**
  * Speaks the language chosen last; the app calls it before it draws its first page. Who was led here by a link, and has chosen none, is
  * spoken to as his phone speaks.
  */
-export const initLanguage = async (isLed = false) => {
-  const chosen = storage.get('Language') || isLed && phoneLanguage() || chinese.value
+export const initLanguage = async (isFromLink = false) => {
+  const chosen = storage.get('Language') || isFromLink && phoneLanguage() || chinese.value
   storage.set('Language', chosen)
-  await speak(chosen).catch(() => speak(chinese.value))
+  await setLanguage(chosen).catch(() => setLanguage(chinese.value))
 }

@@ -1,6 +1,6 @@
 import { beforeEach, expect, it, vi } from 'vitest'
 import type { PageQuery, Reply } from '#model/reply.ts'
-import { pagedList } from './pagedList.ts'
+import { createPagedList } from './pagedList.ts'
 
 /** What the server lists; its answers wait until they are let through. */
 let stored: number[]
@@ -14,7 +14,7 @@ const read = (query: PageQuery) => new Promise<Reply<number[]>>(resolve => {
   }
   asked.push({ query, answer })
 })
-const numbers = (count: number) => Array.from({ length: count }, (_, place) => place + 1)
+const numbers = (count: number) => Array.from({ length: count }, (_, index) => index + 1)
 const answerLast = (isThere?: boolean) => asked.at(-1)?.answer(isThere)
 
 beforeEach(() => {
@@ -23,7 +23,7 @@ beforeEach(() => {
 })
 
 it('goes on after a failure where it stopped, and asks for no page twice', async () => {
-  const list = pagedList(read, row => row)
+  const list = createPagedList(read, row => row)
   void list.restart()
   await answerLast()
   expect(list).toMatchObject({ rows: numbers(20), total: 45, state: 'more' })
@@ -41,7 +41,7 @@ it('goes on after a failure where it stopped, and asks for no page twice', async
 })
 
 it('shows what was asked last, though an older answer comes later', async () => {
-  const list = pagedList(read, row => row)
+  const list = createPagedList(read, row => row)
   void list.restart()
   void list.restart()
   await asked[1]?.answer()
@@ -51,13 +51,13 @@ it('shows what was asked last, though an older answer comes later', async () => 
 })
 
 it('says why the server gives no rows', async () => {
-  const list = pagedList(async () => ({ ret: -1, Msg: '该门店已被禁用，请联系管理员' }), Number)
+  const list = createPagedList(async () => ({ ret: -1, Msg: '该门店已被禁用，请联系管理员' }), Number)
   await list.next()
   expect(list.state).toEqual({ refusal: '该门店已被禁用，请联系管理员' })
 })
 
 it('asks the same question again after a new search failed, without the rows of the old one', async () => {
-  const list = pagedList(read, row => row)
+  const list = createPagedList(read, row => row)
   void list.restart()
   await answerLast()
   void list.restart()
@@ -69,7 +69,7 @@ it('asks the same question again after a new search failed, without the rows of 
 })
 
 it('misses and doubles no row when rows come and go meanwhile', async () => {
-  const list = pagedList(read, row => row)
+  const list = createPagedList(read, row => row)
   void list.restart()
   await answerLast()
   stored.shift()
@@ -89,7 +89,7 @@ it('misses and doubles no row when rows come and go meanwhile', async () => {
 })
 
 it('misses no row when one is deleted while the next page is on its way', async () => {
-  const list = pagedList(read, row => row)
+  const list = createPagedList(read, row => row)
   void list.restart()
   await answerLast()
   void list.next()
@@ -102,7 +102,7 @@ it('misses no row when one is deleted while the next page is on its way', async 
 })
 
 it('reads the first rows once more when others have deleted some of them', async () => {
-  const list = pagedList(read, row => row)
+  const list = createPagedList(read, row => row)
   void list.restart()
   await answerLast()
   stored.shift()

@@ -1,15 +1,15 @@
 import { shallowReactive } from 'vue'
 import type { PageQuery, Reply } from '#model/reply.ts'
-import { reasonOf } from '#src/datas/http.ts'
-import { keepFresh } from '#src/runtime/pages.ts'
+import { refusalReason } from '#src/datas/http.ts'
+import { useAutoRefresh } from '#src/runtime/pages.ts'
 import { MaxPageSize, PageSize } from '#src/runtime/settings.ts'
-import { composed } from '#src/utils/composing.ts'
+import { waitUntilComposed } from '#src/utils/composing.ts'
 
 /** What a list says at its end; a refusal is the server's own reason. */
 export type ListState = 'first' | 'more' | 'end' | 'failed' | { refusal: string }
 
 /** How a list stands that got no rows. */
-export const stateWithout = (reply: Reply): ListState => reply.ret < 0 ? { refusal: reasonOf(reply) } : 'failed'
+export const failedState = (reply: Reply): ListState => reply.ret < 0 ? { refusal: refusalReason(reply) } : 'failed'
 
 export interface PagedList<Row> {
   rows: readonly Row[]
@@ -33,36 +33,36 @@ export interface PagedList<Row> {
 }
 
 /** The rows of a `usePagedList`, for whoever shows only one of several lists and keeps that one fresh. */
-export const pagedList = <Row>(
+export const createPagedList = <Row>(
   read: (query: PageQuery) => Promise<Reply<Row[]>>,
   id: (row: Row) => string | number,
   size = PageSize,
 ): PagedList<Row> => {
   /** How many pages are here, and which one is on its way; 0 = none. */
   let pages = 0
-  let coming = 0
-  let run = 0
+  let pendingPage = 0
+  let latestRequest = 0
   /** Whether the rows that are shown answer an older question. */
   let isOutdated = false
   /** What to ask again after a failure. */
-  let failed: (() => Promise<void>) | undefined
+  let retry: (() => Promise<void>) | undefined
 
   /** Reads rows; an answer that a newer question has overtaken is of no use any more. */
   const ask = async (query: PageQuery, take: (rows: Row[]) => void) => {
-    const mine = ++run
-    coming = query.Page
-    failed = undefined
+    const thisRequest = ++latestRequest
+    pendingPage = query.Page
+    retry = undefined
     // What was read to its end says so until it is known better: a list that only looks again doesn't flicker.
     if (isOutdated || list.state !== 'end') list.state = list.rows.length ? 'more' : 'first'
     const { Data = [], ...answer } = await read(query)
-    if (!Data.length && list.rows.length) await composed()
-    if (mine !== run) return
+    if (!Data.length && list.rows.length) await waitUntilComposed()
+    if (thisRequest !== latestRequest) return
     const { ret, Amount = 0 } = answer
-    coming = 0
+    pendingPage = 0
     if (ret !== 200) {
       if (isOutdated) list.rows = []
-      failed = () => ask(query, take)
-      list.state = stateWithout(answer)
+      retry = () => ask(query, take)
+      list.state = failedState(answer)
       return
     }
     isOutdated = false
@@ -76,8 +76,8 @@ export const pagedList = <Row>(
   }
 
   const next = async () => {
-    if (failed) return failed()
-    if (coming || list.state === 'end') return
+    if (retry) return retry()
+    if (pendingPage || list.state === 'end') return
     await ask({ Page: pages + 1, PageSize: size }, rows => {
       pages += 1
       // What was added meanwhile has moved rows on to this page that are here already.
@@ -104,7 +104,7 @@ export const pagedList = <Row>(
       pages = 0
       return readFirst(1)
     },
-    refresh: () => readFirst(Math.max(Math.min(Math.max(pages, coming), MaxPageSize / size), 1)),
+    refresh: () => readFirst(Math.max(Math.min(Math.max(pages, pendingPage), MaxPageSize / size), 1)),
     replace: row => { list.rows = list.rows.map(old => id(old) === id(row) ? row : old) },
     remove: row => {
       list.rows = list.rows.filter(old => id(old) !== id(row))
@@ -112,7 +112,7 @@ export const pagedList = <Row>(
       // The rows behind have moved up by one: the last page is read again, to miss none.
       pages = Math.min(pages, Math.floor(list.rows.length / size))
       // So has the page that is on its way.
-      if (coming) void list.refresh()
+      if (pendingPage) void list.refresh()
     },
   })
   return list
@@ -123,8 +123,8 @@ export const pagedList = <Row>(
  * person comes near them. `read` sends the page's query together with the list's own; `id` tells one row from another. Lists that stay
  * short come `size` rows at a time.
  */
-export const usePagedList: typeof pagedList = (...asked) => {
-  const list = pagedList(...asked)
-  keepFresh(list.refresh)
+export const usePagedList: typeof createPagedList = (...asked) => {
+  const list = createPagedList(...asked)
+  useAutoRefresh(list.refresh)
   return list
 }

@@ -27,12 +27,12 @@ const tipsConfig: Record<'CAMERA' | 'CAMERA_STORAGE', Tip> = txt({
 /** Asks the phone while a notice explains why; a phone that answers at once shows none. */
 const requestPermission = async ({ title, tips, permission }: Tip) => {
   let explainer: ReturnType<typeof showToast> | undefined
-  const late = setTimeout(() => {
+  const tipTimer = setTimeout(() => {
     const message = `${fillTxt('{}使用说明：', translateTxt(title))}\n${translateTxt(tips)}`
     explainer = showToast({ message, duration: 0, overlay: true, position: 'top', wordBreak: 'break-word' })
   }, 100)
   const granted = await device.permissions.request(...permission)
-  clearTimeout(late)
+  clearTimeout(tipTimer)
   explainer?.close()
   return granted
 }

@@ -1,5 +1,5 @@
 import { expect, test, vi } from 'vitest'
-import { storePictures } from '#src/app/pictures.ts'
+import { uploadPictures } from '#src/app/pictures.ts'
 import { uploadFile } from '#src/datas/http.ts'
 import { device } from '#src/device/device.ts'
 
@@ -14,8 +14,8 @@ test('a picture that the server refuses says why; the others are stored once', a
     .mockResolvedValueOnce(tooMany)
     .mockResolvedValueOnce({ ret: 200, Data: 'uploadfile/2.png' })
   const form = { imgArr: ['data:1', 'data:2'] }
-  expect(await storePictures(form, 'document')).toEqual(tooMany)
+  expect(await uploadPictures(form, 'document')).toEqual(tooMany)
   expect(form.imgArr).toEqual(['uploadfile/1.png', 'data:2'])
-  expect(await storePictures(form, 'document')).toBeUndefined()
+  expect(await uploadPictures(form, 'document')).toBeUndefined()
   expect(form.imgArr).toEqual(['uploadfile/1.png', 'uploadfile/2.png'])
 })

@@ -29,10 +29,10 @@ export const choosePictures = async (count = 1, { bytes, refusal } = usualLimit)
   return isTooLarge ? [] : chosen.map(({ path }) => path)
 }
 
-const isStored = (path: string) => path.includes('uploadfile')
+const isUploaded = (path: string) => path.includes('uploadfile')
 
 const upload = async (path: string, purpose: UploadPurpose): Promise<Reply<string>> => {
-  if (isStored(path)) return { ret: 200, Data: path }
+  if (isUploaded(path)) return { ret: 200, Data: path }
   const file = await device.pictures.read(path)
   return file ? uploadFile(purpose, file) : { ret: 0 }
 }
@@ -41,8 +41,8 @@ const upload = async (path: string, purpose: UploadPurpose): Promise<Reply<strin
  * Stores the pictures that are only on the phone, side by side. What was stored is not sent again when
  * the form needs a second try. Answers the reply that stands against one; nothing when all are stored.
  */
-export const storePictures = async (form: { imgArr: string[] }, purpose: UploadPurpose): Promise<Reply | undefined> => {
+export const uploadPictures = async (form: { imgArr: string[] }, purpose: UploadPurpose): Promise<Reply | undefined> => {
   const replies = await Promise.all(form.imgArr.map(path => upload(path, purpose)))
-  form.imgArr = form.imgArr.map((path, place) => replies[place]?.Data ?? path)
+  form.imgArr = form.imgArr.map((path, index) => replies[index]?.Data ?? path)
   return replies.find(({ Data }) => !Data)
 }

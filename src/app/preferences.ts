@@ -30,10 +30,10 @@ declare module '#src/runtime/storageKeys.ts' {
   }
 }
 
-type Switch = { [Key in keyof StorageKeys]: StorageKeys[Key] extends boolean ? Key : never }[keyof StorageKeys]
+type BooleanKey = { [Key in keyof StorageKeys]: StorageKeys[Key] extends boolean ? Key : never }[keyof StorageKeys]
 
 /** A choice of yes or no that the phone remembers under a key; other pages may change it meanwhile. */
-export const useSwitch = (key: Switch) => {
+export const usePreference = (key: BooleanKey) => {
   const on = ref(storage.get(key) === true)
   onShow(() => { on.value = storage.get(key) === true })
   watch(on, chosen => storage.set(key, chosen), { flush: 'sync' })

@@ -1,7 +1,7 @@
 import { translateTxt } from '#src/app/language.ts'
 import { showView } from '#src/app/permissions.ts'
 import { noAnswer } from '#src/datas/http.ts'
-import { notTaken, takeCode } from '#src/device/codes.ts'
+import { unusedCodesText, handleCode } from '#src/device/codes.ts'
 import { device } from '#src/device/device.ts'
 
 /** The code that the person shows to the camera. */
@@ -11,10 +11,10 @@ export const readCode = async () => {
 }
 
 /** Reads a code for the page, as a scanner in the hand does. */
-export const scanCode = async () => {
+export const scanForPage = async () => {
   const code = await readCode()
-  if (code) await takeCode(code)
+  if (code) await handleCode(code)
 }
 
 /** A code got no answer: what it stands for is named, as far as that is known. */
-export const notFound = (read: string) => `${translateTxt(noAnswer)}\n${notTaken(read)}`
+export const lookupFailedText = (read: string) => `${translateTxt(noAnswer)}\n${unusedCodesText(read)}`

@@ -1,13 +1,13 @@
 import { setTimeout } from 'node:timers/promises'
 import { reactive } from 'vue'
 import { expect, it, vi } from 'vitest'
-import { edited, useRecord } from './record.ts'
+import { toEditRequest, useRecord } from './record.ts'
 
 const sent = { RequestID: '', isUnanswered: false }
 const page = { sent: () => [sent] }
-vi.mock('#src/runtime/pages.ts', () => ({ usePage: () => page, pageState: (initial: object) => reactive(initial) }))
+vi.mock('#src/runtime/pages.ts', () => ({ usePage: () => page, usePageState: (initial: object) => reactive(initial) }))
 vi.mock('#src/runtime/dialogs.ts', () => ({ whileLoading: (_: string, work: () => unknown) => work() }))
-vi.mock('#src/datas/http.ts', () => ({ troubleOf: ({ ret }: { ret: number }) => `trouble ${ret}` }))
+vi.mock('#src/datas/http.ts', () => ({ errorText: ({ ret }: { ret: number }) => `trouble ${ret}` }))
 
 const server = { ret: 200, Data: { Name: 'Ann', Tel: '1', Address: 'North', LabelID: '' } }
 const open = async (line = async () => {}) => {
@@ -27,7 +27,7 @@ it('sends what stood in the fields that the person changed, and keeps them when 
   server.Data.Address = 'South'
   await record.load()
   expect(item()).toEqual({ Name: 'Ann', Tel: '2', Address: 'South', LabelID: '' })
-  expect(edited({ loaded: record.loaded ?? server.Data, item: item() }).Before).toEqual({ Tel: '1' })
+  expect(toEditRequest({ loaded: record.loaded ?? server.Data, item: item() }).Before).toEqual({ Tel: '1' })
   record.cancel()
   expect(item().Tel).toBe('1')
 })
@@ -50,10 +50,10 @@ it('keeps what was typed as it was sent while it may be saved', async () => {
   record.edit()
   item().Tel = '3'
   server.Data.Tel = '3'
-  const before = edited({ loaded: record.loaded ?? server.Data, item: item() })
+  const before = toEditRequest({ loaded: record.loaded ?? server.Data, item: item() })
   sent.isUnanswered = true
   await record.load()
-  expect(edited({ loaded: record.loaded ?? server.Data, item: item() })).toEqual(before)
+  expect(toEditRequest({ loaded: record.loaded ?? server.Data, item: item() })).toEqual(before)
   sent.isUnanswered = false
   server.Data.Tel = '1'
 })
@@ -63,10 +63,10 @@ it('takes over what was typed once the other\'s change has come, or it would onl
   record.edit()
   item().Name = 'Anna'
   server.Data.LabelID = '2'
-  void record.overtake()
+  void record.showConflict()
   // The phone wakes up.
   void record.refresh()
-  await record.takeOver()
+  await record.reapplyEdit()
   expect(record).toMatchObject({ item: { Name: 'Anna', LabelID: '2' }, loaded: { Name: 'Ann', LabelID: '2' } })
 })
 
@@ -75,11 +75,11 @@ it('shows a record that somebody else changed first, and takes over what was typ
   record.edit()
   item().Name = 'Anna'
   server.Data.LabelID = '3'
-  await record.overtake()
+  await record.showConflict()
   expect(record).toMatchObject({ isEditing: false, item: { Name: 'Ann', LabelID: '3' } })
   record.edit()
   expect(record.refusal()).toBe('您的修改还没有保存')
-  await record.takeOver()
+  await record.reapplyEdit()
   expect(record.refusal()).toBeUndefined()
   expect(record).toMatchObject({ isEditing: true, item: { Name: 'Anna', LabelID: '3' } })
   server.ret = 0

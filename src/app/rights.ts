@@ -50,7 +50,7 @@ export const may = (right?: number) => {
 }
 
 /** What a person may do in the store that he entered. A refusal leaves nothing. */
-export const keepRights = ({ ret, Data = [] }: Reply<StoreAuth[]>) => {
+export const saveRights = ({ ret, Data = [] }: Reply<StoreAuth[]>) => {
   const rows = ret === 200 ? Data : []
   const storeRoleID = rows[0]?.StoreRoleID ?? 0
   storeRights.value = { storeRoleID, isMaster: storeRoleID === 1, roleStr: rows.map(({ StoreBaseAuthID }) => StoreBaseAuthID).join(',') }
@@ -59,11 +59,11 @@ export const keepRights = ({ ret, Data = [] }: Reply<StoreAuth[]>) => {
 
 /** Reads the person's rights in the current store. Without an answer they stay, and the result is false. */
 export const updataRolejudge = async () => {
-  const isStillHere = askedHere()
+  const isSameSession = askedHere()
   const reply = await httpStore.getStoreAuthList()
   if (reply.ret === 0) return false
   // Whoever has signed in since, or gone on to another store, has the rights that he was given there.
-  if (isStillHere()) keepRights(reply)
+  if (isSameSession()) saveRights(reply)
   return true
 }
 

@@ -4,46 +4,46 @@ import type { Store, StoreConfig } from '#model/store.ts'
 import { getLanguage } from '#src/app/language.ts'
 import { askedHere } from '#src/datas/cache.ts'
 import { httpStore } from '#src/datas/store.ts'
-import { drawn, keepFresh } from '#src/runtime/pages.ts'
+import { afterPaint, useAutoRefresh } from '#src/runtime/pages.ts'
 import { storage } from '#src/runtime/storage.ts'
 
-export const currentStore = () => storage.get('loginInfo')?.StoreID
+export const currentStoreID = () => storage.get('loginInfo')?.StoreID
 
 /** The record that a call answers, `missing` when the store has none; nothing when somebody else works here by now, or in another store. */
-export const current = async <T>(call: Promise<Reply<T>>, missing?: T) => {
-  const isStillHere = askedHere()
+export const fetchForCurrentStore = async <T>(call: Promise<Reply<T>>, missing?: T) => {
+  const isSameSession = askedHere()
   const { ret, Data } = await call
-  if (!isStillHere()) return undefined
+  if (!isSameSession()) return undefined
   return ret === 404 ? missing : ret === 200 ? Data : undefined
 }
 
 /** Reads how the store works, such as whether its goods move in two steps. Pages find it in the phone's storage. */
 export const readStoreConfig = async () => {
-  const config = await current<StoreConfig>(httpStore.getStoreConfig(), { StockInOut: 0 })
+  const config = await fetchForCurrentStore<StoreConfig>(httpStore.getStoreConfig(), { StockInOut: 0 })
   if (config) storage.set('storeConfig', config)
   return config
 }
 
-const stored = () => {
+const cachedStoreInfo = () => {
   const store = storage.get('storeInfo')
-  return store?.StoreID === currentStore() ? store : undefined
+  return store?.StoreID === currentStoreID() ? store : undefined
 }
 
 /** A store's address for deliveries in one text: the record joins its parts by commas, and so do languages with letters. */
-export const deliveryTxt = ({ DeliveryAddress = '' }: Store) => DeliveryAddress
+export const deliveryAddressTxt = ({ DeliveryAddress = '' }: Store) => DeliveryAddress
   .split(',')
   .filter(part => part.trim())
-  .join(getLanguage().spaced ? ',' : '')
+  .join(getLanguage().hasWordSpaces ? ',' : '')
 
 /**
  * The record of the current store: at once as the phone knows it, then as the server has it. Other pages find it in the phone's storage.
  */
 export const useStoreInfo = () => {
-  const store = shallowRef(stored())
-  keepFresh(async () => {
-    store.value = stored()
-    await drawn()
-    const StoreID = currentStore()
+  const store = shallowRef(cachedStoreInfo())
+  useAutoRefresh(async () => {
+    store.value = cachedStoreInfo()
+    await afterPaint()
+    const StoreID = currentStoreID()
     if (!StoreID) return
     const { ret, Data } = await httpStore.getStoreInfo(StoreID)
     if (ret !== 200 || !Data) return

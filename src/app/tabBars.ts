@@ -24,5 +24,5 @@ export const tabBars = {
 }
 
 /** Whether a page has a tab bar. */
-export const isTab = (path: string) =>
+export const hasTabBar = (path: string) =>
   [home.pagePath, documents.pagePath, personal.pagePath, ...reports.map(({ url }) => url)].some(url => url === `/${path}`)

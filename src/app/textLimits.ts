@@ -1,5 +1,5 @@
 import type { Directive } from 'vue'
-import { longest, type TextKind } from '#model/textLimits.ts'
+import { maxLength, type TextKind } from '#model/textLimits.ts'
 import { fillTxt, getLanguage, translateTxt } from '#src/app/language.ts'
 import { limitBH } from '#src/utils/inputs.ts'
 import { txt } from '#src/utils/written.ts'
@@ -7,14 +7,14 @@ import { txt } from '#src/utils/written.ts'
 type Field = HTMLInputElement | HTMLTextAreaElement
 
 /** How many letters a text of this kind may have in the person's language. */
-export const lengthOf = (kind: TextKind) => longest(kind, getLanguage().tag)
+export const maxLengthOf = (kind: TextKind) => maxLength(kind, getLanguage().tag)
 
 /** Why a text is too long, if it is. A colleague may have written it in another language: what is `stored` may stay, or become shorter. */
 export const lengthRefusal = (
   typed: string,
   kind: TextKind,
   { stored = '', words = txt('内容太长，最多{}个字') }: { stored?: string, words?: string } = {},
-) => typed.trim().length > Math.max(lengthOf(kind), stored.trim().length) ? fillTxt(words, lengthOf(kind)) : undefined
+) => typed.trim().length > Math.max(maxLengthOf(kind), stored.trim().length) ? fillTxt(words, maxLengthOf(kind)) : undefined
 
 export interface Limits {
   /** What the field holds; without it, a text of any length. */
@@ -23,7 +23,7 @@ export interface Limits {
   isCode?: boolean
 }
 
-interface Judged {
+interface FieldState {
   limits: Limits
   /** What stood there before somebody typed: it was saved like that once, and is nobody's fault. */
   before: string
@@ -31,7 +31,7 @@ interface Judged {
   isTyping: boolean
 }
 
-const fields = new Map<Field, Judged>()
+const fields = new Map<Field, FieldState>()
 
 /** Why a text can't be saved as it was typed. */
 const refusalOf = (field: Field) => {
@@ -42,9 +42,9 @@ const refusalOf = (field: Field) => {
 }
 
 /** A text that doesn't fit is red, and what is too long is counted beside it. */
-const mark = (field: Field) => {
+const showValidity = (field: Field) => {
   const { text } = fields.get(field)?.limits ?? {}
-  const [length, most] = [field.value.trim().length, text ? lengthOf(text) : Infinity]
+  const [length, most] = [field.value.trim().length, text ? maxLengthOf(text) : Infinity]
   const isRefused = refusalOf(field) !== undefined
   field.ariaInvalid = isRefused ? 'true' : null
   if (isRefused && length > most) field.parentElement?.setAttribute('data-length', `${length}/${most}`)
@@ -58,28 +58,28 @@ const mark = (field: Field) => {
 export const vLimits: Directive<Field, Limits> = {
   // Its page hears of a keystroke between the two listeners, and may draw the field anew.
   created: (field, { value: limits }) => {
-    const judged: Judged = { limits, before: '', typed: '', isTyping: false }
-    fields.set(field, judged)
-    const begin = () => { judged.isTyping = true }
+    const state: FieldState = { limits, before: '', typed: '', isTyping: false }
+    fields.set(field, state)
+    const begin = () => { state.isTyping = true }
     for (const event of ['input', 'compositionend']) field.addEventListener(event, begin, { capture: true })
   },
   mounted: field => {
-    const judged = fields.get(field)
-    if (!judged) return
-    judged.before = field.value
+    const state = fields.get(field)
+    if (!state) return
+    state.before = field.value
     const end = () => {
-      judged.isTyping = false
-      judged.typed = field.value
-      mark(field)
+      state.isTyping = false
+      state.typed = field.value
+      showValidity(field)
     }
     for (const event of ['input', 'compositionend']) field.addEventListener(event, end)
   },
   updated: (field, { value: limits }) => {
-    const judged = fields.get(field)
-    if (!judged) return
-    judged.limits = limits
-    if (!judged.isTyping && field.value !== judged.typed) judged.before = field.value
-    mark(field)
+    const state = fields.get(field)
+    if (!state) return
+    state.limits = limits
+    if (!state.isTyping && field.value !== state.typed) state.before = field.value
+    showValidity(field)
   },
   beforeUnmount: field => { fields.delete(field) },
 }

@@ -15,7 +15,7 @@ export const goWebPage = (url: string) => {
 }
 
 /** Whether the app itself opened the address: a link from elsewhere puts no stranger's page under the app's own bar. */
-export const isOpenedHere = (url: string) => /^https?:\/\//i.test(url) && opened.has(url)
+export const isOpenedByApp = (url: string) => /^https?:\/\//i.test(url) && opened.has(url)
 
 /** Copies the address of the version for desktop computers, where the installation has one. */
 export const copyDesktopUrl = async () => {

@@ -1,8 +1,8 @@
 import { effectScope, ref } from 'vue'
 import { beforeEach, expect, test } from 'vitest'
-import type { Changes, Reply, WholeQuery } from '#model/reply.ts'
+import type { ListChanges, Reply, WholeListQuery } from '#model/reply.ts'
 import { fakeStorage } from '#src/runtime/storage.fake.ts'
-import { textIndex, wholeList } from './wholeList.ts'
+import { createTextIndex, defineCachedList } from './wholeList.ts'
 
 interface Thing { id: number, name: string }
 
@@ -13,7 +13,7 @@ let things: Thing[]
 let version: number | undefined
 let changed: number[]
 let isAway: boolean
-let asked: (WholeQuery & { search?: string })[]
+let asked: (WholeListQuery & { search?: string })[]
 let waiting: (() => void)[]
 const settled = () => new Promise(done => { setTimeout(done) })
 const answer = async (...questions: (() => void)[]) => {
@@ -21,7 +21,7 @@ const answer = async (...questions: (() => void)[]) => {
   await settled()
 }
 const answerAll = async () => { while (waiting.length) await answer(...waiting.splice(0)) }
-const read = ({ Page, ...page }: WholeQuery, search?: string) => new Promise<Reply<Thing[]> & Changes>(resolve => {
+const read = ({ Page, ...page }: WholeListQuery, search?: string) => new Promise<Reply<Thing[]> & ListChanges>(resolve => {
   asked.push({ Page, ...page, search })
   const { PageSize, After = Infinity, Since } = page
   const Changed = version && Since === version ? changed : undefined
@@ -31,7 +31,7 @@ const read = ({ Page, ...page }: WholeQuery, search?: string) => new Promise<Rep
   waiting.push(() => resolve(isAway ? { ret: 0 } : { ret: 200, Data, Version: version, Changed }))
 })
 
-const thingsUpTo = (last: number) => Array.from({ length: last }, (_, place) => ({ id: last - place, name: `No ${last - place}` }))
+const thingsUpTo = (last: number) => Array.from({ length: last }, (_, index) => ({ id: last - index, name: `No ${last - index}` }))
 
 beforeEach(() => {
   things = thingsUpTo(1500)
@@ -42,8 +42,8 @@ beforeEach(() => {
   waiting = []
 })
 
-const names = textIndex(({ name }: Thing) => [name])
-const useThings = wholeList(({ id }: Thing) => id, names)
+const names = createTextIndex(({ name }: Thing) => [name])
+const useThings = defineCachedList(({ id }: Thing) => id, names)
 const open = (query: string) => {
   const search = ref('')
   const page = effectScope()

@@ -1,7 +1,7 @@
 import { onScopeDispose, shallowReactive, watch } from 'vue'
 import { folded } from '#model/folding.ts'
-import type { Changes, Reply, WholeQuery } from '#model/reply.ts'
-import { stateWithout, type ListState } from '#src/app/pagedList.ts'
+import type { ListChanges, Reply, WholeListQuery } from '#model/reply.ts'
+import { failedState, type ListState } from '#src/app/pagedList.ts'
 import { MaxPageSize } from '#src/runtime/settings.ts'
 import { storage } from '#src/runtime/storage.ts'
 
@@ -9,7 +9,9 @@ import { storage } from '#src/runtime/storage.ts'
  * Finds records by all that they are looked for by, whatever the letter case, the marks and the blanks.
  * `alike` names the texts that a search stands for.
  */
-export const textIndex = <Row extends object>(namesOf: (row: Row) => (string | undefined)[], alike = (search: string) => [search]) => {
+export const createTextIndex = <Row extends object>(
+  namesOf: (row: Row) => (string | undefined)[], spellingsOf = (search: string) => [search],
+) => {
   const texts = new WeakMap<Row, string>()
   const textOf = (row: Row) => {
     const known = texts.get(row)
@@ -19,7 +21,7 @@ export const textIndex = <Row extends object>(namesOf: (row: Row) => (string | u
     return text
   }
   const matching = (search: string) => {
-    const wanted = alike(folded(search))
+    const wanted = spellingsOf(folded(search))
     return (row: Row) => wanted.some(text => textOf(row).includes(text))
   }
   return {
@@ -32,55 +34,55 @@ export const textIndex = <Row extends object>(namesOf: (row: Row) => (string | u
 }
 
 /** Reads what a text finds on the server, or all that the phone holds where there is none; an empty text finds all that is shown. */
-type Read<Row> = (page: WholeQuery, search?: string) => Promise<Reply<Row[]> & Changes>
+type Read<Row> = (page: WholeListQuery, search?: string) => Promise<Reply<Row[]> & ListChanges>
 
 const firstRows = 50
 
 /** What the phone holds of one selection, for all pages that show it. */
-interface Held<Row> {
+interface CachedSelection<Row> {
   readonly query: string
   readonly list: { rows: readonly Row[], state: ListState }
   /** What this reading has brought, and the last row to which it came. */
-  read: readonly Row[]
-  last: number
-  isWhole: boolean
+  loadedRows: readonly Row[]
+  lastID: number
+  isComplete: boolean
   /** What an earlier reading or a search has brought: it stands there until this one is through. */
-  seen: readonly Row[]
+  earlierRows: readonly Row[]
   /** What it is as old as, where the server names that. */
   version?: number
   /** How many open pages show it. */
-  pages: number
+  openPages: number
   /** Who asked last goes on reading. */
-  run: number
+  latestRefresh: number
 }
 
 /** Selections that a phone has room for: each may be all goods of a large shop. */
-const mostHeld = 3
+const maxSelections = 3
 
 /**
  * Lists that the phone holds whole, the newest records first: searching and scrolling in them wait for nobody.
  * Called once for each kind of record; what it gives is called by the pages that show them. `query` tells one selection from
  * another. What one page has read is there for the next, which only asks for the changes where the server can name them.
  */
-export const wholeList = <Row extends object>(id: (row: Row) => number, ...indexes: { learn: (rows: readonly Row[]) => void }[]) => {
-  let held: readonly Held<Row>[] = []
+export const defineCachedList = <Row extends object>(id: (row: Row) => number, ...indexes: { learn: (rows: readonly Row[]) => void }[]) => {
+  let selections: readonly CachedSelection<Row>[] = []
 
-  const hold = (query: string) => {
-    const own: Held<Row> = held.find(each => each.query === query) ?? {
-      query, list: shallowReactive({ rows: [], state: 'first' }), read: [], last: 0, isWhole: false, seen: [], pages: 0, run: 0,
+  const openSelection = (query: string) => {
+    const selection: CachedSelection<Row> = selections.find(each => each.query === query) ?? {
+      query, list: shallowReactive({ rows: [], state: 'first' }), loadedRows: [], lastID: 0, isComplete: false, earlierRows: [], openPages: 0, latestRefresh: 0,
     }
-    held = [own, ...held.filter(each => each !== own)].slice(0, mostHeld)
-    return own
+    selections = [selection, ...selections.filter(each => each !== selection)].slice(0, maxSelections)
+    return selection
   }
 
   return (query: string, read: Read<Row>, search: () => string) => {
     const { StoreID, Book, UserID } = storage.get('loginInfo') ?? {}
-    const own = hold(`${StoreID} ${Book} ${UserID} ${storage.get('roleStr')} ${query}`)
-    const { list } = own
+    const selection = openSelection(`${StoreID} ${Book} ${UserID} ${storage.get('roleStr')} ${query}`)
+    const { list } = selection
     // Until it is known what has changed since the last page closed, a search asks the server too.
     if (list.state === 'end') list.state = 'more'
-    own.pages++
-    onScopeDispose(() => { own.pages-- })
+    selection.openPages++
+    onScopeDispose(() => { selection.openPages-- })
 
     const ask: Read<Row> = async (page, text) => {
       const { Data, ...reply } = await read(page, text)
@@ -90,18 +92,20 @@ export const wholeList = <Row extends object>(id: (row: Row) => number, ...index
     }
 
     const show = () => {
-      list.rows = [...new Map([...own.seen, ...own.read].map(row => [id(row), row])).values()].sort((a, b) => id(b) - id(a))
+      list.rows = [
+        ...new Map([...selection.earlierRows, ...selection.loadedRows].map(row => [id(row), row])).values(),
+      ].sort((a, b) => id(b) - id(a))
     }
 
-    const isThere = () => list.state === 'end'
+    const isUpToDate = () => list.state === 'end'
 
     /** Until everything is here, the server finds what the phone doesn't know yet. An answer after a failure lets the reading go on. */
     const look = async (text: string) => {
-      if (isThere()) return
+      if (isUpToDate()) return
       const { Data } = await ask({ Page: 1, PageSize: firstRows }, text)
-      if (!Data || isThere()) return
+      if (!Data || isUpToDate()) return
       const hadFailed = list.state !== 'first' && list.state !== 'more'
-      own.seen = [...own.seen, ...Data]
+      selection.earlierRows = [...selection.earlierRows, ...Data]
       show()
       list.state = 'more'
       if (hadFailed) void refresh()
@@ -109,20 +113,20 @@ export const wholeList = <Row extends object>(id: (row: Row) => number, ...index
     watch(search, look)
 
     /** Takes over what has changed, or the next rows of all. */
-    const take = (rows: readonly Row[], isFirst: boolean, Changed?: readonly number[]) => {
+    const mergeRows = (rows: readonly Row[], isFirst: boolean, Changed?: readonly number[]) => {
       if (Changed) {
         const changed = new Set(Changed)
         const others = (known: readonly Row[]) => known.filter(row => !changed.has(id(row)))
-        own.seen = others(own.seen)
-        own.read = [...others(own.read), ...rows]
+        selection.earlierRows = others(selection.earlierRows)
+        selection.loadedRows = [...others(selection.loadedRows), ...rows]
       } else {
-        if (isFirst) own.seen = list.rows
-        own.read = isFirst ? rows : [...own.read, ...rows]
-        own.last = Math.min(...rows.map(id))
-        own.isWhole = rows.length < MaxPageSize
+        if (isFirst) selection.earlierRows = list.rows
+        selection.loadedRows = isFirst ? rows : [...selection.loadedRows, ...rows]
+        selection.lastID = Math.min(...rows.map(id))
+        selection.isComplete = rows.length < MaxPageSize
       }
-      if (own.isWhole) own.seen = []
-      if (own.isWhole || isFirst) show()
+      if (selection.isComplete) selection.earlierRows = []
+      if (selection.isComplete || isFirst) show()
     }
 
     /**
@@ -130,26 +134,26 @@ export const wholeList = <Row extends object>(id: (row: Row) => number, ...index
      * a page shows it.
      */
     const refresh = async () => {
-      const run = ++own.run
-      if (!isThere()) {
+      const run = ++selection.latestRefresh
+      if (!isUpToDate()) {
         list.state = list.rows.length ? 'more' : 'first'
         if (!list.rows.length) void look(search())
       }
-      for (let isFirst = true; own.pages && (isFirst || !own.isWhole); isFirst = false) {
+      for (let isFirst = true; selection.openPages && (isFirst || !selection.isComplete); isFirst = false) {
         const { Data, Version, Changed, ...reply } = await ask({
           Page: 1,
           PageSize: MaxPageSize,
-          ...isFirst ? { Since: own.version ?? 0 } : { After: own.last },
+          ...isFirst ? { Since: selection.version ?? 0 } : { After: selection.lastID },
         })
-        if (run !== own.run) return
+        if (run !== selection.latestRefresh) return
         if (!Data) {
-          list.state = stateWithout(reply)
+          list.state = failedState(reply)
           return
         }
-        if (isFirst) own.version = Version
-        if (Changed?.length !== 0) take(Data, isFirst, Changed)
-        if (own.isWhole) list.state = 'end'
-        else if (!isThere()) list.state = 'more'
+        if (isFirst) selection.version = Version
+        if (Changed?.length !== 0) mergeRows(Data, isFirst, Changed)
+        if (selection.isComplete) list.state = 'end'
+        else if (!isUpToDate()) list.state = 'more'
       }
     }
 

@@ -26,16 +26,16 @@ interface DateQuestion {
 }
 
 /** What the sheet over the pages asks at the moment. */
-export const question = shallowRef<ChoiceQuestion | DateQuestion>()
+export const currentQuestion = shallowRef<ChoiceQuestion | DateQuestion>()
 
-const ask = (next: ChoiceQuestion | DateQuestion) => {
-  question.value?.answer()
-  question.value = next
+const showQuestion = (next: ChoiceQuestion | DateQuestion) => {
+  currentQuestion.value?.answer()
+  currentQuestion.value = next
 }
 
 /** Lets the person tap one of several choices, or actions; nothing when the sheet was closed. */
 export const choose = <T>(choices: Choice<T>[], { title, value }: { title?: string, value?: T } = {}) =>
-  new Promise<T | undefined>(resolve => ask({
+  new Promise<T | undefined>(resolve => showQuestion({
     kind: 'choice',
     title,
     choices,
@@ -51,4 +51,4 @@ interface DateOptions {
 
 /** Lets the person choose a day as YYYY-MM-DD; nothing when the sheet was closed. */
 export const chooseDate = (value = '', options: DateOptions = {}) =>
-  new Promise<string | undefined>(answer => ask({ kind: 'date', value, answer, ...options }))
+  new Promise<string | undefined>(answer => showQuestion({ kind: 'date', value, answer, ...options }))

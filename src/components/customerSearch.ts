@@ -2,7 +2,7 @@ import { computed, reactive, watch } from 'vue'
 import type { CustomerPageQuery } from '#model/customer.ts'
 import { choicesTxt } from '#src/app/language.ts'
 import { choose } from '#src/components/ask.ts'
-import { pageState } from '#src/runtime/pages.ts'
+import { usePageState } from '#src/runtime/pages.ts'
 import { inputTimer } from '#src/utils/inputs.ts'
 import { txt } from '#src/utils/written.ts'
 
@@ -17,7 +17,7 @@ export const useCustomerSearch = (restart: () => Promise<void>, hint: string) =>
     { value: 'CustomerName', text: '客户', hint },
     { value: 'Mobile', text: '电话', hint: '搜索电话号码' },
   ] as const)
-  const state = pageState({
+  const state = usePageState({
     searchTxt: '',
     searchBy: 'CustomerName' as 'CustomerName' | 'Mobile',
     /** What the list is asked for. */

@@ -70,10 +70,10 @@ const icons = {
   'XSDD': IconClipboardList,
 } satisfies Record<string, Icon>
 
-const drawn = new Map<string, Icon>(Object.entries(icons))
+const iconByName = new Map<string, Icon>(Object.entries(icons))
 
 /** An icon by the name that records and tables carry. A name that nobody drew shows the first kind's. */
-export const iconOf = (name: string) => drawn.get(name) ?? icons['other-type-1']
+export const iconOf = (name: string) => iconByName.get(name) ?? icons['other-type-1']
 
 /** The icon of an item of income or expense, by the number stored with it. */
 export const itemIcon = (number: string) => iconOf(`other-type-${number || 1}`)

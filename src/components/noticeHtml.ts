@@ -1,7 +1,7 @@
 import DOMPurify from 'dompurify'
 import { isUrl } from '#src/runtime/routes.ts'
 
-const signs: Partial<Record<string, string>> = { lt: '<', gt: '>', nbsp: ' ', amp: '&', quot: '"' }
+const characterByEntity: Partial<Record<string, string>> = { lt: '<', gt: '>', nbsp: ' ', amp: '&', quot: '"' }
 
 // Notices name a page of the app by `xcx://` and its route.
 DOMPurify.addHook('beforeSanitizeAttributes', element => {
@@ -19,7 +19,7 @@ DOMPurify.addHook('afterSanitizeAttributes', element => {
 })
 
 /** What a text is made of. */
-const allowed = {
+const sanitizeOptions = {
   ALLOWED_TAGS: [
     'p', 'div', 'section', 'article', 'span', 'font', 'br', 'hr', 'h1', 'h2', 'h3', 'h4', 'h5', 'h6',
     'b', 'strong', 'i', 'em', 's', 'del', 'small', 'sub', 'sup', 'center', 'blockquote', 'pre', 'code', 'ul', 'ol', 'li',
@@ -32,4 +32,4 @@ const allowed = {
 
 /** Other people write notices, often with their signs as entities: what isn't text or picture is taken out. */
 export const noticeHtml = (text: string) =>
-  DOMPurify.sanitize(text.replace(/&(lt|gt|nbsp|amp|quot);/gi, (entity, name: string) => signs[name.toLowerCase()] ?? entity), allowed)
+  DOMPurify.sanitize(text.replace(/&(lt|gt|nbsp|amp|quot);/gi, (entity, name: string) => characterByEntity[name.toLowerCase()] ?? entity), sanitizeOptions)

@@ -1,7 +1,7 @@
 const item = '.van-picker-column__item'
 
 /** Only the chosen entry of each wheel is a stop for the keyboard, and is told as chosen. */
-const mark = (wheels: HTMLElement) => {
+const markChosen = (wheels: HTMLElement) => {
   for (const entry of wheels.querySelectorAll<HTMLElement>(item)) {
     const isChosen = entry.matches(`${item}--selected`)
     entry.tabIndex = isChosen ? 0 : -1
@@ -10,7 +10,7 @@ const mark = (wheels: HTMLElement) => {
 }
 
 /** How far a mouse or two fingers turn for one entry. */
-const notch = 40
+const minWheelTurn = 40
 
 /**
  * Wheels that still turn stop as beneath a finger: at the entry that is in their middle, not at the one to which they were on their way.
@@ -26,28 +26,28 @@ export const stopWheels = (wheels: HTMLElement) => {
 /** The wheels of a date turn by themselves for fingers alone: the arrow keys and the mouse tap the entry beside the chosen one. */
 export const vWheels = {
   mounted: (wheels: HTMLElement) => {
-    const turn = (target: EventTarget | null, way: number) => {
+    const tapNeighbour = (target: EventTarget | null, way: number) => {
       const chosen = target instanceof Element ? target.closest('.van-picker-column')?.querySelector(`${item}--selected`) : undefined
       const next = way > 0 ? chosen?.nextElementSibling : chosen?.previousElementSibling
       if (!(next instanceof HTMLElement)) return
       next.click()
       next.focus({ preventScroll: true })
     }
-    let turned = 0
+    let scrolledDistance = 0
     wheels.addEventListener('wheel', event => {
       event.preventDefault()
-      turned += event.deltaY
-      if (Math.abs(turned) < notch) return
-      turn(event.target, turned)
-      turned = 0
+      scrolledDistance += event.deltaY
+      if (Math.abs(scrolledDistance) < minWheelTurn) return
+      tapNeighbour(event.target, scrolledDistance)
+      scrolledDistance = 0
     }, { passive: false })
     wheels.addEventListener('keydown', event => {
       const way = { ArrowUp: -1, ArrowDown: 1 }[event.key]
       if (!way) return
       event.preventDefault()
-      turn(event.target, way)
+      tapNeighbour(event.target, way)
     })
-    mark(wheels)
+    markChosen(wheels)
   },
-  updated: mark,
+  updated: markChosen,
 }

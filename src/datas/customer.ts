@@ -3,7 +3,7 @@ import type {
   FollowUpQuery, StatementQuery,
 } from '#model/customer.ts'
 import type { MemberLog, MemberLogQuery, MemberRecharge, MemberSetting } from '#model/member.ts'
-import type { Edited, SavedID } from '#model/reply.ts'
+import type { Edited, IDOrRefusal } from '#model/reply.ts'
 import type { MemberExpendStat, MemberRechargeStat, MemberSaleRow, RechargeStatQuery } from '#model/stat.ts'
 import { cachedRead, dropping } from '#src/datas/cache.ts'
 import { del, get, post, put } from '#src/datas/http.ts'
@@ -21,7 +21,7 @@ export const httpCustomer = {
   getCustomers: cachedRead('customersList', '/customers', 'getCustomerListTime'),
   getCustomerById: (customerID: number) => get<Customer>(`/customer/${customerID}`),
   /** 202: the customer number exists. */
-  postCustomer: (customer: Customer) => dropping('customersList', post<SavedID>('/customer', customer)),
+  postCustomer: (customer: Customer) => dropping('customersList', post<IDOrRefusal>('/customer', customer)),
   putCustomer: (customer: Edited<Customer>) => dropping('customersList', put('/customer', customer)),
   delCustomer: (customerID: number) => dropping('customersList', del(`/customer/${customerID}`)),
   /** What all customers owe together. */

@@ -2,7 +2,7 @@ import type {
   AccountTransfer, AccountTransferQuery, CollectionOrder, ExpenditureType, FundOrderPage, FundOrderQuery, IncomeType, OtherExpenditure,
   OtherIncome, PaymentOrder, PaymentOrderQuery,
 } from '#model/finance.ts'
-import type { SavedID } from '#model/reply.ts'
+import type { IDOrRefusal } from '#model/reply.ts'
 import type { CustomerOrderQuery, DebtSalesOrder } from '#model/sales.ts'
 import { cachedRead, dropping } from '#src/datas/cache.ts'
 import { del, get, post, put } from '#src/datas/http.ts'
@@ -16,18 +16,18 @@ declare module '#src/runtime/storageKeys.ts' {
 
 export const httpFinance = {
   getCollectionorderID: () => get<number>('/collectionorderid'),
-  postCollectionOrder: (receipt: CollectionOrder) => post<SavedID>('/collectionorder', receipt),
+  postCollectionOrder: (receipt: CollectionOrder) => post<IDOrRefusal>('/collectionorder', receipt),
   getCollectionOrder: (orderID: number) => get<CollectionOrder>(`/collectionorder/${orderID}`),
-  putCollectionOrder: (receipt: CollectionOrder) => put<SavedID>('/collectionorder', receipt),
+  putCollectionOrder: (receipt: CollectionOrder) => put<IDOrRefusal>('/collectionorder', receipt),
   delCollectionOrder: (orderID: number) => del(`/collectionorder/${orderID}`),
   /** The sales that a receipt settled. */
   getRelevanceSalesOrder: (orderID: number) => get<DebtSalesOrder[]>(`/salesorderbyrepaymentorder/${orderID}`),
   postCollectionOrdersGetByDate: (query: CustomerOrderQuery) => post<CollectionOrder[]>('/collectionordersgetbydate', query),
 
   getPaymentOrderID: () => get<number>('/paymentorderid'),
-  postPaymentOrder: (payment: PaymentOrder) => post<SavedID>('/paymentorder', payment),
+  postPaymentOrder: (payment: PaymentOrder) => post<IDOrRefusal>('/paymentorder', payment),
   getPaymentOrder: (orderID: number) => get<PaymentOrder>(`/paymentorder/${orderID}`),
-  putPaymentOrder: (payment: PaymentOrder) => put<SavedID>('/paymentorder', payment),
+  putPaymentOrder: (payment: PaymentOrder) => put<IDOrRefusal>('/paymentorder', payment),
   delPaymentOrder: (orderID: number) => del(`/paymentorder/${orderID}`),
   /** The payment that settled a purchase. */
   getPaymentOrderPurchaseOrder: (purchaseOrderID: number) => get<PaymentOrder>(`/paymentorder/purchaseorderid/${purchaseOrderID}`),
@@ -39,10 +39,10 @@ export const httpFinance = {
 
 export const httpOtherIncome = {
   getOtherIncomeId: () => get<number>('/otherincomeid'),
-  createOtherIncome: (income: OtherIncome) => post<SavedID>('/otherincome', income),
+  createOtherIncome: (income: OtherIncome) => post<IDOrRefusal>('/otherincome', income),
   /** Answers the document, not its type. */
   getIncomeTypeByOrderId: (orderID: number) => get<OtherIncome>(`/otherincomegetbyorderid/${orderID}`),
-  updateOtherIncome: (income: OtherIncome) => put<SavedID>('/otherincome', income),
+  updateOtherIncome: (income: OtherIncome) => put<IDOrRefusal>('/otherincome', income),
   delOtherIncome: (orderID: number) => del(`/otherincome/${orderID}`),
   getInComeOrExpensPageList: (query: FundOrderQuery) =>
     post<FundOrderPage>(`/incomeandexpenses/orders/statis/search/${query.OrderType}`, query),
@@ -55,10 +55,10 @@ export const httpOtherIncome = {
 
 export const httpOtherExpense = {
   getOtherExpenseId: () => get<number>('/otherexpenditureid'),
-  createOtherExpense: (expense: OtherExpenditure) => post<SavedID>('/otherexpenditure', expense),
+  createOtherExpense: (expense: OtherExpenditure) => post<IDOrRefusal>('/otherexpenditure', expense),
   /** Answers the document, not its type. */
   getExpenseTypeByOrderId: (orderID: number) => get<OtherExpenditure>(`/otherexpendituregetbyorderid/${orderID}`),
-  updateOtherExpense: (expense: OtherExpenditure) => put<SavedID>('/otherexpenditure', expense),
+  updateOtherExpense: (expense: OtherExpenditure) => put<IDOrRefusal>('/otherexpenditure', expense),
   delOtherExpense: (orderID: number) => del(`/otherexpenditure/${orderID}`),
 
   getExpenseTypes: cachedRead('expenseTypes', '/expendituretypes'),

@@ -2,13 +2,13 @@ import { beforeEach, expect, test, vi } from 'vitest'
 import type { Reply } from '#model/reply.ts'
 import { httpCustomer } from '#src/datas/customer.ts'
 import { DataConfig } from '#src/datas/dataConfig.ts'
-import { anonymous, asEntry, del, delObj, get, post, put, reasonOf, refused, uploadFile } from '#src/datas/http.ts'
+import { anonymous, withSubmission, del, delObj, get, post, put, refusalReason, toRefusal, uploadFile } from '#src/datas/http.ts'
 import { httpShopping } from '#src/datas/mall.ts'
 import { httpProduct } from '#src/datas/product.ts'
 import { httpStore } from '#src/datas/store.ts'
 import { showModal } from '#src/runtime/dialogs.ts'
 import { leavePages } from '#src/runtime/keptPages.ts'
-import { deliver, mayBeSaved, newSent } from '#src/runtime/sent.ts'
+import { sendSubmission, mayHaveBeenSaved, newSubmission } from '#src/runtime/sent.ts'
 import { fakeStorage } from '#src/runtime/storage.fake.ts'
 import { storage } from '#src/runtime/storage.ts'
 import { setTranslator } from '#src/runtime/translate.ts'
@@ -82,14 +82,14 @@ test('all that a form sends goes under its name, corrected or not', async () => 
   const sent = () => fetch.mock.calls.map(([, init]) => new Headers(init.headers).get('request-id'))
   for (const CustomerID of [3, 4]) {
     fetch.mockRejectedValueOnce(new Error('no network'))
-    await asEntry('form', async () => {
+    await withSubmission('form', async () => {
       await post('/unit', { CustomerID })
       await post('/unit', { CustomerID: 9 })
     })
   }
   expect(sent()).toEqual(['form', 'form.1', 'form', 'form.1'])
   // The next form may say the same: whoever pays 100 today may pay 100 again.
-  await asEntry('next', () => post('/unit', { CustomerID: 4 }))
+  await withSubmission('next', () => post('/unit', { CustomerID: 4 }))
   expect(sent().at(-1)).toBe('next')
   await post('/unit', { CustomerID: 5 })
   expect(sent().at(-1)).not.toContain('form')
@@ -98,21 +98,21 @@ test('all that a form sends goes under its name, corrected or not', async () => 
 test('the reason of a refusal is never taken for data', async () => {
   answer({ ret: -403, Data: '没有相关权限', Msg: '没有相关权限' })
   const reply = await get<object[]>('/productcheckstockpagelist')
-  expect([reply.Data?.map(row => row), reasonOf(reply)]).toEqual([undefined, '没有相关权限'])
+  expect([reply.Data?.map(row => row), refusalReason(reply)]).toEqual([undefined, '没有相关权限'])
 })
 
 test('a refusal speaks the phone\'s language, with its values as they are', async () => {
   setTranslator(text => vietnamese[text] ?? text)
   const Msg = '【$&{}】库存数量不足，当前库存为:2.5'
   answer({ ret: -1, Data: Msg, Msg, Text: '【{}】库存数量不足，当前库存为:{}', Values: ['$&{}', 2.5] })
-  const told = [await post('/salesorderinfo'), refused(await post('/salesorderinfo'))].map(reasonOf)
+  const told = [await post('/salesorderinfo'), toRefusal(await post('/salesorderinfo'))].map(refusalReason)
   answer({ ret: -1, Data: '金额不能小于零', Msg: '金额不能小于零' })
-  expect([...told, reasonOf(await post('/salesorderinfo'))]).toEqual([
+  expect([...told, refusalReason(await post('/salesorderinfo'))]).toEqual([
     '[$&{}] Tồn kho không đủ, tồn kho hiện tại: 2.5', '[$&{}] Tồn kho không đủ, tồn kho hiện tại: 2.5', 'Số tiền không được nhỏ hơn 0',
   ])
   setTranslator(text => text)
   answer({ ret: -1, Msg, Text: '【{}】库存数量不足，当前库存为:{}', Values: ['$&{}', 2.5] })
-  expect(reasonOf(await post('/salesorderinfo'))).toBe(Msg)
+  expect(refusalReason(await post('/salesorderinfo'))).toBe(Msg)
 })
 
 test('every outcome is a reply whose ret is a number', async () => {
@@ -154,8 +154,8 @@ test('who has to sign in again finds that only what was refused isn\'t saved', a
   const replies: Record<string, Promise<Response>> = { first: Promise.withResolvers<Response>().promise }
   fetch.mockImplementation(url => replies[url.split('/')[2] ?? ''] ?? Promise.resolve(Response.json({ ret: 401 })))
   const send = async (...calls: (() => Promise<Reply>)[]) => {
-    const form = newSent()
-    void deliver(form, () => asEntry(form.RequestID, async () => {
+    const form = newSubmission()
+    void sendSubmission(form, () => withSubmission(form.RequestID, async () => {
       let reply: Reply = { ret: 0 }
       for (const call of calls) reply = await call()
       return reply
@@ -166,7 +166,7 @@ test('who has to sign in again finds that only what was refused isn\'t saved', a
   replies.part = Promise.resolve(Response.json({ ret: 201 }))
   const [first, part, refused, read] = [() => post('/first'), () => post('/part'), () => post('/refused'), () => get('/refused')]
   const forms = [await send(first), await send(part, refused), await send(refused), await send(read, first)]
-  expect(forms.map(mayBeSaved)).toEqual([true, true, false, false])
+  expect(forms.map(mayHaveBeenSaved)).toEqual([true, true, false, false])
 })
 
 test('the store settings end a sign-in by 404, and a missing token ends it without a request', async () => {

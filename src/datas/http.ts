@@ -1,14 +1,14 @@
-import { filled, type Reply } from '#model/reply.ts'
+import { fillPlaceholders, type Reply } from '#model/reply.ts'
 import { DataConfig } from '#src/datas/dataConfig.ts'
 import { hideLoading, renameLoading, showModal } from '#src/runtime/dialogs.ts'
 import { leavePages } from '#src/runtime/keptPages.ts'
 import { request, upload } from '#src/runtime/request.ts'
-import { refuseSent } from '#src/runtime/sent.ts'
+import { markNotSaved } from '#src/runtime/sent.ts'
 import { settings } from '#src/runtime/settings.ts'
 import { storage } from '#src/runtime/storage.ts'
-import { say } from '#src/runtime/translate.ts'
+import { translate } from '#src/runtime/translate.ts'
 import { newID } from '#src/utils/newID.ts'
-import { inThrees } from '#src/utils/numbers.ts'
+import { groupDigits } from '#src/utils/numbers.ts'
 import { txt } from '#src/utils/written.ts'
 
 declare module '#src/runtime/storageKeys.ts' {
@@ -28,7 +28,7 @@ declare module '#src/runtime/storageKeys.ts' {
 type Body = object | string | number
 
 /** Makes one segment of a path from what somebody typed. */
-export const seg = (typed: string) => encodeURIComponent(typed)
+export const encodeSegment = (typed: string) => encodeURIComponent(typed)
 
 const phoneSecret = () => {
   const phone = storage.get('phone') ?? newID()
@@ -39,26 +39,26 @@ const phoneSecret = () => {
 const currentToken = () => DataConfig.Token || storage.get('token') || ''
 
 /** Why people can't go on where they are. */
-const reasons = {
+const leaveReasons = {
   signIn: txt('登录已过期，请重新登录'),
   /** The server's own words: another tab has gone on to another store, or the data of this one were deleted or restored. */
   store: txt('门店已切换，请重新选择门店'),
 }
 
 /** How often they were led away so far: what was asked before is not told of again. */
-let turns = 0
-let telling = false
+let leaveCount = 0
+let isTelling = false
 
 /** Tells why the person can't go on, and leads to where he can. What stands open waits for him. */
-const leadAway = async (turn: number, reason: keyof typeof reasons) => {
-  if (telling || turn !== turns) return
-  telling = true
+const tellAndLeave = async (turn: number, reason: keyof typeof leaveReasons) => {
+  if (isTelling || turn !== leaveCount) return
+  isTelling = true
   hideLoading()
-  await showModal({ title: '', content: say(reasons[reason]), cancel: false })
-  turns++
-  telling = false
+  await showModal({ title: '', content: translate(leaveReasons[reason]), cancel: false })
+  leaveCount++
+  isTelling = false
   // What was being sent gets no answer any more.
-  entry = undefined
+  submission = undefined
   if (reason === 'signIn') storage.set('autoLogin', false)
   leavePages(reason === 'signIn' ? '/pages/login/login' : '/pages/personal/pages/personal/storeList/storeList?pageTag=1')
 }
@@ -71,23 +71,23 @@ const readReply = <T>(answer: unknown): Reply<T> => {
 }
 
 /** Never fails: no answer is a reply with `ret` 0. Where the sign-in has expired, or the store is another one, nobody waits any more. */
-const ask = async <T>(path: string, send: (url: string) => Promise<unknown>, { signedIn = true, expired = [401] } = {}) => {
-  const turn = turns
-  const sent = entry?.asked.size === 0 ? entry.name : undefined
+const callServer = async <T>(path: string, send: (url: string) => Promise<unknown>, { signedIn = true, expired = [401] } = {}) => {
+  const turn = leaveCount
+  const sent = submission?.asked.size === 0 ? submission.name : undefined
   const token = currentToken()
   const reply = token || !signedIn ? readReply<T>(await send(`${settings.API_URL}api${path}${signedIn ? `/${token}` : ''}`)) : undefined
-  const isLeft = reply?.Msg === reasons.store
+  const isLeft = reply?.Msg === leaveReasons.store
   if (reply && !isLeft && !expired.includes(reply.ret)) return reply
   // Nothing of its form is saved, unless another part of it went out before. What else is on its way may be.
-  if (sent) refuseSent(sent)
-  void leadAway(turn, isLeft ? 'store' : 'signIn')
+  if (sent) markNotSaved(sent)
+  void tellAndLeave(turn, isLeft ? 'store' : 'signIn')
   return new Promise<never>(() => {})
 }
 
 /** The ids of the writing requests that have no answer yet, or whose answer was lost. */
-const lostIDs = new Map<string, string>()
+const unansweredIDs = new Map<string, string>()
 
-interface Entry {
+interface OpenSubmission {
   name: string
   /** How often each address was asked for it. */
   asked: Map<string, number>
@@ -95,24 +95,24 @@ interface Entry {
   isSheet: boolean
 }
 /** What is being sent from a form. */
-let entry: Entry | undefined
+let submission: OpenSubmission | undefined
 
 /**
  * All that `work` sends belongs to the entry of this name. Sent again under it because no answer came, perhaps corrected
  * meanwhile, it changes what it made before.
  */
-export const asEntry = async <T>(name: string, work: () => Promise<T>, isSheet = false) => {
-  const own: Entry = { name, asked: new Map(), isSheet }
-  entry = own
+export const withSubmission = async <T>(name: string, work: () => Promise<T>, isSheet = false) => {
+  const own: OpenSubmission = { name, asked: new Map(), isSheet }
+  submission = own
   try {
     return await work()
   } finally {
-    if (entry === own) entry = undefined
+    if (submission === own) submission = undefined
   }
 }
 
 /** One form may add several records at the same address: each has a name of its own. */
-const idIn = ({ name, asked }: Entry, address: string) => {
+const nextRequestID = ({ name, asked }: OpenSubmission, address: string) => {
   const time = asked.get(address) ?? 0
   asked.set(address, time + 1)
   return time ? `${name}.${time}` : name
@@ -124,24 +124,24 @@ const idIn = ({ name, asked }: Entry, address: string) => {
  */
 const write = async (method: 'POST' | 'PUT' | 'DELETE', path: string, url: string, body?: string) => {
   const what = JSON.stringify([method, path, body])
-  const own = entry ? idIn(entry, `${method} ${path}`) : newID()
-  const id = entry?.isSheet === false ? own : lostIDs.get(what) ?? own
-  lostIDs.set(what, id)
-  if (method === 'DELETE') renameLoading(say(txt('删除中')))
-  const answer = await request({ method, url, body, id, isRenewed: entry !== undefined, phone: phoneSecret(), shown: DataConfig })
+  const own = submission ? nextRequestID(submission, `${method} ${path}`) : newID()
+  const id = submission?.isSheet === false ? own : unansweredIDs.get(what) ?? own
+  unansweredIDs.set(what, id)
+  if (method === 'DELETE') renameLoading(translate(txt('删除中')))
+  const answer = await request({ method, url, body, id, callerRetries: submission !== undefined, phone: phoneSecret(), shown: DataConfig })
   const { ret } = readReply(answer)
-  if (ret === 201 || ret === 204) lostIDs.clear()
-  else if (ret) lostIDs.delete(what)
+  if (ret === 201 || ret === 204) unansweredIDs.clear()
+  else if (ret) unansweredIDs.delete(what)
   return answer
 }
 
 const bodyText = (body: Body = '') => typeof body === 'object' ? JSON.stringify(body) : String(body || '{}')
 
-const calls = (signedIn: boolean) => {
+const createCalls = (signedIn: boolean) => {
   const call = <T>(method: 'POST' | 'PUT' | 'DELETE', path: string, body?: string) =>
-    ask<T>(path, url => write(method, path, url, body), { signedIn })
+    callServer<T>(path, url => write(method, path, url, body), { signedIn })
   return {
-    get: <T>(path: string) => ask<T>(
+    get: <T>(path: string) => callServer<T>(
       path,
       url => request({ method: 'GET', url, phone: signedIn ? undefined : phoneSecret(), shown: DataConfig }),
       {
@@ -158,10 +158,10 @@ const calls = (signedIn: boolean) => {
   }
 }
 
-export const { get, post, put, del, delObj } = calls(true)
+export const { get, post, put, del, delObj } = createCalls(true)
 
 /** Calls made before or outside a sign-in: their address holds no token. */
-export const anonymous = calls(false)
+export const anonymous = createCalls(false)
 
 const uploadPaths = {
   avatar: '/upload/image/0',
@@ -175,21 +175,21 @@ export type UploadPurpose = keyof typeof uploadPaths
 
 /** Answers the path under which the server keeps the file, relative to `API_URL`. */
 export const uploadFile = (purpose: UploadPurpose, file: Blob) =>
-  ask<string>(uploadPaths[purpose], url => upload(url, file, 'file', DataConfig))
+  callServer<string>(uploadPaths[purpose], url => upload(url, file, 'file', DataConfig))
 
 /** Why the server refused, in the phone's language; empty when it gave no reason. */
-export const reasonOf = ({ Data, Msg = '', Text, Values, Field }: Reply) => filled(
-  say(Text ?? (typeof Data === 'string' ? Data : Msg)),
+export const refusalReason = ({ Data, Msg = '', Text, Values, Field }: Reply) => fillPlaceholders(
+  translate(Text ?? (typeof Data === 'string' ? Data : Msg)),
   Field
-    ? [say(Field)]
-    : Values?.map(value => typeof value === 'number' && !Number.isInteger(value) ? inThrees(value) : value),
+    ? [translate(Field)]
+    : Values?.map(value => typeof value === 'number' && !Number.isInteger(value) ? groupDigits(value) : value),
 )
 
 /** A refusal that is handed on in place of another record. */
-export const refused = (reply: Reply): Reply<never> => ({ ret: reply.ret, Msg: reasonOf(reply) })
+export const toRefusal = (reply: Reply): Reply<never> => ({ ret: reply.ret, Msg: refusalReason(reply) })
 
 export const noAnswer = txt('网络异常，请稍后再试')
 
 /** What to tell of a call that failed: that no answer came, else the server's reason, else `otherwise`. */
-export const troubleOf = (reply: Reply, otherwise: string = txt('操作失败')) =>
-  reply.ret === 0 ? noAnswer : reply.ret < 0 && reasonOf(reply) || otherwise
+export const errorText = (reply: Reply, otherwise: string = txt('操作失败')) =>
+  reply.ret === 0 ? noAnswer : reply.ret < 0 && refusalReason(reply) || otherwise

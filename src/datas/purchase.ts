@@ -4,27 +4,27 @@ import type {
   DebtPurchaseOrder, DebtPurchaseOrderQuery, PurchaseExpressFee, PurchaseOrder, PurchaseOrderDeletion, PurchaseOrderInfo,
   PurchaseOrderQuery, PurchaseReturnQuery, PurchaseSumQuery,
 } from '#model/purchase.ts'
-import type { SavedID } from '#model/reply.ts'
+import type { IDOrRefusal } from '#model/reply.ts'
 import type { ReserveOrderInfo } from '#model/reserve.ts'
 import { delObj, get, post, put } from '#src/datas/http.ts'
 
 export const httpPurchaseOrder = {
   getPurchaseOrderId: () => get<number>('/purchaseorderid'),
-  postPurchaseOrder: (purchase: PurchaseOrderInfo) => post<SavedID>('/purchaseorder', purchase),
+  postPurchaseOrder: (purchase: PurchaseOrderInfo) => post<IDOrRefusal>('/purchaseorder', purchase),
   getPurchaseOrderInfo: (orderID: number) => get<PurchaseOrderInfo>(`/purchaseorderinfo/${orderID}`),
-  putPurchaseOrder: (purchase: PurchaseOrderInfo) => put<SavedID>('/purchaseorder', purchase),
+  putPurchaseOrder: (purchase: PurchaseOrderInfo) => put<IDOrRefusal>('/purchaseorder', purchase),
   delPurchaseOrder: (purchase: PurchaseOrderDeletion) => delObj('/purchaseorder', purchase),
 
   getPurchaseReturnOrderId: () => get<number>('/purchasereturnorderid'),
-  postPurchaseReturnOrder: (purchaseReturn: PurchaseOrderInfo) => post<SavedID>('/purchasereturnorder', purchaseReturn),
+  postPurchaseReturnOrder: (purchaseReturn: PurchaseOrderInfo) => post<IDOrRefusal>('/purchasereturnorder', purchaseReturn),
   getPurchaseReturnOrderInfo: (orderID: number) => get<PurchaseOrderInfo>(`/purchasereturnorderinfo/${orderID}`),
-  putPurchaseReturnOrder: (purchaseReturn: PurchaseOrderInfo) => put<SavedID>('/purchasereturnorder', purchaseReturn),
+  putPurchaseReturnOrder: (purchaseReturn: PurchaseOrderInfo) => put<IDOrRefusal>('/purchasereturnorder', purchaseReturn),
   delPurchaseReturnOrder: (purchaseReturn: PurchaseOrderDeletion) => delObj('/purchasereturnorder', purchaseReturn),
 
   /** Saves a pre-order as a purchase. */
-  putPurchaseReserveOrder: (order: ReserveOrderInfo) => post<SavedID>('/salesreserveordertopurchaseorder', order),
+  putPurchaseReserveOrder: (order: ReserveOrderInfo) => post<IDOrRefusal>('/salesreserveordertopurchaseorder', order),
   /** The fee counts once a saved purchase names the id that this answers. */
-  creatPurchaseExpressFee: (fee: PurchaseExpressFee) => post<SavedID>('/purchaseexpressfeepost', fee),
+  creatPurchaseExpressFee: (fee: PurchaseExpressFee) => post<IDOrRefusal>('/purchaseexpressfeepost', fee),
   getPurchaseExpressFee: (storeID: number, orderID: number) => get<PurchaseExpressFee[]>(`/purchaseexpressfeeget/${storeID}/${orderID}`),
 
   getPurchaseOrderPageList: (query: PurchaseOrderQuery) => post<PurchaseOrder[]>('/purchaseordersbypagedate/0', query),

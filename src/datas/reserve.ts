@@ -1,4 +1,4 @@
-import type { SavedID } from '#model/reply.ts'
+import type { IDOrRefusal } from '#model/reply.ts'
 import type {
   ReserveDemand, ReserveOrder, ReserveOrderInfo, ReserveOrderQuery, ReserveStat, ReserveStatLine, ReserveStatQuery,
 } from '#model/reserve.ts'
@@ -8,8 +8,8 @@ import { del, get, post } from '#src/datas/http.ts'
 export const httpReserveOrder = {
   getReserveOrderId: () => get<number>('/sales/reserveorder/orderid'),
   /** `IsUpdate` tells a new order from a changed one. */
-  postReserveOrder: (order: ReserveOrderInfo) => post<SavedID>('/sales/reserveorder/v2', order),
-  createReserveOrder: (order: ReserveOrderInfo) => post<SavedID>('/sales/reserveorder', order),
+  postReserveOrder: (order: ReserveOrderInfo) => post<IDOrRefusal>('/sales/reserveorder/v2', order),
+  createReserveOrder: (order: ReserveOrderInfo) => post<IDOrRefusal>('/sales/reserveorder', order),
   getReserveOrderInfo: (orderID: number) => get<ReserveOrderInfo>(`/sales/reserveorder/${orderID}`),
   delReserveOrder: (orderID: number) => del(`/sales/reserveorder/${orderID}`),
   postReserveOrderListByDate: (query: ReserveOrderQuery) => post<ReserveOrder[]>('/sales/reserveorder/list', query),

@@ -1,29 +1,29 @@
 import type { CollectionOrder } from '#model/finance.ts'
 import type { ProductHistoryLine, ProductLineQuery } from '#model/goods.ts'
-import type { Edited, PageQuery, SavedID } from '#model/reply.ts'
-import type { LooseTerms } from '#model/returns.ts'
+import type { Edited, PageQuery, IDOrRefusal } from '#model/reply.ts'
+import type { TermsWithoutSale } from '#model/returns.ts'
 import type {
   CustomerOrderQuery, DebtSalesOrder, DebtSalesOrderQuery, ExpressOrder, SalesLabel, SalesOrder, SalesOrderDeletion,
   SalesOrderInfo, SalesOrderPage, SalesOrderQuery, SalespersonLineQuery, SalesSumQuery, SharedOrder,
 } from '#model/sales.ts'
 import type { SalespersonLine } from '#model/stat.ts'
 import { compactDates } from '#src/datas/compactDates.ts'
-import { delObj, get, post, put, seg } from '#src/datas/http.ts'
+import { delObj, get, post, put, encodeSegment } from '#src/datas/http.ts'
 import { hexMD5 } from '#src/utils/digest.ts'
 
 export const httpSalesOrder = {
   getSaleOrderId: () => get<number>('/salesorderid'),
-  postSalesOrderInfo: (sale: SalesOrderInfo) => post<SavedID>('/salesorderinfo', sale),
+  postSalesOrderInfo: (sale: SalesOrderInfo) => post<IDOrRefusal>('/salesorderinfo', sale),
   getSaleOrderInfo: (orderID: number) => get<SalesOrderInfo>(`/SalesOrderInfo/${orderID}`),
-  putSaleOrderInfo: (sale: SalesOrderInfo) => put<SavedID>('/salesorderinfo', sale),
+  putSaleOrderInfo: (sale: SalesOrderInfo) => put<IDOrRefusal>('/salesorderinfo', sale),
   delSalesOrder: (sale: SalesOrderDeletion) => delObj('/salesorder', sale),
 
   getSaleReturnOrderId: () => get<number>('/salesreturnorderid'),
-  postSalesReturnOrderInfo: (saleReturn: SalesOrderInfo) => post<SavedID>('/salesreturnorderinfo', saleReturn),
+  postSalesReturnOrderInfo: (saleReturn: SalesOrderInfo) => post<IDOrRefusal>('/salesreturnorderinfo', saleReturn),
   getSaleReturnOrderInfo: (orderID: number) => get<SalesOrderInfo>(`/salesreturnorderinfo/${orderID}`),
   postReturnTerms: (CustomerID: number, ProductIDs: readonly number[]) =>
-    post<LooseTerms[]>('/salesreturnorder/terms', { CustomerID, ProductIDs }),
-  putSaleReturnOrderInfo: (saleReturn: SalesOrderInfo) => put<SavedID>('/salesreturnorderinfo', saleReturn),
+    post<TermsWithoutSale[]>('/salesreturnorder/terms', { CustomerID, ProductIDs }),
+  putSaleReturnOrderInfo: (saleReturn: SalesOrderInfo) => put<IDOrRefusal>('/salesreturnorderinfo', saleReturn),
   delSalesReturnOrder: (saleReturn: SalesOrderDeletion) => delObj('/salesreturnorderdelete', saleReturn),
 
   getSaleOrderPageListNew: (query: SalesOrderQuery) => post<SalesOrderPage>('/salesorder/statis/list/check', query),
@@ -42,7 +42,7 @@ export const httpSalesOrder = {
   postExpressOrder: (note: Edited<ExpressOrder>) => post('/expressorder', note),
   putExpressOrder: (note: Edited<ExpressOrder>) => put('/expressorder', note),
   getExpressOrderId: (orderID: number) => get<ExpressOrder>(`/expressorder/${orderID}`),
-  getExpressOrderById: (expressID: string) => get<ExpressOrder>(`/expressordergetbyexpressid/${seg(expressID)}`),
+  getExpressOrderById: (expressID: string) => get<ExpressOrder>(`/expressordergetbyexpressid/${encodeSegment(expressID)}`),
 
   /** Answers the key of the link to the document. 203: it was shared before. */
   addtransmitpost: (order: SharedOrder) =>

@@ -1,4 +1,4 @@
-import type { Edited, SavedID } from '#model/reply.ts'
+import type { Edited, IDOrRefusal } from '#model/reply.ts'
 import type { Supplier, SupplierPageQuery } from '#model/supplier.ts'
 import { dropping, keeping } from '#src/datas/cache.ts'
 import { del, get, post, put } from '#src/datas/http.ts'
@@ -14,7 +14,7 @@ export const httpSupplier = {
   getSuppliers: () => keeping('supplierList', get('/suppliers')),
   getPageSuppliers: (query: SupplierPageQuery) => keeping('supplierList', post('/suppliers/page', query)),
   getSupplierById: (supplierID: number) => get<Supplier>(`/supplier/${supplierID}`),
-  postSupplier: (supplier: Supplier) => dropping('supplierList', post<SavedID>('/supplier', supplier)),
+  postSupplier: (supplier: Supplier) => dropping('supplierList', post<IDOrRefusal>('/supplier', supplier)),
   putSupplier: (supplier: Edited<Supplier>) => dropping('supplierList', put('/supplier', supplier)),
   delSupplier: (supplierID: number) => dropping('supplierList', del(`/supplier/${supplierID}`)),
 }

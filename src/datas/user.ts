@@ -2,7 +2,7 @@ import type {
   AccountBinding, ImageCode, ImageCodeCheck, LoginResult, MobileBinding, MobileChange, PasswordChange, PasswordReset,
   Registration, SignIn, SmsCodeCheck, SmsPurpose, User, WeChatLink, WeChatRegistration,
 } from '#model/user.ts'
-import { anonymous, del, get, post, put, seg } from '#src/datas/http.ts'
+import { anonymous, del, get, post, put, encodeSegment } from '#src/datas/http.ts'
 import { settings } from '#src/runtime/settings.ts'
 
 declare module '#src/runtime/storageKeys.ts' {
@@ -45,18 +45,18 @@ export const httpUser = {
   putPassword: (change: PasswordChange) => put('/user/password', change),
   putHeadpic: (storedPath: string) => put('/user/headpic', `'${storedPath}'`),
   setStaffPasswd: (userID: number, password: string) => put(`/user/password/reset/${userID}`, `'${password}'`),
-  delUser: (password: string) => del(`/user/account/cancellation/${seg(password)}`),
+  delUser: (password: string) => del(`/user/account/cancellation/${encodeSegment(password)}`),
 
   putHomePage: (itemIDs: readonly number[]) => put('/user/homepage', `"${itemIDs.join(',')}"`),
   putHomePageDefault: (home: User['DefaultHome']) => put('/user/homepage/default', home),
 }
 
 export const httpVerifyCode = {
-  getImageCode: (guid: string) => anonymous.get<ImageCode>(`/verifycode/image/${seg(guid)}`),
+  getImageCode: (guid: string) => anonymous.get<ImageCode>(`/verifycode/image/${encodeSegment(guid)}`),
   postImageCode: (check: ImageCodeCheck) => anonymous.post('/verifycode/image/check', check),
   /** `Data` tells whether a code was sent: -201 the number is taken, -204 it has no account, -1 and -100 asked too often. */
   getSmsCodeByImgCode: (guid: string, mobile: string, purpose: SmsPurpose) =>
-    anonymous.get<number>(`/verifycode/sms/${seg(guid)}/${seg(mobile)}/${purpose}`),
+    anonymous.get<number>(`/verifycode/sms/${encodeSegment(guid)}/${encodeSegment(mobile)}/${purpose}`),
   /** Answers the proof that the number was verified, as does `verifycodeSms`. */
   verifycodeSmsByImgCode: (check: SmsCodeCheck) => anonymous.post<string>('/verifycode/sms/checknew', check),
   /** `Data` "-2": the number is taken; "-1": asked too often. */

@@ -1,4 +1,4 @@
-import { bring } from '#src/runtime/bring.ts'
+import { tryLoadChunk } from '#src/runtime/bring.ts'
 
 export interface NearbyDevice {
   deviceId: string
@@ -38,23 +38,23 @@ export interface Bluetooth {
   disconnect(deviceId: string): Promise<void>
 }
 
-const full = (short: string) => `0000${short}-0000-1000-8000-00805f9b34fb`
+const fullUuid = (short: string) => `0000${short}-0000-1000-8000-00805f9b34fb`
 
-const commonServices = [full('1800'), full('1801')]
+const commonServices = [fullUuid('1800'), fullUuid('1801')]
 
 /** The services that receipt printers print through: a browser opens only those that were asked for. */
 const printServices = [
-  full('18f0'),
+  fullUuid('18f0'),
   'e7810a71-73ae-499d-8c15-faa9aef0c3f2',
   '49535343-fe7d-4ae5-8fa9-9fafd205e455',
-  full('ff00'), full('fff0'), full('ffe0'), full('ae30'), full('fee7'),
+  fullUuid('ff00'), fullUuid('fff0'), fullUuid('ffe0'), fullUuid('ae30'), fullUuid('fee7'),
 ]
 
 /** The bytes that fit into one packet of every radio. */
 const packetSize = 20
-const patience = 10_000
+const maxWait = 10_000
 
-const load = async () => {
+const loadBluetooth = async () => {
   const { BleClient } = await import('@capacitor-community/bluetooth-le')
   // In a queue, one call that a jammed printer never answers would hold up all later ones.
   BleClient.disableQueue()
@@ -71,26 +71,26 @@ export const openSettings = async () => {
     }
     document.addEventListener('visibilitychange', look)
   })
-  await (await load()).openAppSettings()
+  await (await loadBluetooth()).openAppSettings()
   await back
 }
 
 /** The result of the work; nothing when it failed or took too long. */
-const inTime = <T>(work: Promise<T>) => new Promise<T | undefined>(resolve => {
-  const late = setTimeout(resolve, patience, undefined)
+const withTimeout = <T>(work: Promise<T>) => new Promise<T | undefined>(resolve => {
+  const late = setTimeout(resolve, maxWait, undefined)
   void work.catch(() => undefined).then(result => { clearTimeout(late); resolve(result) })
 })
 
-const succeeds = async (work: Promise<unknown>) => await inTime(work.then(() => true)) ?? false
+const succeeds = async (work: Promise<unknown>) => await withTimeout(work.then(() => true)) ?? false
 
-const rank = ({ uuid }: Service) => printServices.includes(uuid) ? printServices.indexOf(uuid) : printServices.length
+const servicePriority = ({ uuid }: Service) => printServices.includes(uuid) ? printServices.indexOf(uuid) : printServices.length
 
 const connected = new Set<string>()
 let lastWrite = Promise.resolve(true)
 
 export const bluetooth: Bluetooth = {
   async state() {
-    const fetched = await bring(() => Promise.all([import('@capacitor/core'), load()]))
+    const fetched = await tryLoadChunk(() => Promise.all([import('@capacitor/core'), loadBluetooth()]))
     if (!fetched) return undefined
     const [{ Capacitor }, ble] = fetched
     if (!Capacitor.isNativePlatform() && !('bluetooth' in navigator)) return 'unsupported'
@@ -103,7 +103,7 @@ export const bluetooth: Bluetooth = {
   },
 
   async search(name, found) {
-    const ble = await load()
+    const ble = await loadBluetooth()
     try {
       await ble.requestLEScan({}, ({ device, localName }) => {
         found({ deviceId: device.deviceId, name: device.name ?? localName ?? '' })
@@ -117,11 +117,11 @@ export const bluetooth: Bluetooth = {
   },
 
   async stopSearch() {
-    await succeeds(load().then(ble => ble.stopLEScan()))
+    await succeeds(loadBluetooth().then(ble => ble.stopLEScan()))
   },
 
   async connect(deviceId) {
-    const ble = await load()
+    const ble = await loadBluetooth()
     // A device of an earlier day has to be known again before it can be connected.
     await succeeds(ble.getDevices([deviceId]))
     const success = await succeeds(ble.connect(deviceId, () => connected.delete(deviceId)))
@@ -132,7 +132,7 @@ export const bluetooth: Bluetooth = {
   isConnected: deviceId => connected.has(deviceId),
 
   async services(deviceId) {
-    const listed = await inTime((await load()).getServices(deviceId))
+    const listed = await withTimeout((await loadBluetooth()).getServices(deviceId))
     if (!listed) return undefined
     const own = listed.filter(({ uuid }) => !commonServices.includes(uuid)).map(({ uuid: service, characteristics }) => ({
       uuid: service,
@@ -144,17 +144,17 @@ export const bluetooth: Bluetooth = {
         confirms: properties.write,
       })),
     }))
-    return [...commonServices.map(uuid => ({ uuid, characteristics: [] })), ...own.sort((a, b) => rank(a) - rank(b))]
+    return [...commonServices.map(uuid => ({ uuid, characteristics: [] })), ...own.sort((a, b) => servicePriority(a) - servicePriority(b))]
   },
 
   async notify(deviceId, { service, uuid }) {
-    const ble = await load()
+    const ble = await loadBluetooth()
     return succeeds(ble.startNotifications(deviceId, service, uuid, () => {}))
   },
 
   write(deviceId, { service, uuid, confirms }, bytes) {
     lastWrite = lastWrite.then(async () => {
-      const ble = await load()
+      const ble = await loadBluetooth()
       for (let at = 0; at < bytes.byteLength; at += packetSize) {
         const packet = new DataView(bytes.slice(at, at + packetSize))
         const sent = confirms ? ble.write(deviceId, service, uuid, packet) : ble.writeWithoutResponse(deviceId, service, uuid, packet)
@@ -169,7 +169,7 @@ export const bluetooth: Bluetooth = {
   },
 
   async disconnect(deviceId) {
-    await succeeds((await load()).disconnect(deviceId))
+    await succeeds((await loadBluetooth()).disconnect(deviceId))
     connected.delete(deviceId)
   },
 }

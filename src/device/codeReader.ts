@@ -1,6 +1,6 @@
 import type { BarcodeDetector as Detector } from 'barcode-detector/ponyfill'
-import type { Code } from '#src/device/scanner.ts'
-import { bring } from '#src/runtime/bring.ts'
+import type { ScannedCode } from '#src/device/scanner.ts'
+import { tryLoadChunk } from '#src/runtime/bring.ts'
 
 declare global {
   var BarcodeDetector: typeof Detector | undefined
@@ -15,10 +15,10 @@ const fetchReader = async () => {
 }
 
 /** The library's reader. Each one that is set up takes 3 MB, which the page never gives back. */
-let kept: Detector | undefined
+let cachedDetector: Detector | undefined
 
 const setUpReader = async () => {
-  const fetched = await bring(fetchReader)
+  const fetched = await tryLoadChunk(fetchReader)
   if (!fetched) return undefined
   const { BarcodeDetector, prepareZXingModule, wasmBinary } = fetched
   prepareZXingModule({ overrides: { wasmBinary } })
@@ -29,7 +29,7 @@ const setUpReader = async () => {
 const findDetector = async () => {
   const own = globalThis.BarcodeDetector
   if (own && (await own.getSupportedFormats()).includes('ean_13')) return new own()
-  return kept ??= await setUpReader()
+  return cachedDetector ??= await setUpReader()
 }
 
 /** Gives a function that finds the code nearest to the middle of a picture; nothing when the network doesn't bring it. */
@@ -40,11 +40,11 @@ export const createCodeReader = async () => {
     const [wide, high] = picture instanceof HTMLVideoElement ? [picture.videoWidth, picture.videoHeight] : [picture.width, picture.height]
     const codes = await detector.detect(picture).catch((error: unknown) => {
       // The next scan begins with another one.
-      kept = undefined
+      cachedDetector = undefined
       throw error
     })
     const found = codes.map(({ rawValue, format, boundingBox: { x, y, width, height } }) => {
-      const code: Code = { result: rawValue, scanType: format.toUpperCase() }
+      const code: ScannedCode = { result: rawValue, scanType: format.toUpperCase() }
       /** From the middle of the picture to the middle of the code. */
       const offset = [x + width / 2 - wide / 2, y + height / 2 - high / 2] as const
       return { code, offset, length: Math.max(width, height) }
@@ -53,10 +53,10 @@ export const createCodeReader = async () => {
   }
 }
 
-type Find = NonNullable<Awaited<ReturnType<typeof createCodeReader>>>
+type FindCode = NonNullable<Awaited<ReturnType<typeof createCodeReader>>>
 
 /** Draws the part of a picture around a point, `zoom` times as large, but with no more than `longest` pixels on its longer side. */
-const cut = (
+const cropPicture = (
   picture: HTMLVideoElement | ImageBitmap, [x, y]: readonly [number, number], [width, height]: readonly [number, number],
   longest: number, zoom = 1,
 ) => {
@@ -75,32 +75,32 @@ const cut = (
 }
 
 /** Small in a picture, one parcel number may read as another: what was found is read again, drawn larger. */
-const readAgain = async (picture: HTMLVideoElement | ImageBitmap, middle: readonly [number, number], length: number, find: Find) =>
-  (await find(cut(picture, middle, [1.3 * length, 1.3 * length], 1400, 2)))?.code
+const readEnlarged = async (picture: HTMLVideoElement | ImageBitmap, middle: readonly [number, number], length: number, find: FindCode) =>
+  (await find(cropPicture(picture, middle, [1.3 * length, 1.3 * length], 1400, 2)))?.code
 
 /** Reads the code in a film's current picture. */
-export const readFilm = async (film: HTMLVideoElement, find: Find) => {
+export const readVideoFrame = async (film: HTMLVideoElement, find: FindCode) => {
   const found = await find(film)
-  return found && readAgain(film, [film.videoWidth / 2 + found.offset[0], film.videoHeight / 2 + found.offset[1]], found.length, find)
+  return found && readEnlarged(film, [film.videoWidth / 2 + found.offset[0], film.videoHeight / 2 + found.offset[1]], found.length, find)
 }
 
 /**
  * Where a code is searched in a photo, in this order: the part of the photo's width and height around its middle, and the pixels to which
  * the longer side is reduced. A phone would need seconds to search all pixels of the whole photo.
  */
-const searches = [[1 / 2, 1200], [1, 1000], [1 / 3, 1400], [1, 1600]] as const
+const searchAreas = [[1 / 2, 1200], [1, 1000], [1 / 3, 1400], [1, 1600]] as const
 
 /** Reads the code in a photo, also a small one near its middle. */
-export const readPhoto = async (file: Blob, find: Find) => {
+export const readPhoto = async (file: Blob, find: FindCode) => {
   const photo = await createImageBitmap(file)
   const [x, y] = [photo.width / 2, photo.height / 2]
   try {
-    for (const [part, longest] of searches) {
-      const picture = cut(photo, [x, y], [photo.width * part, photo.height * part], longest)
+    for (const [part, longest] of searchAreas) {
+      const picture = cropPicture(photo, [x, y], [photo.width * part, photo.height * part], longest)
       const found = await find(picture)
       if (!found) continue
       const scale = photo.width * part / picture.width
-      const code = await readAgain(photo, [x + found.offset[0] * scale, y + found.offset[1] * scale], found.length * scale, find)
+      const code = await readEnlarged(photo, [x + found.offset[0] * scale, y + found.offset[1] * scale], found.length * scale, find)
       if (code) return code
     }
     return undefined

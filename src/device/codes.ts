@@ -1,36 +1,36 @@
 import { onUnmounted, watch } from 'vue'
-import { filled } from '#model/reply.ts'
-import { isAsked } from '#src/runtime/covers.ts'
+import { fillPlaceholders } from '#model/reply.ts'
+import { isDialogOpen } from '#src/runtime/covers.ts'
 import { isBusy, showModal } from '#src/runtime/dialogs.ts'
 import { currentPage, isOnTop, navigateTo, pages, usePage, type Page } from '#src/runtime/pages.ts'
-import { setPresses } from '#src/runtime/presses.ts'
+import { setPressQueue } from '#src/runtime/presses.ts'
 import type { Url } from '#src/runtime/routes.ts'
-import { say } from '#src/runtime/translate.ts'
+import { translate } from '#src/runtime/translate.ts'
 import { txt } from '#src/utils/written.ts'
 
 /**
  * Puts what a code stands for where it belongs. Answers why it isn't there, if so:
  * that stays on the screen until somebody taps it away.
  */
-export type TakeCode = (code: string) => Promise<string | void>
+export type CodeHandler = (code: string) => Promise<string | void>
 
 /** Names codes, or the goods that they stand for, that were read for nothing. */
-export const notTaken = (...codes: string[]) => filled(say(txt('扫码未录入：{}')), [codes.join(', ')])
+export const unusedCodesText = (...codes: string[]) => fillPlaceholders(translate(txt('扫码未录入：{}')), [codes.join(', ')])
 
-const takers: { page: Page, take: TakeCode }[] = []
+const codeHandlers: { page: Page, take: CodeHandler }[] = []
 
 /** What the page does with a code, whoever reads it; the component that came last counts. */
-export const onCode = (take: TakeCode) => {
+export const onCode = (take: CodeHandler) => {
   const taker = { page: usePage(), take }
-  takers.push(taker)
-  onUnmounted(() => takers.splice(takers.indexOf(taker), 1))
+  codeHandlers.push(taker)
+  onUnmounted(() => codeHandlers.splice(codeHandlers.indexOf(taker), 1))
 }
 
-const takerOn = (page: Page) => takers.findLast(taker => taker.page === page)?.take
-export const takesCodes = () => takers.some(({ page }) => isOnTop(page))
+const findCodeHandler = (page: Page) => codeHandlers.findLast(taker => taker.page === page)?.take
+export const hasCodeHandler = () => codeHandlers.some(({ page }) => isOnTop(page))
 
 /** A code, or a press on a button that came after one. */
-interface Turn {
+interface QueueItem {
   page: Page
   code?: string
   /** Tells those who wait whether it was taken. */
@@ -38,10 +38,10 @@ interface Turn {
 }
 
 /** All that waits for its turn, in its order. */
-const line: Turn[] = []
+const queue: QueueItem[] = []
 
-const leave = (turn: Turn, isTaken: boolean) => {
-  line.splice(line.indexOf(turn), 1)
+const removeFromQueue = (turn: QueueItem, isTaken: boolean) => {
+  queue.splice(queue.indexOf(turn), 1)
   if (turn.code !== undefined) document.body.classList.remove('takes-code')
   turn.end(isTaken)
 }
@@ -49,79 +49,81 @@ const leave = (turn: Turn, isTaken: boolean) => {
 const pause = () => new Promise(done => setTimeout(done, 50))
 
 /** The pages that are taking a code, or doing what a press asked for. */
-const working: Page[] = []
+const busyPages: Page[] = []
 
-const workOn = async <T>(page: Page, work: () => T) => {
-  working.push(page)
+const runOnPage = async <T>(page: Page, work: () => T) => {
+  busyPages.push(page)
   try {
     return await work()
   } finally {
-    working.splice(working.indexOf(page), 1)
+    busyPages.splice(busyPages.indexOf(page), 1)
   }
 }
 
 /** What takes it may still be on its way to a page that has just opened. */
-const takerSoonOn = async (page: Page) => {
-  for (let tries = 20; tries && !takerOn(page); tries--) await pause()
-  return takerOn(page)
+const waitForCodeHandler = async (page: Page) => {
+  for (let tries = 20; tries && !findCodeHandler(page); tries--) await pause()
+  return findCodeHandler(page)
 }
 
-const workOff = async (turn: Turn) => {
+const processItem = async (turn: QueueItem) => {
   const { page, code } = turn
-  if (code === undefined) return leave(turn, true)
-  const take = await takerSoonOn(page)
+  if (code === undefined) return removeFromQueue(turn, true)
+  const take = await waitForCodeHandler(page)
   // Buttons can be pressed meanwhile: they wait for this code.
   document.body.classList.add('takes-code')
-  const trouble = take ? await take(code).catch(() => notTaken(code)) : notTaken(code)
+  const trouble = take ? await take(code).catch(() => unusedCodesText(code)) : unusedCodesText(code)
   // Its page was left, and the code named.
-  if (!line.includes(turn)) return
-  leave(turn, !trouble)
+  if (!queue.includes(turn)) return
+  removeFromQueue(turn, !trouble)
   if (!trouble) return
   // Nothing is saved without it, unless that is asked for again.
-  for (const press of line.filter(later => later.page === page && later.code === undefined)) leave(press, false)
+  for (const press of queue.filter(later => later.page === page && later.code === undefined)) removeFromQueue(press, false)
   await showModal({ content: trouble, cancel: false })
 }
 
-const nameLeft = () => {
-  const left = line.filter(({ page }) => !pages.includes(page))
-  for (const turn of left) leave(turn, false)
+const dropItemsOfClosedPages = () => {
+  const left = queue.filter(({ page }) => !pages.includes(page))
+  for (const turn of left) removeFromQueue(turn, false)
   const codes = left.flatMap(({ code }) => code ?? [])
-  if (codes.length) void showModal({ content: notTaken(...codes), cancel: false })
+  if (codes.length) void showModal({ content: unusedCodesText(...codes), cancel: false })
 }
 
-let isFollowing = false
+let isProcessing = false
 
 /** Works the line off: each code has its turn once its page is there, on top, at rest and asks nothing. */
-const follow = async () => {
-  if (isFollowing) return
-  isFollowing = true
-  while (line.length) {
-    const next = line.find(({ page }) => isOnTop(page))
-    if (next?.page.isThere && !working.includes(next.page) && !isBusy() && !isAsked()) void workOn(next.page, () => workOff(next))
+const processQueue = async () => {
+  if (isProcessing) return
+  isProcessing = true
+  while (queue.length) {
+    const next = queue.find(({ page }) => isOnTop(page))
+    if (next?.page.isLoaded && !busyPages.includes(next.page) && !isBusy() && !isDialogOpen()) {
+      void runOnPage(next.page, () => processItem(next))
+    }
     // Where an answer leads to the next question, that stands open by then.
     await pause()
-    nameLeft()
+    dropItemsOfClosedPages()
   }
-  isFollowing = false
+  isProcessing = false
 }
 
-const waitIn = (page: Page, code?: string) => new Promise<boolean>(end => {
-  line.push({ page, code, end })
-  void follow()
+const enqueue = (page: Page, code?: string) => new Promise<boolean>(end => {
+  queue.push({ page, code, end })
+  void processQueue()
 })
 
 /** Hands a code to the page that is on top; resolves to whether it was taken there. */
-export const takeCode = async (code: string) => {
+export const handleCode = async (code: string) => {
   const page = currentPage()
-  return page !== undefined && await waitIn(page, code)
+  return page !== undefined && await enqueue(page, code)
 }
 
 /** Whether codes wait for the page on top. */
-export const codesWait = () => line.some(({ page }) => isOnTop(page))
+export const hasQueuedCodes = () => queue.some(({ page }) => isOnTop(page))
 
 /** Opens the page where a code belongs, and with it those that were read since. */
-export const leadCodesTo = (url: Url) => {
-  const [, ...later] = line.filter(({ page }) => isOnTop(page))
+export const openPageForCodes = (url: Url) => {
+  const [, ...later] = queue.filter(({ page }) => isOnTop(page))
   navigateTo(url)
   const page = currentPage()
   if (page) for (const turn of later) turn.page = page
@@ -131,16 +133,16 @@ export const leadCodesTo = (url: Url) => {
  * A press waits for the codes that were read before it, and is dropped if one of them isn't taken. Those that are read later wait until it
  * is through. Codes for a page that is still to come wait for what is pressed there.
  */
-setPresses(async press => {
+setPressQueue(async press => {
   const page = currentPage()
-  if (!page?.isThere || isAsked()) return press()
-  if (codesWait() && !await waitIn(page)) return undefined
-  return workOn(page, press)
-}, () => codesWait() && currentPage()?.isThere === true)
+  if (!page?.isLoaded || isDialogOpen()) return press()
+  if (hasQueuedCodes() && !await enqueue(page)) return undefined
+  return runOnPage(page, press)
+}, () => hasQueuedCodes() && currentPage()?.isLoaded === true)
 
 const sessionKey = 'vantrel.codes'
 
-const takeKept = (): [place: number, code: string][] => {
+const takeStoredCodes = (): [place: number, code: string][] => {
   try {
     const kept = sessionStorage.getItem(sessionKey) ?? '[]'
     sessionStorage.removeItem(sessionKey)
@@ -154,15 +156,15 @@ const takeKept = (): [place: number, code: string][] => {
  * Codes whose turn is still to come when the app starts anew have it afterwards, on the page for which they were read. Called before
  * anything else listens to the end of the app: while others do, what is being looked up breaks off, and its code leaves the line.
  */
-export const keepCodes = () => {
+export const keepCodesOverReload = () => {
   watch(currentPage, top => {
-    for (const [place, code] of takeKept()) {
+    for (const [place, code] of takeStoredCodes()) {
       const page = pages[place] ?? top
-      if (page) void waitIn(page, code)
+      if (page) void enqueue(page, code)
     }
   }, { once: true })
   addEventListener('pagehide', () => {
-    const codes = line.flatMap(({ page, code }) => code === undefined ? [] : [[pages.indexOf(page), code]])
+    const codes = queue.flatMap(({ page, code }) => code === undefined ? [] : [[pages.indexOf(page), code]])
     if (codes.length) sessionStorage.setItem(sessionKey, JSON.stringify(codes))
   })
 }

@@ -1,7 +1,7 @@
 import { bluetooth, type Bluetooth } from '#src/device/bluetooth.ts'
 import { clipboard, type Clipboard } from '#src/device/clipboard.ts'
 import { info, type Info } from '#src/device/info.ts'
-import { leave } from '#src/device/leave.ts'
+import { exitApp } from '#src/device/leave.ts'
 import { permissions, type Permissions } from '#src/device/permissions.ts'
 import { phone, type Phone } from '#src/device/phone.ts'
 import { pictures, type Pictures } from '#src/device/pictures.ts'
@@ -31,6 +31,6 @@ declare global {
 }
 
 export const device: Device = {
-  bluetooth, clipboard, info, leave, permissions, phone, pictures, scanner, secrets, sharing, wechat,
+  bluetooth, clipboard, info, leave: exitApp, permissions, phone, pictures, scanner, secrets, sharing, wechat,
   ...globalThis.vantrelDevice,
 }

@@ -1,6 +1,6 @@
 import { toDataURL } from 'qrcode'
-import { runsFromRight, withWholeSizes } from '#model/folding.ts'
-import { beginning } from '#model/words.ts'
+import { isRightToLeft, keepSizesLeftToRight } from '#model/folding.ts'
+import { truncateAtWord } from '#model/words.ts'
 import { device } from '#src/device/device.ts'
 import { txt } from '#src/utils/written.ts'
 
@@ -12,9 +12,9 @@ export const setFont = (pen: Pen, size: number, weight: 400 | 600 = 400) => {
 }
 
 /** A Uyghur text is read from right to left, as are all its lines: else its figures would be torn from their units. */
-export const inItsDirection = (line: string, text = line) => {
-  const whole = withWholeSizes(line, text)
-  return runsFromRight(text) ? `\u2067${whole}\u2069` : whole
+export const withTextDirection = (line: string, text = line) => {
+  const whole = keepSizesLeftToRight(line, text)
+  return isRightToLeft(text) ? `\u2067${whole}\u2069` : whole
 }
 
 /**
@@ -34,11 +34,11 @@ export const wrapText = (pen: Pen, text: string, width: number, caption = '') =>
     }
     // No line begins with a mark that closes what stands before it: that letter goes along.
     while (taken > 1 && /[，。、；：？！）》」”’,.;:?!)]/.test(rest[taken] ?? '')) taken--
-    const line = beginning(rest.join(''), taken)
+    const line = truncateAtWord(rest.join(''), taken)
     lines.push(line)
     rest = [...rest.join('').slice(line.length).trimStart()]
   }
-  return lines.map((line, place) => place ? inItsDirection(line, text) : caption + inItsDirection(line.slice(caption.length), text))
+  return lines.map((line, index) => index ? withTextDirection(line, text) : caption + withTextDirection(line.slice(caption.length), text))
 }
 
 export const fillRoundRect = (pen: Pen, x: number, y: number, width: number, height: number, radius: number, colour = '#fff') => {
@@ -67,8 +67,8 @@ export const drawPicture = (pen: Pen, picture: ImageBitmap, x: number, y: number
 }
 
 /** What every phone can draw; a picture beyond it stays empty. */
-const mostPixels = 2 ** 24
-const longestSide = 2 ** 14
+const maxPixels = 2 ** 24
+const maxSide = 2 ** 14
 
 /**
  * Makes a picture that is as high as what stands on it: `draw` answers that height. It runs twice, since the first time
@@ -79,7 +79,7 @@ export const makePicture = (width: number, draw: (pen: Pen) => number) => {
   const pen = canvas.getContext('2d')
   if (!pen) return undefined
   const height = draw(pen)
-  const scale = Math.min(devicePixelRatio, Math.sqrt(mostPixels / (width * height)), longestSide / height)
+  const scale = Math.min(devicePixelRatio, Math.sqrt(maxPixels / (width * height)), maxSide / height)
   canvas.width = Math.floor(width * scale)
   canvas.height = Math.floor(height * scale)
   pen.scale(scale, scale)

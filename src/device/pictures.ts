@@ -1,8 +1,8 @@
 import PictureToKeep from '#src/device/PictureToKeep.vue'
 import { info } from '#src/device/info.ts'
-import { drawOver } from '#src/device/overlay.ts'
-import { bring } from '#src/runtime/bring.ts'
-import { coverPage } from '#src/runtime/covers.ts'
+import { showOverlay } from '#src/device/overlay.ts'
+import { tryLoadChunk } from '#src/runtime/bring.ts'
+import { interceptBack } from '#src/runtime/covers.ts'
 import { fileTimeout } from '#src/runtime/settings.ts'
 import 'vant/es/swipe/index.css'
 import 'vant/es/swipe-item/index.css'
@@ -28,10 +28,10 @@ export interface Pictures {
 }
 
 /** Enough to read a photographed delivery note; a camera's own pictures are ten times as large. */
-const longestSide = 1600
-const smallEnough = 300_000
+const maxSide = 1600
+const maxUncompressedSize = 300_000
 
-const pathOf = (blob: Blob) => new Promise<string>((resolve, reject) => {
+const toDataUrl = (blob: Blob) => new Promise<string>((resolve, reject) => {
   const reader = new FileReader()
   reader.onload = () => resolve(String(reader.result))
   reader.onerror = () => reject(reader.error)
@@ -39,8 +39,8 @@ const pathOf = (blob: Blob) => new Promise<string>((resolve, reject) => {
 })
 
 const compress = async (file: Blob, image: ImageBitmap): Promise<Blob> => {
-  if (file.size <= smallEnough) return file
-  const scale = Math.min(1, longestSide / Math.max(image.width, image.height))
+  if (file.size <= maxUncompressedSize) return file
+  const scale = Math.min(1, maxSide / Math.max(image.width, image.height))
   const canvas = document.createElement('canvas')
   canvas.width = Math.round(image.width * scale)
   canvas.height = Math.round(image.height * scale)
@@ -71,10 +71,10 @@ const chooseFiles = async (several: boolean, camera: boolean) => {
   return [...input.files ?? []]
 }
 
-const cross = "data:image/svg+xml,%3Csvg xmlns='http://www.w3.org/2000/svg' viewBox='0 0 24 24' stroke='white' stroke-width='2' stroke-linecap='round'%3E%3Cpath d='M18 6 6 18M6 6l12 12'/%3E%3C/svg%3E"
+const closeIconUrl = "data:image/svg+xml,%3Csvg xmlns='http://www.w3.org/2000/svg' viewBox='0 0 24 24' stroke='white' stroke-width='2' stroke-linecap='round'%3E%3Cpath d='M18 6 6 18M6 6l12 12'/%3E%3C/svg%3E"
 
 /** Keys would go on pressing what a picture covers. */
-const takesCursor = { tabindex: 0 }
+const focusable = { tabindex: 0 }
 
 /** How often pictures were asked for. */
 let previews = 0
@@ -90,7 +90,7 @@ export const pictures: Pictures = {
       const image = await createImageBitmap(file)
       const picture = await compress(file, image)
       image.close()
-      return { path: await pathOf(picture), size: picture.size }
+      return { path: await toDataUrl(picture), size: picture.size }
     } catch {
       return undefined
     }
@@ -108,7 +108,7 @@ export const pictures: Pictures = {
   async preview(addresses, start = 0) {
     const own = ++previews
     // Its own list of styles would bring a font, for the cross alone.
-    const [vant] = await bring(() => Promise.all([
+    const [vant] = await tryLoadChunk(() => Promise.all([
       import('vant/es/image-preview'), import('vant/es/image-preview/index.css'), import('vant/es/image/index.css'),
     ])) ?? []
     const before = document.activeElement
@@ -118,22 +118,22 @@ export const pictures: Pictures = {
         images: addresses,
         startPosition: start,
         closeable: true,
-        closeIcon: cross,
+        closeIcon: closeIconUrl,
         closeOnPopstate: false,
-        ...takesCursor,
+        ...focusable,
         onClose: () => {
           uncover()
           if (before instanceof HTMLElement) before.focus({ preventScroll: true })
           resolve()
         },
       })
-      const uncover = coverPage(() => view?.close(), 'question', undefined, () => document.querySelector<HTMLElement>('.van-image-preview'))
+      const uncover = interceptBack(() => view?.close(), 'question', undefined, () => document.querySelector<HTMLElement>('.van-image-preview'))
     })
   },
 
   async save(path, name) {
     if (info.isInsideApp) {
-      drawOver(PictureToKeep, { path }, () => {})
+      showOverlay(PictureToKeep, { path }, () => {})
       return undefined
     }
     const picture = await pictures.read(path)

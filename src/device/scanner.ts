@@ -1,7 +1,7 @@
 import ScannerView from '#src/device/ScannerView.vue'
-import { drawOver } from '#src/device/overlay.ts'
+import { showOverlay } from '#src/device/overlay.ts'
 
-export interface Code {
+export interface ScannedCode {
   result: string
   /** The kind of code, as "EAN_13" or "QR_CODE". */
   scanType: string
@@ -9,14 +9,14 @@ export interface Code {
 
 export interface Scanner {
   /** Reads a code with the camera; nothing when the person cancelled or the camera can't be used. */
-  scan(): Promise<Code | undefined>
+  scan(): Promise<ScannedCode | undefined>
 }
 
 let open = false
 let close = () => {}
 
 /** A scanner in the hand was quicker: the page takes its code. */
-export const endScan = () => close()
+export const closeScanner = () => close()
 
 export const scanner: Scanner = {
   async scan() {
@@ -24,7 +24,7 @@ export const scanner: Scanner = {
     if (open) return undefined
     open = true
     try {
-      return await new Promise<Code | undefined>(resolve => { close = drawOver<Code>(ScannerView, {}, resolve) })
+      return await new Promise<ScannedCode | undefined>(resolve => { close = showOverlay<ScannedCode>(ScannerView, {}, resolve) })
     } finally {
       open = false
       close = () => {}

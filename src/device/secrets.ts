@@ -13,15 +13,15 @@ interface Sealed {
   data: ArrayBuffer
 }
 
-const finished = <T>(request: IDBRequest<T>) => new Promise<T>((resolve, reject) => {
+const requestResult = <T>(request: IDBRequest<T>) => new Promise<T>((resolve, reject) => {
   request.onsuccess = () => resolve(request.result)
   request.onerror = () => reject(request.error)
 })
 
-const store = async (mode: IDBTransactionMode) => {
+const openSecretStore = async (mode: IDBTransactionMode) => {
   const opening = indexedDB.open('vantrel.secrets')
   opening.onupgradeneeded = () => opening.result.createObjectStore('sealed')
-  return (await finished(opening)).transaction('sealed', mode).objectStore('sealed')
+  return (await requestResult(opening)).transaction('sealed', mode).objectStore('sealed')
 }
 
 /** Where the browser can't keep a secret (plain http, private windows), nothing is remembered. */
@@ -29,7 +29,7 @@ export const secrets: Secrets = {
   canKeep: 'subtle' in crypto,
   async read(name) {
     try {
-      const sealed: Sealed | undefined = await finished((await store('readonly')).get(name))
+      const sealed: Sealed | undefined = await requestResult((await openSecretStore('readonly')).get(name))
       if (!sealed) return undefined
       const { key, iv, data } = sealed
       return new TextDecoder().decode(await crypto.subtle.decrypt({ name: 'AES-GCM', iv }, key, data))
@@ -42,14 +42,14 @@ export const secrets: Secrets = {
       const key = await crypto.subtle.generateKey({ name: 'AES-GCM', length: 256 }, false, ['encrypt', 'decrypt'])
       const iv = crypto.getRandomValues(new Uint8Array(12))
       const data = await crypto.subtle.encrypt({ name: 'AES-GCM', iv }, key, new TextEncoder().encode(secret))
-      await finished((await store('readwrite')).put({ key, iv, data } satisfies Sealed, name))
+      await requestResult((await openSecretStore('readwrite')).put({ key, iv, data } satisfies Sealed, name))
     } catch {
       await secrets.forget(name)
     }
   },
   async forget(name) {
     try {
-      await finished((await store('readwrite')).delete(name))
+      await requestResult((await openSecretStore('readwrite')).delete(name))
     } catch {
       // Nothing was kept.
     }

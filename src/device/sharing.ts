@@ -1,7 +1,7 @@
 import { clipboard } from '#src/device/clipboard.ts'
 import { showModal, showToast } from '#src/runtime/dialogs.ts'
-import { linkFor } from '#src/runtime/settings.ts'
-import { say } from '#src/runtime/translate.ts'
+import { publicUrl } from '#src/runtime/settings.ts'
+import { translate } from '#src/runtime/translate.ts'
 import { txt } from '#src/utils/written.ts'
 
 interface ShareCard {
@@ -23,7 +23,7 @@ export interface Sharing {
  * Opens a page of the app in anybody's browser: inside a phone shell the app's own address means nothing to others. Chats take a full
  * stop behind a link for its end: that becomes a value of its own.
  */
-export const appLink = (path: string) => linkFor(`#/${path.replace(/^\//, '')}${path.includes('?') ? '&' : '?'}`)
+export const appLink = (path: string) => publicUrl(`#/${path.replace(/^\//, '')}${path.includes('?') ? '&' : '?'}`)
 
 const isCancelled = (error: unknown) => error instanceof DOMException && error.name === 'AbortError'
 
@@ -31,7 +31,7 @@ export const sharing: Sharing = {
   async share({ title, path, url = appLink(path), copied = txt('链接已复制，请粘贴发送给对方') }) {
     const copy = async () => {
       if (!await clipboard.copy(`${title} ${url}`.trim())) return undefined
-      showToast(say(copied))
+      showToast(translate(copied))
       return true
     }
     /** Nothing when the browser refused. */
@@ -41,9 +41,9 @@ export const sharing: Sharing = {
     const isShared = await handOn()
     if (isShared !== undefined) return isShared
     // Browsers allow it only soon after a tap, and the server may have taken longer.
-    if (!await showModal({ title: title || undefined, content: url, confirmText: say(txt('分享')) })) return false
+    if (!await showModal({ title: title || undefined, content: url, confirmText: translate(txt('分享')) })) return false
     const isSharedNow = await handOn() ?? await copy()
-    if (isSharedNow === undefined) showToast(say(txt('分享失败')))
+    if (isSharedNow === undefined) showToast(translate(txt('分享失败')))
     return isSharedNow ?? false
   },
 }

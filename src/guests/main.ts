@@ -1,10 +1,10 @@
 import '#src/runtime/olderPhones.ts'
 import { createApp } from 'vue'
-import { speakAsPhone } from '#src/app/language.ts'
+import { initGuestLanguage } from '#src/app/language.ts'
 import '#src/static/tokens.css'
 import '#src/static/base.css'
 import SharedSale from './SharedSale.vue'
 
 /** The small page of customers who follow a link to their sale: it loads nothing of the app but what it draws. */
-const isSpoken = await speakAsPhone()
+const isSpoken = await initGuestLanguage()
 createApp(SharedSale, { isSpoken }).mount('#app')

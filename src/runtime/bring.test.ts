@@ -1,5 +1,5 @@
 import { expect, test, vi } from 'vitest'
-import { awaitFirstTap, fetchLate, fetchPart } from '#src/runtime/bring.ts'
+import { trackFirstInput, loadWhenOnline, loadChunk } from '#src/runtime/bring.ts'
 import { openPage, stack } from '#src/runtime/pages.ts'
 import { fakeStorage } from '#src/runtime/storage.fake.ts'
 
@@ -16,10 +16,10 @@ vi.stubGlobal('document', { activeElement: { matches: () => isTyping } })
 const load = () => Promise.reject(new TypeError())
 
 test.each([
-  ['was asked for', () => {}, () => void fetchPart(load).catch(() => {})],
-  ['the start has missed', () => void fetchLate(load), () => void stack.push(openPage('/pages/index/index'))],
+  ['was asked for', () => {}, () => void loadChunk(load).catch(() => {})],
+  ['the start has missed', () => void loadWhenOnline(load), () => void stack.push(openPage('/pages/index/index'))],
 ])('the app starts anew for what %s once nobody types, also where somebody went on typing for long', async (_name, begin, goOn) => {
-  awaitFirstTap()
+  trackFirstInput()
   begin()
   const startsWithin = async (seconds: number) => {
     reload.mockClear()

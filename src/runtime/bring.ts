@@ -2,10 +2,10 @@ import { watch } from 'vue'
 import { hasEntries, isAnythingOpen } from '#src/runtime/covers.ts'
 import { isBusy, showToast } from '#src/runtime/dialogs.ts'
 import { currentPage, pages, type Page } from '#src/runtime/pages.ts'
-import { areCodesComing } from '#src/runtime/presses.ts'
+import { hasPendingCodes } from '#src/runtime/presses.ts'
 import { requestTimeout } from '#src/runtime/settings.ts'
-import { isForgetful, storage } from '#src/runtime/storage.ts'
-import { say } from '#src/runtime/translate.ts'
+import { hasUnstoredValues, storage } from '#src/runtime/storage.ts'
+import { translate } from '#src/runtime/translate.ts'
 import { txt } from '#src/utils/written.ts'
 
 declare module '#src/runtime/storageKeys.ts' {
@@ -16,9 +16,9 @@ declare module '#src/runtime/storageKeys.ts' {
 }
 
 /** Whether somebody has done something since the app started. */
-let isUsed = false
-export const awaitFirstTap = () => {
-  for (const kind of ['pointerdown', 'keydown']) addEventListener(kind, () => { isUsed = true }, { capture: true, once: true })
+let hadInput = false
+export const trackFirstInput = () => {
+  for (const kind of ['pointerdown', 'keydown']) addEventListener(kind, () => { hadInput = true }, { capture: true, once: true })
 }
 
 /** A network's own notice page answers too: it doesn't start the app. */
@@ -28,7 +28,7 @@ const isServerThere = () => fetch(location.pathname, { cache: 'no-store', signal
 const pause = (milliseconds: number) => new Promise(done => setTimeout(done, milliseconds))
 
 /** Where the browser keeps nothing, what was typed would be gone. */
-const wouldLose = () => isForgetful.value && pages.some(hasEntries)
+const wouldLoseEntries = () => hasUnstoredValues.value && pages.some(hasEntries)
 
 /** A word would break off, and the keyboard go. */
 const isTyping = () => document.activeElement?.matches('input, textarea') === true
@@ -38,9 +38,9 @@ const isTyping = () => document.activeElement?.matches('input, textarea') === tr
  * meanwhile doesn't need it. Who leaves the cursor in its field for longer is asked again by his next tap on what is missing, which takes
  * it out. Without a tap since the last start the app doesn't start anew: it might go on so for ever.
  */
-const startAnew = async (page: Page | undefined) => {
-  for (const end = Date.now() + requestTimeout; isUsed && currentPage() === page && Date.now() < end; await pause(50)) {
-    if (wouldLose() || isAnythingOpen() || isBusy() || areCodesComing() || isTyping()) continue
+const reloadWhenIdle = async (page: Page | undefined) => {
+  for (const end = Date.now() + requestTimeout; hadInput && currentPage() === page && Date.now() < end; await pause(50)) {
+    if (wouldLoseEntries() || isAnythingOpen() || isBusy() || hasPendingCodes() || isTyping()) continue
     location.reload()
     return true
   }
@@ -51,7 +51,7 @@ const startAnew = async (page: Page | undefined) => {
  * Loads a part of the app that somebody has asked for. Many browsers remember that a file didn't come and never fetch it again,
  * and after an update of the server the old ones are gone: where the server answers, but a second try fails too, the app starts anew.
  */
-export const fetchPart = async <T>(load: () => Promise<T>) => {
+export const loadChunk = async <T>(load: () => Promise<T>) => {
   const page = currentPage()
   try {
     return await load()
@@ -62,17 +62,17 @@ export const fetchPart = async <T>(load: () => Promise<T>) => {
     return await load()
   } catch (trouble) {
     // Once it does, there is nothing to tell any more.
-    if (await Promise.race([startAnew(page), pause(500).then(() => false)])) return new Promise<never>(() => {})
+    if (await Promise.race([reloadWhenIdle(page), pause(500).then(() => false)])) return new Promise<never>(() => {})
     throw trouble
   }
 }
 
 /** The same for what opens over a page: when the network doesn't bring it, it says so, and the next tap tries again. */
-export const bring = async <T>(load: () => Promise<T>) => {
+export const tryLoadChunk = async <T>(load: () => Promise<T>) => {
   try {
-    return await fetchPart(load)
+    return await loadChunk(load)
   } catch {
-    showToast(say(txt('网络异常，请稍后再试')))
+    showToast(translate(txt('网络异常，请稍后再试')))
   }
 }
 
@@ -80,7 +80,7 @@ export const bring = async <T>(load: () => Promise<T>) => {
  * Loads what the start of the app has missed, as soon as the server answers. Where the browser has given the file up, the app starts
  * anew for it, once: at once while nobody has touched it, else when the person has gone on to another page and types nothing there.
  */
-export const fetchLate = async (load: () => Promise<unknown>) => {
+export const loadWhenOnline = async (load: () => Promise<unknown>) => {
   while (!await load().then(() => true, () => false)) {
     if (!await isServerThere()) {
       await pause(3000)
@@ -89,9 +89,9 @@ export const fetchLate = async (load: () => Promise<unknown>) => {
     if (storage.take('isStartedAnew')) return
     storage.set('isStartedAnew', true)
     // Where the browser keeps nothing, it might go on so for ever.
-    if (isForgetful.value) return
-    if (!isUsed) return location.reload()
-    const stop = watch(currentPage, async page => { if (await startAnew(page)) stop() })
+    if (hasUnstoredValues.value) return
+    if (!hadInput) return location.reload()
+    const stop = watch(currentPage, async page => { if (await reloadWhenIdle(page)) stop() })
     return
   }
   storage.remove('isStartedAnew')

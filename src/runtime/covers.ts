@@ -22,7 +22,7 @@ interface Cover {
 const covers = shallowReactive(new Set<Cover>())
 
 /** Lets the back button call `close` instead of leaving the page, until the returned function is called. */
-export const coverPage = (close: () => void, kind: CoverKind, page?: Page, panel?: Cover['panel']) => {
+export const interceptBack = (close: () => void, kind: CoverKind, page?: Page, panel?: Cover['panel']) => {
   const cover = { page, close, kind, panel }
   covers.add(cover)
   const [first, ...others] = pages
@@ -31,26 +31,26 @@ export const coverPage = (close: () => void, kind: CoverKind, page?: Page, panel
 }
 
 /** Lets the back button go on to another page where it would leave the app. */
-export const backLeadsTo = (url: Url) => {
-  if (pages.length === 1) onUnmounted(coverPage(() => reLaunch(url), 'way', currentPage()))
+export const useBackTo = (url: Url) => {
+  if (pages.length === 1) onUnmounted(interceptBack(() => reLaunch(url), 'way', currentPage()))
 }
 
 /** Keeps the back button from leaving the page, until the returned function is called. */
-export const holdPage = () => {
+export const blockBackButton = () => {
   let release = () => {}
-  const hold = () => { release = coverPage(hold, 'work', currentPage()) }
+  const hold = () => { release = interceptBack(hold, 'work', currentPage()) }
   hold()
   return () => release()
 }
 
 /** `coverPage` for a panel that a page opens and closes by a flag. */
-export const backCloses = (open: Ref<boolean>, kind: CoverKind = 'open', panel?: Cover['panel']) => {
+export const useBackToClose = (open: Ref<boolean>, kind: CoverKind = 'open', panel?: Cover['panel']) => {
   const page = inject(pageKey, undefined)
   let uncover: (() => void) | undefined
   const release = () => { uncover?.(); uncover = undefined }
   watch(open, isOpen => {
     release()
-    if (isOpen) uncover = coverPage(() => { open.value = false }, kind, page, panel)
+    if (isOpen) uncover = interceptBack(() => { open.value = false }, kind, page, panel)
   }, { immediate: true })
   onUnmounted(release)
 }
@@ -63,20 +63,20 @@ const topCover = () => coversInSight().at(-1)
 export const isCovered = () => topCover() !== undefined
 
 /** What takes the person's taps: the page, or what has opened over it. */
-export const inFront = () => coversInSight().findLast(({ kind }) => kind === 'question' || kind === 'open') ?? currentPage()
+export const topLayer = () => coversInSight().findLast(({ kind }) => kind === 'question' || kind === 'open') ?? currentPage()
 
-const questions = () => coversInSight().filter(({ kind }) => kind === 'question')
+const openDialogs = () => coversInSight().filter(({ kind }) => kind === 'question')
 
 /** Whether a dialog or a sheet waits for the person. */
-export const isAsked = () => questions().length > 0
+export const isDialogOpen = () => openDialogs().length > 0
 
 /**
  * What a dialog or a sheet covers takes no keys: the cursor comes back from there.
  * Tab leads to it, and so does the key of phones for the next field.
  */
-export const keepCursorOnTop = () => {
+export const keepFocusInDialog = () => {
   addEventListener('focusin', ({ target }) => {
-    const panel = questions().at(-1)?.panel?.()
+    const panel = openDialogs().at(-1)?.panel?.()
     const isBelow = panel && target instanceof Element && target.closest('#app') && !panel.closest('.van-popup')?.contains(target)
     if (isBelow) panel.focus({ preventScroll: true })
   })

@@ -2,9 +2,9 @@ import { closeDialog, showConfirmDialog } from 'vant/es/dialog'
 import {
   allowMultipleToast, setToastDefaultOptions, showLoadingToast, showToast as showVantToast, type ToastWrapperInstance,
 } from 'vant/es/toast'
-import { closeCover, coverPage, holdPage } from '#src/runtime/covers.ts'
-import { untilRead } from '#src/runtime/reading.ts'
-import { say } from '#src/runtime/translate.ts'
+import { closeCover, interceptBack, blockBackButton } from '#src/runtime/covers.ts'
+import { waitUntilRead } from '#src/runtime/reading.ts'
+import { translate } from '#src/runtime/translate.ts'
 import '#src/static/controls.css'
 import tick from '#src/static/pictures/success.svg'
 import { txt } from '#src/utils/written.ts'
@@ -33,7 +33,7 @@ export const showToast = (
   notice?.close()
   const shown = showVantToast({ message, duration: 0, forbidClick: mask, icon: picture, iconSize: 48 })
   notice = shown
-  void untilRead(message, duration).then(() => shown.close())
+  void waitUntilRead(message, duration).then(() => shown.close())
 }
 
 /** Takes the notice away before its time, where it doesn't hold any more. */
@@ -68,7 +68,7 @@ export const hideLoading = () => {
  * say in the styles of all that is drawn, and the phone would work out those of the page twice. Until the page is drawn, a pane takes
  * the taps that arrive.
  */
-export const openLoaded = (open: () => void) => {
+export const openAfterLoading = (open: () => void) => {
   const pane = document.createElement('div')
   pane.style.cssText = 'position: fixed; inset: 0'
   document.body.append(pane)
@@ -88,8 +88,8 @@ export const whileLoading = async <T>(message: string, work: () => Promise<T>) =
 }
 
 /** Nobody leaves a page that saves: it could not tell of a failure, and what was typed would be gone. */
-export const whileSaving = <T>(work: () => Promise<T>, message = say(txt('保存中'))) => {
-  const release = holdPage()
+export const whileSaving = <T>(work: () => Promise<T>, message = translate(txt('保存中'))) => {
+  const release = blockBackButton()
   const saved = whileLoading(message, work)
   if (indicator) indicator.holdsKeys = true
   return saved.finally(release)
@@ -100,7 +100,7 @@ export const whileSaving = <T>(work: () => Promise<T>, message = say(txt('保存
  * whoever sends one note after the other goes on in their field. Words that a keyboard puts together can't be held back:
  * elsewhere they end it.
  */
-export const holdKeys = () => {
+export const blockKeysWhileSaving = () => {
   const hold = (event: Event) => {
     if (!indicator?.holdsKeys) return
     event.preventDefault()
@@ -115,7 +115,7 @@ export const holdKeys = () => {
  * A key that is held down counts once: what it brings isn't meant by it, nor what has the cursor next. Enter on a question or a picture
  * presses nothing behind it, and Esc closes it as the back button does.
  */
-export const pressOnce = () => addEventListener('keydown', press => {
+export const ignoreHeldKeys = () => addEventListener('keydown', press => {
   const { key, repeat, target } = press
   if (repeat && (key === 'Escape' || key === 'Enter' && !(target instanceof HTMLTextAreaElement))) {
     press.stopPropagation()
@@ -145,7 +145,7 @@ interface ModalOptions {
   danger?: boolean
 }
 
-let turn: Promise<unknown> = Promise.resolve()
+let lastQuestion: Promise<unknown> = Promise.resolve()
 
 /** Screen readers stay in it too. */
 const modal = { 'aria-modal': 'true' }
@@ -153,11 +153,11 @@ const modal = { 'aria-modal': 'true' }
 /** Asks and resolves to whether the person agreed. Questions wait for one another. */
 export const showModal = ({
   content,
-  title = say(txt('提示')),
+  title = translate(txt('提示')),
   cancel = true,
   danger = false,
-  confirmText = say(txt('确定')),
-  cancelText = say(danger ? txt('siml_否') : txt('取消')),
+  confirmText = translate(txt('确定')),
+  cancelText = translate(danger ? txt('siml_否') : txt('取消')),
 }: ModalOptions) => {
   const ask = () => new Promise<boolean>(resolve => {
     const before = document.activeElement
@@ -166,7 +166,7 @@ export const showModal = ({
       if ((!agreed || !cancel) && before instanceof HTMLElement) before.focus({ preventScroll: true })
       resolve(agreed)
     }
-    const uncover = coverPage(() => {
+    const uncover = interceptBack(() => {
       closeDialog()
       end(!cancel)
     }, 'question', undefined, () => document.querySelector<HTMLElement>('.van-dialog'))
@@ -186,7 +186,7 @@ export const showModal = ({
       teleport: '#app',
     }).then(() => answer(true), () => answer(false))
   })
-  const answer = turn.then(ask)
-  turn = answer
+  const answer = lastQuestion.then(ask)
+  lastQuestion = answer
   return answer
 }

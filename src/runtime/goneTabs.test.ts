@@ -1,11 +1,11 @@
 import { beforeEach, expect, test, vi } from 'vitest'
-import type { Workplace } from '#src/runtime/goneTabs.ts'
+import type { UserInStore } from '#src/runtime/goneTabs.ts'
 import { fakeStorage } from '#src/runtime/storage.fake.ts'
 
 const phone = fakeStorage()
 vi.useFakeTimers()
 
-const anna: Workplace = { UserID: 1, StoreID: 1 }
+const anna: UserInStore = { UserID: 1, StoreID: 1 }
 const annaElsewhere = { UserID: 1, StoreID: 2 }
 const bo = { UserID: 2, StoreID: 1 }
 
@@ -26,32 +26,32 @@ const letHear = () => {
 
 const openTab = async (name: string) => {
   vi.resetModules()
-  const { mark, keepMarked, answerForGone, isGone, forgetGone, gone } = await import('#src/runtime/goneTabs.ts')
-  let held: Workplace[] = []
+  const { saveUnanswered, keepUnansweredSaved, adoptClosedTabs, hasLostReply, forgetLostReplies, lostReplies } = await import('#src/runtime/goneTabs.ts')
+  let held: UserInStore[] = []
   let hear = () => {}
   vi.stubGlobal('addEventListener', (_event: string, run: () => void) => { hear = run })
   vi.stubGlobal('document', { addEventListener: () => {} })
-  keepMarked(name, () => held)
+  keepUnansweredSaved(name, () => held)
   listeners.add(hear)
   return {
-    hold: (...places: Workplace[]) => {
+    hold: (...places: UserInStore[]) => {
       held = places
-      mark(name, held)
+      saveUnanswered(name, held)
     },
     /** Begins without anything kept, and tells which of these people hear of a loss. */
-    start: async (...people: Workplace[]) => {
-      answerForGone(name)
-      held = gone.value
+    start: async (...people: UserInStore[]) => {
+      adoptClosedTabs(name)
+      held = lostReplies.value
       letHear()
       await vi.advanceTimersByTimeAsync(3000)
-      held = gone.value
-      mark(name, held)
-      return Promise.all(people.map(isGone))
+      held = lostReplies.value
+      saveUnanswered(name, held)
+      return Promise.all(people.map(hasLostReply))
     },
     read: (person: typeof anna) => {
-      forgetGone(person)
-      held = gone.value
-      mark(name, held)
+      forgetLostReplies(person)
+      held = lostReplies.value
+      saveUnanswered(name, held)
     },
     sleep: () => listeners.delete(hear),
     die: () => {

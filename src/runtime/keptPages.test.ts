@@ -1,5 +1,5 @@
 import { expect, test, vi } from 'vitest'
-import { mayBeSaved } from '#src/runtime/sent.ts'
+import { mayHaveBeenSaved } from '#src/runtime/sent.ts'
 import { fakeStorage } from '#src/runtime/storage.fake.ts'
 
 vi.mock('#src/runtime/dialogs.ts', () => ({}))
@@ -27,8 +27,8 @@ const saved = { state: { Desc: 'taxi', imgArr: ['/stored.jpg', picture], cover: 
 const start = async () => {
   vi.resetModules()
   const { openPage, stack } = await import('#src/runtime/pages.ts')
-  const { reopenPages, rememberPages } = await import('#src/runtime/keptPages.ts')
-  return { openPage, stack, reopenPages, rememberPages }
+  const { reopenPages, savePages } = await import('#src/runtime/keptPages.ts')
+  return { openPage, stack, reopenPages, rememberPages: savePages }
 }
 
 test.each([
@@ -55,7 +55,7 @@ test.each([
   reopenPages(() => ({ UserID: 0, StoreID: 0, rights: '' }))
   const unanswered: string[] = []
   JSON.stringify(stack[0]?.saved, (_key, value) => {
-    if (value.RequestID && mayBeSaved(value)) unanswered.push(value.RequestID)
+    if (value.RequestID && mayHaveBeenSaved(value)) unanswered.push(value.RequestID)
     return value
   })
   expect(unanswered).toEqual(['form'])

@@ -7,41 +7,41 @@ import { newID } from '#src/utils/newID.ts'
 
 const prefix = 'vantrel.picture.'
 /** The place of each. */
-const places = new Map<string, string>()
+const keyByPicture = new Map<string, string>()
 
 export const isPicture = (value: unknown): value is string => typeof value === 'string' && value.startsWith('data:')
 
-const placeOf = (picture: string) => {
-  const known = places.get(picture)
+const storePicture = (picture: string) => {
+  const known = keyByPicture.get(picture)
   if (known) return known
   const place = prefix + newID()
   sessionStorage.setItem(place, picture)
-  places.set(picture, place)
+  keyByPicture.set(picture, place)
   return place
 }
 
 /** Writes a record whose pictures are kept beside it; those of no record any more go. */
-export const withPlaces = (record: object) => {
+export const stringifyWithoutPictures = (record: object) => {
   const used = new Set<string>()
   const text = JSON.stringify(record, (_key, value) => {
     if (!isPicture(value)) return value
-    const place = placeOf(value)
+    const place = storePicture(value)
     used.add(place)
     return place
   })
-  for (const [picture, place] of places) {
+  for (const [picture, place] of keyByPicture) {
     if (used.has(place)) continue
     sessionStorage.removeItem(place)
-    places.delete(picture)
+    keyByPicture.delete(picture)
   }
   return text
 }
 
 /** Reads what `withPlaces` has written. */
-export const withPictures = (text: string) => JSON.parse(text, (_key, value) => {
+export const parseWithPictures = (text: string) => JSON.parse(text, (_key, value) => {
   if (typeof value !== 'string' || !value.startsWith(prefix)) return value
   const picture = sessionStorage.getItem(value) ?? ''
-  if (picture) places.set(picture, value)
+  if (picture) keyByPicture.set(picture, value)
   return picture
 })
 

@@ -1,7 +1,7 @@
 /** Less than this is a browser's own bar. */
-const least = 100
+const minKeyboardHeight = 100
 /** With less height than this, what stands fixed above and below the fields leaves them none: on phones that lie on their side. */
-const low = 200
+const minUsableHeight = 200
 
 /**
  * Some phones lay their keyboard over the page: `--keyboard` is the height that it covers, so that what stands at the foot can rise
@@ -17,12 +17,12 @@ export const followKeyboard = () => {
     if (!screen) return
     const left = screen.height * screen.scale
     const covered = root.clientHeight - left
-    const isOpen = covered > least
+    const isOpen = covered > minKeyboardHeight
     const isZoomed = screen.scale > 1.01
     root.style.setProperty('--keyboard', `${isOpen ? Math.round(covered) : 0}px`)
     root.style.setProperty('--lifted', `${isOpen && !isZoomed ? Math.round(screen.offsetTop) : 0}px`)
-    root.classList.toggle('low', left < low)
-    if (left < low && type === 'resize') document.activeElement?.scrollIntoView({ block: 'nearest' })
+    root.classList.toggle('low', left < minUsableHeight)
+    if (left < minUsableHeight && type === 'resize') document.activeElement?.scrollIntoView({ block: 'nearest' })
   }
   for (const change of ['resize', 'scroll']) screen?.addEventListener(change, follow)
 
@@ -32,6 +32,6 @@ export const followKeyboard = () => {
     const { clientWidth, clientHeight } = root
     whole = clientWidth === width ? Math.max(whole, clientHeight) : clientHeight
     width = clientWidth
-    root.classList.toggle('typing', whole - clientHeight > least && document.activeElement?.matches(':read-write') === true)
+    root.classList.toggle('typing', whole - clientHeight > minKeyboardHeight && document.activeElement?.matches(':read-write') === true)
   })
 }

@@ -3,7 +3,7 @@
  * the field does when it is left comes before what the tap does.
  * Whatever holds its own press back (`@pointerdown.prevent`) keeps the cursor there.
  */
-export const leaveFieldsByTaps = () => {
+export const blurFieldOnTap = () => {
   let isKept = false
   addEventListener('pointerdown', press => { isKept = press.defaultPrevented })
   addEventListener('click', ({ target, detail }) => {

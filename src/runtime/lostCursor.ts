@@ -1,5 +1,5 @@
 /** Where the cursor goes on when `lost` stood in `around`, after `before`: what is near, and else where its sheet or page begins. */
-const goesOnAt = (lost: Element, around: Element, before: Node | null, isByKeys: boolean) => {
+const findNextFocus = (lost: Element, around: Element, before: Node | null, isByKeys: boolean) => {
   while (before && !(before instanceof Element)) before = before.previousSibling
   if (before?.matches('[aria-expanded]')) return before
   // On a phone a tap would bring up the keyboard.
@@ -18,21 +18,21 @@ const goesOnAt = (lost: Element, around: Element, before: Node | null, isByKeys:
  * beside it (`data-keeps-cursor`), where the page's work begins (`data-begins`), or at the heading.
  * Whatever takes the cursor itself keeps it.
  */
-export const catchCursor = () => {
-  let held: Element | null = null
+export const restoreLostFocus = () => {
+  let focused: Element | null = null
   let isByKeys = false
   addEventListener('focusin', ({ target }) => {
-    held = target instanceof Element ? target : null
-    isByKeys = held?.matches(':focus-visible') ?? false
+    focused = target instanceof Element ? target : null
+    isByKeys = focused?.matches(':focus-visible') ?? false
   })
   new MutationObserver(changes => {
-    const lost = held
+    const lost = focused
     if (!lost || lost.isConnected && !lost.matches(':disabled')) return
-    held = null
+    focused = null
     if (![document.body, lost].includes(document.activeElement ?? document.body)) return
     const place = changes.find(({ removedNodes }) => [...removedNodes].some(node => node.contains(lost)))
     const around = lost.isConnected ? lost : place?.target
-    const next = around instanceof Element ? goesOnAt(lost, around, place?.previousSibling ?? null, isByKeys) : null
+    const next = around instanceof Element ? findNextFocus(lost, around, place?.previousSibling ?? null, isByKeys) : null
     if (next instanceof HTMLElement) next.focus({ preventScroll: true })
   }).observe(document.body, { childList: true, subtree: true, attributes: true, attributeFilter: ['disabled'] })
 }

@@ -2,16 +2,16 @@
  * What the app calls although iOS 15 and Chrome 100 lack it. Each entry of the app imports this first. The roads walk without
  * all that such phones lack (`tests/olderPhone.ts`), so they fail where something is missing here.
  */
-const fill = <Owner extends object, Name extends keyof Owner>(owner: Owner, missing: Pick<Owner, Name> & ThisType<Owner>) => {
+const addMissing = <Owner extends object, Name extends keyof Owner>(owner: Owner, missing: Pick<Owner, Name> & ThisType<Owner>) => {
   for (const [name, value] of Object.entries(missing)) {
     if (!(name in owner)) Object.defineProperty(owner, name, { value, writable: true, configurable: true })
   }
 }
 
-const placeIn = (list: ArrayLike<unknown>, place: number) => place < 0 ? list.length + place : place
+const toIndex = (list: ArrayLike<unknown>, index: number) => index < 0 ? list.length + index : index
 
-fill(Array.prototype, {
-  at(place) { return this[placeIn(this, place)] },
+addMissing(Array.prototype, {
+  at(place) { return this[toIndex(this, place)] },
   findLast(test: Parameters<unknown[]['findLastIndex']>[0]) { return this[this.findLastIndex(test)] },
   findLastIndex(test) {
     let place = this.length - 1
@@ -27,16 +27,16 @@ fill(Array.prototype, {
   },
   with(place, value) {
     const list = [...this]
-    list[placeIn(list, place)] = value
+    list[toIndex(list, place)] = value
     return list
   },
 })
 
-fill(String.prototype, {
-  at(place) { return this[placeIn(this, place)] },
+addMissing(String.prototype, {
+  at(place) { return this[toIndex(this, place)] },
 })
 
-fill(Map, {
+addMissing(Map, {
   groupBy(items, keyOf) {
     const groups: ReturnType<typeof Map.groupBy<
       ReturnType<typeof keyOf>,
@@ -53,7 +53,7 @@ fill(Map, {
   },
 })
 
-fill(AbortSignal, {
+addMissing(AbortSignal, {
   timeout(milliseconds) {
     const controller = new AbortController()
     setTimeout(() => controller.abort(new DOMException('', 'TimeoutError')), milliseconds)

@@ -2,8 +2,8 @@ import { computed, inject, onMounted, onUnmounted, reactive, shallowReactive, ty
 import { parseUrl } from '#src/runtime/address.ts'
 import { browserHistory } from '#src/runtime/history.ts'
 import { defaultTitle, firstPage, routes, type Url } from '#src/runtime/routes.ts'
-import type { Sent } from '#src/runtime/sent.ts'
-import { say } from '#src/runtime/translate.ts'
+import type { Submission } from '#src/runtime/sent.ts'
+import { translate } from '#src/runtime/translate.ts'
 
 /** A short notice of one page. */
 export interface ToastRecord {
@@ -29,7 +29,7 @@ export interface Page {
   /** Whether the page has been on top since the app started: pages below a restored one wait for it. */
   opened: boolean
   /** Whether its file has come: until then another page stands in for it. */
-  isThere: boolean
+  isLoaded: boolean
   readonly hooks: Record<Hook, Set<() => unknown>>
   /** The page's records, by name: a reload keeps them. */
   readonly kept: Map<string, object>
@@ -41,7 +41,7 @@ export interface Page {
   /** What was entered is saved, and the page tells of it before it goes on. */
   isFinished?: boolean
   /** What is sent from it. */
-  sent?: () => readonly Sent[]
+  sent?: () => readonly Submission[]
   /** The day on which that is booked. */
   bookedOn?: () => string
 }
@@ -80,7 +80,7 @@ export const openPage = (url: string, from?: SavedPage): Page => {
     title: from?.title ?? routes[path]?.title ?? defaultTitle,
     restored: from !== undefined,
     opened: false,
-    isThere: false,
+    isLoaded: false,
     hooks: { show: new Set(), hide: new Set(), read: new Set(), wake: new Set() },
     kept: new Map(),
     saved: from?.saved ?? {},
@@ -88,7 +88,7 @@ export const openPage = (url: string, from?: SavedPage): Page => {
   })
 }
 
-export const arrive = (page: Page) => { page.isThere = true }
+export const markLoaded = (page: Page) => { page.isLoaded = true }
 
 export const navigateTo = (url: Url) => {
   const page = openPage(url)
@@ -104,14 +104,14 @@ export const redirectTo = (url: Url) => {
 }
 
 /** Closes all pages and opens others. */
-export const showPages = (opened: Page[]) => {
+export const replaceAllPages = (opened: Page[]) => {
   browserHistory.step(1 - stack.length)
   stack.splice(0, stack.length, ...opened)
   opened.forEach(({ url }, depth) => depth ? browserHistory.add(depth, url) : browserHistory.replace(0, url))
 }
 
 /** Closes all pages and opens one. */
-export const reLaunch = (url: Url) => showPages([openPage(url)])
+export const reLaunch = (url: Url) => replaceAllPages([openPage(url)])
 
 export const navigateBack = (delta = 1) => {
   const steps = Math.min(delta, stack.length - 1)
@@ -138,7 +138,7 @@ export const usePage = () => {
 export const runHooks = (page: Page, hook: Hook) => Promise.all([...page.hooks[hook]].map(run => run()))
 
 /** The page's title in the language that the app speaks. */
-export const titleOf = ({ path, title }: Page) => routes[path]?.isTitleName ? title : say(title)
+export const titleOf = ({ path, title }: Page) => routes[path]?.isTitleName ? title : translate(title)
 
 const addHook = (hook: Hook, run: () => unknown) => {
   const { hooks } = usePage()
@@ -153,7 +153,7 @@ export const onShow = (run: () => unknown) => {
 }
 
 /** Resolves once the screen shows what changed. What a page asks the server can wait for it: the page appears sooner. */
-export const drawn = () => new Promise<void>(done => requestAnimationFrame(() => setTimeout(done)))
+export const afterPaint = () => new Promise<void>(done => requestAnimationFrame(() => setTimeout(done)))
 
 /** Runs when another page covers this one. */
 export const onHide = (run: () => unknown) => addHook('hide', run)
@@ -163,7 +163,7 @@ export const onHide = (run: () => unknown) => addHook('hide', run)
  * to the top, the phone wakes up, a new day begins, or the person pulls the page down. What only stands beside a form, such as a balance,
  * lets nobody pull it.
  */
-export const keepFresh = (read: () => unknown, { isPulled = true } = {}) => {
+export const useAutoRefresh = (read: () => unknown, { isPulled = true } = {}) => {
   onMounted(read)
   addHook(isPulled ? 'read' : 'wake', read)
 }
@@ -172,10 +172,10 @@ export const keepFresh = (read: () => unknown, { isPulled = true } = {}) => {
  * The page's state: one reactive record that comes back as it was after a reload.
  * Long lists that can be read again stay outside it.
  */
-export const pageState = <T extends object>(initial: T, name = 'state') => {
+export const usePageState = <T extends object>(initial: T, name = 'state') => {
   const page = usePage()
   const state = reactive(Object.assign({}, initial, page.saved[name]))
   // What stands in for a page that is still to come has nothing of it.
-  if (page.isThere) page.kept.set(name, state)
+  if (page.isLoaded) page.kept.set(name, state)
   return state
 }

@@ -1,5 +1,5 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
-import { notice, sayAloud, untilRead } from '#src/runtime/reading.ts'
+import { liveNotice, announce, waitUntilRead } from '#src/runtime/reading.ts'
 
 let page = new EventTarget()
 const happen = (...kinds: string[]) => { for (const kind of kinds) page.dispatchEvent(new Event(kind)) }
@@ -16,27 +16,27 @@ test.each([
   ['a key', 'keydown'],
 ])('a notice outlives %s that brought it by leaving a field, and is ended by the next one', (_name, begins) => {
   happen(begins)
-  void untilRead('请输入整数', 1500)
+  void waitUntilRead('请输入整数', 1500)
   // One on a label is followed by another click, on its field.
   happen('click', 'click')
-  expect(notice.value.text).toBe('请输入整数')
+  expect(liveNotice.value.text).toBe('请输入整数')
   happen(begins, 'click')
-  expect(notice.value.text).toBe('')
+  expect(liveNotice.value.text).toBe('')
 })
 
 test('a notice is ended by the press of a screen reader, which sends a click alone', () => {
-  void untilRead('请输入整数', 1500)
+  void waitUntilRead('请输入整数', 1500)
   vi.advanceTimersByTime(500)
   happen('click')
-  expect(notice.value.text).toBe('')
+  expect(liveNotice.value.text).toBe('')
 })
 
 test('what was said of a press is gone after a while, but not what was said since', () => {
-  sayAloud('数量 1')
+  announce('数量 1')
   vi.advanceTimersByTime(4000)
-  sayAloud('数量 2')
+  announce('数量 2')
   vi.advanceTimersByTime(4000)
-  expect(notice.value.text).toBe('数量 2')
+  expect(liveNotice.value.text).toBe('数量 2')
   vi.advanceTimersByTime(4000)
-  expect(notice.value.text).toBe('')
+  expect(liveNotice.value.text).toBe('')
 })

@@ -1,5 +1,5 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
-import { late } from '#model/late.ts'
+import { requestExpired } from '#model/late.ts'
 import { request } from '#src/runtime/request.ts'
 import { requestTimeout } from '#src/runtime/settings.ts'
 import { serverNow } from '#src/utils/clock.ts'
@@ -27,7 +27,9 @@ beforeEach(() => {
     waits.push({ until: server + requestTimeout, told })
     const [there, back] = lines.shift() ?? [20, 20]
     pass(there)
-    const answer = Response.json({ ret: told >= server && sent < server + 1000 ? 200 : late }, { headers: { time: String(server) } })
+    const answer = Response.json(
+      { ret: told >= server && sent < server + 1000 ? 200 : requestExpired }, { headers: { time: String(server) } },
+    )
     pass(back)
     return answer
   })
@@ -57,8 +59,8 @@ test.each([
 })
 
 test('who hears again and again that nobody waits for it gives up', async () => {
-  vi.stubGlobal('fetch', vi.fn(async () => Response.json({ ret: late })))
-  expect(await request({ method: 'PUT', url: '', body: '{}' })).toEqual({ ret: late })
+  vi.stubGlobal('fetch', vi.fn(async () => Response.json({ ret: requestExpired })))
+  expect(await request({ method: 'PUT', url: '', body: '{}' })).toEqual({ ret: requestExpired })
   expect(fetch).toHaveBeenCalledTimes(3)
 })
 

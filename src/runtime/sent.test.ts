@@ -1,21 +1,21 @@
 import { reactive, watch } from 'vue'
 import { expect, it, vi } from 'vitest'
 import type { Reply } from '#model/reply.ts'
-import { deliver, newSent, resumeSent, type Sent } from './sent.ts'
+import { sendSubmission, newSubmission, resumeSubmission, type Submission } from './sent.ts'
 
 it('a form that was refused goes out with its own time, also if the app ends right then', async () => {
   vi.useFakeTimers({ toFake: ['Date'] })
-  const sent = reactive<Sent>(newSent())
+  const sent = reactive<Submission>(newSubmission())
   vi.setSystemTime('2026-12-29T09:00:00')
-  await deliver(sent, async () => ({ ret: -1 }))
+  await sendSubmission(sent, async () => ({ ret: -1 }))
 
-  let kept: Sent = sent
+  let kept: Submission = sent
   watch(() => sent.isOnItsWay, isOnItsWay => { if (isOnItsWay) kept = { ...sent } }, { flush: 'sync' })
   vi.setSystemTime('2026-12-29T10:00:00')
-  void deliver(sent, () => new Promise<Reply>(() => {}))
+  void sendSubmission(sent, () => new Promise<Reply>(() => {}))
   vi.setSystemTime('2026-12-29T11:00:00')
-  resumeSent(kept)
-  await deliver(kept, async () => ({ ret: 0 }))
+  resumeSubmission(kept)
+  await sendSubmission(kept, async () => ({ ret: 0 }))
   expect(kept.at).toContain('10:00:00')
 })
 
@@ -27,12 +27,12 @@ it.each([
   ['was refused before midnight stays at its day', [['23:57', 0], ['23:58', -1], ['24:05', 201]], '29 23:57'],
 ] as const)('a form that got no answer and %s', async (_name, presses, at) => {
   vi.useFakeTimers({ toFake: ['Date'] })
-  const sent = newSent()
+  const sent = newSubmission()
   let last = ''
   for (const [time, ret] of presses) {
     const [hour = 0, minute] = time.split(':').map(Number)
     vi.setSystemTime(new Date(2026, 11, 29, hour, minute))
-    await deliver(sent, async () => {
+    await sendSubmission(sent, async () => {
       last = sent.at ?? ''
       return { ret }
     })

@@ -1,5 +1,5 @@
 import { isLocalhost, type AppSettings } from '#model/settings.ts'
-import { followShop } from '#src/utils/dates.ts'
+import { setShopTimeZone } from '#src/utils/dates.ts'
 import { asWritten, txt } from '#src/utils/written.ts'
 
 const defaults: AppSettings = {
@@ -16,7 +16,7 @@ const defaults: AppSettings = {
 }
 
 /** The store server writes the installation's settings into the page that starts the app. */
-const given = (): Partial<AppSettings> => {
+const installationSettings = (): Partial<AppSettings> => {
   try {
     return JSON.parse(document.getElementById('settings')?.textContent ?? '{}')
   } catch {
@@ -27,15 +27,15 @@ const given = (): Partial<AppSettings> => {
 const absolute = (address: string) => new URL(address, document.baseURI).href
 
 const read = (): AppSettings => {
-  const settings = { ...defaults, ...given() }
+  const settings = { ...defaults, ...installationSettings() }
   return { ...settings, API_URL: absolute(settings.API_URL) }
 }
 
 export const settings: AppSettings = typeof document === 'undefined' ? defaults : read()
-followShop(settings.TimeZone)
+setShopTimeZone(settings.TimeZone)
 
 /** An address beside the store server, for others to open: under `localhost` they would look for it on their own phone. */
-export const linkFor = (path: string) => {
+export const publicUrl = (path: string) => {
   const link = new URL(`../${path}`, settings.API_URL)
   if (settings.NetworkAddress && isLocalhost(link.hostname)) link.hostname = settings.NetworkAddress
   return link.href

@@ -1,12 +1,12 @@
 import { watch } from 'vue'
 import { closeCover, isCovered } from '#src/runtime/covers.ts'
 import { browserHistory } from '#src/runtime/history.ts'
-import { keepPages, reopenPages, returnToPages, type Worker } from '#src/runtime/keptPages.ts'
+import { startSavingPages, reopenPages, returnToPages, type TabOwner } from '#src/runtime/keptPages.ts'
 import { currentPage, openPage, runHooks, stack, titleOf } from '#src/runtime/pages.ts'
 import { firstPage } from '#src/runtime/routes.ts'
 import { storage } from '#src/runtime/storage.ts'
-import { isNewDay, turnDay } from '#src/runtime/today.ts'
-import { keepClock, serverNow } from '#src/utils/clock.ts'
+import { isNewDay, updateToday } from '#src/runtime/today.ts'
+import { initClock, serverNow } from '#src/utils/clock.ts'
 
 declare module '#src/runtime/storageKeys.ts' {
   interface StorageKeys {
@@ -16,7 +16,7 @@ declare module '#src/runtime/storageKeys.ts' {
 }
 
 /** The person went back on the first page: what covers it closes; if nothing does, the app is left. */
-const steppedOffGuard = () => {
+const handleBackOnFirstPage = () => {
   // The entry below the guard may still have the address of an earlier first page, which a reload would open.
   const [first] = stack
   if (first) browserHistory.replace(0, first.url)
@@ -25,7 +25,7 @@ const steppedOffGuard = () => {
   if (page && isCovered()) browserHistory.guard(page.url)
 }
 
-const personMoved = (depth: number | undefined, guard: boolean) => {
+const handleBrowserNavigation = (depth: number | undefined, guard: boolean) => {
   if (depth === undefined) {
     const page = openPage(location.hash.slice(1))
     stack.push(page)
@@ -35,7 +35,7 @@ const personMoved = (depth: number | undefined, guard: boolean) => {
   const by = depth - (stack.length - 1)
   if (by === 0) {
     // Only the first page has one. Elsewhere a busy phone tells late of a step that was taken here.
-    if (depth === 0 && !guard) steppedOffGuard()
+    if (depth === 0 && !guard) handleBackOnFirstPage()
   } else if (by < 0 && isCovered()) {
     browserHistory.step(-by)
     closeCover()
@@ -48,13 +48,13 @@ const personMoved = (depth: number | undefined, guard: boolean) => {
 }
 
 /** Reads anew what the person sees. */
-const freshen = () => {
-  turnDay()
+const refreshCurrentPage = () => {
+  updateToday()
   const page = currentPage()
   if (page) for (const hook of ['read', 'wake'] as const) void runHooks(page, hook)
 }
 
-const lookForNewDay = () => { if (!document.hidden && isNewDay()) freshen() }
+const lookForNewDay = () => { if (!document.hidden && isNewDay()) refreshCurrentPage() }
 
 /** Days begin on a whole minute, wherever the shop is. */
 const awaitNewDay = () => {
@@ -63,29 +63,29 @@ const awaitNewDay = () => {
 }
 
 /** Opens the pages that stood open before a reload, else the one that the address names, else the first page. `who` tells for whom. */
-export const startPages = (who: () => Worker) => {
-  keepClock(storage.get('clock'), ahead => {
+export const startPages = (who: () => TabOwner) => {
+  initClock(storage.get('clock'), ahead => {
     storage.set('clock', ahead)
     lookForNewDay()
   })
-  turnDay()
+  updateToday()
   if (!reopenPages(who)) {
     const asked = openPage(location.hash.slice(1) || firstPage)
     stack.push(asked)
     browserHistory.replace(0, asked.url)
     if (!asked.path.startsWith('pages/login/')) returnToPages(asked)
   }
-  keepPages()
-  browserHistory.listen(personMoved)
-  document.addEventListener('visibilitychange', () => { if (!document.hidden) freshen() })
-  addEventListener('online', freshen)
+  startSavingPages()
+  browserHistory.listen(handleBrowserNavigation)
+  document.addEventListener('visibilitychange', () => { if (!document.hidden) refreshCurrentPage() })
+  addEventListener('online', refreshCurrentPage)
   awaitNewDay()
   watch(currentPage, (now, last) => {
     if (last && stack.includes(last)) void runHooks(last, 'hide')
     if (!now) return
     if (now.opened) {
       void runHooks(now, 'show')
-      freshen()
+      refreshCurrentPage()
     }
     now.opened = true
   }, { immediate: true, flush: 'post' })

@@ -19,12 +19,12 @@ test.each([
   ['has none', () => vi.stubGlobal('localStorage', null)],
 ])('where the browser %s, the app goes on until it is closed, and knows that it will forget', async (_name, limit) => {
   limit()
-  const { storage, isForgetful } = await start()
+  const { storage, hasUnstoredValues } = await start()
   storage.set('token', 'T')
   storage.set('Mobile', '139')
   storage.set('Mobile', '138')
-  expect([storage.get('token'), storage.take('Mobile'), storage.get('Mobile'), isForgetful.value]).toEqual(['T', '138', undefined, true])
-  expect(storage.others([])).toEqual({ 'vantrel.token': '"T"' })
+  expect([storage.get('token'), storage.take('Mobile'), storage.get('Mobile'), hasUnstoredValues.value]).toEqual(['T', '138', undefined, true])
+  expect(storage.allExcept([])).toEqual({ 'vantrel.token': '"T"' })
   storage.keepOnly([])
   storage.putBack({ 'vantrel.token': '"back"' })
   expect(storage.get('token')).toBe('back')
@@ -32,7 +32,7 @@ test.each([
 })
 
 test('a full phone drops the long lists for what is new, and nothing old stands in its place at the next start', async () => {
-  const { storage, isForgetful } = await start()
+  const { storage, hasUnstoredValues } = await start()
   const room = 60
   const set = localStorage.setItem.bind(localStorage)
   vi.spyOn(localStorage, 'setItem').mockImplementation((name, text) => {
@@ -43,9 +43,9 @@ test('a full phone drops the long lists for what is new, and nothing old stands 
   kept.set('vantrel.productList', '茶杯'.repeat(20))
   storage.set('token', 'short')
   storage.set('token', 'a longer one, for which there is room')
-  expect([...kept.keys(), isForgetful.value]).toEqual(['vantrel.token', false])
+  expect([...kept.keys(), hasUnstoredValues.value]).toEqual(['vantrel.token', false])
 
   storage.set('token', 'x'.repeat(room))
-  expect([storage.get('token'), isForgetful.value]).toEqual(['x'.repeat(room), true])
+  expect([storage.get('token'), hasUnstoredValues.value]).toEqual(['x'.repeat(room), true])
   expect((await start()).storage.get('token')).toBeUndefined()
 })

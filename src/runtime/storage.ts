@@ -1,5 +1,5 @@
 import { readonly, ref } from 'vue'
-import { wholeLists, type StorageKeys } from '#src/runtime/storageKeys.ts'
+import { wholeListKeys, type StorageKeys } from '#src/runtime/storageKeys.ts'
 
 type Key = keyof StorageKeys
 
@@ -7,17 +7,17 @@ const prefix = 'vantrel.'
 
 /** What the browser doesn't take, since it keeps nothing for web pages or the phone is full: it lasts as long as the app stays open. */
 const inMemory = new Map<string, string>()
-const forgets = ref(false)
+const isAnythingUnstored = ref(false)
 
 /** Whether the next start will miss something. */
-export const isForgetful = readonly(forgets)
+export const hasUnstoredValues = readonly(isAnythingUnstored)
 
 /** Some browsers refuse the storage itself, not only what is written. */
 const browser = () => {
   try {
     return localStorage
   } catch {
-    forgets.value = true
+    isAnythingUnstored.value = true
   }
 }
 
@@ -28,7 +28,7 @@ const drop = (name: string) => {
   browser()?.removeItem(name)
 }
 
-const isKept = (name: string, text: string) => {
+const tryWrite = (name: string, text: string) => {
   try {
     browser()?.setItem(name, text)
     return browser()?.getItem(name) === text
@@ -38,15 +38,15 @@ const isKept = (name: string, text: string) => {
 }
 
 const put = (name: string, text: string) => {
-  if (isKept(name, text)) return inMemory.delete(name)
+  if (tryWrite(name, text)) return inMemory.delete(name)
   // The phone is full: its longest lists make room, since the server has them too.
-  const lists = wholeLists.map(key => prefix + key)
+  const lists = wholeListKeys.map(key => prefix + key)
   lists.forEach(drop)
-  if (isKept(name, text)) return inMemory.delete(name)
+  if (tryWrite(name, text)) return inMemory.delete(name)
   drop(name)
   if (lists.includes(name)) return
   inMemory.set(name, text)
-  forgets.value = true
+  isAnythingUnstored.value = true
 }
 
 const read = <K extends Key>(key: K): StorageKeys[K] | undefined => {
@@ -64,7 +64,7 @@ const remove = (...keys: Key[]) => {
 }
 
 /** The names of all that is stored but for these keys. */
-const namesBut = (keys: readonly Key[]) => {
+const storedNamesExcept = (keys: readonly Key[]) => {
   const left = new Set(keys.map(key => prefix + key))
   const names = Array.from({ length: browser()?.length ?? 0 }, (_, at) => browser()?.key(at) ?? '')
   return [...names, ...inMemory.keys()].filter(name => name.startsWith(prefix) && !left.has(name))
@@ -76,12 +76,12 @@ export const storage = {
   set: <K extends Key>(key: K, value: StorageKeys[K]) => { put(prefix + key, JSON.stringify(value)) },
   remove,
   /** All that is stored but for these keys, as it stands there. */
-  others: (than: readonly Key[]) => Object.fromEntries(namesBut(than).map(name => [name, textOf(name) ?? ''])),
+  allExcept: (than: readonly Key[]) => Object.fromEntries(storedNamesExcept(than).map(name => [name, textOf(name) ?? ''])),
   /** Brings back what is missing by now. */
   putBack: (texts: Record<string, string>) => {
     for (const name in texts) if (!textOf(name)) put(name, texts[name] ?? '')
   },
-  keepOnly: (kept: readonly Key[]) => namesBut(kept).forEach(drop),
+  keepOnly: (kept: readonly Key[]) => storedNamesExcept(kept).forEach(drop),
   /** Reads a hand-over and removes it, so that it is used once. */
   take: <K extends Key>(key: K) => {
     const value = read(key)

@@ -17,13 +17,13 @@ type Key = keyof StorageKeys
  * All goods, customers and suppliers, as the phone read them last. No page reads these copies so far:
  * those to come find them true, since whatever changes such a record drops them.
  */
-export const wholeLists: Key[] = ['productList', 'customersList', 'supplierList']
+export const wholeListKeys: Key[] = ['productList', 'customersList', 'supplierList']
 
 /** Balances and sales, as they were read last: whoever may still see them reads them anew. */
-export const figures: Key[] = [...wholeLists, 'settleAccountList', 'periodFigures']
+export const balanceKeys: Key[] = [...wholeListKeys, 'settleAccountList', 'periodFigures']
 
 /** Belongs to the phone, whoever signs in. */
-export const ofPhone: Key[] = [
+export const phoneKeys: Key[] = [
   'areabaseList', 'autoLogin', 'books', 'buleToothItem', 'clock', 'consented', 'defaultReceive', 'defaultSelectedType', 'filterDateData',
   'generalizeItem', 'guestDebt', 'guestHover', 'hiddenPicture', 'hidePrice', 'hideStock', 'isRestored', 'isShowReturn', 'Language',
   'loginCheckAgree', 'Mobile', 'pageSizeType', 'permission', 'phone', 'platform',
@@ -32,10 +32,10 @@ export const ofPhone: Key[] = [
 ]
 
 /** What was chosen last. It names records, and goes once the data of a store are deleted. */
-export const lastChoices: Key[] = ['oftenGoods', 'oftenGuestInfo', 'lastIncomeTypeID', 'lastExpenditureTypeID']
+export const lastChoiceKeys: Key[] = ['oftenGoods', 'oftenGuestInfo', 'lastIncomeTypeID', 'lastExpenditureTypeID']
 
 /** Lasts until somebody else signs in. */
-export const ofPerson: Key[] = [...lastChoices, 'guestSetting', 'openEye', 'currentTemplateType']
+export const userKeys: Key[] = [...lastChoiceKeys, 'guestSetting', 'openEye', 'currentTemplateType']
 
 /** Lasts until somebody else signs in, or enters another store. */
-export const ofStore: Key[] = ['storeInfo', 'storeSetting', 'storeConfig', 'warehouseList', 'periodFigures']
+export const storeKeys: Key[] = ['storeInfo', 'storeSetting', 'storeConfig', 'warehouseList', 'periodFigures']

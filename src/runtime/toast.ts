@@ -1,7 +1,7 @@
 import { reactive } from 'vue'
 import { isOnTop, usePage, type ToastRecord } from '#src/runtime/pages.ts'
-import { untilRead, type TapOnNotice } from '#src/runtime/reading.ts'
-import { say } from '#src/runtime/translate.ts'
+import { waitUntilRead, type TapOnNotice } from '#src/runtime/reading.ts'
+import { translate } from '#src/runtime/translate.ts'
 import { txt } from '#src/utils/written.ts'
 
 interface ToastOptions {
@@ -24,10 +24,10 @@ export const useToast = () => {
   const page = usePage()
   return {
     /** Resolves once the notice has hidden. A second notice takes the place of the first at once. */
-    show: async ({ type, text = say(txt('已完成')), timer = 1500, tap }: ToastOptions = {}) => {
+    show: async ({ type, text = translate(txt('已完成')), timer = 1500, tap }: ToastOptions = {}) => {
       const toast: ToastRecord = reactive({ ...kinds[type ?? ''] ?? { type: type ?? 'success', cls: '' }, text, visible: true })
       page.toast = toast
-      await untilRead(text, timer, tap, () => isOnTop(page))
+      await waitUntilRead(text, timer, tap, () => isOnTop(page))
       toast.visible = false
     },
   }

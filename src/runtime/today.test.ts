@@ -1,10 +1,10 @@
 import { reactive } from 'vue'
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
-import { followDay, isNewDay, turnDate, turnDay, type KeptDate } from './today.ts'
+import { watchDay, isNewDay, updateDateForNewDay, updateToday, type KeptDate } from './today.ts'
 
 const at = (time: string) => {
   vi.setSystemTime(new Date(`2026-12-${time}`))
-  turnDay()
+  updateToday()
 }
 beforeEach(() => { vi.useFakeTimers() })
 afterEach(() => { vi.useRealTimers() })
@@ -12,13 +12,13 @@ afterEach(() => { vi.useRealTimers() })
 it('tells each new day once, and what was kept over a reload at once', () => {
   at('25T23:59:59')
   const turns: string[] = []
-  const follow = (day: string) => followDay(reactive({ day }), (now, before) => { turns.push(`${before} ${now}`) })
+  const follow = (day: string) => watchDay(reactive({ day }), (now, before) => { turns.push(`${before} ${now}`) })
   follow('2026-12-25')
   follow('2026-12-24')
   expect(turns).toEqual(['2026-12-24 2026-12-25'])
   vi.advanceTimersByTime(1000)
   expect(isNewDay()).toBe(true)
-  turnDay()
+  updateToday()
   at('26T12:00:00')
   expect(turns.slice(1)).toEqual(['2026-12-25 2026-12-26', '2026-12-25 2026-12-26'])
 })
@@ -31,9 +31,9 @@ it.each([
 ] as const)('a date that stands at %s goes on only with the day for which it was meant', (_name, days, dates) => {
   const full = (day: string) => `${day.startsWith('12') ? 2026 : 2027}-${day}`
   let kept: KeptDate = { date: full(dates[0]) }
-  const shown = days.map((day, place) => {
-    const before = days[place - 1]
-    if (before) kept = turnDate(kept, full(day), full(before))
+  const shown = days.map((day, index) => {
+    const before = days[index - 1]
+    if (before) kept = updateDateForNewDay(kept, full(day), full(before))
     return kept.date
   })
   expect(shown).toEqual(dates.map(full))

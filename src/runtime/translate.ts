@@ -1,18 +1,18 @@
 import type { LanguageTag } from '#model/language.ts'
 
-let translate = (text: string) => text
-let tag = (): LanguageTag => 'zh-CN'
+let translator = (text: string) => text
+let languageTag = (): LanguageTag => 'zh-CN'
 
 /**
  * The language module hands its lookup down, so that the runtime's own texts speak the chosen language too,
  * and the server writes in it.
  */
-export const setTranslator = (lookup: typeof translate, spoken = tag) => {
-  translate = lookup
-  tag = spoken
+export const setTranslator = (lookup: typeof translator, spoken = languageTag) => {
+  translator = lookup
+  languageTag = spoken
 }
 
-export const say = (text: string) => translate(text)
+export const translate = (text: string) => translator(text)
 
 /** The code of the language that the app speaks. */
-export const spokenTag = () => tag()
+export const currentLanguageTag = () => languageTag()

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { completedBarCode, newBarCode } from '#src/utils/barCodes.ts'
+import { completeBarCode, newBarCode } from '#src/utils/barCodes.ts'
 
 test.each([
   ['690200000001', '6902000000018'],
@@ -11,9 +11,9 @@ test.each([
   ['69020000000', '69020000000'],
   ['69020000000123', '69020000000123'],
 ])('the bar code %s is kept as %s', (typed, kept) => {
-  expect(completedBarCode(typed)).toBe(kept)
+  expect(completeBarCode(typed)).toBe(kept)
 })
 
 test('a new bar code names its moment', () => {
-  expect(newBarCode(new Date(2026, 11, 25, 6, 7, 8))).toBe(completedBarCode('261225060708'))
+  expect(newBarCode(new Date(2026, 11, 25, 6, 7, 8))).toBe(completeBarCode('261225060708'))
 })

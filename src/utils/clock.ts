@@ -1,23 +1,23 @@
 /** By how many milliseconds the server's clock is ahead of the phone's; the phone's own counts until the server has told its time. */
-let ahead: number | undefined
-let whenSet: (ahead: number) => void = () => {}
+let serverAhead: number | undefined
+let onClockChange: (ahead: number) => void = () => {}
 
 /** Now, by the server's clock: for all that is booked, and for what "today" means. */
-export const serverNow = () => Date.now() + (ahead ?? 0)
+export const serverNow = () => Date.now() + (serverAhead ?? 0)
 
 /** Goes on with what was known when the app ended, and hands on what changes. */
-export const keepClock = (known: number | undefined, keep: typeof whenSet) => {
-  ahead ??= known
-  whenSet = keep
+export const initClock = (known: number | undefined, keep: typeof onClockChange) => {
+  serverAhead ??= known
+  onClockChange = keep
 }
 
 /**
  * Takes the time that came with an answer to what was sent at `sent`. It was told somewhere between then and now: what is known stays
  * while that can be. Else the earliest that can be counts, so that the server never waits for longer than the phone does.
  */
-export const hearTime = (told: number, sent: number) => {
-  const [least, most] = [told - Date.now(), told - sent]
-  if (!told || ahead !== undefined && ahead >= least && ahead <= most) return
-  ahead = least
-  whenSet(ahead)
+export const updateServerTime = (serverTime: number, sentAt: number) => {
+  const [least, most] = [serverTime - Date.now(), serverTime - sentAt]
+  if (!serverTime || serverAhead !== undefined && serverAhead >= least && serverAhead <= most) return
+  serverAhead = least
+  onClockChange(serverAhead)
 }

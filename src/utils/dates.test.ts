@@ -1,7 +1,7 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import {
-  calculateDate, checkDate, dateFormat, followShop, formatTime, getAssignMonth, getAssignYear, getlastWeek, getMonthDays, getQuarter,
-  getThisWeek, getTimeDiff, gettTime, monthFrom, timeToString, timeToYYYYMMDD, transDate,
+  calculateDate, checkDate, dateFormat, setShopTimeZone, formatTime, getAssignMonth, getAssignYear, getlastWeek, getMonthDays, getQuarter,
+  getThisWeek, getTimeDiff, gettTime, addMonths, timeToString, timeToYYYYMMDD, transDate,
 } from './dates.ts'
 
 const today = (day: string) => vi.setSystemTime(new Date(`${day}T09:05:07`))
@@ -48,16 +48,16 @@ test.each([
   ['Pacific/Pago_Pago', '2024-05-31 01:05:07', '2024-05-31'],
 ])('a phone elsewhere has the days of a shop in %s', (zone, time, day) => {
   vi.setSystemTime('2024-05-31T12:05:07Z')
-  followShop(zone)
+  setShopTimeZone(zone)
   expect([formatTime(), transDate(), timeToYYYYMMDD(Date.now() / 1000), timeToString(Date.now())?.date]).toEqual([time, day, day, day])
   expect(getAssignMonth(new Date())).toEqual({ startDate: `${day.slice(0, 7)}-01`, endDate: day })
   expect(gettTime(time)).toBe(Date.now())
-  followShop('')
+  setShopTimeZone('')
 })
 
 test('a phone abroad reads the shop\'s clock around its own change of summer time, and around the shop\'s', () => {
   const shown = (zone: string, moments: string[]) => {
-    followShop(zone)
+    setShopTimeZone(zone)
     return moments.map(moment => {
       const time = formatTime(new Date(moment))
       return [time.slice(5, 16), new Date(gettTime(time)).toISOString().slice(5, 16)]
@@ -67,7 +67,7 @@ test('a phone abroad reads the shop\'s clock around its own change of summer tim
   const abroad = shown('Asia/Ho_Chi_Minh', ['2026-03-28T17:00Z', '2026-03-28T19:30Z', '2026-03-29T01:30Z', '2026-10-24T19:30Z'])
   vi.stubEnv('TZ', 'Asia/Shanghai')
   const there = shown('Europe/Berlin', ['2026-03-29T00:30Z', '2026-03-29T01:30Z', '2026-10-25T02:30Z'])
-  followShop('')
+  setShopTimeZone('')
   expect(abroad).toEqual([
     ['03-29 00:00', '03-28T17:00'], ['03-29 02:30', '03-28T19:30'], ['03-29 08:30', '03-29T01:30'], ['10-25 02:30', '10-24T19:30'],
   ])
@@ -94,5 +94,5 @@ test.each([
 })
 
 test('months go on over the turn of a year', () => {
-  expect([monthFrom('2026-12', 1), monthFrom('2027-01', -1), monthFrom('2026-05', -6)]).toEqual(['2027-01', '2026-12', '2025-11'])
+  expect([addMonths('2026-12', 1), addMonths('2027-01', -1), addMonths('2026-05', -6)]).toEqual(['2027-01', '2026-12', '2025-11'])
 })

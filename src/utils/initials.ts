@@ -17,15 +17,15 @@ const severalReadings = Object.entries({
   重: 'CZ', 长: 'CZ', 降: 'JX',
 })
 
-const known = new Map(severalReadings.map(([character, readings]) => [character, [...readings]]))
+const readingsByCharacter = new Map(severalReadings.map(([character, readings]) => [character, [...readings]]))
 
 /** The letters for which a character may stand; one that is no Chinese character stands for itself, without its marks. */
 const readingsOf = (character: string) => {
-  let readings = known.get(character)
+  let readings = readingsByCharacter.get(character)
   if (!readings) {
     const letter = /\p{Script=Han}/u.test(character) && letters[firstAfterA.findLastIndex(first => compare(first, character) <= 0) + 1]
     readings = [letter || withoutMarks(character).toUpperCase()]
-    known.set(character, readings)
+    readingsByCharacter.set(character, readings)
   }
   return readings
 }

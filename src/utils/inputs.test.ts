@@ -1,5 +1,5 @@
 import { afterEach, expect, test, vi } from 'vitest'
-import { checkPhoneNumber, inputTimer, isEmojiCharacter, limitBH, localNumber, numberAlone, typedFigure } from './inputs.ts'
+import { checkPhoneNumber, inputTimer, isEmojiCharacter, limitBH, toLocalMobile, extractMobile, parseTypedNumber } from './inputs.ts'
 
 afterEach(() => vi.useRealTimers())
 
@@ -28,11 +28,11 @@ test.each([
   ['1.234,50 ₫', 2, '1234.50'],
   ['1,23,4', 2, '请输入正确的数字'],
 ])('a field for figures takes %j with %i decimals as %j', (typed, decimals, shown) => {
-  expect(Object.values(typedFigure(typed, decimals))[0]).toBe(shown)
+  expect(Object.values(parseTypedNumber(typed, decimals))[0]).toBe(shown)
 })
 
 test.each(['-', '-20.5', '−20.5', '2-'])('a debt may be a credit: %j', typed => {
-  expect(typedFigure(typed, 2, { signed: true }))
+  expect(parseTypedNumber(typed, 2, { signed: true }))
     .toMatchObject(typed === '2-' ? { refusal: '请输入正确的数字' } : { text: typed.replace('−', '-') })
 })
 
@@ -47,16 +47,16 @@ test.each([
   ['1.234,50', '1234.50', '1234.50', '1234.50'],
   ['1 250 000', '1250000', '1250000', '1250000'],
 ])('%j is %s, %s where a comma parts thousands, %s where a point does too', (typed, ...expected) => {
-  expect(['', ',', ',.'].map(parting => typedFigure(typed, 4, { parting }))).toEqual(expected.map(text => ({ text })))
+  expect(['', ',', ',.'].map(parting => parseTypedNumber(typed, 4, { parting }))).toEqual(expected.map(text => ({ text })))
 })
 
 test.each(['1,250,000', '1.250.000', '1.234,50', '1 250 000'])('every key on the way to %j can be typed', typed => {
-  const keys = [4, 2].flatMap(decimals => [...typed].map((_, last) => typedFigure(typed.slice(0, last + 1), decimals)))
-  expect(keys.filter(taken => 'refusal' in taken && !taken.onItsWay)).toEqual([])
+  const keys = [4, 2].flatMap(decimals => [...typed].map((_, last) => parseTypedNumber(typed.slice(0, last + 1), decimals)))
+  expect(keys.filter(taken => 'refusal' in taken && !taken.mayBecomeValid)).toEqual([])
 })
 
 test.each(['0,', '0,05', '12.3456'])('a whole number that is typed as %j keeps its mark until it is refused', typed => {
-  expect(typedFigure(typed, 0)).toEqual({ refusal: '请输入整数', onItsWay: true })
+  expect(parseTypedNumber(typed, 0)).toEqual({ refusal: '请输入整数', mayBecomeValid: true })
 })
 
 test('codes, phone numbers and symbols', () => {
@@ -67,9 +67,9 @@ test('codes, phone numbers and symbols', () => {
 })
 
 test('a mobile number comes without the country, however the phone fills it in', () => {
-  expect(['+86 139 0000 0001', '008613900000001', '139-0000-0001', '１３９０００００００１', '8613'].map(localNumber))
+  expect(['+86 139 0000 0001', '008613900000001', '139-0000-0001', '１３９０００００００１', '8613'].map(toLocalMobile))
     .toEqual(['13900000001', '13900000001', '13900000001', '13900000001', '8613'])
-  expect(['+84 912 345 678', '0084 0912.345.678', '0912 345 678', '8491'].map(localNumber))
+  expect(['+84 912 345 678', '0084 0912.345.678', '0912 345 678', '8491'].map(toLocalMobile))
     .toEqual(['0912345678', '0912345678', '0912345678', '8491'])
 })
 
@@ -82,7 +82,7 @@ test.each([
   ['139 0000 0001 转 801'],
   ['139****0001'],
 ])('a number is taken out of %j only if it is whole there, and alone', (text, number = text) =>
-  expect(numberAlone(text)).toBe(number))
+  expect(extractMobile(text)).toBe(number))
 
 test('only the last search of a burst runs', () => {
   vi.useFakeTimers()

@@ -1,49 +1,49 @@
-import { atHome, isMobile } from '#model/mobile.ts'
+import { withoutCountryCode, isMobile } from '#model/mobile.ts'
 import { txt } from '#src/utils/written.ts'
 
 /** Digits parted in threes by one mark, the last ones perhaps still to come; behind whole ones, another mark begins the fraction. */
-const inGroups = /^-?\d{1,3}([ ,.])(?:\d{3}\1)*(?:\d{0,3}|\d{3}(?!\1)[,.]\d*)$/
+const groupedDigits = /^-?\d{1,3}([ ,.])(?:\d{3}\1)*(?:\d{0,3}|\d{3}(?!\1)[,.]\d*)$/
 
 /**
  * A figure as people and other programs write it, in plain digits with a point.
  * `parting` holds the marks that part thousands also where they stand alone.
  */
-const plainFigure = (typed: string, parting: string) => {
+const toPlainNumber = (typed: string, parting: string) => {
   // A figure that was copied from a Uyghur text brings along an invisible sign for its direction.
   const text = typed.normalize('NFKC').replace('。', '.').replace(/[−–]/, '-').replace(/[¥元₫đ\p{Cf}]/gu, '').trim()
   const [, whole, mark, behind] = /^(-?\d*)([,.])(\d*)$/.exec(text) ?? []
   if (mark) return whole + (parting.includes(mark) && /^-?[1-9]\d*[,.]\d{3}$/.test(text) ? '' : '.') + behind
-  const [, between] = inGroups.exec(text) ?? []
+  const [, between] = groupedDigits.exec(text) ?? []
   return between ? text.replaceAll(between, '').replace(',', '.') : text
 }
 
-export interface Refusal {
+export interface NumberRefusal {
   refusal: string
   /** It stays while somebody types: more digits may make thousands of it, as 1.234.000 of 1.234, and 0,05 without its mark would be 5. */
-  onItsWay: boolean
+  mayBecomeValid: boolean
 }
 
 /** What a field for figures reads in it, in plain digits, or why it can't: nothing is left out, so that no figure becomes another one. */
-export const typedFigure = (typed: string, decimals: number, { signed = false, parting = '' } = {}): { text: string } | Refusal => {
-  const text = plainFigure(typed, parting)
+export const parseTypedNumber = (typed: string, decimals: number, { signed = false, parting = '' } = {}): { text: string } | NumberRefusal => {
+  const text = toPlainNumber(typed, parting)
   const [, minus, fraction] = /^(-?)\d*(\.\d*)?$/.exec(text) ?? []
-  if (minus === undefined || minus && !signed) return { refusal: txt('请输入正确的数字'), onItsWay: false }
+  if (minus === undefined || minus && !signed) return { refusal: txt('请输入正确的数字'), mayBecomeValid: false }
   if (fraction === undefined || decimals && fraction.length <= decimals + 1) return { text }
-  return { refusal: decimals ? txt('最多{}位小数') : txt('请输入整数'), onItsWay: !decimals || /^-?[1-9]\d{0,2}\.\d{0,3}$/.test(text) }
+  return { refusal: decimals ? txt('最多{}位小数') : txt('请输入整数'), mayBecomeValid: !decimals || /^-?[1-9]\d{0,2}\.\d{0,3}$/.test(text) }
 }
 
 /** Only digits, also those of a Chinese keyboard that are as wide as its words. */
 export const limitInt = (text: string) => text.normalize('NFKC').replace(/\D/g, '')
 
 /** A mobile number as it is dialled at home: without blanks, and without the country's 86 or 84, which phones fill in on their own. */
-export const localNumber = (text: string) => atHome(limitInt(text))
+export const toLocalMobile = (text: string) => withoutCountryCode(limitInt(text))
 
 /**
  * The same, taken out of the words around it. A letter or a star amid the digits stays for the page to refuse: without it, the number
  * would be another one. So do words with more digits than a mobile number has: some are those of a shop or a floor.
  */
-export const numberAlone = (text: string) => {
-  const number = localNumber(text)
+export const extractMobile = (text: string) => {
+  const number = toLocalMobile(text)
   // What stands before a Vietnamese one makes it as long as a Chinese one, which begins with 13 to 19.
   const isTooLong = number.length > 10 && !/^1[3-9]\d{9}$/.test(number)
   return /\d\D*[\p{L}*]\D*\d/u.test(text) || isTooLong && /\p{L}/u.test(text) ? text : number
@@ -70,7 +70,7 @@ export const isEmojiCharacter = (text: string) =>
  * What stands in a field, as `take` reads it: the field shows the same then. Nothing while a keyboard composes what it would have to show
  * otherwise, since a word that is written anew beneath the keyboard doubles.
  */
-export const typedText = (event: Event, take: (typed: string) => string) => {
+export const readFieldText = (event: Event, take: (typed: string) => string) => {
   const { target } = event
   if (!(target instanceof HTMLInputElement)) return undefined
   const text = take(target.value)
@@ -83,10 +83,10 @@ export const typedText = (event: Event, take: (typed: string) => string) => {
 /** Milliseconds after the last key of a search. */
 export const typingPause = 350
 
-let pause: ReturnType<typeof setTimeout> | undefined
+let searchTimer: ReturnType<typeof setTimeout> | undefined
 
 /** Runs a search once its typing pauses. The whole app shares one timer: the last call wins. */
 export const inputTimer = (search: () => void) => {
-  clearTimeout(pause)
-  pause = setTimeout(search, typingPause)
+  clearTimeout(searchTimer)
+  searchTimer = setTimeout(search, typingPause)
 }

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import { multiplication, sum } from './compute.ts'
-import { changeTwoDecimal, decimalCount, exactCount, isNumber, toFixed, twoDecimal } from './numbers.ts'
+import { changeTwoDecimal, decimalCount, formatQuantity, isNumber, toFixed, twoDecimal } from './numbers.ts'
 
 test.each([
   [toFixed, 12.5, 4, 12.5],
@@ -21,9 +21,9 @@ test.each([
   [changeTwoDecimal, '12.5元', '', '12.50'],
   [changeTwoDecimal, 'abc', false, false],
   [changeTwoDecimal, '', undefined, ''],
-  [exactCount, 10, '', '10.00'],
-  [exactCount, 10.125, '', '10.125'],
-  [exactCount, 10 - 9.865, '', '0.135'],
+  [formatQuantity, 10, '', '10.00'],
+  [formatQuantity, 10.125, '', '10.125'],
+  [formatQuantity, 10 - 9.865, '', '0.135'],
 ])('%o of %j with %j is %j', (round: (value: never, option: never) => unknown, value, option, result) => {
   expect(round(value as never, option as never)).toBe(result)
 })

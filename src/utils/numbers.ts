@@ -1,4 +1,4 @@
-import { cents, round, wholeFrom } from '#model/rounding.ts'
+import { cents, round, minSumWithoutCents } from '#model/rounding.ts'
 import { asWritten } from '#src/utils/written.ts'
 
 /** A number as it is, or the number at the start of a text. */
@@ -28,7 +28,7 @@ export function changeTwoDecimal(value: unknown): string
 export function changeTwoDecimal<T>(value: unknown, otherwise: T): string | T
 export function changeTwoDecimal(value: unknown, otherwise: unknown = '') {
   const number = leadingNumber(value)
-  return Number.isNaN(number) ? otherwise : inThrees(plainMoney(number))
+  return Number.isNaN(number) ? otherwise : groupDigits(toPlainMoney(number))
 }
 
 export const decimalCount = (value: number | string) => {
@@ -37,9 +37,9 @@ export const decimalCount = (value: number | string) => {
 }
 
 /** A quantity with two decimals, or with all that it has: goods are weighed to the gram. */
-export const exactCount = (value: number) => {
+export const formatQuantity = (value: number) => {
   const exact = round(value, 4)
-  return decimalCount(exact) > 2 ? inThrees(exact) : changeTwoDecimal(exact)
+  return decimalCount(exact) > 2 ? groupDigits(exact) : changeTwoDecimal(exact)
 }
 
 /** True for digits with an optional fraction, also behind a minus sign unless the value is zero. */
@@ -47,7 +47,7 @@ export const isNumber = (text: string | number) =>
   /^-?\d+(\.\d+)?$/.test(String(text)) && !(String(text).startsWith('-') && Number(text) === 0)
 
 /** How a language tells large figures. */
-export interface LargeFigures {
+export interface LargeNumberFormat {
   unit: number
   /** The unit's name. */
   name: string
@@ -57,55 +57,56 @@ export interface LargeFigures {
   withoutCents?: true
 }
 
-let large: LargeFigures = { unit: 10_000, name: asWritten('万') }
+let largeNumberFormat: LargeNumberFormat = { unit: 10_000, name: asWritten('万') }
 
-export const tellLargeIn = (figures: LargeFigures) => { large = figures }
+export const setLargeNumberFormat = (figures: LargeNumberFormat) => { largeNumberFormat = figures }
 
 /** Whether money has no cents in the current language. */
-export const isMoneyWhole = () => Boolean(large.withoutCents)
+export const isMoneyWhole = () => Boolean(largeNumberFormat.withoutCents)
 
 /**
  * A figure with its digits in threes, where everyday ones are long. The blank between them breaks no line; a dot would be that of a
  * fraction. Where a point parts thousands, a comma begins the fraction: who types 60.375 as he reads it means sixty thousand.
  */
-export const inThrees = (figure: number | string) => {
-  const text = String(figure).replace(/^-?\d+/, whole => large.inFullTo ? whole.replace(/\B(?=(\d{3})+$)/g, '\u00A0') : whole)
-  return large.withoutCents ? text.replace('.', ',') : text
+export const groupDigits = (figure: number | string) => {
+  const text = String(figure).replace(/^-?\d+/, whole => largeNumberFormat.inFullTo ? whole.replace(/\B(?=(\d{3})+$)/g, '\u00A0') : whole)
+  return largeNumberFormat.withoutCents ? text.replace('.', ',') : text
 }
 
 /** A figure as it is: goods are weighed to the gram. */
-export const figureOf = (value = 0) => inThrees(toFixed(value, 4))
+export const formatNumber = (value = 0) => groupDigits(toFixed(value, 4))
 
 /** Money as it is typed and printed. */
-export const plainMoney = (value: number) => {
+export const toPlainMoney = (value: number) => {
   const rounded = cents(value)
   return isMoneyWhole() && Number.isInteger(rounded) ? String(rounded) : rounded.toFixed(2)
 }
 
-const inUnits = (value: number) => changeTwoDecimal(value / large.unit) + large.name
-const isInFull = (value: number) => Math.abs(value) <= (large.inFullTo ?? 0)
+const toLargeUnit = (value: number) => changeTwoDecimal(value / largeNumberFormat.unit) + largeNumberFormat.name
+const isShownInFull = (value: number) => Math.abs(value) <= (largeNumberFormat.inFullTo ?? 0)
 
 /** A quantity with two decimals, beyond 1,000,000 as the language tells large figures. */
 export const countToUnit = (value: unknown) => {
   const number = leadingNumber(value)
-  return Math.abs(number) > 1_000_000 && !isInFull(number) ? inUnits(number) : changeTwoDecimal(number)
+  return Math.abs(number) > 1_000_000 && !isShownInFull(number) ? toLargeUnit(number) : changeTwoDecimal(number)
 }
 
 /** The same of goods that may be weighed: they keep their grams. */
-export const weighedToUnit = (value: number) => decimalCount(value) > 2 ? figureOf(value) : countToUnit(value)
+export const weightToUnit = (value: number) => decimalCount(value) > 2 ? formatNumber(value) : countToUnit(value)
 
 /** Where nobody pays in cents, larger sums have none: they come from what was reckoned, such as costs and profits. */
-export const withoutOddCents = (value: number, whole = Math.round) => isMoneyWhole() && Math.abs(value) >= wholeFrom ? whole(value) : value
+export const roundLargeSum = (value: number, whole = Math.round) =>
+  isMoneyWhole() && Math.abs(value) >= minSumWithoutCents ? whole(value) : value
 
 /** An amount that a bill works out, so that a debt is what the lists say: nobody pays the half đồng that 12,375 kg at 17.500 come to. */
-export const billed = (amount: number) => withoutOddCents(twoDecimal(amount))
+export const roundBillAmount = (amount: number) => roundLargeSum(twoDecimal(amount))
 
 /** Money, told in the same way. */
-export const formatNumToUnit = (value: unknown) => countToUnit(withoutOddCents(leadingNumber(value)))
+export const formatNumToUnit = (value: unknown) => countToUnit(roundLargeSum(leadingNumber(value)))
 
 /** A count: whole, beyond 10,000 as the language tells large figures. */
 export const formInt = (value: unknown) => {
   const whole = Math.trunc(leadingNumber(value))
   if (Number.isNaN(whole)) return ''
-  return (whole > 10_000 || whole < -10_000_000) && !isInFull(whole) ? inUnits(whole) : inThrees(whole)
+  return (whole > 10_000 || whole < -10_000_000) && !isShownInFull(whole) ? toLargeUnit(whole) : groupDigits(whole)
 }

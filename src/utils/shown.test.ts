@@ -2,7 +2,7 @@ import { expect, test } from 'vitest'
 import { formatDate, formatDatetime } from '#src/utils/dates.ts'
 import { filterSaleLabelBGColor, getAccountString, getCustomerTypeName, getOrderType, getStaffName } from '#src/utils/names.ts'
 import {
-  changeTwoDecimal, countToUnit, figureOf, formatNumToUnit, formInt, inThrees, plainMoney, tellLargeIn, weighedToUnit,
+  changeTwoDecimal, countToUnit, formatNumber, formatNumToUnit, formInt, groupDigits, toPlainMoney, setLargeNumberFormat, weightToUnit,
 } from '#src/utils/numbers.ts'
 import { removeComma } from '#src/utils/texts.ts'
 
@@ -11,8 +11,8 @@ test.each([
   [formatNumToUnit('1500000'), '150.00万'],
   [formatNumToUnit(-2_000_000), '-200.00万'],
   [formatNumToUnit(''), ''],
-  [weighedToUnit(1.535), '1.535'],
-  [weighedToUnit(1_500_000), '150.00万'],
+  [weightToUnit(1.535), '1.535'],
+  [weightToUnit(1_500_000), '150.00万'],
   [formInt(12_345), '1.23万'],
   [formInt('10000.9箱'), '10000'],
   [formInt(-50_000), '-50000'],
@@ -47,16 +47,16 @@ test('names are looked up by id, whether number or text; the last record counts'
 
 test('large figures are told in the unit of the language, or in full', () => {
   const told = [999_999.5, 1_500_000, 2_843_237.4, 4_805_207_750.4]
-  const figures = () => [...told.map(formatNumToUnit), formInt(12_345), changeTwoDecimal(-46_000), inThrees(-0.1234)]
+  const figures = () => [...told.map(formatNumToUnit), formInt(12_345), changeTwoDecimal(-46_000), groupDigits(-0.1234)]
     .map(figure => figure.replace(/\u00A0/g, ' '))
-  tellLargeIn({ unit: 1000, name: 'K' })
+  setLargeNumberFormat({ unit: 1000, name: 'K' })
   expect(figures()).toEqual(['999999.50', '1500.00K', '2843.24K', '4805207.75K', '12.35K', '-46000.00', '-0.1234'])
-  tellLargeIn({ unit: 1000, name: 'K', inFullTo: Infinity })
+  setLargeNumberFormat({ unit: 1000, name: 'K', inFullTo: Infinity })
   expect(figures()).toEqual(['999 999.50', '1 500 000.00', '2 843 237.40', '4 805 207 750.40', '12 345', '-46 000.00', '-0.1234'])
-  tellLargeIn({ unit: 1_000_000, name: 'tr', inFullTo: 1_000_000_000, withoutCents: true })
+  setLargeNumberFormat({ unit: 1_000_000, name: 'tr', inFullTo: 1_000_000_000, withoutCents: true })
   expect(figures()).toEqual(['1 000 000', '1 500 000', '2 843 237', '4 805,21tr', '12 345', '-46 000', '-0,1234'])
   // Typed as it is read, 60.375 would be sixty thousand there.
-  expect([60.375, 12_000].map(figureOf)).toEqual(['60,375', '12\u00A0000'])
+  expect([60.375, 12_000].map(formatNumber)).toEqual(['60,375', '12\u00A0000'])
   expect([formatNumToUnit(23_790.6), countToUnit(23_790.6), formatNumToUnit(790.6)]).toEqual(['23\u00A0791', '23\u00A0790,60', '790,60'])
-  expect([46_000, 1.5].map(plainMoney)).toEqual(['46000', '1.50'])
+  expect([46_000, 1.5].map(toPlainMoney)).toEqual(['46000', '1.50'])
 })

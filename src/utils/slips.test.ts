@@ -1,5 +1,5 @@
 import { afterEach, expect, test, vi } from 'vitest'
-import { steadyTaps } from '#src/utils/slips.ts'
+import { createTapFilter } from '#src/utils/slips.ts'
 
 afterEach(() => { vi.useRealTimers() })
 
@@ -9,6 +9,6 @@ test.each([
   ['a clock that is set back holds nobody up', [0, -600_000, -599_000], [true, true, true]],
 ])('%s', (_, times, counted) => {
   vi.useFakeTimers()
-  const isMeant = steadyTaps()
+  const isMeant = createTapFilter()
   expect(times.map(time => { vi.setSystemTime(1e12 + time); return isMeant(0) })).toEqual(counted)
 })

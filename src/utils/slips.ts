@@ -1,12 +1,12 @@
 /** Milliseconds within which a second tap on the same place is a slip of a hurried thumb. */
-export const slip = 500
+export const doubleTapTime = 500
 
 /** For rows that move up when one is taken out: answers whether a tap on a place is meant, not the second of a double tap. */
-export const steadyTaps = () => {
+export const createTapFilter = () => {
   let last = { place: -1, time: 0 }
   return (place: number) => {
     // A phone's clock may be set back meanwhile: that holds up no tap.
-    const isMeant = place !== last.place || Math.abs(Date.now() - last.time) >= slip
+    const isMeant = place !== last.place || Math.abs(Date.now() - last.time) >= doubleTapTime
     // Who taps on steadily gets on: only taps that counted are held against the next one.
     if (isMeant) last = { place, time: Date.now() }
     return isMeant
@@ -14,13 +14,13 @@ export const steadyTaps = () => {
 }
 
 /** Takes rows out of a list, each with one tap on its place. */
-export const removing = <Row>(rows: { value: Row[] }) => {
-  const isMeant = steadyTaps()
+export const createRowRemover = <Row>(rows: { value: Row[] }) => {
+  const isMeant = createTapFilter()
   return (place: number) => { if (isMeant(place)) rows.value = rows.value.toSpliced(place, 1) }
 }
 
 /** A task that a further tap doesn't begin again while it runs, with the notice at its end. */
-export const singly = <Args extends unknown[]>(task: (...args: Args) => Promise<unknown>) => {
+export const ignoreWhileRunning = <Args extends unknown[]>(task: (...args: Args) => Promise<unknown>) => {
   let isRunning = false
   return async (...args: Args) => {
     if (isRunning) return

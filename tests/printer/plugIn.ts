@@ -2,9 +2,9 @@ import { fileURLToPath } from 'node:url'
 import type { Page } from 'playwright-core'
 import { build } from 'vite'
 import { printOn, type PaperKind } from './paper.ts'
-import type { Mood, PrinterOptions } from './printer.ts'
+import type { PrinterState, PrinterOptions } from './printer.ts'
 
-const bundle = async () => {
+const bundlePrinter = async () => {
   const built = await build({
     configFile: false,
     logLevel: 'error',
@@ -15,17 +15,17 @@ const bundle = async () => {
   return result.output[0].code
 }
 
-let script: Promise<string> | undefined
+let printerScript: Promise<string> | undefined
 
 /** Puts a printer beside the page, before the page is opened. */
 export const plugInPrinter = async (page: Page, options: PrinterOptions = {}) => {
-  script ??= bundle()
-  await page.addInitScript({ content: `${await script};printing.plugInPrinter(${JSON.stringify(options)})` })
+  printerScript ??= bundlePrinter()
+  await page.addInitScript({ content: `${await printerScript};printing.plugInPrinter(${JSON.stringify(options)})` })
   const writes = () => page.evaluate(() => globalThis.printer?.writes ?? [])
   return {
     writes,
     /** What stands on the paper by now. */
     paper: async (kind: PaperKind = 58) => printOn(kind, Uint8Array.from((await writes()).flatMap(({ bytes }) => bytes))),
-    become: (mood: Mood) => page.evaluate(mood => globalThis.printer?.become(mood), mood),
+    setState: (mood: PrinterState) => page.evaluate(mood => globalThis.printer?.become(mood), mood),
   }
 }

@@ -5,18 +5,18 @@ import { plugInPrinter } from './printer.ts'
  * `?printer=58` or `80`, or `58*30` and `58*40` for labels, in the address: a printer stands beside the app and shows its paper in the
  * corner. A tap puts the paper away.
  */
-const asked = new URLSearchParams(location.search).get('printer')
+const requestedKind = new URLSearchParams(location.search).get('printer')
 
-if (asked) {
-  const kind = isPaperKind(asked) ? asked : 58
+if (requestedKind) {
+  const kind = isPaperKind(requestedKind) ? requestedKind : 58
   const printer = plugInPrinter()
   const paper = document.createElement('div')
   paper.style.cssText = 'position: fixed; right: 8px; bottom: 8px; max-height: 95vh; overflow: auto; z-index: 9999; box-shadow: 0 0 8px #0004'
   paper.onclick = () => paper.remove()
-  let shown = 0
+  let shownWrites = 0
   setInterval(() => {
-    if (printer.writes.length === shown) return
-    shown = printer.writes.length
+    if (printer.writes.length === shownWrites) return
+    shownWrites = printer.writes.length
     paper.innerHTML = printOn(kind, Uint8Array.from(printer.writes.flatMap(({ bytes }) => bytes))).svg
     document.body.append(paper)
   }, 300)

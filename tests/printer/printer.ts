@@ -4,13 +4,13 @@
  */
 export interface PrinterOptions {
   /** Whether the app may look around by itself, as in a phone's shell; else the browser asks the person to choose. */
-  lookAround?: boolean
+  canSearch?: boolean
   /** Names of everything nearby; the printer answers to the first "BlueTooth Printer". */
-  nearby?: string[]
+  deviceNames?: string[]
 }
 
 /** "off": the phone's Bluetooth is off; "away": the printer is; "jammed": it is connected and answers no write. */
-export type Mood = 'ready' | 'off' | 'away' | 'jammed'
+export type PrinterState = 'ready' | 'off' | 'away' | 'jammed'
 
 interface Write {
   /** Milliseconds since the page started. */
@@ -21,7 +21,7 @@ interface Write {
 interface Printer {
   writes: Write[]
   /** A printer that goes away, or a phone whose Bluetooth is switched off, loses the connection. */
-  become(mood: Mood): void
+  become(mood: PrinterState): void
 }
 
 declare global {
@@ -40,13 +40,13 @@ const characteristic = (id: string, properties: object, write: (bytes: DataView)
   writeValueWithoutResponse: write,
 })
 
-export const plugInPrinter = ({ lookAround = false, nearby = [printerName] }: PrinterOptions = {}) => {
+export const plugInPrinter = ({ canSearch = false, deviceNames = [printerName] }: PrinterOptions = {}) => {
   const writes: Write[] = []
-  let mood: Mood = 'ready'
+  let state: PrinterState = 'ready'
   let connected = false
 
   const write = async ({ buffer, byteOffset, byteLength }: DataView) => {
-    if (mood === 'jammed') return new Promise<never>(() => {})
+    if (state === 'jammed') return new Promise<never>(() => {})
     if (!connected) throw new DOMException('GATT Server is disconnected.', 'NetworkError')
     if (byteLength > 20) throw new DOMException('Value is too long.', 'InvalidModificationError')
     writes.push({ at: performance.now(), bytes: [...new Uint8Array(buffer, byteOffset, byteLength)] })
@@ -64,31 +64,31 @@ export const plugInPrinter = ({ lookAround = false, nearby = [printerName] }: Pr
   const gatt = {
     get connected() { return connected },
     connect: async () => {
-      if (mood === 'off' || mood === 'away') throw new DOMException('Connection failed.', 'NetworkError')
+      if (state === 'off' || state === 'away') throw new DOMException('Connection failed.', 'NetworkError')
       connected = true
     },
-    disconnect: () => lose(),
+    disconnect: () => loseConnection(),
     getPrimaryServices: async () => [service],
     getPrimaryService: async () => service,
   }
-  const devices = nearby.map((name, index) => Object.assign(new EventTarget(), { id: `${name} ${index}`, name, gatt }))
+  const devices = deviceNames.map((name, index) => Object.assign(new EventTarget(), { id: `${name} ${index}`, name, gatt }))
   const device = devices.find(({ name }) => name === printerName)
 
-  const lose = () => {
+  const loseConnection = () => {
     if (!connected) return
     connected = false
     device?.dispatchEvent(new Event('gattserverdisconnected'))
   }
 
   const bluetooth = Object.assign(new EventTarget(), {
-    getAvailability: async () => mood !== 'off',
+    getAvailability: async () => state !== 'off',
     getDevices: async () => devices,
     requestDevice: async ({ filters: [filter] }: { filters: { name: string }[] }) => {
       const chosen = devices.find(({ name }) => name === filter?.name)
       if (!chosen) throw new DOMException('User cancelled the requestDevice() chooser.', 'NotFoundError')
       return chosen
     },
-    ...lookAround && {
+    ...canSearch && {
       requestLEScan: async () => {
         for (const found of devices) {
           setTimeout(() => bluetooth.dispatchEvent(Object.assign(new Event('advertisementreceived'), { device: found })))
@@ -100,9 +100,9 @@ export const plugInPrinter = ({ lookAround = false, nearby = [printerName] }: Pr
   Object.defineProperty(navigator, 'bluetooth', { value: bluetooth })
   return globalThis.printer = {
     writes,
-    become(next: Mood) {
-      mood = next
-      if (mood === 'off' || mood === 'away') lose()
+    become(next: PrinterState) {
+      state = next
+      if (state === 'off' || state === 'away') loseConnection()
     },
   }
 }

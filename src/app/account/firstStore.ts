@@ -1,20 +1,20 @@
-import { filled, isDone } from '#model/reply.ts'
+import { fillPlaceholders, isDone } from '#model/reply.ts'
 import type { User } from '#model/user.ts'
 import { keepLoginInfo } from '#src/app/account/loginInfo.ts'
-import type { Ask } from '#src/app/entry.ts'
+import type { SendForReply } from '#src/app/entry.ts'
 import { translateTxt } from '#src/app/language.ts'
 import { httpStore } from '#src/datas/store.ts'
 import { storage } from '#src/runtime/storage.ts'
 
 /** What a person's store is called until he gives it another name. */
-export const usualStoreName = (owner: string) => filled(translateTxt('{}的店铺'), [owner])
+export const defaultStoreName = (owner: string) => fillPlaceholders(translateTxt('{}的店铺'), [owner])
 
 /** What a new store is told nothing about yet. */
 export const blankStore = { StoreID: 0, StoreNo: 0, GroupID: 0, BusinessMode: 0, Address: '', Tel: '', QQ: '' } as const
 
 /** Opens the first store of whoever is signed in, who owns it from now on. */
-export const createFirstStore = async (ShopName: string, IndustryID: number, ask: Ask = call => call()) => {
-  const reply = await ask(() => httpStore.createStore({
+export const createFirstStore = async (ShopName: string, IndustryID: number, sendForReply: SendForReply = call => call()) => {
+  const reply = await sendForReply(() => httpStore.createStore({
     ...blankStore,
     ShopName,
     IndustryID,

@@ -1,6 +1,6 @@
 import type { Reply } from '#model/reply.ts'
 import { fillTxt } from '#src/app/language.ts'
-import { troubleOf } from '#src/datas/http.ts'
+import { errorText } from '#src/datas/http.ts'
 import { device } from '#src/device/device.ts'
 import { pageUrl } from '#src/runtime/address.ts'
 import { storage } from '#src/runtime/storage.ts'
@@ -28,4 +28,4 @@ const refusals: Partial<Record<number, string>> = txt({
 })
 
 /** Why somebody can't join the store. */
-export const joiningRefusal = (reply: Reply, otherwise: string) => refusals[reply.ret] ?? troubleOf(reply, otherwise)
+export const joiningRefusal = (reply: Reply, otherwise: string) => refusals[reply.ret] ?? errorText(reply, otherwise)

@@ -1,12 +1,12 @@
 import { shallowRef } from 'vue'
-import { bookName, isRestored } from '#model/book.ts'
+import { dataSetID, isRestoredDataSet } from '#model/book.ts'
 import type { User } from '#model/user.ts'
 import { DataConfig } from '#src/datas/dataConfig.ts'
 import { httpUser } from '#src/datas/user.ts'
-import { dropOthers, leavePages, placeBefore } from '#src/runtime/keptPages.ts'
-import { currentPage, keepFresh, onShow } from '#src/runtime/pages.ts'
+import { dropPagesOfOthers, leavePages, storeBeforeReload } from '#src/runtime/keptPages.ts'
+import { currentPage, useAutoRefresh, onShow } from '#src/runtime/pages.ts'
 import { storage } from '#src/runtime/storage.ts'
-import { lastChoices, ofStore } from '#src/runtime/storageKeys.ts'
+import { lastChoiceKeys, storeKeys } from '#src/runtime/storageKeys.ts'
 
 declare module '#src/runtime/storageKeys.ts' {
   interface StorageKeys {
@@ -21,9 +21,9 @@ declare module '#src/runtime/storageKeys.ts' {
  * is gone. Once another tab has gone on to another store, this one goes by that sign-in: the server refuses what it asks for, and leads it
  * to the choice of the store. A sign-out counts in all tabs.
  */
-export const showStoredStore = () => {
+export const initTabSession = () => {
   const { UserID = 0, StoreID = 0, Book = '' } = storage.get('loginInfo') ?? {}
-  const shown = placeBefore(UserID)
+  const shown = storeBeforeReload(UserID)
   Object.assign(DataConfig, {
     UserID,
     ...shown && shown.StoreID !== StoreID
@@ -33,8 +33,8 @@ export const showStoredStore = () => {
   addEventListener('storage', () => {
     if (!DataConfig.UserID) return
     const { UserID: now, StoreID, Book } = storage.get('loginInfo') ?? {}
-    const isOver = StoreID === DataConfig.StoreID && bookName(Book) !== bookName(DataConfig.Book)
-    if (now && (now !== DataConfig.UserID || isOver)) location.reload()
+    const isDataReplaced = StoreID === DataConfig.StoreID && dataSetID(Book) !== dataSetID(DataConfig.Book)
+    if (now && (now !== DataConfig.UserID || isDataReplaced)) location.reload()
     else if (now && StoreID !== DataConfig.StoreID) DataConfig.Token = ''
     // While somebody signs in, a token stands there alone.
     if (now || storage.get('token') || currentPage()?.path === 'pages/login/login') return
@@ -47,28 +47,28 @@ export const showStoredStore = () => {
  * What the phone knows of data that were deleted or restored goes. Who worked with restored ones before has yet to read of it, once for all
  * stores of the server.
  */
-const heedBook = ({ UserID, StoreID, Book = '' }: User) => {
+const dropReplacedData = ({ UserID, StoreID, Book = '' }: User) => {
   // Earlier builds kept only the store's number.
   const { [StoreID]: older, ...books } = storage.get('books') ?? {}
   const own = `${UserID} ${StoreID}`
   const last = books[own] ?? older
-  if (bookName(last) !== bookName(Book)) storage.remove(...lastChoices, ...ofStore)
+  if (dataSetID(last) !== dataSetID(Book)) storage.remove(...lastChoiceKeys, ...storeKeys)
   const hasRead = Object.entries(books).some(([place, book]) => place.startsWith(`${UserID} `) && book === Book)
-  if (last !== undefined && isRestored(Book) && !hasRead) storage.set('isRestored', true)
+  if (last !== undefined && isRestoredDataSet(Book) && !hasRead) storage.set('isRestored', true)
   storage.set('books', { ...books, [own]: Book })
 }
 
 /** Who works here from now on, and in which store. */
 export const keepLoginInfo = (user: User) => {
   const { UserID, StoreID, Book = '' } = user
-  heedBook(user)
+  dropReplacedData(user)
   // Each tab may have a sign-in of its own: the phone keeps the one that is in this store.
   if (DataConfig.Token) storage.set('token', DataConfig.Token)
   storage.set('loginInfo', user)
   // Whoever has signed in in another tab only goes on here.
   const isNew = UserID !== DataConfig.UserID
   Object.assign(DataConfig, { UserID, StoreID, Book })
-  if (isNew) dropOthers()
+  if (isNew) dropPagesOfOthers()
 }
 
 /** Writes down what has changed of the person who is signed in. */
@@ -86,9 +86,9 @@ export const useLoginInfo = () => {
 }
 
 /** The same for pages about the account itself: the shop's owner, or another phone, may have changed it. */
-export const useOwnAccount = () => {
+export const useFreshLoginInfo = () => {
   const user = useLoginInfo()
-  keepFresh(async () => {
+  useAutoRefresh(async () => {
     const { ret, Data } = await httpUser.getUserInfoList()
     if (ret !== 200 || Data?.UserID !== storage.get('loginInfo')?.UserID) return
     user.value = patchLoginInfo({ UserName: Data?.UserName, Mobile: Data?.Mobile, UserPic: Data?.UserPic })

@@ -1,7 +1,7 @@
 import { patchLoginInfo } from '#src/app/account/loginInfo.ts'
 import { translateTxt } from '#src/app/language.ts'
-import { choosePictures, storePictures, type PictureLimit } from '#src/app/pictures.ts'
-import { troubleOf } from '#src/datas/http.ts'
+import { choosePictures, uploadPictures, type PictureLimit } from '#src/app/pictures.ts'
+import { errorText } from '#src/datas/http.ts'
 import { httpUser } from '#src/datas/user.ts'
 import { showToast, whileSaving } from '#src/runtime/dialogs.ts'
 import { settings } from '#src/runtime/settings.ts'
@@ -11,9 +11,9 @@ import { txt } from '#src/utils/written.ts'
 export const choosePortrait = async (limit?: PictureLimit) => {
   const form = { imgArr: await choosePictures(1, limit) }
   if (!form.imgArr[0]) return undefined
-  const unstored = await whileSaving(() => storePictures(form, 'avatar'))
+  const unstored = await whileSaving(() => uploadPictures(form, 'avatar'))
   if (!unstored) return form.imgArr[0]
-  showToast(translateTxt(troubleOf(unstored)))
+  showToast(translateTxt(errorText(unstored)))
   return undefined
 }
 
@@ -23,7 +23,7 @@ export const changePortrait = async (limit?: PictureLimit) => {
   if (!path) return undefined
   const reply = await whileSaving(() => httpUser.putHeadpic(path))
   if (reply.ret !== 204) {
-    showToast(translateTxt(troubleOf(reply, txt('保存失败'))))
+    showToast(translateTxt(errorText(reply, txt('保存失败'))))
     return undefined
   }
   showToast(translateTxt('设置头像成功'))

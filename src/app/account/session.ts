@@ -1,4 +1,4 @@
-import { atHome } from '#model/mobile.ts'
+import { withoutCountryCode } from '#model/mobile.ts'
 import type { User } from '#model/user.ts'
 import { fillTxt, translateTxt } from '#src/app/language.ts'
 import { DataConfig } from '#src/datas/dataConfig.ts'
@@ -6,13 +6,13 @@ import { noAnswer } from '#src/datas/http.ts'
 import { httpUser } from '#src/datas/user.ts'
 import { device } from '#src/device/device.ts'
 import { showModal, showToast, whileSaving } from '#src/runtime/dialogs.ts'
-import { begunElsewhere, dropOwn } from '#src/runtime/keptPages.ts'
-import { mayDropEntries } from '#src/runtime/leaving.ts'
+import { possibleLossInOtherStores, dropOwnPages } from '#src/runtime/keptPages.ts'
+import { confirmDropEntries } from '#src/runtime/leaving.ts'
 import { reLaunch } from '#src/runtime/pages.ts'
 import { request } from '#src/runtime/request.ts'
 import { settings } from '#src/runtime/settings.ts'
 import { storage } from '#src/runtime/storage.ts'
-import { ofPerson, ofPhone, ofStore } from '#src/runtime/storageKeys.ts'
+import { userKeys, phoneKeys, storeKeys } from '#src/runtime/storageKeys.ts'
 import maintain from '#src/static/pictures/maintain.svg'
 import stop from '#src/static/pictures/stop.svg'
 
@@ -31,9 +31,9 @@ export const setToken = (token: string) => {
 
 /** Drops what belonged to the person or store before, when `user` signs in. */
 export const clearStorage = (user: User) => {
-  const samePerson = atHome(user.Mobile) === atHome(storage.get('Mobile') ?? '')
+  const samePerson = withoutCountryCode(user.Mobile) === withoutCountryCode(storage.get('Mobile') ?? '')
   const sameStore = samePerson && user.StoreID === storage.get('loginInfo')?.StoreID
-  storage.keepOnly([...ofPhone, ...samePerson ? ofPerson : [], ...sameStore ? ofStore : []])
+  storage.keepOnly([...phoneKeys, ...samePerson ? userKeys : [], ...sameStore ? storeKeys : []])
   if (!sameStore || user.StoreID !== DataConfig.StoreID) Object.assign(DataConfig, { SettleAccountList: {}, MemberSetting: undefined })
 }
 
@@ -45,23 +45,23 @@ export const forgetPassword = async () => {
 
 /** Customers, goods and balances of the shop go at once, not only at the next sign-in: somebody else may hold the phone till then. */
 export const logout = (StoreID?: number) => {
-  storage.keepOnly([...ofPhone, ...ofPerson])
+  storage.keepOnly([...phoneKeys, ...userKeys])
   storage.remove('token', 'loginCheckAgree')
   storage.set('autoLogin', false)
-  dropOwn(StoreID)
+  dropOwnPages(StoreID)
   Object.assign(DataConfig, { UserID: 0, StoreID: 0, Book: '' })
 }
 
 /** The account is gone, or a store or its data: nothing of that stays on the phone. What was begun in other stores waits there. */
 export const forgetSignIn = (StoreID?: number) => {
   logout(StoreID)
-  storage.keepOnly(ofPhone)
+  storage.keepOnly(phoneKeys)
 }
 
 export const logoutConfirm = async () => {
-  const begun = begunElsewhere()
+  const begun = possibleLossInOtherStores()
   if (!await (begun
-    ? mayDropEntries(undefined, { isUnanswered: begun === 'sent' })
+    ? confirmDropEntries(undefined, { isUnanswered: begun === 'sent' })
     : showModal({ content: translateTxt('是否退出当前登录账号') })
   )) return
   const { ret } = await whileSaving(httpUser.unlogin, translateTxt('退出中'))
@@ -71,15 +71,15 @@ export const logoutConfirm = async () => {
 }
 
 /** What is said when the server can't be reached, with the number to call. */
-export const notReached = () => fillTxt('无法连接服务器，请稍后再试或拨打{}反馈', settings.SupportPhone)
+export const serverUnreachableText = () => fillTxt('无法连接服务器，请稍后再试或拨打{}反馈', settings.SupportPhone)
 
 /** Asks whether the server is in service, and tells the person when it is not. Every sign-in begins with it. */
-export const checkServiceState = async (tellAway = () => showToast(notReached(), { duration: 4000, picture: stop })) => {
+export const checkServiceState = async (showUnreachable = () => showToast(serverUnreachableText(), { duration: 4000, picture: stop })) => {
   const answer = await request({ method: 'GET', url: `${settings.API_URL}server.html` })
   const state = typeof answer === 'object' && answer !== null && 'ret' in answer ? String(answer.ret) : ''
   if (state === '0') return true
   if (state === '1') showToast(translateTxt('系统维护中'), { duration: 4000, picture: maintain })
-  else tellAway()
+  else showUnreachable()
   return false
 }
 

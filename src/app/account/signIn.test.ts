@@ -2,7 +2,7 @@ import { beforeEach, expect, test, vi } from 'vitest'
 import type { LoginResult, User } from '#model/user.ts'
 import { keepLoginInfo } from '#src/app/account/loginInfo.ts'
 import { logout } from '#src/app/account/session.ts'
-import { recallSignIn, signInWithPassword, wayOn } from '#src/app/account/signIn.ts'
+import { findRememberedSignIn, signInWithPassword, signInDestination } from '#src/app/account/signIn.ts'
 import { httpUser } from '#src/datas/user.ts'
 import { device } from '#src/device/device.ts'
 import { fakeStorage } from '#src/runtime/storage.fake.ts'
@@ -85,7 +85,7 @@ test.each([
   storage.set('loginInfo', signedIn.User)
   storage.set('autoLogin', true)
   storage.set('token', 'T')
-  const again = await recallSignIn()
+  const again = await findRememberedSignIn()
   expect(await again?.(other)).toBe('请输入密码')
   for (const own of [Mobile, '84912345678', '0084912345678']) expect(await again?.(own)).toEqual(signedIn.User)
 })
@@ -97,7 +97,7 @@ test('a phone that signs in by itself names whose password it remembers, and for
   const login = answer(203)
   await signInWithPassword(user.Mobile, 'typed')
   expect(forget).not.toHaveBeenCalled()
-  expect(await (await recallSignIn())?.(user.Mobile, 5)).toBe('用户名或密码错误')
+  expect(await (await findRememberedSignIn())?.(user.Mobile, 5)).toBe('用户名或密码错误')
   expect(login.mock.calls.slice(-2).map(([{ UserID }]) => UserID)).toEqual([undefined, user.UserID])
   expect(forget).toHaveBeenCalledWith('isRecordPassword')
 })
@@ -113,7 +113,7 @@ test.each([
   ['none, where all are closed', 0, [closed, closed], 'closed'],
   ['their own, where the list is missing', 0, [], 5],
 ] as const)('people enter %s', (_name, IsDefault, stores, way, back?: number) => {
-  expect(wayOn({ ...user, IsDefault }, [...stores], back)).toBe(way)
+  expect(signInDestination({ ...user, IsDefault }, [...stores], back)).toBe(way)
 })
 
 test('that data were restored is read by each person who knew them before, once for all his stores', () => {

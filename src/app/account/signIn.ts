@@ -1,16 +1,16 @@
-import { atHome } from '#model/mobile.ts'
+import { withoutCountryCode } from '#model/mobile.ts'
 import type { StoreListRow } from '#model/store.ts'
 import type { LoginResult, User } from '#model/user.ts'
-import { arriveWith } from '#src/app/account/arrival.ts'
+import { setHomePreload } from '#src/app/account/arrival.ts'
 import { keepLoginInfo } from '#src/app/account/loginInfo.ts'
 import { clearStorage, forgetPassword, getUserInfo, setToken } from '#src/app/account/session.ts'
 import { translateTxt } from '#src/app/language.ts'
-import { keepRights, updataRolejudge } from '#src/app/rights.ts'
-import { noAnswer, reasonOf, troubleOf } from '#src/datas/http.ts'
+import { saveRights, updataRolejudge } from '#src/app/rights.ts'
+import { noAnswer, refusalReason, errorText } from '#src/datas/http.ts'
 import { httpStore } from '#src/datas/store.ts'
 import { httpUser } from '#src/datas/user.ts'
 import { device } from '#src/device/device.ts'
-import { openLoaded } from '#src/runtime/dialogs.ts'
+import { openAfterLoading } from '#src/runtime/dialogs.ts'
 import { returnToPages } from '#src/runtime/keptPages.ts'
 import { currentPage, reLaunch, redirectTo } from '#src/runtime/pages.ts'
 import type { Url } from '#src/runtime/routes.ts'
@@ -40,7 +40,7 @@ export const keepSignIn = async (token: string, user: User, digest = '') => {
   storage.set('lastLoginTime', formatTime())
 }
 
-const takeSignIn = async ({ Token, User }: LoginResult, digest?: string) => {
+const acceptLoginResult = async ({ Token, User }: LoginResult, digest?: string) => {
   if (!Token || !User) return translateTxt('siml_stop账号停用')
   await keepSignIn(Token, User, digest)
   // Goods that were read before count as old.
@@ -69,37 +69,37 @@ export const signInWithPassword = async (
     if (ret === 203 && Mobile === storage.get('Mobile') && Password === await device.secrets.read('isRecordPassword')) {
       await forgetPassword()
     }
-    return translateTxt(troubleOf(reply, refused))
+    return translateTxt(errorText(reply, refused))
   }
-  return takeSignIn(Data, Password)
+  return acceptLoginResult(Data, Password)
 }
 
 /** Signs in the account of a number, if possible in the store `back`. */
 export type SignIn = (Mobile: string, back?: number) => Promise<User | string>
 
 /** Whether a number, in whatever form it is typed, is that of whoever signed in last on this phone. */
-export const isLastNumber = (Mobile: string) => atHome(Mobile) === atHome(storage.get('loginInfo')?.Mobile ?? '')
+export const isLastNumber = (Mobile: string) => withoutCountryCode(Mobile) === withoutCountryCode(storage.get('loginInfo')?.Mobile ?? '')
 
 /** What a phone remembers opens nothing to another number: whoever has stolen it may know the one that its owner has now. */
-const onlyLast = (signIn: SignIn): SignIn => async (Mobile, back) => isLastNumber(Mobile) ? signIn(Mobile, back) : translateTxt('请输入密码')
+const requireLastNumber = (signIn: SignIn): SignIn => async (Mobile, back) => isLastNumber(Mobile) ? signIn(Mobile, back) : translateTxt('请输入密码')
 
-const goOn: SignIn = async () => {
+const resumeSession: SignIn = async () => {
   const reply = await httpUser.goOn()
-  if (reply.ret === 200 && reply.Data) return takeSignIn(reply.Data)
+  if (reply.ret === 200 && reply.Data) return acceptLoginResult(reply.Data)
   if (reply.ret === 203) storage.set('autoLogin', false)
-  return translateTxt(troubleOf(reply, txt('登录已过期，请重新登录')))
+  return translateTxt(errorText(reply, txt('登录已过期，请重新登录')))
 }
 
 /**
  * How whoever worked on this phone last signs in without typing: with the password that it remembers. A browser that keeps none goes on
  * with the session that it has, unless that was left.
  */
-export const recallSignIn = async (): Promise<SignIn | undefined> => {
+export const findRememberedSignIn = async (): Promise<SignIn | undefined> => {
   const last = storage.get('loginInfo')
   if (!last) return undefined
   const digest = await device.secrets.read('isRecordPassword')
-  if (digest) return onlyLast((Mobile, back) => signInWithPassword(Mobile, digest, { back, UserID: last.UserID }))
-  return !device.secrets.canKeep && storage.get('autoLogin') && storage.get('token') ? onlyLast(goOn) : undefined
+  if (digest) return requireLastNumber((Mobile, back) => signInWithPassword(Mobile, digest, { back, UserID: last.UserID }))
+  return !device.secrets.canKeep && storage.get('autoLogin') && storage.get('token') ? requireLastNumber(resumeSession) : undefined
 }
 
 /** Enters a store on the server; the answer tells what the person is there. A refusal leaves everything as it was. */
@@ -115,12 +115,12 @@ const enterStore = async (user: User, StoreID: number) => {
 export const switchStore = async (StoreID: number) => {
   const reply = await httpStore.postStoreLogin(StoreID)
   const user = reply.Data?.User
-  if (!user) return reply.ret === 0 ? translateTxt(noAnswer) : reasonOf(reply) || translateTxt('该门店已停用')
+  if (!user) return reply.ret === 0 ? translateTxt(noAnswer) : refusalReason(reply) || translateTxt('该门店已停用')
   const rights = await httpStore.getStoreAuthList()
   if (rights.ret === 0) return translateTxt(noAnswer)
   clearStorage(user)
   keepUser(user)
-  keepRights(rights)
+  saveRights(rights)
   void httpStore.putStoreDefault(StoreID)
   // No page of the store that was left stays below.
   returnToPages()
@@ -132,15 +132,15 @@ interface WeChatOptions {
   /** The store to go back to, where nobody asked for the sign-in; otherwise the one listed first is entered. */
   back?: number
   /** WeChat knows the person, but no mobile number is bound yet. */
-  unbound: () => void
+  onUnbound: () => void
   /** Whether the person still waits: WeChat may answer late. */
-  wanted: () => boolean
+  isStillWaiting: () => boolean
 }
 
 /** Signs in through WeChat and enters a store. Answers nothing when the person stays and knows why. */
-export const signInWithWeChat = async ({ only, back, unbound, wanted }: WeChatOptions): Promise<User | string | undefined> => {
+export const signInWithWeChat = async ({ only, back, onUnbound, isStillWaiting }: WeChatOptions): Promise<User | string | undefined> => {
   const identity = await getUserInfo()
-  if (!wanted()) return undefined
+  if (!isStillWaiting()) return undefined
   if (!identity) return only === undefined ? translateTxt('取消授权') : undefined
   const { ret, Data } = await httpUser.wxAppLogin(identity.code, back)
   if (ret === 0) return translateTxt(noAnswer)
@@ -148,10 +148,10 @@ export const signInWithWeChat = async ({ only, back, unbound, wanted }: WeChatOp
   const { Token, User } = Data
   if (!Token) return translateTxt('siml_stop账号停用')
   if (!User?.Mobile) {
-    unbound()
+    onUnbound()
     return undefined
   }
-  if (only !== undefined && atHome(User.Mobile) !== atHome(only)) return undefined
+  if (only !== undefined && withoutCountryCode(User.Mobile) !== withoutCountryCode(only)) return undefined
   await keepSignIn(Token, User)
   if (User.StoreID && User.StoreID === back) return User
   const { Data: stores } = await httpStore.getStoreList()
@@ -162,19 +162,19 @@ export const signInWithWeChat = async ({ only, back, unbound, wanted }: WeChatOp
  * Where a person goes who has a store: to the chosen home, or the one that he comes back to,
  * to the list of stores, or into the one store with that id.
  */
-export const wayOn = (
+export const signInDestination = (
   user: Pick<User, 'IsDefault' | 'LoginStatus' | 'StoreID'>,
   stores: Pick<StoreListRow, 'StoreID' | 'Status'>[],
-  back?: number,
+  lastStoreID?: number,
 ) => {
-  if (user.IsDefault || user.StoreID === back) return 'home'
+  if (user.IsDefault || user.StoreID === lastStoreID) return 'home'
   const [first] = stores
   if (!first) return user.LoginStatus === 0 ? 'closed' : user.StoreID
   if (stores.every(({ Status }) => !Status)) return 'closed'
   return stores.length > 1 ? 'choose' : first.StoreID
 }
 
-interface Ways {
+interface DestinationHandlers {
   noStore: () => void
   /** Pages that don't ask for a number leave it out. */
   noMobile?: () => void
@@ -184,23 +184,23 @@ interface Ways {
 }
 
 /** Loads the user's rights and opens the page that fits the user's stores. */
-export const goToStore = async (user: User, { noStore, noMobile, home, back }: Ways): Promise<string | void> => {
+export const goToStore = async (user: User, { noStore, noMobile, home, back }: DestinationHandlers): Promise<string | void> => {
   if (!user.StoreID) return noStore()
   const [hasRights, stores, setting] = await Promise.all([updataRolejudge(), httpStore.getStoreList(), httpStore.getStoreSetting()])
   if (!hasRights || stores.ret === 0) return translateTxt(noAnswer)
-  if (setting.ret !== 200) return translateTxt(troubleOf(setting))
+  if (setting.ret !== 200) return translateTxt(errorText(setting))
   if (noMobile && !user.Mobile) return noMobile()
-  const way = wayOn(user, stores.Data ?? [], back)
-  if (way === 'closed') return translateTxt('该门店已被禁用，请联系管理员')
-  if (way === 'choose') return redirectTo('/pages/personal/pages/personal/storeList/storeList?pageTag=1')
-  if (way !== 'home') {
-    const entered = await enterStore(user, way)
+  const destination = signInDestination(user, stores.Data ?? [], back)
+  if (destination === 'closed') return translateTxt('该门店已被禁用，请联系管理员')
+  if (destination === 'choose') return redirectTo('/pages/personal/pages/personal/storeList/storeList?pageTag=1')
+  if (destination !== 'home') {
+    const entered = await enterStore(user, destination)
     if (typeof entered === 'string') return entered
   }
-  openLoaded(home)
+  openAfterLoading(home)
   // Whoever goes on with what he had begun saves that first: the home screen counts it.
   if (currentPage()?.path === 'pages/index/index' && setting.Data && stores.Data) {
-    arriveWith({ setting: setting.Data, storeCount: stores.Data.length })
+    setHomePreload({ setting: setting.Data, storeCount: stores.Data.length })
   }
 }
 

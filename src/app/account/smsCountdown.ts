@@ -8,7 +8,7 @@ declare module '#src/runtime/storageKeys.ts' {
   }
 }
 
-const seconds = 60
+const waitSeconds = 60
 
 /**
  * How long people wait before they may ask for another SMS code. The wait goes on across pages and reloads, unless it is the page's `own`.
@@ -20,9 +20,9 @@ export const useSmsCountdown = ({ own = false, resumes = true } = {}) => {
   let next: ReturnType<typeof setTimeout> | undefined
 
   const tick = () => {
-    const left = seconds - Math.floor((Date.now() - (own ? begun : storage.get('startTime') ?? 0)) / 1000)
+    const left = waitSeconds - Math.floor((Date.now() - (own ? begun : storage.get('startTime') ?? 0)) / 1000)
     // More than a minute left: the phone's clock was set back.
-    time.value = left > seconds ? 0 : Math.max(left, 0)
+    time.value = left > waitSeconds ? 0 : Math.max(left, 0)
     if (time.value) next = setTimeout(tick, 1000)
     else if (!own) storage.remove('startTime')
   }

@@ -1,13 +1,13 @@
 import type { Reply } from '#model/reply.ts'
 import { NewImageCode } from '#model/user.ts'
 import { useSmsCountdown } from '#src/app/account/smsCountdown.ts'
-import { kinds, type VerificationKind } from '#src/app/account/verificationKinds.ts'
-import { useEntry } from '#src/app/entry.ts'
+import { verificationKinds, type VerificationKind } from '#src/app/account/verificationKinds.ts'
+import { useFormSubmit } from '#src/app/entry.ts'
 import { translateTxt } from '#src/app/language.ts'
-import { noAnswer, reasonOf, troubleOf } from '#src/datas/http.ts'
+import { noAnswer, refusalReason, errorText } from '#src/datas/http.ts'
 import { httpVerifyCode } from '#src/datas/user.ts'
 import { whileLoading } from '#src/runtime/dialogs.ts'
-import { pageState } from '#src/runtime/pages.ts'
+import { usePageState } from '#src/runtime/pages.ts'
 import { hexMD5 } from '#src/utils/digest.ts'
 import { txt } from '#src/utils/written.ts'
 
@@ -17,23 +17,23 @@ const refusals: Partial<Record<number, string>> = txt({ [-204]: '帐号不存在
 const refusalOf = (reply: Reply<number>, taken: string) => {
   const { ret, Data = 0 } = reply
   if (ret === 0) return noAnswer
-  if (Data === -201) return reasonOf(reply) || taken
+  if (Data === -201) return refusalReason(reply) || taken
   return refusals[Data] ?? (ret === 200 ? undefined : txt('验证码发送失败'))
 }
 
 /** What was proved last on each kind of page: whoever comes back within the minute can still type the code that arrived. */
-const provedBefore: Partial<Record<keyof typeof kinds, { accepted: string, proof: string }>> = {}
+const lastProofs: Partial<Record<keyof typeof verificationKinds, { accepted: string, proof: string }>> = {}
 
 /**
  * Proves in two steps that a number is the person's own: the code in a picture is good for one SMS, and the code of
  * the SMS for the proof that the page's own request carries.
  */
-export const useVerification = (name: keyof typeof kinds) => {
-  const kind: VerificationKind = kinds[name]
+export const useVerification = (name: keyof typeof verificationKinds) => {
+  const kind: VerificationKind = verificationKinds[name]
   const countdown = useSmsCountdown(kind)
-  const { tell } = useEntry()
+  const { tell } = useFormSubmit()
 
-  const state = pageState({
+  const state = usePageState({
     mobile: '',
     /** Of the picture on show. */
     Guid: NewImageCode,
@@ -46,15 +46,15 @@ export const useVerification = (name: keyof typeof kinds) => {
     asked: false,
     sent: false,
   }, 'verification')
-  const proved = pageState(provedBefore[name] ?? { accepted: '', proof: '' }, 'proved')
-  provedBefore[name] = proved
+  const proved = usePageState(lastProofs[name] ?? { accepted: '', proof: '' }, 'proved')
+  lastProofs[name] = proved
 
   const loadPicture = async () => {
     // All pictures go by the name of the first that served, and so do the codes:
     // the last one sent stays good, whatever is refused or lost after it.
     const reply = await httpVerifyCode.getImageCode(proved.accepted || state.Guid)
     if (reply.Data) Object.assign(state, { Guid: reply.Data.Guid, imgCode: reply.Data.Code })
-    else void tell(troubleOf(reply))
+    else void tell(errorText(reply))
   }
   if (!state.imgCode) void loadPicture()
 
@@ -73,7 +73,7 @@ export const useVerification = (name: keyof typeof kinds) => {
 
   const getAuthCode = async () => {
     if (countdown.time.value) return
-    if (!kind.number.fits(state.mobile)) return void tell(kind.number.wrong)
+    if (!kind.number.isValid(state.mobile)) return void tell(kind.number.wrong)
     if (!state.imgCodeTxt) return void tell(txt('请输入图形验证码'))
     // The picture has served, or never came.
     if (state.Guid === NewImageCode) return refuse(txt('请输入图形验证码'))
@@ -117,7 +117,7 @@ export const useVerification = (name: keyof typeof kinds) => {
 
   /** What the button does that leads on: answers whether the number is proved, and says what is missing. */
   const prove = async () => {
-    const missing = kind.number.fits(state.mobile)
+    const missing = kind.number.isValid(state.mobile)
       ? !state.imgCodeTxt ? txt('请输入图形验证码') : !state.code && kind.missingCode
       : kind.number.wrong
     if (!missing) return verifySmsCode()
@@ -125,8 +125,8 @@ export const useVerification = (name: keyof typeof kinds) => {
     return false
   }
 
-  const missingFor = (password: string) => {
-    if (!kind.number.fits(state.mobile)) return kind.number.wrong
+  const findMissingInput = (password: string) => {
+    if (!kind.number.isValid(state.mobile)) return kind.number.wrong
     if (!state.code) return txt('请输入短信验证码')
     if (password.length < 6) return txt('请输入6位以上长度的密码')
     if (password.length > 16) return txt('密码最少为6位，最多为16位')
@@ -134,7 +134,7 @@ export const useVerification = (name: keyof typeof kinds) => {
 
   /** For pages that give an account a number and a password: answers the password's digest once all is in order. */
   const proveFor = async (password: string) => {
-    const missing = missingFor(password)
+    const missing = findMissingInput(password)
     if (missing) void tell(missing)
     else if (state.isChecked === 2 || await verifySmsCode()) return hexMD5(password)
   }
@@ -151,7 +151,7 @@ export const useVerification = (name: keyof typeof kinds) => {
     verifySmsCode,
     prove,
     enterCode: () => {
-      if (kind.emptiesAt === undefined || state.code.length === kind.emptiesAt && !state.isChecked) state.code = ''
+      if (kind.clearsAtLength === undefined || state.code.length === kind.clearsAtLength && !state.isChecked) state.code = ''
     },
     leaveCode: () => {
       if (!kind.checksOnLeave) return

@@ -8,7 +8,7 @@ import { txt } from '#src/utils/written.ts'
 /** What differs between the pages on which people prove that a mobile number is theirs. */
 export interface VerificationKind {
   purpose: SmsPurpose
-  number: { maxlength: TextKind, fits: (mobile: string) => boolean, wrong: string }
+  number: { maxlength: TextKind, isValid: (mobile: string) => boolean, wrong: string }
   /** What the empty fields say. */
   placeholders: { mobile: string, imgCodeTxt: string, code: string }
   /** On the button that asks for the SMS code, at rest and while the countdown runs. */
@@ -22,13 +22,13 @@ export interface VerificationKind {
   /** What the person hears who leaves that field empty, or goes on without a code. */
   missingCode?: string
   /** Entering the field empties it of a code with this length that was never checked; without a length, of any. */
-  emptiesAt?: number
+  clearsAtLength?: number
   /** Takes up a countdown that another page began. */
   resumes: boolean
 }
 
-const usual: Omit<VerificationKind, 'purpose'> = {
-  number: { maxlength: 'anyPhone', fits: checkPhoneNumber, wrong: txt('请输入正确的手机号码') },
+const defaultKind: Omit<VerificationKind, 'purpose'> = {
+  number: { maxlength: 'anyPhone', isValid: checkPhoneNumber, wrong: txt('请输入正确的手机号码') },
   placeholders: txt({ mobile: '请输入手机号', imgCodeTxt: '请输入图形验证码', code: '请输入短信验证码' }),
   ask: txt('获取短信验证码'),
   wait: txt('{}获取短信验证码'),
@@ -38,9 +38,9 @@ const usual: Omit<VerificationKind, 'purpose'> = {
 }
 
 const bindMobile: VerificationKind = {
-  ...usual,
+  ...defaultKind,
   purpose: 1,
-  number: { maxlength: 'mobile', fits: isMobile, wrong: txt('请输入正确的手机号') },
+  number: { maxlength: 'mobile', isValid: isMobile, wrong: txt('请输入正确的手机号') },
   placeholders: txt({ mobile: '输入手机号码', imgCodeTxt: '输入图形验证码', code: '输入短信验证码' }),
   ask: txt('获取验证码'),
   wait: txt('{}后重新获取'),
@@ -51,15 +51,15 @@ const bindMobile: VerificationKind = {
   resumes: false,
 }
 
-export const kinds = {
-  register: { ...usual, purpose: 1, checksOnLeave: true, emptiesAt: 4 },
-  recover: { ...usual, purpose: 2, missingCode: txt('请输入验证码'), emptiesAt: 6 },
-  cancelAccount: { ...usual, purpose: 2, missingCode: txt('请输入验证码'), emptiesAt: 6 },
+export const verificationKinds = {
+  register: { ...defaultKind, purpose: 1, checksOnLeave: true, clearsAtLength: 4 },
+  recover: { ...defaultKind, purpose: 2, missingCode: txt('请输入验证码'), clearsAtLength: 6 },
+  cancelAccount: { ...defaultKind, purpose: 2, missingCode: txt('请输入验证码'), clearsAtLength: 6 },
   takeDownStore: {
-    ...usual,
+    ...defaultKind,
     purpose: 2,
     // The owner proves the number of his account, whatever it looks like.
-    number: { maxlength: 'anyPhone', fits: mobile => mayKeepMobile(mobile, storage.get('loginInfo')?.Mobile), wrong: txt('请输入正确手机号') },
+    number: { maxlength: 'anyPhone', isValid: mobile => mayKeepMobile(mobile, storage.get('loginInfo')?.Mobile), wrong: txt('请输入正确手机号') },
     placeholders: txt({ mobile: '手机号码', imgCodeTxt: '输入图形验证码', code: '输入短信验证码' }),
     ask: txt('获取验证码'),
     wait: txt('{}获取验证码'),

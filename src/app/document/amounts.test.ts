@@ -3,14 +3,14 @@ import type { MemberSetting } from '#model/member.ts'
 import type { IncomeFees } from '#src/app/document/sale/saleFees.ts'
 import type { ChosenCustomer } from '#src/app/parties/chosen.ts'
 import { WalkInRetailCustomer } from '#src/app/parties/walkIns.ts'
-import { tellLargeIn } from '#src/utils/numbers.ts'
+import { setLargeNumberFormat } from '#src/utils/numbers.ts'
 import {
-  due, dueLine, owedOf, paidOf, pricedBySum, returnLine, settled,
-  withCard, withCart, withFees, withIncome, withItems, withLines, withPoints, withRate, withReceivable, withinBalances,
+  amountDue, dueLine, unpaidGoodsAmount, paidAmount, spreadTypedSum, returnDueLine, allocatePayments,
+  withCard, withCart, withFees, withIncome, withItemsForCustomer, withLines, withPoints, withRate, withReceivable, withPaymentsInBalance,
 } from './amounts.ts'
 import { newGoodsForm, type BillLine, type GoodsForm } from './forms.ts'
-import { pricedFor, retyped, taken, withMoney } from './lines.ts'
-import { enteredForm } from './savedForm.ts'
+import { priceLinesFor, applyTypedChange, toBillLines, withGoodsMoney } from './lines.ts'
+import { formFromStored } from './savedForm.ts'
 import { memberRate, reservationTerms, type Terms } from './terms.ts'
 
 const lineOf = (goodsMoney: number): BillLine =>
@@ -30,7 +30,7 @@ const fees: IncomeFees = {
   IncomeDesc: '', otherIncomeAmount: 15.4,
 }
 
-const bill = (sum: number, terms: Terms) => withItems(newGoodsForm(), [lineOf(sum)], terms)
+const bill = (sum: number, terms: Terms) => withItemsForCustomer(newGoodsForm(), [lineOf(sum)], terms)
 const paidBy = ({ deductibleAmount, memberDebit, realIncome }: GoodsForm) => [deductibleAmount, memberDebit, realIncome]
 
 test.each<[string, GoodsForm, Partial<GoodsForm>]>([
@@ -40,7 +40,7 @@ test.each<[string, GoodsForm, Partial<GoodsForm>]>([
     { amountReceivable: 180, realIncome: 180 }],
   ['an amount typed on the whole', withReceivable(bill(200, walkIn), 150, walkIn),
     { discountRate: 75, realIncome: 150 }],
-  ['a typed rate outlives another customer', withItems(withRate(bill(200, walkIn), 90, walkIn), [lineOf(200)], termsOf(member())),
+  ['a typed rate outlives another customer', withItemsForCustomer(withRate(bill(200, walkIn), 90, walkIn), [lineOf(200)], termsOf(member())),
     { discountRate: 90, memberDiscountRate: 95 }],
   ['fees are paid to the cent', withFees(bill(99.9, walkIn), { otherIncome: fees }, walkIn),
     { realIncome: 115.3 }],
@@ -51,7 +51,7 @@ test.each<[string, GoodsForm, Partial<GoodsForm>]>([
   ['a card amount typed leaves the rest to money', withCard(bill(200, termsOf(member())), 20, termsOf(member())),
     { memberDebit: 20, realIncome: 170 }],
   ['what was typed for the card stays while goods come',
-    withItems(withCard(bill(200, termsOf(member())), 0, termsOf(member())), [lineOf(100)], termsOf(member())),
+    withItemsForCustomer(withCard(bill(200, termsOf(member())), 0, termsOf(member())), [lineOf(100)], termsOf(member())),
     { memberDebit: 0, realIncome: 95 }],
   ['a return takes back no more points than there are', bill(50, termsOf(member({ MemberPoints: 30 }), { isReturn: true })),
     { amountReceivable: 47.5, memberDebit: 0, realIncome: 47.5, Point: 30 }],
@@ -101,8 +101,8 @@ test.each<[string, number, number[], number[], Partial<Terms>?]>([
   ['reserved goods without a price are a gift', 50, [2], [0], { deposit: 0 }],
 ])('a sum typed for goods without a price is their price: %s', (_, sum, counts, shares, more) => {
   const terms = { ...walkIn, ...more }
-  const free = withItems(newGoodsForm(), counts.map(count => ({ ...lineOf(0), count })), terms)
-  const priced = remark(pricedBySum(agreed(sum)(agreed(5)(free, terms), terms), terms), terms)
+  const free = withItemsForCustomer(newGoodsForm(), counts.map(count => ({ ...lineOf(0), count })), terms)
+  const priced = remark(spreadTypedSum(agreed(sum)(agreed(5)(free, terms), terms), terms), terms)
   expect(priced).toMatchObject({ amountReceivable: sum, items: shares.map(goodsMoney => ({ goodsMoney })) })
 })
 
@@ -159,21 +159,21 @@ test.each<[string, Partial<ChosenCustomer>, Partial<MemberSetting>, number, numb
   })
   const form = withPoints(bill(196.5, terms), true, terms)
   expect([form.pointDebit, form.Point, paidBy(form)]).toEqual([pointDebit, 0, paid])
-  expect(owedOf(form)).toBe(0)
+  expect(unpaidGoodsAmount(form)).toBe(0)
 })
 
 test('after a refusal only what card and points no longer hold is paid otherwise', () => {
   const terms = termsOf(member({ CardBalance: 50, MemberPoints: -12 }))
   const onCredit = withIncome(withCard(bill(200, terms), 50, terms), 0, terms)
-  expect(withinBalances(onCredit, terms)).toBe(onCredit)
-  expect(paidBy(withinBalances(onCredit, termsOf(member({ CardBalance: 30 }))))).toEqual([0, 30, 0])
+  expect(withPaymentsInBalance(onCredit, terms)).toBe(onCredit)
+  expect(paidBy(withPaymentsInBalance(onCredit, termsOf(member({ CardBalance: 30 }))))).toEqual([0, 30, 0])
   const beyond = withCard(bill(200, terms), 80, terms)
-  expect(withinBalances(beyond, terms)).toBe(beyond)
+  expect(withPaymentsInBalance(beyond, terms)).toBe(beyond)
   const unpaid = { ...onCredit, memberDebit: 0 }
-  expect(withinBalances(unpaid, termsOf(member({ CardBalance: -5, MemberPoints: -12 })))).toBe(unpaid)
+  expect(withPaymentsInBalance(unpaid, termsOf(member({ CardBalance: -5, MemberPoints: -12 })))).toBe(unpaid)
   const rich = termsOf(member({ CardBalance: 200, MemberPoints: 100 }))
   const byBoth = withCard(withPoints(bill(100, rich), true, rich), 10, rich)
-  expect([byBoth, withinBalances(byBoth, termsOf(member({ CardBalance: 200 })))].map(paidBy)).toEqual([[50, 10, 35], [0, 10, 85]])
+  expect([byBoth, withPaymentsInBalance(byBoth, termsOf(member({ CardBalance: 200 })))].map(paidBy)).toEqual([[50, 10, 35], [0, 10, 85]])
 })
 
 const reserved = (sum: number, deposit: number, customer: Partial<ChosenCustomer> = {}, setting: Partial<MemberSetting> = {}) => {
@@ -181,7 +181,7 @@ const reserved = (sum: number, deposit: number, customer: Partial<ChosenCustomer
     deposit,
     memberSetting: { ...memberSetting, DiscountLevel2: 10, PointPay: 100, ...setting },
   })
-  return { terms, form: settled(bill(sum, terms), terms) }
+  return { terms, form: allocatePayments(bill(sum, terms), terms) }
 }
 
 test.each<[string, number, number, Partial<ChosenCustomer>, (form: GoodsForm, terms: Terms) => GoodsForm, Partial<GoodsForm>, number]>([
@@ -209,7 +209,7 @@ test.each<[string, number, number, Partial<ChosenCustomer>, (form: GoodsForm, te
   const { form, terms } = reserved(sum, deposit, customer)
   const changed = change(form, terms)
   expect(changed).toMatchObject(expected)
-  expect(paidOf(changed)).toBe(paid)
+  expect(paidAmount(changed)).toBe(paid)
 })
 
 test.each([
@@ -219,17 +219,17 @@ test.each([
   ['a customer of the counter has no debt', WalkInRetailCustomer, 100, { name: '折后应退', amount: 257 }],
 ] as const)('a return says what it gives back, and what it takes off the debt: %s', (_, customer, back, line) => {
   const terms = termsOf(customer, { memberSetting: undefined, isReturn: true })
-  expect(returnLine(withIncome(bill(257, terms), back, terms), { due: '折后应退', paid: '本单实退' }, customer)).toEqual(line)
+  expect(returnDueLine(withIncome(bill(257, terms), back, terms), { due: '折后应退', paid: '本单实退' }, customer)).toEqual(line)
 })
 
 test(
   'once the last goods are struck out that were quoted, the others cost what they do without them, but for typed and saved prices',
   () => {
     const agent = { ...member(), CustomerType: 2 as const }
-    const lines = taken([1, 2, 3].map(ProductID => ({ ...lineOf(10), ProductID, RetailPrice: 10, WholesalePrice: 9, AgentPrice: 8 })))
-    const quoted = pricedFor(agent, lines, [1, 2].map(ProductID => ({ ProductID, RetailPrice: 7, WholesalePrice: 7, Desc: '' })))
+    const lines = toBillLines([1, 2, 3].map(ProductID => ({ ...lineOf(10), ProductID, RetailPrice: 10, WholesalePrice: 9, AgentPrice: 8 })))
+    const quoted = priceLinesFor(agent, lines, [1, 2].map(ProductID => ({ ProductID, RetailPrice: 7, WholesalePrice: 7, Desc: '' })))
     const [moved] = quoted.slice(2)
-    const others = moved ? [retyped(moved, { price: 5 }), { ...moved, saved: { count: 1, price: 9, goodsMoney: 9 } }] : []
+    const others = moved ? [applyTypedChange(moved, { price: 5 }), { ...moved, saved: { count: 1, price: 9, goodsMoney: 9 } }] : []
     let form = withLines(newGoodsForm(), [...quoted, ...others], reservationTerms)
     const left = [1, 2].map(struck => {
       form = withLines(form, form.items.filter(({ ProductID }) => ProductID !== struck), reservationTerms)
@@ -256,7 +256,7 @@ test.each<[string, string, Partial<GoodsForm>, object]>([
   expect(dueLine({ ...bill(100, walkIn), ...paid }, name)).toEqual(line))
 
 test('a delivery that is corrected to less than its deposit paid is settled', () =>
-  expect(due({ ...bill(24, walkIn), EarnestPay: 40 })).toBe(0))
+  expect(amountDue({ ...bill(24, walkIn), EarnestPay: 40 })).toBe(0))
 
 test.each([
   [9.5, 95], [95, 95], [0.95, 95], [0, 100], [10, 100], [100, 100], [980, 100], [1, 10],
@@ -265,8 +265,8 @@ test.each([
 })
 
 test('where nobody pays in cents, neither a bill nor what comes back of it works out any', () => {
-  tellLargeIn({ unit: 1_000_000, name: 'tr', inFullTo: 1_000_000_000, withoutCents: true })
-  const steel = (count: number) => withMoney({ ...lineOf(17_500), count })
+  setLargeNumberFormat({ unit: 1_000_000, name: 'tr', inFullTo: 1_000_000_000, withoutCents: true })
+  const steel = (count: number) => withGoodsMoney({ ...lineOf(17_500), count })
   const sold = withLines(newGoodsForm(), [steel(12.375)], walkIn)
   const back = (count: number, TotalPriceFinal = 216_563, price = 17_500) => {
     const line = { OrderProductID: 1, ProductID: 1, Spec: '', Price: 17_500, Amount: 12.375, SoldAmount: 12.375, TotalPriceFinal }
@@ -274,14 +274,14 @@ test('where nobody pays in cents, neither a bill nor what comes back of it works
       Lines: [line], TotalPrice: 216_563, TotalPriceFinal, Fees: 0,
       Pay: TotalPriceFinal, CardPay: 0, PointPay: 0, PointTransPrice: 0, Point: 0,
     }
-    return withCart({ ...newGoodsForm(), returnable }, [withMoney({ ...steel(count), price })], { ...walkIn, isReturn: true })
+    return withCart({ ...newGoodsForm(), returnable }, [withGoodsMoney({ ...steel(count), price })], { ...walkIn, isReturn: true })
   }
   // All that a sale brought goes back, even where another language had saved it with cents.
   const sums = [
     sold, withRate(sold, 97.5, walkIn),
     back(12.375), back(5), back(5, 211_149, 16_010), back(12.375, 216_562.5),
   ].map(({ amountReceivable, realIncome }) => [amountReceivable, realIncome])
-  tellLargeIn({ unit: 10_000, name: '万' })
+  setLargeNumberFormat({ unit: 10_000, name: '万' })
   expect(sums).toEqual([
     [216_563, 216_563], [211_149, 211_149],
     [216_563, 216_563], [87_500, 87_500], [78_049, 78_049], [216_562.5, 216_562.5],
@@ -289,7 +289,7 @@ test('where nobody pays in cents, neither a bill nor what comes back of it works
 })
 
 test('a remark on a saved return leaves its sum as it was, in whatever language that was saved', () => {
-  tellLargeIn({ unit: 1_000_000, name: 'tr', inFullTo: 1_000_000_000, withoutCents: true })
+  setLargeNumberFormat({ unit: 1_000_000, name: 'tr', inFullTo: 1_000_000_000, withoutCents: true })
   const sold = { OrderProductID: 1, ProductID: 1, Spec: '', Price: 17_500.5, Amount: 2, SoldAmount: 2, TotalPriceFinal: 31_500.9 }
   const returnable = {
     Lines: [sold], TotalPrice: 35_001, TotalPriceFinal: 31_500.9, Fees: 0,
@@ -301,18 +301,18 @@ test('a remark on a saved return leaves its sum as it was, in whatever language 
     TotalPrice: 17_500.5, TotalPriceFinal: 15_750.45, Pay: 15_750.45, Desc: '',
   }
   const terms = { ...walkIn, isReturn: true }
-  const saved = enteredForm(order, [line], '', { returnable })
+  const saved = formFromStored(order, [line], '', { returnable })
   const steps = [
     withLines(saved, [{ ...line, Description: '破' }], terms),
-    withLines(saved, [withMoney({ ...line, count: 2 })], terms),
+    withLines(saved, [withGoodsMoney({ ...line, count: 2 })], terms),
   ].map(({ amountReceivable, realIncome }) => [amountReceivable, realIncome])
-  tellLargeIn({ unit: 10_000, name: '万' })
+  setLargeNumberFormat({ unit: 10_000, name: '万' })
   expect(steps).toEqual([[15_750.45, 15_750.45], [31_500.9, 31_500.9]])
 })
 
 test.each<[string, number, (form: GoodsForm, line: BillLine, terms: Terms) => GoodsForm]>([
   ['a price that was mistyped and put right leaves its sum', 10,
-    (form, line, terms) => withLines(withLines(form, [withMoney({ ...line, price: 50 })], terms), [line], terms)],
+    (form, line, terms) => withLines(withLines(form, [withGoodsMoney({ ...line, price: 50 })], terms), [line], terms)],
   ['a remark leaves the rate that was typed last', 5,
     (form, line, terms) => withLines(withRate(form, 100, terms), [{ ...line, Description: '破' }], terms)],
 ])('on a saved return %s', (_, TotalPriceFinal, edit) => {
@@ -323,7 +323,7 @@ test.each<[string, number, (form: GoodsForm, line: BillLine, terms: Terms) => Go
   }
   const line = { ...lineOf(10), saved: { count: 1, price: 10, goodsMoney: 10 } }
   const order = { OrderDate: '2026-05-01', OperatorID: 1, WarehouseID: 1, TotalPrice: 10, TotalPriceFinal, Pay: TotalPriceFinal, Desc: '' }
-  const form = edit(enteredForm(order, [line], '', { returnable }), line, { ...walkIn, isReturn: true })
+  const form = edit(formFromStored(order, [line], '', { returnable }), line, { ...walkIn, isReturn: true })
   expect([form.amountReceivable, form.realIncome]).toEqual([10, 10])
 })
 

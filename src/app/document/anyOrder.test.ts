@@ -2,7 +2,7 @@ import { expect, test } from 'vitest'
 import type { MemberSetting } from '#model/member.ts'
 import type { Returnable } from '#model/returns.ts'
 import type { SalesOrderInfo } from '#model/sales.ts'
-import { seeded } from '#model/seeded.fake.ts'
+import { seededRandom } from '#model/seeded.fake.ts'
 import type { ChosenCustomer } from '#src/app/parties/chosen.ts'
 import { isStoredCustomer, WalkInRetailCustomer } from '#src/app/parties/walkIns.ts'
 import { fakeStorage } from '#src/runtime/storage.fake.ts'
@@ -10,15 +10,15 @@ import { storage } from '#src/runtime/storage.ts'
 import { sum } from '#src/utils/compute.ts'
 import { twoDecimal } from '#src/utils/numbers.ts'
 import {
-  due, forAnother, paidOf, pricedBySum,
-  withCard, withFees, withIncome, withItems, withLines, withMoreItems, withPoints, withRate, withReceivable,
+  amountDue, withoutMemberEntries, paidAmount, spreadTypedSum,
+  withCard, withFees, withIncome, withItemsForCustomer, withLines, withMoreItems, withPoints, withRate, withReceivable,
 } from './amounts.ts'
 import { returnRefusal, saleBalanceRefusal, saleRefusal } from './checks.ts'
 import { newGoodsForm, type BillLine, type GoodsForm } from './forms.ts'
-import { retyped } from './lines.ts'
+import { applyTypedChange } from './lines.ts'
 import { feeRecord, salesOrderInfo } from './sale/saleRecords.ts'
 import { saleTerms } from './sale/saleView.ts'
-import { changedSale, changedSaleRefusal, saleForm } from './sale/savedSale.ts'
+import { editedSalesOrderInfo, changedSaleRefusal, saleForm } from './sale/savedSale.ts'
 import { hasMemberDiscount, memberRate, type Terms } from './terms.ts'
 
 /** A bill as it lies on the counter, and whom it is for. */
@@ -56,7 +56,7 @@ const amountsOf = ({ amountReceivable, EarnestPay = 0, deductibleAmount, pointDe
   ({ amountReceivable, EarnestPay, deductibleAmount, pointDebit, memberDebit, realIncome, Point })
 
 const leftInMoney = (form: GoodsForm, { deposit }: Terms) =>
-  deposit === undefined ? sum([due(form), -form.deductibleAmount, -form.memberDebit]) : due(form)
+  deposit === undefined ? sum([amountDue(form), -form.deductibleAmount, -form.memberDebit]) : amountDue(form)
 
 const refusalOf = ({ form, stored, isReturn }: Bill, terms: Terms) => {
   if (isReturn) return returnRefusal(form, terms)
@@ -69,7 +69,7 @@ const save = (bill: Bill): Bill => {
   const terms = termsOf(bill)
   if (refusalOf(bill, terms)) return bill
   const sent = stored
-    ? changedSale(stored, form, { customer, ...choices }, isReturn)
+    ? editedSalesOrderInfo(stored, form, { customer, ...choices }, isReturn)
     : salesOrderInfo(form, { customer, ...choices }, isReturn)
   const next: SalesOrderInfo = {
     ...sent,
@@ -81,7 +81,7 @@ const save = (bill: Bill): Bill => {
     },
     SaleOrderProducts: sent.SaleOrderProducts
       .filter(({ Amount }) => Amount)
-      .map((line, place) => ({ ...line, OrderProductID: 100 + place })),
+      .map((line, index) => ({ ...line, OrderProductID: 100 + index })),
     Returnable: form.returnable,
   }
   const { CardPay, Point, PointPay } = next.SalesOrder
@@ -94,7 +94,7 @@ const save = (bill: Bill): Bill => {
   }
   const reopened = saleForm(next, [], [], isReturn)
   expect(amountsOf(reopened), 'what is saved is what was shown').toEqual(amountsOf(form))
-  const agreed = paidOf(form) && leftInMoney(form, terms) === form.realIncome ? 'all' : form.realIncome
+  const agreed = paidAmount(form) && leftInMoney(form, terms) === form.realIncome ? 'all' : form.realIncome
   return { ...bill, stored: next, customer: isStoredCustomer(customer) ? left : customer, form: reopened, agreed, begun: agreed }
 }
 
@@ -131,7 +131,7 @@ const upTo = (most: number, figure: number) => Math.trunc(most * figure * 10) / 
 const onLine = (change: (figure: number) => Partial<BillLine>) => hand(({ items, ...form }, terms, figure) =>
   withLines(
     { ...form, items },
-    items.map((line, place) => place === Math.floor(figure * 97) % items.length ? retyped(line, change(figure)) : line),
+    items.map((line, place) => place === Math.floor(figure * 97) % items.length ? applyTypedChange(line, change(figure)) : line),
     terms,
   ))
 
@@ -151,7 +151,9 @@ const steps: Record<string, (bill: Bill, figure: number) => Bill> = {
     return { ...bill, form, agreed: form.items.length ? bill.agreed : bill.begun }
   },
   rate: hand((form, terms, figure) => keyByKey(50 + upTo(50, figure), form, (now, rate) => rate ? withRate(now, rate, terms) : now)),
-  sum: hand((form, terms, figure) => pricedBySum(keyByKey(upTo(300, figure), form, (now, sum) => withReceivable(now, sum, terms)), terms)),
+  sum: hand(
+    (form, terms, figure) => spreadTypedSum(keyByKey(upTo(300, figure), form, (now, sum) => withReceivable(now, sum, terms)), terms),
+  ),
   money: (bill, figure) => {
     const terms = termsOf(bill)
     if (terms.defaultReceive) return bill
@@ -162,7 +164,7 @@ const steps: Record<string, (bill: Bill, figure: number) => Bill> = {
     return { ...bill, form: keyByKey(typed, bill.form, (now, sum) => withIncome(now, sum, terms)), agreed }
   },
   card: hand((form, terms, figure) => {
-    const left = sum([due(form), -form.deductibleAmount, terms.deposit === undefined ? 0 : -form.realIncome])
+    const left = sum([amountDue(form), -form.deductibleAmount, terms.deposit === undefined ? 0 : -form.realIncome])
     const typed = upTo(Math.min(terms.customer?.CardBalance ?? 0, left), figure)
     return hasMemberDiscount(terms) && !terms.isReturn ? keyByKey(typed, form, (now, card) => withCard(now, card, terms)) : form
   }),
@@ -173,8 +175,8 @@ const steps: Record<string, (bill: Bill, figure: number) => Bill> = {
   customer: (bill, figure) => {
     const customer = customers[Math.floor(figure * customers.length)]
     if (!customer || bill.isReturn || bill.deposit !== undefined || customer.CustomerID === bill.customer.CustomerID) return bill
-    const next = { ...bill, customer, form: forAnother(bill.form) }
-    return { ...next, form: withItems(next.form, next.form.items, termsOf(next)) }
+    const next = { ...bill, customer, form: withoutMemberEntries(bill.form) }
+    return { ...next, form: withItemsForCustomer(next.form, next.form.items, termsOf(next)) }
   },
   terms: (bill, figure) => {
     const changed = [
@@ -185,7 +187,7 @@ const steps: Record<string, (bill: Bill, figure: number) => Bill> = {
       { PointMax: 20 },
     ][Math.floor(figure * 5)]
     const next = { ...bill, memberSetting: { ...bill.memberSetting, ...changed } }
-    return { ...next, form: (bill.stored ? withLines : withItems)(bill.form, bill.form.items, termsOf(next)) }
+    return { ...next, form: (bill.stored ? withLines : withItemsForCustomer)(bill.form, bill.form.items, termsOf(next)) }
   },
   receiveNothing: (bill, figure) => {
     if (bill.stored || bill.deposit !== undefined) return bill
@@ -208,11 +210,11 @@ const check = (bill: Bill) => {
   for (const [name, amount] of Object.entries(amountsOf(form))) {
     expect([name, amount], 'amounts have cents and no sign').toEqual([name, Math.abs(twoDecimal(amount))])
   }
-  expect(paidOf(form) - (form.EarnestPay ?? 0), 'no more is paid than is due').toBeLessThanOrEqual(due(form) + 1e-9)
+  expect(paidAmount(form) - (form.EarnestPay ?? 0), 'no more is paid than is due').toBeLessThanOrEqual(amountDue(form) + 1e-9)
   expect(amountsOf(withLines(form, items, terms)), 'a remark changes nothing').toEqual(amountsOf(form))
   // The points that a return takes back go with its goods, not with a rate that was typed.
   if (terms.isReturn) return
-  const twice = withLines(form, items.map(line => retyped(line, { count: line.count * 2 })), terms)
+  const twice = withLines(form, items.map(line => applyTypedChange(line, { count: line.count * 2 })), terms)
   expect(amountsOf(withLines(twice, items, terms)), 'what is undone was never done').toEqual(amountsOf(form))
   if (terms.deposit !== undefined) return
   const left = leftInMoney(form, terms)
@@ -252,7 +254,7 @@ const shortest = (way: Way, deposit: number | undefined, fault: Error): Way => {
 test('in whatever order a bill is made, what was typed stays and nothing else changes by itself', () => {
   fakeStorage()
   storage.set('isMaster', true)
-  const random = seeded(7)
+  const random = seededRandom(7)
   const names = Object.keys(steps)
   for (let turn = 0; turn < 1000; turn++) {
     const deposit = turn % 4 ? undefined : upTo(100, random())

@@ -2,11 +2,11 @@ import { afterEach, expect, test } from 'vitest'
 import type { DebtRow } from '#src/app/document/settle/debts.ts'
 import type { ChosenCustomer, ChosenSupplier } from '#src/app/parties/chosen.ts'
 import { WalkInRetailCustomer, WalkInSupplier, WalkInWholesaleCustomer } from '#src/app/parties/walkIns.ts'
-import { tellLargeIn } from '#src/utils/numbers.ts'
-import { withItems } from './amounts.ts'
+import { setLargeNumberFormat } from '#src/utils/numbers.ts'
+import { withItemsForCustomer } from './amounts.ts'
 import {
-  fundRefusal, goodsBelowCost, isBelowCost, purchaseBalanceRefusal, reservationRefusal, reservedSizeRefusal,
-  returnRefusal, saleBalanceRefusal, saleRefusal, settleRefusal, sizeRefusal,
+  fundRefusal, goodsBelowCost, isBelowCost, purchaseBalanceRefusal, reservationRefusal, reservationAmountLimitRefusal,
+  returnRefusal, saleBalanceRefusal, saleRefusal, settleRefusal, amountLimitRefusal,
 } from './checks.ts'
 import { newFundForm, newGoodsForm, newSettleForm, type BillLine, type GoodsForm } from './forms.ts'
 import { settlementRefusal } from './settle/settlement.ts'
@@ -17,7 +17,7 @@ const termsOf = (customer: ChosenCustomer): Terms => ({ customer, defaultReceive
 const line = (ProductName: string, Amount: number, more: Partial<BillLine> = {}): BillLine =>
   ({ ProductID: 1, ProductName, ProductPic: '', BarCode: '', Spec: '', UnitID: 1, count: 4, price: 10, goodsMoney: 40, Amount, ...more })
 const bill = (change: Partial<GoodsForm> = {}, ...lines: BillLine[]) =>
-  ({ ...withItems(newGoodsForm(), lines.length ? lines : [line('大米', 9)], termsOf(known)), ...change })
+  ({ ...withItemsForCustomer(newGoodsForm(), lines.length ? lines : [line('大米', 9)], termsOf(known)), ...change })
 
 test('names all goods of which there are too few, each once; goods without stock are never short', () => {
   const lines = [
@@ -111,18 +111,18 @@ test.each([
 ])('an income or expense of %s', (totalAmount, text) =>
   expect(fundRefusal({ ...newFundForm(), totalAmount })?.text).toBe(text))
 
-afterEach(() => tellLargeIn({ unit: 10_000, name: '万' }))
+afterEach(() => setLargeNumberFormat({ unit: 10_000, name: '万' }))
 
 const order = { StoreID: 1, GroupID: 0, CollectionID: 7, OrderID: 7, Desc: '', OperatorID: 1, OrderDate: '', SettleAccountID: 1 }
 test.each<[string, limit: number, refusal: (sum: number, before: number) => unknown]>([
   ['a rent', 1e7, (totalAmount, before) =>
     fundRefusal({ ...newFundForm(), totalAmount }, before)],
   ['a bill', 1e8, (amountReceivable, before) =>
-    sizeRefusal(bill({ amountReceivable, saved: { ...bill(), amountReceivable: before } }))],
+    amountLimitRefusal(bill({ amountReceivable, saved: { ...bill(), amountReceivable: before } }))],
   ['a line', 1e8, (goodsMoney, before) =>
-    sizeRefusal(bill({ items: [line('大米', 9, { goodsMoney, saved: { count: 4, price: 10, goodsMoney: before } })] }))],
+    amountLimitRefusal(bill({ items: [line('大米', 9, { goodsMoney, saved: { count: 4, price: 10, goodsMoney: before } })] }))],
   ['a reservation', 1e8, (totalAmount, before) =>
-    reservedSizeRefusal(bill({ totalAmount }), before)],
+    reservationAmountLimitRefusal(bill({ totalAmount }), before)],
   ['a receipt', 1e8, (totalAmount, Pay) =>
     settlementRefusal({
       stored: { ...order, Pay },
@@ -135,6 +135,6 @@ test.each<[string, limit: number, refusal: (sum: number, before: number) => unkn
   const isRefused = (sum: number, before = 0) => Boolean(refusal(sum, before))
   expect([limit - 0.01, limit].map(sum => isRefused(sum))).toEqual([false, true])
   expect([2, 3, 3.01].map(times => isRefused(times * limit, 3 * limit))).toEqual([false, false, true])
-  tellLargeIn({ unit: 1_000_000, name: 'tr', withoutCents: true })
+  setLargeNumberFormat({ unit: 1_000_000, name: 'tr', withoutCents: true })
   expect([100 * limit - 1, 100 * limit].map(sum => isRefused(sum))).toEqual([false, true])
 })

@@ -6,7 +6,7 @@ import type { ExpendFees, IncomeFees } from '#src/app/document/sale/saleFees.ts'
 import type { DebtRow } from '#src/app/document/settle/debts.ts'
 import type { ChosenUser } from '#src/app/parties/chosen.ts'
 import type { Party } from '#src/app/parties/walkIns.ts'
-import { newSent, type Sent } from '#src/runtime/sent.ts'
+import { newSubmission, type Submission } from '#src/runtime/sent.ts'
 import { transDate } from '#src/utils/dates.ts'
 import type { CartLine } from './cart.ts'
 
@@ -15,7 +15,7 @@ export interface BillLine extends CartLine {
 }
 
 /** What every document that is entered has. */
-interface AnyForm extends Sent {
+interface AnyForm extends Submission {
   date: string
   /** 0 = whoever enters it. */
   OperatorID: number
@@ -122,7 +122,7 @@ export interface FundForm extends AnyForm {
 }
 
 export const newGoodsForm = ({ WarehouseID = 0, OperatorID = 0 }: Partial<GoodsForm> = {}): GoodsForm => ({
-  ...newSent(),
+  ...newSubmission(),
   date: transDate(),
   OperatorID,
   WarehouseID,
@@ -143,7 +143,7 @@ export const newGoodsForm = ({ WarehouseID = 0, OperatorID = 0 }: Partial<GoodsF
 })
 
 export const newSettleForm = (): SettleForm => ({
-  ...newSent(),
+  ...newSubmission(),
   date: transDate(),
   OperatorID: 0,
   totalAmount: 0,
@@ -153,7 +153,7 @@ export const newSettleForm = (): SettleForm => ({
 })
 
 export const newFundForm = (): FundForm => ({
-  ...newSent(),
+  ...newSubmission(),
   date: transDate(),
   OperatorID: 0,
   totalAmount: 0,
@@ -162,4 +162,4 @@ export const newFundForm = (): FundForm => ({
 })
 
 /** What a receipt or payment itself has paid of a party's debt. */
-export const hadPaid = ({ had }: Pick<SettleForm, 'had'>, partyID: number) => had?.partyID === partyID ? had.Pay : 0
+export const paidBySavedForm = ({ had }: Pick<SettleForm, 'had'>, partyID: number) => had?.partyID === partyID ? had.Pay : 0

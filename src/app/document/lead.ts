@@ -1,5 +1,5 @@
 /** Brings a field of the open document into sight by its `data-field`, and marks it for a moment. */
-export const lead = (field: string) => {
+export const scrollToField = (field: string) => {
   const target = [...document.querySelectorAll<HTMLElement>(`.page [data-field=${field}]`)].find(({ offsetParent }) => offsetParent)
   target?.scrollIntoView({ block: 'center' })
   target?.focus({ preventScroll: true })

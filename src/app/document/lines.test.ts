@@ -2,7 +2,7 @@ import { expect, test } from 'vitest'
 import type { ChosenCustomer } from '#src/app/parties/chosen.ts'
 import type { CartLine } from './cart.ts'
 import type { BillLine } from './forms.ts'
-import { broughtBack, lineRefusal, mergedLines, pricedFor, retyped, scanned, taken, unpriced, withMoney, type Quote } from './lines.ts'
+import { addReturnedGoods, lineRefusal, mergedLines, priceLinesFor, applyTypedChange, addScannedLine, toBillLines, resetLinePricing, withGoodsMoney, type Quote } from './lines.ts'
 
 const goods = (ProductID: number, more: Partial<CartLine> = {}): CartLine => ({
   ProductID, ProductName: '大米', ProductPic: '', BarCode: '', Spec: '', UnitID: 1,
@@ -12,7 +12,7 @@ const customer = (CustomerType: ChosenCustomer['CustomerType']): ChosenCustomer 
 const offer = (ProductID: number, quote: number): Quote => ({ ProductID, RetailPrice: quote, WholesalePrice: quote, Desc: '老客户' })
 const prices = (lines: CartLine[]) => lines.map(({ price }) => price)
 
-const cart = taken([goods(1), goods(2), goods(3, { AgentPrice: 0 })])
+const cart = toBillLines([goods(1), goods(2), goods(3, { AgentPrice: 0 })])
 
 test.each<[string, number[], ChosenCustomer, Quote[]]>([
   ['retail', [10, 10, 10], customer(0), []],
@@ -20,27 +20,27 @@ test.each<[string, number[], ChosenCustomer, Quote[]]>([
   ['agents, where the goods have a price for them', [8, 8, 10], customer(2), []],
   ['one quote, the others at wholesale', [7, 9, 9], customer(0), [offer(1, 7)]],
   ['a quote of 0, which is none', [10, 10, 10], customer(0), [offer(1, 0)]],
-])('prices for %s', (_, expected, to, offers) => expect(prices(pricedFor(to, cart, offers))).toEqual(expected))
+])('prices for %s', (_, expected, to, offers) => expect(prices(priceLinesFor(to, cart, offers))).toEqual(expected))
 
 test('goods without a price of his kind cost the next customer what they cost everybody', () => {
-  const bare = taken([goods(1, { WholesalePrice: 0 })])
-  for (const before of [pricedFor(customer(2), bare), pricedFor(customer(0), bare, [offer(1, 6)])]) {
-    expect(prices(pricedFor(customer(1), before.map(line => unpriced(line))))).toEqual([10])
+  const bare = toBillLines([goods(1, { WholesalePrice: 0 })])
+  for (const before of [priceLinesFor(customer(2), bare), priceLinesFor(customer(0), bare, [offer(1, 6)])]) {
+    expect(prices(priceLinesFor(customer(1), before.map(line => resetLinePricing(line))))).toEqual([10])
   }
 })
 
 test('the next customer gets neither the prices nor the remarks of the last one', () => {
-  const quoted = pricedFor(customer(0), cart, [offer(1, 7)])
+  const quoted = priceLinesFor(customer(0), cart, [offer(1, 7)])
   expect(quoted[0]?.Description).toBe('老客户')
-  const next = pricedFor(customer(0), quoted.map(line => unpriced(line)))
+  const next = priceLinesFor(customer(0), quoted.map(line => resetLinePricing(line)))
   expect(prices(next)).toEqual([10, 10, 10])
   expect(next[0]?.Description).toBeUndefined()
 })
 
 test('a price typed on a line outlives a scan; the scanned goods count up', () => {
-  const [line] = taken([goods(1, { count: 2 })])
-  const typed = line ? [retyped(line, { price: 6 })] : []
-  const after = pricedFor(customer(1), scanned(scanned(typed, goods(1, { Amount: 4 })), goods(2)))
+  const [line] = toBillLines([goods(1, { count: 2 })])
+  const typed = line ? [applyTypedChange(line, { price: 6 })] : []
+  const after = priceLinesFor(customer(1), addScannedLine(addScannedLine(typed, goods(1, { Amount: 4 })), goods(2)))
   expect(after.map(({ count, price, goodsMoney, Amount }) => [count, price, goodsMoney, Amount]))
     .toEqual([[3, 6, 18, 4], [1, 9, 9, undefined]])
 })
@@ -53,14 +53,14 @@ test.each<[string, CartLine[], CartLine, number[][]]>([
   ['that were only given away', [gift], goods(1), [[1, 0], [1, 10]]],
   ['without a price', [gift], goods(1, { price: 0 }), [[2, 0]]],
 ])('a scan adds one piece of goods %s', (_, lines, code, expected) => {
-  expect(scanned(taken(lines), code).map(({ count, price }) => [count, price])).toEqual(expected)
+  expect(addScannedLine(toBillLines(lines), code).map(({ count, price }) => [count, price])).toEqual(expected)
 })
 
 test('what is scanned comes back at the price of each line that still held some, and no more than that', () => {
   const source = [gift, goods(1, { count: 1.5 }), goods(1, { price: 8 }), goods(2)]
-  let lines: ReturnType<typeof broughtBack> = []
+  let lines: ReturnType<typeof addReturnedGoods> = []
   const backs = [1, 1, 1, 1, 1].map(ProductID => {
-    lines = lines && broughtBack(lines, source, { ProductID })
+    lines = lines && addReturnedGoods(lines, source, { ProductID })
     return lines?.map(({ count, price }) => [count, price])
   })
   expect(backs).toEqual([[[1, 10]], [[1.5, 10]], [[1.5, 10], [1, 8]], [[1.5, 10], [1, 8], [1, 0]], undefined])
@@ -68,16 +68,16 @@ test('what is scanned comes back at the price of each line that still held some,
 
 test('what was sold in several lines at one price comes back whole, each size as its own', () => {
   const source = [goods(1, { Spec: 'S' }), goods(1, { Spec: 'S', count: 2 }), goods(1, { Spec: 'M' })]
-  let lines: ReturnType<typeof broughtBack> = []
-  for (let scans = 0; scans < 4; scans++) lines = lines && broughtBack(lines, source, { ProductID: 1 })
+  let lines: ReturnType<typeof addReturnedGoods> = []
+  for (let scans = 0; scans < 4; scans++) lines = lines && addReturnedGoods(lines, source, { ProductID: 1 })
   expect(lines?.map(({ Spec, count }) => [Spec, count])).toEqual([['S', 3], ['M', 1]])
-  expect(lines && broughtBack(lines, source, { ProductID: 1 })).toBeUndefined()
+  expect(lines && addReturnedGoods(lines, source, { ProductID: 1 })).toBeUndefined()
 })
 
 test('an amount typed on a line comes out the same however often it is worked out', () => {
-  const [line] = taken([goods(1, { count: 3 })])
-  const typed = line && retyped(line, { goodsMoney: 10 })
-  expect(taken(typed ? [typed] : [])[0]?.goodsMoney).toBe(10)
+  const [line] = toBillLines([goods(1, { count: 3 })])
+  const typed = line && applyTypedChange(line, { goodsMoney: 10 })
+  expect(toBillLines(typed ? [typed] : [])[0]?.goodsMoney).toBe(10)
 })
 
 test.each<[string, Partial<CartLine>, string | undefined]>([
@@ -86,31 +86,31 @@ test.each<[string, Partial<CartLine>, string | undefined]>([
   ['none', { count: 0 }, '数量请输入非零值'],
   ['too much money', { price: 100_000_000 }, '金额大于或等于1亿，超出界限'],
 ])('takes back %s', (_, change, refusal) => {
-  const [line] = taken([goods(1, change)])
+  const [line] = toBillLines([goods(1, change)])
   expect(line && lineRefusal(line, [], [{ ProductID: 1, count: 3 }])).toBe(refusal)
 })
 
 test('two people change the lines of one sale: what each changed, added and struck out is there', () => {
   const stored = (ProductID: number, count: number) => goods(ProductID, { OrderProductID: 70 + ProductID, count })
-  const loaded = taken([stored(1, 1), stored(2, 1), stored(3, 1), stored(4, 1), stored(5, 1)])
-  const today = taken([stored(1, 2), stored(2, 1), stored(3, 1), stored(6, 1)])
-  const typed = taken([stored(1, 1), stored(2, 7), stored(4, 1), stored(5, 9), goods(8)])
+  const loaded = toBillLines([stored(1, 1), stored(2, 1), stored(3, 1), stored(4, 1), stored(5, 1)])
+  const today = toBillLines([stored(1, 2), stored(2, 1), stored(3, 1), stored(6, 1)])
+  const typed = toBillLines([stored(1, 1), stored(2, 7), stored(4, 1), stored(5, 9), goods(8)])
   expect(mergedLines(today, { loaded, typed }).map(({ ProductID, count, goodsMoney }) => [ProductID, count, goodsMoney]))
     .toEqual([[1, 2, 20], [2, 7, 70], [6, 1, 10], [5, 9, 90], [8, 1, 10]])
 })
 
 test('new goods that got the number of a struck-out line keep their quantity', () => {
   const [oil, salt] = [goods(1, { OrderProductID: 72 }), goods(2, { OrderProductID: 72 })]
-  const merged = mergedLines(taken([salt]), { loaded: taken([oil]), typed: taken([{ ...oil, count: 4 }]) })
+  const merged = mergedLines(toBillLines([salt]), { loaded: toBillLines([oil]), typed: toBillLines([{ ...oil, count: 4 }]) })
   expect(merged.map(({ ProductID, count, OrderProductID }) => [ProductID, count, OrderProductID])).toEqual([[2, 1, 72], [1, 4, undefined]])
 })
 
 test.each<[string, (lines: BillLine[]) => BillLine[]]>([
   ['has read the stock anew', lines => lines.map(line => ({ ...line, Amount: 4 }))],
-  ['has picked other goods beside them', lines => taken(lines)],
-  ['has chosen another customer', lines => pricedFor(customer(1), lines.map(line => unpriced(line)))],
+  ['has picked other goods beside them', lines => toBillLines(lines)],
+  ['has chosen another customer', lines => priceLinesFor(customer(1), lines.map(line => resetLinePricing(line)))],
 ])('who %s has typed nothing into a line: what somebody else struck out stays out', (_, change) => {
-  const stored = (ProductID: number, Amount: number) => withMoney(goods(ProductID, { OrderProductID: 70 + ProductID, Amount }))
+  const stored = (ProductID: number, Amount: number) => withGoodsMoney(goods(ProductID, { OrderProductID: 70 + ProductID, Amount }))
   const loaded = [stored(1, 5), stored(2, 5)]
   const merged = mergedLines([stored(1, 3)], { loaded, typed: change(loaded) })
   expect(merged.map(({ ProductID, Amount }) => [ProductID, Amount])).toEqual([[1, 3]])
@@ -119,9 +119,9 @@ test.each<[string, (lines: BillLine[]) => BillLine[]]>([
 test(
   'goods that were added, and saved though no answer came, aren\'t added again when somebody else has changed the document since',
   () => {
-    const loaded = taken([goods(1, { OrderProductID: 1 })])
-    const typed = taken([goods(1, { OrderProductID: 1 }), goods(2, { count: 3 })])
-    const today = taken([goods(1, { OrderProductID: 1, count: 5 }), goods(2, { OrderProductID: 2, count: 3 })])
+    const loaded = toBillLines([goods(1, { OrderProductID: 1 })])
+    const typed = toBillLines([goods(1, { OrderProductID: 1 }), goods(2, { count: 3 })])
+    const today = toBillLines([goods(1, { OrderProductID: 1, count: 5 }), goods(2, { OrderProductID: 2, count: 3 })])
     expect(mergedLines(today, { loaded, typed })).toEqual(today)
   },
 )

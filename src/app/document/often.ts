@@ -13,7 +13,7 @@ declare module '#src/runtime/storageKeys.ts' {
 }
 
 /** Each kind of document has a list of its own for each warehouse. */
-export const oftenGoodsName = (kind: string, warehouseID: number | string) => `${kind}_${warehouseID}`
+export const oftenGoodsKey = (kind: string, warehouseID: number | string) => `${kind}_${warehouseID}`
 
 /** Adds the goods of a saved document that the list doesn't hold yet. */
 export const rememberGoods = (name: string, lines: readonly Pick<CartLine, 'ProductID'>[]) => {

@@ -6,7 +6,7 @@ import { httpCustomer } from '#src/datas/customer.ts'
 import { httpSupplier } from '#src/datas/supplier.ts'
 
 /** The customer of a saved document as he is today; nothing without an answer. Who can't be read keeps the name that the document bears. */
-export const customerToday = async (
+export const fetchLatestCustomer = async (
   { CustomerID, CustomerName }: { CustomerID: number, CustomerName?: string },
 ): Promise<ChosenCustomer | undefined> => {
   const walkIn = CustomerID === WalkInWholesaleCustomer.CustomerID ? WalkInWholesaleCustomer : WalkInRetailCustomer
@@ -17,13 +17,13 @@ export const customerToday = async (
 }
 
 /** The same under the name that the document bears. */
-export const customerOf = async (order: { CustomerID: number, CustomerName: string }) => {
-  const customer = await customerToday(order)
+export const fetchDocumentCustomer = async (order: { CustomerID: number, CustomerName: string }) => {
+  const customer = await fetchLatestCustomer(order)
   return customer && { ...customer, Name: order.CustomerName || customer.Name }
 }
 
 /** The supplier of a saved document, as above. */
-export const supplierToday = async (
+export const fetchLatestSupplier = async (
   { SupplierID, SupplierName }: { SupplierID: number, SupplierName?: string },
 ): Promise<ChosenSupplier | undefined> => {
   const named = { SupplierID, SupplierName: SupplierName || WalkInSupplier.SupplierName }
@@ -32,13 +32,13 @@ export const supplierToday = async (
   return ret ? { ...named, ...ret === 200 && Data } : undefined
 }
 
-export const supplierOf = async (order: { SupplierID: number, SupplierName: string }) => {
-  const supplier = await supplierToday(order)
+export const fetchDocumentSupplier = async (order: { SupplierID: number, SupplierName: string }) => {
+  const supplier = await fetchLatestSupplier(order)
   return supplier && { ...supplier, SupplierName: order.SupplierName || supplier.SupplierName }
 }
 
 /** Whoever was chosen, with today's debts, card and points; nothing without an answer. */
-export const partyToday = async (party: Party): Promise<Party | undefined> => {
+export const fetchLatestParty = async (party: Party): Promise<Party | undefined> => {
   const { ret, Data } = await ('SupplierID' in party
     ? httpSupplier.getSupplierById(party.SupplierID)
     : httpCustomer.getCustomerById(party.CustomerID))

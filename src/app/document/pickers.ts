@@ -5,7 +5,7 @@ import { navigateTo } from '#src/runtime/pages.ts'
 import type { Path } from '#src/runtime/routes.ts'
 import { storage } from '#src/runtime/storage.ts'
 import { sum } from '#src/utils/compute.ts'
-import { hadPaid, type GoodsForm, type SettleForm } from './forms.ts'
+import { paidBySavedForm, type GoodsForm, type SettleForm } from './forms.ts'
 import { warehouseOf } from './storeLists.ts'
 
 type Below<Folder extends string, Page = Path> = Page extends `${Folder}${infer Rest}` ? Rest : never
@@ -15,8 +15,8 @@ type Picker = Below<'/pages/index/billing/'>
 export const openPicker = (page: Picker, query = {}) => navigateTo(pageUrl(`/pages/index/billing/${page}`, query))
 
 /** `isDefault` leaves out the parties of the counter. */
-export const chooseParty = (kind: PartyKind, isDefault = false) =>
-  openPicker(kind === 'customer' ? 'selectGuest/selectGuest' : 'selectSupplier/selectSupplier', isDefault ? { isDefault: 1 } : {})
+export const chooseParty = (kind: PartyKind, withoutWalkIns = false) =>
+  openPicker(kind === 'customer' ? 'selectGuest/selectGuest' : 'selectSupplier/selectSupplier', withoutWalkIns ? { isDefault: 1 } : {})
 
 /** The document's lines are the picker's cart; the query says for whom it offers goods, and at which prices. */
 export const chooseGoods = (
@@ -42,13 +42,13 @@ export const editExpressNote = ({ expressItem }: GoodsForm, customer: ChosenCust
  * What has to be known beside today's debt: what the form itself had paid of it or, if that may just have been saved,
  * what was owed when it was first sent.
  */
-const owedBefore = (form: SettleForm, partyID: number, debt = 0) => {
-  const paid = hadPaid(form, partyID)
+const debtParameters = (form: SettleForm, partyID: number, debt = 0) => {
+  const paid = paidBySavedForm(form, partyID)
   return form.isUnanswered ? { owed: sum([debt, paid]) } : { paid }
 }
 
 /** The customer's unpaid sales, for a receipt to settle. One that `mayBeSaved` may have settled some already. */
-export const linkSales = (
+export const chooseSalesToSettle = (
   form: SettleForm,
   { StoreID, CustomerID, Receivables }: Pick<ChosenCustomer, 'StoreID' | 'CustomerID' | 'Receivables'>,
   mayBeSaved = form.isUnanswered,
@@ -58,12 +58,12 @@ export const linkSales = (
     StoreID,
     CustomerID,
     fromType: mayBeSaved ? 1 : undefined,
-    ...owedBefore(form, CustomerID, Receivables),
+    ...debtParameters(form, CustomerID, Receivables),
   })
 }
 
 /** The unpaid purchases from a supplier, for a payment to settle. */
-export const linkPurchases = (
+export const choosePurchasesToSettle = (
   form: SettleForm,
   { StoreID, SupplierID, Payables }: Pick<ChosenSupplier, 'StoreID' | 'SupplierID' | 'Payables'>,
   mayBeSaved = form.isUnanswered,
@@ -76,6 +76,6 @@ export const linkPurchases = (
     StoreID,
     SupplierID,
     fromType: mayBeSaved ? 1 : undefined,
-    ...owedBefore(form, SupplierID, Payables),
+    ...debtParameters(form, SupplierID, Payables),
   })
 }

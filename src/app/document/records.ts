@@ -3,7 +3,7 @@ import type { Flag } from '#model/reply.ts'
 import { transDate } from '#src/utils/dates.ts'
 import { twoDecimal } from '#src/utils/numbers.ts'
 import type { BillLine, GoodsForm } from './forms.ts'
-import { isTyped } from './lines.ts'
+import { hasTypedPrice } from './lines.ts'
 
 /** What the person chose from the store's lists. */
 export interface Choices {
@@ -13,23 +13,23 @@ export interface Choices {
 }
 
 /** When a document took place that was stored or sent before: its time stays with its day. */
-export const changedDate = (stored = '', day: string) => day === stored.slice(0, 10) ? stored : transDate(day)
+export const dateToSend = (stored = '', day: string) => day === stored.slice(0, 10) ? stored : transDate(day)
 
 /** Numbers that the server gives. */
-export const ownNumbers = { OrderID: 0, GroupID: 0, StoreID: 0 }
+export const serverAssignedIDs = { OrderID: 0, GroupID: 0, StoreID: 0 }
 
 /** A line as every document with goods sends it. */
-export const sentLine = (line: BillLine, rate: number) => {
+export const lineToSend = (line: BillLine, rate: number) => {
   const {
     BarCode, UnitID, ProductID, ProductName, ProductPic, Spec,
     count, price, goodsMoney, Description = '', OrderProductID = 0, OldAmount = 0,
   } = line
   return {
-    ...ownNumbers,
+    ...serverAssignedIDs,
     OrderProductID, OldAmount, BarCode, UnitID, ProductID, ProductName, ProductPic, Spec,
     Amount: count,
     Price: twoDecimal(price, 4),
-    IsTyped: isTyped(line),
+    IsTyped: hasTypedPrice(line),
     TotalPrice: goodsMoney,
     TotalPriceFinal: goodsMoney * rate / 100,
     Desc: Description,
@@ -37,12 +37,12 @@ export const sentLine = (line: BillLine, rate: number) => {
 }
 
 /** What every document with goods says beyond them. */
-export const headOf = (form: GoodsForm, choices: Choices) => ({
-  ...ownNumbers,
+export const headerToSend = (form: GoodsForm, choices: Choices) => ({
+  ...serverAssignedIDs,
   ...choices,
   Status: 0,
   Count: form.Total,
-  OrderDate: changedDate(form.at, form.date),
+  OrderDate: dateToSend(form.at, form.date),
   OrderType: 0,
   Pay: form.realIncome,
   SalesmanID: 0,
@@ -55,19 +55,20 @@ export const headOf = (form: GoodsForm, choices: Choices) => ({
 
 /** Printed lines name their unit, and for labels the retail price of their goods, whatever a customer was quoted. */
 export const printedLines = <Line extends object>(lines: readonly Line[], { items }: GoodsForm) =>
-  lines.map((line, place) => {
-    const { unitName = '', RetailPrice, oldRetailPrice = RetailPrice } = items[place] ?? {}
+  lines.map((line, index) => {
+    const { unitName = '', RetailPrice, oldRetailPrice = RetailPrice } = items[index] ?? {}
     return { ...line, UnitName: unitName, RetailPrice: oldRetailPrice }
   })
 
 /** The receipt or payment that settled a document, and what was open then. */
-export interface Settling {
+export interface SettlingDocument {
   number: string
   HasCredit?: Flag
   OpenAmount?: number
 }
 
 /** How a document was paid, as its paper says it. */
-export const paidOnPaper = ({ Pay }: { Pay: number }, { returned: Returned }: GoodsForm, settledBy?: Settling) => settledBy?.HasCredit
-  ? { Pay, Returned, SettledBy: settledBy.number }
-  : { Pay: paidInMoney({ Pay, OpenAmount: settledBy?.OpenAmount }, Boolean(settledBy)), Returned }
+export const printedPayment = ({ Pay }: { Pay: number }, { returned: Returned }: GoodsForm, settledBy?: SettlingDocument) =>
+  settledBy?.HasCredit
+    ? { Pay, Returned, SettledBy: settledBy.number }
+    : { Pay: paidInMoney({ Pay, OpenAmount: settledBy?.OpenAmount }, Boolean(settledBy)), Returned }

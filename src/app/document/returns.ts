@@ -1,5 +1,5 @@
 import type { OrderLine } from '#model/document.ts'
-import { amountsOf, type Returnable } from '#model/returns.ts'
+import { amountByProduct, type Returnable } from '#model/returns.ts'
 import { isStoredParty, type Party } from '#src/app/parties/walkIns.ts'
 import { pageUrl } from '#src/runtime/address.ts'
 import { navigateTo } from '#src/runtime/pages.ts'
@@ -8,42 +8,44 @@ import { sum } from '#src/utils/compute.ts'
 import type { ButtonTag, Hover } from './billingWays.ts'
 import type { ReturnStart, SourceLine } from './cart.ts'
 import type { BillLine, GoodsForm } from './forms.ts'
-import { withMoney } from './lines.ts'
+import { withGoodsMoney } from './lines.ts'
 import { warehouseOf } from './storeLists.ts'
 
 /** What of a document's lines can still come back. */
-const linesLeft = (items: readonly BillLine[], { Lines }: Returnable) => items.flatMap(line => {
+const returnableLines = (items: readonly BillLine[], { Lines }: Returnable) => items.flatMap(line => {
   const count = Lines.find(({ OrderProductID }) => OrderProductID === line.OrderProductID)?.Amount
-  return count ? [{ ...count === line.count ? line : withMoney({ ...line, count }), OrderProductID: undefined, OldAmount: undefined }] : []
+  return count
+    ? [{ ...count === line.count ? line : withGoodsMoney({ ...line, count }), OrderProductID: undefined, OldAmount: undefined }]
+    : []
 })
 
 /** How many of each goods a return may hold: what its document still has, and never less than a saved one took before. */
 export const returnLimits = ({ returnable }: GoodsForm, before: readonly OrderLine[] = []): SourceLine[] | undefined => {
   if (!returnable) return undefined
-  const most = amountsOf(returnable.Lines)
-  for (const [ProductID, Amount] of amountsOf(before)) most.set(ProductID, Math.max(Amount, most.get(ProductID) ?? 0))
+  const most = amountByProduct(returnable.Lines)
+  for (const [ProductID, Amount] of amountByProduct(before)) most.set(ProductID, Math.max(Amount, most.get(ProductID) ?? 0))
   return [...most].map(([ProductID, count]) => ({ ProductID, count }))
 }
 
 /** The warehouse of a document takes its goods back; once that is out of use, the main one does. */
-const returnWarehouse = (WarehouseID: number) => {
+const returnWarehouseID = (WarehouseID: number) => {
   const warehouses = storage.get('warehouseList') ?? []
   return (warehouseOf(warehouses, WarehouseID) ?? warehouseOf(warehouses, 0))?.WarehouseID ?? WarehouseID
 }
 
 /** Opens a return of what is left of a document, for its party and at the rate that was given. Answers whether something is left. */
-export const giveBackGoods = (
+export const openReturn = (
   form: GoodsForm,
   party: Party,
   start: Omit<ReturnStart, 'WarehouseID'>,
   query: { hover: Hover, saleButtonTag?: ButtonTag, purchaseButtonTag?: ButtonTag },
 ) => {
   const { returnable } = start
-  const lines = linesLeft(form.items, returnable)
+  const lines = returnableLines(form.items, returnable)
   if (!lines.length) return false
   storage.set('shopping', { count: sum(lines.map(({ count }) => count)), money: returnable.TotalPrice })
   storage.set('shoppingArr', lines)
-  storage.set('returnStart', { ...start, WarehouseID: returnWarehouse(form.WarehouseID) })
+  storage.set('returnStart', { ...start, WarehouseID: returnWarehouseID(form.WarehouseID) })
   if (!('SupplierID' in party)) storage.set('guestInfo', party)
   else if (isStoredParty(party)) storage.set('supplierInfo', party)
   navigateTo(pageUrl('/pages/index/billing/billing', { ...query, relation: 1 }))

@@ -1,17 +1,17 @@
 import { ref, watch } from 'vue'
-import type { Flag, Reply, SavedID } from '#model/reply.ts'
-import { refusalToday } from '#src/app/entry.ts'
+import type { Flag, Reply, IDOrRefusal } from '#model/reply.ts'
+import { findLatestRefusal } from '#src/app/entry.ts'
 import { translateTxt } from '#src/app/language.ts'
-import { storePictures } from '#src/app/pictures.ts'
+import { uploadPictures } from '#src/app/pictures.ts'
 import { may, showNoPermission } from '#src/app/rights.ts'
 import { readStoreConfig } from '#src/app/storeInfo.ts'
 import { showModal, showToast } from '#src/runtime/dialogs.ts'
-import { keepEntries, unlessLeft } from '#src/runtime/leaving.ts'
-import { keepFresh } from '#src/runtime/pages.ts'
+import { useLeaveGuard, ifStillOnPage } from '#src/runtime/leaving.ts'
+import { useAutoRefresh } from '#src/runtime/pages.ts'
 import { storage } from '#src/runtime/storage.ts'
 import { txt } from '#src/utils/written.ts'
-import { forgetBalances, useDocumentEntry } from './entry.ts'
-import { shortAfterDeletion, type Brought } from './lowered.ts'
+import { clearCachedBalances, useDocumentSubmit } from './entry.ts'
+import { deletionShortageQuestion, type ReceivedGoods } from './lowered.ts'
 import { readAccounts, type StoreLists } from './storeLists.ts'
 
 /** A row of the documents list. The view that it opened writes back what became of its document. */
@@ -76,7 +76,7 @@ declare module '#src/runtime/storageKeys.ts' {
  */
 type Obstacle = 'right' | 'link' | 'stockInOut'
 
-interface Change {
+interface ChangeRule {
   right: number
   /** In the order in which people hear of them. */
   obstacles: Obstacle[]
@@ -85,15 +85,15 @@ interface Change {
 }
 
 /** How one kind of saved document may be changed. */
-export interface SavedKind {
-  edit: Change
-  remove: Change
+export interface ChangeRules {
+  edit: ChangeRule
+  remove: ChangeRule
 }
 
-const inOut = { edit: txt('siml_whOrd已开启不能修改'), remove: txt('siml_whOrd已开启不能删除') }
+const twoStepStockTexts = { edit: txt('siml_whOrd已开启不能修改'), remove: txt('siml_whOrd已开启不能删除') }
 
 /** Tells the list that opened a document what became of it. */
-export const writeBack = (changes: ListedDocument) => {
+export const writeBackToList = (changes: ListedDocument) => {
   storage.set('isSeeDetail', false)
   storage.set('detailOrder', { ...storage.get('detailOrder'), ...changes })
 }
@@ -106,13 +106,13 @@ interface SavedRecord<Item> {
   isEditing: boolean
   hasChanges: () => boolean
   refusal: () => string | undefined
-  overtake: () => Promise<unknown>
+  showConflict: () => Promise<unknown>
 }
 
 /** What is said of a refusal without a reason, or finds what is said. */
-type Failed = string | ((reply: Reply) => string | undefined)
+type FailureText = string | ((reply: Reply) => string | undefined)
 
-interface Standing<Item> {
+interface SavedDocumentOptions<Item> {
   /** The day on which it is booked. */
   date?: (item: Item) => string
   /** What it may be paid from, with today's balances. */
@@ -120,7 +120,7 @@ interface Standing<Item> {
   /** Another document settled this one. */
   isLinked?: () => boolean
   /** What it has brought into its warehouse. */
-  brought?: () => Brought | undefined
+  brought?: () => ReceivedGoods | undefined
   /** Reads anew what a refusal may have come from. */
   refused?: () => Promise<unknown>
   /** Its goods have not arrived yet. Somebody has to say so when they do, also where the warehouse confirms them afterwards. */
@@ -131,55 +131,55 @@ interface Standing<Item> {
  * What the views of saved documents do alike: ask for leave, send, delete, go back.
  * One that somebody else has changed is shown anew, with the accounts beside it.
  */
-export const useSaved = <Item>(
-  kind: SavedKind,
+export const useSavedDocument = <Item>(
+  kind: ChangeRules,
   record: SavedRecord<Item>,
-  { date, lists, isLinked = () => false, isUnderway = () => false, brought, refused }: Standing<Item> = {},
+  { date, lists, isLinked = () => false, isUnderway = () => false, brought, refused }: SavedDocumentOptions<Item> = {},
 ) => {
-  const accounts = async () => { if (lists) await readAccounts(lists) }
-  keepFresh(accounts, { isPulled: false })
-  const entry = useDocumentEntry({
-    overtake: () => Promise.all([accounts(), record.overtake()]),
-    refused: () => Promise.all([accounts(), refused?.()]),
+  const refreshAccounts = async () => { if (lists) await readAccounts(lists) }
+  useAutoRefresh(refreshAccounts, { isPulled: false })
+  const formSubmit = useDocumentSubmit({
+    onConflict: () => Promise.all([refreshAccounts(), record.showConflict()]),
+    onRefused: () => Promise.all([refreshAccounts(), refused?.()]),
   })
 
-  const isKept = ref(false)
-  watch(() => record.isEditing, () => { isKept.value = false })
-  keepEntries(() => record.isEditing && !isKept.value && record.hasChanges())
+  const isSaved = ref(false)
+  watch(() => record.isEditing, () => { isSaved.value = false })
+  useLeaveGuard(() => record.isEditing && !isSaved.value && record.hasChanges())
 
   /** What keeps the person from changing the document now. */
-  const obstacleTo = (how: keyof SavedKind) => {
-    const { right, obstacles } = kind[how]
-    const stands = {
+  const obstacleTo = (action: keyof ChangeRules) => {
+    const { right, obstacles } = kind[action]
+    const applies = {
       right: !may(right),
       link: isLinked(),
-      stockInOut: storage.get('storeConfig')?.StockInOut === 1 && !(how === 'edit' && isUnderway()),
+      stockInOut: storage.get('storeConfig')?.StockInOut === 1 && !(action === 'edit' && isUnderway()),
     }
-    return obstacles.find(each => stands[each])
+    return obstacles.find(each => applies[each])
   }
 
   /**
    * Whether the person may change the document now; says why not.
    * The document that had settled it may be gone, or the two steps given up.
    */
-  const mayChange = async (how: keyof SavedKind) => {
-    const { linked = '' } = kind[how]
+  const mayChange = async (action: keyof ChangeRules) => {
+    const { linked = '' } = kind[action]
     const find = () => {
-      const obstacle = obstacleTo(how)
+      const obstacle = obstacleTo(action)
       return { obstacle, mayPass: obstacle === 'link' || obstacle === 'stockInOut' }
     }
-    const { obstacle } = await refusalToday(find, () => Promise.all([record.load(), readStoreConfig()])) ?? {}
+    const { obstacle } = await findLatestRefusal(find, () => Promise.all([record.load(), readStoreConfig()])) ?? {}
     if (obstacle === 'right') showNoPermission()
-    if (obstacle === 'link') void entry.tell(linked)
-    if (obstacle === 'stockInOut') showToast(translateTxt(inOut[how]))
+    if (obstacle === 'link') void formSubmit.tell(linked)
+    if (obstacle === 'stockInOut') showToast(translateTxt(twoStepStockTexts[action]))
     return !obstacle
   }
 
   /** Answers whether the server took the change; says why not. */
-  const send = async (call: () => Promise<Reply>, failed?: Failed) => {
-    isKept.value = await entry.send(call, failed) !== undefined
-    if (isKept.value) forgetBalances()
-    return isKept.value
+  const send = async (call: () => Promise<Reply>, failed?: FailureText) => {
+    isSaved.value = await formSubmit.send(call, failed) !== undefined
+    if (isSaved.value) clearCachedBalances()
+    return isSaved.value
   }
 
   /**
@@ -188,23 +188,23 @@ export const useSaved = <Item>(
    */
   const isAccepted = async () => {
     const refusal = record.refusal()
-    if (refusal) void entry.tell(refusal)
-    return !refusal && entry.isAccepted(record.item && date?.(record.item), record.loaded && date?.(record.loaded))
+    if (refusal) void formSubmit.tell(refusal)
+    return !refusal && formSubmit.isAccepted(record.item && date?.(record.item), record.loaded && date?.(record.loaded))
   }
 
   /** Stores the new pictures, then the document. */
-  const save = async (call: () => Promise<Reply<SavedID>>, form?: { imgArr: string[] }, failed?: Failed) =>
-    await isAccepted() && send(async () => (form && await storePictures(form, 'document')) ?? call(), failed)
+  const save = async (call: () => Promise<Reply<IDOrRefusal>>, form?: { imgArr: string[] }, failed?: FailureText) =>
+    await isAccepted() && send(async () => (form && await uploadPictures(form, 'document')) ?? call(), failed)
 
   /** Answers whether the document is gone. */
   const remove = async (call: () => Promise<Reply>, failed: string = txt('删除失败'), question: string = txt('删除后不能恢复单据，是否删除')) => {
     if (!await mayChange('remove')) return false
     // A deletion that got no answer may have taken them out already.
-    const goods = entry.mayBeSaved() ? undefined : brought?.()
-    const content = goods && await unlessLeft(shortAfterDeletion(goods)) || translateTxt(question)
+    const goods = formSubmit.mayBeSaved() ? undefined : brought?.()
+    const content = goods && await ifStillOnPage(deletionShortageQuestion(goods)) || translateTxt(question)
     if (!await showModal({ content, danger: true })) return false
     return send(call, failed)
   }
 
-  return { ...entry, isAccepted, obstacleTo, mayChange, save, remove }
+  return { ...formSubmit, isAccepted, obstacleTo, mayChange, save, remove }
 }

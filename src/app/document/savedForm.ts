@@ -1,13 +1,13 @@
-import { withChosen } from '#model/chosen.ts'
+import { mergeChoices } from '#model/chosen.ts'
 import type { OrderLine } from '#model/document.ts'
 import type { ProductPriceRow, Unit } from '#model/goods.ts'
 import type { PrintOrderInfo } from '#src/app/print/printing.ts'
-import { changedFrom, withChanges, type Typed, type useRecord } from '#src/app/record.ts'
+import { previousValues, applyEdit, type LocalEdit, type useRecord } from '#src/app/record.ts'
 import { redirectTo } from '#src/runtime/pages.ts'
 import { storage } from '#src/runtime/storage.ts'
 import { sum } from '#src/utils/compute.ts'
 import { getUnitName } from '#src/utils/names.ts'
-import { asSold, rateBetween, settled, withLines } from './amounts.ts'
+import { returnedGoodsWorth, rateBetween, allocatePayments, withLines } from './amounts.ts'
 import { newGoodsForm, type BillLine, type GoodsForm } from './forms.ts'
 import { mergedLines } from './lines.ts'
 import type { Terms } from './terms.ts'
@@ -28,7 +28,7 @@ interface StoredOrder {
 }
 
 /** A stored line as it was entered, with the goods as they are today. */
-export const enteredLine = (line: StoredLine, goods: ProductPriceRow | undefined, units: Unit[]): BillLine => ({
+export const lineFromStored = (line: StoredLine, goods: ProductPriceRow | undefined, units: Unit[]): BillLine => ({
   ...goods,
   ...line,
   unitName: getUnitName(line.UnitID, units),
@@ -43,7 +43,7 @@ export const enteredLine = (line: StoredLine, goods: ProductPriceRow | undefined
 })
 
 /** Keeps in mind what a document came to when it was saved, how it was paid, and by whom. */
-export const withSaved = (form: GoodsForm, CustomerID?: number): GoodsForm => {
+export const withSavedAmounts = (form: GoodsForm, CustomerID?: number): GoodsForm => {
   const {
     totalAmount, discountRate, amountReceivable, otherIncome, ExpendTakenOff, EarnestPay,
     pointDebit, deductibleAmount, memberDebit, realIncome, Point,
@@ -59,7 +59,7 @@ export const withSaved = (form: GoodsForm, CustomerID?: number): GoodsForm => {
 }
 
 /** A stored document with goods as it was entered, so that it is edited by the same rules. `own` is what only its kind has. */
-export const enteredForm = (
+export const formFromStored = (
   order: StoredOrder,
   items: BillLine[],
   pictures = '',
@@ -67,14 +67,14 @@ export const enteredForm = (
 ): GoodsForm => {
   const { CustomerID, TotalPrice, TotalPriceFinal } = order
   const discountRate = rateBetween(TotalPrice, TotalPriceFinal)
-  return withSaved({
+  return withSavedAmounts({
     ...newGoodsForm(order),
     date: order.OrderDate.slice(0, 10),
     items,
     Total: sum(items.map(({ count }) => count)),
     totalAmount: TotalPrice,
     discountRate,
-    memberDiscountRate: returnable ? asSold(returnable, items).discountRate : discountRate,
+    memberDiscountRate: returnable ? returnedGoodsWorth(returnable, items).discountRate : discountRate,
     amountReceivable: TotalPriceFinal,
     realIncome: order.Pay,
     Remarks: order.Desc,
@@ -85,10 +85,10 @@ export const enteredForm = (
 }
 
 /** What returns took off what a document had left open. */
-export const returnedOf = (openAtFirst: number, OpenAmount = openAtFirst) => sum([openAtFirst, -OpenAmount])
+export const returnedAmount = (openAtFirst: number, OpenAmount = openAtFirst) => sum([openAtFirst, -OpenAmount])
 
 /** The lines of an edited document on their way back. Goods that were struck out go along with quantity 0. */
-export const withStruckOut = <Line extends OrderLine>(lines: Line[], before: readonly Line[]): Line[] => {
+export const withRemovedLines = <Line extends OrderLine>(lines: Line[], before: readonly Line[]): Line[] => {
   const struckOut = before.filter(({ OrderProductID }) => !lines.some(line => line.OrderProductID === OrderProductID))
   return [...lines, ...struckOut.map(line => ({ ...line, Amount: 0, OldAmount: line.Amount }))]
 }
@@ -98,25 +98,25 @@ export const deletedLines = (OrderID: number, lines: readonly OrderLine[]) =>
   lines.map(({ Amount, ProductID }) => ({ Amount, OrderID, OldAmount: Amount, ProductID }))
 
 /** A form as somebody else has left it, with what was typed into the one before. Other goods, or another discount, mean other amounts. */
-export const mergedForm = (today: GoodsForm, { loaded, typed }: Typed<GoodsForm>, terms: Terms) => {
+export const mergedForm = (latest: GoodsForm, { loaded, typed }: LocalEdit<GoodsForm>, terms: Terms) => {
   const form = {
-    ...withChanges(today, { loaded, typed }),
-    labels: withChosen(today.labels, loaded.labels, typed.labels),
-    imgArr: withChosen(today.imgArr, loaded.imgArr, typed.imgArr),
+    ...applyEdit(latest, { loaded, typed }),
+    labels: mergeChoices(latest.labels, loaded.labels, typed.labels),
+    imgArr: mergeChoices(latest.imgArr, loaded.imgArr, typed.imgArr),
   }
-  const before = changedFrom(loaded, typed)
-  if (!('items' in before) && !('discountRate' in before)) return settled(form, terms)
-  return withLines(form, mergedLines(today.items, { loaded: loaded.items, typed: typed.items }), terms)
+  const before = previousValues(loaded, typed)
+  if (!('items' in before) && !('discountRate' in before)) return allocatePayments(form, terms)
+  return withLines(form, mergedLines(latest.items, { loaded: loaded.items, typed: typed.items }), terms)
 }
 
 /** Prints a saved document as it is by now; one that was being edited is saved first. */
 export const printSaved = async <Document extends object>(
   record: ReturnType<typeof useRecord<Document>>,
-  paperOf: (document: Document) => PrintOrderInfo,
+  toPrintInfo: (document: Document) => PrintOrderInfo,
 ) => {
   if (record.isEditing) record.saved()
-  const document = await record.today()
+  const document = await record.fetchLatest()
   if (!document) return
-  storage.set('printOrderInfo', paperOf(document))
+  storage.set('printOrderInfo', toPrintInfo(document))
   redirectTo('/pages/print/print')
 }

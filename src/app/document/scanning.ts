@@ -1,21 +1,21 @@
 import type { CustomerOffer } from '#model/customer.ts'
 import { askForOffers } from '#src/app/document/sale/offers.ts'
-import { fillTxt, ofNamesTxt, translateTxt } from '#src/app/language.ts'
+import { fillTxt, withNamesTxt, translateTxt } from '#src/app/language.ts'
 import type { ChosenCustomer } from '#src/app/parties/chosen.ts'
-import { notFound } from '#src/app/readCode.ts'
+import { lookupFailedText } from '#src/app/readCode.ts'
 import { httpProduct } from '#src/datas/product.ts'
-import type { TakeCode } from '#src/device/codes.ts'
+import type { CodeHandler } from '#src/device/codes.ts'
 import { showToast, whileLoading } from '#src/runtime/dialogs.ts'
 import { getUnitName } from '#src/utils/names.ts'
 import { txt } from '#src/utils/written.ts'
 import type { CartLine } from './cart.ts'
 
-export const offSale = (goods: readonly Pick<CartLine, 'ProductName'>[]) =>
-  ofNamesTxt(goods.map(({ ProductName }) => ProductName), txt('当前货品已禁用'))
+export const offSaleText = (goods: readonly Pick<CartLine, 'ProductName'>[]) =>
+  withNamesTxt(goods.map(({ ProductName }) => ProductName), txt('当前货品已禁用'))
 
 /** Says which goods a bill doesn't take, since the store no longer sells them. */
-export const tellOffSale = (goods: readonly Pick<CartLine, 'ProductName'>[]) => {
-  if (goods.length) showToast(offSale(goods))
+export const showOffSaleNotice = (goods: readonly Pick<CartLine, 'ProductName'>[]) => {
+  if (goods.length) showToast(offSaleText(goods))
 }
 
 interface ScanOptions {
@@ -35,7 +35,7 @@ interface ScanOptions {
  */
 export const scanProduct = async (
   code: string,
-  take: (goods: CartLine, offers: CustomerOffer[]) => string | void | ReturnType<TakeCode>,
+  take: (goods: CartLine, offers: CustomerOffer[]) => string | void | ReturnType<CodeHandler>,
   { customer, found = txt('扫描成功'), missing, isReturn }: ScanOptions = {},
 ) => {
   const trouble = await whileLoading(translateTxt('加载中'), async () => {
@@ -44,9 +44,9 @@ export const scanProduct = async (
       httpProduct.getUnits(),
       askForOffers(customer),
     ])
-    if ([ret, units.ret, offers.ret].includes(0)) return notFound(Data?.ProductName ?? code)
+    if ([ret, units.ret, offers.ret].includes(0)) return lookupFailedText(Data?.ProductName ?? code)
     if (ret !== 200 || !Data) return missing ? `${translateTxt(missing)}\n${code}` : fillTxt('商品可能还未入库或者扫描不清晰，去入库或重新扫描吧!---条形码：{}', code)
-    if (!Data.Status && !isReturn) return offSale([Data])
+    if (!Data.Status && !isReturn) return offSaleText([Data])
     return take({ ...Data, unitName: getUnitName(Data.UnitID, units.Data), count: 1, price: Data.RetailPrice }, offers.Data ?? [])
   })
   if (!trouble && found) showToast(translateTxt(found))

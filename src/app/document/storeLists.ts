@@ -7,10 +7,10 @@ import { may } from '#src/app/rights.ts'
 import { httpSalesOrder } from '#src/datas/sales.ts'
 import { httpStore } from '#src/datas/store.ts'
 import { usePage } from '#src/runtime/pages.ts'
-import { mayBeSaved } from '#src/runtime/sent.ts'
+import { mayHaveBeenSaved } from '#src/runtime/sent.ts'
 import { storage } from '#src/runtime/storage.ts'
 import type { GoodsForm } from './forms.ts'
-import { readWarehouses, restocking } from './warehouses.ts'
+import { readWarehouses, stockUpdater } from './warehouses.ts'
 
 /** What a document chooses from. */
 export interface StoreLists {
@@ -24,7 +24,7 @@ export interface StoreLists {
  * Whose a saved document may be: whose it is, though he has left the staff,
  * and for those who enter documents in the name of others whoever works here.
  */
-export const operatorsOf = (
+export const operatorOptions = (
   operators: readonly ChosenUser[],
   { OperatorID, OperatorName = operatorName(operators, OperatorID) }: { OperatorID: number, OperatorName?: string },
   mayChange = may(),
@@ -36,10 +36,10 @@ const readOperators = async (lists: StoreLists) => {
   const user = storage.get('loginInfo')
   if (!user) return
   const own = { OperatorID: user.UserID, OperatorName: user.UserName }
-  lists.operators = operatorsOf([], own)
+  lists.operators = operatorOptions([], own)
   if (!may()) return
   const { ret, Data } = await httpStore.getStoreUsers()
-  if (ret === 200 && Data) lists.operators = operatorsOf(Data.map(({ UserID, UserName }) => ({ id: UserID, name: UserName })), own)
+  if (ret === 200 && Data) lists.operators = operatorOptions(Data.map(({ UserID, UserName }) => ({ id: UserID, name: UserName })), own)
 }
 
 /** All who work here, or have worked here and stand on the list. */
@@ -86,22 +86,22 @@ export const warehouseOf = (warehouses: Warehouse[], warehouseID: number) =>
   warehouses.find(({ WarehouseID, IsMain }) => warehouseID ? WarehouseID === warehouseID : IsMain)
 
 /** The number of the warehouse that a document names, the main one too. */
-export const placeOf = (warehouseID: number, warehouses = storage.get('warehouseList') ?? []) =>
+export const warehouseIDOf = (warehouseID: number, warehouses = storage.get('warehouseList') ?? []) =>
   warehouseOf(warehouses, warehouseID)?.WarehouseID ?? warehouseID
 
 /**
  * Forms that come back with their page go on in the first warehouse where their own is out of use by now, with the stock that lies there:
  * in the other one there are no goods to choose. What may be saved already stays as it was sent.
  */
-export const leaveClosedPlaces = (lists: StoreLists, forms: () => readonly { form: GoodsForm, takesStock: boolean }[]) => {
+export const useOpenWarehouse = (lists: StoreLists, forms: () => readonly { form: GoodsForm, takesStock: boolean }[]) => {
   // A page that can't be drawn with what it kept begins anew, without these forms.
   if (usePage().restored) onMounted(async () => {
     lists.warehouses = await readWarehouses() ?? lists.warehouses
     const [first] = lists.warehouses
     if (first) await Promise.all(forms().map(async ({ form, takesStock }) => {
       if (warehouseOf(lists.warehouses, form.WarehouseID)) return
-      const restock = await restocking(first.WarehouseID, form.items, takesStock)
-      if (restock && !mayBeSaved(form)) Object.assign(form, { WarehouseID: first.WarehouseID, items: form.items.map(restock) })
+      const restock = await stockUpdater(first.WarehouseID, form.items, takesStock)
+      if (restock && !mayHaveBeenSaved(form)) Object.assign(form, { WarehouseID: first.WarehouseID, items: form.items.map(restock) })
     }))
   })
 }
@@ -109,7 +109,7 @@ export const leaveClosedPlaces = (lists: StoreLists, forms: () => readonly { for
 export const operatorOf = (operators: ChosenUser[], userID: number) => operators.find(({ id }) => id === userID) ?? operators[0]
 
 /** Whose a new document may be. */
-export const operatorsFor = (operators: ChosenUser[], { seller }: { seller?: ChosenUser }) =>
-  seller ? operatorsOf(operators, { OperatorID: seller.id, OperatorName: seller.name }) : operators
+export const operatorOptionsForNew = (operators: ChosenUser[], { seller }: { seller?: ChosenUser }) =>
+  seller ? operatorOptions(operators, { OperatorID: seller.id, OperatorName: seller.name }) : operators
 
 export const operatorName = (operators: readonly ChosenUser[], userID?: number) => operators.find(({ id }) => id === userID)?.name

@@ -7,11 +7,11 @@ import { twoDecimal } from '#src/utils/numbers.ts'
 import { withCart, withMoreItems } from './amounts.ts'
 import type { CartLine } from './cart.ts'
 import type { GoodsForm } from './forms.ts'
-import { buyingPrice, pricedFor, scanned, taken } from './lines.ts'
+import { buyingPrice, priceLinesFor, addScannedLine, toBillLines } from './lines.ts'
 import type { Terms } from './terms.ts'
 
 /** Says at which rate a document goes on when the one that was typed ends. */
-export const tellRate = (before: GoodsForm, after: GoodsForm) => {
+export const showRateChange = (before: GoodsForm, after: GoodsForm) => {
   const [rate, last] = [after, before].map(({ discountRate }) => twoDecimal(discountRate))
   const isTold = rate !== last && (before.items.length > 0 || last !== 100)
   if (isTold) showToast(detailTxt('折扣率', `${rate}%`))
@@ -19,15 +19,15 @@ export const tellRate = (before: GoodsForm, after: GoodsForm) => {
 }
 
 /** The form with one more of the goods that were scanned, at the price of whoever buys them. Without a buyer the shop buys them itself. */
-export const takeGoods = (form: GoodsForm, goods: CartLine, terms: Terms, buyer?: ChosenCustomer, offers?: CustomerOffer[]) => {
-  const priced = buyer ? pricedFor(buyer, taken([goods]), offers) : [{ ...goods, price: buyingPrice(goods) }]
-  const items = priced.reduce(scanned, form.items)
-  return tellRate(form, withMoreItems(form, buyer ? pricedFor(buyer, items, offers) : items, terms))
+export const addScannedGoods = (form: GoodsForm, goods: CartLine, terms: Terms, buyer?: ChosenCustomer, offers?: CustomerOffer[]) => {
+  const priced = buyer ? priceLinesFor(buyer, toBillLines([goods]), offers) : [{ ...goods, price: buyingPrice(goods) }]
+  const items = priced.reduce(addScannedLine, form.items)
+  return showRateChange(form, withMoreItems(form, buyer ? priceLinesFor(buyer, items, offers) : items, terms))
 }
 
 /** The form with the cart that the goods picker has handed back. */
 export const takeCart = (form: GoodsForm, terms: Terms) => {
   const cart = storage.take('shoppingArr')
   storage.remove('shopping')
-  return cart ? tellRate(form, withCart(form, taken(cart), terms)) : form
+  return cart ? showRateChange(form, withCart(form, toBillLines(cart), terms)) : form
 }

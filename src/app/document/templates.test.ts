@@ -1,15 +1,15 @@
 import { expect, test } from 'vitest'
 import { fakeStorage } from '#src/runtime/storage.fake.ts'
 import { storage } from '#src/runtime/storage.ts'
-import { taken } from './lines.ts'
+import { toBillLines } from './lines.ts'
 import { feeRecord } from './sale/saleRecords.ts'
 import { feeSides } from './sale/savedSale.ts'
-import { goodsTemplates, handToBill, newTemplate } from './templates.ts'
+import { goodsTemplateKinds, passTemplateToForm, newTemplate } from './templates.ts'
 
 test('a template brings the fees that it has, and leaves the others on the bill', () => {
   fakeStorage()
-  const items = taken([{ ProductID: 1, ProductName: '鸡精', ProductPic: '', BarCode: '', Spec: '', UnitID: 1, count: 1, price: 5 }])
+  const items = toBillLines([{ ProductID: 1, ProductName: '鸡精', ProductPic: '', BarCode: '', Spec: '', UnitID: 1, count: 1, price: 5 }])
   const fees = feeSides({ ...feeRecord({}), ExpendFreightCost: 20 }, { SalesOtherIncome: 0, SalesOtherExpend: 20 })
-  handToBill(goodsTemplates.sale, newTemplate({ ModelName: '每周', items, ...fees }))
+  passTemplateToForm(goodsTemplateKinds.sale, newTemplate({ ModelName: '每周', items, ...fees }))
   expect([storage.take('otherIncome'), storage.take('otherExpend')]).toEqual([undefined, fees.otherExpend])
 })

@@ -3,14 +3,14 @@ import { Right } from '#model/rights.ts'
 import type { ReserveTemplate, SalesTemplate, TemplateHeader, TemplateLine } from '#model/template.ts'
 import { feeRecord } from '#src/app/document/sale/saleRecords.ts'
 import { feeSides } from '#src/app/document/sale/savedSale.ts'
-import { refused } from '#src/datas/http.ts'
+import { toRefusal } from '#src/datas/http.ts'
 import { httpModel } from '#src/datas/template.ts'
 import { storage } from '#src/runtime/storage.ts'
 import { sum } from '#src/utils/compute.ts'
 import { twoDecimal } from '#src/utils/numbers.ts'
 import type { BillLine, GoodsForm } from './forms.ts'
-import { taken } from './lines.ts'
-import { tellOffSale } from './scanning.ts'
+import { toBillLines } from './lines.ts'
+import { showOffSaleNotice } from './scanning.ts'
 
 /** Goods that are billed again and again; those of a sale with their extra fees. */
 export interface GoodsTemplate extends Pick<GoodsForm, 'otherIncome' | 'otherExpend'> {
@@ -28,7 +28,7 @@ export const newTemplate = (
 
 const headerOf = ({ header, ModelName }: GoodsTemplate): TemplateHeader => ({ ...header, ModelName, Status: header.ID ? 1 : 0 })
 
-const lineOf = (
+const lineToSave = (
   { ID = 0, ProductID, ProductName, ProductPic, BarCode, Spec, UnitID = 0, count, Description: Desc = '' }: GoodsTemplate['items'][number],
 ): TemplateLine => ({
   ID, StoreID: 0, ProductID, ProductName, ProductPic, BarCode, Spec, UnitID,
@@ -36,14 +36,15 @@ const lineOf = (
 })
 
 /** Templates hold no prices: each of the goods costs what it costs everybody today. */
-const itemsOf = (lines: readonly TemplateLine[]) => taken(lines.map(line => ({ ...line, count: line.Count, price: line.RetailPrice ?? 0 })))
+const itemsFromLines = (lines: readonly TemplateLine[]) =>
+  toBillLines(lines.map(line => ({ ...line, count: line.Count, price: line.RetailPrice ?? 0 })))
 
-const saleOf = (
+const fromSalesTemplate = (
   { SalesModel: { ModelName, ...header }, SalesIncomeExpendModel: fees, SalesModelProductList }: SalesTemplate,
 ): GoodsTemplate => ({
   ModelName,
   header,
-  items: itemsOf(SalesModelProductList),
+  items: itemsFromLines(SalesModelProductList),
   ...feeSides(fees, {
     SalesOtherIncome: sum([
       fees.IncomeFreightCost, fees.IncomeMaterialsCost, fees.IncomePackCost,
@@ -56,24 +57,24 @@ const saleOf = (
   }),
 })
 
-const reservationOf = ({ OrderModel: { ModelName, ...header }, OrderModelProductList }: ReserveTemplate): GoodsTemplate =>
-  ({ ModelName, header, items: itemsOf(OrderModelProductList) })
+const fromReserveTemplate = ({ OrderModel: { ModelName, ...header }, OrderModelProductList }: ReserveTemplate): GoodsTemplate =>
+  ({ ModelName, header, items: itemsFromLines(OrderModelProductList) })
 
-const saveSale = (template: GoodsTemplate) => {
+const saveSalesTemplate = (template: GoodsTemplate) => {
   const { SalesOtherIncomeExpendID: ID, SalesOrderID: SalesModelID, ...fees } = feeRecord(template)
   return httpModel.addSalesTemplate({
     SalesModel: headerOf(template),
     SalesIncomeExpendModel: { ...fees, ID, SalesModelID, IsArrival: true },
-    SalesModelProductList: template.items.map(lineOf),
+    SalesModelProductList: template.items.map(lineToSave),
   })
 }
 
-const reading = <T>(
+const templateReader = <T>(
   ask: (ID: number) => Promise<Reply<T>>,
   shown: (template: T) => GoodsTemplate,
 ) => async (ID: number): Promise<Reply<GoodsTemplate>> => {
   const reply = await ask(ID)
-  return isDone(reply) && reply.Data ? { ret: reply.ret, Data: shown(reply.Data) } : refused(reply)
+  return isDone(reply) && reply.Data ? { ret: reply.ret, Data: shown(reply.Data) } : toRefusal(reply)
 }
 
 interface TemplateKind {
@@ -91,11 +92,11 @@ interface TemplateKind {
   staysOpen: boolean
 }
 
-export const goodsTemplates: Record<'sale' | 'reservation', TemplateKind> = {
+export const goodsTemplateKinds: Record<'sale' | 'reservation', TemplateKind> = {
   sale: {
     list: httpModel.getSalesTemplateList,
-    read: reading(httpModel.getSalesTemplateInfo, saleOf),
-    save: saveSale,
+    read: templateReader(httpModel.getSalesTemplateInfo, fromSalesTemplate),
+    save: saveSalesTemplate,
     remove: httpModel.delSalesTemplate,
     key: 'salesTemplateID',
     bill: '/pages/index/billing/billing?hover=0&saleButtonTag=1&fromTemplate=true',
@@ -105,8 +106,9 @@ export const goodsTemplates: Record<'sale' | 'reservation', TemplateKind> = {
   },
   reservation: {
     list: httpModel.getReserveTemplateList,
-    read: reading(httpModel.getReserveTemplateInfo, reservationOf),
-    save: template => httpModel.addReserveTemplate({ OrderModel: headerOf(template), OrderModelProductList: template.items.map(lineOf) }),
+    read: templateReader(httpModel.getReserveTemplateInfo, fromReserveTemplate),
+    save: template =>
+      httpModel.addReserveTemplate({ OrderModel: headerOf(template), OrderModelProductList: template.items.map(lineToSave) }),
     remove: httpModel.delReserveTemplate,
     key: 'reserveTemplateID',
     bill: '/pages/index/billing/billing?hover=4&fromTemplate=true',
@@ -117,9 +119,9 @@ export const goodsTemplates: Record<'sale' | 'reservation', TemplateKind> = {
 }
 
 /** Leaves a template for the bill that is shown next, but for goods that are off sale. Fees that it doesn't have stay on the bill. */
-export const handToBill = ({ key }: TemplateKind, { items: kept, otherIncome, otherExpend, header }: GoodsTemplate) => {
+export const passTemplateToForm = ({ key }: TemplateKind, { items: kept, otherIncome, otherExpend, header }: GoodsTemplate) => {
   const items = kept.filter(({ Status }) => Status !== 0)
-  tellOffSale(kept.filter(line => !items.includes(line)))
+  showOffSaleNotice(kept.filter(line => !items.includes(line)))
   if (!items.length) return
   storage.set('shoppingArr', items)
   storage.set('shopping', {

@@ -24,34 +24,34 @@ export const reservationTerms: Terms = { isReturn: false, defaultReceive: true, 
 const levels = { 1: 'DiscountLevel1', 2: 'DiscountLevel2', 3: 'DiscountLevel3' } as const
 
 /** What the store gives its members, if the customer is one. */
-const settingFor = ({ customer, memberSetting }: Terms) => customer?.MemberLevel ? memberSetting : undefined
+const memberSettingFor = ({ customer, memberSetting }: Terms) => customer?.MemberLevel ? memberSetting : undefined
 
-export const hasMemberDiscount = (terms: Terms) => settingFor(terms)?.ISDiscount === true
-export const hasPoints = (terms: Terms) => settingFor(terms)?.ISPoint === true
+export const hasMemberDiscount = (terms: Terms) => memberSettingFor(terms)?.ISDiscount === true
+export const hasPoints = (terms: Terms) => memberSettingFor(terms)?.ISPoint === true
 
 /** What the store typed beside 折 in percent: 9.5, 95 and 0.95 all mean 95 %, and 0 is no discount. */
-const percentOf = (typed: number) => {
+const normalizeDiscountPercent = (typed: number) => {
   if (typed <= 0) return 100
   return typed > 10 ? Math.min(typed, 100) : multiplication(typed, typed < 1 ? 100 : 10)
 }
 
 /** The rate of the customer's level, in percent. */
 export const memberRate = (terms: Terms) => {
-  const [level, setting] = [terms.customer?.MemberLevel, settingFor(terms)]
-  return level && setting?.ISDiscount ? twoDecimal(percentOf(setting[levels[level]])) : 100
+  const [level, setting] = [terms.customer?.MemberLevel, memberSettingFor(terms)]
+  return level && setting?.ISDiscount ? twoDecimal(normalizeDiscountPercent(setting[levels[level]])) : 100
 }
 
 export const memberPoints = ({ customer }: Terms) => Math.max(0, customer?.MemberPoints ?? 0)
 
 /** Points for an amount. */
-export const pointsOn = (amount: number, terms: Terms) => {
-  const setting = settingFor(terms)
+export const earnedPointsFor = (amount: number, terms: Terms) => {
+  const setting = memberSettingFor(terms)
   return setting?.ISPoint ? pointsEarned(amount, setting) : 0
 }
 
 /** As many points as pay for an amount, within what the customer has and one sale may use. */
 export const pointsToUse = (amount: number, terms: Terms) => {
-  const setting = settingFor(terms)
+  const setting = memberSettingFor(terms)
   if (!setting?.ISPoint || !setting.PointPay) return 0
   const { PointPay, PointMax } = setting
   const wished = terms.exactPoints ? Math.trunc(multiplication(amount, PointPay)) : Math.trunc(amount) * PointPay
@@ -59,10 +59,10 @@ export const pointsToUse = (amount: number, terms: Terms) => {
   return wished <= most ? wished : Math.trunc(most / PointPay) * PointPay
 }
 
-export const pointsMoney = (points: number, terms: Terms) => {
-  const PointPay = settingFor(terms)?.PointPay
+export const pointsToMoney = (points: number, terms: Terms) => {
+  const PointPay = memberSettingFor(terms)?.PointPay
   if (!PointPay) return 0
   return terms.exactPoints ? twoDecimal(points / PointPay) : Math.trunc(points / PointPay)
 }
 
-export const mayUsePoints = (terms: Terms) => pointsMoney(memberPoints(terms), terms) > 0
+export const mayUsePoints = (terms: Terms) => pointsToMoney(memberPoints(terms), terms) > 0

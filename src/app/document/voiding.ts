@@ -1,9 +1,9 @@
 import type { Reply } from '#model/reply.ts'
 import { Right } from '#model/rights.ts'
-import { useEntry } from '#src/app/entry.ts'
+import { useFormSubmit } from '#src/app/entry.ts'
 import { translateTxt } from '#src/app/language.ts'
 import { may } from '#src/app/rights.ts'
-import { troubleOf } from '#src/datas/http.ts'
+import { errorText } from '#src/datas/http.ts'
 import { showModal } from '#src/runtime/dialogs.ts'
 import { txt } from '#src/utils/written.ts'
 
@@ -13,13 +13,13 @@ export const useVoiding = ({ question = txt('是否作废此单据'), held }: {
   /** What is said when its goods have moved on. */
   held?: string
 } = {}) => {
-  const { tell, send, finish } = useEntry()
+  const { tell, send, finish } = useFormSubmit()
 
   /** The fee goes back to its account, which not everybody may do. */
   return async (call: () => Promise<Reply>, { refusal, fee = 0 }: { refusal?: string, fee?: number }) => {
     if (refusal) return void tell(refusal)
     if (fee && !may(Right.otherExpense)) return void tell(txt('没有相关权限'))
-    const refusalOf = (reply: Reply) => troubleOf(reply, reply.ret === 205 ? held : undefined)
+    const refusalOf = (reply: Reply) => errorText(reply, reply.ret === 205 ? held : undefined)
     if (!await showModal({ content: translateTxt(question), confirmText: translateTxt('siml_作废答复'), danger: true })) return
     let isRepeated = false
     const isVoid = await send(async () => {

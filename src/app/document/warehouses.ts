@@ -1,10 +1,10 @@
 import { computed, shallowRef } from 'vue'
 import type { Product } from '#model/goods.ts'
-import { isKeptBy, keepersOf } from '#model/keepers.ts'
+import { isKeptBy, keeperNames } from '#model/keepers.ts'
 import type { Reply } from '#model/reply.ts'
 import { Right } from '#model/rights.ts'
 import type { Warehouse } from '#model/stock.ts'
-import { readGoodsToday } from '#src/app/goods/goodsToday.ts'
+import { fetchLatestGoods } from '#src/app/goods/goodsToday.ts'
 import { fillTxt, nameTxt, translateTxt } from '#src/app/language.ts'
 import { may } from '#src/app/rights.ts'
 import { askedHere } from '#src/datas/cache.ts'
@@ -28,30 +28,30 @@ export const readAllWarehouses = async (): Promise<Reply<Warehouse[]>> => {
 export const readWarehouses = async () => (await readAllWarehouses()).Data?.filter(({ Status }) => Status !== 0)
 
 /** Tells what lies of each of these goods in a warehouse or, if they are to leave it, what is `free`; nothing without an answer. */
-export const stocksIn = async (WarehouseID: number, goods: readonly Pick<Product, 'ProductID'>[], free = false) => {
-  const { Data: today } = await readGoodsToday(goods, WarehouseID, free)
-  return today && (({ ProductID }: Pick<Product, 'ProductID'>) => today.get(ProductID)?.Amount ?? 0)
+export const fetchStockLookup = async (WarehouseID: number, goods: readonly Pick<Product, 'ProductID'>[], onlyAvailable = false) => {
+  const { Data: latest } = await fetchLatestGoods(goods, WarehouseID, onlyAvailable)
+  return latest && (({ ProductID }: Pick<Product, 'ProductID'>) => latest.get(ProductID)?.Amount ?? 0)
 }
 
 /** Reads the same of lines. Answers what puts it on them, as they stand by then; nothing without an answer. */
-export const restocking = async (WarehouseID: number, lines: readonly Pick<Product, 'ProductID'>[], free = false) => {
-  const { Data: today } = await readGoodsToday(lines, WarehouseID, free)
-  return today && (<Line extends Pick<Product, 'ProductID'>>(line: Line) => {
-    const goods = today.get(line.ProductID)
+export const stockUpdater = async (WarehouseID: number, lines: readonly Pick<Product, 'ProductID'>[], onlyAvailable = false) => {
+  const { Data: latest } = await fetchLatestGoods(lines, WarehouseID, onlyAvailable)
+  return latest && (<Line extends Pick<Product, 'ProductID'>>(line: Line) => {
+    const goods = latest.get(line.ProductID)
     return goods ? { ...line, Amount: goods.Amount, IsZeroStock: goods.IsZeroStock } : line
   })
 }
 
 /** The warehouses in use, with what lies of some goods in each; nothing without an answer. */
-export const placesOf = async (goods: Pick<Product, 'ProductID'>) => {
+export const stockByWarehouse = async (goods: Pick<Product, 'ProductID'>) => {
   const warehouses = await readWarehouses()
-  const stocks = await Promise.all(warehouses?.map(({ WarehouseID }) => stocksIn(WarehouseID, [goods])) ?? [])
+  const stocks = await Promise.all(warehouses?.map(({ WarehouseID }) => fetchStockLookup(WarehouseID, [goods])) ?? [])
   if (!warehouses || stocks.includes(undefined)) return undefined
-  return warehouses.map((warehouse, place) => ({ ...warehouse, Amount: stocks[place]?.(goods) ?? 0 }))
+  return warehouses.map((warehouse, index) => ({ ...warehouse, Amount: stocks[index]?.(goods) ?? 0 }))
 }
 
 /** Where this person works: the warehouse that he keeps, if it is just one. */
-export const ownPlace = (warehouses: readonly Warehouse[]) => {
+export const ownWarehouseID = (warehouses: readonly Warehouse[]) => {
   const [own, ...others] = warehouses.filter(warehouse => isKeptBy(warehouse, storage.get('loginInfo')?.UserID, false))
   return own && !others.length ? own.WarehouseID : undefined
 }
@@ -76,7 +76,7 @@ export const useWarehouses = () => {
     keepingRefusal: (...warehouses: (number | undefined)[]) => {
       const asked = all.value.filter(({ WarehouseID }) => warehouses.includes(WarehouseID))
       if (may() || asked.some(warehouse => isKeptBy(warehouse, storage.get('loginInfo')?.UserID, may(Right.checkStock)))) return undefined
-      const names = keepersOf(asked)
+      const names = keeperNames(asked)
       return names ? fillTxt(txt('权限不足，需要仓库管理员或老板权限：{}'), names) : translateTxt(txt('siml_whous权限不足'))
     },
   }

@@ -4,7 +4,7 @@ import { txt } from '#src/utils/written.ts'
 
 /** What can be chosen besides the store's own categories. */
 export const allGoods = -1
-export const oftenGoods = -2
+export const frequentGoods = -2
 export const withoutCategory = 0
 
 /** They stand above the store's own. */
@@ -18,8 +18,8 @@ export const categoryName = (types: readonly ProductType[], id: number) =>
 const childrenOf = (types: readonly ProductType[], id: number) => types.filter(({ ParentID }) => ParentID === id)
 
 /** The ids of a category and of all that stand under it. */
-export const withBelow = (types: readonly ProductType[], id: number): number[] =>
-  id === withoutCategory ? [id] : [id, ...childrenOf(types, id).flatMap(({ ProductTypeID }) => withBelow(types, ProductTypeID))]
+export const withSubcategories = (types: readonly ProductType[], id: number): number[] =>
+  id === withoutCategory ? [id] : [id, ...childrenOf(types, id).flatMap(({ ProductTypeID }) => withSubcategories(types, ProductTypeID))]
 
 interface ShownCategory extends ProductType {
   /** 0 on the top level. */
@@ -27,7 +27,7 @@ interface ShownCategory extends ProductType {
 }
 
 /** From A to Z, for goods as for categories. */
-export const byInitials = ({ Initials: a = '' }: { Initials?: string }, { Initials: b = '' }: { Initials?: string }) =>
+export const compareInitials = ({ Initials: a = '' }: { Initials?: string }, { Initials: b = '' }: { Initials?: string }) =>
   a < b ? -1 : Number(a > b)
 
 /** Those on the top level, and those whose parent is gone. */
@@ -38,22 +38,22 @@ const topLevel = (types: readonly ProductType[]) => {
 
 /** The top level from A to Z; under the chosen category, and under those above it, stands what they hold. */
 export const shownCategories = (types: readonly ProductType[], chosen: number) => {
-  const isOpen = (id: number) => withBelow(types, id).includes(chosen)
+  const isOpen = (id: number) => withSubcategories(types, id).includes(chosen)
   const shown = (list: readonly ProductType[], level: number): ShownCategory[] => list.flatMap(type =>
     [{ ...type, level }, ...isOpen(type.ProductTypeID) ? shown(childrenOf(types, type.ProductTypeID), level + 1) : []])
-  return shown(topLevel(types).sort(byInitials), 0)
+  return shown(topLevel(types).sort(compareInitials), 0)
 }
 
 export interface CategoryRow extends ShownCategory {
-  hasBelow: boolean
+  hasSubcategories: boolean
 }
 
 /** Every level from A to Z, as far as the categories above are open. */
 export const categoryRows = (types: readonly ProductType[], isOpen: (id: number) => boolean, levels = Infinity) => {
-  const below = Map.groupBy(types, ({ ParentID }) => ParentID)
-  const rows = (list: readonly ProductType[], level: number): CategoryRow[] => list.toSorted(byInitials).flatMap(type => {
-    const children = level + 1 < levels ? below.get(type.ProductTypeID) ?? [] : []
-    return [{ ...type, level, hasBelow: children.length > 0 }, ...isOpen(type.ProductTypeID) ? rows(children, level + 1) : []]
+  const childrenByParent = Map.groupBy(types, ({ ParentID }) => ParentID)
+  const rows = (list: readonly ProductType[], level: number): CategoryRow[] => list.toSorted(compareInitials).flatMap(type => {
+    const children = level + 1 < levels ? childrenByParent.get(type.ProductTypeID) ?? [] : []
+    return [{ ...type, level, hasSubcategories: children.length > 0 }, ...isOpen(type.ProductTypeID) ? rows(children, level + 1) : []]
   })
   return rows(topLevel(types), 0)
 }

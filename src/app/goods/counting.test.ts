@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { withLine } from './counting.ts'
+import { upsertCountedLine } from './counting.ts'
 import type { CountedLine } from './goods.ts'
 
 /** Eight were counted while the books said nine; two have been sold since. */
@@ -12,5 +12,5 @@ test.each<[string, Partial<CountedLine>, string]>([
   ['a remark leaves the difference that was counted', { Description: '受潮' }, '-1'],
   ['another count goes by the books of today', { countedAt: 2 }, '1'],
 ])('a counted line that is opened again: %s', (_, changed, profitLossCount) => {
-  expect(withLine([line], { ...line, depositCount: 7, ...changed })).toMatchObject([{ ...changed, profitLossCount }])
+  expect(upsertCountedLine([line], { ...line, depositCount: 7, ...changed })).toMatchObject([{ ...changed, profitLossCount }])
 })

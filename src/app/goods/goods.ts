@@ -1,11 +1,11 @@
 import type { Brand, Product, ProductComponent, ProductType, Unit } from '#model/goods.ts'
 import type { ScrapOrder, StockInOutItem } from '#model/stock.ts'
 import type { CartLine } from '#src/app/document/cart.ts'
-import { apartTxt, factsTxt, textOverflow } from '#src/app/language.ts'
-import { figureOf } from '#src/utils/numbers.ts'
+import { isolatedTxt, factsTxt, textOverflow } from '#src/app/language.ts'
+import { formatNumber } from '#src/utils/numbers.ts'
 
 /** Goods as their pages hand them on. */
-export interface HandedProduct extends Product {
+export interface ProductPageResult extends Product {
   /** They were deleted. */
   isDel?: boolean
 }
@@ -23,7 +23,7 @@ export interface CountedLine extends CartLine {
 
 /** Goods by name and size: some are sold in several. */
 export const goodsName = ({ ProductName = '', Spec }: { ProductName?: string, Spec?: string }) =>
-  apartTxt(Spec ? `${ProductName} ${apartTxt(Spec)}` : ProductName)
+  isolatedTxt(Spec ? `${ProductName} ${isolatedTxt(Spec)}` : ProductName)
 
 /** The same where there is little room: the name is cut, never the size. */
 export const shortGoodsName = ({ ProductName, Spec }: { ProductName: string, Spec?: string }, characters: number) =>
@@ -31,10 +31,10 @@ export const shortGoodsName = ({ ProductName, Spec }: { ProductName: string, Spe
 
 /** The size of goods that move; of several, how many in each. */
 export const sizesTxt = ({ Spec, Sizes }: Pick<StockInOutItem, 'Spec' | 'Sizes'>) =>
-  Sizes ? factsTxt(...Sizes.map(size => `${size.Spec || '-'} ×\u00a0${figureOf(size.Amount)}`)) : Spec
+  Sizes ? factsTxt(...Sizes.map(size => `${size.Spec || '-'} ×\u00a0${formatNumber(size.Amount)}`)) : Spec
 
 /** Whether the stock has left the bounds that were set for it. */
-export const isOutside = ({ Amount, MinStock, MaxStock, IsZeroStock }: Product) =>
+export const isStockOutOfRange = ({ Amount, MinStock, MaxStock, IsZeroStock }: Product) =>
   !IsZeroStock && MaxStock !== 0 && (Amount <= 0 || Amount < MinStock || Amount > MaxStock)
 
 declare module '#src/runtime/storageKeys.ts' {
@@ -46,9 +46,9 @@ declare module '#src/runtime/storageKeys.ts' {
     /** The category that is edited. */
     currentProductType: ProductType
     /** What became of the goods whose record was looked at. */
-    editProductDetail: HandedProduct
+    editProductDetail: ProductPageResult
     /** New goods start as a copy of these, or with what is known of them. */
-    copyData: Partial<HandedProduct>
+    copyData: Partial<ProductPageResult>
     /** Lists and records show no cost and purchase prices. */
     hidePrice: boolean
     /** A document was saved: the stock is another one. */

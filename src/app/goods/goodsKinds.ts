@@ -1,13 +1,13 @@
 import type { Product, ProductPage, ProductPageQuery } from '#model/goods.ts'
 import type { Reply } from '#model/reply.ts'
 import { Right } from '#model/rights.ts'
-import { isOutside } from '#src/app/goods/goods.ts'
+import { isStockOutOfRange } from '#src/app/goods/goods.ts'
 import { bracketTxt, fillTxt, quantityTxt, textOverflow, translateTxt } from '#src/app/language.ts'
 import { may } from '#src/app/rights.ts'
 import { httpProduct } from '#src/datas/product.ts'
 import { storage } from '#src/runtime/storage.ts'
 import { multiplication } from '#src/utils/compute.ts'
-import { changeTwoDecimal, figureOf, formatNumToUnit, inThrees, twoDecimal, weighedToUnit, withoutOddCents } from '#src/utils/numbers.ts'
+import { changeTwoDecimal, formatNumber, formatNumToUnit, groupDigits, twoDecimal, weightToUnit, roundLargeSum } from '#src/utils/numbers.ts'
 import { txt } from '#src/utils/written.ts'
 
 /** What a row says of its goods. */
@@ -34,7 +34,7 @@ export interface GoodsListKind {
   /** What the switches of the phone leave in the list. */
   selection: () => Pick<ProductPageQuery, 'Zero' | 'ProductStatus'>
   /** What the stock is worth, where it isn't that of the rows alone. */
-  worth?: (Name: string) => Promise<Reply<Pick<Totals, 'TotalCost'>>>
+  fetchWorth?: (Name: string) => Promise<Reply<Pick<Totals, 'TotalCost'>>>
   summary: (totals: Totals) => string
   /** What the person is shown of any goods. */
   facts: () => (goods: Product, unitName: string) => GoodsFact[][]
@@ -47,13 +47,13 @@ const stockOf = (goods: Product, unitName: string, isWorthShown: boolean): Goods
   ? { text: translateTxt('零库存') }
   : {
       text: translateTxt('库存'),
-      figure: quantityTxt(weighedToUnit(goods.Amount), unitName),
-      kind: isOutside(goods) ? 'over' : 'stock',
+      figure: quantityTxt(weightToUnit(goods.Amount), unitName),
+      kind: isStockOutOfRange(goods) ? 'over' : 'stock',
       aside: isWorthShown ? `(￥${formatNumToUnit(multiplication(goods.Amount, goods.UnitCost))})` : undefined,
     }
 
 /** The goods as those see them who keep them. */
-export const catalogue: GoodsListKind = {
+export const catalogueListKind: GoodsListKind = {
   hint: txt('名称/条形码/编号/规格/关键字'),
   sorts: txt([
     { value: 1, text: '默认', down: 5, up: 5, oneWay: true },
@@ -66,7 +66,7 @@ export const catalogue: GoodsListKind = {
   summary: ({ count, StockAmount, TotalCost }) => {
     const isKeptOnly = isOn('zeroStock') && !isOn('hideStock')
     const text = fillTxt(isKeptOnly ? '共{} 种非零库存货品' : '共{} 种货品', count)
-    return may() ? bracketTxt(text, fillTxt('总库存{} {}', weighedToUnit(StockAmount), `￥${formatNumToUnit(TotalCost)}`)) : text
+    return may() ? bracketTxt(text, fillTxt('总库存{} {}', weightToUnit(StockAmount), `￥${formatNumToUnit(TotalCost)}`)) : text
   },
   facts: () => {
     const [isWorthShown, isWholesaleShown, isPurchaseShown] = [
@@ -90,25 +90,25 @@ export const catalogue: GoodsListKind = {
 }
 
 /** The goods as a link shows them: plainer, and with figures as they are. */
-export const linked: GoodsListKind = {
+export const linkedListKind: GoodsListKind = {
   hint: txt('输入货品名称/条形码查找'),
   isLinked: true,
   empty: txt('无货品记录'),
   nameLength: Infinity,
   sorts: [],
   selection: () => ({ Zero: isOn('hideStock') ? 1 : 0, ProductStatus: '' }),
-  worth: Name => httpProduct.postProductDataSummarizingGet({ Warning: 0, Name, Zero: isOn('hideStock') ? 1 : 0 }),
-  summary: ({ count, TotalCost }) => fillTxt('共{} 种货品', count) + (may() ? `(${changeTwoDecimal(withoutOddCents(TotalCost))})` : ''),
+  fetchWorth: Name => httpProduct.postProductDataSummarizingGet({ Warning: 0, Name, Zero: isOn('hideStock') ? 1 : 0 }),
+  summary: ({ count, TotalCost }) => fillTxt('共{} 种货品', count) + (may() ? `(${changeTwoDecimal(roundLargeSum(TotalCost))})` : ''),
   facts: () => {
     const [isWorthShown, isPurchaseShown] = [may(), may() && !isOn('hidePrice')]
-    const price = (text: string, value: number): GoodsFact => ({ text, figure: `￥${inThrees(twoDecimal(value))}` })
+    const price = (text: string, value: number): GoodsFact => ({ text, figure: `￥${groupDigits(twoDecimal(value))}` })
     return (goods, unitName) => [
       [price(translateTxt('批'), goods.WholesalePrice), ...isPurchaseShown ? [price(translateTxt('进'), goods.PurchaseCost)] : []],
       [{ ...price(translateTxt('零'), goods.RetailPrice), kind: 'price' }, {
         text: translateTxt('库存'),
-        figure: figureOf(goods.Amount) + (unitName && `(${unitName})`),
-        kind: isOutside(goods) && goods.MinStock !== 0 ? 'over' : 'stock',
-        aside: isWorthShown ? `(￥${changeTwoDecimal(withoutOddCents(multiplication(goods.Amount, goods.UnitCost)))})` : undefined,
+        figure: formatNumber(goods.Amount) + (unitName && `(${unitName})`),
+        kind: isStockOutOfRange(goods) && goods.MinStock !== 0 ? 'over' : 'stock',
+        aside: isWorthShown ? `(￥${changeTwoDecimal(roundLargeSum(multiplication(goods.Amount, goods.UnitCost)))})` : undefined,
       }],
     ]
   },

@@ -1,21 +1,21 @@
 import type { Product } from '#model/goods.ts'
 import type { Reply } from '#model/reply.ts'
-import { refused } from '#src/datas/http.ts'
+import { toRefusal } from '#src/datas/http.ts'
 import { httpProduct } from '#src/datas/product.ts'
 import { MaxPageSize } from '#src/runtime/settings.ts'
 import { getUnitName } from '#src/utils/names.ts'
 
-export type GoodsToday = Product & { unitName: string }
+export type LatestGoods = Product & { unitName: string }
 
 /**
  * Goods by their number as the server has them now, with what lies of them in a warehouse (0 = in all) or, if they are to leave it, with
  * what is `free`. What the phone remembers of goods is for looking: no document takes its price, its stock or its unit from there.
  */
-export const readGoodsToday = async (
+export const fetchLatestGoods = async (
   goods: readonly Pick<Product, 'ProductID'>[],
   WarehouseID = 0,
   free = false,
-): Promise<Reply<ReadonlyMap<number, GoodsToday>>> => {
+): Promise<Reply<ReadonlyMap<number, LatestGoods>>> => {
   if (!goods.length) return { ret: 200, Data: new Map() }
   const ids = [...new Set(goods.map(({ ProductID }) => ProductID))]
   const pages = Array.from(
@@ -27,7 +27,7 @@ export const readGoodsToday = async (
     ProductTypeID: -1, ProductStatus: -1, RowsOnly: 1, Page: 1, PageSize: page.length,
   }))])
   const failed = [units, ...replies].find(({ ret, Data }) => ret !== 200 || !Data)
-  if (failed) return refused(failed)
+  if (failed) return toRefusal(failed)
   const today = replies.flatMap(({ Data }) => Data?.Products ?? [])
   return { ret: 200, Data: new Map(today.map(each => [each.ProductID, { ...each, unitName: getUnitName(each.UnitID, units.Data) }])) }
 }

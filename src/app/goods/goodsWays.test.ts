@@ -12,7 +12,7 @@ fakeStorage()
 vi.mock('#src/runtime/dialogs.ts', () => ({ whileLoading: (_: string, work: () => unknown) => work() }))
 vi.mock('#src/runtime/pages.ts', () => ({ navigateTo: () => {} }))
 vi.mock('#src/app/goods/goodsToday.ts', () => ({
-  readGoodsToday: async () => ({ ret: 200, Data: new Map([flour, sugar].map(goods => [goods.ProductID, goods])) }),
+  fetchLatestGoods: async () => ({ ret: 200, Data: new Map([flour, sugar].map(goods => [goods.ProductID, goods])) }),
 }))
 
 test('a stock check that starts from goods values them as any other does, also before the first purchase', async () => {

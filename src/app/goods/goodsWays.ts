@@ -1,12 +1,12 @@
 import type { Product } from '#model/goods.ts'
 import type { CartLine } from '#src/app/document/cart.ts'
 import { buyingPrice } from '#src/app/document/lines.ts'
-import { counting } from '#src/app/goods/counting.ts'
-import { readGoodsToday, type GoodsToday } from '#src/app/goods/goodsToday.ts'
-import { openFor } from '#src/app/handbacks.ts'
+import { toCountedLine } from '#src/app/goods/counting.ts'
+import { fetchLatestGoods, type LatestGoods } from '#src/app/goods/goodsToday.ts'
+import { openForResult } from '#src/app/handbacks.ts'
 import { translateTxt } from '#src/app/language.ts'
 import { may } from '#src/app/rights.ts'
-import { troubleOf } from '#src/datas/http.ts'
+import { errorText } from '#src/datas/http.ts'
 import { httpProduct } from '#src/datas/product.ts'
 import { pageUrl } from '#src/runtime/address.ts'
 import { showToast, whileLoading } from '#src/runtime/dialogs.ts'
@@ -16,38 +16,38 @@ import { storage } from '#src/runtime/storage.ts'
 import { txt } from '#src/utils/written.ts'
 
 /** Goods that are no longer on sale are neither bought nor counted. */
-export const mayMove = ({ Status }: Product, right: number) => Status && may(right)
+export const mayStartDocument = ({ Status }: Product, right: number) => Status && may(right)
 
 /** Starts a document with goods as they are now; whoever knew them only from before hears what has become of them. */
-const startWith = (open: (goods: GoodsToday) => void, free = false) => async ({ ProductID }: Pick<Product, 'ProductID'>) => {
-  const reply = await whileLoading(translateTxt('加载中'), () => readGoodsToday([{ ProductID }], 0, free))
+const startDocument = (open: (goods: LatestGoods) => void, free = false) => async ({ ProductID }: Pick<Product, 'ProductID'>) => {
+  const reply = await whileLoading(translateTxt('加载中'), () => fetchLatestGoods([{ ProductID }], 0, free))
   const goods = reply.Data?.get(ProductID)
   if (goods?.Status) return open(goods)
-  showToast(translateTxt(!reply.Data ? troubleOf(reply) : goods ? txt('当前货品已禁用') : txt('暂无此货品')))
+  showToast(translateTxt(!reply.Data ? errorText(reply) : goods ? txt('当前货品已禁用') : txt('暂无此货品')))
 }
 
 /** Hands a cart with these goods alone to a page. */
-const openWith = (line: CartLine, summary: { count: number, money: number, price?: number }, url: Url) => {
+const openWithCart = (line: CartLine, summary: { count: number, money: number, price?: number }, url: Url) => {
   storage.set('shopping', summary)
-  openFor('shoppingArr', url, [line])
+  openForResult('shoppingArr', url, [line])
 }
 
-export const sell = startWith(goods => {
+export const sell = startDocument(goods => {
   const price = goods.RetailPrice
-  openWith({ ...goods, count: 1, price }, { count: 1, money: price }, '/pages/index/billing/billing?hover=0')
+  openWithCart({ ...goods, count: 1, price }, { count: 1, money: price }, '/pages/index/billing/billing?hover=0')
 }, true)
 
-export const buy = startWith(goods => {
+export const buy = startDocument(goods => {
   const price = buyingPrice(goods)
-  openWith({ ...goods, count: 1, price }, { count: 1, money: price }, '/pages/index/billing/billing?hover=1')
+  openWithCart({ ...goods, count: 1, price }, { count: 1, money: price }, '/pages/index/billing/billing?hover=1')
 })
 
 export const reportLoss = ({ ProductID, WarehouseID }: Product) =>
   navigateTo(pageUrl('/pages/goods/reportLoss/reportLoss', { productID: ProductID, warehouseID: WarehouseID }))
 
-export const countStock = startWith(goods => {
+export const countStock = startDocument(goods => {
   storage.set('toInventoryHasSave', false)
-  openWith(counting(goods, goods.unitName, []), { count: 0, money: 0 }, '/pages/detail/inventory/inventory')
+  openWithCart(toCountedLine(goods, goods.unitName, []), { count: 0, money: 0 }, '/pages/detail/inventory/inventory')
 })
 
 /** `switchTab` names the documents that are shown first. */
@@ -55,7 +55,7 @@ export const openHistory = ({ ProductID, ProductName }: Product, switchTab?: num
   navigateTo(pageUrl('/pages/goods/entryRecord/entryRecord', { id: ProductID, ProductName, switchTab }))
 
 export const openComponents = ({ ProductID }: Product) =>
-  openFor(
+  openForResult(
     'componentProductID',
     pageUrl('/pages/assemble/setGoodParts/setGoodParts', { fromPage: 'product', productID: ProductID }),
     ProductID,
@@ -64,8 +64,8 @@ export const openComponents = ({ ProductID }: Product) =>
 /** Puts the goods together from their components, or takes them apart. */
 export const assemble = async (goods: Product, to: 'zuhe' | 'chaifen') => {
   const reply = await httpProduct.getProductcomponents(goods.ProductID)
-  if (reply.ret !== 200 || !reply.Data) return showToast(translateTxt(troubleOf(reply)))
-  openFor(
+  if (reply.ret !== 200 || !reply.Data) return showToast(translateTxt(errorText(reply)))
+  openForResult(
     'fromComponent',
     pageUrl('/pages/assemble/productassemble/productassemble', { to }),
     { product: [goods], componentList: reply.Data },
@@ -73,21 +73,21 @@ export const assemble = async (goods: Product, to: 'zuhe' | 'chaifen') => {
 }
 
 export const printLabel = (goods: Product) => {
-  if (goods.BarCode) openFor('alonePrintItem', '/pages/printBarcode/BarcodeSetting?aloneType=1', goods)
+  if (goods.BarCode) openForResult('alonePrintItem', '/pages/printBarcode/BarcodeSetting?aloneType=1', goods)
   else showToast(translateTxt('请先填写/生成条形码'))
 }
 
 /** Enters new goods that are like these, but for their numbers and stock. */
 export const copyGoods = (goods: Product) =>
-  openFor('copyData', '/pages/goods/crud/add', { ...goods, ProductID: 0, ProductNumber: '', BarCode: '', Amount: 0 })
+  openForResult('copyData', '/pages/goods/crud/add', { ...goods, ProductID: 0, ProductNumber: '', BarCode: '', Amount: 0 })
 
 export const promote = (goods: Product, selectedImg: number) =>
-  openFor('ProductItem', pageUrl('/pages/goods/crud/promotionOffer', { ProductID: goods.ProductID, selectedImg }), goods)
+  openForResult('ProductItem', pageUrl('/pages/goods/crud/promotionOffer', { ProductID: goods.ProductID, selectedImg }), goods)
 
 /** Starts an offer of several goods with these. */
-export const quote = startWith(goods => {
+export const startOffer = startDocument(goods => {
   const { RetailPrice: price, WholesalePrice } = goods
-  openWith(
+  openWithCart(
     { ...goods, count: 1, price, oldRetailPrice: price, oldWholesalePrice: WholesalePrice, PriceType: 2 },
     { count: 1, money: price, price },
     '/pages/index/billing/selectGoods/selectGoods?formDetail=true&type=0',

@@ -1,18 +1,18 @@
 import { expect, test } from 'vitest'
-import { barCodeBytes, pieces, textBytes } from '#server/print/printerBytes.ts'
+import { barCodeBytes, splitPrintout, textBytes } from '#server/print/printerBytes.ts'
 import {
-  labelLines, labelPapers, labelPrintout, labelsOf, labelText, linesOnPaper, usualFields, usualLabel,
+  labelLines, labelPapers, labelPrintout, goodsPerLabel, labelText, wrapToPaper, defaultFields, defaultLabelSettings,
 } from '#src/app/goods/labels.ts'
 import type { LabelGoods, LabelSettings } from '#src/app/print/printing.ts'
 import { ToArrayBuffer } from '#src/utils/bytes.ts'
 import { printOn } from '../../../tests/printer/paper.ts'
 
 const rice: LabelGoods = { ProductID: 1, ProductName: '大米', BarCode: '6901234567892', Spec: '5kg', RetailPrice: 35.9, Price: 30, Amount: 3 }
-const fieldList = (...shown: number[]) => usualFields().map((field, place) => ({ ...field, selected: shown.includes(place + 1) }))
+const fieldList = (...shown: number[]) => defaultFields().map((field, index) => ({ ...field, selected: shown.includes(index + 1) }))
 
 test('a label says what the settings choose', () => {
   expect(labelLines(rice, '晨光百货', fieldList(1, 3, 4, 6))).toEqual(['店名：晨光百货', '品牌：', '型号规格：5kg', '价格：¥35.9'])
-  expect(labelLines({ ...rice, RetailPrice: 0 }, '', usualFields())).toEqual(['名称：大米', '价格：¥30'])
+  expect(labelLines({ ...rice, RetailPrice: 0 }, '', defaultFields())).toEqual(['名称：大米', '价格：¥30'])
 })
 
 test.each([
@@ -21,7 +21,7 @@ test.each([
   ['Dầu gội Clear bạc hà mát lạnh sạch gàu cho nam 63g', ['名称：Dau goi Clear bac ha m', 'at lanh sach gau cho nam 63g']],
   ['گۆشلۈك نان ۋە قارا چاي 红茶 25kg', ['名称：goshluk nan we qara', 'chay 红茶 25kg']],
 ])('a label breaks the name %s between words, unless its end would be lost', (name, lines) => {
-  expect(linesOnPaper([`名称：${name}`, '价格：7'], '58*30')).toEqual([...lines, '价格：7'])
+  expect(wrapToPaper([`名称：${name}`, '价格：7'], '58*30')).toEqual([...lines, '价格：7'])
 })
 
 const base64 = (bytes?: Buffer) => bytes?.toString('base64') ?? ''
@@ -30,9 +30,9 @@ const base64 = (bytes?: Buffer) => bytes?.toString('base64') ?? ''
 const bytesOf = ({ BarCode: code = '', ...goods }: LabelGoods, settings: LabelSettings, inPieces: boolean) => {
   const { labelTypeData, fieldList } = settings
   const bars = barCodeBytes({ code, width: 3, height: labelPapers[labelTypeData].barHeight, left: 50, captionFont: 0, captionPlace: 0 })
-  const lines = linesOnPaper(labelLines(goods, '晨光百货', fieldList), labelTypeData)
+  const lines = wrapToPaper(labelLines(goods, '晨光百货', fieldList), labelTypeData)
   const text = textBytes(labelText(code, lines))
-  const printout = labelPrintout(base64(bars), inPieces ? pieces(text).map(base64) : base64(text), lines.length, settings)
+  const printout = labelPrintout(base64(bars), inPieces ? splitPrintout(text).map(base64) : base64(text), lines.length, settings)
   return printout.flatMap(piece => [...new Uint8Array(ToArrayBuffer(piece))])
 }
 
@@ -49,7 +49,7 @@ test.each<[what: string, size: LabelSettings['labelTypeData'], inPieces: boolean
   ['58*30 from an iPhone, without blank lines', '58*30', false, { printTopRowHeight: 0, printBottomRowHeight: 0 }],
 ])('however long codes and names are, each label of %s stands on its own paper', (_, labelTypeData, inPieces, rows) => {
   const names = ['水', '农夫山泉饮用天然矿泉水整箱装', '东北长粒香米\u00a0\u200b5kg', 'Coca-Cola Zero Sugar 1.5 L x 12 bottles, one pallet and another one']
-  const settings = { ...usualLabel(), labelTypeData, ...rows }
+  const settings = { ...defaultLabelSettings(), labelTypeData, ...rows }
   const labels = codes.map((BarCode, place) => ({ ...rice, BarCode, ProductName: names[place % names.length] ?? '' }))
   const paper = printOn(labelTypeData, Uint8Array.from(labels.flatMap(label => bytesOf(label, settings, inPieces))))
   expect(paper.mistakes).toEqual([])
@@ -61,8 +61,8 @@ test.each<[what: string, size: LabelSettings['labelTypeData'], inPieces: boolean
 
 test('goods get as many labels as there are of them, or as the settings say', () => {
   const goods = [{ ...rice, Amount: 0 }, { ...rice, Amount: 2.7 }, { ...rice, Amount: -1 }]
-  expect(labelsOf(goods, usualLabel())).toEqual([goods[1], goods[1]])
-  expect(labelsOf(goods, { ...usualLabel(), printNumber: 1 })).toEqual(goods)
+  expect(goodsPerLabel(goods, defaultLabelSettings())).toEqual([goods[1], goods[1]])
+  expect(goodsPerLabel(goods, { ...defaultLabelSettings(), printNumber: 1 })).toEqual(goods)
 })
 
 test.each<[inPieces: boolean, above: number, below: number, length: number]>([
@@ -72,6 +72,6 @@ test.each<[inPieces: boolean, above: number, below: number, length: number]>([
 ) => {
   expect(printOn(
     '58*30',
-    Uint8Array.from(bytesOf(rice, { ...usualLabel(), printTopRowHeight, printBottomRowHeight }, inPieces)),
+    Uint8Array.from(bytesOf(rice, { ...defaultLabelSettings(), printTopRowHeight, printBottomRowHeight }, inPieces)),
   ).length).toBe(length)
 })

@@ -1,6 +1,6 @@
-import { beginning } from '#model/words.ts'
+import { truncateAtWord } from '#model/words.ts'
 import { feed, labelStart } from '#src/app/print/commands.ts'
-import { onPaper, widthOf } from '#src/app/print/letters.ts'
+import { printedText, widthOf } from '#src/app/print/letters.ts'
 import type { LabelGoods, LabelSettings } from '#src/app/print/printing.ts'
 import { asWritten, txt } from '#src/utils/written.ts'
 
@@ -26,25 +26,25 @@ const lineHeight = 30
 const gap = 16
 
 const fieldNames = txt(['店名', '名称', '品牌', '型号规格', '单位', '价格'])
-const usualNames = asWritten(['名称', '价格'])
+const defaultFieldNames = asWritten(['名称', '价格'])
 
-export const usualFields = (): LabelSettings['fieldList'] =>
-  fieldNames.map((name, place) => ({ id: place + 1, name, selected: usualNames.includes(name) ? 1 : 0 }))
+export const defaultFields = (): LabelSettings['fieldList'] =>
+  fieldNames.map((name, index) => ({ id: index + 1, name, selected: defaultFieldNames.includes(name) ? 1 : 0 }))
 
 /** How a phone prints labels that has not been told otherwise. */
-export const usualLabel = (): LabelSettings => ({
-  fieldList: usualFields(), barcodeType: 'EAN13', labelType: '58*30mm', labelTypeData: '58*30',
+export const defaultLabelSettings = (): LabelSettings => ({
+  fieldList: defaultFields(), barcodeType: 'EAN13', labelType: '58*30mm', labelTypeData: '58*30',
   printAll: true, printNumber: 0, printTopRowHeight: 1, printBottomRowHeight: 1,
 })
 
-const whole = (figure: number) => Math.max(0, Math.trunc(figure))
+const toWholeNumber = (figure: number) => Math.max(0, Math.trunc(figure))
 
 /** How many labels some goods get: what is weighed one for each whole unit. */
 export const labelCount = ({ Amount }: Pick<LabelGoods, 'Amount'>, { printNumber }: Pick<LabelSettings, 'printNumber'>) =>
-  whole(printNumber) || whole(Amount)
+  toWholeNumber(printNumber) || toWholeNumber(Amount)
 
 /** The goods of every single label, in printing order. */
-export const labelsOf = (goods: readonly LabelGoods[], settings: LabelSettings) =>
+export const goodsPerLabel = (goods: readonly LabelGoods[], settings: LabelSettings) =>
   goods.flatMap(each => Array.from({ length: labelCount(each, settings) }, () => each))
 
 /** What stands under the bar code. */
@@ -57,25 +57,25 @@ export const labelLines = (goods: LabelGoods, shopName: string, fieldList: Label
 const columns = 32
 const indent = 4
 
-const wrapped = (text: string, isTorn = false): string[] => {
+const wrapField = (text: string, breaksWords = false): string[] => {
   const letters = [...text]
   const fitting = letters.findIndex((_, place) => widthOf(letters.slice(0, place + 1).join('')) > columns - indent)
   if (fitting < 0) return [text]
-  const line = isTorn ? letters.slice(0, fitting).join('') : beginning(text, fitting)
-  return [line, ...wrapped(text.slice(line.length).trimStart(), isTorn)]
+  const line = breaksWords ? letters.slice(0, fitting).join('') : truncateAtWord(text, fitting)
+  return [line, ...wrapField(text.slice(line.length).trimStart(), breaksWords)]
 }
 
 /**
  * The fields as they are printed: long ones go on in further lines while the paper has any to spare. Words stay whole, unless their end
  * would be lost by it.
  */
-export const linesOnPaper = (fields: readonly string[], size: Size) => {
-  let spare = labelPapers[size].lines - fields.length
+export const wrapToPaper = (fields: readonly string[], size: Size) => {
+  let spareLines = labelPapers[size].lines - fields.length
   return fields.flatMap(field => {
-    const text = onPaper(field).replace(/[\n\u00a0]/g, ' ')
-    const whole = wrapped(text)
-    const lines = (whole.length > 1 + spare ? wrapped(text, true) : whole).slice(0, 1 + spare)
-    spare -= lines.length - 1
+    const text = printedText(field).replace(/[\n\u00a0]/g, ' ')
+    const whole = wrapField(text)
+    const lines = (whole.length > 1 + spareLines ? wrapField(text, true) : whole).slice(0, 1 + spareLines)
+    spareLines -= lines.length - 1
     return lines
   })
 }
@@ -101,7 +101,7 @@ export const labelPrintout = (
   const free = height - barHeight - lineHeight
   // The digits have a line of their own.
   const textHeight = Math.min(lineHeight, Math.floor(free / (lines + 1)))
-  const [above, below] = [whole(printTopRowHeight), whole(printBottomRowHeight)]
+  const [above, below] = [toWholeNumber(printTopRowHeight), toWholeNumber(printBottomRowHeight)]
   const blank = feed(lineHeight)
   const top = labelStart(textHeight) + blank.repeat(above) + bars
   const end = feed(free + gap - textHeight * (lines + 1))

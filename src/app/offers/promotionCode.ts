@@ -1,5 +1,5 @@
 import { decode } from '#src/runtime/address.ts'
-import { linkFor } from '#src/runtime/settings.ts'
+import { publicUrl } from '#src/runtime/settings.ts'
 
 const address = 'referrer/sales/generalize/?params='
 
@@ -8,7 +8,7 @@ const address = 'referrer/sales/generalize/?params='
  * are escaped, which keeps the code small.
  */
 export const promotionCode = (ID: number | string, ShopName: string) =>
-  linkFor(address) + ID + '_' + ShopName.replace(/[%&=#+?\s]/g, encodeURIComponent)
+  publicUrl(address) + ID + '_' + ShopName.replace(/[%&=#+?\s]/g, encodeURIComponent)
 
 /** Reads the promotion and its sender's name out of such a text; nothing when it says neither. Chats hang more values on to an address. */
 export const readPromotionCode = (code: string) => {

@@ -3,18 +3,18 @@ import type { GeneralizeOfferInfo, PriceType } from '#model/promotion.ts'
 import { isDone, type Reply } from '#model/reply.ts'
 import { Right } from '#model/rights.ts'
 import type { BillLine } from '#src/app/document/forms.ts'
-import { mergedLines, withMoney } from '#src/app/document/lines.ts'
-import { writeBack } from '#src/app/document/saved.ts'
-import { useEntry } from '#src/app/entry.ts'
+import { mergedLines, withGoodsMoney } from '#src/app/document/lines.ts'
+import { writeBackToList } from '#src/app/document/saved.ts'
+import { useFormSubmit } from '#src/app/entry.ts'
 import { translateTxt } from '#src/app/language.ts'
-import { withChanges, type Typed } from '#src/app/record.ts'
+import { applyEdit, type LocalEdit } from '#src/app/record.ts'
 import { may } from '#src/app/rights.ts'
-import { refused } from '#src/datas/http.ts'
+import { toRefusal } from '#src/datas/http.ts'
 import { httpGeneralize } from '#src/datas/promotion.ts'
 import { showModal } from '#src/runtime/dialogs.ts'
 import { navigateBack } from '#src/runtime/pages.ts'
 import { storage } from '#src/runtime/storage.ts'
-import { singly } from '#src/utils/slips.ts'
+import { ignoreWhileRunning } from '#src/utils/slips.ts'
 import { txt } from '#src/utils/written.ts'
 
 declare module '#src/runtime/storageKeys.ts' {
@@ -31,7 +31,7 @@ interface PriceKind {
   right?: number
 }
 
-const allKinds: PriceKind[] = txt([
+const allPriceKinds: PriceKind[] = txt([
   { value: 1, text: '自定义' },
   { value: 2, text: '零售价', field: 'RetailPrice' },
   { value: 3, text: '批发价', field: 'WholesalePrice', right: Right.seeWholesalePrice },
@@ -39,11 +39,11 @@ const allKinds: PriceKind[] = txt([
 ])
 
 /** What goods may be offered at: a price that is typed, or those of their own that the person is shown. */
-export const priceKinds = () => allKinds.filter(({ right }) => right === undefined || may(right))
+export const priceKinds = () => allPriceKinds.filter(({ right }) => right === undefined || may(right))
 
 /** A kind's price; 0 for the one that is yet to be typed. */
 export const priceOfKind = (goods: Partial<Pick<Product, 'RetailPrice' | 'WholesalePrice' | 'AgentPrice'>>, kind: PriceType) => {
-  const field = allKinds.find(({ value }) => value === kind)?.field
+  const field = allPriceKinds.find(({ value }) => value === kind)?.field
   return field && goods[field] || 0
 }
 
@@ -66,10 +66,10 @@ export const offerName = ({ OfferName }: Offer) => OfferName.trim() || (storage.
 
 export const readOffer = async (ID: number): Promise<Reply<Offer>> => {
   const reply = await httpGeneralize.getGeneralizeOrderInfo(ID)
-  if (!isDone(reply) || !reply.Data) return refused(reply)
+  if (!isDone(reply) || !reply.Data) return toRefusal(reply)
   const { GeneralizeOffer: { OfferName, IsCopy, Version, Created }, OfferProducts } = reply.Data
   const lines = OfferProducts.map(({ ID: OrderProductID, ProductID, ProductName, Image, Spec, unitName, OfferPrice, Count, PriceType }) =>
-    withMoney({
+    withGoodsMoney({
       OrderProductID, ProductID, ProductName, ProductPic: Image, BarCode: '', Spec, UnitID: 0, unitName,
       price: OfferPrice, count: Count, PriceType,
     }))
@@ -77,11 +77,11 @@ export const readOffer = async (ID: number): Promise<Reply<Offer>> => {
 }
 
 /** An offer as it stands today, with what a person changed in an older copy of it. */
-export const mergedOffer = (today: Offer, { loaded, typed }: Typed<Offer>): Offer =>
-  ({ ...withChanges(today, { loaded, typed }), lines: mergedLines(today.lines, { loaded: loaded.lines, typed: typed.lines }) })
+export const mergeOffer = (today: Offer, { loaded, typed }: LocalEdit<Offer>): Offer =>
+  ({ ...applyEdit(today, { loaded, typed }), lines: mergedLines(today.lines, { loaded: loaded.lines, typed: typed.lines }) })
 
 /** An offer as it travels. The server sets what is 0 here. */
-export const sentOffer = (offer: Offer): GeneralizeOfferInfo => {
+export const toOfferRequest = (offer: Offer): GeneralizeOfferInfo => {
   const { ID, Version, IsCopy, lines } = offer
   const StoreID = storage.get('loginInfo')?.StoreID ?? 0
   return {
@@ -96,12 +96,12 @@ export const sentOffer = (offer: Offer): GeneralizeOfferInfo => {
 }
 
 /** Deletes an offer or an order that the documents list has opened, once the person agrees, and goes back there. */
-export const useRemoval = (call: () => Promise<Reply>, question: string = txt('删除后不能恢复单据，是否删除')) => {
-  const { send, finish } = useEntry()
-  return singly(async () => {
+export const useOfferDeletion = (call: () => Promise<Reply>, question: string = txt('删除后不能恢复单据，是否删除')) => {
+  const { send, finish } = useFormSubmit()
+  return ignoreWhileRunning(async () => {
     if (!await showModal({ content: translateTxt(question), danger: true })) return
     if (!await send(call, txt('删除失败'))) return
-    writeBack({ IsDelStatus: true })
+    writeBackToList({ IsDelStatus: true })
     await finish(txt('删除成功'), navigateBack, 1000)
   })
 }

@@ -1,6 +1,6 @@
 import type { GeneralizeOfferInfo, GeneralizeOrderInfo, OfferProduct } from '#model/promotion.ts'
 import { isDone, type Reply } from '#model/reply.ts'
-import { refused } from '#src/datas/http.ts'
+import { toRefusal } from '#src/datas/http.ts'
 import { httpGeneralize } from '#src/datas/promotion.ts'
 
 declare module '#src/runtime/storageKeys.ts' {
@@ -21,28 +21,28 @@ export interface ReceivedOffer {
   lines: Pick<OfferProduct, 'ID' | 'StoreID' | 'ProductID' | 'ProductName' | 'OfferPrice' | 'Count' | 'Spec' | 'Image' | 'unitName'>[]
 }
 
-const asReceived = (reply: Reply<GeneralizeOfferInfo>): Reply<ReceivedOffer> => {
-  if (!isDone(reply) || !reply.Data) return refused(reply)
+const toReceivedOffer = (reply: Reply<GeneralizeOfferInfo>): Reply<ReceivedOffer> => {
+  if (!isDone(reply) || !reply.Data) return toRefusal(reply)
   const { GeneralizeOffer: { ID, StoreID, Created, IsCopy }, OfferProducts: lines } = reply.Data
   return { ret: reply.ret, Data: { ID, StoreID, Created, IsCopy, lines } }
 }
 
 /** Enters an offer among those that the store received. */
-export const receiveOffer = async (offerID: number) => asReceived(await httpGeneralize.postGeneralizeOrderInfo(offerID))
+export const receiveOffer = async (offerID: number) => toReceivedOffer(await httpGeneralize.postGeneralizeOrderInfo(offerID))
 
 /** An offer that the store received before. */
-export const readReceived = async (offerID: number) => asReceived(await httpGeneralize.getGeneralizeOrderInfo(offerID))
+export const fetchReceivedOffer = async (offerID: number) => toReceivedOffer(await httpGeneralize.getGeneralizeOrderInfo(offerID))
 
 /** The promotion of one goods is its own only line. */
 export const receivePromotion = async (promotionID: number): Promise<Reply<ReceivedOffer>> => {
   const reply = await httpGeneralize.getGeneralizeInfo(promotionID)
-  if (!isDone(reply) || !reply.Data) return refused(reply)
+  if (!isDone(reply) || !reply.Data) return toRefusal(reply)
   const { ID, StoreID, Created, IsCopy, OfferCount: Count } = reply.Data
   return { ret: reply.ret, Data: { ID, StoreID, Created, IsCopy, lines: [{ ...reply.Data, Count }] } }
 }
 
 /** An order as it travels. The server sets what is 0 here, and believes of the rest only what is wanted, and how many. */
-export const orderOn = (
+export const toOrderRequest = (
   { ID: GeneralizeOfferID, StoreID: SalesStoreID, lines }: ReceivedOffer,
   SalesStoreName: string,
 ): GeneralizeOrderInfo => ({

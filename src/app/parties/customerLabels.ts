@@ -3,13 +3,13 @@ import type { CustomerLabel } from '#model/customer.ts'
 import { httpCustomer } from '#src/datas/customer.ts'
 
 /** How many tags a customer has, or is looked for by, at most. */
-export const mostLabels = 3
+export const maxLabels = 3
 
 /** The chosen tags with another one, or without it when it was among them; nothing when that would be too many. */
-export const toggled = (chosen: CustomerLabel[], label: CustomerLabel) => {
+export const toggleLabel = (chosen: CustomerLabel[], label: CustomerLabel) => {
   const others = chosen.filter(({ ID }) => ID !== label.ID)
   if (others.length < chosen.length) return others
-  return chosen.length < mostLabels ? [...chosen, label] : undefined
+  return chosen.length < maxLabels ? [...chosen, label] : undefined
 }
 
 /** The tags that the store has for its customers. */

@@ -1,12 +1,12 @@
-import { withLabels, type Customer } from '#model/customer.ts'
-import type { Edited, Reply, SavedID } from '#model/reply.ts'
+import { mergeLabelIDs, type Customer } from '#model/customer.ts'
+import type { Edited, Reply, IDOrRefusal } from '#model/reply.ts'
 import type { Supplier } from '#model/supplier.ts'
 import type { TextKind } from '#model/textLimits.ts'
 import { fillTxt } from '#src/app/language.ts'
-import { hasSpecial, specialRefusal } from '#src/app/parties/partyRules.ts'
-import { withChanges, type Typed } from '#src/app/record.ts'
+import { hasSpecialCharacter, specialRefusal } from '#src/app/parties/partyRules.ts'
+import { applyEdit, type LocalEdit } from '#src/app/record.ts'
 import { httpCustomer } from '#src/datas/customer.ts'
-import { reasonOf } from '#src/datas/http.ts'
+import { refusalReason } from '#src/datas/http.ts'
 import { httpSupplier } from '#src/datas/supplier.ts'
 import { pageUrl } from '#src/runtime/address.ts'
 import type { Url } from '#src/runtime/routes.ts'
@@ -18,9 +18,9 @@ import { txt } from '#src/utils/written.ts'
 export type PartyRecord = Pick<Customer & Supplier, 'Code' | 'Linkman' | 'Mobile' | 'Tel' | 'Address' | 'Description'>
 
 /** Customers and suppliers are entered, shown and edited alike; this is how they differ. */
-export interface PartyForm<T extends PartyRecord> {
+export interface PartyConfig<T extends PartyRecord> {
   read: (ID: number) => Promise<Reply<T>>
-  create: (party: T) => Promise<Reply<SavedID>>
+  create: (party: T) => Promise<Reply<IDOrRefusal>>
   write: (party: Edited<T>) => Promise<Reply>
   remove: (ID: number) => Promise<Reply>
   /** The page that shows the record. */
@@ -31,12 +31,12 @@ export interface PartyForm<T extends PartyRecord> {
   announce?: () => void
 
   name: (party: T) => string
-  named: (name: string) => Partial<T>
+  withName: (name: string) => Partial<T>
   /** What is owed now, and what of it is from the beginning. */
   debt: (party: T) => Debt
-  owing: (debt: Debt) => Partial<T>
+  withDebt: (debt: Debt) => Partial<T>
   /** What of it two people may change side by side, as both have left it. */
-  merged?: (today: T, typed: Typed<T>) => Partial<T>
+  mergeFields?: (today: T, typed: LocalEdit<T>) => Partial<T>
 
   /** What speaks against a new one, beside its name. */
   check?: (party: T) => string | undefined
@@ -54,7 +54,7 @@ interface Debt {
   opening: number
 }
 
-export const customerForm: PartyForm<Customer> = {
+export const customerConfig: PartyConfig<Customer> = {
   read: httpCustomer.getCustomerById,
   create: httpCustomer.postCustomer,
   write: httpCustomer.putCustomer,
@@ -66,11 +66,11 @@ export const customerForm: PartyForm<Customer> = {
     storage.set('isAddCustomerSuccess', 1)
   },
   name: ({ Name }) => Name,
-  named: Name => ({ Name }),
+  withName: Name => ({ Name }),
   debt: ({ Receivables, InitalReceivables }) => ({ now: Receivables, opening: InitalReceivables }),
-  owing: ({ now, opening }) => ({ Receivables: now, InitalReceivables: opening }),
-  merged: (today, { loaded, typed }) => ({ LabelID: withLabels(today.LabelID, loaded.LabelID, typed.LabelID) }),
-  refusal: reply => reply.ret === 202 ? txt('客户编号已经存在！') : fillTxt('添加失败:{}', reasonOf(reply)),
+  withDebt: ({ now, opening }) => ({ Receivables: now, InitalReceivables: opening }),
+  mergeFields: (today, { loaded, typed }) => ({ LabelID: mergeLabelIDs(today.LabelID, loaded.LabelID, typed.LabelID) }),
+  refusal: reply => reply.ret === 202 ? txt('客户编号已经存在！') : fillTxt('添加失败:{}', refusalReason(reply)),
   length: { Tel: 'landline' },
   texts: txt({
     name: '客户名称', Code: '客户简码', Address: '送货地址', debt: '应收款', opening: '初始应收款',
@@ -79,7 +79,7 @@ export const customerForm: PartyForm<Customer> = {
   }),
 }
 
-export const supplierForm: PartyForm<Supplier> = {
+export const supplierConfig: PartyConfig<Supplier> = {
   read: httpSupplier.getSupplierById,
   create: httpSupplier.postSupplier,
   write: httpSupplier.putSupplier,
@@ -87,10 +87,10 @@ export const supplierForm: PartyForm<Supplier> = {
   page: SupplierID => pageUrl('/pages/index/supplier/crud/detail', { SupplierID }),
   handOver: (supplier, SupplierID) => storage.set('supplierInfo', { ...supplier, SupplierID }),
   name: ({ SupplierName }) => SupplierName,
-  named: SupplierName => ({ SupplierName }),
+  withName: SupplierName => ({ SupplierName }),
   debt: ({ Payables, InitalPayables }) => ({ now: Payables, opening: InitalPayables }),
-  owing: ({ now, opening }) => ({ Payables: now, InitalPayables: opening }),
-  check: ({ Linkman }) => hasSpecial(Linkman) ? specialRefusal : undefined,
+  withDebt: ({ now, opening }) => ({ Payables: now, InitalPayables: opening }),
+  check: ({ Linkman }) => hasSpecialCharacter(Linkman) ? specialRefusal : undefined,
   refusal: txt('siml_供应商添加失败'),
   length: { Linkman: 'contactName', Tel: 'anyPhone', Address: 'partyAddress' },
   texts: txt({
@@ -101,16 +101,18 @@ export const supplierForm: PartyForm<Supplier> = {
 }
 
 /** A debt that is typed moves the one from the beginning by as much. */
-export const typedDebt = <T extends PartyRecord>({ debt, owing }: PartyForm<T>, loaded: T, typed: number) => {
+export const changeDebt = <T extends PartyRecord>({ debt, withDebt }: PartyConfig<T>, loaded: T, typed: number) => {
   const { now, opening } = debt(loaded)
-  return owing({ now: typed, opening: sum([opening, typed, -now]) })
+  return withDebt({ now: typed, opening: sum([opening, typed, -now]) })
 }
 
 /**
  * The party as it stands today, with what the person typed into an older copy. A debt that was typed differs from today's by as much as
  * from the one that stood there.
  */
-export const mergedParty = <T extends PartyRecord>(form: PartyForm<T>, today: T, typed: Typed<T>): T => {
+export const mergeParty = <T extends PartyRecord>(form: PartyConfig<T>, today: T, typed: LocalEdit<T>): T => {
   const change = sum([form.debt(typed.typed).now, -form.debt(typed.loaded).now])
-  return { ...withChanges(today, typed), ...form.merged?.(today, typed), ...typedDebt(form, today, sum([form.debt(today).now, change])) }
+  return {
+    ...applyEdit(today, typed), ...form.mergeFields?.(today, typed), ...changeDebt(form, today, sum([form.debt(today).now, change])),
+  }
 }

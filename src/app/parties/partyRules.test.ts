@@ -1,5 +1,5 @@
 import { expect, it } from 'vitest'
-import { contactIn, shortCode, storedName, typedName } from './partyRules.ts'
+import { parseContact, shortCode, normalizeName, filterTypedName } from './partyRules.ts'
 
 it.each([
   ['Li Lei #1 (East)', 'Li Lei #1 (East)', false],
@@ -10,7 +10,7 @@ it.each([
   ['李雷😀', '', true],
   ['李雷★', '李雷★', false],
 ])('keeps of a typed name what it may hold: %s', (typed, kept, isRefused) => {
-  const { text, refusal } = typedName(typed, '`')
+  const { text, refusal } = filterTypedName(typed, '`')
   expect([text, refusal !== undefined]).toEqual([kept, isRefused])
 })
 
@@ -27,15 +27,15 @@ it.each([
   ['王路，13812345678，杭州市文三路1号', { Linkman: '王路', Mobile: '13812345678', Address: '杭州市文三路1号' }],
   ['0571-88888888', {}],
 ])('reads a contact out of a copied text: %s', (text, contact) => {
-  expect(contactIn(text)).toEqual(contact)
+  expect(parseContact(text)).toEqual(contact)
 })
 
 it('takes the blanks out of a name, unless its words stand apart or it stood there before', () => {
   expect([
-    storedName('张 三'),
-    storedName('Chị  Lan ', '', true),
-    storedName('Chị Lan', 'Chị Lan'),
-    storedName('Chị Lan', 'Chị Lan Anh'),
+    normalizeName('张 三'),
+    normalizeName('Chị  Lan ', '', true),
+    normalizeName('Chị Lan', 'Chị Lan'),
+    normalizeName('Chị Lan', 'Chị Lan Anh'),
   ]).toEqual(['张三', 'Chị Lan', 'Chị Lan', 'Chị Lan'])
 })
 

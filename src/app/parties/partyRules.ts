@@ -1,6 +1,6 @@
 import { getLanguage } from '#src/app/language.ts'
 import { initials } from '#src/utils/initials.ts'
-import { isEmojiCharacter, limitBH, localNumber } from '#src/utils/inputs.ts'
+import { isEmojiCharacter, limitBH, toLocalMobile } from '#src/utils/inputs.ts'
 import { txt } from '#src/utils/written.ts'
 
 /** What the names of customers, suppliers and their people may not hold. */
@@ -8,14 +8,14 @@ const special = /[~!$^*=|{}':;,\\/?@！…—‘“”；：。，、？]/
 
 export const specialRefusal = txt('不能输入特殊字符')
 
-export const hasSpecial = (name: string) => special.test(name)
+export const hasSpecialCharacter = (name: string) => special.test(name)
 
 /** Takes off the last character, be it a letter or a picture. */
 const withoutLast = (text: string) => [...text].slice(0, -1).join('')
 
 /** What a name's field keeps of a keystroke, and why it isn't all. */
-export const typedName = (text: string, forbidden = ''): { text: string, refusal?: string } => {
-  if (hasSpecial(text) || forbidden && text.includes(forbidden)) return { text: withoutLast(text), refusal: specialRefusal }
+export const filterTypedName = (text: string, forbidden = ''): { text: string, refusal?: string } => {
+  if (hasSpecialCharacter(text) || forbidden && text.includes(forbidden)) return { text: withoutLast(text), refusal: specialRefusal }
   return isEmojiCharacter(text) ? { text: '', refusal: txt('无法识别特殊字符') } : { text }
 }
 
@@ -23,7 +23,7 @@ export const typedName = (text: string, forbidden = ''): { text: string, refusal
  * A name as it is stored: one that holds a blank loses all its white space, unless it is written in words that stand apart.
  * One that stood there `before` may come from a phone with another language: it stays as it is, and keeps its words when it is changed.
  */
-export const storedName = (name = '', before?: string, spaced = getLanguage().spaced || before?.includes(' ')) => {
+export const normalizeName = (name = '', before?: string, spaced = getLanguage().hasWordSpaces || before?.includes(' ')) => {
   if (name === before) return name
   if (spaced) return name.trim().replace(/\s+/g, ' ')
   return name.includes(' ') ? name.replace(/\s/g, '') : name
@@ -49,16 +49,16 @@ const isPerson = (part: string) => /^[\p{Script=Han}·]{2,4}$/u.test(part) && !/
 
 /** Words in letters that follow one another are one name or one address. */
 const isWord = (part: string) => !isNumber(part) && !/\p{Script=Han}/u.test(part)
-const partedAtBlanks = (text: string) => text.split(/\s+/).reduce<string[]>((parts, word) => {
+const splitAtBlanks = (text: string) => text.split(/\s+/).reduce<string[]>((parts, word) => {
   const last = parts.at(-1)
   return last && isWord(last) && isWord(word) ? [...parts.slice(0, -1), `${last} ${word}`] : [...parts, word]
 }, [])
 
 /** Reads name, numbers and address out of a text that was copied from a message. Commas part it; else blanks do. */
-export const contactIn = (copied: string): Partial<Contact> => {
+export const parseContact = (copied: string): Partial<Contact> => {
   const text = copied.replace(groupedMobile, number => number.replace(/[\s.]/g, ''))
   const comma = /[,，،]/.exec(text)?.[0] ?? ''
-  const parts = (comma ? text.split(/[,，،]/) : partedAtBlanks(text)).map(part => part.trim()).filter(Boolean)
+  const parts = (comma ? text.split(/[,，،]/) : splitAtBlanks(text)).map(part => part.trim()).filter(Boolean)
   if (!comma && parts.length < 2) return {}
   const landline = parts.find(isLandline)
   const mobile = parts.find(part => isNumber(part) && part !== landline)
@@ -67,7 +67,7 @@ export const contactIn = (copied: string): Partial<Contact> => {
   const address = texts.filter(part => part !== name).join(comma || ' ')
   return {
     ...name && { Linkman: name },
-    ...mobile && { Mobile: localNumber(mobile) },
+    ...mobile && { Mobile: toLocalMobile(mobile) },
     ...address && { Address: address },
     ...landline && { Tel: landline },
   }

@@ -1,4 +1,4 @@
-import { atCounter, WalkInRetailCustomerID, WalkInWholesaleCustomerID } from '#model/customer.ts'
+import { isWalkIn, WalkInRetailCustomerID, WalkInWholesaleCustomerID } from '#model/customer.ts'
 import { walkInNames } from '#model/firstNames.ts'
 import { WalkInSupplierID } from '#model/supplier.ts'
 import { nameTxt } from '#src/app/language.ts'
@@ -15,7 +15,7 @@ export const WalkInSupplier: ChosenSupplier = {
   SupplierID: WalkInSupplierID, SupplierName: walkInNames.supplier,
 }
 
-export const isStoredCustomer = (customer?: ChosenCustomer) => !atCounter(customer?.CustomerID ?? 0)
+export const isStoredCustomer = (customer?: ChosenCustomer) => !isWalkIn(customer?.CustomerID ?? 0)
 
 /** Whose document it is: each kind belongs to customers or to suppliers. */
 export type Party = ChosenCustomer | ChosenSupplier

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { legible, onPaper } from '#src/app/print/letters.ts'
+import { replaceUnprintable, printedText } from '#src/app/print/letters.ts'
 
 test.each([
   ['瓷砖 60×60 m²，€5', '瓷砖 60×60 m²，€5', '瓷砖 60×60 m2，EUR5'],
@@ -8,5 +8,5 @@ test.each([
   ['🍎䶮 ٣', '?䶮 ?', '?䶮 ?'],
   ['«گۆشلۈك»، ﻻﻣﭙﺎ؟', '«گۆشلۈك»، ﻻﻣﭙﺎ؟', '"goshluk", lampa?'],
 ])('of %s the preview shows %s, and the paper %s', (text, shown, printed) => {
-  expect([legible(text), onPaper(text)]).toEqual([shown, printed])
+  expect([replaceUnprintable(text), printedText(text)]).toEqual([shown, printed])
 })

@@ -1,22 +1,22 @@
-import { printable } from '#model/folding.ts'
+import { toPrinterText } from '#model/folding.ts'
 
 /** Chinese characters are twice as wide as Latin ones. */
 export const widthOf = (text: string) => text.replace(/[^\x20-\x7e\u00a0]/g, '  ').length
 
 /** What a printer may lack: neither Latin nor Chinese. */
-const others = /[^\n -~\u00a0\u0300-\u036f\u2e80-\u9fff]/gu
+const maybeUnprintable = /[^\n -~\u00a0\u0300-\u036f\u2e80-\u9fff]/gu
 
-let held = ''
+let gbkCharacters = ''
 /** What printers have beside Latin letters is GBK, which every browser can read. */
-const readHeld = () => new TextDecoder('gbk').decode(Uint8Array.from({ length: 126 * 192 * 2 }, (_, at) => {
+const readGbkCharacters = () => new TextDecoder('gbk').decode(Uint8Array.from({ length: 126 * 192 * 2 }, (_, at) => {
   const place = at >> 1
   return at % 2 ? 0x40 + place % 192 : 0x81 + Math.floor(place / 192)
 }))
 
-const isHeld = (sign: string) => sign <= '~' || (held ||= readHeld()).includes(sign)
+const isInGbk = (sign: string) => sign <= '~' || (gbkCharacters ||= readGbkCharacters()).includes(sign)
 
 /** A text with a question mark for each letter that receipt printers lack, as they print it. Those that can be written otherwise stay. */
-export const legible = (text: string) => text.replace(others, sign => [...printable(sign)].every(isHeld) ? sign : '?')
+export const replaceUnprintable = (text: string) => text.replace(maybeUnprintable, sign => [...toPrinterText(sign)].every(isInGbk) ? sign : '?')
 
 /** A text as it stands on the paper. */
-export const onPaper = (text: string) => legible(printable(text))
+export const printedText = (text: string) => replaceUnprintable(toPrinterText(text))

@@ -1,7 +1,7 @@
 import type { Reply } from '#model/reply.ts'
 import { translateTxt } from '#src/app/language.ts'
 import { receiptStart } from '#src/app/print/commands.ts'
-import { troubleOf } from '#src/datas/http.ts'
+import { errorText } from '#src/datas/http.ts'
 import { httpPrint } from '#src/datas/print.ts'
 import type { Characteristic } from '#src/device/bluetooth.ts'
 import { device } from '#src/device/device.ts'
@@ -13,15 +13,15 @@ import { txt } from '#src/utils/written.ts'
 export const printerName = 'BlueTooth Printer'
 
 /** Phones of Apple take a printout in one piece; on others the printer needs time between the pieces. */
-export const inPieces = device.info.platform !== 'ios'
+export const printsInPieces = device.info.platform !== 'ios'
 
 /** Milliseconds between two pieces, and between two copies. */
 const piecePause = 100
 const copyPause = 300
 
 /** What went wrong, in the words for the person. */
-export const notConnected = txt('siml_Prt连接失败重新选择')
-const brokenOff = txt('打印中断，请检查打印机后重试')
+export const connectFailedText = txt('siml_Prt连接失败重新选择')
+const interruptedText = txt('打印中断，请检查打印机后重试')
 
 export const pause = (milliseconds: number) => new Promise(resolve => setTimeout(resolve, milliseconds))
 
@@ -43,7 +43,7 @@ export const isBluetoothReady = async (off: string) => {
 /** Where the connected printer takes its bytes, or why it can't print. */
 const openPrinter = async (deviceId: string): Promise<Characteristic | string> => {
   const services = await device.bluetooth.services(deviceId)
-  if (!services) return brokenOff
+  if (!services) return interruptedText
   // The first two services are those that every device has.
   const characteristics = services[2]?.characteristics ?? []
   const writing = characteristics.findLast(({ write }) => write)
@@ -52,18 +52,18 @@ const openPrinter = async (deviceId: string): Promise<Characteristic | string> =
   return notifying && await device.bluetooth.notify(deviceId, notifying) ? writing : txt('打印出错。请联系客服')
 }
 
-let turn = Promise.resolve(true)
+let writeQueue = Promise.resolve(true)
 
 /** Writes a printout after the one that an earlier page may have left to be written: their pieces must not mix. */
 const writePieces = (deviceId: string, target: Characteristic, pieces: string[]) => {
-  turn = turn.then(async () => {
-    for (const [place, piece] of pieces.entries()) {
-      if (place) await pause(piecePause)
+  writeQueue = writeQueue.then(async () => {
+    for (const [index, piece] of pieces.entries()) {
+      if (index) await pause(piecePause)
       if (!await device.bluetooth.write(deviceId, target, ToArrayBuffer(piece))) return false
     }
     return true
   })
-  return turn
+  return writeQueue
 }
 
 /** A printout in the printer's bytes: whole, or one element for each write. */
@@ -71,9 +71,9 @@ export type Printout = Reply<string | readonly string[]>
 
 /** Has the server turn a text into the printer's bytes. */
 export const textPrintout = (text: string): Promise<Printout> =>
-  inPieces ? httpPrint.StringToNnicodeList(text) : httpPrint.StringToUnicode(text)
+  printsInPieces ? httpPrint.StringToNnicodeList(text) : httpPrint.StringToUnicode(text)
 
-interface Printed {
+interface PrintResult {
   /** Printouts that came out whole. */
   printed: number
   /** What kept back the others. */
@@ -81,18 +81,18 @@ interface Printed {
 }
 
 /** Gives the next printout once so many have been printed, until there is none. */
-type Next = (printed: number) => Promise<Printout> | undefined
+type NextPrintout = (printed: number) => Promise<Printout> | undefined
 
 /** How many print at the moment, or wait for their turn. Phones of Apple let go of the printer after the last one. */
-let runs = 0
-let lettingGo = Promise.resolve()
+let activePrints = 0
+let disconnecting = Promise.resolve()
 
-const printAll = async (deviceId: string, next: Next): Promise<Printed> => {
+const connectAndPrint = async (deviceId: string, next: NextPrintout): Promise<PrintResult> => {
   const { bluetooth } = device
-  await lettingGo
+  await disconnecting
   if (!bluetooth.isConnected(deviceId)) {
     showLoading(translateTxt('连接中'), { mask: false })
-    if (!await bluetooth.connect(deviceId)) return { printed: 0, trouble: notConnected }
+    if (!await bluetooth.connect(deviceId)) return { printed: 0, trouble: connectFailedText }
   }
   showLoading(translateTxt('打印中'), { mask: false })
   const target = await openPrinter(deviceId)
@@ -100,18 +100,18 @@ const printAll = async (deviceId: string, next: Next): Promise<Printed> => {
   let printed = 0
   for (let printout = next(0); printout; printout = next(printed)) {
     const reply = await printout
-    if (reply.ret !== 200 || !reply.Data) return { printed, trouble: troubleOf(reply, txt('打印出错。请联系客服')) }
-    if (!await writePieces(deviceId, target, [reply.Data].flat())) return { printed, trouble: brokenOff }
+    if (reply.ret !== 200 || !reply.Data) return { printed, trouble: errorText(reply, txt('打印出错。请联系客服')) }
+    if (!await writePieces(deviceId, target, [reply.Data].flat())) return { printed, trouble: interruptedText }
     printed += 1
   }
-  if (!inPieces && runs === 1) await (lettingGo = bluetooth.disconnect(deviceId))
+  if (!printsInPieces && activePrints === 1) await (disconnecting = bluetooth.disconnect(deviceId))
   return { printed }
 }
 
-export const printOut = (deviceId: string, next: Next) => {
-  runs += 1
-  return printAll(deviceId, next).finally(() => {
-    runs -= 1
+export const printEach = (deviceId: string, next: NextPrintout) => {
+  activePrints += 1
+  return connectAndPrint(deviceId, next).finally(() => {
+    activePrints -= 1
     hideLoading()
   })
 }
@@ -121,7 +121,7 @@ const receiptPrintout = async (text: string): Promise<Printout> => {
   return reply.Data ? { ...reply, Data: [receiptStart, ...[reply.Data].flat()] } : reply
 }
 
-export const printCopies = (deviceId: string, text: string, copies: number) => printOut(deviceId, printed => {
+export const printCopies = (deviceId: string, text: string, copies: number) => printEach(deviceId, printed => {
   if (printed === copies) return undefined
   return pause(printed && copyPause).then(() => receiptPrintout(text))
 })

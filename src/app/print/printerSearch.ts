@@ -1,6 +1,6 @@
 import { computed, onUnmounted, ref } from 'vue'
 import { translateTxt } from '#src/app/language.ts'
-import { inPieces, isBluetoothReady, printerName } from '#src/app/print/printer.ts'
+import { printsInPieces, isBluetoothReady, printerName } from '#src/app/print/printer.ts'
 import { DataConfig } from '#src/datas/dataConfig.ts'
 import type { NearbyDevice } from '#src/device/bluetooth.ts'
 import { device } from '#src/device/device.ts'
@@ -10,7 +10,7 @@ import { storage } from '#src/runtime/storage.ts'
 import { txt } from '#src/utils/written.ts'
 
 /** Milliseconds in which any device at all answers, if there is one. */
-const patience = 15_000
+const maxSearchTime = 15_000
 
 /** Finds the printers near a page and connects one; the search ends with the page. */
 export const usePrinterSearch = () => {
@@ -23,18 +23,18 @@ export const usePrinterSearch = () => {
   const nearby = ref<NearbyDevice[]>([])
   const devices = computed(() => nearby.value.filter(({ name }) => name === printerName).sort((a, b) => a.deviceId < b.deviceId ? -1 : 1))
 
-  let late: ReturnType<typeof setTimeout> | undefined
+  let searchTimer: ReturnType<typeof setTimeout> | undefined
 
   const stopSearch = async () => {
-    clearTimeout(late)
+    clearTimeout(searchTimer)
     hideLoading()
     await bluetooth.stopSearch()
   }
   onUnmounted(stopSearch)
 
-  const found = (device: NearbyDevice) => {
+  const addDevice = (device: NearbyDevice) => {
     hideLoading()
-    clearTimeout(late)
+    clearTimeout(searchTimer)
     if (!nearby.value.some(({ deviceId }) => deviceId === device.deviceId)) nearby.value.push(device)
   }
 
@@ -47,22 +47,22 @@ export const usePrinterSearch = () => {
     nearby.value = []
     if (!await isBluetoothReady(txt('请打开蓝牙')) || !isOpen()) return
     showLoading(translateTxt('搜索蓝牙打印机'), { mask: false })
-    const goesOn = await bluetooth.search(printerName, found)
+    const isSearching = await bluetooth.search(printerName, addDevice)
     if (nearby.value.length || !isOpen()) return
-    if (goesOn) late = setTimeout(giveUp, patience)
+    if (isSearching) searchTimer = setTimeout(giveUp, maxSearchTime)
     else giveUp()
   }
 
   /** Phones other than Apple's find nothing while their location is off. */
   const reloadBuleToothList = async () => {
-    if (inPieces && !await showModal({ content: translateTxt('是否打开了系统定位服务') })) return
+    if (printsInPieces && !await showModal({ content: translateTxt('是否打开了系统定位服务') })) return
     await stopSearch()
     await search()
   }
 
   /** Resolves to whether the printer is connected: it is then the one that this phone remembers. */
   const connect = async (printer: NearbyDevice) => {
-    clearTimeout(late)
+    clearTimeout(searchTimer)
     showLoading(translateTxt('连接蓝牙中'))
     await bluetooth.stopSearch()
     // A printer serves one connection at a time.

@@ -51,7 +51,7 @@ interface PrintedOrder {
 }
 
 /** What a document leaves open. */
-export const arrearsOf = ({
+export const printedUnpaidAmount = ({
   TotalPriceFinal, SalesOtherIncome, ExpendTakenOff = 0,
   Pay = 0, CardPay = 0, PointTransPrice = 0, EarnestPay = 0, Returned = 0, SettledBy,
 }: PrintedOrder) =>

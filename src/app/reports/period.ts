@@ -1,6 +1,6 @@
-import { useEntry } from '#src/app/entry.ts'
+import { useFormSubmit } from '#src/app/entry.ts'
 import { fillTxt, translateTxt } from '#src/app/language.ts'
-import { pageState } from '#src/runtime/pages.ts'
+import { usePageState } from '#src/runtime/pages.ts'
 import { onNewDay } from '#src/runtime/today.ts'
 import { serverNow } from '#src/utils/clock.ts'
 import { checkDate, getAssignMonth, getThisWeek, transDate, type DateRange } from '#src/utils/dates.ts'
@@ -46,20 +46,20 @@ interface PeriodOptions {
  * The days that a list or a report covers. `changed` reads it anew for each period that may be asked for. One that is too long stays in
  * sight, to be mended at its other end.
  */
-export const usePeriod = (changed: (period: Period) => unknown, options: PeriodOptions = {}) => {
+export const usePeriod = (onChange: (period: Period) => unknown, options: PeriodOptions = {}) => {
   const { kind = 3, year = yearSoFar, isEndless } = options
   const refuse = isEndless ? orderRefusal : rangeRefusal
-  const { tell } = useEntry()
+  const { tell } = useFormSubmit()
   const today = (): DateRange => ({ startDate: transDate(), endDate: transDate() })
   const ranges = { 1: today, 2: getThisWeek, 3: () => getAssignMonth(serverNow()), 4: year }
-  const period = pageState<Period>(options.first ?? { kind, ...ranges[kind]() }, 'period')
+  const period = usePageState<Period>(options.first ?? { kind, ...ranges[kind]() }, 'period')
   onNewDay(() => { if (period.kind !== -1) Object.assign(period, ranges[period.kind]()) })
 
   const set = (next: Period) => {
     const refusal = refuse(next.startDate, next.endDate)
     if (refusal) void tell(refusal)
     if (next.startDate <= next.endDate) Object.assign(period, next, { lit: next.kind === -1 ? options.byHand : undefined })
-    return refusal ? undefined : changed(period)
+    return refusal ? undefined : onChange(period)
   }
 
   return Object.assign(period, {

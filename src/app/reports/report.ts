@@ -1,7 +1,7 @@
 import type { Reply } from '#model/reply.ts'
-import { useAnswer } from '#src/app/answer.ts'
-import { useReportPeriod, type ReportPeriod } from '#src/app/reports/reportPeriod.ts'
-import { mayOpen, reports } from '#src/app/reports/reports.ts'
+import { useServerData } from '#src/app/answer.ts'
+import { useReportPeriod, type ReportPageName } from '#src/app/reports/reportPeriod.ts'
+import { mayOpenReport, reports } from '#src/app/reports/reports.ts'
 import { compactRange, type DateRange } from '#src/utils/dates.ts'
 
 /** Reads figures between two days, or months, without dashes; `shown` is what a trend of them shows. */
@@ -11,15 +11,15 @@ type Read<T> = (start: string, end: string, shown: DateRange) => Promise<Reply<T
  * The figures of a period, which the person may change: what a report shows, and each page behind one. `chosen` hears of each choice of a
  * period before it is read.
  */
-export const useReport = <T>(name: ReportPeriod, read: Read<T>, chosen = () => {}) => {
+export const useReport = <T>(name: ReportPageName, read: Read<T>, onChoose = () => {}) => {
   const report = reports.find(({ page }) => page === name)
-  const answer = useAnswer<T>(async () => {
-    if (report && !mayOpen(report) || period.refusal()) return { ret: -403 }
+  const answer = useServerData<T>(async () => {
+    if (report && !mayOpenReport(report) || period.refusal()) return { ret: -403 }
     const { startDate, endDate } = period
     return read(...compactRange(period.asked()), { startDate, endDate })
   })
   const period = useReportPeriod(name, () => {
-    chosen()
+    onChoose()
     return answer.load()
   })
   return { period, answer }

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { askedDays } from './reportPeriod.ts'
+import { requestedDays } from './reportPeriod.ts'
 
 test.for([
   ['this month is asked to its end', 3, '2028-02-01', '2028-02-14', '2028-02-29'],
@@ -7,5 +7,5 @@ test.for([
   ['a week ends today', 2, '2026-12-28', '2027-01-01', '2027-01-01'],
   ['days that were chosen are those that are asked for', -1, '2026-11-29', '2026-12-05', '2026-12-05'],
 ] as const)('%s', ([, kind, startDate, endDate, asked]) => {
-  expect(askedDays({ kind, startDate, endDate })).toEqual({ startDate, endDate: asked })
+  expect(requestedDays({ kind, startDate, endDate })).toEqual({ startDate, endDate: asked })
 })

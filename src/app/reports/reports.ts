@@ -39,25 +39,25 @@ const warehouse: Group = { name: txt('仓库报表'), icon: 'warehouse-report' }
 export const reportGroups = [finance, sales, purchases, members, warehouse]
 
 /** Where the page of a report stands. */
-const at = <Page extends string>(page: Page) => ({ page, url: `/pages/report/pages/report/${page}/${page}` as const })
+const pageAndUrl = <Page extends string>(page: Page) => ({ page, url: `/pages/report/pages/report/${page}/${page}` as const })
 
 const stockWarnings: Report = {
-  ...at('reportInventoryWarning'), group: warehouse, text: txt('库存预警'), number: 10, menuRight: Right.stockWarnings,
+  ...pageAndUrl('reportInventoryWarning'), group: warehouse, text: txt('库存预警'), number: 10, menuRight: Right.stockWarnings,
 }
 
 /** In the order in which one opens in place of another that the person may not see. Those of a group share a strip of tabs. */
 export const reports: Report[] = [
-  { ...at('incomeAnalyze'), group: finance, text: txt('收入统计'), number: 1, right: Right.incomeAnalysis },
-  { ...at('expenseAnalyze'), group: finance, text: txt('支出统计'), number: 2, right: Right.expenseAnalysis },
-  { ...at('saleCount'), group: sales, text: txt('销售统计'), number: 3, right: Right.salesStatistics },
-  { ...at('purchaseCount'), group: purchases, text: txt('采购统计'), number: 4, right: Right.purchaseStatistics },
-  { ...at('profitStat'), group: finance, text: txt('利润统计'), number: 5, right: Right.profitStatistics },
-  { ...at('saleAchieveStat'), group: sales, text: txt('销售业绩'), number: 6, right: Right.salesPerformance },
-  { ...at('memberConsumptionStat'), group: members, text: txt('会员消费'), number: 7, right: Right.memberConsumption },
-  { ...at('memberChargeStat'), group: members, text: txt('会员充值'), number: 8, right: Right.memberRecharge },
+  { ...pageAndUrl('incomeAnalyze'), group: finance, text: txt('收入统计'), number: 1, right: Right.incomeAnalysis },
+  { ...pageAndUrl('expenseAnalyze'), group: finance, text: txt('支出统计'), number: 2, right: Right.expenseAnalysis },
+  { ...pageAndUrl('saleCount'), group: sales, text: txt('销售统计'), number: 3, right: Right.salesStatistics },
+  { ...pageAndUrl('purchaseCount'), group: purchases, text: txt('采购统计'), number: 4, right: Right.purchaseStatistics },
+  { ...pageAndUrl('profitStat'), group: finance, text: txt('利润统计'), number: 5, right: Right.profitStatistics },
+  { ...pageAndUrl('saleAchieveStat'), group: sales, text: txt('销售业绩'), number: 6, right: Right.salesPerformance },
+  { ...pageAndUrl('memberConsumptionStat'), group: members, text: txt('会员消费'), number: 7, right: Right.memberConsumption },
+  { ...pageAndUrl('memberChargeStat'), group: members, text: txt('会员充值'), number: 8, right: Right.memberRecharge },
   stockWarnings,
-  { ...at('reportLossStat'), group: warehouse, text: txt('报损统计'), number: 9, right: Right.reportLoss, menuRight: Right.lossStatistics },
-  { ...at('goodsCount'), group: sales, text: txt('货品统计'), number: 0, menuRight: 0 },
+  { ...pageAndUrl('reportLossStat'), group: warehouse, text: txt('报损统计'), number: 9, right: Right.reportLoss, menuRight: Right.lossStatistics },
+  { ...pageAndUrl('goodsCount'), group: sales, text: txt('货品统计'), number: 0, menuRight: 0 },
 ]
 
 /** The report that opens when `page` is asked for: itself, else the first one that the person may see. */
@@ -67,7 +67,7 @@ export const handleReportJuge = (page: string) => {
 }
 
 /** Whether the person is shown a report; those without a right are open to everybody. */
-export const mayOpen = ({ right, menuRight }: Report) => !right || may(right) || Boolean(menuRight && may(menuRight))
+export const mayOpenReport = ({ right, menuRight }: Report) => !right || may(right) || Boolean(menuRight && may(menuRight))
 
 /** The plain list, in its order. */
 export const listedReports = reports.filter(({ number }) => number).sort((one, other) => one.number - other.number)

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { trendOf } from './trend.ts'
+import { buildTrend } from './trend.ts'
 
 const sold = (...rows: [Date: number, Price: number][]) => rows.map(([Date, Price]) => ({ Date, Price }))
 
@@ -17,11 +17,11 @@ test.for([
   ['more days than there is room for', '2026-10-20', '2026-12-25', sold([20261020, 0.1], [20261031, 0.2], [20261201, 3]),
     '2026/10 0.3, 2026/11 0, 2026/12 3', '2026年12月'],
 ] as const)('%s', ([, startDate, endDate, rows, columns, marked]) => {
-  const { points, at } = trendOf(rows, { startDate, endDate }, { sameDay: true, today: '2026-12-25' })
+  const { points, at } = buildTrend(rows, { startDate, endDate }, { sameDay: true, today: '2026-12-25' })
   expect(points.map(({ label, value }) => `${label} ${value}`).join(', ')).toBe(columns)
   expect(points[at]?.name).toBe(marked)
 })
 
 test('of money, the last column of a past period is marked', () => {
-  expect(trendOf([], { startDate: '2026-02-24', endDate: '2026-02-28' }, { today: '2026-12-25' }).at).toBe(4)
+  expect(buildTrend([], { startDate: '2026-02-24', endDate: '2026-02-28' }, { today: '2026-12-25' }).at).toBe(4)
 })

@@ -19,14 +19,14 @@ export interface Trend {
   at: number
 }
 
-const two = (part: number) => String(part).padStart(2, '0')
+const twoDigits = (part: number) => String(part).padStart(2, '0')
 
 /** The days (YYYYMMDD) from one to another. */
 const daysBetween = (start: string, end: string) => {
   const days: string[] = []
   let [year, month, day] = [Number(start.slice(0, 4)), Number(start.slice(4, 6)), Number(start.slice(6))]
   for (;;) {
-    const key = `${year}${two(month)}${two(day)}`
+    const key = `${year}${twoDigits(month)}${twoDigits(day)}`
     if (key > end) return days
     days.push(key)
     if (++day <= getMonthDays(year, month - 1)) continue
@@ -37,20 +37,20 @@ const daysBetween = (start: string, end: string) => {
 
 const pointOf = (key: string, value: number): TrendPoint => {
   const [year, month, day] = [key.slice(0, 4), key.slice(4, 6), key.slice(6)]
-  const { spaced, dayFirst } = getLanguage()
+  const { hasWordSpaces, dayFirst } = getLanguage()
   const parts = day ? [month, day] : [year, month]
   const label = (dayFirst ? parts.toReversed() : parts).join('/')
-  return { key, label, name: spaced ? label : day ? asWritten(`${month}月${day}日`) : asWritten(`${year}年${month}月`), value }
+  return { key, label, name: hasWordSpaces ? label : day ? asWritten(`${month}月${day}日`) : asWritten(`${year}年${month}月`), value }
 }
 
 /** More days than this are told by month. */
-const mostDays = 31
+const maxDailyColumns = 31
 
 /**
  * Figures of days as columns, by day or by month, from the first to the last that a period shows, and on to what is dated ahead.
  * Today's column is marked, else the last; with `sameDay` first that of the same day in the month that is shown.
  */
-export const trendOf = (
+export const buildTrend = (
   rows: readonly Pick<TrendRow, 'Date' | 'Price'>[],
   { startDate, endDate }: DateRange,
   { sameDay = false, today = transDate() } = {},
@@ -58,7 +58,7 @@ export const trendOf = (
   const [start, now] = [formatSpecial(startDate), formatSpecial(today)]
   const end = rows.reduce((last, { Date }) => String(Date) > last ? String(Date) : last, formatSpecial(endDate))
   const days = daysBetween(start, end)
-  const keys = days.length <= mostDays ? days : [...new Set(days.map(day => day.slice(0, 6)))]
+  const keys = days.length <= maxDailyColumns ? days : [...new Set(days.map(day => day.slice(0, 6)))]
   const length = keys[0]?.length ?? 0
   const sums = new Map<string, number>()
   for (const { Date, Price } of rows) {

@@ -1,10 +1,10 @@
 import type { ExpensesInvoice, ExpensesInvoiceStatus } from '#model/claim.ts'
 import type { Reply } from '#model/reply.ts'
 import { Right } from '#model/rights.ts'
-import { writeBack } from '#src/app/document/saved.ts'
-import { useEntry } from '#src/app/entry.ts'
+import { writeBackToList } from '#src/app/document/saved.ts'
+import { useFormSubmit } from '#src/app/entry.ts'
 import { bracketTxt, nameTxt, translateTxt } from '#src/app/language.ts'
-import { storePictures } from '#src/app/pictures.ts'
+import { uploadPictures } from '#src/app/pictures.ts'
 import type { useRecord } from '#src/app/record.ts'
 import { may } from '#src/app/rights.ts'
 import { httpBaoXiao, httpExpenses } from '#src/datas/claim.ts'
@@ -22,7 +22,7 @@ export interface ClaimForm extends Omit<ExpensesInvoice, 'ExpensesTime' | 'Files
 const claimStates: Record<ExpensesInvoiceStatus, string> = txt({ 1: '已报销', 2: '未报销' })
 
 /** Where a claim was paid back, or is to be, the account that the money leaves stands beside it. */
-export const stateTxt = (state: ExpensesInvoiceStatus, account = '') => {
+export const claimStateText = (state: ExpensesInvoiceStatus, account = '') => {
   const text = translateTxt(claimStates[state])
   return state === 1 && account ? bracketTxt(text, nameTxt(account)) : text
 }
@@ -35,10 +35,10 @@ export const newClaim = (): ClaimForm => ({
   imgArr: [],
 })
 
-const formOf = ({ ExpensesTime, Files, ...claim }: ExpensesInvoice): ClaimForm =>
+const claimToForm = ({ ExpensesTime, Files, ...claim }: ExpensesInvoice): ClaimForm =>
   ({ ...claim, date: new Date(ExpensesTime * 1000).toISOString().slice(0, 10), imgArr: Files.split(';').filter(Boolean) })
 
-const sentClaim = ({ date, imgArr, ...claim }: ClaimForm): ExpensesInvoice =>
+const formToClaim = ({ date, imgArr, ...claim }: ClaimForm): ExpensesInvoice =>
   ({ ...claim, ExpensesTime: Date.parse(date) / 1000, Files: imgArr.join(';') })
 
 /** The claim whose row a list has handed over. It is read anew: somebody may have changed it since. */
@@ -46,33 +46,33 @@ export const readClaim = async (info = ''): Promise<Reply<ClaimForm>> => {
   // The address may have been cut off on its way.
   const ID = Number(/"ID":(\d+)/.exec(info)?.[1] ?? 0)
   const { Data, ...reply } = await httpBaoXiao.checkExpensesInvoiceList({ ID, Page: 1, PageSize: 1 })
-  return { ...reply, Data: ID && Data?.[0] ? formOf(Data[0]) : undefined }
+  return { ...reply, Data: ID && Data?.[0] ? claimToForm(Data[0]) : undefined }
 }
 
 /** Whoever entered a claim does with it what he likes until it is paid back; all else asks for a right. */
-const mayTouch = ({ ID, UserID, Status }: ClaimForm, right: number) =>
+const mayChangeClaim = ({ ID, UserID, Status }: ClaimForm, right: number) =>
   Status === 2 && (!ID || UserID === storage.get('loginInfo')?.UserID) || may(right)
 
 /** Why a claim can't be saved as it stands. */
 export const claimRefusal = (claim: ClaimForm) => {
   if (claim.Price < 0.01) return txt('请输入正确的金额')
-  return mayTouch(claim, Right.otherExpense) ? undefined : txt('没有相关权限')
+  return mayChangeClaim(claim, Right.otherExpense) ? undefined : txt('没有相关权限')
 }
 
 /**
  * What all pages of claims do alike: save one with its pictures, and delete it.
  * The `record` of a saved one shows it anew when somebody else has changed it.
  */
-export const useClaims = (record?: Pick<ReturnType<typeof useRecord<ClaimForm>>, 'loaded' | 'overtake' | 'refusal'>) => {
-  const { tell, isAccepted, send, finish } = useEntry({ overtake: record?.overtake })
+export const useClaims = (record?: Pick<ReturnType<typeof useRecord<ClaimForm>>, 'loaded' | 'showConflict' | 'refusal'>) => {
+  const { tell, isAccepted, send, finish } = useFormSubmit({ onConflict: record?.showConflict })
 
   /** Pictures that are still on their way are waited for. */
   const store = async (claim: ClaimForm) => {
-    const unstored = await storePictures(claim, 'claim')
+    const unstored = await uploadPictures(claim, 'claim')
     if (unstored) return unstored
     return claim.ID
-      ? httpBaoXiao.updateReimbursementDocuments(sentClaim(claim))
-      : httpExpenses.createReimbursementDocuments(sentClaim(claim))
+      ? httpBaoXiao.updateReimbursementDocuments(formToClaim(claim))
+      : httpExpenses.createReimbursementDocuments(formToClaim(claim))
   }
 
   return {
@@ -85,10 +85,10 @@ export const useClaims = (record?: Pick<ReturnType<typeof useRecord<ClaimForm>>,
       return false
     },
     remove: async (claim: ClaimForm) => {
-      if (!mayTouch(claim, Right.deleteFunds)) return void tell(txt('没有相关权限'))
+      if (!mayChangeClaim(claim, Right.deleteFunds)) return void tell(txt('没有相关权限'))
       if (!await showModal({ content: translateTxt('确定删除此单据吗？'), danger: true })) return
       if (!await send(() => httpBaoXiao.delExpensesInvoiceList(claim.ID), txt('操作失败'))) return
-      writeBack({ IsDelStatus: true })
+      writeBackToList({ IsDelStatus: true })
       await finish(txt('删除成功'))
     },
   }

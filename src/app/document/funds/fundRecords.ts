@@ -1,6 +1,6 @@
 import type { OtherFundOrder } from '#model/finance.ts'
 import type { FundForm } from '#src/app/document/forms.ts'
-import { changedDate, type Choices } from '#src/app/document/records.ts'
+import { dateToSend, type Choices } from '#src/app/document/records.ts'
 
 const counterparty = ({ otherCompany }: FundForm) => {
   if (!otherCompany) return { Counterparty: 0, CounterpartyID: 0 } as const
@@ -20,7 +20,7 @@ export const otherFundOrder = (form: FundForm, { SettleAccountID, OperatorID }: 
   SettleAccountID,
   BillPic: form.imgArr.join(';'),
   Pay: form.totalAmount,
-  OrderDate: changedDate(form.at, form.date),
+  OrderDate: dateToSend(form.at, form.date),
   Desc: form.Remarks,
   OperatorID,
 })

@@ -41,9 +41,9 @@ interface ItemList {
   icons: string[]
 }
 
-const icons = [...Array.from({ length: 20 }, (_, place) => String(place + 1)), '32']
+const icons = [...Array.from({ length: 20 }, (_, index) => String(index + 1)), '32']
 /** The server knows them by the store that sends them. */
-const own = { GroupID: 0, StoreID: 0 }
+const serverAssignedIDs = { GroupID: 0, StoreID: 0 }
 
 export const itemLists: Record<ItemListType, ItemList> = {
   1: {
@@ -52,7 +52,7 @@ export const itemLists: Record<ItemListType, ItemList> = {
     last: 'lastIncomeTypeID',
     read: httpOtherIncome.getIncomeTypes,
     save: ({ id, name, Icon }) =>
-      httpOtherIncome[id ? 'updateIncomeType' : 'createIncomeType']({ ...own, IncomeTypeID: id, IncomeTypeName: name, Icon }),
+      httpOtherIncome[id ? 'updateIncomeType' : 'createIncomeType']({ ...serverAssignedIDs, IncomeTypeID: id, IncomeTypeName: name, Icon }),
     remove: httpOtherIncome.delIncomeType,
     icons,
   },
@@ -62,7 +62,7 @@ export const itemLists: Record<ItemListType, ItemList> = {
     last: 'lastExpenditureTypeID',
     read: httpOtherExpense.getExpenseTypes,
     save: ({ id, name, Icon }) =>
-      httpOtherExpense[id ? 'updateExpenseType' : 'createExpenseType']({ ...own, ExpenditureTypeID: id, ExpenditureTypeName: name, Icon }),
+      httpOtherExpense[id ? 'updateExpenseType' : 'createExpenseType']({ ...serverAssignedIDs, ExpenditureTypeID: id, ExpenditureTypeName: name, Icon }),
     remove: httpOtherExpense.delExpenseType,
     icons: [...icons, '21'],
   },
@@ -72,16 +72,16 @@ export const itemLists: Record<ItemListType, ItemList> = {
     last: 'lastExpensesTypeID',
     read: async () => {
       const { Data, ...reply } = await httpExpenses.allExpensesInvoiceTypeList()
-      return { ...reply, Data: Data && lastFirst(5, Data) }
+      return { ...reply, Data: Data && lastUsedFirst(5, Data) }
     },
-    save: ({ id, name, Icon }) => httpExpenses.updateExpensesInvoiceType({ ...own, ID: id, Name: name, Icon }),
+    save: ({ id, name, Icon }) => httpExpenses.updateExpensesInvoiceType({ ...serverAssignedIDs, ID: id, Name: name, Icon }),
     remove: httpExpenses.delExpensesInvoiceType,
     icons,
   },
 }
 
 /** The items with the one that was used last in front. */
-export const lastFirst = (type: ItemListType, items: readonly ItemType[]) => {
+export const lastUsedFirst = (type: ItemListType, items: readonly ItemType[]) => {
   const last = storage.get(itemLists[type].last)
   return [...items.filter(item => itemID(item) === last), ...items.filter(item => itemID(item) !== last)]
 }

@@ -1,5 +1,5 @@
 import { expect, it } from 'vitest'
-import { numberOf } from './moneyRows.ts'
+import { documentNumber } from './moneyRows.ts'
 
 it.each([
   ['XSD', 0, 'XSD7'],
@@ -9,5 +9,5 @@ it.each([
   ['KDD', 0, 'KDD7'],
   ['XSYF', 0, 'KDD7'],
 ] as const)('names a document of %s (return: %i) as it is printed', (OrderType, IsReturn, number) => {
-  expect(numberOf({ OrderType, IsReturn, OrderID: 7 })).toBe(number)
+  expect(documentNumber({ OrderType, IsReturn, OrderID: 7 })).toBe(number)
 })

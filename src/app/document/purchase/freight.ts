@@ -1,4 +1,4 @@
-import { isDone, type Reply, type SavedID } from '#model/reply.ts'
+import { isDone, type Reply, type IDOrRefusal } from '#model/reply.ts'
 import type { GoodsForm } from '#src/app/document/forms.ts'
 import type { Choices } from '#src/app/document/records.ts'
 import type { ChosenSupplier } from '#src/app/parties/chosen.ts'
@@ -20,7 +20,7 @@ export const saveFreight = async (
   supplier: ChosenSupplier,
   choices: Pick<Choices, 'OperatorID' | 'SettleAccountID'>,
   OrderDate?: string,
-): Promise<Reply<SavedID>> => {
+): Promise<Reply<IDOrRefusal>> => {
   if (!form.PurchaseExpressFeePrice) return { ret: 200, Data: 0 }
   const fee = purchaseExpressFee(form, supplier, choices)
   const reply = await httpPurchaseOrder.creatPurchaseExpressFee({ ...fee, OrderDate: OrderDate ?? fee.OrderDate })

@@ -2,7 +2,7 @@ import { withLines } from '#src/app/document/amounts.ts'
 import type { BillLine } from '#src/app/document/forms.ts'
 import { chooseGoods } from '#src/app/document/pickers.ts'
 import { scanProduct } from '#src/app/document/scanning.ts'
-import { takeCart, takeGoods } from '#src/app/document/takeCart.ts'
+import { takeCart, addScannedGoods } from '#src/app/document/takeCart.ts'
 import { storage } from '#src/runtime/storage.ts'
 import { purchaseTerms, type PurchaseView } from './purchaseView.ts'
 
@@ -15,11 +15,11 @@ export const pickForPurchase = ({ saleShipment, isReturn }: PurchaseView) =>
   chooseGoods(saleShipment, { from: 'purchase', fromPage: isReturn ? 'purchaseReturn' : 'purchaseShipment', type: 2 })
 
 export const scanIntoPurchase = (purchase: PurchaseView, code: string) => scanProduct(code, goods => {
-  purchase.saleShipment = takeGoods(purchase.saleShipment, goods, purchaseTerms(purchase))
+  purchase.saleShipment = addScannedGoods(purchase.saleShipment, goods, purchaseTerms(purchase))
 })
 
 /** Takes what the pickers have handed over since the page was last seen. */
-export const takePurchaseHandbacks = (purchase: PurchaseView) => {
+export const takePurchasePickerResults = (purchase: PurchaseView) => {
   purchase.supplier = storage.take('supplierInfo') ?? purchase.supplier
   purchase.saleShipment = takeCart(purchase.saleShipment, purchaseTerms(purchase))
 }

@@ -1,7 +1,7 @@
-import { openPayable } from '#model/openAmount.ts'
+import { unpaidPurchaseAmount } from '#model/openAmount.ts'
 import type { PurchaseExpressFee, PurchaseOrder, PurchaseOrderInfo } from '#model/purchase.ts'
 import type { GoodsForm } from '#src/app/document/forms.ts'
-import { changedDate, headOf, paidOnPaper, printedLines, sentLine, type Choices, type Settling } from '#src/app/document/records.ts'
+import { dateToSend, headerToSend, printedPayment, printedLines, lineToSend, type Choices, type SettlingDocument } from '#src/app/document/records.ts'
 import type { ChosenSupplier } from '#src/app/parties/chosen.ts'
 import { isStoredParty, WalkInSupplier } from '#src/app/parties/walkIns.ts'
 import type { PrintOrderInfo } from '#src/app/print/printing.ts'
@@ -9,7 +9,7 @@ import { sum } from '#src/utils/compute.ts'
 import { twoDecimal } from '#src/utils/numbers.ts'
 
 /** Without a supplier, goods come from that of the counter. */
-const supplierOf = ({ SupplierID, SupplierName }: ChosenSupplier) =>
+const supplierFields = ({ SupplierID, SupplierName }: ChosenSupplier) =>
   ({ SupplierID: SupplierID || WalkInSupplier.SupplierID, SupplierName: SupplierName || WalkInSupplier.SupplierName })
 
 const purchaseOnly = (form: GoodsForm) => ({
@@ -20,15 +20,15 @@ const purchaseOnly = (form: GoodsForm) => ({
 
 export const purchaseOrderInfo = (form: GoodsForm, supplier: ChosenSupplier, choices: Choices, isReturn: boolean): PurchaseOrderInfo => {
   const PurchaseOrder: PurchaseOrder = {
-    ...headOf(form, choices),
-    ...supplierOf(supplier),
+    ...headerToSend(form, choices),
+    ...supplierFields(supplier),
     ExpressID: 0,
     PurchaseOrderID: form.PurchaseOrderID ?? 0,
     ...isReturn ? {} : purchaseOnly(form),
   }
   // What was bought for nothing keeps what its goods are worth.
   const rate = form.discountRate || (isReturn ? 0 : 100)
-  return { RequestID: form.RequestID, PurchaseOrder, PurchaseOrderProducts: form.items.map(line => sentLine(line, rate)) }
+  return { RequestID: form.RequestID, PurchaseOrder, PurchaseOrderProducts: form.items.map(line => lineToSend(line, rate)) }
 }
 
 /** The freight of a purchase. The server gives it to the purchase that names it. */
@@ -42,10 +42,10 @@ export const purchaseExpressFee = (
   OrderID: 0,
   StoreID: 0,
   OperatorID,
-  ...supplierOf(supplier),
+  ...supplierFields(supplier),
   SettleAccountID,
   Pay: form.PurchaseExpressFeePrice ?? 0,
-  OrderDate: changedDate(form.at, form.date),
+  OrderDate: dateToSend(form.at, form.date),
   Created: '',
 })
 
@@ -56,16 +56,16 @@ export const printedPurchase = (
   form: GoodsForm,
   supplier: ChosenSupplier,
   isReturn: boolean,
-  settledBy?: Settling,
+  settledBy?: SettlingDocument,
 ): PrintOrderInfo => {
   const known = isStoredParty(supplier)
-  const debt = settledBy ? 0 : openPayable(PurchaseOrder)
+  const debt = settledBy ? 0 : unpaidPurchaseAmount(PurchaseOrder)
   return {
     orderType: isReturn ? 'TJHD' : 'JHD',
     isReturn: isReturn ? '1' : '0',
     order: {
       ...PurchaseOrder,
-      ...paidOnPaper(PurchaseOrder, form, settledBy),
+      ...printedPayment(PurchaseOrder, form, settledBy),
       OrderID,
       CustomerName: PurchaseOrder.SupplierName,
       discountRate: twoDecimal(form.discountRate),

@@ -1,10 +1,10 @@
 import { expect, test } from 'vitest'
 import type { PurchaseOrder } from '#model/purchase.ts'
-import { withItemsAt } from '#src/app/document/amounts.ts'
+import { withItemsAtRate } from '#src/app/document/amounts.ts'
 import type { GoodsForm } from '#src/app/document/forms.ts'
-import { retyped } from '#src/app/document/lines.ts'
-import { enteredForm, enteredLine } from '#src/app/document/savedForm.ts'
-import { changedPurchaseRefusal, feesOf, sentPurchase, supplierBefore, purchaseTerms, type PurchaseView } from './purchaseView.ts'
+import { applyTypedChange } from '#src/app/document/lines.ts'
+import { formFromStored, lineFromStored } from '#src/app/document/savedForm.ts'
+import { changedPurchaseRefusal, purchaseFees, purchaseToSend, supplierWithoutPurchase, purchaseTerms, type PurchaseView } from './purchaseView.ts'
 
 /** Ten pieces at 6.00 for 90 %, of which two are in stock now. */
 const view = (order: Partial<PurchaseOrder> = {}, changes: Partial<GoodsForm> = {}, isReturn = false): PurchaseView => {
@@ -18,11 +18,11 @@ const view = (order: Partial<PurchaseOrder> = {}, changes: Partial<GoodsForm> = 
     Status: 0, Count: 10, OrderDate: '2024-05-03T09:05:07', OrderType: 0, Pay: 54, OperatorID: 1, SalesmanID: 0,
     TotalPrice: 60, TotalPriceFinal: 54, SettleAccountID: 1, ExpressID: '', Desc: '', WarehouseID: 0, ProductNames: '大米', ...order,
   }
-  const items = [{ ...enteredLine(line, undefined, []), Amount: 2 }]
+  const items = [{ ...lineFromStored(line, undefined, []), Amount: 2 }]
   return {
     isReturn,
     stored: { PurchaseOrder, PurchaseOrderProducts: [line] },
-    saleShipment: { ...enteredForm(PurchaseOrder, items, '', { otherIncome: feesOf(PurchaseOrder) }), ...changes },
+    saleShipment: { ...formFromStored(PurchaseOrder, items, '', { otherIncome: purchaseFees(PurchaseOrder) }), ...changes },
     supplier: { SupplierID: PurchaseOrder.SupplierID, SupplierName: PurchaseOrder.SupplierName, Payables: 100 },
     SettleAccountID: 1,
     freightAccountID: 1,
@@ -30,10 +30,10 @@ const view = (order: Partial<PurchaseOrder> = {}, changes: Partial<GoodsForm> = 
 }
 
 const recounted = (purchase: PurchaseView, count: number) =>
-  withItemsAt(
+  withItemsAtRate(
     purchase.saleShipment.discountRate,
     purchase.saleShipment,
-    purchase.saleShipment.items.map(line => retyped(line, { count })),
+    purchase.saleShipment.items.map(line => applyTypedChange(line, { count })),
     purchaseTerms(purchase),
   )
 
@@ -49,7 +49,7 @@ test('other quantities keep the discount; what was paid in full stays so, and wh
 })
 
 test('goods that were struck out go back with quantity 0', () => {
-  expect(sentPurchase(view({}, { items: [] })).PurchaseOrderProducts).toMatchObject([{ OrderProductID: 71, Amount: 0, OldAmount: 10 }])
+  expect(purchaseToSend(view({}, { items: [] })).PurchaseOrderProducts).toMatchObject([{ OrderProductID: 71, Amount: 0, OldAmount: 10 }])
 })
 
 /** It had arrived, and so many pieces are still to be had back. */
@@ -87,6 +87,6 @@ test('as many may go back as are there and went before', () => {
 })
 
 test('what the store owes without the document', () => {
-  expect(supplierBefore(view({ Pay: 20 })).Payables).toBe(66)
-  expect(supplierBefore(view({ Pay: 20 }, {}, true)).Payables).toBe(134)
+  expect(supplierWithoutPurchase(view({ Pay: 20 })).Payables).toBe(66)
+  expect(supplierWithoutPurchase(view({ Pay: 20 }, {}, true)).Payables).toBe(134)
 })

@@ -1,22 +1,22 @@
 import type { PaymentOrder } from '#model/finance.ts'
-import { openPayable } from '#model/openAmount.ts'
+import { unpaidPurchaseAmount } from '#model/openAmount.ts'
 import type { PurchaseOrder, PurchaseOrderInfo } from '#model/purchase.ts'
 import type { Reply } from '#model/reply.ts'
-import { emptyRefusal, excessRefusal, purchaseBalanceRefusal, purchaseSizeRefusal, type Refusal } from '#src/app/document/checks.ts'
+import { emptyRefusal, excessRefusal, purchaseBalanceRefusal, purchaseAmountLimitRefusal, type Refusal } from '#src/app/document/checks.ts'
 import type { GoodsForm } from '#src/app/document/forms.ts'
-import { supplierOf } from '#src/app/document/parties.ts'
-import { changedDate } from '#src/app/document/records.ts'
+import { fetchDocumentSupplier } from '#src/app/document/parties.ts'
+import { dateToSend } from '#src/app/document/records.ts'
 import { feeRecord } from '#src/app/document/sale/saleRecords.ts'
 import { feeSides } from '#src/app/document/sale/savedSale.ts'
-import { enteredForm, enteredLine, mergedForm, returnedOf, withStruckOut } from '#src/app/document/savedForm.ts'
-import { accountOf, placeOf } from '#src/app/document/storeLists.ts'
+import { formFromStored, lineFromStored, mergedForm, returnedAmount, withRemovedLines } from '#src/app/document/savedForm.ts'
+import { accountOf, warehouseIDOf } from '#src/app/document/storeLists.ts'
 import type { Terms } from '#src/app/document/terms.ts'
-import { restocking, stocksIn } from '#src/app/document/warehouses.ts'
+import { stockUpdater, fetchStockLookup } from '#src/app/document/warehouses.ts'
 import type { ChosenSupplier } from '#src/app/parties/chosen.ts'
 import { isStoredParty } from '#src/app/parties/walkIns.ts'
-import { withChanges, type Typed } from '#src/app/record.ts'
+import { applyEdit, type LocalEdit } from '#src/app/record.ts'
 import { httpFinance } from '#src/datas/finance.ts'
-import { refused } from '#src/datas/http.ts'
+import { toRefusal } from '#src/datas/http.ts'
 import { httpProduct } from '#src/datas/product.ts'
 import { httpPurchaseOrder } from '#src/datas/purchase.ts'
 import { storage } from '#src/runtime/storage.ts'
@@ -41,7 +41,7 @@ export interface PurchaseView {
 }
 
 /** Without an answer, the freight would be lost with the next save. */
-export const freightOf = async (
+export const fetchFreight = async (
   { StoreID, OrderID, PurchaseExpressFeeID }: Pick<PurchaseOrder, 'StoreID' | 'OrderID' | 'PurchaseExpressFeeID'>,
 ): Promise<Partial<Freight> | undefined> => {
   if (!PurchaseExpressFeeID) return {}
@@ -50,22 +50,24 @@ export const freightOf = async (
 }
 
 /** What a supplier asks for beside the goods, as a sale has its extra fees. */
-export const feesOf = (order: Pick<PurchaseOrder, 'SalesOtherIncome'>) => feeSides(feeRecord({}), order).otherIncome
+export const purchaseFees = (order: Pick<PurchaseOrder, 'SalesOtherIncome'>) => feeSides(feeRecord({}), order).otherIncome
 
-const view = async (reply: Reply<PurchaseOrderInfo>, isReturn: boolean, relevancePayOrder?: PaymentOrder): Promise<Reply<PurchaseView>> => {
+const loadPurchaseView = async (
+  reply: Reply<PurchaseOrderInfo>, isReturn: boolean, relevancePayOrder?: PaymentOrder,
+): Promise<Reply<PurchaseView>> => {
   const { Data: stored } = reply
-  if (reply.ret !== 200 || !stored) return refused(reply)
+  if (reply.ret !== 200 || !stored) return toRefusal(reply)
   const { PurchaseOrder: order, PurchaseOrderProducts: lines } = stored
   const [{ Data: units = [] }, { Data: goods = [] }, supplier, freight, stockOf] = await Promise.all([
     httpProduct.getUnits(),
     httpProduct.postProductPrice(lines.map(({ ProductID }) => ProductID)),
-    supplierOf(order),
-    freightOf(order),
-    isReturn ? stocksIn(placeOf(order.WarehouseID), lines, true) : undefined,
+    fetchDocumentSupplier(order),
+    fetchFreight(order),
+    isReturn ? fetchStockLookup(warehouseIDOf(order.WarehouseID), lines, true) : undefined,
   ])
   if (!supplier || !freight) return { ret: 0 }
   const items = lines.map(line => {
-    const entered = enteredLine(line, goods.find(({ ProductID }) => ProductID === line.ProductID), units)
+    const entered = lineFromStored(line, goods.find(({ ProductID }) => ProductID === line.ProductID), units)
     // What goes back leaves the warehouse of the return.
     return stockOf ? { ...entered, Amount: stockOf(line) } : entered
   })
@@ -73,10 +75,11 @@ const view = async (reply: Reply<PurchaseOrderInfo>, isReturn: boolean, relevanc
   const purchase: PurchaseView = {
     isReturn,
     stored,
-    saleShipment: enteredForm(order, items, order.PurchaseOrderImg, {
+    saleShipment: formFromStored(order, items, order.PurchaseOrderImg, {
       returnable: isReturn ? stored.Returnable : undefined,
-      returned: isReturn ? 0 : returnedOf(openPayable(order), order.OpenAmount),
-      PurchaseOrderID: order.PurchaseOrderID, IsArrival: order.IsArrival, PurchaseExpressFeePrice: freight.Pay, otherIncome: feesOf(order),
+      returned: isReturn ? 0 : returnedAmount(unpaidPurchaseAmount(order), order.OpenAmount),
+      PurchaseOrderID: order.PurchaseOrderID, IsArrival: order.IsArrival, PurchaseExpressFeePrice: freight.Pay,
+      otherIncome: purchaseFees(order),
     }),
     supplier,
     SettleAccountID,
@@ -93,16 +96,17 @@ export const readPurchase = async (orderID: number) => {
     httpFinance.getPaymentOrderPurchaseOrder(orderID),
   ])
   // Without word of its payment, it would be shown, and printed, as unpaid.
-  return payment.ret ? view(purchase, false, payment.ret === 200 ? payment.Data : undefined) : { ret: 0 }
+  return payment.ret ? loadPurchaseView(purchase, false, payment.ret === 200 ? payment.Data : undefined) : { ret: 0 }
 }
 
-export const readPurchaseReturn = async (orderID: number) => view(await httpPurchaseOrder.getPurchaseReturnOrderInfo(orderID), true)
+export const readPurchaseReturn = async (orderID: number) =>
+  loadPurchaseView(await httpPurchaseOrder.getPurchaseReturnOrderInfo(orderID), true)
 
 /** Reads what others may have changed since: the stock, and what can go back. Goods and prices stay as they were entered. */
-export const readStanding = async (purchase: PurchaseView) => {
+export const refreshAvailability = async (purchase: PurchaseView) => {
   const { isReturn, stored: { PurchaseOrder: { OrderID } }, saleShipment: { items, WarehouseID } } = purchase
   const [restock, { Data: order }] = await Promise.all([
-    restocking(placeOf(WarehouseID), items, isReturn),
+    stockUpdater(warehouseIDOf(WarehouseID), items, isReturn),
     isReturn ? httpPurchaseOrder.getPurchaseReturnOrderInfo(OrderID) : httpPurchaseOrder.getPurchaseOrderInfo(OrderID),
   ])
   if (restock) purchase.saleShipment.items = purchase.saleShipment.items.map(restock)
@@ -114,7 +118,7 @@ export const readStanding = async (purchase: PurchaseView) => {
 export const purchaseTerms = ({ isReturn }: Pick<PurchaseView, 'isReturn'>): Terms => ({ isReturn, defaultReceive: false })
 
 /** The purchase as it goes back to the server. */
-export const sentPurchase = (
+export const purchaseToSend = (
   { isReturn, stored: { PurchaseOrder: before, PurchaseOrderProducts }, saleShipment, supplier, SettleAccountID }: PurchaseView,
 ): PurchaseOrderInfo => {
   const { OperatorID, WarehouseID } = saleShipment
@@ -129,25 +133,27 @@ export const sentPurchase = (
     PurchaseOrder: {
       ...PurchaseOrder,
       OrderID, Version, ExpressID, PurchaseExpressFeeID, SalesOtherIncome,
-      OrderDate: changedDate(before.OrderDate, saleShipment.date),
+      OrderDate: dateToSend(before.OrderDate, saleShipment.date),
     },
-    PurchaseOrderProducts: withStruckOut(lines, PurchaseOrderProducts),
+    PurchaseOrderProducts: withRemovedLines(lines, PurchaseOrderProducts),
   }
 }
 
 /** What the store would owe the supplier without the document. */
-export const supplierBefore = ({ isReturn, stored: { PurchaseOrder }, supplier, relevancePayOrder }: PurchaseView): ChosenSupplier => {
+export const supplierWithoutPurchase = (
+  { isReturn, stored: { PurchaseOrder }, supplier, relevancePayOrder }: PurchaseView,
+): ChosenSupplier => {
   if (!isStoredParty(supplier) || supplier.SupplierID !== PurchaseOrder.SupplierID || relevancePayOrder) return supplier
-  const open = openPayable(PurchaseOrder)
+  const open = unpaidPurchaseAmount(PurchaseOrder)
   return { ...supplier, Payables: sum([supplier.Payables, isReturn ? open : -open]) }
 }
 
 /** A purchase as somebody else has left it, with what was typed into the one before. */
-export const mergedPurchase = (today: PurchaseView, { loaded, typed }: Typed<PurchaseView>): PurchaseView => {
-  const { supplier, SettleAccountID, freightAccountID } = withChanges(today, { loaded, typed })
-  const purchase = { ...today, supplier, SettleAccountID, freightAccountID }
+export const mergedPurchase = (latest: PurchaseView, { loaded, typed }: LocalEdit<PurchaseView>): PurchaseView => {
+  const { supplier, SettleAccountID, freightAccountID } = applyEdit(latest, { loaded, typed })
+  const purchase = { ...latest, supplier, SettleAccountID, freightAccountID }
   const form = { loaded: loaded.saleShipment, typed: typed.saleShipment }
-  return { ...purchase, saleShipment: mergedForm(today.saleShipment, form, purchaseTerms(purchase)) }
+  return { ...purchase, saleShipment: mergedForm(latest.saleShipment, form, purchaseTerms(purchase)) }
 }
 
 /** What went back had arrived: its purchase isn't on its way any more. */
@@ -162,7 +168,7 @@ const arrivalRefusal = (
 /** What speaks against saving an edited purchase, or return. */
 export const changedPurchaseRefusal = (purchase: PurchaseView) => {
   const { isReturn, stored: { PurchaseOrderProducts }, saleShipment, supplier } = purchase
-  return purchaseSizeRefusal(saleShipment)
+  return purchaseAmountLimitRefusal(saleShipment)
     ?? emptyRefusal(saleShipment)
     ?? arrivalRefusal(purchase)
     ?? excessRefusal(saleShipment, PurchaseOrderProducts)

@@ -2,8 +2,8 @@ import type { Unit } from '#model/goods.ts'
 import type { MemberSetting } from '#model/member.ts'
 import type { ReserveOrder, ReserveOrderProduct } from '#model/reserve.ts'
 import type { BillLine } from '#src/app/document/forms.ts'
-import { withMoney } from '#src/app/document/lines.ts'
-import { customerOf } from '#src/app/document/parties.ts'
+import { withGoodsMoney } from '#src/app/document/lines.ts'
+import { fetchDocumentCustomer } from '#src/app/document/parties.ts'
 import type { Terms } from '#src/app/document/terms.ts'
 import { translateTxt } from '#src/app/language.ts'
 import type { ChosenCustomer } from '#src/app/parties/chosen.ts'
@@ -14,7 +14,7 @@ import { currentPage, navigateTo } from '#src/runtime/pages.ts'
 import { storage } from '#src/runtime/storage.ts'
 import { sum } from '#src/utils/compute.ts'
 import { getUnitName } from '#src/utils/names.ts'
-import { billed } from '#src/utils/numbers.ts'
+import { roundBillAmount } from '#src/utils/numbers.ts'
 
 /** Goods out of a reservation, under the number of the line that reserved them. */
 export interface ReservedLine extends BillLine {
@@ -51,7 +51,7 @@ declare module '#src/runtime/storageKeys.ts' {
 }
 
 /** How many of a reserved line are still to be delivered. */
-export const pendingOf = ({ Amount, SendedAmount = 0 }: Pick<ReserveOrderProduct, 'Amount' | 'SendedAmount'>) =>
+export const pendingCount = ({ Amount, SendedAmount = 0 }: Pick<ReserveOrderProduct, 'Amount' | 'SendedAmount'>) =>
   Math.max(0, sum([Amount, -SendedAmount]))
 
 /** So many of a reserved line, as a bill has it. */
@@ -60,7 +60,7 @@ export const reservedLine = (line: ReserveOrderProduct, count: number, units: Un
     OrderProductID, ProductID, ProductName, ProductPic, Spec = '', UnitID = 0,
     Price, RetailPrice, WholesalePrice, AgentPrice, PurchaseCost, IsZeroStock, Desc,
   } = line
-  return withMoney({
+  return withGoodsMoney({
     OrderProductID, ProductID, ProductName, ProductPic, BarCode: '', Spec, UnitID, unitName: getUnitName(UnitID, units),
     RetailPrice, WholesalePrice, AgentPrice, PurchaseCost, IsZeroStock, count, price: Price, Description: Desc,
   })
@@ -69,11 +69,11 @@ export const reservedLine = (line: ReserveOrderProduct, count: number, units: Un
 /** All that is still to be delivered of a reserved line. Whatever the parts, together they come to what was agreed for it. */
 export const pendingLine = (line: ReserveOrderProduct, units: Unit[]): ReservedLine => {
   const { Amount, Price: price, TotalPrice, SendedTotalPrice = 0 } = line
-  const waitSend = pendingOf(line)
+  const waitSend = pendingCount(line)
   const left = waitSend
-    ? { count: waitSend, goodsMoney: Math.max(0, sum([billed(TotalPrice), -SendedTotalPrice])) }
+    ? { count: waitSend, goodsMoney: Math.max(0, sum([roundBillAmount(TotalPrice), -SendedTotalPrice])) }
     : { count: Amount, goodsMoney: TotalPrice }
-  return { ...withMoney({ ...reservedLine(line, waitSend, units), reserved: { ...left, price } }), waitSend }
+  return { ...withGoodsMoney({ ...reservedLine(line, waitSend, units), reserved: { ...left, price } }), waitSend }
 }
 
 /** On what terms reserved goods are paid. The counter's customers pay them in full, whatever deposit they left. */
@@ -89,7 +89,7 @@ export const deliveryTerms = (
 export const openDelivery = async (order: ReserveOrder, { list, left }: Pick<Delivery, 'list' | 'left'>) => {
   const page = currentPage()
   const [customer, { ret, Data: memberSetting }] = await whileLoading(translateTxt('加载中'), () =>
-    Promise.all([customerOf(order), httpCustomer.memberSettingList()]))
+    Promise.all([fetchDocumentCustomer(order), httpCustomer.memberSettingList()]))
   if (!customer || ret !== 200) return false
   // A hurried thumb taps twice, or has gone back meanwhile.
   if (currentPage() !== page) return true

@@ -36,28 +36,28 @@ declare module '#src/runtime/storageKeys.ts' {
   }
 }
 
-const today = () => transDate().split('-').map(Number)
+const todayParts = () => transDate().split('-').map(Number)
 /** From a year ago to a year ahead: reservations are for later. */
 const allDays = (): DateRange => {
-  const [year = 0] = today()
+  const [year = 0] = todayParts()
   return { startDate: calculateDate(undefined, undefined, year - 1), endDate: calculateDate(undefined, undefined, year + 1) }
 }
 const thisMonth = (): DateRange => {
-  const [year = 0, month = 1] = today()
+  const [year = 0, month = 1] = todayParts()
   return { startDate: calculateDate(1), endDate: calculateDate(getMonthDays(year, month - 1)) }
 }
 
 /** All that are open, and what else is due from a year ago to a year ahead. */
-export const all = -1
-export const byHand = -2
+export const allRange = -1
+export const customRange = -2
 export const reservationRanges: readonly { value: number, text: string, days?: () => DateRange }[] = [
-  { value: all, text: txt('全部'), days: allDays },
+  { value: allRange, text: txt('全部'), days: allDays },
   { value: 1, text: txt('本日'), days: () => ({ startDate: transDate(), endDate: transDate() }) },
   { value: 2, text: txt('本周'), days: getThisWeek },
   { value: 3, text: txt('本月'), days: thisMonth },
   { value: 4, text: txt('本季'), days: getQuarter },
-  { value: 5, text: txt('本年'), days: () => getAssignYear(today()[0]) ?? allDays() },
-  { value: byHand, text: txt('自定义') },
+  { value: 5, text: txt('本年'), days: () => getAssignYear(todayParts()[0]) ?? allDays() },
+  { value: customRange, text: txt('自定义') },
 ]
 
 /** A filter with another range, or with the same one as it stands today. */
@@ -70,5 +70,5 @@ export const withRange = (filter: ReservationFilter, filterDateType = filter.fil
 export const reservationFilter = () => {
   const kept = storage.get('filterDateData')
   // Phones have kept a month, numbered 0, that nobody chose.
-  return withRange(kept ?? { orderDateType: 2, start: '', end: '', filterDateType: all, statusFalg: -1 }, kept?.filterDateType || all)
+  return withRange(kept ?? { orderDateType: 2, start: '', end: '', filterDateType: allRange, statusFalg: -1 }, kept?.filterDateType || allRange)
 }

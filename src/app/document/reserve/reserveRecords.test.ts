@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
 import type { ReserveOrder } from '#model/reserve.ts'
 import type { SalesOrder } from '#model/sales.ts'
-import { arrearsOf } from '#src/app/print/printing.ts'
+import { printedUnpaidAmount } from '#src/app/print/printing.ts'
 import { printedReservation } from './reserveRecords.ts'
 
 const order: ReserveOrder = {
@@ -33,7 +33,7 @@ test.each<[string, Partial<ReserveOrder>, number, SalesOrder[], { due: number, o
     { due: 300, open: 100 }],
 ])('a printed order asks for nothing that was paid: %s', (_, fields, pieces, sales, { due, open, rate = 100 }) => {
   const { order: printed } = printedReservation({ ...order, ...fields }, [crates(pieces)], sales)
-  expect([printed.TotalPriceFinal, printed.discountRate, arrearsOf(printed)]).toEqual([due, rate, open])
+  expect([printed.TotalPriceFinal, printed.discountRate, printedUnpaidAmount(printed)]).toEqual([due, rate, open])
 })
 
 test('a completed order tells money from what a card, points and returned goods have paid', () => {
@@ -43,5 +43,5 @@ test('a completed order tells money from what a card, points and returned goods 
   ]
   const { order: printed } = printedReservation({ ...order, Status: 2 }, [crates(10)], sales)
   expect(printed).toMatchObject({ SalesOtherIncome: 9, Pay: 120, CardPay: 65, PointTransPrice: 15, Returned: 30 })
-  expect(arrearsOf(printed)).toBe(79)
+  expect(printedUnpaidAmount(printed)).toBe(79)
 })

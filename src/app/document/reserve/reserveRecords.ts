@@ -1,9 +1,9 @@
-import { openAmount, paidInMoney } from '#model/openAmount.ts'
+import { unpaidSaleAmount, paidInMoney } from '#model/openAmount.ts'
 import type { ReserveOrder, ReserveOrderInfo, ReserveOrderProduct } from '#model/reserve.ts'
 import type { SalesOrder } from '#model/sales.ts'
 import type { BillLine, GoodsForm } from '#src/app/document/forms.ts'
-import { changedDate, sentLine, type Choices } from '#src/app/document/records.ts'
-import { returnedOf } from '#src/app/document/savedForm.ts'
+import { dateToSend, lineToSend, type Choices } from '#src/app/document/records.ts'
+import { returnedAmount } from '#src/app/document/savedForm.ts'
 import type { ChosenCustomer } from '#src/app/parties/chosen.ts'
 import { isStoredCustomer } from '#src/app/parties/walkIns.ts'
 import type { PrintedLine, PrintOrderInfo } from '#src/app/print/printing.ts'
@@ -13,7 +13,7 @@ import { twoDecimal } from '#src/utils/numbers.ts'
 
 /** Lines that the server doesn't know yet. */
 export const newLines = (items: readonly BillLine[]): ReserveOrderProduct[] =>
-  items.map(line => ({ ...sentLine(line, 0), PreferentialPrice: 0, Created: '', Cost: 0, Profit: 0, TotalCost: 0 }))
+  items.map(line => ({ ...lineToSend(line, 0), PreferentialPrice: 0, Created: '', Cost: 0, Profit: 0, TotalCost: 0 }))
 
 export const reserveOrderInfo = (
   form: GoodsForm,
@@ -29,7 +29,7 @@ export const reserveOrderInfo = (
     CustomerName: Name,
     Status: 0,
     Count: form.Total,
-    OrderDate: changedDate(form.at, form.date),
+    OrderDate: dateToSend(form.at, form.date),
     DeliveryDate: transDate(form.DeliveryDate ?? form.date),
     OperatorID,
     TotalPrice: form.totalAmount,
@@ -55,8 +55,8 @@ export const printedReservation = (
 ): PrintOrderInfo => {
   const TotalPrice = sum(products.map(line => line.TotalPrice))
   const isCompleted = order.Status === 2
-  const delivered = (figure: (sale: SalesOrder) => number | undefined) => isCompleted ? sum(sales.map(figure)) : 0
-  const TotalPriceFinal = isCompleted ? delivered(sale => sale.TotalPriceFinal) : TotalPrice
+  const sumOfDeliveries = (figure: (sale: SalesOrder) => number | undefined) => isCompleted ? sum(sales.map(figure)) : 0
+  const TotalPriceFinal = isCompleted ? sumOfDeliveries(sale => sale.TotalPriceFinal) : TotalPrice
   return {
     orderType: 'XSDD',
     isReturn: '0',
@@ -66,13 +66,13 @@ export const printedReservation = (
       TotalPrice,
       TotalPriceFinal,
       discountRate: TotalPrice ? twoDecimal(TotalPriceFinal / TotalPrice * 100) : 100,
-      SalesOtherIncome: delivered(sale => sale.SalesOtherIncome),
-      ExpendTakenOff: delivered(sale => sale.ExpendTakenOff),
-      CardPay: delivered(sale => sale.CardPay),
-      PointTransPrice: delivered(sale => sale.PointTransPrice),
-      Returned: delivered(sale => returnedOf(openAmount(sale), sale.OpenAmount)),
+      SalesOtherIncome: sumOfDeliveries(sale => sale.SalesOtherIncome),
+      ExpendTakenOff: sumOfDeliveries(sale => sale.ExpendTakenOff),
+      CardPay: sumOfDeliveries(sale => sale.CardPay),
+      PointTransPrice: sumOfDeliveries(sale => sale.PointTransPrice),
+      Returned: sumOfDeliveries(sale => returnedAmount(unpaidSaleAmount(sale), sale.OpenAmount)),
       Pay: isCompleted
-        ? delivered(sale => sum([paidInMoney(sale, Boolean(sale.IsRepayment)), sale.EarnestPay]))
+        ? sumOfDeliveries(sale => sum([paidInMoney(sale, Boolean(sale.IsRepayment)), sale.EarnestPay]))
         : order.RemainEarnestMoney ?? order.EarnestMoney,
       AccumulativeArrears: isStoredCustomer(customer) ? customer?.Receivables : 0,
     },

@@ -2,7 +2,7 @@ import type { ExpressOrder, ExpressSms } from '#model/sales.ts'
 import { translateTxt } from '#src/app/language.ts'
 import type { ChosenCustomer } from '#src/app/parties/chosen.ts'
 import { isStoredCustomer } from '#src/app/parties/walkIns.ts'
-import { edited } from '#src/app/record.ts'
+import { toEditRequest } from '#src/app/record.ts'
 import { httpSalesOrder } from '#src/datas/sales.ts'
 import { httpSms } from '#src/datas/sms.ts'
 import { showModal, whileLoading, whileSaving } from '#src/runtime/dialogs.ts'
@@ -23,11 +23,11 @@ declare module '#src/runtime/storageKeys.ts' {
 }
 
 /** A parcel goes to the customer of its sale. What was typed in the note stays. */
-export const readdressed = (note: PendingExpress, from: ChosenCustomer, to: ChosenCustomer): PendingExpress => {
-  const said = (customer: ChosenCustomer) => isStoredCustomer(customer)
+export const readdressNote = (note: PendingExpress, from: ChosenCustomer, to: ChosenCustomer): PendingExpress => {
+  const contactOf = (customer: ChosenCustomer) => isStoredCustomer(customer)
     ? { name: customer.Name, mobile: customer.Mobile ?? '' }
     : { name: '', mobile: '' }
-  const [before, now] = [said(from), said(to)]
+  const [before, now] = [contactOf(from), contactOf(to)]
   return {
     ...note,
     CustomerName: note.CustomerName === before.name ? now.name : note.CustomerName,
@@ -62,7 +62,7 @@ const blank = { ExpressID: '', ExpressCompanyID: 0, ExpressCompanyName: '', Pay:
 export const saveExpress = async ({ num, ...typed }: PendingExpress, OrderID: number) => {
   const note = { ...typed, OrderID }
   // A colleague may have written one meanwhile, with its freight.
-  const sent = edited({ loaded: { ...note, ...blank }, item: note })
+  const sent = toEditRequest({ loaded: { ...note, ...blank }, item: note })
   for (;;) {
     const { ret } = await whileSaving(() => httpSalesOrder.postExpressOrder(sent))
     if (ret === 201) break

@@ -1,7 +1,7 @@
 import type { OrderLine } from '#model/document.ts'
-import { looseExcessOf } from '#model/returns.ts'
+import { findExcessWithoutSale } from '#model/returns.ts'
 import { Right } from '#model/rights.ts'
-import { givenBack, type Refusal } from '#src/app/document/checks.ts'
+import { returnNowAndBefore, type Refusal } from '#src/app/document/checks.ts'
 import type { GoodsForm } from '#src/app/document/forms.ts'
 import type { ChosenCustomer } from '#src/app/parties/chosen.ts'
 import { may } from '#src/app/rights.ts'
@@ -12,7 +12,7 @@ import { whileSaving } from '#src/runtime/dialogs.ts'
  * Why goods don't come back like this without their sale, unless the person may spend the store's money.
  * Only the store server knows all that the customer was quoted.
  */
-export const looseRefusal = async (
+export const returnWithoutSaleRefusal = async (
   form: GoodsForm,
   { CustomerID }: ChosenCustomer,
   before: readonly OrderLine[] = [],
@@ -20,6 +20,6 @@ export const looseRefusal = async (
   if (form.returnable || form.isUnanswered || !form.items.length || may(Right.otherExpense)) return undefined
   const { Data: terms } = await whileSaving(() =>
     httpSalesOrder.postReturnTerms(CustomerID, [...form.items, ...before].map(({ ProductID }) => ProductID)))
-  const text = terms && looseExcessOf(terms, ...givenBack(form, before))
+  const text = terms && findExcessWithoutSale(terms, ...returnNowAndBefore(form, before))
   return text ? { text } : undefined
 }

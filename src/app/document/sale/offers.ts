@@ -4,7 +4,7 @@ import { translateTxt } from '#src/app/language.ts'
 import type { ChosenCustomer } from '#src/app/parties/chosen.ts'
 import { isStoredCustomer } from '#src/app/parties/walkIns.ts'
 import { httpCustomer } from '#src/datas/customer.ts'
-import { troubleOf } from '#src/datas/http.ts'
+import { errorText } from '#src/datas/http.ts'
 import { showModal, showToast, whileLoading } from '#src/runtime/dialogs.ts'
 
 /** What a customer was promised; nobody promises the counter's customers anything. */
@@ -19,7 +19,7 @@ export const readOffers = async (customer: ChosenCustomer): Promise<CustomerOffe
   if (!isStoredCustomer(customer)) return []
   const reply = await whileLoading(translateTxt('加载中'), () => askForOffers(customer))
   if (reply.ret === 200) return reply.Data ?? []
-  if (reply.ret) showToast(translateTxt(troubleOf(reply)))
+  if (reply.ret) showToast(translateTxt(errorText(reply)))
   else if (await showModal({ content: translateTxt('没有读到客户报价，货品按原价计算'), confirmText: translateTxt('重试') })) return readOffers(customer)
   return []
 }

@@ -1,12 +1,12 @@
 import { expect, test, vi } from 'vitest'
 import { withRate } from '#src/app/document/amounts.ts'
-import { retyped, taken } from '#src/app/document/lines.ts'
+import { applyTypedChange, toBillLines } from '#src/app/document/lines.ts'
 import type { ChosenCustomer } from '#src/app/parties/chosen.ts'
 import { fakeStorage } from '#src/runtime/storage.fake.ts'
 import { storage } from '#src/runtime/storage.ts'
-import { setItems, takeSaleHandbacks } from './saleEditing.ts'
+import { setItems, takeSalePickerResults } from './saleEditing.ts'
 import { savedSale } from './saleView.fake.ts'
-import { mergedSale, saleTerms, sentSale, type SaleView } from './saleView.ts'
+import { mergedSale, saleTerms, saleToSend, type SaleView } from './saleView.ts'
 
 vi.mock('#src/runtime/dialogs.ts', () => ({ showToast: vi.fn() }))
 // Everybody was quoted 19 for a pot.
@@ -29,16 +29,16 @@ const sold = () => savedSale(own, { TotalPrice: 40, TotalPriceFinal: 36, Pay: 30
 const choose = (customer: ChosenCustomer, source: 'customer' | 'goods' = 'customer') => async (sale: SaleView) => {
   storage.set('billingSource', source)
   storage.set('guestInfo', customer)
-  takeSaleHandbacks(sale, true)
+  takeSalePickerResults(sale, true)
   await new Promise(setImmediate)
 }
 const recount = (sale: SaleView) =>
-  setItems(sale, sale.saleShipment.items.map((line, place) => place ? line : retyped(line, { count: 3 })))
+  setItems(sale, sale.saleShipment.items.map((line, index) => index ? line : applyTypedChange(line, { count: 3 })))
 const reprice = (sale: SaleView) =>
-  setItems(sale, sale.saleShipment.items.map((line, place) => place ? line : retyped(line, { price: 20 })))
+  setItems(sale, sale.saleShipment.items.map((line, place) => place ? line : applyTypedChange(line, { price: 20 })))
 const add = (sale: SaleView) => {
-  storage.set('shoppingArr', [...sale.saleShipment.items, ...taken([{ ...goods(3), BarCode: '', Spec: '', count: 1, price: 25 }])])
-  takeSaleHandbacks(sale, true)
+  storage.set('shoppingArr', [...sale.saleShipment.items, ...toBillLines([{ ...goods(3), BarCode: '', Spec: '', count: 1, price: 25 }])])
+  takeSalePickerResults(sale, true)
 }
 const discount = (sale: SaleView) => { sale.saleShipment = withRate(sale.saleShipment, 50, saleTerms(sale)) }
 
@@ -72,9 +72,9 @@ test.each<[string, ((sale: SaleView) => unknown)[], boolean]>([
 ])('of a saved sale the server hears whether a price was typed: %s', async (_, steps, isTyped) => {
   const sale = sold()
   for (const step of steps) await step(sale)
-  expect(sentSale(sale).SaleOrderProducts.map(line => line.IsTyped))
+  expect(saleToSend(sale).SaleOrderProducts.map(line => line.IsTyped))
     .toEqual([isTyped, ...sale.saleShipment.items.slice(1).map(() => false)])
   // A colleague has corrected the sale meanwhile.
   const merged = mergedSale(savedSale(own, {}, [{ ProductID: 1, Price: 25 }]), { loaded: sold(), typed: sale })
-  expect(sentSale(merged).SaleOrderProducts[0]?.IsTyped).toBe(isTyped)
+  expect(saleToSend(merged).SaleOrderProducts[0]?.IsTyped).toBe(isTyped)
 })

@@ -3,8 +3,8 @@ import { withFees, withLines } from '#src/app/document/amounts.ts'
 import type { BillLine } from '#src/app/document/forms.ts'
 import { chooseGoods, editExpressNote, openPicker } from '#src/app/document/pickers.ts'
 import { scanProduct } from '#src/app/document/scanning.ts'
-import { atPricesOf, keepsPrices, serve } from '#src/app/document/servedTo.ts'
-import { takeCart, takeGoods } from '#src/app/document/takeCart.ts'
+import { priceItemsByTerms, keepsPrices, repriceWithNotice } from '#src/app/document/servedTo.ts'
+import { takeCart, addScannedGoods } from '#src/app/document/takeCart.ts'
 import { translateTxt } from '#src/app/language.ts'
 import { isStoredCustomer } from '#src/app/parties/walkIns.ts'
 import { may, showNoPermission } from '#src/app/rights.ts'
@@ -22,7 +22,7 @@ export const setItems = (sale: SaleView, items: BillLine[]) => {
 }
 
 export const scanIntoSale = (sale: SaleView, code: string) => scanProduct(code, (goods, offers) => {
-  sale.saleShipment = takeGoods(sale.saleShipment, goods, saleTerms(sale), sale.customer, offers)
+  sale.saleShipment = addScannedGoods(sale.saleShipment, goods, saleTerms(sale), sale.customer, offers)
 }, { customer: sale.customer })
 
 export const pickForSale = ({ isReturn, saleShipment, customer }: SaleView) =>
@@ -62,11 +62,11 @@ const takeCustomer = async (sale: SaleView) => {
   const { saleShipment: form, customer: before } = sale
   sale.customer = customer
   const terms = saleTerms(sale)
-  sale.saleShipment = serve(form, before, customer, terms, !wasChosen && isStoredCustomer(customer))
+  sale.saleShipment = repriceWithNotice(form, before, customer, terms, !wasChosen && isStoredCustomer(customer))
   if (keepsPrices(form, before, customer, terms)) return
   const offers = await readOffers(customer)
   if (!offers.length || sale.customer.CustomerID !== customer.CustomerID) return
-  sale.saleShipment = withLines(sale.saleShipment, atPricesOf(customer, sale.saleShipment.items, terms, offers), terms)
+  sale.saleShipment = withLines(sale.saleShipment, priceItemsByTerms(customer, sale.saleShipment.items, terms, offers), terms)
 }
 
 const takeFees = (sale: SaleView) => {
@@ -87,7 +87,7 @@ const takeExpress = ({ saleShipment, stored }: SaleView) => {
 }
 
 /** Takes what other pages have handed over since this one was last seen. */
-export const takeSaleHandbacks = (sale: SaleView, isEditing: boolean) => {
+export const takeSalePickerResults = (sale: SaleView, isEditing: boolean) => {
   takeExpress(sale)
   if (!isEditing) return
   takeFees(sale)

@@ -1,9 +1,9 @@
-import { openAmount } from '#model/openAmount.ts'
-import { takenOffDebt } from '#model/returns.ts'
+import { unpaidSaleAmount } from '#model/openAmount.ts'
+import { debtReduction } from '#model/returns.ts'
 import type { SaleOrderProduct, SalesOrder, SalesOrderInfo, SalesOtherIncomeExpend } from '#model/sales.ts'
-import { openOf } from '#src/app/document/amounts.ts'
+import { unpaidAmount } from '#src/app/document/amounts.ts'
 import type { BillLine, GoodsForm } from '#src/app/document/forms.ts'
-import { headOf, paidOnPaper, printedLines, sentLine, type Choices, type Settling } from '#src/app/document/records.ts'
+import { headerToSend, printedPayment, printedLines, lineToSend, type Choices, type SettlingDocument } from '#src/app/document/records.ts'
 import type { ChosenCustomer } from '#src/app/parties/chosen.ts'
 import { isStoredCustomer } from '#src/app/parties/walkIns.ts'
 import type { PrintOrderInfo } from '#src/app/print/printing.ts'
@@ -15,8 +15,8 @@ export interface SaleChoices extends Choices {
   customer: ChosenCustomer
 }
 
-const soldLine = (line: BillLine, rate: number): SaleOrderProduct => {
-  const sold = sentLine(line, rate)
+const saleLineToSend = (line: BillLine, rate: number): SaleOrderProduct => {
+  const sold = lineToSend(line, rate)
   const Cost = (line.UnitCost ?? 0) * line.count
   return { ...sold, MinStock: line.MinStock, Cost, Profit: sold.TotalPriceFinal - Cost }
 }
@@ -50,7 +50,7 @@ const saleOnly = (form: GoodsForm, customer: ChosenCustomer) => ({
   SalesOrderImg: form.imgArr.join(';'),
   SalesOtherIncome: form.otherIncome?.otherIncomeAmount ?? 0,
   SalesOtherExpend: form.otherExpend?.otherExpendAmount ?? 0,
-  ExpendTakenOff: Math.min(form.ExpendTakenOff ?? 0, openOf({ ...form, ExpendTakenOff: 0 })),
+  ExpendTakenOff: Math.min(form.ExpendTakenOff ?? 0, unpaidAmount({ ...form, ExpendTakenOff: 0 })),
 })
 
 /** A return takes the points back that the goods earned, and names the sale that they came from. */
@@ -58,10 +58,10 @@ const returnOnly = ({ Point, SalesOrderID = 0, pointDebit, deductibleAmount, mem
   ({ SalesOrderID, ExpressID: 0, Point: -Point, PointPay: pointDebit, PointTransPrice: deductibleAmount, CardPay: memberDebit } as const)
 
 export const salesOrderInfo = (form: GoodsForm, { customer, ...choices }: SaleChoices, isReturn: boolean): SalesOrderInfo => {
-  const SaleOrderProducts = form.items.map(line => soldLine(line, form.discountRate))
+  const SaleOrderProducts = form.items.map(line => saleLineToSend(line, form.discountRate))
   const Cost = sum(SaleOrderProducts.map(line => line.Cost))
   const SalesOrder: SalesOrder = {
-    ...headOf(form, choices),
+    ...headerToSend(form, choices),
     CustomerID: customer.CustomerID,
     CustomerName: customer.Name,
     Cost,
@@ -83,16 +83,16 @@ export const printedSale = (
   form: GoodsForm,
   customer: ChosenCustomer,
   isReturn: boolean,
-  settledBy?: Settling,
+  settledBy?: SettlingDocument,
 ): PrintOrderInfo => {
   const known = isStoredCustomer(customer)
-  const debt = isReturn ? -takenOffDebt(SalesOrder) : settledBy ? 0 : openAmount(SalesOrder)
+  const debt = isReturn ? -debtReduction(SalesOrder) : settledBy ? 0 : unpaidSaleAmount(SalesOrder)
   return {
     orderType: isReturn ? 'TXSD' : 'XSD',
     isReturn: isReturn ? '1' : '0',
     order: {
       ...SalesOrder,
-      ...paidOnPaper(SalesOrder, form, settledBy),
+      ...printedPayment(SalesOrder, form, settledBy),
       OrderID,
       OrderDate: SalesOrder.OrderDate.replace('T', ' '),
       discountRate: twoDecimal(form.discountRate),

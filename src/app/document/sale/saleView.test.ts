@@ -1,7 +1,7 @@
 import { beforeEach, expect, test } from 'vitest'
 import type { MemberSetting } from '#model/member.ts'
 import type { SalesOrder } from '#model/sales.ts'
-import { forAnother, withCard, withLines, withPoints, withReceivable } from '#src/app/document/amounts.ts'
+import { withoutMemberEntries, withCard, withLines, withPoints, withReceivable } from '#src/app/document/amounts.ts'
 import type { GoodsForm } from '#src/app/document/forms.ts'
 import type { ChosenCustomer } from '#src/app/parties/chosen.ts'
 import { WalkInRetailCustomer } from '#src/app/parties/walkIns.ts'
@@ -102,7 +102,7 @@ test('another customer neither pays with the card and the points of the last one
   const view = sold({ ...byPoints, CardPay: 30, Pay: 50 })
   for (const other of [{ ...customer, CustomerID: 6 }, WalkInRetailCustomer]) {
     const terms = saleTerms({ ...view, customer: other })
-    const taken = withLines(forAnother(withCard(view.saleShipment, 10, saleTerms(view))), view.saleShipment.items, terms)
+    const taken = withLines(withoutMemberEntries(withCard(view.saleShipment, 10, saleTerms(view))), view.saleShipment.items, terms)
     expect(paidBy(taken).slice(0, 3)).toEqual([0, 0, 100])
     expect(changedSaleRefusal(view.stored, taken, terms)).toBeUndefined()
   }

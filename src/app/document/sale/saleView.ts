@@ -3,22 +3,22 @@ import type { MemberSetting } from '#model/member.ts'
 import type { Reply } from '#model/reply.ts'
 import { Right } from '#model/rights.ts'
 import type { SalesOrderInfo } from '#model/sales.ts'
-import { forAnother, withinBalances } from '#src/app/document/amounts.ts'
+import { withoutMemberEntries, withPaymentsInBalance } from '#src/app/document/amounts.ts'
 import type { GoodsForm } from '#src/app/document/forms.ts'
-import { customerOf } from '#src/app/document/parties.ts'
+import { fetchDocumentCustomer } from '#src/app/document/parties.ts'
 import { mergedForm } from '#src/app/document/savedForm.ts'
-import { accountOf, placeOf } from '#src/app/document/storeLists.ts'
+import { accountOf, warehouseIDOf } from '#src/app/document/storeLists.ts'
 import type { Terms } from '#src/app/document/terms.ts'
-import { restocking } from '#src/app/document/warehouses.ts'
+import { stockUpdater } from '#src/app/document/warehouses.ts'
 import type { ChosenCustomer } from '#src/app/parties/chosen.ts'
-import { withChanges, type Typed } from '#src/app/record.ts'
+import { applyEdit, type LocalEdit } from '#src/app/record.ts'
 import { may } from '#src/app/rights.ts'
 import { httpCustomer } from '#src/datas/customer.ts'
-import { refused } from '#src/datas/http.ts'
+import { toRefusal } from '#src/datas/http.ts'
 import { httpProduct } from '#src/datas/product.ts'
 import { httpSalesOrder } from '#src/datas/sales.ts'
 import { storage } from '#src/runtime/storage.ts'
-import { changedSale, customerBefore, saleForm } from './savedSale.ts'
+import { editedSalesOrderInfo, customerWithoutSale, saleForm } from './savedSale.ts'
 
 /** A saved sale, or a sales return, that is looked at or edited. */
 export interface SaleView {
@@ -35,7 +35,7 @@ export interface SaleView {
 }
 
 /** Reads what the amounts of a sale, or a return, depend on. */
-const view = async (
+const loadSaleView = async (
   asked: Promise<Reply<SalesOrderInfo>>,
   isReturn: boolean,
   receipts: Promise<Reply<CollectionOrder[]>> | undefined,
@@ -47,10 +47,10 @@ const view = async (
     receipts,
   ])
   const { Data: stored } = order
-  if (order.ret !== 200 || !stored) return refused(order)
-  if (setting.ret !== 200) return refused(setting)
+  if (order.ret !== 200 || !stored) return toRefusal(order)
+  if (setting.ret !== 200) return toRefusal(setting)
   const [{ Data: goods = [] }, customer] = await Promise.all([
-    httpProduct.postProductPrice(stored.SaleOrderProducts.map(({ ProductID }) => ProductID)), customerOf(stored.SalesOrder),
+    httpProduct.postProductPrice(stored.SaleOrderProducts.map(({ ProductID }) => ProductID)), fetchDocumentCustomer(stored.SalesOrder),
   ])
   // Without word of its receipt, a sale would be shown, printed and shared as unpaid.
   if (!customer || settledBy?.ret === 0) return { ret: 0 }
@@ -67,13 +67,13 @@ const view = async (
 }
 
 export const readSale = (orderID: number) =>
-  view(httpSalesOrder.getSaleOrderInfo(orderID), false, httpSalesOrder.getRelevancePayOrder(orderID))
+  loadSaleView(httpSalesOrder.getSaleOrderInfo(orderID), false, httpSalesOrder.getRelevancePayOrder(orderID))
 export const readSaleReturn = (orderID: number) =>
-  view(httpSalesOrder.getSaleReturnOrderInfo(orderID), true, undefined)
+  loadSaleView(httpSalesOrder.getSaleReturnOrderInfo(orderID), true, undefined)
 
 /** Whoever may not receive money doesn't change what was received. */
 export const saleTerms = ({ isReturn, customer, stored: { SalesOrder: before }, memberSetting }: SaleView) => ({
-  customer: customerBefore(customer, before, isReturn),
+  customer: customerWithoutSale(customer, before, isReturn),
   memberSetting,
   isReturn,
   defaultReceive: !isReturn && !may(Right.receivePayment),
@@ -85,43 +85,43 @@ export const saleTerms = ({ isReturn, customer, stored: { SalesOrder: before }, 
  * Reads what others may have changed since: card, points and what these are worth, the stock, what can come back.
  * Goods and prices stay as they were entered.
  */
-export const readStanding = async (sale: SaleView) => {
+export const refreshAvailability = async (sale: SaleView) => {
   const {
     isReturn,
     stored: { SalesOrder: { OrderID } },
     customer: { CustomerID, Name: CustomerName },
     saleShipment: { items, WarehouseID },
   } = sale
-  const [today, setting, restock, order] = await Promise.all([
-    customerOf({ CustomerID, CustomerName }),
+  const [latest, setting, restock, order] = await Promise.all([
+    fetchDocumentCustomer({ CustomerID, CustomerName }),
     httpCustomer.memberSettingList(),
-    restocking(placeOf(WarehouseID), items, !isReturn),
+    stockUpdater(warehouseIDOf(WarehouseID), items, !isReturn),
     isReturn ? httpSalesOrder.getSaleReturnOrderInfo(OrderID) : undefined,
   ])
-  if (today) sale.customer = today
+  if (latest) sale.customer = latest
   if (setting.ret === 200) sale.memberSetting = setting.Data
   if (restock) sale.saleShipment.items = sale.saleShipment.items.map(restock)
   if (order?.Data?.Returnable) sale.saleShipment.returnable = order.Data.Returnable
 }
 
 /** After a refusal: the customer pays with what card and points hold by now. */
-export const payWithin = (sale: SaleView) => {
-  if (!sale.isReturn) sale.saleShipment = withinBalances(sale.saleShipment, saleTerms(sale))
+export const limitPaymentsToBalances = (sale: SaleView) => {
+  if (!sale.isReturn) sale.saleShipment = withPaymentsInBalance(sale.saleShipment, saleTerms(sale))
 }
 
 /** The same after a refusal by the server, which goes by what the phone hasn't read yet. */
-export const meetCustomer = async (sale: SaleView) => {
+export const refreshAndFit = async (sale: SaleView) => {
   const { customer } = sale
   const { CustomerID, Name: CustomerName } = customer
-  const today = await customerOf({ CustomerID, CustomerName })
-  if (!today || sale.customer !== customer) return
-  sale.customer = today
-  payWithin(sale)
+  const latest = await fetchDocumentCustomer({ CustomerID, CustomerName })
+  if (!latest || sale.customer !== customer) return
+  sale.customer = latest
+  limitPaymentsToBalances(sale)
 }
 
 /** The sale as it goes back to the server. */
-export const sentSale = ({ isReturn, stored, saleShipment, customer, SettleAccountID }: SaleView) =>
-  changedSale(stored, saleShipment, {
+export const saleToSend = ({ isReturn, stored, saleShipment, customer, SettleAccountID }: SaleView) =>
+  editedSalesOrderInfo(stored, saleShipment, {
     customer,
     OperatorID: saleShipment.OperatorID,
     WarehouseID: saleShipment.WarehouseID,
@@ -132,11 +132,11 @@ export const sentSale = ({ isReturn, stored, saleShipment, customer, SettleAccou
  * A sale as somebody else has left it, with what was typed into the one before. A customer who was only read anew wasn't chosen:
  * where the sale is somebody else's by now, it stays his, and what was typed for the last one's card isn't taken from him.
  */
-export const mergedSale = (today: SaleView, { loaded, typed }: Typed<SaleView>): SaleView => {
-  const { SettleAccountID } = withChanges(today, { loaded, typed })
-  const { customer } = typed.customer.CustomerID === loaded.customer.CustomerID ? today : typed
-  const sale = { ...today, customer, SettleAccountID }
-  const typedForm = typed.customer.CustomerID === customer.CustomerID ? typed.saleShipment : forAnother(typed.saleShipment)
+export const mergedSale = (latest: SaleView, { loaded, typed }: LocalEdit<SaleView>): SaleView => {
+  const { SettleAccountID } = applyEdit(latest, { loaded, typed })
+  const { customer } = typed.customer.CustomerID === loaded.customer.CustomerID ? latest : typed
+  const sale = { ...latest, customer, SettleAccountID }
+  const typedForm = typed.customer.CustomerID === customer.CustomerID ? typed.saleShipment : withoutMemberEntries(typed.saleShipment)
   const form = { loaded: loaded.saleShipment, typed: typedForm }
-  return { ...sale, saleShipment: mergedForm(today.saleShipment, form, saleTerms(sale)) }
+  return { ...sale, saleShipment: mergedForm(latest.saleShipment, form, saleTerms(sale)) }
 }

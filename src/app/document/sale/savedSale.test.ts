@@ -1,17 +1,17 @@
 import { expect, test, vi } from 'vitest'
 import type { ProductPriceRow } from '#model/goods.ts'
 import type { SaleOrderProduct, SalesOrder } from '#model/sales.ts'
-import { withItemsAt, withLines, withRate } from '#src/app/document/amounts.ts'
+import { withItemsAtRate, withLines, withRate } from '#src/app/document/amounts.ts'
 import type { BillLine, GoodsForm } from '#src/app/document/forms.ts'
-import { pricedFor, retyped, taken } from '#src/app/document/lines.ts'
-import type { Settling } from '#src/app/document/records.ts'
+import { priceLinesFor, applyTypedChange, toBillLines } from '#src/app/document/lines.ts'
+import type { SettlingDocument } from '#src/app/document/records.ts'
 import type { Terms } from '#src/app/document/terms.ts'
 import type { ChosenCustomer } from '#src/app/parties/chosen.ts'
 import { WalkInRetailCustomer } from '#src/app/parties/walkIns.ts'
-import { arrearsOf } from '#src/app/print/printing.ts'
-import { tellLargeIn } from '#src/utils/numbers.ts'
+import { printedUnpaidAmount } from '#src/app/print/printing.ts'
+import { setLargeNumberFormat } from '#src/utils/numbers.ts'
 import { printedSale } from './saleRecords.ts'
-import { changedSale, changedSaleRefusal, customerBefore, labelsOf, saleForm } from './savedSale.ts'
+import { editedSalesOrderInfo, changedSaleRefusal, customerWithoutSale, labelsOf, saleForm } from './savedSale.ts'
 
 const line = (OrderProductID: number, Amount: number, Price: number): SaleOrderProduct => ({
   OrderProductID, ProductID: OrderProductID, ProductName: '大米', ProductPic: '', BarCode: '', Spec: '', UnitID: 1,
@@ -30,7 +30,7 @@ const customer: ChosenCustomer = {
   CustomerID: 5, Name: '张记小卖部', CustomerType: 0, MemberLevel: 1, CardBalance: 100, MemberPoints: 40, Receivables: 90,
 }
 const send = (changes: Partial<GoodsForm>) =>
-  changedSale(stored, { ...form, ...changes }, { customer, OperatorID: 1, WarehouseID: 0, SettleAccountID: 1 })
+  editedSalesOrderInfo(stored, { ...form, ...changes }, { customer, OperatorID: 1, WarehouseID: 0, SettleAccountID: 1 })
 
 test('a sale that is only looked through goes back as it was', () => {
   const { SalesOrder: { OrderDate, TotalPriceFinal, Pay, CardPay, Point }, SaleOrderProducts } = send({})
@@ -59,11 +59,11 @@ test('what was given away stays a gift when more of a saved sale is priced', () 
     PurchaseCost: 5, RetailPrice: 8.8, WholesalePrice: 8, AgentPrice: 0, MinStock: 0, Amount: 9, Desc: '',
   }
   const { items } = saleForm({ ...stored, SaleOrderProducts: [line(71, 1, 8.8), { ...line(71, 1, 0), OrderProductID: 72 }] }, [rice], [])
-  expect(pricedFor(customer, items).map(({ price }) => price)).toEqual([8.8, 0])
+  expect(priceLinesFor(customer, items).map(({ price }) => price)).toEqual([8.8, 0])
 })
 
 test('a stored sum changes only with what makes it, also where another language has no cents and a price is cut to four digits', () => {
-  tellLargeIn({ unit: 1_000_000, name: 'tr', withoutCents: true })
+  setLargeNumberFormat({ unit: 1_000_000, name: 'tr', withoutCents: true })
   const lines = [{ ...line(71, 1, 17_500.5), TotalPrice: 17_500.5 }, { ...line(72, 3000, 3.3333), TotalPrice: 10_000 }]
   const sold = saleForm({
     ...stored,
@@ -71,7 +71,7 @@ test('a stored sum changes only with what makes it, also where another language 
     SaleOrderProducts: lines,
   }, [], [])
   const change = (before: GoodsForm, changed: Partial<BillLine>) =>
-    withLines(before, taken(before.items.map((each, place) => place ? each : retyped(each, changed))), terms)
+    withLines(before, toBillLines(before.items.map((each, index) => index ? each : applyTypedChange(each, changed))), terms)
   const terms: Terms = { customer, isReturn: false, defaultReceive: false }
   const remarked = change(sold, { Description: '老客户' })
   const doubled = change(remarked, { count: 2 })
@@ -81,7 +81,7 @@ test('a stored sum changes only with what makes it, also where another language 
     change(doubled, { count: 1 }),
     withRate(withRate(sold, 90, terms), 100, terms),
   ].map(({ amountReceivable, realIncome }) => [amountReceivable, realIncome])
-  tellLargeIn({ unit: 10_000, name: '万' })
+  setLargeNumberFormat({ unit: 10_000, name: '万' })
   expect(sums).toEqual([[27_500.5, 27_500.5], [45_001, 45_001], [27_500.5, 27_500.5], [27_500.5, 27_500.5]])
 })
 
@@ -97,19 +97,19 @@ test('another day brings the time of now; goods that were struck out go along wi
 })
 
 test('an edit may spend again what the sale took, but not the points that it earned', () => {
-  expect(customerBefore(customer, order)).toMatchObject({ CardBalance: 130, MemberPoints: 28, Receivables: 50 })
-  expect(customerBefore({ ...customer, MemberPoints: 0 }, order)).toMatchObject({ MemberPoints: 0 })
-  expect(customerBefore({ ...customer, CustomerID: 6 }, order)).toMatchObject({ CardBalance: 100, MemberPoints: 40, Receivables: 90 })
+  expect(customerWithoutSale(customer, order)).toMatchObject({ CardBalance: 130, MemberPoints: 28, Receivables: 50 })
+  expect(customerWithoutSale({ ...customer, MemberPoints: 0 }, order)).toMatchObject({ MemberPoints: 0 })
+  expect(customerWithoutSale({ ...customer, CustomerID: 6 }, order)).toMatchObject({ CardBalance: 100, MemberPoints: 40, Receivables: 90 })
 })
 
 test('the receipt of reserved goods asks for nothing that the deposit has paid', () => {
   const delivered = { ...stored, SalesOrder: { ...order, EarnestPay: 40 } }
   const choices = { customer, OperatorID: 1, WarehouseID: 0, SettleAccountID: 1 }
-  const { order: printed } = printedSale(7, changedSale(delivered, saleForm(delivered, [], []), choices), form, customer, false)
-  expect([arrearsOf(printed), printed.AccumulativeArrears]).toEqual([0, customer.Receivables])
+  const { order: printed } = printedSale(7, editedSalesOrderInfo(delivered, saleForm(delivered, [], []), choices), form, customer, false)
+  expect([printedUnpaidAmount(printed), printed.AccumulativeArrears]).toEqual([0, customer.Receivables])
 })
 
-test.each<[what: string, sale: Partial<SalesOrder>, settledBy: Settling | undefined, paper: object, owed: number]>([
+test.each<[what: string, sale: Partial<SalesOrder>, settledBy: SettlingDocument | undefined, paper: object, owed: number]>([
   ['goods that came back lower what is open', { OpenAmount: 30 }, undefined,
     { Pay: 50, Returned: 10 }, 30],
   ['what the store paid for it is not named', { SalesOtherExpend: 25, OpenAmount: 40 }, undefined,
@@ -123,10 +123,10 @@ test.each<[what: string, sale: Partial<SalesOrder>, settledBy: Settling | undefi
 ])('on paper, %s', (_, sale, settledBy, paper, owed) => {
   const returned = { ...stored, SalesOrder: { ...order, ...sale } }
   const shown = saleForm(returned, [], [])
-  const sent = changedSale(returned, shown, { customer, OperatorID: 1, WarehouseID: 0, SettleAccountID: 1 })
-  const { order: printed } = printedSale(7, sent, shown, customerBefore(customer, returned.SalesOrder), false, settledBy)
+  const sent = editedSalesOrderInfo(returned, shown, { customer, OperatorID: 1, WarehouseID: 0, SettleAccountID: 1 })
+  const { order: printed } = printedSale(7, sent, shown, customerWithoutSale(customer, returned.SalesOrder), false, settledBy)
   expect(printed).toMatchObject({ ...paper, AccumulativeArrears: customer.Receivables })
-  expect(arrearsOf(printed)).toBe(owed)
+  expect(printedUnpaidAmount(printed)).toBe(owed)
 })
 
 test('labels for the goods of a sale bear their retail price, whatever the customer paid', () => {
@@ -140,10 +140,10 @@ test('labels for the goods of a sale bear their retail price, whatever the custo
 })
 
 test('what is left of a return gives the card what it had paid, and the rest in money', () => {
-  expect(customerBefore(customer, order, true)).toMatchObject({ CardBalance: 70, MemberPoints: 52, Receivables: 130 })
+  expect(customerWithoutSale(customer, order, true)).toMatchObject({ CardBalance: 70, MemberPoints: 52, Receivables: 130 })
   const whole = saleForm({ ...stored, SalesOrder: { ...order, Pay: 90 } }, [], [], true)
-  const left = withItemsAt(whole.discountRate, whole, whole.items.slice(0, 1), { customer, defaultReceive: false, isReturn: true })
-  const { SalesOrder } = changedSale(stored, left, { customer, OperatorID: 1, WarehouseID: 0, SettleAccountID: 1 }, true)
+  const left = withItemsAtRate(whole.discountRate, whole, whole.items.slice(0, 1), { customer, defaultReceive: false, isReturn: true })
+  const { SalesOrder } = editedSalesOrderInfo(stored, left, { customer, OperatorID: 1, WarehouseID: 0, SettleAccountID: 1 }, true)
   expect(SalesOrder).toMatchObject({ TotalPriceFinal: 96, CardPay: 30, Pay: 66 })
 })
 

@@ -1,14 +1,14 @@
 import type { ProductPriceRow, Unit } from '#model/goods.ts'
-import { openAmount } from '#model/openAmount.ts'
-import { takenOffDebt } from '#model/returns.ts'
+import { unpaidSaleAmount } from '#model/openAmount.ts'
+import { debtReduction } from '#model/returns.ts'
 import type { ExtraFees, SaleOrderProduct, SalesOrder, SalesOrderInfo } from '#model/sales.ts'
-import { due } from '#src/app/document/amounts.ts'
+import { amountDue } from '#src/app/document/amounts.ts'
 import {
-  emptyRefusal, excessRefusal, isPaidTooWell, memberRefusal, returnedPointsRefusal, sizeRefusal, stockRefusal, type Refusal,
+  emptyRefusal, excessRefusal, isOverpaid, memberRefusal, returnedPointsRefusal, amountLimitRefusal, stockRefusal, type Refusal,
 } from '#src/app/document/checks.ts'
 import type { BillLine, GoodsForm } from '#src/app/document/forms.ts'
-import { changedDate } from '#src/app/document/records.ts'
-import { enteredForm, enteredLine, returnedOf, withStruckOut } from '#src/app/document/savedForm.ts'
+import { dateToSend } from '#src/app/document/records.ts'
+import { formFromStored, lineFromStored, returnedAmount, withRemovedLines } from '#src/app/document/savedForm.ts'
 import type { Terms } from '#src/app/document/terms.ts'
 import type { ChosenCustomer } from '#src/app/parties/chosen.ts'
 import { isStoredCustomer } from '#src/app/parties/walkIns.ts'
@@ -16,11 +16,11 @@ import { sum } from '#src/utils/compute.ts'
 import { txt } from '#src/utils/written.ts'
 import { feeRecord, salesOrderInfo, type SaleChoices } from './saleRecords.ts'
 
-const soldLine = (line: SaleOrderProduct, goods: ProductPriceRow | undefined, units: Unit[]): BillLine => {
+const saleLineFromStored = (line: SaleOrderProduct, goods: ProductPriceRow | undefined, units: Unit[]): BillLine => {
   const { Amount, Price, TotalAmount, Cost } = line
   const isListPrice = goods && Price > 0 && [goods.RetailPrice, goods.WholesalePrice, goods.AgentPrice].includes(Price)
   return {
-    ...enteredLine(line, goods, units),
+    ...lineFromStored(line, goods, units),
     Amount: TotalAmount,
     UnitCost: Amount ? Cost / Amount : 0,
     oldRetailPrice: goods?.RetailPrice,
@@ -59,10 +59,10 @@ export const saleForm = (
   units: Unit[],
   isReturn = false,
 ): GoodsForm => {
-  const items = SaleOrderProducts.map(line => soldLine(line, goods.find(({ ProductID }) => ProductID === line.ProductID), units))
-  return enteredForm(order, items, order.SalesOrderImg, {
+  const items = SaleOrderProducts.map(line => saleLineFromStored(line, goods.find(({ ProductID }) => ProductID === line.ProductID), units))
+  return formFromStored(order, items, order.SalesOrderImg, {
     returnable: isReturn ? Returnable : undefined,
-    returned: isReturn ? 0 : returnedOf(openAmount(order), order.OpenAmount),
+    returned: isReturn ? 0 : returnedAmount(unpaidSaleAmount(order), order.OpenAmount),
     ...feeSides(fees ?? feeRecord({}), order),
     pointDebit: order.PointPay,
     deductibleAmount: order.PointTransPrice,
@@ -77,12 +77,12 @@ export const saleForm = (
 }
 
 /** What the customer would have without the sale, or the return: an edit may spend it again. */
-export const customerBefore = (customer: ChosenCustomer, order: SalesOrder, isReturn = false): ChosenCustomer => {
+export const customerWithoutSale = (customer: ChosenCustomer, order: SalesOrder, isReturn = false): ChosenCustomer => {
   if (!isStoredCustomer(customer) || customer.CustomerID !== order.CustomerID) return customer
   const { CardPay, PointPay, Point } = order
   const before = isReturn
-    ? { card: -CardPay, points: Point - PointPay, debt: takenOffDebt(order) }
-    : { card: CardPay, points: PointPay - Point, debt: order.IsRepayment ? 0 : -openAmount(order) }
+    ? { card: -CardPay, points: Point - PointPay, debt: debtReduction(order) }
+    : { card: CardPay, points: PointPay - Point, debt: order.IsRepayment ? 0 : -unpaidSaleAmount(order) }
   return {
     ...customer,
     CardBalance: sum([customer.CardBalance, before.card]),
@@ -93,7 +93,7 @@ export const customerBefore = (customer: ChosenCustomer, order: SalesOrder, isRe
 }
 
 /** An edited sale, or return, on its way back. */
-export const changedSale = (
+export const editedSalesOrderInfo = (
   { SalesOrder: before, SaleOrderProducts: linesBefore }: SalesOrderInfo,
   form: GoodsForm,
   choices: SaleChoices,
@@ -106,24 +106,24 @@ export const changedSale = (
       OrderID: before.OrderID,
       OldOrderID: before.OrderID,
       Version: before.Version,
-      OrderDate: changedDate(before.OrderDate, form.date),
+      OrderDate: dateToSend(before.OrderDate, form.date),
       ExpressID: form.expressItem?.ExpressID ?? before.ExpressID,
       IsSend: before.IsSend,
       LabelID: order.LabelID && `${order.LabelID},`,
     },
-    SaleOrderProducts: withStruckOut(lines, linesBefore),
+    SaleOrderProducts: withRemovedLines(lines, linesBefore),
     SalesOtherIncomeExpend,
   }
 }
 
-const savedPoints = txt({ most: '输入积分不能大于最大可用积分', left: '输入积分不能大于剩余积分' })
+const savedSalePointTexts = txt({ most: '输入积分不能大于最大可用积分', left: '输入积分不能大于剩余积分' })
 
 /** What speaks against saving an edited sale; the customer has what `customerBefore` says. */
 export const changedSaleRefusal = ({ SaleOrderProducts }: SalesOrderInfo, form: GoodsForm, terms: Terms): Refusal | undefined => {
-  const first = sizeRefusal(form) ?? memberRefusal(form, terms, savedPoints)
+  const first = amountLimitRefusal(form) ?? memberRefusal(form, terms, savedSalePointTexts)
   if (first) return first
-  if (isPaidTooWell(form)) return { text: txt('实收金额不能大于应收金额'), field: 'paid' }
-  if (form.realIncome < due(form) && !isStoredCustomer(terms.customer)) return { text: txt('零售客户/批发客户不能欠款'), field: 'paid' }
+  if (isOverpaid(form)) return { text: txt('实收金额不能大于应收金额'), field: 'paid' }
+  if (form.realIncome < amountDue(form) && !isStoredCustomer(terms.customer)) return { text: txt('零售客户/批发客户不能欠款'), field: 'paid' }
   return emptyRefusal(form) ?? stockRefusal(form, SaleOrderProducts)
 }
 
@@ -139,5 +139,5 @@ export const changedReturnRefusal = (
   const empty = emptyRefusal(form)
   if (empty) return empty
   if (form.realIncome > form.amountReceivable && !isStoredCustomer(customer)) return { text: txt('零售客户/批发客户不能欠款'), field: 'paid' }
-  return excessRefusal(form, SaleOrderProducts) ?? returnedPointsRefusal(form, customer) ?? sizeRefusal(form, txt('siml_ovflow折退'))
+  return excessRefusal(form, SaleOrderProducts) ?? returnedPointsRefusal(form, customer) ?? amountLimitRefusal(form, txt('siml_ovflow折退'))
 }

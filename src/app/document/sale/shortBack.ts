@@ -1,4 +1,4 @@
-import { missingBack } from '#src/app/document/amounts.ts'
+import { missingRefund } from '#src/app/document/amounts.ts'
 import type { GoodsForm } from '#src/app/document/forms.ts'
 import type { Terms } from '#src/app/document/terms.ts'
 import { fillTxt } from '#src/app/language.ts'
@@ -6,8 +6,8 @@ import { isStoredCustomer, shownName } from '#src/app/parties/walkIns.ts'
 import { changeTwoDecimal } from '#src/utils/numbers.ts'
 
 /** Asked where a customer of the counter gets less back than is due to him: nobody is left to whom the rest is owed. */
-export const shortBackText = (form: GoodsForm, terms: Terms) => {
+export const missingRefundQuestion = (form: GoodsForm, terms: Terms) => {
   const { customer } = terms
-  const missing = customer && !isStoredCustomer(customer) ? missingBack(form, terms) : 0
+  const missing = customer && !isStoredCustomer(customer) ? missingRefund(form, terms) : 0
   return customer && missing ? fillTxt('{}没有欠款可抵，少退 ￥{}，是否保存？', shownName(customer), changeTwoDecimal(missing)) : undefined
 }

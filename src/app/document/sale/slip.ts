@@ -1,7 +1,7 @@
 import type { SaleSlip } from '#model/sales.ts'
 import { sum } from '#src/utils/compute.ts'
 import { formatDatetime } from '#src/utils/dates.ts'
-import { changeTwoDecimal, figureOf } from '#src/utils/numbers.ts'
+import { changeTwoDecimal, formatNumber } from '#src/utils/numbers.ts'
 import { txt } from '#src/utils/written.ts'
 
 /** A caption with its value; the caption is looked up where it is shown. */
@@ -19,7 +19,7 @@ export const headRows = ({ IsReturn, ShopName, OrderID, Operator, CustomerName, 
 ]
 
 export const goodsCount = ({ SaleOrderProducts: lines }: Pick<SaleSlip, 'SaleOrderProducts'>) =>
-  figureOf(sum(lines.map(({ Amount }) => Amount)))
+  formatNumber(sum(lines.map(({ Amount }) => Amount)))
 
 export const discountRate = ({ TotalPrice, TotalPriceFinal }: Pick<SaleSlip, 'TotalPrice' | 'TotalPriceFinal'>) =>
   TotalPrice && TotalPriceFinal ? `${changeTwoDecimal(TotalPriceFinal / TotalPrice * 100)}%` : '100%'

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { debtRow } from './debts.ts'
+import { saleDebtRow } from './debts.ts'
 
 const order = { OrderID: 12, OrderDate: '2024-05-03T09:05:07', CustomerID: 3, CustomerName: '王小明' }
 
@@ -14,4 +14,4 @@ test.each([
     TotalPriceFinal: 100, SalesOtherIncome: 0, ExpendTakenOff: 0, Pay: 40, CardPay: 0, PointTransPrice: 0, OpenAmount: 25,
   }, 100, 25],
 ])('%s', (_, amounts, OrderSum, OrderDebtSum) =>
-  expect(debtRow({ ...order, ...amounts })).toMatchObject({ OrderSum, OrderDebtSum, debtOrderDate: '2024-05-03 09:05', selected: false }))
+  expect(saleDebtRow({ ...order, ...amounts })).toMatchObject({ OrderSum, OrderDebtSum, debtOrderDate: '2024-05-03 09:05', selected: false }))

@@ -1,4 +1,4 @@
-import { openAmount, openPayable, type SaleAmounts } from '#model/openAmount.ts'
+import { unpaidSaleAmount, unpaidPurchaseAmount, type SaleAmounts } from '#model/openAmount.ts'
 import type { DebtPurchaseOrder } from '#model/purchase.ts'
 import type { DebtSalesOrder } from '#model/sales.ts'
 import { sum } from '#src/utils/compute.ts'
@@ -49,14 +49,14 @@ declare module '#src/runtime/storageKeys.ts' {
  * A sale that a receipt may settle, with what it came to and what is still owed of it.
  * Lists count what returns took off the debt as paid; the document itself tells it.
  */
-export const debtRow = (order: DebtSalesOrder & SaleAmounts, selected = false): DebtRow => ({
+export const saleDebtRow = (order: DebtSalesOrder & SaleAmounts, selected = false): DebtRow => ({
   OrderID: order.OrderID,
   partyID: order.CustomerID,
   name: order.CustomerName,
   selected,
   debtOrderDate: formatDatetime(order.OrderDate),
   OrderSum: sum([order.TotalPriceFinal, order.SalesOtherIncome, -order.ExpendTakenOff]),
-  OrderDebtSum: order.OpenAmount ?? openAmount(order),
+  OrderDebtSum: order.OpenAmount ?? unpaidSaleAmount(order),
 })
 
 /** The same for a purchase and a payment. */
@@ -67,5 +67,5 @@ export const purchaseDebtRow = (order: DebtPurchaseOrder, selected = false): Deb
   selected,
   debtOrderDate: formatDatetime(order.OrderDate),
   OrderSum: sum([order.TotalPriceFinal, order.SalesOtherIncome]),
-  OrderDebtSum: order.OpenAmount ?? openPayable(order),
+  OrderDebtSum: order.OpenAmount ?? unpaidPurchaseAmount(order),
 })

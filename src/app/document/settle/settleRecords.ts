@@ -1,15 +1,15 @@
 import type { CollectionOrder, PaymentOrder } from '#model/finance.ts'
 import type { SettleForm } from '#src/app/document/forms.ts'
-import { changedDate, ownNumbers, type Choices } from '#src/app/document/records.ts'
+import { dateToSend, serverAssignedIDs, type Choices } from '#src/app/document/records.ts'
 import type { SaleChoices } from '#src/app/document/sale/saleRecords.ts'
 
 const settlement = (form: SettleForm, { OperatorID, SettleAccountID }: Choices) => ({
-  ...ownNumbers,
+  ...serverAssignedIDs,
   RequestID: form.RequestID,
   CollectionID: 0,
   Pay: form.totalAmount,
   SettleAccountID,
-  OrderDate: changedDate(form.at, form.date),
+  OrderDate: dateToSend(form.at, form.date),
   Desc: form.Remarks,
   OperatorID,
 })

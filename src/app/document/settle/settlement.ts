@@ -1,14 +1,14 @@
 import type { SettlementOrder } from '#model/finance.ts'
-import type { Reply, SavedID } from '#model/reply.ts'
-import { linkedDebt, unevenRefusal, type Refusal } from '#src/app/document/checks.ts'
+import type { Reply, IDOrRefusal } from '#model/reply.ts'
+import { linkedDebt, linkedAmountRefusal, type Refusal } from '#src/app/document/checks.ts'
 import { newSettleForm, type SettleForm } from '#src/app/document/forms.ts'
-import { isTooMuch, tooMuch } from '#src/app/document/lines.ts'
-import { changedDate } from '#src/app/document/records.ts'
-import type { ListedDocument, SavedKind } from '#src/app/document/saved.ts'
+import { isTooMuch, tooMuchText } from '#src/app/document/lines.ts'
+import { dateToSend } from '#src/app/document/records.ts'
+import type { ListedDocument, ChangeRules } from '#src/app/document/saved.ts'
 import { fillTxt } from '#src/app/language.ts'
 import { partyID, partyName, type Party, type PartyKind } from '#src/app/parties/walkIns.ts'
-import { withChanges, type Typed } from '#src/app/record.ts'
-import { refused } from '#src/datas/http.ts'
+import { applyEdit, type LocalEdit } from '#src/app/record.ts'
+import { toRefusal } from '#src/datas/http.ts'
 import { showToast } from '#src/runtime/dialogs.ts'
 import { changeTwoDecimal } from '#src/utils/numbers.ts'
 import { txt } from '#src/utils/written.ts'
@@ -29,18 +29,18 @@ export interface Settlement<P extends Party> {
 export interface SettlementKind<P extends Party> {
   party: PartyKind
   code: 'SKD' | 'FKD'
-  changes: SavedKind
+  changes: ChangeRules
   /** What a settled document is called, and the lines that it shows. */
   names: Record<'linked' | 'number' | 'day' | 'sum' | 'debt', string>
   linkedCode: string
-  nobody: string
+  missingPartyText: string
   read: (orderID: number) => Promise<Reply<Settlement<P>>>
-  put: (settlement: Settlement<P>) => Promise<Reply<SavedID>>
+  put: (settlement: Settlement<P>) => Promise<Reply<IDOrRefusal>>
   remove: (orderID: number) => Promise<Reply>
   /** Offers the party's unpaid documents; says why not. */
   link: (settlement: Settlement<P>) => string | undefined
   /** Takes what the pickers have handed over since the page was last seen. */
-  takeHandbacks: (settlement: Settlement<P>) => void
+  takePickerResults: (settlement: Settlement<P>) => void
   /** What only this kind writes back to the documents list. */
   listed: (settlement: Settlement<P>) => ListedDocument
   /** Tells the page of a settled document what became of this one. */
@@ -54,8 +54,8 @@ export const settlementOf = async <P extends Party, Order extends SettlementOrde
   partyOf: (order: Order) => Promise<P | undefined>,
 ): Promise<Reply<Settlement<P>>> => {
   const { Data: stored } = order
-  if (order.ret !== 200 || !stored) return refused(order)
-  if (linked.ret !== 200) return refused(linked)
+  if (order.ret !== 200 || !stored) return toRefusal(order)
+  if (linked.ret !== 200) return toRefusal(linked)
   const party = await partyOf(stored)
   if (!party) return { ret: 0 }
   const relevanceOrderList = linked.Data ?? []
@@ -81,13 +81,13 @@ export const settlementOf = async <P extends Party, Order extends SettlementOrde
 }
 
 /** A receipt or payment as somebody else has left it, with what was typed into the one before. */
-export const mergedSettlement = <P extends Party>(today: Settlement<P>, { loaded, typed }: Typed<Settlement<P>>): Settlement<P> => ({
-  ...withChanges(today, { loaded, typed }),
-  salePayment: withChanges(today.salePayment, { loaded: loaded.salePayment, typed: typed.salePayment }),
+export const mergedSettlement = <P extends Party>(latest: Settlement<P>, { loaded, typed }: LocalEdit<Settlement<P>>): Settlement<P> => ({
+  ...applyEdit(latest, { loaded, typed }),
+  salePayment: applyEdit(latest.salePayment, { loaded: loaded.salePayment, typed: typed.salePayment }),
 })
 
 /** The amount follows what is linked; once nothing is, the one that was typed counts again. */
-export const withDebts = (form: SettleForm, debts: Partial<Pick<SettleForm, 'relevanceOrderList' | 'debtParty' | 'owed'>>): SettleForm => {
+export const withLinkedDebts = (form: SettleForm, debts: Partial<Pick<SettleForm, 'relevanceOrderList' | 'debtParty' | 'owed'>>): SettleForm => {
   const next = { ...form, ...debts }
   const asked = linkedDebt(form)
   const typedAmount = asked && form.totalAmount === asked ? form.typedAmount : form.totalAmount
@@ -95,8 +95,10 @@ export const withDebts = (form: SettleForm, debts: Partial<Pick<SettleForm, 'rel
 }
 
 /** What was linked belongs to one party, and so does the amount that it came to. */
-export const forgetDebts = (form: SettleForm, party: Party) => {
-  if (form.debtParty !== partyID(party)) Object.assign(form, withDebts(form, { relevanceOrderList: [], debtParty: 0, owed: undefined }))
+export const unlinkDebtsOfOthers = (form: SettleForm, party: Party) => {
+  if (form.debtParty !== partyID(party)) Object.assign(
+    form, withLinkedDebts(form, { relevanceOrderList: [], debtParty: 0, owed: undefined }),
+  )
 }
 
 /**
@@ -106,33 +108,33 @@ export const forgetDebts = (form: SettleForm, party: Party) => {
 export const linkDebts = (form: SettleForm, debtParty = 0, relevanceOrderList?: DebtRow[], owed = form.owed) => {
   if (!relevanceOrderList) return
   const typed = form.totalAmount === linkedDebt(form) ? 0 : form.totalAmount
-  Object.assign(form, withDebts(form, { relevanceOrderList, debtParty, owed }))
+  Object.assign(form, withLinkedDebts(form, { relevanceOrderList, debtParty, owed }))
   if (typed && form.totalAmount !== typed) {
     showToast(fillTxt('关联单据须整单结清，金额已由{}改为{}', changeTwoDecimal(typed), changeTwoDecimal(form.totalAmount)))
   }
 }
 
 /** What a form has to say once so much is owed of its linked documents, and in all, and which of them have `changed`. */
-export const relinked = (form: SettleForm, unpaid: readonly DebtRow[], owed?: number) => {
+export const compareLinkedDebts = (form: SettleForm, unpaid: readonly DebtRow[], owed?: number) => {
   const { relevanceOrderList: before } = form
-  const today = new Map(unpaid.map(row => [row.OrderID, row]))
+  const latest = new Map(unpaid.map(row => [row.OrderID, row]))
   const relevanceOrderList = before.flatMap(({ OrderID, selected }) => {
-    const row = today.get(OrderID)
+    const row = latest.get(OrderID)
     return row ? [{ ...row, selected }] : []
   })
   const changed = before.filter(({ selected }) => selected)
-    .map(({ OrderID, OrderDebtSum }) => ({ OrderID, before: OrderDebtSum, now: today.get(OrderID)?.OrderDebtSum }))
+    .map(({ OrderID, OrderDebtSum }) => ({ OrderID, before: OrderDebtSum, now: latest.get(OrderID)?.OrderDebtSum }))
     .filter(({ before, now }) => before !== now)
-  return { changed, form: withDebts(form, { relevanceOrderList, owed }) }
+  return { changed, form: withLinkedDebts(form, { relevanceOrderList, owed }) }
 }
 
 /** What an edited receipt or payment keeps of the stored one. */
-export const keptOf = ({ stored: { CollectionID, OrderID, OrderDate, Version }, salePayment: { date } }: Settlement<Party>) =>
-  ({ CollectionID, OrderID, Version, OrderDate: changedDate(OrderDate, date) })
+export const storedFieldsToKeep = ({ stored: { CollectionID, OrderID, OrderDate, Version }, salePayment: { date } }: Settlement<Party>) =>
+  ({ CollectionID, OrderID, Version, OrderDate: dateToSend(OrderDate, date) })
 
 /** Why an edited one can't be saved. */
-export const settlementRefusal = ({ stored, salePayment, party }: Settlement<Party>, nobody: string): Refusal | undefined => {
+export const settlementRefusal = ({ stored, salePayment, party }: Settlement<Party>, missingPartyText: string): Refusal | undefined => {
   if (!salePayment.totalAmount) return { text: txt('金额不能为零') }
-  if (isTooMuch(salePayment.totalAmount, stored.Pay)) return { text: tooMuch }
-  return partyName(party) ? unevenRefusal(salePayment) : { text: nobody }
+  if (isTooMuch(salePayment.totalAmount, stored.Pay)) return { text: tooMuchText }
+  return partyName(party) ? linkedAmountRefusal(salePayment) : { text: missingPartyText }
 }

@@ -1,6 +1,6 @@
 import type { Reply } from '#model/reply.ts'
 import { linkedDebt } from '#src/app/document/checks.ts'
-import { hadPaid, type SettleForm } from '#src/app/document/forms.ts'
+import { paidBySavedForm, type SettleForm } from '#src/app/document/forms.ts'
 import { fillTxt, translateTxt } from '#src/app/language.ts'
 import { partyID, type Party } from '#src/app/parties/walkIns.ts'
 import { httpPurchaseOrder } from '#src/datas/purchase.ts'
@@ -10,32 +10,32 @@ import { MaxPageSize } from '#src/runtime/settings.ts'
 import { sum } from '#src/utils/compute.ts'
 import { changeTwoDecimal } from '#src/utils/numbers.ts'
 import { txt } from '#src/utils/written.ts'
-import { debtRow, purchaseDebtRow, type DebtRow } from './debts.ts'
-import { relinked } from './settlement.ts'
+import { saleDebtRow, purchaseDebtRow, type DebtRow } from './debts.ts'
+import { compareLinkedDebts } from './settlement.ts'
 
 /**
  * Documents that may be settled, and in `Sum` what their party owes in all, with what the receipt or payment itself had `paid`.
  * Where credit covers everything, none is offered.
  */
-const offered = ({ Sum, ...reply }: Reply<DebtRow[]>, paid: number): Reply<DebtRow[]> => {
+const withoutCoveredDebts = ({ Sum, ...reply }: Reply<DebtRow[]>, paid: number): Reply<DebtRow[]> => {
   const owed = sum([Sum, paid])
   return { ...reply, Sum: owed, Data: owed > 0 ? reply.Data : reply.Data && [] }
 }
 
 /** A customer's unpaid sales. */
-export const unpaidSales = async (CustomerID: number, StoreID = 0, paid = 0) => {
+export const fetchUnpaidSales = async (CustomerID: number, StoreID = 0, paid = 0) => {
   const { Data, ...reply } = await httpSalesOrder.getDebtSalesOrder({
     StoreID, OrderFieldsName: '', OrderByMethod: 0, CustomerID, StartDate: '', EndDate: '', PageSize: MaxPageSize, Page: 1,
   })
-  return offered({ ...reply, Data: Data?.map(order => debtRow(order)) }, paid)
+  return withoutCoveredDebts({ ...reply, Data: Data?.map(order => saleDebtRow(order)) }, paid)
 }
 
 /** The unpaid purchases from a supplier. */
-export const unpaidPurchases = async (SupplierID: number, paid = 0) => {
+export const fetchUnpaidPurchases = async (SupplierID: number, paid = 0) => {
   const { Data, ...reply } = await httpPurchaseOrder.getSupplierDebtOrder({
     ID: SupplierID, OrderField: 'OrderDate', OrderBy: '1', Start: '', End: '', PageSize: MaxPageSize, Page: 1,
   })
-  return offered({ ...reply, Data: Data?.map(order => purchaseDebtRow(order)) }, paid)
+  return withoutCoveredDebts({ ...reply, Data: Data?.map(order => purchaseDebtRow(order)) }, paid)
 }
 
 /**
@@ -43,14 +43,14 @@ export const unpaidPurchases = async (SupplierID: number, paid = 0) => {
  * has become of each. Answers whether anything has. A form that got no answer may have settled them itself: it stays as it is.
  * Right before it is sent, the page is held `whileSaving`.
  */
-export const meetDebts = async (form: SettleForm, party: Party, hold = <T>(read: () => Promise<T>) => read()) => {
+export const refreshLinkedDebts = async (form: SettleForm, party: Party, hold = <T>(read: () => Promise<T>) => read()) => {
   if (form.isUnanswered || !form.relevanceOrderList.some(({ selected }) => selected)) return false
-  const paid = hadPaid(form, partyID(party))
+  const paid = paidBySavedForm(form, partyID(party))
   const { ret, Data, Sum } = await hold(() => 'SupplierID' in party
-    ? unpaidPurchases(party.SupplierID, paid)
-    : unpaidSales(party.CustomerID, party.StoreID, paid))
+    ? fetchUnpaidPurchases(party.SupplierID, paid)
+    : fetchUnpaidSales(party.CustomerID, party.StoreID, paid))
   if (ret !== 200 || !Data) return false
-  const { changed, form: today } = relinked(form, Data, Sum)
+  const { changed, form: today } = compareLinkedDebts(form, Data, Sum)
   if (!changed.length && linkedDebt(today) === linkedDebt(form)) return false
   Object.assign(form, today)
   const code = 'SupplierID' in party ? 'JHD' : 'XSD'

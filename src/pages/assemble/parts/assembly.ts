@@ -1,9 +1,9 @@
 import type { ProductComponent } from '#model/goods.ts'
 import type { AssembleItem, NewAssembleInfo } from '#model/stock.ts'
 import type { CartLine } from '#src/app/document/cart.ts'
-import { goodsShort, type Refusal } from '#src/app/document/checks.ts'
-import { withMoney } from '#src/app/document/lines.ts'
-import type { HandedProduct } from '#src/app/goods/goods.ts'
+import { linesBeyondStock, type Refusal } from '#src/app/document/checks.ts'
+import { withGoodsMoney } from '#src/app/document/lines.ts'
+import type { ProductPageResult } from '#src/app/goods/goods.ts'
 import { multiplication, sum } from '#src/utils/compute.ts'
 import { gettTime, transDate } from '#src/utils/dates.ts'
 import { twoDecimal } from '#src/utils/numbers.ts'
@@ -23,49 +23,53 @@ export interface AssemblyForm {
   Desc: string
 }
 
-export type Side = 'used' | 'made'
+export type AssemblySide = 'used' | 'made'
 
 /** How many of each goods belong to one that is put together or taken apart. */
 export type Recipe = Pick<CartLine, 'ProductID' | 'count'>[]
 
 /** A part of some goods, as many as belong to one piece. */
-export const partLine = (
+export const toPartLine = (
   { ChildProductID, ProductName, ProductPic = '', Spec = '', UnitID, IsZeroStock, Amount, Price = 0 }: ProductComponent,
 ): CartLine =>
   ({ ProductID: ChildProductID, ProductName, ProductPic, BarCode: '', Spec, UnitID, IsZeroStock, count: Amount, price: Price })
 
 /** Starts with goods and their parts: to be put together, or taken apart. */
-export const withParts = (
-  { product: [goods], componentList }: { product: [HandedProduct], componentList: ProductComponent[] },
-  isApart: boolean,
+export const createAssemblyLines = (
+  { product: [goods], componentList }: { product: [ProductPageResult], componentList: ProductComponent[] },
+  isDisassembly: boolean,
 ) => {
   // The stock is that of one warehouse: it is read apart.
   const whole: CartLine[] = [{ ...goods, Amount: undefined, count: 1, price: goods.RetailPrice }]
-  const parts = componentList.map(partLine)
+  const parts = componentList.map(toPartLine)
   const recipe: Recipe = [...whole, ...parts].map(({ ProductID, count }) => ({ ProductID, count }))
-  return isApart ? { used: whole, made: parts, recipe } : { used: parts, made: whole, recipe }
+  return isDisassembly ? { used: whole, made: parts, recipe } : { used: parts, made: whole, recipe }
 }
 
 /** The quantities for so many pieces; goods that were added by hand keep theirs. */
-export const forPieces = (lines: readonly CartLine[], recipe: Recipe, pieces: number) => lines.map(line => {
+export const scaleToPieces = (lines: readonly CartLine[], recipe: Recipe, pieces: number) => lines.map(line => {
   const part = recipe.find(({ ProductID }) => ProductID === line.ProductID)
   return part ? { ...line, count: twoDecimal(multiplication(part.count, pieces), 4) } : line
 })
 
-export const valueOf = (lines: readonly CartLine[]) => twoDecimal(sum(lines.map(({ price, count }) => multiplication(price, count))))
+export const totalGoodsValue = (lines: readonly CartLine[]) =>
+  twoDecimal(sum(lines.map(({ price, count }) => multiplication(price, count))))
 
-export const assemblyRefusal = ({ used, made }: Pick<AssemblyForm, Side>): Refusal | undefined => {
+export const assemblyRefusal = ({ used, made }: Pick<AssemblyForm, AssemblySide>): Refusal | undefined => {
   if (!used.length || !made.length) return { text: txt('请至少添加一件货品') }
   if (used.some(({ ProductID }) => made.some(other => other.ProductID === ProductID))) return { text: txt('原货品与新货品不能是相同的货品') }
   if ([...used, ...made].some(({ count }) => !count)) return { text: txt('货品数量不能为0') }
-  const short = goodsShort(used.map(withMoney))
+  const short = linesBeyondStock(used.map(withGoodsMoney))
   return short.length ? { text: txt('库存数量不足，当前库存为'), short, mayPass: true } : undefined
 }
 
-const itemOf = (Type: AssembleItem['Type']) => ({ ProductID, ProductName, UnitID, count, price }: CartLine): AssembleItem =>
+const toAssembleItem = (Type: AssembleItem['Type']) => ({ ProductID, ProductName, UnitID, count, price }: CartLine): AssembleItem =>
   ({ ProductID, ProductName, UnitID, Amount: count, Price: price, Type })
 
-export const assemblyInfo = ({ used, made, date, ...head }: AssemblyForm): NewAssembleInfo => ({
-  data: { ...head, OrderDate: Math.floor(gettTime(transDate(date)) / 1000), OldTotalPrice: valueOf(used), NewTotalPrice: valueOf(made) },
-  items: [...used.map(itemOf(0)), ...made.map(itemOf(1))],
+export const assemblyToSend = ({ used, made, date, ...head }: AssemblyForm): NewAssembleInfo => ({
+  data: {
+    ...head, OrderDate: Math.floor(gettTime(transDate(date)) / 1000), OldTotalPrice: totalGoodsValue(used),
+    NewTotalPrice: totalGoodsValue(made),
+  },
+  items: [...used.map(toAssembleItem(0)), ...made.map(toAssembleItem(1))],
 })

@@ -10,7 +10,7 @@ import type { DateRange } from '#src/utils/dates.ts'
 import { txt } from '#src/utils/written.ts'
 
 /** A document as the tab draws it. */
-export interface Listed {
+export interface DocumentListRow {
   id: string | number
   /** The day or month that it stands under; empty in lists without such heads. */
   group: string
@@ -25,10 +25,10 @@ export interface Listed {
   notes: (string | undefined)[]
   amount?: number
   /** Stands below the amount. */
-  aside?: string
+  amountNote?: string
   open: () => void
   /** The row once the document's view has changed it. */
-  changed: (back: ListedDocument) => Listed
+  applyChange: (back: ListedDocument) => DocumentListRow
 }
 
 /** What a list can be narrowed by. */
@@ -54,7 +54,7 @@ interface Search {
 }
 
 /** Without dates it is about documents of any day. */
-export interface Asked extends PageQuery, DateRange {
+export interface DocumentListQuery extends PageQuery, DateRange {
   text: string
   /** It is the name of a customer or supplier whose record has led here. */
   isParty?: boolean
@@ -68,56 +68,56 @@ export interface DocumentList {
   text: string
   search: Search
   /** The labels that narrow it, and how many at a time. */
-  labels?: { read: () => Promise<Label[]>, most?: number }
+  labels?: { read: () => Promise<Label[]>, maxChosen?: number }
   /** Answers one page, with its `Sum` over everything that matches. */
-  read: (asked: Asked) => Promise<Reply<Listed[]>>
+  read: (asked: DocumentListQuery) => Promise<Reply<DocumentListRow[]>>
   /** The documents stand under their days, or months. */
   isGrouped?: boolean
   /** What the sum is called; a list without one has none. */
   sumLabel?: (answer: Omit<Reply, 'Data'>) => string
   /** Whether documents of any day are shown until a range is chosen. */
-  isOpen?: boolean
+  isAnyDayDefault?: boolean
   /** The way to a new document; the lists begin anew after it, unless they are to stay. */
-  add?: { text: string, right?: number, open: () => void, stays?: boolean }
+  add?: { text: string, right?: number, open: () => void, keepsFilters?: boolean }
 }
 
 /** The way to a new document of a list. */
-export const bill = (right: number, hover: Hover, tag?: ButtonTag): DocumentList['add'] => ({
+export const createAddAction = (right: number, hover: Hover, tag?: ButtonTag): DocumentList['add'] => ({
   text: txt('开单'),
   right,
   open: () => goToBilling(hover, tag),
 })
 
 /** What paid a document with goods: the account only if money has moved. */
-export const paidWith = ({ Pay, CardPay, SettleAccountName }: ListedDocument) => {
+export const paymentMethodText = ({ Pay, CardPay, SettleAccountName }: ListedDocument) => {
   if (Pay) return nameTxt(SettleAccountName, 8)
   return CardPay ? translateTxt('会员卡支付') : undefined
 }
 
-type Drawn = Omit<Listed, 'open' | 'changed' | 'day'>
+type RowContent = Omit<DocumentListRow, 'open' | 'applyChange' | 'day'>
 
 /** How the server's rows of one kind are drawn, and what a tap on one opens. Its view hands the row back as it left the document. */
-export const drawing = <Row extends object>(draw: (row: Row) => Drawn, go: (row: Row) => Url | void) => {
-  const listed = (row: Row): Listed => ({
+export const createRowMapper = <Row extends object>(draw: (row: Row) => RowContent, getUrl: (row: Row) => Url | void) => {
+  const toRow = (row: Row): DocumentListRow => ({
     ...draw(row),
     open: () => {
       storage.set('detailOrder', row)
       storage.set('isSeeDetail', true)
-      const url = go(row)
+      const url = getUrl(row)
       if (url) navigateTo(url)
     },
-    changed: back => listed({ ...row, ...back }),
+    applyChange: back => toRow({ ...row, ...back }),
   })
-  return listed
+  return toRow
 }
 
 /** A page of the server's rows as the tab draws them; each knows what its day comes to. With `sign` -1 they count below zero here. */
-export const listedPage = <Row>(
+export const toRowsReply = <Row>(
   { Data, Days = [], ...answer }: Reply<Row[]>,
-  listed: (row: Row) => Listed,
+  mapRow: (row: Row) => DocumentListRow,
   sign: 1 | -1 = 1,
-): Reply<Listed[]> => {
+): Reply<DocumentListRow[]> => {
   const days = new Map(Days.map(day => [day.Day, { ...day, Sum: sign * day.Sum }]))
-  const withDay = (row: Listed) => ({ ...row, day: days.get(row.group) })
-  return { ...answer, Data: Data?.map(row => withDay(listed(row))) }
+  const withDay = (row: DocumentListRow) => ({ ...row, day: days.get(row.group) })
+  return { ...answer, Data: Data?.map(row => withDay(mapRow(row))) }
 }

@@ -23,11 +23,11 @@ export const ranges = [
 export const anyDay = { value: 10, text: txt('全部'), days: (): DateRange => ({ startDate: '', endDate: '' }) } as const
 
 /** The days that a list covers; `kind` is their quick range, 0 = chosen by hand. */
-export interface Range extends DateRange {
+export interface ListRange extends DateRange {
   kind: number
 }
 
 /** The same range today: the days of a quick one go on with the day. */
-export const rangeToday = (range: Range): Range => ({ ...range, ...ranges.find(({ value }) => value === range.kind)?.days() })
+export const updateQuickRange = (range: ListRange): ListRange => ({ ...range, ...ranges.find(({ value }) => value === range.kind)?.days() })
 
-export const firstRange = (): Range => ({ ...thisMonth(), kind: 3 })
+export const defaultRange = (): ListRange => ({ ...thisMonth(), kind: 3 })

@@ -1,5 +1,5 @@
 import type { DocumentTypeCode } from '#model/document.ts'
-import type { SavedKind } from '#src/app/document/saved.ts'
+import type { ChangeRules } from '#src/app/document/saved.ts'
 import { printSaved } from '#src/app/document/savedForm.ts'
 import type { PrintOrderInfo } from '#src/app/print/printing.ts'
 import type { useRecord } from '#src/app/record.ts'
@@ -12,22 +12,22 @@ export interface SavedGoodsKind {
   due: string
   /** What a return gives back. */
   paid?: string
-  changes: SavedKind
+  changes: ChangeRules
   /** Who may give its goods back; a return has none. */
   returnRight?: number
   /** Printing saves first, also what nobody has edited. */
-  savesPrinted?: boolean
+  savesBeforePrinting?: boolean
 }
 
 /** Answers what a press on "打印" does: a document that is being edited, or one that is always saved before, is saved as it is by now. */
-export const usePrinting = <Document extends object>(
+export const createPrintAction = <Document extends object>(
   kind: SavedGoodsKind,
   record: ReturnType<typeof useRecord<Document>>,
   save: (document: Document, next: () => void) => Promise<void>,
-  paperOf: (document: Document) => PrintOrderInfo,
+  toPrintInfo: (document: Document) => PrintOrderInfo,
 ) => async (document: Document) => {
-  const openPrint = () => printSaved(record, paperOf)
-  if (!record.isEditing && !kind.savesPrinted) return openPrint()
-  const today = record.isEditing ? document : await record.today()
-  if (today) await save(today, openPrint)
+  const openPrint = () => printSaved(record, toPrintInfo)
+  if (!record.isEditing && !kind.savesBeforePrinting) return openPrint()
+  const latest = record.isEditing ? document : await record.fetchLatest()
+  if (latest) await save(latest, openPrint)
 }

@@ -1,13 +1,13 @@
 import { computed, shallowReactive } from 'vue'
-import { pagedList, type PagedList } from '#src/app/pagedList.ts'
-import { pageState } from '#src/runtime/pages.ts'
+import { createPagedList, type PagedList } from '#src/app/pagedList.ts'
+import { usePageState } from '#src/runtime/pages.ts'
 import { onNewDay } from '#src/runtime/today.ts'
 import { inputTimer } from '#src/utils/inputs.ts'
-import type { DocumentList, Label, Listed } from './documentList.ts'
+import type { DocumentList, Label, DocumentListRow } from './documentList.ts'
 import { families } from './families.ts'
-import { anyDay, firstRange, rangeToday, type Range } from './ranges.ts'
+import { anyDay, defaultRange, updateQuickRange, type ListRange } from './ranges.ts'
 
-interface Sought {
+interface ListSearch {
   text: string
   /** A record has led here: its name stands for this customer or supplier alone. */
   isParty?: boolean
@@ -17,66 +17,66 @@ interface Sought {
 }
 
 /** The list that the tab shows, with what it is asked for; all others keep their rows meanwhile. */
-export const useShownLists = (firstFamily: number) => {
-  const state = pageState({
+export const useDocumentLists = (firstFamily: number) => {
+  const state = usePageState({
     family: firstFamily,
     /** The place of the list among those of its family. */
     tab: 0,
-    range: firstRange(),
+    range: defaultRange(),
     /** The same for lists that begin with documents of any day: what is chosen for the others hides none of theirs. */
-    openRange: { ...anyDay.days(), kind: anyDay.value } as Range,
+    openRange: { ...anyDay.days(), kind: anyDay.value } as ListRange,
     /** By the key of the search. */
-    sought: {} as Record<string, Sought>,
+    sought: {} as Record<string, ListSearch>,
   })
   onNewDay(() => {
-    state.range = rangeToday(state.range)
-    state.openRange = rangeToday(state.openRange)
+    state.range = updateQuickRange(state.range)
+    state.openRange = updateQuickRange(state.openRange)
   })
   const family = computed(() => families[state.family] ?? families[0])
   const list = computed(() => family.value.lists[state.tab] ?? family.value.lists[0])
 
-  const rangeOf = ({ isOpen }: DocumentList) => isOpen ? 'openRange' : 'range'
-  const range = computed(() => state[rangeOf(list.value)])
+  const rangeKeyOf = ({ isAnyDayDefault }: DocumentList) => isAnyDayDefault ? 'openRange' : 'range'
+  const range = computed(() => state[rangeKeyOf(list.value)])
   /** The days that a list is asked for: any, while it looks for one document. */
-  const daysIn = (list: DocumentList) => {
-    const { text, field } = soughtIn(list)
-    return list.search.fields[field]?.isDocument?.(text.trim()) ? anyDay.days() : state[rangeOf(list)]
+  const requestedDays = (list: DocumentList) => {
+    const { text, field } = searchOf(list)
+    return list.search.fields[field]?.isDocument?.(text.trim()) ? anyDay.days() : state[rangeKeyOf(list)]
   }
 
-  const soughtIn = ({ search: { key } }: DocumentList) => state.sought[key] ??= { text: '', field: 0, labels: [] }
-  const sought = computed(() => soughtIn(list.value))
+  const searchOf = ({ search: { key } }: DocumentList) => state.sought[key] ??= { text: '', field: 0, labels: [] }
+  const sought = computed(() => searchOf(list.value))
 
-  const read = new Map<DocumentList, PagedList<Listed>>()
+  const rowsByList = new Map<DocumentList, PagedList<DocumentListRow>>()
   const rowsOf = (list: DocumentList) => {
-    const known = read.get(list)
+    const known = rowsByList.get(list)
     if (known) return known
-    const rows = pagedList(page => {
-      const { startDate, endDate } = daysIn(list)
-      const { text, ...sought } = soughtIn(list)
+    const rows = createPagedList(page => {
+      const { startDate, endDate } = requestedDays(list)
+      const { text, ...sought } = searchOf(list)
       return list.read({ ...page, ...sought, text: text.trim(), startDate, endDate })
-    }, (row: Listed) => row.id)
-    read.set(list, rows)
+    }, (row: DocumentListRow) => row.id)
+    rowsByList.set(list, rows)
     return rows
   }
   const rows = computed(() => rowsOf(list.value))
 
-  const known = shallowReactive(new Map<string, Label[]>())
-  const labels = computed(() => known.get(list.value.search.key) ?? [])
+  const labelsBySearch = shallowReactive(new Map<string, Label[]>())
+  const labels = computed(() => labelsBySearch.get(list.value.search.key) ?? [])
   const readLabels = async () => {
     const { search: { key }, labels } = list.value
-    if (labels && !known.get(key)?.length) known.set(key, await labels.read())
+    if (labels && !labelsBySearch.get(key)?.length) labelsBySearch.set(key, await labels.read())
   }
 
   /** Asks anew, from the first page on. */
-  const ask = () => Promise.all([rows.value.restart(), readLabels()])
+  const reloadList = () => Promise.all([rows.value.restart(), readLabels()])
 
   return {
-    state, family, list, range, days: computed(() => daysIn(list.value)), rows, labels, sought, ask,
+    state, family, list, range, days: computed(() => requestedDays(list.value)), rows, labels, sought, reload: reloadList,
     /** Comes back to the list as it stands. */
     refresh: () => Promise.all([rows.value.refresh(), readLabels()]),
     open: (family: number, tab = 0) => {
       Object.assign(state, { family, tab })
-      return ask()
+      return reloadList()
     },
     search: (text: string) => {
       Object.assign(sought.value, { text, isParty: false })
@@ -84,20 +84,20 @@ export const useShownLists = (firstFamily: number) => {
       if (text) inputTimer(restart)
       else void restart()
     },
-    searchIn: (field: number) => {
+    chooseSearchField: (field: number) => {
       Object.assign(sought.value, { field, text: '' })
-      return ask()
+      return reloadList()
     },
-    narrow: (range: Range, labels: number[]) => {
-      state[rangeOf(list.value)] = range
+    applyFilter: (range: ListRange, labels: number[]) => {
+      state[rangeKeyOf(list.value)] = range
       sought.value.labels = labels
-      return ask()
+      return reloadList()
     },
     /** This month, and nothing that is looked for among sales and purchases, but for the sales to a customer. */
-    beginAnew: (customer = '') => {
-      state.range = firstRange()
-      for (const list of [...families[0].lists, ...families[1]?.lists ?? []]) soughtIn(list).text = ''
-      if (customer) Object.assign(soughtIn(families[0].lists[0]), { text: customer, isParty: true, field: 0 })
+    resetFilters: (customer = '') => {
+      state.range = defaultRange()
+      for (const list of [...families[0].lists, ...families[1]?.lists ?? []]) searchOf(list).text = ''
+      if (customer) Object.assign(searchOf(families[0].lists[0]), { text: customer, isParty: true, field: 0 })
     },
   }
 }

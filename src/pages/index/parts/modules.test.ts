@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import { rolejudge } from '#model/rights.ts'
-import { gridModules, offeredModules, sortedChoice } from './modules.ts'
+import { gridModules, offeredModules, sortChoice } from './modules.ts'
 
 interface Person { role?: 1 | 2, isMaster?: boolean, rights?: string }
 
@@ -22,5 +22,5 @@ test.each<[string, Person, string | undefined, boolean, number[]]>([
 })
 
 test('a choice is saved in the order of the grid, with what the person can no longer see', () => {
-  expect(sortedChoice([10, 1, 4, 2, 6, 12])).toEqual([1, 2, 4, 10])
+  expect(sortChoice([10, 1, 4, 2, 6, 12])).toEqual([1, 2, 4, 10])
 })

@@ -39,20 +39,20 @@ const modules: readonly HomeModule[] = txt([
   { id: 17, name: '组合/拆分', path: '/pages/assemble/assemble' },
 ])
 
-const firstChoice = '1,2,3,4,5,6,7,8,9,10,11'
+const defaultChoice = '1,2,3,4,5,6,7,8,9,10,11'
 
 /** The modules that a person may use, in the order of the grid. */
 export const offeredModules = (isMaster: boolean, may: (right: number) => boolean) =>
   modules.filter(({ rights = [], masterOnly }) => isMaster || !masterOnly && rights.every(may))
 
 /** Reads the stored choice, such as "1,4,10". */
-export const chosenModules = (homePage?: string) => (homePage || firstChoice).split(',').map(Number)
+export const parseChosenModules = (homePage?: string) => (homePage || defaultChoice).split(',').map(Number)
 
 /** Writes a choice in the order of the grid. What was chosen and is no longer offered stays chosen. */
-export const sortedChoice = (chosen: readonly number[]) => modules.flatMap(({ id, fixed }) => !fixed && chosen.includes(id) ? [id] : [])
+export const sortChoice = (chosen: readonly number[]) => modules.flatMap(({ id, fixed }) => !fixed && chosen.includes(id) ? [id] : [])
 
 /** What stands on the grid. */
-export const gridModules = (offered: readonly HomeModule[], homePage: string | undefined, stockDocuments: boolean) => {
-  const chosen = chosenModules(homePage)
-  return offered.filter(({ id, fixed, stockDocument }) => (fixed || chosen.includes(id)) && (stockDocuments || !stockDocument))
+export const gridModules = (offered: readonly HomeModule[], homePage: string | undefined, hasStockDocuments: boolean) => {
+  const chosen = parseChosenModules(homePage)
+  return offered.filter(({ id, fixed, stockDocument }) => (fixed || chosen.includes(id)) && (hasStockDocuments || !stockDocument))
 }

@@ -7,22 +7,22 @@ import { serverNow } from '#src/utils/clock.ts'
 /** What the dialog of the home screen pages through. */
 export type Notices = { of: 'system', rows: SystemNotice[] } | { of: 'store', rows: StoreNotice[] }
 
-const recent = 15 * 24 * 3600
+const maxNoticeAge = 15 * 24 * 3600
 
 /** The service's notices are shown while the newest one is unread and recent. */
 const isNews = (newest: SystemNotice | undefined) =>
-  newest !== undefined && !newest.ReadTime && serverNow() / 1000 - newest.Created < recent
+  newest !== undefined && !newest.ReadTime && serverNow() / 1000 - newest.Created < maxNoticeAge
 
 /** The store's unread notices, if there are any; `ret` tells whether the answer came. */
-export const unreadNotices = async (): Promise<{ ret: number, notices?: Notices }> => {
+export const fetchUnreadNotices = async (): Promise<{ ret: number, notices?: Notices }> => {
   const { ret, Data = [] } = await httpStore.getNoticPageList({ StartDate: 0, EndDate: 0, PageSize: MaxPageSize, Page: 1 })
   if (ret !== 200 || Data[0]?.IsReading !== 0) return { ret }
   return { ret, notices: { of: 'store', rows: Data.filter(({ IsReading }) => IsReading === 0) } }
 }
 
 /** What a person has to read on arrival. */
-export const newNotices = async (): Promise<Notices | undefined> => {
+export const fetchNewNotices = async (): Promise<Notices | undefined> => {
   const { ret, Data = [] } = await httpNoticeSystem.postNotices({ PageSize, Page: 1 })
   if (ret !== 200) return undefined
-  return isNews(Data[0]) ? { of: 'system', rows: Data } : (await unreadNotices()).notices
+  return isNews(Data[0]) ? { of: 'system', rows: Data } : (await fetchUnreadNotices()).notices
 }

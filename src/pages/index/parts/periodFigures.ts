@@ -1,13 +1,13 @@
 import { shallowRef, watch, type Ref } from 'vue'
 import type { SalesIndexRow } from '#model/stat.ts'
 import { askedHere } from '#src/datas/cache.ts'
-import { noAnswer, troubleOf } from '#src/datas/http.ts'
+import { noAnswer, errorText } from '#src/datas/http.ts'
 import { httpStat } from '#src/datas/stat.ts'
-import { drawn, keepFresh } from '#src/runtime/pages.ts'
+import { afterPaint, useAutoRefresh } from '#src/runtime/pages.ts'
 import { storage } from '#src/runtime/storage.ts'
 import { transDate } from '#src/utils/dates.ts'
 
-interface KeptFigures {
+interface StoredFigures {
   day: string
   seller: number
   rows: SalesIndexRow[]
@@ -16,30 +16,30 @@ interface KeptFigures {
 declare module '#src/runtime/storageKeys.ts' {
   interface StorageKeys {
     /** The home screen's last figures. */
-    periodFigures: KeptFigures
+    periodFigures: StoredFigures
   }
 }
 
 /** The sales of one seller, or of the whole store (0). Until figures arrive, the last ones of today stand there, or none. */
-export const usePeriodFigures = (seller: Readonly<Ref<number>>) => {
+export const usePeriodFigures = (sellerID: Readonly<Ref<number>>) => {
   const kept = storage.get('periodFigures')
-  const rows = shallowRef(kept?.day === transDate() && kept.seller === seller.value ? kept.rows : undefined)
+  const rows = shallowRef(kept?.day === transDate() && kept.seller === sellerID.value ? kept.rows : undefined)
   const trouble = shallowRef<string>()
   const read = async () => {
-    const [day, asked] = [transDate(), seller.value]
+    const [day, asked] = [transDate(), sellerID.value]
     // Left open overnight, the page still shows those of the day before.
     if (storage.get('periodFigures')?.day !== day) rows.value = undefined
     const isStillHere = askedHere()
     const { Data = [], ...reply } = await httpStat.getStatsalesUserIndex(asked)
-    if (asked !== seller.value || !isStillHere()) return
-    trouble.value = reply.ret === 200 ? undefined : troubleOf(reply, noAnswer)
+    if (asked !== sellerID.value || !isStillHere()) return
+    trouble.value = reply.ret === 200 ? undefined : errorText(reply, noAnswer)
     if (trouble.value) return
     rows.value = Data
     storage.set('periodFigures', { day, seller: asked, rows: Data })
   }
-  keepFresh(() => drawn().then(read))
+  useAutoRefresh(() => afterPaint().then(read))
   // The person has got another role.
-  watch(seller, () => {
+  watch(sellerID, () => {
     rows.value = undefined
     void read()
   })

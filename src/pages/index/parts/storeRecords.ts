@@ -1,14 +1,14 @@
 import { reactive } from 'vue'
 import type { Store, StoreConfig, StoreSetting } from '#model/store.ts'
-import { takeArrival } from '#src/app/account/arrival.ts'
+import { takeHomePreload } from '#src/app/account/arrival.ts'
 import { readWarehouses } from '#src/app/document/warehouses.ts'
 import { updataRolejudge } from '#src/app/rights.ts'
-import { current, currentStore, readStoreConfig } from '#src/app/storeInfo.ts'
+import { fetchForCurrentStore, currentStoreID, readStoreConfig } from '#src/app/storeInfo.ts'
 import { httpCustomer } from '#src/datas/customer.ts'
 import { DataConfig } from '#src/datas/dataConfig.ts'
 import { httpStore } from '#src/datas/store.ts'
 import { httpSystem } from '#src/datas/system.ts'
-import { drawn, keepFresh } from '#src/runtime/pages.ts'
+import { afterPaint, useAutoRefresh } from '#src/runtime/pages.ts'
 import { storage } from '#src/runtime/storage.ts'
 
 /** Lists that other pages read from the phone's storage. */
@@ -29,20 +29,20 @@ interface StoreRecords {
 /** The store's own records. All pages read them from the phone's storage; the home screen keeps them fresh there. */
 export const useStoreRecords = () => {
   /** Only the first reading has it. */
-  let arrival = takeArrival(currentStore())
-  const kept = arrival?.setting ?? storage.get('storeSetting')
+  let homePreload = takeHomePreload(currentStoreID())
+  const kept = homePreload?.setting ?? storage.get('storeSetting')
   const records = reactive<StoreRecords>({
-    storeCount: arrival?.storeCount ?? 0,
-    storeSetting: kept?.StoreID === currentStore() ? kept : undefined,
+    storeCount: homePreload?.storeCount ?? 0,
+    storeSetting: kept?.StoreID === currentStoreID() ? kept : undefined,
     storeConfig: storage.get('storeConfig'),
   })
 
-  const readStore = async (brought?: StoreSetting) => {
-    const setting = brought ?? await current(httpStore.getStoreSetting())
-    if (!setting || setting.StoreID !== currentStore()) return
+  const readStore = async (givenSetting?: StoreSetting) => {
+    const setting = givenSetting ?? await fetchForCurrentStore(httpStore.getStoreSetting())
+    if (!setting || setting.StoreID !== currentStoreID()) return
     storage.set('storeSetting', setting)
     records.storeSetting = setting
-    const info = await current(httpStore.getStoreInfo(setting.StoreID))
+    const info = await fetchForCurrentStore(httpStore.getStoreInfo(setting.StoreID))
     if (!info) return
     storage.set('storeInfo', info)
     records.storeInfo = info
@@ -51,7 +51,7 @@ export const useStoreRecords = () => {
   const readConfig = async () => { records.storeConfig = await readStoreConfig() ?? records.storeConfig }
 
   const readMemberSetting = async () => {
-    DataConfig.MemberSetting = await current(httpCustomer.memberSettingList()) ?? DataConfig.MemberSetting
+    DataConfig.MemberSetting = await fetchForCurrentStore(httpCustomer.memberSettingList()) ?? DataConfig.MemberSetting
   }
 
   const readStoreCount = async () => {
@@ -59,16 +59,16 @@ export const useStoreRecords = () => {
   }
 
   // Once for each home screen.
-  void drawn().then(() => {
+  void afterPaint().then(() => {
     void readLists()
     if (!records.storeCount) void readStoreCount()
   })
-  keepFresh(async () => {
-    const brought = arrival?.setting
-    arrival = undefined
-    await drawn()
-    if (!brought) void updataRolejudge()
-    void readStore(brought)
+  useAutoRefresh(async () => {
+    const preloadedSetting = homePreload?.setting
+    homePreload = undefined
+    await afterPaint()
+    if (!preloadedSetting) void updataRolejudge()
+    void readStore(preloadedSetting)
     void readConfig()
     void readMemberSetting()
   })

@@ -1,8 +1,8 @@
 import { reactive } from 'vue'
-import { atCounter } from '#model/customer.ts'
-import { askedFor } from '#model/openAmount.ts'
+import { isWalkIn } from '#model/customer.ts'
+import { amountToSettle } from '#model/openAmount.ts'
 import { WalkInSupplierID } from '#model/supplier.ts'
-import { arrearsOf, type PrintOrderInfo } from '#src/app/print/printing.ts'
+import { printedUnpaidAmount, type PrintOrderInfo } from '#src/app/print/printing.ts'
 import { httpCustomer } from '#src/datas/customer.ts'
 import { httpProduct } from '#src/datas/product.ts'
 import { httpStore } from '#src/datas/store.ts'
@@ -23,7 +23,7 @@ const readSupplier = async ({ order }: Receipt) => {
 
 const readCustomer = async ({ order }: Receipt) => {
   const { CustomerID = 0 } = order
-  if (atCounter(CustomerID)) {
+  if (isWalkIn(CustomerID)) {
     order.CustomerMobile = ''
     order.AccumulativeArrears = undefined
     return
@@ -71,7 +71,7 @@ export const loadReceipt = ({ order, products, ...document }: PrintOrderInfo, cu
     accountName: '',
     QRCode: '',
     get arrears() {
-      return askedFor(arrearsOf(order), isOwed ? this.order.AccumulativeArrears : undefined)
+      return amountToSettle(printedUnpaidAmount(order), isOwed ? this.order.AccumulativeArrears : undefined)
     },
     currentDate,
   })

@@ -43,17 +43,17 @@ export const papers: Record<'1' | '2', Paper> = {
 export const blanks = (count = 0) => ' '.repeat(count)
 
 /** The least room between two figures: one blank stands within those whose digits are in threes. */
-export const roomBetween = (cells: readonly string[]) => cells.some(cell => cell.includes('\u00a0')) ? 2 : 1
+export const minGapFor = (cells: readonly string[]) => cells.some(cell => cell.includes('\u00a0')) ? 2 : 1
 
 /** The blanks that put a text in the middle. Chinese ones have a table. */
-export const middle = (text: string, { width }: Paper, table?: Blanks) =>
+export const blanksToCentre = (text: string, { width }: Paper, table?: Blanks) =>
   blanks(table ? table[Math.min(text.length, table.length - 1)] : Math.max(0, width - widthOf(text)) >> 1)
 
 /**
  * Breaks lines of letters between words: the printer would do it within them.
  * Where Chinese characters are mixed in, each is a word of its own, and takes the room of two signs.
  */
-export const wrapped = (text: string, { width }: Paper, isMixed = true) => (isMixed ? text.replace(/[^\n\t -~\u00a0]/g, '\u200b$&') : text)
+export const wrapWords = (text: string, { width }: Paper, isMixed = true) => (isMixed ? text.replace(/[^\n\t -~\u00a0]/g, '\u200b$&') : text)
   .replace(new RegExp(`(?=.{${width + 1}})(.{1,${width}})(?: |(?=\u200b))`, 'g'), '$1\n')
   .replaceAll('\u200b', '')
 
@@ -74,12 +74,12 @@ export const cutName = (name: string, { columns, nameLength }: Paper, isMixed = 
  * Where the paper is too narrow the columns give way; `fits` says whether that is enough.
  */
 export const gapsOf = (cells: readonly string[], { width, columns }: Paper) => {
-  const least = [1, roomBetween(cells), roomBetween(cells)]
+  const minGaps = [1, minGapFor(cells), minGapFor(cells)]
   const wanted = [columns.name, columns.quantity, columns.price]
-    .map((column, place) => Math.max(least[place] ?? 1, column - widthOf(cells[place] ?? '')))
+    .map((column, index) => Math.max(minGaps[index] ?? 1, column - widthOf(cells[index] ?? '')))
   let excess = widthOf(cells.join('')) + sum(wanted) - width
   const gaps = wanted.reduceRight<number[]>((behind, gap, place) => {
-    const less = Math.min(gap - (least[place] ?? 1), Math.max(0, excess))
+    const less = Math.min(gap - (minGaps[place] ?? 1), Math.max(0, excess))
     excess -= less
     return [gap - less, ...behind]
   }, [])

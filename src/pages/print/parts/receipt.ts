@@ -1,7 +1,7 @@
-import { atCounter } from '#model/customer.ts'
+import { isWalkIn } from '#model/customer.ts'
 import type { PrintableDocument } from '#model/document.ts'
 import type { MemberSetting } from '#model/member.ts'
-import { Place, usualReceipt, type PrintType, type ReceiptTemplate } from '#model/print.ts'
+import { ReceiptField, defaultReceipt, type PrintType, type ReceiptTemplate } from '#model/print.ts'
 import type { Store } from '#model/store.ts'
 import type { PrintOrderInfo } from '#src/app/print/printing.ts'
 import { changeTwoDecimal } from '#src/utils/numbers.ts'
@@ -34,14 +34,15 @@ export const isPurchase = ({ orderType }: Pick<PrintOrderInfo, 'orderType'>) => 
 
 /** Papers know returns by other letters than their numbers have. */
 const returnCodes: Partial<Record<string, string>> = { TXSD: 'XTD', TJHD: 'JTD' }
-export const numberOf = ({ orderType, order }: PrintOrderInfo) => `${returnCodes[orderType] ?? orderType}${order.OrderID}`
+export const documentNumber = ({ orderType, order }: PrintOrderInfo) => `${returnCodes[orderType] ?? orderType}${order.OrderID}`
 
 /** The closing words that every store has from the start are said in the person's language, its own ones as they were typed. */
-export const isUsualFoot = (foot: string) => foot === usualReceipt.printFoot
+export const isDefaultFoot = (foot: string) => foot === defaultReceipt.printFoot
 
 /** What only customers' documents say. */
-export const customerOnly: number[] = [
-  Place.express, Place.cardPay, Place.pointPay, Place.otherIncome, Place.otherExpend, Place.customerAddress, Place.customerPhone,
+export const customerOnlyFields: number[] = [
+  ReceiptField.express, ReceiptField.cardPay, ReceiptField.pointPay, ReceiptField.otherIncome, ReceiptField.otherExpend,
+  ReceiptField.customerAddress, ReceiptField.customerPhone,
 ]
 
 /** The store's template without the entries that have nothing to say about this document. */
@@ -50,15 +51,15 @@ export const templateFor = (receipt: Receipt, template: ReceiptTemplate): Receip
   const isReturn = receipt.isReturn === '1'
   const hasMembers = Boolean(memberSetting?.ISPoint || memberSetting?.ISDiscount)
   const isIdle: Partial<Record<number, boolean>> = {
-    [Place.otherIncome]: isReturn || Number(order.SalesOtherIncome) === 0,
-    [Place.otherExpend]: !order.ExpendTakenOff,
-    [Place.totalDebt]: !order.AccumulativeArrears,
-    [Place.debt]: isReturn || arrears === 0,
-    [Place.cardPay]: !hasMembers && !order.CardPay,
-    [Place.pointPay]: !hasMembers && !order.PointTransPrice,
+    [ReceiptField.otherIncome]: isReturn || Number(order.SalesOtherIncome) === 0,
+    [ReceiptField.otherExpend]: !order.ExpendTakenOff,
+    [ReceiptField.totalDebt]: !order.AccumulativeArrears,
+    [ReceiptField.debt]: isReturn || arrears === 0,
+    [ReceiptField.cardPay]: !hasMembers && !order.CardPay,
+    [ReceiptField.pointPay]: !hasMembers && !order.PointTransPrice,
   }
-  const printContent = template.printContent.map((entry, place) =>
-    isIdle[place] || isPurchase(receipt) && customerOnly.includes(place) ? { ...entry, selected: 0 as const } : entry)
+  const printContent = template.printContent.map((entry, index) =>
+    isIdle[index] || isPurchase(receipt) && customerOnlyFields.includes(index) ? { ...entry, selected: 0 as const } : entry)
   return { ...template, printContent }
 }
 
@@ -66,19 +67,19 @@ export const templateFor = (receipt: Receipt, template: ReceiptTemplate): Receip
  * What a return took off the debt: its own paper says it as that of the document from which the goods came back.
  * The counter's parties have no debt.
  */
-const offset = (receipt: Receipt) => {
+const returnDeduction = (receipt: Receipt) => {
   const { CustomerID = 0, SupplierID = 0, Returned } = receipt.order
   if (receipt.isReturn !== '1') return Returned
-  return atCounter(isPurchase(receipt) ? SupplierID : CustomerID) ? 0 : receipt.arrears
+  return isWalkIn(isPurchase(receipt) ? SupplierID : CustomerID) ? 0 : receipt.arrears
 }
 
 /**
  * What a supplier asks for beside the goods, and what else has paid a document:
  * a reservation's deposit, its returns, and what settled it.
  */
-const besideMoney = (receipt: Receipt) => {
+const extraPaymentEntries = (receipt: Receipt) => {
   const { EarnestPay, SalesOtherIncome, SettledBy } = receipt.order
-  const returned = offset(receipt)
+  const returned = returnDeduction(receipt)
   return [
     ...receipt.orderType === 'JHD' && SalesOtherIncome ? [{ name: txt('费用'), value: changeTwoDecimal(SalesOtherIncome) }] : [],
     ...EarnestPay ? [{ name: txt('本单扣除订金'), value: changeTwoDecimal(EarnestPay) }] : [],
@@ -94,24 +95,24 @@ const besideMoney = (receipt: Receipt) => {
 export const entriesOf = (
   receipt: Receipt,
   { printContent }: ReceiptTemplate,
-  places: readonly Place[],
-  values: Partial<Record<Place, string>>,
-) => places.flatMap(place => [
-  ...place === Place.paid ? besideMoney(receipt) : [],
-  { name: printContent[place]?.name ?? '', value: values[place] ?? '' },
+  fields: readonly ReceiptField[],
+  values: Partial<Record<ReceiptField, string>>,
+) => fields.flatMap(field => [
+  ...field === ReceiptField.paid ? extraPaymentEntries(receipt) : [],
+  { name: printContent[field]?.name ?? '', value: values[field] ?? '' },
 ])
 
 /** What the entries say on the paper and in its preview alike. */
-export const valuesOf = ({ order, accountName, arrears, currentDate, storeInfo }: Receipt): Partial<Record<Place, string>> => ({
-  [Place.discounted]: changeTwoDecimal(order.TotalPriceFinal),
-  [Place.otherIncome]: changeTwoDecimal(order.SalesOtherIncome ?? 0),
-  [Place.otherExpend]: changeTwoDecimal(order.ExpendTakenOff ?? 0),
-  [Place.cardPay]: changeTwoDecimal(order.CardPay ?? 0),
-  [Place.pointPay]: changeTwoDecimal(order.PointTransPrice ?? 0),
-  [Place.paid]: changeTwoDecimal(order.Pay ?? 0),
-  [Place.account]: accountName,
-  [Place.debt]: changeTwoDecimal(arrears),
-  [Place.printTime]: currentDate,
-  [Place.storePhone]: storeInfo?.Tel ?? '',
-  [Place.storeAddress]: storeInfo?.Address ?? '',
+export const valuesOf = ({ order, accountName, arrears, currentDate, storeInfo }: Receipt): Partial<Record<ReceiptField, string>> => ({
+  [ReceiptField.discounted]: changeTwoDecimal(order.TotalPriceFinal),
+  [ReceiptField.otherIncome]: changeTwoDecimal(order.SalesOtherIncome ?? 0),
+  [ReceiptField.otherExpend]: changeTwoDecimal(order.ExpendTakenOff ?? 0),
+  [ReceiptField.cardPay]: changeTwoDecimal(order.CardPay ?? 0),
+  [ReceiptField.pointPay]: changeTwoDecimal(order.PointTransPrice ?? 0),
+  [ReceiptField.paid]: changeTwoDecimal(order.Pay ?? 0),
+  [ReceiptField.account]: accountName,
+  [ReceiptField.debt]: changeTwoDecimal(arrears),
+  [ReceiptField.printTime]: currentDate,
+  [ReceiptField.storePhone]: storeInfo?.Tel ?? '',
+  [ReceiptField.storeAddress]: storeInfo?.Address ?? '',
 })

@@ -1,6 +1,6 @@
 import { expect, test, vi } from 'vitest'
-import { Place, usualReceipt, type ReceiptTemplate } from '#model/print.ts'
-import { speak } from '#src/app/language.ts'
+import { ReceiptField, defaultReceipt, type ReceiptTemplate } from '#model/print.ts'
+import { setLanguage } from '#src/app/language.ts'
 import type { PrintedLine } from '#src/app/print/printing.ts'
 import { templateFor, type Receipt } from './receipt.ts'
 import { receiptText } from './receiptText.ts'
@@ -28,7 +28,7 @@ const sale: Receipt = {
 
 const purchase: Receipt = { ...sale, orderType: 'TJHD', isReturn: '1', order: { ...sale.order, SupplierName: '洁净日化' } }
 
-const text = (receipt: Receipt, paper: '1' | '2' = '1', inPieces = false, template: ReceiptTemplate = usualReceipt) =>
+const text = (receipt: Receipt, paper: '1' | '2' = '1', inPieces = false, template: ReceiptTemplate = defaultReceipt) =>
   receiptText(receipt, templateFor(receipt, template), { paper, inPieces })
 
 test('a sale on 58 mm', () => {
@@ -103,9 +103,9 @@ test('a purchase return on 80 mm', () => {
 `)
 })
 
-const without = (...places: Place[]): ReceiptTemplate => ({
-  ...usualReceipt,
-  printContent: usualReceipt.printContent.map((entry, place) => places.some(one => one === place) ? { ...entry, selected: 0 } : entry),
+const without = (...places: ReceiptField[]): ReceiptTemplate => ({
+  ...defaultReceipt,
+  printContent: defaultReceipt.printContent.map((entry, index) => places.some(one => one === index) ? { ...entry, selected: 0 } : entry),
 })
 
 test.each<[what: string, line: Partial<PrintedLine>, paper: '1' | '2', row: string, template?: ReceiptTemplate]>([
@@ -117,7 +117,7 @@ test.each<[what: string, line: Partial<PrintedLine>, paper: '1' | '2', row: stri
   ['figures that need the whole line', { Amount: 1250.5, Price: 1234.56, TotalPrice: 1543817.28 }, '1',
     '矿泉水\n\t     \t1250.5瓶\t \t1234.56\t \t1543817.28\n'],
   ['no unit', { UnitName: '', Amount: 3 }, '1', '矿泉水\t     \t3\t      \t1.5\t    \t36\n'],
-  ['a unit that is not printed', {}, '1', '矿泉水\t     \t24\t     \t1.5\t    \t36\n', without(Place.unit)],
+  ['a unit that is not printed', {}, '1', '矿泉水\t     \t24\t     \t1.5\t    \t36\n', without(ReceiptField.unit)],
 ])('a row of goods: %s', (_, line, paper, row, template) => {
   const printed = text({ ...sale, products: [{ ...water, ...line }] }, paper, false, template)
   expect(printed.split('金额\n')[1]?.split('---')[0]).toBe(row)
@@ -128,7 +128,7 @@ test('phones that print in pieces put eight blanks before the shop, whose name m
 })
 
 test('the customer\'s phone and address stand in the head when the store wants them', () => {
-  const template = { ...usualReceipt, printContent: usualReceipt.printContent.map(entry => ({ ...entry, selected: entry.id >= 18 })) }
+  const template = { ...defaultReceipt, printContent: defaultReceipt.printContent.map(entry => ({ ...entry, selected: entry.id >= 18 })) }
   expect(text(sale, '1', false, template)).toContain('操作员：陈晨\n客户电话：13900000001\n客户地址：\n---')
 })
 
@@ -139,7 +139,7 @@ test('entries that say nothing about a document stay away', () => {
     arrears: 0,
     order: { ...sale.order, SalesOtherIncome: 0, AccumulativeArrears: undefined },
   }
-  const names = (receipt: Receipt) => templateFor(receipt, usualReceipt).printContent
+  const names = (receipt: Receipt) => templateFor(receipt, defaultReceipt).printContent
     .filter(({ selected }) => selected)
     .map(({ name }) => name)
   expect(names(sale).filter(name => !names(cash).includes(name))).toEqual(['本单欠款', '累计应收欠款', '其他收入'])
@@ -178,7 +178,7 @@ test('a sum of many millions stays in its line', () => {
 })
 
 test('a Vietnamese receipt has no marks, and breaks neither words nor figures', async () => {
-  await speak('vi_VN')
+  await setLanguage('vi_VN')
   const pepper = {
     ...water, ProductName: 'Tiêu Phú Quốc', Amount: 12.355, UnitName: '公斤', Price: 223500, TotalPrice: 2761342.5,
   }
@@ -193,7 +193,7 @@ test('a Vietnamese receipt has no marks, and breaks neither words nor figures', 
     order: { ...sale.order, CustomerName: '零售客户', TotalPriceFinal: 3385342.5 },
     products: [milk, pepper, rice, { ...pepper, Amount: 120.5, Price: 1234500, TotalPrice: 148757250 }],
   }).replace(/[\t\r]/g, '').split('\n')
-  await speak('zh_CN')
+  await setLanguage('zh_CN')
   const table = lines.findIndex(line => line.startsWith('---'))
   expect(lines.slice(1, 3)).toEqual(['            Don ban', 'Khach hang: Khach le'])
   expect(lines.slice(table + 1, table + 11)).toEqual([
@@ -214,15 +214,15 @@ test('a Vietnamese receipt has no marks, and breaks neither words nor figures', 
 })
 
 test('in languages with letters a long shop name and foot stand in the middle, line by line', async () => {
-  await speak('vi_VN')
-  const template = { ...usualReceipt, printFoot: 'Hàng đã mua được đổi trong vòng 7 ngày\nCảm ơn' }
+  await setLanguage('vi_VN')
+  const template = { ...defaultReceipt, printFoot: 'Hàng đã mua được đổi trong vòng 7 ngày\nCảm ơn' }
   const lines = text(
     { ...sale, storeInfo: { ShopName: 'Cửa hàng Kim khí Điện nước Hòa Phát', Tel: '', Address: '' } },
     '1',
     false,
     template,
   ).replace(/[\t\r]/g, '').trimEnd().split('\n')
-  await speak('zh_CN')
+  await setLanguage('zh_CN')
   expect(lines.slice(0, 2)).toEqual([' Cua hang Kim khi Dien nuoc Hoa', '              Phat'])
   expect(lines.slice(-3)).toEqual(['Hang da mua duoc doi trong vong', '             7 ngay', '             Cam on'])
 })
@@ -240,9 +240,9 @@ test('printers have no Uyghur letters: the paper speaks Chinese, and writes Uygh
     text({ ...sale, products: [{ ...water, Desc: '礼盒' }] }),
   ] as const
   const [onChinesePhone, withRemark] = print()
-  await speak('zh_UEY')
+  await setLanguage('zh_UEY')
   const onUyghurPhone = print()
-  await speak('zh_CN')
+  await setLanguage('zh_CN')
   expect(onUyghurPhone).toEqual([onChinesePhone, withRemark])
   const lines = onChinesePhone.replace(/[\t\r]/g, '').split('\n')
   expect(lines.slice(0, 4)).toEqual(['        alim nawayxanisi', '             销售单', '客户：abdurahman qadir ashxanisi', '(qeshqer)'])

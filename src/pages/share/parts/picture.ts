@@ -1,24 +1,24 @@
 import type { SaleSlip } from '#model/sales.ts'
 import { goodsCount, headRows, totalRows, type SlipRow } from '#src/app/document/sale/slip.ts'
 import { chineseTxt } from '#src/app/language.ts'
-import { storedPicture } from '#src/components/storedPicture.ts'
-import { drawPicture, fillRoundRect, inItsDirection, loadPicture, makePicture, setFont, wrapText, type Pen } from '#src/device/drawing.ts'
-import { changeTwoDecimal, figureOf } from '#src/utils/numbers.ts'
+import { pictureUrl } from '#src/components/storedPicture.ts'
+import { drawPicture, fillRoundRect, withTextDirection, loadPicture, makePicture, setFont, wrapText, type Pen } from '#src/device/drawing.ts'
+import { changeTwoDecimal, formatNumber } from '#src/utils/numbers.ts'
 import { asWritten } from '#src/utils/written.ts'
 
-const [width, side, cardWidth, radius, inset] = [375, 7.5, 360, 8, 20]
-const [left, right] = [side + inset, side + cardWidth - inset]
+const [width, margin, cardWidth, radius, padding] = [375, 7.5, 360, 8, 20]
+const [left, right] = [margin + padding, margin + cardWidth - padding]
 const [ground, line, frame, ink] = ['#ecf1f5', '#e1e1e1', '#ddd', '#000']
 const rowHeight = 44
 
 /** Writes from the left of `x`, or up to it; a text too long for its place is drawn narrower. */
-const write = (pen: Pen, text: string, x: number, y: number, { align = 'left', most }: { align?: CanvasTextAlign, most?: number } = {}) => {
+const drawText = (pen: Pen, text: string, x: number, y: number, { align = 'left', most }: { align?: CanvasTextAlign, most?: number } = {}) => {
   pen.fillStyle = ink
   pen.textAlign = align
-  pen.fillText(inItsDirection(text), x, y, most)
+  pen.fillText(withTextDirection(text), x, y, most)
 }
 
-const rule = (pen: Pen, y: number) => {
+const drawDivider = (pen: Pen, y: number) => {
   pen.fillStyle = line
   pen.fillRect(0, y, width, 1)
 }
@@ -26,14 +26,14 @@ const rule = (pen: Pen, y: number) => {
 /** Draws captions with their values and answers the card's height. */
 const drawRowCard = (pen: Pen, top: number, rows: readonly SlipRow[]) => {
   const height = rowHeight * rows.length
-  fillRoundRect(pen, side, top, cardWidth, height, radius)
+  fillRoundRect(pen, margin, top, cardWidth, height, radius)
   setFont(pen, 14)
-  for (const [place, { label, value }] of rows.entries()) {
-    const y = top + place * rowHeight
-    if (place) rule(pen, y - 0.5)
+  for (const [index, { label, value }] of rows.entries()) {
+    const y = top + index * rowHeight
+    if (index) drawDivider(pen, y - 0.5)
     const caption = chineseTxt(label)
-    write(pen, caption, left, y + 30)
-    write(pen, String(value), right, y + 30, { align: 'right', most: right - left - pen.measureText(caption).width - 12 })
+    drawText(pen, caption, left, y + 30)
+    drawText(pen, String(value), right, y + 30, { align: 'right', most: right - left - pen.measureText(caption).width - 12 })
   }
   return height
 }
@@ -41,7 +41,7 @@ const drawRowCard = (pen: Pen, top: number, rows: readonly SlipRow[]) => {
 const words = asWritten({ goods: '选择货品', total: '总计金额', price: '单价', count: '数量', spec: '规格', amount: '金额' })
 
 /** How the texts of a line of goods run, and how much room they take. */
-const measured = (pen: Pen, { ProductName, Spec }: SaleSlip['SaleOrderProducts'][number]) => {
+const measureLine = (pen: Pen, { ProductName, Spec }: SaleSlip['SaleOrderProducts'][number]) => {
   setFont(pen, 15)
   const name = wrapText(pen, ProductName, 200)
   setFont(pen, 13)
@@ -50,35 +50,35 @@ const measured = (pen: Pen, { ProductName, Spec }: SaleSlip['SaleOrderProducts']
 }
 
 const drawGoodsCard = (pen: Pen, top: number, slip: SaleSlip, pictures: readonly (ImageBitmap | undefined)[]) => {
-  const lines = slip.SaleOrderProducts.map(goods => ({ ...goods, ...measured(pen, goods) }))
+  const lines = slip.SaleOrderProducts.map(goods => ({ ...goods, ...measureLine(pen, goods) }))
   const height = lines.reduce((sum, each) => sum + each.height, rowHeight)
-  fillRoundRect(pen, side, top, cardWidth, height, radius)
+  fillRoundRect(pen, margin, top, cardWidth, height, radius)
   setFont(pen, 14)
-  write(pen, `${words.goods}(${goodsCount(slip)})`, left, top + 30)
-  write(pen, `${words.total}:￥${changeTwoDecimal(slip.TotalPrice)}`, right, top + 30, { align: 'right' })
+  drawText(pen, `${words.goods}(${goodsCount(slip)})`, left, top + 30)
+  drawText(pen, `${words.total}:￥${changeTwoDecimal(slip.TotalPrice)}`, right, top + 30, { align: 'right' })
   let y = top + rowHeight
   for (const [place, { name, spec, height, Price, Amount, TotalPrice }] of lines.entries()) {
-    rule(pen, y - 0.5)
+    drawDivider(pen, y - 0.5)
     fillRoundRect(pen, left, y + 10, 50, 50, 4, frame)
     const picture = pictures[place]
     if (picture) drawPicture(pen, picture, left, y + 10, 50, 50, 4)
     setFont(pen, 15)
-    for (const [row, text] of name.entries()) write(pen, text, left + 70, y + 25 + 19 * row)
+    for (const [row, text] of name.entries()) drawText(pen, text, left + 70, y + 25 + 19 * row)
     const below = y + 25 + 19 * (name.length - 1)
     setFont(pen, 13)
-    write(pen, `${words.price}：${changeTwoDecimal(Price)}`, left + 70, below + 20, { most: 115 })
-    write(pen, `${words.count}：${figureOf(Amount)}`, left + 190, below + 20, { most: 130 })
-    write(pen, `${words.amount}：${changeTwoDecimal(TotalPrice)}`, left + 190, below + 37, { most: 130 })
-    for (const [row, text] of spec.entries()) write(pen, text, left + 70, below + 37 + 17 * row)
+    drawText(pen, `${words.price}：${changeTwoDecimal(Price)}`, left + 70, below + 20, { most: 115 })
+    drawText(pen, `${words.count}：${formatNumber(Amount)}`, left + 190, below + 20, { most: 130 })
+    drawText(pen, `${words.amount}：${changeTwoDecimal(TotalPrice)}`, left + 190, below + 37, { most: 130 })
+    for (const [row, text] of spec.entries()) drawText(pen, text, left + 70, below + 37 + 17 * row)
     y += height
   }
   return height
 }
 
 /** Draws a sale as one picture, in Chinese like every receipt. */
-export const drawImg = async (slip: SaleSlip, members: readonly SlipRow[]) => {
+export const drawSalePicture = async (slip: SaleSlip, members: readonly SlipRow[]) => {
   const pictures = await Promise.all(slip.SaleOrderProducts.map(({ ProductPic }) =>
-    ProductPic ? loadPicture(storedPicture(ProductPic)) : undefined))
+    ProductPic ? loadPicture(pictureUrl(ProductPic)) : undefined))
   return makePicture(width, pen => {
     pen.fillStyle = ground
     pen.fillRect(0, 0, width, 1e5)

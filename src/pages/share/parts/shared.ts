@@ -2,12 +2,12 @@ import type { SaleSlip } from '#model/sales.ts'
 import type { SaleView } from '#src/app/document/sale/saleView.ts'
 import { paidByMember, type SlipRow } from '#src/app/document/sale/slip.ts'
 import { MemberLevelName } from '#src/app/parties/memberLevels.ts'
-import { linkFor } from '#src/runtime/settings.ts'
-import { changeTwoDecimal, figureOf } from '#src/utils/numbers.ts'
+import { publicUrl } from '#src/runtime/settings.ts'
+import { changeTwoDecimal, formatNumber } from '#src/utils/numbers.ts'
 import { txt } from '#src/utils/written.ts'
 
 /** A saved sale as its customer is to see it. */
-export const slipOf = (
+export const toSaleSlip = (
   { stored: { SalesOrder: order }, saleShipment, relevancePayOrder: [receipt] }: SaleView,
   ShopName: string,
 ): SaleSlip => {
@@ -27,24 +27,26 @@ export const slipOf = (
 /** What the customer's membership had to do with the sale, and what card and points hold now, in the language of `say` and `detail`. */
 export const memberRows = (
   { stored: { SalesOrder: order }, customer, memberSetting }: SaleView,
-  say: (text: string) => string,
-  detail = (name: string, value: string) => `${say(name)}:${value}`,
+  translate: (text: string) => string,
+  detail = (name: string, value: string) => `${translate(name)}:${value}`,
 ): SlipRow[] => {
   const { ISDiscount, ISPoint } = memberSetting ?? {}
   // Who is no member any more has still paid so.
-  if (!customer.MemberLevel || !ISDiscount && !ISPoint) return paidByMember(order).map(({ label, value }) => ({ label: say(label), value }))
+  if (!customer.MemberLevel || !ISDiscount && !ISPoint) return paidByMember(order).map(
+    ({ label, value }) => ({ label: translate(label), value }),
+  )
   return [
-    { label: say(MemberLevelName[customer.MemberLevel - 1] ?? ''), value: detail(txt('余额'), changeTwoDecimal(customer.CardBalance ?? 0)) },
-    ...ISPoint ? [{ label: say('剩余积分'), value: figureOf(customer.MemberPoints) }] : [],
+    { label: translate(MemberLevelName[customer.MemberLevel - 1] ?? ''), value: detail(txt('余额'), changeTwoDecimal(customer.CardBalance ?? 0)) },
+    ...ISPoint ? [{ label: translate('剩余积分'), value: formatNumber(customer.MemberPoints) }] : [],
     ...ISPoint || order.PointTransPrice ? [
-      { label: `${say('扣除积分')} ${figureOf(order.PointPay)}`, value: detail(txt('抵扣金额'), figureOf(order.PointTransPrice)) },
+      { label: `${translate('扣除积分')} ${formatNumber(order.PointPay)}`, value: detail(txt('抵扣金额'), formatNumber(order.PointTransPrice)) },
     ] : [],
-    ...ISDiscount || order.CardPay ? [{ label: say('会员卡扣款'), value: order.CardPay ? figureOf(order.CardPay) : changeTwoDecimal(0) }] : [],
+    ...ISDiscount || order.CardPay ? [{ label: translate('会员卡扣款'), value: order.CardPay ? formatNumber(order.CardPay) : changeTwoDecimal(0) }] : [],
     ...ISPoint ? [
-      { label: say('本次消费获得积分'), value: !order.Point && order.PointTransPrice > 0 ? say('本次消费不赠送') : figureOf(order.Point) },
+      { label: translate('本次消费获得积分'), value: !order.Point && order.PointTransPrice > 0 ? translate('本次消费不赠送') : formatNumber(order.Point) },
     ] : [],
   ]
 }
 
 /** The customers' page stands beside the store server. */
-export const linkTo = (key: string) => linkFor(`checkOrder.html#${key}`)
+export const sharedSaleUrl = (key: string) => publicUrl(`checkOrder.html#${key}`)

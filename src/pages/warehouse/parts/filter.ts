@@ -24,10 +24,10 @@ export const noFilter: StockFilter = {
   OrderID: '', WarehouseID: 0, OutWarehouseID: 0, InWarehouseID: 0, OperatorID: 0, Source: '', startDate: '', endDate: '',
 }
 
-const seconds = (day: string) => day ? gettTime(day) / 1000 : 0
+const toUnixSeconds = (day: string) => day ? gettTime(day) / 1000 : 0
 
 const queryOf = ({ OrderID, OperatorID, startDate, endDate }: StockFilter): Omit<StockDocumentQuery, 'Status' | 'Page' | 'PageSize'> => ({
-  StoreID: 0, OrderID: OrderID || '0', OperatorID, StartDate: seconds(startDate), EndDate: seconds(endDate),
+  StoreID: 0, OrderID: OrderID || '0', OperatorID, StartDate: toUnixSeconds(startDate), EndDate: toUnixSeconds(endDate),
   OrderBy: 0, OrderField: '', CreatedStartDate: 0, CreatedEndDate: 0,
 })
 

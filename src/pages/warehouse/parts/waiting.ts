@@ -1,31 +1,31 @@
 import { computed } from 'vue'
 import type { DocumentTypeCode } from '#model/document.ts'
 import { useWarehouses } from '#src/app/document/warehouses.ts'
-import { sourceNames, wayOf } from '#src/app/goods/stockWays.ts'
+import { sourceNames, stockDirectionFor } from '#src/app/goods/stockWays.ts'
 import { useRecord } from '#src/app/record.ts'
-import { keepFresh, usePage } from '#src/runtime/pages.ts'
+import { useAutoRefresh, usePage } from '#src/runtime/pages.ts'
 import { inOutQuery, noFilter } from './filter.ts'
 
 const isSource = (code: string): code is DocumentTypeCode => code in sourceNames
 
 /** What waits of one document in one warehouse. Once nothing does, the page says so. */
-export const useWaiting = () => {
+export const useWaitingDocument = () => {
   const page = usePage()
   const { orderType, source = '', orderID = '' } = page.options
   const warehouseID = Number(page.options.warehouseID ?? 0)
-  const way = wayOf(orderType)
-  page.title = way.title
+  const direction = stockDirectionFor(orderType)
+  page.title = direction.title
   const Source = isSource(source) ? source : ''
 
   const record = useRecord(async () => {
-    const { Data, ...reply } = await way.readWaiting({
+    const { Data, ...reply } = await direction.readWaiting({
       ...inOutQuery({ ...noFilter, OrderID: orderID, WarehouseID: warehouseID, Source }, 3),
       Page: 1, PageSize: 1,
     })
     return { ...reply, Data: Data?.[0] }
-  }, { missing: way.done })
-  keepFresh(record.load)
+  }, { notFoundText: direction.done })
+  useAutoRefresh(record.load)
   /** A colleague may have confirmed all of it since it was read. */
-  const waiting = computed(() => record.trouble === way.done ? undefined : record.item)
-  return { way, record, waiting, warehouseID, warehouses: useWarehouses() }
+  const waiting = computed(() => record.trouble === direction.done ? undefined : record.item)
+  return { stockDirection: direction, record, waiting, warehouseID, warehouses: useWarehouses() }
 }

@@ -1,12 +1,12 @@
 import type { OtherExpenditure, OtherFundOrder, OtherIncome } from '#model/finance.ts'
-import type { Reply, SavedID, Versioned } from '#model/reply.ts'
+import type { Reply, IDOrRefusal, Versioned } from '#model/reply.ts'
 import { newFundForm, type FundForm } from '#src/app/document/forms.ts'
 import { otherFundOrder } from '#src/app/document/funds/fundRecords.ts'
 import { itemID, itemLists, type ItemSide } from '#src/app/document/funds/itemTypes.ts'
 import { WalkInRetailCustomer, type Party } from '#src/app/parties/walkIns.ts'
-import { withChanges, type Typed } from '#src/app/record.ts'
+import { applyEdit, type LocalEdit } from '#src/app/record.ts'
 import { httpOtherExpense, httpOtherIncome } from '#src/datas/finance.ts'
-import { refused } from '#src/datas/http.ts'
+import { toRefusal } from '#src/datas/http.ts'
 import { storage } from '#src/runtime/storage.ts'
 import { txt } from '#src/utils/written.ts'
 
@@ -27,39 +27,39 @@ export interface FundKind {
   code: 'SRD' | 'ZCD'
   title: string
   editTitle: string
-  saved: string
+  savedText: string
   /** The smallest amount. */
-  least: number
+  minAmount: number
   read: (orderID: number) => Promise<Reply<StoredFund>>
-  put: (order: OtherFundOrder & Versioned, typeID: number) => Promise<Reply<SavedID>>
+  put: (order: OtherFundOrder & Versioned, typeID: number) => Promise<Reply<IDOrRefusal>>
   remove: (orderID: number) => Promise<Reply>
 }
 
-export const income: FundKind = {
+export const incomeKind: FundKind = {
   type: 1,
   code: 'SRD',
   title: txt('查看收入单'),
   editTitle: txt('修改收入单'),
-  saved: txt('收支单修改成功'),
-  least: 0.01,
+  savedText: txt('收支单修改成功'),
+  minAmount: 0.01,
   read: httpOtherIncome.getIncomeTypeByOrderId,
   put: (order, IncomeTypeID) => httpOtherIncome.updateOtherIncome({ ...order, IncomeID: order.OrderID, IncomeTypeID }),
   remove: httpOtherIncome.delOtherIncome,
 }
 
-export const expense: FundKind = {
+export const expenseKind: FundKind = {
   type: 2,
   code: 'ZCD',
   title: txt('查看支出单'),
   editTitle: txt('修改支出单'),
-  saved: txt('支出单修改成功'),
-  least: 1,
+  savedText: txt('支出单修改成功'),
+  minAmount: 1,
   read: httpOtherExpense.getExpenseTypeByOrderId,
   put: (order, ExpenditureTypeID) => httpOtherExpense.updateOtherExpense({ ...order, ExpenditureID: order.OrderID, ExpenditureTypeID }),
   remove: httpOtherExpense.delOtherExpense,
 }
 
-const typeOf = (stored: StoredFund) => 'IncomeTypeID' in stored ? stored.IncomeTypeID : stored.ExpenditureTypeID
+const typeIDOf = (stored: StoredFund) => 'IncomeTypeID' in stored ? stored.IncomeTypeID : stored.ExpenditureTypeID
 
 const partyOf = ({ Counterparty, CounterpartyID, CounterpartyName = '' }: StoredFund): Party | undefined => {
   if (Counterparty === 1) return { ...WalkInRetailCustomer, CustomerID: CounterpartyID, Name: CounterpartyName }
@@ -69,14 +69,14 @@ const partyOf = ({ Counterparty, CounterpartyID, CounterpartyName = '' }: Stored
 export const readFund = async ({ type, read }: FundKind, orderID: number): Promise<Reply<FundView>> => {
   const [order, items] = await Promise.all([read(orderID), itemLists[type].read()])
   const { Data: stored } = order
-  if (order.ret !== 200 || !stored) return refused(order)
-  if (items.ret !== 200) return refused(items)
+  if (order.ret !== 200 || !stored) return toRefusal(order)
+  if (items.ret !== 200) return toRefusal(items)
   const form: FundForm = {
     ...newFundForm(),
     date: stored.OrderDate.slice(0, 10),
     totalAmount: stored.Pay,
     Remarks: stored.Desc,
-    currentOption: items.Data?.find(item => itemID(item) === typeOf(stored)),
+    currentOption: items.Data?.find(item => itemID(item) === typeIDOf(stored)),
     otherCompany: partyOf(stored),
     imgArr: stored.BillPic.split(';').filter(Boolean),
   }
@@ -84,20 +84,20 @@ export const readFund = async ({ type, read }: FundKind, orderID: number): Promi
 }
 
 /** An income or expense as somebody else has left it, with what was typed into the one before. */
-export const mergedFund = (today: FundView, { loaded, typed }: Typed<FundView>): FundView => ({
-  ...withChanges(today, { loaded, typed }),
-  stored: today.stored,
-  form: withChanges(today.form, { loaded: loaded.form, typed: typed.form }),
+export const mergeFund = (latest: FundView, { loaded, typed }: LocalEdit<FundView>): FundView => ({
+  ...applyEdit(latest, { loaded, typed }),
+  stored: latest.stored,
+  form: applyEdit(latest.form, { loaded: loaded.form, typed: typed.form }),
 })
 
 /** As it goes back to the server, which knows whose it is. */
-export const sentFund = ({ stored: { OrderID, Version }, form, SettleAccountID }: FundView): OtherFundOrder & Versioned =>
+export const fundToSend = ({ stored: { OrderID, Version }, form, SettleAccountID }: FundView): OtherFundOrder & Versioned =>
   ({ ...otherFundOrder(form, { SettleAccountID, OperatorID: 0, WarehouseID: 0 }), OrderID, Version })
 
-export const sentType = ({ stored, form: { currentOption } }: FundView) => currentOption ? itemID(currentOption) : typeOf(stored)
+export const typeIDToSend = ({ stored, form: { currentOption } }: FundView) => currentOption ? itemID(currentOption) : typeIDOf(stored)
 
 /** Takes what the pickers have handed over since the page was last seen. */
-export const takeFundHandbacks = ({ type }: FundKind): Partial<FundForm> => {
+export const takeFundPickerResults = ({ type }: FundKind): Partial<FundForm> => {
   const [customer, supplier, item] = [storage.take('guestInfo'), storage.take('supplierInfo'), storage.take('otherItem')]
   const otherCompany = customer ?? supplier
   const isOwnItem = item && 'IncomeTypeID' in item === (type === 1)

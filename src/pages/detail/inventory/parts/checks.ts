@@ -1,9 +1,9 @@
 import type { Reply } from '#model/reply.ts'
 import type { ProductCheckStock, ProductCheckStockDetail, ProductCheckStockInfo } from '#model/stock.ts'
-import { stocksIn } from '#src/app/document/warehouses.ts'
-import { differences, withDifference } from '#src/app/goods/counting.ts'
+import { fetchStockLookup } from '#src/app/document/warehouses.ts'
+import { totalDifference, withDifference } from '#src/app/goods/counting.ts'
 import type { CountedLine } from '#src/app/goods/goods.ts'
-import { refused } from '#src/datas/http.ts'
+import { toRefusal } from '#src/datas/http.ts'
 import { httpProduct } from '#src/datas/product.ts'
 import { serverNow } from '#src/utils/clock.ts'
 import { transDate } from '#src/utils/dates.ts'
@@ -19,8 +19,8 @@ export interface CheckForm {
 }
 
 /** The lines with what the books say of another warehouse. What was counted already stays. Nothing without an answer. */
-export const rebooked = async (lines: readonly CountedLine[], WarehouseID: number) => {
-  const stockOf = await stocksIn(WarehouseID, lines)
+export const fetchLinesForWarehouse = async (lines: readonly CountedLine[], WarehouseID: number) => {
+  const stockOf = await fetchStockLookup(WarehouseID, lines)
   return stockOf && lines.map(line => {
     const depositCount = stockOf(line)
     return withDifference({
@@ -31,8 +31,8 @@ export const rebooked = async (lines: readonly CountedLine[], WarehouseID: numbe
   })
 }
 
-export const checkInfo = ({ date, WarehouseID, OperatorID, Remark, lines }: CheckForm): ProductCheckStockInfo => {
-  const { count, money } = differences(lines)
+export const stockCheckToSend = ({ date, WarehouseID, OperatorID, Remark, lines }: CheckForm): ProductCheckStockInfo => {
+  const { count, money } = totalDifference(lines)
   return {
     ProductCheckStock: {
       ID: 0, StoreID: 0, OrderID: 0, TotalOldStockAmount: 0, TotalNewStockAmount: 0,
@@ -57,7 +57,7 @@ export interface CheckView {
   lines: CountedLine[]
 }
 
-const countedLine = ({
+const countedLineFromStored = ({
   ProductID, ProductName, ProductPic, BarCode, Spec = '', UnitName, OldStockAmount, NewStockAmount, CostPrice, Remark,
 }: ProductCheckStockDetail) => withDifference({
   ProductID, ProductName, ProductPic, BarCode, Spec, UnitID: 0, unitName: UnitName, count: 0, price: 0,
@@ -65,13 +65,13 @@ const countedLine = ({
 })
 
 export const readCheck = async (OrderID: number): Promise<Reply<CheckView>> => {
-  const any = { OperatorID: 0, StoreID: 0, StartDate: '', EndDate: '', LabelID: '', SupplierName: '', CustomerName: '' }
+  const noFilter = { OperatorID: 0, StoreID: 0, StartDate: '', EndDate: '', LabelID: '', SupplierName: '', CustomerName: '' }
   const [checks, lines] = await Promise.all([
-    httpProduct.postProductCheckStockPageList({ ...any, OrderID, Page: 1, PageSize: 1 }),
+    httpProduct.postProductCheckStockPageList({ ...noFilter, OrderID, Page: 1, PageSize: 1 }),
     httpProduct.getProductCheckDetail(OrderID),
   ])
-  if (checks.ret !== 200) return refused(checks)
-  if (lines.ret !== 200) return refused(lines)
+  if (checks.ret !== 200) return toRefusal(checks)
+  if (lines.ret !== 200) return toRefusal(lines)
   const check = checks.Data?.[0]
-  return check ? { ret: 200, Data: { check, lines: (lines.Data ?? []).map(countedLine) } } : { ret: 200 }
+  return check ? { ret: 200, Data: { check, lines: (lines.Data ?? []).map(countedLineFromStored) } } : { ret: 200 }
 }

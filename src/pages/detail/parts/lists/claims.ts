@@ -4,43 +4,43 @@ import { httpBaoXiao, httpExpenses } from '#src/datas/claim.ts'
 import { pageUrl } from '#src/runtime/address.ts'
 import { navigateTo } from '#src/runtime/pages.ts'
 import { txt } from '#src/utils/written.ts'
-import { drawing, listedPage, type Asked, type DocumentList } from '../documentList.ts'
+import { createRowMapper, toRowsReply, type DocumentListQuery, type DocumentList } from '../documentList.ts'
 
 const fields = txt([{ text: '员工', hint: '请输入员工名称' }, { text: '备注', hint: '请输入备注' }] as const)
 
-const states: Partial<Record<number, { kind: 'info' | 'plain', text: string }>> = {
+const statusTags: Partial<Record<number, { kind: 'info' | 'plain', text: string }>> = {
   1: { kind: 'info', text: txt('已报销') },
   2: { kind: 'plain', text: txt('未报销') },
 }
 
 /** Claims name a day by its midnight in UTC. */
-const dayIn = (time: number) => new Date(time * 1000).toISOString().slice(0, 10)
-const midnight = (day: string) => Date.parse(day) / 1000
+const toUtcDay = (time: number) => new Date(time * 1000).toISOString().slice(0, 10)
+const toUtcMidnight = (day: string) => Date.parse(day) / 1000
 
 /** The moments between which the claims of a range lie. */
-const claimRange = ({ startDate, endDate }: Pick<Asked, 'startDate' | 'endDate'>) =>
-  startDate ? { Start: midnight(startDate), End: midnight(endDate) + 57_600 } : { Start: 0, End: 0 }
+const claimRange = ({ startDate, endDate }: Pick<DocumentListQuery, 'startDate' | 'endDate'>) =>
+  startDate ? { Start: toUtcMidnight(startDate), End: toUtcMidnight(endDate) + 57_600 } : { Start: 0, End: 0 }
 
 /** Year, month and day of the invoice. */
-const partsOf = ({ ExpensesTime }: ExpensesInvoice) => dayIn(ExpensesTime).split('-').map(Number)
-const monthOf = (claim: ExpensesInvoice) => partsOf(claim).slice(0, 2).join('-')
+const datePartsOf = ({ ExpensesTime }: ExpensesInvoice) => toUtcDay(ExpensesTime).split('-').map(Number)
+const monthOf = (claim: ExpensesInvoice) => datePartsOf(claim).slice(0, 2).join('-')
 
 /** The year stands above the rows of a month, else in each. */
-const rowIn = (isGrouped: boolean) => drawing<ExpensesInvoice>(claim => {
-  const [, month, day] = partsOf(claim)
+const createClaimMapper = (isGrouped: boolean) => createRowMapper<ExpensesInvoice>(claim => {
+  const [, month, day] = datePartsOf(claim)
   return {
     id: claim.ID,
     group: monthOf(claim),
     title: textOverflow(claim.ClerkUserName, 15) ?? '',
-    tag: states[claim.Status],
+    tag: statusTags[claim.Status],
     notes: [
       `BX${claim.InvoiceNo}`,
       translateTxt(claim.ExpensesInvoiceTypeName ?? ''),
-      isGrouped ? `${month}-${day}` : dayIn(claim.ExpensesTime),
+      isGrouped ? `${month}-${day}` : toUtcDay(claim.ExpensesTime),
       claim.Desc,
     ],
     amount: claim.Price,
-    aside: nameTxt(claim.SettleAccountName, 8),
+    amountNote: nameTxt(claim.SettleAccountName, 8),
   }
 }, claim => pageUrl(
   claim.Status === 2 ? '/pages/detail/baoxiao/weibaoxiao/weibaoxiao' : '/pages/detail/baoxiao/yibaoxiao/yibaoxiao',
@@ -53,24 +53,24 @@ const readTypes = async () => {
 }
 
 /** They share what is looked for; `Status` 0 stands for all of them, by month. */
-const claimList = (text: string, Status: 0 | ExpensesInvoiceStatus): DocumentList => ({
+const createClaimList = (text: string, Status: 0 | ExpensesInvoiceStatus): DocumentList => ({
   text,
   search: { key: 'claims', fields },
-  labels: { read: readTypes, most: 3 },
+  labels: { read: readTypes, maxChosen: 3 },
   isGrouped: Status === 0,
-  isOpen: true,
+  isAnyDayDefault: true,
   sumLabel: () => txt('总计'),
-  add: { text: txt('开单'), open: () => navigateTo('/pages/index/billing/myExpenses/myExpenses'), stays: true },
+  add: { text: txt('开单'), open: () => navigateTo('/pages/index/billing/myExpenses/myExpenses'), keepsFilters: true },
   read: async asked => {
-    const [ClerkUserName = '', Desc = ''] = fields.map((_, place) => place === asked.field ? asked.text : '')
-    return listedPage(await httpBaoXiao.checkExpensesInvoiceList({
+    const [ClerkUserName = '', Desc = ''] = fields.map((_, index) => index === asked.field ? asked.text : '')
+    return toRowsReply(await httpBaoXiao.checkExpensesInvoiceList({
       ID: 0, Status, ExpensesInvoiceSearchType: asked.labels.join(','), InvoiceNo: '',
       ClerkID: 0, ClerkUserName, Desc, PayeeAccountTypeID: 0,
       ...claimRange(asked), Page: asked.Page, PageSize: asked.PageSize,
-    }), rowIn(Status === 0))
+    }), createClaimMapper(Status === 0))
   },
 })
 
-export const allClaims = claimList(txt('报销单'), 0)
-export const openClaims = claimList(txt('未报销'), 2)
-export const paidClaims = claimList(txt('已报销'), 1)
+export const allClaims = createClaimList(txt('报销单'), 0)
+export const unpaidClaims = createClaimList(txt('未报销'), 2)
+export const paidClaims = createClaimList(txt('已报销'), 1)

@@ -1,60 +1,62 @@
 import type { IncomeExpenseOrder } from '#model/finance.ts'
 import { fundTitles } from '#model/fundTitles.ts'
 import { Right } from '#model/rights.ts'
-import { numberOf, openMoneyRow } from '#src/app/document/funds/moneyRows.ts'
-import { firstNames, nameTxt, shownWith, translateTxt } from '#src/app/language.ts'
+import { documentNumber, openMoneyRow } from '#src/app/document/funds/moneyRows.ts'
+import { builtInNames, nameTxt, searchNames, translateTxt } from '#src/app/language.ts'
 import { itemIcon } from '#src/components/icons.ts'
 import { httpOtherExpense, httpOtherIncome } from '#src/datas/finance.ts'
 import { txt } from '#src/utils/written.ts'
-import { bill, drawing, listedPage, type DocumentList } from '../documentList.ts'
-import { numberIn, orderQuery } from './queries.ts'
+import { createAddAction, createRowMapper, toRowsReply, type DocumentList } from '../documentList.ts'
+import { parseTypedNumber, orderQuery } from './queries.ts'
 
 const fields = txt([
   { text: '往来单位', hint: '请输入往来单位名称' },
-  { text: '单号', hint: '请输入订单单号', isNumber: true, isDocument: (text: string) => numberIn(text) > 0 },
+  { text: '单号', hint: '请输入订单单号', isNumber: true, isDocument: (text: string) => parseTypedNumber(text) > 0 },
   { text: '类型', hint: '请输入订单类型' },
 ] as const)
 
 const partyTxt = (name?: string) => nameTxt(name) || translateTxt('无来往单位')
-const parcel = txt('销售运费')
+const saleFreightTitle = txt('销售运费')
 /** What a sale's parcel has cost stands among the expenses under a name of its own. */
-const titled = (name: string) => name === '快递费' ? parcel : name
+const toListTitle = (name: string) => name === '快递费' ? saleFreightTitle : name
 const titles = Object.values(fundTitles).flatMap(({ name, back }) => back ? [name, back] : [name])
 
-const row = drawing<IncomeExpenseOrder>(order => ({
+const toFundRow = createRowMapper<IncomeExpenseOrder>(order => ({
   // A sale stands among the incomes, and its parcel among the expenses, under the same number.
   id: `${order.OrderType} ${order.IsReturn} ${order.OrderID} ${order.SettleAccountID}`,
   group: order.OrderDate.slice(0, 10),
   icon: itemIcon(order.Icon),
   title: partyTxt(order.CounterpartyName),
-  notes: [translateTxt(order.Name), numberOf(order)],
+  notes: [translateTxt(order.Name), documentNumber(order)],
   amount: order.Pay,
 }), openMoneyRow)
 
 /** The names of the store's own items. */
-const items = {
+const readItemNames = {
   1: async () => (await httpOtherIncome.getIncomeTypes()).Data?.map(({ IncomeTypeName }) => IncomeTypeName) ?? [],
   2: async () => (await httpOtherExpense.getExpenseTypes()).Data?.map(({ ExpenditureTypeName }) => ExpenditureTypeName) ?? [],
 }
 
 /** Incomes are 1, expenses 2. */
-const funds = (OrderType: 1 | 2, text: string, add: DocumentList['add']): DocumentList => ({
+const createFundList = (OrderType: 1 | 2, text: string, add: DocumentList['add']): DocumentList => ({
   text,
   add,
   search: { key: `funds${OrderType}`, fields },
   isGrouped: true,
   sumLabel: () => txt('总计'),
   read: async asked => {
-    const [CounterpartyName = '', number = '', SearchType = ''] = fields.map((_, place) => place === asked.field ? asked.text : '')
+    const [CounterpartyName = '', number = '', SearchType = ''] = fields.map((_, index) => index === asked.field ? asked.text : '')
     const StoredNames = SearchType
-      ? shownWith(SearchType, [...titles, ...await items[OrderType]()], name => translateTxt(titled(name)))
-      : shownWith(CounterpartyName, [...firstNames, ''], partyTxt)
+      ? searchNames(SearchType, [...titles, ...await readItemNames[OrderType]()], name => translateTxt(toListTitle(name)))
+      : searchNames(CounterpartyName, [...builtInNames, ''], partyTxt)
     const { Data, ...answer } = await httpOtherIncome.getInComeOrExpensPageList({
-      ...orderQuery(asked, Right.seeAllFunds), OrderType, CounterpartyName, OrderID: numberIn(number), SearchType, StoredNames,
+      ...orderQuery(asked, Right.seeAllFunds), OrderType, CounterpartyName, OrderID: parseTypedNumber(number), SearchType, StoredNames,
     })
-    return listedPage({ ...answer, Data: Data?.Datas.map(order => ({ ...order, Name: titled(order.Name) })), Sum: Data?.StatisMoney }, row)
+    return toRowsReply(
+      { ...answer, Data: Data?.Datas.map(order => ({ ...order, Name: toListTitle(order.Name) })), Sum: Data?.StatisMoney }, toFundRow,
+    )
   },
 })
 
-export const incomes = funds(1, txt('收入单'), bill(Right.otherIncome, 2))
-export const expenses = funds(2, txt('支出单'), bill(Right.otherExpense, 3))
+export const incomes = createFundList(1, txt('收入单'), createAddAction(Right.otherIncome, 2))
+export const expenses = createFundList(2, txt('支出单'), createAddAction(Right.otherExpense, 3))

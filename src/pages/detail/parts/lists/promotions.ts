@@ -7,8 +7,8 @@ import { navigateTo } from '#src/runtime/pages.ts'
 import type { Url } from '#src/runtime/routes.ts'
 import { formatSpecial, formatTime } from '#src/utils/dates.ts'
 import { txt } from '#src/utils/written.ts'
-import { drawing, listedPage, type DocumentList } from '../documentList.ts'
-import { numberIn } from './queries.ts'
+import { createRowMapper, toRowsReply, type DocumentList } from '../documentList.ts'
+import { parseTypedNumber } from './queries.ts'
 
 type Promotion = Pick<GeneralizeOffer, 'ID' | 'Created'>
   & Partial<
@@ -24,8 +24,8 @@ interface PromotionKind extends Pick<DocumentList, 'text' | 'add'> {
 }
 
 /** What this store and others have offered one another, and the orders that came of it. */
-const promotionList = ({ key, read, title, view, ...list }: PromotionKind): DocumentList => {
-  const row = drawing<Promotion>(promotion => ({
+const createPromotionList = ({ key, read, title, view, ...list }: PromotionKind): DocumentList => {
+  const toRow = createRowMapper<Promotion>(promotion => ({
     id: promotion.ID,
     group: '',
     title: title(promotion) ?? '',
@@ -37,33 +37,33 @@ const promotionList = ({ key, read, title, view, ...list }: PromotionKind): Docu
   }), view)
   return {
     ...list,
-    search: { key, fields: [{ text: '', hint: txt('单据号'), isDocument: text => numberIn(text) > 0 }] },
+    search: { key, fields: [{ text: '', hint: txt('单据号'), isDocument: text => parseTypedNumber(text) > 0 }] },
     read: async ({ Page, PageSize, text, startDate, endDate }) =>
-      listedPage(await read({ Page, PageSize, OrderID: text, Start: formatSpecial(startDate), End: formatSpecial(endDate) }), row),
+      toRowsReply(await read({ Page, PageSize, OrderID: text, Start: formatSpecial(startDate), End: formatSpecial(endDate) }), toRow),
   }
 }
 
-export const receivedOffers = promotionList({
+export const receivedOffers = createPromotionList({
   text: txt('收到推广'), key: 'receiveOffer', read: httpGeneralize.getGeneralizReceiveList,
   title: ({ OfferName }) => OfferName,
   view: ({ ID, ShopName, GeneralizeOfferID }) =>
     pageUrl('/pages/detail/offer/receiveOffer/receiveOffer', { ID, ShopName, GeneralizeOfferID }),
 })
 
-export const sentOffers = promotionList({
+export const sentOffers = createPromotionList({
   text: txt('发出推广'), key: 'handOffer', read: httpGeneralize.getGeneralizeList,
   title: ({ OfferName }) => OfferName,
   view: ({ ID }) => pageUrl('/pages/detail/offer/handOffer/handOffer', { ID }),
   add: { text: txt('报价'), open: () => navigateTo('/pages/index/billing/selectGoods/selectGoods?formDetail=true&type=0') },
 })
 
-export const ownOrders = promotionList({
+export const ownOrders = createPromotionList({
   text: txt('自己下单'), key: 'selfOfferOrder', read: httpGeneralize.postMyorderList,
   title: ({ SalesStoreName }) => SalesStoreName,
   view: ({ ID }) => pageUrl('/pages/detail/offerOrder/selfOfferOrder/selfOfferOrder', { ID }),
 })
 
-export const customerOrders = promotionList({
+export const customerOrders = createPromotionList({
   text: txt('客户下单'), key: 'otherOfferOrder', read: httpGeneralize.postOthersOrderList,
   title: ({ StoreName = '' }) => detailTxt('下单人', StoreName),
   view: ({ ID, GeneralizeOfferID }) => pageUrl('/pages/detail/offerOrder/otherOfferOrder/otherOfferOrder', { ID, GeneralizeOfferID }),

@@ -8,13 +8,13 @@ import { sum } from '#src/utils/compute.ts'
 import { filterSaleLabelBGColor } from '#src/utils/names.ts'
 import { removeComma } from '#src/utils/texts.ts'
 import { txt } from '#src/utils/written.ts'
-import { bill, drawing, listedPage, paidWith, type Asked, type DocumentList } from '../documentList.ts'
-import { counterNames, documentNumber, orderQuery } from './queries.ts'
+import { createAddAction, createRowMapper, toRowsReply, paymentMethodText, type DocumentListQuery, type DocumentList } from '../documentList.ts'
+import { findWalkInNames, parseNumberWithCode, orderQuery } from './queries.ts'
 
 /** Where a sale is looked for. An empty `selectTypeID` stands for its number. */
 const fields = txt([
   { text: '客户', hint: '请输入客户名称', selectTypeID: 1 },
-  { text: '单号', hint: '请输入订单号', selectTypeID: '', isNumber: true, isDocument: (text: string) => documentNumber(text, 'XSD') > 0 },
+  { text: '单号', hint: '请输入订单号', selectTypeID: '', isNumber: true, isDocument: (text: string) => parseNumberWithCode(text, 'XSD') > 0 },
   { text: '备注', hint: '请输入备注', selectTypeID: 2 },
   { text: '电话', hint: '搜索电话号码', selectTypeID: 3, isNumber: true },
   { text: '订单号', hint: '请输入订单号', selectTypeID: 4, isNumber: true },
@@ -22,25 +22,25 @@ const fields = txt([
   { text: '商品名称', hint: '请输入货品名称', selectTypeID: 6 },
 ] as const)
 
-const soughtSale = (asked: Asked) => {
+const saleSearchQuery = (asked: DocumentListQuery) => {
   const { text, field } = asked
   const { selectTypeID } = fields[field] ?? fields[0]
-  const OrderID = selectTypeID === '' ? documentNumber(text, 'XSD') : 0
-  return { selectTypeID, OrderID, Name: OrderID ? '' : text, StoredNames: selectTypeID === 1 ? counterNames(asked) : [] }
+  const OrderID = selectTypeID === '' ? parseNumberWithCode(text, 'XSD') : 0
+  return { selectTypeID, OrderID, Name: OrderID ? '' : text, StoredNames: selectTypeID === 1 ? findWalkInNames(asked) : [] }
 }
 
 /** The labels of a sale as people see them: one that a receipt has settled (2) isn't owing (6) any more. */
 const shownLabels = ({ LabelID = '', IsRepayment }: Pick<SalesOrder, 'LabelID' | 'IsRepayment'>) =>
   LabelID.split(',').filter(Boolean).map(label => IsRepayment === 1 && label === '6' ? 2 : Number(label))
 
-const row = drawing<SalesOrder>(sale => ({
+const toSaleRow = createRowMapper<SalesOrder>(sale => ({
   id: sale.OrderID,
   group: sale.OrderDate.slice(0, 10),
   title: nameTxt(sale.CustomerName || WalkInRetailCustomer.Name),
   labels: shownLabels(sale),
   notes: [`XSD${sale.OrderID}`, textOverflow(removeComma(sale.ProductNames), 10)],
   amount: sum([sale.TotalPriceFinal, sale.SalesOtherIncome]),
-  aside: paidWith(sale),
+  amountNote: paymentMethodText(sale),
 }), ({ OrderID }) => pageUrl('/pages/detail/sales/saleOrder/saleOrder', { orderID: OrderID }))
 
 const readLabels = async () => {
@@ -51,15 +51,15 @@ const readLabels = async () => {
 export const sales: DocumentList = {
   text: txt('销售单'),
   search: { key: 'XSD', fields },
-  labels: { read: readLabels, most: 3 },
+  labels: { read: readLabels, maxChosen: 3 },
   isGrouped: true,
   sumLabel: () => txt('总计'),
-  add: bill(Right.sell, 0, 1),
+  add: createAddAction(Right.sell, 0, 1),
   read: async asked => {
     const { Data, ...answer } = await httpSalesOrder.getSaleOrderPageListNew({
-      ...orderQuery(asked, Right.seeAllSales), ...soughtSale(asked),
+      ...orderQuery(asked, Right.seeAllSales), ...saleSearchQuery(asked),
       OrderFieldsName: 'OrderDate', OrderByMethod: 1, LabelID: asked.labels.join(','),
     })
-    return listedPage({ ...answer, Data: Data?.SalesOrders, Sum: Data?.TotalPriceFinal }, row)
+    return toRowsReply({ ...answer, Data: Data?.SalesOrders, Sum: Data?.TotalPriceFinal }, toSaleRow)
   },
 }

@@ -11,48 +11,48 @@ import { sum } from '#src/utils/compute.ts'
 import { formatTime } from '#src/utils/dates.ts'
 import { removeComma } from '#src/utils/texts.ts'
 import { txt } from '#src/utils/written.ts'
-import { drawing, listedPage, type DocumentList } from '../documentList.ts'
-import { numberIn } from './queries.ts'
+import { createRowMapper, toRowsReply, type DocumentList } from '../documentList.ts'
+import { parseTypedNumber } from './queries.ts'
 
 /** Half a kilo is no 0. */
-const quantity = (count: number) => detailTxt('数量', count)
+const quantityText = (count: number) => detailTxt('数量', count)
 
 /** What was lost or missing is worth what it has cost: whoever isn't shown costs reads quantities alone. */
-const worth = (money: number) => may(Right.seeStockCost) ? money : undefined
+const visibleValue = (money: number) => may(Right.seeStockCost) ? money : undefined
 
-const byNumber = (key: string) => ({
+const createNumberSearch = (key: string) => ({
   key,
-  fields: [{ text: '', hint: txt('单据号'), isNumber: true, isDocument: (text: string) => numberIn(text) > 0 }],
+  fields: [{ text: '', hint: txt('单据号'), isNumber: true, isDocument: (text: string) => parseTypedNumber(text) > 0 }],
 }) as const
 
-const checkRow = drawing<ProductCheckStock>(check => ({
+const toCheckRow = createRowMapper<ProductCheckStock>(check => ({
   id: check.OrderID,
   group: check.OrderDate.slice(0, 10),
   title: check.OperatorName ?? '',
   notes: [`PDD${check.OrderID}`, textOverflow(removeComma(check.ProductNames), 10)],
-  amount: worth(check.TotalProfitAndLossMoney),
-  aside: quantity(check.TotalProfitAndLossAmount),
+  amount: visibleValue(check.TotalProfitAndLossMoney),
+  amountNote: quantityText(check.TotalProfitAndLossAmount),
 }), ({ OrderID, ID }) => pageUrl('/pages/detail/inventory/inventory', { orderID: OrderID, ID }))
 
-export const checks: DocumentList = {
+export const stockChecks: DocumentList = {
   text: txt('盘点单'),
-  search: byNumber('PDD'),
+  search: createNumberSearch('PDD'),
   isGrouped: true,
   sumLabel: () => txt('盈亏总计'),
   add: { text: txt('盘点'), right: Right.checkStock, open: () => navigateTo('/pages/detail/inventory/inventory') },
-  read: async ({ Page, PageSize, startDate, endDate, text }) => listedPage(await httpProduct.postProductCheckStockPageList({
-    Page, PageSize, OrderID: numberIn(text), StartDate: startDate && `${startDate} 00:00:00`, EndDate: endDate && `${endDate} 23:59:59`,
+  read: async ({ Page, PageSize, startDate, endDate, text }) => toRowsReply(await httpProduct.postProductCheckStockPageList({
+    Page, PageSize, OrderID: parseTypedNumber(text), StartDate: startDate && `${startDate} 00:00:00`, EndDate: endDate && `${endDate} 23:59:59`,
     OperatorID: 0, StoreID: storage.get('loginInfo')?.StoreID ?? 0, LabelID: '', SupplierName: '', CustomerName: '',
-  }), checkRow),
+  }), toCheckRow),
 }
 
-const lossRow = drawing<ScrapOrder>(loss => ({
+const toLossRow = createRowMapper<ScrapOrder>(loss => ({
   id: loss.ScrapOrderID,
   group: loss.OptionalDate.slice(0, 10),
   title: goodsName(loss),
   notes: [loss.OperatorName ?? ''],
-  amount: worth(loss.LossMoney),
-  aside: quantity(loss.ScrapCount),
+  amount: visibleValue(loss.LossMoney),
+  amountNote: quantityText(loss.ScrapCount),
 }), loss => {
   storage.set('scrapOrderItem', { ...loss, Created: formatTime(new Date(loss.Created * 1000)).slice(0, 16) })
   return pageUrl('/pages/goods/reportLoss/reportLoss', { ScrapOrderID: loss.ScrapOrderID })
@@ -60,15 +60,17 @@ const lossRow = drawing<ScrapOrder>(loss => ({
 
 export const losses: DocumentList = {
   text: txt('报损单'),
-  search: byNumber('BS'),
+  search: createNumberSearch('BS'),
   isGrouped: true,
   sumLabel: ({ Count = 0, Sum }) => `${detailTxt('总计数量', Count)}${Sum === undefined ? '' : ` ${translateTxt('金额')}`}`,
   read: async ({ Page, PageSize, startDate, endDate, text }) => {
     const { Data, ...answer } = await httpProduct.postProductScrapPageList({
-      Page, PageSize, Start: startDate, End: endDate, OrderID: numberIn(text), OperaterID: 0, ProductName: '', ScrapTypeID: 0,
+      Page, PageSize, Start: startDate, End: endDate, OrderID: parseTypedNumber(text), OperaterID: 0, ProductName: '', ScrapTypeID: 0,
     })
     const reasons = Data?.ScrapStatScrapTypeList ?? []
-    const sums = { Count: sum(reasons.map(({ ScrapCount }) => ScrapCount)), Sum: worth(sum(reasons.map(({ LossMoney }) => LossMoney))) }
-    return listedPage({ ...answer, ...sums, Data: Data?.ScrapOrderStatList }, lossRow)
+    const sums = {
+      Count: sum(reasons.map(({ ScrapCount }) => ScrapCount)), Sum: visibleValue(sum(reasons.map(({ LossMoney }) => LossMoney))),
+    }
+    return toRowsReply({ ...answer, ...sums, Data: Data?.ScrapOrderStatList }, toLossRow)
   },
 }

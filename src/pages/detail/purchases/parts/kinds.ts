@@ -1,8 +1,8 @@
 import type { PurchaseOrder, PurchaseOrderDeletion } from '#model/purchase.ts'
-import { isDone, type Reply, type SavedID } from '#model/reply.ts'
+import { isDone, type Reply, type IDOrRefusal } from '#model/reply.ts'
 import { Right } from '#model/rights.ts'
 import { saveFreight } from '#src/app/document/purchase/freight.ts'
-import { readPurchase, readPurchaseReturn, sentPurchase, type PurchaseView } from '#src/app/document/purchase/purchaseView.ts'
+import { readPurchase, readPurchaseReturn, purchaseToSend, type PurchaseView } from '#src/app/document/purchase/purchaseView.ts'
 import { httpPurchaseOrder } from '#src/datas/purchase.ts'
 import { txt } from '#src/utils/written.ts'
 import type { SavedGoodsKind } from '../../parts/savedGoods.ts'
@@ -10,15 +10,15 @@ import type { SavedGoodsKind } from '../../parts/savedGoods.ts'
 /** What tells the views of purchases and of their returns apart. */
 export interface PurchaseKind extends SavedGoodsKind {
   read: (orderID: number) => Promise<Reply<PurchaseView>>
-  put: (purchase: PurchaseView) => Promise<Reply<SavedID>>
+  put: (purchase: PurchaseView) => Promise<Reply<IDOrRefusal>>
   remove: (purchase: PurchaseOrderDeletion) => Promise<Reply>
   /** In the documents list, returns count below zero. */
-  listed: (order: PurchaseOrder) => Pick<PurchaseOrder, 'TotalPriceFinal' | 'IsArrival'>
+  toListFields: (order: PurchaseOrder) => Pick<PurchaseOrder, 'TotalPriceFinal' | 'IsArrival'>
 }
 
 /** The freight goes ahead as a new record and takes the last one's place with the purchase: if that is refused, nothing has changed. */
 const putPurchase = async (purchase: PurchaseView) => {
-  const sent = sentPurchase(purchase)
+  const sent = purchaseToSend(purchase)
   const { saleShipment, supplier, freightAccountID } = purchase
   const { OperatorID, OrderDate } = sent.PurchaseOrder
   const freight = await saveFreight(saleShipment, supplier, { OperatorID, SettleAccountID: freightAccountID }, OrderDate)
@@ -29,25 +29,25 @@ const putPurchase = async (purchase: PurchaseView) => {
   })
 }
 
-const linked = txt('siml_收款单已关联')
+const linkedText = txt('siml_收款单已关联')
 
-export const purchase: PurchaseKind = {
+export const purchaseKind: PurchaseKind = {
   code: 'JHD',
   title: txt('查看采购单'),
   editTitle: txt('编辑采购单'),
   due: txt('折后应付'),
   changes: {
-    edit: { right: Right.editPurchases, obstacles: ['stockInOut', 'right', 'link'], linked },
-    remove: { right: Right.deletePurchases, obstacles: ['right', 'stockInOut', 'link'], linked },
+    edit: { right: Right.editPurchases, obstacles: ['stockInOut', 'right', 'link'], linked: linkedText },
+    remove: { right: Right.deletePurchases, obstacles: ['right', 'stockInOut', 'link'], linked: linkedText },
   },
   returnRight: Right.returnPurchase,
   read: readPurchase,
   put: putPurchase,
   remove: httpPurchaseOrder.delPurchaseOrder,
-  listed: ({ TotalPriceFinal, IsArrival }) => ({ TotalPriceFinal, IsArrival }),
+  toListFields: ({ TotalPriceFinal, IsArrival }) => ({ TotalPriceFinal, IsArrival }),
 }
 
-export const purchaseReturn: PurchaseKind = {
+export const purchaseReturnKind: PurchaseKind = {
   code: 'JTD',
   title: txt('查看退货单'),
   editTitle: txt('编辑退货单'),
@@ -58,8 +58,8 @@ export const purchaseReturn: PurchaseKind = {
     remove: { right: Right.deletePurchases, obstacles: ['right', 'stockInOut'] },
   },
   read: readPurchaseReturn,
-  put: sent => httpPurchaseOrder.putPurchaseReturnOrder(sentPurchase(sent)),
+  put: sent => httpPurchaseOrder.putPurchaseReturnOrder(purchaseToSend(sent)),
   remove: httpPurchaseOrder.delPurchaseReturnOrder,
-  savesPrinted: true,
-  listed: ({ TotalPriceFinal }) => ({ TotalPriceFinal: -TotalPriceFinal }),
+  savesBeforePrinting: true,
+  toListFields: ({ TotalPriceFinal }) => ({ TotalPriceFinal: -TotalPriceFinal }),
 }

@@ -1,29 +1,29 @@
-import { pricedBySum } from '#src/app/document/amounts.ts'
-import { mayLower } from '#src/app/document/lowered.ts'
-import { giveBackGoods } from '#src/app/document/returns.ts'
+import { spreadTypedSum } from '#src/app/document/amounts.ts'
+import { confirmNegativeStock } from '#src/app/document/lowered.ts'
+import { openReturn } from '#src/app/document/returns.ts'
 import { saveExpress } from '#src/app/document/sale/expressNote.ts'
 import { printedSale } from '#src/app/document/sale/saleRecords.ts'
-import { meetCustomer, payWithin, readStanding, saleTerms, sentSale, type SaleView } from '#src/app/document/sale/saleView.ts'
+import { refreshAndFit, limitPaymentsToBalances, refreshAvailability, saleTerms, saleToSend, type SaleView } from '#src/app/document/sale/saleView.ts'
 import { settledLabel } from '#src/app/document/sale/savedSale.ts'
-import { type ListedDocument, useSaved, writeBack } from '#src/app/document/saved.ts'
+import { type ListedDocument, useSavedDocument, writeBackToList } from '#src/app/document/saved.ts'
 import { deletedLines } from '#src/app/document/savedForm.ts'
-import { accountOf, operatorName, operatorsOf, type StoreLists } from '#src/app/document/storeLists.ts'
-import { refusalToday } from '#src/app/entry.ts'
+import { accountOf, operatorName, operatorOptions, type StoreLists } from '#src/app/document/storeLists.ts'
+import { findLatestRefusal } from '#src/app/entry.ts'
 import { translateTxt } from '#src/app/language.ts'
 import type { useRecord } from '#src/app/record.ts'
 import { pageUrl } from '#src/runtime/address.ts'
 import { showModal } from '#src/runtime/dialogs.ts'
 import { navigateTo } from '#src/runtime/pages.ts'
 import { txt } from '#src/utils/written.ts'
-import { usePrinting } from '../../parts/savedGoods.ts'
+import { createPrintAction } from '../../parts/savedGoods.ts'
 import type { SaleKind } from './kinds.ts'
 
 /** As the documents list shows it: returns count below zero there. */
-const rowOf = (sale: SaleView, { accounts }: StoreLists): ListedDocument => {
+const toListedDocument = (sale: SaleView, { accounts }: StoreLists): ListedDocument => {
   const {
     TotalPriceFinal, Pay, CardPay, SettleAccountID, LabelID, CustomerID, CustomerName,
     SalesOtherIncome, SalesOtherExpend, OrderDate,
-  } = sentSale(sale).SalesOrder
+  } = saleToSend(sale).SalesOrder
   return {
     Pay, CardPay, SettleAccountName: accountOf(accounts, SettleAccountID)?.SettleAccountName,
     TotalPriceFinal: sale.isReturn ? -TotalPriceFinal : TotalPriceFinal, LabelID,
@@ -33,52 +33,52 @@ const rowOf = (sale: SaleView, { accounts }: StoreLists): ListedDocument => {
 }
 
 /** What has come back with a return. */
-const broughtBy = ({ isReturn, stored: { SalesOrder: { WarehouseID }, SaleOrderProducts: lines } }: SaleView) =>
+const receivedGoodsOf = ({ isReturn, stored: { SalesOrder: { WarehouseID }, SaleOrderProducts: lines } }: SaleView) =>
   isReturn ? { WarehouseID, lines } : undefined
 
 /** What can be done with a saved sale, or sales return. */
 export const useSaleActions = (kind: SaleKind, record: ReturnType<typeof useRecord<SaleView>>, lists: StoreLists) => {
-  const saved = useSaved(kind.changes, record, {
+  const saved = useSavedDocument(kind.changes, record, {
     date: ({ saleShipment }) => saleShipment.date,
     lists,
     isLinked: () => Boolean(record.item?.relevancePayOrder.length),
-    brought: () => record.item && broughtBy(record.item),
-    refused: async () => { if (record.item) await meetCustomer(record.item) },
+    brought: () => record.item && receivedGoodsOf(record.item),
+    refused: async () => { if (record.item) await refreshAndFit(record.item) },
   })
 
   const edit = async () => { if (await saved.mayChange('edit')) record.edit() }
 
   /** Answers whether the sale is saved as it stands on the screen; says why not. */
-  const send = async (sale: SaleView) => {
-    if (record.isEditing) sale.saleShipment = pricedBySum(sale.saleShipment, saleTerms(sale))
+  const trySave = async (sale: SaleView) => {
+    if (record.isEditing) sale.saleShipment = spreadTypedSum(sale.saleShipment, saleTerms(sale))
     // What only goes to the printer stays as it was taken.
     const refusal = record.isEditing
-      ? await refusalToday(() => kind.refusal(sale), () => readStanding(sale), saved.mayBeSaved())
+      ? await findLatestRefusal(() => kind.refusal(sale), () => refreshAvailability(sale), saved.mayBeSaved())
       : undefined
-    if (refusal?.mayPass) payWithin(sale)
+    if (refusal?.mayPass) limitPaymentsToBalances(sale)
     if (refusal) void saved.refuse(refusal)
     if (refusal || !await saved.isAccepted()) return false
     const question = kind.question?.(sale)
     if (question && !await showModal({ content: question })) return false
-    if (record.isEditing && !saved.mayBeSaved() && !await mayLower(broughtBy(sale), sale.saleShipment.items)) return false
-    const isSaved = await saved.save(() => kind.put(sentSale(sale)), sale.saleShipment)
-    if (isSaved) writeBack(rowOf(sale, lists))
+    if (record.isEditing && !saved.mayBeSaved() && !await confirmNegativeStock(receivedGoodsOf(sale), sale.saleShipment.items)) return false
+    const isSaved = await saved.save(() => kind.put(saleToSend(sale)), sale.saleShipment)
+    if (isSaved) writeBackToList(toListedDocument(sale, lists))
     return isSaved
   }
 
-  const paperOf = (sale: SaleView) => {
-    const { SalesOrder, SaleOrderProducts } = sentSale(sale)
+  const toPrintInfo = (sale: SaleView) => {
+    const { SalesOrder, SaleOrderProducts } = saleToSend(sale)
     const { stored: { SalesOrder: before }, relevancePayOrder: [receipt] } = sale
-    const standing = { SalesOrder, SaleOrderProducts: SaleOrderProducts.filter(({ Amount }) => Amount) }
+    const currentOrder = { SalesOrder, SaleOrderProducts: SaleOrderProducts.filter(({ Amount }) => Amount) }
     const settledBy = receipt && { number: `SKD${receipt.OrderID}`, HasCredit: receipt.HasCredit, OpenAmount: before.OpenAmount }
     return {
-      ...printedSale(SalesOrder.OrderID, standing, sale.saleShipment, saleTerms(sale).customer, sale.isReturn, settledBy),
-      UserName: operatorName(operatorsOf(lists.operators, before), SalesOrder.OperatorID) ?? '',
+      ...printedSale(SalesOrder.OrderID, currentOrder, sale.saleShipment, saleTerms(sale).customer, sale.isReturn, settledBy),
+      UserName: operatorName(operatorOptions(lists.operators, before), SalesOrder.OperatorID) ?? '',
     }
   }
 
   const save = async (sale: SaleView, next?: () => void) => {
-    if (record.isEditing && !await saved.mayChange('edit') || !await send(sale)) return
+    if (record.isEditing && !await saved.mayChange('edit') || !await trySave(sale)) return
     await saved.finishSale(sale.saleShipment, sale.stored.SalesOrder.OrderID, next)
   }
 
@@ -104,14 +104,14 @@ export const useSaleActions = (kind: SaleKind, record: ReturnType<typeof useReco
     })
   }
 
-  const print = usePrinting(kind, record, save, paperOf)
+  const print = createPrintAction(kind, record, save, toPrintInfo)
 
   const remove = async ({ stored: { SalesOrder: { OrderID, Version }, SaleOrderProducts } }: SaleView) => {
     if (!await saved.remove(() => kind.remove({
       SalesOrder: { OrderID, Version },
       SaleOrderProducts: deletedLines(OrderID, SaleOrderProducts),
     }))) return
-    writeBack({ IsDelStatus: true })
+    writeBackToList({ IsDelStatus: true })
     await saved.finish(txt('删除单据成功'))
   }
 
@@ -120,7 +120,7 @@ export const useSaleActions = (kind: SaleKind, record: ReturnType<typeof useReco
     saleShipment,
     customer,
   }: SaleView) => {
-    const isOpen = returnable && giveBackGoods(
+    const isOpen = returnable && openReturn(
       saleShipment,
       customer,
       { SalesOrderID, returnable, OperatorID, seller: { id: OperatorID, name } },
@@ -132,9 +132,9 @@ export const useSaleActions = (kind: SaleKind, record: ReturnType<typeof useReco
   /** A sale whose receipt is gone isn't settled any more. */
   const unsettle = async (sale: SaleView) => {
     const { labels } = sale.saleShipment
-    if (!labels.includes(settledLabel)) return writeBack(rowOf(sale, lists))
+    if (!labels.includes(settledLabel)) return writeBackToList(toListedDocument(sale, lists))
     sale.saleShipment.labels = labels.filter(label => label !== settledLabel)
-    if (!await send(sale)) return
+    if (!await trySave(sale)) return
     void saved.tell(txt('保存单据成功'))
     await record.load()
   }

@@ -1,11 +1,11 @@
-import type { Reply, SavedID } from '#model/reply.ts'
+import type { Reply, IDOrRefusal } from '#model/reply.ts'
 import { Right } from '#model/rights.ts'
 import type { SalesOrderDeletion, SalesOrderInfo } from '#model/sales.ts'
 import type { Refusal } from '#src/app/document/checks.ts'
-import { looseRefusal } from '#src/app/document/sale/looseReturn.ts'
+import { returnWithoutSaleRefusal } from '#src/app/document/sale/looseReturn.ts'
 import { readSale, readSaleReturn, saleTerms, type SaleView } from '#src/app/document/sale/saleView.ts'
 import { changedReturnRefusal, changedSaleRefusal } from '#src/app/document/sale/savedSale.ts'
-import { shortBackText } from '#src/app/document/sale/shortBack.ts'
+import { missingRefundQuestion } from '#src/app/document/sale/shortBack.ts'
 import { httpSalesOrder } from '#src/datas/sales.ts'
 import { txt } from '#src/utils/written.ts'
 import type { SavedGoodsKind } from '../../parts/savedGoods.ts'
@@ -16,11 +16,11 @@ export interface SaleKind extends SavedGoodsKind {
   refusal: (sale: SaleView) => Refusal | undefined | Promise<Refusal | undefined>
   /** What the person is asked first, in his language. */
   question?: (sale: SaleView) => string | undefined
-  put: (sale: SalesOrderInfo) => Promise<Reply<SavedID>>
+  put: (sale: SalesOrderInfo) => Promise<Reply<IDOrRefusal>>
   remove: (sale: SalesOrderDeletion) => Promise<Reply>
 }
 
-export const sale: SaleKind = {
+export const saleKind: SaleKind = {
   code: 'XSD',
   title: txt('查看销售单'),
   editTitle: txt('编辑销售单'),
@@ -36,7 +36,7 @@ export const sale: SaleKind = {
   remove: httpSalesOrder.delSalesOrder,
 }
 
-export const saleReturn: SaleKind = {
+export const saleReturnKind: SaleKind = {
   code: 'XTD',
   title: txt('查看退货单'),
   editTitle: txt('编辑退货单'),
@@ -49,9 +49,9 @@ export const saleReturn: SaleKind = {
   read: readSaleReturn,
   refusal: async each =>
     changedReturnRefusal(each.stored, each.saleShipment, saleTerms(each).customer)
-    ?? looseRefusal(each.saleShipment, each.customer, each.stored.SaleOrderProducts),
-  question: each => shortBackText(each.saleShipment, saleTerms(each)),
+    ?? returnWithoutSaleRefusal(each.saleShipment, each.customer, each.stored.SaleOrderProducts),
+  question: each => missingRefundQuestion(each.saleShipment, saleTerms(each)),
   put: httpSalesOrder.putSaleReturnOrderInfo,
   remove: httpSalesOrder.delSalesReturnOrder,
-  savesPrinted: true,
+  savesBeforePrinting: true,
 }

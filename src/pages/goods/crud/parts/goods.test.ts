@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { asSent, goodsRefusal, newGoods, safetyOf } from './goods.ts'
+import { goodsToSend, goodsRefusal, newGoods, safetyStockText } from './goods.ts'
 
 test.each([
   [{ ProductName: '  ' }, '请输入货品名称'],
@@ -12,9 +12,9 @@ test.each([
 
 test('goods that keep no stock are sent without its figures, and keep their purchase price for the day when they do', () => {
   const typed = { ...newGoods(), ProductName: ' 送货 ', Amount: 3, MinStock: 1, MaxStock: 9.456, PurchaseCost: 5, RetailPrice: 10 }
-  expect(safetyOf(typed)).toBe('1-9.46')
-  expect(asSent({ ...typed, IsZeroStock: 1 })).toMatchObject({
+  expect(safetyStockText(typed)).toBe('1-9.46')
+  expect(goodsToSend({ ...typed, IsZeroStock: 1 })).toMatchObject({
     ProductName: '送货', Code: 'SH', Amount: 0, MinStock: 0, MaxStock: 0, PurchaseCost: 5, RetailPrice: 10,
   })
-  expect(asSent(typed)).toMatchObject({ Amount: 3, MinStock: 1, PurchaseCost: 5 })
+  expect(goodsToSend(typed)).toMatchObject({ Amount: 3, MinStock: 1, PurchaseCost: 5 })
 })

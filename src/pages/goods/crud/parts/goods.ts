@@ -1,13 +1,13 @@
 import type { Product } from '#model/goods.ts'
 import type { Reply } from '#model/reply.ts'
 import { Right } from '#model/rights.ts'
-import { storePictures } from '#src/app/pictures.ts'
+import { uploadPictures } from '#src/app/pictures.ts'
 import { may } from '#src/app/rights.ts'
 import { lengthRefusal } from '#src/app/textLimits.ts'
 import { httpProduct } from '#src/datas/product.ts'
 import { initials } from '#src/utils/initials.ts'
 import { isEmojiCharacter } from '#src/utils/inputs.ts'
-import { inThrees, twoDecimal } from '#src/utils/numbers.ts'
+import { groupDigits, twoDecimal } from '#src/utils/numbers.ts'
 import { txt } from '#src/utils/written.ts'
 
 /** Goods on their record's page. The pictures of their introduction stand apart: some are still on the phone only. */
@@ -22,9 +22,9 @@ export const newGoods = (): Goods => ({
   Status: true, IsMaterial: true, Description: '', ProductPic: '', pictures: [],
 })
 
-export const asGoods = (product: Product): Goods => ({ ...product, pictures: product.ImageList?.split(';').filter(Boolean) ?? [] })
+export const toGoods = (product: Product): Goods => ({ ...product, pictures: product.ImageList?.split(';').filter(Boolean) ?? [] })
 
-export const asProduct = ({ pictures: _, ...product }: Goods): Product => product
+export const toProduct = ({ pictures: _, ...product }: Goods): Product => product
 
 const priceFields = txt([
   { field: 'UnitCost', label: '库存成本价', right: Right.seeStockCost, isCost: true },
@@ -35,21 +35,21 @@ const priceFields = txt([
 ] as const)
 
 /** The prices that the person is shown. Goods that keep no stock aren't bought. */
-export const pricesOf = ({ IsZeroStock }: Product) =>
+export const visiblePriceFields = ({ IsZeroStock }: Product) =>
   priceFields.filter(({ field, right }) => (right === undefined || may(right)) && !(field === 'PurchaseCost' && IsZeroStock))
 
 /** A copy shows no price that its model hides. */
-export const withShownPrices = (goods: Goods): Goods =>
+export const withoutHiddenPrices = (goods: Goods): Goods =>
   ({ ...goods, ...Object.fromEntries(priceFields.flatMap(({ field, right }) => right === undefined || may(right) ? [] : [[field, 0]])) })
 
 /** Whoever enters goods knows all their prices; what they are bought for comes last. */
-export const newPricesOf = ({ IsZeroStock }: Product) => [
+export const newGoodsPriceFields = ({ IsZeroStock }: Product) => [
   ...priceFields.filter(({ field }) => field !== 'PurchaseCost'),
   ...priceFields.filter(({ field }) => field === 'PurchaseCost' && !IsZeroStock),
 ]
 
-export const safetyOf = ({ MinStock, MaxStock }: Product) =>
-  [MinStock, MaxStock].map(bound => inThrees(bound ? twoDecimal(bound) : '0.00')).join('-')
+export const safetyStockText = ({ MinStock, MaxStock }: Product) =>
+  [MinStock, MaxStock].map(bound => groupDigits(bound ? twoDecimal(bound) : '0.00')).join('-')
 
 /** Why goods can't be saved. */
 export const goodsRefusal = ({ ProductName }: Product, stored?: Product) => {
@@ -60,7 +60,7 @@ export const goodsRefusal = ({ ProductName }: Product, stored?: Product) => {
 }
 
 /** Goods as they are sent: with a short code, and without the figures of a stock that nobody keeps. */
-export const asSent = <T extends Product>(goods: T): T => ({
+export const goodsToSend = <T extends Product>(goods: T): T => ({
   ...goods,
   ProductName: goods.ProductName.trim(),
   Code: goods.Code || initials(goods.ProductName.trim()),
@@ -68,7 +68,7 @@ export const asSent = <T extends Product>(goods: T): T => ({
 })
 
 /** The unit that the goods name may have gone meanwhile: it is made again. */
-const storeUnit = async (goods: Goods): Promise<Reply | undefined> => {
+const createMissingUnit = async (goods: Goods): Promise<Reply | undefined> => {
   const UnitName = goods.unitName?.trim()
   if (!UnitName) return undefined
   const units = await httpProduct.getUnits()
@@ -86,11 +86,11 @@ const storeUnit = async (goods: Goods): Promise<Reply | undefined> => {
  * Stores what the goods refer to and the server doesn't have yet: their pictures and their unit.
  * Answers the reply that stands against it.
  */
-export const storeParts = async (goods: Goods): Promise<Reply | undefined> => {
+export const savePicturesAndUnit = async (goods: Goods): Promise<Reply | undefined> => {
   const main = { imgArr: goods.ProductPic ? [goods.ProductPic] : [] }
   const introduction = { imgArr: goods.pictures }
-  const unstored = await Promise.all([main, introduction].map(form => storePictures(form, 'goods')))
+  const unstored = await Promise.all([main, introduction].map(form => uploadPictures(form, 'goods')))
   goods.ProductPic = main.imgArr[0] ?? ''
   goods.pictures = introduction.imgArr
-  return unstored.find(Boolean) ?? storeUnit(goods)
+  return unstored.find(Boolean) ?? createMissingUnit(goods)
 }

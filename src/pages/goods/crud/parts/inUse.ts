@@ -7,34 +7,34 @@ import { navigateTo } from '#src/runtime/pages.ts'
 import type { Path } from '#src/runtime/routes.ts'
 import { txt } from '#src/utils/written.ts'
 
-const historyAt = (switchTab: number) => (goods: Product) => openHistory(goods, switchTab)
+const historyOpener = (switchTab: number) => (goods: Product) => openHistory(goods, switchTab)
 
-const opening = (page: Path, switchTab: number) =>
+const pageOpener = (page: Path, switchTab: number) =>
   ({ ProductID, ProductName }: Product) => navigateTo(pageUrl(page, { switchTab, id: ProductID, ProductName }))
 
-const documents = '/pages/detail/detail'
-const templates = '/pages/personal/pages/personal/templateManage/templateManage'
+const documentsPage = '/pages/detail/detail'
+const templatesPage = '/pages/personal/pages/personal/templateManage/templateManage'
 
 /** What may keep goods from being deleted, by the number that the server tells, and where that is found. */
-const businesses: Partial<Record<number, { name: string, open: (goods: Product) => void }>> = txt({
-  [-1]: { name: '销售业务', open: historyAt(0) },
-  [-2]: { name: '进货业务', open: historyAt(2) },
-  [-3]: { name: '进货退货业务', open: historyAt(3) },
-  [-4]: { name: '销售退货业务', open: historyAt(1) },
-  [-5]: { name: '盘点业务', open: opening(documents, 3) },
-  [-6]: { name: '报损业务', open: opening(documents, 3) },
-  [-7]: { name: '报价模板业务', open: opening(templates, 0) },
-  [-8]: { name: '销售模板业务', open: opening(templates, 1) },
-  [-9]: { name: '推广报价业务', open: opening(documents, 4) },
-  [-10]: { name: '推广订单业务', open: opening(documents, 4) },
-  [-11]: { name: '预订单业务', open: opening('/pages/index/orderList/orderList', 3) },
-  [-13]: { name: '预订单模板业务', open: opening(templates, 2) },
+const blockingUses: Partial<Record<number, { name: string, open: (goods: Product) => void }>> = txt({
+  [-1]: { name: '销售业务', open: historyOpener(0) },
+  [-2]: { name: '进货业务', open: historyOpener(2) },
+  [-3]: { name: '进货退货业务', open: historyOpener(3) },
+  [-4]: { name: '销售退货业务', open: historyOpener(1) },
+  [-5]: { name: '盘点业务', open: pageOpener(documentsPage, 3) },
+  [-6]: { name: '报损业务', open: pageOpener(documentsPage, 3) },
+  [-7]: { name: '报价模板业务', open: pageOpener(templatesPage, 0) },
+  [-8]: { name: '销售模板业务', open: pageOpener(templatesPage, 1) },
+  [-9]: { name: '推广报价业务', open: pageOpener(documentsPage, 4) },
+  [-10]: { name: '推广订单业务', open: pageOpener(documentsPage, 4) },
+  [-11]: { name: '预订单业务', open: pageOpener('/pages/index/orderList/orderList', 3) },
+  [-13]: { name: '预订单模板业务', open: pageOpener(templatesPage, 2) },
   [-12]: { name: '出入库业务', open: () => navigateTo('/pages/warehouse/warehouseDetail/warehouseDetail') },
 })
 
 /** Says which documents hold the goods, and leads there. */
 export const explainInUse = async (goods: Product, Amount = 0) => {
-  const business = businesses[Amount]
+  const business = blockingUses[Amount]
   const content = fillTxt('该货品已发生【{}】数据,请先删除相关数据再操作。', translateTxt(business?.name ?? '其他业务'))
   if (await showModal({ title: '', content })) business?.open(goods)
 }

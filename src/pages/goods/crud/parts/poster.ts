@@ -3,16 +3,16 @@ import { drawQrCode, loadPicture, makePicture, setFont, wrapText, type Pen } fro
 import { changeTwoDecimal } from '#src/utils/numbers.ts'
 import { asWritten } from '#src/utils/written.ts'
 
-type Promoted = Pick<Product, 'ProductName' | 'Spec' | 'Introduce'> & { SalePrice?: number }
+type PromotedGoods = Pick<Product, 'ProductName' | 'Spec' | 'Introduce'> & { SalePrice?: number }
 
-const [width, side] = [375, 16]
+const [width, margin] = [375, 16]
 /** A tall picture leaves room for what stands below it. */
-const highest = 667
-const code = 94
+const maxPictureHeight = 667
+const codeSize = 94
 const [ground, band, ink, label, money] = ['#fff', '#ecf1f5', '#1c2b2a', '#757575', '#c8431a']
 
 /** Writes a caption and its value, over as many lines as it takes; answers where the next one begins. */
-const write = (
+const drawCaptionAndValue = (
   pen: Pen,
   y: number,
   caption: string,
@@ -21,20 +21,20 @@ const write = (
 ) => {
   setFont(pen, 14)
   pen.fillStyle = label
-  pen.fillText(caption, side, y)
-  const left = side + pen.measureText(caption).width
+  pen.fillText(caption, margin, y)
+  const left = margin + pen.measureText(caption).width
   setFont(pen, size, weight)
   pen.fillStyle = colour
-  const lines = wrapText(pen, value, width - side - left)
-  for (const [place, line] of lines.entries()) pen.fillText(line, left, y + height * place)
+  const lines = wrapText(pen, value, width - margin - left)
+  for (const [index, line] of lines.entries()) pen.fillText(line, left, y + height * index)
   return y + height * Math.max(lines.length, 1)
 }
 
 const writeIntroduction = (pen: Pen, y: number, text: string) => {
   setFont(pen, 14)
   pen.fillStyle = label
-  const lines = text.split('\n').flatMap((part, place) => wrapText(pen, part, width - 2 * side, place ? '' : asWritten('货品介绍: ')))
-  for (const [place, line] of lines.entries()) pen.fillText(line, side, y + 20 * place)
+  const lines = text.split('\n').flatMap((part, place) => wrapText(pen, part, width - 2 * margin, place ? '' : asWritten('货品介绍: ')))
+  for (const [place, line] of lines.entries()) pen.fillText(line, margin, y + 20 * place)
   return y + 20 * lines.length
 }
 
@@ -42,22 +42,22 @@ const writeIntroduction = (pen: Pen, y: number, text: string) => {
  * Draws goods with the code that leads to their promotion, in Chinese like everything for customers.
  * Nothing when their picture can't be had.
  */
-export const drawPoster = async ({ ProductName, Spec, Introduce, SalePrice = 0 }: Promoted, address: string, link: string) => {
+export const drawPoster = async ({ ProductName, Spec, Introduce, SalePrice = 0 }: PromotedGoods, address: string, link: string) => {
   const [picture, qrCode] = await Promise.all([loadPicture(address), drawQrCode(link).then(loadPicture)])
   if (!picture || !qrCode) return undefined
-  const scale = Math.min(width / picture.width, highest / picture.height)
+  const scale = Math.min(width / picture.width, maxPictureHeight / picture.height)
   const [drawnWidth, drawnHeight] = [picture.width * scale, picture.height * scale]
-  const top = Math.max(drawnHeight, code + side)
+  const top = Math.max(drawnHeight, codeSize + margin)
   return makePicture(width, pen => {
     pen.fillStyle = ground
     pen.fillRect(0, 0, width, 1e5)
     pen.drawImage(picture, (width - drawnWidth) / 2, 0, drawnWidth, drawnHeight)
-    pen.drawImage(qrCode, width - side - code, top - code, code, code)
+    pen.drawImage(qrCode, width - margin - codeSize, top - codeSize, codeSize, codeSize)
 
     const draw = () => {
-      let y = write(pen, top + 28, asWritten('品名: '), ProductName)
-      y = write(pen, y, asWritten('规格: '), Spec)
-      return write(pen, y + 2, asWritten('售价: '), `￥${changeTwoDecimal(SalePrice)}`, { size: 18, colour: money })
+      let y = drawCaptionAndValue(pen, top + 28, asWritten('品名: '), ProductName)
+      y = drawCaptionAndValue(pen, y, asWritten('规格: '), Spec)
+      return drawCaptionAndValue(pen, y + 2, asWritten('售价: '), `￥${changeTwoDecimal(SalePrice)}`, { size: 18, colour: money })
     }
     const end = draw() - 4
     pen.fillStyle = band

@@ -2,7 +2,7 @@ import { beforeEach, expect, test, vi } from 'vitest'
 import type { Product } from '#model/goods.ts'
 import type { Generalize } from '#model/promotion.ts'
 import { Right } from '#model/rights.ts'
-import { promotionForm } from './promotion.ts'
+import { newPromotionForm } from './promotion.ts'
 
 const rights = new Set<number | undefined>()
 vi.mock('#src/app/rights.ts', () => ({ may: (right?: number) => rights.has(right) }))
@@ -16,10 +16,10 @@ test.each([
   ['again at what they cost today', { ...last, PriceType: 3 } as const, 11],
   ['again at a price that was typed', { ...last, PriceType: 1 } as const, 12],
 ])('goods are promoted %s', (_, before, OfferPrice) => {
-  expect(promotionForm(cup, before)).toMatchObject({ OfferPrice, card: { ProductName: before?.ProductName ?? '茶杯', SalePrice: 15 } })
+  expect(newPromotionForm(cup, before)).toMatchObject({ OfferPrice, card: { ProductName: before?.ProductName ?? '茶杯', SalePrice: 15 } })
 })
 
 test('whoever is shown no wholesale price promotes at the retail price what was promoted at that', () => {
   rights.clear()
-  expect(promotionForm(cup, { ...last, PriceType: 3 })).toMatchObject({ PriceType: 2, OfferPrice: 15 })
+  expect(newPromotionForm(cup, { ...last, PriceType: 3 })).toMatchObject({ PriceType: 2, OfferPrice: 15 })
 })

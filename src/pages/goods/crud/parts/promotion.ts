@@ -4,7 +4,7 @@ import { priceKinds, priceOfKind } from '#src/app/offers/promotions.ts'
 import { txt } from '#src/utils/written.ts'
 
 /** What customers read of goods that are promoted. */
-interface Promoted {
+interface PromotionCard {
   ProductName: string
   Spec: string
   SalePrice: number
@@ -13,9 +13,9 @@ interface Promoted {
 
 /** A promotion on its way: what the poster says, and at which price how many are offered. */
 export interface PromotionForm {
-  card: Promoted
+  card: PromotionCard
   /** What is typed; the card takes it over. */
-  amend: Promoted
+  amend: PromotionCard
   OfferPrice: number
   OfferCount: number
   PriceType: PriceType
@@ -28,7 +28,7 @@ export interface PromotionForm {
  * Goods that were promoted before start from their last promotion, at the prices that they have today.
  * Only an offered price that was typed comes back.
  */
-export const promotionForm = (goods: Product, last?: Generalize): PromotionForm => {
+export const newPromotionForm = (goods: Product, last?: Generalize): PromotionForm => {
   const { ProductName, Spec, OfferPrice, OfferCount, ...before } = last ?? { ...goods, OfferPrice: 0, OfferCount: 1, PriceType: 2 }
   // Who promoted them last may have been shown more prices.
   const PriceType = priceKinds().some(({ value }) => value === before.PriceType) ? before.PriceType : 2
@@ -53,8 +53,9 @@ export const promotionRefusal = ({ card, OfferPrice, OfferCount }: PromotionForm
 }
 
 /** A promotion as it travels. The server sets what is 0 here. */
-export const sentPromotion = (goods: Product, { card, OfferPrice, OfferCount, PriceType, IsCopy, isKnown }: PromotionForm): Generalize => ({
-  ...card, SalePrice: isKnown ? card.SalePrice : goods.RetailPrice || card.SalePrice,
-  ID: 0, StoreID: goods.StoreID, GroupID: 0, ProductID: goods.ProductID, OfferPrice, OfferCount, PriceType, IsCopy,
-  Title: '', Creater: 0, Created: 0, Updated: 0, Status: true, Image: goods.ProductPic || picturesOf(goods)[0] || '',
-})
+export const promotionToSend = (goods: Product, { card, OfferPrice, OfferCount, PriceType, IsCopy, isKnown }: PromotionForm): Generalize =>
+  ({
+    ...card, SalePrice: isKnown ? card.SalePrice : goods.RetailPrice || card.SalePrice,
+    ID: 0, StoreID: goods.StoreID, GroupID: 0, ProductID: goods.ProductID, OfferPrice, OfferCount, PriceType, IsCopy,
+    Title: '', Creater: 0, Created: 0, Updated: 0, Status: true, Image: goods.ProductPic || picturesOf(goods)[0] || '',
+  })

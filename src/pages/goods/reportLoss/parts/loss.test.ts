@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { likelyPlace, lossRefusal } from './loss.ts'
+import { likelyWarehouseID, lossRefusal } from './loss.ts'
 
 test.each([
   [undefined, 1, '请输入报损数量'],
@@ -22,5 +22,5 @@ test.each([
   const places = Object.entries(stocks).map(([id, Amount]) => ({
     WarehouseID: Number(id), Amount, UserID: Number(id), KeeperName: id === '7' ? '李库' : '王库',
   }))
-  expect(likelyPlace(places, 1, 7)).toBe(begins)
+  expect(likelyWarehouseID(places, 1, 7)).toBe(begins)
 })

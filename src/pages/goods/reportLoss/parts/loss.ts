@@ -21,11 +21,11 @@ type WarehouseStock = Pick<Warehouse, 'WarehouseID' | 'UserID' | 'KeeperName'> &
  * Where the loss is looked for first: where some lie, in a warehouse that this person keeps if there is one,
  * and rather where the goods were put when they were new.
  */
-export const likelyPlace = (places: readonly WarehouseStock[], usual: number, person?: number) => {
-  const lying = places.filter(({ Amount }) => Amount > 0)
-  const own = lying.filter(place => isKeptBy(place, person, false))
-  const likely = own.length ? own : lying
-  return (likely.find(({ WarehouseID }) => WarehouseID === usual) ?? likely[0])?.WarehouseID ?? usual
+export const likelyWarehouseID = (warehouses: readonly WarehouseStock[], defaultWarehouseID: number, userID?: number) => {
+  const withStock = warehouses.filter(({ Amount }) => Amount > 0)
+  const own = withStock.filter(place => isKeptBy(place, userID, false))
+  const likely = own.length ? own : withStock
+  return (likely.find(({ WarehouseID }) => WarehouseID === defaultWarehouseID) ?? likely[0])?.WarehouseID ?? defaultWarehouseID
 }
 
 /** Why a loss can't be saved; `Amount` is what lies in its warehouse. */
@@ -37,7 +37,7 @@ export const lossRefusal = ({ count, ScrapTypeID }: LossForm, { Amount }: Pick<P
 }
 
 /** What is written off, and what it cost. */
-export const lossOf = ({ count: ScrapCount = 0, ScrapTypeID, OptionalDate, WarehouseID }: LossForm, goods: Product): ScrapOrder => {
+export const lossToSend = ({ count: ScrapCount = 0, ScrapTypeID, OptionalDate, WarehouseID }: LossForm, goods: Product): ScrapOrder => {
   const { ProductID, ProductName, UnitID, Amount: StoreCountBefore, UnitCost } = goods
   return {
     ScrapOrderID: 0, StoreID: 0, ProductID, ProductName, Status: 0, UnitID, StoreCountBefore, ScrapCount,

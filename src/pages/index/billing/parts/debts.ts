@@ -1,13 +1,13 @@
 import { computed, ref, shallowRef } from 'vue'
 import type { Reply } from '#model/reply.ts'
 import type { DebtRow } from '#src/app/document/settle/debts.ts'
-import { stateWithout, type ListState } from '#src/app/pagedList.ts'
+import { failedState, type ListState } from '#src/app/pagedList.ts'
 import { pageUrl } from '#src/runtime/address.ts'
-import { navigateBack, navigateTo, onShow, pageState } from '#src/runtime/pages.ts'
+import { navigateBack, navigateTo, onShow, usePageState } from '#src/runtime/pages.ts'
 import type { Path } from '#src/runtime/routes.ts'
 import { storage } from '#src/runtime/storage.ts'
 
-export interface Debts {
+export interface DebtsPageOptions {
   /** What the page was opened with, and the marks on it. */
   linked: DebtRow[]
   /** What a saved payment has settled is not unpaid any more: where its own documents stand among the others. */
@@ -24,8 +24,8 @@ export interface Debts {
 }
 
 /** The unpaid documents of a party, with marks on those that a payment is to settle. */
-export const useDebts = ({ linked, own, read, owed: owedThen, answer, key, detail }: Debts) => {
-  const state = pageState({ linked, chosen: linked.filter(({ selected }) => selected).map(({ OrderID }) => OrderID) })
+export const useDebts = ({ linked, own, read, owed: owedThen, answer, key, detail }: DebtsPageOptions) => {
+  const state = usePageState({ linked, chosen: linked.filter(({ selected }) => selected).map(({ OrderID }) => OrderID) })
   /** Until they were read, those that were offered before: the answer goes by them too. */
   const unpaid = shallowRef(state.linked)
   const owed = ref(owedThen)
@@ -35,7 +35,7 @@ export const useDebts = ({ linked, own, read, owed: owedThen, answer, key, detai
 
   const load = async () => {
     const reply = await read()
-    listState.value = reply.ret === 200 ? 'end' : stateWithout(reply)
+    listState.value = reply.ret === 200 ? 'end' : failedState(reply)
     if (reply.ret !== 200 || !reply.Data) return
     unpaid.value = reply.Data
     isCovered.value = !reply.Data.length && Boolean(reply.Amount)

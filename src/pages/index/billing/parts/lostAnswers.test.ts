@@ -4,22 +4,22 @@ import type { Customer } from '#model/customer.ts'
 import type { Product } from '#model/goods.ts'
 import type { SalesOrderInfo } from '#model/sales.ts'
 import type { Supplier } from '#model/supplier.ts'
-import { openingBalance, openingStock } from '#server/ledger/opening.ts'
-import { openTestBooks } from '#server/testing/books.ts'
+import { setTypedBalance, bookOpeningStock } from '#server/ledger/opening.ts'
+import { startFilledTestStore } from '#server/testing/books.ts'
 import { openTestPhone } from '#server/testing/testPhone.ts'
-import { records } from '#server/testing/testRecords.ts'
+import { dumpRecords } from '#server/testing/testRecords.ts'
 import { withIncome, withLines } from '#src/app/document/amounts.ts'
 import { readAccounts, readMissingWarehouses, type StoreLists } from '#src/app/document/storeLists.ts'
 import { requestTimeout } from '#src/runtime/settings.ts'
 import { storage } from '#src/runtime/storage.ts'
-import { hearTime } from '#src/utils/clock.ts'
+import { updateServerTime } from '#src/utils/clock.ts'
 import { formatTime } from '#src/utils/dates.ts'
 import { clearForm, newBilling, openKind } from './bills.ts'
 import { readMemberSetting } from './handbacks.ts'
-import { takeHanded, type Handed } from './handed.ts'
-import { readGoodsStanding } from './kinds/goodsStanding.ts'
-import { hasGoods, type Kind } from './kinds/kind.ts'
-import { kinds } from './kinds/kinds.ts'
+import { applyPageResults, type PageResults } from './handed.ts'
+import { refreshGoodsAvailability } from './kinds/goodsStanding.ts'
+import { hasGoods, type BillingKind } from './kinds/kind.ts'
+import { billingKinds } from './kinds/kinds.ts'
 import { payment } from './kinds/payment.ts'
 import { purchase } from './kinds/purchase.ts'
 import { receipt } from './kinds/receipt.ts'
@@ -27,55 +27,55 @@ import { sale } from './kinds/sale.ts'
 import { saleReturn } from './kinds/saleReturn.ts'
 import { billTerms } from './kinds/terms.ts'
 import { useSaving } from './saving.ts'
-import { meetParty } from './standing.ts'
+import { refreshAndFit } from './standing.ts'
 
 // What is entered in the same moment reads the same.
 // In the morning: what is saved twenty minutes later belongs to the same day.
 vi.useFakeTimers({ toFake: ['Date'], now: new Date(2026, 11, 30, 10) })
 
-const told: string[] = []
-let meant: 'last' | 'next' | undefined
+const shownTexts: string[] = []
+let chosenDocument: 'last' | 'next' | undefined
 // No page is drawn here.
 vi.mock('vue', async original => ({ ...await original<object>(), onMounted: (run: () => unknown) => run() }))
 vi.mock('#src/runtime/pages.ts', async original => ({
   ...await original<object>(),
   usePage: () => ({ kept: new Map() }),
-  pageState: (initial: object) => reactive(initial),
+  usePageState: (initial: object) => reactive(initial),
 }))
-vi.mock('#src/runtime/toast.ts', () => ({ useToast: () => ({ show: async ({ text }: { text: string }) => { told.push(text) } }) }))
+vi.mock('#src/runtime/toast.ts', () => ({ useToast: () => ({ show: async ({ text }: { text: string }) => { shownTexts.push(text) } }) }))
 /** How much is going on that holds back taps. */
-let holding = 0
-const whileHolding = async (work: () => unknown) => {
-  holding++
+let busyCount = 0
+const whileBusy = async (work: () => unknown) => {
+  busyCount++
   try {
     return await work()
   } finally {
-    holding--
+    busyCount--
   }
 }
 vi.mock('#src/runtime/dialogs.ts', () => ({
   showToast: () => {},
   showModal: async () => true,
-  whileSaving: (work: () => unknown) => whileHolding(work),
-  whileLoading: (_: string, work: () => unknown) => whileHolding(work),
+  whileSaving: (work: () => unknown) => whileBusy(work),
+  whileLoading: (_: string, work: () => unknown) => whileBusy(work),
 }))
 vi.mock('#src/app/textLimits.ts', () => ({ refusedField: () => undefined }))
-vi.mock('#src/components/askWhich.ts', () => ({ askWhich: async () => meant }))
+vi.mock('#src/components/askWhich.ts', () => ({ askLastOrNext: async () => chosenDocument }))
 
 /** A store, and a phone on which a document is entered. */
 const openShop = async () => {
-  const books = await openTestBooks()
+  const books = await startFilledTestStore()
   const { api, customer, supplier, goods } = books
   const phone = openTestPhone(books)
-  phone.take()
+  phone.activate()
   storage.set('isMaster', true)
   const shelf = Number((await api('POST', '/warehouse', { WarehouseName: '货架', Rank: 9, Status: 1 })).Data)
   const pot = Number((await api('POST', '/product', {
     ProductName: '茶壶', Amount: 100, UnitCost: 4, RetailPrice: 30, WholesalePrice: 25, Status: 1,
   })).Data)
-  openingStock(books.books, goods, shelf, 100, 4)
-  openingBalance(books.books, 'customer', customer, 0, 500)
-  openingBalance(books.books, 'supplier', supplier, 0, 500)
+  bookOpeningStock(books.storeContext, goods, shelf, 100, 4)
+  setTypedBalance(books.storeContext, 'customer', customer, 0, 500)
+  setTypedBalance(books.storeContext, 'supplier', supplier, 0, 500)
   const otherCustomer = Number((await api('POST', '/customer', { Name: '李四', Receivables: 900 })).Data)
   const otherSupplier = Number((await api('POST', '/supplier', { SupplierName: '木器厂', Payables: 900 })).Data)
   const lists = reactive<StoreLists>({ accounts: [], operators: [], warehouses: [], labels: [] })
@@ -86,37 +86,37 @@ const openShop = async () => {
   const { save } = useSaving(bill, lists)
   return {
     ...books, phone, bill, pot, shelf, otherCustomer, otherSupplier,
-    hand: async (handed: Handed) => {
-      takeHanded(bill, handed)
-      await phone.quiet()
+    handOver: async (handed: PageResults) => {
+      applyPageResults(bill, handed)
+      await phone.waitUntilIdle()
     },
-    save: async (kind: Kind) => {
+    save: async (kind: BillingKind) => {
       await save(kind, 'again')
-      await phone.quiet()
-      return told.splice(0).join()
+      await phone.waitUntilIdle()
+      return shownTexts.splice(0).join()
     },
   }
 }
 
 type Shop = Awaited<ReturnType<typeof openShop>>
-type Step = (shop: Shop, kind: Kind) => unknown
+type Step = (shop: Shop, kind: BillingKind) => unknown
 
 /** The pickers hand over what they have just read. */
 const choose = (
   customer: 'customer' | 'otherCustomer',
   supplier: 'supplier' | 'otherSupplier',
-): Step => async (shop, kind) => shop.hand(kind.hover === 1 || kind.hover === 3
+): Step => async (shop, kind) => shop.handOver(kind.hover === 1 || kind.hover === 3
   ? { supplier: (await shop.api<Supplier>('GET', `/supplier/${shop[supplier]}`)).Data }
   : { customer: (await shop.api<Customer>('GET', `/customer/${shop[customer]}`)).Data, wasChosen: true })
 
 const pick = (name: 'goods' | 'pot', count: number): Step => async shop => {
   const { Data } = await shop.api<Product>('GET', `/product/${shop[name]}`)
-  await shop.hand({ cart: Data && [{ ...Data, count, price: Data.RetailPrice }] })
+  await shop.handOver({ cart: Data && [{ ...Data, count, price: Data.RetailPrice }] })
 }
 
 const changeForm = (change: object): Step => ({ bill }, kind) => { Object.assign(bill.forms[kind.form], change) }
 
-const first: Step = async (shop, kind) => {
+const enterDocument: Step = async (shop, kind) => {
   openKind(shop.bill, kind)
   await choose('customer', 'supplier')(shop, kind)
   await (hasGoods(kind) ? pick('goods', 60) : changeForm({ totalAmount: 400 }))(shop, kind)
@@ -124,7 +124,7 @@ const first: Step = async (shop, kind) => {
 }
 
 /** What people correct before they save again. Sixty cups are more than half of the stock, 400 more than half of the debt. */
-const corrections: Record<string, { of?: (kind: Kind) => boolean, step: Step }> = {
+const corrections: Record<string, { of?: (kind: BillingKind) => boolean, step: Step }> = {
   nothing: { step: () => {} },
   party: { step: choose('otherCustomer', 'otherSupplier') },
   account: { step: (shop, kind) => changeForm({ buttonAccount: shop.bank })(shop, kind) },
@@ -154,25 +154,25 @@ test.each([
   ['', false],
   [', also when the first try arrives late', true],
 ])('whoever gets no answer, corrects what he likes and saves again has the one document that he meant%s', async (_name, isLate) => {
-  meant = 'last'
+  chosenDocument = 'last'
   const [lost, smooth] = [await openShop(), await openShop()]
-  for (const [name, { of, step }] of Object.entries(corrections)) for (const kind of kinds) {
+  for (const [name, { of, step }] of Object.entries(corrections)) for (const kind of billingKinds) {
     if (of && !of(kind)) continue
-    lost.phone.take()
-    await first(lost, kind)
+    lost.phone.activate()
+    await enterDocument(lost, kind)
     const fail = async () => expect(await lost.save(kind), kind.title).toContain('可能已保存')
-    const arrive = isLate ? await lost.phone.heldBack(fail) : await lost.phone.withoutAnswers(fail)
+    const arrive = isLate ? await lost.phone.holdBackRequests(fail) : await lost.phone.runWithLostReplies(fail)
     await step(lost, kind)
     const answer = await lost.save(kind)
     const now = Date.now()
     vi.setSystemTime(now + 2 * requestTimeout)
     await arrive?.()
     vi.setSystemTime(now)
-    smooth.phone.take()
-    await first(smooth, kind)
+    smooth.phone.activate()
+    await enterDocument(smooth, kind)
     await step(smooth, kind)
     await smooth.save(kind)
-    const [after, right] = [records(lost.db), records(smooth.db)]
+    const [after, right] = [dumpRecords(lost.db), dumpRecords(smooth.db)]
     const differing = Object.keys(right).filter(table => after[table] !== right[table])
     expect({ kind: kind.title, name, answer, differing })
       .toEqual({ kind: kind.title, name, answer: expect.stringContaining('成功'), differing: [] })
@@ -182,15 +182,15 @@ test.each([
 test('who means the next document gets one of its own, and who says neither saves nothing', async () => {
   const shop = await openShop()
   const count = (table: string) => shop.db.get<{ count: number }>(`select count(*) as count from ${table}`)?.count
-  const lose = async (kind: Kind) => {
-    await first(shop, kind)
-    await shop.phone.withoutAnswers(() => shop.save(kind), 'order')
+  const lose = async (kind: BillingKind) => {
+    await enterDocument(shop, kind)
+    await shop.phone.runWithLostReplies(() => shop.save(kind), 'order')
   }
-  meant = undefined
+  chosenDocument = undefined
   await lose(sale)
   await choose('otherCustomer', 'supplier')(shop, sale)
   expect([await shop.save(sale), count('salesorder')]).toEqual(['', 1])
-  meant = 'next'
+  chosenDocument = 'next'
   expect([await shop.save(sale), count('salesorder')]).toEqual([expect.stringContaining('库存数量不足'), 1])
   await pick('goods', 40)(shop, sale)
   expect([await shop.save(sale), count('salesorder')]).toEqual(['保存单据成功', 2])
@@ -210,7 +210,7 @@ test('who means the next document gets one of its own, and who says neither save
 })
 
 test.each([
-  ['its time of then, once no answer came', async ({ phone, save }: Shop) => phone.withoutAnswers(() => save(sale), 'order'), 0],
+  ['its time of then, once no answer came', async ({ phone, save }: Shop) => phone.runWithLostReplies(() => save(sale), 'order'), 0],
   ['that of now, once the server has refused it', async ({ api, customer, cash, goods, bill, save }: Shop) => {
     const SalesOrder = { CustomerID: customer, SettleAccountID: cash, TotalPriceFinal: 10, Pay: 10 }
     await api('POST', '/salesorderinfo', { SalesOrder, SaleOrderProducts: [{ ProductID: goods, Price: 0.2, Amount: 50 }] })
@@ -221,13 +221,13 @@ test.each([
       billTerms(bill, sale),
     ))
   }, 20],
-  ['that of now, where the phone hears only then what time it is', async () => hearTime(
+  ['that of now, where the phone hears only then what time it is', async () => updateServerTime(
     Date.now() + 3_600_000,
     Date.now() + 3_600_000,
   ), 20],
 ])('a sale that is saved twenty minutes later bears %s', async (_name, before, minutes) => {
   const shop = await openShop()
-  await first(shop, sale)
+  await enterDocument(shop, sale)
   const start = Date.now()
   await before(shop)
   vi.setSystemTime(start + 20 * 60_000)
@@ -242,11 +242,11 @@ test('taps change nothing of a document while the phone still asks what it has t
   storage.set('isMaster', false)
   const ask = fetch
   for (const kind of [sale, receipt, payment, saleReturn]) {
-    await first(shop, kind)
+    await enterDocument(shop, kind)
     const { RequestID } = shop.bill.forms[kind.form]
     const open: string[] = []
     vi.stubGlobal('fetch', (url: string, options: RequestInit) => {
-      if (!holding && shop.bill.forms[kind.form].RequestID === RequestID) open.push(url)
+      if (!busyCount && shop.bill.forms[kind.form].RequestID === RequestID) open.push(url)
       return ask(url, options)
     })
     await shop.save(kind)
@@ -281,10 +281,10 @@ test('what is read after a refused return changes neither one that may be saved 
     SalesOrder: { ...SalesOrder, SalesOrderID, TotalPriceFinal: 20, Pay: 20 },
     SaleOrderProducts: [{ ...line, Amount: 2 }],
   })
-  await meetParty(bill, saleReturn)
+  await refreshAndFit(bill, saleReturn)
   expect(bill.forms.saleReturn.returnable).toEqual(sold?.Returnable)
 
-  const reading = readGoodsStanding(bill, saleReturn)
+  const reading = refreshGoodsAvailability(bill, saleReturn)
   bill.forms.saleReturn.isUnanswered = false
   clearForm(bill, 'saleReturn')
   await reading

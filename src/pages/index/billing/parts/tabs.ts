@@ -12,17 +12,17 @@ const tabs: { hover: Hover, text: string, rights: number[] }[] = [
   { hover: 4, text: txt('订单'), rights: [Right.seeReservations, Right.reserve] },
 ]
 
-export const openTabs = (may: May) => tabs.filter(({ rights }) => rights.every(may))
+export const allowedTabs = (may: May) => tabs.filter(({ rights }) => rights.every(may))
 
 /** The buttons of a tab; only sales and purchases have some. */
-export const openButtons = (hover: Hover | undefined, may: May) =>
+export const allowedButtons = (hover: Hover | undefined, may: May) =>
   billingGroups.flatMap(({ entries }) => entries.filter(entry => entry.hover === hover && may(entry.right)))
 
 /** Whether the person may enter documents of a kind, as far as tabs and buttons tell. */
-export const isOpenTo = (may: May, { hover, tag }: { hover: Hover, tag?: ButtonTag }) =>
-  openTabs(may).some(tab => tab.hover === hover) && (!tag || openButtons(hover, may).some(button => button.tag === tag))
+export const mayEnterKind = (may: May, { hover, tag }: { hover: Hover, tag?: ButtonTag }) =>
+  allowedTabs(may).some(tab => tab.hover === hover) && (!tag || allowedButtons(hover, may).some(button => button.tag === tag))
 
 /** Where the page opens when nothing was asked for. Reservations are only opened on purpose. */
-export const firstTab = (may: May) => openTabs(may).find(({ hover }) => hover !== 4)?.hover
+export const firstTab = (may: May) => allowedTabs(may).find(({ hover }) => hover !== 4)?.hover
 
-export const firstButton = (hover: Hover | undefined, may: May): ButtonTag => openButtons(hover, may)[0]?.tag ?? 1
+export const firstButton = (hover: Hover | undefined, may: May): ButtonTag => allowedButtons(hover, may)[0]?.tag ?? 1

@@ -14,8 +14,8 @@ export const demandByDay = (report: readonly ReserveDemand[], hideZero: boolean)
   const before = new Map<number, Demand>()
   const rows = report.toReversed().map((row): Demand => {
     const last = before.get(row.ProductID)
-    const remain = last ? Math.max(0, sum([last.remain, -pendingOf(last)])) : row.StoreAmount
-    const demand = { ...row, remain, need: sum([pendingOf(row), -remain]) }
+    const remain = last ? Math.max(0, sum([last.remain, -undeliveredCount(last)])) : row.StoreAmount
+    const demand = { ...row, remain, need: sum([undeliveredCount(row), -remain]) }
     before.set(row.ProductID, demand)
     return demand
   })
@@ -23,16 +23,16 @@ export const demandByDay = (report: readonly ReserveDemand[], hideZero: boolean)
 }
 
 /** What is still to be delivered; of goods that are all delivered, all that was ordered. */
-export const pendingOf = ({ Amount, SendAmount }: ReserveDemand) => Amount > SendAmount ? sum([Amount, -SendAmount]) : Amount
+export const undeliveredCount = ({ Amount, SendAmount }: ReserveDemand) => Amount > SendAmount ? sum([Amount, -SendAmount]) : Amount
 
-type Pending<Row> = Row & { Status: 0 | 1 }
+type PendingRow<Row> = Row & { Status: 0 | 1 }
 
 /** A page of what is still to be delivered. The server tells reservations that were begun from the others: both belong to it. */
-export const readPending = async <Row>(
+export const readPendingPage = async <Row>(
   read: (query: ReserveStatQuery) => Promise<Reply<Row[]>>,
   page: PageQuery,
   ID = 0,
-): Promise<Reply<Pending<Row>[]>> => {
+): Promise<Reply<PendingRow<Row>[]>> => {
   const ask = async (Status: 0 | 1) => {
     const { Data = [], ...reply } = await read({ Status, Start: 0, End: 0, ID, OrderBy: 0, OrderField: '', StoreID: 0, ...page })
     return { ...reply, Data: Data.map(row => ({ ...row, Status })) }
@@ -43,7 +43,7 @@ export const readPending = async <Row>(
 }
 
 /** Goods of both kinds of reservations in one row each. */
-export const byGoods = (rows: readonly ReserveStat[]) => [
+export const mergeByGoods = (rows: readonly ReserveStat[]) => [
   ...Map.groupBy(rows, ({ ProductID }) => ProductID).values(),
 ].flatMap(([first, ...more]) => {
   if (!first) return []

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { transferRefusal, withEnd, type TransferForm } from './transfer.ts'
+import { transferRefusal, withChosenWarehouse, type TransferForm } from './transfer.ts'
 
 const main = { WarehouseID: 1 }
 const branch = { WarehouseID: 2 }
@@ -11,7 +11,9 @@ test.for([
   ['the other end\'s warehouse turns the way round', [1, 2], 'OutWarehouseID', 2, [main, branch, shelf], [2, 1]],
   ['another one leaves the other end alone', [1, 2], 'OutWarehouseID', 3, [main, branch, shelf], [3, 2]],
 ] as const)('%s', ([, [OutWarehouseID, InWarehouseID], end, chosen, warehouses, [out, into]]) => {
-  expect(withEnd({ OutWarehouseID, InWarehouseID }, end, chosen, warehouses)).toEqual({ OutWarehouseID: out, InWarehouseID: into })
+  expect(
+    withChosenWarehouse({ OutWarehouseID, InWarehouseID }, end, chosen, warehouses),
+  ).toEqual({ OutWarehouseID: out, InWarehouseID: into })
 })
 
 const line = { ProductID: 7, ProductName: '茶杯', ProductPic: '', BarCode: '', Spec: '', UnitID: 0, price: 0, Amount: 12, count: 5 }

@@ -1,7 +1,7 @@
 import type { StockTransferInfo, Warehouse } from '#model/stock.ts'
 import type { CartLine } from '#src/app/document/cart.ts'
-import { goodsShort, type Refusal } from '#src/app/document/checks.ts'
-import { withMoney } from '#src/app/document/lines.ts'
+import { linesBeyondStock, type Refusal } from '#src/app/document/checks.ts'
+import { withGoodsMoney } from '#src/app/document/lines.ts'
 import { goodsName } from '#src/app/goods/goods.ts'
 import { gettTime, transDate } from '#src/utils/dates.ts'
 import { txt } from '#src/utils/written.ts'
@@ -20,13 +20,13 @@ export interface TransferForm {
   Desc: string
 }
 
-type Ends = Pick<TransferForm, 'OutWarehouseID' | 'InWarehouseID'>
+type TransferWarehouses = Pick<TransferForm, 'OutWarehouseID' | 'InWarehouseID'>
 
 /**
  * Both ends after one of them was chosen. They are never the same: who chooses the other end's warehouse turns the way round.
  * Where there are only two, one leaves no choice for the other.
  */
-export const withEnd = (ends: Ends, end: keyof Ends, chosen: number, warehouses: readonly Pick<Warehouse, 'WarehouseID'>[]): Ends => {
+export const withChosenWarehouse = (ends: TransferWarehouses, end: keyof TransferWarehouses, chosen: number, warehouses: readonly Pick<Warehouse, 'WarehouseID'>[]): TransferWarehouses => {
   const other = end === 'OutWarehouseID' ? 'InWarehouseID' : 'OutWarehouseID'
   const rest = warehouses.filter(({ WarehouseID }) => WarehouseID !== chosen)
   const only = rest.length === 1 ? rest[0]?.WarehouseID ?? 0 : 0
@@ -40,11 +40,11 @@ export const transferRefusal = ({ OutWarehouseID, InWarehouseID, lines }: Transf
   if (!InWarehouseID) return { text: txt('请选择仓库') }
   if (!lines.length) return { text: txt('请至少添加一件货品') }
   if (lines.some(({ count }) => !count)) return { text: txt('货品数量不能为0') }
-  const short = goodsShort(lines.map(withMoney))
+  const short = linesBeyondStock(lines.map(withGoodsMoney))
   return short.length ? { text: txt('库存不足！'), goods: short.map(line => `【${goodsName(line)}】`).join(''), mayPass: true } : undefined
 }
 
-export const transferInfo = ({ date, lines, ...head }: TransferForm): StockTransferInfo => ({
+export const transferToSend = ({ date, lines, ...head }: TransferForm): StockTransferInfo => ({
   StockTransfer: {
     ...head,
     OrderDate: Math.floor(gettTime(transDate(date)) / 1000),

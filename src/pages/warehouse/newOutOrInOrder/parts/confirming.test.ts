@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { linesOf } from './confirming.ts'
+import { toConfirmLines } from './confirming.ts'
 
 const waits = (Amount: number) => ({ ItemID: 0, GroupID: 0, ProductID: 7, ProductName: '茶杯', UnitID: 0, Amount })
 
@@ -8,6 +8,6 @@ test.for([
   ['a quantity that was typed stays', 10, 4, 6, 4],
   ['no more than what a colleague has left', 10, 8, 6, 6],
 ] as const)('%s', ([, before, count, now, expected]) => {
-  expect(linesOf([waits(now)], [{ ...waits(before), isChosen: false, count }]))
+  expect(toConfirmLines([waits(now)], [{ ...waits(before), isChosen: false, count }]))
     .toMatchObject([{ Amount: now, isChosen: false, count: expected }])
 })

@@ -13,12 +13,12 @@ interface Warehouses {
   keepingRefusal: (warehouseID?: number) => string | undefined
 }
 
-export const idOf = (row: StockRow) => 'Source' in row
+export const stockRowID = (row: StockRow) => 'Source' in row
   ? `${row.Source}${row.ROrderID} ${row.OrderID} ${row.OutWarehouseID ?? row.InWarehouseID}`
   : `DBD${row.OrderID}`
 
 /** A row as it is drawn, and where a tap on it leads. */
-export const shownRow = (
+export const toShownRow = (
   row: StockRow,
   { nameOf, keepingRefusal }: Warehouses,
 ): { title: string, note: string | string[], count?: number, isPart?: boolean, url: Url } => {

@@ -1,8 +1,8 @@
 import { Right } from '#model/rights.ts'
-import { supplierToday } from '#src/app/document/parties.ts'
-import { linkPurchases } from '#src/app/document/pickers.ts'
+import { fetchLatestSupplier } from '#src/app/document/parties.ts'
+import { choosePurchasesToSettle } from '#src/app/document/pickers.ts'
 import { purchaseDebtRow } from '#src/app/document/settle/debts.ts'
-import { keptOf, settlementOf, type SettlementKind } from '#src/app/document/settle/settlement.ts'
+import { storedFieldsToKeep, settlementOf, type SettlementKind } from '#src/app/document/settle/settlement.ts'
 import { paymentOrder } from '#src/app/document/settle/settleRecords.ts'
 import type { ChosenSupplier } from '#src/app/parties/chosen.ts'
 import { httpFinance } from '#src/datas/finance.ts'
@@ -11,34 +11,34 @@ import { storage } from '#src/runtime/storage.ts'
 import { txt } from '#src/utils/written.ts'
 
 /** Money that was paid to a supplier, with the purchases that it settled. */
-export const payment: SettlementKind<ChosenSupplier> = {
+export const paymentKind: SettlementKind<ChosenSupplier> = {
   party: 'supplier',
   code: 'FKD',
   changes: { edit: { right: Right.editPurchases, obstacles: ['right'] }, remove: { right: Right.deletePurchases, obstacles: ['right'] } },
   names: txt({ linked: '已关联进货单', number: '单 号', day: '日 期', sum: '金 额', debt: '付 款' }),
   linkedCode: 'JHD',
-  nobody: txt('供应商不能为空'),
+  missingPartyText: txt('供应商不能为空'),
   read: async orderID => {
     const [order, { ret, Data }] = await Promise.all([
       httpFinance.getPaymentOrder(orderID),
       httpPurchaseOrder.getPurchaseOrderByPaymentOrder(orderID),
     ])
-    return settlementOf(order, { ret, Data: Data?.map(purchase => purchaseDebtRow(purchase, true)) }, supplierToday)
+    return settlementOf(order, { ret, Data: Data?.map(purchase => purchaseDebtRow(purchase, true)) }, fetchLatestSupplier)
   },
   put: payment => {
     const { salePayment, party: { SupplierID }, SettleAccountID } = payment
     return httpFinance.putPaymentOrder({
       ...paymentOrder(salePayment, SupplierID, { OperatorID: salePayment.OperatorID, WarehouseID: 0, SettleAccountID }),
-      ...keptOf(payment),
+      ...storedFieldsToKeep(payment),
     })
   },
   remove: httpFinance.delPaymentOrder,
   link: ({ salePayment, stored: { StoreID }, party }) => {
     if (!party.SupplierID) return txt('请选择供应商')
-    linkPurchases(salePayment, { ...party, StoreID }, true)
+    choosePurchasesToSettle(salePayment, { ...party, StoreID }, true)
     return undefined
   },
-  takeHandbacks: payment => {
+  takePickerResults: payment => {
     const supplier = storage.take('supplierInfo')
     if (supplier) {
       // What was linked belongs to the last one.

@@ -1,8 +1,8 @@
 import { Right } from '#model/rights.ts'
-import { customerToday } from '#src/app/document/parties.ts'
-import { linkSales } from '#src/app/document/pickers.ts'
-import { debtRow } from '#src/app/document/settle/debts.ts'
-import { forgetDebts, keptOf, linkDebts, settlementOf, type SettlementKind } from '#src/app/document/settle/settlement.ts'
+import { fetchLatestCustomer } from '#src/app/document/parties.ts'
+import { chooseSalesToSettle } from '#src/app/document/pickers.ts'
+import { saleDebtRow } from '#src/app/document/settle/debts.ts'
+import { unlinkDebtsOfOthers, storedFieldsToKeep, linkDebts, settlementOf, type SettlementKind } from '#src/app/document/settle/settlement.ts'
 import { collectionOrder } from '#src/app/document/settle/settleRecords.ts'
 import type { ChosenCustomer } from '#src/app/parties/chosen.ts'
 import { httpFinance } from '#src/datas/finance.ts'
@@ -10,31 +10,31 @@ import { storage } from '#src/runtime/storage.ts'
 import { txt } from '#src/utils/written.ts'
 
 /** Money that a customer paid off, with the sales that it settled. */
-export const receipt: SettlementKind<ChosenCustomer> = {
+export const receiptKind: SettlementKind<ChosenCustomer> = {
   party: 'customer',
   code: 'SKD',
   changes: { edit: { right: Right.editSales, obstacles: ['right'] }, remove: { right: Right.deleteSales, obstacles: ['right'] } },
   names: txt({ linked: '已关联销售订单', number: '订单单号', day: '开单日期', sum: '订单金额', debt: '订单欠款' }),
   linkedCode: 'XSD',
-  nobody: txt('客户不能为空'),
+  missingPartyText: txt('客户不能为空'),
   read: async orderID => {
     const [order, { ret, Data }] = await Promise.all([httpFinance.getCollectionOrder(orderID), httpFinance.getRelevanceSalesOrder(orderID)])
-    return settlementOf(order, { ret, Data: Data?.map(sale => debtRow(sale, true)) }, customerToday)
+    return settlementOf(order, { ret, Data: Data?.map(sale => saleDebtRow(sale, true)) }, fetchLatestCustomer)
   },
   put: receipt => {
     const { salePayment, party: customer, SettleAccountID } = receipt
     return httpFinance.putCollectionOrder({
       ...collectionOrder(salePayment, { customer, OperatorID: salePayment.OperatorID, WarehouseID: 0, SettleAccountID }),
-      ...keptOf(receipt),
+      ...storedFieldsToKeep(receipt),
     })
   },
   remove: httpFinance.delCollectionOrder,
-  link: ({ salePayment, stored: { StoreID }, party }) => void linkSales(salePayment, { ...party, StoreID }, true),
-  takeHandbacks: receipt => {
+  link: ({ salePayment, stored: { StoreID }, party }) => void chooseSalesToSettle(salePayment, { ...party, StoreID }, true),
+  takePickerResults: receipt => {
     const customer = storage.take('guestInfo')
     if (customer) {
       receipt.party = customer
-      forgetDebts(receipt.salePayment, customer)
+      unlinkDebtsOfOthers(receipt.salePayment, customer)
     }
     const debts = storage.take('relevanceOrderArr')
     linkDebts(receipt.salePayment, debts?.CustomerID, debts?.relevanceOrderList, debts?.owed)

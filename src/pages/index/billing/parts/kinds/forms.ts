@@ -7,7 +7,7 @@ import { WalkInRetailCustomer, WalkInSupplier, type Party } from '#src/app/parti
 import { transDate } from '#src/utils/dates.ts'
 
 /** What the page knows of each document beside its contents. */
-interface Beside {
+interface FormContext {
   /** The settle account; 0 = the default one. */
   buttonAccount: number
   /** The goods that the scan on the home screen has put there. */
@@ -18,44 +18,44 @@ interface Beside {
   reached?: Partial<Record<'date' | 'DeliveryDate', string>>
 }
 
-type Sale<Form> = Form & Beside & { party: ChosenCustomer }
-type Purchase<Form> = Form & Beside & { party: ChosenSupplier }
+type WithCustomer<Form> = Form & FormContext & { party: ChosenCustomer }
+type WithSupplier<Form> = Form & FormContext & { party: ChosenSupplier }
 /** Names whom it concerns itself. */
-type Fund = FundForm & Beside & { party?: undefined }
+type FundFormInContext = FundForm & FormContext & { party?: undefined }
 
 /** What is entered on the page: each kind of document has a form of its own. */
-export interface Forms {
-  saleShipment: Sale<GoodsForm>
-  saleReturn: Sale<GoodsForm>
-  salePayment: Sale<SettleForm>
-  purchaseShipment: Purchase<GoodsForm>
-  purchaseReturn: Purchase<GoodsForm>
-  purchasePayment: Purchase<SettleForm>
-  otherIncome: Fund
-  otherExpense: Fund
+export interface BillingForms {
+  saleShipment: WithCustomer<GoodsForm>
+  saleReturn: WithCustomer<GoodsForm>
+  salePayment: WithCustomer<SettleForm>
+  purchaseShipment: WithSupplier<GoodsForm>
+  purchaseReturn: WithSupplier<GoodsForm>
+  purchasePayment: WithSupplier<SettleForm>
+  otherIncome: FundFormInContext
+  otherExpense: FundFormInContext
   /** A reservation. */
-  pageItem: Sale<GoodsForm>
+  pageItem: WithCustomer<GoodsForm>
 }
 
-export const newForms = (WarehouseID?: number): Forms => {
-  const counter = { party: WalkInRetailCustomer, buttonAccount: 0 }
-  const market = { party: WalkInSupplier, buttonAccount: 0 }
+export const newForms = (WarehouseID?: number): BillingForms => {
+  const walkInCustomer = { party: WalkInRetailCustomer, buttonAccount: 0 }
+  const walkInSupplier = { party: WalkInSupplier, buttonAccount: 0 }
   return {
-    saleShipment: { ...newGoodsForm({ WarehouseID }), ...counter },
-    saleReturn: { ...newGoodsForm({ WarehouseID }), ...counter },
-    salePayment: { ...newSettleForm(), ...counter },
-    purchaseShipment: { ...newGoodsForm({ WarehouseID }), ...market, IsArrival: 1 },
-    purchaseReturn: { ...newGoodsForm({ WarehouseID }), ...market },
-    purchasePayment: { ...newSettleForm(), ...market },
+    saleShipment: { ...newGoodsForm({ WarehouseID }), ...walkInCustomer },
+    saleReturn: { ...newGoodsForm({ WarehouseID }), ...walkInCustomer },
+    salePayment: { ...newSettleForm(), ...walkInCustomer },
+    purchaseShipment: { ...newGoodsForm({ WarehouseID }), ...walkInSupplier, IsArrival: 1 },
+    purchaseReturn: { ...newGoodsForm({ WarehouseID }), ...walkInSupplier },
+    purchasePayment: { ...newSettleForm(), ...walkInSupplier },
     otherIncome: { ...newFundForm(), buttonAccount: 0 },
     otherExpense: { ...newFundForm(), buttonAccount: 0 },
     // Its two days are chosen apart.
-    pageItem: { ...newGoodsForm({ WarehouseID }), ...counter, DeliveryDate: transDate() },
+    pageItem: { ...newGoodsForm({ WarehouseID }), ...walkInCustomer, DeliveryDate: transDate() },
   }
 }
 
 /** Everything that the page holds: what is entered outlives a reload. */
-export interface Billing {
+export interface BillingState {
   /** The tab; none without any right to bill. */
   hover?: Hover
   saleButtonTag: ButtonTag
@@ -64,7 +64,7 @@ export interface Billing {
   purchaseExpress: Freight
   defaultReceive: boolean
   memberSetting?: MemberSetting
-  forms: Forms
+  forms: BillingForms
 }
 
 /**

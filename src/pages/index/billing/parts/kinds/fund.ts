@@ -1,19 +1,19 @@
 import type { OtherFundOrder } from '#model/finance.ts'
-import { isDone, type Reply, type SavedID } from '#model/reply.ts'
+import { isDone, type Reply, type IDOrRefusal } from '#model/reply.ts'
 import { fundRefusal } from '#src/app/document/checks.ts'
 import { otherFundOrder } from '#src/app/document/funds/fundRecords.ts'
 import { itemID, itemLists } from '#src/app/document/funds/itemTypes.ts'
-import { troubleOf } from '#src/datas/http.ts'
+import { errorText } from '#src/datas/http.ts'
 import { storage } from '#src/runtime/storage.ts'
 import FundBill from './FundBill.vue'
 import type { FundKind } from './kind.ts'
 
-interface Differences extends Omit<FundKind, 'screen' | 'refusal' | 'prepare' | 'troubleOf'> {
-  create: (order: OtherFundOrder, typeID: number) => Promise<Reply<SavedID>>
+interface FundKindOptions extends Omit<FundKind, 'screen' | 'refusal' | 'prepare' | 'failureText'> {
+  create: (order: OtherFundOrder, typeID: number) => Promise<Reply<IDOrRefusal>>
 }
 
 /** Other incomes and other expenses are entered alike. */
-export const fundKind = ({ create, ...kind }: Differences): FundKind => ({
+export const createFundKind = ({ create, ...kind }: FundKindOptions): FundKind => ({
   ...kind,
   screen: FundBill,
   refusal: ({ forms }) => fundRefusal(forms[kind.form]),
@@ -29,5 +29,5 @@ export const fundKind = ({ create, ...kind }: Differences): FundKind => ({
       },
     }
   },
-  troubleOf,
+  failureText: errorText,
 })

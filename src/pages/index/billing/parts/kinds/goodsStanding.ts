@@ -1,20 +1,20 @@
-import { customerOf, supplierOf } from '#src/app/document/parties.ts'
-import { placeOf } from '#src/app/document/storeLists.ts'
-import { restocking } from '#src/app/document/warehouses.ts'
+import { fetchDocumentCustomer, fetchDocumentSupplier } from '#src/app/document/parties.ts'
+import { warehouseIDOf } from '#src/app/document/storeLists.ts'
+import { stockUpdater } from '#src/app/document/warehouses.ts'
 import { httpPurchaseOrder } from '#src/datas/purchase.ts'
 import { httpSalesOrder } from '#src/datas/sales.ts'
-import { mayBeSaved } from '#src/runtime/sent.ts'
-import type { Billing } from './forms.ts'
+import { mayHaveBeenSaved } from '#src/runtime/sent.ts'
+import type { BillingState } from './forms.ts'
 import { takesStock, type GoodsKind } from './kind.ts'
 
 /** The document from which a return started: whose it is by now, and what of it can still come back. */
-const sourceOf = async ({ SalesOrderID, PurchaseOrderID }: Billing['forms'][GoodsKind['form']]) => {
+const fetchSourceDocument = async ({ SalesOrderID, PurchaseOrderID }: BillingState['forms'][GoodsKind['form']]) => {
   if (SalesOrderID) {
     const { Data } = await httpSalesOrder.getSaleOrderInfo(SalesOrderID)
-    return Data && { returnable: Data.Returnable, party: await customerOf(Data.SalesOrder) }
+    return Data && { returnable: Data.Returnable, party: await fetchDocumentCustomer(Data.SalesOrder) }
   }
   const { Data } = PurchaseOrderID ? await httpPurchaseOrder.getPurchaseOrderInfo(PurchaseOrderID) : {}
-  return Data && { returnable: Data.Returnable, party: await supplierOf(Data.PurchaseOrder) }
+  return Data && { returnable: Data.Returnable, party: await fetchDocumentSupplier(Data.PurchaseOrder) }
 }
 
 /**
@@ -22,15 +22,15 @@ const sourceOf = async ({ SalesOrderID, PurchaseOrderID }: Billing['forms'][Good
  * That belongs to the party of its document. A return that may be saved has taken of it itself,
  * and once it is saved another form stands in its place: neither goes by what is read then.
  */
-export const readGoodsStanding = async (bill: Billing, kind: GoodsKind) => {
+export const refreshGoodsAvailability = async (bill: BillingState, kind: GoodsKind) => {
   const form = bill.forms[kind.form]
   const [restock, { returnable, party } = {}] = await Promise.all([
-    restocking(placeOf(form.WarehouseID), form.items, takesStock(kind)),
-    sourceOf(form),
+    stockUpdater(warehouseIDOf(form.WarehouseID), form.items, takesStock(kind)),
+    fetchSourceDocument(form),
   ])
   Object.assign(
     form,
     restock && { items: form.items.map(restock) },
-    !mayBeSaved(form) && { ...returnable && { returnable }, ...party && { party } },
+    !mayHaveBeenSaved(form) && { ...returnable && { returnable }, ...party && { party } },
   )
 }

@@ -1,6 +1,6 @@
 import type { Component } from 'vue'
 import type { DocumentTypeCode } from '#model/document.ts'
-import type { Reply, SavedID } from '#model/reply.ts'
+import type { Reply, IDOrRefusal } from '#model/reply.ts'
 import type { ButtonTag, Hover } from '#src/app/document/billingWays.ts'
 import type { Refusal } from '#src/app/document/checks.ts'
 import type { GoodsForm, SettleForm } from '#src/app/document/forms.ts'
@@ -8,14 +8,14 @@ import type { ItemSide } from '#src/app/document/funds/itemTypes.ts'
 import type { Choices } from '#src/app/document/records.ts'
 import type { PartyKind } from '#src/app/parties/walkIns.ts'
 import type { PrintOrderInfo } from '#src/app/print/printing.ts'
-import type { Billing, Forms } from './forms.ts'
+import type { BillingState, BillingForms } from './forms.ts'
 
 /** One kind of document: where it is entered, how, and how it is saved. Each stands in a file of its own. */
-export type Kind = GoodsKind | SettleKind | FundKind
+export type BillingKind = GoodsKind | SettleKind | FundKind
 
-type FormNames<Form> = { [Name in keyof Forms]: Forms[Name] extends Form ? Name : never }[keyof Forms]
+type FormNames<Form> = { [Name in keyof BillingForms]: BillingForms[Name] extends Form ? Name : never }[keyof BillingForms]
 
-interface AnyKind {
+interface BaseKind {
   hover: Hover
   tag?: ButtonTag
   title: string
@@ -26,18 +26,18 @@ interface AnyKind {
   /** The form as it is drawn. It gets the bill as its model, this as `kind`, and the store's lists. */
   screen: Component
   /** What speaks against saving. */
-  refusal: (bill: Billing) => Refusal | undefined | Promise<Refusal | undefined>
+  refusal: (bill: BillingState) => Refusal | undefined | Promise<Refusal | undefined>
   /** What the person is asked first, in his language. */
-  question?: (bill: Billing) => Promise<string | undefined>
+  question?: (bill: BillingState) => Promise<string | undefined>
   /** What else speaks against saving, also once that was confirmed. */
-  balanceRefusal?: (bill: Billing) => Refusal | undefined
-  prepare: (bill: Billing, choices: Choices) => Prepared
+  balanceRefusal?: (bill: BillingState) => Refusal | undefined
+  prepare: (bill: BillingState, choices: Choices) => PreparedDocument
   /** What is said once it is saved, and why it isn't, where a kind has words of its own. */
-  saved?: string
-  troubleOf?: (reply: Reply) => string
+  savedText?: string
+  failureText?: (reply: Reply) => string
 }
 
-export interface GoodsKind extends AnyKind {
+export interface GoodsKind extends BaseKind {
   party: PartyKind
   form: FormNames<GoodsForm>
   /** How the goods picker knows the document. */
@@ -48,14 +48,14 @@ export interface GoodsKind extends AnyKind {
   paid?: string
 }
 
-export interface SettleKind extends AnyKind {
+export interface SettleKind extends BaseKind {
   party: PartyKind
   form: FormNames<SettleForm>
   /** Offers the party's unpaid documents. */
-  link: (bill: Billing) => void
+  link: (bill: BillingState) => void
 }
 
-export interface FundKind extends AnyKind {
+export interface FundKind extends BaseKind {
   /** Each document names whom it concerns. */
   party?: undefined
   form: 'otherIncome' | 'otherExpense'
@@ -63,15 +63,15 @@ export interface FundKind extends AnyKind {
   type: ItemSide
 }
 
-export const isFund = (kind: Kind | undefined): kind is FundKind => kind !== undefined && 'type' in kind
+export const isFund = (kind: BillingKind | undefined): kind is FundKind => kind !== undefined && 'type' in kind
 /** What it holds leaves the warehouse. */
 export const takesStock = ({ from }: GoodsKind) => from === 'sales_sale' || from === 'purchaseReturn'
-export const settles = (kind: Kind): kind is SettleKind => 'link' in kind
-export const hasGoods = (kind: Kind | undefined): kind is GoodsKind => kind !== undefined && 'from' in kind
+export const isSettleKind = (kind: BillingKind): kind is SettleKind => 'link' in kind
+export const hasGoods = (kind: BillingKind | undefined): kind is GoodsKind => kind !== undefined && 'from' in kind
 
 /** A document that is ready to be sent. */
-interface Prepared {
-  send: () => Promise<Reply<SavedID>>
+interface PreparedDocument {
+  send: () => Promise<Reply<IDOrRefusal>>
   /** How the print page gets it once it has its number. */
-  printed?: (OrderID: number) => PrintOrderInfo
+  toPrintInfo?: (OrderID: number) => PrintOrderInfo
 }

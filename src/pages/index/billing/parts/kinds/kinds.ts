@@ -9,7 +9,8 @@ import { reservation } from './reservation.ts'
 import { sale } from './sale.ts'
 import { saleReturn } from './saleReturn.ts'
 
-export const kinds = [sale, saleReturn, receipt, purchase, purchaseReturn, payment, otherIncome, otherExpense, reservation]
+export const billingKinds = [sale, saleReturn, receipt, purchase, purchaseReturn, payment, otherIncome, otherExpense, reservation]
 
 /** The kind that is entered on a tab, or under one of its buttons. */
-export const kindOf = (hover: Hover | undefined, tag: ButtonTag) => kinds.find(kind => kind.hover === hover && (kind.tag ?? tag) === tag)
+export const findKind = (hover: Hover | undefined, tag: ButtonTag) =>
+  billingKinds.find(kind => kind.hover === hover && (kind.tag ?? tag) === tag)

@@ -1,5 +1,5 @@
 import { settleRefusal } from '#src/app/document/checks.ts'
-import { linkPurchases } from '#src/app/document/pickers.ts'
+import { choosePurchasesToSettle } from '#src/app/document/pickers.ts'
 import { paymentOrder } from '#src/app/document/settle/settleRecords.ts'
 import { httpFinance } from '#src/datas/finance.ts'
 import { txt } from '#src/utils/written.ts'
@@ -11,7 +11,7 @@ export const payment: SettleKind = {
   form: 'purchasePayment',
   party: 'supplier',
   screen: SettleBill,
-  link: ({ forms: { purchasePayment: form } }) => linkPurchases(form, form.party),
+  link: ({ forms: { purchasePayment: form } }) => choosePurchasesToSettle(form, form.party),
   refusal: ({ forms: { purchasePayment: form } }) => settleRefusal(form, form.party),
   prepare: ({ forms: { purchasePayment: form } }, choices) => {
     const order = paymentOrder(form, form.party.SupplierID, choices)

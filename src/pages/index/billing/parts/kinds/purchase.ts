@@ -1,11 +1,11 @@
 import { isDone } from '#model/reply.ts'
-import { purchaseBalanceRefusal, purchaseSizeRefusal } from '#src/app/document/checks.ts'
+import { purchaseBalanceRefusal, purchaseAmountLimitRefusal } from '#src/app/document/checks.ts'
 import { saveFreight } from '#src/app/document/purchase/freight.ts'
 import { printedPurchase, purchaseOrderInfo } from '#src/app/document/purchase/purchaseRecords.ts'
 import { httpPurchaseOrder } from '#src/datas/purchase.ts'
 import { txt } from '#src/utils/written.ts'
 import type { GoodsKind } from './kind.ts'
-import { askOfFreeGoods } from './pricing.ts'
+import { freeGoodsQuestion } from './pricing.ts'
 import PurchaseBill from './PurchaseBill.vue'
 
 export const purchase: GoodsKind = {
@@ -16,8 +16,8 @@ export const purchase: GoodsKind = {
   screen: PurchaseBill,
   due: txt('折后应付'),
   paid: txt('本单实付'),
-  refusal: ({ forms }) => purchaseSizeRefusal(forms.purchaseShipment),
-  question: async ({ forms }) => askOfFreeGoods(forms.purchaseShipment),
+  refusal: ({ forms }) => purchaseAmountLimitRefusal(forms.purchaseShipment),
+  question: async ({ forms }) => freeGoodsQuestion(forms.purchaseShipment),
   balanceRefusal: ({ forms: { purchaseShipment: form } }) => purchaseBalanceRefusal(form, form.party, false),
   prepare: ({ forms: { purchaseShipment: form }, purchaseExpress }, choices) => {
     const supplier = form.party
@@ -34,7 +34,7 @@ export const purchase: GoodsKind = {
           PurchaseOrder: { ...info.PurchaseOrder, PurchaseExpressFeeID: Number(freight.Data) },
         })
       },
-      printed: OrderID => printedPurchase(OrderID, info, form, supplier, false),
+      toPrintInfo: OrderID => printedPurchase(OrderID, info, form, supplier, false),
     }
   },
 }

@@ -1,10 +1,10 @@
-import { excessRefusal, purchaseBalanceRefusal, sizeRefusal } from '#src/app/document/checks.ts'
+import { excessRefusal, purchaseBalanceRefusal, amountLimitRefusal } from '#src/app/document/checks.ts'
 import { printedPurchase, purchaseOrderInfo } from '#src/app/document/purchase/purchaseRecords.ts'
 import { httpPurchaseOrder } from '#src/datas/purchase.ts'
 import { txt } from '#src/utils/written.ts'
 import GoodsBill from './GoodsBill.vue'
 import type { GoodsKind } from './kind.ts'
-import { askOfFreeGoods } from './pricing.ts'
+import { freeGoodsQuestion } from './pricing.ts'
 
 export const purchaseReturn: GoodsKind = {
   hover: 1, tag: 2, title: txt('采购退货'), code: 'JTD', readNumber: httpPurchaseOrder.getPurchaseReturnOrderId,
@@ -15,15 +15,15 @@ export const purchaseReturn: GoodsKind = {
   screen: GoodsBill,
   due: txt('折后应收'),
   paid: txt('本单实收'),
-  refusal: ({ forms }) => sizeRefusal(forms.purchaseReturn) ?? excessRefusal(forms.purchaseReturn),
-  question: async ({ forms }) => askOfFreeGoods(forms.purchaseReturn),
+  refusal: ({ forms }) => amountLimitRefusal(forms.purchaseReturn) ?? excessRefusal(forms.purchaseReturn),
+  question: async ({ forms }) => freeGoodsQuestion(forms.purchaseReturn),
   balanceRefusal: ({ forms: { purchaseReturn: form } }) => purchaseBalanceRefusal(form, form.party, true),
   prepare: ({ forms: { purchaseReturn: form } }, choices) => {
     const supplier = form.party
     const info = purchaseOrderInfo(form, supplier, choices, true)
     return {
       send: () => httpPurchaseOrder.postPurchaseReturnOrder(info),
-      printed: OrderID => printedPurchase(OrderID, info, form, supplier, true),
+      toPrintInfo: OrderID => printedPurchase(OrderID, info, form, supplier, true),
     }
   },
 }

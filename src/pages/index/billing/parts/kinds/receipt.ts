@@ -1,5 +1,5 @@
 import { settleRefusal } from '#src/app/document/checks.ts'
-import { linkSales } from '#src/app/document/pickers.ts'
+import { chooseSalesToSettle } from '#src/app/document/pickers.ts'
 import { collectionOrder } from '#src/app/document/settle/settleRecords.ts'
 import { httpFinance } from '#src/datas/finance.ts'
 import { txt } from '#src/utils/written.ts'
@@ -11,7 +11,7 @@ export const receipt: SettleKind = {
   form: 'salePayment',
   party: 'customer',
   screen: SettleBill,
-  link: ({ forms: { salePayment: form } }) => linkSales(form, form.party),
+  link: ({ forms: { salePayment: form } }) => chooseSalesToSettle(form, form.party),
   refusal: ({ forms: { salePayment: form } }) => settleRefusal(form, form.party),
   prepare: ({ forms: { salePayment: form } }, choices) => {
     const order = collectionOrder(form, { customer: form.party, ...choices })

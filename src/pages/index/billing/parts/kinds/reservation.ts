@@ -1,9 +1,9 @@
 import { reservationRefusal } from '#src/app/document/checks.ts'
 import { printedLines } from '#src/app/document/records.ts'
-import { promisedBelowCost } from '#src/app/document/reserve/belowCost.ts'
+import { findReservedBelowCost } from '#src/app/document/reserve/belowCost.ts'
 import { printedReservation, reserveOrderInfo } from '#src/app/document/reserve/reserveRecords.ts'
-import { fillTxt, ofNamesTxt, translateTxt } from '#src/app/language.ts'
-import { troubleOf } from '#src/datas/http.ts'
+import { fillTxt, withNamesTxt, translateTxt } from '#src/app/language.ts'
+import { errorText } from '#src/datas/http.ts'
 import { httpReserveOrder } from '#src/datas/reserve.ts'
 import { txt } from '#src/utils/written.ts'
 import type { GoodsKind } from './kind.ts'
@@ -18,15 +18,15 @@ export const reservation: GoodsKind = {
   due: txt('总计金额'),
   refusal: ({ forms: { pageItem } }) => reservationRefusal(pageItem, pageItem.party),
   question: async ({ forms }) => {
-    const names = await promisedBelowCost(forms.pageItem)
-    return names.length ? ofNamesTxt(names, txt('单价小于成本提示')) : undefined
+    const names = await findReservedBelowCost(forms.pageItem)
+    return names.length ? withNamesTxt(names, txt('单价小于成本提示')) : undefined
   },
   prepare: ({ forms: { pageItem } }, choices) => {
     const customer = pageItem.party
     const info = reserveOrderInfo(pageItem, customer, choices)
     return {
       send: () => httpReserveOrder.postReserveOrder(info),
-      printed: OrderID => printedReservation(
+      toPrintInfo: OrderID => printedReservation(
         { ...info.ReserveOrder, OrderID },
         printedLines(info.ReserveOrderProducts, pageItem),
         [],
@@ -34,6 +34,6 @@ export const reservation: GoodsKind = {
       ),
     }
   },
-  saved: txt('保存成功'),
-  troubleOf: reply => fillTxt('操作失败，原因：{}', translateTxt(troubleOf(reply))),
+  savedText: txt('保存成功'),
+  failureText: reply => fillTxt('操作失败，原因：{}', translateTxt(errorText(reply))),
 }

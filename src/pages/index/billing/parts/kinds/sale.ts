@@ -21,6 +21,8 @@ export const sale: GoodsKind = {
   prepare: ({ forms: { saleShipment: form } }, choices) => {
     const customer = form.party
     const info = salesOrderInfo(form, { customer, ...choices }, false)
-    return { send: () => httpSalesOrder.postSalesOrderInfo(info), printed: OrderID => printedSale(OrderID, info, form, customer, false) }
+    return {
+      send: () => httpSalesOrder.postSalesOrderInfo(info), toPrintInfo: OrderID => printedSale(OrderID, info, form, customer, false),
+    }
   },
 }

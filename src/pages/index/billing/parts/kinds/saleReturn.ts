@@ -1,7 +1,7 @@
 import { returnRefusal } from '#src/app/document/checks.ts'
-import { looseRefusal } from '#src/app/document/sale/looseReturn.ts'
+import { returnWithoutSaleRefusal } from '#src/app/document/sale/looseReturn.ts'
 import { printedSale, salesOrderInfo } from '#src/app/document/sale/saleRecords.ts'
-import { shortBackText } from '#src/app/document/sale/shortBack.ts'
+import { missingRefundQuestion } from '#src/app/document/sale/shortBack.ts'
 import { httpSalesOrder } from '#src/datas/sales.ts'
 import { txt } from '#src/utils/written.ts'
 import GoodsBill from './GoodsBill.vue'
@@ -18,14 +18,14 @@ export const saleReturn: GoodsKind = {
   due: txt('折后应退'),
   paid: txt('本单实退'),
   refusal: async bill => returnRefusal(bill.forms.saleReturn, billTerms(bill, saleReturn))
-    ?? looseRefusal(bill.forms.saleReturn, bill.forms.saleReturn.party),
-  question: async bill => shortBackText(bill.forms.saleReturn, billTerms(bill, saleReturn)),
+    ?? returnWithoutSaleRefusal(bill.forms.saleReturn, bill.forms.saleReturn.party),
+  question: async bill => missingRefundQuestion(bill.forms.saleReturn, billTerms(bill, saleReturn)),
   prepare: ({ forms: { saleReturn: form } }, choices) => {
     const customer = form.party
     const info = salesOrderInfo(form, { customer, ...choices }, true)
     return {
       send: () => httpSalesOrder.postSalesReturnOrderInfo(info),
-      printed: OrderID => printedSale(OrderID, info, form, customer, true),
+      toPrintInfo: OrderID => printedSale(OrderID, info, form, customer, true),
     }
   },
 }

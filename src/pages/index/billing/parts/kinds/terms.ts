@@ -1,11 +1,11 @@
-import { reserving } from '#src/app/document/lines.ts'
+import { customerForReservation } from '#src/app/document/lines.ts'
 import { reservationTerms, type Terms } from '#src/app/document/terms.ts'
 import type { ChosenCustomer } from '#src/app/parties/chosen.ts'
-import type { Billing } from './forms.ts'
+import type { BillingState } from './forms.ts'
 import type { GoodsKind } from './kind.ts'
 
 /** Suppliers give neither discount, card nor points. */
-export const billTerms = ({ forms, memberSetting, defaultReceive }: Billing, { form, isReturn = false }: GoodsKind): Terms => {
+export const billTerms = ({ forms, memberSetting, defaultReceive }: BillingState, { form, isReturn = false }: GoodsKind): Terms => {
   const { party } = forms[form]
   if (form === 'pageItem') return reservationTerms
   return 'SupplierID' in party
@@ -14,8 +14,8 @@ export const billTerms = ({ forms, memberSetting, defaultReceive }: Billing, { f
 }
 
 /** At whose prices goods stand on a bill; what is bought has its own. */
-export const buyerOf = ({ forms }: Billing, { form }: GoodsKind): ChosenCustomer | undefined => {
+export const customerForPrices = ({ forms }: BillingState, { form }: GoodsKind): ChosenCustomer | undefined => {
   const { party } = forms[form]
   if ('SupplierID' in party) return undefined
-  return form === 'pageItem' ? reserving(party) : party
+  return form === 'pageItem' ? customerForReservation(party) : party
 }

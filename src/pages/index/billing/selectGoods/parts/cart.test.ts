@@ -1,8 +1,8 @@
 import { expect, test } from 'vitest'
 import type { CartLine } from '#src/app/document/cart.ts'
-import { heldLine } from '#src/app/document/lines.ts'
-import type { GoodsToday } from '#src/app/goods/goodsToday.ts'
-import { asHeld, lineToday, priceOf, summaryOf, withCount, withEntry } from './cart.ts'
+import { findLineToIncrease } from '#src/app/document/lines.ts'
+import type { LatestGoods } from '#src/app/goods/goodsToday.ts'
+import { withTypedValues, refreshCartLine, choosePrice, summarizeCart, withCount, withEntry } from './cart.ts'
 
 const water = (count: number, price = 1.5, more: Partial<CartLine> = {}): CartLine =>
   ({ ProductID: 7, ProductName: '矿泉水', ProductPic: '', BarCode: '', Spec: '', UnitID: 1, count, price, ...more })
@@ -48,8 +48,8 @@ test.each<[string, Brief[], Brief, Partial<CartLine>, Brief[], Brief[]?]>([
   ['paid goods beside a gift', [[1, 0]], [0, 1.5], { count: 10 }, [[1, 0], [10, 1.5]]],
 ])('the sheet takes %s', (_, lines, [count, price, Spec = ''], typed, ...expected) => {
   const cart = lines.map(bottles)
-  const held = heldLine(cart, water(0), prices)
-  const sheet = asHeld(water(0), held)
+  const held = findLineToIncrease(cart, water(0), prices)
+  const sheet = withTypedValues(water(0), held)
   expect([held?.count ?? 0, sheet.price, sheet.Spec]).toEqual([count, price, Spec])
   const { changed, added } = withEntry(cart, { ...sheet, ...typed }, held, prices)
   expect([changed, added].filter(Boolean).map(brief)).toEqual(expected)
@@ -60,20 +60,20 @@ test.each([
   ['nobody is offered the same at two prices', [water(3)], water(0), { count: 100, price: 1.2, Spec: '大瓶' }, offer, [[100, 1.2, '大瓶']]],
   ['where only quantities matter, a price of 0 is none', [water(3)], water(0), { count: 5, price: 0 }, counts, [[5, 0]]],
 ])('%s', (_, cart, goods, typed, mode, expected) => {
-  const held = heldLine(cart, goods, mode)
-  const { changed, added } = withEntry(cart, { ...asHeld(goods, held), ...typed }, held, mode)
+  const held = findLineToIncrease(cart, goods, mode)
+  const { changed, added } = withEntry(cart, { ...withTypedValues(goods, held), ...typed }, held, mode)
   expect([brief(changed), added]).toEqual([expected, undefined])
 })
 
 test.each([
   [1, 1.1], [2, 1.6], [3, 1.3], [4, 1.4],
 ] as const)('a line at a price of kind %i goes on at %s when prices have changed', (PriceType, price) => {
-  const today: GoodsToday = {
+  const today: LatestGoods = {
     ...water(0), GroupID: 0, StoreID: 1, Code: '', ProductNumber: '', ProductTypeID: 0, BrandID: 0, WarehouseID: 0,
     Amount: 9, InitialStock: 0, InitialCost: 0, PurchaseCost: 0, RetailPrice: 1.6, WholesalePrice: 1.3, AgentPrice: 1.4,
     MinStock: 0, MaxStock: 0, Status: true, IsMaterial: false, Description: '', unitName: '瓶',
   }
-  expect(lineToday(water(10, 1.1, { PriceType }), today, { prices: 'retail' })).toMatchObject({ count: 10, price, PriceType })
+  expect(refreshCartLine(water(10, 1.1, { PriceType }), today, { prices: 'retail' })).toMatchObject({ count: 10, price, PriceType })
 })
 
 test.each([
@@ -82,11 +82,11 @@ test.each([
   ['agent', 0.9, 0.9],
   ['purchase', undefined, 0],
 ] as const)('goods without agent or purchase price stand at %s price, quoted %s, for %s', (kind, quoted, price) => {
-  expect(priceOf({ RetailPrice: 1.5, WholesalePrice: 1.2, AgentPrice: 0, PurchaseCost: 0 }, kind, quoted)).toBe(price)
+  expect(choosePrice({ RetailPrice: 1.5, WholesalePrice: 1.2, AgentPrice: 0, PurchaseCost: 0 }, kind, quoted)).toBe(price)
 })
 
 test('the sum is exact, and the one that the bill will show', () => {
-  expect(summaryOf([water(3, 0.1), water(1, 0.2), water(0.5, 2.345)])).toEqual({ count: 4.5, money: 1.67 })
+  expect(summarizeCart([water(3, 0.1), water(1, 0.2), water(0.5, 2.345)])).toEqual({ count: 4.5, money: 1.67 })
   // Each line is rounded, as on the bill.
-  expect(summaryOf([water(0.5, 0.25), water(0.5, 0.25, { Spec: '1L' })])).toEqual({ count: 1, money: 0.26 })
+  expect(summarizeCart([water(0.5, 0.25), water(0.5, 0.25, { Spec: '1L' })])).toEqual({ count: 1, money: 0.26 })
 })

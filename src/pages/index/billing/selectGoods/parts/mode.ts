@@ -12,7 +12,7 @@ export const priceKinds = txt({
 export type PriceKind = keyof typeof priceKinds
 
 /** What the page that opened the picker wants of it. */
-export interface Mode {
+export interface PickerMode {
   /** None where only quantities are asked for. */
   prices?: PriceKind
   /** Whose quotes lie over the prices. */
@@ -23,7 +23,7 @@ export interface Mode {
   /** What is chosen leaves the stock. */
   takesStock: boolean
   /** Under which documents the goods were billed often. */
-  often: string
+  origin: string
   /** The cart belongs to an offer to customers: goods stand in it once, at the price that is offered. */
   isOffer: boolean
   /** It becomes a new one. */
@@ -34,7 +34,7 @@ export interface Mode {
 
 const saleOrigins = ['sales_sale', 'sales_return', 'orderItem']
 
-const priceKind = (column: string | undefined, from: string, isForCustomer: boolean): PriceKind | undefined => {
+const choosePriceKind = (column: string | undefined, from: string, isForCustomer: boolean): PriceKind | undefined => {
   if (column === '3') return undefined
   if (from === 'purchase') return 'purchase'
   if (column === '2') return isForCustomer ? 'agent' : 'purchase'
@@ -42,20 +42,20 @@ const priceKind = (column: string | undefined, from: string, isForCustomer: bool
 }
 
 /** Without a cart that was handed in, goods stand at their retail price. */
-export const modeOf = (options: Readonly<Partial<Record<string, string>>>, hasCart: boolean): Mode => {
+export const toPickerMode = (options: Readonly<Partial<Record<string, string>>>, hasCart: boolean): PickerMode => {
   const { from = '', fromPage, type, customerid, warehouseID } = options
   const startsOffer = options.formDetail === 'true'
   const isTransfer = fromPage === 'transfer'
   const isUsedUp = from === 'assemble' && warehouseID !== undefined && options.select === undefined
   const column = options.ischangePrice === 'true' ? '3' : hasCart || startsOffer ? type : undefined
-  const prices = priceKind(column, from, customerid !== undefined || saleOrigins.includes(from))
+  const prices = choosePriceKind(column, from, customerid !== undefined || saleOrigins.includes(from))
   return {
     prices,
     customerID: Number(customerid ?? WalkInRetailCustomerID),
     warehouseID: Number(warehouseID ?? 0),
     zero: prices === 'purchase' ? 1 : from === 'sales_sale' || isTransfer ? 2 : 0,
     takesStock: from === 'sales_sale' || fromPage === 'purchaseReturn' || isTransfer || isUsedUp,
-    often: fromPage ?? from,
+    origin: fromPage ?? from,
     isOffer: startsOffer || options.offered === 'true',
     startsOffer,
     countsOnly: !prices || options.fromSelectComponent === 'true',

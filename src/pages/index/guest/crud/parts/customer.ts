@@ -10,4 +10,4 @@ export const newCustomer = (): Customer => ({
   OperatorID: storage.get('loginInfo')?.UserID ?? 0, OpenQuorvel: 0, CustomerStoreID: 0, CustomerStoreNo: 0,
 })
 
-export const priceClasses = txt([{ value: 1, text: '批发' }, { value: 0, text: '零售' }, { value: 2, text: '代理' }] as const)
+export const customerTypes = txt([{ value: 1, text: '批发' }, { value: 0, text: '零售' }, { value: 2, text: '代理' }] as const)

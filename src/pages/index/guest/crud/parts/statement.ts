@@ -2,31 +2,31 @@ import type { StatementItem } from '#model/customer.ts'
 import type { Path } from '#src/runtime/routes.ts'
 import { asWritten, txt } from '#src/utils/written.ts'
 
-const added = txt('增加')
-export const collected = txt('收回')
+const addedLabel = txt('增加')
+export const collectedLabel = txt('收回')
 
-const kinds: Partial<Record<number, { prefix: string, label: string }>> = {
-  1: { prefix: 'XSD', label: added },
-  2: { prefix: 'XTD', label: added },
-  3: { prefix: 'SKD', label: collected },
-  6: { prefix: 'XSDD', label: collected },
+const kindsByType: Partial<Record<number, { prefix: string, label: string }>> = {
+  1: { prefix: 'XSD', label: addedLabel },
+  2: { prefix: 'XTD', label: addedLabel },
+  3: { prefix: 'SKD', label: collectedLabel },
+  6: { prefix: 'XSDD', label: collectedLabel },
 }
 
 /** The letters before a document's number, and what it did to the debt. */
-export const statementKind = ({ TypeID }: StatementItem) => kinds[TypeID] ?? { prefix: '', label: added }
+export const statementKind = ({ TypeID }: StatementItem) => kindsByType[TypeID] ?? { prefix: '', label: addedLabel }
 
-const returned = asWritten('销售退货单')
-const views: Partial<Record<string, Path>> = {
+const saleReturnName = asWritten('销售退货单')
+const viewPaths: Partial<Record<string, Path>> = {
   销售单: '/pages/detail/sales/saleOrder/saleOrder',
-  [returned]: '/pages/detail/sales/returnOrder/returnOrder',
+  [saleReturnName]: '/pages/detail/sales/returnOrder/returnOrder',
   收款单: '/pages/detail/sales/salePayment/salePayment',
 }
 
 /** Where a tap leads; other documents have no view. */
-export const viewOf = ({ OrderTypeName }: StatementItem) => views[OrderTypeName]
+export const findViewPath = ({ OrderTypeName }: StatementItem) => viewPaths[OrderTypeName]
 
 /** Goods that came back make the debt smaller. */
-export const signedPrice = ({ OrderTypeName, Price }: StatementItem) => OrderTypeName === returned ? -Math.abs(Price) : Price
+export const signedPrice = ({ OrderTypeName, Price }: StatementItem) => OrderTypeName === saleReturnName ? -Math.abs(Price) : Price
 
 /** What was paid along with goods, or given back with them: money that no receipt of its own tells of. */
-export const paidWith = ({ TypeID, Collected }: StatementItem) => TypeID === 1 || TypeID === 2 ? Collected : 0
+export const amountPaidAtOnce = ({ TypeID, Collected }: StatementItem) => TypeID === 1 || TypeID === 2 ? Collected : 0

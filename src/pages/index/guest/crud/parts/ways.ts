@@ -2,10 +2,10 @@ import { IconChartPie, IconClipboardList, IconFileAnalytics, IconMessages, IconP
 import type { Customer } from '#model/customer.ts'
 import { Right } from '#model/rights.ts'
 import { mayChange } from '#src/app/entry.ts'
-import { openFor } from '#src/app/handbacks.ts'
+import { openForResult } from '#src/app/handbacks.ts'
 import { translateTxt } from '#src/app/language.ts'
 import { may } from '#src/app/rights.ts'
-import { troubleOf } from '#src/datas/http.ts'
+import { errorText } from '#src/datas/http.ts'
 import { httpStat } from '#src/datas/stat.ts'
 import { pageUrl } from '#src/runtime/address.ts'
 import { showToast } from '#src/runtime/dialogs.ts'
@@ -18,16 +18,16 @@ import { txt } from '#src/utils/written.ts'
 const openProfit = async ({ CustomerID, Name }: Customer) => {
   const { startDate = '', endDate = '' } = getAssignYear(Number(calculateDate().slice(0, 4))) ?? {}
   const reply = await httpStat.getProfitCustomerDetail(formatSpecial(startDate), formatSpecial(endDate))
-  if (reply.ret !== 200) return showToast(translateTxt(troubleOf(reply)))
+  if (reply.ret !== 200) return showToast(translateTxt(errorText(reply)))
   const own = reply.Data?.findLast(row => row.CustomerID === CustomerID)
   storage.set('currentItem', own ?? { CustomerID, CustomerName: Name, TotalPrice: 0, Profit: 0, Cost: 0 })
   redirectTo(pageUrl('/pages/report/pages/report/profitStat/profitStatInfo/profitStatInfo', { num: 1, startDate, endDate }))
 }
 
 /** The pages that show what there is of a customer elsewhere; some take the place of his record (`leaves`). */
-export const waysFrom = (customer: Customer) => {
+export const createCustomerLinks = (customer: Customer) => {
   const { CustomerID, Name, OperatorID } = customer
-  const ways = [
+  const links = [
     {
       name: txt('销售单'), icon: IconPackageExport, leaves: true,
       open: () => mayChange(Right.seeSales) && redirectTo(pageUrl('/pages/detail/detail', { saleCustomer: Name })),
@@ -54,7 +54,7 @@ export const waysFrom = (customer: Customer) => {
   ]
   const statement = {
     name: txt('对账单'), icon: IconFileAnalytics, leaves: false,
-    open: () => openFor('guestInfo', pageUrl('/pages/index/guest/crud/checkAccount', { CustomerID, CustomerName: Name }), customer),
+    open: () => openForResult('guestInfo', pageUrl('/pages/index/guest/crud/checkAccount', { CustomerID, CustomerName: Name }), customer),
   }
-  return may() || storage.get('loginInfo')?.UserID === OperatorID ? [...ways, statement] : ways
+  return may() || storage.get('loginInfo')?.UserID === OperatorID ? [...links, statement] : links
 }

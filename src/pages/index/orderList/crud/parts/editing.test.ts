@@ -2,10 +2,10 @@ import { reactive } from 'vue'
 import { expect, test } from 'vitest'
 import type { ReserveOrder, ReserveOrderProduct } from '#model/reserve.ts'
 import { withLines } from '#src/app/document/amounts.ts'
-import { retyped } from '#src/app/document/lines.ts'
+import { applyTypedChange } from '#src/app/document/lines.ts'
 import { reservationTerms } from '#src/app/document/terms.ts'
 import type { ChosenCustomer } from '#src/app/parties/chosen.ts'
-import { changedReservation, editedForm, mergedReservation, withCustomer, type EditedReservation } from './editing.ts'
+import { toReservationRequest, toEditedForm, mergeReservation, withCustomer, type EditedReservation } from './editing.ts'
 
 const line = (OrderProductID: number, Price: number): ReserveOrderProduct => ({
   OrderProductID, OrderID: 5, GroupID: 0, StoreID: 1, ProductID: OrderProductID, ProductName: '啤酒', ProductPic: '', Spec: '', UnitID: 1,
@@ -24,8 +24,8 @@ const agent: ChosenCustomer = { ...customer, CustomerID: 5, CustomerType: 2 }
 /** An order of two for 80 and two for nothing, on which one more was typed and given a price. */
 const typed = (): EditedReservation => {
   const stored = { ReserveOrder, ReserveOrderProducts: [line(1, 80), line(2, 0)] }
-  const form = editedForm(stored, [])
-  const items = form.items.map((each, place) => place ? each : retyped(each, { price: 70, count: 3 }))
+  const form = toEditedForm(stored, [])
+  const items = form.items.map((each, index) => index ? each : applyTypedChange(each, { price: 70, count: 3 }))
   return reactive({ stored, pageItem: withLines(form, items, reservationTerms), customer, SettleAccountID: 1 })
 }
 
@@ -39,13 +39,13 @@ test.each<[string, ChosenCustomer[], number[]]>([
   const { pageItem } = order
   expect(pageItem.items.map(({ price }) => price)).toEqual(prices)
   expect(pageItem).toMatchObject({ totalAmount: 3 * (prices[0] ?? 0), items: [{ count: 3, Description: '冷藏' }, { count: 2 }] })
-  expect(changedReservation(order).ReserveOrderProducts.map(({ IsTyped }) => IsTyped)).toEqual([prices[0] === 70, false])
+  expect(toReservationRequest(order).ReserveOrderProducts.map(({ IsTyped }) => IsTyped)).toEqual([prices[0] === 70, false])
 })
 
 test('goods that a colleague has struck out are ordered again by whoever had typed another quantity of them', () => {
   const order = typed()
-  const loaded = { ...order, pageItem: editedForm(order.stored, []) }
+  const loaded = { ...order, pageItem: toEditedForm(order.stored, []) }
   const stored = { ReserveOrder, ReserveOrderProducts: [line(2, 0)] }
-  const merged = mergedReservation({ ...order, stored, pageItem: editedForm(stored, []) }, { loaded, typed: order })
-  expect(changedReservation(merged).ReserveOrderProducts.map(({ ProductID, Amount }) => [ProductID, Amount])).toEqual([[2, 2], [1, 3]])
+  const merged = mergeReservation({ ...order, stored, pageItem: toEditedForm(stored, []) }, { loaded, typed: order })
+  expect(toReservationRequest(merged).ReserveOrderProducts.map(({ ProductID, Amount }) => [ProductID, Amount])).toEqual([[2, 2], [1, 3]])
 })

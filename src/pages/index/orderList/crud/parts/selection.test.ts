@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { withChoice, type ChosenLine } from './selection.ts'
+import { withEarlierChoice, type ChosenLine } from './selection.ts'
 
 /** So many of some goods are chosen, of those that wait. */
 const line = (count: number, waitSend: number, isChecked = count > 0): ChosenLine => ({
@@ -17,5 +17,5 @@ test.each<[string, ChosenLine, number, ChosenLine]>([
   ['and what had gone before and is ordered again', line(0, 0), 2, line(2, 2)],
   ['but nothing that has gone', line(3, 3), 0, line(0, 0)],
 ])('what goes out of a reservation that was read anew: %s', (_, before, waitSend, after) => {
-  expect(withChoice([line(waitSend, waitSend)], [before])).toEqual([after])
+  expect(withEarlierChoice([line(waitSend, waitSend)], [before])).toEqual([after])
 })

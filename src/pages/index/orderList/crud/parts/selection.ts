@@ -2,10 +2,10 @@ import type { Unit } from '#model/goods.ts'
 import type { Reply } from '#model/reply.ts'
 import type { ReserveOrder, ReserveOrderProduct } from '#model/reserve.ts'
 import type { SalesOrder } from '#model/sales.ts'
-import { withMoney } from '#src/app/document/lines.ts'
+import { withGoodsMoney } from '#src/app/document/lines.ts'
 import { pendingLine, type ReservedLine } from '#src/app/document/reserve/delivery.ts'
 import type { PrintedLine } from '#src/app/print/printing.ts'
-import { refused } from '#src/datas/http.ts'
+import { toRefusal } from '#src/datas/http.ts'
 import { httpProduct } from '#src/datas/product.ts'
 import { httpReserveOrder } from '#src/datas/reserve.ts'
 import { sum } from '#src/utils/compute.ts'
@@ -25,7 +25,7 @@ export interface Reservation {
   sales: SalesOrder[]
 }
 
-const chosenLine = (line: ReserveOrderProduct, units: Unit[]): ChosenLine => {
+const toChosenLine = (line: ReserveOrderProduct, units: Unit[]): ChosenLine => {
   const pending = pendingLine(line, units)
   return { ...pending, ordered: line.Amount, isChecked: pending.waitSend > 0 }
 }
@@ -36,37 +36,37 @@ export const readReservation = async (orderID: number, chosen: () => readonly Ch
     httpReserveOrder.getReserveOrderInfo(orderID), httpReserveOrder.getSalesDetailList(orderID), httpProduct.getUnits(),
   ])
   const { Data } = reply
-  if (reply.ret !== 200 || !Data) return refused(reply)
-  const lines = Data.ReserveOrderProducts.map(line => chosenLine(line, units))
-  return { ret: 200, Data: { order: Data.ReserveOrder, lines: withChoice(lines, chosen()), sales } }
+  if (reply.ret !== 200 || !Data) return toRefusal(reply)
+  const lines = Data.ReserveOrderProducts.map(line => toChosenLine(line, units))
+  return { ret: 200, Data: { order: Data.ReserveOrder, lines: withEarlierChoice(lines, chosen()), sales } }
 }
 
-export const chosenOf = (lines: readonly ChosenLine[]) => lines.filter(({ isChecked, count }) => isChecked && count > 0)
+export const filterChosen = (lines: readonly ChosenLine[]) => lines.filter(({ isChecked, count }) => isChecked && count > 0)
 
 /** Whether everything is chosen that has a quantity. */
 export const isAllChosen = (lines: readonly ChosenLine[]) => lines.every(({ isChecked, count }) => isChecked || !count)
 
-export const withCount = (line: ChosenLine, count: number): ChosenLine => withMoney({ ...line, count })
+export const withCount = (line: ChosenLine, count: number): ChosenLine => withGoodsMoney({ ...line, count })
 
 /** The lines as they are today, with what was chosen of them before. Where all that waited was to go, all of it still is. */
-export const withChoice = (lines: readonly ChosenLine[], before: readonly ChosenLine[]) => lines.map(line => {
+export const withEarlierChoice = (lines: readonly ChosenLine[], before: readonly ChosenLine[]) => lines.map(line => {
   const chosen = before.find(({ OrderProductID, ProductID }) => OrderProductID === line.OrderProductID && ProductID === line.ProductID)
   if (!chosen) return line
   const { waitSend } = line
   // More than was ordered may go, but nothing that others have delivered meanwhile.
-  const most = waitSend < chosen.waitSend ? waitSend : Infinity
-  const count = chosen.count === chosen.waitSend ? waitSend : Math.min(chosen.count, most)
+  const maxCount = waitSend < chosen.waitSend ? waitSend : Infinity
+  const count = chosen.count === chosen.waitSend ? waitSend : Math.min(chosen.count, maxCount)
   return { ...withCount(line, count), isChecked: count > 0 && (chosen.isChecked || !chosen.waitSend) }
 })
 
 /** One less goes out; of nothing, nothing does. */
-export const withLess = (line: ChosenLine) => {
+export const withOneLess = (line: ChosenLine) => {
   const next = withCount(line, Math.max(0, sum([line.count, -1])))
   return { ...next, isChecked: line.isChecked && next.count > 0 }
 }
 
 /** One more goes out, and what was left out goes along. Not more than were ordered: that is said where it is typed. */
-export const withMore = (line: ChosenLine) => ({
+export const withOneMore = (line: ChosenLine) => ({
   ...withCount(line, Math.min(line.waitSend, sum([line.count, 1]))),
   isChecked: line.isChecked || !line.count,
 })
@@ -88,7 +88,7 @@ export const printedLines = (
     UnitName: line.unitName,
     Amount,
     Price: line.price,
-    TotalPrice: withMoney({ ...line, count: Amount }).goodsMoney,
+    TotalPrice: withGoodsMoney({ ...line, count: Amount }).goodsMoney,
     Desc: line.Description,
   }
 })

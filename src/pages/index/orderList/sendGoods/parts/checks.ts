@@ -1,5 +1,5 @@
-import { paidOf } from '#src/app/document/amounts.ts'
-import { sizeRefusal, type Refusal } from '#src/app/document/checks.ts'
+import { paidAmount } from '#src/app/document/amounts.ts'
+import { amountLimitRefusal, type Refusal } from '#src/app/document/checks.ts'
 import { isStoredCustomer } from '#src/app/parties/walkIns.ts'
 import { txt } from '#src/utils/written.ts'
 import type { DeliveryForm } from './form.ts'
@@ -8,11 +8,11 @@ import type { DeliveryForm } from './form.ts'
 export const deliveryRefusal = ({ form, customer }: DeliveryForm): Refusal | undefined => {
   const { amountReceivable, realIncome, items } = form
   if (!items.length) return { text: txt('货品信息不能为空') }
-  const size = sizeRefusal(form)
+  const size = amountLimitRefusal(form)
   if (size) return size
-  if (paidOf(form) > amountReceivable) return { text: txt('本单实收不能大于折后应收'), field: 'paid' }
+  if (paidAmount(form) > amountReceivable) return { text: txt('本单实收不能大于折后应收'), field: 'paid' }
   return !isStoredCustomer(customer) && realIncome < amountReceivable ? { text: txt('零售客户/批发客户不能欠款'), field: 'paid' } : undefined
 }
 
 /** What is asked when the customer pays less than is due. */
-export const balanceQuestion = ({ form }: DeliveryForm) => paidOf(form) < form.amountReceivable ? txt('siml_实收小于应收') : undefined
+export const underpaymentQuestion = ({ form }: DeliveryForm) => paidAmount(form) < form.amountReceivable ? txt('siml_实收小于应收') : undefined

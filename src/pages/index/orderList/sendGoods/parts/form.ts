@@ -1,17 +1,17 @@
 import type { ReserveOrder } from '#model/reserve.ts'
 import type { SalesOrderInfo } from '#model/sales.ts'
-import { forAnother, withCart, withItemsAt } from '#src/app/document/amounts.ts'
+import { withoutMemberEntries, withCart, withItemsAtRate } from '#src/app/document/amounts.ts'
 import { newGoodsForm, type BillLine, type GoodsForm } from '#src/app/document/forms.ts'
-import { withMoney } from '#src/app/document/lines.ts'
+import { withGoodsMoney } from '#src/app/document/lines.ts'
 import type { Choices } from '#src/app/document/records.ts'
 import { deliveryTerms, type Delivery, type ReservedLine } from '#src/app/document/reserve/delivery.ts'
-import { readdressed } from '#src/app/document/sale/expressNote.ts'
+import { readdressNote } from '#src/app/document/sale/expressNote.ts'
 import { salesOrderInfo } from '#src/app/document/sale/saleRecords.ts'
 import { owingLabel } from '#src/app/document/sale/savedSale.ts'
 import { memberRate } from '#src/app/document/terms.ts'
 import type { ChosenCustomer } from '#src/app/parties/chosen.ts'
 import { WalkInRetailCustomer } from '#src/app/parties/walkIns.ts'
-import { withChanges } from '#src/app/record.ts'
+import { applyEdit } from '#src/app/record.ts'
 import { copy } from '#src/utils/lists.ts'
 
 /** Reserved goods on their way to the customer: what was handed over, and the sale that it becomes. */
@@ -23,7 +23,7 @@ export interface DeliveryForm extends Omit<Delivery, 'remark' | 'operatorId'> {
   isSaved?: boolean
 }
 
-const nothing: Delivery = {
+const emptyDelivery: Delivery = {
   orderId: 0, customer: WalkInRetailCustomer, list: [], left: [],
   RemainEarnestMoney: 0, remark: '', operatorId: 0, accountId: 0,
 }
@@ -33,12 +33,12 @@ const nothing: Delivery = {
  * Without a hand-over there is nothing to deliver.
  */
 export const newDelivery = (
-  { remark: Remarks, operatorId: OperatorID, ...delivery }: Delivery = nothing,
+  { remark: Remarks, operatorId: OperatorID, ...delivery }: Delivery = emptyDelivery,
   WarehouseID?: number,
 ): DeliveryForm => {
   const terms = deliveryTerms(delivery)
   const memberDiscountRate = memberRate(terms)
-  const form = withItemsAt(
+  const form = withItemsAtRate(
     memberDiscountRate,
     { ...newGoodsForm({ OperatorID, WarehouseID }), memberDiscountRate, Remarks },
     delivery.list,
@@ -47,21 +47,21 @@ export const newDelivery = (
   return { ...delivery, form, start: copy(form) }
 }
 
-type OrderToday = Pick<ReserveOrder, 'Version' | 'RemainEarnestMoney' | 'Desc' | 'OperatorID' | 'OperatorName' | 'SettleAccountID'>
+type LatestReservation = Pick<ReserveOrder, 'Version' | 'RemainEarnestMoney' | 'Desc' | 'OperatorID' | 'OperatorName' | 'SettleAccountID'>
 
 /** What a reservation says of a line, and of itself, until somebody types something else. */
-const agreed = ({ price, Description = '' }: BillLine) => ({ price, Description })
-const standing = ({ Remarks, OperatorID }: GoodsForm) => ({ Remarks, OperatorID })
+const pickLineValues = ({ price, Description = '' }: BillLine) => ({ price, Description })
+const pickHeaderValues = ({ Remarks, OperatorID }: GoodsForm) => ({ Remarks, OperatorID })
 
 /** The line of a reservation from which these goods come. A line that was struck out leaves its number to the next one. */
-const lineOf = ({ OrderProductID, ProductID }: BillLine, lines: readonly ReservedLine[]) =>
+const findReservedLine = ({ OrderProductID, ProductID }: BillLine, lines: readonly ReservedLine[]) =>
   lines.find(line => line.OrderProductID === OrderProductID && line.ProductID === ProductID)
 
 /**
  * How many go out once others have changed how many wait: all of them, unless another quantity was typed.
  * That one stays; where they have delivered some, no more than is left.
  */
-const countNow = (typed: number, before: number, now: number) => {
+const mergeCount = (typed: number, before: number, now: number) => {
   if (typed === before) return now
   return now < before ? Math.min(typed, now) : typed
 }
@@ -70,52 +70,52 @@ const countNow = (typed: number, before: number, now: number) => {
  * What was typed, on the reservation as others have left it: what they delivered meanwhile isn't delivered again, what they added
  * goes along, and what nobody typed is as it was agreed since.
  */
-export const overtaken = (delivery: DeliveryForm, order: OrderToday, today: ReservedLine[]): DeliveryForm => {
+export const withLatestReservation = (delivery: DeliveryForm, order: LatestReservation, latestLines: ReservedLine[]): DeliveryForm => {
   const { Version, RemainEarnestMoney = 0, SettleAccountID: accountId, Desc, OperatorID, OperatorName: operatorName } = order
   const typed = delivery.form.items.flatMap(line => {
-    const [before, now] = [lineOf(line, delivery.list), lineOf(line, today)]
+    const [before, now] = [findReservedLine(line, delivery.list), findReservedLine(line, latestLines)]
     if (!before || !now) return []
-    const count = countNow(line.count, before.waitSend, now.waitSend)
+    const count = mergeCount(line.count, before.waitSend, now.waitSend)
     return count
-      ? [withMoney({
+      ? [withGoodsMoney({
           ...line,
           count,
           reserved: now.reserved,
-          ...withChanges(agreed(now), { loaded: agreed(before), typed: agreed(line) }),
+          ...applyEdit(pickLineValues(now), { loaded: pickLineValues(before), typed: pickLineValues(line) }),
         })]
       : []
   })
-  const added = today.filter(line => line.count && !lineOf(line, [...delivery.list, ...delivery.left]))
+  const added = latestLines.filter(line => line.count && !findReservedLine(line, [...delivery.list, ...delivery.left]))
   const next = {
     ...delivery,
     Version,
     RemainEarnestMoney,
     operatorName,
     accountId,
-    list: today,
+    list: latestLines,
     start: { ...delivery.start, Remarks: Desc, OperatorID },
   }
   const form = {
     ...delivery.form,
-    ...withChanges(standing(next.start), { loaded: standing(delivery.start), typed: standing(delivery.form) }),
+    ...applyEdit(pickHeaderValues(next.start), { loaded: pickHeaderValues(delivery.start), typed: pickHeaderValues(delivery.form) }),
   }
   return { ...next, form: withCart(form, [...typed, ...added], deliveryTerms(next)) }
 }
 
 /** The reservation is another customer's by now: the goods go out to him, at his rate. */
-export const handedOn = ({ form, ...delivery }: DeliveryForm, customer: ChosenCustomer): DeliveryForm => {
+export const withNewCustomer = ({ form, ...delivery }: DeliveryForm, customer: ChosenCustomer): DeliveryForm => {
   const terms = deliveryTerms({ ...delivery, customer })
   const memberDiscountRate = memberRate(terms)
-  const expressItem = form.expressItem && readdressed(form.expressItem, delivery.customer, customer)
+  const expressItem = form.expressItem && readdressNote(form.expressItem, delivery.customer, customer)
   return {
     ...delivery,
     customer,
-    form: withItemsAt(memberDiscountRate, { ...forAnother(form), memberDiscountRate, expressItem }, form.items, terms),
+    form: withItemsAtRate(memberDiscountRate, { ...withoutMemberEntries(form), memberDiscountRate, expressItem }, form.items, terms),
   }
 }
 
 /** The sale that delivers the goods. */
-export const deliveredSale = (
+export const toDeliverySale = (
   { orderId: ReserveOrderID, Version: ReserveVersion, customer, form }: DeliveryForm,
   choices: Choices,
   isOwing: boolean,

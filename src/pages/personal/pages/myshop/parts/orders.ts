@@ -8,7 +8,7 @@ declare module '#src/runtime/storageKeys.ts' {
   }
 }
 
-export const tabs: { value: ShopOrderStatus, text: string }[] = txt([
+export const shopOrderTabs: { value: ShopOrderStatus, text: string }[] = txt([
   { value: 1, text: '待发货' },
   { value: 0, text: '待付款' },
   { value: 2, text: '待收货' },

@@ -14,7 +14,7 @@ export interface DocumentLine {
   row: MoneyRow
 }
 
-export const moneyInText = (sum: number) => `￥${formatNumToUnit(sum)}`
+export const formatMoney = (sum: number) => `￥${formatNumToUnit(sum)}`
 
 /** A list that comes all at once: no page follows the first one. */
-export const whole = <Row>({ Amount: _, ...reply }: Reply<Row[]>): Reply<Row[]> => reply
+export const asSinglePage = <Row>({ Amount: _, ...reply }: Reply<Row[]>): Reply<Row[]> => reply

@@ -1,12 +1,12 @@
 import { expect, test } from 'vitest'
-import { flowLines } from './flow.ts'
+import { toFlowLines } from './flow.ts'
 
 test('documents stand by day, and what came back is below zero whatever its sign was', () => {
   const row = {
     Date: 20240516, OrderID: 7, OrderProductID: 70001, Name: '张三', Spec: '', SalesCount: 2, Price: 10,
     TotalPrice: 20, TotalPriceFinal: 18, IsReturn: 0, UnitID: 1,
   } as const
-  const lines = flowLines([
+  const lines = toFlowLines([
     row,
     { ...row, Date: 20240515, IsReturn: 1 },
     { ...row, OrderID: 8, SalesCount: -1, TotalPriceFinal: -9, IsReturn: 1 },

@@ -17,7 +17,7 @@ interface FlowLine {
 }
 
 /** The lines behind the figures of some goods, the first day first; `codes` number documents and their returns. */
-export const flowLines = (rows: readonly GoodsFlowRow[], codes: readonly [string, string], unitOf: (id: number) => string): FlowLine[] =>
+export const toFlowLines = (rows: readonly GoodsFlowRow[], codes: readonly [string, string], unitOf: (id: number) => string): FlowLine[] =>
   rows.map(row => {
     const isReturn = Number(row.IsReturn) === 1
     const [count, final] = [row.SalesCount, row.TotalPriceFinal].map(figure => isReturn ? -Math.abs(figure) : figure) as [number, number]

@@ -1,10 +1,10 @@
 import type { PageQuery, Reply } from '#model/reply.ts'
 import type { FundStatRow } from '#model/stat.ts'
-import { numberOf } from '#src/app/document/funds/moneyRows.ts'
+import { documentNumber } from '#src/app/document/funds/moneyRows.ts'
 import { nameTxt, translateTxt } from '#src/app/language.ts'
 import { httpStat } from '#src/datas/stat.ts'
 import { txt } from '#src/utils/written.ts'
-import { whole, type DocumentLine } from './documents.ts'
+import { asSinglePage, type DocumentLine } from './documents.ts'
 
 /** What came in, or went out, for one thing. */
 export interface FundKind {
@@ -14,18 +14,19 @@ export interface FundKind {
 }
 
 /** Money that a supplier gave back counts against the others. */
-const signed = ({ TypeName, Pay }: FundStatRow) => TypeName === 'returnsupplier' ? -Pay : Pay
+const signedAmount = ({ TypeName, Pay }: FundStatRow) => TypeName === 'returnsupplier' ? -Pay : Pay
 
-const lineOf = (row: FundStatRow): DocumentLine => ({
+const toDocumentLine = (row: FundStatRow): DocumentLine => ({
   id: `${row.OrderType}${row.IsReturn}${row.OrderID}`,
   date: row.OrderDate,
   title: row.CounterpartyName ? nameTxt(row.CounterpartyName) : translateTxt(row.OrderTypeName),
-  note: `${translateTxt(row.OrderTypeName)} ${numberOf(row)}`,
-  amount: signed(row),
+  note: `${translateTxt(row.OrderTypeName)} ${documentNumber(row)}`,
+  amount: signedAmount(row),
   row,
 })
 
-const drawn = ({ Data, ...reply }: Reply<FundStatRow[]>): Reply<DocumentLine[]> => ({ ...reply, Data: Data?.map(lineOf) })
+const withDocumentLines = ({ Data, ...reply }: Reply<FundStatRow[]>): Reply<DocumentLine[]> =>
+  ({ ...reply, Data: Data?.map(toDocumentLine) })
 
 /** What the statistics of incomes and of expenses have of their own, and the documents behind a kind of either. */
 export const funds = {
@@ -37,8 +38,8 @@ export const funds = {
     },
     documents: async (id: number, StartDate: string, EndDate: string, page: PageQuery) => {
       const query = { StartDate, EndDate, ...page }
-      if (id === 1) return drawn(await httpStat.getSalesIncomeDetailByPage(query))
-      return drawn(await (id === 2 ? httpStat.getPayablesDetailByPage(query) : httpStat.getOtherIncomeDetailByPage(query, id)))
+      if (id === 1) return withDocumentLines(await httpStat.getSalesIncomeDetailByPage(query))
+      return withDocumentLines(await (id === 2 ? httpStat.getPayablesDetailByPage(query) : httpStat.getOtherIncomeDetailByPage(query, id)))
     },
   },
   expense: {
@@ -48,8 +49,10 @@ export const funds = {
       return { ...reply, Data: Data?.map(({ ExpenditureTypeID: id, ExpenditureTypeName: name, TotalPrice: sum }) => ({ id, name, sum })) }
     },
     documents: async (id: number, start: string, end: string) => {
-      if (id === 1) return drawn(whole(await httpStat.getPurchaseExpenseDetail(start, end)))
-      return drawn(whole(await (id === 2 ? httpStat.getPaymentDetail(start, end) : httpStat.getOtherExpenseDetail(start, end, id))))
+      if (id === 1) return withDocumentLines(asSinglePage(await httpStat.getPurchaseExpenseDetail(start, end)))
+      return withDocumentLines(
+        asSinglePage(await (id === 2 ? httpStat.getPaymentDetail(start, end) : httpStat.getOtherExpenseDetail(start, end, id))),
+      )
     },
   },
 } as const

@@ -14,7 +14,7 @@ interface LossReason {
  * The reasons of two months together, the largest of the later month first; each says how many pieces that month has,
  * else the one before. `figure` is what the months are compared by.
  */
-export const lossReasons = (
+export const compareLossReasons = (
   types: readonly ScrapType[],
   now: readonly ReasonLossStat[],
   before: readonly ReasonLossStat[],

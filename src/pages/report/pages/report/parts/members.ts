@@ -1,12 +1,12 @@
 import type { MemberLog } from '#model/member.ts'
 import type { PageQuery, Reply } from '#model/reply.ts'
 import type { MemberSaleRow } from '#model/stat.ts'
-import { numberOf } from '#src/app/document/funds/moneyRows.ts'
+import { documentNumber } from '#src/app/document/funds/moneyRows.ts'
 import { detailTxt, factsTxt, nameTxt, translateTxt } from '#src/app/language.ts'
 import { httpCustomer } from '#src/datas/customer.ts'
 import { timeToYYYYMMDD } from '#src/utils/dates.ts'
 import { txt } from '#src/utils/written.ts'
-import { moneyInText, type DocumentLine } from './documents.ts'
+import { formatMoney, type DocumentLine } from './documents.ts'
 
 /** A member, with what he bought or paid onto his card. */
 interface MemberSum {
@@ -20,65 +20,65 @@ type ReadMembers = (start: string, end: string, page: PageQuery) => Promise<Repl
 type ReadLines = (member: { id: number, name: string }, start: string, end: string) => Promise<Reply<DocumentLine[]>>
 
 /** So many documents of a member are shown. */
-const most = 1000
+const maxDocuments = 1000
 
-const spent: ReadMembers = async (start, end, { Page, PageSize }) => {
+const fetchPurchaseSums: ReadMembers = async (start, end, { Page, PageSize }) => {
   const { Data, ...reply } = await httpCustomer.cutomerExpendStatByPage(start, end, PageSize, Page)
   return {
     ...reply,
     Data: Data?.map(({ CustomerID: id, UserName: name, TotalPriceFinal: sum, CardBalance }) =>
-      ({ id, name, sum, end: detailTxt('余额', moneyInText(CardBalance)) })),
+      ({ id, name, sum, end: detailTxt('余额', formatMoney(CardBalance)) })),
   }
 }
 
-const saleLine = ({ OrderID, OrderDate, IsReturn, TotalPriceFinal }: MemberSaleRow): DocumentLine => {
+const toSaleLine = ({ OrderID, OrderDate, IsReturn, TotalPriceFinal }: MemberSaleRow): DocumentLine => {
   const row = { OrderType: 'XSD', OrderID, IsReturn } as const
   return {
-    id: numberOf(row),
+    id: documentNumber(row),
     date: OrderDate,
-    title: numberOf(row),
+    title: documentNumber(row),
     note: translateTxt(IsReturn ? '销售退货' : '销售'),
     amount: TotalPriceFinal,
     row,
   }
 }
 
-const sales: ReadLines = async ({ id }, start, end) => {
-  const { Data, ...reply } = await httpCustomer.cutomerExpendInfo(id, start, end, most)
-  return { ...reply, Data: Data?.map(saleLine) }
+const fetchSaleLines: ReadLines = async ({ id }, start, end) => {
+  const { Data, ...reply } = await httpCustomer.cutomerExpendInfo(id, start, end, maxDocuments)
+  return { ...reply, Data: Data?.map(toSaleLine) }
 }
 
-const recharged: ReadMembers = async (StartDate, EndDate, page) => {
+const fetchRechargeSums: ReadMembers = async (StartDate, EndDate, page) => {
   const { Data, ...reply } = await httpCustomer.cutomerRechargeStatByPage({ StartDate, EndDate, ...page, OrderBy: 0, OrderField: '' })
   return { ...reply, Data: Data?.map(({ CustomerID: id, CustomerName: name, Pay: sum }) => ({ id, name, sum })) }
 }
 
-const rechargeLine = (
+const toRechargeLine = (
   name: string,
   { LogID, Pay, GrantMoney = 0, GrantPoints, PayType, SettleAccountName = '', OperatorName, Created }: MemberLog,
 ): DocumentLine => ({
   id: `CZD${LogID}`,
   date: timeToYYYYMMDD(Created),
   title: translateTxt(Pay < 0 ? '退款' : '充值'),
-  note: factsTxt(nameTxt(SettleAccountName), GrantMoney ? detailTxt('赠送金额', moneyInText(GrantMoney)) : '', OperatorName),
+  note: factsTxt(nameTxt(SettleAccountName), GrantMoney ? detailTxt('赠送金额', formatMoney(GrantMoney)) : '', OperatorName),
   amount: Pay,
   // Its page shows what the row says.
   row: { OrderType: 'CZD', OrderID: LogID, name, Counterparty: PayType, SettleAccountName, Pay, GrantMoney, GrantPoints },
 })
 
-const recharges: ReadLines = async ({ id, name }, start, end) => {
+const fetchRechargeLines: ReadLines = async ({ id, name }, start, end) => {
   const { Data, ...reply } = await httpCustomer.cutomerRechargeDetailInfo(id, start, end)
-  return { ...reply, Data: Data?.map(log => rechargeLine(name, log)) }
+  return { ...reply, Data: Data?.map(log => toRechargeLine(name, log)) }
 }
 
 /** What the statistics of members' purchases and of their recharges have of their own. */
 export const memberReports = {
   consumption: {
-    name: 'memberConsumptionStat', title: txt('会员消费'), ofOne: txt('{}会员消费'), amount: txt('消费'), read: spent, documents: sales,
+    name: 'memberConsumptionStat', title: txt('会员消费'), ofOne: txt('{}会员消费'), amount: txt('消费'), read: fetchPurchaseSums, documents: fetchSaleLines,
     all: '/pages/report/pages/report/memberConsumptionStat/More', one: '/pages/report/pages/report/memberConsumptionStat/Info/Info',
   },
   recharge: {
-    name: 'memberChargeStat', title: txt('会员充值'), ofOne: txt('{}会员充值'), amount: txt('充值'), read: recharged, documents: recharges,
+    name: 'memberChargeStat', title: txt('会员充值'), ofOne: txt('{}会员充值'), amount: txt('充值'), read: fetchRechargeSums, documents: fetchRechargeLines,
     all: '/pages/report/pages/report/memberChargeStat/More', one: '/pages/report/pages/report/memberChargeStat/Info/Info',
   },
 } as const

@@ -7,47 +7,47 @@ import { pageUrl } from '#src/runtime/address.ts'
 import { navigateTo } from '#src/runtime/pages.ts'
 import { storage } from '#src/runtime/storage.ts'
 import type { DateRange } from '#src/utils/dates.ts'
-import { inThrees } from '#src/utils/numbers.ts'
+import { groupDigits } from '#src/utils/numbers.ts'
 import { txt } from '#src/utils/written.ts'
-import { moneyInText, whole } from './documents.ts'
+import { formatMoney, asSinglePage } from './documents.ts'
 
 /** What a customer, or some goods, earned. */
-export interface Earned {
+export interface EarnedProfit {
   id: number
   name: string
   row: CustomerProfitRow | ProductProfitRow
 }
 
-type ReadEarned = (start: string, end: string, page: PageQuery) => Promise<Reply<Earned[]>>
+type FetchProfits = (start: string, end: string, page: PageQuery) => Promise<Reply<EarnedProfit[]>>
 
-const customers: ReadEarned = async (StartDate, EndDate, page) => {
+const fetchCustomerProfits: FetchProfits = async (StartDate, EndDate, page) => {
   const { Data, ...reply } = await httpStat.getProfitCustomerDetailByPage({ StartDate, EndDate, ...page })
   return { ...reply, Data: Data?.map(row => ({ id: row.CustomerID, name: nameTxt(row.CustomerName), row })) }
 }
 
-const goods: ReadEarned = async (start, end) => {
-  const { Data, ...reply } = whole(await httpStat.getProfitProductDetail(start, end))
+const fetchGoodsProfits: FetchProfits = async (start, end) => {
+  const { Data, ...reply } = asSinglePage(await httpStat.getProfitProductDetail(start, end))
   return { ...reply, Data: Data?.map(row => ({ id: row.ProductID, name: goodsName(row), row })) }
 }
 
 /** Whose profits are told, by the number under which pages ask for them. */
 export const profits = {
-  1: { text: txt('客户'), read: customers, flow: httpStat.getProfitCustomerFlow },
-  2: { text: txt('货品'), read: goods, flow: httpStat.getProfitProductFlow },
+  1: { text: txt('客户'), read: fetchCustomerProfits, flow: httpStat.getProfitCustomerFlow },
+  2: { text: txt('货品'), read: fetchGoodsProfits, flow: httpStat.getProfitProductFlow },
 } as const
 
-export type ProfitOf = keyof typeof profits
+export type ProfitGroup = keyof typeof profits
 
 /** The share of the profit in what was sold; there is none where more came back than was sold. */
 export const marginOf = ({ TotalPrice, Profit }: Pick<ProfitRow, 'TotalPrice' | 'Profit'>) =>
-  TotalPrice > 0 ? `${inThrees((Profit / TotalPrice * 100).toFixed(1))}%` : '-'
+  TotalPrice > 0 ? `${groupDigits((Profit / TotalPrice * 100).toFixed(1))}%` : '-'
 
-export const rankedOf = ({ name, row }: Earned) => ({
-  name, sum: row.Profit, note: detailTxt('销售额', moneyInText(row.TotalPrice)), end: detailTxt('毛利率', marginOf(row)),
+export const toRankedProfit = ({ name, row }: EarnedProfit) => ({
+  name, sum: row.Profit, note: detailTxt('销售额', formatMoney(row.TotalPrice)), end: detailTxt('毛利率', marginOf(row)),
 })
 
 /** Opens the documents of a customer, or of some goods. */
-export const openEarned = (num: ProfitOf, { row }: Earned, { startDate, endDate }: DateRange) => {
+export const openProfitDocuments = (num: ProfitGroup, { row }: EarnedProfit, { startDate, endDate }: DateRange) => {
   storage.set('currentItem', row)
   navigateTo(pageUrl('/pages/report/pages/report/profitStat/profitStatInfo/profitStatInfo', { num, startDate, endDate }))
 }

@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
-import { sharesOf } from './shares.ts'
+import { calculateShares } from './shares.ts'
 
-const of = (...sums: number[]) => sharesOf(sums.map((sum, id) => ({ sum, id })), ({ sum }) => sum, ({ id }) => id !== 1)
+const of = (...sums: number[]) => calculateShares(sums.map((sum, id) => ({ sum, id })), ({ sum }) => sum, ({ id }) => id !== 1)
 
 test.each([
   ['the largest come first, and one that is left out keeps its colour and counts nowhere',

@@ -10,13 +10,13 @@ declare module '#src/runtime/storageKeys.ts' {
 }
 
 /** Purchases name the same figures in another way. */
-const asSold = (
+const toSalesGoodsRow = (
   { Img: ProductPic, ProductCount: SalesCount, PriceCount: TotalPrice, ...goods }: PurchaseGoodsRow,
 ): SalesGoodsRow => ({ ...goods, ProductPic, SalesCount, TotalPrice })
 
-const readBought = async (start: string, end: string) => {
+const fetchPurchasedGoods = async (start: string, end: string) => {
   const { Data, ...reply } = await httpStat.getPurchaseProductList(start, end)
-  return { ...reply, Data: Data?.map(asSold) }
+  return { ...reply, Data: Data?.map(toSalesGoodsRow) }
 }
 
 /** What the statistics of sales and of purchases have of their own: the report, the goods behind it, and the documents behind these. */
@@ -42,7 +42,7 @@ export const trades = {
     },
     goods: {
       name: 'purchaseGoods', title: txt('采购统计详情'), traded: txt('采购'),
-      read: readBought, next: '/pages/report/pages/report/purchaseCount/detailFlow',
+      read: fetchPurchasedGoods, next: '/pages/report/pages/report/purchaseCount/detailFlow',
     },
     flow: {
       name: 'purchaseFlow', title: txt('货品采购流水'), codes: ['JHD', 'JTD'], due: txt('折后应付'),

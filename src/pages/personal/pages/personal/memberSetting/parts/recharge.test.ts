@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { rechargeRefusal, sentRecharge, type RechargeForm } from './recharge.ts'
+import { rechargeRefusal, toRechargeRequest, type RechargeForm } from './recharge.ts'
 
 const form: RechargeForm = {
   operation: 'recharge', customer: { CustomerID: 7, Name: '黄丽萍', CustomerType: 0, CardBalance: 80 },
@@ -13,7 +13,7 @@ test.each([
   [{ operation: 'refund', Pay: 80.01 }, { Pay: -80.01, GrantMoney: 5, GrantPoints: -10, MayOverdraw: true }],
   [{ GrantMoney: undefined, GrantPoints: undefined }, { Pay: 80, GrantMoney: 0, GrantPoints: 0 }],
 ] as const)('%o is booked as %o', (typed, sent) =>
-  expect(sentRecharge({ ...form, ...typed }, 3)).toEqual({ PayType: 3, CustomerID: 7, MayOverdraw: false, ...sent }))
+  expect(toRechargeRequest({ ...form, ...typed }, 3)).toEqual({ PayType: 3, CustomerID: 7, MayOverdraw: false, ...sent }))
 
 test.each([
   [{ Pay: undefined }, 0, '请选择账户'],

@@ -34,7 +34,7 @@ export const rechargeRefusal = ({ Pay = 0 }: RechargeForm, PayType?: number) => 
 export const isOverdrawn = ({ operation, customer, Pay = 0 }: RechargeForm) => operation === 'refund' && (customer?.CardBalance ?? 0) < Pay
 
 /** The entry as it is sent, once whoever overdraws the card has agreed to it. */
-export const sentRecharge = (form: RechargeForm, PayType: number): MemberRecharge => {
+export const toRechargeRequest = (form: RechargeForm, PayType: number): MemberRecharge => {
   const { operation, customer, Pay = 0, GrantMoney = 0, GrantPoints = 0 } = form
   const isRefund = operation === 'refund'
   return {

@@ -1,19 +1,19 @@
 import type { MemberSetting } from '#model/member.ts'
 import { txt } from '#src/utils/written.ts'
 
-type Figure = 'DiscountLevel1' | 'DiscountLevel2' | 'DiscountLevel3' | 'Point' | 'PointPay' | 'PointMax'
+type NumberField = 'DiscountLevel1' | 'DiscountLevel2' | 'DiscountLevel3' | 'Point' | 'PointPay' | 'PointMax'
 
 /** The store's settings while somebody types: an empty field holds no figure. */
-export type TypedSetting = Omit<MemberSetting, Figure> & Partial<Record<Figure, number>>
+export type TypedSetting = Omit<MemberSetting, NumberField> & Partial<Record<NumberField, number>>
 
 /** What a store begins with that never set anything. */
-export const usualSetting: MemberSetting = {
+export const defaultSetting: MemberSetting = {
   MemberSettingID: 0, StoreID: 0, DiscountLevel1: 9.8, DiscountLevel2: 9.5, DiscountLevel3: 9,
   ISDiscount: true, ISPoint: true, Point: 1, PointPay: 2, PointMax: 5000,
 }
 
 interface Field {
-  name: Figure
+  name: NumberField
   label: string
   missing: string
   hint?: string
@@ -23,16 +23,16 @@ interface Field {
 interface Tab {
   text: string
   /** The switch on top of it. */
-  on: 'ISDiscount' | 'ISPoint'
-  onText: string
+  switchField: 'ISDiscount' | 'ISPoint'
+  switchLabel: string
   fields: Field[]
 }
 
 export const tabs: Record<1 | 2, Tab> = {
   1: {
     text: txt('会员设置'),
-    on: 'ISDiscount',
-    onText: txt('会员功能开关'),
+    switchField: 'ISDiscount',
+    switchLabel: txt('会员功能开关'),
     fields: [
       { name: 'DiscountLevel1', label: txt('铜牌会员'), missing: txt('请设置铜牌会员折扣') },
       { name: 'DiscountLevel2', label: txt('银牌会员'), missing: txt('请设置银牌会员折扣') },
@@ -41,8 +41,8 @@ export const tabs: Record<1 | 2, Tab> = {
   },
   2: {
     text: txt('积分设置'),
-    on: 'ISPoint',
-    onText: txt('积分功能开关'),
+    switchField: 'ISPoint',
+    switchLabel: txt('积分功能开关'),
     fields: [
       { name: 'Point', label: txt('积分获得比例'), missing: txt('请设置积分比例'), hint: txt('1元获得多少积分') },
       { name: 'PointPay', label: txt('积分消费比例'), missing: txt('请设置消费比例'), hint: txt('多少积分抵1元'), isWhole: true },
@@ -56,13 +56,13 @@ export const settingRefusal = (setting: TypedSetting, tab: 1 | 2) =>
   tabs[tab].fields.find(({ name }) => setting[name] === undefined)?.missing
 
 /** A 0 that stands there from before was never set; one that is typed is meant. */
-export const shownSetting = (setting: MemberSetting): TypedSetting => {
+export const toTypedSetting = (setting: MemberSetting): TypedSetting => {
   const shown: TypedSetting = { ...setting }
   for (const { name } of [...tabs[1].fields, ...tabs[2].fields]) if (!shown[name]) delete shown[name]
   return shown
 }
 
-export const sentSetting = ({
+export const toStoredSetting = ({
   DiscountLevel1 = 0, DiscountLevel2 = 0, DiscountLevel3 = 0, Point = 0, PointPay = 0, PointMax = 0, ...rest
 }: TypedSetting): MemberSetting =>
   ({ ...rest, DiscountLevel1, DiscountLevel2, DiscountLevel3, Point, PointPay, PointMax })

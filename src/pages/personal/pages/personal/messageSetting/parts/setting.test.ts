@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { settingRefusal, smsGroups, usualSetting } from './setting.ts'
+import { settingRefusal, smsGroups, defaultSetting } from './setting.ts'
 
 const mobile = '13900000001'
 
@@ -10,7 +10,7 @@ test.each([
   ['no warning, and nothing typed', { WarningStatus: 0 }, undefined],
   ['a short number for the stock', { WarningStatus: 0, StockWarningMobile02: '1390000000' }, '请输入有效的手机号码'],
 ] as const)('%s', (_name, typed, refusal) => {
-  expect(settingRefusal({ ...usualSetting, ...typed })).toBe(refusal)
+  expect(settingRefusal({ ...defaultSetting, ...typed })).toBe(refusal)
 })
 
 test('kinds of messages stand in the order of their groups', () => {

@@ -3,7 +3,7 @@ import { mayKeepMobile } from '#src/utils/inputs.ts'
 import { txt } from '#src/utils/written.ts'
 
 /** A store that never set anything. */
-export const usualSetting: SmsSetting = {
+export const defaultSetting: SmsSetting = {
   SmsWarningMobile: '', SmsWarningCount: 0, StockWarningMobile01: '', StockWarningMobile02: '',
   BusinessOfDayMobile01: '', BusinessOfDayMobile02: '', WarningStatus: 1,
 }

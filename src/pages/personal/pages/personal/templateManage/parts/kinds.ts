@@ -1,6 +1,6 @@
 import type { PageQuery, Reply } from '#model/reply.ts'
 import type { TemplateHeader } from '#model/template.ts'
-import { goodsTemplates } from '#src/app/document/templates.ts'
+import { goodsTemplateKinds } from '#src/app/document/templates.ts'
 import { httpModel } from '#src/datas/template.ts'
 import type { Path } from '#src/runtime/routes.ts'
 import { storage } from '#src/runtime/storage.ts'
@@ -35,22 +35,22 @@ export const templateKinds: [TemplateKind, ...TemplateKind[]] = [
   {
     id: 2,
     name: txt('销售出货'),
-    list: goodsTemplates.sale.list,
+    list: goodsTemplateKinds.sale.list,
     page: `${folder}/SalesTemplate/editSalesTemplate`,
     add: { text: txt('添加销售模板'), page: `${folder}/SalesTemplate/addSalesTemplate` },
   },
   {
     id: 3,
     name: txt('预订单'),
-    list: goodsTemplates.reservation.list,
+    list: goodsTemplateKinds.reservation.list,
     page: `${folder}/ReserveTemplate/editReserveTemplate`,
     add: { text: txt('添加预订单模板'), page: `${folder}/ReserveTemplate/addReserveTemplate` },
   },
 ]
 
-export const currentKind = () =>
+export const readCurrentKind = () =>
   templateKinds.find(({ id }) => id === storage.get('currentTemplateType')?.currentType.id) ?? templateKinds[0]
 
 /** This phone shows them from now on. */
-export const keepKind = (kind: TemplateKind) =>
+export const saveCurrentKind = (kind: TemplateKind) =>
   storage.set('currentTemplateType', { currentType: { id: kind.id, name: kind.name }, currentIndex: templateKinds.indexOf(kind) })

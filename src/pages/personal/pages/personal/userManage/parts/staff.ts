@@ -7,7 +7,7 @@ export const staffGroups = (staff: readonly StoreUser[]) => txt([{ Role: 1, titl
   .map(({ Role, title }) => ({ title, members: staff.filter(member => member.Role === Role) }))
   .filter(({ members }) => members.length)
 
-const isAddress = (text: string) => /^[\w.-]+@([A-Za-z\d-]+\.)+[A-Za-z\d]{2,6}$/.test(text)
+const isEmailAddress = (text: string) => /^[\w.-]+@([A-Za-z\d-]+\.)+[A-Za-z\d]{2,6}$/.test(text)
 
 /** What speaks against saving a member's record, who was `stored` with a number. */
 export const memberRefusal = (
@@ -16,5 +16,5 @@ export const memberRefusal = (
 ) => {
   if (!mayKeepMobile(Mobile, stored.Mobile)) return txt('请输入正确的手机号')
   if (!UserName.trim()) return txt('请输入要添加人的姓名')
-  if (Email && !isAddress(Email)) return txt('您输入的邮箱格式不正确')
+  if (Email && !isEmailAddress(Email)) return txt('您输入的邮箱格式不正确')
 }

@@ -2,9 +2,9 @@ import { httpStore } from '#src/datas/store.ts'
 import { txt } from '#src/utils/written.ts'
 
 /** What an owner can take from a store for good, and what he is told before. */
-export const takings = {
+export const deletionKinds = {
   store: { send: httpStore.delStore, warnings: txt(['siml_del门店警告1', 'siml_del门店警告2']), consequence: txt('siml_del门店警告3') },
   data: { send: httpStore.clearStore, warnings: txt(['siml_del数据警告1']), consequence: txt('siml_del数据警告2') },
 }
 
-export type Taking = keyof typeof takings
+export type DeletionKind = keyof typeof deletionKinds
