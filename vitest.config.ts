@@ -1,9 +1,9 @@
 import vue from '@vitejs/plugin-vue'
 import { defineConfig } from 'vitest/config'
 
-const roads = {
+const e2e = {
   globalSetup: 'tests/setup.ts',
-  // Each road has a browser of its own.
+  // Each test file has a browser of its own.
   maxWorkers: 4,
 }
 
@@ -31,16 +31,16 @@ export default defineConfig({
       },
       {
         extends: true,
-        test: { ...roads, name: 'roads', include: ['tests/**/*.road.ts'] },
+        test: { ...e2e, name: 'e2e', include: ['tests/**/*.e2e.ts'] },
       },
       // What older browsers do otherwise, and taps that take the cursor out of its field.
       // Where CHROMIUM names a browser, that one alone is driven, as Edge is on Windows.
       ...process.env.CHROMIUM || process.platform === 'win32' ? [] : [{
         extends: true as const,
         test: {
-          ...roads,
+          ...e2e,
           name: 'older',
-          include: ['tests/{enlarged,everyPage,figures,pages,pickers,typing}.road.ts'],
+          include: ['tests/{largeText,everyPage,numberFields,navigation,pickers,typing}.e2e.ts'],
           env: { CHROMIUM: 'older' },
         },
       }],

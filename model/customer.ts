@@ -1,4 +1,4 @@
-import { mergeChoices } from './chosen.ts'
+import { mergeChoices } from './mergeChoices.ts'
 import type { Product } from './goods.ts'
 import type { Flag, PageQuery, WholeListQuery } from './reply.ts'
 

@@ -7,7 +7,7 @@ import { extract } from 'tar'
 import { expect, test } from 'vitest'
 import { digestOf } from '#server/accounts/passwords.ts'
 import { openDb } from '#server/data/db.ts'
-import { startServer, createTestFolder } from '#server/testing/testProcess.ts'
+import { startServer, createTestFolder } from '#server/testing/testServer.ts'
 
 test('a copy that is made while phones sell opens, with its pictures, and every balance is the sum of its movements', async () => {
   const folder = createTestFolder()

@@ -3,7 +3,7 @@ import { join } from 'node:path'
 import { DatabaseSync } from 'node:sqlite'
 import { pipeline } from 'node:stream/promises'
 import { create } from 'tar'
-import { markAsBackup } from '#server/serving/restored.ts'
+import { markAsBackup } from '#server/serving/restoredBackup.ts'
 import { dataDir } from '#server/settings.ts'
 
 /** Packs records and pictures into one file, also while the server runs. */

@@ -3,7 +3,7 @@ import { copyFileSync, cpSync, mkdirSync, readFileSync } from 'node:fs'
 import { join, resolve } from 'node:path'
 import { extract } from 'tar'
 import { expect, test } from 'vitest'
-import { createTestFolder } from '#server/testing/testProcess.ts'
+import { createTestFolder } from '#server/testing/testServer.ts'
 import { Version } from '#src/runtime/settings.ts'
 
 /** A new project for a phone, finished twice, as each copy of the app does it; answers how its files read. */

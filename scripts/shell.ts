@@ -6,7 +6,7 @@ import { languageMap as english } from '#src/static/lang/en_US.ts'
 import { languageMap as vietnamese } from '#src/static/lang/vi_VN.ts'
 import { languageMap as traditional } from '#src/static/lang/zh_TW.ts'
 import { languageMap as uyghur } from '#src/static/lang/zh_UEY.ts'
-import { txt } from '#src/utils/written.ts'
+import { txt } from '#src/utils/txt.ts'
 
 /*
  * Finishes a phone shell each time that the app is copied into it: its version, what it may use, its icons, and where its store server is.

@@ -4,7 +4,7 @@ import { chmodSync, mkdirSync, readFileSync, readdirSync, symlinkSync, writeFile
 import { createServer } from 'node:net'
 import { join } from 'node:path'
 import { expect, onTestFinished, test } from 'vitest'
-import { createTestFolder } from '#server/testing/testProcess.ts'
+import { createTestFolder } from '#server/testing/testServer.ts'
 
 /** A server that answers as the store server does; only its own settings tell where. */
 const startServer = async () => {

@@ -6,7 +6,7 @@ import type { Reply } from '#model/reply.ts'
 import type { LoginResult } from '#model/user.ts'
 import { digestOf } from '#server/accounts/passwords.ts'
 import { openDb } from '#server/data/db.ts'
-import { startServer, createTestFolder } from '#server/testing/testProcess.ts'
+import { startServer, createTestFolder } from '#server/testing/testServer.ts'
 
 test('an empty server opens its demo store, and its log never tells a secret', async () => {
   const { url, readLog } = await startServer(createTestFolder(), { DEMO_PASSWORD: 'abc123', LOG_LEVEL: 'trace' })

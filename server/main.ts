@@ -5,10 +5,10 @@ import { setTimeout as sleep } from 'node:timers/promises'
 import { createSecureContext } from 'node:tls'
 import { generatePassword } from '#server/accounts/passwords.ts'
 import { isBusyError, openDb } from '#server/data/db.ts'
-import { describeForeignOwner } from '#server/data/owner.ts'
+import { describeForeignOwner } from '#server/data/fileOwner.ts'
 import { steadyTime } from '#server/data/steadyTime.ts'
-import { recalculatePendingCosts } from '#server/ledger/cost.ts'
-import { deleteOldAnswers } from '#server/requests/repeats.ts'
+import { recalculatePendingCosts } from '#server/ledger/documentCosts.ts'
+import { deleteOldAnswers } from '#server/requests/idempotency.ts'
 import type { Services } from '#server/requests/services.ts'
 import { isEmpty, openDemoStore } from '#server/seed/demo.ts'
 import { buildApp } from '#server/serving/app.ts'
@@ -18,9 +18,9 @@ import {
   appKey, appSettings, company, dataDir, demo, networkAddresses, port, smsGateway, smsPerDay, smsPerMonth, tlsFiles, trustProxy,
   uploadsDir, webDir,
 } from '#server/settings.ts'
-import { createSmsSender } from '#server/sms/outbox.ts'
+import { createSmsSender } from '#server/sms/smsSender.ts'
 import { incomingFolder } from '#server/uploads/pictures.ts'
-import { deleteUnusedPictures } from '#server/uploads/unnamed.ts'
+import { deleteUnusedPictures } from '#server/uploads/unusedPictures.ts'
 
 /** While the demo store is being filled, phones are told to wait. */
 let ready = false

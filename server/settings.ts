@@ -1,7 +1,7 @@
 import { isIP } from 'node:net'
 import { networkInterfaces } from 'node:os'
 import { join, resolve } from 'node:path'
-import type { AppSettings } from '#model/settings.ts'
+import type { AppSettings } from '#model/appSettings.ts'
 
 const env = process.env
 

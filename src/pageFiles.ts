@@ -1,7 +1,7 @@
 import type { Component } from 'vue'
 import { hasTabBar } from '#src/app/tabBars.ts'
-import NotBuilt from '#src/components/NotBuilt.vue'
-import { loadChunk } from '#src/runtime/bring.ts'
+import MissingPage from '#src/components/MissingPage.vue'
+import { loadChunk } from '#src/runtime/loadChunk.ts'
 
 declare global {
   interface Navigator {
@@ -19,7 +19,7 @@ const fetchPage = async (path: string) => {
   if ((import.meta.env.DEV || import.meta.env.VITE_GALLERY) && path === 'gallery') {
     return (await import('#src/components/gallery/Gallery.vue')).default
   }
-  const page = await files[`./${path}.vue`]?.() ?? NotBuilt
+  const page = await files[`./${path}.vue`]?.() ?? MissingPage
   arrived.set(path, page)
   return page
 }

@@ -1,6 +1,6 @@
 /**
  * Runs in a page before its own scripts: takes away what either iOS 15 or Chrome 100 lacks,
- * so that a road fails where the app relies on it.
+ * so that an end-to-end test fails where the app relies on it.
  */
 export const removeNewFeatures = () => {
   const removeProperties = (owner: object | undefined, ...names: PropertyKey[]) => {

@@ -2,7 +2,7 @@ import { mkdtempSync, rmSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import type { TestProject } from 'vitest/node'
-// Finds a browser before the roads, each of which looks for it, begin side by side.
+// Finds a browser once, before the test files, which all look for it, start in parallel.
 import './browser.ts'
 import { buildWebApp } from './build.ts'
 
@@ -13,7 +13,7 @@ declare module 'vitest' {
   }
 }
 
-/** Builds the app once for all roads of a run, whichever browser walks them. */
+/** Builds the app once for all end-to-end tests of a run and all browsers. */
 export const setup = ({ vitest }: TestProject) => {
   if ('dist' in vitest.getProvidedContext()) return
   const dist = mkdtempSync(join(tmpdir(), 'vantrel-dist-'))

@@ -4,10 +4,10 @@ import type { Reply } from '#model/reply.ts'
 import { openSession } from '#server/accounts/sessions.ts'
 import { addUser, userRecord } from '#server/accounts/users.ts'
 import { apiRoot } from '#server/serving/app.ts'
-import { createStore } from '#server/stores/newStore.ts'
+import { createStore } from '#server/stores/createStore.ts'
 import { joinStore } from '#server/stores/staff.ts'
 import type { StorageKeys } from '#src/runtime/storageKeys.ts'
-import type { startTestSite } from './road.ts'
+import type { startTestSite } from './e2e.ts'
 
 /** A new store whose owner is signed in, on phones and for the tests' own questions. */
 export const openStore = ({ db, server, openPhone, url }: Awaited<ReturnType<typeof startTestSite>>) => {

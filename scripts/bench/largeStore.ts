@@ -3,7 +3,7 @@ import { openSession } from '#server/accounts/sessions.ts'
 import { addUser } from '#server/accounts/users.ts'
 import { openDb } from '#server/data/db.ts'
 import { bringUpToDate } from '#server/serving/upgrade.ts'
-import { createStore } from '#server/stores/newStore.ts'
+import { createStore } from '#server/stores/createStore.ts'
 
 export const linesPerSale = 20
 export const totalSales = 50_000

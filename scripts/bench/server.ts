@@ -9,8 +9,8 @@ import { buildLargeStore, totalGoods, linesPerSale, popularProductID } from './l
 import { measureMemory } from './memory.ts'
 import { measureReports } from './reports.ts'
 import { median, medianTime, timeRow, type Row } from './row.ts'
-import { measureRareActions, measureUpdates } from './seldom.ts'
-import { measureFloods, openSmallStore } from './strangers.ts'
+import { measureRareActions, measureUpdates } from './rareActions.ts'
+import { measureFloods, openSmallStore } from './overload.ts'
 
 const measuredSales = 1000
 const phoneCount = 4

@@ -1,12 +1,12 @@
 import { createHash, randomBytes, randomInt, scrypt, timingSafeEqual } from 'node:crypto'
 import { promisify } from 'node:util'
-import { callerKey, resetAttempts, networkOf, runExclusive, exceedsRateLimit } from '#server/accounts/attempts.ts'
-import { recognizeHolder, type AttemptingCaller } from '#server/accounts/phones.ts'
+import { callerKey, resetAttempts, networkOf, runExclusive, exceedsRateLimit } from '#server/accounts/rateLimits.ts'
+import { recognizeHolder, type AttemptingCaller } from '#server/accounts/knownPhones.ts'
 import type { Db } from '#server/data/db.ts'
-import { refuse } from '#server/requests/answers.ts'
+import { refuse } from '#server/requests/replies.ts'
 import type { Call } from '#server/requests/http.ts'
 import { maxParallelHashes } from '#server/requests/limits.ts'
-import { createFairQueue } from '#server/requests/turns.ts'
+import { createFairQueue } from '#server/requests/fairQueue.ts'
 
 const scryptAsync = promisify<string, string, number, Buffer>(scrypt)
 const inTurn = createFairQueue(maxParallelHashes)

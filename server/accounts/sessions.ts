@@ -1,6 +1,6 @@
 import { randomBytes } from 'node:crypto'
 import type { LanguageTag } from '#model/language.ts'
-import { hashSecret } from '#server/accounts/secrets.ts'
+import { hashSecret } from '#server/accounts/hashSecret.ts'
 import type { Db } from '#server/data/db.ts'
 import { minutesPerDay, steadyTime } from '#server/data/steadyTime.ts'
 import type { Caller } from '#server/requests/access.ts'

@@ -3,10 +3,10 @@ import type { Reply } from '#model/reply.ts'
 import type { ImageCode, LoginResult } from '#model/user.ts'
 import { hashPassword, isCorrectPassword } from '#server/accounts/passwords.ts'
 import { accountsByMobile, addUser } from '#server/accounts/users.ts'
-import { refuse } from '#server/requests/answers.ts'
-import { createStore } from '#server/stores/newStore.ts'
+import { refuse } from '#server/requests/replies.ts'
+import { createStore } from '#server/stores/createStore.ts'
 import { joinStore } from '#server/stores/staff.ts'
-import { startTestStore } from '#server/testing/testing.ts'
+import { startTestStore } from '#server/testing/testStore.ts'
 
 const digest = (sign: string) => sign.repeat(32)
 const key = '0'.repeat(32)

@@ -1,9 +1,9 @@
-import { withoutCountryCode } from '#model/mobile.ts'
+import { withoutCountryCode } from '#model/mobileNumber.ts'
 import type { LoginResult, User } from '#model/user.ts'
-import { rememberPhone } from '#server/accounts/phones.ts'
+import { rememberPhone } from '#server/accounts/knownPhones.ts'
 import { endOtherSessions, enterStore, openSession } from '#server/accounts/sessions.ts'
 import type { Db } from '#server/data/db.ts'
-import { refuse } from '#server/requests/answers.ts'
+import { refuse } from '#server/requests/replies.ts'
 import { stamp } from '#server/requests/fields.ts'
 import type { Call } from '#server/requests/http.ts'
 

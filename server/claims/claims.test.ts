@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
 import type { ClaimCommonRemark, ExpensesClerk, ExpensesInvoice, ExpensesInvoiceType } from '#model/claim.ts'
 import type { FundOrderPage, SettleAccountOrder } from '#model/finance.ts'
-import { startFilledTestStore } from '#server/testing/books.ts'
+import { startFilledTestStore } from '#server/testing/testBooks.ts'
 
 const midnight = (day: string) => Date.parse(day) / 1000
 

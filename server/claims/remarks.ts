@@ -1,6 +1,6 @@
 import type { ClaimCommonRemark } from '#model/claim.ts'
 import { everyone } from '#server/requests/access.ts'
-import { done } from '#server/requests/answers.ts'
+import { done } from '#server/requests/replies.ts'
 import { del, get, type Call } from '#server/requests/http.ts'
 
 export const remarkTables = `

@@ -1,6 +1,6 @@
 import { expect, onTestFinished, test, vi } from 'vitest'
 import { openDb } from '#server/data/db.ts'
-import { startTestStore } from '#server/testing/testing.ts'
+import { startTestStore } from '#server/testing/testStore.ts'
 
 test('a full disk is told in plain words, saves nothing by half, and keeps nobody from reading; whoever runs the server hears of it once', async () => {
   const said = vi.spyOn(console, 'error').mockImplementation(() => {})

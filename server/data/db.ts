@@ -1,6 +1,6 @@
 import { DatabaseSync, type SQLInputValue, type StatementSync } from 'node:sqlite'
 import { equivalentBarCodes } from '#model/barCodes.ts'
-import { folded, withoutUnseen } from '#model/folding.ts'
+import { folded, withoutUnseen } from '#model/textNormalization.ts'
 import { cents } from '#model/rounding.ts'
 
 export type Value = SQLInputValue | boolean | undefined

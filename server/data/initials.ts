@@ -1,5 +1,5 @@
 import { pinyin } from 'pinyin-pro'
-import { withoutMarks } from '#model/folding.ts'
+import { withoutMarks } from '#model/textNormalization.ts'
 
 /** The pinyin initials by which lists find a name: "重庆火锅" gives "CQHG"; other letters lose their marks. */
 export const initials = (name: string, kind: 'thing' | 'party' = 'thing') =>

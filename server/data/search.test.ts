@@ -4,8 +4,8 @@ import type { Customer } from '#model/customer.ts'
 import type { ProductPage } from '#model/goods.ts'
 import type { SalesOrderPage } from '#model/sales.ts'
 import { anyContainsSql } from '#server/data/search.ts'
-import { startFilledTestStore } from '#server/testing/books.ts'
-import { startTestStore } from '#server/testing/testing.ts'
+import { startFilledTestStore } from '#server/testing/testBooks.ts'
+import { startTestStore } from '#server/testing/testStore.ts'
 
 test('goods and customers are found in small letters, without marks and blanks, and stand in the order of their letters', async () => {
   const { api } = startTestStore()

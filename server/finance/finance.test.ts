@@ -3,7 +3,7 @@ import type { CustomerStatement } from '#model/customer.ts'
 import type { FundOrderPage, SettleAccountOrder } from '#model/finance.ts'
 import { openSession } from '#server/accounts/sessions.ts'
 import { apiRoot } from '#server/serving/app.ts'
-import { createLine, startFilledTestStore } from '#server/testing/books.ts'
+import { createLine, startFilledTestStore } from '#server/testing/testBooks.ts'
 
 test('a receipt settles whole sales of its own customer, and frees them when it goes', async () => {
   const { api, readBalances, customer, goods, cash } = await startFilledTestStore()

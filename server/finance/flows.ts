@@ -1,16 +1,16 @@
 import { z } from 'zod'
 import type { DocumentTypeCode } from '#model/document.ts'
 import type { FundOrderPage, IncomeExpenseOrder, SettleAccountOrder } from '#model/finance.ts'
-import { folded } from '#model/folding.ts'
+import { folded } from '#model/textNormalization.ts'
 import { fundTitles, type FundTitle } from '#model/fundTitles.ts'
 import { Right } from '#model/rights.ts'
 import { containsSql, inListSql } from '#server/data/search.ts'
-import { accountNameSql } from '#server/ledger/named.ts'
+import { accountNameSql } from '#server/ledger/documentReferences.ts'
 import { operatorFilter } from '#server/requests/access.ts'
-import { done } from '#server/requests/answers.ts'
+import { done } from '#server/requests/replies.ts'
 import { int, dateTime, paging, documentNumberFilter, storedNames, text } from '#server/requests/fields.ts'
 import { post, type Call } from '#server/requests/http.ts'
-import { pageReplyByDay, pageReply, selectTotals, betweenDates, type Condition } from '#server/requests/paged.ts'
+import { pageReplyByDay, pageReply, selectTotals, betweenDates, type Condition } from '#server/requests/listQuery.ts'
 
 /** Money that a document put into an account or took out of it, with the item of other incomes and expenses. */
 export const moneyMovementsSql = `movement join posting using (StoreID, Kind, OrderID)

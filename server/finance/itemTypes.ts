@@ -1,8 +1,8 @@
 import { z } from 'zod'
 import { maxLength } from '#model/textLimits.ts'
 import { everyone } from '#server/requests/access.ts'
-import { created, done, refuse, saved } from '#server/requests/answers.ts'
-import { checkNameIsUnique, upsertRecord, earlierRecordID } from '#server/requests/entries.ts'
+import { created, done, refuse, saved } from '#server/requests/replies.ts'
+import { checkNameIsUnique, upsertRecord, earlierRecordID } from '#server/requests/submission.ts'
 import { int, text } from '#server/requests/fields.ts'
 import { del, get, post, put, type Call } from '#server/requests/http.ts'
 

@@ -2,7 +2,7 @@ import { expect, test } from 'vitest'
 import type { SettleAccount } from '#model/finance.ts'
 import { book } from '#server/ledger/ledger.ts'
 import { accountMovement } from '#server/ledger/movements.ts'
-import { startTestStore } from '#server/testing/testing.ts'
+import { startTestStore } from '#server/testing/testStore.ts'
 
 const blank = {
   SettleAccountID: 0, GroupID: 0, StoreID: 0, SettleAccountName: '', AccountTypeID: 2,

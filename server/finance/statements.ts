@@ -4,7 +4,7 @@ import { Right } from '#model/rights.ts'
 import { cents } from '#model/rounding.ts'
 import { requireCustomer } from '#server/parties/customers.ts'
 import { forbid, may } from '#server/requests/access.ts'
-import { done } from '#server/requests/answers.ts'
+import { done } from '#server/requests/replies.ts'
 import { int, limitAndOffset, dateTime, paging, dateRange } from '#server/requests/fields.ts'
 import { post } from '#server/requests/http.ts'
 

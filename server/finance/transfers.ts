@@ -2,13 +2,13 @@ import { z } from 'zod'
 import type { AccountTransfer } from '#model/finance.ts'
 import { findOverdraft, book } from '#server/ledger/ledger.ts'
 import { accountMovement } from '#server/ledger/movements.ts'
-import { accountNameSql, requireSettleAccountID } from '#server/ledger/named.ts'
-import { assignNumber } from '#server/ledger/numbers.ts'
-import { created, refuse } from '#server/requests/answers.ts'
-import { mayCorrect } from '#server/requests/entries.ts'
+import { accountNameSql, requireSettleAccountID } from '#server/ledger/documentReferences.ts'
+import { assignNumber } from '#server/ledger/documentNumbers.ts'
+import { created, refuse } from '#server/requests/replies.ts'
+import { mayCorrect } from '#server/requests/submission.ts'
 import { dayWithCurrentTime, int, dateTime, money, paging, text } from '#server/requests/fields.ts'
 import { post } from '#server/requests/http.ts'
-import { pageReply, selectTotals, betweenDates, type Condition } from '#server/requests/paged.ts'
+import { pageReply, selectTotals, betweenDates, type Condition } from '#server/requests/listQuery.ts'
 
 export const transferTables = `
   create table if not exists accounttransfer (

@@ -1,14 +1,14 @@
 import { z } from 'zod'
-import { folded } from '#model/folding.ts'
+import { folded } from '#model/textNormalization.ts'
 import type { Brand } from '#model/goods.ts'
 import { containsSql } from '#server/data/search.ts'
 import { everyone } from '#server/requests/access.ts'
-import { done, refuse } from '#server/requests/answers.ts'
+import { done, refuse } from '#server/requests/replies.ts'
 import { mergeEdit, oldValues } from '#server/requests/edits.ts'
-import { checkNameIsUnique, upsertRecord, earlierRecordID } from '#server/requests/entries.ts'
+import { checkNameIsUnique, upsertRecord, earlierRecordID } from '#server/requests/submission.ts'
 import { int, paging, text } from '#server/requests/fields.ts'
 import { del, post, put, type Call } from '#server/requests/http.ts'
-import { pageReply } from '#server/requests/paged.ts'
+import { pageReply } from '#server/requests/listQuery.ts'
 
 const fields = z.object({ BrandID: int, BrandName: text, BrandUrl: text })
 

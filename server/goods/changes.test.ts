@@ -1,8 +1,8 @@
 import { expect, test } from 'vitest'
 import type { Product, ProductPage } from '#model/goods.ts'
 import { addUser } from '#server/accounts/users.ts'
-import { createStore } from '#server/stores/newStore.ts'
-import { createLine, startFilledTestStore } from '#server/testing/books.ts'
+import { createStore } from '#server/stores/createStore.ts'
+import { createLine, startFilledTestStore } from '#server/testing/testBooks.ts'
 
 test('a phone that holds all goods needs no more than what changed, whatever people do', async () => {
   const { api, db, signIn, goods, supplier } = await startFilledTestStore()

@@ -1,7 +1,7 @@
 import { z } from 'zod'
 import type { ProductComponent } from '#model/goods.ts'
 import { everyone } from '#server/requests/access.ts'
-import { created, done, refuse } from '#server/requests/answers.ts'
+import { created, done, refuse } from '#server/requests/replies.ts'
 import { int, num, text } from '#server/requests/fields.ts'
 import { get, post } from '#server/requests/http.ts'
 

@@ -2,7 +2,7 @@ import { expect, test } from 'vitest'
 import type { Product, ProductPage, ProductType } from '#model/goods.ts'
 import { book } from '#server/ledger/ledger.ts'
 import { stockMovement } from '#server/ledger/movements.ts'
-import { startTestStore } from '#server/testing/testing.ts'
+import { startTestStore } from '#server/testing/testStore.ts'
 
 const usual = { Status: true, IsZeroStock: 0, ProductTypeID: 0, UnitID: 0, WarehouseID: 0, Amount: 0 }
 

@@ -1,9 +1,9 @@
 import { z } from 'zod'
 import type { Unit } from '#model/goods.ts'
-import { tablesReferencing } from '#server/ledger/references.ts'
+import { tablesReferencing } from '#server/ledger/usage.ts'
 import { everyone } from '#server/requests/access.ts'
-import { created, done, refuse, saved } from '#server/requests/answers.ts'
-import { checkNameIsUnique, upsertRecord, earlierRecordID, deleteEarlierRows } from '#server/requests/entries.ts'
+import { created, done, refuse, saved } from '#server/requests/replies.ts'
+import { checkNameIsUnique, upsertRecord, earlierRecordID, deleteEarlierRows } from '#server/requests/submission.ts'
 import { int, text } from '#server/requests/fields.ts'
 import { del, get, post, put, type Call } from '#server/requests/http.ts'
 

@@ -5,8 +5,8 @@ import { addUser } from '#server/accounts/users.ts'
 import { openDb } from '#server/data/db.ts'
 import { apiRoot } from '#server/serving/app.ts'
 import { bringUpToDate } from '#server/serving/upgrade.ts'
-import { createStore } from '#server/stores/newStore.ts'
-import { startServer, createTestFolder } from '#server/testing/testProcess.ts'
+import { createStore } from '#server/stores/createStore.ts'
+import { startServer, createTestFolder } from '#server/testing/testServer.ts'
 
 test('a server that dies while phones save keeps every answered sale whole, and no half of another', async () => {
   const folder = createTestFolder()

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { createLine, startFilledTestStore } from '#server/testing/books.ts'
+import { createLine, startFilledTestStore } from '#server/testing/testBooks.ts'
 
 const { api, readBalances, customer, supplier, goods, service, cash, bank } = await startFilledTestStore()
 

@@ -1,13 +1,13 @@
 import { expect, test } from 'vitest'
-import { recalculatePendingCosts } from '#server/ledger/cost.ts'
+import { recalculatePendingCosts } from '#server/ledger/documentCosts.ts'
 import { book, unbook } from '#server/ledger/ledger.ts'
 import { customerDebtMovement, stockMovement } from '#server/ledger/movements.ts'
-import { mainWarehouseID } from '#server/ledger/named.ts'
-import { nextNumber, assignNumber } from '#server/ledger/numbers.ts'
-import { balanceOf, setTypedBalance, setTypedCost } from '#server/ledger/opening.ts'
+import { mainWarehouseID } from '#server/ledger/documentReferences.ts'
+import { nextNumber, assignNumber } from '#server/ledger/documentNumbers.ts'
+import { balanceOf, setTypedBalance, setTypedCost } from '#server/ledger/typedBalances.ts'
 import { bringUpToDate } from '#server/serving/upgrade.ts'
-import { createLine, startFilledTestStore } from '#server/testing/books.ts'
-import { startTestStore } from '#server/testing/testing.ts'
+import { createLine, startFilledTestStore } from '#server/testing/testBooks.ts'
+import { startTestStore } from '#server/testing/testStore.ts'
 
 const setUp = (goods = {}) => {
   const { db, StoreID } = startTestStore()

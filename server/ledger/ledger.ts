@@ -1,10 +1,10 @@
 import { isDeepStrictEqual } from 'node:util'
 import type { CounterpartyKind } from '#model/document.ts'
 import { sumOf } from '#server/data/amounts.ts'
-import { findCostMovements, recalculateCosts } from '#server/ledger/averages.ts'
+import { findCostMovements, recalculateCosts } from '#server/ledger/averageCosts.ts'
 import type { Account, StoreContext, Movement, PostingKind } from '#server/ledger/movements.ts'
-import { mainWarehouseID } from '#server/ledger/named.ts'
-import { assignNumber } from '#server/ledger/numbers.ts'
+import { mainWarehouseID } from '#server/ledger/documentReferences.ts'
+import { assignNumber } from '#server/ledger/documentNumbers.ts'
 
 /** What a document says about itself in account flows and lists of funds. */
 export interface Posting {

@@ -3,7 +3,7 @@ import type { DocumentTypeCode } from '#model/document.ts'
 import { round } from '#model/rounding.ts'
 import { WalkInSupplierID } from '#model/supplier.ts'
 import type { Db } from '#server/data/db.ts'
-import type { Submission } from '#server/requests/entries.ts'
+import type { Submission } from '#server/requests/submission.ts'
 
 /** The store whose books are written. */
 export interface StoreContext {

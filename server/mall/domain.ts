@@ -1,12 +1,12 @@
 import { z } from 'zod'
 import type { ShopOrder, ShopOrderInfo, ShopOrderProduct } from '#model/mall.ts'
 import { everyone } from '#server/requests/access.ts'
-import { refuse, saved } from '#server/requests/answers.ts'
+import { refuse, saved } from '#server/requests/replies.ts'
 import type { Domain } from '#server/requests/domain.ts'
-import { earlierRecordID, trackCreated } from '#server/requests/entries.ts'
+import { earlierRecordID, trackCreated } from '#server/requests/submission.ts'
 import { int, dateTime, money, paging, unixSeconds, text } from '#server/requests/fields.ts'
 import { post } from '#server/requests/http.ts'
-import { pageReply, betweenDates } from '#server/requests/paged.ts'
+import { pageReply, betweenDates } from '#server/requests/listQuery.ts'
 
 const tables = `
   create table if not exists shoporder (

@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
 import type { ShopOrderInfo } from '#model/mall.ts'
 import { placeMallOrders } from '#server/seed/mall.ts'
-import { startTestStore } from '#server/testing/testing.ts'
+import { startTestStore } from '#server/testing/testStore.ts'
 
 test('an order moves on when it is shipped, and is shipped once', async () => {
   const { db, api, StoreID } = startTestStore()

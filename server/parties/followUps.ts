@@ -3,11 +3,11 @@ import type { FollowUpLog } from '#model/customer.ts'
 import { Right } from '#model/rights.ts'
 import { requireUserAccount } from '#server/accounts/users.ts'
 import { requireVisibleCustomer } from '#server/parties/customers.ts'
-import { created, refuse, saved } from '#server/requests/answers.ts'
-import { upsertRecord, earlierRecordID } from '#server/requests/entries.ts'
+import { created, refuse, saved } from '#server/requests/replies.ts'
+import { upsertRecord, earlierRecordID } from '#server/requests/submission.ts'
 import { int, dateTime, paging, stamp, text } from '#server/requests/fields.ts'
 import { del, post, put, type Call } from '#server/requests/http.ts'
-import { pageReply } from '#server/requests/paged.ts'
+import { pageReply } from '#server/requests/listQuery.ts'
 
 const content = text.refine(Boolean)
 

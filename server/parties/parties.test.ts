@@ -5,7 +5,7 @@ import type { Supplier } from '#model/supplier.ts'
 import { book } from '#server/ledger/ledger.ts'
 import { customerDebtMovement } from '#server/ledger/movements.ts'
 import { ownOnlyRole } from '#server/testing/testRoles.ts'
-import { startTestStore } from '#server/testing/testing.ts'
+import { startTestStore } from '#server/testing/testStore.ts'
 
 vi.mock(import('#server/requests/roles.ts'), async original => (await import('#server/testing/testRoles.ts')).withOwnOnlyRole(original))
 

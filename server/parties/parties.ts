@@ -1,8 +1,8 @@
 import type { CounterpartyKind } from '#model/document.ts'
 import { initials } from '#server/data/initials.ts'
 import type { Account } from '#server/ledger/movements.ts'
-import { setTypedBalance } from '#server/ledger/opening.ts'
-import { tablesReferencing, hasDocumentMovements } from '#server/ledger/references.ts'
+import { setTypedBalance } from '#server/ledger/typedBalances.ts'
+import { tablesReferencing, hasDocumentMovements } from '#server/ledger/usage.ts'
 import type { Call } from '#server/requests/http.ts'
 
 /** Customers and suppliers differ in what their balances are called and who names them. */

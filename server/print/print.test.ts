@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
 import type { PrintTemplate, ReceiptTemplate } from '#model/print.ts'
 import { barCodeBytes } from '#server/print/printerBytes.ts'
-import { startTestStore } from '#server/testing/testing.ts'
+import { startTestStore } from '#server/testing/testStore.ts'
 
 const shop = startTestStore()
 const { api } = shop

@@ -1,6 +1,6 @@
 import iconv from 'iconv-lite'
-import { toPrinterText } from '#model/folding.ts'
-import { labelBarcode, ean13Modules, labelWidth, narrowestBar } from '#model/labelBars.ts'
+import { toPrinterText } from '#model/textNormalization.ts'
+import { labelBarcode, ean13Modules, labelWidth, narrowestBar } from '#model/labelBarcode.ts'
 
 /** So many bytes a printer takes before it needs a pause. */
 const maxPieceSize = 80

@@ -1,7 +1,7 @@
 import { z } from 'zod'
 import { ReceiptField, defaultReceipt, type PrintTemplate, type PrintType } from '#model/print.ts'
 import { everyone, may } from '#server/requests/access.ts'
-import { created, done, refuse } from '#server/requests/answers.ts'
+import { created, done, refuse } from '#server/requests/replies.ts'
 import { parseJson } from '#server/requests/body.ts'
 import { longText, unixSeconds, text, requiredText } from '#server/requests/fields.ts'
 import { get, post, type Call } from '#server/requests/http.ts'

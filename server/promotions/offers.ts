@@ -1,16 +1,16 @@
 import { z } from 'zod'
 import type { GeneralizeOffer, GeneralizeOfferInfo, OfferProduct } from '#model/promotion.ts'
 import { Right } from '#model/rights.ts'
-import { assignNumber } from '#server/ledger/numbers.ts'
-import { copyGoods } from '#server/promotions/copying.ts'
-import { createdWithin, newID, requireOfferedGoods, isOnSaleSql, saveReceivedOffer, requireUnitName } from '#server/promotions/offered.ts'
+import { assignNumber } from '#server/ledger/documentNumbers.ts'
+import { copyGoods } from '#server/promotions/copyGoods.ts'
+import { createdWithin, newID, requireOfferedGoods, isOnSaleSql, saveReceivedOffer, requireUnitName } from '#server/promotions/offeredGoods.ts'
 import { checkStoreIsOpen, everyone } from '#server/requests/access.ts'
-import { created, done, refuse } from '#server/requests/answers.ts'
+import { created, done, refuse } from '#server/requests/replies.ts'
 import { checkVersion } from '#server/requests/edits.ts'
-import { upsertRecord, earlierRecordID } from '#server/requests/entries.ts'
+import { upsertRecord, earlierRecordID } from '#server/requests/submission.ts'
 import { flag, int, dateTime, num, paging, pictures, unixSeconds, documentNumberFilter, text } from '#server/requests/fields.ts'
 import { del, get, post, put, type Call } from '#server/requests/http.ts'
-import { pageReply } from '#server/requests/paged.ts'
+import { pageReply } from '#server/requests/listQuery.ts'
 
 const offerFields = z.object({
   GeneralizeOffer: z.object({ ID: int, OfferName: text, IsCopy: flag, Version: int }),

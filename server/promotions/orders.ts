@@ -3,14 +3,14 @@ import type { GeneralizeOfferOrder, GeneralizeOrderInfo, OfferOrderProduct } fro
 import { Right } from '#model/rights.ts'
 import { cents } from '#model/rounding.ts'
 import { sumOf } from '#server/data/amounts.ts'
-import { assignNumber } from '#server/ledger/numbers.ts'
-import { createdWithin, requireOfferedGoods } from '#server/promotions/offered.ts'
+import { assignNumber } from '#server/ledger/documentNumbers.ts'
+import { createdWithin, requireOfferedGoods } from '#server/promotions/offeredGoods.ts'
 import { everyone } from '#server/requests/access.ts'
-import { created, done, refuse } from '#server/requests/answers.ts'
-import { upsertRecord, earlierRecordID, deleteEarlierRows } from '#server/requests/entries.ts'
+import { created, done, refuse } from '#server/requests/replies.ts'
+import { upsertRecord, earlierRecordID, deleteEarlierRows } from '#server/requests/submission.ts'
 import { int, dateTime, num, paging, unixSeconds, documentNumberFilter } from '#server/requests/fields.ts'
 import { del, get, post, type Call } from '#server/requests/http.ts'
-import { pageReply } from '#server/requests/paged.ts'
+import { pageReply } from '#server/requests/listQuery.ts'
 
 const offerOrderFields = z.object({
   GeneralizeOfferOrder: z.object({ GeneralizeOfferID: int }),

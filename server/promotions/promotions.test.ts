@@ -2,9 +2,9 @@ import { expect, test } from 'vitest'
 import type { Product } from '#model/goods.ts'
 import type { Generalize, GeneralizeOffer, GeneralizeOfferInfo, GeneralizeOfferOrder, GeneralizeOrderInfo } from '#model/promotion.ts'
 import { addUser } from '#server/accounts/users.ts'
-import { createStore } from '#server/stores/newStore.ts'
+import { createStore } from '#server/stores/createStore.ts'
 import { joinStore } from '#server/stores/staff.ts'
-import { startFilledTestStore } from '#server/testing/books.ts'
+import { startFilledTestStore } from '#server/testing/testBooks.ts'
 
 const { api, db, signIn, goods, service } = await startFilledTestStore()
 

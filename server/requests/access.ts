@@ -1,8 +1,8 @@
-import { dataSetID } from '#model/book.ts'
+import { dataSetID } from '#model/dataSet.ts'
 import { Right, rolejudge } from '#model/rights.ts'
 import type { Role } from '#model/user.ts'
 import type { Db } from '#server/data/db.ts'
-import { refuse } from '#server/requests/answers.ts'
+import { refuse } from '#server/requests/replies.ts'
 
 /** Who calls, in which store, with which rights. */
 export interface Caller {

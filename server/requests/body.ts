@@ -1,4 +1,4 @@
-import { refuse } from '#server/requests/answers.ts'
+import { refuse } from '#server/requests/replies.ts'
 import { maxBodyDepth, maxValuesPerBody, maxRecordsPerRequest, maxValuesPerList } from '#server/requests/limits.ts'
 
 /** Refuses what would keep everybody else waiting. */

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import type { Versioned } from '#model/reply.ts'
-import { startFilledTestStore } from '#server/testing/books.ts'
+import { startFilledTestStore } from '#server/testing/testBooks.ts'
 
 const { api, readBalances, customer, supplier, goods, cash } = await startFilledTestStore()
 

@@ -1,6 +1,6 @@
 import { isDeepStrictEqual } from 'node:util'
 import { z } from 'zod'
-import { refuse } from '#server/requests/answers.ts'
+import { refuse } from '#server/requests/replies.ts'
 import { balance } from '#server/requests/fields.ts'
 import type { Call } from '#server/requests/http.ts'
 

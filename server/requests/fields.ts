@@ -1,10 +1,10 @@
 import { z } from 'zod'
-import { withoutUnseen } from '#model/folding.ts'
+import { withoutUnseen } from '#model/textNormalization.ts'
 import type { Flag } from '#model/reply.ts'
 import { cents } from '#model/rounding.ts'
 import { maxLength, type TextKind } from '#model/textLimits.ts'
-import { picturePaths } from '#server/data/files.ts'
-import { refuse, tooLarge } from '#server/requests/answers.ts'
+import { picturePaths } from '#server/data/picturePaths.ts'
+import { refuse, tooLarge } from '#server/requests/replies.ts'
 import { maxRows, maxValuesPerList } from '#server/requests/limits.ts'
 
 /**

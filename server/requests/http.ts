@@ -3,9 +3,9 @@ import type { LanguageTag } from '#model/language.ts'
 import type { Reply } from '#model/reply.ts'
 import type { Db } from '#server/data/db.ts'
 import type { Access, Caller } from '#server/requests/access.ts'
-import type { Submission } from '#server/requests/entries.ts'
+import type { Submission } from '#server/requests/submission.ts'
 import { hiddenFields, zeroFields } from '#server/requests/hiddenCosts.ts'
-import { addOperatorNames } from '#server/requests/operators.ts'
+import { addOperatorNames } from '#server/requests/operatorNames.ts'
 import type { Services } from '#server/requests/services.ts'
 
 /** What a handler knows of a request. Every read and write stays inside the caller's `StoreID`. */

@@ -9,7 +9,7 @@ import { openSession } from '#server/accounts/sessions.ts'
 import { addUser } from '#server/accounts/users.ts'
 import { steadyTime } from '#server/data/steadyTime.ts'
 import { apiRoot } from '#server/serving/app.ts'
-import { startTestStore } from '#server/testing/testing.ts'
+import { startTestStore } from '#server/testing/testStore.ts'
 
 /** The server's own limits, each small enough to be reached at once. */
 const limits = vi.hoisted((): Record<keyof typeof import('#server/requests/limits.ts'), number> => ({

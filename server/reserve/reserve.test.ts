@@ -4,7 +4,7 @@ import { cents } from '#model/rounding.ts'
 import type { SalesOrderInfo } from '#model/sales.ts'
 import { allocateDeliveries } from '#server/reserve/deliveries.ts'
 import { bringUpToDate } from '#server/serving/upgrade.ts'
-import { startFilledTestStore } from '#server/testing/books.ts'
+import { startFilledTestStore } from '#server/testing/testBooks.ts'
 import { ownOnlyRole } from '#server/testing/testRoles.ts'
 
 vi.mock(import('#server/requests/roles.ts'), async original => (await import('#server/testing/testRoles.ts')).withOwnOnlyRole(original))

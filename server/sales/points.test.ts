@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import type { SalesOrderInfo } from '#model/sales.ts'
-import { startFilledTestStore } from '#server/testing/books.ts'
+import { startFilledTestStore } from '#server/testing/testBooks.ts'
 
 const { api, customer, goods, cash } = await startFilledTestStore()
 await api('PUT', '/customer/member/setting', { ISPoint: 1, Point: 1, PointPay: 2, PointMax: 100 })

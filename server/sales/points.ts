@@ -2,7 +2,7 @@ import { pointsEarned, pointsAfterEdit, type MemberSetting } from '#model/member
 import { pointsFor } from '#model/returns.ts'
 import { cents } from '#model/rounding.ts'
 import { findMemberSetting } from '#server/parties/memberSettings.ts'
-import { refuse } from '#server/requests/answers.ts'
+import { refuse } from '#server/requests/replies.ts'
 import type { Call } from '#server/requests/http.ts'
 
 interface Order {

@@ -1,8 +1,8 @@
 import { expect, test, vi } from 'vitest'
 import type { CustomerStatement } from '#model/customer.ts'
-import { unpaidSaleAmount } from '#model/openAmount.ts'
+import { unpaidSaleAmount } from '#model/unpaidAmount.ts'
 import type { DebtSalesOrder, SalesOrder, SalesOrderInfo, SalesOrderPage } from '#model/sales.ts'
-import { createLine, startFilledTestStore } from '#server/testing/books.ts'
+import { createLine, startFilledTestStore } from '#server/testing/testBooks.ts'
 import { ownOnlyRole } from '#server/testing/testRoles.ts'
 
 vi.mock(import('#server/requests/roles.ts'), async original => (await import('#server/testing/testRoles.ts')).withOwnOnlyRole(original))

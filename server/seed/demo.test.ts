@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import { openDemoStore } from '#server/seed/demo.ts'
-import { startTestStore } from '#server/testing/testing.ts'
+import { startTestStore } from '#server/testing/testStore.ts'
 
 test.each([
   ['2026-03-31T00:01:00', '2026-03-31'],

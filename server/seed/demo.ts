@@ -1,10 +1,10 @@
 import { digestOf, hashPassword } from '#server/accounts/passwords.ts'
 import type { Db } from '#server/data/db.ts'
 import type { Services } from '#server/requests/services.ts'
-import { runShop } from '#server/seed/days.ts'
+import { runShop } from '#server/seed/runShop.ts'
 import { placeMallOrders } from '#server/seed/mall.ts'
 import { addNotices } from '#server/seed/notices.ts'
-import { openShop } from '#server/seed/opening.ts'
+import { openShop } from '#server/seed/openShop.ts'
 
 export const isEmpty = (db: Db) => !db.get('select 1 from user')
 

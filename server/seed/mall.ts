@@ -2,7 +2,7 @@ import type { ShopOrderStatus } from '#model/mall.ts'
 import { sumOf } from '#server/data/amounts.ts'
 import type { Db } from '#server/data/db.ts'
 import { unixSeconds, stamp } from '#server/requests/fields.ts'
-import { demoGoods } from '#server/seed/catalogue.ts'
+import { demoGoods } from '#server/seed/demoData.ts'
 
 interface MallOrder {
   status: ShopOrderStatus

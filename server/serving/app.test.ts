@@ -3,7 +3,7 @@ import { openSession } from '#server/accounts/sessions.ts'
 import { addUser } from '#server/accounts/users.ts'
 import { maxWaitingBytesPerUser, maxPublicBodySize } from '#server/requests/limits.ts'
 import { buildApp } from '#server/serving/app.ts'
-import { startTestStore } from '#server/testing/testing.ts'
+import { startTestStore } from '#server/testing/testStore.ts'
 
 const { app, db, services, owner, StoreID, api, signIn } = startTestStore()
 const token = openSession(db, owner, StoreID)

@@ -5,8 +5,8 @@ import { expect, test, vi } from 'vitest'
 import { openDb } from '#server/data/db.ts'
 import { domains } from '#server/serving/domains.ts'
 import { startReader } from '#server/serving/reader.ts'
-import { createTestFolder } from '#server/testing/testProcess.ts'
-import { startTestStore } from '#server/testing/testing.ts'
+import { createTestFolder } from '#server/testing/testServer.ts'
+import { startTestStore } from '#server/testing/testStore.ts'
 
 vi.mock(import('node:child_process'), { spy: true })
 

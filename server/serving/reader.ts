@@ -1,9 +1,9 @@
 import { fork, type ChildProcess } from 'node:child_process'
 import { once } from 'node:events'
 import { dirname, join } from 'node:path'
-import { callerKey } from '#server/accounts/attempts.ts'
+import { callerKey } from '#server/accounts/rateLimits.ts'
 import type { Call } from '#server/requests/http.ts'
-import { createFairQueue } from '#server/requests/turns.ts'
+import { createFairQueue } from '#server/requests/fairQueue.ts'
 
 /** A request that only reads, as it travels to the process beside the counter. */
 export interface ReadRequest extends Omit<Call, 'db' | 'services' | 'whenSaved'> {

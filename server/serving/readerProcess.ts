@@ -1,5 +1,5 @@
 import { openDb } from '#server/data/db.ts'
-import { refusalForError } from '#server/requests/answers.ts'
+import { refusalForError } from '#server/requests/replies.ts'
 import { readBody } from '#server/requests/body.ts'
 import type { Call } from '#server/requests/http.ts'
 import type { Services } from '#server/requests/services.ts'

@@ -1,7 +1,7 @@
 import { createHash } from 'node:crypto'
 import { readFileSync } from 'node:fs'
 import { expect, test } from 'vitest'
-import { recognizeHolder } from '#server/accounts/phones.ts'
+import { recognizeHolder } from '#server/accounts/knownPhones.ts'
 import { openDb, type Db } from '#server/data/db.ts'
 import { addNotices } from '#server/seed/notices.ts'
 import { bringUpToDate } from '#server/serving/upgrade.ts'
@@ -16,7 +16,7 @@ const schemaOf = (db: Db) => tablesOf(db).map(table => [table, columnsOf(db, tab
 
 test('the oldest data folder opens with all that it holds, and lacks nothing that a new one has', () => {
   const old = openDb(':memory:')
-  old.exec(readFileSync(new URL('oldest.sql', import.meta.url), 'utf8'))
+  old.exec(readFileSync(new URL('oldestSchema.sql', import.meta.url), 'utf8'))
   const tables = tablesOf(old)
   for (const table of tables) old.insert(table, Object.fromEntries(columnsOf(old, table).map(column => [column.split(' ')[0], 1])))
   // The sale has delivered all that was reserved.

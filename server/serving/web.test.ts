@@ -3,7 +3,7 @@ import { join } from 'node:path'
 import { fastify } from 'fastify'
 import { expect, test } from 'vitest'
 import { serveWeb, withSettings } from '#server/serving/web.ts'
-import { createTestFolder } from '#server/testing/testProcess.ts'
+import { createTestFolder } from '#server/testing/testServer.ts'
 
 test.each(['index.html', 'checkOrder.html'])('%s reads the settings as they were given, and none of them ends its script', file => {
   const settings = { CompanyName: '</script><script>alert(1)</script> $& \\' }

@@ -2,7 +2,7 @@ import { existsSync, readFileSync } from 'node:fs'
 import { join } from 'node:path'
 import fastifyStatic from '@fastify/static'
 import type { FastifyInstance, FastifyRequest } from 'fastify'
-import { isLocalhost, type AppSettings } from '#model/settings.ts'
+import { isLocalhost, type AppSettings } from '#model/appSettings.ts'
 
 /** Writes the installation's settings into the page that starts the app. */
 export const withSettings = (html: string, settings: Partial<AppSettings>) =>

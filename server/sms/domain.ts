@@ -1,14 +1,14 @@
 import { z } from 'zod'
-import { expressText } from '#model/express.ts'
-import { isMobile } from '#model/mobile.ts'
+import { expressText } from '#model/expressSms.ts'
+import { isMobile } from '#model/mobileNumber.ts'
 import type { ExpressSms } from '#model/sales.ts'
 import type { SmsSetting, SmsType } from '#model/store.ts'
-import { done, refuse, saved } from '#server/requests/answers.ts'
+import { done, refuse, saved } from '#server/requests/replies.ts'
 import type { Domain } from '#server/requests/domain.ts'
 import { mergeEdit, oldValues } from '#server/requests/edits.ts'
 import { flag, int, text } from '#server/requests/fields.ts'
 import { get, post, put, type Call } from '#server/requests/http.ts'
-import { messageText } from '#server/requests/messages.ts'
+import { messageText } from '#server/requests/smsTexts.ts'
 import { languageOfStore, sendForStore, smsKinds, smsTables } from '#server/sms/storeSms.ts'
 
 const emptySetting: SmsSetting = {

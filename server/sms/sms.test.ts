@@ -2,8 +2,8 @@ import { expect, test } from 'vitest'
 import type { SmsSetting } from '#model/store.ts'
 import { openSession } from '#server/accounts/sessions.ts'
 import { apiRoot } from '#server/serving/app.ts'
-import { createStore } from '#server/stores/newStore.ts'
-import { startTestStore } from '#server/testing/testing.ts'
+import { createStore } from '#server/stores/createStore.ts'
+import { startTestStore } from '#server/testing/testStore.ts'
 
 test('members hear of their card and the owner of low stock, within the allowance and as switched', async () => {
   const { api, sms } = startTestStore({ smsPerMonth: 4 })

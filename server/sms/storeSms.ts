@@ -1,10 +1,10 @@
-import { nameInMessage, smsCount } from '#model/express.ts'
+import { nameInMessage, smsCount } from '#model/expressSms.ts'
 import type { LanguageTag } from '#model/language.ts'
-import { isMobile } from '#model/mobile.ts'
+import { isMobile } from '#model/mobileNumber.ts'
 import type { Db } from '#server/data/db.ts'
 import { stamp } from '#server/requests/fields.ts'
 import type { Call } from '#server/requests/http.ts'
-import { messageText, withSenderName } from '#server/requests/messages.ts'
+import { messageText, withSenderName } from '#server/requests/smsTexts.ts'
 
 export const smsTables = `
   create table if not exists smssetting (

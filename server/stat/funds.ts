@@ -6,11 +6,11 @@ import type { ExpenseStat, FundStatRow, IncomeStat } from '#model/stat.ts'
 import { sumOf } from '#server/data/amounts.ts'
 import { toFundRow, fundColumns, latestFirst, moneyMovementsSql, type StoredFund } from '#server/finance/flows.ts'
 import { toAmount } from '#server/ledger/movements.ts'
-import { done } from '#server/requests/answers.ts'
+import { done } from '#server/requests/replies.ts'
 import { paging, text } from '#server/requests/fields.ts'
 import { get, post, type Call } from '#server/requests/http.ts'
-import { selectAll, pageReply, selectTotals, type Condition } from '#server/requests/paged.ts'
-import { dayNumberSql, listReply, periodValues, moneySumSql, sumByDay } from '#server/stat/sold.ts'
+import { selectAll, pageReply, selectTotals, type Condition } from '#server/requests/listQuery.ts'
+import { dayNumberSql, listReply, periodValues, moneySumSql, sumByDay } from '#server/stat/netSales.ts'
 
 /**
  * Money that really moved, as the accounts have it, on the day on which it did. Reports keep the types 1 for goods

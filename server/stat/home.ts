@@ -1,10 +1,10 @@
 import { Right } from '#model/rights.ts'
 import type { SalesIndexRow, StatPeriod } from '#model/stat.ts'
 import { everyone, may } from '#server/requests/access.ts'
-import { done } from '#server/requests/answers.ts'
+import { done } from '#server/requests/replies.ts'
 import { dayOf } from '#server/requests/fields.ts'
 import { get } from '#server/requests/http.ts'
-import { soldOrders, moneySumSql } from '#server/stat/sold.ts'
+import { soldOrders, moneySumSql } from '#server/stat/netSales.ts'
 
 /** The first and the last day of each period on the home screen. */
 export const homePeriods = (now: Date): [StatPeriod, first: string, last: string][] => {

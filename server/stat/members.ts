@@ -5,8 +5,8 @@ import { memberLog } from '#server/finance/recharges.ts'
 import { balanceSql } from '#server/parties/parties.ts'
 import { paging, parseDateTime, text } from '#server/requests/fields.ts'
 import { get, post, type Call } from '#server/requests/http.ts'
-import { selectAll, pageReply, selectTotals, type ListQuery } from '#server/requests/paged.ts'
-import { customerNameSql, listReply, pageInPath, periodValues, soldOrders, moneySumSql } from '#server/stat/sold.ts'
+import { selectAll, pageReply, selectTotals, type ListQuery } from '#server/requests/listQuery.ts'
+import { customerNameSql, listReply, pageInPath, periodValues, soldOrders, moneySumSql } from '#server/stat/netSales.ts'
 
 const recharges = {
   columns: `CustomerID, ${customerNameSql('memberrecharge')}, ${moneySumSql('Pay')} as Pay`,

@@ -4,15 +4,15 @@ import { cents } from '#model/rounding.ts'
 import type { CustomerProfitRow, ProductProfitRow, ProfitFlowRow, ProfitRow, ProfitTotal } from '#model/stat.ts'
 import { sumOf } from '#server/data/amounts.ts'
 import { may, operatorFilter } from '#server/requests/access.ts'
-import { done } from '#server/requests/answers.ts'
+import { done } from '#server/requests/replies.ts'
 import { limitAndOffset, paging, text } from '#server/requests/fields.ts'
 import { get, post, type Call, type RouteOptions } from '#server/requests/http.ts'
 import { maxRows } from '#server/requests/limits.ts'
-import { selectAll, pageReply, selectTotals, type ListQuery } from '#server/requests/paged.ts'
+import { selectAll, pageReply, selectTotals, type ListQuery } from '#server/requests/listQuery.ts'
 import {
   checkMaxRows, customerNameSql, dayNumberSql, listReply, pageInPath, periodValues, soldByGoods, soldOrders, soldByGoodsAndDocument,
   moneySumSql, sumByDay,
-} from '#server/stat/sold.ts'
+} from '#server/stat/netSales.ts'
 import { sale, salesReturn } from '#server/trade/orders.ts'
 
 const figures = `${moneySumSql('TotalPriceFinal')} as TotalPrice, ${moneySumSql('Cost')} as Cost, ${moneySumSql('Profit')} as Profit`

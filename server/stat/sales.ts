@@ -5,17 +5,17 @@ import type {
   CustomerRankRow, GoodsFlowRow, ProductRankRow, ProductSalesRow, PurchaseGoodsRow, SalesGoodsRow,
   SalespersonLine, TrendRow, UserSalesStat,
 } from '#model/stat.ts'
-import { categoryTreeSql } from '#server/goods/records.ts'
+import { categoryTreeSql } from '#server/goods/productSql.ts'
 import { everyone } from '#server/requests/access.ts'
-import { done } from '#server/requests/answers.ts'
+import { done } from '#server/requests/replies.ts'
 import { int, limitAndOffset, paging, parseDateTime, text } from '#server/requests/fields.ts'
 import { get, post, type Call } from '#server/requests/http.ts'
 import { maxRows } from '#server/requests/limits.ts'
-import { selectAll, pageReply, selectTotals, type ListQuery } from '#server/requests/paged.ts'
+import { selectAll, pageReply, selectTotals, type ListQuery } from '#server/requests/listQuery.ts'
 import {
   boughtFlow, boughtLines, boughtOrders, checkMaxRows, customerNameSql, dayNumberSql, pageInPath, periodValues,
   soldByGoods, soldFlow, soldLineCount, soldLines, soldOrders, moneySumSql,
-} from '#server/stat/sold.ts'
+} from '#server/stat/netSales.ts'
 
 const salesAccess = { right: Right.salesStatistics }
 const purchasesAccess = { right: Right.purchaseStatistics }

@@ -5,7 +5,7 @@ import type { SalesOrderInfo } from '#model/sales.ts'
 import type { ExpenseStat, IncomeStat, SalesIndexRow } from '#model/stat.ts'
 import { stamp } from '#server/requests/fields.ts'
 import { homePeriods } from '#server/stat/home.ts'
-import { createLine, startFilledTestStore } from '#server/testing/books.ts'
+import { createLine, startFilledTestStore } from '#server/testing/testBooks.ts'
 import { ownOnlyRole } from '#server/testing/testRoles.ts'
 
 vi.mock(import('#server/requests/roles.ts'), async original => (await import('#server/testing/testRoles.ts')).withOwnOnlyRole(original))

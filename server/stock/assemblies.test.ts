@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
 import { round } from '#model/rounding.ts'
-import { balanceOf } from '#server/ledger/opening.ts'
-import { startFilledTestStore } from '#server/testing/books.ts'
+import { balanceOf } from '#server/ledger/typedBalances.ts'
+import { startFilledTestStore } from '#server/testing/testBooks.ts'
 
 const openWorkshop = async () => {
   const { api, db, storeContext, cash, readBalances } = await startFilledTestStore()

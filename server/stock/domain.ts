@@ -1,6 +1,6 @@
 import type { Domain } from '#server/requests/domain.ts'
 import { assemblyRoutes, assemblyTables } from '#server/stock/assemblies.ts'
-import { stockCheckRoutes, stockCheckTables } from '#server/stock/checks.ts'
+import { stockCheckRoutes, stockCheckTables } from '#server/stock/stockChecks.ts'
 import { confirmationRoutes, confirmationTables } from '#server/stock/confirmations.ts'
 import { lossRoutes, lossTables } from '#server/stock/losses.ts'
 import { transferRoutes, transferTables } from '#server/stock/transfers.ts'

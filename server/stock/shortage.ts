@@ -1,7 +1,7 @@
-import { freeStockSql } from '#server/goods/records.ts'
+import { freeStockSql } from '#server/goods/productSql.ts'
 import { findOverdraft, type BalanceChange } from '#server/ledger/ledger.ts'
 import { toAmount, toUnits, type StoreContext } from '#server/ledger/movements.ts'
-import { refuse } from '#server/requests/answers.ts'
+import { refuse } from '#server/requests/replies.ts'
 
 /** Refuses a document that took more goods out of a warehouse than lay there. */
 export const checkEnoughStock = ({ db }: StoreContext, changes: readonly BalanceChange[]) => {

@@ -2,7 +2,7 @@ import { expect, test } from 'vitest'
 import type { ProductPage } from '#model/goods.ts'
 import type { ProductCheckStock, ProductLossStat } from '#model/stock.ts'
 import { stamp } from '#server/requests/fields.ts'
-import { createLine, startFilledTestStore } from '#server/testing/books.ts'
+import { createLine, startFilledTestStore } from '#server/testing/testBooks.ts'
 
 test('counts, losses, transfers and assemblies move goods, and can be taken back', async () => {
   const { api, db, readBalances, goods, service, cash } = await startFilledTestStore()

@@ -1,8 +1,8 @@
 import { expect, test } from 'vitest'
 import type { ProductPage } from '#model/goods.ts'
 import { round } from '#model/rounding.ts'
-import { balanceOf } from '#server/ledger/opening.ts'
-import { startFilledTestStore } from '#server/testing/books.ts'
+import { balanceOf } from '#server/ledger/typedBalances.ts'
+import { startFilledTestStore } from '#server/testing/testBooks.ts'
 
 const openTwoWarehouses = async () => {
   const store = await startFilledTestStore()

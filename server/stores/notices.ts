@@ -1,10 +1,10 @@
 import { z } from 'zod'
 import type { StoreNotice } from '#model/store.ts'
 import { everyone } from '#server/requests/access.ts'
-import { done } from '#server/requests/answers.ts'
+import { done } from '#server/requests/replies.ts'
 import { ids, dateTime, paging } from '#server/requests/fields.ts'
 import { post } from '#server/requests/http.ts'
-import { pageReply, betweenDates } from '#server/requests/paged.ts'
+import { pageReply, betweenDates } from '#server/requests/listQuery.ts'
 
 export const storeNoticeRoutes = [
   post('/store/notice/page', z.object({ StartDate: dateTime, EndDate: dateTime, ...paging }), (call, asked) => pageReply<StoreNotice>(call, {

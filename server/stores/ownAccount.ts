@@ -1,17 +1,17 @@
 import { z } from 'zod'
-import { withoutCountryCode } from '#model/mobile.ts'
-import { closeAccount } from '#server/accounts/closing.ts'
-import { spendProof } from '#server/accounts/codes.ts'
-import { releaseMobileNumber } from '#server/accounts/numbers.ts'
+import { withoutCountryCode } from '#model/mobileNumber.ts'
+import { closeAccount } from '#server/accounts/closeAccount.ts'
+import { spendProof } from '#server/accounts/verificationCodes.ts'
+import { releaseMobileNumber } from '#server/accounts/mobileNumbers.ts'
 import { requireOwnPassword } from '#server/accounts/profile.ts'
 import { endOtherSessions } from '#server/accounts/sessions.ts'
 import { requireMobile } from '#server/accounts/signIn.ts'
 import { maskedMobile, requireUserAccount } from '#server/accounts/users.ts'
 import { keepSupplierLinks } from '#server/parties/suppliers.ts'
-import { done, refuse, saved } from '#server/requests/answers.ts'
+import { done, refuse, saved } from '#server/requests/replies.ts'
 import { text } from '#server/requests/fields.ts'
 import { del, put } from '#server/requests/http.ts'
-import { eraseStore } from '#server/stores/erase.ts'
+import { eraseStore } from '#server/stores/eraseStore.ts'
 
 /** What people change of their own account that stores have to go along with. */
 export const ownAccountRoutes = [

@@ -1,17 +1,17 @@
 import { expect, test } from 'vitest'
-import { dataSetID } from '#model/book.ts'
+import { dataSetID } from '#model/dataSet.ts'
 import type { SettleAccount } from '#model/finance.ts'
 import type { Reply } from '#model/reply.ts'
 import type { Store, StoreUser } from '#model/store.ts'
 import type { LoginResult, User } from '#model/user.ts'
-import { createProof } from '#server/accounts/codes.ts'
+import { createProof } from '#server/accounts/verificationCodes.ts'
 import { digestOf, hashPassword } from '#server/accounts/passwords.ts'
 import { openSession } from '#server/accounts/sessions.ts'
 import { accountByWeChat, addUser } from '#server/accounts/users.ts'
 import { apiRoot } from '#server/serving/app.ts'
-import { createStore } from '#server/stores/newStore.ts'
+import { createStore } from '#server/stores/createStore.ts'
 import { joinStore } from '#server/stores/staff.ts'
-import { startTestStore } from '#server/testing/testing.ts'
+import { startTestStore } from '#server/testing/testStore.ts'
 
 const key = '0'.repeat(32)
 

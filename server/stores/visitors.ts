@@ -1,14 +1,14 @@
 import { z } from 'zod'
-import { checkProof } from '#server/accounts/codes.ts'
+import { checkProof } from '#server/accounts/verificationCodes.ts'
 import { hashPassword, requireDigest } from '#server/accounts/passwords.ts'
 import { enterStore } from '#server/accounts/sessions.ts'
 import { requireMobile } from '#server/accounts/signIn.ts'
 import { addUser } from '#server/accounts/users.ts'
 import { addMobileToAccount } from '#server/accounts/weChat.ts'
-import { saveReceivedOffer } from '#server/promotions/offered.ts'
+import { saveReceivedOffer } from '#server/promotions/offeredGoods.ts'
 import { int, text } from '#server/requests/fields.ts'
 import { post, type Call } from '#server/requests/http.ts'
-import { createStore } from '#server/stores/newStore.ts'
+import { createStore } from '#server/stores/createStore.ts'
 
 interface Visitor {
   /** The offer that brought him. */

@@ -1,15 +1,15 @@
 import { z } from 'zod'
 import type { SystemNotice } from '#model/store.ts'
-import { networkOf, exceedsRateLimit } from '#server/accounts/attempts.ts'
+import { networkOf, exceedsRateLimit } from '#server/accounts/rateLimits.ts'
 import { minutesPerDay } from '#server/data/steadyTime.ts'
-import { created, done, refuse } from '#server/requests/answers.ts'
+import { created, done, refuse } from '#server/requests/replies.ts'
 import type { Domain } from '#server/requests/domain.ts'
-import { trackCreated, deleteEarlierRows } from '#server/requests/entries.ts'
+import { trackCreated, deleteEarlierRows } from '#server/requests/submission.ts'
 import { paging, unixSeconds, stamp, textOf } from '#server/requests/fields.ts'
 import { get, post } from '#server/requests/http.ts'
-import { pageReply } from '#server/requests/paged.ts'
-import { answerTables } from '#server/requests/repeats.ts'
-import { areas, expressCompanies, industries } from '#server/system/lists.ts'
+import { pageReply } from '#server/requests/listQuery.ts'
+import { answerTables } from '#server/requests/idempotency.ts'
+import { areas, expressCompanies, industries } from '#server/system/referenceData.ts'
 
 const tables = `${answerTables}
 

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import type { DocumentTemplate, OfferTemplate, ReserveTemplate, SalesTemplate, TemplateHeader } from '#model/template.ts'
-import { startFilledTestStore } from '#server/testing/books.ts'
+import { startFilledTestStore } from '#server/testing/testBooks.ts'
 
 const { api, goods, service, addEmployee } = await startFilledTestStore()
 const query = { ModelName: '', Start: 0, End: 0, PageSize: 999, Page: 1 }

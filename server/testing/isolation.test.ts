@@ -2,9 +2,9 @@ import { expect, test } from 'vitest'
 import { openSession } from '#server/accounts/sessions.ts'
 import { addUser } from '#server/accounts/users.ts'
 import { domains } from '#server/serving/domains.ts'
-import { createStore } from '#server/stores/newStore.ts'
-import { startFilledTestStore } from '#server/testing/books.ts'
-import { startTestStore } from '#server/testing/testing.ts'
+import { createStore } from '#server/stores/createStore.ts'
+import { startFilledTestStore } from '#server/testing/testBooks.ts'
+import { startTestStore } from '#server/testing/testStore.ts'
 
 const secret = '别家机密'
 const id = 7001

@@ -3,7 +3,7 @@ import type { SalesOrderInfo } from '#model/sales.ts'
 import type { StoreUser } from '#model/store.ts'
 import type { Supplier } from '#model/supplier.ts'
 import { addUser } from '#server/accounts/users.ts'
-import { startFilledTestStore } from '#server/testing/books.ts'
+import { startFilledTestStore } from '#server/testing/testBooks.ts'
 import { ownOnlyRole } from '#server/testing/testRoles.ts'
 
 vi.mock(import('#server/requests/roles.ts'), async original => (await import('#server/testing/testRoles.ts')).withOwnOnlyRole(original))

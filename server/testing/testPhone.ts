@@ -1,6 +1,6 @@
 import { vi } from 'vitest'
 import { openSession } from '#server/accounts/sessions.ts'
-import type { startTestStore } from '#server/testing/testing.ts'
+import type { startTestStore } from '#server/testing/testStore.ts'
 
 /**
  * Lets the phone's own functions work in a test: what they ask goes to a store server in memory, in its owner's name,

@@ -1,7 +1,7 @@
 import { z } from 'zod'
 import { round } from '#model/rounding.ts'
 import { shareOut, sumOf } from '#server/data/amounts.ts'
-import { completeGoodsFields, joinProductNames } from '#server/goods/describe.ts'
+import { completeGoodsFields, joinProductNames } from '#server/goods/goodsFields.ts'
 import { int, money, num, pictures, text } from '#server/requests/fields.ts'
 import type { Call } from '#server/requests/http.ts'
 

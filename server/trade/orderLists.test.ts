@@ -3,7 +3,7 @@ import type { DaySum, Reply } from '#model/reply.ts'
 import { Right } from '#model/rights.ts'
 import type { Call } from '#server/requests/http.ts'
 import { domains } from '#server/serving/domains.ts'
-import { startFilledTestStore } from '#server/testing/books.ts'
+import { startFilledTestStore } from '#server/testing/testBooks.ts'
 
 const { api, db, services, owner, StoreID, customer, supplier, goods, cash, addEmployee } = await startFilledTestStore()
 const { UserID: colleague } = addEmployee(4)

@@ -1,12 +1,12 @@
 import { Right } from '#model/rights.ts'
 import type { PostingKind } from '#server/ledger/movements.ts'
-import { versionSql } from '#server/ledger/numbers.ts'
-import { unbookGoodsDocument } from '#server/ledger/twoSteps.ts'
+import { versionSql } from '#server/ledger/documentNumbers.ts'
+import { unbookGoodsDocument } from '#server/ledger/twoStepStock.ts'
 import { forbid, may } from '#server/requests/access.ts'
-import { refuse } from '#server/requests/answers.ts'
+import { refuse } from '#server/requests/replies.ts'
 import { checkVersion } from '#server/requests/edits.ts'
 import type { Call } from '#server/requests/http.ts'
-import { checkPictures } from '#server/uploads/unnamed.ts'
+import { checkPictures } from '#server/uploads/unusedPictures.ts'
 
 /** A kind of document with goods in its lines, and where it is kept. */
 export interface DocumentKind {

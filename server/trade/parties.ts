@@ -2,7 +2,7 @@ import { WalkInRetailCustomerID } from '#model/customer.ts'
 import { WalkInSupplierID } from '#model/supplier.ts'
 import { requireCustomer } from '#server/parties/customers.ts'
 import { requireSupplier } from '#server/parties/suppliers.ts'
-import { refuse } from '#server/requests/answers.ts'
+import { refuse } from '#server/requests/replies.ts'
 import type { Call } from '#server/requests/http.ts'
 
 /** The customer that a document names; without one it is the retail customer of the counter. */

@@ -2,9 +2,9 @@ import { expect, test } from 'vitest'
 import type { PurchaseOrderInfo } from '#model/purchase.ts'
 import { refundFor } from '#model/returns.ts'
 import type { SalesOrder, SalesOrderInfo } from '#model/sales.ts'
-import { mainWarehouseID } from '#server/ledger/named.ts'
-import { balanceOf } from '#server/ledger/opening.ts'
-import { startFilledTestStore } from '#server/testing/books.ts'
+import { mainWarehouseID } from '#server/ledger/documentReferences.ts'
+import { balanceOf } from '#server/ledger/typedBalances.ts'
+import { startFilledTestStore } from '#server/testing/testBooks.ts'
 
 const books = await startFilledTestStore()
 const { api, db, StoreID, customer, supplier, goods, service, cash, readBalances } = books

@@ -1,9 +1,9 @@
-import { unpaidSaleAmount, unpaidPurchaseAmount } from '#model/openAmount.ts'
+import { unpaidSaleAmount, unpaidPurchaseAmount } from '#model/unpaidAmount.ts'
 import type { PurchaseOrder } from '#model/purchase.ts'
 import { amountByProduct, findReturnExcess, paidWithoutCardOrPoints, pointsFor, debtReduction, withoutReturns, type Payment, type Returnable } from '#model/returns.ts'
 import { cents } from '#model/rounding.ts'
 import { sumOf } from '#server/data/amounts.ts'
-import { refuse } from '#server/requests/answers.ts'
+import { refuse } from '#server/requests/replies.ts'
 import type { Call } from '#server/requests/http.ts'
 import type { SentLine } from '#server/trade/lines.ts'
 import {

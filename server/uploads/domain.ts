@@ -1,5 +1,5 @@
 import { z } from 'zod'
-import { done } from '#server/requests/answers.ts'
+import { done } from '#server/requests/replies.ts'
 import type { Domain } from '#server/requests/domain.ts'
 import { post } from '#server/requests/http.ts'
 import { pictureTable, savePicture } from '#server/uploads/pictures.ts'

@@ -5,12 +5,12 @@ import { dirname, join } from 'node:path'
 import { pipeline } from 'node:stream/promises'
 import type { FastifyRequest } from 'fastify'
 import { sumOf } from '#server/data/amounts.ts'
-import { pictureFile, newPicturePath, picturePaths } from '#server/data/files.ts'
+import { pictureFile, newPicturePath, picturePaths } from '#server/data/picturePaths.ts'
 import { minutesPerDay, steadyTime } from '#server/data/steadyTime.ts'
-import { refusal, Refusal, refusalForError, refuse } from '#server/requests/answers.ts'
+import { refusal, Refusal, refusalForError, refuse } from '#server/requests/replies.ts'
 import type { Call } from '#server/requests/http.ts'
 import { minFreeDiskSpace, maxFileSize, maxPixels, maxPictureBytesPerDay, maxPortraitBytesPerDay } from '#server/requests/limits.ts'
-import { detectFormat } from '#server/uploads/kinds.ts'
+import { detectFormat } from '#server/uploads/pictureFormats.ts'
 
 /** `Unnamed` is when it was found that nothing names a picture; empty while something does. */
 export const pictureTable = `

@@ -1,5 +1,5 @@
 import { language, setLanguage, translateTxt } from '#src/app/language.ts'
-import { loadWhenOnline, loadChunk } from '#src/runtime/bring.ts'
+import { loadWhenOnline, loadChunk } from '#src/runtime/loadChunk.ts'
 import { showToast } from '#src/runtime/dialogs.ts'
 import { storage } from '#src/runtime/storage.ts'
 

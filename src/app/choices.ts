@@ -1,6 +1,6 @@
 import { shallowReactive } from 'vue'
 import type { Reply } from '#model/reply.ts'
-import { useFormSubmit } from '#src/app/entry.ts'
+import { useFormSubmit } from '#src/app/formSubmit.ts'
 import { translateTxt } from '#src/app/language.ts'
 import { errorText } from '#src/datas/http.ts'
 import { showModal, showToast } from '#src/runtime/dialogs.ts'

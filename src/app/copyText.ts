@@ -1,7 +1,7 @@
 import { translateTxt } from '#src/app/language.ts'
 import { device } from '#src/device/device.ts'
 import { showToast } from '#src/runtime/dialogs.ts'
-import { txt } from '#src/utils/written.ts'
+import { txt } from '#src/utils/txt.ts'
 
 /** Copies a text for the person's other apps, and says so. */
 export const copyText = async (text: string) =>

@@ -1,14 +1,14 @@
 import { readonly, shallowRef } from 'vue'
 import Locale from 'vant/es/locale'
 import type { LanguageTag } from '#model/language.ts'
-import { walkInNames, defaultAccounts, defaultUnits, mainWarehouseName } from '#model/firstNames.ts'
-import { folded, isUyghur, isRightToLeft, withoutMarks, keepSizesLeftToRight } from '#model/folding.ts'
+import { walkInNames, defaultAccounts, defaultUnits, mainWarehouseName } from '#model/defaultNames.ts'
+import { folded, isUyghur, isRightToLeft, withoutMarks, keepSizesLeftToRight } from '#model/textNormalization.ts'
 import { fillPlaceholders } from '#model/reply.ts'
 import { storage } from '#src/runtime/storage.ts'
 import { setTranslator } from '#src/runtime/translate.ts'
 import { languageMap as sentences } from '#src/static/lang/zh_CN.ts'
 import { formatNumber, setLargeNumberFormat, type LargeNumberFormat } from '#src/utils/numbers.ts'
-import { asWritten } from '#src/utils/written.ts'
+import { asWritten } from '#src/utils/txt.ts'
 
 declare module '#src/runtime/storageKeys.ts' {
   interface StorageKeys {

@@ -1,10 +1,10 @@
 import type { Reply } from '#model/reply.ts'
 import { translateTxt } from '#src/app/language.ts'
-import { showView } from '#src/app/permissions.ts'
+import { showView } from '#src/app/phonePermissions.ts'
 import { uploadFile, type UploadPurpose } from '#src/datas/http.ts'
 import { device } from '#src/device/device.ts'
 import { showToast, whileLoading } from '#src/runtime/dialogs.ts'
-import { txt } from '#src/utils/written.ts'
+import { txt } from '#src/utils/txt.ts'
 
 /** The most bytes of a picture, and what is said of a larger one. */
 export interface PictureLimit {

@@ -1,7 +1,7 @@
 import { translateTxt } from '#src/app/language.ts'
-import { showView } from '#src/app/permissions.ts'
+import { showView } from '#src/app/phonePermissions.ts'
 import { noAnswer } from '#src/datas/http.ts'
-import { unusedCodesText, handleCode } from '#src/device/codes.ts'
+import { unusedCodesText, handleCode } from '#src/device/scannedCodes.ts'
 import { device } from '#src/device/device.ts'
 
 /** The code that the person shows to the camera. */

@@ -3,9 +3,9 @@ import { translateTxt } from '#src/app/language.ts'
 import { errorText } from '#src/datas/http.ts'
 import { showToast, whileLoading } from '#src/runtime/dialogs.ts'
 import { isOnTop, usePageState, usePage } from '#src/runtime/pages.ts'
-import { hasUncertainSubmission, submissionKeys } from '#src/runtime/sent.ts'
+import { hasUncertainSubmission, submissionKeys } from '#src/runtime/submission.ts'
 import { copy } from '#src/utils/lists.ts'
-import { txt } from '#src/utils/written.ts'
+import { txt } from '#src/utils/txt.ts'
 
 const inputJson = (value: unknown) => JSON.stringify(value, (field, part) => field in submissionKeys ? undefined : part)
 const isSameInput = (a: unknown, b: unknown) => inputJson(a) === inputJson(b)

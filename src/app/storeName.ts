@@ -1,6 +1,6 @@
 import { lengthRefusal } from '#src/app/textLimits.ts'
 import { isEmojiCharacter } from '#src/utils/inputs.ts'
-import { txt } from '#src/utils/written.ts'
+import { txt } from '#src/utils/txt.ts'
 
 const special = /[~!@$^*=|{}':;,\\/?！…—‘；：”“。，、？]/
 

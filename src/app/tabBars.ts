@@ -1,6 +1,6 @@
 import { reports } from '#src/app/reports/reports.ts'
 import type { Path } from '#src/runtime/routes.ts'
-import { txt } from '#src/utils/written.ts'
+import { txt } from '#src/utils/txt.ts'
 
 /** `selected` is the key by which a page says that it is the current one. */
 export interface MainTab {

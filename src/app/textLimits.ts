@@ -2,7 +2,7 @@ import type { Directive } from 'vue'
 import { maxLength, type TextKind } from '#model/textLimits.ts'
 import { fillTxt, getLanguage, translateTxt } from '#src/app/language.ts'
 import { limitBH } from '#src/utils/inputs.ts'
-import { txt } from '#src/utils/written.ts'
+import { txt } from '#src/utils/txt.ts'
 
 type Field = HTMLInputElement | HTMLTextAreaElement
 

@@ -4,7 +4,7 @@ import { pageUrl } from '#src/runtime/address.ts'
 import { showToast } from '#src/runtime/dialogs.ts'
 import { navigateTo } from '#src/runtime/pages.ts'
 import { settings } from '#src/runtime/settings.ts'
-import { txt } from '#src/utils/written.ts'
+import { txt } from '#src/utils/txt.ts'
 
 const opened = new Set<string>()
 

@@ -1,6 +1,6 @@
 import { changeLanguage } from '#src/app/changeLanguage.ts'
 import { getLanguage, languageList, translateTxt } from '#src/app/language.ts'
-import { choose } from '#src/components/ask.ts'
+import { choose } from '#src/components/choose.ts'
 
 /** For people who aren't signed in yet. */
 export const chooseLanguage = async () => {

@@ -1,10 +1,10 @@
 import { computed, reactive, watch } from 'vue'
 import type { CustomerPageQuery } from '#model/customer.ts'
 import { choicesTxt } from '#src/app/language.ts'
-import { choose } from '#src/components/ask.ts'
+import { choose } from '#src/components/choose.ts'
 import { usePageState } from '#src/runtime/pages.ts'
 import { inputTimer } from '#src/utils/inputs.ts'
-import { txt } from '#src/utils/written.ts'
+import { txt } from '#src/utils/txt.ts'
 
 const types = txt([{ value: -1, text: '全部' }, { value: 1, text: '批发' }, { value: 0, text: '零售' }] as const)
 

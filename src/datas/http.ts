@@ -1,15 +1,15 @@
 import { fillPlaceholders, type Reply } from '#model/reply.ts'
 import { DataConfig } from '#src/datas/dataConfig.ts'
 import { hideLoading, renameLoading, showModal } from '#src/runtime/dialogs.ts'
-import { leavePages } from '#src/runtime/keptPages.ts'
+import { leavePages } from '#src/runtime/savedPages.ts'
 import { request, upload } from '#src/runtime/request.ts'
-import { markNotSaved } from '#src/runtime/sent.ts'
+import { markNotSaved } from '#src/runtime/submission.ts'
 import { settings } from '#src/runtime/settings.ts'
 import { storage } from '#src/runtime/storage.ts'
 import { translate } from '#src/runtime/translate.ts'
 import { newID } from '#src/utils/newID.ts'
 import { groupDigits } from '#src/utils/numbers.ts'
-import { txt } from '#src/utils/written.ts'
+import { txt } from '#src/utils/txt.ts'
 
 declare module '#src/runtime/storageKeys.ts' {
   interface StorageKeys {

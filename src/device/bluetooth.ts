@@ -1,4 +1,4 @@
-import { tryLoadChunk } from '#src/runtime/bring.ts'
+import { tryLoadChunk } from '#src/runtime/loadChunk.ts'
 
 export interface NearbyDevice {
   deviceId: string

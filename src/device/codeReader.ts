@@ -1,6 +1,6 @@
 import type { BarcodeDetector as Detector } from 'barcode-detector/ponyfill'
 import type { ScannedCode } from '#src/device/scanner.ts'
-import { tryLoadChunk } from '#src/runtime/bring.ts'
+import { tryLoadChunk } from '#src/runtime/loadChunk.ts'
 
 declare global {
   var BarcodeDetector: typeof Detector | undefined

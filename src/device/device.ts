@@ -1,7 +1,7 @@
 import { bluetooth, type Bluetooth } from '#src/device/bluetooth.ts'
 import { clipboard, type Clipboard } from '#src/device/clipboard.ts'
 import { info, type Info } from '#src/device/info.ts'
-import { exitApp } from '#src/device/leave.ts'
+import { exitApp } from '#src/device/exitApp.ts'
 import { permissions, type Permissions } from '#src/device/permissions.ts'
 import { phone, type Phone } from '#src/device/phone.ts'
 import { pictures, type Pictures } from '#src/device/pictures.ts'

@@ -1,8 +1,8 @@
 import { toDataURL } from 'qrcode'
-import { isRightToLeft, keepSizesLeftToRight } from '#model/folding.ts'
-import { truncateAtWord } from '#model/words.ts'
+import { isRightToLeft, keepSizesLeftToRight } from '#model/textNormalization.ts'
+import { truncateAtWord } from '#model/truncateAtWord.ts'
 import { device } from '#src/device/device.ts'
-import { txt } from '#src/utils/written.ts'
+import { txt } from '#src/utils/txt.ts'
 
 /** Draws in px of a page, as the canvas does. */
 export type Pen = CanvasRenderingContext2D

@@ -1,4 +1,4 @@
-import { handleCode, hasCodeHandler } from '#src/device/codes.ts'
+import { handleCode, hasCodeHandler } from '#src/device/scannedCodes.ts'
 import { closeScanner } from '#src/device/scanner.ts'
 import { storage } from '#src/runtime/storage.ts'
 

@@ -1,5 +1,5 @@
 import { createApp, type Component } from 'vue'
-import { interceptBack } from '#src/runtime/covers.ts'
+import { interceptBack } from '#src/runtime/backButton.ts'
 
 /**
  * Draws a view over the whole screen. It ends with its event `end`, with the back button, or when the returned function is called;

@@ -1,8 +1,8 @@
-import PictureToKeep from '#src/device/PictureToKeep.vue'
+import SavePictureView from '#src/device/SavePictureView.vue'
 import { info } from '#src/device/info.ts'
 import { showOverlay } from '#src/device/overlay.ts'
-import { tryLoadChunk } from '#src/runtime/bring.ts'
-import { interceptBack } from '#src/runtime/covers.ts'
+import { tryLoadChunk } from '#src/runtime/loadChunk.ts'
+import { interceptBack } from '#src/runtime/backButton.ts'
 import { fileTimeout } from '#src/runtime/settings.ts'
 import 'vant/es/swipe/index.css'
 import 'vant/es/swipe-item/index.css'
@@ -133,7 +133,7 @@ export const pictures: Pictures = {
 
   async save(path, name) {
     if (info.isInsideApp) {
-      showOverlay(PictureToKeep, { path }, () => {})
+      showOverlay(SavePictureView, { path }, () => {})
       return undefined
     }
     const picture = await pictures.read(path)

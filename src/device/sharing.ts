@@ -2,7 +2,7 @@ import { clipboard } from '#src/device/clipboard.ts'
 import { showModal, showToast } from '#src/runtime/dialogs.ts'
 import { publicUrl } from '#src/runtime/settings.ts'
 import { translate } from '#src/runtime/translate.ts'
-import { txt } from '#src/utils/written.ts'
+import { txt } from '#src/utils/txt.ts'
 
 interface ShareCard {
   title: string

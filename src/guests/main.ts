@@ -1,4 +1,4 @@
-import '#src/runtime/olderPhones.ts'
+import '#src/runtime/polyfills.ts'
 import { createApp } from 'vue'
 import { initGuestLanguage } from '#src/app/language.ts'
 import '#src/static/tokens.css'

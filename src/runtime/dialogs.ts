@@ -2,12 +2,12 @@ import { closeDialog, showConfirmDialog } from 'vant/es/dialog'
 import {
   allowMultipleToast, setToastDefaultOptions, showLoadingToast, showToast as showVantToast, type ToastWrapperInstance,
 } from 'vant/es/toast'
-import { closeCover, interceptBack, blockBackButton } from '#src/runtime/covers.ts'
-import { waitUntilRead } from '#src/runtime/reading.ts'
+import { closeCover, interceptBack, blockBackButton } from '#src/runtime/backButton.ts'
+import { waitUntilRead } from '#src/runtime/liveNotice.ts'
 import { translate } from '#src/runtime/translate.ts'
 import '#src/static/controls.css'
 import tick from '#src/static/pictures/success.svg'
-import { txt } from '#src/utils/written.ts'
+import { txt } from '#src/utils/txt.ts'
 
 allowMultipleToast()
 setToastDefaultOptions({ wordBreak: 'break-word' })

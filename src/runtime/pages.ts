@@ -2,7 +2,7 @@ import { computed, inject, onMounted, onUnmounted, reactive, shallowReactive, ty
 import { parseUrl } from '#src/runtime/address.ts'
 import { browserHistory } from '#src/runtime/history.ts'
 import { defaultTitle, firstPage, routes, type Url } from '#src/runtime/routes.ts'
-import type { Submission } from '#src/runtime/sent.ts'
+import type { Submission } from '#src/runtime/submission.ts'
 import { translate } from '#src/runtime/translate.ts'
 
 /** A short notice of one page. */

@@ -1,5 +1,5 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
-import { requestExpired } from '#model/late.ts'
+import { requestExpired } from '#model/requestExpired.ts'
 import { request } from '#src/runtime/request.ts'
 import { requestTimeout } from '#src/runtime/settings.ts'
 import { serverNow } from '#src/utils/clock.ts'

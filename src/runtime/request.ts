@@ -1,5 +1,5 @@
-import { dataSetID } from '#model/book.ts'
-import { requestExpired } from '#model/late.ts'
+import { dataSetID } from '#model/dataSet.ts'
+import { requestExpired } from '#model/requestExpired.ts'
 import { requestTimeout, fileTimeout } from '#src/runtime/settings.ts'
 import { currentLanguageTag } from '#src/runtime/translate.ts'
 import { updateServerTime, serverNow } from '#src/utils/clock.ts'

@@ -1,4 +1,4 @@
-import { txt } from '#src/utils/written.ts'
+import { txt } from '#src/utils/txt.ts'
 
 /** What a route sets for its page's window; a page without a title of its own shows "首页". */
 interface Route {

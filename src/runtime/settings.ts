@@ -1,6 +1,6 @@
-import { isLocalhost, type AppSettings } from '#model/settings.ts'
+import { isLocalhost, type AppSettings } from '#model/appSettings.ts'
 import { setShopTimeZone } from '#src/utils/dates.ts'
-import { asWritten, txt } from '#src/utils/written.ts'
+import { asWritten, txt } from '#src/utils/txt.ts'
 
 const defaults: AppSettings = {
   API_URL: 'salesapi/',

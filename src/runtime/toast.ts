@@ -1,8 +1,8 @@
 import { reactive } from 'vue'
 import { isOnTop, usePage, type ToastRecord } from '#src/runtime/pages.ts'
-import { waitUntilRead, type TapOnNotice } from '#src/runtime/reading.ts'
+import { waitUntilRead, type TapOnNotice } from '#src/runtime/liveNotice.ts'
 import { translate } from '#src/runtime/translate.ts'
-import { txt } from '#src/utils/written.ts'
+import { txt } from '#src/utils/txt.ts'
 
 interface ToastOptions {
   type?: string

@@ -1,4 +1,4 @@
-import { asWritten, txt } from '#src/utils/written.ts'
+import { asWritten, txt } from '#src/utils/txt.ts'
 
 /**
  * What the company behind this app tells of itself; its name and telephone number are settings of the installation.

@@ -1,5 +1,5 @@
 import { serverNow } from '#src/utils/clock.ts'
-import { txt } from '#src/utils/written.ts'
+import { txt } from '#src/utils/txt.ts'
 
 /** Two day texts (YYYY-MM-DD); both ends belong to the range. */
 export interface DateRange {

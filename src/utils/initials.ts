@@ -1,5 +1,5 @@
-import { folded, withoutMarks } from '#model/folding.ts'
-import { asWritten } from '#src/utils/written.ts'
+import { folded, withoutMarks } from '#model/textNormalization.ts'
+import { asWritten } from '#src/utils/txt.ts'
 
 /**
  * Every phone can sort by pinyin: a character's letter is the last one whose first character does not come after it.

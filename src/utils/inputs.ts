@@ -1,5 +1,5 @@
-import { withoutCountryCode, isMobile } from '#model/mobile.ts'
-import { txt } from '#src/utils/written.ts'
+import { withoutCountryCode, isMobile } from '#model/mobileNumber.ts'
+import { txt } from '#src/utils/txt.ts'
 
 /** Digits parted in threes by one mark, the last ones perhaps still to come; behind whole ones, another mark begins the fraction. */
 const groupedDigits = /^-?\d{1,3}([ ,.])(?:\d{3}\1)*(?:\d{0,3}|\d{3}(?!\1)[,.]\d*)$/

@@ -1,7 +1,7 @@
 import type { SettleAccount } from '#model/finance.ts'
 import type { Unit } from '#model/goods.ts'
 import type { Store, StoreUser } from '#model/store.ts'
-import { txt } from '#src/utils/written.ts'
+import { txt } from '#src/utils/txt.ts'
 
 const orderTypes: Partial<Record<string, string>> = txt({
   XSD: '销售单',

@@ -1,5 +1,5 @@
 import { cents, round, minSumWithoutCents } from '#model/rounding.ts'
-import { asWritten } from '#src/utils/written.ts'
+import { asWritten } from '#src/utils/txt.ts'
 
 /** A number as it is, or the number at the start of a text. */
 const leadingNumber = (value: unknown) => typeof value === 'number' ? value : parseFloat(String(value))

@@ -1,7 +1,7 @@
 import { fillPlaceholders, isDone } from '#model/reply.ts'
 import type { User } from '#model/user.ts'
 import { keepLoginInfo } from '#src/app/account/loginInfo.ts'
-import type { SendForReply } from '#src/app/entry.ts'
+import type { SendForReply } from '#src/app/formSubmit.ts'
 import { translateTxt } from '#src/app/language.ts'
 import { httpStore } from '#src/datas/store.ts'
 import { storage } from '#src/runtime/storage.ts'

@@ -4,7 +4,7 @@ import { errorText } from '#src/datas/http.ts'
 import { device } from '#src/device/device.ts'
 import { pageUrl } from '#src/runtime/address.ts'
 import { storage } from '#src/runtime/storage.ts'
-import { txt } from '#src/utils/written.ts'
+import { txt } from '#src/utils/txt.ts'
 
 /** Hands on a card by which somebody joins the owner's store. He proves his own number there. */
 export const inviteStaff = (storeName = storage.get('loginInfo')?.ShopName ?? '') => {

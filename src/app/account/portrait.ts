@@ -5,7 +5,7 @@ import { errorText } from '#src/datas/http.ts'
 import { httpUser } from '#src/datas/user.ts'
 import { showToast, whileSaving } from '#src/runtime/dialogs.ts'
 import { settings } from '#src/runtime/settings.ts'
-import { txt } from '#src/utils/written.ts'
+import { txt } from '#src/utils/txt.ts'
 
 /** Lets the person choose a portrait and stores it. Answers its path on the server, or nothing: then the person knows why. */
 export const choosePortrait = async (limit?: PictureLimit) => {

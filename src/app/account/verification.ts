@@ -2,14 +2,14 @@ import type { Reply } from '#model/reply.ts'
 import { NewImageCode } from '#model/user.ts'
 import { useSmsCountdown } from '#src/app/account/smsCountdown.ts'
 import { verificationKinds, type VerificationKind } from '#src/app/account/verificationKinds.ts'
-import { useFormSubmit } from '#src/app/entry.ts'
+import { useFormSubmit } from '#src/app/formSubmit.ts'
 import { translateTxt } from '#src/app/language.ts'
 import { noAnswer, refusalReason, errorText } from '#src/datas/http.ts'
 import { httpVerifyCode } from '#src/datas/user.ts'
 import { whileLoading } from '#src/runtime/dialogs.ts'
 import { usePageState } from '#src/runtime/pages.ts'
 import { hexMD5 } from '#src/utils/digest.ts'
-import { txt } from '#src/utils/written.ts'
+import { txt } from '#src/utils/txt.ts'
 
 const refusals: Partial<Record<number, string>> = txt({ [-204]: '帐号不存在', [-1]: '请求太频繁', [-100]: '请求太频繁' })
 

@@ -1,9 +1,9 @@
-import { isMobile } from '#model/mobile.ts'
+import { isMobile } from '#model/mobileNumber.ts'
 import type { TextKind } from '#model/textLimits.ts'
 import type { SmsPurpose } from '#model/user.ts'
 import { storage } from '#src/runtime/storage.ts'
 import { checkPhoneNumber, mayKeepMobile } from '#src/utils/inputs.ts'
-import { txt } from '#src/utils/written.ts'
+import { txt } from '#src/utils/txt.ts'
 
 /** What differs between the pages on which people prove that a mobile number is theirs. */
 export interface VerificationKind {

@@ -4,7 +4,7 @@ import { noAnswer, refusalReason } from '#src/datas/http.ts'
 import { httpUser } from '#src/datas/user.ts'
 import { device } from '#src/device/device.ts'
 import { whileSaving } from '#src/runtime/dialogs.ts'
-import { txt } from '#src/utils/written.ts'
+import { txt } from '#src/utils/txt.ts'
 
 /** Ties the phone's WeChat identity to whoever is signed in. Answers why it did not. */
 export const bindWeChat = async () => {

@@ -1,8 +1,8 @@
 import { expect, test } from 'vitest'
 import type { MemberSetting } from '#model/member.ts'
 import type { IncomeFees } from '#src/app/document/sale/saleFees.ts'
-import type { ChosenCustomer } from '#src/app/parties/chosen.ts'
-import { WalkInRetailCustomer } from '#src/app/parties/walkIns.ts'
+import type { ChosenCustomer } from '#src/app/parties/chosenParties.ts'
+import { WalkInRetailCustomer } from '#src/app/parties/party.ts'
 import { setLargeNumberFormat } from '#src/utils/numbers.ts'
 import {
   amountDue, dueLine, unpaidGoodsAmount, paidAmount, spreadTypedSum, returnDueLine, allocatePayments,

@@ -1,6 +1,6 @@
 import type { Product } from '#model/goods.ts'
 import type { Returnable } from '#model/returns.ts'
-import type { ChosenUser } from '#src/app/parties/chosen.ts'
+import type { ChosenUser } from '#src/app/parties/chosenParties.ts'
 
 type Goods = Pick<Product, 'ProductID' | 'ProductName' | 'ProductPic' | 'BarCode' | 'Spec' | 'UnitID'>
 type GoodsPrices = Pick<Product, 'RetailPrice' | 'WholesalePrice' | 'AgentPrice' | 'PurchaseCost' | 'LastPaid' | 'UnitCost'>

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import type { ChosenCustomer } from '#src/app/parties/chosen.ts'
+import type { ChosenCustomer } from '#src/app/parties/chosenParties.ts'
 import type { CartLine } from './cart.ts'
 import type { BillLine } from './forms.ts'
 import { addReturnedGoods, lineRefusal, mergedLines, priceLinesFor, applyTypedChange, addScannedLine, toBillLines, resetLinePricing, withGoodsMoney, type Quote } from './lines.ts'

@@ -1,5 +1,5 @@
-import type { ChosenCustomer, ChosenSupplier } from '#src/app/parties/chosen.ts'
-import { isStoredCustomer, type PartyKind } from '#src/app/parties/walkIns.ts'
+import type { ChosenCustomer, ChosenSupplier } from '#src/app/parties/chosenParties.ts'
+import { isStoredCustomer, type PartyKind } from '#src/app/parties/party.ts'
 import { pageUrl } from '#src/runtime/address.ts'
 import { navigateTo } from '#src/runtime/pages.ts'
 import type { Path } from '#src/runtime/routes.ts'

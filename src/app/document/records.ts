@@ -1,4 +1,4 @@
-import { paidInMoney } from '#model/openAmount.ts'
+import { paidInMoney } from '#model/unpaidAmount.ts'
 import type { Flag } from '#model/reply.ts'
 import { transDate } from '#src/utils/dates.ts'
 import { twoDecimal } from '#src/utils/numbers.ts'

@@ -1,13 +1,13 @@
 import type { CustomerOffer } from '#model/customer.ts'
-import { askForOffers } from '#src/app/document/sale/offers.ts'
+import { askForOffers } from '#src/app/document/sale/customerQuotes.ts'
 import { fillTxt, withNamesTxt, translateTxt } from '#src/app/language.ts'
-import type { ChosenCustomer } from '#src/app/parties/chosen.ts'
+import type { ChosenCustomer } from '#src/app/parties/chosenParties.ts'
 import { lookupFailedText } from '#src/app/readCode.ts'
 import { httpProduct } from '#src/datas/product.ts'
-import type { CodeHandler } from '#src/device/codes.ts'
+import type { CodeHandler } from '#src/device/scannedCodes.ts'
 import { showToast, whileLoading } from '#src/runtime/dialogs.ts'
 import { getUnitName } from '#src/utils/names.ts'
-import { txt } from '#src/utils/written.ts'
+import { txt } from '#src/utils/txt.ts'
 import type { CartLine } from './cart.ts'
 
 export const offSaleText = (goods: readonly Pick<CartLine, 'ProductName'>[]) =>

@@ -1,6 +1,6 @@
 import type { CustomerOffer } from '#model/customer.ts'
 import { detailTxt } from '#src/app/language.ts'
-import type { ChosenCustomer } from '#src/app/parties/chosen.ts'
+import type { ChosenCustomer } from '#src/app/parties/chosenParties.ts'
 import { showToast } from '#src/runtime/dialogs.ts'
 import { storage } from '#src/runtime/storage.ts'
 import { twoDecimal } from '#src/utils/numbers.ts'

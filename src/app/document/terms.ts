@@ -1,5 +1,5 @@
 import { pointsEarned, type MemberSetting } from '#model/member.ts'
-import type { ChosenCustomer } from '#src/app/parties/chosen.ts'
+import type { ChosenCustomer } from '#src/app/parties/chosenParties.ts'
 import { multiplication } from '#src/utils/compute.ts'
 import { twoDecimal } from '#src/utils/numbers.ts'
 

@@ -1,11 +1,11 @@
 import type { Reply } from '#model/reply.ts'
 import { Right } from '#model/rights.ts'
-import { useFormSubmit } from '#src/app/entry.ts'
+import { useFormSubmit } from '#src/app/formSubmit.ts'
 import { translateTxt } from '#src/app/language.ts'
 import { may } from '#src/app/rights.ts'
 import { errorText } from '#src/datas/http.ts'
 import { showModal } from '#src/runtime/dialogs.ts'
-import { txt } from '#src/utils/written.ts'
+import { txt } from '#src/utils/txt.ts'
 
 /** Voids a stock document and goes back. One that was voided already, maybe by this very phone before its answer got lost, is as good. */
 export const useVoiding = ({ question = txt('是否作废此单据'), held }: {

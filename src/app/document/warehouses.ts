@@ -1,17 +1,17 @@
 import { computed, shallowRef } from 'vue'
 import type { Product } from '#model/goods.ts'
-import { isKeptBy, keeperNames } from '#model/keepers.ts'
+import { isKeptBy, keeperNames } from '#model/warehouseKeepers.ts'
 import type { Reply } from '#model/reply.ts'
 import { Right } from '#model/rights.ts'
 import type { Warehouse } from '#model/stock.ts'
-import { fetchLatestGoods } from '#src/app/goods/goodsToday.ts'
+import { fetchLatestGoods } from '#src/app/goods/latestGoods.ts'
 import { fillTxt, nameTxt, translateTxt } from '#src/app/language.ts'
 import { may } from '#src/app/rights.ts'
 import { askedHere } from '#src/datas/cache.ts'
 import { httpStock } from '#src/datas/stock.ts'
 import { onShow } from '#src/runtime/pages.ts'
 import { storage } from '#src/runtime/storage.ts'
-import { txt } from '#src/utils/written.ts'
+import { txt } from '#src/utils/txt.ts'
 
 /** Reads all warehouses, in the shop's own order. Those in use are kept for all pages. */
 export const readAllWarehouses = async (): Promise<Reply<Warehouse[]>> => {

@@ -1,6 +1,6 @@
 import type { ProductType } from '#model/goods.ts'
 import { textOverflow, translateTxt } from '#src/app/language.ts'
-import { txt } from '#src/utils/written.ts'
+import { txt } from '#src/utils/txt.ts'
 
 /** What can be chosen besides the store's own categories. */
 export const allGoods = -1

@@ -3,7 +3,7 @@ import { barCodeBytes, splitPrintout, textBytes } from '#server/print/printerByt
 import {
   labelLines, labelPapers, labelPrintout, goodsPerLabel, labelText, wrapToPaper, defaultFields, defaultLabelSettings,
 } from '#src/app/goods/labels.ts'
-import type { LabelGoods, LabelSettings } from '#src/app/print/printing.ts'
+import type { LabelGoods, LabelSettings } from '#src/app/print/printData.ts'
 import { ToArrayBuffer } from '#src/utils/bytes.ts'
 import { printOn } from '../../../tests/printer/paper.ts'
 

@@ -1,8 +1,8 @@
-import { truncateAtWord } from '#model/words.ts'
+import { truncateAtWord } from '#model/truncateAtWord.ts'
 import { feed, labelStart } from '#src/app/print/commands.ts'
-import { printedText, widthOf } from '#src/app/print/letters.ts'
-import type { LabelGoods, LabelSettings } from '#src/app/print/printing.ts'
-import { asWritten, txt } from '#src/utils/written.ts'
+import { printedText, widthOf } from '#src/app/print/printableText.ts'
+import type { LabelGoods, LabelSettings } from '#src/app/print/printData.ts'
+import { asWritten, txt } from '#src/utils/txt.ts'
 
 type Size = LabelSettings['labelTypeData']
 

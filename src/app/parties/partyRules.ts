@@ -1,7 +1,7 @@
 import { getLanguage } from '#src/app/language.ts'
 import { initials } from '#src/utils/initials.ts'
 import { isEmojiCharacter, limitBH, toLocalMobile } from '#src/utils/inputs.ts'
-import { txt } from '#src/utils/written.ts'
+import { txt } from '#src/utils/txt.ts'
 
 /** What the names of customers, suppliers and their people may not hold. */
 const special = /[~!$^*=|{}':;,\\/?@！…—‘“”；：。，、？]/

@@ -7,7 +7,7 @@ import type { Characteristic } from '#src/device/bluetooth.ts'
 import { device } from '#src/device/device.ts'
 import { hideLoading, showLoading, showModal, showToast, whileLoading } from '#src/runtime/dialogs.ts'
 import { ToArrayBuffer } from '#src/utils/bytes.ts'
-import { txt } from '#src/utils/written.ts'
+import { txt } from '#src/utils/txt.ts'
 
 /** All printers that the app prints on go by this name. */
 export const printerName = 'BlueTooth Printer'

@@ -7,7 +7,7 @@ import { device } from '#src/device/device.ts'
 import { hideLoading, showLoading, showModal, showToast } from '#src/runtime/dialogs.ts'
 import { isOnTop, usePage } from '#src/runtime/pages.ts'
 import { storage } from '#src/runtime/storage.ts'
-import { txt } from '#src/utils/written.ts'
+import { txt } from '#src/utils/txt.ts'
 
 /** Milliseconds in which any device at all answers, if there is one. */
 const maxSearchTime = 15_000

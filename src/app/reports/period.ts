@@ -1,10 +1,10 @@
-import { useFormSubmit } from '#src/app/entry.ts'
+import { useFormSubmit } from '#src/app/formSubmit.ts'
 import { fillTxt, translateTxt } from '#src/app/language.ts'
 import { usePageState } from '#src/runtime/pages.ts'
 import { onNewDay } from '#src/runtime/today.ts'
 import { serverNow } from '#src/utils/clock.ts'
 import { checkDate, getAssignMonth, getThisWeek, transDate, type DateRange } from '#src/utils/dates.ts'
-import { txt } from '#src/utils/written.ts'
+import { txt } from '#src/utils/txt.ts'
 
 /** 本日, 本周, 本月 and 本年; -1 = chosen by hand. */
 type PeriodKind = 1 | 2 | 3 | 4 | -1

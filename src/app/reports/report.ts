@@ -1,5 +1,5 @@
 import type { Reply } from '#model/reply.ts'
-import { useServerData } from '#src/app/answer.ts'
+import { useServerData } from '#src/app/serverData.ts'
 import { useReportPeriod, type ReportPageName } from '#src/app/reports/reportPeriod.ts'
 import { mayOpenReport, reports } from '#src/app/reports/reports.ts'
 import { compactRange, type DateRange } from '#src/utils/dates.ts'

@@ -2,7 +2,7 @@ import { Right } from '#model/rights.ts'
 import type { CustomerProfitRow, ProductProfitRow } from '#model/stat.ts'
 import { may } from '#src/app/rights.ts'
 import type { Path } from '#src/runtime/routes.ts'
-import { txt } from '#src/utils/written.ts'
+import { txt } from '#src/utils/txt.ts'
 
 declare module '#src/runtime/storageKeys.ts' {
   interface StorageKeys {

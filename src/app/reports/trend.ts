@@ -2,7 +2,7 @@ import { cents } from '#model/rounding.ts'
 import type { TrendRow } from '#model/stat.ts'
 import { getLanguage } from '#src/app/language.ts'
 import { formatSpecial, getMonthDays, transDate, type DateRange } from '#src/utils/dates.ts'
-import { asWritten } from '#src/utils/written.ts'
+import { asWritten } from '#src/utils/txt.ts'
 
 /** A column of a trend: a day or a month, as its axis names it, as people say it, and its figure. */
 interface TrendPoint {

@@ -1,8 +1,8 @@
 import type { ExpensesInvoice, ExpensesInvoiceStatus } from '#model/claim.ts'
 import type { Reply } from '#model/reply.ts'
 import { Right } from '#model/rights.ts'
-import { writeBackToList } from '#src/app/document/saved.ts'
-import { useFormSubmit } from '#src/app/entry.ts'
+import { writeBackToList } from '#src/app/document/savedDocument.ts'
+import { useFormSubmit } from '#src/app/formSubmit.ts'
 import { bracketTxt, nameTxt, translateTxt } from '#src/app/language.ts'
 import { uploadPictures } from '#src/app/pictures.ts'
 import type { useRecord } from '#src/app/record.ts'
@@ -11,7 +11,7 @@ import { httpBaoXiao, httpExpenses } from '#src/datas/claim.ts'
 import { showModal } from '#src/runtime/dialogs.ts'
 import { storage } from '#src/runtime/storage.ts'
 import { transDate } from '#src/utils/dates.ts'
-import { txt } from '#src/utils/written.ts'
+import { txt } from '#src/utils/txt.ts'
 
 /** A claim as it stands on the screen: with its day as text, and its pictures one by one. */
 export interface ClaimForm extends Omit<ExpensesInvoice, 'ExpensesTime' | 'Files'> {

@@ -4,7 +4,7 @@ import type { Reply } from '#model/reply.ts'
 import { httpExpenses } from '#src/datas/claim.ts'
 import { httpOtherExpense, httpOtherIncome } from '#src/datas/finance.ts'
 import { storage } from '#src/runtime/storage.ts'
-import { txt } from '#src/utils/written.ts'
+import { txt } from '#src/utils/txt.ts'
 
 /** What other incomes, other expenses and expense claims are booked under. */
 export type ItemType = IncomeType | ExpenditureType | ExpensesInvoiceType

@@ -1,7 +1,7 @@
 import { isDone, type Reply, type IDOrRefusal } from '#model/reply.ts'
 import type { GoodsForm } from '#src/app/document/forms.ts'
 import type { Choices } from '#src/app/document/records.ts'
-import type { ChosenSupplier } from '#src/app/parties/chosen.ts'
+import type { ChosenSupplier } from '#src/app/parties/chosenParties.ts'
 import { httpPurchaseOrder } from '#src/datas/purchase.ts'
 import { purchaseExpressFee } from './purchaseRecords.ts'
 

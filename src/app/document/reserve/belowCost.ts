@@ -1,5 +1,5 @@
 import { Right } from '#model/rights.ts'
-import { goodsBelowCost } from '#src/app/document/checks.ts'
+import { goodsBelowCost } from '#src/app/document/refusals.ts'
 import type { GoodsForm } from '#src/app/document/forms.ts'
 import { goodsName } from '#src/app/goods/goods.ts'
 import { may } from '#src/app/rights.ts'

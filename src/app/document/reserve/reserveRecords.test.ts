@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
 import type { ReserveOrder } from '#model/reserve.ts'
 import type { SalesOrder } from '#model/sales.ts'
-import { printedUnpaidAmount } from '#src/app/print/printing.ts'
+import { printedUnpaidAmount } from '#src/app/print/printData.ts'
 import { printedReservation } from './reserveRecords.ts'
 
 const order: ReserveOrder = {

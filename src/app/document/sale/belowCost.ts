@@ -1,5 +1,5 @@
 import { Right } from '#model/rights.ts'
-import { isBelowCost, soldPrices } from '#src/app/document/checks.ts'
+import { isBelowCost, soldPrices } from '#src/app/document/refusals.ts'
 import type { GoodsForm } from '#src/app/document/forms.ts'
 import { may } from '#src/app/rights.ts'
 import { httpProduct } from '#src/datas/product.ts'

@@ -1,12 +1,12 @@
 import type { ExpressOrder, ExpressSms } from '#model/sales.ts'
 import { translateTxt } from '#src/app/language.ts'
-import type { ChosenCustomer } from '#src/app/parties/chosen.ts'
-import { isStoredCustomer } from '#src/app/parties/walkIns.ts'
+import type { ChosenCustomer } from '#src/app/parties/chosenParties.ts'
+import { isStoredCustomer } from '#src/app/parties/party.ts'
 import { toEditRequest } from '#src/app/record.ts'
 import { httpSalesOrder } from '#src/datas/sales.ts'
 import { httpSms } from '#src/datas/sms.ts'
 import { showModal, whileLoading, whileSaving } from '#src/runtime/dialogs.ts'
-import { txt } from '#src/utils/written.ts'
+import { txt } from '#src/utils/txt.ts'
 
 /** An express note that waits for its sale to be saved. */
 export interface PendingExpress extends ExpressOrder {

@@ -1,7 +1,7 @@
 import { expect, test, vi } from 'vitest'
 import { withRate } from '#src/app/document/amounts.ts'
 import { applyTypedChange, toBillLines } from '#src/app/document/lines.ts'
-import type { ChosenCustomer } from '#src/app/parties/chosen.ts'
+import type { ChosenCustomer } from '#src/app/parties/chosenParties.ts'
 import { fakeStorage } from '#src/runtime/storage.fake.ts'
 import { storage } from '#src/runtime/storage.ts'
 import { setItems, takeSalePickerResults } from './saleEditing.ts'
@@ -10,7 +10,7 @@ import { mergedSale, saleTerms, saleToSend, type SaleView } from './saleView.ts'
 
 vi.mock('#src/runtime/dialogs.ts', () => ({ showToast: vi.fn() }))
 // Everybody was quoted 19 for a pot.
-vi.mock('./offers.ts', () => ({ readOffers: async () => [{ ProductID: 1, RetailPrice: 0, WholesalePrice: 19, Desc: '' }] }))
+vi.mock('./customerQuotes.ts', () => ({ readOffers: async () => [{ ProductID: 1, RetailPrice: 0, WholesalePrice: 19, Desc: '' }] }))
 fakeStorage()
 storage.set('isMaster', true)
 

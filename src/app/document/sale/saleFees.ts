@@ -1,5 +1,5 @@
 import type { ExtraFees, SalesOtherIncomeExpend } from '#model/sales.ts'
-import { txt } from '#src/utils/written.ts'
+import { txt } from '#src/utils/txt.ts'
 
 type FeesOf<Side extends 'Income' | 'Expend'> = Pick<ExtraFees, Extract<keyof ExtraFees, `${Side}${string}`>>
 

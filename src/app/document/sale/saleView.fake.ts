@@ -1,7 +1,7 @@
 import { reactive } from 'vue'
 import type { ProductPriceRow } from '#model/goods.ts'
 import type { SaleOrderProduct, SalesOrder } from '#model/sales.ts'
-import type { ChosenCustomer } from '#src/app/parties/chosen.ts'
+import type { ChosenCustomer } from '#src/app/parties/chosenParties.ts'
 import type { SaleView } from './saleView.ts'
 import { saleForm } from './savedSale.ts'
 

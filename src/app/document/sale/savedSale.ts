@@ -1,19 +1,19 @@
 import type { ProductPriceRow, Unit } from '#model/goods.ts'
-import { unpaidSaleAmount } from '#model/openAmount.ts'
+import { unpaidSaleAmount } from '#model/unpaidAmount.ts'
 import { debtReduction } from '#model/returns.ts'
 import type { ExtraFees, SaleOrderProduct, SalesOrder, SalesOrderInfo } from '#model/sales.ts'
 import { amountDue } from '#src/app/document/amounts.ts'
 import {
   emptyRefusal, excessRefusal, isOverpaid, memberRefusal, returnedPointsRefusal, amountLimitRefusal, stockRefusal, type Refusal,
-} from '#src/app/document/checks.ts'
+} from '#src/app/document/refusals.ts'
 import type { BillLine, GoodsForm } from '#src/app/document/forms.ts'
 import { dateToSend } from '#src/app/document/records.ts'
 import { formFromStored, lineFromStored, returnedAmount, withRemovedLines } from '#src/app/document/savedForm.ts'
 import type { Terms } from '#src/app/document/terms.ts'
-import type { ChosenCustomer } from '#src/app/parties/chosen.ts'
-import { isStoredCustomer } from '#src/app/parties/walkIns.ts'
+import type { ChosenCustomer } from '#src/app/parties/chosenParties.ts'
+import { isStoredCustomer } from '#src/app/parties/party.ts'
 import { sum } from '#src/utils/compute.ts'
-import { txt } from '#src/utils/written.ts'
+import { txt } from '#src/utils/txt.ts'
 import { feeRecord, salesOrderInfo, type SaleChoices } from './saleRecords.ts'
 
 const saleLineFromStored = (line: SaleOrderProduct, goods: ProductPriceRow | undefined, units: Unit[]): BillLine => {

@@ -1,4 +1,4 @@
-import { unpaidSaleAmount, unpaidPurchaseAmount, type SaleAmounts } from '#model/openAmount.ts'
+import { unpaidSaleAmount, unpaidPurchaseAmount, type SaleAmounts } from '#model/unpaidAmount.ts'
 import type { DebtPurchaseOrder } from '#model/purchase.ts'
 import type { DebtSalesOrder } from '#model/sales.ts'
 import { sum } from '#src/utils/compute.ts'

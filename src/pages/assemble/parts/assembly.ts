@@ -1,13 +1,13 @@
 import type { ProductComponent } from '#model/goods.ts'
 import type { AssembleItem, NewAssembleInfo } from '#model/stock.ts'
 import type { CartLine } from '#src/app/document/cart.ts'
-import { linesBeyondStock, type Refusal } from '#src/app/document/checks.ts'
+import { linesBeyondStock, type Refusal } from '#src/app/document/refusals.ts'
 import { withGoodsMoney } from '#src/app/document/lines.ts'
 import type { ProductPageResult } from '#src/app/goods/goods.ts'
 import { multiplication, sum } from '#src/utils/compute.ts'
 import { gettTime, transDate } from '#src/utils/dates.ts'
 import { twoDecimal } from '#src/utils/numbers.ts'
-import { txt } from '#src/utils/written.ts'
+import { txt } from '#src/utils/txt.ts'
 
 /** An assembly as it is entered: what is used up for it, and what it makes. */
 export interface AssemblyForm {

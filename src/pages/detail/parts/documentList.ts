@@ -1,13 +1,13 @@
 import type { Icon } from '@tabler/icons-vue'
 import type { DaySum, PageQuery, Reply } from '#model/reply.ts'
-import { goToBilling, type ButtonTag, type Hover } from '#src/app/document/billingWays.ts'
-import type { ListedDocument } from '#src/app/document/saved.ts'
+import { goToBilling, type ButtonTag, type Hover } from '#src/app/document/billingLinks.ts'
+import type { ListedDocument } from '#src/app/document/savedDocument.ts'
 import { nameTxt, translateTxt } from '#src/app/language.ts'
 import { navigateTo } from '#src/runtime/pages.ts'
 import type { Url } from '#src/runtime/routes.ts'
 import { storage } from '#src/runtime/storage.ts'
 import type { DateRange } from '#src/utils/dates.ts'
-import { txt } from '#src/utils/written.ts'
+import { txt } from '#src/utils/txt.ts'
 
 /** A document as the tab draws it. */
 export interface DocumentListRow {

@@ -1,7 +1,7 @@
 import type { DocumentTypeCode } from '#model/document.ts'
-import type { ChangeRules } from '#src/app/document/saved.ts'
+import type { ChangeRules } from '#src/app/document/savedDocument.ts'
 import { printSaved } from '#src/app/document/savedForm.ts'
-import type { PrintOrderInfo } from '#src/app/print/printing.ts'
+import type { PrintOrderInfo } from '#src/app/print/printData.ts'
 import type { useRecord } from '#src/app/record.ts'
 
 /** What tells the views of saved documents with goods apart. */

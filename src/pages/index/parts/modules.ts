@@ -1,6 +1,6 @@
 import { Right } from '#model/rights.ts'
 import type { Url } from '#src/runtime/routes.ts'
-import { txt } from '#src/utils/written.ts'
+import { txt } from '#src/utils/txt.ts'
 import type { moduleIcons } from './moduleIcons.ts'
 
 /** A shortcut that a person may put on the home screen's grid. */

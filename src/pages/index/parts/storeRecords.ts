@@ -1,6 +1,6 @@
 import { reactive } from 'vue'
 import type { Store, StoreConfig, StoreSetting } from '#model/store.ts'
-import { takeHomePreload } from '#src/app/account/arrival.ts'
+import { takeHomePreload } from '#src/app/account/homePreload.ts'
 import { readWarehouses } from '#src/app/document/warehouses.ts'
 import { updataRolejudge } from '#src/app/rights.ts'
 import { fetchForCurrentStore, currentStoreID, readStoreConfig } from '#src/app/storeInfo.ts'

@@ -1,4 +1,4 @@
-import { widthOf } from '#src/app/print/letters.ts'
+import { widthOf } from '#src/app/print/printableText.ts'
 import { sum } from '#src/utils/compute.ts'
 
 /** The blanks beside a text, by the text's length; longer texts get the last number. */

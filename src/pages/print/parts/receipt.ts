@@ -3,9 +3,9 @@ import type { PrintableDocument } from '#model/document.ts'
 import type { MemberSetting } from '#model/member.ts'
 import { ReceiptField, defaultReceipt, type PrintType, type ReceiptTemplate } from '#model/print.ts'
 import type { Store } from '#model/store.ts'
-import type { PrintOrderInfo } from '#src/app/print/printing.ts'
+import type { PrintOrderInfo } from '#src/app/print/printData.ts'
 import { changeTwoDecimal } from '#src/utils/numbers.ts'
-import { txt } from '#src/utils/written.ts'
+import { txt } from '#src/utils/txt.ts'
 
 /** A document with all that its receipt says. */
 export interface Receipt extends PrintOrderInfo {

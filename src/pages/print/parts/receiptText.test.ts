@@ -1,7 +1,7 @@
 import { expect, test, vi } from 'vitest'
 import { ReceiptField, defaultReceipt, type ReceiptTemplate } from '#model/print.ts'
 import { setLanguage } from '#src/app/language.ts'
-import type { PrintedLine } from '#src/app/print/printing.ts'
+import type { PrintedLine } from '#src/app/print/printData.ts'
 import { templateFor, type Receipt } from './receipt.ts'
 import { receiptText } from './receiptText.ts'
 

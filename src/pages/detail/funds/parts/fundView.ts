@@ -3,12 +3,12 @@ import type { Reply, IDOrRefusal, Versioned } from '#model/reply.ts'
 import { newFundForm, type FundForm } from '#src/app/document/forms.ts'
 import { otherFundOrder } from '#src/app/document/funds/fundRecords.ts'
 import { itemID, itemLists, type ItemSide } from '#src/app/document/funds/itemTypes.ts'
-import { WalkInRetailCustomer, type Party } from '#src/app/parties/walkIns.ts'
+import { WalkInRetailCustomer, type Party } from '#src/app/parties/party.ts'
 import { applyEdit, type LocalEdit } from '#src/app/record.ts'
 import { httpOtherExpense, httpOtherIncome } from '#src/datas/finance.ts'
 import { toRefusal } from '#src/datas/http.ts'
 import { storage } from '#src/runtime/storage.ts'
-import { txt } from '#src/utils/written.ts'
+import { txt } from '#src/utils/txt.ts'
 
 type StoredFund = OtherIncome | OtherExpenditure
 

@@ -3,7 +3,7 @@ import { nameTxt, textOverflow, translateTxt } from '#src/app/language.ts'
 import { httpBaoXiao, httpExpenses } from '#src/datas/claim.ts'
 import { pageUrl } from '#src/runtime/address.ts'
 import { navigateTo } from '#src/runtime/pages.ts'
-import { txt } from '#src/utils/written.ts'
+import { txt } from '#src/utils/txt.ts'
 import { createRowMapper, toRowsReply, type DocumentListQuery, type DocumentList } from '../documentList.ts'
 
 const fields = txt([{ text: '员工', hint: '请输入员工名称' }, { text: '备注', hint: '请输入备注' }] as const)

@@ -5,7 +5,7 @@ import { documentNumber, openMoneyRow } from '#src/app/document/funds/moneyRows.
 import { builtInNames, nameTxt, searchNames, translateTxt } from '#src/app/language.ts'
 import { itemIcon } from '#src/components/icons.ts'
 import { httpOtherExpense, httpOtherIncome } from '#src/datas/finance.ts'
-import { txt } from '#src/utils/written.ts'
+import { txt } from '#src/utils/txt.ts'
 import { createAddAction, createRowMapper, toRowsReply, type DocumentList } from '../documentList.ts'
 import { parseTypedNumber, orderQuery } from './queries.ts'
 

@@ -6,7 +6,7 @@ import { pageUrl } from '#src/runtime/address.ts'
 import { navigateTo } from '#src/runtime/pages.ts'
 import type { Url } from '#src/runtime/routes.ts'
 import { formatSpecial, formatTime } from '#src/utils/dates.ts'
-import { txt } from '#src/utils/written.ts'
+import { txt } from '#src/utils/txt.ts'
 import { createRowMapper, toRowsReply, type DocumentList } from '../documentList.ts'
 import { parseTypedNumber } from './queries.ts'
 

@@ -10,7 +10,7 @@ import { storage } from '#src/runtime/storage.ts'
 import { sum } from '#src/utils/compute.ts'
 import { formatTime } from '#src/utils/dates.ts'
 import { removeComma } from '#src/utils/texts.ts'
-import { txt } from '#src/utils/written.ts'
+import { txt } from '#src/utils/txt.ts'
 import { createRowMapper, toRowsReply, type DocumentList } from '../documentList.ts'
 import { parseTypedNumber } from './queries.ts'
 

@@ -8,7 +8,7 @@ import { httpProduct } from '#src/datas/product.ts'
 import { initials } from '#src/utils/initials.ts'
 import { isEmojiCharacter } from '#src/utils/inputs.ts'
 import { groupDigits, twoDecimal } from '#src/utils/numbers.ts'
-import { txt } from '#src/utils/written.ts'
+import { txt } from '#src/utils/txt.ts'
 
 /** Goods on their record's page. The pictures of their introduction stand apart: some are still on the phone only. */
 export interface Goods extends Product {

@@ -1,7 +1,7 @@
 import type { Product } from '#model/goods.ts'
 import { drawQrCode, loadPicture, makePicture, setFont, wrapText, type Pen } from '#src/device/drawing.ts'
 import { changeTwoDecimal } from '#src/utils/numbers.ts'
-import { asWritten } from '#src/utils/written.ts'
+import { asWritten } from '#src/utils/txt.ts'
 
 type PromotedGoods = Pick<Product, 'ProductName' | 'Spec' | 'Introduce'> & { SalePrice?: number }
 

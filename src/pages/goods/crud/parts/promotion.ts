@@ -1,7 +1,7 @@
 import type { Product } from '#model/goods.ts'
 import type { Generalize, PriceType } from '#model/promotion.ts'
-import { priceKinds, priceOfKind } from '#src/app/offers/promotions.ts'
-import { txt } from '#src/utils/written.ts'
+import { priceKinds, priceOfKind } from '#src/app/offers/offers.ts'
+import { txt } from '#src/utils/txt.ts'
 
 /** What customers read of goods that are promoted. */
 interface PromotionCard {

@@ -1,10 +1,10 @@
 import type { Product } from '#model/goods.ts'
-import { isKeptBy } from '#model/keepers.ts'
+import { isKeptBy } from '#model/warehouseKeepers.ts'
 import { cents } from '#model/rounding.ts'
 import type { ScrapOrder, Warehouse } from '#model/stock.ts'
-import type { Refusal } from '#src/app/document/checks.ts'
+import type { Refusal } from '#src/app/document/refusals.ts'
 import { multiplication, sum } from '#src/utils/compute.ts'
-import { txt } from '#src/utils/written.ts'
+import { txt } from '#src/utils/txt.ts'
 
 /** A loss while it is entered. */
 export interface LossForm {

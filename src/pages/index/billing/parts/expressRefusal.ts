@@ -1,6 +1,6 @@
 import type { ExpressOrder } from '#model/sales.ts'
 import { mayKeepMobile } from '#src/utils/inputs.ts'
-import { txt } from '#src/utils/written.ts'
+import { txt } from '#src/utils/txt.ts'
 
 /** Why an express note can't be saved; nothing when it can. The number that is `stored` with the customer or the note stays good. */
 export const expressRefusal = (

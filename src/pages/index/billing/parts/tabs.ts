@@ -1,6 +1,6 @@
 import { Right } from '#model/rights.ts'
-import { billingGroups, type ButtonTag, type Hover } from '#src/app/document/billingWays.ts'
-import { txt } from '#src/utils/written.ts'
+import { billingGroups, type ButtonTag, type Hover } from '#src/app/document/billingLinks.ts'
+import { txt } from '#src/utils/txt.ts'
 
 type May = (right: number) => boolean
 

@@ -1,10 +1,10 @@
 import type { StockTransferInfo, Warehouse } from '#model/stock.ts'
 import type { CartLine } from '#src/app/document/cart.ts'
-import { linesBeyondStock, type Refusal } from '#src/app/document/checks.ts'
+import { linesBeyondStock, type Refusal } from '#src/app/document/refusals.ts'
 import { withGoodsMoney } from '#src/app/document/lines.ts'
 import { goodsName } from '#src/app/goods/goods.ts'
 import { gettTime, transDate } from '#src/utils/dates.ts'
-import { txt } from '#src/utils/written.ts'
+import { txt } from '#src/utils/txt.ts'
 
 /** A transfer as it is entered. */
 export interface TransferForm {

@@ -1,6 +1,6 @@
 import type { OtherFundOrder } from '#model/finance.ts'
 import { isDone, type Reply, type IDOrRefusal } from '#model/reply.ts'
-import { fundRefusal } from '#src/app/document/checks.ts'
+import { fundRefusal } from '#src/app/document/refusals.ts'
 import { otherFundOrder } from '#src/app/document/funds/fundRecords.ts'
 import { itemID, itemLists } from '#src/app/document/funds/itemTypes.ts'
 import { errorText } from '#src/datas/http.ts'

@@ -1,14 +1,14 @@
 import type { Component } from 'vue'
 import type { DocumentTypeCode } from '#model/document.ts'
 import type { Reply, IDOrRefusal } from '#model/reply.ts'
-import type { ButtonTag, Hover } from '#src/app/document/billingWays.ts'
-import type { Refusal } from '#src/app/document/checks.ts'
+import type { ButtonTag, Hover } from '#src/app/document/billingLinks.ts'
+import type { Refusal } from '#src/app/document/refusals.ts'
 import type { GoodsForm, SettleForm } from '#src/app/document/forms.ts'
 import type { ItemSide } from '#src/app/document/funds/itemTypes.ts'
 import type { Choices } from '#src/app/document/records.ts'
-import type { PartyKind } from '#src/app/parties/walkIns.ts'
-import type { PrintOrderInfo } from '#src/app/print/printing.ts'
-import type { BillingState, BillingForms } from './forms.ts'
+import type { PartyKind } from '#src/app/parties/party.ts'
+import type { PrintOrderInfo } from '#src/app/print/printData.ts'
+import type { BillingState, BillingForms } from './billingForms.ts'
 
 /** One kind of document: where it is entered, how, and how it is saved. Each stands in a file of its own. */
 export type BillingKind = GoodsKind | SettleKind | FundKind

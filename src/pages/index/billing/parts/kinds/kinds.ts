@@ -1,4 +1,4 @@
-import type { ButtonTag, Hover } from '#src/app/document/billingWays.ts'
+import type { ButtonTag, Hover } from '#src/app/document/billingLinks.ts'
 import { otherExpense } from './otherExpense.ts'
 import { otherIncome } from './otherIncome.ts'
 import { payment } from './payment.ts'

@@ -1,5 +1,5 @@
 import { httpOtherIncome } from '#src/datas/finance.ts'
-import { txt } from '#src/utils/written.ts'
+import { txt } from '#src/utils/txt.ts'
 import { createFundKind } from './fund.ts'
 
 export const otherIncome = createFundKind({

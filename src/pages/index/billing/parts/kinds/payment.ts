@@ -1,8 +1,8 @@
-import { settleRefusal } from '#src/app/document/checks.ts'
+import { settleRefusal } from '#src/app/document/refusals.ts'
 import { choosePurchasesToSettle } from '#src/app/document/pickers.ts'
 import { paymentOrder } from '#src/app/document/settle/settleRecords.ts'
 import { httpFinance } from '#src/datas/finance.ts'
-import { txt } from '#src/utils/written.ts'
+import { txt } from '#src/utils/txt.ts'
 import type { SettleKind } from './kind.ts'
 import SettleBill from './SettleBill.vue'
 

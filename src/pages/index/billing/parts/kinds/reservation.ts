@@ -1,11 +1,11 @@
-import { reservationRefusal } from '#src/app/document/checks.ts'
+import { reservationRefusal } from '#src/app/document/refusals.ts'
 import { printedLines } from '#src/app/document/records.ts'
 import { findReservedBelowCost } from '#src/app/document/reserve/belowCost.ts'
 import { printedReservation, reserveOrderInfo } from '#src/app/document/reserve/reserveRecords.ts'
 import { fillTxt, withNamesTxt, translateTxt } from '#src/app/language.ts'
 import { errorText } from '#src/datas/http.ts'
 import { httpReserveOrder } from '#src/datas/reserve.ts'
-import { txt } from '#src/utils/written.ts'
+import { txt } from '#src/utils/txt.ts'
 import type { GoodsKind } from './kind.ts'
 import ReservationBill from './ReservationBill.vue'
 

@@ -1,7 +1,7 @@
 import { customerForReservation } from '#src/app/document/lines.ts'
 import { reservationTerms, type Terms } from '#src/app/document/terms.ts'
-import type { ChosenCustomer } from '#src/app/parties/chosen.ts'
-import type { BillingState } from './forms.ts'
+import type { ChosenCustomer } from '#src/app/parties/chosenParties.ts'
+import type { BillingState } from './billingForms.ts'
 import type { GoodsKind } from './kind.ts'
 
 /** Suppliers give neither discount, card nor points. */

@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
 import type { CartLine } from '#src/app/document/cart.ts'
 import { findLineToIncrease } from '#src/app/document/lines.ts'
-import type { LatestGoods } from '#src/app/goods/goodsToday.ts'
+import type { LatestGoods } from '#src/app/goods/latestGoods.ts'
 import { withTypedValues, refreshCartLine, choosePrice, summarizeCart, withCount, withEntry } from './cart.ts'
 
 const water = (count: number, price = 1.5, more: Partial<CartLine> = {}): CartLine =>

@@ -2,11 +2,11 @@ import type { CustomerOffer } from '#model/customer.ts'
 import type { Product } from '#model/goods.ts'
 import type { CartLine, CartSummary } from '#src/app/document/cart.ts'
 import { buyingPrice, findLineToIncrease, withGoodsMoney, type CartMode } from '#src/app/document/lines.ts'
-import type { LatestGoods } from '#src/app/goods/goodsToday.ts'
-import { priceOfKind } from '#src/app/offers/promotions.ts'
+import type { LatestGoods } from '#src/app/goods/latestGoods.ts'
+import { priceOfKind } from '#src/app/offers/offers.ts'
 import { sum } from '#src/utils/compute.ts'
 import { twoDecimal } from '#src/utils/numbers.ts'
-import { priceKinds, type PickerMode, type PriceKind } from './mode.ts'
+import { priceKinds, type PickerMode, type PriceKind } from './pickerMode.ts'
 
 type Prices = Pick<Product, (typeof priceKinds)[PriceKind]['field'] | 'LastPaid'>
 

@@ -1,6 +1,6 @@
 import type { Customer } from '#model/customer.ts'
 import { storage } from '#src/runtime/storage.ts'
-import { txt } from '#src/utils/written.ts'
+import { txt } from '#src/utils/txt.ts'
 
 /** A new customer belongs to whoever enters him. */
 export const newCustomer = (): Customer => ({

@@ -1,6 +1,6 @@
 import type { StatementItem } from '#model/customer.ts'
 import type { Path } from '#src/runtime/routes.ts'
-import { asWritten, txt } from '#src/utils/written.ts'
+import { asWritten, txt } from '#src/utils/txt.ts'
 
 const addedLabel = txt('增加')
 export const collectedLabel = txt('收回')

@@ -4,12 +4,12 @@ import type { ReserveOrder, ReserveOrderProduct } from '#model/reserve.ts'
 import type { SalesOrder } from '#model/sales.ts'
 import { withGoodsMoney } from '#src/app/document/lines.ts'
 import { pendingLine, type ReservedLine } from '#src/app/document/reserve/delivery.ts'
-import type { PrintedLine } from '#src/app/print/printing.ts'
+import type { PrintedLine } from '#src/app/print/printData.ts'
 import { toRefusal } from '#src/datas/http.ts'
 import { httpProduct } from '#src/datas/product.ts'
 import { httpReserveOrder } from '#src/datas/reserve.ts'
 import { sum } from '#src/utils/compute.ts'
-import { txt } from '#src/utils/written.ts'
+import { txt } from '#src/utils/txt.ts'
 
 /** A reserved line, and how many of its goods go out next: `count`. */
 export interface ChosenLine extends ReservedLine {

@@ -1,5 +1,5 @@
 import type { ShopOrderInfo, ShopOrderStatus } from '#model/mall.ts'
-import { asWritten, txt } from '#src/utils/written.ts'
+import { asWritten, txt } from '#src/utils/txt.ts'
 
 declare module '#src/runtime/storageKeys.ts' {
   interface StorageKeys {

@@ -3,8 +3,8 @@ import type { FundStatRow } from '#model/stat.ts'
 import { documentNumber } from '#src/app/document/funds/moneyRows.ts'
 import { nameTxt, translateTxt } from '#src/app/language.ts'
 import { httpStat } from '#src/datas/stat.ts'
-import { txt } from '#src/utils/written.ts'
-import { asSinglePage, type DocumentLine } from './documents.ts'
+import { txt } from '#src/utils/txt.ts'
+import { asSinglePage, type DocumentLine } from './documentLines.ts'
 
 /** What came in, or went out, for one thing. */
 export interface FundKind {

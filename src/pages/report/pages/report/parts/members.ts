@@ -5,8 +5,8 @@ import { documentNumber } from '#src/app/document/funds/moneyRows.ts'
 import { detailTxt, factsTxt, nameTxt, translateTxt } from '#src/app/language.ts'
 import { httpCustomer } from '#src/datas/customer.ts'
 import { timeToYYYYMMDD } from '#src/utils/dates.ts'
-import { txt } from '#src/utils/written.ts'
-import { formatMoney, type DocumentLine } from './documents.ts'
+import { txt } from '#src/utils/txt.ts'
+import { formatMoney, type DocumentLine } from './documentLines.ts'
 
 /** A member, with what he bought or paid onto his card. */
 interface MemberSum {

@@ -8,8 +8,8 @@ import { navigateTo } from '#src/runtime/pages.ts'
 import { storage } from '#src/runtime/storage.ts'
 import type { DateRange } from '#src/utils/dates.ts'
 import { groupDigits } from '#src/utils/numbers.ts'
-import { txt } from '#src/utils/written.ts'
-import { formatMoney, asSinglePage } from './documents.ts'
+import { txt } from '#src/utils/txt.ts'
+import { formatMoney, asSinglePage } from './documentLines.ts'
 
 /** What a customer, or some goods, earned. */
 export interface EarnedProfit {

@@ -1,6 +1,6 @@
 import type { PurchaseGoodsRow, SalesGoodsRow } from '#model/stat.ts'
 import { httpStat } from '#src/datas/stat.ts'
-import { txt } from '#src/utils/written.ts'
+import { txt } from '#src/utils/txt.ts'
 
 declare module '#src/runtime/storageKeys.ts' {
   interface StorageKeys {

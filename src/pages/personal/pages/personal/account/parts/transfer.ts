@@ -1,6 +1,6 @@
 import type { SettleAccount } from '#model/finance.ts'
-import type { Refusal } from '#src/app/document/checks.ts'
-import { txt } from '#src/utils/written.ts'
+import type { Refusal } from '#src/app/document/refusals.ts'
+import { txt } from '#src/utils/txt.ts'
 
 type Account = Pick<SettleAccount, 'SettleAccountID' | 'Balance'>
 

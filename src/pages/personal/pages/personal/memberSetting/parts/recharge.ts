@@ -1,7 +1,7 @@
 import type { MemberRecharge } from '#model/member.ts'
-import type { ChosenCustomer } from '#src/app/parties/chosen.ts'
+import type { ChosenCustomer } from '#src/app/parties/chosenParties.ts'
 import { decimalCount } from '#src/utils/numbers.ts'
-import { txt } from '#src/utils/written.ts'
+import { txt } from '#src/utils/txt.ts'
 
 export type Operation = 'recharge' | 'refund'
 

@@ -1,6 +1,6 @@
 import type { StoreUser } from '#model/store.ts'
 import { mayKeepMobile } from '#src/utils/inputs.ts'
-import { txt } from '#src/utils/written.ts'
+import { txt } from '#src/utils/txt.ts'
 
 /** The owner, then the people who work for him. */
 export const staffGroups = (staff: readonly StoreUser[]) => txt([{ Role: 1, title: '老板' }, { Role: 2, title: '账号' }] as const)

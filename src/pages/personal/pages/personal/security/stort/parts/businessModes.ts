@@ -1,5 +1,5 @@
 import type { BusinessMode, Industry } from '#model/store.ts'
-import { txt } from '#src/utils/written.ts'
+import { txt } from '#src/utils/txt.ts'
 
 interface NamedMode {
   name: string

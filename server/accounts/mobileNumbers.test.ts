@@ -1,0 +1,344 @@
+import { expect, test } from 'vitest'
+import type { StoreUser } from '#model/store.ts'
+import type { UserSalesStat } from '#model/stat.ts'
+import type { ImageCode, LoginResult, User } from '#model/user.ts'
+import { createProof } from '#server/accounts/verificationCodes.ts'
+import { digestOf, hashPassword } from '#server/accounts/passwords.ts'
+import { openSession } from '#server/accounts/sessions.ts'
+import { accountByWeChat, addUser } from '#server/accounts/users.ts'
+import { dayOf } from '#server/requests/fields.ts'
+import { apiRoot } from '#server/serving/app.ts'
+import { createStore } from '#server/stores/createStore.ts'
+import { joinStore } from '#server/stores/staff.ts'
+import { createLine, startFilledTestStore } from '#server/testing/testBooks.ts'
+import { startTestStore } from '#server/testing/testStore.ts'
+
+const sim = '13900000001'
+const own = digestOf('own123')
+
+/** A shop whose employee 小钱 has sold for 35.00, under a number that others are going to have. */
+const shop = async () => {
+  const books = await startFilledTestStore()
+  const { db, api, call, sms, owner, goods } = books
+  db.update('user', { PasswordHash: await hashPassword(own) }, { UserID: owner })
+  const enter = (UserName: string, Password = 'abc123', ask = api) =>
+    ask('POST', '/v1/storeuser/invitev1', { Status: 1, Password, RoleID: 4, UserName, Mobile: sim })
+  /** A phone that signs in by itself names whose password it remembers. */
+  const signIn = async (Password = digestOf('abc123'), UserID?: number) =>
+    (await call<LoginResult>('', 'POST', `/user/applet/login/${'0'.repeat(32)}`, { Mobile: sim, Password, UserID })).Data
+  const member = async () => (await api<StoreUser[]>('GET', '/storeuser/info/list')).Data?.find(({ Mobile }) => Mobile === sim)
+  /** Who sold what, by name. */
+  const sold = async () => (await api<UserSalesStat[]>('GET', `/stat/user/sales/2000-01-01/${dayOf(new Date())}`)).Data
+    ?.map(({ UserID, UserName, TotalPrice }) => ({ UserID, UserName, TotalPrice }))
+  const sell = async (sum: number, password = 'abc123') => {
+    const token = (await signIn(digestOf(password)))?.Token ?? ''
+    return (await call(token, 'POST', '/salesorderinfo', {
+      SalesOrder: { CustomerID: 1, TotalPrice: sum, TotalPriceFinal: sum, Pay: sum, SettleAccountID: books.cash },
+      SaleOrderProducts: [createLine(goods, 1, sum)],
+    })).ret
+  }
+
+  const code = () => /验证码是(\d+)/.exec(sms.at(-1)?.Text ?? '')?.[1] ?? ''
+  /** A number gets one code a minute. */
+  const waitAMinute = () => db.run("delete from attempt where Subject like 'code to %'")
+  /** Whoever holds the SIM shows so, for a new account (1) or for the one that there is (2). Answers the proof, or why no code was sent. */
+  const prove = async (purpose: 1 | 2) => {
+    waitAMinute()
+    const { Data: picture } = await call<ImageCode>('', 'GET', '/verifycode/image/0')
+    const ImageCode = db.get<{ Code: string }>('select Code from imagecode where Guid = ?', picture?.Guid)?.Code
+    await call('', 'POST', '/verifycode/image/check', { Guid: picture?.Guid, ImageCode })
+    const { Data: sent } = await call<number>('', 'GET', `/verifycode/sms/${picture?.Guid}/${sim}/${purpose}`)
+    return sent !== 1
+      ? sent
+      : (await call<string>('', 'POST', '/verifycode/sms/checknew', { Guid: picture?.Guid, Mobile: sim, VerifyCode: code() })).Data
+  }
+  const register = async () => call('', 'POST', '/user/regsiter', { GUID: await prove(1), Mobile: sim, Password: own })
+  const reset = async (Password = own) => call('', 'PUT', '/user/password/reset', { GUID: await prove(2), Mobile: sim, Password })
+  const visit = async () => call('', 'POST', '/generalize/store/creat', { ID: 1, Mobile: sim, Guid: await prove(1), PassWord: own })
+  const changeOwn = async () => {
+    await call('', 'POST', '/verifycode/sms', sim)
+    const { Data: Guid } = await call('', 'POST', '/verifycode/sms/check', { Mobile: sim, VerifyCode: code() })
+    return api('PUT', '/user/mobile', { Guid, NewMobile: sim, Password: own })
+  }
+  const accept = async (inviter: number) => {
+    waitAMinute()
+    await call('', 'GET', `/storeuser/acceptinvite/${inviter}/${sim}`)
+    return call('', 'GET', `/storeuser/checkacceptinvitecodev1/${inviter}/${sim}/${code()}`)
+  }
+  const rival = addUser(db, { UserName: '别人' })
+  const rivals = books.signIn(rival, createStore(db, rival, { ShopName: '对门' }))
+
+  await enter('小钱')
+  await sell(35)
+  const qian = (await member())?.UserID
+  const remove = async () => api('DELETE', `/storeuser/${(await member())?.StoreUserID}`)
+  const mark = async (IsValid: boolean) => api('PUT', '/storeuser/info', { ...await member(), IsValid })
+  const ownShop = () => createStore(db, qian ?? 0, { ShopName: '水果摊' })
+  return {
+    ...books, rival, rivals, ownShop,
+    enter, signIn, member, sold, sell, prove, register, reset, visit, changeOwn, accept, remove, mark, qian,
+  }
+}
+
+type Shop = Awaited<ReturnType<typeof shop>>
+
+test.each([
+  ['is entered for the staff under another name', ({ enter }) => enter('小孙', 'sun456')],
+  ['registers', ({ register }) => register()],
+  ['is the owner himself, who changes his number', ({ changeOwn }) => changeOwn()],
+  ['accepts another owner\'s invitation', ({ accept, rival }) => accept(rival)],
+  ['follows an offer', ({ visit }) => visit()],
+] satisfies [string, (shop: Shop) => Promise<{ ret: number }>][])(
+  'whoever gets the number of somebody who was taken off the staff, and %s, takes over neither his sales nor his account',
+  async (_name, take) => {
+    const all = await shop()
+    const { db, call, remove, signIn, sold, qian } = all
+    const before = (await signIn())?.Token ?? ''
+    await remove()
+    const { Token = '' } = await signIn() ?? {}
+    expect(await take(all)).toMatchObject({ ret: expect.toSatisfy(ret => [201, 204].includes(ret)) })
+    expect(await sold()).toEqual([{ UserID: qian, UserName: '小钱', TotalPrice: 35 }])
+    expect(db.all('select UserID from user where Mobile = ?', sim)).toEqual([{ UserID: expect.toSatisfy(id => id !== qian) }])
+    expect([(await call(before, 'GET', '/user/info')).ret, (await call(Token, 'GET', '/user/info')).ret]).toEqual([401, 401])
+  },
+)
+
+test('a number that was kept with the 84 of its country is free without it, too', async () => {
+  const { db, call, owner } = startTestStore()
+  addUser(db, { UserName: '阿明', Mobile: '84912345678', Maker: owner })
+  const register = () => call('', 'POST', '/user/regsiter', {
+    GUID: createProof({ db }, '0912345678', 'newNumber'), Mobile: '0912345678', Password: own,
+  })
+  expect([(await register()).ret, (await register()).ret, db.all("select Mobile from user where Mobile like '%912345678'")])
+    .toEqual([201, 202, [{ Mobile: '0912345678' }]])
+})
+
+test('who is taken on under a number of somebody before him begins at 0, and who comes back under his own name goes on', async () => {
+  const { enter, remove, sell, sold, qian, member } = await shop()
+  await remove()
+  expect(await enter(' 小钱 ')).toMatchObject({ ret: 201 })
+  await sell(5)
+  expect(await sold()).toEqual([{ UserID: qian, UserName: '小钱', TotalPrice: 40 }])
+
+  await remove()
+  expect(await enter('小孙', 'sun456')).toMatchObject({ ret: 201 })
+  expect((await sold())?.map(({ UserName }) => UserName)).toEqual(['小钱'])
+  await sell(8, 'sun456')
+  expect(await sold()).toEqual([
+    { UserID: qian, UserName: '小钱', TotalPrice: 40 },
+    { UserID: (await member())?.UserID, UserName: '小孙', TotalPrice: 8 },
+  ])
+})
+
+test(
+  'without a code a number is free only to the owner who made its account, and a forgotten password opens none that is free',
+  async () => {
+    const { enter, rivals, remove, prove, signIn, qian } = await shop()
+    await remove()
+    expect(await enter('小孙', 'sun456', rivals)).toMatchObject({ ret: -1, Msg: '该手机号已有账号，请发送邀请，由本人确认加入' })
+    expect(await prove(2)).toBe(-204)
+    expect((await signIn())?.User).toMatchObject({ UserID: qian, StoreID: 0 })
+  },
+)
+
+test.each([
+  ['still works there', () => {}],
+  ['was taken off the staff', ({ remove }) => remove()],
+  ['had proved his number before he was marked as having left', async ({ reset, mark }) => {
+    await reset()
+    await mark(false)
+  }],
+  ['has proved it since', async ({ reset, mark }) => {
+    await mark(false)
+    await reset()
+  }, 201],
+  ['has proved it since, but was taken off the staff', async ({ reset, mark, remove }) => {
+    await mark(false)
+    await reset()
+    await remove()
+  }],
+  ['has proved it since, but came back and left again', async ({ reset, mark }) => {
+    await mark(false)
+    await reset()
+    await mark(true)
+    await mark(false)
+  }],
+  ['has proved it since by another owner\'s invitation only', async ({ db, mark, accept, rival, rivals, member, qian }) => {
+    await mark(false)
+    await accept(rival)
+    const { StoreUserID } = db.get<{ StoreUserID: number }>(
+      'select StoreUserID from storeuser where UserID = ? and IsValid = 1',
+      qian,
+    ) ?? {}
+    await rivals('DELETE', `/storeuser/${StoreUserID}`)
+    expect(await member()).toMatchObject({ IsValid: '0' })
+  }],
+  ['had registered before he was invited', async ({ db, remove, qian }) => {
+    db.update('user', { Maker: 0 }, { UserID: qian })
+    await remove()
+  }, 201],
+] satisfies [string, (shop: Shop) => unknown, number?][])(
+  'an account that an owner made opens no first shop, unless its holder was marked as having left and proved the number afterwards: he %s',
+  async (_name, leave, ret = -1) => {
+    const all = await shop()
+    const { db, call, StoreID, qian = 0 } = all
+    await leave(all)
+    const token = openSession(db, qian, 0)
+    const HasLeft = db.get<{ works: number | null }>('select max(IsValid) as works from storeuser where UserID = ?', qian)?.works === 0
+      ? 1
+      : 0
+    // Whoever is only marked can't register: his number has an account.
+    const Msg = ret < 0 ? expect.stringContaining(HasLeft ? '用“忘记密码”重设密码' : '用您自己的手机号免费注册') : undefined
+    expect((await call<User>(token, 'GET', '/user/info')).Data).toMatchObject({ MayOpenStore: ret < 0 ? 0 : 1, HasLeft })
+    expect(await call(token, 'POST', '/store', { ShopName: '水果摊' })).toMatchObject({ ret, ...Msg && { Msg } })
+    expect(db.all('select ShopName from store where Creator = ? and StoreID <> ?', qian, StoreID)).toHaveLength(ret < 0 ? 0 : 1)
+  },
+)
+
+test.each([
+  ['was taken off the staff', ({ remove }) => remove(), -1],
+  ['is marked as having left', ({ mark }) => mark(false), -2013],
+] satisfies [string, (shop: Shop) => Promise<unknown>, number][])(
+  'who %s keeps the shop that he has under his number, and the number',
+  async (_name, leave, refusal) => {
+    const all = await shop()
+    const { enter, prove, signIn, ownShop, qian } = all
+    await leave(all)
+    ownShop()
+    expect([(await enter('小孙', 'sun456')).ret, await prove(1)]).toEqual([refusal, -201])
+    expect((await signIn())?.User).toMatchObject({ UserID: qian, ShopName: '水果摊' })
+  },
+)
+
+test('a first shop whose answer got lost is still the same one', async () => {
+  const { app, db, mark, reset, qian = 0 } = await shop()
+  await mark(false)
+  await reset()
+  const token = openSession(db, qian, 0)
+  const open = async (ShopName: string) =>
+    (await app.inject({
+      method: 'POST', url: `${apiRoot}/store/${token}`, headers: { 'request-id': 'first' }, payload: { ShopName },
+    })).json().ret
+  expect([await open('水果'), await open('水果摊')]).toEqual([201, 201])
+  expect(db.all('select ShopName from store where Creator = ?', qian)).toEqual([{ ShopName: '水果摊' }])
+})
+
+test.each([
+  ['the password that he had', () => {}, '小孙', 'abc123', true],
+  ['one that he has chosen himself', ({ reset }) => reset(), '小孙', 'own123', true],
+  ['another one', () => {}, '小孙', 'sun456', false],
+  ['one that nobody ever used', ({ db, qian }) => { db.update('user', { LastStoreID: 0 }, { UserID: qian }) }, '小孙', 'abc123', false],
+  ['his own, when he comes back', () => {}, '小钱', 'abc123', false],
+] satisfies [string, (shop: Shop) => unknown, string, string, boolean][])(
+  'whoever follows a former employee under his number doesn\'t begin with a password that he knows: %s',
+  async (_name, before, name, password, isRefused) => {
+    const all = await shop()
+    const { db, enter, remove, signIn, member, qian } = all
+    await before(all)
+    await remove()
+    expect(await enter(name, password)).toMatchObject(isRefused ? { ret: 203, Msg: '以前的员工知道这个密码，请换一个' } : { ret: 201 })
+    // A refusal takes nothing from him.
+    if (isRefused) {
+      expect([await member(), db.all('select UserID from user where Mobile = ?', sim)]).toEqual([undefined, [{ UserID: qian }]])
+    } else {
+      expect((await signIn(digestOf(password)))?.User).toMatchObject({ UserName: name })
+    }
+  },
+)
+
+test('a phone that remembers the password of somebody before goes on as nobody else, though the third one has the same', async () => {
+  const { enter, remove, signIn, qian, member } = await shop()
+  expect((await signIn(undefined, qian))?.User).toMatchObject({ UserName: '小钱' })
+  for (const [name, password] of [['小孙', 'sun456'], ['小李', 'abc123']] as const) {
+    await remove()
+    await enter(name, password)
+    await signIn(digestOf(password))
+  }
+  expect(await signIn(undefined, qian)).toBe('用户名或密码错误')
+  expect((await signIn(undefined, (await member())?.UserID))?.User).toMatchObject({ UserName: '小李' })
+  // Phones of earlier builds don't tell.
+  expect((await signIn())?.User).toMatchObject({ UserName: '小李' })
+})
+
+test('who is marked as having left comes in again once he has proved his number, but not into the shop; the owner takes him back, or deletes him for whoever has the number', async () => {
+  const { call, enter, mark, remove, reset, signIn, sold, qian, StoreID } = await shop()
+  await mark(false)
+  expect(await signIn()).toEqual({ Token: '', User: null })
+  const Msg = '该号码属于门店“晨光百货”的离职员工“小钱”：他回来上班，请在员工管理中把“是否在职”改为“是”；号码换了人，请先删除他'
+  expect(await enter('小孙')).toMatchObject({ ret: -2013, Msg })
+
+  expect(await reset()).toMatchObject({ ret: 204 })
+  const { Token = '', User } = await signIn(own) ?? {}
+  expect(User).toMatchObject({ UserID: qian, StoreID: 0 })
+  expect([(await call(Token, 'GET', '/customers')).ret, (await call(Token, 'POST', '/store/login', StoreID)).ret]).toEqual([-403, -1])
+
+  await mark(true)
+  expect((await signIn(own))?.User).toMatchObject({ UserID: qian, StoreID })
+  await mark(false)
+  await remove()
+  expect([(await enter('小孙', 'sun456')).ret, await sold()]).toEqual([201, [{ UserID: qian, UserName: '小钱', TotalPrice: 35 }]])
+})
+
+test.each([
+  ['chooses a new password', ({ reset }) => reset(digestOf('sun456'))],
+  ['accepts another owner\'s invitation', ({ accept, rival }) => accept(rival)],
+] satisfies [string, (shop: Shop) => Promise<{ ret: number }>][])(
+  'who has left comes in by nothing that he knows once somebody else has his number and %s',
+  async (_name, prove) => {
+    const all = await shop()
+    const { db, mark, reset, signIn, qian } = all
+    await reset()
+    db.update('user', { WxAppOpenID: 'wx-qian' }, { UserID: qian })
+    await mark(false)
+    expect(await prove(all)).toMatchObject({ ret: expect.toSatisfy(ret => [201, 204].includes(ret)) })
+    expect([await signIn(own), accountByWeChat(db, 'wx-qian')]).toEqual(['用户名或密码错误', undefined])
+  },
+)
+
+test('nobody is taken back from another shop by a mark in a list', async () => {
+  const { accept, mark, member, rival } = await shop()
+  await mark(false)
+  expect(await accept(rival)).toMatchObject({ ret: 201 })
+  expect(await mark(true)).toMatchObject({ ret: -1, Msg: '该员工已加入其他门店，离开那里后才能恢复在职' })
+  expect(await member()).toMatchObject({ IsValid: '0' })
+})
+
+test('an owner who invites the number of somebody he had taken off the staff gives whoever has it a new password', async () => {
+  const { accept, owner, remove, reset, signIn, qian, sms } = await shop()
+  await reset()
+  await remove()
+  expect(await accept(owner)).toMatchObject({ ret: 201, Data: { ReturnResult: 1 } })
+  expect(await signIn(own)).toBe('用户名或密码错误')
+  expect((await signIn(digestOf(/密码是(\w+)/.exec(sms.at(-1)?.Text ?? '')?.[1] ?? '')))?.User).toMatchObject({ UserID: qian })
+})
+
+test.each([
+  ['nobody has proved the number, and its holder has a shop of his own', async ({ remove, ownShop }) => {
+    await remove()
+    ownShop()
+  }, 'abc123', true],
+  ['he has proved the number, and has a shop of his own', async ({ reset, remove, ownShop }) => {
+    await reset()
+    await remove()
+    ownShop()
+  }, 'own123', false],
+  ['he works in another shop of this owner', async ({ db, owner, remove, qian = 0 }) => {
+    joinStore(db, createStore(db, owner, { ShopName: '分店' }), qian, 4, new Date())
+    await remove()
+  }, 'abc123', false],
+] satisfies [string, (shop: Shop) => Promise<void>, string, boolean][])(
+  'an invitation that is accepted by a code gives a new password and ends all sign-ins, unless the holder is known: %s',
+  async (_name, before, password, isNew) => {
+    const all = await shop()
+    const { db, call, accept, owner, signIn, sms, qian } = all
+    db.update('user', { Created: '2024-05-06T09:00:00' }, { UserID: qian })
+    await before(all)
+    const { Token = '' } = await signIn(digestOf(password)) ?? {}
+    expect(await accept(owner)).toMatchObject({ ret: 201, Data: { ReturnResult: isNew ? 1 : 0 } })
+    expect((await call(Token, 'GET', '/user/info')).ret).toBe(isNew ? 401 : 200)
+    const sent = /密码是(\w+)/.exec(sms.at(-1)?.Text ?? '')?.[1] ?? ''
+    expect(Boolean(sent)).toBe(isNew)
+    if (isNew) expect(await signIn(digestOf(password))).toBe('用户名或密码错误')
+    expect((await signIn(digestOf(sent || password)))?.User).toMatchObject({ UserID: qian })
+  },
+)

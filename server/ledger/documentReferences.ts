@@ -1,0 +1,46 @@
+import type { Warehouse } from '#model/stock.ts'
+import type { Db } from '#server/data/db.ts'
+import { may } from '#server/requests/access.ts'
+import { refuse } from '#server/requests/replies.ts'
+import type { Call } from '#server/requests/http.ts'
+
+/** Documents name it by 0; its stock stands under its own number. */
+export const mainWarehouseID = (db: Db, StoreID: number) =>
+  db.get<{ WarehouseID: number }>('select WarehouseID from warehouse where StoreID = ? and IsMain = 1', StoreID)?.WarehouseID ?? 0
+
+/**
+ * The warehouse that a document names, where 0 is the main one.
+ * Into one that is switched off, or out of it, goes only a document that `stood` there before.
+ */
+export const requireWarehouseID = ({ db, StoreID }: Pick<Call, 'db' | 'StoreID'>, WarehouseID: number, previousID?: number) => {
+  if (!WarehouseID) return mainWarehouseID(db, StoreID)
+  const { WarehouseName, Status } = db.get<Pick<Warehouse, 'WarehouseName' | 'Status'>>(
+    'select WarehouseName, Status from warehouse where StoreID = ? and WarehouseID = ?',
+    StoreID, WarehouseID,
+  ) ?? refuse('该仓库不存在或已被删除')
+  return Status || WarehouseID === previousID ? WarehouseID : refuse('仓库“{}”已停用，请选择其他仓库', -1, WarehouseName)
+}
+
+/** Somebody who works here, or whose documents the store keeps. Nobody named means the caller. */
+export const requireOperatorID = ({ db, StoreID, UserID }: Call, OperatorID: number) => {
+  if (!OperatorID || OperatorID === UserID) return UserID
+  const known = db.get('select 1 from storeuser where StoreID = ? and UserID = ?', StoreID, OperatorID)
+    ?? db.get('select 1 from posting where StoreID = ? and OperatorID = ? limit 1', StoreID, OperatorID)
+  return known ? OperatorID : refuse('所选员工已不在本店，请重新选择')
+}
+
+/**
+ * Who a document is booked for. Owner and masters name anybody; what others enter is their own,
+ * and what they change stays with whom it was (`standing`).
+ */
+export const resolveOperatorID = (call: Call, OperatorID: number, standing = call.UserID) =>
+  requireOperatorID(call, may(call) && OperatorID || standing)
+
+/** What the account in a column is called, for a select. */
+export const accountNameSql = (column: string) => `(select SettleAccountName from settleaccount where SettleAccountID = ${column})`
+
+/** The account that money moves through; a document without money may leave it out. */
+export const requireSettleAccountID = ({ db, StoreID }: Call, SettleAccountID: number, amount: number) => {
+  if (db.get('select 1 from settleaccount where SettleAccountID = ? and StoreID = ?', SettleAccountID, StoreID)) return SettleAccountID
+  return amount === 0 ? 0 : refuse('结算账户不存在，请重新选择')
+}

@@ -1,0 +1,169 @@
+import { isDeepStrictEqual } from 'node:util'
+import { book, tracksStock, movementsOnResave, findMovements, correctIncomingPrice, unbook, type BalanceChange, type Posting } from '#server/ledger/ledger.ts'
+import type { StoreContext, Movement, PostingKind } from '#server/ledger/movements.ts'
+import { mainWarehouseID } from '#server/ledger/documentReferences.ts'
+import { refuse } from '#server/requests/replies.ts'
+
+/**
+ * A store may have its goods leave and enter in two steps: a document says what is to move, and
+ * the warehouse confirms what did. Until then the goods wait here and nothing of them is booked.
+ * `Rest` is what still waits; like `Units` it is below zero for goods that leave. Few rows have any: whoever
+ * looks for them also says that it is not 0, since SQLite finds the short indexes by this condition alone.
+ */
+export const waitingGoodsTable = `
+  create table if not exists waitinggoods (
+    StoreID integer not null,
+    Source text not null,
+    ROrderID integer not null,
+    ProductID integer not null,
+    WarehouseID integer not null,
+    Units integer not null,
+    Rest integer not null,
+    Price real,
+    primary key (StoreID, Source, ROrderID, ProductID, WarehouseID)
+  ) without rowid;
+  create index if not exists waitinggoodsRest on waitinggoods (StoreID, Source, ROrderID) where Rest <> 0;
+  create index if not exists waitinggoodsLeaving on waitinggoods (StoreID, ProductID, WarehouseID, Rest) where Rest < 0;`
+
+interface ProductInWarehouse {
+  ProductID: number
+  WarehouseID: number
+}
+
+interface GoodsToConfirm extends ProductInWarehouse {
+  Units: number
+  Price: number | null
+}
+
+/** One row for each goods and warehouse; several prices become their average. */
+const mergeByWarehouse = (movements: readonly Movement[], main: number) => {
+  const rows = new Map<string, GoodsToConfirm>()
+  for (const { ItemID, PlaceID, Units, Price = null } of movements) {
+    const WarehouseID = PlaceID || main
+    const row = rows.get(`${ItemID} ${WarehouseID}`) ?? { ProductID: ItemID, WarehouseID, Units: 0, Price }
+    const all = row.Units + Units
+    if (Price !== null && row.Price !== null && all !== 0) row.Price = (row.Units * row.Price + Units * Price) / all
+    rows.set(`${ItemID} ${WarehouseID}`, { ...row, Units: all })
+  }
+  return [...rows.values()].sort((one, other) => one.ProductID - other.ProductID || one.WarehouseID - other.WarehouseID)
+}
+
+const findWaitingGoods = ({ db, StoreID }: StoreContext, Source: PostingKind, ROrderID: number) => db.all<GoodsToConfirm & { Rest: number }>(`
+  select ProductID, WarehouseID, Units, Price, Rest from waitinggoods
+  where StoreID = ? and Source = ? and ROrderID = ? order by ProductID, WarehouseID`, StoreID, Source, ROrderID)
+
+export const hasTwoStepStock = ({ db, StoreID }: StoreContext) =>
+  db.get('select 1 from store where StoreID = ? and StockInOut = 1', StoreID) !== undefined
+
+/** A document whose goods moved at once goes on that way; all others follow the store's setting. */
+const skipsConfirmation = (books: StoreContext, Kind: PostingKind, OrderID: number) =>
+  !hasTwoStepStock(books)
+  || books.db.get(
+    `select 1 from movement where StoreID = ? and Kind = ? and OrderID = ? and +Account = 'stock' and Units <> 0`,
+    books.StoreID, Kind, OrderID,
+  ) !== undefined
+
+/** Goods that entered already keep their way through the warehouse when only their price is corrected. */
+const correctPrices = (books: StoreContext, Source: PostingKind, ROrderID: number, goods: readonly GoodsToConfirm[]) => {
+  const { db, StoreID } = books
+  const entered = db.all<{ OrderID: number }>(
+    `select OrderID from stockinout where StoreID = ? and Kind = 'RKD' and Source = ? and ROrderID = ?`,
+    StoreID, Source, ROrderID,
+  )
+  for (const { ProductID, WarehouseID, Price } of goods) {
+    db.update('waitinggoods', { Price }, { StoreID, Source, ROrderID, ProductID, WarehouseID })
+    if (Price !== null) for (const { OrderID } of entered) correctIncomingPrice(books, 'RKD', OrderID, ProductID, Price)
+  }
+}
+
+const withoutPrices = (goods: readonly GoodsToConfirm[]) =>
+  goods.map(({ ProductID, WarehouseID, Units }) => ({ ProductID, WarehouseID, Units }))
+
+/** What the warehouse has confirmed, if only in part, is neither changed nor taken back. */
+export const checkNotConfirmed = (books: StoreContext, Source: PostingKind, ROrderID: number, refuseInTwoSteps: () => never) => {
+  if (findWaitingGoods(books, Source, ROrderID).every(({ Units, Rest }) => Units === Rest)) return
+  if (hasTwoStepStock(books)) refuseInTwoSteps()
+  // Once the two steps are given up, confirmations stay: another document puts right what they moved.
+  if (Source === 'XSD' || Source === 'JHD') refuse('货品已出入库，多了请退货，少了请另开单据')
+  refuse('货品已出入库，请另开单据更正')
+}
+
+/** Lets goods wait in place of those that the document had waiting before; answers what that changed. */
+const replaceWaitingGoods = (
+  books: StoreContext, Source: PostingKind, ROrderID: number, goods: readonly GoodsToConfirm[],
+): BalanceChange[] => {
+  const { db, StoreID } = books
+  const before = findWaitingGoods(books, Source, ROrderID)
+  if (isDeepStrictEqual(withoutPrices(before), withoutPrices(goods))) {
+    correctPrices(books, Source, ROrderID, goods)
+    return []
+  }
+  checkNotConfirmed(books, Source, ROrderID, () => refuse('货品已出入库，请先作废出入库单'))
+  db.run('delete from waitinggoods where StoreID = ? and Source = ? and ROrderID = ?', StoreID, Source, ROrderID)
+  for (const row of goods) db.insert('waitinggoods', { ...row, StoreID, Source, ROrderID, Rest: row.Units })
+  return goods.map(({ ProductID, WarehouseID, Units }) => {
+    const then = before.find(row => row.ProductID === ProductID && row.WarehouseID === WarehouseID)
+    return { Account: 'waiting', ItemID: ProductID, PlaceID: WarehouseID, Units: Units - (then?.Units ?? 0), Balance: Units }
+  })
+}
+
+/**
+ * Books a document with goods in its lines; `before` is what it said when it was stored last.
+ * Where the store works in two steps, the goods wait for the warehouse.
+ */
+export const bookGoodsDocument = (books: StoreContext, posting: Posting, listed: readonly Movement[], before: readonly Movement[] = []) => {
+  const { db, StoreID } = books
+  const { Kind, OrderID } = posting
+  const waiting = findWaitingGoods(books, Kind, OrderID)
+  const movements = before.length
+    ? movementsOnResave(listed, before, [
+        ...findMovements(books, Kind, OrderID),
+        ...waiting.map(({ ProductID, WarehouseID, Units }): Movement =>
+          ({ Account: 'stock', ItemID: ProductID, PlaceID: WarehouseID, Units })),
+      ])
+    : listed
+  if (!waiting.length && skipsConfirmation(books, Kind, OrderID)) return book(books, posting, movements)
+  const waits = ({ Account, ItemID, Units }: Movement) => Account === 'stock' && Units !== 0 && tracksStock(books, ItemID)
+  // What a transfer brings waits at its other end once it has left.
+  const first = movements.filter(movement => waits(movement) && !(Kind === 'DBD' && movement.Units > 0))
+  const waited = replaceWaitingGoods(books, Kind, OrderID, mergeByWarehouse(first, mainWarehouseID(db, StoreID)))
+  return [...book(books, posting, movements.filter(movement => !waits(movement))), ...waited]
+}
+
+/** Takes back a deleted document, unless the warehouse confirmed some of it. */
+export const unbookGoodsDocument = (books: StoreContext, Kind: PostingKind, OrderID: number) => {
+  replaceWaitingGoods(books, Kind, OrderID, [])
+  return unbook(books, Kind, OrderID)
+}
+
+/** Some of a document's goods have moved and wait no longer, or came back and wait again. */
+export const changeWaitingUnits = (
+  { db, StoreID }: StoreContext,
+  Source: string,
+  ROrderID: number,
+  { ProductID, WarehouseID }: ProductInWarehouse,
+  units: number,
+) =>
+  db.run('update waitinggoods set Rest = Rest + ? where StoreID = ? and Source = ? and ROrderID = ? and ProductID = ? and WarehouseID = ?',
+    units, StoreID, Source, ROrderID, ProductID, WarehouseID)
+
+/**
+ * Goods of a transfer that have left one warehouse wait to enter the other; below zero they came back.
+ * Answers whether as many were still on their way.
+ */
+export const changeGoodsInTransit = ({ db, StoreID }: StoreContext, transfer: number, ProductID: number, units: number) => {
+  const [waiting] = db.all<{ Units: number, Rest: number }>(`
+    insert into waitinggoods (StoreID, Source, ROrderID, ProductID, WarehouseID, Units, Rest)
+    select StoreID, 'DBD', OrderID, ?3, InWarehouseID, ?4, ?4 from stocktransfer where StoreID = ?1 and OrderID = ?2
+    on conflict do update set Units = Units + excluded.Units, Rest = Rest + excluded.Rest
+    returning Units, Rest`, StoreID, transfer, ProductID, units)
+  if (waiting?.Units === 0) db.run(
+    `delete from waitinggoods where StoreID = ? and Source = 'DBD' and ROrderID = ? and ProductID = ? and Units = 0`,
+    StoreID, transfer, ProductID,
+  )
+  return waiting !== undefined && waiting.Rest >= 0
+}
+
+/** Whether goods wait for the warehouse; as long as some do, the two steps can't be given up. */
+export const hasWaitingGoods = ({ db, StoreID }: StoreContext) =>
+  db.get('select 1 from waitinggoods where StoreID = ? and Rest <> 0', StoreID) !== undefined

@@ -1,0 +1,60 @@
+import { book, unbook } from '#server/ledger/ledger.ts'
+import { stockMovement, toUnits, type Account, type StoreContext, type Movement } from '#server/ledger/movements.ts'
+import { mainWarehouseID } from '#server/ledger/documentReferences.ts'
+import { assignNumber } from '#server/ledger/documentNumbers.ts'
+import { correctableRecordID } from '#server/requests/submission.ts'
+import { stamp } from '#server/requests/fields.ts'
+import type { Call } from '#server/requests/http.ts'
+
+const bookOpeningMovement = (books: StoreContext, movement: Movement, OrderDate = stamp(books.now ?? new Date())) => {
+  const key = { StoreID: books.StoreID, Kind: 'QC', OrderID: assignNumber(books, 'QC') } as const
+  books.submission?.createdRecords.push({ table: 'posting', key })
+  return book(books, { ...key, OrderDate }, [movement])
+}
+
+/** The number of the record that an entry made before, 0 for a new one. The balances that it opened are taken back: it opens them anew. */
+export const undoEarlierTry = (call: Call, table: string, right?: number) => {
+  const before = correctableRecordID(call, table, right)
+  for (const { key } of call.submission?.earlierRecords ?? []) if (key.Kind === 'QC') unbook(call, 'QC', Number(key.OrderID))
+  return before
+}
+
+export const balanceOf = ({ db, StoreID }: StoreContext, Account: Account, ItemID: number, PlaceID = 0) =>
+  (db.get<{ Units: number }>(
+    'select Units from balance where StoreID = ? and Account = ? and ItemID = ? and PlaceID = ?',
+    StoreID, Account, ItemID, PlaceID,
+  )?.Units ?? 0) / 10_000
+
+/** Sets a balance that a person typed: books the difference to what stands there. */
+export const setTypedBalance = (books: StoreContext, Account: Account, ItemID: number, PlaceID: number, amount: number) => {
+  const place = Account === 'stock' ? PlaceID || mainWarehouseID(books.db, books.StoreID) : 0
+  const Units = toUnits(amount) - toUnits(balanceOf(books, Account, ItemID, place))
+  if (Units !== 0) bookOpeningMovement(books, { Account, ItemID, PlaceID: place, Units })
+}
+
+/** Adds to a balance what a person typed. */
+export const addTypedAmount = (books: StoreContext, Account: Exclude<Account, 'stock'>, ItemID: number, amount: number) => {
+  const Units = toUnits(amount)
+  if (Units) bookOpeningMovement(books, { Account, ItemID, PlaceID: 0, Units })
+}
+
+/** Before every document, whenever that is dated. */
+export const earliestDate = '0000-01-01T00:00:00'
+
+/** What lies of new goods in a warehouse, and what a piece cost: it was there before anything came in. */
+export const bookOpeningStock = (books: StoreContext, ProductID: number, WarehouseID: number, amount: number, cost: number) => {
+  if (amount || cost) bookOpeningMovement(books, stockMovement(ProductID, WarehouseID, amount, cost || undefined), earliestDate)
+}
+
+/**
+ * Sets the cost of goods that a person typed; what comes in later is mixed into it.
+ * It takes the place of what was typed while the clock was ahead.
+ */
+export const setTypedCost = (books: StoreContext, ProductID: number, cost: number) => {
+  const ahead = books.db.all<{ OrderID: number }>(`
+    select OrderID from movement
+    where StoreID = ? and Account = 'stock' and ItemID = ? and OrderDate > ? and Kind = 'QC' and Units = 0 and Price is not null`,
+  books.StoreID, ProductID, stamp(books.now ?? new Date()))
+  for (const { OrderID } of ahead) unbook(books, 'QC', OrderID)
+  bookOpeningMovement(books, stockMovement(ProductID, 0, 0, cost))
+}

@@ -1,0 +1,145 @@
+import { z } from 'zod'
+import { isWalkIn, type CustomerOffer, type CustomerOfferLog, type QuotedProduct } from '#model/customer.ts'
+import { folded } from '#model/textNormalization.ts'
+import { Right } from '#model/rights.ts'
+import { completeGoodsFields } from '#server/goods/goodsFields.ts'
+import { asProduct, matchesSearchSql, listColumns, stockSql, categoryTreeSql, type ProductRow } from '#server/goods/productSql.ts'
+import { requireVisibleCustomer } from '#server/parties/customers.ts'
+import { isCurrentQuoteSql, currentQuotesSql, type OfferRow } from '#server/parties/currentQuotes.ts'
+import { everyone, may, operatorFilter } from '#server/requests/access.ts'
+import { created, done, refuse } from '#server/requests/replies.ts'
+import { upsertRecord, mayCorrect, deleteEarlierRows } from '#server/requests/submission.ts'
+import { int, limitAndOffset, money, paging, stamp, text } from '#server/requests/fields.ts'
+import { del, get, post, type Call } from '#server/requests/http.ts'
+
+/** What the customer was billed last for each of his goods, and when. His own bills are few; those of one goods may be many. */
+const lastBilledPricesSql = `
+  select ProductID, Price as LastOrderPrice, instant(max(OrderDate)) as LastOrderDate
+  from salesorder cross join saleorderproduct using (StoreID, OrderID)
+  where salesorder.StoreID = ?1 and CustomerID = ?2 group by ProductID`
+
+/** Every price of a quote holds the quoted one: pages lay whichever they need over the goods' own. */
+const quoteColumnsSql = 'offer.*, 0 as GroupID, offer.WholesalePrice as RetailPrice, offer.WholesalePrice as AgentPrice, 0 as KeyAccountPrice'
+
+const findQuotes = ({ db, StoreID }: Call, CustomerID: number, limit = -1, offset = 0) => db.all<CustomerOffer>(`
+  select ${quoteColumnsSql}, ProductName, Spec, ProductPic, UnitID,
+    coalesce(LastOrderPrice, 0) as LastOrderPrice, coalesce(LastOrderDate, 0) as LastOrderDate
+  from (${currentQuotesSql('TargetID = ?2')} order by OfferID desc limit ?3 offset ?4) as offer
+    join product using (StoreID, ProductID) left join (${lastBilledPricesSql}) using (ProductID)
+  order by OfferID desc`, StoreID, CustomerID, limit, offset)
+
+/** A customer's prices are for whoever sees him, or all bills, on which they stand. */
+export const checkMaySeeQuotes = (call: Call, CustomerID: number) => {
+  if (!may(call, Right.seeAllSales)) requireVisibleCustomer(call, CustomerID)
+}
+
+const quoteFields = z.object({ ProductID: int, ProductName: text, TargetID: int, WholesalePrice: money, Desc: text })
+
+const insertQuote = (call: Call, quote: Pick<OfferRow, 'ProductID' | 'TargetID' | 'WholesalePrice' | 'Desc'>) =>
+  upsertRecord(call, 'customeroffer', { OfferID: 0 }, { ...quote, OperatorID: call.UserID, Created: stamp(call.now) })
+
+const addQuote = (call: Call, { ProductName, ...quote }: z.infer<typeof quoteFields>) => {
+  if (isWalkIn(quote.TargetID)) refuse('请选择客户')
+  requireVisibleCustomer(call, quote.TargetID)
+  completeGoodsFields(call, { ProductID: quote.ProductID, ProductName })
+  return insertQuote(call, quote)
+}
+
+/** Adds quotes in place of those that the same entry added just now. Later they belong to the history, which only the owner shortens. */
+const addQuotes = (call: Call, offers: readonly z.infer<typeof quoteFields>[]) => {
+  if (mayCorrect(call)) deleteEarlierRows(call, 'customeroffer')
+  return offers.map(offer => addQuote(call, offer))
+}
+
+/** One look at all goods finds those of a page and how many there are; the rest is read of these alone. */
+const quotedGoodsSql = `
+  select ${listColumns}, ${stockSql()} as Amount, RetailPrice as Price, coalesce((
+    select WholesalePrice from customeroffer
+    where customeroffer.StoreID = product.StoreID and TargetID = ?4 and customeroffer.ProductID = product.ProductID and ${isCurrentQuoteSql}
+    order by OfferID desc limit 1
+  ), 0) as Quoted, Matching
+  from (
+    select ProductID, count(*) over () as Matching from product
+    where StoreID = ?1 and Status = 1 and ${matchesSearchSql('?2')} and (?3 = -1 or ProductTypeID in ${categoryTreeSql('?3')})
+    order by Initials, ProductID desc limit ?5 offset ?6
+  ) join product using (ProductID)
+  order by Initials, ProductID desc`
+
+export const quoteRoutes = [
+  get('/customer/offersgetbycustomerid/:customer', call => {
+    const customer = Number(call.params.customer)
+    checkMaySeeQuotes(call, customer)
+    return done(findQuotes(call, customer))
+  }, everyone),
+
+  post('/customer/offersgetbycustomerid/:customer', z.object(paging), (call, body) => {
+    const { limit, offset } = limitAndOffset(body)
+    const customer = Number(call.params.customer)
+    checkMaySeeQuotes(call, customer)
+    const Amount = call.db.get<{ Goods: number }>(
+      `select count(distinct ProductID) as Goods from customeroffer where StoreID = ? and TargetID = ? and ${isCurrentQuoteSql}`,
+      call.StoreID, customer,
+    )?.Goods
+    return { ...done(findQuotes(call, customer, limit, offset)), Amount }
+  }, everyone),
+
+  post('/customer/offer', quoteFields, (call, offer) => offer.WholesalePrice > 0
+    ? created(addQuotes(call, [offer])[0])
+    : refuse('报价不能为0或负数'), everyone),
+
+  // Goods without a price in the list were picked but not quoted. The newest quotes stand first: the last ones are added first.
+  post('/customer/customerofferpost', z.array(quoteFields), (call, offers) =>
+    created(addQuotes(call, offers.filter(({ WholesalePrice }) => WholesalePrice > 0).toReversed()).length), everyone),
+
+  // The list may be older than the newest entry: any entry stands for the whole quote.
+  del('/customer/offer/:offer', ({ db, StoreID, params }) => {
+    const removed = db.run(`
+      delete from customeroffer where StoreID = ?1 and (TargetID, ProductID) = (
+        select TargetID, ProductID from customeroffer where StoreID = ?1 and OfferID = ?2
+      )`, StoreID, Number(params.offer))
+    return removed ? done() : refuse('该记录不存在或已被删除')
+  }, { only: 'owner' }),
+
+  del('/customer/offerlog/:offer', ({ db, StoreID, params }) =>
+    db.run('delete from customeroffer where StoreID = ? and OfferID = ?', StoreID, Number(params.offer))
+      ? done()
+      : refuse('该记录不存在或已被删除'), { only: 'owner' }),
+
+  get('/customer/offerlogs/:customer/:goods', call => {
+    const customer = Number(call.params.customer)
+    checkMaySeeQuotes(call, customer)
+    return done(call.db.all<CustomerOfferLog>(`
+      select OfferID, customeroffer.Created, customeroffer.WholesalePrice, Desc, Name as CustomerName, ProductName
+      from customeroffer join product using (StoreID, ProductID) join customer on CustomerID = TargetID
+      where customeroffer.StoreID = ? and TargetID = ? and ProductID = ? and ${isCurrentQuoteSql}
+      order by OfferID desc`, call.StoreID, customer, Number(call.params.goods)))
+  }, everyone),
+
+  get('/customer/offer/products/:goods', call => done(call.db.all<CustomerOffer>(`
+    select ${quoteColumnsSql}, Name, ProductName
+    from (${currentQuotesSql('ProductID = ?2')}) as offer join product using (StoreID, ProductID) join customer on CustomerID = TargetID
+    where ?3 = 0 or customer.OperatorID = ?3
+    order by OfferID desc`, call.StoreID, Number(call.params.goods), operatorFilter(call, Right.seeAllCustomers))), everyone),
+
+  post('/product/offer/list/page', z.object({
+    ...paging, CustomerID: int, ProductTypeID: int, ProductName: text, OnlyUntyped: z.boolean().optional(),
+  }), (call, asked) => {
+    checkMaySeeQuotes(call, asked.CustomerID)
+    // The first page asks for category 0 and means all of them.
+    const category = asked.OnlyUntyped ? 0 : asked.ProductTypeID || -1
+    const { limit, offset } = limitAndOffset(asked)
+    const rows = call.db.all<ProductRow & { Price: number, Quoted: number, Matching: number }>(
+      quotedGoodsSql,
+      call.StoreID, folded(asked.ProductName), category, asked.CustomerID, limit, offset,
+    )
+    return {
+      ...done(rows.map(({ Price, Quoted, Matching: _, ...row }): QuotedProduct => ({ ...asProduct(row), Price, RetailPrice: Quoted }))),
+      Amount: rows[0]?.Matching ?? 0,
+    }
+  }, { ...everyone, isSlowRead: true }),
+
+  get('/storesetting/autoupoffer/:on', ({ db, StoreID, params }) => {
+    db.update('store', { AutoUpCustomerOffer: params.on === '1' ? 1 : 0 }, { StoreID })
+    return { ret: 204, Data: 1 }
+  }, everyone),
+]

@@ -1,0 +1,90 @@
+import { isWalkIn, priceFieldByType, type CustomerType } from '#model/customer.ts'
+import type { OrderLine } from '#model/document.ts'
+import type { Product } from '#model/goods.ts'
+import { round } from '#model/rounding.ts'
+import type { StoreContext } from '#server/ledger/movements.ts'
+import { requireCustomer } from '#server/parties/customers.ts'
+import { currentQuotesSql, type OfferRow } from '#server/parties/currentQuotes.ts'
+import { stamp } from '#server/requests/fields.ts'
+import type { Call } from '#server/requests/http.ts'
+
+/** A sale or a reservation, with what its customer was billed. */
+interface PricedDocument {
+  Kind: 'XSD' | 'XSDD'
+  OrderID: number
+  CustomerID: number
+  Created: string
+  lines: readonly Pick<OrderLine, 'ProductID' | 'Price' | 'IsTyped'>[]
+}
+
+const quoteSource = ({ Kind, OrderID }: PricedDocument) => Kind + OrderID
+
+/** The lines that count for the goods: the last one of each. What stands there for nothing is a gift. */
+const pricedLinesByProduct = ({ lines }: PricedDocument) => new Map(
+  lines.filter(({ Price }) => Price > 0).map(line => [line.ProductID, { ...line, Price: round(line.Price, 4) }]),
+)
+
+/**
+ * Whether the customer was quoted the goods, or billed for them, since a sale was entered:
+ * then its correction comes too late for his price.
+ */
+const hasNewerPrice = ({ db, StoreID }: StoreContext, order: PricedDocument, ProductID: number) => order.Kind === 'XSD' && db.get(`
+  select 1 from customeroffer where StoreID = ?1 and TargetID = ?2 and ProductID = ?3 and Source <> ?4 and Created > ?5
+  union all
+  select 1 from salesorder join saleorderproduct using (StoreID, OrderID)
+  where StoreID = ?1 and CustomerID = ?2 and OrderID > ?6 and ProductID = ?3 and Price > 0`,
+StoreID, order.CustomerID, ProductID, quoteSource(order), order.Created, order.OrderID) !== undefined
+
+/** The goods whose price is another one, or another customer's, in the `other` version of a document. */
+const findChangedPrices = (books: StoreContext, order: PricedDocument, other?: PricedDocument) => {
+  const prices = other?.CustomerID === order.CustomerID ? pricedLinesByProduct(other) : undefined
+  return [...pricedLinesByProduct(order).values()].filter(({ ProductID, Price }) =>
+    prices?.get(ProductID)?.Price !== Price && !hasNewerPrice(books, order, ProductID))
+}
+
+/**
+ * Takes back what a document did to the quotes of its customer, but for the prices that it still has `now`:
+ * those before it count again.
+ */
+export const removeQuotesOfDocument = (books: StoreContext, before: PricedDocument, current?: PricedDocument) => {
+  const { db, StoreID } = books
+  if (isWalkIn(before.CustomerID)) return
+  for (const { ProductID } of findChangedPrices(books, before, current)) {
+    const quote = [StoreID, before.CustomerID, ProductID, quoteSource(before)]
+    db.run('delete from customeroffer where StoreID = ? and TargetID = ? and ProductID = ? and Source = ?', ...quote)
+    db.run(`update customeroffer set EndedBy = '' where StoreID = ? and TargetID = ? and ProductID = ? and EndedBy = ?`, ...quote)
+  }
+}
+
+/** What goods cost everybody of a kind. */
+const findListPrice = ({ db, StoreID }: Call, ProductID: number, type: CustomerType) => {
+  const price = db.get<Pick<Product, 'RetailPrice' | 'WholesalePrice' | 'AgentPrice'>>(
+    'select RetailPrice, WholesalePrice, AgentPrice from product where StoreID = ? and ProductID = ?', StoreID, ProductID)
+  return price && (price[priceFieldByType[type]] || price.RetailPrice)
+}
+
+/**
+ * Takes over the prices that were typed on a document as its customer's quotes, where the store wants that. The list price is no promise:
+ * whoever pays it goes on paying what everybody of his kind does. Prices that were `reserved` were agreed on another day, and are no news.
+ */
+export const saveTypedPricesAsQuotes = (call: Call, current: PricedDocument, before?: PricedDocument, reserved: PricedDocument['lines'] = []) => {
+  const { db, StoreID, UserID } = call
+  if (before) removeQuotesOfDocument(call, before, current)
+  const { CustomerID: TargetID } = current
+  if (isWalkIn(TargetID) || !db.get('select 1 from store where StoreID = ? and AutoUpCustomerOffer = 1', StoreID)) return
+  const { CustomerType } = requireCustomer(call, TargetID)
+  const Source = quoteSource(current)
+  for (const { ProductID, Price: WholesalePrice, IsTyped } of findChangedPrices(call, current, before)) {
+    const isListed = WholesalePrice === findListPrice(call, ProductID, CustomerType)
+    // Phones of release 9 don't say what was typed.
+    const isTyped = IsTyped ?? !(isListed || WholesalePrice === findListPrice(call, ProductID, 1))
+    const isReserved = reserved.some(line => line.ProductID === ProductID && round(line.Price, 4) === WholesalePrice)
+    const quote = db.get<OfferRow>(currentQuotesSql('TargetID = ?2 and ProductID = ?3 and Source <> ?4'), StoreID, TargetID, ProductID, Source)
+    if (!isTyped || isReserved || quote?.WholesalePrice === WholesalePrice) continue
+    if (isListed) db.run(
+      `update customeroffer set EndedBy = ? where StoreID = ? and TargetID = ? and ProductID = ? and EndedBy = ''`,
+      Source, StoreID, TargetID, ProductID,
+    )
+    else db.insert('customeroffer', { StoreID, ProductID, TargetID, WholesalePrice, OperatorID: UserID, Created: stamp(call.now), Source })
+  }
+}

@@ -1,0 +1,58 @@
+import { randomInt } from 'node:crypto'
+import type { Product } from '#model/goods.ts'
+import type { OfferProduct } from '#model/promotion.ts'
+import type { Db } from '#server/data/db.ts'
+import { checkStoreIsOpen } from '#server/requests/access.ts'
+import { refuse } from '#server/requests/replies.ts'
+import { unixSeconds } from '#server/requests/fields.ts'
+import type { Call } from '#server/requests/http.ts'
+import type { Condition } from '#server/requests/listQuery.ts'
+
+/** Nobody finds one offer by another. */
+export const newID = () => randomInt(1, 2 ** 48 - 1)
+
+/** Lists ask for days; offers and orders keep the moment in Unix seconds. */
+export const createdWithin = (from: string, to: string, column = 'Created'): Condition =>
+  [`${column} between instant(? || 'T00:00:00') and instant(? || 'T23:59:59')`, from || '0000', to || '9999']
+
+/** The unit in which a store counts goods that it offers. */
+export const requireUnitName = (
+  { db, StoreID }: Call,
+  { ProductID, ProductName }: Pick<Product, 'ProductID' | 'ProductName'>,
+) => db.get<{ unitName: string }>(`
+  select coalesce(UnitName, '') as unitName from product left join unit using (StoreID, UnitID)
+  where StoreID = ? and ProductID = ?`, StoreID, ProductID)?.unitName ?? refuse('货品“{}”不存在或已被删除', -1, ProductName)
+
+type OfferedLine = Pick<OfferProduct, 'ID' | 'ProductID' | 'ProductName' | 'OfferPrice' | 'Image' | 'Spec'> & { unitName: string }
+
+const lineColumns = 'ID, ProductID, ProductName, OfferPrice, Image, Spec, unitName'
+
+/** Goods are offered while they are on sale. */
+export const isOnSaleSql = 'ProductID in (select ProductID from product where Status = 1)'
+
+/** What a store offers under a number: several goods, or a single one, which is its own line. */
+export const requireOfferedGoods = (db: Db, ID: number) => {
+  const offer = db.get<{ ID: number, StoreID: number, ShopName: string, IsCopy: number }>(`
+    select ID, StoreID, ShopName, IsCopy
+    from (select ID, StoreID, IsCopy from generalize join product using (StoreID, ProductID) where product.Status = 1
+      union all select ID, StoreID, IsCopy from generalizeoffer) join store using (StoreID)
+    where ID = ?`, ID)
+  ?? refuse('该推广已结束', 404)
+  checkStoreIsOpen(db, offer.StoreID)
+  const lines = db.all<OfferedLine>(`
+    select ${lineColumns} from generalize where ID = ?1
+    union all select ${lineColumns} from offerproduct where GeneralizeOfferID = ?1 and ${isOnSaleSql} order by ID`, ID)
+  return { ...offer, lines }
+}
+
+/** Notes that the caller's store has got an offer; to its sender, and to whoever has no store yet, it stays as it is. */
+export const saveReceivedOffer = ({ db, StoreID, now }: Call, GeneralizeOfferID: number) => {
+  if (StoreID) checkStoreIsOpen(db, StoreID)
+  const { StoreID: sender } = requireOfferedGoods(db, GeneralizeOfferID)
+  if (
+    !StoreID
+    || StoreID === sender
+    || db.get('select 1 from generalizereceive where StoreID = ? and GeneralizeOfferID = ?', StoreID, GeneralizeOfferID)
+  ) return
+  db.insert('generalizereceive', { ID: newID(), StoreID, GeneralizeOfferID, Created: unixSeconds(now) })
+}

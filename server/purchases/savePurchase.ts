@@ -1,0 +1,116 @@
+import { isWalkIn } from '#model/customer.ts'
+import { unpaidPurchaseAmount } from '#model/unpaidAmount.ts'
+import { cents } from '#model/rounding.ts'
+import type { Posting } from '#server/ledger/ledger.ts'
+import { bookGoodsDocument } from '#server/ledger/twoStepStock.ts'
+import { purchaseMovements, purchaseReturnMovements } from '#server/purchases/purchaseMovements.ts'
+import type { PurchaseRow, SentPurchase, SentPurchaseReturn } from '#server/purchases/fields.ts'
+import { linkFreight, removeFreight } from '#server/purchases/freight.ts'
+import { forbid } from '#server/requests/access.ts'
+import { refuse } from '#server/requests/replies.ts'
+import type { Call } from '#server/requests/http.ts'
+import { checkAvailableStock } from '#server/stock/shortage.ts'
+import { requireOrder, purchase, purchaseReturn, removeOrder, storeOrder, isUnchanged, type DocumentKind } from '#server/trade/orders.ts'
+import { resolveSupplier } from '#server/trade/parties.ts'
+import { prepareOrder } from '#server/trade/prepareOrder.ts'
+import { checkCoversReturns, checkNothingReturned, checkReturn, openAmountAfterReturns, purchaseReturnRules, recalculateOpenAmount, resolveReturnSource } from '#server/trade/returns.ts'
+
+const prepare = <Sent extends SentPurchase>(
+  call: Call,
+  trade: DocumentKind,
+  OrderID: number,
+  { PurchaseOrder: order, PurchaseOrderProducts }: Sent,
+) => {
+  if (order.Pay < 0) refuse('金额不能小于零')
+  const { header, ...rest } = prepareOrder<PurchaseRow, Sent['PurchaseOrder']>(call, trade, OrderID, order, PurchaseOrderProducts)
+  return { ...rest, header: { ...header, ...resolveSupplier(call, order.SupplierID, order.SupplierName) } }
+}
+
+const posting = (
+  { Kind }: DocumentKind,
+  { OrderID, OrderDate, OperatorID, SupplierID, SupplierName }: ReturnType<typeof prepare>['header'],
+  RequestID: string,
+): Posting => ({
+  Kind, OrderID, OrderDate, OperatorID, RequestID, Counterparty: 2, CounterpartyID: SupplierID, CounterpartyName: SupplierName,
+})
+
+/** Phones that know nothing of the fees lower a payment to what the goods cost: what was paid beyond that stays, as far as it is due. */
+const paymentWithFees = (
+  { SalesOtherIncome, Pay: paid }: PurchaseRow,
+  { TotalPriceFinal, Pay }: Pick<PurchaseRow, 'TotalPriceFinal' | 'Pay'>,
+) => {
+  const due = cents(TotalPriceFinal + (SalesOtherIncome ?? 0))
+  return Pay === TotalPriceFinal ? Math.max(Pay, Math.min(paid, due)) : Pay
+}
+
+/** `fees` are what the supplier's own store asks for beside the goods. They stay with the purchase, whatever phones send. */
+export const savePurchase = (call: Call, OrderID: number, sent: SentPurchase, fees = 0) => {
+  const { before, header: preparedHeader, lines, linesBefore } = prepare(call, purchase, OrderID, sent)
+  const knowsFees = sent.PurchaseOrder.SalesOtherIncome !== undefined
+  const header = {
+    ...preparedHeader,
+    SalesOtherIncome: before?.SalesOtherIncome ?? fees,
+    Pay: before && !knowsFees ? paymentWithFees(before, preparedHeader) : preparedHeader.Pay,
+  }
+  if (before?.SettledBy) refuse('不能修改已被关联的采购单')
+  if (before?.IsArrival && !header.IsArrival) checkNothingReturned(call, purchaseReturnRules, OrderID)
+  if (before) checkCoversReturns(call, purchaseReturnRules, before, header, lines, linesBefore)
+  const order = {
+    ...header,
+    OpenAmount: openAmountAfterReturns(call, purchaseReturnRules, OrderID, unpaidPurchaseAmount(header)),
+    PurchaseExpressFeeID: linkFreight(call, OrderID, header.PurchaseExpressFeeID),
+  }
+  storeOrder(call, purchase, OrderID, order, lines)
+  bookGoodsDocument(
+    call, posting(purchase, order, sent.RequestID), purchaseMovements(order, lines), before && purchaseMovements(before, linesBefore),
+  )
+}
+
+/** Printing a return saves it first, so a return that comes back as it is stored needs no permission. */
+export const savePurchaseReturn = (call: Call, OrderID: number, sent: SentPurchaseReturn, mayEdit = true) => {
+  // Phones send returned quantities under either sign.
+  const positive = { ...sent, PurchaseOrderProducts: sent.PurchaseOrderProducts.map(line => ({ ...line, Amount: Math.abs(line.Amount) })) }
+  const { from, order: linkedOrder } = resolveReturnSource(call, purchaseReturnRules, OrderID, positive.PurchaseOrder)
+  const { before, header, lines, linesBefore } = prepare(call, purchaseReturn, OrderID, { ...positive, PurchaseOrder: linkedOrder })
+  const order = { ...header, OpenAmount: 0 }
+  if (before && isUnchanged(before, order, linesBefore, lines)) return
+  if (!mayEdit) forbid()
+  if (isWalkIn(order.SupplierID) && order.Pay > order.TotalPriceFinal) refuse('零散供应商不能欠款')
+  if (from) checkReturn(call, purchaseReturnRules, from, before, order, lines, linesBefore)
+  storeOrder(call, purchaseReturn, OrderID, order, lines)
+  checkAvailableStock(call, bookGoodsDocument(
+    call,
+    posting(purchaseReturn, order, sent.RequestID),
+    purchaseReturnMovements(order, lines),
+    before && purchaseReturnMovements(before, linesBefore),
+  ))
+  if (from) recalculateOpenAmount(call, purchaseReturnRules, from.OrderID)
+}
+
+/**
+ * What a store has made purchases of, in the books of its suppliers, and where these keep the purchase's number: reservations, deliveries,
+ * and returns that were taken off them.
+ */
+const purchaseReferences = [
+  ['reserveorder', 'PurchaseOrderID'],
+  ['salesorder', 'CustomerPurchaseID'],
+  ['salesreturnorder', 'CustomerPurchaseID'],
+] as const
+
+/** All that purchases of a store were made of waits again: that of all its purchases, or of some. */
+export const clearPurchaseReferences = ({ db, StoreID }: Pick<Call, 'db' | 'StoreID'>, first = 1, last = Number.MAX_SAFE_INTEGER) => {
+  for (const [table, number] of purchaseReferences) {
+    db.run(
+      `update ${table} set ${number} = 0, PurchaseStoreID = 0 where PurchaseStoreID = ? and ${number} > 0 and ${number} between ? and ?`,
+      StoreID, first, last,
+    )
+  }
+}
+
+export const removePurchase = (call: Call, OrderID: number, Version: number) => {
+  if (requireOrder(call, purchase, OrderID, Version).SettledBy) refuse('不能删除已被关联的采购单')
+  checkNothingReturned(call, purchaseReturnRules, OrderID)
+  removeOrder(call, purchase, OrderID)
+  removeFreight(call, OrderID)
+  clearPurchaseReferences(call, OrderID, OrderID)
+}

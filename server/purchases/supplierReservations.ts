@@ -1,0 +1,207 @@
+import { z } from 'zod'
+import type { BlockingGoods } from '#model/reply.ts'
+import type { ReserveOrder, ReserveOrderProduct } from '#model/reserve.ts'
+import { withoutGoods } from '#model/returns.ts'
+import { Right } from '#model/rights.ts'
+import { cents, round } from '#model/rounding.ts'
+import { shareOut, sumOf } from '#server/data/amounts.ts'
+import { hasBarCodeSql } from '#server/goods/productSql.ts'
+import { assignNumber } from '#server/ledger/documentNumbers.ts'
+import { savePurchase } from '#server/purchases/savePurchase.ts'
+import { deliveryDay, undeliveredPriceSql, findPendingPurchases, type Delivery } from '#server/purchases/pendingPurchases.ts'
+import { created, done, refusal, Refusal, refuse } from '#server/requests/replies.ts'
+import { checkVersion } from '#server/requests/edits.ts'
+import { dayWithCurrentTime, int, stamp } from '#server/requests/fields.ts'
+import { del, get, post, type Call } from '#server/requests/http.ts'
+import { removeReservation } from '#server/reserve/saveReservation.ts'
+import { purchase, sale, salesReturn } from '#server/trade/orders.ts'
+
+interface Line extends Pick<
+  ReserveOrderProduct,
+  'ProductID' | 'ProductName' | 'ProductPic' | 'Amount' | 'Price' | 'TotalPrice' | 'TotalPriceFinal' | 'Desc'
+> {
+  OrderProductID: number
+  Spec: string
+  /** Of the supplier's goods: each store has units of its own. */
+  UnitName: string
+  BarCode: string
+}
+
+/** The lines of a supplier's document, without what they cost him. */
+const findSupplierLines = (
+  { db }: Call,
+  table: string,
+  amounts: string,
+  { StoreID, OrderID }: Pick<ReserveOrder, 'StoreID' | 'OrderID'>,
+) => db.all<Line>(`
+  select OrderProductID, line.ProductID, line.ProductName, line.ProductPic, line.Spec, line.Price, ${amounts}, line.Desc,
+    coalesce(UnitName, '') as UnitName, coalesce(product.BarCode, '') as BarCode
+  from ${table} as line left join product using (StoreID, ProductID)
+    left join unit on unit.StoreID = line.StoreID and unit.UnitID = line.UnitID
+  where line.StoreID = ? and OrderID = ? order by OrderProductID`, StoreID, OrderID).filter(({ Amount }) => Amount > 0)
+
+/** What is left of the goods of a delivery, with what is asked for them. */
+const findUnreturnedLines = (call: Call, StoreID: number, { OrderID, TotalPriceFinal }: Delivery) => {
+  const returned = call.db.all<Line>(`
+    select line.ProductID, Spec, Price, Amount from ${salesReturn.orders} join ${salesReturn.lines} as line using (StoreID, OrderID)
+    where StoreID = ? and SalesOrderID = ? and SalesOrderID > 0`, StoreID, OrderID)
+  const sold = findSupplierLines(call, sale.lines, 'line.Amount, TotalPrice, TotalPriceFinal', { StoreID, OrderID })
+    .map(line => ({ ...line, Sold: line.Amount }))
+  const left = withoutGoods(sold, returned)
+  const shares = shareOut(TotalPriceFinal, left.map(line => line.TotalPriceFinal * line.Amount / line.Sold))
+  return left.map(({ Sold, ...line }, index): Line => ({
+    ...line,
+    TotalPrice: cents(line.TotalPrice * line.Amount / Sold),
+    TotalPriceFinal: shares[index] ?? 0,
+  }))
+}
+
+const discountRateOf = (lines: readonly Line[]) => {
+  const [before = 0, after = 0] = (['TotalPrice', 'TotalPriceFinal'] as const).map(sum => sumOf(lines, line => line[sum]))
+  return before ? round(after / before, 3) : 1
+}
+
+/**
+ * A purchase has one rate. Where its deliveries have several, or ask for more than their prices, these are what the goods really cost: so
+ * each can go back for its own.
+ */
+const withUniformDiscount = (deliveries: readonly Line[][]) => {
+  const lines = deliveries.flat()
+  const rates = new Set(deliveries.map(discountRateOf))
+  if (rates.size === 1 && Math.max(...rates) <= 1) return lines
+  return lines.map(line => ({ ...line, Price: round(line.TotalPriceFinal / line.Amount, 4), TotalPrice: line.TotalPriceFinal }))
+}
+
+/**
+ * A reservation as it can be taken in, at the day of the last delivery in it, and never at a day to come. Before the first
+ * delivery that is the whole order; after it, what is still to come has to wait.
+ */
+const requirePendingPurchase = (call: Call, OrderID: number, SellerID: number, shownVersion = 0) => {
+  const { deliveries, ...order } = findPendingPurchases(call).find(each => each.OrderID === OrderID && each.StoreID === SellerID)
+    ?? refuse('订单不存在，或已转为采购单')
+  checkVersion(call, order, shownVersion)
+  const lines = deliveries.length
+    ? withUniformDiscount(deliveries.map(delivery => findUnreturnedLines(call, SellerID, delivery)))
+    : findSupplierLines(
+        call,
+        'reserveorderproduct',
+        `round(line.Amount - SendedAmount, 4) as Amount, ${undeliveredPriceSql} as TotalPrice, ${undeliveredPriceSql} as TotalPriceFinal`,
+        order,
+      )
+  const now = stamp(call.now)
+  const last = deliveries.map(({ OrderDate }) => OrderDate).sort().at(-1) ?? now
+  return {
+    order: {
+      ...order,
+      TotalPrice: cents(sumOf(lines, line => line.TotalPrice)),
+      EarnestMoney: order.Pay,
+      OrderDate: last < now ? last : now,
+      // Staff have three days from when it came, or was to come.
+      DeliveryDate: deliveryDay(order),
+    },
+    lines, deliveries, isWaiting: order.Delivered !== null && !deliveries.length,
+  }
+}
+
+interface MatchingProduct extends BlockingGoods {
+  /** By what they are like those of a supplier: 1 copied from them, 2 their bar code, 3 their name. */
+  Fit: number
+}
+
+/** Those that are alike by the best sign. */
+const bestMatches = (goods: readonly MatchingProduct[]) => goods.filter(({ Fit }) => Fit === goods[0]?.Fit)
+
+/**
+ * The same goods in this store: copied from the supplier's, else with their bar code, else with their name. Unit and specification have to
+ * fit too. A copy that lists other ones stands for whichever of the supplier's sizes was chosen, unless there is a record of just that one.
+ */
+const requireOwnProductID = ({ db, StoreID }: Call, { ProductID, ProductName, BarCode, Spec, UnitName }: Line) => {
+  const alike = db.all<MatchingProduct>(`
+    select ProductID, ProductName, Spec, coalesce(UnitName, '') as UnitName,
+      case when CopiedFrom = ?2 then 1 when ${hasBarCodeSql('?3')} then 2 when ProductName = ?4 then 3 end as Fit
+    from product left join unit using (StoreID, UnitID)
+    where StoreID = ?1 and Fit is not null order by Fit`, StoreID, ProductID, BarCode, ProductName)
+  const inUnit = alike.filter(goods => goods.UnitName === UnitName)
+  const fitting = inUnit.filter(goods => !Spec || !goods.Spec || goods.Spec === Spec)
+  const copies = inUnit.filter(({ Fit }) => Fit === 1)
+  const found = bestMatches(!copies.length ? fitting : [
+    inUnit.filter(goods => Spec && goods.Spec === Spec),
+    fitting.filter(goods => copies.includes(goods)),
+    copies,
+  ].find(some => some.length) ?? [])
+  const [own, another] = found
+  if (own && !another) return own.ProductID
+  const named = [ProductName, Spec || '-', UnitName || '-']
+  if (own) throw new Refusal({ ...refusal('本店有多个货品符合“{}”（规格：{}，单位：{}），请先修改', -1, ...named), Goods: found })
+  if (!alike.length) refuse('本店还没有货品“{}”（规格：{}，单位：{}），请先新建', -1, ...named)
+  const closest = bestMatches(alike)
+  // A name alone is borne by other goods too, such as another size.
+  if (closest.every(({ Fit }) => Fit === 3)) {
+    throw new Refusal({ ...refusal('本店同名货品与“{}”（规格：{}，单位：{}）的规格或单位不同，不是同一种货品请新增，是同一种请先修改本店货品', -1, ...named), Goods: closest })
+  }
+  throw new Refusal({ ...refusal('本店货品与“{}”（规格：{}，单位：{}）的规格或单位不同，请先修改，不是同一种货品请以此名称复制添加', -1, ...named), Goods: closest })
+}
+
+/** Turns goods that have arrived into a purchase of its own, paid with what the supplier got for them. */
+const convertToPurchase = (call: Call, { order, lines, deliveries, isWaiting }: ReturnType<typeof requirePendingPurchase>) => {
+  const { db, StoreID, UserID, now } = call
+  if (isWaiting) refuse('供应商还没有发货，发货后才能入库')
+  const { SupplierName, SupplierID, OrderDate, TotalPrice, TotalPriceFinal, Pay, Desc } = order
+  const { SettleAccountID } = db.get<{ SettleAccountID: number }>(
+    'select SettleAccountID from settleaccount where StoreID = ? order by IsDefault desc',
+    StoreID,
+  ) ?? refuse('请先添加结算账户')
+  // What was delivered since a first try comes on top of what that one took: its purchase stays.
+  const OrderID = assignNumber(call, purchase.Kind)
+  call.submission?.createdRecords.push({ table: 'posting', key: { StoreID, Kind: purchase.Kind, OrderID } })
+  savePurchase(call, OrderID, {
+    PurchaseOrder: {
+      OrderID, Version: 0, SupplierID, SupplierName, OrderDate: dayWithCurrentTime(OrderDate, now),
+      WarehouseID: 0, SettleAccountID, OperatorID: UserID,
+      TotalPrice, TotalPriceFinal, Pay,
+      Desc, ExpressID: '', PurchaseOrderImg: '', PurchaseExpressFeeID: 0, IsArrival: 1,
+    },
+    PurchaseOrderProducts: lines.map(line => {
+      const { ProductName, ProductPic, Spec, Amount, Price, TotalPrice, TotalPriceFinal, Desc } = line
+      return {
+        OrderProductID: 0, ProductID: requireOwnProductID(call, line), ProductName, ProductPic, BarCode: '', UnitID: 0, Spec,
+        Amount, Price, TotalPrice, TotalPriceFinal, Desc,
+      }
+    }),
+    RequestID: '',
+  }, order.SalesOtherIncome)
+  const purchaseReference = { CustomerPurchaseID: OrderID, PurchaseStoreID: StoreID }
+  for (const sold of deliveries) {
+    db.update(sale.orders, purchaseReference, { StoreID: order.StoreID, OrderID: sold.OrderID })
+    db.run(`
+      update ${salesReturn.orders} set CustomerPurchaseID = ?, PurchaseStoreID = ?
+      where StoreID = ? and SalesOrderID = ? and SalesOrderID > 0`, OrderID, StoreID, order.StoreID, sold.OrderID)
+  }
+  if (!deliveries.length) {
+    db.update('reserveorder', { PurchaseOrderID: OrderID, PurchaseStoreID: StoreID }, { StoreID: order.StoreID, OrderID: order.OrderID })
+  }
+  return OrderID
+}
+
+export const supplierReservationRoutes = [
+  get('/sales/reserveorder/:order/:store', call => {
+    const { order, lines } = requirePendingPurchase(call, Number(call.params.order), Number(call.params.store))
+    return done({ ReserveOrder: order, ReserveOrderProducts: lines })
+  }, { right: Right.seePurchases }),
+
+  post('/salesreserveordertopurchaseorder', z.object({
+    ReserveOrder: z.object({ OrderID: int, StoreID: int, Version: int }),
+  }), (call, { ReserveOrder: { OrderID, StoreID, Version } }) =>
+    created(convertToPurchase(call, requirePendingPurchase(call, OrderID, StoreID, Version))), { right: Right.editPurchases }),
+
+  /** Calls an order off, as long as no money was paid for it. */
+  del('/sales/reserveorder/:order/:store', call => {
+    const { OrderID, StoreID, EarnestMoney, Status } = requirePendingPurchase(
+      call, Number(call.params.order), Number(call.params.store),
+    ).order
+    if (Status) refuse('该订单已发货，不能删除')
+    if (EarnestMoney) refuse('该订单已付订金，请联系供应商取消')
+    removeReservation({ db: call.db, StoreID }, OrderID)
+    return done()
+  }, { right: Right.editPurchases }),
+]

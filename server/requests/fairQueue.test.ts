@@ -1,0 +1,48 @@
+import { expect, test, vi } from 'vitest'
+import { createFairQueue } from '#server/requests/fairQueue.ts'
+
+test('whoever asks for much waits for everybody who asks for little, and a failure ends no turn', async () => {
+  const inTurn = createFairQueue(1)
+  const done: string[] = []
+  const ask = (caller: string, name: string) => inTurn(caller, () => { done.push(name) })
+  const failure = inTurn('flood', () => { throw new Error('broken') })
+  const all = [...Array.from({ length: 5 }, (_, index) => ask('flood', `flood ${index}`)), ask('shop', 'sale'), ask('stranger', 'sign-in')]
+  await expect(failure).rejects.toThrow('broken')
+  await Promise.all(all)
+  expect(done).toEqual(['flood 0', 'sale', 'sign-in', 'flood 1', 'flood 2', 'flood 3', 'flood 4'])
+})
+
+test('whoever sends much keeps the next turn waiting no longer than the last one took', async () => {
+  const busy = (time: number) => {
+    const until = performance.now() + time
+    while (performance.now() < until);
+  }
+  const inTurn = createFairQueue(1)
+  let received = 0
+  const receive = () => {
+    busy(10)
+    received++
+    receiving = setImmediate(receive)
+  }
+  let receiving = setImmediate(receive)
+  await Promise.all([inTurn('flood', () => busy(30)), inTurn('shop', () => {})])
+  clearImmediate(receiving)
+  expect(received).toBeLessThan(10)
+})
+
+test('a machine that has slept in the middle of a turn goes on with the next one at once', async () => {
+  let slept = 0
+  const { now } = performance
+  const clock = vi.spyOn(performance, 'now').mockImplementation(() => now.call(performance) + slept)
+  const inTurn = createFairQueue(1)
+  let looks = 0
+  const look = () => {
+    looks++
+    looking = setImmediate(look)
+  }
+  let looking = setImmediate(look)
+  await Promise.all([inTurn('shop', () => { slept = 1_000_000 }), inTurn('other', () => {})])
+  clearImmediate(looking)
+  clock.mockRestore()
+  expect(looks).toBeLessThan(1000)
+})

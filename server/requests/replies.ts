@@ -1,0 +1,50 @@
+import { ZodError } from 'zod'
+import { numberFieldLabels } from '#model/numberFieldLabels.ts'
+import { fillPlaceholders, type Reply } from '#model/reply.ts'
+import { isDiskFullError } from '#server/data/db.ts'
+
+export const done = <T>(Data?: T): Reply<T> => ({ ret: 200, Data })
+export const created = <T>(Data?: T): Reply<T> => ({ ret: 201, Data })
+export const saved = (): Reply => ({ ret: 204 })
+
+/** Ends a request without a trace: whatever it wrote is taken back. */
+export class Refusal extends Error {
+  readonly reply: Reply
+  constructor(reply: Reply) {
+    super(reply.Msg ?? `ret ${reply.ret}`)
+    this.reply = reply
+  }
+}
+
+/** A reason in plain words, with a value for each `{}` in it; documents show `Data`, all others `Msg`. */
+export const refusal = (reason: string, ret = -1, ...Values: (string | number)[]): Reply => {
+  const Msg = fillPlaceholders(reason, Values)
+  return { ret, Data: Msg, Msg, ...Values.length && { Text: reason, Values } }
+}
+
+/** Refuses, and takes back whatever was written. */
+export const refuse = (...reason: Parameters<typeof refusal>): never => {
+  throw new Refusal(refusal(...reason))
+}
+
+/** Whether an error tells that what a request is about isn't there: all such reasons end alike. */
+export const isNotFoundError = (error: unknown) => error instanceof Refusal && error.message.endsWith('不存在或已被删除')
+
+/** Marks a figure above its limit. */
+export const tooLarge = 'too large'
+
+const invalidBodyReply = ({ issues }: ZodError): Reply => {
+  const large = issues.find(({ message }) => message === tooLarge)
+  if (!large) return refusal('提交的内容有误，请检查后重试', -400)
+  const Field = numberFieldLabels[String(large.path.findLast(part => typeof part === 'string'))]
+  return Field ? { ...refusal('“{}”的数字太大，无法保存', -400, Field), Field } : refusal('数字太大，无法保存', -400)
+}
+
+/** What a phone is told of an error that has a reason in plain words; nothing for the server's own errors. */
+export const refusalForError = (error: unknown): Reply | undefined => {
+  if (error instanceof Refusal) return error.reply
+  if (error instanceof ZodError) return invalidBodyReply(error)
+  if (isDiskFullError(error)) return refusal('服务器的硬盘已满，没有保存，请联系管理员')
+  // A balance that keeps growing leaves at some time what can be counted.
+  return error instanceof RangeError && 'code' in error && error.code === 'ERR_OUT_OF_RANGE' ? refusal('数字太大，无法保存', -400) : undefined
+}

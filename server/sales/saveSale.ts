@@ -1,0 +1,228 @@
+import { isDeepStrictEqual } from 'node:util'
+import { isWalkIn } from '#model/customer.ts'
+import { unpaidSaleAmount, overpaidAmount, expendTakenOffAfterEdit } from '#model/unpaidAmount.ts'
+import { cents } from '#model/rounding.ts'
+import { sumOf } from '#server/data/amounts.ts'
+import { recalculateSaleCosts, unitCost } from '#server/ledger/documentCosts.ts'
+import { findOverdraft, type BalanceChange, type Posting } from '#server/ledger/ledger.ts'
+import { bookGoodsDocument } from '#server/ledger/twoStepStock.ts'
+import { saveTypedPricesAsQuotes, removeQuotesOfDocument } from '#server/parties/documentQuotes.ts'
+import { forbid } from '#server/requests/access.ts'
+import { refuse } from '#server/requests/replies.ts'
+import type { Call } from '#server/requests/http.ts'
+import { checkDelivery, depositLeft, refreshReservation, findReservationOperatorID, findReservedLines } from '#server/reserve/deliveries.ts'
+import { saleMovements, salesReturnMovements } from '#server/sales/saleMovements.ts'
+import { removeExpressOrder } from '#server/sales/express.ts'
+import type { SaleRow, SentSale } from '#server/sales/fields.ts'
+import { checkUnlinkedReturn } from '#server/sales/unlinkedReturns.ts'
+import { checkReturnedPoints, calculateEarnedPoints } from '#server/sales/points.ts'
+import { endShareIfCustomerChanged } from '#server/sales/shareLinks.ts'
+import { sendChangeAlerts } from '#server/sms/changeAlerts.ts'
+import { checkAvailableStock } from '#server/stock/shortage.ts'
+import type { SentLine } from '#server/trade/lines.ts'
+import {
+  requireOrder, removeOrder, sale, salesReturn, findLines, findOrder, storeOrder, isUnchanged, type DocumentKind,
+} from '#server/trade/orders.ts'
+import { resolveCustomer } from '#server/trade/parties.ts'
+import { prepareOrder } from '#server/trade/prepareOrder.ts'
+import {
+  checkCoversReturns, checkNothingReturned, checkReturn, openAmountAfterReturns, removeReturn, recalculateOpenAmount, saleReturnRules,
+  resolveReturnSource,
+} from '#server/trade/returns.ts'
+
+const checkPayment = ({
+  CustomerID, Pay, CardPay, Point, PointPay, PointTransPrice, SalesOtherIncome, SalesOtherExpend,
+}: SentSale['SalesOrder']) => {
+  if (Math.min(Pay, CardPay, Point, PointPay, PointTransPrice, SalesOtherIncome, SalesOtherExpend) < 0) refuse('金额不能小于零')
+  if (isWalkIn(CustomerID) && (CardPay || PointTransPrice)) refuse('零售客户/批发客户没有会员卡和积分')
+}
+
+/**
+ * A sale may not spend more of a card, of points or of the stock than there is.
+ * Points that it earns less of when it is corrected may be spent already.
+ */
+const checkSufficientBalances = (call: Call, { PointPay }: { PointPay: number }, changes: readonly BalanceChange[]) => {
+  if (findOverdraft(changes, 'card')) refuse('会员卡扣款不能大于会员卡余额')
+  if (PointPay && findOverdraft(changes, 'points')) refuse('扣除积分不能大于剩余积分')
+  checkAvailableStock(call, changes)
+}
+
+/** What sales and their returns have in common. */
+const prepare = (
+  call: Call, trade: DocumentKind, OrderID: number, { SalesOrder: order, SaleOrderProducts }: SentSale, defaultOperatorID?: number,
+) => {
+  checkPayment(order)
+  const { header, ...rest } = prepareOrder<SaleRow, typeof order>(call, trade, OrderID, order, SaleOrderProducts, defaultOperatorID)
+  return { ...rest, header: { ...header, ...resolveCustomer(call, order.CustomerID, order.CustomerName) } }
+}
+
+/** What the goods cost the store when they were sold, whatever the phone sends for that. */
+const addCosts = <Order extends { TotalPriceFinal: number }>(call: Call, order: Order, sold: readonly SentLine[], CostDate: string) => {
+  const lines = sold.map(line => {
+    const Cost = cents(unitCost(call, line.ProductID, CostDate) * line.Amount)
+    return { ...line, Cost, Profit: cents(line.TotalPriceFinal - Cost), CostDate }
+  })
+  const Cost = cents(sumOf(lines, line => line.Cost))
+  return { lines, order: { ...order, Cost, Profit: cents(order.TotalPriceFinal - Cost) } }
+}
+
+const posting = (
+  { Kind }: DocumentKind,
+  { OrderID, OrderDate, OperatorID, CustomerID, CustomerName }: ReturnType<typeof prepare>['header'],
+  RequestID: string,
+): Posting => ({
+  Kind, OrderID, OrderDate, OperatorID, RequestID, Counterparty: 1, CounterpartyID: CustomerID, CounterpartyName: CustomerName,
+})
+
+const replaceExtraFees = ({ db, StoreID }: Call, SalesOrderID: number, fees: SentSale['SalesOtherIncomeExpend']) => {
+  db.run('delete from salesotherincomeexpend where StoreID = ? and SalesOrderID = ?', StoreID, SalesOrderID)
+  if (fees) db.insert('salesotherincomeexpend', { ...fees, StoreID, SalesOrderID })
+}
+
+/** What came back of a sale goes on costing what it did then, when the sale gets another date. */
+const updateReturnCostDates = (call: Call, SalesOrderID: number, CostDate: string) => {
+  const { db, StoreID } = call
+  const returned = db.all<{ ProductID: number }>(`
+    update salesreturnorderproduct set CostDate = ?1
+    where StoreID = ?2 and CostDate <> ?1
+      and OrderID in (select OrderID from salesreturnorder where StoreID = ?2 and SalesOrderID = ?3 and SalesOrderID > 0)
+    returning ProductID`, CostDate, StoreID, SalesOrderID)
+  for (const ProductID of new Set(returned.map(line => line.ProductID))) recalculateSaleCosts(call, ProductID, CostDate)
+}
+
+const customerPurchaseFields = ['CustomerID', 'TotalPriceFinal', 'SalesOtherIncome', 'ExpendTakenOff', 'Pay', 'CardPay', 'PointTransPrice'] as const
+
+/** What a customer's own store has of a delivery in its books. */
+const customerPurchaseValues = (order: Pick<SaleRow, typeof customerPurchaseFields[number]>, lines: readonly SentLine[]) =>
+  [customerPurchaseFields.map(name => order[name]), lines.map(({ ProductID, Amount, Price }) => [ProductID, Amount, Price])]
+
+/** Whether a correction changes what a customer's own store has in its books. */
+const changesCustomerPurchase = (
+  before: SaleRow | undefined,
+  linesBefore: readonly SentLine[],
+  order: Partial<Pick<SaleRow, typeof customerPurchaseFields[number]>>,
+  lines: readonly SentLine[],
+) => {
+  if (!before?.CustomerPurchaseID) return false
+  return !isDeepStrictEqual(customerPurchaseValues(before, linesBefore), customerPurchaseValues({ ...before, ...order }, lines))
+}
+
+/**
+ * What pays a delivery of the deposit. Who corrects it uses no more than it did, whatever has become free since;
+ * one that is sent anew is still a new one.
+ */
+const depositToUse = (call: Call, header: ReturnType<typeof prepare>['header'], ReserveOrderID: number, corrected?: SaleRow) =>
+  Math.min(depositLeft(call, ReserveOrderID, header.OrderID), corrected?.EarnestPay ?? Infinity, unpaidSaleAmount(header))
+
+export const saveSale = (call: Call, OrderID: number, sent: SentSale, isCorrection = false) => {
+  const { before, header: preparedHeader, lines: sold, linesBefore } = prepare(
+    call, sale, OrderID, sent, findReservationOperatorID(call, sent.SalesOrder.ReserveOrderID),
+  )
+  const header = { ...preparedHeader, ExpendTakenOff: expendTakenOffAfterEdit(preparedHeader, before?.ExpendTakenOff) }
+  if (before?.SettledBy) refuse('不能修改已被关联的销售单')
+  if (before) checkCoversReturns(call, saleReturnRules, before, header, sold, linesBefore)
+  if (changesCustomerPurchase(before, linesBefore, header, sold)) {
+    refuse('客户已将该单据转为采购单，客户、货品和付款不能再修改，货品退回请开退货单')
+  }
+  const ReserveOrderID = before?.ReserveOrderID ?? header.ReserveOrderID
+  if (ReserveOrderID) checkDelivery(call, ReserveOrderID, header.CustomerID, !before, sent.ReserveVersion)
+  const EarnestPay = ReserveOrderID ? depositToUse(call, header, ReserveOrderID, isCorrection ? before : undefined) : 0
+  const open = unpaidSaleAmount({ ...header, EarnestPay })
+  const OpenAmount = openAmountAfterReturns(call, saleReturnRules, OrderID, open)
+  const { order, lines } = addCosts(
+    call,
+    { ...header, Point: calculateEarnedPoints(call, header, before), ReserveOrderID, EarnestPay, OpenAmount },
+    sold,
+    header.OrderDate,
+  )
+  if (overpaidAmount(header) > (before ? overpaidAmount(before) : 0)) refuse('本单实收不能大于折后应收')
+  // What they didn't pay would be lost.
+  if (isWalkIn(order.CustomerID) && open !== 0) refuse('零售客户/批发客户不能欠款')
+
+  storeOrder(call, sale, OrderID, order, lines)
+  endShareIfCustomerChanged(call, sale, before, order)
+  replaceExtraFees(call, OrderID, sent.SalesOtherIncomeExpend)
+  if (before) updateReturnCostDates(call, OrderID, order.OrderDate)
+  const changes = bookGoodsDocument(
+    call,
+    posting(sale, order, sent.RequestID),
+    saleMovements(order, lines),
+    before && saleMovements(before, linesBefore),
+  )
+  checkSufficientBalances(call, order, changes)
+  sendChangeAlerts(call, changes)
+  if (ReserveOrderID) refreshReservation(call, ReserveOrderID)
+  const reserved = ReserveOrderID ? findReservedLines(call, ReserveOrderID) : undefined
+  saveTypedPricesAsQuotes(call, { ...order, Kind: 'XSD', lines }, before && { ...before, Kind: 'XSD', lines: linesBefore }, reserved)
+}
+
+/** Returns come with their quantities and points under either sign and are kept under the positive one. */
+const withPositiveAmounts = (sent: SentSale): SentSale => ({
+  ...sent,
+  SalesOrder: { ...sent.SalesOrder, Point: Math.abs(sent.SalesOrder.Point) },
+  SaleOrderProducts: sent.SaleOrderProducts.map(line => ({
+    ...line, Amount: Math.abs(line.Amount), TotalPrice: Math.abs(line.TotalPrice), TotalPriceFinal: Math.abs(line.TotalPriceFinal),
+  })),
+})
+
+/** The store of a customer for whom goods were reserved takes in what is left of their delivery. */
+const refreshReservationOfSale = (call: Call, SalesOrderID: number) => {
+  const { ReserveOrderID } = findOrder<SaleRow>(call, sale, SalesOrderID) ?? {}
+  if (ReserveOrderID) refreshReservation(call, ReserveOrderID)
+}
+
+/** A delivery that came back in part was taken in without that. */
+const refuseDeductedReturn = () => refuse('客户的采购单已扣除该退货，客户、货品和金额不能再修改，也不能删除')
+
+/** Printing a return saves it first, so a return that comes back as it is stored needs no permission. */
+export const saveSalesReturn = (call: Call, OrderID: number, sent: SentSale, mayEdit = true) => {
+  const positive = withPositiveAmounts(sent)
+  const { from, order: linkedOrder } = resolveReturnSource(call, saleReturnRules, OrderID, positive.SalesOrder)
+  // What comes back of a sale is taken off the figures of whoever made it.
+  const { before, header: preparedHeader, lines: returned, linesBefore } = prepare(
+    call, salesReturn, OrderID, { ...positive, SalesOrder: linkedOrder }, from?.OperatorID,
+  )
+  const header = { ...preparedHeader, OpenAmount: 0 }
+  if (before && isUnchanged(before, header, linesBefore, returned)) return
+  if (!mayEdit) forbid()
+  if (changesCustomerPurchase(before, linesBefore, header, returned)) refuseDeductedReturn()
+  if (isWalkIn(header.CustomerID) && header.Pay > header.TotalPriceFinal) refuse('零售客户/批发客户不能欠款')
+  if (from) checkReturn(call, saleReturnRules, from, before, header, returned, linesBefore)
+  else {
+    checkReturnedPoints(call, header, before)
+    checkUnlinkedReturn(call, header, before, returned, linesBefore)
+  }
+  const { order, lines } = addCosts(call, { ...header, SalesOrderID: from?.OrderID ?? 0 }, returned, from?.OrderDate ?? header.OrderDate)
+  storeOrder(call, salesReturn, OrderID, order, lines)
+  endShareIfCustomerChanged(call, salesReturn, before, order)
+  const changes = bookGoodsDocument(
+    call,
+    posting(salesReturn, order, sent.RequestID),
+    salesReturnMovements(order, lines),
+    before && salesReturnMovements(before, linesBefore),
+  )
+  if (from) {
+    recalculateOpenAmount(call, saleReturnRules, from.OrderID)
+    refreshReservationOfSale(call, from.OrderID)
+  } else if (order.Point > (before?.Point ?? 0) && findOverdraft(changes, 'points')) refuse('扣回积分不能大于剩余积分')
+}
+
+export const removeSalesReturn = (call: Call, OrderID: number, Version: number) => {
+  const { CustomerPurchaseID, SalesOrderID = 0 } = requireOrder<SaleRow>(call, salesReturn, OrderID, Version)
+  if (CustomerPurchaseID) refuseDeductedReturn()
+  removeReturn(call, saleReturnRules, OrderID, Version)
+  refreshReservationOfSale(call, SalesOrderID)
+}
+
+export const removeSale = (call: Call, OrderID: number, Version: number) => {
+  const order = requireOrder<SaleRow>(call, sale, OrderID, Version)
+  const { SettledBy, ReserveOrderID, CustomerPurchaseID } = order
+  if (SettledBy) refuse('不能删除已被关联的销售单')
+  if (CustomerPurchaseID) refuse('客户已将该单据转为采购单，不能删除')
+  checkNothingReturned(call, saleReturnRules, OrderID)
+  removeQuotesOfDocument(call, { ...order, Kind: 'XSD', lines: findLines(call, sale, OrderID) })
+  removeOrder(call, sale, OrderID)
+  replaceExtraFees(call, OrderID, undefined)
+  removeExpressOrder(call, OrderID)
+  if (ReserveOrderID) refreshReservation(call, ReserveOrderID)
+}

@@ -1,0 +1,138 @@
+import { expect, test } from 'vitest'
+import type { SaleSlip } from '#model/sales.ts'
+import { digestOf } from '#server/accounts/passwords.ts'
+import { startFilledTestStore } from '#server/testing/testBooks.ts'
+
+const { app, api, customer, goods, cash } = await startFilledTestStore()
+
+const sell = async (path = '/salesorderinfo') => Number((await api('POST', path, {
+  SalesOrder: { CustomerID: customer, TotalPrice: 20, TotalPriceFinal: 18, Desc: '内部备注' },
+  SaleOrderProducts: [{ ProductID: goods, Amount: 2, Price: 10, TotalPrice: 20, TotalPriceFinal: 18 }],
+})).Data)
+
+const share = async (OrderID: number, ViewPassword = '', IsReturn = 0) => {
+  const { ret, Data } = await api<string>('POST', '/ordertransmitpost', { OrderID, ViewPassword, IsReturn })
+  return { ret, LinkKey: Data ?? '' }
+}
+
+/** A customer's phone: it shows no sign-in. */
+const look = async (LinkKey: string, ViewPassword = '') =>
+  (await app.inject({ method: 'POST', url: '/salesapi/api/ordertransmit/view', payload: { LinkKey, ViewPassword } })).json()
+
+test('a link shows what the receipt says and nothing else, until the sale is deleted', async () => {
+  const [first, second] = [await sell(), await sell()]
+  const { ret, LinkKey } = await share(first)
+  expect([ret, (await share(first)).ret, (await share(first)).LinkKey]).toEqual([201, 203, LinkKey])
+  expect(LinkKey).toMatch(/^[\w-]{22}$/)
+  expect((await share(second)).LinkKey).not.toBe(LinkKey)
+  const slip: SaleSlip = (await look(LinkKey)).Data
+  expect(slip).toMatchObject({ ShopName: '晨光百货', OrderID: first, TotalPriceFinal: 18, SaleOrderProducts: [{ Amount: 2, TotalPrice: 20 }] })
+  expect(JSON.stringify(slip)).not.toMatch(/Cost|Profit|备注|ID"(?<!OrderID")/)
+  await api('DELETE', '/salesorder', { SalesOrder: { OrderID: first } })
+  expect([await look(LinkKey), await look('')].map(reply => reply.ret)).toEqual([404, 404])
+})
+
+test('a link tells which receipt paid a sale later', async () => {
+  const OrderID = await sell()
+  const { LinkKey } = await share(OrderID)
+  expect((await look(LinkKey)).Data).toMatchObject({ Pay: 0, Receipt: 0, ReceiptPay: 0 })
+  const { Data: receipt } = await api('POST', '/collectionorder', {
+    CustomerID: customer, Pay: 18, SettleAccountID: cash, SalesOrderIDs: String(OrderID),
+  })
+  expect((await look(LinkKey)).Data).toMatchObject({ Pay: 0, Receipt: receipt, ReceiptPay: 18 })
+})
+
+test('it names no sum where credit paid a part', async () => {
+  const OrderID = await sell()
+  const { Data: customer } = await api('POST', '/customer', { Name: '李四' })
+  await api('PUT', '/salesorderinfo', {
+    SalesOrder: { OrderID, CustomerID: customer, TotalPriceFinal: 18 },
+    SaleOrderProducts: [{ ProductID: goods, Amount: 2, Price: 9, TotalPrice: 18 }],
+  })
+  await api('POST', '/salesreturnorderinfo', {
+    SalesOrder: { CustomerID: customer, TotalPriceFinal: 9 },
+    SaleOrderProducts: [{ ProductID: goods, Amount: 1, Price: 9, TotalPrice: 9 }],
+  })
+  const { Data: receipt } = await api('POST', '/collectionorder', {
+    CustomerID: customer, Pay: 9, SettleAccountID: cash, SalesOrderIDs: String(OrderID),
+  })
+  expect((await look((await share(OrderID)).LinkKey)).Data).toMatchObject({ Receipt: receipt, ReceiptPay: 0 })
+})
+
+test('a password stands before everything, also when it is set later, and can\'t be guessed; a new one opens to whoever was shut out', async () => {
+  const OrderID = await sell()
+  const { LinkKey } = await share(OrderID)
+  await share(OrderID, 'A1')
+  // Shared again with an empty field, it isn't open to everybody.
+  await share(OrderID)
+  expect(await look(LinkKey)).toEqual({ ret: 203, Data: { ShopName: '晨光百货' } })
+  expect((await look(LinkKey, 'A1')).Data).toMatchObject({ OrderID })
+  const tries = []
+  for (const typed of ['1', '2', '3', '4', '5', '6', 'A1']) tries.push(await look(LinkKey, typed))
+  expect(tries.map(({ ret }) => ret)).toEqual([203, 203, 203, 203, 203, -1, -1])
+  await share(OrderID, 'B2')
+  expect((await look(LinkKey, 'B2')).Data).toMatchObject({ OrderID })
+})
+
+test('a family opens a locked link at once; of guesses that are sent at once five count', async () => {
+  const { LinkKey } = await share(await sell(), 'A1')
+  const atOnce = async (typed: string) => (await Promise.all(Array.from({ length: 7 }, () => look(LinkKey, typed)))).map(({ ret }) => ret)
+  expect([await atOnce('A1'), await atOnce('1')]).toEqual([Array(7).fill(200), [203, 203, 203, 203, 203, -1, -1]])
+})
+
+test.each([['A1', digestOf('A1')], [digestOf('A1'), 'A1']])('a password that was sent as %s opens to %s', async (sent, typed) => {
+  const OrderID = await sell()
+  const { LinkKey } = await share(OrderID, sent)
+  expect((await look(LinkKey, typed)).Data).toMatchObject({ OrderID })
+})
+
+test.each([0, 1])('the link of a sale or return (%i) ends once that is another customer\'s', async IsReturn => {
+  const path = IsReturn ? '/salesreturnorderinfo' : '/salesorderinfo'
+  const OrderID = await sell(path)
+  const { LinkKey } = await share(OrderID, '', IsReturn)
+  const correct = (CustomerID: number | undefined) => api('PUT', path, {
+    SalesOrder: { OrderID, CustomerID, TotalPriceFinal: 16 },
+    SaleOrderProducts: [{ ProductID: goods, Amount: 2, Price: 8, TotalPrice: 16 }],
+  })
+  await correct(customer)
+  expect((await look(LinkKey)).Data).toMatchObject({ TotalPriceFinal: 16 })
+  await correct((await api<number>('POST', '/customer', { Name: `王五${IsReturn}` })).Data)
+  expect((await look(LinkKey)).ret).toBe(404)
+  const next = await share(OrderID, '', IsReturn)
+  expect([next.ret, (await look(next.LinkKey)).Data]).toEqual([201, expect.objectContaining({ CustomerName: `王五${IsReturn}` })])
+  // Corrected back, it opens to nobody who got it meanwhile.
+  await correct(customer)
+  expect([(await look(LinkKey)).ret, (await look(next.LinkKey)).ret]).toEqual([404, 404])
+})
+
+test('a sale that a colleague has given to another customer meanwhile isn\'t shared with the one before', async () => {
+  const OrderID = await sell()
+  const shareWith = async (CustomerID?: number) => (await api('POST', '/ordertransmitpost', { OrderID, CustomerID, IsReturn: 0 })).ret
+  expect([await shareWith(customer + 1), await shareWith(customer), await shareWith()]).toEqual([-1, 201, 203])
+})
+
+test('a link opens with what a chat has taken for its end', async () => {
+  const OrderID = await sell()
+  const { LinkKey } = await share(OrderID)
+  for (const stuck of ['%E3%80%82', ')', '_']) expect((await look(LinkKey + stuck)).Data).toMatchObject({ OrderID })
+})
+
+test('a link goes on once a sale of the counter is that of a stored customer, and ends when it goes back there', async () => {
+  const save = (method: 'POST' | 'PUT', CustomerID: number, OrderID?: number) => api<number>(method, '/salesorderinfo', {
+    SalesOrder: { OrderID, CustomerID, TotalPriceFinal: 8, Pay: 8, SettleAccountID: cash },
+    SaleOrderProducts: [{ ProductID: goods, Amount: 1, Price: 8, TotalPrice: 8 }],
+  })
+  const OrderID = Number((await save('POST', 1)).Data)
+  const { LinkKey } = await share(OrderID)
+  const answers = []
+  for (const CustomerID of [2, customer, 1]) {
+    await save('PUT', CustomerID, OrderID)
+    answers.push((await look(LinkKey)).ret)
+  }
+  expect(answers).toEqual([200, 200, 404])
+})
+
+test('a return is shared like a sale', async () => {
+  const OrderID = await sell('/salesreturnorderinfo')
+  expect((await look((await share(OrderID, '', 1)).LinkKey)).Data).toMatchObject({ IsReturn: 1, OrderID })
+})

@@ -1,0 +1,121 @@
+import { randomBytes } from 'node:crypto'
+import { z } from 'zod'
+import { isWalkIn } from '#model/customer.ts'
+import type { LockedSlip, SaleSlip, SlipLine } from '#model/sales.ts'
+import { resetAttempts, networkOf, runExclusive, exceedsRateLimit } from '#server/accounts/rateLimits.ts'
+import { ensureDigest, hashPassword, matchesHash } from '#server/accounts/passwords.ts'
+import { minutesPerDay } from '#server/data/steadyTime.ts'
+import { hasCredit } from '#server/finance/settlements.ts'
+import { checkStoreIsOpen } from '#server/requests/access.ts'
+import { done, refuse } from '#server/requests/replies.ts'
+import { flag, int, stamp, text } from '#server/requests/fields.ts'
+import { post, type Call } from '#server/requests/http.ts'
+import type { SaleRow } from '#server/sales/fields.ts'
+import { requireOrder, sale, salesReturn, type DocumentKind } from '#server/trade/orders.ts'
+
+export const shareTables = `
+  create table if not exists ordertransmit (
+    StoreID integer not null,
+    OrderID integer not null,
+    IsReturn integer not null,
+    ViewPassword text not null,
+    Created text not null,
+    LinkKey text not null default '',
+    primary key (StoreID, OrderID, IsReturn)
+  ) without rowid;
+  create index if not exists ordertransmitKey on ordertransmit (LinkKey);`
+
+interface Share {
+  StoreID: number
+  OrderID: number
+  IsReturn: 0 | 1
+  ViewPassword: string
+  LinkKey: string
+}
+
+/** Nobody finds one link by another. */
+const newKey = () => randomBytes(16).toString('base64url')
+
+/** Keys have 22 letters. Chats take a full stop behind a link, or whatever else stands there, for its end. */
+const extractLinkKey = (link: string) => link.slice(0, 22)
+
+/** What the receipt says, and nothing else. */
+const findSaleSlip = ({ db }: Call, { StoreID, OrderID, IsReturn }: Share): SaleSlip | undefined => {
+  const { orders, lines } = IsReturn ? salesReturn : sale
+  const order = db.get<Omit<SaleSlip, 'SaleOrderProducts'>>(`
+    select ? as IsReturn, ShopName, OrderID, coalesce(UserName, '') as Operator, CustomerName, OrderDate,
+      TotalPrice, TotalPriceFinal, SalesOtherIncome, ExpendTakenOff, CardPay, PointTransPrice, EarnestPay, Pay,
+      SettledBy as Receipt, iif(SettledBy, OpenAmount, 0) as ReceiptPay
+    from ${orders} as sold join store using (StoreID) left join user on UserID = OperatorID
+    where sold.StoreID = ? and OrderID = ?`, IsReturn, StoreID, OrderID)
+  const ReceiptPay = order && !hasCredit({ db, StoreID }, order.Receipt) ? order.ReceiptPay : 0
+  return order && { ...order, ReceiptPay, SaleOrderProducts: db.all<SlipLine>(`
+    select line.ProductName, line.ProductPic, line.Spec, line.Amount, Price, TotalPrice, coalesce(UnitName, '') as UnitName
+    from ${lines} as line left join product using (StoreID, ProductID)
+      left join unit on unit.StoreID = line.StoreID and unit.UnitID = coalesce(product.UnitID, line.UnitID)
+    where line.StoreID = ? and OrderID = ? order by OrderProductID`, StoreID, OrderID) }
+}
+
+const rateLimitSubject = (LinkKey: string) => `share ${LinkKey}`
+
+/** Five wrong tries, then whoever guesses waits; all phones together have thirty in a day. */
+const checkPassword = (call: Call, { LinkKey, ViewPassword }: Share, typed: string) => {
+  const subject = rateLimitSubject(LinkKey)
+  return runExclusive(subject, async () => {
+    if (exceedsRateLimit(call, [`${subject} ${networkOf(call)}`, 5, 10], [subject, 30, minutesPerDay])) refuse('密码输错次数太多，请稍后再试')
+    if (!await matchesHash(subject, ensureDigest(typed), ViewPassword)) refuse('密码错误', 203)
+    resetAttempts(call.db, subject)
+  })
+}
+
+/** Ends the link of a document that the customer who holds it no longer owns. One of the counter goes with whoever gets a record. */
+export const endShareIfCustomerChanged = (
+  { db, StoreID }: Call,
+  trade: DocumentKind,
+  before: { CustomerID: number } | undefined,
+  { OrderID, CustomerID }: { OrderID: number, CustomerID: number },
+) => {
+  if (!before || isWalkIn(before.CustomerID) || before.CustomerID === CustomerID) return
+  db.run('delete from ordertransmit where StoreID = ? and OrderID = ? and IsReturn = ?', StoreID, OrderID, trade === salesReturn)
+}
+
+export const shareRoutes = [
+  /**
+   * Answers the key of the link. 203 says that the document was shared before:
+   * a new password counts all the same, and without one the old one stays.
+   */
+  post('/ordertransmitpost', z.object({
+    OrderID: int, CustomerID: int, IsReturn: flag, ViewPassword: text,
+  }), async (call, { OrderID, CustomerID, IsReturn, ViewPassword: typed }) => {
+    const { db, StoreID } = call
+    const ViewPassword = typed && await hashPassword(ensureDigest(typed), call)
+    const key = { StoreID, OrderID, IsReturn }
+    return db.transaction(() => {
+      const order = requireOrder<SaleRow>(call, IsReturn ? salesReturn : sale, OrderID)
+      // Whoever shares it has the customer before him whom his page shows. Older phones don't tell.
+      if (CustomerID && CustomerID !== order.CustomerID) refuse('该单据的客户刚被更换，请核对后再分享')
+      const before = db.get<Share>(
+        'select * from ordertransmit where StoreID = ? and OrderID = ? and IsReturn = ?',
+        StoreID, OrderID, IsReturn,
+      )
+      const LinkKey = before?.LinkKey || newKey()
+      if (before) db.update('ordertransmit', { ViewPassword: ViewPassword || before.ViewPassword, LinkKey }, key)
+      else db.insert('ordertransmit', { ...key, ViewPassword, LinkKey, Created: stamp(call.now) })
+      // A new password begins with no wrong try.
+      if (typed) resetAttempts(db, rateLimitSubject(LinkKey))
+      return { ret: before ? 203 : 201, Data: LinkKey }
+    })
+  }, { everyone: true, isAsync: true }),
+
+  /** What a customer sees who follows the link: he has no account here. */
+  post('/ordertransmit/view', z.object({ LinkKey: text, ViewPassword: text }), async (call, { LinkKey, ViewPassword }) => {
+    const share = LinkKey ? call.db.get<Share>('select * from ordertransmit where LinkKey = ?', extractLinkKey(LinkKey)) : undefined
+    const slip = share && findSaleSlip(call, share)
+    if (!slip) return refuse('该链接已失效，请联系商家', 404)
+    checkStoreIsOpen(call.db, share.StoreID)
+    if (!share.ViewPassword) return done<SaleSlip>(slip)
+    if (!ViewPassword) return { ret: 203, Data: { ShopName: slip.ShopName } satisfies LockedSlip }
+    await checkPassword(call, share, ViewPassword)
+    return done<SaleSlip>(slip)
+  }, { open: true, isAsync: true }),
+]

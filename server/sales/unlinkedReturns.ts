@@ -1,0 +1,53 @@
+import { isWalkIn } from '#model/customer.ts'
+import { findExcessWithoutSale, type TermsWithoutSale } from '#model/returns.ts'
+import { Right } from '#model/rights.ts'
+import { may } from '#server/requests/access.ts'
+import { refuse } from '#server/requests/replies.ts'
+import type { Call } from '#server/requests/http.ts'
+import type { SaleRow } from '#server/sales/fields.ts'
+import type { SentLine } from '#server/trade/lines.ts'
+
+/**
+ * The dearest price on the list, or of all that the customer was ever quoted.
+ * What the caller himself has quoted is no proof of what was paid.
+ */
+const highestPriceSql = `
+  select ProductID, IsZeroStock, max(RetailPrice, WholesalePrice, AgentPrice, coalesce((
+    select max(WholesalePrice) from customeroffer
+    where customeroffer.StoreID = product.StoreID and TargetID = ?3 and customeroffer.ProductID = product.ProductID and OperatorID <> ?4
+  ), 0)) as Price
+  from product where StoreID = ?1 and ProductID = ?2`
+
+/** A sale that a card or points have paid, and of whose goods not all came back. */
+const cardSaleSql = `
+  select 1 from salesorder as sale cross join saleorderproduct as sold using (StoreID, OrderID)
+  where StoreID = ?1 and CustomerID = ?3 and CardPay + PointTransPrice > 0 and ProductID = ?2
+  group by OrderID having round(sum(Amount) - coalesce((
+    select sum(back.Amount) from salesreturnorder as giving join salesreturnorderproduct as back using (StoreID, OrderID)
+    where giving.StoreID = ?1 and giving.SalesOrderID = sale.OrderID and giving.SalesOrderID > 0 and back.ProductID = ?2
+  ), 0), 4) > 0`
+
+/** On what terms a customer's goods come back without their sale. */
+export const findUnlinkedReturnTerms = ({ db, StoreID, UserID }: Call, CustomerID: number, goods: readonly number[]) =>
+  [...new Set(goods)].flatMap((ProductID): TermsWithoutSale[] => {
+    const priced = db.get<Omit<TermsWithoutSale, 'ByCard'>>(highestPriceSql, StoreID, ProductID, CustomerID, UserID)
+    if (!priced) return []
+    const isByCard = !isWalkIn(CustomerID) && db.get(cardSaleSql, StoreID, ProductID, CustomerID) !== undefined
+    return [{ ...priced, ByCard: isByCard ? 1 : 0 }]
+  })
+
+type Returned = Pick<SaleRow, 'CustomerID' | 'TotalPriceFinal' | 'Pay' | 'CardPay' | 'PointTransPrice' | 'Point'>
+
+/** Refuses that somebody who may not spend the store's money pays it out for goods that nobody has bought at that price. */
+export const checkUnlinkedReturn = (
+  call: Call,
+  order: Returned,
+  before: Returned | undefined,
+  lines: readonly SentLine[],
+  linesBefore: readonly SentLine[],
+) => {
+  if (may(call, Right.otherExpense)) return
+  const terms = findUnlinkedReturnTerms(call, order.CustomerID, [...lines, ...linesBefore].map(({ ProductID }) => ProductID))
+  const excess = findExcessWithoutSale(terms, { ...order, Lines: lines }, before && { ...before, Lines: linesBefore })
+  if (excess) refuse(excess)
+}

@@ -1,0 +1,34 @@
+import type { Db } from '#server/data/db.ts'
+import { refuse } from '#server/requests/replies.ts'
+import { dayOf } from '#server/requests/fields.ts'
+import type { Call } from '#server/requests/http.ts'
+import { maxRecordBytesPerDay } from '#server/requests/limits.ts'
+
+/** Measures by how much each person's requests make the data grow, and refuses what goes beyond a day's allowance. */
+export const createDiskQuota = (db: Db) => {
+  const sizeOf = () => db.get<{ Size: number }>('select page_count * page_size as Size from pragma_page_count, pragma_page_size')?.Size ?? 0
+  const addedBytesByUser = new Map<number, number>()
+  let day = ''
+  let last = { UserID: 0, size: sizeOf() }
+
+  /** Counts for whoever worked last; less than nothing when his request was taken back. */
+  const countGrowth = (UserID: number) => {
+    const size = sizeOf()
+    const all = (addedBytesByUser.get(last.UserID) ?? 0) + size - last.size
+    addedBytesByUser.set(last.UserID, all)
+    last = { UserID, size }
+    return all
+  }
+
+  return <T>({ UserID, now }: Call, work: () => T): T => {
+    const today = dayOf(now)
+    if (today !== day) addedBytesByUser.clear()
+    day = today
+    countGrowth(UserID)
+    const size = last.size
+    const reply = work()
+    // What strangers may add is counted by attempts.
+    if (countGrowth(UserID) > maxRecordBytesPerDay && last.size > size && UserID) refuse('今天保存的内容太多了，请明天再试')
+    return reply
+  }
+}

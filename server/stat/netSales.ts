@@ -1,0 +1,133 @@
+import type { DayFigure } from '#model/reply.ts'
+import { cents } from '#model/rounding.ts'
+import { sumOf } from '#server/data/amounts.ts'
+import { done, refuse } from '#server/requests/replies.ts'
+import { int, parseDateTime, dateRange } from '#server/requests/fields.ts'
+import type { Call } from '#server/requests/http.ts'
+import { maxRows } from '#server/requests/limits.ts'
+import { purchase, purchaseReturn, sale, salesReturn, type DocumentKind } from '#server/trade/orders.ts'
+
+/**
+ * The one rule for all figures about sales: what was sold less what came back, at the final
+ * amounts, without extra fees. Every figure is a sum over one of these sources, whose rows carry
+ * returns under the minus sign, so home cards, reports and profits can't disagree. Purchases
+ * follow the same rule. Bound are the store (?1) and the period (?2, ?3).
+ */
+const netSql = (forth: string, back: string, names: readonly string[], figures: Readonly<Record<string, string>>) => {
+  const rows = (from: string, IsReturn: 0 | 1) => `
+    select ${IsReturn} as IsReturn, ${[
+      ...names,
+      ...Object.entries(figures).map(([name, column]) => `${IsReturn ? '-' : ''}${column} as ${name}`),
+    ].join()}
+    from ${from} where StoreID = ?1 and OrderDate between ?2 and ?3`
+  return `(${rows(forth, 0)} union all ${rows(back, 1)})`
+}
+
+// The period names the documents, and they their lines: the other way round every line would be read.
+const joinLinesSql = ({ orders, lines }: DocumentKind) => `${orders} cross join ${lines} as line using (StoreID, OrderID)`
+
+const order = ['OrderID', 'OrderDate', 'OperatorID']
+const customer = ['CustomerID', 'CustomerName']
+const supplier = ['SupplierID', 'SupplierName']
+const goods = [
+  'line.OrderProductID', 'line.ProductID', 'line.ProductName', 'line.ProductPic', 'line.BarCode', 'line.Spec', 'line.UnitID', 'line.Price',
+]
+
+const amounts = { Amount: 'Count', TotalPrice: 'TotalPrice', TotalPriceFinal: 'TotalPriceFinal' }
+const lineAmounts = { Amount: 'line.Amount', TotalPrice: 'line.TotalPrice', TotalPriceFinal: 'line.TotalPriceFinal' }
+
+export const soldOrders = netSql(sale.orders, salesReturn.orders, [...order, ...customer], { ...amounts, Cost: 'Cost', Profit: 'Profit' })
+export const soldLines = netSql(
+  joinLinesSql(sale),
+  joinLinesSql(salesReturn),
+  [...order, ...customer, ...goods],
+  { ...lineAmounts, Cost: 'line.Cost', Profit: 'line.Profit' },
+)
+/** The same lines where only their number counts. */
+export const soldLineCount = netSql(joinLinesSql(sale), joinLinesSql(salesReturn), ['OperatorID'], {})
+export const boughtOrders = netSql(purchase.orders, purchaseReturn.orders, [...order, ...supplier], amounts)
+export const boughtLines = netSql(joinLinesSql(purchase), joinLinesSql(purchaseReturn), [...order, ...supplier, ...goods], lineAmounts)
+
+const soldGoods = `
+  select product.ProductID, OrderID, CostDate as OrderDate, line.Amount, TotalPriceFinal, Cost
+  from product cross join saleorderproduct as line using (StoreID, ProductID)
+  where StoreID = ?1 and CostDate between ?2 and ?3`
+const returnedGoods = `
+  select ProductID, OrderID, OrderDate, line.Amount, line.TotalPriceFinal, line.Cost
+  from salesreturnorder cross join salesreturnorderproduct as line using (StoreID, OrderID)
+  where StoreID = ?1 and OrderDate between ?2 and ?3`
+
+/**
+ * The same rule for each of the goods, over years of sales: `figures` are sums of Amount, TotalPriceFinal and Cost. What was sold is
+ * read from an index alone, which keeps these by goods and by the moment whose cost a line has: of a sale, that is its own.
+ */
+export const soldByGoods = (figures: Readonly<Record<string, string>>) => {
+  const sums = (lines: string, sign: '' | '-') => `
+    select ProductID, ${Object.entries(figures).map(([name, figure]) => `${sign}${figure} as ${name}`).join()}
+    from (${lines}) group by ProductID`
+  return `(
+    select ProductID, ${Object.keys(figures).map(name => `total(${name}) as ${name}`).join()}
+    from (${sums(soldGoods, '')} union all ${sums(returnedGoods, '-')}) group by ProductID
+  )`
+}
+
+/** What each document adds to the figures of its goods. The index keeps the lines of a sale together: nothing is sorted. */
+export const soldByGoodsAndDocument = `(
+  select 0 as IsReturn, ProductID, OrderID, CostDate as OrderDate, total(TotalPriceFinal) as TotalPriceFinal, total(Cost) as Cost
+  from saleorderproduct where StoreID = ?1 and CostDate between ?2 and ?3 group by ProductID, CostDate, OrderID
+  union all select 1, ProductID, OrderID, OrderDate, -total(TotalPriceFinal), -total(Cost)
+  from (${returnedGoods}) group by ProductID, OrderID
+)`
+
+/** In reports a customer bears the name that he has now, whatever his documents were made out to; those of the counter have no record. */
+export const customerNameSql = (rows: string) =>
+  `coalesce((select Name from customer where customer.CustomerID = ${rows}.CustomerID), max(CustomerName)) as CustomerName`
+
+/** The day of a document as a number. */
+export const dayNumberSql = `cast(replace(substr(OrderDate, 1, 10), '-', '') as integer)`
+
+/**
+ * The documents that hold some goods. `found` are their lines (?4 = the goods), a sale's from the index alone; each is then read by itself
+ * (?1 to ?3 = store, document, line), from the table of documents or of returns.
+ */
+const goodsFlowQueries = (forth: DocumentKind, back: DocumentKind, date = 'OrderDate') => {
+  const found = ({ orders, lines }: DocumentKind, IsReturn: 0 | 1, date: string) => `
+    select ${IsReturn} as IsReturn, ${date} as OrderDate, OrderID, OrderProductID
+    from ${lines} as line ${date === 'OrderDate' ? `cross join ${orders} using (StoreID, OrderID)` : ''}
+    where StoreID = ?1 and ProductID = ?4 and ${date} between ?2 and ?3`
+  const line = ({ orders, lines, party }: DocumentKind, IsReturn: 0 | 1) => {
+    const sign = IsReturn ? '-' : ''
+    return `
+      select ${dayNumberSql} as Date, OrderID, OrderProductID, ${party} as Name, Spec, ${sign}line.Amount as SalesCount, Price,
+        ${sign}line.TotalPrice as TotalPrice, ${sign}line.TotalPriceFinal as TotalPriceFinal, ${IsReturn} as IsReturn, UnitID
+      from ${lines} as line join ${orders} using (StoreID, OrderID) where StoreID = ?1 and OrderID = ?2 and OrderProductID = ?3`
+  }
+  return { found: `(${found(forth, 0, date)} union all ${found(back, 1, 'OrderDate')})`, lines: [line(forth, 0), line(back, 1)] } as const
+}
+export const soldFlow = goodsFlowQueries(sale, salesReturn, 'CostDate')
+export const boughtFlow = goodsFlowQueries(purchase, purchaseReturn)
+
+/** A sum of money, free of the crumbs that sums of fractions leave. */
+export const moneySumSql = (column: string) => `round(total(${column}), 2)`
+
+/** What each day adds to a figure. */
+export const sumByDay = (rows: readonly DayFigure[]): DayFigure[] => [...Map.groupBy(rows, ({ Date }) => Date)]
+  .map(([Date, figures]) => ({ Date, Price: cents(sumOf(figures, ({ Price }) => Price)) }))
+  .sort((one, other) => one.Date - other.Date)
+
+/** A list that is answered whole: how many rows it has, and what they come to. */
+export const listReply = <Row>(rows: readonly Row[], figure: (row: Row) => number) =>
+  ({ ...done(rows), Amount: rows.length, Sum: cents(sumOf(rows, figure)) })
+
+/** What the sources bind: the caller's store, and a period given by days or months of eight or six digits. */
+export const periodValues = ({ StoreID }: Call, start: string | undefined, end: string | undefined) => {
+  const day = (sent: string | undefined) => parseDateTime(sent) ?? refuse('日期有误，请重新选择', -400)
+  const { from, to } = dateRange(day(start), day(end))
+  return [StoreID, from, to] as const
+}
+
+/** Lists that phones read page by page can also be read whole, up to a limit. */
+export const checkMaxRows = (rows: number) => rows > maxRows && refuse('单据太多，请缩短日期范围')
+
+/** Which page of a list its address names. */
+export const pageInPath = ({ params }: Call) => ({ Page: int.parse(params.page), PageSize: int.parse(params.size) })

@@ -1,0 +1,160 @@
+import { randomUUID } from 'node:crypto'
+import { z } from 'zod'
+import { withoutCountryCode } from '#model/mobileNumber.ts'
+import type { Store, StoreListRow } from '#model/store.ts'
+import { maxLength } from '#model/textLimits.ts'
+import { spendAnyProof } from '#server/accounts/verificationCodes.ts'
+import { endOtherSessionsInStore, enterStore, isFromItsPhone } from '#server/accounts/sessions.ts'
+import { mayOpenStore, requireUserAccount, userRecord } from '#server/accounts/users.ts'
+import type { Db } from '#server/data/db.ts'
+import { everyone, refuseDisabledStore } from '#server/requests/access.ts'
+import { created, done, refuse, saved } from '#server/requests/replies.ts'
+import { mergeEdit, oldValues } from '#server/requests/edits.ts'
+import { earlierRecordID, trackCreated } from '#server/requests/submission.ts'
+import { int, stamp, text, requiredText } from '#server/requests/fields.ts'
+import { del, get, post, put, type Call } from '#server/requests/http.ts'
+import { eraseStore } from '#server/stores/eraseStore.ts'
+import { createStore } from '#server/stores/createStore.ts'
+import { addInitialRecords } from '#server/stores/initialRecords.ts'
+
+/** The default store first, then those that are open: the app enters the first. */
+const storesOf = (db: Db, UserID: number) => db.all<StoreListRow>(`
+  select store.StoreID, ShopName, StoreNo, store.Status, store.StoreID = DefaultStoreID as IsDefault, Creator, GroupID
+  from storeuser join store using (StoreID) join user using (UserID)
+  where UserID = ? and IsValid = 1
+  order by IsDefault desc, store.Status desc, store.StoreID`, UserID)
+
+const requireStore = ({ db, UserID }: Call, StoreID: number) =>
+  storesOf(db, UserID).find(store => store.StoreID === StoreID) ?? refuse('该店铺不存在或已被删除')
+
+/** Whoever joined by an invitation knows the store's name, and nothing else until he has a role. */
+const requireStoreWithRole = (call: Call, StoreID: number) => {
+  const store = requireStore(call, StoreID)
+  const hasRole = call.db.get('select 1 from storeuser where StoreID = ? and UserID = ? and RoleID > 0', StoreID, call.UserID)
+  return hasRole ? store : refuse('老板还没有给您分配权限', -403)
+}
+
+const requireOpenStore = (call: Call, StoreID: number) => {
+  const store = requireStoreWithRole(call, StoreID)
+  return store.Status ? store : refuseDisabledStore()
+}
+
+const requireShopName = (typed: string) => {
+  const name = typed.trim()
+  if (!name) refuse('店铺名称不能为空')
+  const most = maxLength('shopName')
+  return name.length > most ? refuse('店铺名称不能超过{}个字符', -1, most) : name
+}
+
+/** A field that a record came without is left as it is. */
+const optionalText = requiredText.optional()
+
+const newStoreFields = z.object({ ShopName: text, IndustryID: int, BusinessMode: int, Address: text, Tel: text, QQ: text })
+
+/** Makes a store, or corrects the one that the same entry made before. */
+const upsertStore = (call: Call, sent: z.infer<typeof newStoreFields>) => {
+  const { db, UserID, now, submission } = call
+  const fields = { ...sent, ShopName: requireShopName(sent.ShopName) }
+  const earlierID = earlierRecordID(call, 'store')
+  if (earlierID) db.update('store', fields, { StoreID: earlierID })
+  return trackCreated(submission, 'store', 'StoreID', earlierID || createStore(db, requireUserAccount(db, UserID).UserID, fields, now))
+}
+
+/** A store is only taken down by its owner, who proved the number of the account by SMS just before. */
+const requireDeletableStoreID = (call: Call) => {
+  const StoreID = Number(call.params.store)
+  const { Mobile, IsDemo } = requireUserAccount(call.db, call.UserID)
+  if (requireStore(call, StoreID).Creator !== call.UserID) refuse('只有老板可以删除店铺')
+  if (IsDemo) refuse('体验店铺不能删除')
+  // The proof may have been meant for something else, while somebody with a stolen token waits for it.
+  if (!isFromItsPhone(call.db, call.token, call.phoneSecret)) refuse('请重新登录后再操作')
+  if (!spendAnyProof(call, withoutCountryCode(Mobile), 'account')) refuse('请先用您账号的手机号通过短信验证')
+  return StoreID
+}
+
+export const storeRoutes = [
+  get('/store/list', ({ db, UserID }) => done(storesOf(db, UserID)), { storeless: true }),
+
+  get('/store/:store', call => {
+    const { StoreID } = requireOpenStore(call, Number(call.params.store))
+    return done(call.db.get<Store>('select * from store where StoreID = ?', StoreID))
+  }, { storeless: true }),
+
+  post('/store', newStoreFields, (call, body) => {
+    const { db, UserID, token } = call
+    // A second tap on the button must not make a second store.
+    if (db.get('select 1 from store where Creator = ? and StoreID <> ?', UserID, earlierRecordID(call, 'store'))) refuse('您已经有店铺了，请重新登录')
+    const account = requireUserAccount(db, UserID)
+    if (!earlierRecordID(call, 'store') && !mayOpenStore(account)) {
+      if (account.State === 'left') refuse('请点“取消”，用“忘记密码”重设密码，登录后即可创建店铺；该手机号已不归您使用的，请用自己的手机号免费注册')
+      refuse('请点“取消”，用您自己的手机号免费注册，再创建店铺')
+    }
+    const StoreID = upsertStore(call, body)
+    enterStore(db, token, StoreID)
+    return created({ ReturnResult: StoreID })
+  }, { storeless: true }),
+
+  post('/store/new', newStoreFields, (call, body) => {
+    upsertStore(call, body)
+    return created()
+  }, { only: 'owner' }),
+
+  put('/store', z.object({
+    StoreID: int, ShopName: optionalText,
+    IndustryID: z.coerce.number().int().optional(),
+    BusinessMode: z.coerce.number().int().min(0).max(3).optional(),
+    Address: optionalText, Tel: optionalText, QQ: optionalText, LogoPath: optionalText, DeliveryMan: optionalText,
+    DeliveryMobile: optionalText, DeliveryAddress: optionalText, Before: oldValues,
+  }), ({ db, StoreID }, { Before, ...sent }) => {
+    if (sent.StoreID !== StoreID) refuse('请先进入该店铺，再修改它的信息')
+    const stored = db.get<Store>('select * from store where StoreID = ?', StoreID) ?? refuse('该店铺不存在或已被删除')
+    const { ShopName, ...fields } = mergeEdit(sent, stored, Before)
+    db.update('store', { ...fields, ShopName: ShopName === undefined ? undefined : requireShopName(ShopName) }, { StoreID })
+    return saved()
+  }, everyone),
+
+  post('/store/login', int, (call, wanted) => {
+    const { StoreID } = requireOpenStore(call, wanted)
+    enterStore(call.db, call.token, StoreID)
+    call.db.update('user', { LastStoreID: StoreID }, { UserID: call.UserID })
+    return done({ User: userRecord(call.db, call.UserID, StoreID) })
+  }, { storeless: true }),
+
+  put('/store/default/set', int, (call, wanted) => {
+    call.db.update('user', { DefaultStoreID: requireOpenStore(call, wanted).StoreID }, { UserID: call.UserID })
+    return saved()
+  }, { storeless: true }),
+
+  del('/store/:store', call => {
+    eraseStore(call, requireDeletableStoreID(call))
+    return done()
+  }, everyone),
+
+  del('/store/data/clear/:store', call => {
+    const StoreID = requireDeletableStoreID(call)
+    eraseStore(call, StoreID, { goesOn: true })
+    addInitialRecords(call.db, StoreID)
+    call.db.update('store', { Book: randomUUID(), BookSince: stamp(call.now) }, { StoreID })
+    // Other phones still hold goods and accounts that are gone: they begin anew as well.
+    endOtherSessionsInStore(call.db, StoreID, call.token)
+    return done()
+  }, { ...everyone, startsNewBook: true }),
+
+  post('/group', z.object({ GroupName: text, LogoPath: text, DESC: text }), ({ db, UserID, submission }, body) => {
+    const GroupName = body.GroupName.trim() || refuse('请输入品牌名称')
+    const group = { GroupName, LogoPath: body.LogoPath, Desc: body.DESC, Creater: UserID }
+    const earlierID = earlierRecordID({ submission }, 'storegroup')
+    if (earlierID) db.update('storegroup', group, { GroupID: earlierID })
+    const GroupID = trackCreated(submission, 'storegroup', 'GroupID', earlierID || db.insert('storegroup', group))
+    db.update('store', { GroupID }, { Creator: UserID })
+    return created(GroupID)
+  }, { only: 'owner' }),
+
+  // No store is its own customer.
+  get('/customer/:customer/:storeNumber', ({ db, StoreID, params }) => done(
+    db.get<Pick<Store, 'StoreID' | 'ShopName'>>(
+      'select StoreID, ShopName from store where StoreNo = ? and StoreID <> ?',
+      params.storeNumber, StoreID,
+    ) ?? refuse('该店铺不存在或已被删除', 404),
+  ), everyone),
+]

@@ -1,0 +1,71 @@
+import { z } from 'zod'
+import { Right } from '#model/rights.ts'
+import { documentTemplateTypes, type DocumentTemplateType, type SavedDocumentTemplate } from '#model/template.ts'
+import { forbid, may } from '#server/requests/access.ts'
+import { created, refuse } from '#server/requests/replies.ts'
+import { checkBodyLimits, parseJson } from '#server/requests/body.ts'
+import { upsertRecord, earlierRecordID } from '#server/requests/submission.ts'
+import { formText, paging, unixSeconds, text } from '#server/requests/fields.ts'
+import { costFields, zeroFields } from '#server/requests/hiddenCosts.ts'
+import { post, type Call } from '#server/requests/http.ts'
+import { maxForms } from '#server/requests/limits.ts'
+import { pageReply } from '#server/requests/listQuery.ts'
+
+/** All other bills are kept as the whole form that a phone held, which only phones read. */
+export const formTables = `
+  create table if not exists documenttemplate (
+    ID integer primary key autoincrement,
+    StoreID integer not null,
+    TemplateType text not null,
+    TemplateName text not null,
+    TemplateValue text not null,
+    CreatedDate integer not null
+  );
+  create index if not exists documenttemplateType on documenttemplate (StoreID, TemplateType, ID);`
+
+/** Whoever may bill a document may use its templates: they hold its prices, amounts and parties. */
+const rightByType: Record<DocumentTemplateType, number> = {
+  SalesReturnOrder: Right.takeSalesReturn,
+  CollectionOrder: Right.receivePayment,
+  PurchaseOrder: Right.purchase,
+  PurchaseReturnOrder: Right.returnPurchase,
+  PaymentOrder: Right.pay,
+  OtherIncome: Right.otherIncome,
+  OtherExpenditure: Right.otherExpense,
+}
+
+const requireTemplateType = (call: Call) => {
+  const type = documentTemplateTypes.find(name => name.toLowerCase() === call.params.type?.toLowerCase()) ?? refuse('提交的内容有误，请检查后重试')
+  return may(call, rightByType[type]) ? type : forbid()
+}
+
+const templateForm = formText.refine(written => {
+  const value = parseJson(written)
+  checkBodyLimits(value)
+  return typeof value === 'object' && value !== null
+})
+
+/** What goods cost stands in the lines of a form too, and not everybody is shown it. Whoever bills with the form reads the goods anew. */
+export const withoutCosts = (written: string) => {
+  const value = parseJson(written)
+  zeroFields(value, costFields)
+  return JSON.stringify(value)
+}
+
+const anyTemplateRight = { right: Object.values(rightByType) }
+
+export const formTemplateRoutes = [
+  post('/template/:type', z.object({ TemplateName: text, TemplateValue: templateForm }), (call, { TemplateName, TemplateValue }) => {
+    const TemplateType = requireTemplateType(call)
+    return created(upsertRecord(call, 'documenttemplate', { ID: earlierRecordID(call, 'documenttemplate') }, {
+      TemplateType,
+      TemplateName: TemplateName.trim() || refuse('请输入模板名称'),
+      TemplateValue: withoutCosts(TemplateValue),
+      CreatedDate: unixSeconds(call.now),
+    }))
+  }, anyTemplateRight),
+
+  post('/template/:type/list', z.object(paging), (call, asked) => pageReply<SavedDocumentTemplate>(call, {
+    from: 'documenttemplate', where: [['StoreID = ?', call.StoreID], ['TemplateType = ?', requireTemplateType(call)]], order: 'ID desc',
+  }, { ...asked, PageSize: Math.min(asked.PageSize, maxForms) }), { ...anyTemplateRight, isSlowRead: true }),
+]

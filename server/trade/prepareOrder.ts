@@ -1,0 +1,48 @@
+import { requireSettleAccountID, resolveOperatorID, requireWarehouseID } from '#server/ledger/documentReferences.ts'
+import { refuse } from '#server/requests/replies.ts'
+import { documentDate, stamp } from '#server/requests/fields.ts'
+import type { Call } from '#server/requests/http.ts'
+import { lineTotals, prepareLines, type SentLine } from '#server/trade/lines.ts'
+import { findLines, findOrder, type OrderRow, type DocumentKind } from '#server/trade/orders.ts'
+
+interface SentOrder {
+  Version: number
+  OrderDate: string
+  OperatorID: number
+  WarehouseID: number
+  SettleAccountID: number
+  TotalPriceFinal: number
+  Pay: number
+}
+
+/**
+ * A document with goods as it is to be stored, all but its party, and what was stored under its number before.
+ * A new one is the caller's, unless it is `standing` for somebody.
+ */
+export const prepareOrder = <Row extends OrderRow, Order extends SentOrder>(
+  call: Call,
+  trade: DocumentKind,
+  OrderID: number,
+  { Version: _, ...order }: Order,
+  sentLines: readonly SentLine[],
+  defaultOperatorID?: number,
+) => {
+  const isBelowZero = ({ Amount, Price, TotalPrice, TotalPriceFinal }: SentLine) => Math.min(Amount, Price, TotalPrice, TotalPriceFinal) < 0
+  if (sentLines.some(isBelowZero) || order.TotalPriceFinal < 0) refuse('数量和金额不能小于零')
+  // Goods that were struck out go along with quantity 0.
+  if (!sentLines.some(({ Amount }) => Amount > 0)) refuse('请先选择货品')
+  const before = findOrder<Row>(call, trade, OrderID)
+  const linesBefore = before ? findLines<SentLine>(call, trade, OrderID) : []
+  const lines = prepareLines(call, OrderID, sentLines, order.TotalPriceFinal, linesBefore)
+  const header = {
+    ...order,
+    ...lineTotals(lines),
+    OrderID,
+    OrderDate: documentDate(order.OrderDate, call.now),
+    OperatorID: resolveOperatorID(call, order.OperatorID, before?.OperatorID ?? defaultOperatorID),
+    WarehouseID: order.WarehouseID && requireWarehouseID(call, order.WarehouseID, before?.WarehouseID),
+    SettleAccountID: requireSettleAccountID(call, order.SettleAccountID, order.Pay),
+    Created: before?.Created ?? stamp(call.now),
+  }
+  return { before, linesBefore, lines, header }
+}

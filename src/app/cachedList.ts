@@ -1,0 +1,162 @@
+import { onScopeDispose, shallowReactive, watch } from 'vue'
+import { folded } from '#model/textNormalization.ts'
+import type { ListChanges, Reply, WholeListQuery } from '#model/reply.ts'
+import { failedState, type ListState } from '#src/app/pagedList.ts'
+import { MaxPageSize } from '#src/runtime/settings.ts'
+import { storage } from '#src/runtime/storage.ts'
+
+/**
+ * Finds records by all that they are looked for by, whatever the letter case, the marks and the blanks.
+ * `alike` names the texts that a search stands for.
+ */
+export const createTextIndex = <Row extends object>(
+  namesOf: (row: Row) => (string | undefined)[], spellingsOf = (search: string) => [search],
+) => {
+  const texts = new WeakMap<Row, string>()
+  const textOf = (row: Row) => {
+    const known = texts.get(row)
+    if (known !== undefined) return known
+    const text = folded(namesOf(row).join('\n'))
+    texts.set(row, text)
+    return text
+  }
+  const matching = (search: string) => {
+    const wanted = spellingsOf(folded(search))
+    return (row: Row) => wanted.some(text => textOf(row).includes(text))
+  }
+  return {
+    /** Reads records beforehand, so that no search has to. */
+    learn: (rows: readonly Row[]) => rows.forEach(textOf),
+    /** Whether a record is among what a text finds. */
+    matching,
+    find: <Found extends Row>(rows: readonly Found[], search: string) => folded(search) ? rows.filter(matching(search)) : rows,
+  }
+}
+
+/** Reads what a text finds on the server, or all that the phone holds where there is none; an empty text finds all that is shown. */
+type Read<Row> = (page: WholeListQuery, search?: string) => Promise<Reply<Row[]> & ListChanges>
+
+const firstRows = 50
+
+/** What the phone holds of one selection, for all pages that show it. */
+interface CachedSelection<Row> {
+  readonly query: string
+  readonly list: { rows: readonly Row[], state: ListState }
+  /** What this reading has brought, and the last row to which it came. */
+  loadedRows: readonly Row[]
+  lastID: number
+  isComplete: boolean
+  /** What an earlier reading or a search has brought: it stands there until this one is through. */
+  earlierRows: readonly Row[]
+  /** What it is as old as, where the server names that. */
+  version?: number
+  /** How many open pages show it. */
+  openPages: number
+  /** Who asked last goes on reading. */
+  latestRefresh: number
+}
+
+/** Selections that a phone has room for: each may be all goods of a large shop. */
+const maxSelections = 3
+
+/**
+ * Lists that the phone holds whole, the newest records first: searching and scrolling in them wait for nobody.
+ * Called once for each kind of record; what it gives is called by the pages that show them. `query` tells one selection from
+ * another. What one page has read is there for the next, which only asks for the changes where the server can name them.
+ */
+export const defineCachedList = <Row extends object>(id: (row: Row) => number, ...indexes: { learn: (rows: readonly Row[]) => void }[]) => {
+  let selections: readonly CachedSelection<Row>[] = []
+
+  const openSelection = (query: string) => {
+    const selection: CachedSelection<Row> = selections.find(each => each.query === query) ?? {
+      query, list: shallowReactive({ rows: [], state: 'first' }), loadedRows: [], lastID: 0, isComplete: false, earlierRows: [], openPages: 0, latestRefresh: 0,
+    }
+    selections = [selection, ...selections.filter(each => each !== selection)].slice(0, maxSelections)
+    return selection
+  }
+
+  return (query: string, read: Read<Row>, search: () => string) => {
+    const { StoreID, Book, UserID } = storage.get('loginInfo') ?? {}
+    const selection = openSelection(`${StoreID} ${Book} ${UserID} ${storage.get('roleStr')} ${query}`)
+    const { list } = selection
+    // Until it is known what has changed since the last page closed, a search asks the server too.
+    if (list.state === 'end') list.state = 'more'
+    selection.openPages++
+    onScopeDispose(() => { selection.openPages-- })
+
+    const ask: Read<Row> = async (page, text) => {
+      const { Data, ...reply } = await read(page, text)
+      if (reply.ret !== 200 || !Data) return reply
+      for (const index of indexes) index.learn(Data)
+      return { ...reply, Data }
+    }
+
+    const show = () => {
+      list.rows = [
+        ...new Map([...selection.earlierRows, ...selection.loadedRows].map(row => [id(row), row])).values(),
+      ].sort((a, b) => id(b) - id(a))
+    }
+
+    const isUpToDate = () => list.state === 'end'
+
+    /** Until everything is here, the server finds what the phone doesn't know yet. An answer after a failure lets the reading go on. */
+    const look = async (text: string) => {
+      if (isUpToDate()) return
+      const { Data } = await ask({ Page: 1, PageSize: firstRows }, text)
+      if (!Data || isUpToDate()) return
+      const hadFailed = list.state !== 'first' && list.state !== 'more'
+      selection.earlierRows = [...selection.earlierRows, ...Data]
+      show()
+      list.state = 'more'
+      if (hadFailed) void refresh()
+    }
+    watch(search, look)
+
+    /** Takes over what has changed, or the next rows of all. */
+    const mergeRows = (rows: readonly Row[], isFirst: boolean, Changed?: readonly number[]) => {
+      if (Changed) {
+        const changed = new Set(Changed)
+        const others = (known: readonly Row[]) => known.filter(row => !changed.has(id(row)))
+        selection.earlierRows = others(selection.earlierRows)
+        selection.loadedRows = [...others(selection.loadedRows), ...rows]
+      } else {
+        if (isFirst) selection.earlierRows = list.rows
+        selection.loadedRows = isFirst ? rows : [...selection.loadedRows, ...rows]
+        selection.lastID = Math.min(...rows.map(id))
+        selection.isComplete = rows.length < MaxPageSize
+      }
+      if (selection.isComplete) selection.earlierRows = []
+      if (selection.isComplete || isFirst) show()
+    }
+
+    /**
+     * Brings the list up to date, while the rows that are known stay: asks what has changed, and then for what is missing, as long as
+     * a page shows it.
+     */
+    const refresh = async () => {
+      const run = ++selection.latestRefresh
+      if (!isUpToDate()) {
+        list.state = list.rows.length ? 'more' : 'first'
+        if (!list.rows.length) void look(search())
+      }
+      for (let isFirst = true; selection.openPages && (isFirst || !selection.isComplete); isFirst = false) {
+        const { Data, Version, Changed, ...reply } = await ask({
+          Page: 1,
+          PageSize: MaxPageSize,
+          ...isFirst ? { Since: selection.version ?? 0 } : { After: selection.lastID },
+        })
+        if (run !== selection.latestRefresh) return
+        if (!Data) {
+          list.state = failedState(reply)
+          return
+        }
+        if (isFirst) selection.version = Version
+        if (Changed?.length !== 0) mergeRows(Data, isFirst, Changed)
+        if (selection.isComplete) list.state = 'end'
+        else if (!isUpToDate()) list.state = 'more'
+      }
+    }
+
+    return { get rows() { return list.rows }, get state() { return list.state }, look, refresh }
+  }
+}

@@ -1,0 +1,49 @@
+import type { Reply } from '#model/reply.ts'
+import { saveExpress } from '#src/app/document/sale/expressNote.ts'
+import { useFormSubmit } from '#src/app/formSubmit.ts'
+import { goodsName } from '#src/app/goods/goods.ts'
+import { detailTxt, translateTxt } from '#src/app/language.ts'
+import { errorText } from '#src/datas/http.ts'
+import { showModal } from '#src/runtime/dialogs.ts'
+import { storage } from '#src/runtime/storage.ts'
+import { wholeListKeys } from '#src/runtime/storageKeys.ts'
+import { txt } from '#src/utils/txt.ts'
+import type { Refusal } from './refusals.ts'
+import type { GoodsForm } from './forms.ts'
+import { scrollToField } from './scrollToField.ts'
+
+/** What is said of a new document that got no answer. */
+export const maybeSavedText = txt('网络异常，单据可能已保存，再次保存不会重复')
+
+/** Why a new document isn't known to be saved. The entry keeps its name: sent again, it is still one document. */
+export const unsavedText = (reply: Reply) => reply.ret ? errorText(reply, txt('保存单据失败')) : maybeSavedText
+
+/** After each document: stock and debts in the phone's own lists are those from before. */
+export const clearCachedBalances = () => {
+  storage.remove(...wholeListKeys)
+  storage.set('toInventoryHasSave', true)
+}
+
+/** `useEntry` for documents: that goods run short is to be acknowledged, and what speaks against a field leads there. */
+export const useDocumentSubmit = (options?: Parameters<typeof useFormSubmit>[0]) => {
+  const formSubmit = useFormSubmit(options)
+  const refuse = ({ text, short, field }: Refusal) => {
+    if (field) scrollToField(field)
+    return short
+      ? showModal({
+          content: short.map(line => `【${goodsName(line)}】${detailTxt(text, line.Amount, ':')}`).join('\n'),
+          cancel: false,
+          confirmText: translateTxt('知道了'),
+        })
+      : formSubmit.tell(text)
+  }
+
+  /** Saves the express note of a saved sale, tells what became of both, and goes on. */
+  const finishSale = async ({ expressItem }: GoodsForm, OrderID: number, next?: () => void) => {
+    const sms = expressItem && await saveExpress(expressItem, OrderID)
+    if (sms) await formSubmit.tell(txt('保存单据成功'))
+    await formSubmit.finish(sms || txt('保存单据成功'), next)
+  }
+
+  return { ...formSubmit, refuse, finishSale }
+}

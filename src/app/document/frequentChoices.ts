@@ -1,0 +1,29 @@
+import type { ChosenCustomer } from '#src/app/parties/chosenParties.ts'
+import { isStoredCustomer } from '#src/app/parties/party.ts'
+import { storage } from '#src/runtime/storage.ts'
+import type { CartLine } from './cart.ts'
+
+declare module '#src/runtime/storageKeys.ts' {
+  interface StorageKeys {
+    /** The goods that were billed before, by `oftenGoodsName`: the picker offers them apart. Saved documents add to them. */
+    oftenGoods: Partial<Record<string, number[]>>
+    /** The customers of saved sales, the last one first. */
+    oftenGuestInfo: ChosenCustomer[]
+  }
+}
+
+/** Each kind of document has a list of its own for each warehouse. */
+export const oftenGoodsKey = (kind: string, warehouseID: number | string) => `${kind}_${warehouseID}`
+
+/** Adds the goods of a saved document that the list doesn't hold yet. */
+export const rememberGoods = (name: string, lines: readonly Pick<CartLine, 'ProductID'>[]) => {
+  const lists = storage.get('oftenGoods')
+  storage.set('oftenGoods', { ...lists, [name]: [...new Set([...lists?.[name] ?? [], ...lines.map(({ ProductID }) => ProductID)])] })
+}
+
+/** Puts a customer first among those who were sold to. */
+export const rememberCustomer = (customer: ChosenCustomer) => {
+  if (!isStoredCustomer(customer)) return
+  const others = (storage.get('oftenGuestInfo') ?? []).filter(({ CustomerID }) => CustomerID !== customer.CustomerID)
+  storage.set('oftenGuestInfo', [customer, ...others])
+}

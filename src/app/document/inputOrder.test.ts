@@ -1,0 +1,272 @@
+import { expect, test } from 'vitest'
+import type { MemberSetting } from '#model/member.ts'
+import type { Returnable } from '#model/returns.ts'
+import type { SalesOrderInfo } from '#model/sales.ts'
+import { seededRandom } from '#model/seededRandom.fake.ts'
+import type { ChosenCustomer } from '#src/app/parties/chosenParties.ts'
+import { isStoredCustomer, WalkInRetailCustomer } from '#src/app/parties/party.ts'
+import { fakeStorage } from '#src/runtime/storage.fake.ts'
+import { storage } from '#src/runtime/storage.ts'
+import { sum } from '#src/utils/compute.ts'
+import { twoDecimal } from '#src/utils/numbers.ts'
+import {
+  amountDue, withoutMemberEntries, paidAmount, spreadTypedSum,
+  withCard, withFees, withIncome, withItemsForCustomer, withLines, withMoreItems, withPoints, withRate, withReceivable,
+} from './amounts.ts'
+import { returnRefusal, saleBalanceRefusal, saleRefusal } from './refusals.ts'
+import { newGoodsForm, type BillLine, type GoodsForm } from './forms.ts'
+import { applyTypedChange } from './lines.ts'
+import { feeRecord, salesOrderInfo } from './sale/saleRecords.ts'
+import { saleTerms } from './sale/saleView.ts'
+import { editedSalesOrderInfo, changedSaleRefusal, saleForm } from './sale/savedSale.ts'
+import { hasMemberDiscount, memberRate, type Terms } from './terms.ts'
+
+/** A bill as it lies on the counter, and whom it is for. */
+interface Bill {
+  form: GoodsForm
+  customer: ChosenCustomer
+  memberSetting: MemberSetting
+  defaultReceive: boolean
+  deposit?: number
+  /** The sale, or the return, that is corrected. */
+  stored?: SalesOrderInfo
+  isReturn: boolean
+  /** What was last agreed to be paid in money: so much, or all that is due; and what was before anybody typed. */
+  agreed: number | 'all'
+  begun: number | 'all'
+}
+
+const customers: ChosenCustomer[] = [
+  { CustomerID: 5, Name: '赵敏', CustomerType: 0, MemberLevel: 1, CardBalance: 500, MemberPoints: 3000 },
+  { CustomerID: 6, Name: '钱多多', CustomerType: 0, MemberLevel: 3, CardBalance: 40, MemberPoints: 70 },
+  { CustomerID: 7, Name: '张记小卖部', CustomerType: 1, MemberLevel: 0 },
+  WalkInRetailCustomer,
+]
+const memberSetting: MemberSetting = {
+  MemberSettingID: 1, StoreID: 1, DiscountLevel1: 9.8, DiscountLevel2: 9.5, DiscountLevel3: 9,
+  ISDiscount: true, ISPoint: true, Point: 1, PointPay: 10, PointMax: 5000,
+}
+const choices = { OperatorID: 1, WarehouseID: 0, SettleAccountID: 1 }
+
+const termsOf = ({ form, customer, memberSetting, defaultReceive, deposit, stored, isReturn }: Bill): Terms => stored
+  ? saleTerms({ isReturn, stored, saleShipment: form, customer, memberSetting, SettleAccountID: 1, relevancePayOrder: [] })
+  : { customer, memberSetting, isReturn, deposit, defaultReceive }
+
+const amountsOf = ({ amountReceivable, EarnestPay = 0, deductibleAmount, pointDebit, memberDebit, realIncome, Point }: GoodsForm) =>
+  ({ amountReceivable, EarnestPay, deductibleAmount, pointDebit, memberDebit, realIncome, Point })
+
+const leftInMoney = (form: GoodsForm, { deposit }: Terms) =>
+  deposit === undefined ? sum([amountDue(form), -form.deductibleAmount, -form.memberDebit]) : amountDue(form)
+
+const refusalOf = ({ form, stored, isReturn }: Bill, terms: Terms) => {
+  if (isReturn) return returnRefusal(form, terms)
+  return stored ? changedSaleRefusal(stored, form, terms) : saleRefusal(form, terms) ?? saleBalanceRefusal(form, terms)
+}
+
+/** What the store server makes of a sale or a return, and the customer of what he has. */
+const save = (bill: Bill): Bill => {
+  const { form, customer, stored, isReturn } = bill
+  const terms = termsOf(bill)
+  if (refusalOf(bill, terms)) return bill
+  const sent = stored
+    ? editedSalesOrderInfo(stored, form, { customer, ...choices }, isReturn)
+    : salesOrderInfo(form, { customer, ...choices }, isReturn)
+  const next: SalesOrderInfo = {
+    ...sent,
+    SalesOrder: {
+      ...sent.SalesOrder,
+      OrderID: 1,
+      Point: Math.abs(sent.SalesOrder.Point),
+      ReserveOrderID: terms.deposit === undefined ? 0 : 9,
+    },
+    SaleOrderProducts: sent.SaleOrderProducts
+      .filter(({ Amount }) => Amount)
+      .map((line, index) => ({ ...line, OrderProductID: 100 + index })),
+    Returnable: form.returnable,
+  }
+  const { CardPay, Point, PointPay } = next.SalesOrder
+  const had = terms.customer ?? customer
+  const moved = isReturn ? -1 : 1
+  const left = {
+    ...had,
+    CardBalance: sum([had.CardBalance, -moved * CardPay]),
+    MemberPoints: sum([had.MemberPoints, moved * Point, -moved * PointPay]),
+  }
+  const reopened = saleForm(next, [], [], isReturn)
+  expect(amountsOf(reopened), 'what is saved is what was shown').toEqual(amountsOf(form))
+  const agreed = paidAmount(form) && leftInMoney(form, terms) === form.realIncome ? 'all' : form.realIncome
+  return { ...bill, stored: next, customer: isStoredCustomer(customer) ? left : customer, form: reopened, agreed, begun: agreed }
+}
+
+const giveBack = (bill: Bill): Bill => {
+  const { stored } = bill
+  if (!stored || bill.isReturn) return bill
+  const {
+    TotalPrice, TotalPriceFinal, Pay, EarnestPay = 0, CardPay, PointPay, PointTransPrice, Point, SalesOtherIncome = 0,
+  } = stored.SalesOrder
+  const returnable: Returnable = {
+    Lines: stored.SaleOrderProducts.map(line => ({ ...line, SoldAmount: line.Amount })),
+    TotalPrice,
+    TotalPriceFinal,
+    Fees: SalesOtherIncome,
+    Pay: sum([Pay, EarnestPay]),
+    CardPay, PointPay, PointTransPrice, Point,
+  }
+  const next: Bill = { ...bill, isReturn: true, stored: undefined, deposit: undefined, agreed: 'all' }
+  return { ...next, form: withMoreItems({ ...newGoodsForm(), returnable }, saleForm(stored, [], []).items, termsOf(next)) }
+}
+
+/** Each key makes a figure of its own. */
+const keyByKey = (figure: number, form: GoodsForm, change: (form: GoodsForm, figure: number) => GoodsForm) => {
+  const keys = String(figure)
+  const typed = [...keys].reduce((now, _, place) => change(now, Number(keys.slice(0, place + 1))), form)
+  expect(amountsOf(typed), 'what is typed key by key is what it comes to').toEqual(amountsOf(change(form, figure)))
+  return typed
+}
+
+/** A hand on the bill: what is typed or chosen comes as a figure from 0 to 1. */
+const hand = (act: (form: GoodsForm, terms: Terms, figure: number) => GoodsForm) =>
+  (bill: Bill, figure: number): Bill => ({ ...bill, form: act(bill.form, termsOf(bill), figure) })
+const upTo = (most: number, figure: number) => Math.trunc(most * figure * 10) / 10
+const onLine = (change: (figure: number) => Partial<BillLine>) => hand(({ items, ...form }, terms, figure) =>
+  withLines(
+    { ...form, items },
+    items.map((line, place) => place === Math.floor(figure * 97) % items.length ? applyTypedChange(line, change(figure)) : line),
+    terms,
+  ))
+
+const steps: Record<string, (bill: Bill, figure: number) => Bill> = {
+  goods: hand((form, terms, figure) => {
+    const line: BillLine = {
+      ProductID: 1 + form.items.length, ProductName: '大米', ProductPic: '', BarCode: '', Spec: '', UnitID: 1,
+      count: 1, price: upTo(200, figure), goodsMoney: upTo(200, figure),
+    }
+    return terms.isReturn || terms.deposit !== undefined && form.items.length ? form : withMoreItems(form, [...form.items, line], terms)
+  }),
+  count: onLine(figure => ({ count: 1 + Math.floor(figure * 4) })),
+  price: onLine(figure => ({ price: figure < 0.1 ? 0 : upTo(200, figure) })),
+  strike: (bill, figure) => {
+    const { form } = hand((form, terms) =>
+      withLines(form, form.items.toSpliced(Math.floor(figure * form.items.length), 1), terms))(bill, figure)
+    return { ...bill, form, agreed: form.items.length ? bill.agreed : bill.begun }
+  },
+  rate: hand((form, terms, figure) => keyByKey(50 + upTo(50, figure), form, (now, rate) => rate ? withRate(now, rate, terms) : now)),
+  sum: hand(
+    (form, terms, figure) => spreadTypedSum(keyByKey(upTo(300, figure), form, (now, sum) => withReceivable(now, sum, terms)), terms),
+  ),
+  money: (bill, figure) => {
+    const terms = termsOf(bill)
+    if (terms.defaultReceive) return bill
+    const left = leftInMoney(bill.form, terms)
+    const typed = figure < 0.2 ? 0 : figure > 0.7 ? left : twoDecimal(left * figure)
+    // Who types a 0 where nothing is due has said nothing.
+    const agreed = typed !== left ? typed : typed ? 'all' : bill.begun
+    return { ...bill, form: keyByKey(typed, bill.form, (now, sum) => withIncome(now, sum, terms)), agreed }
+  },
+  card: hand((form, terms, figure) => {
+    const left = sum([amountDue(form), -form.deductibleAmount, terms.deposit === undefined ? 0 : -form.realIncome])
+    const typed = upTo(Math.min(terms.customer?.CardBalance ?? 0, left), figure)
+    return hasMemberDiscount(terms) && !terms.isReturn ? keyByKey(typed, form, (now, card) => withCard(now, card, terms)) : form
+  }),
+  points: hand((form, terms, figure) => terms.isReturn ? form : withPoints(form, figure < 0.5, terms)),
+  fees: hand((form, terms, figure) => terms.isReturn
+    ? form
+    : withFees(form, { otherIncome: { ...feeRecord({}), otherIncomeAmount: upTo(20, figure) } }, terms)),
+  customer: (bill, figure) => {
+    const customer = customers[Math.floor(figure * customers.length)]
+    if (!customer || bill.isReturn || bill.deposit !== undefined || customer.CustomerID === bill.customer.CustomerID) return bill
+    const next = { ...bill, customer, form: withoutMemberEntries(bill.form) }
+    return { ...next, form: withItemsForCustomer(next.form, next.form.items, termsOf(next)) }
+  },
+  terms: (bill, figure) => {
+    const changed = [
+      { ISDiscount: !bill.memberSetting.ISDiscount },
+      { ISPoint: !bill.memberSetting.ISPoint },
+      { Point: 2 },
+      { PointPay: 5 },
+      { PointMax: 20 },
+    ][Math.floor(figure * 5)]
+    const next = { ...bill, memberSetting: { ...bill.memberSetting, ...changed } }
+    return { ...next, form: (bill.stored ? withLines : withItemsForCustomer)(bill.form, bill.form.items, termsOf(next)) }
+  },
+  receiveNothing: (bill, figure) => {
+    if (bill.stored || bill.deposit !== undefined) return bill
+    const next = { ...bill, defaultReceive: figure < 0.5 }
+    return { ...next, form: withLines(bill.form, bill.form.items, termsOf(next)) }
+  },
+  save,
+  giveBack,
+}
+
+type Way = [step: string, figure: number][]
+
+/** What a shopkeeper takes for granted, whatever he did before. */
+const check = (bill: Bill) => {
+  const { form, agreed } = bill
+  const terms = termsOf(bill)
+  const { items, totalAmount, discountRate, amountReceivable } = form
+  expect(totalAmount, 'lines add up').toBe(sum(items.map(({ price, count }) => twoDecimal(price * count))))
+  if (totalAmount) expect(amountReceivable, 'the rate leads to what is due').toBe(twoDecimal(totalAmount * discountRate / 100))
+  for (const [name, amount] of Object.entries(amountsOf(form))) {
+    expect([name, amount], 'amounts have cents and no sign').toEqual([name, Math.abs(twoDecimal(amount))])
+  }
+  expect(paidAmount(form) - (form.EarnestPay ?? 0), 'no more is paid than is due').toBeLessThanOrEqual(amountDue(form) + 1e-9)
+  expect(amountsOf(withLines(form, items, terms)), 'a remark changes nothing').toEqual(amountsOf(form))
+  // The points that a return takes back go with its goods, not with a rate that was typed.
+  if (terms.isReturn) return
+  const twice = withLines(form, items.map(line => applyTypedChange(line, { count: line.count * 2 })), terms)
+  expect(amountsOf(withLines(twice, items, terms)), 'what is undone was never done').toEqual(amountsOf(form))
+  if (terms.deposit !== undefined) return
+  const left = leftInMoney(form, terms)
+  expect(form.realIncome, 'nobody pays by himself').toBe(terms.defaultReceive ? 0 : agreed === 'all' ? left : Math.min(agreed, left))
+}
+
+const walk = (way: Way, deposit?: number) => {
+  let bill: Bill = {
+    form: newGoodsForm(), customer: customers[0] ?? WalkInRetailCustomer, memberSetting,
+    defaultReceive: false, deposit, isReturn: false, agreed: 'all', begun: 'all',
+  }
+  bill.form.memberDiscountRate = memberRate(termsOf(bill))
+  for (const [step, figure] of way) {
+    // An empty bill shows nothing else.
+    if (bill.form.items.length || step === 'goods') bill = steps[step]?.(bill, figure) ?? bill
+    check(bill)
+  }
+}
+
+/** What goes wrong on a way, and with which amounts. */
+const faultOf = (way: Way, deposit?: number) => {
+  try {
+    walk(way, deposit)
+    return undefined
+  } catch (fault) {
+    return fault instanceof Error ? fault : new Error(String(fault))
+  }
+}
+
+/** The same fault, without each step that it does without. */
+const shortest = (way: Way, deposit: number | undefined, fault: Error): Way => {
+  const [name] = fault.message.split(':')
+  const shorter = way.map((_, place) => way.toSpliced(place, 1)).find(each => faultOf(each, deposit)?.message.split(':')[0] === name)
+  return shorter ? shortest(shorter, deposit, fault) : way
+}
+
+test('in whatever order a bill is made, what was typed stays and nothing else changes by itself', () => {
+  fakeStorage()
+  storage.set('isMaster', true)
+  const random = seededRandom(7)
+  const names = Object.keys(steps)
+  for (let turn = 0; turn < 1000; turn++) {
+    const deposit = turn % 4 ? undefined : upTo(100, random())
+    const way: Way = Array.from({ length: 10 }, () =>
+      [names[Math.floor(random() * names.length)] ?? 'goods', Math.round(random() * 100) / 100])
+    way.unshift(['goods', 0.5])
+    const fault = faultOf(way, deposit)
+    if (!fault) continue
+    const short = shortest(way, deposit, fault)
+    const shortFault = faultOf(short, deposit) ?? fault
+    const walked = short.map(step => step.join(' ')).join(', ')
+    shortFault.message = `${walked}${deposit === undefined ? '' : ` (deposit ${deposit})`}: ${shortFault.message}`
+    throw shortFault
+  }
+})

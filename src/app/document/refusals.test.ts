@@ -1,0 +1,140 @@
+import { afterEach, expect, test } from 'vitest'
+import type { DebtRow } from '#src/app/document/settle/debts.ts'
+import type { ChosenCustomer, ChosenSupplier } from '#src/app/parties/chosenParties.ts'
+import { WalkInRetailCustomer, WalkInSupplier, WalkInWholesaleCustomer } from '#src/app/parties/party.ts'
+import { setLargeNumberFormat } from '#src/utils/numbers.ts'
+import { withItemsForCustomer } from './amounts.ts'
+import {
+  fundRefusal, goodsBelowCost, isBelowCost, purchaseBalanceRefusal, reservationRefusal, reservationAmountLimitRefusal,
+  returnRefusal, saleBalanceRefusal, saleRefusal, settleRefusal, amountLimitRefusal,
+} from './refusals.ts'
+import { newFundForm, newGoodsForm, newSettleForm, type BillLine, type GoodsForm } from './forms.ts'
+import { settlementRefusal } from './settle/settlement.ts'
+import type { Terms } from './terms.ts'
+
+const known: ChosenCustomer = { CustomerID: 3, Name: '王小明', CustomerType: 0, MemberLevel: 1, CardBalance: 20, MemberPoints: 0 }
+const termsOf = (customer: ChosenCustomer): Terms => ({ customer, defaultReceive: false, isReturn: false })
+const line = (ProductName: string, Amount: number, more: Partial<BillLine> = {}): BillLine =>
+  ({ ProductID: 1, ProductName, ProductPic: '', BarCode: '', Spec: '', UnitID: 1, count: 4, price: 10, goodsMoney: 40, Amount, ...more })
+const bill = (change: Partial<GoodsForm> = {}, ...lines: BillLine[]) =>
+  ({ ...withItemsForCustomer(newGoodsForm(), lines.length ? lines : [line('大米', 9)], termsOf(known)), ...change })
+
+test('names all goods of which there are too few, each once; goods without stock are never short', () => {
+  const lines = [
+    line('大米', 1),
+    line('食盐', 2, { ProductID: 2 }),
+    line('食盐', 2, { ProductID: 2, price: 0 }),
+    line('送货', 0, { ProductID: 3, IsZeroStock: 1 }),
+    line('面粉', 4, { ProductID: 4 }),
+  ]
+  expect(saleRefusal(bill({}, ...lines), termsOf(known))?.short?.map(({ ProductName }) => ProductName)).toEqual(['大米', '食盐'])
+})
+
+test.each([
+  ['more from the card than it holds', saleRefusal, known,
+    { memberDebit: 21 }, '会员卡扣款不能大于会员卡余额'],
+  ['more than is due', saleRefusal, known,
+    { memberDebit: 20, realIncome: 21 }, '支付金额不能大于折后应收'],
+  ['nothing from a card and points below zero', saleRefusal, { ...known, CardBalance: -5, MemberPoints: -210 },
+    { memberDebit: 0, realIncome: 40 }, undefined],
+  ['less than is due, known by name', saleBalanceRefusal, known,
+    { realIncome: 0 }, undefined],
+  ['less than is due, retail at the counter', saleBalanceRefusal, WalkInRetailCustomer,
+    { realIncome: 39.99 }, '零售客户不能欠款'],
+  ['less than is due, wholesale at the counter', saleBalanceRefusal, WalkInWholesaleCustomer,
+    { realIncome: 0 }, '批发客户不能欠款'],
+  ['more back than the goods are worth', returnRefusal, WalkInRetailCustomer,
+    { realIncome: 41 }, '零售客户不能欠款'],
+])('paying %s', (_, refusal, customer, paid, text) => expect(refusal(bill(paid), termsOf(customer))?.text).toBe(text))
+
+const supplier = { SupplierID: 3, SupplierName: '农场' }
+test.each<[string, ChosenSupplier, boolean, number, string | undefined]>([
+  ['a purchase on credit', supplier, false, 39, undefined],
+  ['a purchase on credit at the counter', WalkInSupplier, false, 39, '零散供应商不能欠款'],
+  ['a purchase on credit from nobody, who is the counter\'s supplier too', { SupplierID: 0, SupplierName: '无' }, false, 39, '零散供应商不能欠款'],
+  ['a purchase paid too well', WalkInSupplier, false, 41, '本单实收不能大于折后应收'],
+  ['a return paid too well', supplier, true, 41, '本单实收不能大于折后应收'],
+  ['a return paid too well at the counter', WalkInSupplier, true, 41, '零散供应商不能欠款'],
+  ['a return of more than there is', supplier, true, 40, 'siml_退货大于库存'],
+])('%s', (_, party, isReturn, realIncome, text) =>
+  expect(purchaseBalanceRefusal(bill({ realIncome }, line('大米', 3)), party, isReturn)?.text).toBe(text))
+
+test.each<[number, ChosenCustomer | ChosenSupplier, string | undefined, owed?: number]>([
+  [150.3, known, undefined],
+  [150, known, '还款金额和欠款金额不一致，部分还款请不要关联单据'],
+  [120, known, undefined, 120],
+  [150.3, known, undefined, 120],
+  [130, known, '还款金额和欠款金额不一致，部分还款请不要关联单据', 120],
+  [150.3, WalkInRetailCustomer, '客户不能为空'],
+  [150.3, WalkInSupplier, '供应商不能为空'],
+])('a receipt or payment of %s settles exactly what it is linked to, or what is owed in all', (totalAmount, party, text, owed) => {
+  const debt = (OrderDebtSum: number, selected = true): DebtRow =>
+    ({ OrderID: 1, partyID: 3, name: '', debtOrderDate: '', OrderSum: 0, OrderDebtSum, selected })
+  const form = { ...newSettleForm(), totalAmount, relevanceOrderList: [debt(100.1), debt(50.2), debt(7, false)], owed }
+  expect(settleRefusal(form, party)?.text).toBe(text)
+})
+
+test.each([
+  ['as much as the goods cost', 40, known, undefined],
+  ['more than the goods cost', 40.01, known, '定金不能大于总金额'],
+  ['without a customer', 0, WalkInRetailCustomer, '客户不能为空'],
+])('a reservation with a deposit %s', (_, EarnestMoney, customer, text) =>
+  expect(reservationRefusal(bill({ EarnestMoney }), customer)?.text).toBe(text))
+
+const receivable = (amountReceivable: number, goodsMoney = amountReceivable) =>
+  bill({ amountReceivable, realIncome: 0, items: [line('大米', 9, { goodsMoney })] })
+test.each([
+  [receivable(99_999_999.99), undefined],
+  [receivable(1e8), 'siml_ovflow折收'],
+  [receivable(9e7, 1e8), '金额大于或等于1亿，超出界限'],
+])('a bill stays below 100 million, and so do its lines', (form, text) => expect(saleRefusal(form, termsOf(known))?.text).toBe(text))
+
+test.each([
+  ['as much as it cost', 36, 9, false],
+  ['less, by the discount on the whole', 35.9, 9, true],
+  ['nothing, as the discount has it', 0, 0, true],
+])('a line sold for %s', (_, amountReceivable, PurchaseCost, expected) =>
+  expect(isBelowCost(bill({ amountReceivable }, line('大米', 9, { PurchaseCost })))).toBe(expected))
+
+test('names the goods that are promised for less than they cost', () => {
+  expect(goodsBelowCost(bill(
+    {},
+    line('大米', 1, { PurchaseCost: 10.5 }),
+    line('食盐', 2, { PurchaseCost: 10, UnitCost: 11 }),
+    line('食油', 2, { PurchaseCost: 10 }),
+    line('面粉', 3, { price: 3.3333, UnitCost: 10 / 3 }),
+  ))).toEqual(['大米', '食盐'])
+})
+
+test.each([
+  [0, '请输入正确的金额'], [0.01, undefined], [9_999_999.99, undefined], [10_000_000, '金额不能超过7位数'],
+])('an income or expense of %s', (totalAmount, text) =>
+  expect(fundRefusal({ ...newFundForm(), totalAmount })?.text).toBe(text))
+
+afterEach(() => setLargeNumberFormat({ unit: 10_000, name: '万' }))
+
+const order = { StoreID: 1, GroupID: 0, CollectionID: 7, OrderID: 7, Desc: '', OperatorID: 1, OrderDate: '', SettleAccountID: 1 }
+test.each<[string, limit: number, refusal: (sum: number, before: number) => unknown]>([
+  ['a rent', 1e7, (totalAmount, before) =>
+    fundRefusal({ ...newFundForm(), totalAmount }, before)],
+  ['a bill', 1e8, (amountReceivable, before) =>
+    amountLimitRefusal(bill({ amountReceivable, saved: { ...bill(), amountReceivable: before } }))],
+  ['a line', 1e8, (goodsMoney, before) =>
+    amountLimitRefusal(bill({ items: [line('大米', 9, { goodsMoney, saved: { count: 4, price: 10, goodsMoney: before } })] }))],
+  ['a reservation', 1e8, (totalAmount, before) =>
+    reservationAmountLimitRefusal(bill({ totalAmount }), before)],
+  ['a receipt', 1e8, (totalAmount, Pay) =>
+    settlementRefusal({
+      stored: { ...order, Pay },
+      back: false,
+      salePayment: { ...newSettleForm(), totalAmount },
+      party: known,
+      SettleAccountID: 1,
+    }, '')],
+])('%s has two digits more in đồng, and what was stored may stay or be lowered in yuan', (_, limit, refusal) => {
+  const isRefused = (sum: number, before = 0) => Boolean(refusal(sum, before))
+  expect([limit - 0.01, limit].map(sum => isRefused(sum))).toEqual([false, true])
+  expect([2, 3, 3.01].map(times => isRefused(times * limit, 3 * limit))).toEqual([false, false, true])
+  setLargeNumberFormat({ unit: 1_000_000, name: 'tr', withoutCents: true })
+  expect([100 * limit - 1, 100 * limit].map(sum => isRefused(sum))).toEqual([false, true])
+})

@@ -1,0 +1,195 @@
+import type { OrderLine } from '#model/document.ts'
+import { amountToSettle } from '#model/unpaidAmount.ts'
+import { findReturnExcess } from '#model/returns.ts'
+import type { RecheckableRefusal } from '#src/app/formSubmit.ts'
+import { goodsName } from '#src/app/goods/goods.ts'
+import type { ChosenCustomer, ChosenSupplier } from '#src/app/parties/chosenParties.ts'
+import { isStoredCustomer, isStoredParty, type Party } from '#src/app/parties/party.ts'
+import { sum } from '#src/utils/compute.ts'
+import { twoDecimal } from '#src/utils/numbers.ts'
+import { txt } from '#src/utils/txt.ts'
+import { amountDue, toPricedGoods, memberPaymentLimits } from './amounts.ts'
+import type { Amounts, BillLine, FundForm, GoodsForm, SettleForm } from './forms.ts'
+import { countChanges, isTooMuch, maxLineCount, tooMuchText } from './lines.ts'
+import type { Terms } from './terms.ts'
+
+/** What speaks against saving. */
+export interface Refusal extends RecheckableRefusal {
+  text: string
+  /** The goods of which there are too few: all named with their stock, to be acknowledged. */
+  short?: BillLine[]
+  /** The `data-field` of what is to be mended, where the page may have it out of sight. */
+  field?: 'paid'
+}
+
+const newSalePointTexts = txt({ most: 'siml_积分超抵扣上限', left: '扣除积分不能大于剩余积分' })
+
+/** A member pays with no more than he has, and with no more points than the store allows. Saved sales have other words for it. */
+export const memberRefusal = (form: GoodsForm, terms: Terms, words = newSalePointTexts): Refusal | undefined => {
+  const { card, points, pointsAtOnce } = memberPaymentLimits(form, terms)
+  const refusal = (text: string) => ({ text, mayPass: true })
+  if (form.pointDebit > pointsAtOnce) return refusal(words.most)
+  if (form.pointDebit > points) return refusal(words.left)
+  return form.memberDebit > card ? refusal(txt('会员卡扣款不能大于会员卡余额')) : undefined
+}
+
+/** Whether more was paid, however, than is due. */
+export const isOverpaid = (form: GoodsForm) => sum([form.deductibleAmount, form.memberDebit, form.realIncome]) > amountDue(form)
+
+/** Goods of which the stock doesn't cover what leaves it now, less what the document took `before` it was edited. */
+export const linesBeyondStock = (items: readonly BillLine[], before: readonly OrderLine[] = []) => {
+  const countChangeOf = countChanges(items, before)
+  const short = items.filter(({ ProductID, Amount, IsZeroStock }) =>
+    !IsZeroStock && Amount !== undefined && countChangeOf(ProductID) > Math.max(0, Amount))
+  return [...new Map(short.map(line => [line.ProductID, line])).values()]
+}
+
+export const stockRefusal = ({ items }: Pick<GoodsForm, 'items'>, before?: readonly OrderLine[]): Refusal | undefined => {
+  const short = linesBeyondStock(items, before)
+  return short.length ? { text: txt('库存数量不足，当前库存为'), short, mayPass: true } : undefined
+}
+
+/** What each line is sold for, once the bill's discount is off its price. */
+export const soldPrices = ({ items, totalAmount, amountReceivable }: Pick<GoodsForm, 'items' | 'totalAmount' | 'amountReceivable'>) => {
+  const share = totalAmount ? amountReceivable / totalAmount : 1
+  return items.map(line => ({ ...line, price: twoDecimal(line.price * share, 4) }))
+}
+
+/** Whether goods go for nothing or for less than they cost: the person is asked about it. */
+export const isBelowCost = (form: Parameters<typeof soldPrices>[0]) =>
+  soldPrices(form).some(({ price, PurchaseCost = 0, IsZeroStock }) => !IsZeroStock && (price === 0 || PurchaseCost > price))
+
+/** Neither a bill nor one of its lines may be too large; `text` says so of the bill. */
+export const amountLimitRefusal = ({ amountReceivable, items, saved }: GoodsForm, text: string = txt('siml_ovflow折收')): Refusal | undefined => {
+  if (isTooMuch(amountReceivable, saved?.amountReceivable)) return { text }
+  return items.some(({ goodsMoney, saved }) => isTooMuch(goodsMoney, saved?.goodsMoney)) ? { text: tooMuchText } : undefined
+}
+
+export const purchaseAmountLimitRefusal = (form: GoodsForm) => amountLimitRefusal(form, txt('siml_ovflow折付'))
+
+/** The counter's customers have no account on which anything could stay open. */
+const walkInDebtRefusal = ({ customer }: Terms): Refusal | undefined => {
+  if (isStoredCustomer(customer)) return undefined
+  return { text: customer?.CustomerType === 1 ? txt('批发客户不能欠款') : txt('零售客户不能欠款'), field: 'paid' }
+}
+
+/** What members pay with is looked at first. */
+const memberPaymentRefusal = (form: GoodsForm, terms: Terms) => {
+  if (!terms.customer?.MemberLevel) return undefined
+  return memberRefusal(form, terms) ?? (isOverpaid(form) ? { text: txt('支付金额不能大于折后应收') } : undefined)
+}
+
+export const saleRefusal = (form: GoodsForm, terms: Terms): Refusal | undefined =>
+  amountLimitRefusal(form) ?? memberPaymentRefusal(form, terms) ?? stockRefusal(form)
+
+/** Asked last. */
+export const saleBalanceRefusal = (form: GoodsForm, terms: Terms): Refusal | undefined => {
+  if (form.realIncome < amountDue(form)) return walkInDebtRefusal(terms)
+  return form.realIncome > amountDue(form) ? { text: txt('本单实收不能大于折后应收'), field: 'paid' } : undefined
+}
+
+/** Without their sale, goods take no more points with them than the customer has. */
+export const returnedPointsRefusal = ({ Point, returnable }: GoodsForm, customer?: ChosenCustomer): Refusal | undefined =>
+  !returnable && Point > Math.max(0, customer?.MemberPoints ?? Point) ? { text: txt('扣回积分不能大于剩余积分'), mayPass: true } : undefined
+
+/** A return as it is looked at, and as it was saved `before`. */
+export const returnNowAndBefore = ({ saved, items, ...form }: GoodsForm, before: readonly OrderLine[] = []) => {
+  const back = ({ amountReceivable, realIncome, memberDebit, deductibleAmount, Point }: Amounts) =>
+    ({ TotalPriceFinal: amountReceivable, Pay: realIncome, CardPay: memberDebit, PointTransPrice: deductibleAmount, Point })
+  return [{ ...back(form), Lines: toPricedGoods(items) }, saved && { ...back(saved), Lines: before }] as const
+}
+
+/**
+ * Goods come back for no more than they had brought, and no more is given back than they are worth.
+ * An edited return keeps what it had beyond that.
+ */
+export const excessRefusal = (form: GoodsForm, before?: readonly OrderLine[]): Refusal | undefined => {
+  if (!form.returnable) return undefined
+  const text = findReturnExcess(form.returnable, ...returnNowAndBefore(form, before))
+  return text ? { text, mayPass: true } : undefined
+}
+
+export const returnRefusal = (form: GoodsForm, terms: Terms): Refusal | undefined => {
+  const owing = form.realIncome > form.amountReceivable ? walkInDebtRefusal(terms) : undefined
+  return amountLimitRefusal(form, txt('siml_ovflow折退')) ?? owing ?? excessRefusal(form) ?? returnedPointsRefusal(form, terms.customer)
+}
+
+/** What is bought for nothing: the person is asked about it. */
+export const freeGoods = ({ items }: GoodsForm) => items.filter(({ price }) => !price).map(goodsName)
+
+export const emptyRefusal = ({ items }: GoodsForm): Refusal | undefined => items.length ? undefined : { text: txt('请填写单据明细') }
+
+/** How much more a purchase has paid, or a return brought, than is due. */
+const overpaidAmount = ({ realIncome, amountReceivable, otherIncome }: Amounts) =>
+  sum([realIncome, -amountReceivable, -(otherIncome?.otherIncomeAmount ?? 0)])
+
+/**
+ * Asked last. The counter's supplier has no account on which anything could stay open; goods that go back have to be there,
+ * but for those that went `before` the return was edited. Such a one may have brought more than they are worth,
+ * and a saved purchase may have paid more than is due: some of it had come back before it was taken in.
+ */
+export const purchaseBalanceRefusal = (
+  form: GoodsForm,
+  supplier: ChosenSupplier,
+  isReturn: boolean,
+  before?: readonly OrderLine[],
+): Refusal | undefined => {
+  const { items, saved } = form
+  const over = overpaidAmount(form)
+  const leavesDebt = isReturn ? over > 0 : over < 0
+  if (leavesDebt && !isStoredParty(supplier)) return { text: txt('零散供应商不能欠款'), field: 'paid' }
+  const overBefore = saved ? Math.max(0, overpaidAmount(saved)) : 0
+  const isEditedReturn = isReturn && before
+  if (over > overBefore && !isEditedReturn) return { text: txt('本单实收不能大于折后应收'), field: 'paid' }
+  const short = isReturn ? linesBeyondStock(items, before) : []
+  return short.length
+    ? { text: txt('siml_退货大于库存'), short: short.map(line => ({ ...line, Amount: maxLineCount(line) })), mayPass: true }
+    : undefined
+}
+
+type Linked = Pick<SettleForm, 'relevanceOrderList' | 'owed'>
+
+const linkedUnpaidAmount = ({ relevanceOrderList }: Linked) =>
+  sum(relevanceOrderList.filter(({ selected }) => selected).map(({ OrderDebtSum }) => OrderDebtSum))
+
+/** What a receipt or payment asks for the documents that are linked to it. */
+export const linkedDebt = (form: Linked) => amountToSettle(linkedUnpaidAmount(form), form.owed)
+
+/** A receipt or a payment settles exactly what it is linked to, with or without the party's credit. */
+export const linkedAmountRefusal = (form: Linked & Pick<SettleForm, 'totalAmount'>): Refusal | undefined => {
+  const open = linkedUnpaidAmount(form)
+  return open && ![open, linkedDebt(form)].includes(twoDecimal(form.totalAmount))
+    ? { text: txt('还款金额和欠款金额不一致，部分还款请不要关联单据'), mayPass: true }
+    : undefined
+}
+
+export const settleRefusal = (form: SettleForm, party: Party): Refusal | undefined => {
+  if (isTooMuch(form.totalAmount)) return { text: tooMuchText }
+  const uneven = linkedAmountRefusal(form)
+  if (uneven) return uneven
+  if (!isStoredParty(party)) return { text: 'SupplierID' in party ? txt('供应商不能为空') : txt('客户不能为空') }
+  return form.totalAmount ? undefined : { text: txt('输入金额不能为零') }
+}
+
+export const fundRefusal = ({ totalAmount }: FundForm, before?: number): Refusal | undefined => {
+  if (totalAmount < 0.01) return { text: txt('请输入正确的金额') }
+  return isTooMuch(totalAmount, before, 10_000_000) ? { text: txt('金额不能超过7位数') } : undefined
+}
+
+/** A reservation has no discount: its lines come to less than all of them. */
+export const reservationAmountLimitRefusal = ({ totalAmount }: GoodsForm, before?: number): Refusal | undefined =>
+  isTooMuch(totalAmount, before) ? { text: txt('siml_ovflow货品总计') } : undefined
+
+export const reservationRefusal = (form: GoodsForm, customer: ChosenCustomer): Refusal | undefined => {
+  if ((form.EarnestMoney ?? 0) > form.totalAmount) return { text: txt('定金不能大于总金额') }
+  const size = reservationAmountLimitRefusal(form)
+  if (size) return size
+  return isStoredCustomer(customer) ? undefined : { text: txt('客户不能为空') }
+}
+
+/** Goods that are promised for less than they cost: the person is asked about it. */
+export const goodsBelowCost = ({ items }: GoodsForm) =>
+  items
+    .filter(({ price, IsZeroStock, UnitCost = 0, PurchaseCost = 0 }) =>
+      price < Math.max(twoDecimal(UnitCost, 4), IsZeroStock ? 0 : PurchaseCost))
+    .map(goodsName)

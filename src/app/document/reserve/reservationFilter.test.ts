@@ -1,0 +1,24 @@
+import { afterEach, beforeEach, expect, it, vi } from 'vitest'
+import { fakeStorage } from '#src/runtime/storage.fake.ts'
+import { storage } from '#src/runtime/storage.ts'
+import { reservationFilter } from './reservationFilter.ts'
+
+beforeEach(() => {
+  fakeStorage()
+  vi.useFakeTimers({ now: new Date('2026-12-26T09:00:00') })
+})
+afterEach(() => { vi.useRealTimers() })
+
+it.each([
+  ['nothing was ever chosen', undefined, '2025-12-26 2027-12-26'],
+  ['only a state was chosen', 0, '2025-12-26 2027-12-26'],
+  ['today was chosen yesterday', 1, '2026-12-26 2026-12-26'],
+  ['this month was chosen last month', 3, '2026-12-01 2026-12-31'],
+  ['the days were chosen by hand', -2, '2026-11-25 2026-11-25'],
+])('shows the reservations of the right days when %s', (_, filterDateType, days) => {
+  if (filterDateType !== undefined) {
+    storage.set('filterDateData', { orderDateType: 1, start: '2026-11-25', end: '2026-11-25', filterDateType, statusFalg: 1 })
+  }
+  const { start, end } = reservationFilter()
+  expect(`${start} ${end}`).toBe(days)
+})

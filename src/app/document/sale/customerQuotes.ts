@@ -1,0 +1,25 @@
+import type { CustomerOffer } from '#model/customer.ts'
+import type { Reply } from '#model/reply.ts'
+import { translateTxt } from '#src/app/language.ts'
+import type { ChosenCustomer } from '#src/app/parties/chosenParties.ts'
+import { isStoredCustomer } from '#src/app/parties/party.ts'
+import { httpCustomer } from '#src/datas/customer.ts'
+import { errorText } from '#src/datas/http.ts'
+import { showModal, showToast, whileLoading } from '#src/runtime/dialogs.ts'
+
+/** What a customer was promised; nobody promises the counter's customers anything. */
+export const askForOffers = async (customer?: ChosenCustomer): Promise<Reply<CustomerOffer[]>> =>
+  customer && isStoredCustomer(customer) ? httpCustomer.getOffersCustomer(customer.CustomerID) : { ret: 200 }
+
+/**
+ * Until they are known, nobody saves a bill at prices that are about to change.
+ * Without an answer the person decides whether the usual ones stay.
+ */
+export const readOffers = async (customer: ChosenCustomer): Promise<CustomerOffer[]> => {
+  if (!isStoredCustomer(customer)) return []
+  const reply = await whileLoading(translateTxt('加载中'), () => askForOffers(customer))
+  if (reply.ret === 200) return reply.Data ?? []
+  if (reply.ret) showToast(translateTxt(errorText(reply)))
+  else if (await showModal({ content: translateTxt('没有读到客户报价，货品按原价计算'), confirmText: translateTxt('重试') })) return readOffers(customer)
+  return []
+}

@@ -1,0 +1,13 @@
+import { missingRefund } from '#src/app/document/amounts.ts'
+import type { GoodsForm } from '#src/app/document/forms.ts'
+import type { Terms } from '#src/app/document/terms.ts'
+import { fillTxt } from '#src/app/language.ts'
+import { isStoredCustomer, shownName } from '#src/app/parties/party.ts'
+import { changeTwoDecimal } from '#src/utils/numbers.ts'
+
+/** Asked where a customer of the counter gets less back than is due to him: nobody is left to whom the rest is owed. */
+export const missingRefundQuestion = (form: GoodsForm, terms: Terms) => {
+  const { customer } = terms
+  const missing = customer && !isStoredCustomer(customer) ? missingRefund(form, terms) : 0
+  return customer && missing ? fillTxt('{}没有欠款可抵，少退 ￥{}，是否保存？', shownName(customer), changeTwoDecimal(missing)) : undefined
+}

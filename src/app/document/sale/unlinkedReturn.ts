@@ -1,0 +1,25 @@
+import type { OrderLine } from '#model/document.ts'
+import { findExcessWithoutSale } from '#model/returns.ts'
+import { Right } from '#model/rights.ts'
+import { returnNowAndBefore, type Refusal } from '#src/app/document/refusals.ts'
+import type { GoodsForm } from '#src/app/document/forms.ts'
+import type { ChosenCustomer } from '#src/app/parties/chosenParties.ts'
+import { may } from '#src/app/rights.ts'
+import { httpSalesOrder } from '#src/datas/sales.ts'
+import { whileSaving } from '#src/runtime/dialogs.ts'
+
+/**
+ * Why goods don't come back like this without their sale, unless the person may spend the store's money.
+ * Only the store server knows all that the customer was quoted.
+ */
+export const returnWithoutSaleRefusal = async (
+  form: GoodsForm,
+  { CustomerID }: ChosenCustomer,
+  before: readonly OrderLine[] = [],
+): Promise<Refusal | undefined> => {
+  if (form.returnable || form.isUnanswered || !form.items.length || may(Right.otherExpense)) return undefined
+  const { Data: terms } = await whileSaving(() =>
+    httpSalesOrder.postReturnTerms(CustomerID, [...form.items, ...before].map(({ ProductID }) => ProductID)))
+  const text = terms && findExcessWithoutSale(terms, ...returnNowAndBefore(form, before))
+  return text ? { text } : undefined
+}

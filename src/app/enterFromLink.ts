@@ -1,0 +1,62 @@
+import { isDone } from '#model/reply.ts'
+import type { User } from '#model/user.ts'
+import { createFirstStore, defaultStoreName } from '#src/app/account/firstStore.ts'
+import { getUserInfo } from '#src/app/account/session.ts'
+import { keepSignIn } from '#src/app/account/signIn.ts'
+import { updataRolejudge } from '#src/app/rights.ts'
+import { noAnswer } from '#src/datas/http.ts'
+import { httpStore } from '#src/datas/store.ts'
+import { httpUser } from '#src/datas/user.ts'
+import { device } from '#src/device/device.ts'
+import { storage } from '#src/runtime/storage.ts'
+import { txt } from '#src/utils/txt.ts'
+
+/*
+ * A link may lead straight to a list of the store. WeChat then vouches for whoever follows it, and what a newcomer lacks is
+ * made on the way: an account and a first store. A text in place of the user tells why it went no further.
+ */
+
+export const authorizationRequired = txt('请授权后再使用')
+
+const register = async () => {
+  const identity = await getUserInfo()
+  const { nickName = '', avatarUrl = '' } = identity?.profile ?? {}
+  return identity !== undefined && isDone(await httpUser.userAppletRegsiter({ Code: identity.code, WxName: nickName, ImgPath: avatarUrl }))
+}
+
+const signIn = async (isNewcomer = false): Promise<User | string> => {
+  const identity = await getUserInfo()
+  if (!identity) return authorizationRequired
+  const { ret, Data } = await httpUser.wxAppletLogin(identity.code)
+  if (ret === 0) return noAnswer
+  if (ret !== 200 || !Data) return txt('微信登录失败，请用手机登录')
+  const { Token, User } = Data
+  if (!User) return !isNewcomer && await register() ? signIn(true) : txt('微信登录失败，请点击去登录！')
+  if (!Token) return txt('siml_stop账号停用')
+  await keepSignIn(Token, User)
+  return storage.get('loginInfo') ?? User
+}
+
+/** Outside WeChat it is whoever has signed in on this phone. */
+const storedUserOrError = () => storage.get('token') && storage.get('loginInfo') || txt('微信登录失败，请点击去登录！')
+
+const enterStore = async ({ StoreID, LoginStatus }: User) => {
+  const [hasRights, { ret, Data: stores = [] }] = await Promise.all([updataRolejudge(), httpStore.getStoreList()])
+  if (!hasRights || ret === 0) return noAnswer
+  if (stores.length ? stores.every(({ Status }) => !Status) : LoginStatus === 0) return txt('该门店已被禁用，请联系管理员')
+  if (!stores.length) await httpStore.postStoreLogin(StoreID)
+}
+
+/** Answers nothing once the person may see the store's lists, else why not. `tell` hears what takes time on the way. */
+export const enterFromLink = async (showStep: (step: string) => void) => {
+  const user = await device.wechat.isAvailable() ? await signIn() : storedUserOrError()
+  if (typeof user === 'string') return user
+  const enter = (person: User) => {
+    showStep(txt('获取货品数据'))
+    return enterStore(person)
+  }
+  if (user.StoreID) return enter(user)
+  showStep(txt('创建店铺中'))
+  const { owner } = await createFirstStore(defaultStoreName(user.UserName), 15)
+  return owner ? enter(owner) : txt('获取数据失败，请去登录获取数据')
+}

@@ -1,0 +1,95 @@
+import type { Product } from '#model/goods.ts'
+import type { CartLine } from '#src/app/document/cart.ts'
+import { buyingPrice } from '#src/app/document/lines.ts'
+import { toCountedLine } from '#src/app/goods/counting.ts'
+import { fetchLatestGoods, type LatestGoods } from '#src/app/goods/latestGoods.ts'
+import { openForResult } from '#src/app/pageResults.ts'
+import { translateTxt } from '#src/app/language.ts'
+import { may } from '#src/app/rights.ts'
+import { errorText } from '#src/datas/http.ts'
+import { httpProduct } from '#src/datas/product.ts'
+import { pageUrl } from '#src/runtime/address.ts'
+import { showToast, whileLoading } from '#src/runtime/dialogs.ts'
+import { navigateTo } from '#src/runtime/pages.ts'
+import type { Url } from '#src/runtime/routes.ts'
+import { storage } from '#src/runtime/storage.ts'
+import { txt } from '#src/utils/txt.ts'
+
+/** Goods that are no longer on sale are neither bought nor counted. */
+export const mayStartDocument = ({ Status }: Product, right: number) => Status && may(right)
+
+/** Starts a document with goods as they are now; whoever knew them only from before hears what has become of them. */
+const startDocument = (open: (goods: LatestGoods) => void, free = false) => async ({ ProductID }: Pick<Product, 'ProductID'>) => {
+  const reply = await whileLoading(translateTxt('加载中'), () => fetchLatestGoods([{ ProductID }], 0, free))
+  const goods = reply.Data?.get(ProductID)
+  if (goods?.Status) return open(goods)
+  showToast(translateTxt(!reply.Data ? errorText(reply) : goods ? txt('当前货品已禁用') : txt('暂无此货品')))
+}
+
+/** Hands a cart with these goods alone to a page. */
+const openWithCart = (line: CartLine, summary: { count: number, money: number, price?: number }, url: Url) => {
+  storage.set('shopping', summary)
+  openForResult('shoppingArr', url, [line])
+}
+
+export const sell = startDocument(goods => {
+  const price = goods.RetailPrice
+  openWithCart({ ...goods, count: 1, price }, { count: 1, money: price }, '/pages/index/billing/billing?hover=0')
+}, true)
+
+export const buy = startDocument(goods => {
+  const price = buyingPrice(goods)
+  openWithCart({ ...goods, count: 1, price }, { count: 1, money: price }, '/pages/index/billing/billing?hover=1')
+})
+
+export const reportLoss = ({ ProductID, WarehouseID }: Product) =>
+  navigateTo(pageUrl('/pages/goods/reportLoss/reportLoss', { productID: ProductID, warehouseID: WarehouseID }))
+
+export const countStock = startDocument(goods => {
+  storage.set('toInventoryHasSave', false)
+  openWithCart(toCountedLine(goods, goods.unitName, []), { count: 0, money: 0 }, '/pages/detail/inventory/inventory')
+})
+
+/** `switchTab` names the documents that are shown first. */
+export const openHistory = ({ ProductID, ProductName }: Product, switchTab?: number) =>
+  navigateTo(pageUrl('/pages/goods/entryRecord/entryRecord', { id: ProductID, ProductName, switchTab }))
+
+export const openComponents = ({ ProductID }: Product) =>
+  openForResult(
+    'componentProductID',
+    pageUrl('/pages/assemble/setGoodParts/setGoodParts', { fromPage: 'product', productID: ProductID }),
+    ProductID,
+  )
+
+/** Puts the goods together from their components, or takes them apart. */
+export const assemble = async (goods: Product, to: 'zuhe' | 'chaifen') => {
+  const reply = await httpProduct.getProductcomponents(goods.ProductID)
+  if (reply.ret !== 200 || !reply.Data) return showToast(translateTxt(errorText(reply)))
+  openForResult(
+    'fromComponent',
+    pageUrl('/pages/assemble/productassemble/productassemble', { to }),
+    { product: [goods], componentList: reply.Data },
+  )
+}
+
+export const printLabel = (goods: Product) => {
+  if (goods.BarCode) openForResult('alonePrintItem', '/pages/printBarcode/BarcodeSetting?aloneType=1', goods)
+  else showToast(translateTxt('请先填写/生成条形码'))
+}
+
+/** Enters new goods that are like these, but for their numbers and stock. */
+export const copyGoods = (goods: Product) =>
+  openForResult('copyData', '/pages/goods/crud/add', { ...goods, ProductID: 0, ProductNumber: '', BarCode: '', Amount: 0 })
+
+export const promote = (goods: Product, selectedImg: number) =>
+  openForResult('ProductItem', pageUrl('/pages/goods/crud/promotionOffer', { ProductID: goods.ProductID, selectedImg }), goods)
+
+/** Starts an offer of several goods with these. */
+export const startOffer = startDocument(goods => {
+  const { RetailPrice: price, WholesalePrice } = goods
+  openWithCart(
+    { ...goods, count: 1, price, oldRetailPrice: price, oldWholesalePrice: WholesalePrice, PriceType: 2 },
+    { count: 1, money: price, price },
+    '/pages/index/billing/selectGoods/selectGoods?formDetail=true&type=0',
+  )
+})

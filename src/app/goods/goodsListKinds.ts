@@ -1,0 +1,115 @@
+import type { Product, ProductPage, ProductPageQuery } from '#model/goods.ts'
+import type { Reply } from '#model/reply.ts'
+import { Right } from '#model/rights.ts'
+import { isStockOutOfRange } from '#src/app/goods/goods.ts'
+import { bracketTxt, fillTxt, quantityTxt, textOverflow, translateTxt } from '#src/app/language.ts'
+import { may } from '#src/app/rights.ts'
+import { httpProduct } from '#src/datas/product.ts'
+import { storage } from '#src/runtime/storage.ts'
+import { multiplication } from '#src/utils/compute.ts'
+import { changeTwoDecimal, formatNumber, formatNumToUnit, groupDigits, twoDecimal, weightToUnit, roundLargeSum } from '#src/utils/numbers.ts'
+import { txt } from '#src/utils/txt.ts'
+
+/** What a row says of its goods. */
+export interface GoodsFact {
+  text: string
+  figure?: string
+  kind?: 'price' | 'stock' | 'over'
+  /** After the figure. */
+  aside?: string
+}
+
+export type Totals = ProductPage['Stat'] & { count: number }
+
+/** What goods lists do differently. */
+export interface GoodsListKind {
+  hint: string
+  /** People come to it by a link: its goods always have their pictures, and aren't offered on. */
+  isLinked?: true
+  empty?: string
+  /** How much of a name is shown. */
+  nameLength?: number
+  /** What the list can be ordered by, with the codes of both ways. */
+  sorts: readonly { value: number, text: string, down: number, up: number, oneWay?: boolean }[]
+  /** What the switches of the phone leave in the list. */
+  selection: () => Pick<ProductPageQuery, 'Zero' | 'ProductStatus'>
+  /** What the stock is worth, where it isn't that of the rows alone. */
+  fetchWorth?: (Name: string) => Promise<Reply<Pick<Totals, 'TotalCost'>>>
+  summary: (totals: Totals) => string
+  /** What the person is shown of any goods. */
+  facts: () => (goods: Product, unitName: string) => GoodsFact[][]
+}
+
+const isOn = (key: 'hideStock' | 'zeroStock' | 'hidePrice' | 'showProductStatus') => storage.get(key) === true
+const price = (text: string, value: number): GoodsFact => ({ text, figure: `￥${formatNumToUnit(value)}` })
+
+const stockOf = (goods: Product, unitName: string, isWorthShown: boolean): GoodsFact => goods.IsZeroStock
+  ? { text: translateTxt('零库存') }
+  : {
+      text: translateTxt('库存'),
+      figure: quantityTxt(weightToUnit(goods.Amount), unitName),
+      kind: isStockOutOfRange(goods) ? 'over' : 'stock',
+      aside: isWorthShown ? `(￥${formatNumToUnit(multiplication(goods.Amount, goods.UnitCost))})` : undefined,
+    }
+
+/** The goods as those see them who keep them. */
+export const catalogueListKind: GoodsListKind = {
+  hint: txt('名称/条形码/编号/规格/关键字'),
+  sorts: txt([
+    { value: 1, text: '默认', down: 5, up: 5, oneWay: true },
+    { value: 2, text: '名称', down: 3, up: 4 },
+    { value: 6, text: '编号', down: 14, up: 13 },
+    { value: 4, text: '类别', down: 9, up: 8 },
+    { value: 5, text: '库存', down: 1, up: 2 },
+  ]),
+  selection: () => ({ Zero: (isOn('hideStock') ? 2 : 0) + (isOn('zeroStock') ? 1 : 0), ProductStatus: isOn('showProductStatus') ? -1 : 1 }),
+  summary: ({ count, StockAmount, TotalCost }) => {
+    const isKeptOnly = isOn('zeroStock') && !isOn('hideStock')
+    const text = fillTxt(isKeptOnly ? '共{} 种非零库存货品' : '共{} 种货品', count)
+    return may() ? bracketTxt(text, fillTxt('总库存{} {}', weightToUnit(StockAmount), `￥${formatNumToUnit(TotalCost)}`)) : text
+  },
+  facts: () => {
+    const [isWorthShown, isWholesaleShown, isPurchaseShown] = [
+      may(),
+      may(Right.seeWholesalePrice),
+      !isOn('hidePrice') && may(Right.seePurchasePrice),
+    ]
+    return (goods, unitName) => [
+      [
+        { text: translateTxt('编号'), figure: textOverflow(goods.ProductNumber, 12) },
+        { text: translateTxt('条形码'), figure: textOverflow(goods.BarCode, 10) || translateTxt('无') },
+      ],
+      [
+        { ...price(translateTxt('零'), goods.RetailPrice), kind: 'price' },
+        ...isWholesaleShown ? [price(translateTxt('批'), goods.WholesalePrice)] : [],
+        ...isPurchaseShown && !goods.IsZeroStock ? [price(translateTxt('采'), goods.PurchaseCost)] : [],
+      ],
+      [{ text: translateTxt('规格'), figure: textOverflow(goods.Spec, 10) }, stockOf(goods, unitName, isWorthShown)],
+    ]
+  },
+}
+
+/** The goods as a link shows them: plainer, and with figures as they are. */
+export const linkedListKind: GoodsListKind = {
+  hint: txt('输入货品名称/条形码查找'),
+  isLinked: true,
+  empty: txt('无货品记录'),
+  nameLength: Infinity,
+  sorts: [],
+  selection: () => ({ Zero: isOn('hideStock') ? 1 : 0, ProductStatus: '' }),
+  fetchWorth: Name => httpProduct.postProductDataSummarizingGet({ Warning: 0, Name, Zero: isOn('hideStock') ? 1 : 0 }),
+  summary: ({ count, TotalCost }) => fillTxt('共{} 种货品', count) + (may() ? `(${changeTwoDecimal(roundLargeSum(TotalCost))})` : ''),
+  facts: () => {
+    const [isWorthShown, isPurchaseShown] = [may(), may() && !isOn('hidePrice')]
+    const price = (text: string, value: number): GoodsFact => ({ text, figure: `￥${groupDigits(twoDecimal(value))}` })
+    return (goods, unitName) => [
+      [price(translateTxt('批'), goods.WholesalePrice), ...isPurchaseShown ? [price(translateTxt('进'), goods.PurchaseCost)] : []],
+      [{ ...price(translateTxt('零'), goods.RetailPrice), kind: 'price' }, {
+        text: translateTxt('库存'),
+        figure: formatNumber(goods.Amount) + (unitName && `(${unitName})`),
+        kind: isStockOutOfRange(goods) && goods.MinStock !== 0 ? 'over' : 'stock',
+        aside: isWorthShown ? `(￥${changeTwoDecimal(roundLargeSum(multiplication(goods.Amount, goods.UnitCost)))})` : undefined,
+      }],
+    ]
+  },
+}

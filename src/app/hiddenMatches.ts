@@ -1,0 +1,68 @@
+import { shallowRef } from 'vue'
+import type { Customer } from '#model/customer.ts'
+import type { Product } from '#model/goods.ts'
+import type { PageQuery, Reply } from '#model/reply.ts'
+import { goodsName } from '#src/app/goods/goods.ts'
+import { fillTxt } from '#src/app/language.ts'
+import { httpProduct } from '#src/datas/product.ts'
+import { pageUrl } from '#src/runtime/address.ts'
+import type { Url } from '#src/runtime/routes.ts'
+import { storage } from '#src/runtime/storage.ts'
+import { txt } from '#src/utils/txt.ts'
+
+/** A record that a search would find if the list didn't leave it out: which one, with the reason, and the way to it. */
+export interface HiddenMatch {
+  text: string
+  url: Url
+}
+
+/** Why a list leaves records out. What was chosen for it comes last: it stands in sight. */
+export const hiddenReasons = txt({
+  stopped: '{}已停售', stockless: '{}是零库存货品', soldOut: '{}没有库存', soldOutHere: '{}在该仓库没有库存',
+  noMember: '{}不是会员', noDebt: '{}没有欠款', chosen: '{}不符合筛选条件',
+})
+
+/** What one warehouse has run out of may lie in another; 0 is all of them together. */
+export const soldOutReason = (warehouseID: number) =>
+  warehouseID && (storage.get('warehouseList')?.length ?? 0) > 1 ? hiddenReasons.soldOutHere : hiddenReasons.soldOut
+
+/** So many are named: whoever means another one types on. */
+export const maxHiddenMatches = 5
+
+export const hiddenGoodsMatch = (goods: Product, reason: string): HiddenMatch =>
+  ({ text: fillTxt(reason, goodsName(goods)), url: pageUrl('/pages/goods/crud/detail', { id: goods.ProductID }) })
+
+export const hiddenCustomerMatch = ({ CustomerID, Name }: Pick<Customer, 'CustomerID' | 'Name'>, reason: string): HiddenMatch =>
+  ({ text: fillTxt(reason, Name), url: pageUrl('/pages/index/guest/crud/detail', { CustomerID }) })
+
+/**
+ * For lists in which the server searches: `after` takes its answer, and where a search has found nothing, reads what it finds among `all`.
+ * The list waits for that, so that nobody reads meanwhile that there is nothing.
+ */
+export const useHiddenMatches = <Row>(searchAll: (page: PageQuery) => Promise<Reply<Row[]>>, toHiddenMatch: (row: Row) => HiddenMatch) => {
+  const rows = shallowRef<readonly HiddenMatch[]>([])
+  let latestRequest = 0
+  return {
+    get rows() { return rows.value },
+    searchIfEmpty: async <Answer extends Reply>(answer: Answer, search: string) => {
+      const thisRequest = ++latestRequest
+      const { Data = [] } = answer.ret === 200 && !answer.Amount && search.trim()
+        ? await searchAll({ Page: 1, PageSize: maxHiddenMatches })
+        : {}
+      if (thisRequest === latestRequest) rows.value = Data.map(toHiddenMatch)
+      return answer
+    },
+  }
+}
+
+/** The same for goods: `why` says what keeps them out of the list. */
+export const useHiddenGoods = (
+  Name: () => string,
+  reasonFor: (goods: Product) => string | undefined,
+  WarehouseID = 0,
+) => useHiddenMatches(async page => {
+  const { Data, ...reply } = await httpProduct.getWarehouseGoodsRest({
+    WarehouseID, Warning: 0, Name: Name(), ProductTypeID: -1, OrderBy: 4, Zero: 0, ProductStatus: -1, RowsOnly: 1, ...page,
+  })
+  return { ...reply, Data: Data?.Products }
+}, (goods: Product) => hiddenGoodsMatch(goods, reasonFor(goods) ?? hiddenReasons.chosen))

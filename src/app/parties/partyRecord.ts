@@ -1,0 +1,91 @@
+import { useFormSubmit } from '#src/app/formSubmit.ts'
+import { translateTxt } from '#src/app/language.ts'
+import { mergeParty, type PartyConfig, type PartyRecord } from '#src/app/parties/partyConfig.ts'
+import { hasSpecialCharacter, shortCode, specialRefusal, normalizeName } from '#src/app/parties/partyRules.ts'
+import { toEditRequest, isChanged, useRecord } from '#src/app/record.ts'
+import { errorText } from '#src/datas/http.ts'
+import { showModal, showToast } from '#src/runtime/dialogs.ts'
+import { useLeaveGuard, confirmDropEntries } from '#src/runtime/leaveGuard.ts'
+import { isOnTop, navigateBack, redirectTo, usePage } from '#src/runtime/pages.ts'
+import { checkPhoneNumber } from '#src/utils/inputs.ts'
+import { txt } from '#src/utils/txt.ts'
+
+const withNormalizedName = <T extends PartyRecord>({ name, withName }: PartyConfig<T>, party: T, loaded?: T): T =>
+  ({ ...party, ...withName(normalizeName(name(party), loaded && name(loaded))) })
+
+/** Why a party can't be saved under its name; `unnamed` is said when it has none. */
+const nameRefusal = (name: string, unnamed: string) => {
+  if (!name) return unnamed
+  return hasSpecialCharacter(name) ? specialRefusal : undefined
+}
+
+/** Saves a new party: from a list (`upperStory` 1), which is shown its record, or from a picker, whose opener gets it. */
+export const useNewParty = <T extends PartyRecord>(form: PartyConfig<T>, blank: T, typed: () => T) => {
+  const page = usePage()
+  const isFromList = page.options.upperStory === '1'
+  const { tell, send, finish } = useFormSubmit()
+  useLeaveGuard(() => isChanged(blank, typed()))
+
+  /** As the server keeps it or, at worst, as it was sent. */
+  const handOver = async (sent: T, ID: number) => {
+    const { ret, Data } = await form.read(ID)
+    // Who has gone back meanwhile chooses there.
+    if (!isOnTop(page)) return
+    form.handOver(ret === 200 && Data ? Data : sent, ID)
+    navigateBack(2)
+  }
+
+  return async () => {
+    const party = withNormalizedName(form, typed())
+    const refusal = nameRefusal(form.name(party), form.texts.newUnnamed) ?? form.check?.(party)
+    if (refusal) return void tell(refusal)
+    const sent = { ...party, Code: shortCode(form.name(party)) }
+    const reply = await send(() => form.create(sent), form.refusal)
+    if (!reply) return
+    form.announce?.()
+    const ID = Number(reply.Data)
+    await finish(txt('添加成功'), () => isFromList ? redirectTo(form.page(ID)) : handOver(sent, ID), 1000)
+  }
+}
+
+/** The record of a stored party, to be read, edited and deleted; `deleted` runs before the page goes back. */
+export const usePartyRecord = <T extends PartyRecord>(form: PartyConfig<T>, ID: number, onDeleted?: (party: T) => void) => {
+  const { texts } = form
+  const { tell, hasValidTexts, send, finish } = useFormSubmit()
+  const record = useRecord(() => form.read(ID), { notFoundText: texts.missing, merge: (today, typed) => mergeParty(form, today, typed) })
+  useLeaveGuard(record.hasChanges)
+  /** Asks before another page takes the place of a record that was begun to be changed. */
+  const mayLeave = async () => !record.hasChanges() || confirmDropEntries()
+
+  const save = async () => {
+    if (record.trouble) await record.load()
+    const { loaded, trouble } = record
+    if (!record.item || !loaded) return
+    const item = withNormalizedName(form, record.item, loaded)
+    const refusal = trouble ?? nameRefusal(form.name(item), texts.unnamed)
+    if (refusal) return void tell(refusal)
+    if (item.Mobile && item.Mobile !== loaded.Mobile && !checkPhoneNumber(item.Mobile)) {
+      return showToast(translateTxt('请输入正确的手机号码'), { duration: 2000 })
+    }
+    if (!hasValidTexts()) return
+    item.Code ||= shortCode(form.name(item))
+    if (!await showModal({ content: translateTxt(texts.mayWrite) })) return
+    // When the answer got lost, what was saved all the same is no change any more.
+    if (!await send(() => form.write(toEditRequest({ loaded, item })))) return record.load()
+    record.item = item
+    record.saved()
+    void tell(texts.written)
+    // Somebody else may have changed the rest meanwhile.
+    await record.load()
+  }
+
+  const remove = async () => {
+    const { loaded } = record
+    if (!loaded || !await showModal({ content: translateTxt(texts.mayRemove), danger: true })) return
+    if (!await send(() => form.remove(ID), reply => reply.ret === 205 ? txt('已发生业务数据，无法直接删除') : errorText(reply, txt('删除失败')))) return
+    onDeleted?.(loaded)
+    await finish(txt('删除成功'), navigateBack, 1000)
+  }
+
+  return { record, tell, mayLeave, save, remove }
+}

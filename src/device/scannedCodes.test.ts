@@ -1,0 +1,55 @@
+import { expect, test, vi } from 'vitest'
+import { createSSRApp } from 'vue'
+import { renderToString } from 'vue/server-renderer'
+import { onCode, handleCode, type CodeHandler } from '#src/device/scannedCodes.ts'
+import { interceptBack } from '#src/runtime/backButton.ts'
+import { markLoaded, openPage, pageKey, stack, type Page } from '#src/runtime/pages.ts'
+import { queuePress } from '#src/runtime/pressQueue.ts'
+
+const told = vi.hoisted(() => [] as string[])
+vi.mock('#src/runtime/dialogs.ts', () => ({
+  isBusy: () => false,
+  showModal: async ({ content }: { content: string }) => told.push(content),
+}))
+vi.stubGlobal('document', { body: { classList: { add: () => {}, remove: () => {} } } })
+
+const open = () => {
+  const page = openPage('/pages/index/index')
+  stack.push(page)
+  return page
+}
+
+/** The page's file has come. */
+const draw = async (page: Page, take: CodeHandler) => {
+  await renderToString(createSSRApp({ setup: () => { onCode(take) }, render: () => '' }).provide(pageKey, page))
+  markLoaded(page)
+}
+
+test('a code with which a page can\'t cope is named once, and the next one has its turn', async () => {
+  const take = vi.fn<CodeHandler>().mockRejectedValueOnce(new TypeError()).mockResolvedValue()
+  await draw(open(), take)
+  expect(await Promise.all([handleCode('6901'), handleCode('6902')])).toEqual([false, true])
+  expect(take.mock.calls).toEqual([['6901'], ['6902']])
+  expect(told).toEqual([expect.stringContaining('6901')])
+})
+
+test('a code waits for a page that is still to come, but holds back no press that asks for the page again', async () => {
+  const page = open()
+  const taken = handleCode('6901')
+  await queuePress(() => draw(page, async () => {}))
+  expect(await taken).toBe(true)
+})
+
+test('a code that is read while a question is open waits for the one to which its answer leads', async () => {
+  const take = vi.fn<CodeHandler>().mockResolvedValue()
+  await draw(open(), take)
+  const closeFirst = interceptBack(() => {}, 'question')
+  const taken = handleCode('6901')
+  closeFirst()
+  await Promise.resolve()
+  const closeNext = interceptBack(() => {}, 'question')
+  await new Promise(done => setTimeout(done, 200))
+  expect(take).not.toHaveBeenCalled()
+  closeNext()
+  expect(await taken).toBe(true)
+})

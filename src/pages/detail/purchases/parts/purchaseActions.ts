@@ -1,0 +1,96 @@
+import type { PurchaseOrder } from '#model/purchase.ts'
+import { spreadTypedSum } from '#src/app/document/amounts.ts'
+import { confirmNegativeStock } from '#src/app/document/stockShortage.ts'
+import { printedPurchase } from '#src/app/document/purchase/purchaseRecords.ts'
+import {
+  changedPurchaseRefusal, purchaseTerms, refreshAvailability, purchaseToSend, supplierWithoutPurchase, type PurchaseView,
+} from '#src/app/document/purchase/purchaseView.ts'
+import { openReturn } from '#src/app/document/returns.ts'
+import { type ListedDocument, useSavedDocument, writeBackToList } from '#src/app/document/savedDocument.ts'
+import { deletedLines } from '#src/app/document/savedForm.ts'
+import { accountOf, operatorName, operatorOptions, type StoreLists } from '#src/app/document/storeLists.ts'
+import { findLatestRefusal } from '#src/app/formSubmit.ts'
+import type { useRecord } from '#src/app/record.ts'
+import { txt } from '#src/utils/txt.ts'
+import { createPrintAction } from '../../parts/savedGoods.ts'
+import type { PurchaseKind } from './purchaseKinds.ts'
+
+/** What has arrived with a purchase. */
+const receivedGoodsOf = ({ isReturn, stored: { PurchaseOrder: { IsArrival, WarehouseID }, PurchaseOrderProducts: lines } }: PurchaseView) =>
+  isReturn || IsArrival === 0 ? undefined : { WarehouseID, lines }
+
+/** What can be done with a saved purchase, or purchase return. */
+export const usePurchaseActions = (kind: PurchaseKind, record: ReturnType<typeof useRecord<PurchaseView>>, lists: StoreLists) => {
+  const saved = useSavedDocument(kind.changes, record, {
+    date: ({ saleShipment }) => saleShipment.date,
+    lists,
+    isLinked: () => record.item?.relevancePayOrder !== undefined,
+    brought: () => record.item && receivedGoodsOf(record.item),
+    isUnderway: () => record.item?.stored.PurchaseOrder.IsArrival === 0,
+  })
+
+  const edit = async () => { if (await saved.mayChange('edit')) record.edit() }
+
+  const toListedDocument = (order: PurchaseOrder): ListedDocument => {
+    const { Pay, SettleAccountID, SupplierID, SupplierName, OrderDate } = order
+    const { SettleAccountName } = accountOf(lists.accounts, SettleAccountID) ?? {}
+    return {
+      Pay, SettleAccountName, SupplierID, SupplierName, CounterpartyName: SupplierName, name: SupplierName,
+      OrderDate: OrderDate.slice(0, 16), IsDelStatus: false, ...kind.toListFields(order),
+    }
+  }
+
+  const toPrintInfo = (purchase: PurchaseView) => {
+    const { PurchaseOrder: order, PurchaseOrderProducts } = purchaseToSend(purchase)
+    const { stored: { PurchaseOrder: before }, relevancePayOrder: payment } = purchase
+    const settledBy = payment && { number: `FKD${payment.OrderID}`, HasCredit: payment.HasCredit, OpenAmount: before.OpenAmount }
+    const currentOrder = {
+      PurchaseOrder: { ...order, OrderDate: order.OrderDate.replace('T', ' ') },
+      PurchaseOrderProducts: PurchaseOrderProducts.filter(({ Amount }) => Amount),
+    }
+    return {
+      ...printedPurchase(
+        order.OrderID, currentOrder, purchase.saleShipment, supplierWithoutPurchase(purchase), purchase.isReturn, settledBy,
+      ),
+      UserName: operatorName(operatorOptions(lists.operators, before), order.OperatorID) ?? '',
+    }
+  }
+
+  const save = async (purchase: PurchaseView, next?: () => void) => {
+    if (record.isEditing) purchase.saleShipment = spreadTypedSum(purchase.saleShipment, purchaseTerms(purchase))
+    const refusal = record.isEditing
+      ? await findLatestRefusal(() => changedPurchaseRefusal(purchase), () => refreshAvailability(purchase), saved.mayBeSaved())
+      : undefined
+    if (refusal) return void saved.refuse(refusal)
+    if (!await saved.isAccepted()) return
+    if (record.isEditing && !saved.mayBeSaved() && !await confirmNegativeStock(receivedGoodsOf(purchase), purchase.saleShipment.items)) {
+      return
+    }
+    if (!await saved.save(() => kind.put(purchase), purchase.saleShipment)) return
+    writeBackToList(toListedDocument(purchaseToSend(purchase).PurchaseOrder))
+    await saved.finish(txt('保存单据成功'), next)
+  }
+
+  const print = createPrintAction(kind, record, save, toPrintInfo)
+
+  const remove = async ({ stored: { PurchaseOrder: { OrderID, Version }, PurchaseOrderProducts } }: PurchaseView) => {
+    if (!await saved.remove(() => kind.remove({
+      PurchaseOrder: { OrderID, Version },
+      PurchaseOrderProducts: deletedLines(OrderID, PurchaseOrderProducts),
+    }))) return
+    writeBackToList({ IsDelStatus: true })
+    await saved.finish(txt('删除单据成功'))
+  }
+
+  const giveBack = ({
+    stored: { PurchaseOrder: { OrderID: PurchaseOrderID, IsArrival }, Returnable: returnable },
+    saleShipment,
+    supplier,
+  }: PurchaseView) => {
+    if (IsArrival === 0) return void saved.tell(txt('货品还没有到货，不能退货，请修改或删除该采购单'))
+    const isOpen = returnable && openReturn(saleShipment, supplier, { PurchaseOrderID, returnable }, { hover: 1, purchaseButtonTag: 2 })
+    if (!isOpen) void saved.tell(txt('该单据的货品已全部退回'))
+  }
+
+  return { ...saved, edit, save, print, remove, giveBack }
+}

@@ -1,0 +1,65 @@
+import type { PurchaseOrder, PurchaseOrderDeletion } from '#model/purchase.ts'
+import { isDone, type Reply, type IDOrRefusal } from '#model/reply.ts'
+import { Right } from '#model/rights.ts'
+import { saveFreight } from '#src/app/document/purchase/freight.ts'
+import { readPurchase, readPurchaseReturn, purchaseToSend, type PurchaseView } from '#src/app/document/purchase/purchaseView.ts'
+import { httpPurchaseOrder } from '#src/datas/purchase.ts'
+import { txt } from '#src/utils/txt.ts'
+import type { SavedGoodsKind } from '../../parts/savedGoods.ts'
+
+/** What tells the views of purchases and of their returns apart. */
+export interface PurchaseKind extends SavedGoodsKind {
+  read: (orderID: number) => Promise<Reply<PurchaseView>>
+  put: (purchase: PurchaseView) => Promise<Reply<IDOrRefusal>>
+  remove: (purchase: PurchaseOrderDeletion) => Promise<Reply>
+  /** In the documents list, returns count below zero. */
+  toListFields: (order: PurchaseOrder) => Pick<PurchaseOrder, 'TotalPriceFinal' | 'IsArrival'>
+}
+
+/** The freight goes ahead as a new record and takes the last one's place with the purchase: if that is refused, nothing has changed. */
+const putPurchase = async (purchase: PurchaseView) => {
+  const sent = purchaseToSend(purchase)
+  const { saleShipment, supplier, freightAccountID } = purchase
+  const { OperatorID, OrderDate } = sent.PurchaseOrder
+  const freight = await saveFreight(saleShipment, supplier, { OperatorID, SettleAccountID: freightAccountID }, OrderDate)
+  if (!isDone(freight)) return freight
+  return httpPurchaseOrder.putPurchaseOrder({
+    ...sent,
+    PurchaseOrder: { ...sent.PurchaseOrder, PurchaseExpressFeeID: Number(freight.Data) },
+  })
+}
+
+const linkedText = txt('siml_收款单已关联')
+
+export const purchaseKind: PurchaseKind = {
+  code: 'JHD',
+  title: txt('查看采购单'),
+  editTitle: txt('编辑采购单'),
+  due: txt('折后应付'),
+  changes: {
+    edit: { right: Right.editPurchases, obstacles: ['stockInOut', 'right', 'link'], linked: linkedText },
+    remove: { right: Right.deletePurchases, obstacles: ['right', 'stockInOut', 'link'], linked: linkedText },
+  },
+  returnRight: Right.returnPurchase,
+  read: readPurchase,
+  put: putPurchase,
+  remove: httpPurchaseOrder.delPurchaseOrder,
+  toListFields: ({ TotalPriceFinal, IsArrival }) => ({ TotalPriceFinal, IsArrival }),
+}
+
+export const purchaseReturnKind: PurchaseKind = {
+  code: 'JTD',
+  title: txt('查看退货单'),
+  editTitle: txt('编辑退货单'),
+  due: txt('折后应收'),
+  paid: txt('本单实收'),
+  changes: {
+    edit: { right: Right.editPurchases, obstacles: ['stockInOut', 'right'] },
+    remove: { right: Right.deletePurchases, obstacles: ['right', 'stockInOut'] },
+  },
+  read: readPurchaseReturn,
+  put: sent => httpPurchaseOrder.putPurchaseReturnOrder(purchaseToSend(sent)),
+  remove: httpPurchaseOrder.delPurchaseReturnOrder,
+  savesBeforePrinting: true,
+  toListFields: ({ TotalPriceFinal }) => ({ TotalPriceFinal: -TotalPriceFinal }),
+}

@@ -1,0 +1,53 @@
+import { Right } from '#model/rights.ts'
+import { fetchLatestSupplier } from '#src/app/document/latestParties.ts'
+import { choosePurchasesToSettle } from '#src/app/document/pickers.ts'
+import { purchaseDebtRow } from '#src/app/document/settle/debts.ts'
+import { storedFieldsToKeep, settlementOf, type SettlementKind } from '#src/app/document/settle/settlement.ts'
+import { paymentOrder } from '#src/app/document/settle/settleRecords.ts'
+import type { ChosenSupplier } from '#src/app/parties/chosenParties.ts'
+import { httpFinance } from '#src/datas/finance.ts'
+import { httpPurchaseOrder } from '#src/datas/purchase.ts'
+import { storage } from '#src/runtime/storage.ts'
+import { txt } from '#src/utils/txt.ts'
+
+/** Money that was paid to a supplier, with the purchases that it settled. */
+export const paymentKind: SettlementKind<ChosenSupplier> = {
+  party: 'supplier',
+  code: 'FKD',
+  changes: { edit: { right: Right.editPurchases, obstacles: ['right'] }, remove: { right: Right.deletePurchases, obstacles: ['right'] } },
+  names: txt({ linked: '已关联进货单', number: '单 号', day: '日 期', sum: '金 额', debt: '付 款' }),
+  linkedCode: 'JHD',
+  missingPartyText: txt('供应商不能为空'),
+  read: async orderID => {
+    const [order, { ret, Data }] = await Promise.all([
+      httpFinance.getPaymentOrder(orderID),
+      httpPurchaseOrder.getPurchaseOrderByPaymentOrder(orderID),
+    ])
+    return settlementOf(order, { ret, Data: Data?.map(purchase => purchaseDebtRow(purchase, true)) }, fetchLatestSupplier)
+  },
+  put: payment => {
+    const { salePayment, party: { SupplierID }, SettleAccountID } = payment
+    return httpFinance.putPaymentOrder({
+      ...paymentOrder(salePayment, SupplierID, { OperatorID: salePayment.OperatorID, WarehouseID: 0, SettleAccountID }),
+      ...storedFieldsToKeep(payment),
+    })
+  },
+  remove: httpFinance.delPaymentOrder,
+  link: ({ salePayment, stored: { StoreID }, party }) => {
+    if (!party.SupplierID) return txt('请选择供应商')
+    choosePurchasesToSettle(salePayment, { ...party, StoreID }, true)
+    return undefined
+  },
+  takePickerResults: payment => {
+    const supplier = storage.take('supplierInfo')
+    if (supplier) {
+      // What was linked belongs to the last one.
+      if (supplier.SupplierID !== payment.party.SupplierID) payment.salePayment.relevanceOrderList = []
+      payment.party = supplier
+    }
+    // Other than that of a receipt, its amount stays as it was typed: saving says where the two don't agree.
+    const { relevancePurchasePayList: rows, owed = payment.salePayment.owed } = storage.take('relevancePurchasePayArr') ?? {}
+    if (rows) Object.assign(payment.salePayment, { relevanceOrderList: rows.filter(({ selected }) => selected), owed })
+  },
+  listed: ({ party: { SupplierID } }) => ({ SupplierID }),
+}

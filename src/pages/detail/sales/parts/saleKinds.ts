@@ -1,0 +1,57 @@
+import type { Reply, IDOrRefusal } from '#model/reply.ts'
+import { Right } from '#model/rights.ts'
+import type { SalesOrderDeletion, SalesOrderInfo } from '#model/sales.ts'
+import type { Refusal } from '#src/app/document/refusals.ts'
+import { returnWithoutSaleRefusal } from '#src/app/document/sale/unlinkedReturn.ts'
+import { readSale, readSaleReturn, saleTerms, type SaleView } from '#src/app/document/sale/saleView.ts'
+import { changedReturnRefusal, changedSaleRefusal } from '#src/app/document/sale/savedSale.ts'
+import { missingRefundQuestion } from '#src/app/document/sale/missingRefund.ts'
+import { httpSalesOrder } from '#src/datas/sales.ts'
+import { txt } from '#src/utils/txt.ts'
+import type { SavedGoodsKind } from '../../parts/savedGoods.ts'
+
+/** What tells the views of sales and of their returns apart. */
+export interface SaleKind extends SavedGoodsKind {
+  read: (orderID: number) => Promise<Reply<SaleView>>
+  refusal: (sale: SaleView) => Refusal | undefined | Promise<Refusal | undefined>
+  /** What the person is asked first, in his language. */
+  question?: (sale: SaleView) => string | undefined
+  put: (sale: SalesOrderInfo) => Promise<Reply<IDOrRefusal>>
+  remove: (sale: SalesOrderDeletion) => Promise<Reply>
+}
+
+export const saleKind: SaleKind = {
+  code: 'XSD',
+  title: txt('查看销售单'),
+  editTitle: txt('编辑销售单'),
+  due: txt('折后应收'),
+  changes: {
+    edit: { right: Right.editSales, obstacles: ['right', 'link', 'stockInOut'], linked: txt('siml_收款单已关联') },
+    remove: { right: Right.deleteSales, obstacles: ['stockInOut', 'right', 'link'], linked: txt('不能删除已被关联的销售单') },
+  },
+  returnRight: Right.takeSalesReturn,
+  read: readSale,
+  refusal: each => changedSaleRefusal(each.stored, each.saleShipment, saleTerms(each)),
+  put: httpSalesOrder.putSaleOrderInfo,
+  remove: httpSalesOrder.delSalesOrder,
+}
+
+export const saleReturnKind: SaleKind = {
+  code: 'XTD',
+  title: txt('查看退货单'),
+  editTitle: txt('编辑退货单'),
+  due: txt('折后应退'),
+  paid: txt('本单实退'),
+  changes: {
+    edit: { right: Right.editSales, obstacles: ['right', 'stockInOut'] },
+    remove: { right: Right.deleteSales, obstacles: ['right', 'stockInOut'] },
+  },
+  read: readSaleReturn,
+  refusal: async each =>
+    changedReturnRefusal(each.stored, each.saleShipment, saleTerms(each).customer)
+    ?? returnWithoutSaleRefusal(each.saleShipment, each.customer, each.stored.SaleOrderProducts),
+  question: each => missingRefundQuestion(each.saleShipment, saleTerms(each)),
+  put: httpSalesOrder.putSaleReturnOrderInfo,
+  remove: httpSalesOrder.delSalesReturnOrder,
+  savesBeforePrinting: true,
+}

@@ -1,0 +1,27 @@
+import { categoryLevels, type ProductType } from '#model/goods.ts'
+import { txt } from '#src/utils/txt.ts'
+
+/** The ids of a category and of all above it, from the top down; the top level itself (0) has none. */
+const pathFromTop = (types: readonly ProductType[], id: number): number[] => {
+  const type = types.find(({ ProductTypeID }) => ProductTypeID === id)
+  return type ? [...pathFromTop(types, type.ParentID), id] : []
+}
+
+/** The `Path` of what stands under a category. */
+export const buildChildPath = (types: readonly ProductType[], parentID: number) => {
+  const line = pathFromTop(types, parentID)
+  return line.length ? `,${line.join(',')},` : ''
+}
+
+/** How many levels a category takes with all that is below it. */
+const countLevels = (types: readonly ProductType[], id: number): number =>
+  1 + Math.max(0, ...types.filter(({ ParentID }) => ParentID === id).map(({ ProductTypeID }) => countLevels(types, ProductTypeID)))
+
+/** Why a category can't stand under another one. */
+export const parentRefusal = (types: readonly ProductType[], { ProductTypeID, ParentID }: ProductType, parentID: number) => {
+  if (parentID === ProductTypeID) return txt('siml_gdsCatg自身')
+  const line = pathFromTop(types, parentID)
+  if (line.includes(ProductTypeID)) return txt('不能选择类别的子类别作为上级类别')
+  const isMove = parentID !== 0 && parentID !== ParentID
+  return isMove && line.length + countLevels(types, ProductTypeID) > categoryLevels ? txt('分类不能超过5级') : undefined
+}

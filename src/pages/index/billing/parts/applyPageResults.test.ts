@@ -1,0 +1,209 @@
+import { expect, test, vi } from 'vitest'
+import type { MemberSetting } from '#model/member.ts'
+import { withCard, withLines, withPoints, withRate } from '#src/app/document/amounts.ts'
+import type { GoodsForm } from '#src/app/document/forms.ts'
+import { applyTypedChange } from '#src/app/document/lines.ts'
+import { takeSalePickerResults } from '#src/app/document/sale/saleEditing.ts'
+import { deliveryAddress } from '#src/app/document/sale/saleRecords.ts'
+import { savedSale } from '#src/app/document/sale/saleView.fake.ts'
+import { saleTerms } from '#src/app/document/sale/saleView.ts'
+import type { DebtRow } from '#src/app/document/settle/debts.ts'
+import type { Terms } from '#src/app/document/terms.ts'
+import type { ChosenCustomer } from '#src/app/parties/chosenParties.ts'
+import { showToast } from '#src/runtime/dialogs.ts'
+import { fakeStorage } from '#src/runtime/storage.fake.ts'
+import { storage } from '#src/runtime/storage.ts'
+import { kindsWithInput, openKind } from './billingState.ts'
+import { applyPageResults, type PageResults } from './applyPageResults.ts'
+import { newForms, type BillingState, type BillingForms } from './kinds/billingForms.ts'
+import { billingKinds } from './kinds/kinds.ts'
+import { sale } from './kinds/sale.ts'
+import { billTerms } from './kinds/terms.ts'
+
+vi.mock('#src/runtime/dialogs.ts', () => ({ showToast: vi.fn() }))
+vi.mock('#src/app/document/sale/customerQuotes.ts', () => ({ readOffers: async () => [] }))
+vi.mock('#src/app/document/latestParties.ts', () => ({
+  fetchLatestParty: async (party: object) => 'CustomerID' in party && party.CustomerID === 5
+    ? { ...party, MemberLevel: 1, MemberPoints: 500 }
+    : undefined,
+}))
+vi.mock('#src/app/goods/latestGoods.ts', () => ({ fetchLatestGoods: async () => ({ ret: 0 }) }))
+
+const retail: ChosenCustomer = { CustomerID: 3, Name: '李四', CustomerType: 0 }
+const wholesale: ChosenCustomer = { CustomerID: 4, Name: '张三', CustomerType: 1 }
+const supplier = { SupplierID: 3, SupplierName: '瓷厂' }
+const pot = {
+  ProductID: 1, ProductName: '茶壶', ProductPic: '', BarCode: '', Spec: '', UnitID: 0,
+  RetailPrice: 100, WholesalePrice: 80, PurchaseCost: 60, count: 1, price: 100,
+}
+const debt: DebtRow = { OrderID: 1, partyID: 3, name: '李四', selected: true, debtOrderDate: '', OrderSum: 70, OrderDebtSum: 70 }
+
+type Step = [form: keyof BillingForms, handed: PageResults]
+const billAfter = (steps: Step[]) => {
+  const billing: BillingState = {
+    hover: 0, saleButtonTag: 1, purchaseButtonTag: 1,
+    purchaseExpress: { Pay: 0, SettleAccountID: 0 }, defaultReceive: false, forms: newForms(),
+  }
+  for (const [form, handed] of steps) {
+    const kind = billingKinds.find(each => each.form === form)
+    if (kind) openKind(billing, kind)
+    applyPageResults(billing, handed)
+  }
+  return billing
+}
+
+/** Somebody whom the person has picked from the list. */
+const chosenFromList = (customer: ChosenCustomer): PageResults => ({ customer, wasChosen: true })
+const typed = { ...pot, price: 88, PriceType: 1 as const }
+const [walkInCustomer, walkInSupplier] = [{ CustomerID: 1 }, { SupplierID: 1 }]
+
+test.each<[string, Step[], { [Name in keyof BillingForms]?: object }]>([
+  ['an order that is being entered stays whose it is while somebody else is served', [
+    ['pageItem', chosenFromList(retail)], ['pageItem', { cart: [typed] }], ['saleShipment', chosenFromList(wholesale)], ['saleShipment', { cart: [pot] }],
+  ], { pageItem: { party: retail, totalAmount: 88 }, saleShipment: { party: wholesale } }],
+  ['and so does a sale while an order is entered', [
+    ['saleShipment', chosenFromList(wholesale)], ['saleShipment', { cart: [typed] }], ['pageItem', chosenFromList(retail)],
+  ], { saleShipment: { party: wholesale, totalAmount: 88 }, pageItem: { party: retail } }],
+  ['the empty forms beside the open one take the customer too', [
+    ['saleShipment', chosenFromList(retail)],
+  ], { saleReturn: { party: retail }, salePayment: { party: retail }, pageItem: { party: walkInCustomer } }],
+  ['a supplier is none of the sales', [
+    ['purchasePayment', { supplier }],
+  ], { purchaseShipment: { party: supplier }, purchaseReturn: { party: supplier }, saleShipment: { party: walkInCustomer } }],
+  ['who pays an income is served nowhere else', [
+    ['otherIncome', { customer: retail }],
+  ], { otherIncome: { otherCompany: retail }, saleShipment: { party: walkInCustomer } }],
+  ['a supplier who gets an expense as well', [
+    ['otherExpense', { supplier }],
+  ], { otherExpense: { otherCompany: supplier }, purchaseShipment: { party: walkInSupplier } }],
+
+  ['who is chosen gets his own prices', [
+    ['saleShipment', { cart: [typed] }], ['saleShipment', chosenFromList(wholesale)],
+  ], { saleShipment: { totalAmount: 80 } }],
+  ['what was typed was agreed with whoever is only just entered', [
+    ['saleShipment', { cart: [typed] }], ['saleShipment', { customer: wholesale }],
+  ], { saleShipment: { totalAmount: 88 } }],
+  ['an order keeps its prices when its customer is chosen again', [
+    ['pageItem', chosenFromList(retail)], ['pageItem', { cart: [typed] }], ['pageItem', chosenFromList(retail)],
+  ], { pageItem: { totalAmount: 88 } }],
+  ['what was reserved for nothing is a gift, whoever gets it', [
+    ['pageItem', { cart: [{ ...typed, price: 0 }, pot] }], ['pageItem', chosenFromList(retail)],
+  ], { pageItem: { totalAmount: 100 } }],
+  ['goods from a template cost him what they cost everybody of his kind', [
+    ['saleShipment', chosenFromList(wholesale)], ['saleShipment', { cart: [pot], isTemplate: true }],
+  ], { saleShipment: { totalAmount: 80 } }],
+
+  ['linked sales belong to their customer, and so does what they come to', [
+    ['salePayment', chosenFromList(retail)], ['salePayment', { sales: { customerID: 3, rows: [debt] } }], ['salePayment', chosenFromList(wholesale)],
+  ], { salePayment: { party: wholesale, relevanceOrderList: [], debtParty: 0, totalAmount: 0 } }],
+  ['they stay when he is chosen again', [
+    ['salePayment', chosenFromList(retail)], ['salePayment', { sales: { customerID: 3, rows: [debt] } }], ['salePayment', chosenFromList(retail)],
+  ], { salePayment: { relevanceOrderList: [debt], totalAmount: 70 } }],
+
+  ['goods that were scanned at home cost what they are sold and bought for, whoever is chosen then', [
+    ['saleShipment', { scanned: pot, customer: wholesale }],
+  ], {
+    saleShipment: { totalAmount: 80 }, saleReturn: { totalAmount: 80 },
+    purchaseShipment: { totalAmount: 60 }, pageItem: { items: [] },
+  }],
+  ['a kept form brings its customer and its account, and nothing of them to others, but not whose the last one was', [
+    ['saleShipment', { cart: [pot] }],
+    ['pageItem', {}],
+    ['purchaseShipment', {
+      templateForm: { party: supplier, buttonAccount: 7, OperatorID: 5, date: '2020-01-01', items: [], Remarks: '每周' },
+    }],
+  ], {
+    purchaseShipment: { party: supplier, buttonAccount: 7, OperatorID: 0, date: newForms().pageItem.date, Remarks: '每周' },
+    purchaseReturn: { party: walkInSupplier, buttonAccount: 0 },
+    saleShipment: { buttonAccount: 0 },
+  }],
+])('%s', (_, steps, forms) => expect(billAfter(steps).forms).toMatchObject(forms))
+
+const memberSetting: MemberSetting = {
+  MemberSettingID: 1, StoreID: 1, DiscountLevel1: 10, DiscountLevel2: 9.5, DiscountLevel3: 9, ISDiscount: true, ISPoint: true,
+  Point: 1, PointPay: 100, PointMax: 5000,
+}
+const regular: ChosenCustomer
+  = { CustomerID: 5, Name: '赵敏', CustomerType: 0, MemberLevel: 1, CardBalance: 500, MemberPoints: 3000, Address: '河东路1号' }
+const next: ChosenCustomer = { ...regular, CustomerID: 6, Name: '孙丽', MemberLevel: 2, CardBalance: 0, Address: '山西路2号' }
+
+/** A pot for 100 that the regular customer buys or has bought, with what was typed for her, given to somebody else. */
+type Give = (change: (form: GoodsForm, terms: Terms) => GoodsForm, handed: PageResults) => GoodsForm
+const giveNewSale: Give = (change, handed) => {
+  const billing = { ...billAfter([['saleShipment', chosenFromList(regular)], ['saleShipment', { cart: [pot] }]]), memberSetting }
+  Object.assign(billing.forms.saleShipment, change(billing.forms.saleShipment, billTerms(billing, sale)))
+  applyPageResults(billing, handed)
+  return billing.forms.saleShipment
+}
+const giveSavedSale: Give = (change, { customer, wasChosen }) => {
+  const view = Object.assign(savedSale(regular, { Pay: 100 }, [pot]), { memberSetting })
+  view.saleShipment = change(view.saleShipment, saleTerms(view))
+  if (customer) storage.set('guestInfo', customer)
+  if (wasChosen) storage.set('billingSource', 'customer')
+  takeSalePickerResults(view, true)
+  return view.saleShipment
+}
+
+const atPrice = (price: number): Parameters<Give>[0] => (form, terms) =>
+  withLines(form, form.items.map(line => applyTypedChange(line, { price })), terms)
+
+test.each<[string, Parameters<Give>[0], PageResults, object]>([
+  ['at his own rate', form => form, chosenFromList(next), { discountRate: 95, amountReceivable: 95 }],
+  ['also where another one was typed', (form, terms) => withRate(form, 90, terms), chosenFromList(next), { discountRate: 95 }],
+  ['unless he was only just entered, and it was agreed with him',
+    (form, terms) => withRate(form, 90, terms), { customer: next }, { discountRate: 90 }],
+  ['who has his own rate where none was typed', form => form, { customer: next }, { discountRate: 95 }],
+  ['at his own prices', atPrice(88), chosenFromList(wholesale), { totalAmount: 80 }],
+  ['unless they were agreed with him', atPrice(88), { customer: wholesale }, { totalAmount: 88 }],
+  ['without what was typed for the last one\'s card', (form, terms) => withCard(form, 40, terms), chosenFromList(next), { memberDebit: 0 }],
+  ['or said of her points', (form, terms) => withPoints(form, true, terms), chosenFromList(next), { deductibleAmount: 0 }],
+  ['at his address', form => form, chosenFromList(next), { address: '山西路2号' }],
+  ['unless one was typed', form => ({ ...form, orderAddress: '后门' }), chosenFromList(next), { address: '后门' }],
+])('whoever gets a sale, new or saved, has it %s', (_, change, handed, expected) => {
+  fakeStorage()
+  storage.set('isMaster', true)
+  for (const give of [giveNewSale, giveSavedSale]) {
+    const form = give(change, handed)
+    expect({ ...form, address: deliveryAddress(form, handed.customer ?? regular) }).toMatchObject(expected)
+  }
+})
+
+test('who chooses a customer reads that the discount which was typed has ended', () => {
+  vi.mocked(showToast).mockClear()
+  const billing = billAfter([['saleShipment', { cart: [pot] }]])
+  Object.assign(billing.forms.saleShipment, { discountRate: 90 })
+  applyPageResults(billing, { customer: retail })
+  expect(billing.forms.saleShipment.discountRate).toBe(90)
+  applyPageResults(billing, chosenFromList(wholesale))
+  expect(billing.forms.saleShipment.discountRate).toBe(100)
+  expect(showToast).toHaveBeenCalledExactlyOnceWith('折扣率：100%')
+})
+
+test('a return that a member\'s template begins takes back the points that its goods earn, untouched', async () => {
+  const billing = billAfter([['saleReturn', {}]])
+  billing.memberSetting = {
+    MemberSettingID: 1, StoreID: 1, DiscountLevel1: 10, DiscountLevel2: 10, DiscountLevel3: 10,
+    ISDiscount: true, ISPoint: true, Point: 1, PointPay: 10, PointMax: 5000,
+  }
+  const items = [{ ...pot, goodsMoney: 100 }]
+  applyPageResults(billing, {
+    templateForm: {
+      party: { CustomerID: 5, Name: '王会员', CustomerType: 0 },
+      items, totalAmount: 100, amountReceivable: 100, realIncome: 100,
+    },
+  })
+  await vi.waitFor(() => expect(billing.forms.saleReturn).toMatchObject({ Point: 100, realIncome: 100 }))
+})
+
+test.each<[string, Step[], object, number]>([
+  ['a scan at home', [['saleShipment', { scanned: pot }]], {}, 0],
+  ['and its customer', [['saleShipment', { scanned: pot }], ['saleShipment', chosenFromList(wholesale)]], {}, 0],
+  ['a scan whose goods may be saved', [['saleShipment', { scanned: pot }]], { isUnanswered: true }, 1],
+  ['a second piece', [['saleShipment', { scanned: pot }], ['saleShipment', { cart: [{ ...pot, count: 2 }] }]], {}, 1],
+  ['other goods', [['saleShipment', { cart: [pot] }]], {}, 1],
+  ['a remark', [], { Remarks: '明天送' }, 1],
+])('what would be lost: %s', (_, steps, change, count) => {
+  const billing = billAfter(steps)
+  Object.assign(billing.forms.saleShipment, change)
+  expect(kindsWithInput(billing)).toHaveLength(count)
+})

@@ -1,0 +1,13 @@
+import { beforeEach, expect, test } from 'vitest'
+import { fakeStorage } from '#src/runtime/storage.fake.ts'
+import { clearForm, newBilling } from './billingState.ts'
+
+beforeEach(() => { fakeStorage() })
+
+test('an emptied bill that got no answer keeps its name, and how far it was: saving asks which one is meant', () => {
+  const bill = newBilling({})
+  const sent = { isUnanswered: true, at: '2026-12-29 09:00:00', isRefused: true }
+  const { RequestID } = Object.assign(bill.forms.saleShipment, sent)
+  clearForm(bill, 'saleShipment')
+  expect(bill.forms.saleShipment).toMatchObject({ RequestID, ...sent })
+})

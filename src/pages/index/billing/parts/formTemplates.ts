@@ -1,0 +1,75 @@
+import type { Reply } from '#model/reply.ts'
+import type { DocumentTemplateType } from '#model/template.ts'
+import { allocatePayments } from '#src/app/document/amounts.ts'
+import { goodsTemplateKinds, newTemplate } from '#src/app/document/templates.ts'
+import { isStoredParty, type Party } from '#src/app/parties/party.ts'
+import { uploadPictures } from '#src/app/pictures.ts'
+import { httpModel } from '#src/datas/template.ts'
+import { submissionKeys } from '#src/runtime/submission.ts'
+import { txt } from '#src/utils/txt.ts'
+import type { BillingState, BillingForms } from './kinds/billingForms.ts'
+import { hasGoods, isFund, type BillingKind } from './kinds/kind.ts'
+
+/** Of a sale and a reservation the goods are kept, and priced anew; of all others the whole form. */
+const templateTypes: Partial<Record<keyof BillingForms, DocumentTemplateType>> = {
+  saleReturn: 'SalesReturnOrder',
+  salePayment: 'CollectionOrder',
+  purchaseShipment: 'PurchaseOrder',
+  purchaseReturn: 'PurchaseReturnOrder',
+  purchasePayment: 'PaymentOrder',
+  otherIncome: 'OtherIncome',
+  otherExpense: 'OtherExpenditure',
+}
+
+export const findTemplateType = ({ form }: BillingKind) => templateTypes[form]
+
+/** Why there is nothing to keep yet. */
+export const templateRefusal = (bill: BillingState, kind: BillingKind) => {
+  if (hasGoods(kind)) return bill.forms[kind.form].items.length ? undefined : txt('请先选择货品')
+  const hasAmount = bill.forms[kind.form].totalAmount > 0
+  if (isFund(kind)) return hasAmount ? undefined : kind.form === 'otherIncome' ? txt('请输入收入金额') : txt('请输入支出金额')
+  if (hasAmount && isStoredParty(bill.forms[kind.form].party)) return undefined
+  return kind.party === 'customer' ? txt('请选择客户并输入金额') : txt('请选择供应商并输入金额')
+}
+
+/** Balances change, and not everybody may see them: the name is enough to find the rest again. */
+const withNameOnly = (party: Party): Party => 'SupplierID' in party
+  ? { SupplierID: party.SupplierID, SupplierName: party.SupplierName }
+  : { CustomerID: party.CustomerID, Name: party.Name, CustomerType: party.CustomerType }
+
+/** What a template holds of a form, with the freight of a purchase. */
+export type TemplateForm = Partial<BillingForms[keyof BillingForms] & Pick<BillingState, 'purchaseExpress'>>
+
+/** A return without the document from which it started gives all back in money. */
+const withoutSource = (form: BillingForms[keyof BillingForms]) => 'returnable' in form && form.returnable
+  ? allocatePayments(
+      { ...form, returnable: undefined, seller: undefined, memberDebit: 0, pointDebit: 0, deductibleAmount: 0 },
+      { isReturn: true, defaultReceive: false },
+    )
+  : form
+
+/** All that was entered, but not the names and numbers of the one document that it was entered for. */
+export const toTemplateValue = (form: BillingForms[keyof BillingForms], purchaseExpress: BillingState['purchaseExpress']) => JSON.stringify({
+  ...withoutSource(form), ...submissionKeys,
+  purchaseExpress: 'PurchaseExpressFeePrice' in form ? purchaseExpress : undefined,
+  party: form.party && withNameOnly(form.party),
+  otherCompany: 'otherCompany' in form && form.otherCompany ? withNameOnly(form.otherCompany) : undefined,
+  sent: undefined, reached: undefined, scanned: undefined, relevanceOrderList: undefined, debtParty: undefined,
+  SalesOrderID: undefined, PurchaseOrderID: undefined, PurchaseExpressFeeID: undefined,
+})
+
+export const saveTemplate = async (bill: BillingState, kind: BillingKind, name: string): Promise<Reply> => {
+  const TemplateType = findTemplateType(kind)
+  const form = bill.forms[kind.form]
+  if (!TemplateType && 'items' in form) {
+    const { items, otherIncome, otherExpend } = form
+    return goodsTemplateKinds[kind.form === 'pageItem' ? 'reservation' : 'sale']
+      .save(newTemplate({ ModelName: name, items, otherIncome, otherExpend }))
+  }
+  if (!TemplateType) return { ret: 0 }
+  // Another phone can't reach pictures that are only on this one.
+  const uploadError = 'imgArr' in form ? await uploadPictures(form, 'document') : undefined
+  return uploadError ?? httpModel.addTemplate(
+    { TemplateName: name, TemplateType, TemplateValue: toTemplateValue(form, bill.purchaseExpress) },
+  )
+}

@@ -1,0 +1,28 @@
+import { withLines } from '#src/app/document/amounts.ts'
+import { addReturnedGoods } from '#src/app/document/lines.ts'
+import { scanProduct } from '#src/app/document/scanning.ts'
+import { addScannedGoods } from '#src/app/document/takeCart.ts'
+import { translateTxt } from '#src/app/language.ts'
+import { txt } from '#src/utils/txt.ts'
+import type { BillingState } from './billingForms.ts'
+import type { GoodsKind } from './kind.ts'
+import { billTerms, customerForPrices } from './terms.ts'
+
+/** All that a document held stands on its return until somebody says what comes back: from the first code on, it is what was scanned. */
+const scanReturnedGoods = (bill: BillingState, kind: GoodsKind, code: string) => scanProduct(code, goods => {
+  const form = bill.forms[kind.form]
+  const { held = form.items } = form
+  const items = addReturnedGoods(form.held ? form.items : [], held, goods)
+  if (!items) return `${goods.ProductName}\n${translateTxt('siml_货品超过销售单中数量')}`
+  Object.assign(form, withLines({ ...form, held }, items, billTerms(bill, kind)))
+}, { isReturn: true })
+
+/** Puts the goods that bear a scanned bar code on the bill, or one more of them, at the price of whoever buys or sells them. */
+export const scanIntoBill = (bill: BillingState, kind: GoodsKind, code: string) => {
+  const { party, returnable } = bill.forms[kind.form]
+  if (returnable) return scanReturnedGoods(bill, kind, code)
+  return scanProduct(code, (goods, offers) => {
+    const form = bill.forms[kind.form]
+    Object.assign(form, addScannedGoods(form, goods, billTerms(bill, kind), customerForPrices(bill, kind), offers))
+  }, { customer: 'SupplierID' in party ? undefined : party, ...kind.form === 'pageItem' ? txt({ found: '扫码成功', missing: '暂无此货品' }) : {} })
+}

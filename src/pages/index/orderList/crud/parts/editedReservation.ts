@@ -1,0 +1,145 @@
+import type { Unit } from '#model/goods.ts'
+import type { Reply } from '#model/reply.ts'
+import { orderedAfterEdit, type ReserveOrderInfo, type ReserveOrderProduct } from '#model/reserve.ts'
+import { withLines } from '#src/app/document/amounts.ts'
+import { newGoodsForm, type BillLine, type GoodsForm } from '#src/app/document/forms.ts'
+import { hasTypedPrice, toBillLines } from '#src/app/document/lines.ts'
+import { fetchDocumentCustomer } from '#src/app/document/latestParties.ts'
+import { pendingCount, reservedLine } from '#src/app/document/reserve/delivery.ts'
+import { newLines } from '#src/app/document/reserve/reserveRecords.ts'
+import { mergedForm, withSavedAmounts } from '#src/app/document/savedForm.ts'
+import { repricedFor } from '#src/app/document/repricing.ts'
+import { reservationTerms } from '#src/app/document/terms.ts'
+import type { ChosenCustomer } from '#src/app/parties/chosenParties.ts'
+import { applyEdit, type LocalEdit } from '#src/app/record.ts'
+import { toRefusal } from '#src/datas/http.ts'
+import { httpProduct } from '#src/datas/product.ts'
+import { httpReserveOrder } from '#src/datas/reserve.ts'
+import { sum } from '#src/utils/compute.ts'
+import { twoDecimal } from '#src/utils/numbers.ts'
+import { txt } from '#src/utils/txt.ts'
+
+/** A reservation that is edited. */
+export interface EditedReservation {
+  /** As the server keeps it. */
+  stored: ReserveOrderInfo
+  /** As it stands on the screen: of each line what is still to be delivered. */
+  pageItem: GoodsForm
+  customer: ChosenCustomer
+  SettleAccountID: number
+}
+
+/** A line that is all delivered shows what was ordered. */
+const shownCount = (line: ReserveOrderProduct) => pendingCount(line) || line.Amount
+
+/** Whether something of the order has gone out: its lines stay, and what is left of them can be called off. */
+export const hasDeliveries = ({ stored }: EditedReservation) => stored.ReserveOrderProducts.some(({ SendedAmount }) => SendedAmount)
+
+/** Reserved lines as they are edited. Somebody has said so where one costs nothing. */
+const toEditedLines = (lines: readonly ReserveOrderProduct[], units: Unit[]) => toBillLines(lines.map((line): BillLine => ({
+  ...reservedLine(line, shownCount(line), units),
+  isAgreed: !line.Price,
+  saved: { count: line.Amount, price: line.Price, goodsMoney: line.TotalPrice },
+})))
+
+/** A reservation as its form shows it. */
+export const toEditedForm = ({ ReserveOrder: order, ReserveOrderProducts }: ReserveOrderInfo, units: Unit[]) => {
+  const form = {
+    ...newGoodsForm({ OperatorID: order.OperatorID }),
+    date: order.OrderDate.slice(0, 10),
+    DeliveryDate: order.DeliveryDate.slice(0, 10),
+    EarnestMoney: order.EarnestMoney,
+    Remarks: order.Desc,
+  }
+  return withSavedAmounts(withLines(form, toEditedLines(ReserveOrderProducts, units), reservationTerms), order.CustomerID)
+}
+
+export const readEditedReservation = async (orderID: number): Promise<Reply<EditedReservation>> => {
+  const [reply, { Data: units = [] }] = await Promise.all([httpReserveOrder.getReserveOrderInfo(orderID), httpProduct.getUnits()])
+  const { Data: stored } = reply
+  if (reply.ret !== 200 || !stored) return toRefusal(reply)
+  const customer = await fetchDocumentCustomer(stored.ReserveOrder)
+  if (!customer) return { ret: 0 }
+  return {
+    ret: 200, Data: { stored, pageItem: toEditedForm(stored, units), customer, SettleAccountID: stored.ReserveOrder.SettleAccountID },
+  }
+}
+
+/** A reservation as somebody else has left it, with what was typed into the one before. */
+export const mergeReservation = (latest: EditedReservation, { loaded, typed }: LocalEdit<EditedReservation>): EditedReservation => {
+  const { customer, SettleAccountID } = applyEdit(latest, { loaded, typed })
+  return {
+    ...latest,
+    customer,
+    SettleAccountID,
+    pageItem: mergedForm(latest.pageItem, { loaded: loaded.pageItem, typed: typed.pageItem }, reservationTerms),
+  }
+}
+
+/** The order for whoever gets it now. */
+export const withCustomer = (reservation: EditedReservation, customer: ChosenCustomer, isNew = false): EditedReservation =>
+  ({ ...reservation, customer, pageItem: repricedFor(reservation.pageItem, reservation.customer, customer, reservationTerms, isNew) })
+
+/** The reservation as it goes back. The server knows what was delivered of each line; what was struck out goes along with quantity 0. */
+export const toReservationRequest = ({ stored, pageItem: form, customer, SettleAccountID }: EditedReservation): ReserveOrderInfo => {
+  const { ReserveOrder, ReserveOrderProducts } = stored
+  const kept = ReserveOrderProducts.map(line => {
+    const typed = form.items.find(({ OrderProductID }) => OrderProductID === line.OrderProductID)
+    return typed
+      ? {
+          ...line,
+          Amount: typed.count,
+          Price: typed.price,
+          IsTyped: hasTypedPrice(typed),
+          TotalPrice: typed.goodsMoney,
+          Spec: typed.Spec,
+          Desc: typed.Description ?? '',
+        }
+      : { ...line, Amount: 0 }
+  })
+  const lines = [...kept, ...newLines(form.items.filter(({ OrderProductID }) => !OrderProductID))]
+  return {
+    ReserveOrder: {
+      ...ReserveOrder,
+      CustomerID: customer.CustomerID,
+      CustomerName: customer.Name,
+      OrderDate: form.date,
+      DeliveryDate: form.DeliveryDate ?? form.date,
+      TotalPrice: form.totalAmount,
+      EarnestMoney: form.EarnestMoney ?? 0,
+      SettleAccountID,
+      Desc: form.Remarks,
+      OperatorID: form.OperatorID,
+      Count: form.Total,
+      OldOrderID: ReserveOrder.OrderID,
+      IsUpdate: 1,
+      ProductNames: lines.map(({ ProductName }) => ProductName).join(','),
+    },
+    ReserveOrderProducts: lines,
+  }
+}
+
+/** What a reservation comes to as it stands here, and how much of it is still to be delivered. */
+export const calculateTotals = (reservation: EditedReservation) => {
+  const { ReserveOrderProducts: stored } = reservation.stored
+  const lines = toReservationRequest(reservation).ReserveOrderProducts.map(line => {
+    const before = stored.find(({ OrderProductID }) => OrderProductID === line.OrderProductID)
+    return before ? { ...line, ...orderedAfterEdit(line, before) } : line
+  })
+  const pending = lines.map(line => ({ count: pendingCount(line), price: line.Price }))
+  return {
+    all: sum(lines.map(({ TotalPrice }) => TotalPrice)),
+    count: sum(pending.map(({ count }) => count)),
+    open: sum(pending.map(({ count, price }) => twoDecimal(count * price))),
+  }
+}
+
+/**
+ * What the quantity of a line says: how many are still to be delivered;
+ * of one that was delivered whole, that it was, or how many it is to be in all.
+ */
+export const countLabel = ({ stored }: EditedReservation, { OrderProductID, count }: BillLine) => {
+  const line = stored.ReserveOrderProducts.find(each => each.OrderProductID === OrderProductID)
+  if (!line || pendingCount(line)) return txt('待发')
+  return count === line.Amount ? txt('已发完') : txt('总数')
+}

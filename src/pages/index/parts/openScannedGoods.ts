@@ -1,0 +1,33 @@
+import { Right } from '#model/rights.ts'
+import { offSaleText } from '#src/app/document/scanning.ts'
+import { translateTxt } from '#src/app/language.ts'
+import { lookupFailedText } from '#src/app/readCode.ts'
+import { may } from '#src/app/rights.ts'
+import { httpProduct } from '#src/datas/product.ts'
+import { openPageForCodes, type CodeHandler } from '#src/device/scannedCodes.ts'
+import { pageUrl } from '#src/runtime/address.ts'
+import { whileLoading } from '#src/runtime/dialogs.ts'
+import { navigateTo } from '#src/runtime/pages.ts'
+import { storage } from '#src/runtime/storage.ts'
+import { getUnitName } from '#src/utils/names.ts'
+
+/**
+ * Bills the goods that bear a bar code; who neither sells nor buys looks at them.
+ * Goods that the store doesn't know yet are entered by those who may.
+ */
+export const openScannedGoods: CodeHandler = async code => {
+  const [{ ret, Data }, units] = await whileLoading(translateTxt('加载中'), () => Promise.all([
+    httpProduct.postProductByBarcode(code),
+    httpProduct.getUnits(),
+  ]))
+  if ([ret, units.ret].includes(0)) return lookupFailedText(Data?.ProductName ?? code)
+  if (ret !== 200 || !Data) {
+    return may(Right.editGoods)
+      ? navigateTo(pageUrl('/pages/goods/crud/add', { txt: code }))
+      : `${translateTxt('暂无此货品')}\n${code}`
+  }
+  if (!may(Right.sell) && !may(Right.purchase)) return navigateTo(pageUrl('/pages/goods/crud/detail', { id: Data.ProductID }))
+  if (!Data.Status) return offSaleText([Data])
+  storage.set('barCodeProduct', { ...Data, unitName: getUnitName(Data.UnitID, units.Data) })
+  openPageForCodes(pageUrl('/pages/index/billing/billing', { txt: code }))
+}

@@ -1,0 +1,53 @@
+import type { Area, Store } from '#model/store.ts'
+import type { User } from '#model/user.ts'
+import { getLanguage } from '#src/app/language.ts'
+import { mayKeepMobile } from '#src/utils/inputs.ts'
+import { txt } from '#src/utils/txt.ts'
+
+/** A store's address for deliveries, as a person fills it in. */
+export interface Delivery {
+  name: string
+  tel: string
+  /** China's province, city and county, as many as are chosen. */
+  places: string[]
+  address: string
+}
+
+export const areaLevels = txt([
+  { label: '省', missing: '请选择省份' },
+  { label: '市', missing: '请选择市区' },
+  { label: '区/县', missing: '请选择区/县' },
+])
+
+/** The record joins all parts by commas; those after the third belong to the street. */
+export const toDelivery = ({ DeliveryMan, DeliveryMobile, DeliveryAddress }: Store, user?: Pick<User, 'UserName' | 'Mobile'>): Delivery => {
+  const parts = DeliveryAddress ? DeliveryAddress.split(',') : []
+  return {
+    name: DeliveryMan || user?.UserName || '',
+    tel: DeliveryMobile || user?.Mobile || '',
+    places: parts.slice(0, areaLevels.length).filter(Boolean),
+    address: parts.slice(areaLevels.length).join(','),
+  }
+}
+
+export const toStoreFields = ({ name, tel, places, address }: Delivery) =>
+  ({ DeliveryMan: name, DeliveryMobile: tel, DeliveryAddress: [...areaLevels.map((_level, depth) => places[depth]), address].join(',') })
+
+/** What can be chosen below the given places: without any, the provinces. */
+export const findAreas = (areas: readonly Area[], places: readonly string[]) => {
+  const rowsOf = (parent?: number) => areas.filter(({ ParentCode }) => ParentCode === parent)
+  return places.reduce((rows, place) => rowsOf(rows.findLast(({ AreaName }) => AreaName === place)?.Code), rowsOf(1))
+}
+
+/** Elsewhere an address has other parts, which stand in its one line. */
+export const hasPlaces = ({ places }: Delivery) => !getLanguage().hasWordSpaces || places.length > 0
+
+/** Why an address can't be used; nothing for a good one. The number that was `stored` stays good. */
+export const deliveryError = (delivery: Delivery, stored?: Delivery) => {
+  const { name, tel, places, address } = delivery
+  if (!name.trim()) return txt('收货人不能为空')
+  if (!mayKeepMobile(tel.trim(), stored?.tel)) return txt('请填写正确的手机号码')
+  const missing = hasPlaces(delivery) && areaLevels.find((_level, depth) => !places[depth])
+  if (missing) return missing.missing
+  if (!address.trim()) return txt('详细地址不能为空')
+}

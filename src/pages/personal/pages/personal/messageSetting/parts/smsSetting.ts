@@ -1,0 +1,40 @@
+import type { SmsSetting, SmsType } from '#model/store.ts'
+import { mayKeepMobile } from '#src/utils/inputs.ts'
+import { txt } from '#src/utils/txt.ts'
+
+/** A store that never set anything. */
+export const defaultSetting: SmsSetting = {
+  SmsWarningMobile: '', SmsWarningCount: 0, StockWarningMobile01: '', StockWarningMobile02: '',
+  BusinessOfDayMobile01: '', BusinessOfDayMobile02: '', WarningStatus: 1,
+}
+
+/** What speaks against a warning of few messages left. */
+const warningRefusal = ({ SmsWarningMobile, SmsWarningCount }: SmsSetting, stored?: SmsSetting) => {
+  if (!mayKeepMobile(SmsWarningMobile, stored?.SmsWarningMobile)) return txt('请输入有效的手机号码')
+  if (!SmsWarningCount) return txt('请输入有效的预警条数')
+}
+
+export const canWarn = (setting: SmsSetting, stored?: SmsSetting) => !warningRefusal(setting, stored)
+
+/** Numbers that were `stored` like that aren't checked again. */
+export const settingRefusal = (setting: SmsSetting, stored?: SmsSetting) => {
+  const refusal = setting.WarningStatus === 1 ? warningRefusal(setting, stored) : undefined
+  if (refusal) return refusal
+  const isWrong = (['StockWarningMobile01', 'StockWarningMobile02'] as const)
+    .some(field => setting[field] && !mayKeepMobile(setting[field], stored?.[field]))
+  return isWrong ? txt('请输入有效的手机号码') : undefined
+}
+
+/** The kinds of messages in their groups, each under the name that its first one gives it. */
+export const smsGroups = (types: readonly SmsType[]) => {
+  const groups = new Map<number, { GroupID: number, name: string, types: SmsType[] }>()
+  for (const type of types) {
+    const { GroupID, SysTypeName: name } = type
+    if (GroupID === -1) continue
+    const group = groups.get(GroupID) ?? { GroupID, name, types: [] }
+    // The signs that stand for values.
+    group.types.push({ ...type, SmsModelContent: type.SmsModelContent.replaceAll('x', 'X') })
+    groups.set(GroupID, group)
+  }
+  return [...groups.values()].sort((a, b) => a.GroupID - b.GroupID)
+}

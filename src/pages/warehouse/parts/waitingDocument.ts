@@ -1,0 +1,31 @@
+import { computed } from 'vue'
+import type { DocumentTypeCode } from '#model/document.ts'
+import { useWarehouses } from '#src/app/document/warehouses.ts'
+import { sourceNames, stockDirectionFor } from '#src/app/goods/stockDirections.ts'
+import { useRecord } from '#src/app/record.ts'
+import { useAutoRefresh, usePage } from '#src/runtime/pages.ts'
+import { inOutQuery, noFilter } from './stockFilter.ts'
+
+const isSource = (code: string): code is DocumentTypeCode => code in sourceNames
+
+/** What waits of one document in one warehouse. Once nothing does, the page says so. */
+export const useWaitingDocument = () => {
+  const page = usePage()
+  const { orderType, source = '', orderID = '' } = page.options
+  const warehouseID = Number(page.options.warehouseID ?? 0)
+  const direction = stockDirectionFor(orderType)
+  page.title = direction.title
+  const Source = isSource(source) ? source : ''
+
+  const record = useRecord(async () => {
+    const { Data, ...reply } = await direction.readWaiting({
+      ...inOutQuery({ ...noFilter, OrderID: orderID, WarehouseID: warehouseID, Source }, 3),
+      Page: 1, PageSize: 1,
+    })
+    return { ...reply, Data: Data?.[0] }
+  }, { notFoundText: direction.done })
+  useAutoRefresh(record.load)
+  /** A colleague may have confirmed all of it since it was read. */
+  const waiting = computed(() => record.trouble === direction.done ? undefined : record.item)
+  return { stockDirection: direction, record, waiting, warehouseID, warehouses: useWarehouses() }
+}

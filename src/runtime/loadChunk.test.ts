@@ -1,0 +1,35 @@
+import { expect, test, vi } from 'vitest'
+import { trackFirstInput, loadWhenOnline, loadChunk } from '#src/runtime/loadChunk.ts'
+import { openPage, stack } from '#src/runtime/pages.ts'
+import { fakeStorage } from '#src/runtime/storage.fake.ts'
+
+vi.mock('#src/runtime/dialogs.ts', () => ({ isBusy: () => false }))
+fakeStorage()
+vi.useFakeTimers()
+vi.stubGlobal('fetch', async () => new Response('<script id="settings">'))
+vi.stubGlobal('addEventListener', (_event: string, run: () => void) => run())
+const reload = vi.fn()
+vi.stubGlobal('location', { pathname: '/', reload })
+let isTyping = true
+vi.stubGlobal('document', { activeElement: { matches: () => isTyping } })
+
+const load = () => Promise.reject(new TypeError())
+
+test.each([
+  ['was asked for', () => {}, () => void loadChunk(load).catch(() => {})],
+  ['the start has missed', () => void loadWhenOnline(load), () => void stack.push(openPage('/pages/index/index'))],
+])('the app starts anew for what %s once nobody types, also where somebody went on typing for long', async (_name, begin, goOn) => {
+  trackFirstInput()
+  begin()
+  const startsWithin = async (seconds: number) => {
+    reload.mockClear()
+    goOn()
+    await vi.advanceTimersByTimeAsync(seconds * 1000)
+    return reload.mock.calls.length
+  }
+  isTyping = true
+  await vi.advanceTimersByTimeAsync(1000)
+  expect(await startsWithin(60)).toBe(0)
+  isTyping = false
+  expect(await startsWithin(1)).toBe(1)
+})

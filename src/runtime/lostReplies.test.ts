@@ -1,0 +1,114 @@
+import { beforeEach, expect, test, vi } from 'vitest'
+import type { UserInStore } from '#src/runtime/lostReplies.ts'
+import { fakeStorage } from '#src/runtime/storage.fake.ts'
+
+const phone = fakeStorage()
+vi.useFakeTimers()
+
+const anna: UserInStore = { UserID: 1, StoreID: 1 }
+const annaElsewhere = { UserID: 1, StoreID: 2 }
+const bo = { UserID: 2, StoreID: 1 }
+
+/** Other tabs hear of each change a moment later; one that sleeps hears nothing, but keeps its lock. */
+const listeners = new Set<() => void>()
+const locks = new Set<string>()
+vi.stubGlobal('navigator', { locks: {
+  request: async (name: string) => { locks.add(name) },
+  query: async () => ({ held: Array.from(locks, name => ({ name })) }),
+} })
+let seen = ''
+const letHear = () => {
+  while (seen !== phone.get('vantrel.unanswered')) {
+    seen = phone.get('vantrel.unanswered') ?? ''
+    for (const hear of listeners) hear()
+  }
+}
+
+const openTab = async (name: string) => {
+  vi.resetModules()
+  const { saveUnanswered, keepUnansweredSaved, adoptClosedTabs, hasLostReply, forgetLostReplies, lostReplies } = await import('#src/runtime/lostReplies.ts')
+  let held: UserInStore[] = []
+  let hear = () => {}
+  vi.stubGlobal('addEventListener', (_event: string, run: () => void) => { hear = run })
+  vi.stubGlobal('document', { addEventListener: () => {} })
+  keepUnansweredSaved(name, () => held)
+  listeners.add(hear)
+  return {
+    hold: (...places: UserInStore[]) => {
+      held = places
+      saveUnanswered(name, held)
+    },
+    /** Begins without anything kept, and tells which of these people hear of a loss. */
+    start: async (...people: UserInStore[]) => {
+      adoptClosedTabs(name)
+      held = lostReplies.value
+      letHear()
+      await vi.advanceTimersByTimeAsync(3000)
+      held = lostReplies.value
+      saveUnanswered(name, held)
+      return Promise.all(people.map(hasLostReply))
+    },
+    read: (person: typeof anna) => {
+      forgetLostReplies(person)
+      held = lostReplies.value
+      saveUnanswered(name, held)
+    },
+    sleep: () => listeners.delete(hear),
+    die: () => {
+      listeners.delete(hear)
+      locks.delete(name)
+    },
+  }
+}
+
+beforeEach(() => {
+  phone.clear()
+  listeners.clear()
+  locks.clear()
+  seen = ''
+})
+
+test('whoever had sent something from a tab that is gone hears of it once, in that store, and nobody else does', async () => {
+  const first = await openTab('first')
+  first.hold(anna)
+  first.die()
+  const colleague = await openTab('colleague')
+  expect(await colleague.start(bo, annaElsewhere)).toEqual([false, false])
+  colleague.die()
+  const next = await openTab('next')
+  expect(await next.start(anna)).toEqual([true])
+  next.read(anna)
+  next.die()
+  expect(await (await openTab('last')).start(anna)).toEqual([false])
+})
+
+test('what was sent before the store\'s data were deleted is looked for no more', async () => {
+  const first = await openTab('first')
+  first.hold(anna)
+  first.die()
+  const next = await openTab('next')
+  expect(await next.start({ ...anna, Book: 'another' }, anna)).toEqual([false, false])
+})
+
+test('a tab that is still there keeps what it holds, and its mark, also when another one starts or is answered', async () => {
+  const first = await openTab('first')
+  const second = await openTab('second')
+  first.hold(anna)
+  second.hold(anna)
+  expect(await (await openTab('third')).start(anna)).toEqual([false])
+  second.hold()
+  letHear()
+  first.die()
+  expect(await (await openTab('fourth')).start(anna)).toEqual([true])
+})
+
+test('what a sleeping tab holds is neither lost nor forgotten', async () => {
+  const first = await openTab('first')
+  first.hold(anna)
+  first.sleep()
+  const second = await openTab('second')
+  expect(await second.start(anna)).toEqual([false])
+  second.die()
+  first.die()
+  expect(await (await openTab('third')).start(anna)).toEqual([true])
+})

@@ -1,0 +1,17 @@
+import { expect, it } from 'vitest'
+import { dropPicture } from './pictureStorage.ts'
+
+it.each([
+  ['a document',
+    { forms: { sale: { imgArr: ['a.png', 'lost.png'], Remarks: 'x' } } },
+    { forms: { sale: { imgArr: ['a.png'], Remarks: 'x' } } }],
+  ['an account',
+    { item: { QRCode: 'lost.png', Account: null } },
+    { item: { QRCode: '', Account: null } }],
+  ['copied goods',
+    { goods: { ProductPic: 'a.png', ImageList: 'a.png;lost.png;b.png', pictures: [] } },
+    { goods: { ProductPic: 'a.png', ImageList: 'a.png;b.png', pictures: [] } }],
+])('a picture that is gone leaves %s, and nothing else does', (_name, page, left) => {
+  dropPicture(page, 'lost.png')
+  expect(page).toEqual(left)
+})

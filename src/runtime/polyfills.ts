@@ -1,0 +1,62 @@
+/**
+ * Functions that iOS 15 and Chrome 100 lack. Each entry of the app imports this file first. The end-to-end tests remove everything that
+ * such phones lack (`tests/olderPhone.ts`), so they fail if something is missing here.
+ */
+const addMissing = <Owner extends object, Name extends keyof Owner>(owner: Owner, missing: Pick<Owner, Name> & ThisType<Owner>) => {
+  for (const [name, value] of Object.entries(missing)) {
+    if (!(name in owner)) Object.defineProperty(owner, name, { value, writable: true, configurable: true })
+  }
+}
+
+const toIndex = (list: ArrayLike<unknown>, index: number) => index < 0 ? list.length + index : index
+
+addMissing(Array.prototype, {
+  at(place) { return this[toIndex(this, place)] },
+  findLast(test: Parameters<unknown[]['findLastIndex']>[0]) { return this[this.findLastIndex(test)] },
+  findLastIndex(test) {
+    let place = this.length - 1
+    while (place >= 0 && !test(this[place], place, this)) place--
+    return place
+  },
+  toReversed() { return [...this].reverse() },
+  toSorted(compare) { return [...this].sort(compare) },
+  toSpliced(...change: [number, number, ...unknown[]]) {
+    const list = [...this]
+    list.splice(...change)
+    return list
+  },
+  with(place, value) {
+    const list = [...this]
+    list[toIndex(list, place)] = value
+    return list
+  },
+})
+
+addMissing(String.prototype, {
+  at(place) { return this[toIndex(this, place)] },
+})
+
+addMissing(Map, {
+  groupBy(items, keyOf) {
+    const groups: ReturnType<typeof Map.groupBy<
+      ReturnType<typeof keyOf>,
+      typeof items extends Iterable<infer Item> ? Item : never
+    >> = new Map()
+    let place = 0
+    for (const item of items) {
+      const key = keyOf(item, place++)
+      const group = groups.get(key)
+      if (group) group.push(item)
+      else groups.set(key, [item])
+    }
+    return groups
+  },
+})
+
+addMissing(AbortSignal, {
+  timeout(milliseconds) {
+    const controller = new AbortController()
+    setTimeout(() => controller.abort(new DOMException('', 'TimeoutError')), milliseconds)
+    return controller.signal
+  },
+})

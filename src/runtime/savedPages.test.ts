@@ -1,0 +1,85 @@
+import { expect, test, vi } from 'vitest'
+import { mayHaveBeenSaved } from '#src/runtime/submission.ts'
+import { fakeStorage } from '#src/runtime/storage.fake.ts'
+
+vi.mock('#src/runtime/dialogs.ts', () => ({}))
+fakeStorage()
+
+/** What a tab keeps: no more than so many characters. */
+const tab = new Map<string, string>()
+let most = Infinity
+let writes: string[] = []
+vi.stubGlobal('sessionStorage', {
+  getItem: (key: string) => tab.get(key) ?? null,
+  setItem: (key: string, value: string) => {
+    const others = [...tab].filter(([name]) => name !== key).reduce((length, [, text]) => length + text.length, 0)
+    if (others + value.length > most) throw new DOMException('', 'QuotaExceededError')
+    tab.set(key, value)
+    writes.push(value)
+  },
+  removeItem: (key: string) => tab.delete(key),
+})
+
+const picture = `data:image/jpeg;base64,${'A'.repeat(5000)}`
+const saved = { state: { Desc: 'taxi', imgArr: ['/stored.jpg', picture], cover: picture } }
+
+/** The app as a start of it finds the tab. */
+const start = async () => {
+  vi.resetModules()
+  const { openPage, stack } = await import('#src/runtime/pages.ts')
+  const { reopenPages, savePages } = await import('#src/runtime/savedPages.ts')
+  return { openPage, stack, reopenPages, rememberPages: savePages }
+}
+
+test.each([
+  ['an entry', { entry: { name: 'form', isUnanswered: false } }],
+  ['an entry that got no answer', { entry: { name: 'form', isUnanswered: true } }],
+  ['a delivery', { entry: { name: 'other' }, state: { form: { RequestID: 'form' } } }],
+  ['a bill', {
+    entry: { name: 'other' },
+    state: { forms: { sale: { RequestID: 'form', sent: {} }, receipt: { RequestID: 'next', totalAmount: 5 } } },
+  }],
+  ['a bill that had only just gone out', {
+    entry: { name: 'other' },
+    state: { forms: { sale: { RequestID: 'form', totalAmount: 5 }, receipt: { RequestID: 'next', totalAmount: 0 } } },
+  }],
+])('%s that an earlier build was sending when it ended may be saved, and keeps its name', async (_name, kept) => {
+  const page = { url: '/pages/store/store', title: '', begun: 'sent', saved: kept }
+  tab.set('vantrel.pages', JSON.stringify({
+    shape: 2, waiting: [], open: { UserID: 0, StoreID: 0, rights: '', handed: {}, pages: [page] },
+  }))
+  vi.stubGlobal('history', { state: { depth: 0 } })
+  vi.stubGlobal('location', { hash: '#/pages/store/store' })
+  vi.stubGlobal('requestAnimationFrame', () => {})
+  const { stack, reopenPages } = await start()
+  reopenPages(() => ({ UserID: 0, StoreID: 0, rights: '' }))
+  const unanswered: string[] = []
+  JSON.stringify(stack[0]?.saved, (_key, value) => {
+    if (value.RequestID && mayHaveBeenSaved(value)) unanswered.push(value.RequestID)
+    return value
+  })
+  expect(unanswered).toEqual(['form'])
+})
+
+test.each([
+  ['everything', 20_000, saved, undefined],
+  ['all but the pictures', 2000, { state: { Desc: 'taxi', imgArr: ['/stored.jpg'], cover: '' } }, 'pictures'],
+  ['only the address', 300, {}, 'typed'],
+])('a reload finds %s where the browser keeps %i characters, and knows what is missing', async (_name, room, left, lost) => {
+  tab.clear()
+  most = room
+  const first = await start()
+  first.stack.push(first.openPage('/pages/detail/baoxiao/weibaoxiao/weibaoxiao', { url: '', title: '', begun: 'typed', saved }))
+  first.rememberPages()
+  writes = []
+  first.rememberPages()
+  expect(writes.join()).not.toContain(picture)
+
+  vi.stubGlobal('history', { state: { depth: 0 } })
+  vi.stubGlobal('location', { hash: '#/pages/detail/baoxiao/weibaoxiao/weibaoxiao' })
+  vi.stubGlobal('requestAnimationFrame', () => {})
+  const next = await start()
+  expect(next.reopenPages(() => ({ UserID: 0, StoreID: 0, rights: '' }))).toBe(true)
+  expect(next.stack[0]?.saved).toEqual(left)
+  expect(JSON.parse(tab.get('vantrel.pages') ?? '').open.lost).toBe(lost)
+})

@@ -1,0 +1,126 @@
+import { expect, test } from 'vitest'
+import type { SettleAccount } from '#model/finance.ts'
+import { transDate } from '#src/utils/dates.ts'
+import { formatNumToUnit } from '#src/utils/numbers.ts'
+import { drag } from './drag.ts'
+import { documentActions } from './phoneActions.ts'
+import { expectNotice, setTime, startTestSite, topPage } from './e2e.ts'
+import { openStore } from './store.ts'
+
+const site = await startTestSite()
+const store = openStore(site)
+const rice = await store.addGoods({ ProductName: '大米', RetailPrice: 1, Amount: 10_000 })
+
+/** A colleague sells something on another phone. */
+const sell = (worth: number, day: string) => store.sell(rice, worth, 1, { OrderDate: `${day} 09:00:00` })
+
+/** A page on a phone that is taken out of the pocket at noon of some day. */
+const open = async (url: string, day: string) => {
+  const page = await store.openPage('/pages/login/userProtocol/userProtocol')
+  await page.locator(topPage).waitFor()
+  const wakeOn = async (today: string) => {
+    await setTime(page, `${today}T12:00:00`)
+    await page.evaluate(() => document.dispatchEvent(new Event('visibilitychange')))
+  }
+  await wakeOn(day)
+  await page.evaluate(address => { location.hash = `#${address}` }, url)
+  const screen = page.locator(topPage)
+  return { page, screen, wakeOn, expectText: (text: string) => screen.getByText(text, { exact: true }).first().waitFor() }
+}
+
+test('a list that is pulled down shows what a colleague has just sold', async () => {
+  await sell(3, transDate())
+  const page = await store.openPage('/pages/detail/detail')
+  const expectText = (text: string) => page.locator(topPage).getByText(text, { exact: true }).first().waitFor()
+  await expectText('1笔 ￥3.00')
+  await sell(4, transDate())
+  // A browser that is too busy to follow the finger takes it away from the page: people pull once more.
+  await expect.poll(async () => {
+    await drag(page, [180, 330], [0, 220])
+    return page.locator(topPage).getByText('2笔 ￥7.00', { exact: true }).first().waitFor({ timeout: 3000 }).then(() => true, () => false)
+  }, { timeout: 30_000 }).toBe(true)
+})
+
+test('the documents of today are those of the day that it is, and the list stays where it was', async () => {
+  for (let worth = 1; worth <= 12; worth++) await sell(worth, '2024-05-15')
+  const { page, screen, wakeOn, expectText } = await open('/pages/detail/detail', '2024-05-15')
+  await screen.getByRole('button', { name: '2024-05-01 到 2024-05-15' }).tap()
+  await page.getByRole('button', { name: '今日' }).tap()
+  await expectText('12笔 ￥78.00')
+
+  const body = screen.locator('main')
+  await body.evaluate(main => { main.scrollTop = 200 })
+  await sell(2, '2024-05-15')
+  await wakeOn('2024-05-15')
+  await expectText('13笔 ￥80.00')
+  // The new row on top may be a few pixels higher or lower than was thought.
+  expect(await body.evaluate(main => main.scrollTop)).toBeCloseTo(200, -1)
+
+  await sell(7, '2024-05-16')
+  await wakeOn('2024-05-16')
+  await expectText('2024-05-16 到 2024-05-16')
+  await expectText('1笔 ￥7.00')
+  await sell(5, '2024-05-17')
+  await setTime(page, '2024-05-17T12:00:00')
+  await page.reload()
+  await expectText('1笔 ￥5.00')
+})
+
+test.each([
+  ['a bill', '/pages/index/billing/billing?hover=0&saleButtonTag=3'],
+  ['a saved sale', '/pages/detail/sales/saleOrder/saleOrder?orderID=1'],
+])('%s that stayed open overnight shows what its account holds by now', async (_, url) => {
+  await sell(3, '2024-05-15')
+  const { screen, wakeOn } = await open(url, '2024-05-15')
+  const expectBalance = async () => {
+    const [account] = await store.callApi<SettleAccount[]>('GET', '/settleaccounts')
+    await screen.getByText(`(${formatNumToUnit(account?.Balance)})`).waitFor()
+  }
+  await expectBalance()
+  await sell(4, '2024-05-16')
+  await wakeOn('2024-05-16')
+  await expectBalance()
+})
+
+test('a phone whose clock has run on to tomorrow books and shows what is sold today', async () => {
+  await sell(3, '2024-07-15')
+  const page = await store.openPage('/pages/index/billing/billing')
+  await setTime(page, '2024-07-15T23:30:00')
+  await page.clock.setFixedTime('2024-07-16T00:30:00')
+  await page.reload()
+  const { pickGoods, tap, expectText } = documentActions(page)
+  await pickGoods('大米', '4')
+  await tap('确认保存')
+  await expectNotice(page, '保存单据成功')
+  expect(site.db.get('select OrderDate from salesorder order by OrderID desc')).toEqual({ OrderDate: '2024-07-15T23:30:00' })
+  await page.evaluate(() => { location.hash = '#/pages/detail/detail' })
+  await expectText('2笔 ￥7.00')
+})
+
+test('a report follows the day; a search that is being typed, and a date that was chosen, stay', async () => {
+  await sell(30, '2024-06-15')
+  const report = await open('/pages/report/pages/report/saleCount/saleCount', '2024-06-15')
+  await report.expectText('￥30.00')
+  await sell(40, '2024-06-16')
+  await report.wakeOn('2024-06-16')
+  await report.expectText('￥40.00')
+
+  const claim = await open('/pages/index/billing/myExpenses/myExpenses', '2024-06-15')
+  await claim.screen.getByRole('spinbutton').or(claim.screen.getByRole('textbox')).first().fill('12')
+  await claim.wakeOn('2024-06-16')
+  await claim.expectText('2024-06-16')
+  expect(await claim.screen.getByRole('textbox').first().inputValue()).toBe('12')
+})
+
+test('an order that stays open for two nights is dated today, and wanted on the day that was chosen', async () => {
+  const { page, screen, wakeOn } = await open('/pages/index/billing/salesOrder/salesOrder', '2024-08-15')
+  const expectDay = (label: string, day: string) => screen.getByRole('button', { name: new RegExp(`^${label}.*${day}`) }).waitFor()
+  await screen.getByRole('button', { name: /^交货日期/ }).tap()
+  await page.getByRole('dialog').getByRole('button', { pressed: true }).last().press('ArrowDown')
+  await page.getByRole('dialog').getByRole('button', { name: '确定' }).tap()
+  for (const today of ['2024-08-15', '2024-08-16', '2024-08-17']) {
+    await wakeOn(today)
+    await expectDay('下单日期', today)
+    await expectDay('交货日期', '2024-08-16')
+  }
+})

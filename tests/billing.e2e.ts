@@ -1,0 +1,165 @@
+import { expect, test } from 'vitest'
+import type { Customer } from '#model/customer.ts'
+import { rightsOfRole } from '#server/requests/roles.ts'
+import { phoneActions, documentActions } from './phoneActions.ts'
+import { expectNotice, loseReply, startTestSite } from './e2e.ts'
+import { openStore } from './store.ts'
+
+const site = await startTestSite()
+const store = openStore(site)
+await store.addGoods({ ProductName: '茶壶', RetailPrice: 100, WholesalePrice: 80, Amount: 50, InitialStock: 50 })
+await store.addGoods({ ProductName: '茶杯', RetailPrice: 20, WholesalePrice: 16, Amount: 50, InitialStock: 50 })
+const retail = await store.callApi<number>('POST', '/customer', { Name: '李四', CustomerType: 0 })
+const wholesale = await store.callApi<number>('POST', '/customer', { Name: '张三', CustomerType: 1 })
+
+const openForm = async (query: string, person?: Parameters<typeof store.openPage>[1]) => {
+  const form = documentActions(await store.openPage(`/pages/index/billing/billing?${query}`, person))
+  return { ...form, chooseTab: (name: string) => form.screen.getByRole('tab', { name, exact: true }).tap() }
+}
+
+test('who serves others while he enters an order comes back to it, with its customer and its prices', async () => {
+  const { page, chooseParty, pickGoods, editLine, chooseTab, tap, expectText, type, expectPage } = await openForm('hover=4')
+  await chooseParty('李四')
+  await pickGoods('茶壶', '5')
+  await editLine('茶壶', '单价', '88')
+  await chooseTab('销售')
+  await chooseParty('张三')
+  await pickGoods('茶杯', '1')
+  await expectText('￥16.00')
+  await tap('打印')
+  await expectPage('print/print')
+  await page.goBack()
+  await expectText('￥440.00')
+  await chooseTab('支出')
+  await type('0.00', '20')
+  await tap('保存')
+  await expectNotice(page, '新增支出单成功')
+  await expectText('￥440.00')
+  await tap('保存')
+  await expectNotice(page, '保存成功')
+  expect(site.db.all('select CustomerID, TotalPrice from reserveorder')).toEqual([{ CustomerID: retail, TotalPrice: 440 }])
+  expect(site.db.all('select CustomerID from salesorder')).toEqual([{ CustomerID: wholesale }])
+})
+
+test('who gets no answer and then names the customer is asked which sale he means', async () => {
+  const { page, pickGoods, chooseParty, tap, expectText } = await openForm('hover=0&saleButtonTag=1')
+  const sales = () => site.db.all('select CustomerID, Pay from salesorder where OrderID > 1')
+  await pickGoods('茶杯', '40')
+  await loseReply(page, '**/salesorderinfo/*')
+  await tap('确认保存')
+  await expectNotice(page, '再次保存不会重复')
+  await chooseParty('张三')
+  await page.reload()
+  await expectText('￥640.00')
+  await tap('再记一笔')
+  await page.getByRole('option', { name: '另记一张' }).waitFor()
+  await page.goBack()
+  await tap('再记一笔')
+  await page.getByRole('option', { name: '修改上一张' }).tap()
+  await expectNotice(page, '保存单据成功')
+  expect(sales()).toEqual([{ CustomerID: wholesale, Pay: 640 }])
+})
+
+test('who loses the app right after a sale is asked whether the next one is another', async () => {
+  const { page, pickGoods, chooseParty, tap, expectText } = await openForm('hover=0&saleButtonTag=1')
+  const sales = () => site.db.all('select CustomerID, TotalPrice from salesorder order by OrderID desc limit 2')
+  await pickGoods('茶杯', '3')
+  await page.route('**/salesorderinfo/*', async call => {
+    const response = await call.fetch()
+    // From here on the phone keeps nothing of what happens.
+    await page.evaluate(() => { Storage.prototype.setItem = () => {} })
+    await call.fulfill({ response })
+  }, { times: 1 })
+  await tap('再记一笔')
+  await expectNotice(page, '保存单据成功')
+  await page.reload()
+  await expectText('￥60.00')
+  await chooseParty('李四')
+  await tap('再记一笔')
+  await page.getByRole('option', { name: '另记一张' }).tap()
+  await expectNotice(page, '保存单据成功')
+  expect(sales()).toEqual([{ CustomerID: retail, TotalPrice: 60 }, { CustomerID: 1, TotalPrice: 60 }])
+})
+
+test('a receipt that got no answer is held against what was owed before it, on a new one and on a saved one', async () => {
+  const CustomerID = await store.callApi<number>('POST', '/customer', { Name: '王五', CustomerType: 0, Receivables: 500 })
+  const fetchDebt = async () => (await store.callApi<Customer>('GET', `/customer/${CustomerID}`)).Receivables
+  const saveTwice = async ({ page, tap, field }: ReturnType<typeof phoneActions>, amount: string) => {
+    await field('金额').fill(amount)
+    await loseReply(page, '**/collectionorder/*')
+    await tap('确认保存')
+    await expectNotice(page, '网络异常')
+    await page.reload()
+    await tap('确认保存')
+    await expectNotice(page, '保存单据成功')
+  }
+  const bill = await openForm('hover=0&saleButtonTag=3')
+  await bill.chooseParty('王五')
+  await saveTwice(bill, '300')
+  expect(await fetchDebt()).toBe(200)
+  const receipt = phoneActions(await store.openPage('/pages/detail/sales/salePayment/salePayment?orderID=1'))
+  await receipt.tap('修改')
+  await saveTwice(receipt, '500')
+  expect(await fetchDebt()).toBe(0)
+})
+
+const [colleague, master] = [store.employ('小美', 4), store.employ('老高', 1)]
+type FormActions = Awaited<ReturnType<typeof openForm>>
+const sell = ({ pickGoods }: FormActions) => pickGoods('茶杯', '1')
+test.each<[string, hover: number, table: string, fill: (bill: FormActions) => Promise<unknown>]>([
+  ['a sale', 0, 'salesorder', sell],
+  ['a reservation', 4, 'reserveorder', async bill => {
+    await bill.chooseParty('张三')
+    await sell(bill)
+  }],
+  ['an income', 2, 'otherincome', ({ type }) => type('0.00', '5')],
+])('a master of the store enters %s for a colleague, and the next one is his own', async (_, hover, table, fill) => {
+  const bill = await openForm(`hover=${hover}`, { ...store.signIn(master), isMaster: true })
+  await fill(bill)
+  await bill.tap(/^经手人.*老高/)
+  await bill.page.getByRole('option', { name: '小美' }).tap()
+  await bill.button(/^经手人.*小美/).waitFor()
+  await bill.tap('再记一笔')
+  await expectNotice(bill.page, '成功')
+  await fill(bill)
+  await bill.button(/^经手人.*老高/).waitFor()
+  await bill.tap(/保存/)
+  await expectNotice(bill.page, '成功')
+  // The notice of the first one may still be heard.
+  await expect.poll(() => site.db.all(`select OperatorID from ${table} order by OrderID desc limit 2`))
+    .toEqual([{ OperatorID: master }, { OperatorID: colleague }])
+})
+
+test('who isn\'t shown what goods cost is asked before he promises them for less', async () => {
+  await store.addGoods({ ProductName: '茶盘', RetailPrice: 6.8, WholesalePrice: 6.8, PurchaseCost: 5, Amount: 50 })
+  const { page, chooseParty, pickGoods, editLine, tap, answerDialog } = await openForm(
+    'hover=4',
+    { ...store.signIn(store.employ('老吴', 6)), roleStr: rightsOfRole(6).join(',') },
+  )
+  await chooseParty('张三')
+  await pickGoods('茶盘', '2')
+  await editLine('茶盘', '单价', '1')
+  await tap('保存')
+  await page.getByText('茶盘,单价小于成本提示').waitFor()
+  await answerDialog('取消')
+  await editLine('茶盘', '单价', '5')
+  await tap('保存')
+  await expectNotice(page, '保存成功')
+})
+
+test('no tap changes a sale that is still being checked', async () => {
+  const { page, pickGoods, tap, button } = await openForm('hover=0', { ...store.signIn(colleague), roleStr: rightsOfRole(4).join(',') })
+  await pickGoods('茶杯', '1')
+  const checked = Promise.withResolvers<void>()
+  await page.route('**/product/belowcost/*', async call => {
+    await checked.promise
+    await call.continue()
+  })
+  await tap('确认保存')
+  const place = await button(/^仓库/).boundingBox()
+  await page.touchscreen.tap(Number(place?.x) + 100, Number(place?.y) + 20)
+  await page.waitForTimeout(500)
+  expect(await page.getByRole('listbox').count()).toBe(0)
+  checked.resolve()
+  await expectNotice(page, '保存单据成功')
+})

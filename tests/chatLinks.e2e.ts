@@ -1,0 +1,121 @@
+import type { BrowserContextOptions } from 'playwright-core'
+import { expect, test } from 'vitest'
+import { phoneActions } from './phoneActions.ts'
+import { expectNotice, startTestSite, topPage } from './e2e.ts'
+import { openStore } from './store.ts'
+
+const site = await startTestSite({}, { ShowShare: true })
+const store = openStore(site)
+const cup = await store.addGoods({ ProductName: 'Ly thủy tinh', RetailPrice: 35_000, Amount: 9 })
+
+/** A phone in Hanoi on which a link is opened inside a chat. */
+const chatBrowser: BrowserContextOptions = {
+  locale: 'vi-VN',
+  userAgent: 'Mozilla/5.0 (Linux; Android 13; SM-A536E; wv) AppleWebKit/537.36 Version/4.0 Chrome/112.0.0.0 Mobile Safari/537.36 Zalo android/12120',
+}
+
+const openLink = async (link: string) => {
+  const page = await site.openPhone(chatBrowser)
+  await page.goto(`${site.url}/#${link}`)
+  await page.getByRole('button', { name: 'Đồng ý và tiếp tục' }).tap()
+  return { ...phoneActions(page), page }
+}
+
+test('who follows an invitation in Vietnam reads his language and joins with his number, however the phone writes it', async () => {
+  const { page, tap, expectText, expectPage } = await openLink(
+    `/pages/personal/pages/personal/wxInvite/wxInvite?userId=${store.owner.userId}&storeID=${store.StoreID}&storeName=ABC&mobile=0900000000`,
+  )
+  await page.locator(`${topPage} input`).fill('+84 912 345 678')
+  let asked = 0
+  page.on('request', request => { if (request.url().includes('/acceptinvite/')) asked++ })
+  await tap('Chấp nhận lời mời')
+  await expectNotice(page, 'Mã xác nhận SMS đã được gửi')
+  // While the notice stands, a further tap only lets him go on.
+  await tap('Chấp nhận lời mời')
+  await expectPage('personal/pages/personal/wxInvite/wxInviteVerify')
+  expect(site.sms.at(-1)).toEqual({ To: '0912345678', Text: expect.stringContaining('Mã xác minh của bạn là') })
+  expect(asked).toBe(1)
+  await page.reload()
+  await expectText(/0912345678/)
+})
+
+test('an offer that has ended asks nobody for his number', async () => {
+  const line = { ProductID: cup.ProductID, ProductName: cup.ProductName, OfferPrice: 9, Count: 1, PriceType: 1 }
+  const { ID } = await store.callApi<{ ID: number }>('POST', '/generalize/offer', {
+    GeneralizeOffer: { OfferName: '', IsCopy: false },
+    OfferProducts: [line],
+  })
+  const { page, expectText } = await openLink(`/pages/goods/quotation/quotationBilling?ID=${ID}&ShopName=ABC`)
+  await expectText('Bạn chưa liên kết số điện thoại, vui lòng liên kết rồi thao tác lại')
+  site.db.run('delete from generalizeoffer where ID = ?', ID)
+  await page.reload()
+  await expectText('Chương trình quảng bá này đã kết thúc')
+  expect(await page.getByRole('dialog').count()).toBe(0)
+})
+
+test('where a chat takes no downloads, a picture is shown to be kept, and nobody hears that it was saved', async () => {
+  const page = await store.openPage(
+    `/pages/share/shareSalesOrder?orderID=${await store.sell(cup, 2, 35_000)}`,
+    { ...store.owner, consented: true },
+    chatBrowser,
+  )
+  await phoneActions(page).tap('Lưu vào máy')
+  const picture = page.getByRole('dialog', { name: 'Nhấn giữ ảnh để lưu' })
+  await picture.locator('img[src^="data:image/jpeg"]').waitFor()
+  await page.goBack()
+  await picture.waitFor({ state: 'hidden' })
+  await phoneActions(page).expectPage('share/shareSalesOrder')
+  expect(await page.evaluate(() => window.notices.join())).not.toContain('Lưu thành công')
+})
+
+test('a link that the browser doesn\'t hand on any more, since the server took long, waits for another tap', async () => {
+  const page = await store.openPage(
+    `/pages/share/shareSalesOrder?orderID=${await store.sell(cup, 1, 35_000)}`,
+    { ...store.owner, consented: true },
+  )
+  await page.evaluate(() => {
+    let tries = 0
+    navigator.share = async ({ url } = {}) => {
+      if (!tries++) throw new DOMException('', 'NotAllowedError')
+      document.title = url ?? ''
+    }
+  })
+  const { tap, answerDialog } = phoneActions(page)
+  await tap('分享好友')
+  await answerDialog('选择好友')
+  await page.getByRole('dialog').getByText('checkOrder').waitFor()
+  await answerDialog('分享')
+  await page.waitForFunction(() => document.title.includes('checkOrder'))
+})
+
+test('a language that a gap in the network kept away comes by itself; the app starts anew for it once, not for ever', async () => {
+  const start = async (failedLoads?: number) => {
+    const page = await site.openPhone()
+    await page.addInitScript(() => { localStorage.setItem('vantrel.Language', '"vi_VN"') })
+    await page.route('**/assets/vi_VN-*.js', file => file.abort(), { times: failedLoads })
+    let loadCount = 0
+    page.on('load', () => { loadCount++ })
+    await page.goto(site.url)
+    return { page, starts: () => loadCount }
+  }
+  const gap = await start(1)
+  await gap.page.locator('html[lang=vi]').waitFor()
+
+  const { page, starts } = await start()
+  await expect.poll(starts).toBe(2)
+  await page.locator(topPage).getByRole('button', { name: '立即登录' }).tap()
+  await page.waitForTimeout(1500)
+  expect(starts()).toBe(2)
+})
+
+test('a customer whose sale and language got lost on the way has both with the next try', async () => {
+  const LinkKey = await store.callApi<string>('POST', '/ordertransmitpost', {
+    StoreID: store.StoreID, OrderID: await store.sell(cup, 1, 35_000), ViewPassword: '', IsReturn: 0,
+  })
+  const page = await site.openPhone(chatBrowser)
+  for (const lost of ['**/assets/vi_VN-*.js', '**/ordertransmit/view']) await page.route(lost, call => call.abort(), { times: 1 })
+  await page.goto(`${site.url}/checkOrder.html#${LinkKey}`)
+  await page.getByRole('button', { name: '重试' }).tap()
+  await page.locator('html[lang=vi]').waitFor()
+  await page.getByText('Ly thủy tinh').waitFor()
+})

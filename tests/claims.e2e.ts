@@ -1,0 +1,179 @@
+import { expect, test } from 'vitest'
+import type { ExpensesInvoice, ExpensesInvoiceType } from '#model/claim.ts'
+import type { SettleAccount } from '#model/finance.ts'
+import { picturePaths } from '#server/data/picturePaths.ts'
+import { languageMap as uyghur } from '#src/static/lang/zh_UEY.ts'
+import { phoneActions } from './phoneActions.ts'
+import { expectNotice, startTestSite } from './e2e.ts'
+import { openStore } from './store.ts'
+
+const site = await startTestSite()
+const store = openStore(site)
+
+const open = async (address: string, person = store.owner) => {
+  const form = phoneActions(await store.openPage(address, person))
+  return {
+    ...form,
+    choose: async (row: RegExp, choice: string) => {
+      await form.tap(row)
+      await form.page.getByRole('option', { name: choice }).tap()
+    },
+  }
+}
+
+const newClaimPage = '/pages/index/billing/myExpenses/myExpenses'
+const fetchClaims = () => store.callApi<ExpensesInvoice[]>('POST', '/expenses/invoice/pagelist', { Page: 1, PageSize: 999 })
+const claimPage = (name: string, claim?: ExpensesInvoice) =>
+  `/pages/detail/baoxiao/${name}/${name}?info=${encodeURIComponent(JSON.stringify(claim))}`
+
+/** The totals of what is to be paid back and of what was, and the money in the shop's first account. */
+const fetchTotals = async () => {
+  const all = await fetchClaims()
+  const sumOfStatus = (state: number) => all.filter(({ Status }) => Status === state).reduce((total, { Price }) => total + Price, 0)
+  return [sumOfStatus(2), sumOfStatus(1), (await store.callApi<SettleAccount[]>('GET', '/settleaccounts'))[0]?.Balance]
+}
+
+test('a claim with two pictures is entered once, paid in cash, and set back', async () => {
+  const form = await open(newClaimPage)
+  const { page, screen } = form
+  // The pictures are slow, and the first try to save the claim gets no answer.
+  const { promise: saving, resolve: save } = Promise.withResolvers<void>()
+  await page.route('**/upload/file/**', async route => {
+    await saving
+    await route.continue()
+  })
+  const attach = async (count: number) => {
+    const chooser = page.waitForEvent('filechooser')
+    await form.tap('添加图片')
+    await (await chooser).setFiles({ name: 'bill.png', mimeType: 'image/png', buffer: await page.screenshot() })
+    await expect.poll(() => screen.getByRole('button', { name: '查看图片' }).count()).toBe(count)
+  }
+  await form.field('报销金额').fill('48.50')
+  await attach(1)
+  await attach(2)
+  await form.field('备注').fill('停车费 & 过路费 #1')
+  await page.route('**/expenses/invoice//*', route => route.abort(), { times: 1 })
+  await form.tap('保存')
+  save()
+  await expectNotice(page, '网络异常')
+  expect([await form.field('报销金额').inputValue(), await screen.getByRole('button', { name: '查看图片' }).count(), await fetchClaims()])
+    .toEqual(['48.50', 2, []])
+  await screen.getByRole('button', { name: '保存' }).dblclick()
+  await expectNotice(page, '保存成功')
+  expect(await form.field('备注').inputValue()).toBe('')
+  await screen.getByRole('button', { name: '停车费 & 过路费 #1' }).waitFor()
+  const [claim, ...others] = await fetchClaims()
+  expect([claim?.Files.split(';').length, others, await fetchTotals()]).toEqual([2, [], [48.5, 0, 0]])
+
+  const change = async (state: string) => {
+    const view = await open(claimPage('weibaoxiao', claim))
+    await view.choose(/^报销状态/, state)
+    await view.tap('保存')
+    await expectNotice(view.page, '保存成功')
+  }
+  // The money leaves the shop's default account, unless another one is chosen.
+  await change('已报销(现金)')
+  expect(await fetchTotals()).toEqual([0, 48.5, -48.5])
+  await change('未报销')
+  expect(await fetchTotals()).toEqual([48.5, 0, 0])
+
+  // The second picture's mark removes the second one.
+  const view = await open(claimPage('weibaoxiao', claim))
+  await view.screen.getByRole('button', { name: '查看图片' }).nth(1).waitFor()
+  await view.screen.locator('.picture').nth(1).getByRole('button', { name: '删除' }).tap()
+  await view.tap('保存')
+  await expectNotice(view.page, '保存成功')
+  expect((await fetchClaims())[0]?.Files).toBe(claim?.Files.split(';')[0])
+})
+
+test('a picture that the server has lost leaves the form, which can be saved then', async () => {
+  const { page, screen, field, tap } = await open(newClaimPage)
+  await field('报销金额').fill('5')
+  const chooser = page.waitForEvent('filechooser')
+  await tap('添加图片')
+  await (await chooser).setFiles({ name: 'bill.png', mimeType: 'image/png', buffer: await page.screenshot() })
+  const Msg = '上次添加的图片没有保留下来，请重新添加'
+  await page.route(
+    '**/expenses/invoice//*',
+    call => call.fulfill({ json: { ret: -1, Msg, LostPictures: picturePaths(call.request().postData() ?? '') } }),
+    { times: 1 },
+  )
+  await tap('保存')
+  await expectNotice(page, Msg)
+  await expect.poll(() => screen.getByRole('button', { name: '查看图片' }).count()).toBe(0)
+  await tap('保存')
+  await expectNotice(page, '保存成功')
+})
+
+test('a claim paid back in cash names no account, whatever the language; a file that is no picture is refused in words', async () => {
+  const { 账户类型: kind = '', 现金: cash = '', 收款账户: payee = '' } = uyghur
+  const form = phoneActions(await store.openPage(newClaimPage, { ...store.owner, Language: 'zh_UEY' }))
+  await form.tap(kind)
+  await form.page.getByRole('option', { name: cash }).tap()
+  await expect.poll(() => form.field(payee).isDisabled()).toBe(true)
+
+  const { page, ...chinese } = await open(newClaimPage)
+  const chooser = page.waitForEvent('filechooser')
+  await chinese.tap('添加图片')
+  await (await chooser).setFiles({ name: 'bill.png', mimeType: 'image/png', buffer: Buffer.from('no picture') })
+  await expectNotice(page, '请选择图片文件')
+  expect(await chinese.screen.getByRole('button', { name: '查看图片' }).count()).toBe(0)
+})
+
+test('a claim that somebody else has changed is shown anew, with what was typed at hand', async () => {
+  const ID = await store.callApi<number>('POST', '/expenses/invoice', { ExpensesInvoiceTypeID: 1, ClerkID: store.owner.userId, Price: 20 })
+  const claim = (await fetchClaims()).find(each => each.ID === ID)
+  const [first, second] = [await open(claimPage('weibaoxiao', claim)), await open(claimPage('weibaoxiao', claim))]
+  await second.choose(/^账户类型/, '微信')
+  await second.field('收款账户').fill('6222')
+  await first.field('报销金额').fill('25')
+  await first.tap('保存')
+  await expectNotice(first.page, '保存成功')
+  await second.tap('保存')
+  await expectNotice(second.page, '单据刚被其他人修改过')
+  await second.tap('保存')
+  await expectNotice(second.page, '您的修改还没有保存')
+  await second.tap('填入我的修改')
+  await second.tap('保存')
+  await expectNotice(second.page, '保存成功')
+  expect((await fetchClaims()).find(each => each.ID === ID)).toMatchObject({ Price: 25, PayeeAccount: '6222' })
+})
+
+test('staff with few rights add an item, claim for it, and keep it while it is in use', async () => {
+  const keeper = store.employ('老周', 5)
+  const { page, screen, ...form } = await open(newClaimPage, store.signIn(keeper))
+  await screen.getByRole('button', { name: /^报销员工 老周/ }).waitFor()
+  await form.field('报销金额').fill('9')
+  await form.tap('更多')
+  await form.tap('添加')
+  await form.field('请输入项目名称').fill('清洁用品费')
+  await form.tap('保存')
+  await form.tap('清洁用品费')
+  await screen.getByRole('radio', { name: '已报销' }).check()
+  await form.tap('保存')
+  await expectNotice(page, '没有相关权限')
+  await screen.getByRole('radio', { name: '未报销' }).check()
+  expect(await screen.locator('.choices button').first().innerText()).toBe('清洁用品费')
+  await form.tap('保存')
+  await expectNotice(page, '保存成功')
+  expect((await fetchClaims())[0]).toMatchObject({ ExpensesInvoiceTypeName: '清洁用品费', ClerkUserName: '老周', Price: 9 })
+
+  const remove = async (item: string) => {
+    await form.tap(item)
+    await page.getByRole('option', { name: '删除' }).tap()
+    await form.confirm()
+  }
+  await form.tap('更多')
+  await form.tap('编辑')
+  await remove('交通费')
+  await remove('清洁用品费')
+  await expectNotice(page, '报销单据项中存在此项')
+
+  const view = await open(claimPage('yibaoxiao', (await fetchClaims())[0]), store.signIn(keeper))
+  await view.tap('删除')
+  await view.confirm()
+  await expectNotice(view.page, '删除成功')
+  await remove('清洁用品费')
+  await expectNotice(page, '删除成功')
+  expect((await store.callApi<ExpensesInvoiceType[]>('GET', '/expenses/invoice/type/list')).map(({ Name }) => Name)).not.toContain('清洁用品费')
+})

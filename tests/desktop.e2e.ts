@@ -1,0 +1,164 @@
+import type { Page } from 'playwright-core'
+import { expect, test } from 'vitest'
+import { digestOf, hashPassword } from '#server/accounts/passwords.ts'
+import { phoneActions } from './phoneActions.ts'
+import { startTestSite } from './e2e.ts'
+import { openStore } from './store.ts'
+
+const site = await startTestSite()
+const store = openStore(site)
+site.db.update('store', { IndustryID: 3 }, { StoreID: store.StoreID })
+const [soap, tea, towel] = await Promise.all(['香皂', '花茶', '毛巾'].map((ProductName, index) =>
+  store.addGoods({ ProductName, RetailPrice: index + 1, BarCode: `690123456700${index}`, InitialStock: 9, Amount: 9 })))
+
+/** The shop's PC, where people go by keys, and by a scanner in the hand. */
+const desktop = { viewport: { width: 1280, height: 800 }, hasTouch: false, isMobile: false }
+
+/** As fast as people type what they know by heart, and scanners their codes. */
+const pressKeys = (page: Page, ...keys: string[]) =>
+  Promise.all(keys.flatMap(text => text.length > 5 ? [...text] : text).map(key => page.keyboard.press(key)))
+
+/** Somebody at the keys of a page. */
+const openOnDesktop = async (route: string) => {
+  const actions = phoneActions(await store.openPage(route, store.owner, desktop))
+  const { page } = actions
+  return {
+    ...actions,
+    scan: (code: string) => pressKeys(page, code, 'Enter'),
+    /** Longer than a key needs to be taken for several. */
+    holdKey: async (key: string) => {
+      for (let times = 0; times < 20; times++) {
+        await page.keyboard.down(key)
+        await page.waitForTimeout(30)
+      }
+      await page.keyboard.up(key)
+    },
+    openDialogs: page.locator('[aria-modal=true]:visible'),
+  }
+}
+
+test('the key that ends a notice, a picture or a sheet presses nothing behind it, and one that is held answers no question', async () => {
+  const till = await openOnDesktop('/pages/index/billing/billing?hover=0&saleButtonTag=1')
+  for (const [place, goods] of [soap, tea, towel].entries()) {
+    await till.scan(goods?.BarCode ?? '')
+    await till.expectText(`总计金额￥${[1, 3, 6][place]}.00`)
+  }
+  await till.button('删除 香皂').press('Enter')
+  await till.expectText('总计金额￥5.00')
+  for (const key of ['Enter', 'Escape']) {
+    await till.scan('6909999999999')
+    await till.openDialogs.waitFor()
+    await till.holdKey(key)
+    await till.openDialogs.waitFor({ state: 'hidden' })
+  }
+  await till.expectText('总计金额￥5.00')
+
+  const choosing = till.page.waitForEvent('filechooser')
+  await till.button('添加图片').press('Enter')
+  await (await choosing).setFiles('public/icon-192.png')
+  await till.button('查看图片').press('Enter')
+  const picture = till.page.locator('.van-image-preview')
+  await picture.waitFor()
+  await till.page.keyboard.press('Enter')
+  await till.page.keyboard.press('Escape')
+  await picture.waitFor({ state: 'hidden' })
+
+  const record = await openOnDesktop(`/pages/goods/crud/detail?id=${soap?.ProductID}`)
+  await record.button('删除').focus()
+  await record.holdKey('Enter')
+  await record.openDialogs.getByText('确定要删除货品吗？').waitFor()
+  await record.page.keyboard.press('Escape')
+  await record.button('编辑').press('Enter')
+  for (const least of ['5', '7']) {
+    await record.button('安全库存').press('Enter')
+    const field = record.openDialogs.getByRole('textbox', { name: '最低库存' })
+    await expect.poll(() => field.evaluate(element => element === document.activeElement)).toBe(true)
+    await record.page.keyboard.press('ControlOrMeta+a')
+    await record.page.keyboard.press(least)
+    await record.page.waitForTimeout(100)
+    await record.holdKey('Enter')
+    await record.openDialogs.waitFor({ state: 'hidden' })
+    await record.expectText(`${least}-`)
+  }
+})
+
+test.each([
+  ['/pages/index/billing/billing?hover=0&saleButtonTag=1', '再记一笔'],
+  ['/pages/index/index', '确认保存'],
+])('who scans one thing for each customer presses at once what he sees beneath his resting hand: %s', async (route, name) => {
+  const { page, button, scan, expectText } = await openOnDesktop(route)
+  await page.addStyleTag({ content: '#resting-thumb { display: none }' })
+  await button(/./).waitFor()
+  const sales = () => site.db.get<{ count: number }>('select count(*) as count from salesorder')?.count ?? 0
+  const before = sales()
+  await scan(soap?.BarCode ?? '')
+  await expectText('总计金额￥1.00')
+  const { x, y, width, height } = await button(name).boundingBox() ?? expect.fail()
+  const place = { clientX: x + width / 2, clientY: y + height / 2 }
+  await page.mouse.click(place.clientX, place.clientY)
+  await expect.poll(sales).toBe(before + 1)
+  await button(name).waitFor({ state: 'detached' })
+  await page.waitForTimeout(1000)
+  const pressed = page.evaluate(async ({ name, ...place }) => {
+    const findButtonThere = () => document.elementFromPoint(place.clientX, place.clientY)?.closest('button')
+    while (findButtonThere()?.textContent !== name) await new Promise(done => setTimeout(done, 10))
+    for (const kind of ['pointerdown', 'click']) {
+      findButtonThere()?.dispatchEvent(new PointerEvent(kind, { bubbles: true, cancelable: true, detail: 1, ...place }))
+    }
+  }, { name, ...place })
+  await scan(soap?.BarCode ?? '')
+  await pressed
+  await expect.poll(sales).toBe(before + 2)
+})
+
+test('a till that was open all day still says why a sheet saves nothing', async () => {
+  const { page, screen, button, openDialogs } = await openOnDesktop('/pages/index/index')
+  await button('统计').waitFor()
+  // Each sheet, notice and question stands above all that came before it.
+  await button('统计').evaluate(async (statistics: HTMLElement) => {
+    for (let opened = 0; opened < 1000; opened++) {
+      statistics.click()
+      await Promise.resolve()
+      document.querySelector<HTMLElement>('.sheet header button')?.click()
+      await Promise.resolve()
+    }
+  })
+  await page.evaluate(() => { location.hash = '#/pages/goods/select/selectUnit' })
+  await button('添加').press('Enter')
+  await openDialogs.getByRole('button', { name: '保存' }).press('Enter')
+  const notice = screen.locator('.page-toast')
+  await notice.waitFor()
+  expect(await notice.evaluate((element: HTMLElement) => {
+    element.style.pointerEvents = 'auto'
+    const { x, y, width, height } = element.getBoundingClientRect()
+    return element.contains(document.elementFromPoint(x + width / 2, y + height / 2))
+  })).toBe(true)
+})
+
+test('a date is chosen by arrows and Enter', async () => {
+  const { page, button, openDialogs, expectText } = await openOnDesktop('/pages/index/billing/billing?hover=0&saleButtonTag=1')
+  const year = Number(/\d{4}/.exec(await button(/^日期/).textContent() ?? '')?.[0])
+  await button(/^日期/).press('Enter')
+  await expect.poll(() => openDialogs.evaluate(sheet => sheet.contains(document.activeElement))).toBe(true)
+  for (const key of ['Tab', 'ArrowUp', 'Enter']) await page.keyboard.press(key)
+  await openDialogs.waitFor({ state: 'hidden' })
+  await expectText(`${year - 1}-`)
+})
+
+test('a number, Tab and a password sign in, and no page reads a password as a code', async () => {
+  site.db.update('user', { PasswordHash: await hashPassword(digestOf('demo1234')) }, { UserID: store.owner.userId })
+  const page = await site.openPhone(desktop)
+  const { button, field, expectPage } = phoneActions(page)
+  await page.goto(site.url)
+  await button('立即登录').press('Enter')
+  await field('请输入手机号').focus()
+  await pressKeys(page, '13800000001', 'Tab', 'demo1234', 'Enter')
+  await page.getByRole('dialog').getByRole('button', { name: '同意', exact: true }).press('Enter')
+  await button(/^登录$/).press('Enter')
+  await expectPage('index/index')
+
+  const staff = await openOnDesktop('/pages/personal/pages/personal/userManage/phoneAdd/phoneAdd')
+  await staff.button('显示密码').focus()
+  await pressKeys(staff.page, 'demo1234', 'Enter')
+  await staff.screen.getByRole('button', { name: '显示密码', pressed: true }).waitFor()
+})

@@ -1,0 +1,171 @@
+import { mkdtemp, rm, writeFile } from 'node:fs/promises'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import { chromium, type Browser, type Page } from 'playwright-core'
+import { build, preview, type PreviewServer } from 'vite'
+import { afterAll, beforeAll, expect, it } from 'vitest'
+import type { Device } from '#src/device/device.ts'
+import { launchOptions } from './browser.ts'
+import { drawBarcode } from './barCodes.ts'
+import { plugInPrinter } from './printer/plugInPrinter.ts'
+
+declare global {
+  var device: Device
+}
+
+let folder: string
+let server: PreviewServer
+let browser: Browser
+
+const launch = (args: string[] = []) => chromium.launch({ ...launchOptions, args })
+
+const openDevicePage = async (page: Page) => {
+  await page.goto(server.resolvedUrls?.local[0] ?? '')
+  await page.waitForFunction(() => 'device' in globalThis)
+}
+
+const newPage = async (from = browser) =>
+  (await from.newContext({ permissions: ['camera'], viewport: { width: 375, height: 667 } })).newPage()
+
+/** Opens a page that has nothing but the phone's abilities. */
+const open = async (from = browser) => {
+  const page = await newPage(from)
+  await openDevicePage(page)
+  return page
+}
+
+beforeAll(async () => {
+  folder = await mkdtemp(join(tmpdir(), 'device-'))
+  await writeFile(join(folder, 'index.html'), '<script type="module">globalThis.device = (await import("./device.js")).device</script>')
+  await build({
+    logLevel: 'error',
+    cacheDir: '.cache/e2e/vite',
+    build: {
+      outDir: folder,
+      emptyOutDir: false,
+      rolldownOptions: { input: 'src/device/device.ts', preserveEntrySignatures: 'strict', output: { entryFileNames: 'device.js' } },
+    },
+  })
+  server = await preview({ logLevel: 'error', build: { outDir: folder }, preview: { port: 0 } })
+  browser = await launch()
+})
+
+afterAll(async () => {
+  await browser?.close()
+  await server?.close()
+  await rm(folder, { recursive: true })
+})
+
+it('reads the goods code held before the camera, not the one beside it', async () => {
+  const page = await open()
+  await page.setViewportSize({ width: 640, height: 480 })
+  await page.setContent(`<body style="margin: 0; background: #fff">${drawBarcode('SHELF7', 'CODE128')}
+    <div style="position: absolute; left: 220px; top: 195px">${drawBarcode('6901234567892', 'EAN13')}</div>`)
+  const videoFile = join(folder, 'film.mjpeg')
+  await writeFile(videoFile, await page.screenshot({ type: 'jpeg', quality: 95 }))
+
+  const cameraBrowser = await launch([
+    '--use-fake-device-for-media-stream',
+    '--use-fake-ui-for-media-stream',
+    `--use-file-for-fake-video-capture=${videoFile}`,
+  ])
+  const counter = await open(cameraBrowser)
+  let readers = 0
+  counter.on('request', request => { if (request.url().includes('.wasm')) readers++ })
+  for (let scan = 0; scan < 2; scan++) {
+    expect(await counter.evaluate(() => device.scanner.scan())).toEqual({ result: '6901234567892', scanType: 'EAN_13' })
+  }
+  // Each reader that is set up takes 3 MB of the page's memory.
+  expect(readers).toBe(1)
+  await cameraBrowser.close()
+})
+
+it('says in words that there is no camera, and lets the person go back', async () => {
+  const page = await open()
+  const scan = page.evaluate(() => device.scanner.scan())
+  await page.getByRole('alert').getByText('无法使用相机').waitFor()
+  await page.getByRole('button', { name: '取消' }).click()
+  expect(await scan).toBeUndefined()
+  expect(await page.getByRole('dialog').count()).toBe(0)
+})
+
+it('makes a photo small enough for a bill, and its path outlives the page', async () => {
+  const page = await open()
+  const [width, height] = [4000, 3000]
+  const photo = Buffer.alloc(54 + width * height * 3, 0x55)
+  photo.write('BM')
+  for (const [at, value] of [photo.length, 0, 54, 40, width, height, 1 + (24 << 16), 0, 0, 0, 0, 0, 0].entries()) {
+    photo.writeUInt32LE(value, 2 + at * 4)
+  }
+  const file = join(folder, 'photo.bmp')
+  await writeFile(file, photo)
+  const chooser = page.waitForEvent('filechooser')
+  const choice = page.evaluate(() => device.pictures.choose(5).then(([file = new Blob()]) => device.pictures.prepare(file)))
+  await (await chooser).setFiles(file)
+  const picture = await choice
+  expect(picture?.size).toBeLessThan(1_048_576)
+  await openDevicePage(page)
+  expect(await page.evaluate(async path => {
+    const { width: wide, height: high } = await createImageBitmap(await device.pictures.read(path) ?? new Blob())
+    return [wide, high]
+  }, picture?.path ?? '')).toEqual([1600, 1200])
+})
+
+it('keeps a secret over a reload without leaving it readable', async () => {
+  const page = await open()
+  await page.evaluate(() => device.secrets.keep('password', 'E10ADC39'))
+  await openDevicePage(page)
+  expect(await page.evaluate(() => device.secrets.read('password'))).toBe('E10ADC39')
+  const stored = await page.evaluate(() => new Promise<string>(resolve => {
+    const opening = indexedDB.open('vantrel.secrets')
+    opening.onsuccess = () => {
+      const reading = opening.result.transaction('sealed').objectStore('sealed').get('password')
+      reading.onsuccess = async () => {
+        const { key, data } = reading.result
+        resolve(`${new TextDecoder().decode(data)} ${await crypto.subtle.exportKey('raw', key).catch(() => 'locked')}`)
+      }
+    }
+  }))
+  expect(stored).not.toContain('E10ADC39')
+  expect(stored).toContain('locked')
+  await page.evaluate(() => device.secrets.forget('password'))
+  expect(await page.evaluate(() => device.secrets.read('password'))).toBeUndefined()
+})
+
+/** Finds a printer, connects and writes the parts without waiting in between, as a page does. */
+const print = (page: Page, ...parts: string[]) => page.evaluate(async parts => {
+  const { bluetooth } = device
+  if (await bluetooth.state() !== 'on') return 'off'
+  const deviceId = await new Promise<string>(resolve => bluetooth.search('BlueTooth Printer', ({ deviceId, name }) => {
+    if (name === 'BlueTooth Printer') resolve(deviceId)
+  }))
+  if (!bluetooth.isConnected(deviceId) && !await bluetooth.connect(deviceId)) return 'not connected'
+  const characteristic = (await bluetooth.services(deviceId))?.[2]?.characteristics.find(({ write }) => write)
+  if (!characteristic) return 'no print service'
+  const written = await Promise.all(parts.map(part => bluetooth.write(deviceId, characteristic, new TextEncoder().encode(part).buffer)))
+  return written.every(Boolean) ? 'printed' : 'failed'
+}, parts)
+
+it('finds the printer among other devices', async () => {
+  const page = await newPage()
+  await plugInPrinter(page, { canSearch: true, deviceNames: ['Watch', 'BlueTooth Printer'] })
+  await openDevicePage(page)
+  expect(await print(page, 'Receipt')).toBe('printed')
+})
+
+it('prints in order, notices a printer that is off, away or jammed, and prints again afterwards', async () => {
+  const page = await newPage()
+  const printer = await plugInPrinter(page)
+  await openDevicePage(page)
+  expect(await print(page, 'A longer first part, in several packets', ', then the second')).toBe('printed')
+  expect((await printer.paper()).lines).toEqual(['A longer first part, in several ', 'packets, then the second'])
+  await printer.setState('away')
+  expect(await print(page, 'x')).toBe('not connected')
+  await printer.setState('off')
+  expect(await print(page, 'x')).toBe('off')
+  await printer.setState('jammed')
+  expect(await print(page, 'x')).toBe('failed')
+  await printer.setState('ready')
+  expect(await print(page, '!')).toBe('printed')
+  expect((await printer.paper()).lines.at(-1)).toBe('packets, then the second!')
+})

@@ -1,0 +1,134 @@
+import { cpSync, mkdtempSync, readdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
+import type { RequestListener } from 'node:http'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import { chromium, type Page } from 'playwright-core'
+import { afterAll, expect, inject, test } from 'vitest'
+import { launchOptions } from './browser.ts'
+import { phoneActions } from './phoneActions.ts'
+import { startTestSite, topPage } from './e2e.ts'
+import { openStore } from './store.ts'
+
+const folder = mkdtempSync(join(tmpdir(), 'vantrel-install-'))
+afterAll(() => rmSync(folder, { recursive: true }))
+const dist = join(folder, 'dist')
+cpSync(inject('dist'), dist, { recursive: true })
+const site = await startTestSite({}, { SupportPhone: '0571-8888' }, dist)
+
+const listCachedFiles = (page: Page) => page.evaluate(async () => (await (await caches.open('app')).keys()).map(({ url }) => new URL(url).pathname))
+
+test('a phone may put the app on its home screen', async () => {
+  const context = await chromium.launchPersistentContext(join(folder, 'phone'), launchOptions)
+  const page = await context.newPage()
+  await page.goto(site.url)
+  const browser = await context.newCDPSession(page)
+  expect(await browser.send('Page.getInstallabilityErrors')).toEqual({ installabilityErrors: [] })
+  const { errors, data = '' } = await browser.send('Page.getAppManifest')
+  expect(errors).toEqual([])
+  expect(JSON.parse(data)).toMatchObject({ name: 'Vantrel进销存CRM', display: 'standalone' })
+  await context.close()
+})
+
+test('without a network the app starts, says so and goes on; with one it is always the newest', async () => {
+  const page = await site.openPhone({ serviceWorkers: 'allow' })
+  const { expectText, tap, button } = phoneActions(page)
+  await page.goto(site.url)
+  await expect.poll(() => listCachedFiles(page)).toContain('/')
+
+  await page.context().setOffline(true)
+  await page.reload()
+  // After a reload not every browser that a test takes off the network knows that it has none.
+  await expectText(/网络异常，请稍后再试|无法连接服务器/)
+  await page.context().setOffline(false)
+  await tap('重试')
+  await expectText('订单管理')
+  expect(await button('重试').count()).toBe(0)
+
+  const start = join(dist, 'index.html')
+  writeFileSync(start, readFileSync(start, 'utf8').replace('<body>', '<body class="newer">'))
+  await page.reload()
+  await page.locator('.newer').waitFor()
+  // The next start without a network is the new one's, with the installation's settings.
+  await expect.poll(() => page.evaluate(async () => (await caches.match('/'))?.text())).toContain('newer')
+  await page.context().setOffline(true)
+  await page.reload()
+  await page.locator(`.newer ${topPage}`).waitFor()
+  expect(await page.locator('#settings').textContent()).toContain('0571-8888')
+  expect((await listCachedFiles(page)).filter(path => path !== '/' && !path.startsWith('/assets/'))).toEqual([])
+})
+
+test('an update takes away no file that the app goes on with', async () => {
+  const first = await site.openPhone({ serviceWorkers: 'allow' })
+  await first.goto(site.url)
+  await expect.poll(() => listCachedFiles(first)).toContain('/')
+  await first.reload()
+  await first.locator(topPage).waitFor()
+
+  const start = join(dist, 'index.html')
+  writeFileSync(join(dist, 'assets/late.css'), '')
+  writeFileSync(start, readFileSync(start, 'utf8').replace('</head>', '<link rel="prefetch" href="./assets/late.css"></head>'))
+  const isDrawn = Promise.withResolvers<void>()
+  const [answer] = site.server.server.listeners('request') as RequestListener[]
+  site.server.server.removeAllListeners('request').on('request', async (call, reply) => {
+    if (call.url === '/assets/late.css') await isDrawn.promise
+    answer?.(call, reply)
+  })
+  // A tab that is open already has its files at hand, and asks for none.
+  const page = await first.context().newPage()
+  await first.close()
+  await page.goto(site.url)
+  await page.locator(topPage).waitFor()
+  isDrawn.resolve()
+  await expect.poll(() => page.evaluate(async () => (await caches.match('/'))?.text())).toContain('late.css')
+  // What goes does so right after that.
+  await page.waitForTimeout(500)
+  const came = await page.evaluate(() => performance.getEntriesByType('resource').map(({ name }) => new URL(name).pathname))
+  expect(await listCachedFiles(page)).toEqual(expect.arrayContaining(came.filter(path => path.startsWith('/assets/'))))
+})
+
+test('an update whose files stall on their way leaves the phone with the build that it has', async () => {
+  const page = await site.openPhone({ serviceWorkers: 'allow' })
+  await page.addInitScript(() => localStorage.setItem('vantrel.Language', '"zh_TW"'))
+  await page.goto(site.url)
+  await expect.poll(() => listCachedFiles(page)).toEqual(expect.arrayContaining(['/', expect.stringContaining('zh_TW')]))
+
+  const assets = join(dist, 'assets')
+  const files = ['first', 'login', 'zh_TW']
+    .map(name => readdirSync(assets).find(file => file.startsWith(`${name}-`) && file.endsWith('.js')) ?? '')
+  const withNewFileNames = (text: string) => files.reduce((changed, file) => changed.replaceAll(file, file.replace('-', '-newer')), text)
+  for (const file of files) writeFileSync(join(assets, withNewFileNames(file)), withNewFileNames(readFileSync(join(assets, file), 'utf8')))
+  const start = join(dist, 'index.html')
+  writeFileSync(start, withNewFileNames(readFileSync(start, 'utf8')))
+  const [answer] = site.server.server.listeners('request') as RequestListener[]
+  const heldFiles = new Map(['login', 'zh_TW'].map(name => [name, Promise.withResolvers<void>()]))
+  site.server.server.removeAllListeners('request').on('request', async (call, reply) => {
+    for (const [name, { promise }] of heldFiles) if (call.url?.includes(`${name}-newer`)) await promise
+    answer?.(call, reply)
+  })
+
+  for (const [here, coming] of [['first', 'login'], ['login', 'zh_TW']] as const) {
+    await page.reload({ waitUntil: 'commit' })
+    await expect.poll(() => listCachedFiles(page)).toContainEqual(expect.stringContaining(`${here}-newer`))
+    await page.waitForTimeout(500)
+    await page.context().setOffline(true)
+    await page.reload()
+    await page.locator(topPage).getByText('立即登錄').waitFor()
+    await page.context().setOffline(false)
+    heldFiles.get(coming)?.resolve()
+  }
+  await page.reload()
+  await expect.poll(() => page.evaluate(async () => (await caches.match('/'))?.text())).toContain('first-newer')
+})
+
+test('inside a phone shell the app works with a store server elsewhere', async () => {
+  const store = openStore(site)
+  await store.addGoods({ ProductName: '苹果' })
+  const shell = await startTestSite({}, { API_URL: `${site.url}/salesapi/` })
+  const page = await shell.openPhone()
+  await page.addInitScript(signedIn => {
+    globalThis.Capacitor = { isNativePlatform: () => true }
+    for (const [key, value] of Object.entries(signedIn)) localStorage.setItem(`vantrel.${key}`, JSON.stringify(value))
+  }, store.owner)
+  await page.goto(`${shell.url}/#/pages/goods/goods`)
+  await phoneActions(page).expectText('苹果')
+})

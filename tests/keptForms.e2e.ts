@@ -1,0 +1,285 @@
+import { cpSync, mkdtempSync, readdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
+import { tmpdir } from 'node:os'
+import { basename, join } from 'node:path'
+import type { Page } from 'playwright-core'
+import { afterAll, expect, inject, test } from 'vitest'
+import { hashPassword } from '#server/accounts/passwords.ts'
+import { apiRoot } from '#server/serving/app.ts'
+import { createStore } from '#server/stores/createStore.ts'
+import { hexMD5 } from '#src/utils/digest.ts'
+import { phoneActions, documentActions } from './phoneActions.ts'
+import { expectNotice, loseReply, startTestSite } from './e2e.ts'
+import { openStore } from './store.ts'
+
+const folder = mkdtempSync(join(tmpdir(), 'vantrel-back-'))
+afterAll(() => rmSync(folder, { recursive: true }))
+const dist = join(folder, 'dist')
+cpSync(inject('dist'), dist, { recursive: true })
+
+const site = await startTestSite({}, {}, dist)
+const store = openStore(site)
+site.db.update('store', { IndustryID: 3 }, { StoreID: store.StoreID })
+const tea = await store.addGoods({ ProductName: '龙井', RetailPrice: 10, InitialStock: 50, Amount: 50 })
+await store.callApi('POST', '/customer', { Name: '张三', CustomerType: 0 })
+
+const PasswordHash = await hashPassword(hexMD5('abc123'))
+const employ = (name: string, Mobile: string, RoleID: number) => {
+  const UserID = store.employ(name, RoleID)
+  site.db.update('user', { Mobile, PasswordHash, Maker: store.owner.userId }, { UserID })
+  return { UserID, Mobile, password: 'abc123' }
+}
+site.db.update('user', { PasswordHash }, { UserID: store.owner.userId })
+const owner = { UserID: store.owner.userId, Mobile: '13800000001', password: 'abc123' }
+const seller = employ('小李', '13900000002', 4)
+const colleague = employ('小王', '13900000003', 4)
+
+const signIn = async (page: Page, { Mobile, password }: typeof owner) => {
+  const person = phoneActions(page)
+  await person.expectPage('login/login')
+  await person.signIn(Mobile, password)
+}
+
+/** A page that the phone fetches ahead. */
+const preloadedFile = '**/assets/useTemplate-*'
+
+const openSignedInPhone = async (person: typeof owner) => {
+  const page = await site.openPhone()
+  // The phone has only just started: this one is still to come.
+  await page.route(preloadedFile, call => call.abort())
+  await page.goto(site.url)
+  await signIn(page, person)
+  await phoneActions(page).expectPage('index/index')
+  return page
+}
+
+/** A phone with a sale begun: two pieces of tea for 张三, and a remark. */
+const beginSale = async (person: typeof owner) => {
+  const page = await openSignedInPhone(person)
+  const { tap, pickGoods, chooseParty, field } = documentActions(page)
+  await tap('开单')
+  await tap('出货')
+  await pickGoods(tea.ProductName, '2')
+  await chooseParty('张三')
+  await field('备注').fill('送到后门')
+  return page
+}
+
+const expectSaleKept = async (page: Page) => {
+  const { screen, expectPage, expectText, field } = phoneActions(page)
+  await expectPage('index/billing/billing')
+  await expectText('张三')
+  await screen.getByRole('button', { name: /^龙井/ }).waitFor()
+  expect(await field('备注').inputValue()).toBe('送到后门')
+}
+
+/** The owner gives somebody a new password, which ends all his sign-ins, just when he saves. */
+const saveWithExpiredSignIn = async (page: Page, person: typeof owner) => {
+  person.password += '+'
+  const url = `${apiRoot}/user/password/reset/${person.UserID}/${store.signIn(store.owner.userId).token}`
+  await page.route('**/sales*orderinfo/*', async call => {
+    const answer = await site.server.inject({
+      method: 'PUT',
+      url,
+      payload: `'${hexMD5(person.password)}'`,
+      headers: { 'content-type': 'application/json' },
+    })
+    expect(answer.json()).toMatchObject({ ret: 204 })
+    await call.continue()
+  }, { times: 1 })
+  await phoneActions(page).tap('确认保存')
+  await page.getByRole('dialog').getByText('登录已过期').waitFor()
+  await phoneActions(page).confirm()
+}
+
+const findSales = (OperatorID: number) =>
+  site.db.all('select Desc from salesorder where StoreID = ? and OperatorID = ?', store.StoreID, OperatorID)
+
+test('who has to sign in again at the moment of saving finds the bill, and saves it once', async () => {
+  const page = await beginSale(seller)
+  const { tap } = phoneActions(page)
+  await loseReply(page, '**/salesorderinfo/*')
+  await tap('确认保存')
+  await expectNotice(page, '可能已保存')
+  await saveWithExpiredSignIn(page, seller)
+  await page.reload()
+  await signIn(page, seller)
+  await expectSaleKept(page)
+  await tap('确认保存')
+  await expectNotice(page, '保存单据成功')
+  expect(findSales(seller.UserID)).toEqual([{ Desc: '送到后门' }])
+})
+
+test('who has to sign in again, and then saves at once, finds that counted on the home screen', async () => {
+  const page = await openSignedInPhone(owner)
+  const { tap, field, confirm, expectPage, screen } = phoneActions(page)
+  await page.evaluate(() => { location.hash = '#/pages/index/guest/crud/add' })
+  await expectPage('index/guest/crud/add')
+  await field('客户名称').fill('李四')
+  site.db.run('delete from session where UserID = ?', owner.UserID)
+  await tap('保存')
+  await confirm()
+  await signIn(page, owner)
+  await expectPage('index/guest/crud/add')
+  await tap('保存')
+  await expectPage('index/index')
+  const count = site.db.get<{ count: number }>('select count(*) as count from customer where StoreID = ?', store.StoreID)?.count
+  await screen.getByRole('button', { name: /^客户.*数量/ }).getByText(String(count), { exact: true }).waitFor()
+})
+
+test('a reload without a network costs nothing: the next one finds the bill, and the pages below it', async () => {
+  const page = await beginSale(owner)
+  const { tap, expectPage } = phoneActions(page)
+  await page.context().setOffline(true)
+  await expect(page.reload()).rejects.toThrow('ERR_INTERNET_DISCONNECTED')
+  await page.context().setOffline(false)
+  await page.reload()
+  await expectSaleKept(page)
+  await tap('确认保存')
+  await expectNotice(page, '保存单据成功')
+  await expectPage('index/index')
+})
+
+test('a page comes back with what the one before it had handed on', async () => {
+  const page = await beginSale(seller)
+  const { tap, expectPage, expectText, confirm } = phoneActions(page)
+  await tap('打印')
+  await expectPage('print/print')
+  await expectText('龙井')
+  site.db.run('delete from session where UserID = ?', seller.UserID)
+  await page.goto(`${site.url}/#/pages/goods/goods`)
+  await confirm()
+  await signIn(page, seller)
+  await expectPage('goods/goods')
+  await page.goBack()
+  await expectPage('print/print')
+  await expectText('龙井')
+})
+
+test('whoever signs in next sees nothing of a begun bill, and its own person hears that it is gone', async () => {
+  const page = await beginSale(colleague)
+  const { tap, confirm, expectPage, expectText } = phoneActions(page)
+  await saveWithExpiredSignIn(page, colleague)
+  await signIn(page, owner)
+  await expectPage('index/index')
+  await expectText('今日销售')
+  expect(await page.evaluate(() => JSON.stringify([{ ...localStorage }, { ...sessionStorage }]))).not.toMatch(/张三|送到后门/)
+  await tap('我的')
+  await tap('退出')
+  await confirm()
+  await signIn(page, colleague)
+  await page.getByRole('dialog').getByText('没有保留下来').waitFor()
+  await confirm()
+  await expectPage('index/index')
+  expect(findSales(colleague.UserID)).toEqual([])
+})
+
+test('whose role has changed meanwhile comes back to what he had begun, not to what he may not see any more', async () => {
+  const page = await beginSale(seller)
+  const { expectPage, expectText, screen } = phoneActions(page)
+  await saveWithExpiredSignIn(page, seller)
+  site.db.update('storeuser', { RoleID: 5 }, { UserID: seller.UserID })
+  await signIn(page, seller)
+  await expectPage('index/billing/billing')
+  await expectText('没有相关权限')
+  expect(await screen.getByText(/张三|龙井/).count()).toBe(0)
+  // The owner has made a mistake.
+  site.db.update('storeuser', { RoleID: 4 }, { UserID: seller.UserID })
+  await page.reload()
+  await expectSaleKept(page)
+})
+
+test('once somebody else has signed in in another tab, no tab shows what was begun', async () => {
+  const page = await beginSale(owner)
+  const next = await page.context().newPage()
+  await next.goto(site.url)
+  const { tap, confirm, expectPage } = phoneActions(next)
+  await tap('我的')
+  await tap('退出')
+  await confirm()
+  await signIn(next, seller)
+  await expectPage('index/index')
+  await phoneActions(page).expectPage('index/index')
+  expect(await page.getByText('张三').count()).toBe(0)
+})
+
+/** Gives all files of the app other names, as another build does. */
+const renameBuiltFiles = () => {
+  const files = readdirSync(dist, { recursive: true, encoding: 'utf8' }).filter(file => /\.(js|css|html)$/.test(file))
+  const names = files.filter(file => file.startsWith('assets')).map(file => basename(file))
+  for (const file of files) {
+    const path = join(dist, file)
+    const text = names.reduce((before, name) => before.replaceAll(name, name.replace(/(\.\w+)$/, 'x$1')), readFileSync(path, 'utf8'))
+    rmSync(path)
+    writeFileSync(names.includes(basename(file)) ? path.replace(/(\.\w+)$/, 'x$1') : path, text)
+  }
+}
+
+test('a begun bill outlives an update of the server, and goes on with its new files', async () => {
+  const page = await beginSale(owner)
+  const { tap, confirm, expectPage, expectText } = phoneActions(page)
+  const before = findSales(owner.UserID).length
+  await loseReply(page, '**/salesorderinfo/*')
+  await tap('确认保存')
+  await expectNotice(page, '可能已保存')
+  renameBuiltFiles()
+  await page.unroute(preloadedFile)
+  // The page's old file is gone: the app starts anew, and finds the new one.
+  await tap('调用模板')
+  await confirm()
+  await expectPage('index/billing/useTemplate/useTemplate')
+  await expectText('暂无')
+  await page.goBack()
+  await expectSaleKept(page)
+  await tap('确认保存')
+  await expectNotice(page, '保存单据成功')
+  expect(findSales(owner.UserID).length).toBe(before + 1)
+})
+
+test('a bill waits in its store while the phone works in another one', async () => {
+  const page = await beginSale(owner)
+  const { tap, confirm, expectPage } = phoneActions(page)
+  const before = findSales(owner.UserID).length
+  createStore(site.db, owner.UserID, { ShopName: '晨光二店', IndustryID: 3 })
+  const next = await page.context().newPage()
+  await next.goto(`${site.url}/#/pages/index/index`)
+  await phoneActions(next).tap('切换门店')
+  await phoneActions(next).tap(/^晨光二店/)
+  await next.getByRole('heading', { name: '晨光二店' }).waitFor()
+
+  // Some browsers take no taps in a tab that stands behind another one.
+  await page.bringToFront()
+  await tap('确认保存')
+  await page.getByRole('dialog').getByText('门店已切换，请重新选择门店').waitFor()
+  await confirm()
+  await tap(/^晨光二店/)
+  await expectPage('index/index')
+  await tap('我的')
+  await tap('退出')
+  await page.getByRole('dialog').getByText('已录入的内容会被清空').waitFor()
+  await phoneActions(page).answerDialog('取消')
+  await tap('首页')
+  await page.reload()
+  await tap('切换门店')
+  await tap(/^晨光百货/)
+  await expectSaleKept(page)
+  await tap('确认保存')
+  await expectNotice(page, '保存单据成功')
+  expect(findSales(owner.UserID).length).toBe(before + 1)
+})
+
+test.each([
+  ['is known to have another form', '"shape":', '"shape":-'],
+  ['can\'t be drawn', '"forms":', '"forms":0,"before":'],
+])('a bill that %s after an update begins anew, and says so', async (_name, ours, theirs) => {
+  const page = await beginSale(owner)
+  const { expectPage, expectText, confirm } = phoneActions(page)
+  await page.evaluate(([from, to]) => document.addEventListener('visibilitychange', () => {
+    sessionStorage.setItem('vantrel.pages', (sessionStorage.getItem('vantrel.pages') ?? '').replaceAll(from, to))
+  }), [ours, theirs] as const)
+  await page.reload()
+  await page.getByRole('dialog').getByText('上次录入的内容没有保留下来，请重新录入').waitFor()
+  await confirm()
+  await expectPage('index/billing/billing')
+  await expectText('选择货品')
+  expect(await page.getByText('张三').count()).toBe(0)
+})

@@ -1,0 +1,125 @@
+import { expect, test } from 'vitest'
+import type { PrintOrderInfo } from '#src/app/print/printData.ts'
+import { plugInPrinter } from './printer/plugInPrinter.ts'
+import { expectNotice, startTestSite, topPage } from './e2e.ts'
+import { openStore } from './store.ts'
+
+const site = await startTestSite()
+const store = openStore(site)
+
+const rice = { ProductName: '东北长粒香米', BarCode: '6901234567892', RetailPrice: 35.9 }
+const soap = { ProductName: '香皂', BarCode: '6974101200000', RetailPrice: 4 }
+
+/** Holds a picture before the cameras of all pages to come. */
+const fakeCamera = (svg: string) => {
+  const canvas = document.createElement('canvas')
+  const picture = new Image()
+  picture.src = `data:image/svg+xml,${encodeURIComponent(svg)}`
+  navigator.mediaDevices.getUserMedia = async () => {
+    await picture.decode()
+    canvas.width = picture.width
+    canvas.height = picture.height
+    setInterval(() => canvas.getContext('2d')?.drawImage(picture, 0, 0), 50)
+    return canvas.captureStream()
+  }
+}
+
+test('labels for the goods of a sale are designed and printed, and a scanner finds the goods by them', async () => {
+  const goods = [await store.addGoods(rice), await store.addGoods(soap)]
+  const printOrderInfo: PrintOrderInfo = {
+    orderType: 'XSD',
+    isReturn: '0',
+    order: {
+      OrderID: 7, OrderDate: '2026-12-24 09:03:07', CustomerID: 1, CustomerName: '零售客户',
+      Count: 4, TotalPrice: 111.7, TotalPriceFinal: 111.7, SettleAccountID: 1, Desc: '',
+    },
+    products: goods.map((each, index) => ({ ...each, Amount: index ? 1 : 3, Price: each.RetailPrice, TotalPrice: 0 })),
+  }
+  const page = await store.openPage('/pages/print/print', { ...store.owner, printOrderInfo, permission: { CAMERA_STORAGE: 1 } })
+  const printer = await plugInPrinter(page, { canSearch: true })
+  await page.reload()
+  const screen = page.locator(topPage)
+  const tap = (name: string | RegExp) => screen.getByRole('button', { name }).first().tap()
+  const dialog = page.getByRole('dialog')
+
+  await tap(/^打印类型/)
+  await page.getByRole('option', { name: '打印货品标签' }).tap()
+  await tap('设置')
+  await screen.getByRole('checkbox', { name: '店名' }).tap()
+  await expectNotice(page, '只能设置两个显示字段')
+  await tap(/^标签类型/)
+  await page.getByRole('option', { name: '58*40mm' }).tap()
+  await screen.getByRole('checkbox', { name: '店名' }).tap()
+  await tap('确定')
+
+  await screen.getByText('全选').tap()
+  await tap('打印(2)')
+  await dialog.getByText('一共待打印4张').waitFor()
+  await dialog.getByRole('button', { name: '打印' }).tap()
+  await tap('BlueTooth Printer')
+  await expectNotice(page, '连接成功')
+  await tap('打印(4)')
+  await expectNotice(page, '标签打印完成')
+  const { codes, lines, mistakes, svg } = await printer.paper('58*40')
+  expect(mistakes).toEqual([])
+  expect(codes).toEqual([rice, rice, rice, soap].map(({ BarCode }) => BarCode))
+  expect(lines.filter(Boolean).slice(-4)).toEqual(['         6974101200000', '    店名：晨光百货', '    名称：香皂', '    价格：￥4'])
+
+  await page.addInitScript(fakeCamera, svg)
+  await page.goto(`${site.url}/#/pages/goods/goods`)
+  await page.reload()
+  await tap('扫码')
+  await screen.getByText('共1 种货品').waitFor()
+  expect(await screen.getByRole('searchbox').inputValue()).toBe(rice.BarCode)
+})
+
+test('goods of the list get a label for each piece in stock, at once on the printer that the phone knows', async () => {
+  await store.addGoods({ ProductName: '散装糖果', Amount: 9 })
+  await store.addGoods({ ProductName: '牙膏', BarCode: 'TB-2024-0000017', Amount: 9 })
+  await store.addGoods({ ProductName: '牙刷', BarCode: 'TB-7', RetailPrice: 5, Amount: 12.5 })
+  const page = await store.openPage(
+    '/pages/printBarcode/printBarcode',
+    { ...store.owner, buleToothItem: { deviceId: 'BlueTooth Printer 0', name: 'BlueTooth Printer' } },
+  )
+  const printer = await plugInPrinter(page)
+  await page.reload()
+  const screen = page.locator(topPage)
+  await screen.getByRole('checkbox', { name: '散装糖果' }).tap()
+  await expectNotice(page, '请设置条形码')
+  await screen.getByRole('checkbox', { name: '牙膏' }).tap()
+  await expectNotice(page, '该条形码无法打印')
+  await screen.getByRole('checkbox', { name: '牙刷' }).tap()
+  await screen.getByRole('button', { name: '打印(1)' }).tap()
+  await page.getByRole('dialog').getByText('一共待打印12张').waitFor()
+  await page.getByRole('dialog').getByRole('button', { name: '打印' }).tap()
+
+  // Labels that a printer has lost are printed afterwards, and those alone.
+  await expect.poll(async () => (await printer.paper()).codes.length, { timeout: 20_000 }).toBeGreaterThan(1)
+  await printer.setState('off')
+  await page.getByRole('dialog').getByText('打印中断').waitFor()
+  await page.getByRole('dialog').getByRole('button', { name: '确定' }).tap()
+  await printer.setState('ready')
+  const countLabels = async () => (await printer.paper()).lines.filter(line => line.includes('￥5')).length
+  const printed = await countLabels()
+  const print = screen.getByRole('button', { name: /^打印/ })
+  const left = Number((await print.textContent())?.match(/\d+/)?.[0])
+  // The last one may have its price but not yet its end: it comes once more.
+  expect([12, 13]).toContain(printed + left)
+  await print.tap()
+  await expectNotice(page, '标签打印完成')
+  expect(await countLabels()).toBe(printed + left)
+})
+
+test('goods that were chosen for labels stay chosen over a reload, also those further down than the list reaches then', async () => {
+  for (let each = 1; each <= 25; each++) await store.addGoods({ ProductName: `钥匙扣${each}`, BarCode: `KEY${each}`, Amount: 1 })
+  const page = await store.openPage('/pages/printBarcode/printBarcode')
+  const screen = page.locator(topPage)
+  const choose = (name: string) => screen.getByRole('checkbox', { name: new RegExp(`${name} `) }).tap()
+  await choose('钥匙扣25')
+  await page.locator(`${topPage} main`).evaluate(main => { main.scrollTop = main.scrollHeight })
+  await choose('钥匙扣1')
+  await page.reload()
+  await choose('钥匙扣24')
+  await screen.getByRole('button', { name: '打印(3)' }).tap()
+  await page.getByRole('dialog').getByText('一共待打印3张').waitFor()
+})

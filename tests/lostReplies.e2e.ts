@@ -1,0 +1,216 @@
+import type { Page } from 'playwright-core'
+import { expect, test } from 'vitest'
+import type { Customer } from '#model/customer.ts'
+import type { Product } from '#model/goods.ts'
+import { requestExpired } from '#model/requestExpired.ts'
+import { phoneActions, documentActions } from './phoneActions.ts'
+import { expectNotice, holdBackRequest, loseReply, startTestSite, topPage } from './e2e.ts'
+import { openStore } from './store.ts'
+
+const site = await startTestSite()
+const store = openStore(site)
+const oil = await store.addGoods({ ProductName: '大豆油', Amount: 45, UnitCost: 60, RetailPrice: 80 })
+
+/** Fills a form, saves it without getting an answer, corrects it, also after a reload of the page, and saves it again. */
+const saveTwice = async (
+  path: string, address: string, typed: Record<string, string>, corrected: Record<string, string>, done: string, unanswered = '网络异常，请稍后再试',
+) => {
+  const page = await store.openPage(path)
+  const fill = async (fields: Record<string, string>) => {
+    for (const [name, value] of Object.entries(fields)) await page.locator(topPage).getByRole('textbox', { name, exact: true }).fill(value)
+  }
+  const save = () => page.locator(topPage).getByRole('button', { name: '保存', exact: true }).tap()
+  await fill(typed)
+  if (path.includes('reportLoss')) await page.locator(topPage).getByRole('radio').first().check()
+  await loseReply(page, address)
+  await save()
+  await expectNotice(page, unanswered)
+  await page.reload()
+  await fill(corrected)
+  await save()
+  await expectNotice(page, done)
+}
+
+test('whoever gets no answer, corrects a field and saves again has one record', async () => {
+  const loss = `/pages/goods/reportLoss/reportLoss?productID=${oil.ProductID}`
+  await saveTwice(loss, '**/scraporder/*', { 报损数量: '1' }, { 报损数量: '2' }, '保存成功', '单据可能已保存')
+  expect(site.db.all('select ScrapCount from scraporder')).toEqual([{ ScrapCount: 2 }])
+  expect(await store.callApi<Product>('GET', `/product/${oil.ProductID}`)).toMatchObject({ Amount: 43 })
+
+  await saveTwice('/pages/goods/crud/add', '**/product/*', { 货品名称: '花生油', 库存: '5' }, { 零售价: '85', 库存: '6' }, '添加成功')
+  expect((await store.callApi<Product[]>('GET', '/products')).filter(({ ProductName }) => ProductName === '花生油'))
+    .toMatchObject([{ Amount: 6, RetailPrice: 85 }])
+
+  await saveTwice('/pages/index/guest/crud/add', '**/customer/*', { 客户名称: '刘记早餐', 应收款: '100' }, { 手机: '13900000021' }, '添加成功')
+  expect((await store.callApi<Customer[]>('GET', '/customers')).filter(({ Name }) => Name === '刘记早餐'))
+    .toMatchObject([{ Receivables: 100, Mobile: '13900000021' }])
+}, 90_000)
+
+test('who leaves a bill that got no answer reads that it may be saved, also after a reload and another success on the page', async () => {
+  const page = await store.openPage('/pages/index/billing/billing')
+  const { tap, screen, expectText } = phoneActions(page)
+  const leave = async (text: string) => {
+    await screen.getByRole('button', { name: '首页' }).tap()
+    await page.getByRole('dialog').getByText(text).waitFor()
+    await page.getByRole('dialog').getByRole('button', { name: '取消' }).tap()
+  }
+  await tap('选择货品')
+  await screen.locator('.entry', { hasText: '大豆油' }).getByRole('button', { name: '增加' }).tap()
+  await tap('选好了')
+  await expectText('大豆油')
+  await leave('已录入的内容会被清空')
+  await loseReply(page, '**/salesorderinfo/*')
+  await tap('确认保存')
+  await expectNotice(page, '再次保存不会重复')
+  await page.reload()
+  await screen.getByRole('tab', { name: '支出' }).tap()
+  await screen.getByPlaceholder('0.00').fill('8')
+  await tap('再记一笔')
+  await expectNotice(page, '新增支出单成功')
+  await leave('已录入的内容可能已保存')
+})
+
+test('what the server has by now, though no answer came, is neither entered twice nor refused', async () => {
+  const CustomerID = await store.callApi<number>('POST', '/customer', { Name: '周记茶楼' })
+  const saveWithLostReply = async ({ page, tap }: ReturnType<typeof phoneActions>, button: string, address: string) => {
+    await loseReply(page, address)
+    await tap(button)
+    await expectNotice(page, '网络异常，请稍后再试')
+  }
+
+  const notes = phoneActions(await store.openPage(`/pages/personal/pages/personal/followCustomer/followRecord?id=${CustomerID}&name=周记茶楼`))
+  await notes.field('添加新跟进记录').fill('周五送样品')
+  await saveWithLostReply(notes, '添加', '**/customer/followuplogpost/*')
+  await notes.page.reload()
+  await notes.expectText('周五送样品')
+  await expect.poll(() => notes.field('添加新跟进记录').inputValue()).toBe('')
+
+  const item = phoneActions(await store.openPage('/pages/index/billing/otherMore/otherMoreAdd?type=1'))
+  await item.field('请输入项目名称').fill('租金')
+  await saveWithLostReply(item, '保存', '**/incometype/*')
+  await item.tap('保存')
+  await expectNotice(item.page, '添加成功')
+
+  const customer = phoneActions(await store.openPage(`/pages/index/guest/crud/detail?CustomerID=${CustomerID}`))
+  await customer.tap('编辑')
+  await customer.tap('标签')
+  await customer.field('输入标签').fill('熟客')
+  await saveWithLostReply(customer, '新增', '**/customer/customerlabelpost/*')
+  await customer.page.reload()
+  await customer.screen.getByRole('button', { name: '熟客' }).first().waitFor()
+  expect(await customer.field('输入标签').inputValue()).toBe('')
+  await customer.tap('确认')
+
+  await customer.tap('取消')
+  await customer.tap('删除')
+  await loseReply(customer.page, `**/customer/${CustomerID}/*`)
+  await customer.confirm()
+  await expectNotice(customer.page, '网络异常')
+  await customer.page.reload()
+  await customer.expectText('该客户不存在或已被删除')
+}, 90_000)
+
+/** A sale of one oil, with a remark. */
+const beginSale = async () => {
+  const salesForm = documentActions(await store.openPage('/pages/index/billing/billing'))
+  await salesForm.pickGoods('大豆油', '1')
+  await salesForm.field('备注').fill('送到后门')
+  return salesForm
+}
+
+test('what the line held back changes nothing once the bill was corrected and saved', async () => {
+  const { page, tap, editLine } = await beginSale()
+  const arrive = await holdBackRequest(page, '**/salesorderinfo/*')
+  await tap('确认保存')
+  await expectNotice(page, '可能已保存')
+  await editLine('大豆油', '数量', '2')
+  await tap('确认保存')
+  await expectNotice(page, '保存单据成功')
+  const saved = () => site.db.all('select OrderID, Amount from saleorderproduct order by OrderID desc limit 2')
+  const before = saved()
+  expect(before[0]).toMatchObject({ Amount: 2 })
+  expect([(await arrive()).ret, saved()]).toEqual([requestExpired, before])
+})
+
+test('whoever starts the app anew after a lost answer hears that his bill may be saved, and nobody else does', async () => {
+  const colleague = store.signIn(store.employ('小李', 4))
+  const { page, tap } = await beginSale()
+  await loseReply(page, '**/salesorderinfo/*')
+  await tap('确认保存')
+  await expectNotice(page, '可能已保存')
+  const start = async (person: typeof colleague) => {
+    const next = await page.context().newPage()
+    await next.addInitScript(stored => {
+      for (const [key, value] of Object.entries(stored)) localStorage.setItem(`vantrel.${key}`, JSON.stringify(value))
+    }, person)
+    await next.goto(`${site.url}/#/pages/index/index`)
+    await phoneActions(next).expectText('今日销售')
+    return next
+  }
+  const notice = (on: Page) => on.getByRole('dialog').getByText('没有保留下来，但可能已保存')
+  // The bill still stands there.
+  const beside = await start(store.owner)
+  await beside.waitForTimeout(2500)
+  expect(await notice(beside).count()).toBe(0)
+  await beside.close()
+  await page.close()
+
+  const his = await start(colleague)
+  await his.waitForTimeout(2500)
+  expect(await notice(his).count()).toBe(0)
+  await his.close()
+  const next = await start(store.owner)
+  await notice(next).waitFor()
+  await phoneActions(next).confirm()
+  await next.close()
+  const last = await start(store.owner)
+  await last.waitForTimeout(2500)
+  expect(await notice(last).count()).toBe(0)
+}, 60_000)
+
+test('a tab that is copied before anything was sent makes documents of its own', async () => {
+  const count = () => site.db.get<{ sales: number, guests: number }>(
+    'select (select count(*) from salesorder) as sales, (select count(*) from customer) as guests')
+  const before = count()
+  const copyTab = async (page: Page) => {
+    await page.reload()
+    const kept = await page.evaluate(() => ({ ...sessionStorage }))
+    const copied = await page.context().newPage()
+    await copied.addInitScript(stored => { if (!sessionStorage.length) Object.assign(sessionStorage, stored) }, kept)
+    await copied.goto(page.url())
+    return copied
+  }
+  const { page } = await beginSale()
+  await phoneActions(page).expectText('大豆油')
+  for (const tab of [await copyTab(page), page]) {
+    await phoneActions(tab).tap('确认保存')
+    await expectNotice(tab, '保存单据成功')
+  }
+  const guest = await store.openPage('/pages/index/guest/crud/add')
+  for (const [index, tab] of [await copyTab(guest), guest].entries()) {
+    await phoneActions(tab).field('客户名称').fill(`客人${index}`)
+    await phoneActions(tab).tap('保存')
+    await expectNotice(tab, '添加成功')
+  }
+  expect(count()).toEqual({ sales: Number(before?.sales) + 2, guests: Number(before?.guests) + 2 })
+}, 60_000)
+
+test('a phone that ends the app without a word gives the bill back, and knows that it was being saved', async () => {
+  const { page, tap } = await beginSale()
+  await page.route('**/salesorderinfo/*', async call => { await call.fetch() }, { times: 1 })
+  const readSessionStorage = () => page.evaluate(() => ({ ...sessionStorage }))
+  await expect.poll(async () => JSON.stringify(await readSessionStorage())).toContain('送到后门')
+  await tap('确认保存')
+  await expect.poll(async () => JSON.stringify(await readSessionStorage())).toContain('sent')
+
+  const next = await page.context().newPage()
+  await next.addInitScript(stored => { if (!sessionStorage.length) Object.assign(sessionStorage, stored) }, await readSessionStorage())
+  await next.goto(`${site.url}/#/pages/index/billing/billing`)
+  const again = phoneActions(next)
+  await expect.poll(() => again.field('备注').inputValue()).toBe('送到后门')
+  await expectNotice(next, '单据可能已保存')
+  const before = site.db.all('select 1 from salesorder').length
+  await again.tap('确认保存')
+  await expectNotice(next, '保存单据成功')
+  expect(site.db.all('select 1 from salesorder').length).toBe(before)
+}, 60_000)

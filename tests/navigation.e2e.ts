@@ -1,0 +1,236 @@
+import { expect, test } from 'vitest'
+import { addNotices } from '#server/seed/notices.ts'
+import { phoneActions, documentActions } from './phoneActions.ts'
+import { expectNotice, startTestSite, topPage } from './e2e.ts'
+import { openStore } from './store.ts'
+
+const site = await startTestSite()
+const store = openStore(site)
+site.db.update('store', { IndustryID: 3 }, { StoreID: store.StoreID })
+await store.addGoods({ ProductName: '龙井', RetailPrice: 10, InitialStock: 50, Amount: 50 })
+await store.callApi('POST', '/customer', { Name: '张三', CustomerType: 0 })
+
+/** Opens the sign-in page, registration and the agreement above one another, with a number typed on each that takes one. */
+const openThreePages = async () => {
+  const page = await site.openPhone()
+  const field = page.locator(topPage).getByPlaceholder('请输入手机号')
+  const tap = (name: string) => page.locator(topPage).getByRole('button', { name, exact: true }).tap()
+  const expectPageTitle = async (title: string, typed?: string) => {
+    await page.locator(topPage).getByRole('heading', { name: title, exact: true }).waitFor()
+    if (typed !== undefined) expect(await field.inputValue()).toBe(typed)
+  }
+  await page.goto(site.url)
+  await tap('立即登录')
+  await field.fill('13900000001')
+  await tap('免费注册')
+  await expectPageTitle('注册')
+  await field.fill('13900000002')
+  await tap('《用户协议》')
+  await expectPageTitle('用户协议')
+  return { page, field, tap, expectPageTitle }
+}
+
+test('a reload and the back button find every page as it was left', async () => {
+  const { page, tap, expectPageTitle } = await openThreePages()
+  await page.reload()
+  await expectPageTitle('用户协议')
+  await page.goBack()
+  await expectPageTitle('注册', '13900000002')
+  await page.reload()
+  await expectPageTitle('注册', '13900000002')
+  await tap('返回')
+  await expectPageTitle('登录', '13900000001')
+})
+
+test('two steps back close two pages for good', async () => {
+  const { page, tap, expectPageTitle } = await openThreePages()
+  await page.evaluate(() => history.go(-2))
+  await expectPageTitle('登录', '13900000001')
+  await page.evaluate(() => history.forward())
+  await tap('免费注册')
+  await expectPageTitle('注册', '')
+  await page.goBack()
+  await expectPageTitle('登录', '13900000001')
+})
+
+test('on a busy phone, whose steps back come late, a picker leads back to its bill and no further', async () => {
+  const page = await store.openPage('/pages/index/billing/billing?hover=0&saleButtonTag=1')
+  const { pickGoods, expectText, expectPage } = documentActions(page)
+  await page.evaluate(() => {
+    const go = history.go.bind(history)
+    history.go = by => { setTimeout(go, 800, by) }
+  })
+  await pickGoods('龙井', '2')
+  await expectText('￥20.00')
+  await page.waitForTimeout(1500)
+  await expectPage('index/billing/billing')
+  expect(await page.getByRole('dialog').count()).toBe(0)
+})
+
+test('the back button closes a question before it leaves the page', async () => {
+  const { page, tap, expectPageTitle } = await openThreePages()
+  await page.goBack()
+  await tap('免费注册')
+  const question = page.getByRole('dialog')
+  await question.waitFor()
+  await page.goBack()
+  await question.waitFor({ state: 'hidden' })
+  await expectPageTitle('注册', '13900000002')
+  await page.goBack()
+  await expectPageTitle('登录', '13900000001')
+})
+
+test('who has saved and goes back before the page does goes on with his first tap', async () => {
+  const { page, expectPage, tap, field } = phoneActions(await store.openPage('/pages/index/index'))
+  await expectPage('index/index')
+  await page.evaluate(() => {
+    // However long the machine takes, the notice still stands.
+    const wait = window.setTimeout
+    Object.assign(window, { setTimeout: (task: TimerHandler, time = 0) => wait(task, time < 1000 ? time : 60_000) })
+    location.hash = '#/pages/index/guest/crud/add'
+  })
+  await expectPage('index/guest/crud/add')
+  await field('客户名称').fill('李四')
+  await tap('保存')
+  await expectNotice(page, '添加成功')
+  await page.goBack()
+  await expectPage('index/index')
+  await tap('货品查询')
+  await expectPage('goods/goods')
+})
+
+test('a relaunch leaves one page, and none to go back to', async () => {
+  const { page, tap, expectPageTitle } = await openThreePages()
+  // Followed without a sign-in, the address of a store's page ends at the sign-in page.
+  await page.evaluate(() => { location.hash = '#/pages/store/store' })
+  await page.getByRole('dialog').getByRole('button', { name: '确定' }).tap()
+  await expectPageTitle('登录')
+  expect(await page.locator('.page').count()).toBe(1)
+  await tap('立即登录')
+  await tap('忘记密码')
+  await expectPageTitle('手机号找回密码', '')
+  await page.goBack()
+  await expectPageTitle('登录')
+  expect(await page.evaluate(() => history.state)).toEqual({ depth: 0 })
+})
+
+test.each([
+  ['调用模板', '暂无'],
+  ['客户', '张三'],
+])('where a gap in the network keeps %s away, it comes with 重试, and nothing typed is lost', async (name, shown) => {
+  const page = await store.openPage('/pages/index/billing/billing?hover=0&saleButtonTag=1')
+  const { tap, expectPage, expectText, field } = phoneActions(page)
+  await field('备注').fill('送到后门')
+  await page.context().setOffline(true)
+  await tap(name)
+  await expectText('网络异常，请稍后再试')
+  await page.context().setOffline(false)
+  await tap('重试')
+  await expectText(shown)
+  await page.goBack()
+  await expectPage('index/billing/billing')
+  expect(await field('备注').inputValue()).toBe('送到后门')
+})
+
+test('a page whose file is missing starts the app anew once, not for ever, and leads back', async () => {
+  const page = await site.openPhone()
+  await page.route('**/assets/register-*.js', file => file.abort())
+  await page.goto(site.url)
+  let starts = 0
+  page.on('load', () => { starts++ })
+  const tap = (name: string) => page.locator(topPage).getByRole('button', { name, exact: true }).tap()
+  await tap('立即登录')
+  await tap('免费注册')
+  await expect.poll(() => starts).toBe(1)
+  await page.locator(topPage).getByText('网络异常，请稍后再试').waitFor()
+  await page.waitForTimeout(1500)
+  expect(starts).toBe(1)
+  await tap('返回')
+  await page.unroute('**/assets/register-*.js')
+  await tap('免费注册')
+  await page.locator(topPage).getByPlaceholder('请确认密码').waitFor()
+})
+
+test('a page for which the app had to start anew opens with what was handed to it', async () => {
+  const { ProductID } = await store.addGoods({ ProductName: '茉莉花茶', RetailPrice: 12 })
+  const page = await store.openPage(`/pages/goods/crud/detail?id=${ProductID}`)
+  const { tap, expectPage, field } = phoneActions(page)
+  await page.route('**/assets/add-*.js', file => file.abort())
+  const isAnew = page.waitForRequest(request => request.isNavigationRequest())
+  await tap('复制添加')
+  await isAnew
+  await page.unroute('**/assets/add-*.js')
+  await expectPage('goods/crud/add')
+  await expect.poll(() => field('货品名称').inputValue()).toBe('茉莉花茶')
+})
+
+test('a language that did not arrive is asked for again with the next tap', async () => {
+  const page = await site.openPhone()
+  await page.goto(site.url)
+  const choose = async () => {
+    await page.locator(topPage).getByRole('button', { name: '语言切换' }).tap()
+    await page.getByRole('option', { name: 'English' }).tap()
+  }
+  await page.locator(topPage).getByRole('button', { name: '语言切换' }).waitFor()
+  await page.context().setOffline(true)
+  await choose()
+  await expectNotice(page, '修改失败')
+  await page.context().setOffline(false)
+  await choose()
+  await page.locator('html[lang=en]').waitFor()
+})
+
+test('what could not be fetched ahead opens all the same', async () => {
+  const page = await store.openPage('/pages/index/index')
+  const { tap, pickGoods, chooseParty, expectText } = documentActions(page)
+  await expectText('今日销售')
+  await page.context().setOffline(true)
+  await page.waitForTimeout(3000)
+  await page.context().setOffline(false)
+  await tap('开单')
+  await tap('出货')
+  await pickGoods('龙井', '2')
+  await chooseParty('张三')
+  await expectText('龙井')
+  await expectText('张三')
+})
+
+test('without a network, a report that was never open shows its title and the tabs', async () => {
+  const page = await store.openPage('/pages/personal/pages/personal/personal')
+  const { tap, expectText, expectPage } = phoneActions(page)
+  await expectText('退出')
+  await page.context().setOffline(true)
+  await tap('统计')
+  await page.getByRole('dialog').getByRole('button', { name: '支出统计' }).tap()
+  await expectText('网络异常，请稍后再试')
+  await page.locator(topPage).getByRole('heading', { name: '支出统计' }).waitFor()
+  await tap('我的')
+  await expectPage('personal/pages/personal/personal')
+})
+
+test('each board of notices stands where it was left', async () => {
+  for (let place = 1; place <= 20; place++) {
+    site.db.insert('notice', { Title: `系统${place}`, Content: '', Created: place })
+    site.db.insert('storenotice', { StoreID: store.StoreID, Title: `店内${place}`, Context: '', Created: '2026-12-01T09:00:00' })
+  }
+  const { screen, expectText } = phoneActions(await store.openPage('/pages/personal/pages/personal/systemNotice/systemNotice'))
+  const body = screen.locator('main')
+  const place = () => body.evaluate(({ scrollTop }) => scrollTop)
+  await expectText('系统20')
+  await body.evaluate(main => { main.scrollTop = 200 })
+  await screen.getByRole('tab', { name: '店内公告' }).tap()
+  await expectText('店内20')
+  expect(await place()).toBe(0)
+  await body.evaluate(main => { main.scrollTop = 90 })
+  await screen.getByRole('tab', { name: '系统公告' }).tap()
+  await expect.poll(place).toBe(200)
+})
+
+test('the service welcomes people in the language of their phone', async () => {
+  addNotices(site.db, store.StoreID, store.owner.userId, new Date())
+  const { screen, expectText } = phoneActions(
+    await store.openPage('/pages/personal/pages/personal/systemNotice/systemNotice', { ...store.owner, Language: 'en_US' }),
+  )
+  await screen.getByText('Welcome to Vantrel').tap()
+  await expectText(/Three steps/)
+})

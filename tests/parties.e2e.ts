@@ -1,0 +1,242 @@
+import { expect, test } from 'vitest'
+import type { Customer } from '#model/customer.ts'
+import { rightsOfRole } from '#server/requests/roles.ts'
+import { phoneActions } from './phoneActions.ts'
+import { expectNotice, startTestSite, topPage } from './e2e.ts'
+import { openStore } from './store.ts'
+
+const site = await startTestSite()
+const store = openStore(site)
+
+const addCustomer = (customer: Partial<Customer>) => store.callApi<number>('POST', '/customer', { CustomerType: 1, ...customer })
+const fetchCustomer = (CustomerID: number) => store.callApi<Customer>('GET', `/customer/${CustomerID}`)
+
+test('a list goes on page by page, after a lost answer too, and stays where it was', async () => {
+  for (let debt = 45; debt > 0; debt--) await addCustomer({ Name: `客户${debt}号`, Receivables: debt })
+  const page = await store.openPage('/pages/index/guest/guest')
+  const screen = page.locator(topPage)
+  const expectRow = (name: string) => screen.getByText(name, { exact: true }).waitFor()
+  const asked: number[] = []
+  page.on('request', request => { if (request.url().includes('/customer/search/list/')) asked.push(request.postDataJSON().Page) })
+  const scrollToEnd = () => screen.locator('.page-body').evaluate(body => { body.scrollTop = body.scrollHeight })
+
+  await expectRow('客户45号')
+  await screen.getByText('￥1035.00').waitFor()
+  await page.route('**/customer/search/list/**', route => route.abort())
+  await scrollToEnd()
+  await screen.getByText('网络异常，请稍后再试').waitFor()
+  await expectRow('客户26号')
+  await page.unroute('**/customer/search/list/**')
+  await screen.getByRole('button', { name: '重试' }).tap()
+  await screen.getByText('加载中...').waitFor({ state: 'attached' })
+  await scrollToEnd()
+  await expectRow('客户6号')
+  await scrollToEnd()
+  await expectRow('客户1号')
+  await screen.getByText('没有更多了').waitFor()
+  expect(asked.slice(-3)).toEqual([2, 2, 3])
+
+  await screen.getByText('客户3号', { exact: true }).tap()
+  await page.locator(`${topPage}[data-route="pages/index/guest/crud/detail"]`).waitFor()
+  await page.goBack()
+  await expectRow('客户3号')
+
+  await screen.getByRole('searchbox').fill('客户44')
+  await expectRow('客户44号')
+  await screen.getByText('没有更多了').waitFor()
+  expect(await screen.locator('article').count()).toBe(1)
+}, 60_000)
+
+/** A phone that holds a customer's record, open to be changed. */
+const openForEdit = async (CustomerID: number) => {
+  const page = await store.openPage(`/pages/index/guest/crud/detail?CustomerID=${CustomerID}`)
+  const tap = (name: string) => page.locator(topPage).getByRole('button', { name }).first().tap()
+  await tap('编辑')
+  const save = async () => {
+    await tap('保存')
+    await page.getByRole('dialog').getByRole('button', { name: '确定' }).tap()
+    await expectNotice(page, '编辑客户成功')
+  }
+  return { page, tap, save, field: (name: string) => page.locator(topPage).getByRole('textbox', { name }) }
+}
+
+test('two phones change the same customer, and nothing that either of them typed is lost', async () => {
+  const CustomerID = await addCustomer({ Name: '张记小卖部', Mobile: '13800000000', Address: '北街1号', Receivables: 100 })
+  const [one, other] = await Promise.all([openForEdit(CustomerID), openForEdit(CustomerID)])
+
+  await one.field('送货地址').fill('南街8号')
+  await one.field('应收款 收款').fill('150')
+  const { ProductID } = await store.addGoods({ ProductName: '酱油', Amount: 9 })
+  await store.sell({ ProductID }, 1, 30, { CustomerID, Pay: 0 })
+  await one.page.evaluate(() => document.dispatchEvent(new Event('visibilitychange')))
+  await expect.poll(() => one.field('应收款 收款').inputValue()).toBe('180.00')
+  await other.field('手机').fill('13900000000')
+  await one.save()
+
+  await other.tap('标签')
+  await other.field('输入标签(最多输入四个字)').fill('月结')
+  await other.tap('新增')
+  await other.tap('确认')
+  await expect.poll(() => other.field('送货地址').inputValue(), { timeout: 20_000 }).toBe('南街8号')
+  await other.save()
+
+  const { LabelID, ...saved } = await fetchCustomer(CustomerID)
+  expect(saved).toMatchObject({ Address: '南街8号', Mobile: '13900000000', Receivables: 180, InitalReceivables: 150 })
+  expect(LabelID).toMatch(/^\d+$/)
+}, 60_000)
+
+test('a new customer is entered with what a message says of him, and belongs to whoever entered him', async () => {
+  const seller = store.signIn(store.employ('小陈', 4))
+  const page = await store.openPage('/pages/index/guest/guest', { ...seller, roleStr: rightsOfRole(4).join() })
+  const tap = (name: string) => page.locator(topPage).getByRole('button', { name, exact: true }).first().tap()
+  await tap('新增客户')
+  await page.locator(topPage).getByRole('textbox', { name: '智能填写' }).fill('李雷，13812345678，杭州市文三路1号')
+  await tap('保存')
+  await expectNotice(page, '添加成功')
+  await page.locator(`${topPage}[data-route="pages/index/guest/crud/detail"]`).getByText('客户详情').waitFor()
+  await page.goBack()
+  await page.locator(topPage).getByRole('searchbox').fill('李雷')
+  await page.locator(topPage).getByText('李雷', { exact: true }).waitFor()
+  expect(site.db.get("select OperatorID from customer where Name = '李雷'")).toEqual({ OperatorID: seller.userId })
+}, 60_000)
+
+test('who goes back while a new customer is still being read keeps his bill', async () => {
+  const { page, tap, field, expectPage, expectText } = phoneActions(await store.openPage('/pages/index/index'))
+  await page.evaluate(() => { location.hash = '#/pages/index/billing/billing?hover=0&saleButtonTag=1' })
+  await tap(/^客户/)
+  await tap('添加客户')
+  await expectPage('index/guest/crud/add')
+  await field('客户名称').fill('慢线小店')
+  const { promise: asked, resolve: ask } = Promise.withResolvers<void>()
+  const { promise: slow, resolve: goOn } = Promise.withResolvers<void>()
+  await page.route(/\/customer\/\d+\//, async call => {
+    ask()
+    await slow
+    await call.continue()
+  })
+  await tap('保存')
+  await asked
+  await page.goBack()
+  await expectPage('index/billing/selectGuest/selectGuest')
+  const read = page.waitForResponse(/\/customer\/\d+\//)
+  goOn()
+  await read
+  await tap(/慢线小店/)
+  await expectPage('index/billing/billing')
+  await expectText('慢线小店')
+})
+
+test('a seller lets a customer go, and takes him back before he saves', async () => {
+  const seller = store.signIn(store.employ('小周', 6))
+  const CustomerID = await addCustomer({ Name: '韩梅', OperatorID: seller.userId })
+  const { tap, expectText, button, confirm, page } = phoneActions(
+    await store.openPage(`/pages/index/guest/crud/detail?CustomerID=${CustomerID}`, { ...seller, roleStr: rightsOfRole(6).join() }),
+  )
+  await tap('编辑')
+  await tap(/^业务员.*小周/)
+  await tap('选择业务员')
+  await tap(/^业务员/)
+  await tap('小周')
+  await button(/^业务员.*小周/).waitFor()
+  await tap(/^业务员/)
+  await tap('选择业务员')
+  await expectText('选择业务员')
+  await tap('保存')
+  await confirm()
+  await expectNotice(page, '成功')
+  expect(await fetchCustomer(CustomerID)).toMatchObject({ OperatorID: 0 })
+}, 60_000)
+
+test('the owner sees whose customer somebody is, though that one has left, and takes the customer from him', async () => {
+  const OperatorID = store.employ('小秦', 4)
+  const CustomerID = await addCustomer({ Name: '罗姐', OperatorID })
+  site.db.run('delete from storeuser where UserID = ?', OperatorID)
+  const { page, screen, tap, expectText, confirm } = phoneActions(await store.openPage(`/pages/index/guest/crud/detail?CustomerID=${CustomerID}`))
+  await expectText('小秦')
+  await tap('编辑')
+  await tap(/^业务员/)
+  await tap('选择业务员')
+  // Also before the record was read anew.
+  await page.route(`**/customer/${CustomerID}/*`, call => call.abort())
+  await tap('保存')
+  await confirm()
+  await expectNotice(page, '成功')
+  await expectText('选择业务员')
+  expect(await screen.getByText('小秦').count()).toBe(0)
+})
+
+test('a second receipt out of the same statement begins with what is still owed', async () => {
+  const CustomerID = await addCustomer({ Name: '赵总', Receivables: 1950 })
+  const { screen, tap, expectPage, expectText } = phoneActions(await store.openPage(`/pages/index/guest/crud/detail?CustomerID=${CustomerID}`))
+  const receive = () => screen.getByRole('button', { name: '收款', exact: true }).tap()
+  await tap('对账单')
+  await expectPage('index/guest/crud/checkAccount')
+  await receive()
+  await expectText(/1950/)
+  await screen.getByRole('textbox', { name: /收款|实收|金额/ }).first().fill('50')
+  await tap(/保存/)
+  await expectPage('index/guest/crud/checkAccount')
+  await expectText(/1900/)
+  await receive()
+  await expectPage('index/billing/billing')
+  await expectText(/1900/)
+}, 60_000)
+
+test('suppliers come page by page, and a page that got lost comes with the next scroll', async () => {
+  for (let debt = 1; debt <= 45; debt++) await store.callApi('POST', '/supplier', { SupplierName: `供应商${debt}`, Payables: debt })
+  const page = await store.openPage('/pages/index/supplier/supplier')
+  const screen = page.locator(topPage)
+  await screen.getByText('供应商45', { exact: true }).waitFor()
+
+  const asked: number[] = []
+  await page.route('**/suppliers/page/**', route => {
+    const { Page } = route.request().postDataJSON() as { Page: number }
+    asked.push(Page)
+    return Page === 3 && asked.filter(number => number === 3).length === 1 ? route.abort() : route.continue()
+  })
+  const seen = new Map<number, string>()
+  for (let isDone = false; !isDone;) {
+    const isWhole = await screen.getByText('没有更多了').count() > 0
+    const rows = await screen.locator('.entry').evaluateAll(entries => entries.map(entry => [
+      Number(entry.getAttribute('data-index')),
+      entry.querySelector('.name')?.textContent.trim() ?? '',
+    ] as const))
+    for (const [place, name] of rows) seen.set(place, name)
+    const isAtEnd = await screen.locator('.page-body').evaluate(body => {
+      const before = body.scrollTop
+      body.scrollBy(0, 400)
+      return body.scrollTop === before
+    })
+    isDone = isWhole && isAtEnd
+    // Whoever stands at the end already when a page gets lost has to come there anew.
+    if (isAtEnd && !isWhole) await screen.locator('.page-body').evaluate(body => { body.scrollBy(0, -300) })
+  }
+  expect(asked).toEqual([2, 3, 3])
+  expect([...seen].sort(([a], [b]) => a - b)).toEqual(Array.from({ length: 45 }, (_, index) => [index, `供应商${45 - index}`]))
+}, 60_000)
+
+test('a seller finds all customers; who owes nothing is left out on demand', async () => {
+  const seller = store.signIn(store.employ('小李', 4))
+  const add = (Name: string, Receivables: number, OperatorID = seller.userId) =>
+    store.callApi<number>('POST', '/customer', { Name, Receivables, OperatorID })
+  await add('张记便利店', 20)
+  await add('李记饭店', 0)
+  await add('王记五金', 50, store.owner.userId)
+
+  const hand = { ...seller, isMaster: false, roleStr: rightsOfRole(4).join() }
+  const picker = (await store.openPage('/pages/index/billing/selectGuest/selectGuest', hand)).locator(topPage)
+  await picker.getByText('张记便利店').waitFor()
+  await picker.getByText('王记五金').waitFor()
+
+  const page = await store.openPage('/pages/index/guest/guest', hand)
+  const screen = page.locator(topPage)
+  const names = () => screen.locator('.entry .name').allInnerTexts()
+  await screen.getByRole('searchbox').fill('记')
+  await screen.getByText('李记饭店').waitFor()
+  expect(await names()).toEqual(expect.arrayContaining(['王记五金', '张记便利店']))
+  await screen.getByRole('button', { name: '客户设置' }).tap()
+  await screen.getByRole('switch').check()
+  await page.goBack()
+  await screen.getByText('李记饭店').waitFor({ state: 'detached' })
+  expect(await names()).toEqual(expect.arrayContaining(['王记五金', '张记便利店']))
+}, 60_000)

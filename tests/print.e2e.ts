@@ -1,0 +1,166 @@
+import type { BrowserContextOptions } from 'playwright-core'
+import { expect, test } from 'vitest'
+import { ReceiptField, defaultReceipt, type ReceiptTemplate } from '#model/print.ts'
+import type { PrintOrderInfo } from '#src/app/print/printData.ts'
+import { plugInPrinter } from './printer/plugInPrinter.ts'
+import { expectNotice, startTestSite, topPage } from './e2e.ts'
+import { openStore } from './store.ts'
+
+const site = await startTestSite()
+const store = openStore(site)
+
+const sale: PrintOrderInfo = {
+  orderType: 'XSD',
+  isReturn: '0',
+  order: {
+    OrderID: 7, OrderDate: '2026-12-24 09:03:07', CustomerID: 1, CustomerName: '零售客户',
+    Count: 2, TotalPrice: 70, TotalPriceFinal: 70, Pay: 70, SettleAccountID: 1, Desc: '',
+  },
+  products: [{ ProductID: 1, ProductName: '东北长粒香大米', ProductPic: '', UnitID: 1, Amount: 2, Price: 35, TotalPrice: 70 }],
+}
+
+/** Opens the print page with a printer nearby, and chooses that printer. */
+const openPrint = async (printOrderInfo: PrintOrderInfo, options?: BrowserContextOptions) => {
+  const page = await store.openPage('/pages/print/print', { ...store.owner, printOrderInfo }, options)
+  const printer = await plugInPrinter(page, { canSearch: true, deviceNames: ['Watch', 'BlueTooth Printer'] })
+  await page.reload()
+  const button = (name: string) => page.locator(topPage).getByRole('button', { name, exact: true })
+  const dialog = page.getByRole('dialog')
+  await button('打印').tap()
+  await dialog.getByRole('button', { name: '选择' }).tap()
+  await button('BlueTooth Printer').tap()
+  await page.locator(`${topPage}[data-route="pages/print/print"]`).getByText('BlueTooth Printer').waitFor()
+  return { page, printer, button, dialog }
+}
+
+test('a printer that goes off during the second of two copies is told of, and prints it afterwards', async () => {
+  const Template = JSON.stringify({
+    printContent: defaultReceipt.printContent.map((entry, index) => ({ ...entry, selected: index === ReceiptField.unit })),
+    printFoot: '谢谢',
+  })
+  site.db.insert('printtemplate', { StoreID: store.StoreID, PrintType: 'SaleOrder', Template, Created: 0 })
+  const { page, printer, button, dialog } = await openPrint(sale)
+  const count = async (line: string) => (await printer.paper()).lines.filter(printed => printed.trim() === line).length
+  await button('增加').tap()
+  await button('打印').tap()
+  await expect.poll(() => count('晨光百货'), { timeout: 10_000 }).toBe(2)
+  await printer.setState('off')
+  await dialog.getByText('打印中断').waitFor()
+  await dialog.getByRole('button', { name: '确定' }).tap()
+  expect(await count('谢谢')).toBe(1)
+
+  await printer.setState('ready')
+  await button('打印').tap()
+  await expectNotice(page, '打印成功')
+  expect(await count('谢谢')).toBe(2)
+  const { lines, mistakes } = await printer.paper()
+  expect(mistakes).toEqual([])
+  expect(lines.slice(0, 16)).toEqual([
+    '',
+    '            晨光百货',
+    '             销售单',
+    '客户：零售客户',
+    '单号：XSD7',
+    '日期：2026-12-24 09:03:07',
+    '操作员：王店长',
+    '',
+    '--------------------------------',
+    '商品       数量   单价   金额',
+    '东北长粒香 2个    35     70',
+    '大米',
+    '--------------------------------',
+    '总计        2       70.00',
+    '',
+    '--------------------------------',
+  ])
+  let last = -Infinity
+  let sent = 0
+  const sentAtOnce = (await printer.writes()).map(({ at, bytes }) => {
+    sent = (at - last > 99 ? 0 : sent) + bytes.length
+    last = at
+    return sent
+  })
+  expect(Math.max(...sentAtOnce)).toBeLessThanOrEqual(80)
+})
+
+test('a receipt designed on an iPhone is printed so, in one go', async () => {
+  const { page, printer, button } = await openPrint(
+    { ...sale, orderType: 'JHD' },
+    { userAgent: 'Mozilla/5.0 (iPhone; CPU iPhone OS 18_0 like Mac OS X)' },
+  )
+  await button('设置').tap()
+  await page.locator(topPage).getByRole('radio', { name: '80mm' }).tap()
+  await page.locator(topPage).getByRole('checkbox', { name: '折扣率' }).tap()
+  await page.locator(topPage).getByRole('textbox', { name: '页脚' }).fill(' ')
+  await button('保存').tap()
+  await expectNotice(page, '页脚不能为空')
+  await page.locator(topPage).getByRole('textbox', { name: '页脚' }).fill('合作愉快')
+  await button('保存').tap()
+  await page.locator(`${topPage}[data-route="pages/print/print"]`).getByText('合作愉快').waitFor()
+  // Nothing is owed here: the next receipts still say so where something is.
+  const { Template } = site.db.get<{ Template: string }>("select Template from printtemplate where PrintType = 'PurchaseOrder'")
+    ?? { Template: '{}' }
+  const { printContent }: ReceiptTemplate = JSON.parse(Template)
+  expect(
+    [ReceiptField.discountRate, ReceiptField.debt, ReceiptField.totalDebt].map(place => printContent[place]?.selected),
+  ).toEqual([0, 1, 1])
+  await button('打印').tap()
+  await expectNotice(page, '打印成功')
+  const { lines } = await printer.paper(80)
+  expect(lines).toContain('-'.repeat(48))
+  expect(lines.join()).not.toContain('折扣率')
+  expect(lines.filter(Boolean).at(-1)?.trim()).toBe('合作愉快')
+})
+
+test('settings that could not be read are not replaced by those that every store begins with', async () => {
+  const page = await store.openPage('/pages/print/print', { ...store.owner, printOrderInfo: sale })
+  const settings = page.locator(topPage).getByRole('button', { name: '设置' })
+  await page.route('**/print/template/**', call => call.abort())
+  await page.reload()
+  await settings.tap()
+  await expectNotice(page, '网络异常')
+  await page.unroute('**/print/template/**')
+  await settings.tap()
+  await page.locator(`${topPage}[data-route="pages/print/printSetting"]`).waitFor()
+})
+
+test('Uyghur names stand on the paper in Latin letters, and what printers lack altogether as question marks: the preview shows both', async () => {
+  const order = { ...sale.order, CustomerName: 'ئالىم 🍎' }
+  const { page, printer, button } = await openPrint({ ...sale, order })
+  await page.locator(topPage).getByText('“?”处的文字无法打印').waitFor()
+  await page.locator(topPage).getByText('alim ?', { exact: true }).waitFor()
+  await button('打印').tap()
+  await expectNotice(page, '打印成功')
+  expect((await printer.paper()).lines).toContain('客户：alim ?')
+})
+
+test('the figures of a receipt stand side by side, however large the sums and the letters are', async () => {
+  const products = sale.products.map(line => ({ ...line, Price: 12_345_678.5, TotalPrice: 24_691_357 }))
+  const page = await store.openPage(
+    '/pages/print/print',
+    { ...store.owner, Language: 'en_US', printOrderInfo: { ...sale, products } },
+    { viewport: { width: 360, height: 740 } },
+  )
+  await page.evaluate(() => { document.documentElement.style.fontSize = '200%' })
+  const table = page.locator(topPage).getByRole('table')
+  await table.getByText('357.00').waitFor()
+  await expect.poll(() => table.locator('tbody td').evaluateAll(cells =>
+    cells.filter(({ scrollWidth, clientWidth }) => scrollWidth > clientWidth).length)).toBe(0)
+  expect(await page.locator(`${topPage} main`).evaluate(({ scrollWidth, clientWidth }) => scrollWidth - clientWidth)).toBe(0)
+})
+
+test('each tab prints its own document, also after a reload', async () => {
+  const goods = await store.addGoods({ ProductName: '花生油', Amount: 9 })
+  const slips = [await store.sell(goods, 1, 60), await store.sell(goods, 2, 60)]
+    .map(id => ({ id, url: `/pages/detail/sales/saleOrder/saleOrder?orderID=${id}` }))
+  const page = await store.openPage(slips[0]?.url ?? '')
+  const tabs = [page, await page.context().newPage()]
+  await tabs[1]?.goto(`${site.url}/#${slips[1]?.url}`)
+  const shows = (tab: number) => tabs[tab]?.locator(`${topPage}[data-route="pages/print/print"]`).getByText(`XSD${slips[tab]?.id}`).waitFor()
+  for (const tab of tabs.keys()) {
+    await tabs[tab]?.locator(topPage).getByRole('button', { name: '打印' }).tap()
+    await shows(tab)
+  }
+  await page.reload()
+  await shows(0)
+})

@@ -1,0 +1,119 @@
+import { cpSync, mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
+import type { RequestListener } from 'node:http'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import { afterAll, afterEach, expect, inject, test } from 'vitest'
+import { documentActions } from './phoneActions.ts'
+import { expectNotice, startTestSite, topPage } from './e2e.ts'
+import { openStore } from './store.ts'
+
+const dist = join(mkdtempSync(join(tmpdir(), 'vantrel-foreign-')), 'dist')
+afterAll(() => rmSync(join(dist, '..'), { recursive: true }))
+cpSync(inject('dist'), dist, { recursive: true })
+// Links that an installation names are no files of the app.
+const site = await startTestSite({}, { AgreementUrl: 'https://shop.example/assets/agreement.html' }, dist)
+const store = openStore(site)
+
+/** What a network, or a proxy, answers in the server's place, and to which addresses. */
+let foreignReply: { to: string, status?: number, headers?: Record<string, string> } | undefined
+afterEach(() => { foreignReply = undefined })
+const foreignPage = '<title>Notice</title><body>Please sign in to this network<script src="assets/sign-in.js"></script>'
+const [handleRequest] = site.server.server.listeners('request') as RequestListener[]
+site.server.server.removeAllListeners('request').on('request', (call, reply) => {
+  if (!foreignReply || !call.url?.startsWith(foreignReply.to)) return handleRequest?.(call, reply)
+  reply.writeHead(foreignReply.status ?? 200, { 'content-type': 'text/html', ...foreignReply.headers }).end(foreignPage)
+})
+
+/** A new build, whose start needs one more file. */
+let builds = 0
+const publishBuild = () => {
+  const start = join(dist, 'index.html')
+  const page = readFileSync(start, 'utf8')
+  const script = /assets\/(first-[\w-]+\.js|start-\d+\.js)/.exec(page)?.[1] ?? ''
+  const next = `start-${++builds}.js`
+  writeFileSync(join(dist, 'assets', next), `import './${script}'`)
+  writeFileSync(start, page.replace(script, next))
+}
+
+const openInstalledApp = async () => {
+  const page = await site.openPhone({ serviceWorkers: 'allow' })
+  await page.goto(site.url)
+  await expect.poll(() => page.evaluate(() => caches.match('/').then(Boolean))).toBe(true)
+  return page
+}
+
+test.each([
+  ['a page', {}],
+  ['a page that the browser keeps', { headers: { 'last-modified': 'Mon, 01 Jan 2024 00:00:00 GMT' } }],
+  ['the address of another page', { status: 302, headers: { location: site.insecureUrl } }],
+])('the app that is installed outlasts an update during which %s comes in place of its files', async (_name, answer) => {
+  const page = await openInstalledApp()
+  publishBuild()
+  foreignReply = { to: '/assets/', ...answer }
+  for (let time = 0; time < 2; time++) await page.reload()
+  foreignReply = undefined
+  await page.reload()
+  await page.locator(topPage).waitFor()
+})
+
+test('what an earlier release has kept of such answers gives way to the app', async () => {
+  const page = await openInstalledApp()
+  await page.evaluate(async () => {
+    const kept = await caches.open('app')
+    for (const file of await kept.keys()) {
+      if (file.url.includes('/assets/')) await kept.put(file, new Response('Notice', { headers: { 'content-type': 'text/html' } }))
+    }
+  })
+  await page.reload()
+  await page.locator(topPage).waitFor()
+  await page.context().setOffline(true)
+  await page.reload()
+  await page.locator(topPage).waitFor()
+})
+
+test('the app starts without a network from what came through a proxy that says nothing of how long files may be kept', async () => {
+  const page = await openInstalledApp()
+  await page.evaluate(async () => {
+    const kept = await caches.open('app')
+    for (const request of await kept.keys()) {
+      const file = await kept.match(request)
+      if (file) {
+        await kept.put(request, new Response(await file.blob(), { headers: { 'content-type': file.headers.get('content-type') ?? '' } }))
+      }
+    }
+  })
+  await page.context().setOffline(true)
+  await page.reload()
+  await page.locator(topPage).waitFor()
+})
+
+test('a notice that people read in place of the app doesn\'t stay there', async () => {
+  const page = await openInstalledApp()
+  foreignReply = { to: '/' }
+  await page.reload()
+  await page.getByText('Please sign in').waitFor()
+  await page.context().setOffline(true)
+  await page.reload()
+  await page.locator(topPage).waitFor()
+})
+
+test('a bill that was begun outlasts a notice that comes for whatever it needs, and is saved once', async () => {
+  await store.addGoods({ ProductName: '大豆油', Amount: 45, RetailPrice: 80 })
+  const page = await store.openPage('/pages/index/billing/billing')
+  const { tap, expectText, row, pickGoods } = documentActions(page)
+  await pickGoods('大豆油', '2')
+  foreignReply = { to: '/' }
+  await tap(/^客户/)
+  await expectText('网络异常，请稍后再试')
+  foreignReply = undefined
+  await tap('重试')
+  await row('批发客户').getByRole('button').first().tap()
+  await expectText('大豆油')
+  foreignReply = { to: '/' }
+  await tap('确认保存')
+  await expectNotice(page, '再次保存不会重复')
+  foreignReply = undefined
+  await tap('确认保存')
+  await expectNotice(page, '保存单据成功')
+  expect(site.db.all('select CustomerID, TotalPrice from salesorder')).toEqual([{ CustomerID: 2, TotalPrice: 160 }])
+})

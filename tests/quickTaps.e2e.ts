@@ -1,0 +1,262 @@
+import type { Locator, Page } from 'playwright-core'
+import { expect, test } from 'vitest'
+import { phoneActions } from './phoneActions.ts'
+import { startTestSite } from './e2e.ts'
+import { openStore } from './store.ts'
+
+const site = await startTestSite()
+const store = openStore(site)
+site.db.update('store', { IndustryID: 3 }, { StoreID: store.StoreID })
+const soap = await store.addGoods({ ProductName: '香皂', RetailPrice: 5, InitialStock: 100, Amount: 100 })
+const tea = await store.addGoods({ ProductName: '花茶', RetailPrice: 9, InitialStock: 100, Amount: 100 })
+const countSales = () => site.db.get<{ count: number }>('select count(*) as count from salesorder')?.count
+
+/** A thumb whose taps follow one another as quickly as it is told, however busy the machine is: each says itself when it was. */
+const createQuickThumb = async (page: Page) => {
+  await page.addStyleTag({ content: '#resting-thumb { display: none }' })
+  const phone = await page.context().newCDPSession(page)
+  let time = Date.now() / 1000
+  let place = { x: 0, y: 0 }
+  /** Taps where the last tap was; a finger that `slides` is so far below on its way. */
+  const tapAgain = async (after: number, ...slides: number[]) => {
+    time += after / 1000
+    await page.waitForTimeout(Math.max(0, time * 1000 - Date.now()))
+    await phone.send('Input.dispatchTouchEvent', { type: 'touchStart', touchPoints: [place], timestamp: time })
+    for (const by of slides) {
+      await phone.send('Input.dispatchTouchEvent', {
+        type: 'touchMove', touchPoints: [{ ...place, y: place.y + by }], timestamp: time + 0.03,
+      })
+    }
+    await phone.send('Input.dispatchTouchEvent', { type: 'touchEnd', touchPoints: [], timestamp: time + 0.05 })
+  }
+  return {
+    tapAgain,
+    /** The person looks at what has come. */
+    restartTimer: () => { time = Date.now() / 1000 },
+    tap: async (button: Locator, after = 300) => {
+      // Waits until it is drawn, not until it takes taps. What stands in for a page to come goes with all its buttons.
+      let box
+      do {
+        await button.scrollIntoViewIfNeeded().catch(() => {})
+        box = await button.boundingBox()
+      } while (!box)
+      place = { x: box.x + box.width / 2, y: box.y + box.height / 2 }
+      await tapAgain(after)
+    },
+  }
+}
+
+const open = async (url: string, options = {}) => {
+  const actions = phoneActions(await store.openPage(url, store.owner, options))
+  await actions.button(/./).waitFor()
+  return { ...actions, thumb: await createQuickThumb(actions.page) }
+}
+
+test('a practised hand sells ten times, with 300 ms from tap to tap', async () => {
+  const { button, thumb, expectText } = await open('/pages/index/index')
+  await thumb.tap(button('开单'))
+  await thumb.tap(button('出货'))
+  for (let sale = 1; sale <= 10; sale++) {
+    for (const name of ['选择货品', '增加 香皂', '选好了', '再记一笔']) await thumb.tap(button(name))
+    await expect.poll(countSales).toBe(sale)
+  }
+  await expectText('选择货品')
+  expect((await store.callApi<{ Amount: number }>('GET', `/product/${soap.ProductID}`)).Amount).toBe(90)
+})
+
+test('the second tap of a doubled thumb saves no sale, moves no cursor and closes nothing', async () => {
+  const { page, screen, button, thumb, expectPage } = await open('/pages/index/index')
+  const tapTwice = async (button: Locator) => {
+    await thumb.tap(button)
+    await thumb.tapAgain(100)
+  }
+  const before = countSales() ?? 0
+  await tapTwice(button('开单'))
+  await tapTwice(button('出货'))
+  await tapTwice(button('选择货品'))
+  for (const { ProductName } of [soap, tea]) await thumb.tap(button(`增加 ${ProductName}`))
+  // Each of the next lies where the page below has another button or field.
+  await tapTwice(button('选好了'))
+  await tapTwice(button(/^花茶/))
+  const editor = page.getByRole('dialog', { name: '花茶' })
+  await expect.poll(() => editor.getByRole('textbox', { name: '数量' }).evaluate(field => field === document.activeElement)).toBe(true)
+  await tapTwice(editor.getByRole('button', { name: '保存' }))
+  await editor.waitFor({ state: 'hidden' })
+  await expectPage('index/billing/billing')
+  await screen.getByText('￥14.00').first().waitFor()
+  expect(countSales()).toBe(before)
+  thumb.restartTimer()
+  await thumb.tap(button('确认保存'), 600)
+  await expect.poll(countSales).toBe(before + 1)
+})
+
+test('the second tap of a doubled thumb that slides leaves the page where it was', async () => {
+  const { page, screen, button, thumb, expectPage } = await open('/pages/index/index')
+  await thumb.tap(button('资金账户'))
+  await expectPage('personal/pages/personal/account/account')
+  await thumb.tapAgain(250, 20, 8)
+  await page.waitForTimeout(500)
+  expect(await screen.locator('.van-pull-refresh__track').evaluate(track => track.style.transform)).toBe('')
+})
+
+test('an impatient second tap on a phone that stands still for a moment saves no sale', async () => {
+  const { page, button, thumb, expectPage } = await open(
+    '/pages/index/billing/billing?hover=0&saleButtonTag=1',
+    { viewport: { width: 360, height: 640 } },
+  )
+  const before = countSales()
+  await thumb.tap(button('选择货品'))
+  await thumb.tap(button('增加 香皂'))
+  await page.waitForLoadState('networkidle')
+  await page.evaluate(() => {
+    addEventListener('click', () => {
+      const end = performance.now() + 800
+      while (performance.now() < end);
+    }, { once: true })
+  })
+  await thumb.tap(button('选好了'))
+  await thumb.tapAgain(600)
+  await expectPage('index/billing/billing')
+  await page.waitForTimeout(1500)
+  expect(countSales()).toBe(before)
+})
+
+/** An impatient thumb comes down where a button was tapped just as something else is drawn there, or rests there already. */
+const tapWhenReplaced = (button: Locator, rests: boolean) => button.evaluate(async (tapped, rests) => {
+  const { left, width, top, height } = tapped.getBoundingClientRect()
+  const place = { clientX: left + width / 2, clientY: top + height / 2 }
+  const nextFrame = () => new Promise(done => requestAnimationFrame(() => setTimeout(done)))
+  const findButtonThere = () => document.elementFromPoint(place.clientX, place.clientY)?.closest('button')
+  const send = (kind: string) => document.elementFromPoint(place.clientX, place.clientY)
+    ?.dispatchEvent(new PointerEvent(kind, { bubbles: true, cancelable: true, detail: 1, ...place }))
+  while (tapped.checkVisibility()) await nextFrame()
+  if (rests) send('pointerdown')
+  while (!findButtonThere()) await nextFrame()
+  if (!rests) send('pointerdown')
+  send('click')
+}, rests)
+
+test('an impatient tap on what a slow line has only just brought presses nothing', async () => {
+  const CustomerID = await store.callApi<number>('POST', '/customer', { Name: '周建华' })
+  for (let count = 1; count < 20; count++) await store.callApi('POST', '/supplier', { SupplierName: `茶厂${count}` })
+  const before = countSales()
+  const sums = { TotalPrice: 10, TotalPriceFinal: 10 }
+  const order = await store.callApi<number>('POST', '/sales/reserveorder', {
+    ReserveOrder: { CustomerID, SettleAccountID: 1, EarnestMoney: 10, OrderDate: '2026-05-01', DeliveryDate: '2026-05-02' },
+    ReserveOrderProducts: [{ ProductID: tea.ProductID, Amount: 1, Price: 10, ...sums }],
+  })
+  for (const [url, name, late, route, rests] of [
+    [
+      `/pages/index/orderList/crud/orderInfo?id=${order}`, '发货',
+      '**/sendGoods*.js', 'index/orderList/sendGoods/sendGoods', true,
+    ],
+    [
+      '/pages/index/billing/billing?hover=1&purchaseButtonTag=1', /^供应商/,
+      '**/supplier*/**', 'index/billing/selectSupplier/selectSupplier', false,
+    ],
+  ] as const) {
+    const { page, button, thumb, expectPage } = await open(url)
+    await button(name).waitFor()
+    await page.waitForLoadState('networkidle')
+    await page.route(late, async call => {
+      await new Promise(done => setTimeout(done, 1200))
+      await call.continue()
+    })
+    const again = tapWhenReplaced(button(name), rests)
+    await thumb.tap(button(name))
+    await again
+    await page.waitForTimeout(1000)
+    await expectPage(route)
+  }
+  expect(countSales()).toBe(before)
+})
+
+test('a doubled thumb on 修改 saves nothing yet', async () => {
+  const { page, button, thumb } = await open(`/pages/detail/sales/saleOrder/saleOrder?orderID=${await store.sell(soap, 2, 5)}`)
+  await thumb.tap(button('修改'))
+  await thumb.tapAgain(100)
+  await thumb.tap(button(/^香皂/), 600)
+  await page.getByRole('dialog', { name: '香皂' }).waitFor()
+  await page.waitForTimeout(1000)
+  expect(await page.evaluate(() => window.notices)).not.toContain('保存单据成功')
+})
+
+test('who taps twice to go back by two pages gets there, a doubled thumb only to the next one', async () => {
+  const { button, thumb, expectPage } = await open('/pages/index/index')
+  for (const [pause, route] of [[300, 'index/index'], [100, 'index/billing/billing']] as const) {
+    for (const name of ['开单', '出货', '选择货品']) await thumb.tap(button(name))
+    await expectPage('index/billing/selectGoods/selectGoods')
+    await thumb.tap(button('返回'))
+    await expectPage('index/billing/billing')
+    await thumb.tapAgain(pause)
+    await expectPage(route)
+  }
+})
+
+test('a document gets the date in the middle of its wheels, which may still turn; wheels that were given up begin at its own again', async () => {
+  const { page, button } = await open('/pages/index/billing/billing?hover=0&saleButtonTag=1')
+  const finger = await page.context().newCDPSession(page)
+  const sheet = page.getByRole('dialog', { name: '日期' })
+  const year = async () => /\d{4}/.exec(await button(/^日期/).textContent() ?? '')?.[0]
+  /** Throws the wheel of the years, and presses a button after a while. Answers the year that stood in the middle just then. */
+  const throwAndPress = async (name: string, distance: number, after: number) => {
+    await button(/^日期/).tap()
+    const pressed = sheet.getByRole('button', { name, exact: true })
+    await pressed.tap({ trial: true })
+    const { x, y, width, height } = await sheet.locator('.van-picker-column').first().boundingBox() ?? expect.fail()
+    const touch = (type: 'touchStart' | 'touchMove', moved: number) => finger.send('Input.dispatchTouchEvent', {
+      type, touchPoints: [{ x: x + width / 2, y: y + height / 2 + moved }],
+    })
+    await touch('touchStart', 0)
+    for (const part of [0.25, 0.5, 0.75, 1]) await touch('touchMove', part * distance)
+    await finger.send('Input.dispatchTouchEvent', { type: 'touchEnd', touchPoints: [] })
+    await page.waitForTimeout(after)
+    const shown = await pressed.evaluate((element: HTMLElement) => {
+      const frame = document.querySelector('.van-picker__frame')?.getBoundingClientRect()
+      const middle = frame && document.elementsFromPoint(frame.x + frame.width / 6, frame.y + frame.height / 2)
+        .find(part => part.matches('li'))
+      element.click()
+      return middle?.textContent
+    })
+    await sheet.waitFor({ state: 'hidden' })
+    return shown
+  }
+  for (const after of [0, 150, 500]) {
+    const before = await year()
+    const shown = await throwAndPress('确定', 70, after)
+    expect(shown).not.toBe(before)
+    expect(await year()).toBe(shown)
+  }
+  const before = await year()
+  await throwAndPress('取消', -70, 150)
+  expect(await year()).toBe(before)
+  expect(await throwAndPress('确定', 0, 0)).toBe(before)
+})
+
+test('a code to pay by stays large under a doubled thumb, and is closed once, however often a slow line was asked for it', async () => {
+  const QRCode = 'data:image/svg+xml,%3Csvg xmlns="http://www.w3.org/2000/svg" width="9" height="9"%3E%3Crect width="9" height="9"/%3E%3C/svg%3E'
+  site.db.update('settleaccount', { UseQRCode: 1, QRCode }, { StoreID: store.StoreID, SettleAccountID: 1 })
+  const { page, button, thumb, expectPage } = await open('/pages/index/index')
+  await thumb.tap(button('开单'))
+  await thumb.tap(button('收款'))
+  const large = page.locator('.van-image-preview')
+  const close = async () => {
+    await page.goBack()
+    await large.waitFor({ state: 'hidden' })
+  }
+  await page.route('**/*preview*', async call => {
+    await page.waitForTimeout(1500)
+    await call.continue()
+  })
+  await thumb.tap(button('收款码'))
+  await thumb.tapAgain(700)
+  await large.waitFor()
+  await close()
+  await thumb.tap(button('收款码'), 1000)
+  await thumb.tapAgain(150)
+  await page.waitForTimeout(600)
+  expect(await large.isVisible()).toBe(true)
+  await close()
+  await page.goBack()
+  await expectPage('index/index')
+})

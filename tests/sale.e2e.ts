@@ -1,0 +1,279 @@
+import { expect, test } from 'vitest'
+import type { Customer } from '#model/customer.ts'
+import type { SettleAccount } from '#model/finance.ts'
+import type { Product } from '#model/goods.ts'
+import { setTypedBalance } from '#server/ledger/typedBalances.ts'
+import { documentActions } from './phoneActions.ts'
+import { expectNotice, loseReply, startTestSite, topPage } from './e2e.ts'
+import { openStore } from './store.ts'
+
+const site = await startTestSite()
+const store = openStore(site)
+
+const openForm = async () => documentActions(await store.openPage('/pages/index/billing/billing?hover=0&saleButtonTag=1'))
+const fetchCash = async () => (await store.callApi<SettleAccount[]>('GET', '/settleaccounts'))[0]?.Balance ?? NaN
+const fetchStock = async ({ ProductID }: Product) => (await store.callApi<Product>('GET', `/product/${ProductID}`)).Amount
+
+test('a sale with a discount is saved, moves stock and cash, and goes on to be printed', async () => {
+  const apples = await store.addGoods({ ProductName: '苹果', RetailPrice: 12.5, InitialStock: 10, Amount: 10 })
+  const before = await fetchCash()
+  const { page, pickGoods, field, expectText, tap, expectPage } = await openForm()
+  await pickGoods(apples.ProductName, '2')
+  await expectText('总计金额￥25.00')
+  await field('折扣率').fill('90')
+  expect(await field('折后应收').inputValue()).toBe('22.50')
+  await tap('打印')
+  await expectPage('print/print')
+  const printed = await page.evaluate(() => localStorage.getItem('vantrel.printOrderInfo'))
+  expect(JSON.parse(printed ?? '')).toMatchObject({
+    orderType: 'XSD', isReturn: '0',
+    order: { TotalPrice: 25, TotalPriceFinal: 22.5, discountRate: 90 },
+    products: [{ Amount: 2 }],
+  })
+  expect(await fetchStock(apples)).toBe(8)
+  expect(await fetchCash()).toBe(before + 22.5)
+})
+
+test('extra fees are paid with a sale to the counter', async () => {
+  const rice = await store.addGoods({ ProductName: '大米', RetailPrice: 99.9, InitialStock: 10, Amount: 10 })
+  const before = await fetchCash()
+  const { page, pickGoods, field, tap, expectPage } = await openForm()
+  await pickGoods(rice.ProductName, '1')
+  await tap(/^其他收入/)
+  await field('货运费').fill('10')
+  await field('包装费').pressSequentially('0.5')
+  await field('包装费').press('Backspace')
+  await field('包装费').press('7')
+  await tap('保存')
+  await expectPage('index/billing/billing')
+  expect(await field('现金收入').inputValue()).toBe('110.60')
+  await tap('确认保存')
+  await expectNotice(page, '保存单据成功')
+  expect(await fetchCash()).toBe(before + 110.6)
+})
+
+test('what the shop pays for a sale is nothing to its customer, but stays off an old one', async () => {
+  const board = await store.addGoods({ ProductName: '石膏板', RetailPrice: 100, InitialStock: 10, Amount: 10 })
+  const CustomerID = await store.callApi<number>('POST', '/customer', { Name: '老周装修' })
+  const fetchDebt = async () => (await store.callApi<Customer>('GET', `/customer/${CustomerID}`)).Receivables
+  const { screen, pickGoods, chooseParty, field, tap, expectPage, expectText } = await openForm()
+  await chooseParty('老周装修')
+  await pickGoods(board.ProductName, '1')
+  await tap(/^其他支出/)
+  await field('货运费').fill('30')
+  await tap('保存')
+  await expectPage('index/billing/billing')
+  await field('现金收入').fill('0')
+  await expectText('￥100.00')
+  await tap('打印')
+  await expectPage('print/print')
+  await expectText(/本单欠款.*100\.00/)
+  expect(await screen.getByText('其他支出').count()).toBe(0)
+  expect(await fetchDebt()).toBe(100)
+
+  const { SaleOrderID = 0 } = site.db.get<{ SaleOrderID: number }>(
+    'select OrderID as SaleOrderID from salesorder where CustomerID = ?',
+    CustomerID,
+  ) ?? {}
+  site.db.run('update salesorder set ExpendTakenOff = 30, OpenAmount = 70 where OrderID = ? and CustomerID = ?', SaleOrderID, CustomerID)
+  const old = documentActions(await store.openPage(`/pages/detail/sales/saleOrder/saleOrder?orderID=${SaleOrderID}`))
+  await old.tap('修改')
+  await old.expectText('￥70.00')
+  await old.field('备注').fill('送到工地')
+  await old.tap('确认保存')
+  await expectNotice(old.page, '保存单据成功')
+  expect(await fetchDebt()).toBe(70)
+})
+
+test('what speaks against a sale is said, and the mended one is saved once, though its first answer gets lost', async () => {
+  const salt = await store.addGoods({ ProductName: '食盐', RetailPrice: 3, InitialStock: 5, Amount: 5 })
+  const { page, pickGoods, editLine, field, tap } = await openForm()
+  // Time stands still: a refusal on the phone begins no pause.
+  await page.clock.setFixedTime(Date.now())
+  await pickGoods(salt.ProductName, '6')
+  await tap('确认保存')
+  await page.getByText('【食盐】库存数量不足，当前库存为:5').waitFor()
+  await page.getByRole('button', { name: '知道了' }).tap()
+
+  await editLine('食盐', '数量', '4')
+  await field('现金收入').fill('10')
+  await tap('确认保存')
+  await expectNotice(page, '零售客户不能欠款')
+  await expect.poll(() => field('现金收入').evaluate(input => input === document.activeElement)).toBe(true)
+
+  await field('现金收入').fill('12')
+  await loseReply(page, '**/salesorderinfo/*')
+  await tap('确认保存')
+  await expectNotice(page, '单据可能已保存')
+  expect(await field('现金收入').inputValue()).toBe('12.00')
+  await page.goBack()
+  await page.getByRole('dialog').filter({ hasText: '可能已保存' }).getByRole('button', { name: '取消' }).tap()
+  await tap('确认保存')
+  await expectNotice(page, '保存单据成功')
+  expect(await fetchStock(salt)).toBe(1)
+})
+
+test('a customer brings his quoted price; one typed by hand outlives other pages and a reload', async () => {
+  const oil = await store.addGoods({ ProductName: '食用油', RetailPrice: 60, WholesalePrice: 55, InitialStock: 10, Amount: 10 })
+  const CustomerID = await store.callApi<number>('POST', '/customer', { Name: '张记小卖部', CustomerType: 0 })
+  await store.callApi('POST', '/customer/offer', { ProductID: oil.ProductID, TargetID: CustomerID, WholesalePrice: 48 })
+  const { page, pickGoods, chooseParty, editLine, expectText, tap, expectPage } = await openForm()
+  await pickGoods(oil.ProductName, '1')
+  await expectText('总计金额￥60.00')
+  await chooseParty('张记小卖部')
+  await expectText('总计金额￥48.00')
+  await editLine('食用油', '单价', '50')
+  await tap(/^其他支出/)
+  await expectPage('index/billing/selectOtherExpend/selectOtherExpend')
+  await page.goBack()
+  await expectPage('index/billing/billing')
+  await page.reload()
+  await expectText('总计金额￥50.00')
+})
+
+test('what a customer owes is not paid by a correction, and goods without a price cost what was typed for them', async () => {
+  const [paint, tape] = [
+    await store.addGoods({ ProductName: '油漆', RetailPrice: 100, Amount: 10, InitialStock: 10 }),
+    await store.addGoods({ ProductName: '胶带', Amount: 10, InitialStock: 10 }),
+  ]
+  const CustomerID = await store.callApi<number>('POST', '/customer', { Name: '老李装修队' })
+  const before = await fetchCash()
+  const { page, pickGoods, chooseParty, editLine, field, tap } = await openForm()
+  await chooseParty('老李装修队')
+  await pickGoods(paint.ProductName, '1')
+  await field('现金收入').fill('0')
+  await editLine('油漆', '数量', '2')
+  expect(await field('现金收入').inputValue()).toBe('0.00')
+  await field('现金收入').fill('30')
+  await field('折后应收').focus()
+  await page.keyboard.type('195')
+  await tap('再记一笔')
+  await expectNotice(page, '保存单据成功')
+  expect(await fetchCash()).toBe(before + 30)
+  expect(await store.callApi('GET', `/customer/${CustomerID}`)).toMatchObject({ Receivables: 165 })
+
+  await pickGoods(tape.ProductName, '4')
+  await field('折后应收').fill('50')
+  // Some phones leave the field where it is.
+  await page.locator(topPage).getByRole('button', { name: '再记一笔' }).evaluate((button: HTMLElement) => { button.click() })
+  await expectNotice(page, '保存单据成功')
+  expect(await fetchCash()).toBe(before + 80)
+  expect(site.db.get('select Price, TotalPrice from saleorderproduct where ProductID = ?', tape.ProductID))
+    .toEqual({ Price: 12.5, TotalPrice: 50 })
+})
+
+test('a discount ends with further goods, and the next person in the queue sees who would pay his bill', async () => {
+  const [pot, cup] = [
+    await store.addGoods({ ProductName: '茶壶', RetailPrice: 100, Amount: 10 }),
+    await store.addGoods({ ProductName: '茶杯', RetailPrice: 90, Amount: 10 }),
+  ]
+  const CustomerID = await store.callApi<number>('POST', '/customer', { Name: '赵敏', MemberLevel: 3 })
+  setTypedBalance({ db: site.db, StoreID: store.StoreID }, 'card', CustomerID, 0, 500)
+  const { page, pickGoods, chooseParty, field, tap, expectPage } = await openForm()
+  const named = page.locator(`${topPage} .page-foot`)
+  await pickGoods(pot.ProductName, '1')
+  await field('折后应收').fill('99')
+  await tap('添加')
+  await page.locator(`${topPage} .entry`, { hasText: cup.ProductName }).getByRole('button', { name: '增加' }).tap()
+  await tap('选好了')
+  await expectNotice(page, '折扣率：100%')
+  await named.getByText('￥190.00').waitFor()
+  await chooseParty('赵敏')
+  await expectPage('index/billing/billing')
+  await tap(/^账户/)
+  await tap(/^微信/)
+  await tap('再记一笔')
+  await expectNotice(page, '保存单据成功')
+
+  await pickGoods(cup.ProductName, '1')
+  for (const name of ['赵敏', '微信']) await named.getByRole('button', { name }).waitFor()
+  await named.getByRole('button', { name: /会员卡扣款.*81.00/ }).tap()
+  await expect.poll(() => field('会员卡扣款').evaluate(input => input === document.activeElement)).toBe(true)
+})
+
+test('who paid nothing leaves the next one in the queue, and what comes back, with the money in sight', async () => {
+  const beans = await store.addGoods({ ProductName: '红豆', RetailPrice: 10, Amount: 10 })
+  await store.callApi('POST', '/customer', { Name: '林记小馆' })
+  const { page, screen, pickGoods, chooseParty, tap, expectPage } = await openForm()
+  const named = (sum: string) => page.locator(`${topPage} .page-foot`).getByRole('button', { name: new RegExp(`现金.*￥${sum}`) }).waitFor()
+  await chooseParty('林记小馆')
+  await expectPage('index/billing/billing')
+  await pickGoods(beans.ProductName, '1')
+  await named('10.00')
+  await screen.getByRole('switch', { name: '默认不收款' }).tap()
+  await tap('再记一笔')
+  await expectNotice(page, '保存单据成功')
+  await pickGoods(beans.ProductName, '1')
+  await named('0.00')
+  await chooseParty('零售客户')
+  await named('0.00')
+  await tap('确认保存')
+  await expectNotice(page, '零售客户不能欠款')
+  await expect.poll(() => screen.getByRole('switch', { name: '默认不收款' }).evaluate(part =>
+    part.getBoundingClientRect().bottom < innerHeight - 150)).toBe(true)
+
+  const back = documentActions(await store.openPage('/pages/index/billing/billing?hover=0&saleButtonTag=2'))
+  await back.chooseParty('林记小馆')
+  await back.pickGoods(beans.ProductName, '1')
+  await back.screen.getByRole('button', { name: /现金.*￥10.00/ }).waitFor()
+})
+
+test('a sale that is dated a year ahead is saved only if it is meant', async () => {
+  const soap = await store.addGoods({ ProductName: '肥皂', RetailPrice: 6, Amount: 10, InitialStock: 10 })
+  const { page, pickGoods, tap, answerDialog, changeYear: turnYear, expectDateQuestion: isAskedAbout } = await openForm()
+  await pickGoods(soap.ProductName, '1')
+  const day = await turnYear('ArrowDown')
+  for (const meant of ['取消', '确定']) {
+    expect(await fetchStock(soap)).toBe(10)
+    await tap('确认保存')
+    await isAskedAbout(day)
+    await answerDialog(meant)
+  }
+  await expectNotice(page, '保存单据成功')
+  expect(await fetchStock(soap)).toBe(9)
+})
+
+test('a scanner in the hand puts goods on a bill, whatever was tapped last', async () => {
+  const [soap, wine] = [
+    await store.addGoods({ ProductName: '香皂', BarCode: '6901111111111', RetailPrice: 5, Amount: 10, InitialStock: 10 }),
+    await store.addGoods({ ProductName: '料酒', BarCode: '6902222222222', RetailPrice: 9, Amount: 10, InitialStock: 10 }),
+  ]
+  const { page, tap, expectText } = await openForm()
+  // As fast as a scanner, also on a busy machine.
+  const scan = (code = '') => Promise.all([...code, 'Enter'].map(key => page.keyboard.press(key)))
+  await tap('选择货品')
+  await tap(`增加 ${soap.ProductName}`)
+  await scan(wine.BarCode)
+  await page.locator(topPage).getByText('￥14.00').waitFor()
+  await page.locator(topPage).getByRole('textbox', { name: '数量' }).fill('2')
+  await scan(soap.BarCode)
+  await page.locator(topPage).getByText('￥28.00').waitFor()
+  await tap('选好了')
+  await expectText('总计金额￥28.00')
+  await scan(wine.BarCode)
+  await scan(soap.BarCode)
+  await expectText('总计金额￥42.00')
+  // A scan answers no question, and waits for its end.
+  await page.goBack()
+  const no = page.getByRole('dialog').getByRole('button', { name: '取消' })
+  await no.waitFor()
+  await scan(wine.BarCode)
+  await no.tap()
+  await expectText('总计金额￥51.00')
+  // What the next customer buys goes on his bill, though this one is still being saved.
+  let isScanned = () => {}
+  const scanned = new Promise<void>(done => { isScanned = done })
+  await page.route('**/salesorderinfo/*', async route => {
+    await scanned
+    await route.continue()
+  })
+  await tap('再记一笔')
+  await page.getByText('保存中').waitFor()
+  const asked: string[] = []
+  page.on('request', request => asked.push(request.url()))
+  await scan(soap.BarCode)
+  await page.evaluate(() => new Promise(requestAnimationFrame))
+  expect(asked).toEqual([])
+  isScanned()
+  await expectText('总计金额￥5.00')
+})

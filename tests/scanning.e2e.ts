@@ -1,0 +1,384 @@
+import type { Page } from 'playwright-core'
+import { expect, test } from 'vitest'
+import type { SalesOrderInfo } from '#model/sales.ts'
+import { drawBarcode } from './barCodes.ts'
+import { createComposingKeyboard } from './composingKeyboard.ts'
+import { phoneActions } from './phoneActions.ts'
+import { startTestSite } from './e2e.ts'
+import { openStore } from './store.ts'
+
+const site = await startTestSite()
+const store = openStore(site)
+site.db.update('store', { IndustryID: 3 }, { StoreID: store.StoreID })
+const prices = { 可乐: 3, 啤酒: 4.5, 大米: 62, 盐: 3.2, 牛奶: 12 }
+type Goods = keyof typeof prices
+const codeByGoods: Partial<Record<string, string>> = {}
+const goodsIDByName: Partial<Record<string, number>> = {}
+for (const [place, [ProductName, RetailPrice]] of Object.entries(prices).entries()) {
+  const BarCode = ProductName === '盐' ? '6908901' : `690123456700${place}`
+  codeByGoods[ProductName] = BarCode
+  goodsIDByName[ProductName] = (await store.addGoods({ ProductName, RetailPrice, BarCode, InitialStock: 100, Amount: 100 })).ProductID
+}
+const unknownCode = '6909999999999'
+
+const pause = (time: number) => new Promise(done => setTimeout(done, time))
+
+/** A till with a scanner, whose server takes its time. */
+const openWithScanner = async (url = '/pages/index/billing/billing?hover=0&saleButtonTag=1') => {
+  const actions = phoneActions(await store.openPage(url))
+  const { page, screen, button } = actions
+  await button(/扫码|退货/).waitFor()
+  await page.route('**/salesapi/api/**', async call => {
+    await pause(300 + Math.random() * 300)
+    await call.continue()
+  })
+  return {
+    ...actions,
+    /** All keys at once, as fast as a scanner also on a busy machine. */
+    scan: (...read: (Goods | typeof unknownCode)[]) =>
+      Promise.all(read.flatMap(each => [...codeByGoods[each] ?? each, 'Enter']).map(key => page.keyboard.press(key))),
+    /** A finger that doesn't wait until a button can be pressed. */
+    tapAtOnce: async (name: string) => {
+      const place = await button(name).boundingBox()
+      if (place) await page.touchscreen.tap(place.x + place.width / 2, place.y + place.height / 2)
+    },
+    /** What the notice says that waits to be tapped away. */
+    readNotice: async () => {
+      const notice = page.locator('.van-dialog')
+      await notice.waitFor()
+      const text = await notice.textContent()
+      await actions.confirm()
+      await notice.waitFor({ state: 'hidden' })
+      return text
+    },
+    expectTotal: (sum: string) => screen.getByText(`总计金额￥${sum}`).waitFor(),
+    /** Nothing goes on the bill for as long as the server needs to answer. */
+    expectTotalUnchanged: async () => {
+      const total = screen.getByText('总计金额￥')
+      const before = await total.textContent()
+      await pause(1500)
+      expect(await total.textContent()).toBe(before)
+    },
+  }
+}
+
+const fetchLastSales = async (count: number) => {
+  const sales = site.db.all<{ OrderID: number }>('select OrderID from salesorder order by OrderID desc limit ?', count)
+  return Promise.all(sales.reverse().map(async ({ OrderID }) => {
+    const { SaleOrderProducts } = await store.callApi<SalesOrderInfo>('GET', `/salesorderinfo/${OrderID}`)
+    return Object.fromEntries(SaleOrderProducts.map(({ ProductName, Price }) => [ProductName, Price]))
+  }))
+}
+
+/** The request for the next code gets no answer. */
+const loseNextLookup = (page: Page) => page.route('**/productbybarcode/*', call => call.abort(), { times: 1 })
+
+test('a press at once saves all that was scanned before it, and what is scanned after it goes on the next bill', async () => {
+  const { tapAtOnce, scan, expectTotal } = await openWithScanner()
+  await scan('可乐')
+  await expectTotal('3.00')
+  await scan('啤酒', '大米')
+  await tapAtOnce('再记一笔')
+  await scan('牛奶')
+  await expectTotal('12.00')
+  await scan('可乐')
+  await tapAtOnce('确认保存')
+  await scan('盐')
+  await expectTotal('3.20')
+  expect(await fetchLastSales(2)).toEqual([{ 可乐: 3, 啤酒: 4.5, 大米: 62 }, { 牛奶: 12, 可乐: 3 }])
+})
+
+test('what nobody knows, and what got no answer, is named until it is tapped away; what was scanned behind it waits, and nothing is saved without it', async () => {
+  const { page, tapAtOnce, scan, readNotice, expectTotal, expectTotalUnchanged, tap } = await openWithScanner()
+  await scan('可乐')
+  await expectTotal('3.00')
+  await scan(unknownCode, '啤酒')
+  await tapAtOnce('再记一笔')
+  expect(await readNotice()).toContain(unknownCode)
+  await expectTotal('7.50')
+  await loseNextLookup(page)
+  await scan('大米', '盐')
+  expect(await readNotice()).toContain(codeByGoods.大米)
+  await expectTotal('10.70')
+  // A sheet holds codes too.
+  await tap(/^可乐/)
+  const editor = page.getByRole('dialog', { name: '可乐' })
+  await editor.getByRole('textbox', { name: '数量' }).fill('2')
+  await scan('盐')
+  await scan('牛奶')
+  await expectTotalUnchanged()
+  await editor.getByRole('button', { name: '保存' }).tap()
+  await expectTotal('28.90')
+})
+
+test('goods are billed at the price that their customer was promised, or not at all', async () => {
+  const CustomerID = await store.callApi<number>('POST', '/customer', { Name: '隔壁饭店', CustomerType: 0 })
+  await store.callApi('POST', '/customer/offer', { ProductID: goodsIDByName.啤酒, TargetID: CustomerID, WholesalePrice: 4, Desc: '' })
+  const { page, screen, button, answerDialog, tapAtOnce, scan, readNotice, expectTotal, tap, expectPage } = await openWithScanner()
+  await scan('啤酒')
+  await expectTotal('4.50')
+  await tap(/^客户/)
+  let bring = () => {}
+  const brought = new Promise<void>(done => { bring = done })
+  await page.route('**/offersgetbycustomerid/**', async call => {
+    await brought
+    await call.abort()
+  }, { times: 1 })
+  await screen.locator('.entry', { hasText: '隔壁饭店' }).getByRole('button').tap()
+  await expectPage('index/billing/billing')
+  await expect(button('再记一笔').tap({ timeout: 2000 }), 'his prices are on their way').rejects.toThrow()
+  bring()
+  await answerDialog('重试')
+  await expectTotal('4.00')
+  await tap('再记一笔')
+  await scan('啤酒')
+  await screen.getByText('总计金额').waitFor()
+  await tapAtOnce('再记一笔')
+  await page.route('**/offersgetbycustomerid/**', call => call.abort(), { times: 1 })
+  await scan('啤酒')
+  expect(await readNotice()).toContain('啤酒')
+  await scan('啤酒')
+  await expectTotal('4.00')
+  expect(await fetchLastSales(1)).toEqual([{ 啤酒: 4 }])
+  await tapAtOnce('确认保存')
+  await scan('啤酒')
+  await expectTotal('4.50')
+})
+
+test('the first customer is scanned on the home screen, whatever else is open there', async () => {
+  const { page, scan, tap, expectTotal, expectPage } = await openWithScanner('/pages/index/index')
+  await tap('货品扫码')
+  await page.getByText('当前设备无法使用相机扫码').waitFor()
+  await scan('可乐', '啤酒', '盐')
+  await expectPage('index/billing/billing')
+  await expectTotal('10.70')
+})
+
+test('without https, the code on a photo goes on the bill', async () => {
+  const { page, expectTotal, tap } = await openWithScanner()
+  // Browsers have it on phones only.
+  await page.addInitScript(() => { HTMLInputElement.prototype.capture = '' })
+  await page.goto(`${site.insecureUrl}/#/pages/index/billing/billing?hover=0&saleButtonTag=1`)
+  const photo = await site.openPhone()
+  const photograph = async (scene: string, openCamera: () => Promise<void>) => {
+    await photo.setContent(`<meta name="viewport" content="width=device-width">${scene}`)
+    const camera = page.waitForEvent('filechooser')
+    await openCamera()
+    await (await camera).setFiles({ name: 'photo.png', mimeType: 'image/png', buffer: await photo.screenshot() })
+  }
+  await photograph('No code', () => tap('扫码'))
+  await page.getByText('照片上没有读到条码').waitFor()
+  await photograph(drawBarcode(codeByGoods.盐 ?? '', 'CODE128'), () => page.getByRole('button', { name: '拍照' }).tap())
+  await expectTotal('3.20')
+})
+
+test('a short code is neither an amount nor a remark; a figure that was typed before it is no part of it', async () => {
+  const { page, screen, scan, expectTotal, field, tap } = await openWithScanner()
+  /** Its speed tells such a code: a busy machine may take longer for each key. */
+  const scanQuickly = async (goods: Goods) => {
+    await page.evaluate(() => {
+      let time = performance.now()
+      Object.defineProperty(KeyboardEvent.prototype, 'timeStamp', { configurable: true, get: () => time += 5 })
+    })
+    await scan(goods)
+    await page.evaluate(() => Reflect.deleteProperty(KeyboardEvent.prototype, 'timeStamp'))
+  }
+  await scan('大米')
+  await expectTotal('62.00')
+  await field('折后应收').fill('60')
+  await scanQuickly('盐')
+  await expectTotal('65.20')
+  await screen.getByRole('textbox', { name: '备注' }).fill('送到后门')
+  await scanQuickly('盐')
+  await expectTotal('68.40')
+  expect(await screen.getByRole('textbox', { name: '备注' }).inputValue()).toBe('送到后门')
+  await tap(/^大米/)
+  await page.getByRole('dialog', { name: '大米' }).getByRole('textbox', { name: '数量' }).pressSequentially('12')
+  await page.getByRole('dialog', { name: '大米' }).getByRole('button', { name: '保存' }).tap()
+  await scan('可乐')
+  await expectTotal('753.40')
+  // A page moves the focus in the middle of a code.
+  await page.evaluate(code => [...code, 'Enter'].forEach((key, at) => {
+    const place = at < 3 ? document.querySelector('button') : document.body
+    place?.dispatchEvent(new KeyboardEvent('keydown', { key, bubbles: true }))
+  }), codeByGoods.可乐 ?? '')
+  await expectTotal('756.40')
+})
+
+test('a code is goods too where a keyboard composes Chinese: its field keeps what stood there, and takes what is typed next', async () => {
+  const { page, screen, scan, expectTotal, field, tap, expectPage } = await openWithScanner()
+  const { compose, choose, scanMethods } = await createComposingKeyboard(page)
+  await scan('盐')
+  await expectTotal('3.20')
+  await field('备注').fill('送到Anna')
+  await field('现金收入').fill('3')
+  let cokes = 0
+  for (const place of [field('备注'), field('现金收入'), field('折扣率')]) {
+    const before = await place.inputValue()
+    for (const scanCode of scanMethods) {
+      await place.focus()
+      await scanCode(codeByGoods.可乐 ?? '')
+      await expectTotal((3.2 + 3 * ++cokes).toFixed(2))
+      expect(await place.inputValue()).toBe(before)
+    }
+  }
+  // Without a field, such a keyboard tells no more than where its keys lie.
+  await page.evaluate(code => [...[...code].map(digit => `Digit${digit}`), 'Enter'].forEach(key => {
+    document.body.dispatchEvent(new KeyboardEvent('keydown', { key: 'Process', code: key, bubbles: true }))
+  }), codeByGoods.可乐 ?? '')
+  await expectTotal('33.20')
+  await tap('添加')
+  await expectPage('index/billing/selectGoods/selectGoods')
+  for (const scanCode of scanMethods) {
+    await screen.getByRole('searchbox').focus()
+    await scanCode(codeByGoods.牛奶 ?? '')
+    await screen.getByText(`￥${(33.2 + 12 * (scanMethods.indexOf(scanCode) + 1)).toFixed(2)}`).waitFor()
+  }
+  await tap('选好了')
+  await expectTotal('69.20')
+  // A word that was chosen comes as fast as a code.
+  await field('现金收入').fill('69.2')
+  await field('备注').press('End')
+  await Promise.all([compose('houmenxiexie'), choose('后门，谢谢'), choose('\n')])
+  await tap('确认保存')
+  await expect.poll(() => site.db.get('select "Desc" from salesorder order by OrderID desc')).toEqual({ Desc: '送到Anna后门，谢谢\n' })
+})
+
+test('a code is neither a debt nor a balance', async () => {
+  for (const [page, name] of [['index/guest/crud/add', '应收款'], ['personal/pages/personal/account/add?status=add', '当前余额']] as const) {
+    const { page: phone, field, confirm } = phoneActions(await store.openPage(`/pages/${page}`))
+    await field(name).focus()
+    await Promise.all([...unknownCode, 'Enter'].map(key => phone.keyboard.press(key)))
+    await phone.getByRole('dialog').getByText(unknownCode).waitFor()
+    await confirm()
+    expect(Number(await field(name).inputValue())).toBe(0)
+  }
+})
+
+test('a code whose page was left is named', async () => {
+  const { page, scan, readNotice, expectPage } = await openWithScanner('/pages/index/index')
+  await page.evaluate(() => { location.hash = '#/pages/index/billing/billing' })
+  await expectPage('index/billing/billing')
+  await scan('可乐')
+  await page.goBack()
+  expect(await readNotice()).toContain(codeByGoods.可乐)
+})
+
+test('where the app has to start anew for a page, what was scanned before is billed first', async () => {
+  const { page, scan, expectTotal, tap, expectPage, expectText } = await openWithScanner()
+  await page.route('**/assets/selectGuest-*', file => file.abort())
+  const isAnew = page.waitForEvent('load')
+  await scan('可乐')
+  await tap(/^客户/)
+  await isAnew
+  await expectPage('index/billing/selectGuest/selectGuest')
+  await expectText('网络异常，请稍后再试')
+  await page.goBack()
+  await expectTotal('3.00')
+})
+
+test('what is being looked up, or waits for it, when the app starts anew is billed once it is there', async () => {
+  const { page, scan, expectTotal } = await openWithScanner()
+  await scan('可乐')
+  await expectTotal('3.00')
+  await scan('啤酒', '盐')
+  await page.reload()
+  await expectTotal('10.70')
+})
+
+test('what is scanned while the app starts anew on a slow line is picked once the goods are there', async () => {
+  const { page, scan, tap, expectPage, expectText } = await openWithScanner()
+  const isThere = Promise.withResolvers<void>()
+  const start = (url: URL) => url.pathname === '/'
+  await page.route('**/assets/selectGoods-*', file => file.abort())
+  await page.route(start, async file => {
+    if (!file.request().isNavigationRequest()) return file.continue()
+    await page.unroute('**/assets/selectGoods-*')
+    await isThere.promise
+    await file.continue()
+  })
+  const isAnew = page.waitForRequest(request => request.isNavigationRequest())
+  await tap('选择货品')
+  await isAnew
+  await scan('可乐', '啤酒')
+  await pause(2000)
+  isThere.resolve()
+  await expectPage('index/billing/selectGoods/selectGoods')
+  await expectText('￥7.50')
+  await tap('选好了')
+  await expectText('总计金额￥7.50')
+})
+
+test('goods that come back are scanned, as far as they were sold', async () => {
+  const [one, two] = ['可乐', '啤酒'].map((name, index) => ({
+    ProductID: goodsIDByName[name], Amount: index + 1, Price: 5, TotalPrice: 5 * index + 5, TotalPriceFinal: 5 * index + 5,
+  }))
+  const orderID = await store.callApi<number>('POST', '/salesorderinfo', {
+    SalesOrder: { SettleAccountID: 1, TotalPrice: 15, TotalPriceFinal: 15, Pay: 15 },
+    SaleOrderProducts: [one, two],
+  })
+  const { scan, readNotice, expectTotal, tap, expectPage } = await openWithScanner(`/pages/detail/sales/saleOrder/saleOrder?orderID=${orderID}`)
+  await tap('退货')
+  await expectPage('index/billing/billing')
+  await scan('啤酒')
+  await expectTotal('5.00')
+  await scan('啤酒')
+  await expectTotal('10.00')
+  await scan('啤酒', '可乐')
+  expect(await readNotice()).toContain('啤酒')
+  await expectTotal('15.00')
+})
+
+test('what is scanned into a saved sale stays there, though the phone was still looking whether others have changed it', async () => {
+  const orderID = await store.sell({ ProductID: goodsIDByName.可乐 ?? 0 }, 1, 3)
+  const { page, scan, expectTotal, tap } = await openWithScanner(`/pages/detail/sales/saleOrder/saleOrder?orderID=${orderID}`)
+  await expectTotal('3.00')
+  const scanned = Promise.withResolvers<void>()
+  await page.route('**/ProductPrice/*', async call => {
+    await scanned.promise
+    await call.continue()
+  })
+  await page.route('**/productbybarcode/*', async call => {
+    scanned.resolve()
+    await page.waitForResponse('**/ProductPrice/*')
+    await call.fallback()
+  })
+  await page.evaluate(() => dispatchEvent(new Event('online')))
+  await tap('修改')
+  await page.waitForRequest('**/ProductPrice/*')
+  await scan('啤酒')
+  await expectTotal('7.50')
+  await tap('确认保存')
+  await expect.poll(() => fetchLastSales(1)).toEqual([{ 可乐: 3, 啤酒: 4.5 }])
+})
+
+test('the goods picker takes codes before its goods are there, and closes only with them', async () => {
+  const { tapAtOnce, scan, readNotice, expectTotal, tap, expectPage } = await openWithScanner()
+  await tap('选择货品')
+  await expectPage('index/billing/selectGoods/selectGoods')
+  await scan('可乐', '盐')
+  await tapAtOnce('选好了')
+  await expectTotal('6.20')
+  await tap('添加')
+  await expectPage('index/billing/selectGoods/selectGoods')
+  await scan(unknownCode, '啤酒')
+  expect(await readNotice()).toContain(unknownCode)
+  await tap('选好了')
+  await expectTotal('10.70')
+})
+
+test('what is scanned while a question is open goes on the bill that its answer leaves', async () => {
+  const { screen, scan, answerDialog, expectText, tap } = await openWithScanner('/pages/index/billing/billing?hover=1&purchaseButtonTag=1')
+  await scan('可乐')
+  await expectText('可乐')
+  // Bought for nothing: the page asks.
+  await tap('再记一笔')
+  await scan('啤酒')
+  await answerDialog('取消')
+  await expectText('啤酒')
+  await tap('再记一笔')
+  await scan('牛奶')
+  await answerDialog('确定')
+  await expectText('牛奶')
+  expect(await screen.getByText('可乐').count()).toBe(0)
+})

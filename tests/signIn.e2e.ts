@@ -1,0 +1,360 @@
+import type { Page } from 'playwright-core'
+import { expect, test } from 'vitest'
+import { digestOf, hashPassword } from '#server/accounts/passwords.ts'
+import { createStore } from '#server/stores/createStore.ts'
+import { phoneActions } from './phoneActions.ts'
+import { requestSmsCode, expectNotice, loseReply, verifyMobile, readLastSmsCode, startTestSite, topPage } from './e2e.ts'
+
+let isClosed = false
+const site = await startTestSite({
+  maintenance: () => isClosed,
+  weChatIdentity: async code => code === 'good' || code === 'new' ? { OpenID: code, NickName: code === 'new' ? '陈小姐' : '晨光' } : undefined,
+})
+
+test('the language is chosen before anybody signs in, and stays', async () => {
+  const page = await site.openPhone()
+  await page.goto(site.url)
+  await phoneActions(page).tap('语言切换')
+  await page.getByRole('option', { name: 'ئۇيغۇر تىلى' }).tap()
+  await page.locator('html[lang=ug]').waitFor()
+  await page.reload()
+  await page.locator('html[lang=ug]').waitFor()
+})
+
+test('a newcomer follows a link, registers, signs in and opens one store, however often the button is tapped', async () => {
+  const page = await site.openPhone()
+  const { type, tap, tickCheckbox, expectText, expectPage, button } = phoneActions(page)
+  await page.goto(`${site.url}#/pages/ads/referrer?referrerId=7&referrerStoreId=3`)
+  await tap('立即使用')
+  await tap('立即登录')
+  await tap('免费注册')
+
+  await verifyMobile(site, page, '13900000001')
+  await type('请输入密码', 'abc123')
+  await type('请确认密码', 'abc123')
+  await expectText('短信验证码验证成功')
+  await page.locator(topPage).getByText('请选择来源').tap()
+  await page.getByRole('option', { name: '朋友介绍' }).tap()
+  await tickCheckbox()
+  await tap('免费注册')
+
+  await expectPage('login/login')
+  expect(site.db.all('select Mobile, Source, Referrer from user')).toEqual([{ Mobile: '13900000001', Source: '朋友介绍', Referrer: 7 }])
+  expect(await page.locator(topPage).getByPlaceholder('请输入手机号').inputValue()).toBe('13900000001')
+  await type('请输入密码', 'abc123')
+  await tickCheckbox()
+  await tap('登录')
+
+  await expectPage('store/store')
+  await type('请输入您的店铺名称', '晨光百货')
+  await button('确定').dblclick()
+  await expectPage('index/index')
+  await expectText('晨光百货')
+  expect(site.db.all('select ShopName from store')).toEqual([{ ShopName: '晨光百货' }])
+})
+
+test('every trouble of the server is told, and the next try works', async () => {
+  const page = await site.openPhone()
+  const { type, tap, tickCheckbox, expectPage, button } = phoneActions(page)
+  const blockServer = () => page.route('**/server.html', call => call.abort())
+  const unblockServer = () => page.unroute('**/server.html')
+
+  await page.goto(site.url)
+  await tap('立即登录')
+  await type('请输入手机号', '13900000001')
+  await type('请输入密码', 'abc123')
+  await tickCheckbox()
+
+  isClosed = true
+  await tap('登录')
+  await expectNotice(page, '系统维护中')
+  isClosed = false
+
+  await blockServer()
+  await tap('登录')
+  await expectNotice(page, '无法连接服务器')
+  await unblockServer()
+
+  await page.route('**/applet/login/**', call => call.abort(), { times: 1 })
+  await tap('登录')
+  await expectNotice(page, '网络异常，请稍后再试')
+  // Long before its four seconds are over.
+  await page.getByText('无法连接服务器').waitFor({ state: 'hidden', timeout: 2500 })
+
+  await type('请输入密码', 'abc124')
+  await tap('登录')
+  await expectNotice(page, '用户名或密码错误')
+
+  // A slow answer: taps meanwhile ask nothing more.
+  await type('请输入密码', 'abc123')
+  let asked = 0
+  let answer = () => {}
+  const slow = new Promise<void>(resolve => { answer = resolve })
+  await page.route('**/applet/login/**', async call => {
+    asked++
+    await slow
+    await call.continue()
+  })
+  await tap('登录')
+  await page.getByText('登录中').last().waitFor()
+  await button('登录').dispatchEvent('click')
+  // The shop takes taps with the frame that shows it, and none before.
+  const takesTaps = page.evaluate(() => new Promise<boolean[]>(done => {
+    const look = () => document.elementFromPoint(innerWidth / 2, innerHeight * 3 / 4)?.closest('.page') !== null
+    new MutationObserver((_, changes) => {
+      if (!document.querySelector('[data-route="pages/index/index"]')) return
+      changes.disconnect()
+      const unseen = look()
+      requestAnimationFrame(() => setTimeout(() => done([unseen, look()])))
+    }).observe(document, { childList: true, subtree: true })
+  }))
+  answer()
+  expect(await takesTaps).toEqual([false, true])
+  await expectPage('index/index')
+  expect(asked).toBe(1)
+})
+
+test('a forgotten password gives way to a new one', async () => {
+  // A number gets one SMS a minute, and registering took one.
+  site.db.run('delete from attempt')
+  const page = await site.openPhone()
+  const { type, tap, expectPage, signIn } = phoneActions(page)
+  await page.goto(site.url)
+  await tap('立即登录')
+  await tap('忘记密码')
+  await verifyMobile(site, page, '13900000001')
+  await tap('下一步')
+  await type('请输入新密码', 'abc12345')
+  await type('请确认新密码', 'abc12345')
+  await tap('重置密码')
+  await page.getByRole('dialog').getByRole('button', { name: '确定' }).tap()
+
+  await signIn('13900000001', 'abc12345')
+  await expectPage('index/index')
+})
+
+test('the code that came by SMS stays good where its answer got lost, and where another one is refused', async () => {
+  const page = await site.openPhone()
+  const { tap, type } = phoneActions(page)
+  const askAgain = async () => {
+    await tap('忘记密码')
+    await requestSmsCode(site, page, '13900000001')
+  }
+  site.db.run('delete from attempt')
+  await page.goto(site.url)
+  await tap('立即登录')
+  await loseReply(page, '**/verifycode/sms/**')
+  await askAgain()
+  await expectNotice(page, '网络异常')
+  await page.goBack()
+  await askAgain()
+  await expectNotice(page, '请求太频繁')
+  await type('请输入图形验证码', '1')
+  await type('请输入短信验证码', readLastSmsCode(site))
+  await tap('下一步')
+  await expectNotice(page, '短信验证码验证成功')
+})
+
+test('outside WeChat the link leads on after a sign-in with a number', async () => {
+  const page = await site.openPhone()
+  const { tap, expectPage, signIn } = phoneActions(page)
+  await page.goto(`${site.url}#/pages/goods/goodsDirectTrain`)
+  await tap('去登录')
+  await signIn('13900000001', 'abc12345')
+  await expectPage('goods/goodsDirectTrain')
+  await page.locator(topPage).getByText('无货品记录').waitFor()
+})
+
+/** A phone on which WeChat vouches for its owner. */
+const openWeChatPhone = async (code?: string) => {
+  const page = await site.openPhone()
+  await page.context().addInitScript(signInCode => {
+    globalThis.vantrelDevice = {
+      wechat: {
+        isAvailable: async () => true,
+        signInCode: async () => signInCode,
+        profile: async () => undefined,
+        openSupport: async () => false,
+      },
+    }
+  }, code)
+  return page
+}
+
+const signInWithWeChat = async () => {
+  const page = await openWeChatPhone('good')
+  const { tap, tickCheckbox } = phoneActions(page)
+  await page.goto(site.url)
+  await tap('立即登录')
+  await tickCheckbox()
+  await tap('微信登录')
+  await tap('允许')
+  return page
+}
+
+test('WeChat is bound to a number once, then signs in alone, also by itself at the next start', async () => {
+  const first = await signInWithWeChat()
+  const { type, tap, expectPage } = phoneActions(first)
+  await expectPage('login/wxLoginCheck')
+  await type('输入已注册的手机号码', '13900000001')
+  await type('输入登录密码', 'abc12345')
+  await tap('绑定账号')
+  await expectPage('index/index')
+
+  const second = await signInWithWeChat()
+  await phoneActions(second).expectPage('index/index')
+  const nextStart = await second.context().newPage()
+  await nextStart.goto(site.url)
+  await phoneActions(nextStart).expectPage('index/index')
+})
+
+/** Opens the app, and signs in. */
+const openAndSignIn = async (page: Page, mobile: string, password: string, url = site.url) => {
+  await page.goto(url)
+  await phoneActions(page).signIn(mobile, password)
+}
+
+test('whoever joined by invitation hears that a role is missing, and comes in once there is one', async () => {
+  const ask = (path: string) => fetch(`${site.url}/salesapi/api/storeuser/${path}`)
+  const readFromSms = (form: RegExp) => form.exec(site.sms.at(-1)?.Text ?? '')?.[1] ?? ''
+  const owner = site.db.get<{ Creator: number }>('select Creator from store')?.Creator
+  await ask(`acceptinvite/${owner}/13900000005`)
+  await ask(`checkacceptinvitecodev1/${owner}/13900000005/${readFromSms(/码是(\d+)/)}`)
+
+  const page = await site.openPhone()
+  await openAndSignIn(page, '+86 139 0000 0005', readFromSms(/密码是(\w+)/))
+  await expectNotice(page, '老板还没有给您分配权限')
+  site.db.run('update storeuser set RoleID = 4 where RoleID = 0')
+  await phoneActions(page).tap('登录')
+  await phoneActions(page).expectPage('index/index')
+})
+
+test('a phone shows the password that it remembers for the number that signed in last, and asks for that of any other', async () => {
+  const phone = await site.openPhone()
+  await openAndSignIn(phone, '13900000001', 'abc12345')
+  await phoneActions(phone).expectPage('index/index')
+  await phone.evaluate(() => localStorage.setItem('vantrel.autoLogin', 'false'))
+  const page = await phone.context().newPage()
+  const { type, tap, expectPage, screen } = phoneActions(page)
+  const hasKeptPassword = async () => await screen.locator('input[type=password]').getAttribute('placeholder') !== '请输入密码'
+  await page.goto(site.url)
+  await tap('立即登录')
+  expect(await hasKeptPassword()).toBe(true)
+  await type('请输入手机号', '13900000009')
+  expect(await hasKeptPassword()).toBe(false)
+  await tap(/^登录$/)
+  await expectNotice(page, '请输入密码')
+  await type('请输入手机号', '+86 139 0000 0001')
+  expect(await hasKeptPassword()).toBe(true)
+  await tap(/^登录$/)
+  await expectPage('index/index')
+})
+
+test('the home screen asks for nothing that the sign-in has read already', async () => {
+  const page = await site.openPhone()
+  const asked: string[] = []
+  page.on('request', request => { if (request.url().includes('/salesapi/api/')) asked.push(new URL(request.url()).pathname) })
+  await openAndSignIn(page, '13900000001', 'abc12345')
+  await phoneActions(page).expectPage('index/index')
+  await page.waitForLoadState('networkidle')
+  expect(asked.length).toBeGreaterThan(10)
+  expect(asked.filter((path, index) => asked.indexOf(path) !== index)).toEqual([])
+})
+
+test('an owner goes from store to store, and finds his everyday goods and customers again', async () => {
+  const Creator = site.db.get<{ Creator: number }>('select Creator from store')?.Creator ?? 0
+  createStore(site.db, Creator, { ShopName: '晨光二店', IndustryID: 1 })
+  const page = await site.openPhone()
+  const { tap, expectText, expectPage } = phoneActions(page)
+  const row = (name: string) => page.locator(topPage).getByRole('button', { name }).tap()
+
+  await openAndSignIn(page, '13900000001', 'abc12345')
+  await row('晨光二店')
+  await expectPage('index/index')
+  await page.evaluate(() => localStorage.setItem('vantrel.oftenGoods', '{"sales_sale_1":[61]}'))
+  await tap('切换门店')
+  await row('晨光百货')
+  await expectPage('index/index')
+  await expectText('晨光百货')
+
+  const nextStart = await page.context().newPage()
+  await nextStart.goto(site.url)
+  await phoneActions(nextStart).expectPage('index/index')
+  await phoneActions(nextStart).expectText('晨光百货')
+  expect(await nextStart.evaluate(() => localStorage.getItem('vantrel.oftenGoods'))).toBe('{"sales_sale_1":[61]}')
+})
+
+test.each([
+  ['a phone that keeps passwords', site.url],
+  ['a phone in the shop\'s own network', site.insecureUrl],
+])('%s goes back by itself into the shop that it had open, until its person signs out or has another password', async (_name, url) => {
+  const [phone, other] = [await site.openPhone(), await site.openPhone()]
+  const start = async () => {
+    const page = await phone.context().newPage()
+    await page.goto(url)
+    return phoneActions(page)
+  }
+  site.db.run("update user set DefaultStoreID = (select StoreID from store where ShopName = '晨光百货') where Mobile = '13900000001'")
+  await openAndSignIn(phone, '13900000001', 'abc12345', url)
+  await phoneActions(phone).expectText('晨光百货')
+  await openAndSignIn(other, '13900000001', 'abc12345', url)
+  await phoneActions(other).tap('切换门店')
+  await other.locator(topPage).getByRole('button', { name: '晨光二店' }).tap()
+  await phoneActions(other).expectText('晨光二店')
+  await (await start()).expectText('晨光百货')
+
+  // What a new password does to all other phones.
+  const UserID = site.db.get<{ UserID: number }>("select UserID from user where Mobile = '13900000001'")?.UserID
+  const { PasswordHash } = site.db.get<{ PasswordHash: string }>('select PasswordHash from user where UserID = ?', UserID) ?? {}
+  site.db.run('delete from session')
+  site.db.update('user', { PasswordHash: await hashPassword(digestOf('new12345')) }, { UserID })
+  const out = await start()
+  await expectNotice(out.page, url === site.url ? '用户名或密码错误' : '登录已过期，请重新登录')
+  await out.type('请输入密码', 'new12345')
+  await out.tap('登录')
+  await out.expectText('晨光二店')
+  site.db.update('user', { PasswordHash }, { UserID })
+
+  await out.tap('我的')
+  await out.tap('退出')
+  await out.confirm()
+  await expectNotice(out.page, '退出中')
+  await out.expectPage('login/login')
+  // In all tabs.
+  await phoneActions(phone).expectPage('login/login')
+  await (await start()).tap('立即登录')
+})
+
+test('where the browser keeps nothing, the app says so once and works', async () => {
+  const page = await site.openPhone()
+  await page.addInitScript(() => {
+    for (const storage of ['localStorage', 'sessionStorage', 'indexedDB']) {
+      Object.defineProperty(window, storage, { get: () => { throw new DOMException('refused', 'SecurityError') } })
+    }
+  })
+  await page.goto(site.url)
+  const { tap, expectPage, expectText, confirm, signIn } = phoneActions(page)
+  await page.getByText('浏览器不能保存数据').waitFor()
+  await confirm()
+  await signIn('13900000001', 'abc12345')
+  await expectPage('index/index')
+  await tap('切换门店')
+  await page.locator(topPage).getByRole('button', { name: '晨光二店' }).tap()
+  await expectText('晨光二店')
+  expect(await page.getByText('浏览器不能保存数据').isVisible()).toBe(false)
+})
+
+test('a newcomer who follows a link to the customers has a store when he gets there, and is known the next time', async () => {
+  const arrive = async (code?: string) => {
+    const page = await openWeChatPhone(code)
+    await page.goto(`${site.url}#/pages/index/guest/guestDirectTrain`)
+    return phoneActions(page)
+  }
+  const stores = () => site.db.all("select ShopName from store where ShopName like '陈小姐%'")
+
+  await (await arrive()).expectText('请授权后再使用')
+  expect(stores()).toEqual([])
+  await (await arrive('new')).expectText('无客户记录')
+  await (await arrive('new')).expectText('无客户记录')
+  expect(stores()).toEqual([{ ShopName: '陈小姐的店铺' }])
+})

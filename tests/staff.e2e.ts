@@ -1,0 +1,270 @@
+import type { Page } from 'playwright-core'
+import { expect, test } from 'vitest'
+import { phoneActions } from './phoneActions.ts'
+import { requestSmsCode, expectNotice, verifyMobile, startTestSite } from './e2e.ts'
+import { openStore } from './store.ts'
+
+const site = await startTestSite()
+const store = openStore(site)
+const personal = '/pages/personal/pages/personal'
+
+const readLastSms = (form: RegExp) => form.exec(site.sms.at(-1)?.Text ?? '')?.[1] ?? ''
+
+/** The owner opens a member's record, and gives him another role or his leave. */
+const changeEmployee = async (boss: Page, name: string | RegExp, field: RegExp, value: string) => {
+  const owner = phoneActions(boss)
+  await owner.tap(name)
+  const sheet = boss.getByRole('dialog', { name: '编辑员工' })
+  await sheet.getByRole('button', { name: field }).tap()
+  await boss.getByRole('option', { name: value, exact: true }).tap()
+  await sheet.getByRole('button', { name: '保存' }).tap()
+  await expectNotice(boss, '保存成功')
+  await sheet.waitFor({ state: 'hidden' })
+}
+
+/** The owner enters somebody for his staff. */
+const addEmployee = async (boss: Page, mobile: string, name: string, password = 'abc123') => {
+  const { tap, type, screen } = phoneActions(boss)
+  await tap('添加手机账号')
+  await type('输入要填的手机号码（必填）', mobile)
+  await type('输入要添加人的姓名', name)
+  await type('请输入密码 (6-16个字符)', password)
+  await type('请再次确认密码', password)
+  await screen.getByRole('button', { name: '添加', exact: true }).dblclick()
+}
+
+test.each([
+  '139000000a1', '139 0000 0001 转 801', '139****0001', '139 0000 0001，2号店小王',
+])('%s isn\'t taken for another number', async mobile => {
+  const boss = await store.openPage(`${personal}/userManage/userManage`)
+  await addEmployee(boss, mobile, '小李')
+  await expectNotice(boss, '请输入正确的手机号码')
+})
+
+test('a seller is taken on and sells without seeing profits; what his role and his job allow ends with the next tap', async () => {
+  await store.addGoods({ ProductName: '苹果', RetailPrice: 5, PurchaseCost: 3, InitialStock: 100, Amount: 100 })
+  const boss = await store.openPage(`${personal}/userManage/userManage`)
+  const owner = phoneActions(boss)
+  await addEmployee(boss, '13900000001', '小李')
+  await expectNotice(boss, '加入成功')
+  await owner.expectText('营业员')
+
+  const phone = await site.openPhone()
+  const seller = phoneActions(phone)
+  await phone.goto(site.url)
+  await seller.signIn('13900000001', 'abc123')
+  await seller.expectPage('index/index')
+  expect(await seller.screen.innerText()).not.toContain('利润')
+
+  const bill = async (count: string) => {
+    await phone.goto(`${site.url}/#/pages/index/billing/billing?hover=0&saleButtonTag=1`)
+    await seller.tap('选择货品')
+    const row = seller.screen.locator('.entry', { hasText: '苹果' })
+    await row.getByRole('button', { name: '增加' }).tap()
+    await row.getByRole('textbox', { name: '数量' }).fill(count)
+    await seller.tap('选好了')
+  }
+  await bill('2')
+  await seller.tap('保存')
+  await expectNotice(phone, '保存单据成功')
+  await seller.expectPage('index/index')
+  // Promoted, he finds the statistics as soon as he looks at his phone again.
+  await seller.button('货品').waitFor()
+  await changeEmployee(boss, '小李', /^员工权限/, '销售主管')
+  await phone.evaluate(() => document.dispatchEvent(new Event('visibilitychange')))
+  await seller.button('统计').waitFor()
+  await bill('7')
+  await changeEmployee(boss, '小李', /^员工权限/, '仓库管理员')
+  await seller.tap('保存')
+  await phone.getByText('没有相关权限').first().waitFor()
+  await seller.expectText('￥35.00')
+  expect(site.db.all('select TotalPriceFinal from salesorder')).toEqual([{ TotalPriceFinal: 10 }])
+
+  await changeEmployee(boss, '小李', /^是否在职/, '否')
+  await owner.expectText('离职')
+  await phone.goto(`${site.url}/#/pages/index/index`)
+  await phone.getByText('登录已过期，请重新登录').waitFor()
+
+  // The next one gets his SIM, but not his sales.
+  await addEmployee(boss, '13900000001', '小孙')
+  await boss.getByText('号码换了人，请先删除他').waitFor()
+  await owner.confirm()
+  await boss.goBack()
+  await owner.confirm()
+  await owner.tap('删除 小李')
+  await owner.confirm()
+  await owner.screen.getByText('小李').waitFor({ state: 'detached' })
+  await addEmployee(boss, '13900000001', '小孙', 'sun456')
+  await expectNotice(boss, '加入成功')
+  await owner.expectText('小孙')
+  await boss.goto(`${site.url}/#/pages/report/pages/report/saleAchieveStat/saleAchieveStat`)
+  await owner.expectText('小李(离职)')
+  expect(await owner.screen.innerText()).not.toContain('小孙')
+})
+
+test('the shop\'s SIM card goes through three hands: the phone of the first one opens no shop under it, and goes on as neither of the others', async () => {
+  const sim = '13900000011'
+  const addColleague = (UserName: string) =>
+    store.callApi('POST', '/v1/storeuser/invitev1', { Status: 1, Password: 'abc123', RoleID: 4, UserName, Mobile: sim })
+  const removeColleague = () => site.db.run('delete from storeuser where UserID in (select UserID from user where Mobile = ?)', sim)
+  await addColleague('小周')
+  const phone = await site.openPhone()
+  await phone.goto(site.url)
+  await phoneActions(phone).signIn(sim, 'abc123')
+  await phoneActions(phone).expectPage('index/index')
+  /** It starts anew, and signs in by itself. */
+  const start = async () => {
+    await phone.goto(`${site.url}?${Date.now()}`)
+    return phoneActions(phone)
+  }
+
+  removeColleague()
+  const { expectText, screen } = await start()
+  await expectText('您已不在门店“晨光百货”中。要继续在那里工作，请联系老板。')
+  await expectText('请点“取消”，用您自己的手机号免费注册，再创建店铺')
+  expect([await screen.getByRole('textbox').count(), await screen.getByRole('button').allTextContents()]).toEqual([0, ['取消']])
+
+  const boss = await store.openPage(`${personal}/userManage/userManage`)
+  const owner = phoneActions(boss)
+  await addEmployee(boss, sim, '小吴')
+  await expectNotice(boss, '以前的员工知道这个密码，请换一个')
+  await owner.type('请输入密码 (6-16个字符)', 'wu1234')
+  await owner.type('请再次确认密码', 'wu1234')
+  await owner.tap(/^添加$/)
+  await expectNotice(boss, '加入成功')
+
+  // The third one begins with the password of the first again.
+  removeColleague()
+  await addColleague('小郑')
+  await start()
+  await expectNotice(phone, '用户名或密码错误')
+  expect(await screen.locator('input[type=password]').getAttribute('placeholder')).toBe('请输入密码')
+})
+
+test('a former employee who wants a shop of his own is told how he gets it, and gets it', async () => {
+  const mobile = '13900000021'
+  await store.callApi('POST', '/v1/storeuser/invitev1', { Status: 1, Password: 'abc123', RoleID: 4, UserName: '小何', Mobile: mobile })
+  site.db.run('update user set IsProved = 1 where Mobile = ?', mobile)
+  site.db.run('update storeuser set IsValid = 0 where UserID in (select UserID from user where Mobile = ?)', mobile)
+  const phone = await site.openPhone()
+  const { signIn, expectPage, tap, type, expectText, confirm } = phoneActions(phone)
+  await phone.goto(site.url)
+  await signIn(mobile, 'abc123')
+  await expectText('请点“取消”，用“忘记密码”重设密码，登录后即可创建店铺')
+  await tap('取消')
+
+  await tap('立即登录')
+  await tap('免费注册')
+  await requestSmsCode(site, phone, mobile)
+  await expectNotice(phone, '账号已注册，请用“忘记密码”重设密码后登录')
+  await phone.goBack()
+  await tap('忘记密码')
+  await verifyMobile(site, phone, mobile)
+  await tap('下一步')
+  await type('请输入新密码', 'own123')
+  await type('请确认新密码', 'own123')
+  await tap('重置密码')
+  await confirm()
+
+  await signIn(mobile, 'own123')
+  await type('请输入您的店铺名称', '水果摊')
+  await tap('确定')
+  await expectPage('index/index')
+  await expectText('水果摊')
+})
+
+test('an invited person joins once, however often he taps, and sees nothing before he has a role', async () => {
+  const boss = await store.openPage(`${personal}/userManage/userManage`, store.owner, { permissions: ['clipboard-read', 'clipboard-write'] })
+  const owner = phoneActions(boss)
+  await owner.expectText('王店长')
+  await boss.evaluate(() => {
+    Object.defineProperty(navigator, 'share', { value: async (card: ShareData) => { Object.assign(window, { card }) } })
+  })
+  await owner.tap('分享')
+  const card = await boss.evaluate(() => 'card' in window ? window.card as ShareData : undefined)
+  expect(card?.title).toBe('13800000001邀请您加入店铺[晨光百货]')
+
+  const phone = await site.openPhone()
+  const guest = phoneActions(phone)
+  await phone.goto(card?.url ?? '')
+  await guest.expectText('13800000001邀请你加入[晨光百货]')
+  await guest.type('请输入您的手机号码', '13900000002')
+  await guest.tap('接受邀请')
+  await guest.expectText('已通过短信发送验证码')
+  await guest.type('请输入验证码', readLastSms(/码是(\d+)/))
+  await guest.button('加入').dblclick()
+  await phone.getByText('加入成功，密码已通过短信的方式发送至您的手机').waitFor()
+  await guest.answerDialog('知道了')
+  expect(site.db.all("select RoleID from storeuser join user using (UserID) where Mobile = '13900000002'")).toEqual([{ RoleID: 0 }])
+
+  await guest.expectPage('login/login')
+  await guest.signIn('13900000002', readLastSms(/密码是(\w+)/))
+  await expectNotice(phone, '老板还没有给您分配权限')
+  await boss.reload()
+  await changeEmployee(boss, /^139/, /^员工权限/, '营业员')
+  await guest.tap(/^登录$/)
+  await guest.expectPage('index/index')
+})
+
+test('a number that has an account is not added but invited', async () => {
+  const page = await store.openPage(`${personal}/userManage/userManage`)
+  const { answerDialog } = phoneActions(page)
+  site.db.run("insert into user (UserName, Mobile, Created) values ('外人', '13900000003', '')")
+  await addEmployee(page, '13900000003', '小王')
+  await page.getByText('该手机号已有账号，请发送邀请，由本人确认加入').waitFor()
+  await answerDialog('发送邀请')
+  await expectNotice(page, '复制')
+})
+
+test('a notice shows its text and pictures, says where its links lead, and runs nothing', async () => {
+  const body = '&lt;p onclick="hacked=1"&gt;盘点&lt;/p&gt;<script>hacked=1</script><img src="x" onerror="hacked=1"><img style="width:2000px" src="data:image/gif;base64,R0lGODlhAQABAAAAACw="><a href="https://shop.example/plan">看安排</a><a href="javascript:hacked=1">点我</a><a href="xcx://pages/index/guest/guest">看客户</a>'
+  site.db.insert('storenotice', { StoreID: store.StoreID, Title: '月底盘点', Context: body, UserName: '刘敏', Created: '2026-12-24T08:00:00' })
+  const page = await store.openPage(`${personal}/systemNotice/systemNotice?tag=1`)
+  const { expectPage, tap, expectText, screen } = phoneActions(page)
+  await screen.getByLabel('未读').waitFor()
+  await tap(/月底盘点/)
+  await expectText('盘点')
+  await expectText('刘敏')
+  await screen.getByText('点我').tap()
+  await screen.getByText('盘点', { exact: true }).tap()
+  const seen = await screen.locator('article').evaluate(article => ({
+    ran: 'hacked' in window,
+    widest: Math.max(...[...article.querySelectorAll('img')].map(({ width }) => width)) <= article.clientWidth,
+    leadsTo: [...article.querySelectorAll('a')].map(link => getComputedStyle(link, '::after').content),
+  }))
+  expect(seen).toEqual({ ran: false, widest: true, leadsTo: ['" (shop.example)"', 'none', 'none'] })
+  await screen.getByText('看客户').tap()
+  await expectPage('index/guest/guest')
+  await page.goBack()
+  await expectText('月底盘点')
+  await page.goBack()
+  await expectText('2026-12-24')
+  await screen.getByLabel('未读').waitFor({ state: 'detached' })
+})
+
+test('the numbers for warnings are changed, and never written when they were not read', async () => {
+  const page = await store.openPage('/pages/index/index')
+  const { tap, expectText, type, screen } = phoneActions(page)
+  await page.route('**/sms/smssetting/**', route => route.abort())
+  await page.goto(`${site.url}/#${personal}/messageSetting/messageSetting`)
+  await expectText('网络异常，请稍后再试')
+  expect(await screen.getByRole('button', { name: '保存' }).count()).toBe(0)
+  await page.unroute('**/sms/smssetting/**')
+  await tap('重试')
+
+  const warning = screen.getByRole('switch', { name: '短信预警开关' })
+  await warning.tap()
+  await expectNotice(page, '请先完善短信预警设置')
+  expect(await warning.isChecked()).toBe(false)
+  await type('请输入短信预警手机号码', '13900000009')
+  await type('请输入短信预警条数', '50')
+  await warning.tap()
+  await tap('保存')
+  await expectNotice(page, '保存成功')
+  expect(site.db.all('select SmsWarningMobile, SmsWarningCount, WarningStatus from smssetting'))
+    .toEqual([{ SmsWarningMobile: '13900000009', SmsWarningCount: 50, WarningStatus: 1 }])
+
+  await screen.getByRole('tab', { name: '自动发送' }).tap()
+  await screen.getByRole('switch', { name: /库存只剩/ }).tap()
+  await expectNotice(page, '关闭成功')
+})

@@ -1,0 +1,274 @@
+import type { Page } from 'playwright-core'
+import { expect, test } from 'vitest'
+import { hashPassword } from '#server/accounts/passwords.ts'
+import { openSession } from '#server/accounts/sessions.ts'
+import { addUser, userRecord } from '#server/accounts/users.ts'
+import { apiRoot } from '#server/serving/app.ts'
+import { createStore } from '#server/stores/createStore.ts'
+import { hexMD5 } from '#src/utils/digest.ts'
+import { phoneActions } from './phoneActions.ts'
+import { expectNotice, verifyOwner, startTestSite } from './e2e.ts'
+import { openStore } from './store.ts'
+
+const site = await startTestSite()
+const store = openStore(site)
+site.db.update('store', { IndustryID: 3 }, { StoreID: store.StoreID })
+site.db.update('user', { PasswordHash: await hashPassword(hexMD5('abc123')) }, { UserID: store.owner.userId })
+
+const home = '/pages/index/index'
+const storePage = '/pages/personal/pages/personal/security/stort/stort'
+
+const signIn = async (page: Page) => {
+  const owner = phoneActions(page)
+  await owner.expectPage('login/login')
+  await owner.signIn('13800000001', 'abc123')
+}
+
+test('a store that moves and changes its trade says so everywhere', async () => {
+  const page = await store.openPage(home)
+  const { screen, tap, field, expectText, expectPage } = phoneActions(page)
+  await tap('我的')
+  await tap('晨光百货')
+  await field('店铺名称').fill('晨光，粮油')
+  await tap('完成')
+  await expectNotice(page, '不能输入特殊字符')
+  await field('店铺名称').fill('晨光粮油')
+  await tap('行业范围')
+  await screen.getByRole('radio', { name: '食品酒水' }).tap()
+  await tap('经营方式')
+  await screen.getByRole('radio', { name: '批零兼营' }).tap()
+  await tap('店铺地址')
+  const dialog = page.getByRole('dialog', { name: '编辑地址' })
+  await dialog.getByRole('textbox').fill('幸福路3号')
+  await dialog.getByRole('button', { name: '保存' }).tap()
+  await tap('完成')
+  await expectPage('personal/pages/personal/personal')
+  await expectText('晨光粮油')
+  await page.goBack()
+  await screen.getByRole('heading', { name: '晨光粮油' }).waitFor()
+})
+
+test('whoever may not take a store down has no button for it, and a record that never came can\'t be saved', async () => {
+  const seller = store.employ('小李', 4)
+  const page = await store.openPage('/pages/login/userProtocol/secret', store.signIn(seller))
+  await page.route(`**/api/store/${store.StoreID}/*`, call => call.abort())
+  await page.route('**/industrys/*', call => call.abort(), { times: 1 })
+  await page.goto(`${site.url}/#${storePage}`)
+  const { button, expectText, tap } = phoneActions(page)
+  await expectText('网络异常，请稍后再试')
+  expect(await button('完成').count()).toBe(0)
+  await page.unroute(`**/api/store/${store.StoreID}/*`)
+  await tap('重试')
+  await expectText('食品酒水')
+  await button('完成').waitFor()
+  expect(await button(/删除/).count()).toBe(0)
+})
+
+const findStoreID = (name: string) => site.db.get<{ StoreID: number }>('select StoreID from store where ShopName = ?', name)?.StoreID ?? 0
+
+test('a second store joins the brand of the first and has nothing of it', async () => {
+  await store.addGoods({ ProductName: '花生油', RetailPrice: 60, InitialStock: 5, Amount: 5 })
+  const page = await store.openPage(home, store.signIn(store.owner.userId))
+  const { screen, button, tap, field, expectText, expectPage } = phoneActions(page)
+  const named = (name: string) => screen.getByRole('heading', { name }).waitFor()
+  await tap('货品查询')
+  await expectText('花生油')
+  await page.goBack()
+  await tap('切换门店')
+  await tap('添加')
+  await expectPage('personal/pages/personal/storeList/creatBrand/creatBrand')
+  await tap('确认')
+  await expectNotice(page, '请输入品牌名称')
+  await field('品牌名称').fill('晨光')
+  await button('确认').dblclick()
+  await expectNotice(page, '创建成功')
+  await screen.getByPlaceholder('请输入您的店铺名称').fill('晨光二店')
+  await button('确定').dblclick()
+  await expectPage('personal/pages/personal/storeList/storeList')
+  await expectText('晨光二店')
+  expect(site.db.all('select ShopName, GroupName from store join storegroup using (GroupID)')).toEqual([
+    { ShopName: '晨光粮油', GroupName: '晨光' }, { ShopName: '晨光二店', GroupName: '晨光' },
+  ])
+
+  await tap('晨光二店')
+  await named('晨光二店')
+  await button(/^货品.*数量\D*0/).waitFor()
+  await tap('货品查询')
+  await expectText('无记录')
+  expect(await page.getByText(/花生油|晨光粮油/).count()).toBe(0)
+  await page.goBack()
+  await tap('切换门店')
+  await tap('晨光粮油')
+  await named('晨光粮油')
+})
+
+/** The phone says that it shows another store than the server, and leads to the list of stores. */
+const expectStoreSwitched = async (page: Page) => {
+  await page.getByRole('dialog').getByText('门店已切换，请重新选择门店').waitFor()
+  await phoneActions(page).confirm()
+  await phoneActions(page).expectPage('personal/pages/personal/storeList/storeList')
+}
+
+test('a switch whose answer gets lost leaves the phone in its store, and nothing is booked in the other', async () => {
+  const page = await store.openPage(home, store.signIn(store.owner.userId))
+  const { screen, tap, field } = phoneActions(page)
+  await page.route('**/store/login/*', async call => {
+    await call.fetch()
+    await call.abort()
+  }, { times: 1 })
+  await tap('切换门店')
+  await tap('晨光二店')
+  await expectNotice(page, '网络异常，请稍后再试')
+  await page.goto(`${site.url}/#/pages/goods/crud/add`)
+  await page.reload()
+  await field('货品名称').fill('走错门的货')
+  await tap('保存')
+  await expectStoreSwitched(page)
+  expect(site.db.all('select ProductName from product where StoreID = ?', findStoreID('晨光二店'))).toEqual([])
+  await tap('晨光二店')
+  await screen.getByRole('heading', { name: '晨光二店' }).waitFor()
+})
+
+test('whoever goes back while he is led into another store gets there all the same, and chooses none a second time', async () => {
+  const page = await store.openPage(home, store.signIn(store.owner.userId))
+  const { screen, tap } = phoneActions(page)
+  await page.route('**/store/login/*', async call => {
+    await page.evaluate(() => history.back())
+    await call.continue()
+  }, { times: 1 })
+  await tap('切换门店')
+  await tap('晨光二店')
+  await screen.getByRole('heading', { name: '晨光二店' }).waitFor()
+  await tap('货品查询')
+  await phoneActions(page).expectText('无记录')
+})
+
+test('after the back button has closed a sheet, a reload doesn\'t ask again for the store that was chosen at sign-in', async () => {
+  site.db.update('user', { DefaultStoreID: 0 }, { UserID: store.owner.userId })
+  const page = await site.openPhone()
+  await page.goto(site.url)
+  const { screen, tap, expectPage } = phoneActions(page)
+  await signIn(page)
+  await tap('晨光二店')
+  await screen.getByRole('heading', { name: '晨光二店' }).waitFor()
+  await tap('开单')
+  const sheet = page.getByRole('button', { name: '出货' })
+  await sheet.waitFor()
+  await page.goBack()
+  await sheet.waitFor({ state: 'hidden' })
+  await page.reload()
+  await expectPage('index/index')
+})
+
+test('an owner who is in the store where he works is told to enter his own one before he opens another', async () => {
+  const userId = store.employ('老周', 4)
+  createStore(site.db, userId, { ShopName: '老周小店', IndustryID: 3 })
+  const page = await store.openPage('/pages/personal/pages/personal/storeList/storeList', store.signIn(userId))
+  await phoneActions(page).expectText('老周小店')
+  await phoneActions(page).tap('添加')
+  await expectNotice(page, '请先进入自己的店铺')
+})
+
+test('what is entered in one tab stays out of the store that another tab has gone on to', async () => {
+  const first = await store.openPage('/pages/goods/crud/add', store.signIn(store.owner.userId))
+  const { tap, field } = phoneActions(first)
+  await field('货品名称').fill('一店的货')
+  const second = await first.context().newPage()
+  await second.goto(`${site.url}/#${home}`)
+  await phoneActions(second).tap('切换门店')
+  await phoneActions(second).tap('晨光二店')
+  await second.getByRole('heading', { name: '晨光二店' }).waitFor()
+  await tap('保存')
+  await expectStoreSwitched(first)
+  expect(site.db.all("select StoreID from product where ProductName = '一店的货'")).toEqual([])
+})
+
+test('erasing a store\'s data takes its owner\'s proof and leaves a store that sells at once, with its staff', async () => {
+  site.db.update('user', { DefaultStoreID: store.StoreID }, { UserID: store.owner.userId })
+  const staff = () => site.db.all('select UserID, RoleID from storeuser where StoreID = ?', store.StoreID)
+  const before = staff()
+  const page = await store.openPage(storePage, store.signIn(store.owner.userId))
+  const { screen, tap } = phoneActions(page)
+  await tap('删除数据')
+  await page.getByRole('dialog').getByRole('button', { name: '点错了' }).tap()
+  await tap('删除数据')
+  const confirm = await verifyOwner(site, page)
+  // The answer is lost; the second tap gets it.
+  await page.route('**/data/clear/**', async call => {
+    await call.fetch()
+    await call.abort()
+  }, { times: 1 })
+  await confirm.tap()
+  await expectNotice(page, '网络异常，请稍后再试')
+  expect(site.db.get('select 1 from product where StoreID = ?', store.StoreID)).toBeUndefined()
+  await confirm.tap()
+  await expectNotice(page, '删除成功')
+  expect(staff()).toEqual(before)
+
+  await signIn(page)
+  await screen.getByRole('heading', { name: '晨光粮油' }).waitFor()
+  const { token } = store.signIn(store.owner.userId)
+  const added = await site.server.inject({
+    method: 'POST',
+    url: `${apiRoot}/product/${token}`,
+    payload: { ProductName: '新米', RetailPrice: 30, InitialStock: 5, Amount: 5, Status: true },
+  })
+  expect(added.json()).toMatchObject({ ret: 201 })
+  await tap('开单')
+  await tap('出货')
+  await tap('选择货品')
+  await screen.locator('.entry', { hasText: '新米' }).getByRole('button', { name: '增加' }).tap()
+  await tap('选好了')
+  await tap('保存')
+  await expectNotice(page, '保存单据成功')
+})
+
+test('an owner deletes one store and goes on in the other; after the last one he opens a new one', async () => {
+  const page = await store.openPage(storePage, store.signIn(store.owner.userId))
+  const { screen, tap, expectPage } = phoneActions(page)
+  const second = phoneActions(await site.openPhone())
+  await second.page.goto(site.url)
+  await second.signIn('13800000001', 'abc123')
+  const deleteStore = async () => {
+    await tap('删除店铺')
+    await (await verifyOwner(site, page)).tap()
+    await expectNotice(page, '删除成功')
+    await signIn(page)
+  }
+  await deleteStore()
+  await screen.getByRole('heading', { name: '晨光二店' }).waitFor()
+  expect(findStoreID('晨光粮油')).toBe(0)
+  await tap('我的')
+  await tap('晨光二店')
+  await deleteStore()
+  await expectPage('store/store')
+  // His other phone goes on without telling him to ask the owner.
+  await second.page.goto(site.url)
+  await second.expectPage('store/store')
+  expect(await second.screen.innerText()).not.toContain('您已不在门店')
+})
+
+test('a disabled store says so on every page, and its people go on in another one', async () => {
+  const userId = addUser(site.db, { UserName: '李老板' })
+  const [first = 0, second = 0] = ['一店', '二店'].map(ShopName => createStore(site.db, userId, { ShopName, IndustryID: 3 }))
+  const page = await store.openPage(home, {
+    token: openSession(site.db, userId, first),
+    loginInfo: userRecord(site.db, userId, first),
+    userId,
+  })
+  const { tap, expectText, expectPage } = phoneActions(page)
+  await expectText('今日销售')
+  site.db.update('store', { Status: 0 }, { StoreID: first })
+  const disabled = '该门店已被禁用，请联系管理员'
+  await page.reload()
+  await expectText(disabled)
+  await tap('单据')
+  await expectText(disabled)
+  await page.goBack()
+  await tap('切换门店')
+  await tap(/^二店/)
+  await expectPage('index/index')
+  await expect.poll(() => site.db.get('select LastStoreID from user where UserID = ?', userId)).toEqual({ LastStoreID: second })
+  await tap('单据')
+  await expectText('无记录')
+})

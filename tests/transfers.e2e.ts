@@ -1,0 +1,307 @@
+import type { Page } from 'playwright-core'
+import { expect, test } from 'vitest'
+import type { SettleAccount } from '#model/finance.ts'
+import type { Product } from '#model/goods.ts'
+import { rightsOfRole } from '#server/requests/roles.ts'
+import { phoneActions } from './phoneActions.ts'
+import { expectNotice, loseReply, startTestSite } from './e2e.ts'
+import { openStore } from './store.ts'
+
+const site = await startTestSite()
+const store = openStore(site)
+
+const cups = await store.addGoods({ ProductName: '茶杯', InitialStock: 12, Amount: 12 })
+const [mainWarehouseID] = (await store.callApi<{ WarehouseID: number }[]>('GET', '/warehouses')).map(({ WarehouseID }) => WarehouseID)
+const storekeeperID = store.employ('老周', 5)
+const salespersonID = store.employ('小杨', 4)
+const branchID = await store.callApi<number>('POST', '/warehouse', { WarehouseName: '城东分店', Status: 1, Rank: 100 })
+await store.callApi('POST', '/warehouse', { WarehouseID: mainWarehouseID, WarehouseName: '主仓库', UserID: storekeeperID, Status: 1, Rank: 1 })
+
+/** What lies in the main warehouse and in the branch, and the money in the cash box. */
+const readState = async () => {
+  const fetchStock = async (WarehouseID?: number) => {
+    const { Products } = await store.callApi<{ Products: Product[] }>('POST', '/product/warehouse/list/page', {
+      WarehouseID, ProductTypeID: -1, ProductStatus: -1,
+    })
+    return Products.find(({ ProductID }) => ProductID === cups.ProductID)?.Amount
+  }
+  const accounts = await store.callApi<SettleAccount[]>('GET', '/settleaccounts')
+  return [await fetchStock(mainWarehouseID), await fetchStock(branchID), accounts.find(({ SettleAccountName }) => SettleAccountName === '现金')?.Balance]
+}
+
+const transferActions = (page: Page) => ({
+  ...phoneActions(page),
+  choose: (text: string) => page.getByRole('dialog').last().getByText(text, { exact: true }).tap(),
+})
+
+test('goods go to another warehouse for a fee, and come back when the transfer is voided', async () => {
+  const page = await store.openPage('/pages/warehouse/warehouseDetail/warehouseDetail')
+  const { screen, tap, choose, confirm } = transferActions(page)
+  await tap('调拨开单')
+  await tap('选择货品')
+  await expectNotice(page, '请选择调出仓库')
+  await tap(/^调出仓库/)
+  await choose('主仓库')
+  await screen.getByRole('button', { name: /^调入仓库\s*城东分店$/ }).waitFor()
+
+  await tap('选择货品')
+  await tap('增加 茶杯')
+  await screen.getByRole('textbox', { name: '数量 茶杯' }).fill('13')
+  await tap('选好了')
+  await screen.getByRole('textbox', { name: '调拨费用' }).fill('10')
+  await tap('确认保存')
+  await expectNotice(page, '【茶杯】库存不足！')
+  await screen.getByRole('textbox', { name: '数量 茶杯' }).fill('5')
+
+  // What was entered stays, and the next tap makes no second transfer.
+  await loseReply(page, '**/stocktransfer/*')
+  await tap('确认保存')
+  await expectNotice(page, '网络异常')
+  await tap('确认保存')
+  await expectNotice(page, '保存成功')
+  expect(await readState()).toEqual([7, 5, -10])
+
+  // Who keeps the warehouse has no right to money: he neither spends the fee nor takes it back.
+  const his = transferActions(await store.openPage('/pages/warehouse/warehouseDetail/warehouseDetail', store.signIn(storekeeperID)))
+  await his.tap('调拨开单')
+  await his.screen.getByText(/^调拨费用/).locator('..').getByText('没有相关权限').waitFor()
+  await his.screen.page().goBack()
+  await his.tap(/^主仓库 → 城东分店/)
+  await his.tap('作废')
+  await expectNotice(his.screen.page(), '没有相关权限')
+
+  await screen.getByRole('button', { name: /^主仓库 → 城东分店/ }).tap()
+  await tap('作废')
+  await confirm()
+  await expectNotice(page, '已作废')
+  await screen.getByText('无记录').waitFor()
+  expect(await readState()).toEqual([12, 0, 0])
+})
+
+test('in two steps goods leave when the keeper of the warehouse says so', async () => {
+  const owner = transferActions(await store.openPage('/pages/warehouse/warehouseSetting/warehouseSetting'))
+  const toggle = owner.screen.getByRole('switch')
+  await toggle.tap()
+  await owner.confirm()
+  await expect.poll(() => site.db.get('select StockInOut from store where StoreID = ?', store.StoreID)).toEqual({ StockInOut: 1 })
+
+  await store.sell(cups, 2, 10)
+  expect((await readState())[0]).toBe(12)
+  await toggle.tap()
+  await expectNotice(owner.screen.page(), '还存在未执行完成的出入库单')
+  expect(await toggle.isChecked()).toBe(true)
+
+  const list = '/pages/warehouse/warehouseDetail/warehouseDetail?orderType=CKD'
+  const other = transferActions(await store.openPage(list, store.signIn(salespersonID)))
+  await other.tap(/^销售单 XSD1/)
+  await other.tap('确认出库')
+  await expectNotice(other.screen.page(), '需要仓库管理员或老板权限')
+
+  // Two who may confirm open the same sale: the second one learns that the first was faster.
+  const [first, second] = [
+    transferActions(await store.openPage(list, store.signIn(storekeeperID))), transferActions(await store.openPage(list)),
+  ]
+  for (const phone of [first, second]) {
+    await phone.tap(/^销售单 XSD1/)
+    await phone.screen.getByRole('checkbox', { name: '茶杯' }).waitFor()
+  }
+  await first.tap('确认出库')
+  await expectNotice(first.screen.page(), '保存成功')
+  await second.tap('确认出库')
+  await expectNotice(second.screen.page(), '已出库')
+  await second.screen.getByText('无记录').waitFor()
+  expect((await readState())[0]).toBe(10)
+})
+
+test('in two steps what was bought can still arrive, and waits to enter from then on', async () => {
+  const purchase = {
+    PurchaseOrder: { TotalPriceFinal: 0, IsArrival: 0 },
+    PurchaseOrderProducts: [{ ProductID: cups.ProductID, Amount: 7 }],
+  }
+  const orderID = await store.callApi<number>('POST', '/purchaseorder', purchase)
+  const page = await store.openPage(`/pages/detail/purchases/purchaseOrder/purchaseOrder?orderID=${orderID}`)
+  const { screen, tap } = transferActions(page)
+  await tap('修改')
+  await screen.getByRole('switch', { name: '是否到货' }).tap()
+  await tap('确认保存')
+  await expectNotice(page, '保存单据成功')
+  expect(await store.callApi('POST', '/stockins', {})).toMatchObject([{ Source: 'JHD', ROrderID: orderID, StockInOuItems: [{ Amount: 7 }] }])
+})
+
+test('what has left one warehouse can enter the other, and the rest waits to leave', async () => {
+  const StockTransfer = { OutWarehouseID: mainWarehouseID, InWarehouseID: branchID }
+  await store.callApi('POST', '/stocktransfer', { StockTransfer, StockTransferItems: [{ ProductID: cups.ProductID, Amount: 10 }] })
+  const page = await store.openPage('/pages/warehouse/warehouseDetail/warehouseDetail?orderType=CKD')
+  const { screen, tap } = transferActions(page)
+  await tap(/^调拨单 DBD/)
+  await screen.getByRole('textbox', { name: '数量 茶杯' }).fill('6')
+  await loseReply(page, '**/stockinout/out/*')
+  await tap('确认出库')
+  await expectNotice(page, '网络异常')
+  await tap('确认出库')
+  await expectNotice(page, '保存成功')
+  await screen.getByRole('button', { name: /^调拨单 DBD.*剩余.*4/ }).waitFor()
+
+  await screen.getByRole('tab', { name: '入库', exact: true }).tap()
+  await tap(/^调拨单 DBD/)
+  const count = screen.getByRole('textbox', { name: '数量 茶杯' })
+  await count.fill('10')
+  await tap('确认入库')
+  await expectNotice(page, '入库数量不能大于待入库数量')
+  await count.fill('6')
+  await tap('确认入库')
+  await expectNotice(page, '保存成功')
+  expect((await readState()).slice(0, 2)).toEqual([4, 6])
+
+  // A part that got no answer has left by the time when the phone wakes up: what is confirmed then is the next one.
+  await screen.getByRole('tab', { name: '出库', exact: true }).tap()
+  await tap(/^调拨单 DBD/)
+  await count.fill('3')
+  await loseReply(page, '**/stockinout/out/*')
+  await tap('确认出库')
+  await expectNotice(page, '网络异常')
+  await page.evaluate(() => document.dispatchEvent(new Event('visibilitychange')))
+  await expectNotice(page, '数量已更新，请核对后再保存')
+  expect(await count.inputValue()).toBe('1')
+  await tap('确认出库')
+  await expectNotice(page, '保存成功')
+  expect((await readState())[0]).toBe(0)
+})
+
+test('what is sold and still waits to leave is not sold again', async () => {
+  const paint = await store.addGoods({ ProductName: '防水涂料', RetailPrice: 188, InitialStock: 13, Amount: 13 })
+  const oil = await store.addGoods({ ProductName: '清漆', RetailPrice: 20, InitialStock: 5, Amount: 5 })
+  const lines = [[paint, 10], [oil, 3]] as const
+  await store.callApi('POST', '/salesorderinfo', {
+    SalesOrder: { TotalPriceFinal: 0 }, SaleOrderProducts: lines.map(([{ ProductID }, Amount]) => ({ ProductID, Amount })),
+  })
+
+  const page = await store.openPage('/pages/index/billing/billing?hover=0&saleButtonTag=1')
+  const { screen, tap } = transferActions(page)
+  await tap('选择货品')
+  await screen.getByText(/库存：3/).waitFor()
+  for (const name of ['防水涂料', '清漆']) {
+    await screen.getByRole('textbox', { name: `数量 ${name}` })
+      .or(screen.getByRole('button', { name: `增加 ${name}` }))
+      .first()
+      .tap()
+  }
+  for (const name of ['防水涂料', '清漆']) await screen.getByRole('textbox', { name: `数量 ${name}` }).fill('4')
+  await tap('选好了')
+  await tap('确认保存')
+  const notice = page.getByRole('dialog').filter({ hasText: '库存数量不足' })
+  await notice.getByText(/【防水涂料】.*3[^]*【清漆】.*2/).waitFor()
+})
+
+test('who keeps a warehouse reports what broke there, and reads what is left once somebody was faster', async () => {
+  const board = await store.addGoods({ ProductName: '石膏板', Spec: '12mm', InitialStock: 20, Amount: 20 })
+  const own = store.employ('李库', 5)
+  const yard = await store.callApi<number>('POST', '/warehouse', { WarehouseName: '东郊仓', UserID: own, Status: 1, Rank: 200 })
+  const { ProductID } = board
+  const count = (NewStockAmount: number) => store.callApi('POST', '/productcheckstockpost', {
+    ProductCheckStock: { WarehouseID: yard },
+    ProductCheckStockDetails: [{ ProductID, NewStockAmount }],
+  })
+  await count(5)
+
+  const signedIn = { ...store.signIn(own), roleStr: rightsOfRole(5).join(',') }
+  const page = await store.openPage(`/pages/goods/reportLoss/reportLoss?productID=${ProductID}&warehouseID=${mainWarehouseID}`, signedIn)
+  const { screen, tap } = transferActions(page)
+  await screen.getByText('东郊仓(5)').waitFor()
+  await screen.getByRole('textbox', { name: '报损数量' }).fill('3')
+  await screen.getByRole('radio', { name: '破损' }).check()
+  await count(1)
+  await tap('保存')
+  await expectNotice(page, '报损数量不能大于库存数量')
+  await screen.getByText('东郊仓(1)').waitFor()
+  expect(await screen.getByRole('textbox', { name: '报损数量' }).inputValue()).toBe('3')
+
+  // He counts there as well, though nothing should be left.
+  await count(0)
+  const counting = transferActions(await store.openPage(`/pages/goods/crud/detail?id=${ProductID}`, signedIn))
+  await counting.tap('盘点')
+  await counting.screen.getByRole('button', { name: /^仓库\s*东郊仓/ }).waitFor()
+  await counting.tap(/^石膏板/)
+  await counting.page.getByRole('dialog', { name: '石膏板 12mm' }).getByRole('textbox', { name: '实存数量' }).fill('2')
+  await counting.page.getByRole('dialog').getByRole('button', { name: '保存' }).tap()
+  await counting.tap('保存')
+  await expectNotice(counting.page, '保存成功')
+  expect(await store.callApi('GET', `/product/${ProductID}`)).toMatchObject({ Amount: 22 })
+})
+
+test('who has counted more goods than the server takes at a time saves them all, one press after the other', async () => {
+  site.db.run(`
+    with recursive n (i) as (select 1 union all select i + 1 from n where i < 1010)
+    insert into product (StoreID, ProductName, UnitID, Created) select ?, '螺丝 M' || i, 1, '' from n`, store.StoreID)
+  const screws = (await store.callApi<Product[]>('GET', '/products')).filter(({ ProductName }) => ProductName.startsWith('螺丝'))
+  const counted = screws.map(goods => ({
+    ...goods, unitName: '个', count: 0, price: 0, depositCount: 0, realCount: 7, cost: 0,
+    countedAt: Date.now(), profitLossCount: '7', profitLossPrice: '0.00',
+  }))
+  const page = await store.openPage('/pages/detail/inventory/inventory', { ...store.owner, shoppingArr: counted })
+  const { tap, expectText } = transferActions(page)
+  await tap(/^仓库/)
+  await page.getByRole('dialog').getByText('主仓库').tap()
+  await expectText('盈亏数量 (7070)')
+  await loseReply(page, '**/productcheckstockpost/*')
+  for (const said of ['网络异常', '前500种货品已保存，还剩510种', '前500种货品已保存，还剩10种', '保存成功']) {
+    await tap('保存')
+    await expectNotice(page, said)
+  }
+  expect(site.db.all(
+    'select count(*) as Goods from productcheckstockdetail join product using (ProductID) where product.ProductName like ? group by OrderID',
+    '螺丝%',
+  )).toEqual([{ Goods: 500 }, { Goods: 500 }, { Goods: 10 }])
+  expect(new Set(
+    (await store.callApi<Product[]>('GET', '/products'))
+      .filter(({ ProductName }) => ProductName.startsWith('螺丝'))
+      .map(({ Amount }) => Amount),
+  )).toEqual(new Set([7]))
+})
+
+test('two sizes of one name are told apart when they leave, and afterwards', async () => {
+  const sizes = await Promise.all(['L 蓝', 'XL 蓝'].map(Spec => store.addGoods({ ProductName: '工装裤', Spec, Amount: 9 })))
+  const orderID = await store.callApi<number>('POST', '/salesorderinfo', {
+    SalesOrder: { TotalPriceFinal: 0 }, SaleOrderProducts: sizes.map(({ ProductID }, index) => ({ ProductID, Amount: index + 2 })),
+  })
+  const page = await store.openPage('/pages/warehouse/warehouseDetail/warehouseDetail?orderType=CKD')
+  const { screen, tap, expectText } = transferActions(page)
+  await tap(new RegExp(`^销售单 XSD${orderID}`))
+  for (const size of ['L 蓝', 'XL 蓝']) await expectText(`规格：${size}`)
+  await tap('确认出库')
+  await expectNotice(page, '保存成功')
+  await screen.getByText('已出库').first().tap()
+  await tap(new RegExp(`XSD${orderID}`))
+  for (const size of ['L 蓝', 'XL 蓝']) await screen.getByText(size, { exact: true }).waitFor()
+})
+
+test('a transfer leads from the left to the right in Uyghur, too', async () => {
+  const plates = await store.addGoods({ ProductName: '盘子', Amount: 5 })
+  await store.callApi('POST', '/stocktransfer', {
+    StockTransfer: { OutWarehouseID: mainWarehouseID, InWarehouseID: branchID },
+    StockTransferItems: [{ ProductID: plates.ProductID, Amount: 2 }],
+  })
+  const { screen } = phoneActions(await store.openPage('/pages/warehouse/warehouseDetail/warehouseDetail', { ...store.owner, Language: 'zh_UEY' }))
+  const places = await screen.getByText('→').first().evaluate(({ childNodes }) => ['→', '城'].map(letter => {
+    const range = document.createRange()
+    const text = [...childNodes].find(({ textContent }) => textContent?.includes(letter))
+    if (text) range.setStart(text, text.textContent?.indexOf(letter) ?? 0)
+    if (text) range.setEnd(text, range.startOffset + 1)
+    return range.getBoundingClientRect().left
+  }))
+  expect(places).toEqual(places.toSorted((a, b) => a - b))
+  expect(new Set(places).size).toBe(2)
+})
+
+test('in Vietnamese, which voids and cancels with one word, each answer says what becomes of the transfer', async () => {
+  const ID = await store.callApi<number>('POST', '/stocktransfer', {
+    StockTransfer: { OutWarehouseID: mainWarehouseID, InWarehouseID: branchID },
+    StockTransferItems: [{ ProductID: (await store.addGoods({ ProductName: 'Ly', Amount: 5 })).ProductID, Amount: 2 }],
+  })
+  const { page, tap } = phoneActions(
+    await store.openPage(`/pages/warehouse/allocationDetail/allocationDetail?orderID=${ID}`, { ...store.owner, Language: 'vi_VN' }),
+  )
+  await tap('Hủy phiếu')
+  await page.getByRole('dialog').getByRole('button').first().waitFor()
+  expect(await page.getByRole('dialog').getByRole('button').allTextContents()).toEqual(['Không', 'Hủy phiếu'])
+})

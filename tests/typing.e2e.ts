@@ -1,0 +1,431 @@
+import type { Locator, Page } from 'playwright-core'
+import { expect, test } from 'vitest'
+import type { Customer } from '#model/customer.ts'
+import { createComposingKeyboard } from './composingKeyboard.ts'
+import { phoneActions, documentActions } from './phoneActions.ts'
+import { expectNotice, tapWithRetry, startTestSite, topPage } from './e2e.ts'
+import { openStore } from './store.ts'
+
+const site = await startTestSite()
+const store = openStore(site)
+
+/** A page with what most forms have. */
+const open = async (route: string) => {
+  const page = await store.openPage(route)
+  const screen = page.locator(topPage)
+  return {
+    page,
+    field: (name: string) => screen.getByRole('textbox', { name }),
+    tap: (name: string) => tapWithRetry(screen.getByRole('button', { name, exact: true }).last()),
+  }
+}
+
+test('numbers that were copied come out whole, and a name that is too long is refused where it stands', async () => {
+  for (const [route, name] of [['/pages/index/guest/crud/add', '客户名称'], ['/pages/index/supplier/crud/add', '供应商名称']] as const) {
+    const { page, field, tap } = await open(route)
+    for (const copied of ['138 0013 8000', '138-0013-8000', '+86 13800138000', '\u202d13800138000\u202c']) {
+      await field('手机').fill(copied)
+      expect(await field('手机').inputValue()).toBe('13800138000')
+    }
+    const typed = '安庆'.repeat(12)
+    await field(name).pressSequentially(typed)
+    await field('备注').focus()
+    await tap('保存')
+    await expectNotice(page, '内容太长，最多20个字')
+    expect(await field(name).inputValue()).toBe(typed)
+    expect(await field(name).evaluate(input => input === document.activeElement)).toBe(true)
+    await field(name).fill('安庆'.repeat(10))
+    await tap('保存')
+    await expectNotice(page, '添加成功')
+  }
+  expect(await store.callApi<Customer>('GET', '/customer/3'))
+    .toMatchObject({ Name: '安庆'.repeat(10), Code: 'AQ'.repeat(10), Mobile: '13800138000' })
+}, 90_000)
+
+test('who types into the same field for one customer after the other has a document of each, as it was typed', async () => {
+  await store.addGoods({ ProductName: '茶壶', RetailPrice: 25, InitialStock: 9, Amount: 9 })
+  const { page, pickGoods, tap, screen } = documentActions(await store.openPage('/pages/index/billing/billing?hover=0&saleButtonTag=1'))
+  const field = (name: string | RegExp) => screen.getByRole('textbox', { name }).first()
+  const typeInto = async (name: string | RegExp, text: string) => {
+    await field(name).tap()
+    await page.keyboard.type(text)
+    await tap('再记一笔')
+    await expectNotice(page, '成功')
+  }
+  for (const [count, sum] of [['2', '45'], ['3', '70']] as const) {
+    await pickGoods('茶壶', count)
+    await typeInto('折后应收', sum)
+    await expect.poll(() => field('折后应收').count()).toBe(0)
+  }
+  await screen.getByRole('tab', { name: '支出', exact: true }).tap()
+  for (const sum of ['30', '45']) await typeInto(/./, sum)
+  expect(site.db.all('select TotalPriceFinal, Pay from salesorder order by OrderID'))
+    .toEqual([{ TotalPriceFinal: 45, Pay: 45 }, { TotalPriceFinal: 70, Pay: 70 }])
+  expect(site.db.all('select Pay from otherexpenditure order by OrderID')).toEqual([{ Pay: 30 }, { Pay: 45 }])
+})
+
+test('keys change nothing of what a sheet covers, or of what is being saved', async () => {
+  await store.addGoods({ ProductName: '肥皂', RetailPrice: 5, InitialStock: 9, Amount: 9 })
+  const { page, pickGoods, tap, field, screen } = documentActions(await store.openPage('/pages/index/billing/billing?hover=0&saleButtonTag=1'))
+  await pickGoods('肥皂', '2')
+  const typeAround = async () => {
+    for (let place = 0; place < 30; place++) {
+      await page.keyboard.press('Tab')
+      await page.keyboard.type('5')
+    }
+  }
+  const typed = () => screen.locator(':is(input, textarea):not(.sheet *)').evaluateAll(fields =>
+    fields.map(each => each instanceof HTMLInputElement && each.value))
+  const before = await typed()
+  await tap(/^肥皂/)
+  const sheet = page.getByRole('dialog', { name: '肥皂' })
+  await sheet.getByRole('textbox', { name: '数量' }).focus()
+  await typeAround()
+  await sheet.getByRole('button', { name: '关闭' }).tap()
+  await sheet.waitFor({ state: 'hidden' })
+  expect(await typed()).toEqual(before)
+
+  const isLost = Promise.withResolvers<void>()
+  await page.route('**/salesorderinfo/*', async call => {
+    await isLost.promise
+    await call.abort()
+  }, { times: 1 })
+  await tap('再记一笔')
+  await page.getByText('保存中').waitFor()
+  await field('折后应收').focus()
+  await typeAround()
+  const { compose } = await createComposingKeyboard(page)
+  await compose('56')
+  isLost.resolve()
+  await expectNotice(page, '可能已保存')
+  expect(await typed()).toEqual(before)
+})
+
+test('who sends one note after the other keeps the cursor, and what he wrote if no answer came', async () => {
+  const CustomerID = await store.callApi<number>('POST', '/customer', { Name: '周记茶楼' })
+  const { page, field, expectText } = documentActions(
+    await store.openPage(`/pages/personal/pages/personal/followCustomer/followRecord?id=${CustomerID}&name=周记茶楼`),
+  )
+  await field('添加新跟进记录').focus()
+  await page.route('**/customer/followuplogpost/*', call => call.abort(), { times: 1 })
+  await page.keyboard.type('周五送\n')
+  await expectNotice(page, '网络异常')
+  await page.keyboard.type('样品\n')
+  await expectNotice(page, '添加成功')
+  await expectText('周五送样品')
+  await expect.poll(() => field('添加新跟进记录').inputValue()).toBe('')
+  await page.keyboard.type('周六收款\n')
+  await expectText('周六收款')
+})
+
+test('a bill gives way to the keyboard; where everything is enlarged it keeps its tabs and buttons', async () => {
+  const bill = documentActions(
+    await store.openPage('/pages/index/billing/billing?saleButtonTag=3', store.owner, { viewport: { width: 250, height: 445 } }),
+  )
+  const { page, screen, button, field, expectText } = bill
+  const shown = async () => [await button('再记一笔').isVisible(), await screen.getByRole('tab').count() > 0]
+  const resize = async (height: number, width = 375) => {
+    await page.setViewportSize({ width, height })
+    await page.waitForFunction(height => innerHeight === height, height)
+    // The page hears of it with the next frame.
+    await page.evaluate(() => new Promise(requestAnimationFrame))
+  }
+  await expectText('金额')
+  expect(await shown()).toEqual([true, true])
+  await resize(667)
+  await field('金额').focus()
+  await resize(400)
+  await expect.poll(shown).toEqual([false, false])
+  // Nothing moves beneath the thumb that leaves the field.
+  await bill.tap('添加关联销售单')
+  await expectNotice(page, '请选择客户')
+  await resize(667)
+  await expect.poll(shown).toEqual([true, true])
+  // So it does on a tablet.
+  await resize(700, 1024)
+  await field('金额').focus()
+  await resize(340, 1024)
+  await expect.poll(shown).toEqual([false, false])
+})
+
+/** iPhones lay it over the page, which shows only this part of itself. */
+const showKeyboard = (page: Page, shown: { height: number, offsetTop: number, scale?: number }) => page.evaluate(shown => {
+  for (const [name, value] of Object.entries(shown)) Object.defineProperty(visualViewport, name, { value, configurable: true })
+  visualViewport?.dispatchEvent(new Event('resize'))
+}, shown)
+
+test('a sheet in the middle stands whole above every keyboard', async () => {
+  await store.addGoods({ ProductName: '灯泡', RetailPrice: 5, InitialStock: 9, Amount: 9 })
+  const { page, pickGoods, tap } = documentActions(await store.openPage('/pages/index/billing/billing?hover=0&saleButtonTag=1'))
+  await pickGoods('灯泡', '1')
+  await tap('存为模板')
+  const sheet = page.getByRole('dialog', { name: '存为模板' })
+  const place = async () => {
+    const { y = 0, height = 0 } = await sheet.boundingBox() ?? {}
+    return [y, y + height].map(Math.round)
+  }
+  const isWithin = (top: number, bottom: number) => expect.poll(async () => {
+    const [above = 0, below = 0] = await place()
+    return above > top && below < bottom
+  }).toBe(true)
+  await sheet.getByRole('textbox').tap()
+  await page.setViewportSize({ width: 375, height: 332 })
+  await isWithin(0, 332)
+  await page.setViewportSize({ width: 375, height: 667 })
+  // Or the page is pushed up, as far as the phone likes.
+  for (const offsetTop of [0, 150]) {
+    await showKeyboard(page, { height: 332, offsetTop })
+    await isWithin(offsetTop, offsetTop + 332)
+  }
+  // Who has zoomed in moves to its buttons himself.
+  const places = []
+  for (const offsetTop of [0, 150]) {
+    await showKeyboard(page, { height: 166, offsetTop, scale: 2 })
+    places.push(await place())
+  }
+  expect(places[1]).toEqual(places[0])
+})
+
+test('on an iPhone that lies on its side, the price of a line is in sight while it is typed', async () => {
+  await store.addGoods({ ProductName: '电池', RetailPrice: 5, InitialStock: 9, Amount: 9 })
+  const { page, pickGoods, tap } = documentActions(await store.openPage('/pages/index/billing/billing?hover=0&saleButtonTag=1'))
+  await pickGoods('电池', '1')
+  await tap(/^电池/)
+  const price = page.getByRole('dialog', { name: '电池' }).getByRole('textbox', { name: '单价' })
+  await price.focus()
+  await page.setViewportSize({ width: 667, height: 340 })
+  await showKeyboard(page, { height: 134, offsetTop: 0 })
+  const isFieldVisible = () => price.evaluate(field => {
+    const { left, top, bottom } = field.getBoundingClientRect()
+    return bottom <= 134 && document.elementFromPoint(left + 1, (top + bottom) / 2) === field
+  })
+  await expect.poll(isFieldVisible).toBe(true)
+})
+
+// The older browser can't be told of a clock.
+test.skipIf(process.env.CHROMIUM === 'older')('in the app on an iPhone, whose page begins behind the clock, a tall sheet can be closed while somebody types', async () => {
+  await store.addGoods({ ProductName: '插座', RetailPrice: 5, InitialStock: 9, Amount: 9 })
+  const { page, pickGoods, tap } = documentActions(await store.openPage('/pages/index/billing/billing?hover=0&saleButtonTag=1'))
+  const phone = await page.context().newCDPSession(page)
+  await phone.send('Emulation.setSafeAreaInsetsOverride', { insets: { top: 47 } })
+  await pickGoods('插座', '1')
+  await tap(/^插座/)
+  const sheet = page.getByRole('dialog', { name: '插座' })
+  await sheet.getByRole('textbox', { name: '单价' }).focus()
+  await showKeyboard(page, { height: 300, offsetTop: 0 })
+  await expect.poll(async () => (await sheet.getByRole('button', { name: '关闭' }).boundingBox())?.y).toBeGreaterThanOrEqual(47)
+})
+
+test('a remark shows all of its lines', async () => {
+  const { field } = await open('/pages/index/billing/billing?hover=0&saleButtonTag=1')
+  await field('备注').fill('周二送货\n'.repeat(12))
+  await expect.poll(() => field('备注').evaluate(({ scrollHeight, clientHeight }) => scrollHeight - clientHeight)).toBe(0)
+})
+
+test('a text reads alike with and without the cursor in its field, also one that runs from right to left', async () => {
+  const { screen } = phoneActions(await store.openPage('/pages/index/guest/crud/add', { ...store.owner, Language: 'zh_UEY' }))
+  const field = screen.getByRole('textbox').nth(1)
+  for (const text of ['5 مېھمان كېلىدۇ!', '茶楼 (大)']) {
+    await field.fill(text)
+    const typed = await field.screenshot()
+    await field.blur()
+    expect(typed.equals(await field.screenshot()), text).toBe(true)
+  }
+})
+
+test('a key that makes no figure leaves the figure, and what was marked in it, as it was', async () => {
+  const { page, field } = await open('/pages/goods/crud/add')
+  await field('零售价').fill('199')
+  await field('批发价').focus()
+  await field('零售价').focus()
+  await page.keyboard.type('-50')
+  await page.keyboard.press('ArrowLeft')
+  await page.keyboard.type('-2')
+  expect(await field('零售价').inputValue()).toBe('520')
+})
+
+test('letters find names before a keyboard has put them together; those that find nothing yet leave the list as it is', async () => {
+  for (const name of ['竹筷', '大米']) {
+    await store.addGoods({ ProductName: name, InitialStock: 5, Amount: 5 })
+    await store.callApi('POST', '/customer', { Name: name, CustomerType: 0 })
+  }
+  for (const route of [
+    '/pages/index/guest/guest',
+    '/pages/goods/goods',
+    '/pages/index/billing/selectGoods/selectGoods',
+    '/pages/index/billing/selectGuest/selectGuest',
+  ]) {
+    const page = await store.openPage(route)
+    const { compose, choose } = await createComposingKeyboard(page)
+    const row = (name: string) => page.locator(`${topPage} .entry`, { hasText: name })
+    await row('大米').waitFor()
+    await page.locator(topPage).getByRole('searchbox').focus()
+    await compose('zk')
+    await row('大米').waitFor({ state: 'detached' })
+    await compose('zhukuai')
+    await page.waitForTimeout(1000)
+    expect(await row('竹筷').count()).toBe(1)
+    await choose('zhukuai')
+    await row('竹筷').waitFor({ state: 'detached' })
+  }
+}, 90_000)
+
+test('where letters are words, those that find nothing show nothing, though a keyboard still composes them', async () => {
+  for (const name of ['Lan Anh', 'Lan Vy']) await store.callApi('POST', '/customer', { Name: name, CustomerType: 0 })
+  for (const route of ['/pages/index/guest/guest', '/pages/index/billing/selectGuest/selectGuest']) {
+    const page = await store.openPage(route, { ...store.owner, Language: 'vi_VN' })
+    const { compose } = await createComposingKeyboard(page)
+    const row = (name: string) => page.locator(`${topPage} .entry`, { hasText: name })
+    await row('Lan Anh').waitFor()
+    await page.locator(topPage).getByRole('searchbox').focus()
+    await compose('Lan')
+    await row('大米').waitFor({ state: 'detached' })
+    expect(await row('Lan').count()).toBe(2)
+    await compose('Lan Chi')
+    await row('Lan').first().waitFor({ state: 'detached' })
+  }
+})
+
+test('a word that a keyboard composes stays in its field while the page draws that anew', async () => {
+  const page = await store.openPage('/pages/index/index')
+  await page.waitForLoadState('networkidle')
+  const late = Promise.withResolvers<void>()
+  await page.route('**/membersetting/detail/*', async call => {
+    await late.promise
+    await call.continue()
+  })
+  await page.goto(`${site.url}/#/pages/index/guest/crud/add`)
+  const { field, tap } = phoneActions(page)
+  const { compose, choose } = await createComposingKeyboard(page)
+  await field('客户名称').focus()
+  await compose('zhouji')
+  const answered = page.waitForResponse('**/membersetting/detail/*')
+  late.resolve()
+  await answered
+  await field('手机').waitFor()
+  await page.waitForTimeout(500)
+  expect(await field('客户名称').inputValue()).toBe('zhouji')
+  await choose('周记')
+  expect(await field('客户名称').inputValue()).toBe('周记')
+  await tap('保存')
+  await expectNotice(page, '添加成功')
+  expect(site.db.get("select Code from customer where Name = '周记'")).toEqual({ Code: 'ZJ' })
+})
+
+test('a number that a keyboard composes with blanks stands there once', async () => {
+  const page = await site.openPhone()
+  await page.goto(site.url)
+  await tapWithRetry(page.locator(topPage).getByRole('button', { name: '立即登录' }))
+  const { compose, choose } = await createComposingKeyboard(page)
+  const field = page.locator(topPage).getByPlaceholder('请输入手机号')
+  await field.focus()
+  await compose('138 0013 8000')
+  await choose('138 0013 8000')
+  expect(await field.inputValue()).toBe('13800138000')
+})
+
+test('a member with a number from before the rules gets another role, and a number that is taken says so', async () => {
+  const UserID = store.employ('阿明', 4)
+  site.db.update('user', { Mobile: '888888', Maker: store.owner.userId }, { UserID })
+  const { page } = await open('/pages/personal/pages/personal/userManage/userManage')
+  const sheet = page.getByRole('dialog', { name: '编辑员工' })
+  await page.locator(topPage).getByRole('button', { name: '阿明', exact: true }).tap()
+  await sheet.getByRole('textbox', { name: '手机号码' }).fill('13800000001')
+  await sheet.getByRole('button', { name: '保存' }).tap()
+  await expectNotice(page, '该号码已经注册过')
+  await sheet.getByRole('textbox', { name: '手机号码' }).fill('888888')
+  await sheet.getByRole('button', { name: /^员工权限/ }).tap()
+  await page.getByRole('option', { name: '财务', exact: true }).tap()
+  await sheet.getByRole('button', { name: '保存' }).tap()
+  await expectNotice(page, '保存成功')
+  expect(site.db.get('select Mobile from user where UserID = ?', UserID)).toEqual({ Mobile: '888888' })
+}, 60_000)
+
+test('by keys alone a line is saved, a day is chosen, and who refuses a question goes on where he was; who can\'t see hears the notices', async () => {
+  const { ProductID } = await store.addGoods({ ProductName: '毛巾', RetailPrice: 5, InitialStock: 9, Amount: 9 })
+  const till = documentActions(await store.openPage('/pages/index/billing/billing?hover=0&saleButtonTag=1'))
+  await till.pickGoods('毛巾', '2')
+  await till.tap(/^毛巾/)
+  const line = till.page.getByRole('dialog', { name: '毛巾' })
+  await line.getByRole('textbox', { name: '数量' }).fill('3')
+  await till.page.keyboard.press('Enter')
+  await line.waitFor({ state: 'hidden' })
+  await till.expectText('￥15.00')
+
+  const report = documentActions(await store.openPage('/pages/report/pages/report/goodsCount/goodsCount'))
+  await report.tap(/^开始时间/)
+  const chosen = report.page.getByRole('dialog').getByRole('button', { pressed: true })
+  const year = Number(await chosen.first().textContent())
+  await expect.poll(() => report.page.getByRole('dialog').evaluate(sheet => sheet.contains(document.activeElement))).toBe(true)
+  await report.page.keyboard.press('Tab')
+  await report.page.keyboard.press('ArrowUp')
+  await expect.poll(() => chosen.first().textContent()).toBe(String(year - 1))
+  await chosen.first().hover()
+  await report.page.mouse.wheel(0, -100)
+  await expect.poll(() => chosen.first().textContent()).toBe(String(year - 2))
+
+  const { page, button, tap, answerDialog } = documentActions(await store.openPage(`/pages/goods/crud/detail?id=${ProductID}`))
+  await button('删除').press('Enter')
+  await answerDialog('取消')
+  await expect.poll(() => button('删除').evaluate(element => element === document.activeElement)).toBe(true)
+  await tap('删除')
+  await answerDialog('确定')
+  await page.locator('[aria-live]', { hasText: '删除成功' }).waitFor({ state: 'attached' })
+})
+
+test('a button that vanishes with its press leaves the cursor where its person goes on', async () => {
+  await store.addGoods({ ProductName: '围裙', RetailPrice: 5, InitialStock: 9, Amount: 9 })
+  const { page, screen, button } = phoneActions(await store.openPage('/pages/index/billing/billing?hover=0&saleButtonTag=1'))
+  const press = async (name: string | RegExp, next: string | RegExp, role: 'button' | 'heading' = 'button') => {
+    await button(name).press('Enter')
+    const goesOn = screen.getByRole(role, { name: next }).first()
+    await expect.poll(() => goesOn.evaluate(part => part === document.activeElement)).toBe(true)
+  }
+  await press('选择货品', '选择货品', 'heading')
+  await press('增加 围裙', '增加 围裙')
+  await press('减少 围裙', '增加 围裙')
+  await press('增加 围裙', '增加 围裙')
+  await page.locator('[aria-live]', { hasText: /数量 1 总计金额.*5\.00/ }).waitFor({ state: 'attached' })
+  await button('购物车').press('Enter')
+  const cart = page.getByRole('dialog', { name: '购物车' })
+  await cart.getByRole('button', { name: '删除 围裙' }).press('Enter')
+  await cart.getByText('无记录').waitFor()
+  expect(await cart.evaluate(sheet => sheet.contains(document.activeElement))).toBe(true)
+  await page.keyboard.press('Escape')
+  await press('增加 围裙', '增加 围裙')
+  await press('选好了', '销售出货', 'heading')
+  await button(/^账户/).press('Enter')
+  await press(/^微信/, /^账户 ?微信/)
+  await press('再记一笔', '选择货品')
+})
+
+test('who signs in by keys, and comes to the end of a count or to the camera, is always somewhere', async () => {
+  const phone = await site.openPhone()
+  await phone.goto(site.url)
+  const at = phoneActions(phone)
+  const expectFocus = (part: Locator) => expect.poll(() => part.evaluate(element => element === document.activeElement)).toBe(true)
+  await at.button('立即登录').press('Enter')
+  const number = at.field('请输入手机号')
+  await number.pressSequentially('138')
+  await at.button('清空').press('Enter')
+  await expectFocus(number)
+  await at.field('请输入密码').press('Enter')
+  await phone.getByRole('dialog').getByRole('button', { name: '同意', exact: true }).press('Enter')
+  await expectFocus(at.button(/^登录$/))
+
+  site.db.update('store', { IndustryID: 3 }, { StoreID: store.StoreID })
+  const home = phoneActions(await store.openPage('/pages/index/index'))
+  const next = home.button('下一个')
+  for (let presses = 0; presses < 3; presses++) {
+    await next.press('Enter')
+    await expect.poll(() => home.screen.getByRole('button', { name: '下一个' }).count()).toBe(1)
+    await expectFocus(home.button(presses < 2 ? '下一个' : '上一个'))
+  }
+
+  const bill = phoneActions(await store.openPage('/pages/index/billing/billing?hover=0&saleButtonTag=1'))
+  await bill.button('扫码').press('Enter')
+  const cancel = bill.page.getByRole('dialog').getByRole('button', { name: '取消' })
+  await expectFocus(cancel)
+  await cancel.press('Enter')
+  await expectFocus(bill.button('扫码'))
+})
