@@ -4,8 +4,8 @@ import { defineConfig } from 'eslint/config'
 import tseslint from 'typescript-eslint'
 import vue from 'eslint-plugin-vue'
 
-/** The server's rooms, the lowest first: each may import those before it. */
-const serverRooms = [
+/** The server's folders, the lowest first: each may import those above it in this list. */
+const serverFolders = [
   'server/data',
   'server/requests',
   'server/uploads',
@@ -32,14 +32,14 @@ const serverRooms = [
   'server/seed',
 ]
 
-const floorless = readdirSync(`${import.meta.dirname}/server`, { withFileTypes: true }).find(entry =>
-  entry.isDirectory() && entry.name !== 'testing' && !serverRooms.includes(`server/${entry.name}`))
-if (floorless) throw new Error(`server/${floorless.name} has no floor yet: give it one in serverRooms.`)
+const missingFolder = readdirSync(`${import.meta.dirname}/server`, { withFileTypes: true }).find(entry =>
+  entry.isDirectory() && entry.name !== 'testing' && !serverFolders.includes(`server/${entry.name}`))
+if (missingFolder) throw new Error(`server/${missingFolder.name} is missing in serverFolders.`)
 
-/** Imports run downwards only: what each room may import beside itself. */
-const below = {
+/** What each folder may import besides itself: imports run downwards only. */
+const importable = {
   'model': [],
-  ...Object.fromEntries(serverRooms.map((room, floor) => [room, ['model', ...serverRooms.slice(0, floor)]])),
+  ...Object.fromEntries(serverFolders.map((folder, index) => [folder, ['model', ...serverFolders.slice(0, index)]])),
   'src/utils': ['model'],
   'src/runtime': ['model', 'src/utils', 'src/static'],
   'src/device': ['model', 'src/utils', 'src/runtime'],
@@ -50,14 +50,14 @@ const below = {
   'src/pages': ['model', 'src/utils', 'src/runtime', 'src/device', 'src/datas', 'src/app', 'src/components', 'src/static'],
 }
 
-const importing = (files, rooms, ignores = []) => ({
+const restrictImports = (files, folders, ignores = []) => ({
   files: [files],
   ignores: ['**/*.test.ts', ...ignores],
   rules: {
     'no-restricted-imports': ['error', {
       patterns: [
-        { regex: `^#(?!(${rooms.join('|')})/)`, message: 'Imports run downwards only: see CONTRIBUTING.md, "The rooms".' },
-        { regex: '^\\.\\./(?!(\\.\\./)?parts/|[^/]+$)', message: 'Start from the room: #src/…, #server/…, #model/….' },
+        { regex: `^#(?!(${folders.join('|')})/)`, message: 'Imports run downwards only: see CONTRIBUTING.md, "Folders".' },
+        { regex: '^\\.\\./(?!(\\.\\./)?parts/|[^/]+$)', message: 'Start from the top folder: #src/…, #server/…, #model/….' },
         { regex: '^vant$', message: "Import the one control, such as 'vant/es/popup': the first visit loads no others." },
       ],
     }],
@@ -102,6 +102,7 @@ export default defineConfig(
       }],
     },
   },
-  // One page takes nothing out of another's folder.
-  Object.entries(below).map(([room, rooms]) => importing(`${room}/**/*.{ts,vue}`, [...rooms, room].filter(name => name !== 'src/pages'))),
+  // A page may not import from another page's folder.
+  Object.entries(importable).map(([folder, folders]) =>
+    restrictImports(`${folder}/**/*.{ts,vue}`, [...folders, folder].filter(name => name !== 'src/pages'))),
 )

@@ -2,7 +2,6 @@ import type { Page } from 'playwright-core'
 
 type Point = readonly [x: number, y: number]
 
-/** A finger that comes down, slides and is lifted. `meanwhile` looks before it is. */
 export const drag = async (page: Page, [x, y]: Point, [right, down]: Point, beforeRelease?: () => Promise<unknown>) => {
   const devTools = await page.context().newCDPSession(page)
   const sendTouch = (type: 'touchStart' | 'touchMove' | 'touchEnd', ...touchPoints: { x: number, y: number }[]) =>

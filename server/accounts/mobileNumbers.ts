@@ -25,7 +25,7 @@ import type { Call } from '#server/requests/http.ts'
  * opened in an account that an owner made, unless its holder `left` and has proved the number since (`mayOpenStore`).
  */
 
-/** The account for which a number stands; a free one only where `isBack` knows its holder again. */
+/** A `free` account counts only if `isFormerHolder` recognizes it. */
 export const findAccountByMobile = (db: Db, Mobile: string, isFormerHolder: (former: Account) => boolean = () => false) => {
   const accounts = accountsByMobile(db, Mobile)
   return accounts.find(({ State }) => State !== 'free') ?? accounts.find(isFormerHolder)

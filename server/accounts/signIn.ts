@@ -23,8 +23,8 @@ export const checkAppKey = (call: Call, key: string) => {
 export const requireMobile = (mobile: string) => /^\d{6,18}$/.test(mobile) ? mobile : refuse('请输入正确的手机号码', 203)
 
 /**
- * The account behind a number and its password.
- * A phone that remembers these says whose they are (`only`): the number may be another person's by now.
+ * A phone that remembers number and password also sends `expectedUserID`, since the number may belong to another person by now.
+ * 0 accepts any account with this number.
  */
 export const authenticate = async (call: Call, Mobile: string, Password: string, expectedUserID = 0) => {
   // Wrong passwords are counted under the number: with a word behind it, they would fill the count of its owner's phone.

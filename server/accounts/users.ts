@@ -51,7 +51,7 @@ export interface Account {
   /** 1 = by a forgotten password its holder has proved the number since he was last marked as having left. */
   IsRegained: number
   IsDemo: number
-  /** What it is at the moment: the table in `numbers.ts` tells what follows from it. */
+  /** The table in `mobileNumbers.ts` says what each state means for the number. */
   State: 'held' | 'left' | 'free'
 }
 
@@ -142,7 +142,7 @@ const chooseStoreID = (db: Db, UserID: number, phoneStoreID: number) => db.get<{
     store.StoreID = ? desc, store.StoreID = DefaultStoreID desc, store.StoreID = LastStoreID desc, store.StoreID
   limit 1`, UserID, phoneStoreID)?.StoreID ?? 0
 
-/** Opens a session. `onPhone` is the store that the phone had open last, 0 if somebody asks for the sign-in. */
+/** Opens a session. `phoneStoreID` is the store that was open last on the phone, if the app signs in by itself; otherwise 0. */
 export const signIn = (call: Call, account: Account, phoneStoreID = 0): LoginResult => {
   const { db } = call
   const { UserID } = account

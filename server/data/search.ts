@@ -1,6 +1,6 @@
 /**
- * Plain letters and Chinese characters bear no marks, and nor does what `anyHolds` writes between columns:
- * SQLite folds them by itself, several times as fast as a call for each row.
+ * Plain letters, Chinese characters and the line breaks that `anyContainsSql` puts between columns have no accents to remove.
+ * SQLite converts such texts by itself, several times as fast as with a call of `folded` for each row.
  */
 const foldedColumn = (column: string) => `iif(${column} glob '*[^\n -~一-龥]*', folded(${column}), lower(replace(${column}, ' ', '')))`
 

@@ -50,8 +50,8 @@ const visibleStockValue = (call: Call, TotalCost: number) => may(call) ? TotalCo
 type GoodsRequest = z.infer<typeof query>
 
 /**
- * One page of the goods that match, or of `those` among them, with `more` columns about the goods that are `listed`;
- * and totals over all of them, for lists that show any.
+ * One page of the matching products, with totals over all of them for lists that show totals.
+ * `moreColumnsSql` adds columns to the rows, which it can refer to as `listed`.
  */
 const goodsPageReply = (
   call: Call,

@@ -60,8 +60,8 @@ const validateProduct = (call: Call, ProductID: number, { UnitCost: _, ...sent }
 }
 
 /**
- * Adds goods with what lies of them in a warehouse. Without a cost of its own the stock counts at its purchase price.
- * `before` is the number that they have already.
+ * Adds a product with its stock in a warehouse. Stock without a unit cost counts at the purchase price.
+ * `earlierID` is the product that an earlier try of the same submission made, 0 if there is none.
  */
 export const addProduct = (
   call: Call,

@@ -24,8 +24,8 @@ const saleTables = [['saleorderproduct', 'salesorder'], ['salesreturnorderproduc
 const maxLinesAtOnce = 5000
 
 /**
- * Gives what was sold of goods since a moment the cost that they had.
- * Of a bestseller's years of lines the last ones follow by `renewDue`.
+ * Corrects the cost of what was sold since a moment, the earliest lines first.
+ * Beyond `maxLinesAtOnce` lines, such as a bestseller's sales of many years, `recalculatePendingCosts` corrects the rest.
  */
 export const recalculateSaleCosts = ({ db, StoreID }: StoreContext, ProductID: number, since: string) => {
   db.exec('create temp table if not exists renewed (OrderID integer, OrderProductID integer, CostDate text, More real)')

@@ -9,8 +9,8 @@ export const mainWarehouseID = (db: Db, StoreID: number) =>
   db.get<{ WarehouseID: number }>('select WarehouseID from warehouse where StoreID = ? and IsMain = 1', StoreID)?.WarehouseID ?? 0
 
 /**
- * The warehouse that a document names, where 0 is the main one.
- * Into one that is switched off, or out of it, goes only a document that `stood` there before.
+ * 0 is the main warehouse. A warehouse that was switched off is refused, unless the document already had it when it was saved last
+ * (`previousID`).
  */
 export const requireWarehouseID = ({ db, StoreID }: Pick<Call, 'db' | 'StoreID'>, WarehouseID: number, previousID?: number) => {
   if (!WarehouseID) return mainWarehouseID(db, StoreID)

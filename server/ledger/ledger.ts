@@ -71,8 +71,9 @@ const stockUnitsByProduct = (movements: readonly Movement[]) => {
 }
 
 /**
- * What a document moves when it is saved again. Of goods that kept no stock at the time it `moved` nothing, whatever it `said`: a sale of 3
- * took none away. Now that they keep stock, it moves only what is changed: raised to 5 it takes 2, lowered to 1 it brings none back.
+ * `listedBefore` is what the document's lines said when it was saved last, `movedBefore` what it moved then. The two differ for a product
+ * that had no stock tracking at the time: a sale of 3 took nothing out of stock. If the product has stock tracking now, only the change
+ * counts: raised to 5, the sale takes 2; lowered to 1, it brings nothing back.
  */
 export const movementsOnResave = (movements: readonly Movement[], listedBefore: readonly Movement[], movedBefore: readonly Movement[]) => {
   const [before, done, prices] = [stockUnitsByProduct(listedBefore), stockUnitsByProduct(movedBefore), averagePrices(movements)]

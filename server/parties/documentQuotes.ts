@@ -43,8 +43,8 @@ const findChangedPrices = (books: StoreContext, order: PricedDocument, other?: P
 }
 
 /**
- * Takes back what a document did to the quotes of its customer, but for the prices that it still has `now`:
- * those before it count again.
+ * Removes the quotes that a document gave its customer, except for prices that are still in `current`.
+ * The quotes before the removed ones count again.
  */
 export const removeQuotesOfDocument = (books: StoreContext, before: PricedDocument, current?: PricedDocument) => {
   const { db, StoreID } = books

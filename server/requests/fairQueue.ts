@@ -2,11 +2,12 @@
 const maxPauseTicks = 500
 
 /**
- * Lets callers take turns, so many `places` at a time: whoever asks for much at once waits for everybody who asks for little.
+ * Lets callers take turns, up to `slots` at a time, so that a caller with many requests doesn't hold up those with few.
  *
- * While the server works on a turn, other phones knock, and Node lets in only one of them each time it looks (`setImmediate`). If the
- * next turn began at once, it would go to whoever is in already, though he has had ten. So the place stays empty for some looks, one for
- * each millisecond of the turn: after 30 ms up to 30 phones have come in. Looks can be slow too: all of them take no longer than the turn.
+ * During a turn other phones connect, but Node accepts only one connection per round of its event loop (`setImmediate`). If the next turn
+ * began at once, it would go to a caller who waits already, even one who has had ten turns. So the slot stays free for one round per
+ * millisecond of the turn: after a turn of 30 ms up to 30 phones can connect. Rounds can be slow too, so this pause is never longer than
+ * the turn was.
  */
 export const createFairQueue = (slots: number) => {
   const waiting = new Map<string, (() => void)[]>()

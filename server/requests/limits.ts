@@ -1,6 +1,6 @@
 /**
- * What one caller may ask of the server, so that everybody else goes on selling and neither memory nor disk fills up.
- * How often somebody may guess, or have messages sent, stands with each `tooMany` (`accounts/attempts.ts`).
+ * Limits for one caller, so that everybody else can go on selling and neither memory nor disk fills up.
+ * Limits on wrong guesses and on sent messages stand at each call of `exceedsRateLimit` (`accounts/rateLimits.ts`).
  */
 
 const kilo = 2 ** 10
@@ -22,8 +22,8 @@ export const maxBodyDepth = 6
 /** Requests of all strangers from one network that may wait for their answers at the same time. */
 export const maxWaitingPublicRequests = 1000
 /**
- * What those of one person may take: a whole shop may work on one account, and its phones load at the same moment. Each counts as
- * `strangersBody` and what it brings, so that 100 documents of the largest size may wait, or 3000 looks at lists.
+ * Memory for the waiting requests of one account, which a whole shop may share: its phones load at the same moment. Each request counts
+ * as `maxPublicBodySize` plus its body, so 100 documents of the largest size may wait, or 3000 requests for lists.
  */
 export const maxWaitingBytesPerUser = 50 * mega
 

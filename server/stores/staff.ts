@@ -75,7 +75,7 @@ const findAccountForEmployee = (call: Call, Mobile: string, UserName: string) =>
 export const joinStore = (db: Db, StoreID: number, UserID: number, RoleID: number, now: Date) =>
   db.insert('storeuser', { StoreID, UserID, RoleID, Created: stamp(now) })
 
-/** Makes an account for somebody new: with the `UserID` of the one that the same entry had made `before`, if it had. */
+/** The account gets the `UserID` that an earlier try of the same submission had made (`earlierID`); with 0 it gets a new one. */
 const addEmployee = (call: Call, person: Pick<Account, 'UserName' | 'Mobile' | 'PasswordHash' | 'Status'>, earlierID: number) =>
   trackCreated(call.submission, 'user', 'UserID', addUser(call.db, {
     ...person, UserID: earlierID || undefined, Maker: call.UserID, IsProved: 0,

@@ -16,8 +16,8 @@ interface SentOrder {
 }
 
 /**
- * A document with goods as it is to be stored, all but its party, and what was stored under its number before.
- * A new one is the caller's, unless it is `standing` for somebody.
+ * Returns a document with products as it is to be stored, all but its customer or supplier, and what was stored under its number before.
+ * Only the owner and managers can choose another operator. A new document's default is `defaultOperatorID`, or else the caller.
  */
 export const prepareOrder = <Row extends OrderRow, Order extends SentOrder>(
   call: Call,

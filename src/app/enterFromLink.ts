@@ -47,7 +47,7 @@ const enterStore = async ({ StoreID, LoginStatus }: User) => {
   if (!stores.length) await httpStore.postStoreLogin(StoreID)
 }
 
-/** Answers nothing once the person may see the store's lists, else why not. `tell` hears what takes time on the way. */
+/** Resolves to nothing once the person can see the store's lists, otherwise to the reason. `showStep` gets each step that takes time. */
 export const enterFromLink = async (showStep: (step: string) => void) => {
   const user = await device.wechat.isAvailable() ? await signIn() : storedUserOrError()
   if (typeof user === 'string') return user

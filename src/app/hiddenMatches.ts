@@ -36,8 +36,8 @@ export const hiddenCustomerMatch = ({ CustomerID, Name }: Pick<Customer, 'Custom
   ({ text: fillTxt(reason, Name), url: pageUrl('/pages/index/guest/crud/detail', { CustomerID }) })
 
 /**
- * For lists in which the server searches: `after` takes its answer, and where a search has found nothing, reads what it finds among `all`.
- * The list waits for that, so that nobody reads meanwhile that there is nothing.
+ * For lists that the server searches. If a search finds nothing, `searchIfEmpty` searches the records that the list leaves out, too
+ * (`searchAll`). The list waits for this second search, so that it doesn't say "no records" in the meantime.
  */
 export const useHiddenMatches = <Row>(searchAll: (page: PageQuery) => Promise<Reply<Row[]>>, toHiddenMatch: (row: Row) => HiddenMatch) => {
   const rows = shallowRef<readonly HiddenMatch[]>([])
@@ -55,7 +55,7 @@ export const useHiddenMatches = <Row>(searchAll: (page: PageQuery) => Promise<Re
   }
 }
 
-/** The same for goods: `why` says what keeps them out of the list. */
+/** `useHiddenMatches` for products. `reasonFor` returns why the list leaves one out; without a reason it is the chosen filter. */
 export const useHiddenGoods = (
   Name: () => string,
   reasonFor: (goods: Product) => string | undefined,

@@ -43,7 +43,7 @@ export const blockBackButton = () => {
   return () => release()
 }
 
-/** `coverPage` for a panel that a page opens and closes by a flag. */
+/** `interceptBack` for a panel that is shown while `open` is true. */
 export const useBackToClose = (open: Ref<boolean>, kind: CoverKind = 'open', panel?: Cover['panel']) => {
   const page = inject(pageKey, undefined)
   let uncover: (() => void) | undefined

@@ -37,7 +37,7 @@ export const stringifyWithoutPictures = (record: object) => {
   return text
 }
 
-/** Reads what `withPlaces` has written. */
+/** Reads what `stringifyWithoutPictures` has written. */
 export const parseWithPictures = (text: string) => JSON.parse(text, (_key, value) => {
   if (typeof value !== 'string' || !value.startsWith(prefix)) return value
   const picture = sessionStorage.getItem(value) ?? ''

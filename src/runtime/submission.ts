@@ -70,8 +70,8 @@ const callWithServerTime = async <Answer extends Reply>(
 }
 
 /**
- * Sends what `call` makes of the form at that moment, and answers the reply.
- * Once the server has taken it, its name is gone, and `taken` puts what comes next in its place.
+ * `call` sends the form as it is at that moment, and resolves to the reply.
+ * Once the server has accepted the form, `onAccepted` starts a new submission in its place.
  */
 export const sendSubmission = async <Answer extends Reply>(
   submission: Submission, call: () => Promise<Answer>, onAccepted = () => resetSubmission(submission),

@@ -12,8 +12,9 @@ export const initClock = (known: number | undefined, keep: typeof onClockChange)
 }
 
 /**
- * Takes the time that came with an answer to what was sent at `sent`. It was told somewhere between then and now: what is known stays
- * while that can be. Else the earliest that can be counts, so that the server never waits for longer than the phone does.
+ * The server read `serverTime` at some moment between `sentAt` and now, so the difference between the two clocks is known only roughly.
+ * The difference that was known before stays if it is still possible. Otherwise the smallest possible one counts, so that the server never
+ * waits longer for a request than the phone does.
  */
 export const updateServerTime = (serverTime: number, sentAt: number) => {
   const [least, most] = [serverTime - Date.now(), serverTime - sentAt]

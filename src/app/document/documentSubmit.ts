@@ -24,7 +24,7 @@ export const clearCachedBalances = () => {
   storage.set('toInventoryHasSave', true)
 }
 
-/** `useEntry` for documents: that goods run short is to be acknowledged, and what speaks against a field leads there. */
+/** `useFormSubmit` for documents: a list of products that run short has to be acknowledged, and a refused field scrolls into view. */
 export const useDocumentSubmit = (options?: Parameters<typeof useFormSubmit>[0]) => {
   const formSubmit = useFormSubmit(options)
   const refuse = ({ text, short, field }: Refusal) => {

@@ -5,7 +5,7 @@ import type { CartLine } from './cart.ts'
 
 declare module '#src/runtime/storageKeys.ts' {
   interface StorageKeys {
-    /** The goods that were billed before, by `oftenGoodsName`: the picker offers them apart. Saved documents add to them. */
+    /** The ids of products in saved documents, by `oftenGoodsKey`: the picker offers these products separately. */
     oftenGoods: Partial<Record<string, number[]>>
     /** The customers of saved sales, the last one first. */
     oftenGuestInfo: ChosenCustomer[]

@@ -14,7 +14,6 @@ type Picker = Below<'/pages/index/billing/'>
 /** Opens one of the pages that fill a document. Each gets what it starts from through storage, and answers there. */
 export const openPicker = (page: Picker, query = {}) => navigateTo(pageUrl(`/pages/index/billing/${page}`, query))
 
-/** `isDefault` leaves out the parties of the counter. */
 export const chooseParty = (kind: PartyKind, withoutWalkIns = false) =>
   openPicker(kind === 'customer' ? 'selectGuest/selectGuest' : 'selectSupplier/selectSupplier', withoutWalkIns ? { isDefault: 1 } : {})
 

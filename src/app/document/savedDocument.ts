@@ -98,7 +98,7 @@ export const writeBackToList = (changes: ListedDocument) => {
   storage.set('detailOrder', { ...storage.get('detailOrder'), ...changes })
 }
 
-/** What `useSaved` has to know of a record, as `useRecord` gives it. */
+/** The part of a `useRecord` that `useSavedDocument` needs. */
 interface SavedRecord<Item> {
   item?: Item
   loaded?: Item

@@ -27,13 +27,16 @@ export const readAllWarehouses = async (): Promise<Reply<Warehouse[]>> => {
 /** Reads the warehouses in use; nothing without an answer. */
 export const readWarehouses = async () => (await readAllWarehouses()).Data?.filter(({ Status }) => Status !== 0)
 
-/** Tells what lies of each of these goods in a warehouse or, if they are to leave it, what is `free`; nothing without an answer. */
+/**
+ * Resolves to a function that returns a product's stock in a warehouse, or to nothing without a reply.
+ * `onlyAvailable` is for products that are to leave the warehouse: stock that waits to leave doesn't count.
+ */
 export const fetchStockLookup = async (WarehouseID: number, goods: readonly Pick<Product, 'ProductID'>[], onlyAvailable = false) => {
   const { Data: latest } = await fetchLatestGoods(goods, WarehouseID, onlyAvailable)
   return latest && (({ ProductID }: Pick<Product, 'ProductID'>) => latest.get(ProductID)?.Amount ?? 0)
 }
 
-/** Reads the same of lines. Answers what puts it on them, as they stand by then; nothing without an answer. */
+/** Resolves to a function that puts the latest stock into a line, however the line was edited by then; to nothing without a reply. */
 export const stockUpdater = async (WarehouseID: number, lines: readonly Pick<Product, 'ProductID'>[], onlyAvailable = false) => {
   const { Data: latest } = await fetchLatestGoods(lines, WarehouseID, onlyAvailable)
   return latest && (<Line extends Pick<Product, 'ProductID'>>(line: Line) => {

@@ -48,7 +48,7 @@ export const useNewParty = <T extends PartyRecord>(form: PartyConfig<T>, blank: 
   }
 }
 
-/** The record of a stored party, to be read, edited and deleted; `deleted` runs before the page goes back. */
+/** Reads, edits and deletes a stored customer or supplier. `onDeleted` runs before the page goes back. */
 export const usePartyRecord = <T extends PartyRecord>(form: PartyConfig<T>, ID: number, onDeleted?: (party: T) => void) => {
   const { texts } = form
   const { tell, hasValidTexts, send, finish } = useFormSubmit()

@@ -43,8 +43,8 @@ interface PeriodOptions {
 }
 
 /**
- * The days that a list or a report covers. `changed` reads it anew for each period that may be asked for. One that is too long stays in
- * sight, to be mended at its other end.
+ * The days that a list or a report covers. `onChange` reads the list or report again, unless the new range is refused.
+ * A range that is too long stays on the screen, so that the person can correct its other end.
  */
 export const usePeriod = (onChange: (period: Period) => unknown, options: PeriodOptions = {}) => {
   const { kind = 3, year = yearSoFar, isEndless } = options

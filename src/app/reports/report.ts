@@ -7,10 +7,7 @@ import { compactRange, type DateRange } from '#src/utils/dates.ts'
 /** Reads figures between two days, or months, without dashes; `shown` is what a trend of them shows. */
 type Read<T> = (start: string, end: string, shown: DateRange) => Promise<Reply<T>>
 
-/**
- * The figures of a period, which the person may change: what a report shows, and each page behind one. `chosen` hears of each choice of a
- * period before it is read.
- */
+/** The figures of a report, or of a page behind a report, for the chosen period. `onChoose` runs before a newly chosen period is read. */
 export const useReport = <T>(name: ReportPageName, read: Read<T>, onChoose = () => {}) => {
   const report = reports.find(({ page }) => page === name)
   const answer = useServerData<T>(async () => {

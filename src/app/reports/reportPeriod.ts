@@ -70,7 +70,7 @@ const homeCardPeriods: Partial<Record<string, () => Period>> = {
   premonth: () => ({ kind: -1, ...getAssignMonth(serverNow(), 2) }),
 }
 
-/** The period of a report, or of a page behind one, as `ways` has it. */
+/** The period of a report, or of a page behind a report, by its `periodRules`. */
 export const useReportPeriod = (name: ReportPageName, onChange: () => unknown) => {
   const rules: PeriodRules = periodRules[name]
 

@@ -118,7 +118,7 @@ export const editedSalesOrderInfo = (
 
 const savedSalePointTexts = txt({ most: '输入积分不能大于最大可用积分', left: '输入积分不能大于剩余积分' })
 
-/** What speaks against saving an edited sale; the customer has what `customerBefore` says. */
+/** `terms.customer` has to come from `customerWithoutSale`: an edit may spend again what the sale itself has spent. */
 export const changedSaleRefusal = ({ SaleOrderProducts }: SalesOrderInfo, form: GoodsForm, terms: Terms): Refusal | undefined => {
   const first = amountLimitRefusal(form) ?? memberRefusal(form, terms, savedSalePointTexts)
   if (first) return first

@@ -24,7 +24,7 @@ export const toSaleSlip = (
   }
 }
 
-/** What the customer's membership had to do with the sale, and what card and points hold now, in the language of `say` and `detail`. */
+/** Card and points in a sale, and what is left of them now. `translate` and `detail` decide the language. */
 export const memberRows = (
   { stored: { SalesOrder: order }, customer, memberSetting }: SaleView,
   translate: (text: string) => string,

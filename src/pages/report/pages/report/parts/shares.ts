@@ -10,7 +10,7 @@ export interface RowWithShare<Row> {
   share: number
 }
 
-/** Rows by their figure, the largest first, and each one's share of them all. A row that isn't `shown` keeps its place in the colours. */
+/** Sorts rows by their figure, the largest first. A row that isn't shown still takes its colour, but doesn't count in `total`. */
 export const calculateShares = <Row>(rows: readonly Row[], figure: (row: Row) => number, isShown: (row: Row) => unknown) => {
   const ranked = rows
     .toSorted((one, other) => figure(other) - figure(one))
