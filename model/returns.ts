@@ -163,11 +163,11 @@ export interface TermsWithoutSale {
 
 const termsOf = (terms: readonly TermsWithoutSale[], { ProductID }: PricedGoods) => terms.find(each => each.ProductID === ProductID)
 
-const roundUpLargeSum = (amount: number) => amount < minSumWithoutCents ? amount : Math.max(amount, Math.round(amount))
+const maxAfterRounding = (amount: number) => amount < minSumWithoutCents ? amount : Math.max(amount, Math.round(amount))
 
 /** Phones on which nobody pays in cents round each line, and all of them. */
 const maxValueWithoutSale = (lines: readonly PricedGoods[], terms: readonly TermsWithoutSale[]) =>
-  roundUpLargeSum(cents(lines.reduce((all, line) => all + roundUpLargeSum(cents(line.Amount * (termsOf(terms, line)?.Price ?? 0))), 0)))
+  maxAfterRounding(cents(lines.reduce((all, line) => all + maxAfterRounding(cents(line.Amount * (termsOf(terms, line)?.Price ?? 0))), 0)))
 
 /** Why a return without its sale is too much. */
 export const findExcessWithoutSale = excessFinder<readonly TermsWithoutSale[]>([

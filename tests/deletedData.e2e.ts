@@ -10,7 +10,7 @@ import { createStore } from '#server/stores/createStore.ts'
 import { joinStore } from '#server/stores/staff.ts'
 import { hexMD5 } from '#src/utils/digest.ts'
 import { phoneActions, documentActions } from './phoneActions.ts'
-import { expectNotice, verifyOwner, startTestSite } from './e2e.ts'
+import { expectNotice, fillDeletionDialog, startTestSite } from './e2e.ts'
 import { openStore } from './store.ts'
 
 const site = await startTestSite()
@@ -145,7 +145,7 @@ test('who deletes the data goes on at once, in his other tabs too', async () => 
   await page.bringToFront()
   await page.goto(`${site.url}/#/pages/personal/pages/personal/security/stort/stort`)
   await phoneActions(page).tap('删除数据')
-  await (await verifyOwner(site, page)).tap()
+  await (await fillDeletionDialog(site, page)).tap()
   await expectNotice(page, '删除成功')
   await signInAgain(page, owner)
   await phoneActions(page).expectPage('index/index')

@@ -224,7 +224,7 @@ export const verifyMobile = async (site: Pick<Awaited<ReturnType<typeof startTes
 }
 
 /** Proves the owner's number in the dialog that takes down a store, or its data. Answers the button that does it. */
-export const verifyOwner = async (site: Pick<Awaited<ReturnType<typeof startTestSite>>, 'db' | 'sms'>, page: Page) => {
+export const fillDeletionDialog = async (site: Pick<Awaited<ReturnType<typeof startTestSite>>, 'db' | 'sms'>, page: Page) => {
   // A number gets one SMS a minute.
   site.db.run('delete from attempt')
   const dialog = page.getByRole('dialog', { name: '确认删除' })

@@ -13,7 +13,7 @@ const openGoods = async (query: string) => {
   return { ...phone, field: (name: string) => phone.screen.getByRole('textbox', { name, exact: true }) }
 }
 
-const fetchGoods = (ProductID: number) => store.callApi<Product>('GET', `/product/${ProductID}`)
+const fetchProduct = (ProductID: number) => store.callApi<Product>('GET', `/product/${ProductID}`)
 const fetchStockTotals = async () =>
   (await store.callApi<ProductPage>('POST', '/product/list/page/v2', { ProductTypeID: -1 })).Stat ?? { StockAmount: 0, TotalCost: 0 }
 const searchGoods = async (Name: string) => (await store.callApi<ProductPage>('POST', '/product/list/page/v2', { Name, ProductTypeID: -1 })).Products
@@ -61,7 +61,7 @@ test('a unit that is added from the form of new goods is theirs, and the code of
   await tap('保存')
   await expectNotice(page, '添加成功')
   const [paint] = await searchGoods('乳胶漆')
-  expect(await fetchGoods(paint?.ProductID ?? 0)).toMatchObject({ unitName: '桶', BarCode: 'PAINT-00001-M' })
+  expect(await fetchProduct(paint?.ProductID ?? 0)).toMatchObject({ unitName: '桶', BarCode: 'PAINT-00001-M' })
 })
 
 test('a name changed on one phone leaves the stock that others sell from, and goods that were sold lead to their sales, with their size', async () => {
@@ -72,7 +72,7 @@ test('a name changed on one phone leaves the stock that others sell from, and go
   await store.sell(oil, 5, 1)
   await tap('保存')
   await expectNotice(page, '修改成功')
-  expect(await fetchGoods(oil.ProductID))
+  expect(await fetchProduct(oil.ProductID))
     .toMatchObject({ ProductName: '菜籽油', Code: 'CZY', Amount: 15, UnitCost: 60, RetailPrice: 85, Introduce: '压榨' })
 
   await tap('删除')
@@ -100,7 +100,7 @@ test('a cost whose answer got lost is not changed twice', async () => {
   await field('零售价').fill('4')
   await tap('保存')
   await expectNotice(page, '修改成功')
-  expect(await fetchGoods(salt.ProductID)).toMatchObject({ UnitCost: 3, RetailPrice: 4 })
+  expect(await fetchProduct(salt.ProductID)).toMatchObject({ UnitCost: 3, RetailPrice: 4 })
 })
 
 /** A photograph as a phone's camera stores it: lying on its side, with a note that says so. */

@@ -1,7 +1,7 @@
 import type { Locator, Page } from 'playwright-core'
 import { expect, test } from 'vitest'
 import { phoneActions, documentActions } from './phoneActions.ts'
-import { expectNotice, loseReply, verifyOwner, startTestSite } from './e2e.ts'
+import { expectNotice, loseReply, fillDeletionDialog, startTestSite } from './e2e.ts'
 import { openStore } from './store.ts'
 
 const site = await startTestSite()
@@ -175,7 +175,7 @@ test('whoever has tapped wrong keeps the data of his shop, though his number is 
   const page = await store.openPage('/pages/personal/pages/personal/security/stort/stort')
   const { tap, answerDialog } = phoneActions(page)
   await tap('删除数据')
-  const confirm = await verifyOwner(site, page)
+  const confirm = await fillDeletionDialog(site, page)
   const goOn = await tapDuringSlowRequest(page, '**/verifycode/**', () => confirm.tap())
   await answerDialog('点错了')
   await page.getByRole('dialog').waitFor({ state: 'hidden' })

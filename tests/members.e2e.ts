@@ -9,8 +9,8 @@ const site = await startTestSite()
 const store = openStore(site)
 
 const open = async (url: string) => phoneActions(await store.openPage(url))
-const fetchAccounts = () => store.callApi<SettleAccount[]>('GET', '/settleaccounts')
-const fetchCash = async () => (await fetchAccounts()).find(({ SettleAccountName }) => SettleAccountName === '现金')
+const fetchSettleAccounts = () => store.callApi<SettleAccount[]>('GET', '/settleaccounts')
+const fetchCash = async () => (await fetchSettleAccounts()).find(({ SettleAccountName }) => SettleAccountName === '现金')
 
 test('a statement says what the customer list says, also after a sale was corrected', async () => {
   const { ProductID } = await store.addGoods({ ProductName: '苹果', RetailPrice: 150, InitialStock: 10, Amount: 10 })

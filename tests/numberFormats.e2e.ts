@@ -14,7 +14,7 @@ const packs: Partial<Record<string, Partial<Record<string, string>>>> = { en_US:
 const createTranslator = (Language: string) => (text: string) => packs[Language]?.[text] || text
 const withPlainSpaces = (text: string) => text.replaceAll('\u00A0', ' ')
 
-const fetchGoods = (ProductName: string) => {
+const fetchProduct = (ProductName: string) => {
   const { ProductID } = site.db.get<{ ProductID: number }>('select ProductID from product where ProductName = ?', ProductName) ?? {}
   return ProductID && store.callApi<Product>('GET', `/product/${ProductID}`)
 }
@@ -59,7 +59,7 @@ test.concurrent.for<[string, Case[], shown: string]>([
           .toBe(Amount === RetailPrice ? million : String(Amount).replace('.', Language === 'vi_VN' ? ',' : '.'))
       }
       await tap(word('保存'))
-      await expect.poll(() => fetchGoods(ProductName)).toMatchObject({ RetailPrice, Amount })
+      await expect.poll(() => fetchProduct(ProductName)).toMatchObject({ RetailPrice, Amount })
     }
   }
 })

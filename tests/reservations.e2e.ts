@@ -10,8 +10,8 @@ import { openStore } from './store.ts'
 const site = await startTestSite()
 const store = openStore(site)
 
-const fetchAccounts = () => store.callApi<SettleAccount[]>('GET', '/settleaccounts')
-const fetchCash = async () => (await fetchAccounts()).find(({ SettleAccountName }) => SettleAccountName === '现金')
+const fetchSettleAccounts = () => store.callApi<SettleAccount[]>('GET', '/settleaccounts')
+const fetchCash = async () => (await fetchSettleAccounts()).find(({ SettleAccountName }) => SettleAccountName === '现金')
 const addCustomer = (Name: string) => store.callApi<number>('POST', '/customer', { Name, CustomerType: 0 })
 
 const createLine = ({ ProductID }: Product, Amount: number, Price = 8) =>

@@ -25,8 +25,8 @@ const choosePicture = async (page: Page, tap: () => Promise<unknown>) => {
   await page.locator(topPage).getByRole('button', { name: '查看图片' }).waitFor()
 }
 
-const fetchAccounts = () => store.callApi<SettleAccount[]>('GET', '/settleaccounts')
-const findAccount = async (name: string) => (await fetchAccounts()).find(({ SettleAccountName }) => SettleAccountName === name)
+const fetchSettleAccounts = () => store.callApi<SettleAccount[]>('GET', '/settleaccounts')
+const findAccount = async (name: string) => (await fetchSettleAccounts()).find(({ SettleAccountName }) => SettleAccountName === name)
 const addAccount = (SettleAccountName: string, Balance = 0) =>
   store.callApi<number>('POST', '/settleaccount', {
     SettleAccountName, Balance, AccountTypeID: 2, AccountName: '', Account: '', QRCode: '', UseQRCode: 0, IsDefault: 0,

@@ -7,7 +7,7 @@ import { apiRoot } from '#server/serving/app.ts'
 import { createStore } from '#server/stores/createStore.ts'
 import { hexMD5 } from '#src/utils/digest.ts'
 import { phoneActions } from './phoneActions.ts'
-import { expectNotice, verifyOwner, startTestSite } from './e2e.ts'
+import { expectNotice, fillDeletionDialog, startTestSite } from './e2e.ts'
 import { openStore } from './store.ts'
 
 const site = await startTestSite()
@@ -192,7 +192,7 @@ test('erasing a store\'s data takes its owner\'s proof and leaves a store that s
   await tap('删除数据')
   await page.getByRole('dialog').getByRole('button', { name: '点错了' }).tap()
   await tap('删除数据')
-  const confirm = await verifyOwner(site, page)
+  const confirm = await fillDeletionDialog(site, page)
   // The answer is lost; the second tap gets it.
   await page.route('**/data/clear/**', async call => {
     await call.fetch()
@@ -231,7 +231,7 @@ test('an owner deletes one store and goes on in the other; after the last one he
   await second.signIn('13800000001', 'abc123')
   const deleteStore = async () => {
     await tap('删除店铺')
-    await (await verifyOwner(site, page)).tap()
+    await (await fillDeletionDialog(site, page)).tap()
     await expectNotice(page, '删除成功')
     await signIn(page)
   }

@@ -44,7 +44,7 @@ export const matchesHash = async (subject: string, digest: string, kept: string)
 }
 
 /** Tests the password of an account, whether there is one or not; `name` is its number. Whoever guesses has to wait after ten tries. */
-export const isCorrectPassword = async (
+export const verifyPassword = async (
   call: AttemptingCaller, name: string, text: string, account?: { UserID: number, PasswordHash: string },
 ) => {
   const subject = `password ${name}`

@@ -1,5 +1,5 @@
 import { z } from 'zod'
-import { hashPassword, isCorrectPassword, requireDigest } from '#server/accounts/passwords.ts'
+import { hashPassword, verifyPassword, requireDigest } from '#server/accounts/passwords.ts'
 import { endOtherSessions } from '#server/accounts/sessions.ts'
 import { requireUserAccount, userRecord } from '#server/accounts/users.ts'
 import { isUpload } from '#server/data/picturePaths.ts'
@@ -10,7 +10,7 @@ import { get, put, type Call } from '#server/requests/http.ts'
 /** The account of the caller, who proves with his password that it is he. */
 export const requireOwnPassword = async (call: Call, digest: string) => {
   const account = requireUserAccount(call.db, call.UserID)
-  return await isCorrectPassword(call, account.Mobile || `of user ${call.UserID}`, digest, account) ? account : refuse('密码错误', 203)
+  return await verifyPassword(call, account.Mobile || `of user ${call.UserID}`, digest, account) ? account : refuse('密码错误', 203)
 }
 
 export const profileRoutes = [

@@ -1,7 +1,7 @@
 import { expect, test, vi } from 'vitest'
 import type { Reply } from '#model/reply.ts'
 import type { ImageCode, LoginResult } from '#model/user.ts'
-import { hashPassword, isCorrectPassword } from '#server/accounts/passwords.ts'
+import { hashPassword, verifyPassword } from '#server/accounts/passwords.ts'
 import { accountsByMobile, addUser } from '#server/accounts/users.ts'
 import { refuse } from '#server/requests/replies.ts'
 import { createStore } from '#server/stores/createStore.ts'
@@ -165,7 +165,7 @@ test('ten thousand wrong passwords from elsewhere keep nobody out of his shop', 
 
   const [account] = accountsByMobile(db, '13900000001')
   const guess = (address: string) =>
-    isCorrectPassword({ db, UserID: 0, phoneSecret: '', callerIP: address }, '13900000001', digest('B'), account).catch(() => false)
+    verifyPassword({ db, UserID: 0, phoneSecret: '', callerIP: address }, '13900000001', digest('B'), account).catch(() => false)
   const guesses = Array.from({ length: 10_000 }, (_, index) => guess(`10.1.${Math.floor(index / 100)}.${index % 100}`))
   expect((await Promise.all(guesses)).some(Boolean)).toBe(false)
   expect((await enter(digest('A'), '10.1.200.1')).ret).toBe(-1)
@@ -205,7 +205,7 @@ test('whoever signs in with the old password while it is changed stays outside',
   const { db, register } = person()
   await register('13900000001', digest('A'))
   const [account] = accountsByMobile(db, '13900000001')
-  const signingIn = isCorrectPassword({ db, UserID: 0, phoneSecret: '', callerIP: '10.0.0.1' }, '13900000001', digest('A'), account)
+  const signingIn = verifyPassword({ db, UserID: 0, phoneSecret: '', callerIP: '10.0.0.1' }, '13900000001', digest('A'), account)
   db.update('user', { PasswordHash: 'another' }, { UserID: account?.UserID })
   expect(await signingIn).toBe(false)
 })

@@ -3,11 +3,11 @@ import { withoutCountryCode } from '#model/mobileNumber.ts'
 import type { Reply } from '#model/reply.ts'
 import { callerKey, networkOf, providerNetworkOf, exceedsRateLimit } from '#server/accounts/rateLimits.ts'
 import {
-  checkProof, isCorrectCode, saveImageCode, verifyImageCode, createProof, sendCode, spendImageCode, spendProof, type Purpose,
+  checkProof, verifySmsCode, saveImageCode, verifyImageCode, createProof, sendCode, spendImageCode, spendProof, type Purpose,
 } from '#server/accounts/verificationCodes.ts'
 import { nextImageCode } from '#server/accounts/imageCode.ts'
 import { findAccountByMobile, releaseMobileNumber } from '#server/accounts/mobileNumbers.ts'
-import { resetPasswordAttempts, hashPassword, isCorrectPassword, requireDigest } from '#server/accounts/passwords.ts'
+import { resetPasswordAttempts, hashPassword, verifyPassword, requireDigest } from '#server/accounts/passwords.ts'
 import { rememberPhone } from '#server/accounts/knownPhones.ts'
 import { endSession } from '#server/accounts/sessions.ts'
 import { accountsByMobile, addUser, resumeSession, handOverAccount, signIn, type Account } from '#server/accounts/users.ts'
@@ -30,7 +30,7 @@ export const authenticate = async (call: Call, Mobile: string, Password: string,
   // Wrong passwords are counted under the number: with a word behind it, they would fill the count of its owner's phone.
   requireMobile(Mobile)
   const [account, other] = accountsByMobile(call.db, Mobile).filter(({ UserID }) => !expectedUserID || UserID === expectedUserID)
-  const isPasswordFor = (one?: Account) => isCorrectPassword(call, one?.Mobile ?? withoutCountryCode(Mobile), Password, one)
+  const isPasswordFor = (one?: Account) => verifyPassword(call, one?.Mobile ?? withoutCountryCode(Mobile), Password, one)
   if (await isPasswordFor(account) && account) return account
   return other && await isPasswordFor(other) ? other : refuse('用户名或密码错误', 203)
 }
@@ -123,7 +123,7 @@ export const signInRoutes = [
   }, { open: true, isAsync: true }),
 
   post('/verifycode/sms/checknew', z.object({ Guid: text, Mobile: text, VerifyCode: text }), (call, { Guid, Mobile, VerifyCode }) => {
-    const purpose = Guid && Object.values(purposes).find(each => each && isCorrectCode(call, Mobile, each, Guid, VerifyCode))
+    const purpose = Guid && Object.values(purposes).find(each => each && verifySmsCode(call, Mobile, each, Guid, VerifyCode))
     return purpose ? done(createProof(call, Mobile, purpose)) : { ret: 203, Msg: '短信验证码错误' }
   }, { open: true }),
 
@@ -137,7 +137,7 @@ export const signInRoutes = [
 
   // The code stays good: whoever joins a store sends it once more.
   post('/verifycode/sms/check', z.object({ Mobile: text, VerifyCode: text }), (call, { Mobile, VerifyCode }) => {
-    const purpose = (['changeNumber', 'joinStore'] as const).find(each => isCorrectCode(call, Mobile, each, undefined, VerifyCode))
+    const purpose = (['changeNumber', 'joinStore'] as const).find(each => verifySmsCode(call, Mobile, each, undefined, VerifyCode))
     return purpose ? done(createProof(call, Mobile, purpose)) : { ret: 203, Msg: '短信验证码错误' }
   }, { open: true }),
 ]

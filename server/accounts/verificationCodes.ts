@@ -112,7 +112,7 @@ export const sendCode = async (call: Call, Mobile: string, purpose: Purpose, tic
  * Tests a typed SMS code; five wrong tries end it for whoever made them, fifty for everybody: a stranger can't take it from the
  * person who waits for it. The ticket names the request that it was sent for.
  */
-export const isCorrectCode = (call: Call, Mobile: string, purpose: Purpose, ticket: string | undefined, typed: string) => {
+export const verifySmsCode = (call: Call, Mobile: string, purpose: Purpose, ticket: string | undefined, typed: string) => {
   const { db } = call
   const sentCodeSql = 'Mobile = ? and Purpose = ? and Ticket = coalesce(?, Ticket) and Created >= ? and Misses < 50'
   const missLimit = [`misses for ${Mobile} ${purpose} ${networkOf(call)}`, 5, lifetime] as const

@@ -5,7 +5,7 @@ import type { Flag } from '#model/reply.ts'
 import { Right } from '#model/rights.ts'
 import type { StockWarningRow } from '#model/stat.ts'
 import { findChangesSince } from '#server/goods/changes.ts'
-import { asProduct, hasBarCodeSql, matchesSearchSql, freeStockSql, listColumns, stockSql, categoryTreeSql, valueInTransitSql, type ProductRow } from '#server/goods/productSql.ts'
+import { asProduct, hasBarCodeSql, matchesSearchSql, availableStockSql, listColumns, stockSql, categoryTreeSql, valueInTransitSql, type ProductRow } from '#server/goods/productSql.ts'
 import { everyone, may } from '#server/requests/access.ts'
 import { done, refuse } from '#server/requests/replies.ts'
 import { flag, ids, int, limitAndOffset, num, paging, text } from '#server/requests/fields.ts'
@@ -67,7 +67,7 @@ const goodsPageReply = (
     : ['ProductID < iif(?7, ?7, 9e18)', After]
   const wanted = folded(Name)
   const values = [StoreID, wanted, ProductTypeID, ProductStatus === '-1' ? -1 : 1, WarehouseID, Zero, conditionValue]
-  const goods = matchingGoodsSql(isEmptySql, Free ? freeStockSql : stockSql, conditionSql)
+  const goods = matchingGoodsSql(isEmptySql, Free ? availableStockSql : stockSql, conditionSql)
   const { limit, offset } = limitAndOffset(asked)
   // Whoever types the whole number of some goods means them.
   const order = [wanted && 'lower(ProductNumber) = ?2 desc', sortOrders[OrderBy], 'ProductID desc'].filter(Boolean).join()
@@ -107,21 +107,22 @@ const lastPurchasePriceSql = (goods: string) => `iif(PurchaseCost, 0, coalesce((
 const warehouseGoodsReply = (call: Call, asked: GoodsRequest, productIDs?: number[]) =>
   goodsPageReply(call, asked, '<= 0', `, ${lastStockCheckSql('listed')} as CheckInventoryDate, ${lastPurchasePriceSql('listed')} as LastPaid`, productIDs)
 
-const pricedLines = z.array(z.object({ ProductID: int, Price: num }))
+const pricedLineFields = z.array(z.object({ ProductID: int, Price: num }))
 
 /** Whether goods go for nothing or for less than their purchase price. */
-const isBelowCost = ({ db, StoreID }: Call, lines: z.infer<typeof pricedLines>) => lines.some(({ ProductID, Price }) =>
+const isBelowCost = ({ db, StoreID }: Call, lines: z.infer<typeof pricedLineFields>) => lines.some(({ ProductID, Price }) =>
   db.get(
     'select 1 from product where StoreID = ?1 and ProductID = ?2 and IsZeroStock <> 1 and (PurchaseCost > ?3 or ?3 = 0)',
     StoreID, ProductID, Price,
   ))
 
 /** The places of the lines on which goods are promised for less than they cost, or than their purchase price. */
-const findLinesBelowCost = ({ db, StoreID }: Call, lines: z.infer<typeof pricedLines>) => lines.flatMap(({ ProductID, Price }, index) =>
-  db.get(
-    'select 1 from product where StoreID = ? and ProductID = ? and max(round(UnitCost, 4), iif(IsZeroStock = 1, 0, PurchaseCost)) > ?',
-    StoreID, ProductID, Price,
-  ) ? index : [])
+const findLinesBelowCost = ({ db, StoreID }: Call, lines: z.infer<typeof pricedLineFields>) =>
+  lines.flatMap(({ ProductID, Price }, index) =>
+    db.get(
+      'select 1 from product where StoreID = ? and ProductID = ? and max(round(UnitCost, 4), iif(IsZeroStock = 1, 0, PurchaseCost)) > ?',
+      StoreID, ProductID, Price,
+    ) ? index : [])
 
 export const goodsLists = [
   post('/product/list/page/v2', query, (call, body) => {
@@ -153,21 +154,21 @@ export const goodsLists = [
 
   post('/productbybarcode', text, (call, code) => {
     const row = call.db.get<ProductRow>(`
-      select ${listColumns}, ${freeStockSql()} as Amount, ${lastPurchasePriceSql('product')} as LastPaid from product where StoreID = ?1 and ${hasBarCodeSql('?2')}
+      select ${listColumns}, ${availableStockSql()} as Amount, ${lastPurchasePriceSql('product')} as LastPaid from product where StoreID = ?1 and ${hasBarCodeSql('?2')}
       order by BarCode = ?2 desc, Status desc`, call.StoreID, code.trim())
     return row ? done(asProduct(row)) : refuse('没有找到该条码的货品', 404)
   }, everyone),
 
   post('/ProductPrice', ids, ({ db, StoreID }, wanted) => {
     const rows = db.all<ProductRow>(`
-      select ${listColumns}, ${freeStockSql()} as Amount from product
+      select ${listColumns}, ${availableStockSql()} as Amount from product
       where StoreID = ? and ProductID in (select value from json_each(?))`, StoreID, JSON.stringify(wanted))
     return done(rows.map((row): ProductPriceRow => ({ ...asProduct(row), Desc: row.Description })))
   }, everyone),
 
   /** For the questions before a sale and a reservation, which people answer who aren't shown what the goods cost. */
-  post('/product/belowcost', pricedLines, (call, lines) => done<Flag>(isBelowCost(call, lines) ? 1 : 0), { right: Right.sell }),
-  post('/product/belowcost/reserved', pricedLines, (call, lines) => done(findLinesBelowCost(call, lines)), { right: Right.reserve }),
+  post('/product/belowcost', pricedLineFields, (call, lines) => done<Flag>(isBelowCost(call, lines) ? 1 : 0), { right: Right.sell }),
+  post('/product/belowcost/reserved', pricedLineFields, (call, lines) => done(findLinesBelowCost(call, lines)), { right: Right.reserve }),
 
   post('/getstockwarninglist', z.object({ ...paging, Status: int }), (call, asked) =>
     pageReply<StockWarningRow>(call, { from: `(${stockWarningsSql})`, values: [call.StoreID, asked.Status], order: 'ProductID' }, asked), everyone),

@@ -9,23 +9,23 @@ export const asProduct = (row: ProductRow): Product => ({ ...row, Status: Boolea
 
 const amountSql = (units: string) => `iif(product.IsZeroStock = 1, 0, (${units}) / 10000.0)`
 
-const stockUnitsSql = (place: string) => `coalesce((
-  select sum(Units) from balance where balance.StoreID = product.StoreID and Account = 'stock' and ItemID = product.ProductID and ${place}
+const stockUnitsSql = (warehouseSql: string) => `coalesce((
+  select sum(Units) from balance where balance.StoreID = product.StoreID and Account = 'stock' and ItemID = product.ProductID and ${warehouseSql}
 ), 0)`
 
 /** The stock of the goods in a row of `product`, in all warehouses together or in those that a condition names. */
 export const stockSql = (place = 'true') => amountSql(stockUnitsSql(place))
 
 /** The same without what waits to leave, since that is promised: as much is there for new documents. */
-export const freeStockSql = (place = 'true') => amountSql(`${stockUnitsSql(place)} + coalesce((
+export const availableStockSql = (place = 'true') => amountSql(`${stockUnitsSql(place)} + coalesce((
   select sum(Rest) from (select StoreID, ProductID, WarehouseID as PlaceID, Rest from waitinggoods where Rest < 0) as leaving
   where leaving.StoreID = product.StoreID and leaving.ProductID = product.ProductID and ${place}
 ), 0)`)
 
 /** What goods are worth that have left one warehouse for another and not arrived yet: they lie in neither, but are the store's (?1). */
-export const valueInTransitSql = (which: string) => `(
+export const valueInTransitSql = (conditionSql: string) => `(
   select total(Rest * UnitCost) / 10000 from waitinggoods cross join product using (StoreID, ProductID)
-  where StoreID = ?1 and Source = 'DBD' and Rest <> 0 and Rest > 0 and IsZeroStock = 0 and ${which}
+  where StoreID = ?1 and Source = 'DBD' and Rest <> 0 and Rest > 0 and IsZeroStock = 0 and ${conditionSql}
 )`
 
 /** What lists show of goods; introductions are read with the single record only. */

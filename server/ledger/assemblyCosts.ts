@@ -21,7 +21,7 @@ export const assembliesUsing = ({ db, StoreID }: StoreContext, ProductID: number
  * What goods count with that are used up before they had a cost: the first price that no assembly gave them,
  * else what the user expects to pay.
  */
-const fallbackPrice = ({ db, StoreID }: StoreContext, ProductID: number) => db.get<{ Price: number }>(`
+const fallbackUnitCost = ({ db, StoreID }: StoreContext, ProductID: number) => db.get<{ Price: number }>(`
   select coalesce((
     select Price from movement
     where StoreID = ?1 and Account = 'stock' and ItemID = ?2 and Price is not null and Kind <> 'ZC'
@@ -44,7 +44,9 @@ export const assembledUnitCosts = (books: StoreContext, AssembleID: number, cost
   ) ?? {}
   const used = items.filter(({ Type }) => Type === 0)
   const made = items.filter(({ Type }) => Type === 1)
-  const total = cents(sumOf(used, ({ ProductID, Amount }) => (costBefore(ProductID) ?? fallbackPrice(books, ProductID)) * Amount) + Expend)
+  const total = cents(
+    sumOf(used, ({ ProductID, Amount }) => (costBefore(ProductID) ?? fallbackUnitCost(books, ProductID)) * Amount) + Expend,
+  )
   const shares = shareOut(total, made.map(({ Price, Amount }) => Price * Amount))
   const byGoods = Map.groupBy(made.map((item, index) => ({ ...item, share: shares[index] ?? 0 })), ({ ProductID }) => ProductID)
   return new Map([...byGoods].map(([ProductID, lines]) => [

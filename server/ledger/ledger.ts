@@ -100,14 +100,14 @@ export const findMovements = ({ db, StoreID }: StoreContext, Kind: PostingKind, 
  */
 const detachUntrackedStock = (books: StoreContext, Kind: PostingKind, OrderID: number, movements: readonly Movement[]) => {
   const { db, StoreID } = books
-  const left = `StoreID = ? and Kind = ? and OrderID = ? and +Account = 'stock' and Units <> 0
+  const untrackedStockSql = `StoreID = ? and Kind = ? and OrderID = ? and +Account = 'stock' and Units <> 0
     and exists (select 1 from product where ProductID = ItemID and IsZeroStock = 1) and ItemID not in (select value from json_each(?))`
   const values = [
     StoreID, Kind, OrderID,
     JSON.stringify(movements.filter(({ Account }) => Account === 'stock').map(({ ItemID }) => ItemID)),
   ]
-  if (!db.get(`select 1 from movement where ${left}`, ...values)) return
-  db.run(`update movement set Kind = 'QC', OrderID = ?, Price = null where ${left}`, assignNumber(books, 'QC'), ...values)
+  if (!db.get(`select 1 from movement where ${untrackedStockSql}`, ...values)) return
+  db.run(`update movement set Kind = 'QC', OrderID = ?, Price = null where ${untrackedStockSql}`, assignNumber(books, 'QC'), ...values)
 }
 
 type CostMovement = ReturnType<typeof findCostMovements>[number]

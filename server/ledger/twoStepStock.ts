@@ -36,7 +36,7 @@ interface GoodsToConfirm extends ProductInWarehouse {
 }
 
 /** One row for each goods and warehouse; several prices become their average. */
-const mergeByWarehouse = (movements: readonly Movement[], main: number) => {
+const toGoodsToConfirm = (movements: readonly Movement[], main: number) => {
   const rows = new Map<string, GoodsToConfirm>()
   for (const { ItemID, PlaceID, Units, Price = null } of movements) {
     const WarehouseID = PlaceID || main
@@ -126,7 +126,7 @@ export const bookGoodsDocument = (books: StoreContext, posting: Posting, listed:
   const waits = ({ Account, ItemID, Units }: Movement) => Account === 'stock' && Units !== 0 && tracksStock(books, ItemID)
   // What a transfer brings waits at its other end once it has left.
   const first = movements.filter(movement => waits(movement) && !(Kind === 'DBD' && movement.Units > 0))
-  const waited = replaceWaitingGoods(books, Kind, OrderID, mergeByWarehouse(first, mainWarehouseID(db, StoreID)))
+  const waited = replaceWaitingGoods(books, Kind, OrderID, toGoodsToConfirm(first, mainWarehouseID(db, StoreID)))
   return [...book(books, posting, movements.filter(movement => !waits(movement))), ...waited]
 }
 
@@ -151,15 +151,15 @@ export const changeWaitingUnits = (
  * Goods of a transfer that have left one warehouse wait to enter the other; below zero they came back.
  * Answers whether as many were still on their way.
  */
-export const changeGoodsInTransit = ({ db, StoreID }: StoreContext, transfer: number, ProductID: number, units: number) => {
+export const changeGoodsInTransit = ({ db, StoreID }: StoreContext, transferID: number, ProductID: number, units: number) => {
   const [waiting] = db.all<{ Units: number, Rest: number }>(`
     insert into waitinggoods (StoreID, Source, ROrderID, ProductID, WarehouseID, Units, Rest)
     select StoreID, 'DBD', OrderID, ?3, InWarehouseID, ?4, ?4 from stocktransfer where StoreID = ?1 and OrderID = ?2
     on conflict do update set Units = Units + excluded.Units, Rest = Rest + excluded.Rest
-    returning Units, Rest`, StoreID, transfer, ProductID, units)
+    returning Units, Rest`, StoreID, transferID, ProductID, units)
   if (waiting?.Units === 0) db.run(
     `delete from waitinggoods where StoreID = ? and Source = 'DBD' and ROrderID = ? and ProductID = ? and Units = 0`,
-    StoreID, transfer, ProductID,
+    StoreID, transferID, ProductID,
   )
   return waiting !== undefined && waiting.Rest >= 0
 }

@@ -42,11 +42,13 @@ const templateOf = ({ db, StoreID }: Call, PrintType: PrintType) =>
     Template: defaultTemplate(PrintType), Created: 0,
   }
 
-const parseReceipt = (json: string) => receipt.parse(parseJson(json))
+const parseReceiptTemplate = (json: string) => receipt.parse(parseJson(json))
 
 /** What somebody has changed in a receipt since he read it, and all else as it stands. */
 const mergeChanges = (Template: string, before: string, stored: string) => {
-  const [sent, { printContent: then, printFoot }, now] = [parseReceipt(Template), parseReceipt(before), parseReceipt(stored)]
+  const [sent, { printContent: then, printFoot }, now] = [
+    parseReceiptTemplate(Template), parseReceiptTemplate(before), parseReceiptTemplate(stored),
+  ]
   const printContent = sent.printContent.map((entry, index) => entry.selected === then[index]?.selected
     ? { ...entry, selected: now.printContent[index]?.selected ?? entry.selected }
     : entry)
@@ -55,7 +57,7 @@ const mergeChanges = (Template: string, before: string, stored: string) => {
 
 /** The words on a receipt can name an account to pay to: labels and foot stay as owner and masters left them, whoever saves the rest. */
 const keepStoredTexts = (Template: string, stored: string) => {
-  const [sent, { printContent, printFoot }] = [parseReceipt(Template), parseReceipt(stored)]
+  const [sent, { printContent, printFoot }] = [parseReceiptTemplate(Template), parseReceiptTemplate(stored)]
   const nameAt = (index: number) => (printContent[index] ?? defaultReceipt.printContent[index])?.name ?? ''
   return JSON.stringify({ ...sent, printContent: sent.printContent.map((entry, index) => ({ ...entry, name: nameAt(index) })), printFoot })
 }

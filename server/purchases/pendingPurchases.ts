@@ -19,7 +19,7 @@ export interface Delivery extends Record<'TotalPriceFinal' | 'SalesOtherIncome' 
 }
 
 /** Those of a reservation that have goods left. What card or points paid isn't asked for. */
-const findOpenDeliveries = (
+const findUnrecordedDeliveries = (
   { db }: Call,
   { StoreID, OrderID }: Pick<ReserveOrder, 'StoreID' | 'OrderID'>,
 ) => db.all<Delivery & { Left: number, Due: number }>(`
@@ -33,7 +33,7 @@ const findOpenDeliveries = (
   })
 
 /** What the rest of a line costs. */
-export const undeliveredPriceSql = 'iif(line.Amount > SendedAmount, round(TotalPrice - SendedTotalPrice, 2), 0)'
+export const undeliveredTotalSql = 'iif(line.Amount > SendedAmount, round(TotalPrice - SendedTotalPrice, 2), 0)'
 
 /** A reservation of a supplier's store, as it is stored there. */
 interface SupplierReservation extends ReserveOrder {
@@ -64,7 +64,7 @@ const deliveriesSql = (what: string, which = '') =>
  */
 export const findPendingPurchases = (call: Call) => call.db.all<SupplierReservation>(`
   select reserveorder.*, SupplierID, SupplierName, ${versionSql('reserveorder', 'XSDD')}, ${deliveriesSql('max(OrderDate)')} as Delivered,
-    (select round(total(${undeliveredPriceSql}), 2) from reserveorderproduct as line
+    (select round(total(${undeliveredTotalSql}), 2) from reserveorderproduct as line
       where line.StoreID = reserveorder.StoreID and line.OrderID = reserveorder.OrderID) as ToCome
   from ${knownSellersSql('storelink')} cross join store as own on own.StoreID = pair.StoreID
     cross join customer on customer.StoreID = SellerID and CustomerStoreID = pair.StoreID and CustomerStoreID > 0
@@ -73,7 +73,7 @@ export const findPendingPurchases = (call: Call) => call.db.all<SupplierReservat
   where pair.StoreID = ? and seller.Status = 1 and PurchaseOrderID = 0
     and (reserveorder.Status <> 2 or exists ${deliveriesSql('1', 'and CustomerPurchaseID = 0')})`, call.StoreID)
   .map((order): PendingPurchase => {
-    const deliveries = findOpenDeliveries(call, order)
+    const deliveries = findUnrecordedDeliveries(call, order)
     const all = (what: 'TotalPriceFinal' | 'SalesOtherIncome' | 'Pay') => cents(sumOf(deliveries, each => each[what]))
     return deliveries.length
       ? { ...order, deliveries, TotalPriceFinal: all('TotalPriceFinal'), SalesOtherIncome: all('SalesOtherIncome'), Pay: all('Pay') }

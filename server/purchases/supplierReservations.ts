@@ -8,7 +8,7 @@ import { shareOut, sumOf } from '#server/data/amounts.ts'
 import { hasBarCodeSql } from '#server/goods/productSql.ts'
 import { assignNumber } from '#server/ledger/documentNumbers.ts'
 import { savePurchase } from '#server/purchases/savePurchase.ts'
-import { deliveryDay, undeliveredPriceSql, findPendingPurchases, type Delivery } from '#server/purchases/pendingPurchases.ts'
+import { deliveryDay, undeliveredTotalSql, findPendingPurchases, type Delivery } from '#server/purchases/pendingPurchases.ts'
 import { created, done, refusal, Refusal, refuse } from '#server/requests/replies.ts'
 import { checkVersion } from '#server/requests/edits.ts'
 import { dayWithCurrentTime, int, stamp } from '#server/requests/fields.ts'
@@ -85,7 +85,7 @@ const requirePendingPurchase = (call: Call, OrderID: number, SellerID: number, s
     : findSupplierLines(
         call,
         'reserveorderproduct',
-        `round(line.Amount - SendedAmount, 4) as Amount, ${undeliveredPriceSql} as TotalPrice, ${undeliveredPriceSql} as TotalPriceFinal`,
+        `round(line.Amount - SendedAmount, 4) as Amount, ${undeliveredTotalSql} as TotalPrice, ${undeliveredTotalSql} as TotalPriceFinal`,
         order,
       )
   const now = stamp(call.now)

@@ -2,7 +2,7 @@ import { Right } from '#model/rights.ts'
 import { may, type Caller } from '#server/requests/access.ts'
 
 /** What goods cost the store, what it earns with them and what it owes for them travels only to those who are shown it. */
-const requiredRight: Readonly<Record<string, number>> = {
+const rightByField: Readonly<Record<string, number>> = {
   UnitCost: Right.seeStockCost,
   CostPrice: Right.seeStockCost,
   TotalProfitAndLossMoney: Right.seeStockCost,
@@ -18,8 +18,8 @@ const requiredRight: Readonly<Record<string, number>> = {
 }
 
 /** The names of these figures, and those that a caller is not shown. */
-export const costFields = Object.keys(requiredRight)
-export const hiddenFields = (caller: Caller) => costFields.filter(name => !may(caller, requiredRight[name]))
+export const costFields = Object.keys(rightByField)
+export const hiddenFields = (caller: Caller) => costFields.filter(name => !may(caller, rightByField[name]))
 
 /** Empties figures wherever they stand in an answer. */
 export const zeroFields = (value: unknown, names: readonly string[]) => {

@@ -55,24 +55,24 @@ export type Route = RouteOptions & {
 }
 
 /** An address whose answer names who made each document, and holds no costs but for those who are shown them. */
-const route = (method: Route['method'], path: string, guard: RouteOptions, run: Route['run'], body?: z.ZodType): Route => ({
-  ...guard, method, path, body,
+const route = (method: Route['method'], path: string, options: RouteOptions, run: Route['run'], body?: z.ZodType): Route => ({
+  ...options, method, path, body,
   run: (call, value) => {
     const answer = run(call, value)
     // Nothing that takes its time tells a cost, or names who made a document.
     if (answer instanceof Promise) return answer
-    if (!guard.showsProfit) zeroFields([answer.Data, answer.Total], hiddenFields(call))
+    if (!options.showsProfit) zeroFields([answer.Data, answer.Total], hiddenFields(call))
     addOperatorNames(call.db, answer.Data)
     return answer
   },
 })
 
-export const get = (path: string, run: (call: Call) => Answer, guard: RouteOptions) => route('GET', path, guard, run)
-export const del = (path: string, run: (call: Call) => Answer, guard: RouteOptions) => route('DELETE', path, guard, run)
+export const get = (path: string, run: (call: Call) => Answer, options: RouteOptions) => route('GET', path, options, run)
+export const del = (path: string, run: (call: Call) => Answer, options: RouteOptions) => route('DELETE', path, options, run)
 
 const withBody = (method: Route['method']) =>
-  <Body extends z.ZodType>(path: string, body: Body, run: (call: Call, body: z.infer<Body>) => Answer, guard: RouteOptions) =>
-    route(method, path, guard, (call, value) => run(call, body.parse(value)), body)
+  <Body extends z.ZodType>(path: string, body: Body, run: (call: Call, body: z.infer<Body>) => Answer, options: RouteOptions) =>
+    route(method, path, options, (call, value) => run(call, body.parse(value)), body)
 
 export const post = withBody('POST')
 export const put = withBody('PUT')

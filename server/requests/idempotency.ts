@@ -96,7 +96,7 @@ type RunWithinQuota = <T>(call: Call, work: () => T) => T
  * Does what a request asks for. One that is sent again after its answer was lost is answered as the first time, and nothing is
  * done; one that was corrected meanwhile corrects what its first try made.
  */
-export const runIdempotent = (db: Db, within: RunWithinQuota) => {
+export const runIdempotent = (db: Db, runWithinQuota: RunWithinQuota) => {
   /** Those that wait for something, such as a carrier. */
   const running = new Map<string, Promise<Reply>>()
 
@@ -172,7 +172,7 @@ export const runIdempotent = (db: Db, within: RunWithinQuota) => {
       const first = edit && earlier?.Edit ? extractEdit(route.body, JSON.parse(earlier.Edit)) : undefined
       const asked = isJsonObject(body) ? { ...edit && first ? rebaseEdit(edit, first) : body, RequestID: name } : body
       const reply = run(entry, asked)
-      if (!(reply instanceof Promise) && totalChanges(db) !== before) within(call, () => storeAnswer(reply, entry, earlier?.At))
+      if (!(reply instanceof Promise) && totalChanges(db) !== before) runWithinQuota(call, () => storeAnswer(reply, entry, earlier?.At))
       return reply
     })
 

@@ -5,7 +5,7 @@ interface HasOperator {
   OperatorName?: string
 }
 
-const hasOperator = (value: object): value is HasOperator =>
+const hasUnnamedOperator = (value: object): value is HasOperator =>
   'OperatorID' in value && typeof value.OperatorID === 'number' && !('OperatorName' in value)
 
 /** Names whoever made a document wherever an answer holds one: he may have left since, and no list of staff knows him. */
@@ -18,7 +18,7 @@ export const addOperatorNames = (db: Db, answer: unknown) => {
   }
   const visit = (value: unknown) => {
     if (typeof value !== 'object' || value === null) return
-    if (hasOperator(value)) value.OperatorName = nameOf(value.OperatorID)
+    if (hasUnnamedOperator(value)) value.OperatorName = nameOf(value.OperatorID)
     for (const each of Object.values(value)) if (typeof each === 'object') visit(each)
   }
   visit(answer)

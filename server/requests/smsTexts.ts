@@ -2,7 +2,7 @@ import { languages, type LanguageTag } from '#model/language.ts'
 import { fillPlaceholders } from '#model/reply.ts'
 
 /** The language that a phone names with its request; whatever else asks may name others. */
-export const supportedLanguage = (named?: string) => languages.find(language => language === named)
+export const findSupportedLanguage = (named?: string) => languages.find(language => language === named)
 
 /** What the server tells people by short message, who sends it first. */
 const messages = {

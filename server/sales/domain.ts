@@ -1,7 +1,7 @@
 import { z } from 'zod'
 import { Right } from '#model/rights.ts'
 import type { SaleOrderProduct, SalesOrderInfo } from '#model/sales.ts'
-import { freeStockSql } from '#server/goods/productSql.ts'
+import { availableStockSql } from '#server/goods/productSql.ts'
 import { nextNumber, assignNumber } from '#server/ledger/documentNumbers.ts'
 import { checkMaySeeQuotes } from '#server/parties/customerQuotes.ts'
 import { everyone, forbid, may } from '#server/requests/access.ts'
@@ -32,7 +32,7 @@ const saleReply = (call: Call, trade: DocumentKind) => {
   const { db, StoreID } = call
   const { SettledBy, ...order } = requireOrder<SaleRow>(call, trade, Number(call.params.order))
   const lines = db.all<SaleOrderProduct>(`
-    select line.*, MinStock, ${freeStockSql()} as TotalAmount
+    select line.*, MinStock, ${availableStockSql()} as TotalAmount
     from ${trade.lines} as line left join product using (StoreID, ProductID)
     where line.StoreID = ? and line.OrderID = ? order by OrderProductID`, StoreID, order.OrderID)
   const fees = trade === sale && db.get<SalesOrderInfo['SalesOtherIncomeExpend']>(

@@ -7,7 +7,7 @@ import { steadyTime } from '#server/data/steadyTime.ts'
 import { refusal } from '#server/requests/replies.ts'
 import { maxConnectionsPerIP, maxIdleTime, maxRequestTime, maxPublicBodySize } from '#server/requests/limits.ts'
 import type { Services } from '#server/requests/services.ts'
-import { createRouteHandlers, removeToken } from '#server/serving/routeHandlers.ts'
+import { createRouteHandlers, moveTokenOutOfUrl } from '#server/serving/routeHandlers.ts'
 import { limitConnections } from '#server/serving/connections.ts'
 import { domains } from '#server/serving/domains.ts'
 import type { startReader } from '#server/serving/reader.ts'
@@ -35,7 +35,7 @@ export const buildApp = (db: Db, services: Services, { https, trustProxy, read }
   bringUpToDate(db)
 
   const app = Fastify({
-    rewriteUrl: removeToken,
+    rewriteUrl: moveTokenOutOfUrl,
     routerOptions: { caseSensitive: false, ignoreTrailingSlash: true, maxParamLength: 500 },
     bodyLimit: maxPublicBodySize,
     https: https ?? null,

@@ -9,7 +9,7 @@ import { refusal, refusalForError } from '#server/requests/replies.ts'
 import { readBody } from '#server/requests/body.ts'
 import type { Call, Route } from '#server/requests/http.ts'
 import { maxWaitingBytesPerUser, maxWaitingPublicRequests, maxStaffBodySize, maxPublicBodySize, maxUnreadReplyLength } from '#server/requests/limits.ts'
-import { supportedLanguage } from '#server/requests/smsTexts.ts'
+import { findSupportedLanguage } from '#server/requests/smsTexts.ts'
 import { runIdempotent } from '#server/requests/idempotency.ts'
 import type { Services } from '#server/requests/services.ts'
 import { createFairQueue } from '#server/requests/fairQueue.ts'
@@ -23,7 +23,7 @@ import { keepSentPictures } from '#server/uploads/unusedPictures.ts'
 const tokens = new WeakMap<IncomingMessage, string>()
 
 /** Takes the sign-in token off the end of the address, so that routes stay plain and no log line ever holds one. */
-export const removeToken = (request: IncomingMessage) => {
+export const moveTokenOutOfUrl = (request: IncomingMessage) => {
   const [path = '', query] = (request.url ?? '').split('?', 2)
   const segments = path.split('/').filter(Boolean)
   const last = segments.at(-1) ?? ''
@@ -75,7 +75,7 @@ export const createRouteHandlers = (db: Db, services: Services, read?: ReturnTyp
 
     /** Nothing more is read of what a stranger sends to an address that isn't open. */
     onRequest: async ({ raw, ip, headers }: FastifyRequest, reply: FastifyReply) => {
-      const caller = findCaller(db, tokens.get(raw) ?? '', supportedLanguage(headers['accept-language']))
+      const caller = findCaller(db, tokens.get(raw) ?? '', findSupportedLanguage(headers['accept-language']))
       const { UserID, StoreID } = caller ?? anonymousCaller
       // Whatever the answer will be: some phones tell it only until they get one. Strangers could fill the list, which all shops share.
       if (caller) abandonedTries.remember(headers)
@@ -95,7 +95,7 @@ export const createRouteHandlers = (db: Db, services: Services, read?: ReturnTyp
       const asked = {
         ...callers.get(request.raw) ?? anonymousCaller,
         now: new Date(), params, token: tokens.get(request.raw) ?? '', callerIP: request.ip, phoneSecret: String(headers.phone ?? ''),
-        language: supportedLanguage(headers['accept-language']) ?? 'zh-CN',
+        language: findSupportedLanguage(headers['accept-language']) ?? 'zh-CN',
       }
       const call: Call = { ...asked, db, services, whenSaved: task => tasks.push(task) }
       try {

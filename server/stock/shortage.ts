@@ -1,4 +1,4 @@
-import { freeStockSql } from '#server/goods/productSql.ts'
+import { availableStockSql } from '#server/goods/productSql.ts'
 import { findOverdraft, type BalanceChange } from '#server/ledger/ledger.ts'
 import { toAmount, toUnits, type StoreContext } from '#server/ledger/movements.ts'
 import { refuse } from '#server/requests/replies.ts'
@@ -22,7 +22,7 @@ export const checkAvailableStock = (books: StoreContext, changes: readonly Balan
   const { db, StoreID } = books
   if (!db.get('select 1 from waitinggoods where StoreID = ? and Rest < 0', StoreID)) return checkEnoughStock(books, changes)
   const availableIn = ({ ItemID, PlaceID }: BalanceChange) => db.get<{ Amount: number }>(
-    `select ${freeStockSql('PlaceID = ?1')} as Amount from product where ProductID = ?2`,
+    `select ${availableStockSql('PlaceID = ?1')} as Amount from product where ProductID = ?2`,
     PlaceID, ItemID,
   )?.Amount ?? 0
   checkEnoughStock(books, changes

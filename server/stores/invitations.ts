@@ -1,6 +1,6 @@
 import { nameInMessage } from '#model/expressSms.ts'
 import { networkOf, exceedsRateLimit } from '#server/accounts/rateLimits.ts'
-import { isCorrectCode, sendCode } from '#server/accounts/verificationCodes.ts'
+import { verifySmsCode, sendCode } from '#server/accounts/verificationCodes.ts'
 import { findAccountByMobile, releaseMobileNumber } from '#server/accounts/mobileNumbers.ts'
 import { digestOf, generatePassword, hashPassword } from '#server/accounts/passwords.ts'
 import { requireMobile } from '#server/accounts/signIn.ts'
@@ -57,7 +57,7 @@ export const invitationRoutes = [
     const { db, now, services, params } = call
     const { mobile = '', code = '' } = params
     const store = findInvitingStore(call)
-    if (!store || !isCorrectCode(call, mobile, 'joinStore', String(store.StoreID), code)) return { ret: 203, Msg: '短信验证码错误' }
+    if (!store || !verifySmsCode(call, mobile, 'joinStore', String(store.StoreID), code)) return { ret: 203, Msg: '短信验证码错误' }
     const password = generatePassword()
     const PasswordHash = await hashPassword(digestOf(password), call)
     const inviter = Number(params.inviter)

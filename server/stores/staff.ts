@@ -58,15 +58,15 @@ const mayRehire = ({ db, UserID }: Call, account: Account) => account.Maker === 
   && !db.get('select 1 from storeuser join store using (StoreID) where storeuser.UserID = ? and Creator <> ?', account.UserID, UserID)
 
 /** Who is marked as having left keeps his number until the owner says whether he is back, or somebody else has it. */
-const refuseFormerEmployee = ({ db, UserID, StoreID }: Call, left: Account) => {
+const refuseFormerEmployee = ({ db, UserID, StoreID }: Call, employee: Account) => {
   const { ShopName = '' } = db.get<{ ShopName: string }>(`
     select ShopName from storeuser join store using (StoreID)
-    where storeuser.UserID = ? and Creator = ? order by StoreID = ? desc`, left.UserID, UserID, StoreID) ?? {}
-  return refuse('该号码属于门店“{}”的离职员工“{}”：他回来上班，请在员工管理中把“是否在职”改为“是”；号码换了人，请先删除他', -2013, ShopName, left.UserName)
+    where storeuser.UserID = ? and Creator = ? order by StoreID = ? desc`, employee.UserID, UserID, StoreID) ?? {}
+  return refuse('该号码属于门店“{}”的离职员工“{}”：他回来上班，请在员工管理中把“是否在职”改为“是”；号码换了人，请先删除他', -2013, ShopName, employee.UserName)
 }
 
 /** Whom an owner means who enters a number for his staff; nobody where it is to be somebody new. */
-const findAccountForEmployee = (call: Call, Mobile: string, UserName: string) => {
+const resolveEmployeeAccount = (call: Call, Mobile: string, UserName: string) => {
   const known = findAccountByMobile(call.db, Mobile, former => former.Maker === call.UserID && former.UserName === UserName)
   if (known && staffOf(call).some(({ UserID, IsValid }) => UserID === known.UserID && IsValid === '0')) refuseFormerEmployee(call, known)
   return known
@@ -76,7 +76,7 @@ export const joinStore = (db: Db, StoreID: number, UserID: number, RoleID: numbe
   db.insert('storeuser', { StoreID, UserID, RoleID, Created: stamp(now) })
 
 /** The account gets the `UserID` that an earlier try of the same submission had made (`earlierID`); with 0 it gets a new one. */
-const addEmployee = (call: Call, person: Pick<Account, 'UserName' | 'Mobile' | 'PasswordHash' | 'Status'>, earlierID: number) =>
+const addEmployeeAccount = (call: Call, person: Pick<Account, 'UserName' | 'Mobile' | 'PasswordHash' | 'Status'>, earlierID: number) =>
   trackCreated(call.submission, 'user', 'UserID', addUser(call.db, {
     ...person, UserID: earlierID || undefined, Maker: call.UserID, IsProved: 0,
   }, call.now))
@@ -129,7 +129,7 @@ export const staffRoutes = [
     if (isChanged && !member.IsMade) refuse('这是员工自己的账号，资料由本人修改')
     if (IsValid && member.IsValid === '0' && findJoinError(db, StoreID, UserID) === -2012) refuse('该员工已加入其他门店，离开那里后才能恢复在职')
     if (hasNewMobile) {
-      const known = findAccountForEmployee(call, requireMobile(Mobile), person.UserName)
+      const known = resolveEmployeeAccount(call, requireMobile(Mobile), person.UserName)
       if (known?.State === 'free') refuse('“{}”以前用过这个号码，请删除这条记录，再用该号码重新添加', 202, known.UserName)
       if (known || !releaseMobileNumber(call, Mobile, call.UserID)) refuse('该号码已经注册过', 202)
       endOtherSessions(db, UserID)
@@ -164,7 +164,7 @@ export const staffRoutes = [
       const earlierID = isUsed ? 0 : earlierRecordID(call, 'user')
       if (!isUsed) for (const table of ['storeuser', 'user']) deleteEarlierRows(call, table)
       const UserName = body.UserName.trim()
-      const known = findAccountForEmployee(call, Mobile, UserName)
+      const known = resolveEmployeeAccount(call, Mobile, UserName)
       const ret = findJoinError(db, StoreID, known?.UserID)
       // What the first try had made stays.
       if (ret) throw new Refusal({ ret })
@@ -181,7 +181,7 @@ export const staffRoutes = [
         db.update('user', { PasswordHash, Status: 1, IsProved: 0 }, { UserID: known.UserID })
         endOtherSessions(db, known.UserID)
       } else if (!known && exceedsRateLimit(call, [`staff from ${networkOf(call)}`, 50, minutesPerDay])) refuse('今天的邀请太多了，请明天再试')
-      const UserID = known?.UserID ?? addEmployee(call, { UserName, Mobile, PasswordHash, Status: body.Status }, earlierID)
+      const UserID = known?.UserID ?? addEmployeeAccount(call, { UserName, Mobile, PasswordHash, Status: body.Status }, earlierID)
       trackCreated(submission, 'storeuser', 'StoreUserID', joinStore(db, StoreID, UserID, body.RoleID, now))
       return created({ keepsPassword: isAtWork })
     })

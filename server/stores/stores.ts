@@ -34,7 +34,7 @@ const requireStoreWithRole = (call: Call, StoreID: number) => {
   return hasRole ? store : refuse('老板还没有给您分配权限', -403)
 }
 
-const requireOpenStore = (call: Call, StoreID: number) => {
+const requireEnabledStore = (call: Call, StoreID: number) => {
   const store = requireStoreWithRole(call, StoreID)
   return store.Status ? store : refuseDisabledStore()
 }
@@ -76,7 +76,7 @@ export const storeRoutes = [
   get('/store/list', ({ db, UserID }) => done(storesOf(db, UserID)), { storeless: true }),
 
   get('/store/:store', call => {
-    const { StoreID } = requireOpenStore(call, Number(call.params.store))
+    const { StoreID } = requireEnabledStore(call, Number(call.params.store))
     return done(call.db.get<Store>('select * from store where StoreID = ?', StoreID))
   }, { storeless: true }),
 
@@ -114,14 +114,14 @@ export const storeRoutes = [
   }, everyone),
 
   post('/store/login', int, (call, wanted) => {
-    const { StoreID } = requireOpenStore(call, wanted)
+    const { StoreID } = requireEnabledStore(call, wanted)
     enterStore(call.db, call.token, StoreID)
     call.db.update('user', { LastStoreID: StoreID }, { UserID: call.UserID })
     return done({ User: userRecord(call.db, call.UserID, StoreID) })
   }, { storeless: true }),
 
   put('/store/default/set', int, (call, wanted) => {
-    call.db.update('user', { DefaultStoreID: requireOpenStore(call, wanted).StoreID }, { UserID: call.UserID })
+    call.db.update('user', { DefaultStoreID: requireEnabledStore(call, wanted).StoreID }, { UserID: call.UserID })
     return saved()
   }, { storeless: true }),
 

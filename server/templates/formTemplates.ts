@@ -39,7 +39,7 @@ const requireTemplateType = (call: Call) => {
   return may(call, rightByType[type]) ? type : forbid()
 }
 
-const templateForm = formText.refine(written => {
+const formJson = formText.refine(written => {
   const value = parseJson(written)
   checkBodyLimits(value)
   return typeof value === 'object' && value !== null
@@ -55,7 +55,7 @@ export const withoutCosts = (written: string) => {
 const anyTemplateRight = { right: Object.values(rightByType) }
 
 export const formTemplateRoutes = [
-  post('/template/:type', z.object({ TemplateName: text, TemplateValue: templateForm }), (call, { TemplateName, TemplateValue }) => {
+  post('/template/:type', z.object({ TemplateName: text, TemplateValue: formJson }), (call, { TemplateName, TemplateValue }) => {
     const TemplateType = requireTemplateType(call)
     return created(upsertRecord(call, 'documenttemplate', { ID: earlierRecordID(call, 'documenttemplate') }, {
       TemplateType,

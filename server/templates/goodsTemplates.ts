@@ -3,7 +3,7 @@ import { folded } from '#model/textNormalization.ts'
 import type { OfferTemplate, OfferTemplateLine, ReserveTemplate, SalesTemplate, TemplateHeader, TemplateLine } from '#model/template.ts'
 import { containsSql } from '#server/data/search.ts'
 import { completeGoodsFields } from '#server/goods/goodsFields.ts'
-import { freeStockSql } from '#server/goods/productSql.ts'
+import { availableStockSql } from '#server/goods/productSql.ts'
 import { everyone } from '#server/requests/access.ts'
 import { created, done, refuse } from '#server/requests/replies.ts'
 import { checkVersion } from '#server/requests/edits.ts'
@@ -105,7 +105,7 @@ const findTemplateLines = ({ db, StoreID }: Call, table: Exclude<TemplateTable, 
     0 as Price, 0 as CreatedDate, 0 as UpdateDate,
     ProductName, ProductPic, BarCode, coalesce(nullif(line.Spec, ''), product.Spec) as Spec,
     product.UnitID, coalesce(UnitName, '') as unitName, RetailPrice, WholesalePrice, AgentPrice, PurchaseCost, UnitCost,
-    MinStock, MaxStock, IsZeroStock, product.Status, ${freeStockSql()} as Amount
+    MinStock, MaxStock, IsZeroStock, product.Status, ${availableStockSql()} as Amount
   from ${table}product as line join product using (StoreID, ProductID)
     left join unit on unit.StoreID = line.StoreID and unit.UnitID = product.UnitID
   where line.StoreID = ? and SalesModelID = ? order by line.ID`, StoreID, ID)

@@ -20,11 +20,11 @@ const tables = db.all<{ name: string }>(`
   .map(({ name }) => name).filter(table => columnsOf(table).some(({ name }) => name === 'StoreID'))
 
 /** Whoever has the number of an offer may read it, so nobody comes by it but through a link. */
-const readableByLink = ['generalize', 'generalizeoffer']
+const tablesReadableByLink = ['generalize', 'generalizeoffer']
 
 /** One record in every table, whichever there are: all of them belong together by one number. */
 const valueOf = ({ name, type }: { name: string, type: string }, table: string) => {
-  if (name === 'ID' && readableByLink.includes(table)) return 7002
+  if (name === 'ID' && tablesReadableByLink.includes(table)) return 7002
   if (name === 'StoreID') return otherStoreID
   if (type.toLowerCase() === 'text') return /Date|Created|Time/.test(name) ? `${day}T10:00:00` : name === 'Account' ? 'stock' : secret
   return /ID$|No$/.test(name) ? id : 1

@@ -92,7 +92,7 @@ const readMovements = () => Object.fromEntries(db.all<{ Account: string, Sum: st
   .map(({ Account, Sum }) => [Account, Sum]))
 
 /** What a request moved. */
-const findChangedAccounts = async (as: typeof api, { method, path, body }: typeof routes[number], amount: number) => {
+const sendAndFindChanges = async (as: typeof api, { method, path, body }: typeof routes[number], amount: number) => {
   const before = readMovements()
   await as(
     method,
@@ -110,8 +110,8 @@ test('money moves only with the right for it, whatever address it leaves by', as
   for (const route of routes) {
     const address = `${route.method} ${route.path}`
     testedRole.missingRight = rightByMoneyEndpoint[address] ?? []
-    if (address in rightByMoneyEndpoint && (await findChangedAccounts(as, route, 1)).includes('account')) unguardedRoutes.push(address)
-    if ((await findChangedAccounts(api, route, 1)).includes('account')) movingRoutes.push(address)
+    if (address in rightByMoneyEndpoint && (await sendAndFindChanges(as, route, 1)).includes('account')) unguardedRoutes.push(address)
+    if ((await sendAndFindChanges(api, route, 1)).includes('account')) movingRoutes.push(address)
   }
   expect(unguardedRoutes).toEqual([])
   expect(movingRoutes, 'what moves money stands in testPayers.ts').toEqual(Object.keys(rightByMoneyEndpoint))
@@ -135,7 +135,7 @@ test('a storekeeper moves goods, and nothing else', async () => {
   const { api: as } = addEmployee(5, '老周')
   for (const amount of [-50_000, 1e10, 1]) {
     const accounts = new Set<string>()
-    for (const route of routes) for (const account of await findChangedAccounts(as, route, amount)) accounts.add(account)
+    for (const route of routes) for (const account of await sendAndFindChanges(as, route, amount)) accounts.add(account)
     expect([...accounts]).toEqual(amount === 1 ? ['stock'] : [])
   }
 })

@@ -25,7 +25,7 @@ export const mayChange = (right: number) => {
 /** What speaks against something. */
 export interface RecheckableRefusal {
   /** It goes by what others may have changed since the page has read it. */
-  mayPass?: boolean
+  mayBeOutdated?: boolean
 }
 
 /**
@@ -36,7 +36,7 @@ export const findLatestRefusal = async <Refusal extends RecheckableRefusal>(
   find: () => Refusal | undefined | Promise<Refusal | undefined>, renew: () => Promise<unknown>, isUnanswered = false,
 ) => {
   const refusal = await find()
-  if (!refusal?.mayPass) return refusal
+  if (!refusal?.mayBeOutdated) return refusal
   if (isUnanswered) return undefined
   await ifStillOnPage(whileLoading(translateTxt('加载中'), renew))
   // What was read comes to a component with its next drawing.
@@ -71,7 +71,7 @@ export const useFormSubmit = ({ onConflict, onRefused, forms, noAnswer: lost = n
   // Forms that an earlier build has kept may not fit the page: it is asked for them once it could be drawn.
   if (isPageForm) onMounted(() => { page.sent = forms ?? (() => [submission]) })
   /** Whether what was sent last may be saved although no answer came. */
-  const mayBeSaved = () => submission.isUnanswered === true
+  const isMaybeSaved = () => submission.isUnanswered === true
   const startNewSubmission = () => resetSubmission(submission)
 
   const show = (text: string, timer?: number, tap?: TapOnNotice) => toast.show({ type: 'text', text: translateTxt(text), timer, tap })
@@ -123,7 +123,7 @@ export const useFormSubmit = ({ onConflict, onRefused, forms, noAnswer: lost = n
     const text = !reply.ret ? lost : typeof refusal === 'string' ? refusalReason(reply) || refusal : refusal(reply)
     if (text) void tell(text)
     if (reply.ret === -409) await onConflict?.()
-    else if (reply.ret && !mayBeSaved()) await onRefused?.()
+    else if (reply.ret && !isMaybeSaved()) await onRefused?.()
     return undefined
   }
 
@@ -142,5 +142,5 @@ export const useFormSubmit = ({ onConflict, onRefused, forms, noAnswer: lost = n
     page.isFinished = !pages.includes(page)
   }
 
-  return { tell, hasValidTexts, isAccepted, mayBeSaved, resume, sendForm, sendForReply, send, startNewSubmission, finish }
+  return { tell, hasValidTexts, isAccepted, isMaybeSaved, resume, sendForm, sendForReply, send, startNewSubmission, finish }
 }

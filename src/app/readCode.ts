@@ -1,7 +1,7 @@
 import { translateTxt } from '#src/app/language.ts'
 import { showView } from '#src/app/phonePermissions.ts'
 import { noAnswer } from '#src/datas/http.ts'
-import { unusedCodesText, handleCode } from '#src/device/scannedCodes.ts'
+import { unusedCodesText, sendCodeToPage } from '#src/device/scannedCodes.ts'
 import { device } from '#src/device/device.ts'
 
 /** The code that the person shows to the camera. */
@@ -13,7 +13,7 @@ export const readCode = async () => {
 /** Reads a code for the page, as a scanner in the hand does. */
 export const scanForPage = async () => {
   const code = await readCode()
-  if (code) await handleCode(code)
+  if (code) await sendCodeToPage(code)
 }
 
 /** A code got no answer: what it stands for is named, as far as that is known. */

@@ -27,8 +27,8 @@ export interface LocalEdit<T> {
 }
 
 /** A record as it stands today, with what a person changed in an older copy of it. */
-export const applyEdit = <T extends object>(today: T, { loaded, typed }: LocalEdit<T>) => {
-  const merged = { ...today }
+export const applyEdit = <T extends object>(latest: T, { loaded, typed }: LocalEdit<T>) => {
+  const merged = { ...latest }
   for (const field in previousValues(loaded, typed)) merged[field] = typed[field]
   return merged
 }
@@ -47,7 +47,7 @@ interface RecordState<T> {
 interface RecordOptions<T> {
   /** What is said when the server doesn't have it. */
   notFoundText?: string
-  merge?: (today: T, typed: LocalEdit<T>) => T
+  merge?: (latest: T, typed: LocalEdit<T>) => T
   /** The page shows it only to be edited, also after it was saved. */
   isForm?: boolean
 }
@@ -63,9 +63,9 @@ export const useRecord = <T extends object>(
   const page = usePage()
   const record = usePageState<RecordState<T>>({ isEditing: isForm }, 'record') as RecordState<T>
 
-  const show = (today: T, typed?: LocalEdit<T>) => {
-    record.item = typed ? merge(copy(today), typed) : copy(today)
-    record.loaded = today
+  const show = (latest: T, typed?: LocalEdit<T>) => {
+    record.item = typed ? merge(copy(latest), typed) : copy(latest)
+    record.loaded = latest
   }
 
   /** Whether something was typed that the server doesn't have. */

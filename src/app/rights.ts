@@ -3,7 +3,7 @@ import type { Reply } from '#model/reply.ts'
 import { rolejudge } from '#model/rights.ts'
 import type { StoreAuth } from '#model/user.ts'
 import { translateTxt } from '#src/app/language.ts'
-import { askedHere } from '#src/datas/cache.ts'
+import { createSessionCheck } from '#src/datas/cache.ts'
 import { httpStore } from '#src/datas/store.ts'
 import { showToast } from '#src/runtime/dialogs.ts'
 import { storage } from '#src/runtime/storage.ts'
@@ -59,7 +59,7 @@ export const saveRights = ({ ret, Data = [] }: Reply<StoreAuth[]>) => {
 
 /** Reads the person's rights in the current store. Without an answer they stay, and the result is false. */
 export const updataRolejudge = async () => {
-  const isSameSession = askedHere()
+  const isSameSession = createSessionCheck()
   const reply = await httpStore.getStoreAuthList()
   if (reply.ret === 0) return false
   // Whoever has signed in since, or gone on to another store, has the rights that he was given there.

@@ -2,7 +2,7 @@ import { shallowRef } from 'vue'
 import type { Reply } from '#model/reply.ts'
 import type { Store, StoreConfig } from '#model/store.ts'
 import { getLanguage } from '#src/app/language.ts'
-import { askedHere } from '#src/datas/cache.ts'
+import { createSessionCheck } from '#src/datas/cache.ts'
 import { httpStore } from '#src/datas/store.ts'
 import { afterPaint, useAutoRefresh } from '#src/runtime/pages.ts'
 import { storage } from '#src/runtime/storage.ts'
@@ -11,7 +11,7 @@ export const currentStoreID = () => storage.get('loginInfo')?.StoreID
 
 /** The record that a call answers, `missing` when the store has none; nothing when somebody else works here by now, or in another store. */
 export const fetchForCurrentStore = async <T>(call: Promise<Reply<T>>, missing?: T) => {
-  const isSameSession = askedHere()
+  const isSameSession = createSessionCheck()
   const { ret, Data } = await call
   if (!isSameSession()) return undefined
   return ret === 404 ? missing : ret === 200 ? Data : undefined

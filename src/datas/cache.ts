@@ -26,14 +26,14 @@ const workplace = () => {
 }
 
 /** What is asked from here on is for whoever works on the phone now: tells whether he still does, and in the same store. */
-export const askedHere = () => {
+export const createSessionCheck = () => {
   const place = workplace()
   return () => place === workplace()
 }
 
 /** Keeps the list that a call answers for whoever asked. An empty one is not kept, so that the next read asks again. */
 export const keeping = async <K extends ListKey>(key: K, call: Promise<Reply<StorageKeys[K]>>) => {
-  const isStillHere = askedHere()
+  const isStillHere = createSessionCheck()
   const reply = await call
   if (reply.ret === 200 && reply.Data?.length && isStillHere()) storage.set(key, reply.Data)
   return reply

@@ -1,4 +1,4 @@
-import { handleCode, hasCodeHandler } from '#src/device/scannedCodes.ts'
+import { sendCodeToPage, hasCodeHandler } from '#src/device/scannedCodes.ts'
 import { closeScanner } from '#src/device/scanner.ts'
 import { storage } from '#src/runtime/storage.ts'
 
@@ -71,7 +71,7 @@ export const followHandScanner = () => {
       setFieldValue(field, textBefore)
       field.blur()
     }
-    void handleCode(code).then(isTaken => { if (remark && !isTaken) setFieldValue(remark, remark.value + code) })
+    void sendCodeToPage(code).then(isTaken => { if (remark && !isTaken) setFieldValue(remark, remark.value + code) })
   }
 
   addEventListener('keydown', event => {

@@ -1,7 +1,7 @@
 import { expect, test, vi } from 'vitest'
 import { createSSRApp } from 'vue'
 import { renderToString } from 'vue/server-renderer'
-import { onCode, handleCode, type CodeHandler } from '#src/device/scannedCodes.ts'
+import { onCode, sendCodeToPage, type CodeHandler } from '#src/device/scannedCodes.ts'
 import { interceptBack } from '#src/runtime/backButton.ts'
 import { markLoaded, openPage, pageKey, stack, type Page } from '#src/runtime/pages.ts'
 import { queuePress } from '#src/runtime/pressQueue.ts'
@@ -28,14 +28,14 @@ const draw = async (page: Page, take: CodeHandler) => {
 test('a code with which a page can\'t cope is named once, and the next one has its turn', async () => {
   const take = vi.fn<CodeHandler>().mockRejectedValueOnce(new TypeError()).mockResolvedValue()
   await draw(open(), take)
-  expect(await Promise.all([handleCode('6901'), handleCode('6902')])).toEqual([false, true])
+  expect(await Promise.all([sendCodeToPage('6901'), sendCodeToPage('6902')])).toEqual([false, true])
   expect(take.mock.calls).toEqual([['6901'], ['6902']])
   expect(told).toEqual([expect.stringContaining('6901')])
 })
 
 test('a code waits for a page that is still to come, but holds back no press that asks for the page again', async () => {
   const page = open()
-  const taken = handleCode('6901')
+  const taken = sendCodeToPage('6901')
   await queuePress(() => draw(page, async () => {}))
   expect(await taken).toBe(true)
 })
@@ -44,7 +44,7 @@ test('a code that is read while a question is open waits for the one to which it
   const take = vi.fn<CodeHandler>().mockResolvedValue()
   await draw(open(), take)
   const closeFirst = interceptBack(() => {}, 'question')
-  const taken = handleCode('6901')
+  const taken = sendCodeToPage('6901')
   closeFirst()
   await Promise.resolve()
   const closeNext = interceptBack(() => {}, 'question')

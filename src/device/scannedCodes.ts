@@ -40,10 +40,10 @@ interface QueueItem {
 /** All that waits for its turn, in its order. */
 const queue: QueueItem[] = []
 
-const removeFromQueue = (turn: QueueItem, isTaken: boolean) => {
-  queue.splice(queue.indexOf(turn), 1)
-  if (turn.code !== undefined) document.body.classList.remove('takes-code')
-  turn.end(isTaken)
+const removeFromQueue = (item: QueueItem, isTaken: boolean) => {
+  queue.splice(queue.indexOf(item), 1)
+  if (item.code !== undefined) document.body.classList.remove('takes-code')
+  item.end(isTaken)
 }
 
 const pause = () => new Promise(done => setTimeout(done, 50))
@@ -113,7 +113,7 @@ const enqueue = (page: Page, code?: string) => new Promise<boolean>(end => {
 })
 
 /** Hands a code to the page that is on top; resolves to whether it was taken there. */
-export const handleCode = async (code: string) => {
+export const sendCodeToPage = async (code: string) => {
   const page = currentPage()
   return page !== undefined && await enqueue(page, code)
 }

@@ -26,8 +26,8 @@ export const ifStillOnPage = async <T>(reading: Promise<T>): Promise<T> => {
  */
 export const confirmDropEntries = (question: string = txt('已录入的内容会被清空，是否继续？'), form?: { isUnanswered?: boolean }) => {
   const page = currentPage()
-  const mayBeSaved = form ? form.isUnanswered : page && hasUncertainSubmission(page)
-  return showModal({ content: translate(mayBeSaved ? txt('已录入的内容可能已保存，重新录入前请先核对。是否继续？') : question), danger: true })
+  const isMaybeSaved = form ? form.isUnanswered : page && hasUncertainSubmission(page)
+  return showModal({ content: translate(isMaybeSaved ? txt('已录入的内容可能已保存，重新录入前请先核对。是否继续？') : question), danger: true })
 }
 
 /** Makes a page ask before the person leaves it, while it holds entries that would be lost. */

@@ -1,5 +1,5 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
-import { liveNotice, announce, waitUntilRead } from '#src/runtime/liveNotice.ts'
+import { liveNotice, announce, announceUntilRead } from '#src/runtime/liveNotice.ts'
 
 let page = new EventTarget()
 const happen = (...kinds: string[]) => { for (const kind of kinds) page.dispatchEvent(new Event(kind)) }
@@ -16,7 +16,7 @@ test.each([
   ['a key', 'keydown'],
 ])('a notice outlives %s that brought it by leaving a field, and is ended by the next one', (_name, begins) => {
   happen(begins)
-  void waitUntilRead('请输入整数', 1500)
+  void announceUntilRead('请输入整数', 1500)
   // One on a label is followed by another click, on its field.
   happen('click', 'click')
   expect(liveNotice.value.text).toBe('请输入整数')
@@ -25,7 +25,7 @@ test.each([
 })
 
 test('a notice is ended by the press of a screen reader, which sends a click alone', () => {
-  void waitUntilRead('请输入整数', 1500)
+  void announceUntilRead('请输入整数', 1500)
   vi.advanceTimersByTime(500)
   happen('click')
   expect(liveNotice.value.text).toBe('')

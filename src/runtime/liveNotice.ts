@@ -33,7 +33,7 @@ export type TapOnNotice = 'ends' | 'onlyEnds' | 'leaves'
  * Resolves once a notice has stood for its time, and long enough to be read, or at the next tap.
  * One whose page was left is no longer `isInSight`.
  */
-export const waitUntilRead = (text: string, minTime: number, tap: TapOnNotice = 'ends', isInSight = () => true) => new Promise<void>(done => {
+export const announceUntilRead = (text: string, minTime: number, tap: TapOnNotice = 'ends', isInSight = () => true) => new Promise<void>(done => {
   const ended = new AbortController()
   const hide = showToScreenReaders(text)
   const end = () => {

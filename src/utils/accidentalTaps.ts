@@ -16,7 +16,7 @@ export const createTapFilter = () => {
 /** Takes rows out of a list, each with one tap on its place. */
 export const createRowRemover = <Row>(rows: { value: Row[] }) => {
   const isMeant = createTapFilter()
-  return (place: number) => { if (isMeant(place)) rows.value = rows.value.toSpliced(place, 1) }
+  return (index: number) => { if (isMeant(index)) rows.value = rows.value.toSpliced(index, 1) }
 }
 
 /** A task that a further tap doesn't begin again while it runs, with the notice at its end. */

@@ -51,7 +51,7 @@ const acceptLoginResult = async ({ Token, User }: LoginResult, digest?: string) 
 interface PasswordOptions {
   refused?: string
   /** The store that the phone had open last, to go back to. */
-  back?: number
+  previousStoreID?: number
   /** Whose password it is, where the phone remembers it. */
   UserID?: number
 }
@@ -60,9 +60,9 @@ interface PasswordOptions {
 export const signInWithPassword = async (
   Mobile: string,
   Password: string,
-  { refused = txt('用户名或密码错误'), back, UserID }: PasswordOptions = {},
+  { refused = txt('用户名或密码错误'), previousStoreID, UserID }: PasswordOptions = {},
 ) => {
-  const reply = await httpUser.login({ Mobile, Password, StoreID: back, UserID })
+  const reply = await httpUser.login({ Mobile, Password, StoreID: previousStoreID, UserID })
   const { ret, Data } = reply
   if (ret !== 200 || !Data) {
     // Changed on another phone, or the number is another person's: the next start asks for one.
@@ -75,13 +75,13 @@ export const signInWithPassword = async (
 }
 
 /** Signs in the account of a number, if possible in the store `back`. */
-export type SignIn = (Mobile: string, back?: number) => Promise<User | string>
+export type SignIn = (Mobile: string, previousStoreID?: number) => Promise<User | string>
 
 /** Whether a number, in whatever form it is typed, is that of whoever signed in last on this phone. */
 export const isLastNumber = (Mobile: string) => withoutCountryCode(Mobile) === withoutCountryCode(storage.get('loginInfo')?.Mobile ?? '')
 
 /** What a phone remembers opens nothing to another number: whoever has stolen it may know the one that its owner has now. */
-const requireLastNumber = (signIn: SignIn): SignIn => async (Mobile, back) => isLastNumber(Mobile) ? signIn(Mobile, back) : translateTxt('请输入密码')
+const requireLastNumber = (signIn: SignIn): SignIn => async (Mobile, previousStoreID) => isLastNumber(Mobile) ? signIn(Mobile, previousStoreID) : translateTxt('请输入密码')
 
 const resumeSession: SignIn = async () => {
   const reply = await httpUser.goOn()
@@ -98,7 +98,9 @@ export const findRememberedSignIn = async (): Promise<SignIn | undefined> => {
   const last = storage.get('loginInfo')
   if (!last) return undefined
   const digest = await device.secrets.read('isRecordPassword')
-  if (digest) return requireLastNumber((Mobile, back) => signInWithPassword(Mobile, digest, { back, UserID: last.UserID }))
+  if (digest) return requireLastNumber(
+    (Mobile, previousStoreID) => signInWithPassword(Mobile, digest, { previousStoreID, UserID: last.UserID }),
+  )
   return !device.secrets.canKeep && storage.get('autoLogin') && storage.get('token') ? requireLastNumber(resumeSession) : undefined
 }
 
@@ -130,7 +132,7 @@ interface WeChatOptions {
   /** Only this number's account may sign in. */
   only?: string
   /** The store to go back to, where nobody asked for the sign-in; otherwise the one listed first is entered. */
-  back?: number
+  previousStoreID?: number
   /** WeChat knows the person, but no mobile number is bound yet. */
   onUnbound: () => void
   /** Whether the person still waits: WeChat may answer late. */
@@ -138,11 +140,13 @@ interface WeChatOptions {
 }
 
 /** Signs in through WeChat and enters a store. Answers nothing when the person stays and knows why. */
-export const signInWithWeChat = async ({ only, back, onUnbound, isStillWaiting }: WeChatOptions): Promise<User | string | undefined> => {
+export const signInWithWeChat = async (
+  { only, previousStoreID, onUnbound, isStillWaiting }: WeChatOptions,
+): Promise<User | string | undefined> => {
   const identity = await getUserInfo()
   if (!isStillWaiting()) return undefined
   if (!identity) return only === undefined ? translateTxt('取消授权') : undefined
-  const { ret, Data } = await httpUser.wxAppLogin(identity.code, back)
+  const { ret, Data } = await httpUser.wxAppLogin(identity.code, previousStoreID)
   if (ret === 0) return translateTxt(noAnswer)
   if (ret !== 200 || !Data) return translateTxt('微信登录失败，请使用手机号登录')
   const { Token, User } = Data
@@ -153,7 +157,7 @@ export const signInWithWeChat = async ({ only, back, onUnbound, isStillWaiting }
   }
   if (only !== undefined && withoutCountryCode(User.Mobile) !== withoutCountryCode(only)) return undefined
   await keepSignIn(Token, User)
-  if (User.StoreID && User.StoreID === back) return User
+  if (User.StoreID && User.StoreID === previousStoreID) return User
   const { Data: stores } = await httpStore.getStoreList()
   return stores?.[0] ? enterStore(User, stores[0].StoreID) : User
 }
@@ -180,17 +184,17 @@ interface DestinationHandlers {
   noMobile?: () => void
   home: () => void
   /** The store that the phone had open last: whoever comes back there isn't asked for one. */
-  back?: number
+  previousStoreID?: number
 }
 
 /** Loads the user's rights and opens the page that fits the user's stores. */
-export const goToStore = async (user: User, { noStore, noMobile, home, back }: DestinationHandlers): Promise<string | void> => {
+export const goToStore = async (user: User, { noStore, noMobile, home, previousStoreID }: DestinationHandlers): Promise<string | void> => {
   if (!user.StoreID) return noStore()
   const [hasRights, stores, setting] = await Promise.all([updataRolejudge(), httpStore.getStoreList(), httpStore.getStoreSetting()])
   if (!hasRights || stores.ret === 0) return translateTxt(noAnswer)
   if (setting.ret !== 200) return translateTxt(errorText(setting))
   if (noMobile && !user.Mobile) return noMobile()
-  const destination = signInDestination(user, stores.Data ?? [], back)
+  const destination = signInDestination(user, stores.Data ?? [], previousStoreID)
   if (destination === 'closed') return translateTxt('该门店已被禁用，请联系管理员')
   if (destination === 'choose') return redirectTo('/pages/personal/pages/personal/storeList/storeList?pageTag=1')
   if (destination !== 'home') {

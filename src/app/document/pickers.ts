@@ -46,17 +46,17 @@ const debtParameters = (form: SettleForm, partyID: number, debt = 0) => {
   return form.isUnanswered ? { owed: sum([debt, paid]) } : { paid }
 }
 
-/** The customer's unpaid sales, for a receipt to settle. One that `mayBeSaved` may have settled some already. */
+/** The customer's unpaid sales, for a receipt to settle. One that `isMaybeSaved` may have settled some already. */
 export const chooseSalesToSettle = (
   form: SettleForm,
   { StoreID, CustomerID, Receivables }: Pick<ChosenCustomer, 'StoreID' | 'CustomerID' | 'Receivables'>,
-  mayBeSaved = form.isUnanswered,
+  isMaybeSaved = form.isUnanswered,
 ) => {
   storage.set('relevanceOrderArr', { CustomerID: form.debtParty, relevanceOrderList: form.relevanceOrderList })
   openPicker('relevanceSalesOrder/relevanceSalesOrder', {
     StoreID,
     CustomerID,
-    fromType: mayBeSaved ? 1 : undefined,
+    fromType: isMaybeSaved ? 1 : undefined,
     ...debtParameters(form, CustomerID, Receivables),
   })
 }
@@ -65,16 +65,16 @@ export const chooseSalesToSettle = (
 export const choosePurchasesToSettle = (
   form: SettleForm,
   { StoreID, SupplierID, Payables }: Pick<ChosenSupplier, 'StoreID' | 'SupplierID' | 'Payables'>,
-  mayBeSaved = form.isUnanswered,
+  isMaybeSaved = form.isUnanswered,
 ) => {
   const { debtParty, relevanceOrderList } = form
-  storage.set('relevancePurchasePayArr', mayBeSaved
+  storage.set('relevancePurchasePayArr', isMaybeSaved
     ? { SupplierID: 0, relevancePurchasePayArr: relevanceOrderList }
     : { SupplierID: debtParty, relevancePurchasePayList: relevanceOrderList })
   openPicker('relevancePurchasePay/relevanceList', {
     StoreID,
     SupplierID,
-    fromType: mayBeSaved ? 1 : undefined,
+    fromType: isMaybeSaved ? 1 : undefined,
     ...debtParameters(form, SupplierID, Payables),
   })
 }

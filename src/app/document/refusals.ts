@@ -22,12 +22,12 @@ export interface Refusal extends RecheckableRefusal {
   field?: 'paid'
 }
 
-const newSalePointTexts = txt({ most: 'siml_积分超抵扣上限', left: '扣除积分不能大于剩余积分' })
+const newSalePointErrors = txt({ most: 'siml_积分超抵扣上限', left: '扣除积分不能大于剩余积分' })
 
 /** A member pays with no more than he has, and with no more points than the store allows. Saved sales have other words for it. */
-export const memberRefusal = (form: GoodsForm, terms: Terms, words = newSalePointTexts): Refusal | undefined => {
+export const memberRefusal = (form: GoodsForm, terms: Terms, words = newSalePointErrors): Refusal | undefined => {
   const { card, points, pointsAtOnce } = memberPaymentLimits(form, terms)
-  const refusal = (text: string) => ({ text, mayPass: true })
+  const refusal = (text: string) => ({ text, mayBeOutdated: true })
   if (form.pointDebit > pointsAtOnce) return refusal(words.most)
   if (form.pointDebit > points) return refusal(words.left)
   return form.memberDebit > card ? refusal(txt('会员卡扣款不能大于会员卡余额')) : undefined
@@ -46,7 +46,7 @@ export const linesBeyondStock = (items: readonly BillLine[], before: readonly Or
 
 export const stockRefusal = ({ items }: Pick<GoodsForm, 'items'>, before?: readonly OrderLine[]): Refusal | undefined => {
   const short = linesBeyondStock(items, before)
-  return short.length ? { text: txt('库存数量不足，当前库存为'), short, mayPass: true } : undefined
+  return short.length ? { text: txt('库存数量不足，当前库存为'), short, mayBeOutdated: true } : undefined
 }
 
 /** What each line is sold for, once the bill's discount is off its price. */
@@ -90,10 +90,10 @@ export const saleBalanceRefusal = (form: GoodsForm, terms: Terms): Refusal | und
 
 /** Without their sale, goods take no more points with them than the customer has. */
 export const returnedPointsRefusal = ({ Point, returnable }: GoodsForm, customer?: ChosenCustomer): Refusal | undefined =>
-  !returnable && Point > Math.max(0, customer?.MemberPoints ?? Point) ? { text: txt('扣回积分不能大于剩余积分'), mayPass: true } : undefined
+  !returnable && Point > Math.max(0, customer?.MemberPoints ?? Point) ? { text: txt('扣回积分不能大于剩余积分'), mayBeOutdated: true } : undefined
 
 /** A return as it is looked at, and as it was saved `before`. */
-export const returnNowAndBefore = ({ saved, items, ...form }: GoodsForm, before: readonly OrderLine[] = []) => {
+export const currentAndSavedReturn = ({ saved, items, ...form }: GoodsForm, before: readonly OrderLine[] = []) => {
   const back = ({ amountReceivable, realIncome, memberDebit, deductibleAmount, Point }: Amounts) =>
     ({ TotalPriceFinal: amountReceivable, Pay: realIncome, CardPay: memberDebit, PointTransPrice: deductibleAmount, Point })
   return [{ ...back(form), Lines: toPricedGoods(items) }, saved && { ...back(saved), Lines: before }] as const
@@ -105,8 +105,8 @@ export const returnNowAndBefore = ({ saved, items, ...form }: GoodsForm, before:
  */
 export const excessRefusal = (form: GoodsForm, before?: readonly OrderLine[]): Refusal | undefined => {
   if (!form.returnable) return undefined
-  const text = findReturnExcess(form.returnable, ...returnNowAndBefore(form, before))
-  return text ? { text, mayPass: true } : undefined
+  const text = findReturnExcess(form.returnable, ...currentAndSavedReturn(form, before))
+  return text ? { text, mayBeOutdated: true } : undefined
 }
 
 export const returnRefusal = (form: GoodsForm, terms: Terms): Refusal | undefined => {
@@ -120,7 +120,7 @@ export const freeGoods = ({ items }: GoodsForm) => items.filter(({ price }) => !
 export const emptyRefusal = ({ items }: GoodsForm): Refusal | undefined => items.length ? undefined : { text: txt('请填写单据明细') }
 
 /** How much more a purchase has paid, or a return brought, than is due. */
-const overpaidAmount = ({ realIncome, amountReceivable, otherIncome }: Amounts) =>
+const paidMinusDue = ({ realIncome, amountReceivable, otherIncome }: Amounts) =>
   sum([realIncome, -amountReceivable, -(otherIncome?.otherIncomeAmount ?? 0)])
 
 /**
@@ -135,15 +135,15 @@ export const purchaseBalanceRefusal = (
   before?: readonly OrderLine[],
 ): Refusal | undefined => {
   const { items, saved } = form
-  const over = overpaidAmount(form)
+  const over = paidMinusDue(form)
   const leavesDebt = isReturn ? over > 0 : over < 0
   if (leavesDebt && !isStoredParty(supplier)) return { text: txt('零散供应商不能欠款'), field: 'paid' }
-  const overBefore = saved ? Math.max(0, overpaidAmount(saved)) : 0
+  const overBefore = saved ? Math.max(0, paidMinusDue(saved)) : 0
   const isEditedReturn = isReturn && before
   if (over > overBefore && !isEditedReturn) return { text: txt('本单实收不能大于折后应收'), field: 'paid' }
   const short = isReturn ? linesBeyondStock(items, before) : []
   return short.length
-    ? { text: txt('siml_退货大于库存'), short: short.map(line => ({ ...line, Amount: maxLineCount(line) })), mayPass: true }
+    ? { text: txt('siml_退货大于库存'), short: short.map(line => ({ ...line, Amount: maxLineCount(line) })), mayBeOutdated: true }
     : undefined
 }
 
@@ -159,7 +159,7 @@ export const linkedDebt = (form: Linked) => amountToSettle(linkedUnpaidAmount(fo
 export const linkedAmountRefusal = (form: Linked & Pick<SettleForm, 'totalAmount'>): Refusal | undefined => {
   const open = linkedUnpaidAmount(form)
   return open && ![open, linkedDebt(form)].includes(twoDecimal(form.totalAmount))
-    ? { text: txt('还款金额和欠款金额不一致，部分还款请不要关联单据'), mayPass: true }
+    ? { text: txt('还款金额和欠款金额不一致，部分还款请不要关联单据'), mayBeOutdated: true }
     : undefined
 }
 

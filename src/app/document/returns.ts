@@ -34,7 +34,7 @@ const returnWarehouseID = (WarehouseID: number) => {
 }
 
 /** Opens a return of what is left of a document, for its party and at the rate that was given. Answers whether something is left. */
-export const openReturn = (
+export const startReturn = (
   form: GoodsForm,
   party: Party,
   start: Omit<ReturnStart, 'WarehouseID'>,

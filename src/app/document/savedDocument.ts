@@ -166,7 +166,7 @@ export const useSavedDocument = <Item>(
     const { linked = '' } = kind[action]
     const find = () => {
       const obstacle = obstacleTo(action)
-      return { obstacle, mayPass: obstacle === 'link' || obstacle === 'stockInOut' }
+      return { obstacle, mayBeOutdated: obstacle === 'link' || obstacle === 'stockInOut' }
     }
     const { obstacle } = await findLatestRefusal(find, () => Promise.all([record.load(), readStoreConfig()])) ?? {}
     if (obstacle === 'right') showNoPermission()
@@ -200,7 +200,7 @@ export const useSavedDocument = <Item>(
   const remove = async (call: () => Promise<Reply>, failed: string = txt('删除失败'), question: string = txt('删除后不能恢复单据，是否删除')) => {
     if (!await mayChange('remove')) return false
     // A deletion that got no answer may have taken them out already.
-    const goods = formSubmit.mayBeSaved() ? undefined : brought?.()
+    const goods = formSubmit.isMaybeSaved() ? undefined : brought?.()
     const content = goods && await ifStillOnPage(deletionShortageQuestion(goods)) || translateTxt(question)
     if (!await showModal({ content, danger: true })) return false
     return send(call, failed)

@@ -8,7 +8,7 @@ import { formatNumber } from '#src/utils/numbers.ts'
 import { txt } from '#src/utils/txt.ts'
 import type { SourceLine } from './cart.ts'
 import { countChanges } from './lines.ts'
-import { warehouseIDOf } from './storeLists.ts'
+import { resolveWarehouseID } from './storeLists.ts'
 
 /** What a saved document has brought into its warehouse. */
 export interface ReceivedGoods { WarehouseID: number, lines: readonly Pick<OrderLine, 'ProductID' | 'Amount'>[] }
@@ -19,7 +19,9 @@ export interface ReceivedGoods { WarehouseID: number, lines: readonly Pick<Order
  */
 const shortageQuestion = async (question: string, { WarehouseID, lines }: ReceivedGoods, items: readonly SourceLine[]) => {
   const countChangeOf = countChanges(items, lines)
-  const { Data: latest } = await fetchLatestGoods(lines.filter(({ ProductID }) => countChangeOf(ProductID) < 0), warehouseIDOf(WarehouseID))
+  const { Data: latest } = await fetchLatestGoods(
+    lines.filter(({ ProductID }) => countChangeOf(ProductID) < 0), resolveWarehouseID(WarehouseID),
+  )
   const short = [...latest?.values() ?? []]
     .map(goods => ({ name: goodsName(goods), Amount: goods.IsZeroStock ? 0 : sum([goods.Amount, countChangeOf(goods.ProductID)]) }))
     .filter(({ Amount }) => Amount < 0)

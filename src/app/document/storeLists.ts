@@ -10,7 +10,7 @@ import { usePage } from '#src/runtime/pages.ts'
 import { mayHaveBeenSaved } from '#src/runtime/submission.ts'
 import { storage } from '#src/runtime/storage.ts'
 import type { GoodsForm } from './forms.ts'
-import { readWarehouses, stockUpdater } from './warehouses.ts'
+import { fetchWarehouses, fetchStockUpdater } from './warehouses.ts'
 
 /** What a document chooses from. */
 export interface StoreLists {
@@ -57,7 +57,7 @@ const readLabels = async (lists: StoreLists) => {
 
 /** The home screen keeps them fresh; a page that was opened by a link may come before it. */
 export const readMissingWarehouses = async (lists: StoreLists) => {
-  if (!lists.warehouses.length) lists.warehouses = await readWarehouses() ?? []
+  if (!lists.warehouses.length) lists.warehouses = await fetchWarehouses() ?? []
 }
 
 /** Balances change with every document: they are read whenever the page is seen. */
@@ -86,7 +86,7 @@ export const warehouseOf = (warehouses: Warehouse[], warehouseID: number) =>
   warehouses.find(({ WarehouseID, IsMain }) => warehouseID ? WarehouseID === warehouseID : IsMain)
 
 /** The number of the warehouse that a document names, the main one too. */
-export const warehouseIDOf = (warehouseID: number, warehouses = storage.get('warehouseList') ?? []) =>
+export const resolveWarehouseID = (warehouseID: number, warehouses = storage.get('warehouseList') ?? []) =>
   warehouseOf(warehouses, warehouseID)?.WarehouseID ?? warehouseID
 
 /**
@@ -96,12 +96,12 @@ export const warehouseIDOf = (warehouseID: number, warehouses = storage.get('war
 export const useOpenWarehouse = (lists: StoreLists, forms: () => readonly { form: GoodsForm, takesStock: boolean }[]) => {
   // A page that can't be drawn with what it kept begins anew, without these forms.
   if (usePage().restored) onMounted(async () => {
-    lists.warehouses = await readWarehouses() ?? lists.warehouses
+    lists.warehouses = await fetchWarehouses() ?? lists.warehouses
     const [first] = lists.warehouses
     if (first) await Promise.all(forms().map(async ({ form, takesStock }) => {
       if (warehouseOf(lists.warehouses, form.WarehouseID)) return
-      const restock = await stockUpdater(first.WarehouseID, form.items, takesStock)
-      if (restock && !mayHaveBeenSaved(form)) Object.assign(form, { WarehouseID: first.WarehouseID, items: form.items.map(restock) })
+      const withStock = await fetchStockUpdater(first.WarehouseID, form.items, takesStock)
+      if (withStock && !mayHaveBeenSaved(form)) Object.assign(form, { WarehouseID: first.WarehouseID, items: form.items.map(withStock) })
     }))
   })
 }

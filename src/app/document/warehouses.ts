@@ -7,15 +7,15 @@ import type { Warehouse } from '#model/stock.ts'
 import { fetchLatestGoods } from '#src/app/goods/latestGoods.ts'
 import { fillTxt, nameTxt, translateTxt } from '#src/app/language.ts'
 import { may } from '#src/app/rights.ts'
-import { askedHere } from '#src/datas/cache.ts'
+import { createSessionCheck } from '#src/datas/cache.ts'
 import { httpStock } from '#src/datas/stock.ts'
 import { onShow } from '#src/runtime/pages.ts'
 import { storage } from '#src/runtime/storage.ts'
 import { txt } from '#src/utils/txt.ts'
 
 /** Reads all warehouses, in the shop's own order. Those in use are kept for all pages. */
-export const readAllWarehouses = async (): Promise<Reply<Warehouse[]>> => {
-  const isStillHere = askedHere()
+export const fetchAllWarehouses = async (): Promise<Reply<Warehouse[]>> => {
+  const isStillHere = createSessionCheck()
   const { Data, ...reply } = await httpStock.getWarehousesList()
   if (reply.ret !== 200 || !Data) return reply
   if (!isStillHere()) return { ret: 0 }
@@ -25,7 +25,7 @@ export const readAllWarehouses = async (): Promise<Reply<Warehouse[]>> => {
 }
 
 /** Reads the warehouses in use; nothing without an answer. */
-export const readWarehouses = async () => (await readAllWarehouses()).Data?.filter(({ Status }) => Status !== 0)
+export const fetchWarehouses = async () => (await fetchAllWarehouses()).Data?.filter(({ Status }) => Status !== 0)
 
 /**
  * Resolves to a function that returns a product's stock in a warehouse, or to nothing without a reply.
@@ -37,7 +37,7 @@ export const fetchStockLookup = async (WarehouseID: number, goods: readonly Pick
 }
 
 /** Resolves to a function that puts the latest stock into a line, however the line was edited by then; to nothing without a reply. */
-export const stockUpdater = async (WarehouseID: number, lines: readonly Pick<Product, 'ProductID'>[], onlyAvailable = false) => {
+export const fetchStockUpdater = async (WarehouseID: number, lines: readonly Pick<Product, 'ProductID'>[], onlyAvailable = false) => {
   const { Data: latest } = await fetchLatestGoods(lines, WarehouseID, onlyAvailable)
   return latest && (<Line extends Pick<Product, 'ProductID'>>(line: Line) => {
     const goods = latest.get(line.ProductID)
@@ -46,8 +46,8 @@ export const stockUpdater = async (WarehouseID: number, lines: readonly Pick<Pro
 }
 
 /** The warehouses in use, with what lies of some goods in each; nothing without an answer. */
-export const stockByWarehouse = async (goods: Pick<Product, 'ProductID'>) => {
-  const warehouses = await readWarehouses()
+export const fetchStockByWarehouse = async (goods: Pick<Product, 'ProductID'>) => {
+  const warehouses = await fetchWarehouses()
   const stocks = await Promise.all(warehouses?.map(({ WarehouseID }) => fetchStockLookup(WarehouseID, [goods])) ?? [])
   if (!warehouses || stocks.includes(undefined)) return undefined
   return warehouses.map((warehouse, index) => ({ ...warehouse, Amount: stocks[index]?.(goods) ?? 0 }))
@@ -67,7 +67,7 @@ export const warehouseChoices = (warehouses: readonly Pick<Warehouse, 'Warehouse
 export const useWarehouses = () => {
   const all = shallowRef(storage.get('warehouseList') ?? [])
   onShow(async () => {
-    all.value = (await readAllWarehouses()).Data ?? all.value
+    all.value = (await fetchAllWarehouses()).Data ?? all.value
   })
   return {
     inUse: computed(() => all.value.filter(({ Status }) => Status !== 0)),

@@ -5,7 +5,7 @@ import { isolatedTxt, factsTxt, textOverflow } from '#src/app/language.ts'
 import { formatNumber } from '#src/utils/numbers.ts'
 
 /** Goods as their pages hand them on. */
-export interface ProductPageResult extends Product {
+export interface ProductFromPage extends Product {
   /** They were deleted. */
   isDel?: boolean
 }
@@ -46,9 +46,9 @@ declare module '#src/runtime/storageKeys.ts' {
     /** The category that is edited. */
     currentProductType: ProductType
     /** What became of the goods whose record was looked at. */
-    editProductDetail: ProductPageResult
+    editProductDetail: ProductFromPage
     /** New goods start as a copy of these, or with what is known of them. */
-    copyData: Partial<ProductPageResult>
+    copyData: Partial<ProductFromPage>
     /** Lists and records show no cost and purchase prices. */
     hidePrice: boolean
     /** A document was saved: the stock is another one. */

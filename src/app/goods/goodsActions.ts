@@ -19,8 +19,8 @@ import { txt } from '#src/utils/txt.ts'
 export const mayStartDocument = ({ Status }: Product, right: number) => Status && may(right)
 
 /** Starts a document with goods as they are now; whoever knew them only from before hears what has become of them. */
-const startDocument = (open: (goods: LatestGoods) => void, free = false) => async ({ ProductID }: Pick<Product, 'ProductID'>) => {
-  const reply = await whileLoading(translateTxt('加载中'), () => fetchLatestGoods([{ ProductID }], 0, free))
+const createDocumentStarter = (open: (goods: LatestGoods) => void, onlyAvailable = false) => async ({ ProductID }: Pick<Product, 'ProductID'>) => {
+  const reply = await whileLoading(translateTxt('加载中'), () => fetchLatestGoods([{ ProductID }], 0, onlyAvailable))
   const goods = reply.Data?.get(ProductID)
   if (goods?.Status) return open(goods)
   showToast(translateTxt(!reply.Data ? errorText(reply) : goods ? txt('当前货品已禁用') : txt('暂无此货品')))
@@ -32,12 +32,12 @@ const openWithCart = (line: CartLine, summary: { count: number, money: number, p
   openForResult('shoppingArr', url, [line])
 }
 
-export const sell = startDocument(goods => {
+export const sell = createDocumentStarter(goods => {
   const price = goods.RetailPrice
   openWithCart({ ...goods, count: 1, price }, { count: 1, money: price }, '/pages/index/billing/billing?hover=0')
 }, true)
 
-export const buy = startDocument(goods => {
+export const buy = createDocumentStarter(goods => {
   const price = buyingPrice(goods)
   openWithCart({ ...goods, count: 1, price }, { count: 1, money: price }, '/pages/index/billing/billing?hover=1')
 })
@@ -45,7 +45,7 @@ export const buy = startDocument(goods => {
 export const reportLoss = ({ ProductID, WarehouseID }: Product) =>
   navigateTo(pageUrl('/pages/goods/reportLoss/reportLoss', { productID: ProductID, warehouseID: WarehouseID }))
 
-export const countStock = startDocument(goods => {
+export const countStock = createDocumentStarter(goods => {
   storage.set('toInventoryHasSave', false)
   openWithCart(toCountedLine(goods, goods.unitName, []), { count: 0, money: 0 }, '/pages/detail/inventory/inventory')
 })
@@ -85,7 +85,7 @@ export const promote = (goods: Product, selectedImg: number) =>
   openForResult('ProductItem', pageUrl('/pages/goods/crud/promotionOffer', { ProductID: goods.ProductID, selectedImg }), goods)
 
 /** Starts an offer of several goods with these. */
-export const startOffer = startDocument(goods => {
+export const startOffer = createDocumentStarter(goods => {
   const { RetailPrice: price, WholesalePrice } = goods
   openWithCart(
     { ...goods, count: 1, price, oldRetailPrice: price, oldWholesalePrice: WholesalePrice, PriceType: 2 },

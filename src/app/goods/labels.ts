@@ -26,10 +26,10 @@ const lineHeight = 30
 const gap = 16
 
 const fieldNames = txt(['店名', '名称', '品牌', '型号规格', '单位', '价格'])
-const defaultFieldNames = asWritten(['名称', '价格'])
+const defaultSelection = asWritten(['名称', '价格'])
 
 export const defaultFields = (): LabelSettings['fieldList'] =>
-  fieldNames.map((name, index) => ({ id: index + 1, name, selected: defaultFieldNames.includes(name) ? 1 : 0 }))
+  fieldNames.map((name, index) => ({ id: index + 1, name, selected: defaultSelection.includes(name) ? 1 : 0 }))
 
 /** How a phone prints labels that has not been told otherwise. */
 export const defaultLabelSettings = (): LabelSettings => ({

@@ -14,7 +14,7 @@ export type LatestGoods = Product & { unitName: string }
 export const fetchLatestGoods = async (
   goods: readonly Pick<Product, 'ProductID'>[],
   WarehouseID = 0,
-  free = false,
+  onlyAvailable = false,
 ): Promise<Reply<ReadonlyMap<number, LatestGoods>>> => {
   if (!goods.length) return { ret: 200, Data: new Map() }
   const ids = [...new Set(goods.map(({ ProductID }) => ProductID))]
@@ -23,11 +23,11 @@ export const fetchLatestGoods = async (
     (_, page) => ids.slice(page * MaxPageSize, (page + 1) * MaxPageSize),
   )
   const [units, ...replies] = await Promise.all([httpProduct.getUnits(), ...pages.map(page => httpProduct.getWarehouseGoodsList({
-    WarehouseID, Free: free ? 1 : 0, ProductIDs: page.join(','), Name: '', OrderBy: 0, Warning: 0, Zero: 0,
+    WarehouseID, Free: onlyAvailable ? 1 : 0, ProductIDs: page.join(','), Name: '', OrderBy: 0, Warning: 0, Zero: 0,
     ProductTypeID: -1, ProductStatus: -1, RowsOnly: 1, Page: 1, PageSize: page.length,
   }))])
   const failed = [units, ...replies].find(({ ret, Data }) => ret !== 200 || !Data)
   if (failed) return toRefusal(failed)
-  const today = replies.flatMap(({ Data }) => Data?.Products ?? [])
-  return { ret: 200, Data: new Map(today.map(each => [each.ProductID, { ...each, unitName: getUnitName(each.UnitID, units.Data) }])) }
+  const products = replies.flatMap(({ Data }) => Data?.Products ?? [])
+  return { ret: 200, Data: new Map(products.map(each => [each.ProductID, { ...each, unitName: getUnitName(each.UnitID, units.Data) }])) }
 }

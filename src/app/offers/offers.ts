@@ -64,7 +64,7 @@ export const newOffer = (): Offer => ({ ID: 0, OfferName: '', IsCopy: true, line
 /** An offer without a name of its own goes out under the shop's. */
 export const offerName = ({ OfferName }: Offer) => OfferName.trim() || (storage.get('loginInfo')?.ShopName ?? '')
 
-export const readOffer = async (ID: number): Promise<Reply<Offer>> => {
+export const fetchOffer = async (ID: number): Promise<Reply<Offer>> => {
   const reply = await httpGeneralize.getGeneralizeOrderInfo(ID)
   if (!isDone(reply) || !reply.Data) return toRefusal(reply)
   const { GeneralizeOffer: { OfferName, IsCopy, Version, Created }, OfferProducts } = reply.Data
@@ -77,8 +77,8 @@ export const readOffer = async (ID: number): Promise<Reply<Offer>> => {
 }
 
 /** An offer as it stands today, with what a person changed in an older copy of it. */
-export const mergeOffer = (today: Offer, { loaded, typed }: LocalEdit<Offer>): Offer =>
-  ({ ...applyEdit(today, { loaded, typed }), lines: mergedLines(today.lines, { loaded: loaded.lines, typed: typed.lines }) })
+export const mergeOffer = (latest: Offer, { loaded, typed }: LocalEdit<Offer>): Offer =>
+  ({ ...applyEdit(latest, { loaded, typed }), lines: mergedLines(latest.lines, { loaded: loaded.lines, typed: typed.lines }) })
 
 /** An offer as it travels. The server sets what is 0 here. */
 export const toOfferRequest = (offer: Offer): GeneralizeOfferInfo => {

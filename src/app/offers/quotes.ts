@@ -57,7 +57,7 @@ export const sortLikeGoods = (goods: readonly Pick<Product, 'ProductID'>[], line
 const fromTemplateLine = ({ Offer, Desc = '', Spec = '', UnitID = 0, ...goods }: OfferTemplateLine) =>
   toQuoteLine({ ...goods, Spec, UnitID }, { quotePrice: Offer, Description: Desc })
 
-export const readQuotation = async (templateID: number): Promise<Reply<Quotation>> => {
+export const fetchQuotation = async (templateID: number): Promise<Reply<Quotation>> => {
   const reply = await httpModel.getQuoteTemplateInfo(templateID)
   if (!isDone(reply) || !reply.Data) return toRefusal(reply)
   const { OfferModel: { ID, Version, ModelName }, OfferModelProductList } = reply.Data

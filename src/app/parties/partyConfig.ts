@@ -36,7 +36,7 @@ export interface PartyConfig<T extends PartyRecord> {
   debt: (party: T) => Debt
   withDebt: (debt: Debt) => Partial<T>
   /** What of it two people may change side by side, as both have left it. */
-  mergeFields?: (today: T, typed: LocalEdit<T>) => Partial<T>
+  mergeFields?: (latest: T, typed: LocalEdit<T>) => Partial<T>
 
   /** What speaks against a new one, beside its name. */
   check?: (party: T) => string | undefined
@@ -69,7 +69,7 @@ export const customerConfig: PartyConfig<Customer> = {
   withName: Name => ({ Name }),
   debt: ({ Receivables, InitalReceivables }) => ({ now: Receivables, opening: InitalReceivables }),
   withDebt: ({ now, opening }) => ({ Receivables: now, InitalReceivables: opening }),
-  mergeFields: (today, { loaded, typed }) => ({ LabelID: mergeLabelIDs(today.LabelID, loaded.LabelID, typed.LabelID) }),
+  mergeFields: (latest, { loaded, typed }) => ({ LabelID: mergeLabelIDs(latest.LabelID, loaded.LabelID, typed.LabelID) }),
   refusal: reply => reply.ret === 202 ? txt('客户编号已经存在！') : fillTxt('添加失败:{}', refusalReason(reply)),
   length: { Tel: 'landline' },
   texts: txt({
@@ -110,9 +110,9 @@ export const changeDebt = <T extends PartyRecord>({ debt, withDebt }: PartyConfi
  * The party as it stands today, with what the person typed into an older copy. A debt that was typed differs from today's by as much as
  * from the one that stood there.
  */
-export const mergeParty = <T extends PartyRecord>(form: PartyConfig<T>, today: T, typed: LocalEdit<T>): T => {
+export const mergeParty = <T extends PartyRecord>(form: PartyConfig<T>, latest: T, typed: LocalEdit<T>): T => {
   const change = sum([form.debt(typed.typed).now, -form.debt(typed.loaded).now])
   return {
-    ...applyEdit(today, typed), ...form.mergeFields?.(today, typed), ...changeDebt(form, today, sum([form.debt(today).now, change])),
+    ...applyEdit(latest, typed), ...form.mergeFields?.(latest, typed), ...changeDebt(form, latest, sum([form.debt(latest).now, change])),
   }
 }

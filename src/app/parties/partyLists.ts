@@ -58,7 +58,7 @@ export const useSuppliers = (search: () => string) => useCachedSuppliers(
 )
 
 /** Tells those of a list apart who share their name: by the phone number, else by the address. */
-export const useNamesakeHints = (parties: () => readonly Party[]) => {
+export const useNamesakeContacts = (parties: () => readonly Party[]) => {
   const countsByName = computed(() => {
     const counts = new Map<string, number>()
     for (const name of parties().map(partyName)) counts.set(name, (counts.get(name) ?? 0) + 1)

@@ -52,7 +52,7 @@ export const useNewParty = <T extends PartyRecord>(form: PartyConfig<T>, blank: 
 export const usePartyRecord = <T extends PartyRecord>(form: PartyConfig<T>, ID: number, onDeleted?: (party: T) => void) => {
   const { texts } = form
   const { tell, hasValidTexts, send, finish } = useFormSubmit()
-  const record = useRecord(() => form.read(ID), { notFoundText: texts.missing, merge: (today, typed) => mergeParty(form, today, typed) })
+  const record = useRecord(() => form.read(ID), { notFoundText: texts.missing, merge: (latest, typed) => mergeParty(form, latest, typed) })
   useLeaveGuard(record.hasChanges)
   /** Asks before another page takes the place of a record that was begun to be changed. */
   const mayLeave = async () => !record.hasChanges() || confirmDropEntries()

@@ -13,10 +13,10 @@ const readGbkCharacters = () => new TextDecoder('gbk').decode(Uint8Array.from({ 
   return at % 2 ? 0x40 + place % 192 : 0x81 + Math.floor(place / 192)
 }))
 
-const isInGbk = (sign: string) => sign <= '~' || (gbkCharacters ||= readGbkCharacters()).includes(sign)
+const isInGbk = (character: string) => character <= '~' || (gbkCharacters ||= readGbkCharacters()).includes(character)
 
 /** A text with a question mark for each letter that receipt printers lack, as they print it. Those that can be written otherwise stay. */
-export const replaceUnprintable = (text: string) => text.replace(maybeUnprintable, sign => [...toPrinterText(sign)].every(isInGbk) ? sign : '?')
+export const replaceUnprintable = (text: string) => text.replace(maybeUnprintable, character => [...toPrinterText(character)].every(isInGbk) ? character : '?')
 
 /** A text as it stands on the paper. */
 export const printedText = (text: string) => replaceUnprintable(toPrinterText(text))

@@ -42,7 +42,7 @@ const formToClaim = ({ date, imgArr, ...claim }: ClaimForm): ExpensesInvoice =>
   ({ ...claim, ExpensesTime: Date.parse(date) / 1000, Files: imgArr.join(';') })
 
 /** The claim whose row a list has handed over. It is read anew: somebody may have changed it since. */
-export const readClaim = async (info = ''): Promise<Reply<ClaimForm>> => {
+export const fetchClaim = async (info = ''): Promise<Reply<ClaimForm>> => {
   // The address may have been cut off on its way.
   const ID = Number(/"ID":(\d+)/.exec(info)?.[1] ?? 0)
   const { Data, ...reply } = await httpBaoXiao.checkExpensesInvoiceList({ ID, Page: 1, PageSize: 1 })

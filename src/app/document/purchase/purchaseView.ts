@@ -9,9 +9,9 @@ import { dateToSend } from '#src/app/document/records.ts'
 import { feeRecord } from '#src/app/document/sale/saleRecords.ts'
 import { feeSides } from '#src/app/document/sale/savedSale.ts'
 import { formFromStored, lineFromStored, mergedForm, returnedAmount, withRemovedLines } from '#src/app/document/savedForm.ts'
-import { accountOf, warehouseIDOf } from '#src/app/document/storeLists.ts'
+import { accountOf, resolveWarehouseID } from '#src/app/document/storeLists.ts'
 import type { Terms } from '#src/app/document/terms.ts'
-import { stockUpdater, fetchStockLookup } from '#src/app/document/warehouses.ts'
+import { fetchStockUpdater, fetchStockLookup } from '#src/app/document/warehouses.ts'
 import type { ChosenSupplier } from '#src/app/parties/chosenParties.ts'
 import { isStoredParty } from '#src/app/parties/party.ts'
 import { applyEdit, type LocalEdit } from '#src/app/record.ts'
@@ -63,7 +63,7 @@ const loadPurchaseView = async (
     httpProduct.postProductPrice(lines.map(({ ProductID }) => ProductID)),
     fetchDocumentSupplier(order),
     fetchFreight(order),
-    isReturn ? fetchStockLookup(warehouseIDOf(order.WarehouseID), lines, true) : undefined,
+    isReturn ? fetchStockLookup(resolveWarehouseID(order.WarehouseID), lines, true) : undefined,
   ])
   if (!supplier || !freight) return { ret: 0 }
   const items = lines.map(line => {
@@ -90,7 +90,7 @@ const loadPurchaseView = async (
 }
 
 /** Reads a purchase with its freight and the payment that settled it. */
-export const readPurchase = async (orderID: number) => {
+export const fetchPurchase = async (orderID: number) => {
   const [purchase, payment] = await Promise.all([
     httpPurchaseOrder.getPurchaseOrderInfo(orderID),
     httpFinance.getPaymentOrderPurchaseOrder(orderID),
@@ -99,17 +99,17 @@ export const readPurchase = async (orderID: number) => {
   return payment.ret ? loadPurchaseView(purchase, false, payment.ret === 200 ? payment.Data : undefined) : { ret: 0 }
 }
 
-export const readPurchaseReturn = async (orderID: number) =>
+export const fetchPurchaseReturn = async (orderID: number) =>
   loadPurchaseView(await httpPurchaseOrder.getPurchaseReturnOrderInfo(orderID), true)
 
 /** Reads what others may have changed since: the stock, and what can go back. Goods and prices stay as they were entered. */
 export const refreshAvailability = async (purchase: PurchaseView) => {
   const { isReturn, stored: { PurchaseOrder: { OrderID } }, saleShipment: { items, WarehouseID } } = purchase
-  const [restock, { Data: order }] = await Promise.all([
-    stockUpdater(warehouseIDOf(WarehouseID), items, isReturn),
+  const [withStock, { Data: order }] = await Promise.all([
+    fetchStockUpdater(resolveWarehouseID(WarehouseID), items, isReturn),
     isReturn ? httpPurchaseOrder.getPurchaseReturnOrderInfo(OrderID) : httpPurchaseOrder.getPurchaseOrderInfo(OrderID),
   ])
-  if (restock) purchase.saleShipment.items = purchase.saleShipment.items.map(restock)
+  if (withStock) purchase.saleShipment.items = purchase.saleShipment.items.map(withStock)
   if (!order?.Returnable) return
   purchase.stored.Returnable = order.Returnable
   if (isReturn) purchase.saleShipment.returnable = order.Returnable
@@ -162,7 +162,7 @@ const arrivalRefusal = (
 ): Refusal | undefined => {
   if (isReturn || !Returnable || IsArrival === 0 || saleShipment.IsArrival !== 0) return undefined
   const [left, bought] = [Returnable.Lines, PurchaseOrderProducts].map(lines => sum(lines.map(({ Amount }) => Amount)))
-  return left === bought ? undefined : { text: txt('该单据已有退货，请先删除退货单'), mayPass: true }
+  return left === bought ? undefined : { text: txt('该单据已有退货，请先删除退货单'), mayBeOutdated: true }
 }
 
 /** What speaks against saving an edited purchase, or return. */

@@ -7,7 +7,7 @@ import { httpProduct } from '#src/datas/product.ts'
 import { whileSaving } from '#src/runtime/dialogs.ts'
 
 /** The goods that are promised for less than they cost. Whoever isn't shown the cost has the store server compare. */
-export const findReservedBelowCost = async (form: GoodsForm) => {
+export const fetchGoodsBelowCost = async (form: GoodsForm) => {
   if (may(Right.seePurchasePrice) && may(Right.seeStockCost)) return goodsBelowCost(form)
   const { Data = [] } = await whileSaving(() =>
     httpProduct.postReservedBelowCost(form.items.map(({ ProductID, price }) => ({ ProductID, Price: price }))))

@@ -7,9 +7,9 @@ import { withoutMemberEntries, withPaymentsInBalance } from '#src/app/document/a
 import type { GoodsForm } from '#src/app/document/forms.ts'
 import { fetchDocumentCustomer } from '#src/app/document/latestParties.ts'
 import { mergedForm } from '#src/app/document/savedForm.ts'
-import { accountOf, warehouseIDOf } from '#src/app/document/storeLists.ts'
+import { accountOf, resolveWarehouseID } from '#src/app/document/storeLists.ts'
 import type { Terms } from '#src/app/document/terms.ts'
-import { stockUpdater } from '#src/app/document/warehouses.ts'
+import { fetchStockUpdater } from '#src/app/document/warehouses.ts'
 import type { ChosenCustomer } from '#src/app/parties/chosenParties.ts'
 import { applyEdit, type LocalEdit } from '#src/app/record.ts'
 import { may } from '#src/app/rights.ts'
@@ -66,9 +66,9 @@ const loadSaleView = async (
   return { ret: 200, Data: sale }
 }
 
-export const readSale = (orderID: number) =>
+export const fetchSale = (orderID: number) =>
   loadSaleView(httpSalesOrder.getSaleOrderInfo(orderID), false, httpSalesOrder.getRelevancePayOrder(orderID))
-export const readSaleReturn = (orderID: number) =>
+export const fetchSaleReturn = (orderID: number) =>
   loadSaleView(httpSalesOrder.getSaleReturnOrderInfo(orderID), true, undefined)
 
 /** Whoever may not receive money doesn't change what was received. */
@@ -92,15 +92,15 @@ export const refreshAvailability = async (sale: SaleView) => {
     customer: { CustomerID, Name: CustomerName },
     saleShipment: { items, WarehouseID },
   } = sale
-  const [latest, setting, restock, order] = await Promise.all([
+  const [latest, setting, withStock, order] = await Promise.all([
     fetchDocumentCustomer({ CustomerID, CustomerName }),
     httpCustomer.memberSettingList(),
-    stockUpdater(warehouseIDOf(WarehouseID), items, !isReturn),
+    fetchStockUpdater(resolveWarehouseID(WarehouseID), items, !isReturn),
     isReturn ? httpSalesOrder.getSaleReturnOrderInfo(OrderID) : undefined,
   ])
   if (latest) sale.customer = latest
   if (setting.ret === 200) sale.memberSetting = setting.Data
-  if (restock) sale.saleShipment.items = sale.saleShipment.items.map(restock)
+  if (withStock) sale.saleShipment.items = sale.saleShipment.items.map(withStock)
   if (order?.Data?.Returnable) sale.saleShipment.returnable = order.Data.Returnable
 }
 

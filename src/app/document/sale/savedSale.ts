@@ -116,11 +116,11 @@ export const editedSalesOrderInfo = (
   }
 }
 
-const savedSalePointTexts = txt({ most: '输入积分不能大于最大可用积分', left: '输入积分不能大于剩余积分' })
+const savedSalePointErrors = txt({ most: '输入积分不能大于最大可用积分', left: '输入积分不能大于剩余积分' })
 
 /** `terms.customer` has to come from `customerWithoutSale`: an edit may spend again what the sale itself has spent. */
 export const changedSaleRefusal = ({ SaleOrderProducts }: SalesOrderInfo, form: GoodsForm, terms: Terms): Refusal | undefined => {
-  const first = amountLimitRefusal(form) ?? memberRefusal(form, terms, savedSalePointTexts)
+  const first = amountLimitRefusal(form) ?? memberRefusal(form, terms, savedSalePointErrors)
   if (first) return first
   if (isOverpaid(form)) return { text: txt('实收金额不能大于应收金额'), field: 'paid' }
   if (form.realIncome < amountDue(form) && !isStoredCustomer(terms.customer)) return { text: txt('零售客户/批发客户不能欠款'), field: 'paid' }

@@ -1,7 +1,7 @@
 import type { OrderLine } from '#model/document.ts'
 import { findExcessWithoutSale } from '#model/returns.ts'
 import { Right } from '#model/rights.ts'
-import { returnNowAndBefore, type Refusal } from '#src/app/document/refusals.ts'
+import { currentAndSavedReturn, type Refusal } from '#src/app/document/refusals.ts'
 import type { GoodsForm } from '#src/app/document/forms.ts'
 import type { ChosenCustomer } from '#src/app/parties/chosenParties.ts'
 import { may } from '#src/app/rights.ts'
@@ -20,6 +20,6 @@ export const returnWithoutSaleRefusal = async (
   if (form.returnable || form.isUnanswered || !form.items.length || may(Right.otherExpense)) return undefined
   const { Data: terms } = await whileSaving(() =>
     httpSalesOrder.postReturnTerms(CustomerID, [...form.items, ...before].map(({ ProductID }) => ProductID)))
-  const text = terms && findExcessWithoutSale(terms, ...returnNowAndBefore(form, before))
+  const text = terms && findExcessWithoutSale(terms, ...currentAndSavedReturn(form, before))
   return text ? { text } : undefined
 }

@@ -1,7 +1,7 @@
 import { beforeEach, expect, test, vi } from 'vitest'
 import { newSettleForm, type SettleForm } from '#src/app/document/forms.ts'
 import type { DebtRow } from './debts.ts'
-import { unlinkDebtsOfOthers, linkDebts, compareLinkedDebts, settlementOf } from './settlement.ts'
+import { unlinkDebtsOfOthers, linkDebts, mergeLatestDebts, settlementOf } from './settlement.ts'
 
 const told: string[] = []
 vi.mock('#src/runtime/dialogs.ts', () => ({ showToast: (text: string) => told.push(text) }))
@@ -12,7 +12,7 @@ const row = (OrderID: number, OrderDebtSum: number, selected = true): DebtRow =>
 
 test('what somebody else collected or settled meanwhile is named, and the receipt asks for what is owed now', () => {
   const form = { ...newSettleForm(), relevanceOrderList: [row(1, 100), row(2, 50), row(3, 30), row(4, 20, false)] }
-  expect(compareLinkedDebts(form, [row(1, 100, false), row(2, 20, false), row(4, 5, false)])).toMatchObject({
+  expect(mergeLatestDebts(form, [row(1, 100, false), row(2, 20, false), row(4, 5, false)])).toMatchObject({
     changed: [{ OrderID: 2, before: 50, now: 20 }, { OrderID: 3, before: 30, now: undefined }],
     form: { relevanceOrderList: [row(1, 100), row(2, 20), row(4, 5, false)], totalAmount: 120 },
   })
@@ -39,7 +39,7 @@ test('an instalment that becomes the whole sum does so aloud, and what is linked
 
 test.each([
   [400, (form: SettleForm) => { linkDebts(form, 3, [row(1, 100, false)]) }],
-  [400, (form: SettleForm) => { Object.assign(form, compareLinkedDebts(form, []).form) }],
+  [400, (form: SettleForm) => { Object.assign(form, mergeLatestDebts(form, []).form) }],
   [400, (form: SettleForm) => { unlinkDebtsOfOthers(form, { CustomerID: 4, Name: '李四', CustomerType: 0 }) }],
   // What was emptied doesn't come back.
   [0, (form: SettleForm) => {

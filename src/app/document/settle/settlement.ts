@@ -115,7 +115,7 @@ export const linkDebts = (form: SettleForm, debtParty = 0, relevanceOrderList?: 
 }
 
 /** What a form has to say once so much is owed of its linked documents, and in all, and which of them have `changed`. */
-export const compareLinkedDebts = (form: SettleForm, unpaid: readonly DebtRow[], owed?: number) => {
+export const mergeLatestDebts = (form: SettleForm, unpaid: readonly DebtRow[], owed?: number) => {
   const { relevanceOrderList: before } = form
   const latest = new Map(unpaid.map(row => [row.OrderID, row]))
   const relevanceOrderList = before.flatMap(({ OrderID, selected }) => {
@@ -129,7 +129,7 @@ export const compareLinkedDebts = (form: SettleForm, unpaid: readonly DebtRow[],
 }
 
 /** What an edited receipt or payment keeps of the stored one. */
-export const storedFieldsToKeep = ({ stored: { CollectionID, OrderID, OrderDate, Version }, salePayment: { date } }: Settlement<Party>) =>
+export const keysAndDateToSend = ({ stored: { CollectionID, OrderID, OrderDate, Version }, salePayment: { date } }: Settlement<Party>) =>
   ({ CollectionID, OrderID, Version, OrderDate: dateToSend(OrderDate, date) })
 
 /** Why an edited one can't be saved. */

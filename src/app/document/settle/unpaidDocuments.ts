@@ -11,7 +11,7 @@ import { sum } from '#src/utils/compute.ts'
 import { changeTwoDecimal } from '#src/utils/numbers.ts'
 import { txt } from '#src/utils/txt.ts'
 import { saleDebtRow, purchaseDebtRow, type DebtRow } from './debts.ts'
-import { compareLinkedDebts } from './settlement.ts'
+import { mergeLatestDebts } from './settlement.ts'
 
 /**
  * Documents that may be settled, and in `Sum` what their party owes in all, with what the receipt or payment itself had `paid`.
@@ -50,9 +50,9 @@ export const refreshLinkedDebts = async (form: SettleForm, party: Party, hold = 
     ? fetchUnpaidPurchases(party.SupplierID, paid)
     : fetchUnpaidSales(party.CustomerID, party.StoreID, paid))
   if (ret !== 200 || !Data) return false
-  const { changed, form: today } = compareLinkedDebts(form, Data, Sum)
-  if (!changed.length && linkedDebt(today) === linkedDebt(form)) return false
-  Object.assign(form, today)
+  const { changed, form: latestForm } = mergeLatestDebts(form, Data, Sum)
+  if (!changed.length && linkedDebt(latestForm) === linkedDebt(form)) return false
+  Object.assign(form, latestForm)
   const code = 'SupplierID' in party ? 'JHD' : 'XSD'
   const news = changed.map(({ OrderID, before, now }) => now === undefined
     ? fillTxt(txt('{}已结清或已删除，不再关联'), code + OrderID)

@@ -3,7 +3,7 @@ import type { AssembleItem, NewAssembleInfo } from '#model/stock.ts'
 import type { CartLine } from '#src/app/document/cart.ts'
 import { linesBeyondStock, type Refusal } from '#src/app/document/refusals.ts'
 import { withGoodsMoney } from '#src/app/document/lines.ts'
-import type { ProductPageResult } from '#src/app/goods/goods.ts'
+import type { ProductFromPage } from '#src/app/goods/goods.ts'
 import { multiplication, sum } from '#src/utils/compute.ts'
 import { gettTime, transDate } from '#src/utils/dates.ts'
 import { twoDecimal } from '#src/utils/numbers.ts'
@@ -36,7 +36,7 @@ export const toPartLine = (
 
 /** Starts with goods and their parts: to be put together, or taken apart. */
 export const createAssemblyLines = (
-  { product: [goods], componentList }: { product: [ProductPageResult], componentList: ProductComponent[] },
+  { product: [goods], componentList }: { product: [ProductFromPage], componentList: ProductComponent[] },
   isDisassembly: boolean,
 ) => {
   // The stock is that of one warehouse: it is read apart.
@@ -60,7 +60,7 @@ export const assemblyRefusal = ({ used, made }: Pick<AssemblyForm, AssemblySide>
   if (used.some(({ ProductID }) => made.some(other => other.ProductID === ProductID))) return { text: txt('原货品与新货品不能是相同的货品') }
   if ([...used, ...made].some(({ count }) => !count)) return { text: txt('货品数量不能为0') }
   const short = linesBeyondStock(used.map(withGoodsMoney))
-  return short.length ? { text: txt('库存数量不足，当前库存为'), short, mayPass: true } : undefined
+  return short.length ? { text: txt('库存数量不足，当前库存为'), short, mayBeOutdated: true } : undefined
 }
 
 const toAssembleItem = (Type: AssembleItem['Type']) => ({ ProductID, ProductName, UnitID, count, price }: CartLine): AssembleItem =>

@@ -1,6 +1,6 @@
 import { shallowRef, watch, type Ref } from 'vue'
 import type { SalesIndexRow } from '#model/stat.ts'
-import { askedHere } from '#src/datas/cache.ts'
+import { createSessionCheck } from '#src/datas/cache.ts'
 import { noAnswer, errorText } from '#src/datas/http.ts'
 import { httpStat } from '#src/datas/stat.ts'
 import { afterPaint, useAutoRefresh } from '#src/runtime/pages.ts'
@@ -29,7 +29,7 @@ export const usePeriodFigures = (sellerID: Readonly<Ref<number>>) => {
     const [day, asked] = [transDate(), sellerID.value]
     // Left open overnight, the page still shows those of the day before.
     if (storage.get('periodFigures')?.day !== day) rows.value = undefined
-    const isStillHere = askedHere()
+    const isStillHere = createSessionCheck()
     const { Data = [], ...reply } = await httpStat.getStatsalesUserIndex(asked)
     if (asked !== sellerID.value || !isStillHere()) return
     trouble.value = reply.ret === 200 ? undefined : errorText(reply, noAnswer)

@@ -1,7 +1,7 @@
 import { reactive } from 'vue'
 import type { Store, StoreConfig, StoreSetting } from '#model/store.ts'
 import { takeHomePreload } from '#src/app/account/homePreload.ts'
-import { readWarehouses } from '#src/app/document/warehouses.ts'
+import { fetchWarehouses } from '#src/app/document/warehouses.ts'
 import { updataRolejudge } from '#src/app/rights.ts'
 import { fetchForCurrentStore, currentStoreID, readStoreConfig } from '#src/app/storeInfo.ts'
 import { httpCustomer } from '#src/datas/customer.ts'
@@ -15,7 +15,7 @@ import { storage } from '#src/runtime/storage.ts'
 const readLists = async () => {
   void httpStore.getSettleacCounts(true)
   void httpSystem.expressCompanys()
-  await readWarehouses()
+  await fetchWarehouses()
 }
 
 interface StoreRecords {

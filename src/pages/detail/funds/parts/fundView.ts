@@ -66,7 +66,7 @@ const partyOf = ({ Counterparty, CounterpartyID, CounterpartyName = '' }: Stored
   return Counterparty === 2 ? { SupplierID: CounterpartyID, SupplierName: CounterpartyName } : undefined
 }
 
-export const readFund = async ({ type, read }: FundKind, orderID: number): Promise<Reply<FundView>> => {
+export const fetchFund = async ({ type, read }: FundKind, orderID: number): Promise<Reply<FundView>> => {
   const [order, items] = await Promise.all([read(orderID), itemLists[type].read()])
   const { Data: stored } = order
   if (order.ret !== 200 || !stored) return toRefusal(order)

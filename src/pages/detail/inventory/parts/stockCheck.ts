@@ -64,7 +64,7 @@ const countedLineFromStored = ({
   depositCount: OldStockAmount, realCount: NewStockAmount, cost: CostPrice, Description: Remark, profitLossCount: '', profitLossPrice: '',
 })
 
-export const readCheck = async (OrderID: number): Promise<Reply<CheckView>> => {
+export const fetchStockCheck = async (OrderID: number): Promise<Reply<CheckView>> => {
   const noFilter = { OperatorID: 0, StoreID: 0, StartDate: '', EndDate: '', LabelID: '', SupplierName: '', CustomerName: '' }
   const [checks, lines] = await Promise.all([
     httpProduct.postProductCheckStockPageList({ ...noFilter, OrderID, Page: 1, PageSize: 1 }),

@@ -67,7 +67,7 @@ const sumQueryOf = ({ OperatorID, OrderID, SupplierName, StoredNames, StartDate,
   }
 }
 
-const createOrderList = <Row extends Order>({
+const createPartyDocumentList = <Row extends Order>({
   code, view, otherKind, partyKind, movement, sign = 1, tag, read, sum: ask, ...list
 }: OrderKind<Row>): DocumentList => {
   const { seeAll, hint, nobody } = partyConfigs[partyKind]
@@ -106,13 +106,13 @@ const createOrderList = <Row extends Order>({
   }
 }
 
-export const salesReturns = createOrderList({
+export const salesReturns = createPartyDocumentList({
   text: txt('退货单'), code: 'XTD', view: '/pages/detail/sales/returnOrder/returnOrder',
   partyKind: 'customer', movement: 'goods', sign: -1, add: createAddAction(Right.takeSalesReturn, 0, 2),
   read: httpSalesOrder.getSaleReturnOrderPageList, sum: httpSalesOrder.getSalesReturnOrderDataSum,
 })
 
-export const receipts = createOrderList({
+export const receipts = createPartyDocumentList({
   text: txt('收款单'), code: 'SKD', view: '/pages/detail/sales/salePayment/salePayment',
   partyKind: 'customer', movement: 'money', add: createAddAction(Right.receivePayment, 0, 3),
   read: httpFinance.postCollectionOrdersGetByDate, sum: httpSalesOrder.getCollectionOrderDataSum,
@@ -120,7 +120,7 @@ export const receipts = createOrderList({
 
 const arrivalLabels = [{ value: 1, text: txt('已到货') }, { value: 0, text: txt('未到货') }]
 
-export const purchases = createOrderList({
+export const purchases = createPartyDocumentList({
   text: txt('采购单'), code: 'JHD', view: '/pages/detail/purchases/purchaseOrder/purchaseOrder',
   partyKind: 'supplier', movement: 'goods', add: createAddAction(Right.purchase, 1, 1),
   otherKind: {
@@ -134,13 +134,13 @@ export const purchases = createOrderList({
   read: httpPurchaseOrder.getPurchaseOrderPageList, sum: httpPurchaseOrder.getPurchaseOrderDataSummarizing,
 })
 
-export const purchaseReturns = createOrderList({
+export const purchaseReturns = createPartyDocumentList({
   text: txt('退货单'), code: 'JTD', view: '/pages/detail/purchases/returnOrder/returnOrder',
   partyKind: 'supplier', movement: 'goods', sign: -1, add: createAddAction(Right.returnPurchase, 1, 2),
   read: httpPurchaseOrder.getPurchaseReturnOrderPageList, sum: httpPurchaseOrder.getPurchaseReturnOrderDataSum,
 })
 
-export const payments = createOrderList({
+export const payments = createPartyDocumentList({
   text: txt('付款单'), code: 'FKD', view: '/pages/detail/purchases/salePayment/salePayment',
   partyKind: 'supplier', movement: 'money', add: createAddAction(Right.pay, 1, 3),
   read: httpFinance.postPaymentOrdersGetByDate, sum: httpPurchaseOrder.getPaymentOrderDataSum,

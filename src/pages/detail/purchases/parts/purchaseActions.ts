@@ -5,7 +5,7 @@ import { printedPurchase } from '#src/app/document/purchase/purchaseRecords.ts'
 import {
   changedPurchaseRefusal, purchaseTerms, refreshAvailability, purchaseToSend, supplierWithoutPurchase, type PurchaseView,
 } from '#src/app/document/purchase/purchaseView.ts'
-import { openReturn } from '#src/app/document/returns.ts'
+import { startReturn } from '#src/app/document/returns.ts'
 import { type ListedDocument, useSavedDocument, writeBackToList } from '#src/app/document/savedDocument.ts'
 import { deletedLines } from '#src/app/document/savedForm.ts'
 import { accountOf, operatorName, operatorOptions, type StoreLists } from '#src/app/document/storeLists.ts'
@@ -59,11 +59,11 @@ export const usePurchaseActions = (kind: PurchaseKind, record: ReturnType<typeof
   const save = async (purchase: PurchaseView, next?: () => void) => {
     if (record.isEditing) purchase.saleShipment = spreadTypedSum(purchase.saleShipment, purchaseTerms(purchase))
     const refusal = record.isEditing
-      ? await findLatestRefusal(() => changedPurchaseRefusal(purchase), () => refreshAvailability(purchase), saved.mayBeSaved())
+      ? await findLatestRefusal(() => changedPurchaseRefusal(purchase), () => refreshAvailability(purchase), saved.isMaybeSaved())
       : undefined
     if (refusal) return void saved.refuse(refusal)
     if (!await saved.isAccepted()) return
-    if (record.isEditing && !saved.mayBeSaved() && !await confirmNegativeStock(receivedGoodsOf(purchase), purchase.saleShipment.items)) {
+    if (record.isEditing && !saved.isMaybeSaved() && !await confirmNegativeStock(receivedGoodsOf(purchase), purchase.saleShipment.items)) {
       return
     }
     if (!await saved.save(() => kind.put(purchase), purchase.saleShipment)) return
@@ -88,7 +88,7 @@ export const usePurchaseActions = (kind: PurchaseKind, record: ReturnType<typeof
     supplier,
   }: PurchaseView) => {
     if (IsArrival === 0) return void saved.tell(txt('货品还没有到货，不能退货，请修改或删除该采购单'))
-    const isOpen = returnable && openReturn(saleShipment, supplier, { PurchaseOrderID, returnable }, { hover: 1, purchaseButtonTag: 2 })
+    const isOpen = returnable && startReturn(saleShipment, supplier, { PurchaseOrderID, returnable }, { hover: 1, purchaseButtonTag: 2 })
     if (!isOpen) void saved.tell(txt('该单据的货品已全部退回'))
   }
 

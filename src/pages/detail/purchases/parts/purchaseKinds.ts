@@ -2,7 +2,7 @@ import type { PurchaseOrder, PurchaseOrderDeletion } from '#model/purchase.ts'
 import { isDone, type Reply, type IDOrRefusal } from '#model/reply.ts'
 import { Right } from '#model/rights.ts'
 import { saveFreight } from '#src/app/document/purchase/freight.ts'
-import { readPurchase, readPurchaseReturn, purchaseToSend, type PurchaseView } from '#src/app/document/purchase/purchaseView.ts'
+import { fetchPurchase, fetchPurchaseReturn, purchaseToSend, type PurchaseView } from '#src/app/document/purchase/purchaseView.ts'
 import { httpPurchaseOrder } from '#src/datas/purchase.ts'
 import { txt } from '#src/utils/txt.ts'
 import type { SavedGoodsKind } from '../../parts/savedGoods.ts'
@@ -41,7 +41,7 @@ export const purchaseKind: PurchaseKind = {
     remove: { right: Right.deletePurchases, obstacles: ['right', 'stockInOut', 'link'], linked: linkedText },
   },
   returnRight: Right.returnPurchase,
-  read: readPurchase,
+  read: fetchPurchase,
   put: putPurchase,
   remove: httpPurchaseOrder.delPurchaseOrder,
   toListFields: ({ TotalPriceFinal, IsArrival }) => ({ TotalPriceFinal, IsArrival }),
@@ -57,7 +57,7 @@ export const purchaseReturnKind: PurchaseKind = {
     edit: { right: Right.editPurchases, obstacles: ['stockInOut', 'right'] },
     remove: { right: Right.deletePurchases, obstacles: ['right', 'stockInOut'] },
   },
-  read: readPurchaseReturn,
+  read: fetchPurchaseReturn,
   put: sent => httpPurchaseOrder.putPurchaseReturnOrder(purchaseToSend(sent)),
   remove: httpPurchaseOrder.delPurchaseReturnOrder,
   savesBeforePrinting: true,

@@ -1,6 +1,6 @@
 import { spreadTypedSum } from '#src/app/document/amounts.ts'
 import { confirmNegativeStock } from '#src/app/document/stockShortage.ts'
-import { openReturn } from '#src/app/document/returns.ts'
+import { startReturn } from '#src/app/document/returns.ts'
 import { saveExpress } from '#src/app/document/sale/expressNote.ts'
 import { printedSale } from '#src/app/document/sale/saleRecords.ts'
 import { refreshAndFit, limitPaymentsToBalances, refreshAvailability, saleTerms, saleToSend, type SaleView } from '#src/app/document/sale/saleView.ts'
@@ -53,14 +53,16 @@ export const useSaleActions = (kind: SaleKind, record: ReturnType<typeof useReco
     if (record.isEditing) sale.saleShipment = spreadTypedSum(sale.saleShipment, saleTerms(sale))
     // What only goes to the printer stays as it was taken.
     const refusal = record.isEditing
-      ? await findLatestRefusal(() => kind.refusal(sale), () => refreshAvailability(sale), saved.mayBeSaved())
+      ? await findLatestRefusal(() => kind.refusal(sale), () => refreshAvailability(sale), saved.isMaybeSaved())
       : undefined
-    if (refusal?.mayPass) limitPaymentsToBalances(sale)
+    if (refusal?.mayBeOutdated) limitPaymentsToBalances(sale)
     if (refusal) void saved.refuse(refusal)
     if (refusal || !await saved.isAccepted()) return false
     const question = kind.question?.(sale)
     if (question && !await showModal({ content: question })) return false
-    if (record.isEditing && !saved.mayBeSaved() && !await confirmNegativeStock(receivedGoodsOf(sale), sale.saleShipment.items)) return false
+    if (record.isEditing && !saved.isMaybeSaved() && !await confirmNegativeStock(receivedGoodsOf(sale), sale.saleShipment.items)) {
+      return false
+    }
     const isSaved = await saved.save(() => kind.put(saleToSend(sale)), sale.saleShipment)
     if (isSaved) writeBackToList(toListedDocument(sale, lists))
     return isSaved
@@ -120,7 +122,7 @@ export const useSaleActions = (kind: SaleKind, record: ReturnType<typeof useReco
     saleShipment,
     customer,
   }: SaleView) => {
-    const isOpen = returnable && openReturn(
+    const isOpen = returnable && startReturn(
       saleShipment,
       customer,
       { SalesOrderID, returnable, OperatorID, seller: { id: OperatorID, name } },

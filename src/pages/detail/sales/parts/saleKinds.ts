@@ -3,7 +3,7 @@ import { Right } from '#model/rights.ts'
 import type { SalesOrderDeletion, SalesOrderInfo } from '#model/sales.ts'
 import type { Refusal } from '#src/app/document/refusals.ts'
 import { returnWithoutSaleRefusal } from '#src/app/document/sale/unlinkedReturn.ts'
-import { readSale, readSaleReturn, saleTerms, type SaleView } from '#src/app/document/sale/saleView.ts'
+import { fetchSale, fetchSaleReturn, saleTerms, type SaleView } from '#src/app/document/sale/saleView.ts'
 import { changedReturnRefusal, changedSaleRefusal } from '#src/app/document/sale/savedSale.ts'
 import { missingRefundQuestion } from '#src/app/document/sale/missingRefund.ts'
 import { httpSalesOrder } from '#src/datas/sales.ts'
@@ -30,7 +30,7 @@ export const saleKind: SaleKind = {
     remove: { right: Right.deleteSales, obstacles: ['stockInOut', 'right', 'link'], linked: txt('不能删除已被关联的销售单') },
   },
   returnRight: Right.takeSalesReturn,
-  read: readSale,
+  read: fetchSale,
   refusal: each => changedSaleRefusal(each.stored, each.saleShipment, saleTerms(each)),
   put: httpSalesOrder.putSaleOrderInfo,
   remove: httpSalesOrder.delSalesOrder,
@@ -46,7 +46,7 @@ export const saleReturnKind: SaleKind = {
     edit: { right: Right.editSales, obstacles: ['right', 'stockInOut'] },
     remove: { right: Right.deleteSales, obstacles: ['right', 'stockInOut'] },
   },
-  read: readSaleReturn,
+  read: fetchSaleReturn,
   refusal: async each =>
     changedReturnRefusal(each.stored, each.saleShipment, saleTerms(each).customer)
     ?? returnWithoutSaleRefusal(each.saleShipment, each.customer, each.stored.SaleOrderProducts),

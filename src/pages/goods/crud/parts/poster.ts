@@ -8,7 +8,7 @@ type PromotedGoods = Pick<Product, 'ProductName' | 'Spec' | 'Introduce'> & { Sal
 const [width, margin] = [375, 16]
 /** A tall picture leaves room for what stands below it. */
 const maxPictureHeight = 667
-const codeSize = 94
+const qrCodeSize = 94
 const [ground, band, ink, label, money] = ['#fff', '#ecf1f5', '#1c2b2a', '#757575', '#c8431a']
 
 /** Writes a caption and its value, over as many lines as it takes; answers where the next one begins. */
@@ -47,12 +47,12 @@ export const drawPoster = async ({ ProductName, Spec, Introduce, SalePrice = 0 }
   if (!picture || !qrCode) return undefined
   const scale = Math.min(width / picture.width, maxPictureHeight / picture.height)
   const [drawnWidth, drawnHeight] = [picture.width * scale, picture.height * scale]
-  const top = Math.max(drawnHeight, codeSize + margin)
+  const top = Math.max(drawnHeight, qrCodeSize + margin)
   return makePicture(width, pen => {
     pen.fillStyle = ground
     pen.fillRect(0, 0, width, 1e5)
     pen.drawImage(picture, (width - drawnWidth) / 2, 0, drawnWidth, drawnHeight)
-    pen.drawImage(qrCode, width - margin - codeSize, top - codeSize, codeSize, codeSize)
+    pen.drawImage(qrCode, width - margin - qrCodeSize, top - qrCodeSize, qrCodeSize, qrCodeSize)
 
     const draw = () => {
       let y = drawCaptionAndValue(pen, top + 28, asWritten('品名: '), ProductName)

@@ -33,7 +33,7 @@ export const lossRefusal = ({ count, ScrapTypeID }: LossForm, { Amount }: Pick<P
   if (count === undefined) return { text: txt('请输入报损数量') }
   if (!count) return { text: txt('报损数量不能为0') }
   if (!ScrapTypeID) return { text: txt('请选择报损理由') }
-  return count > Amount ? { text: txt('报损数量不能大于库存数量'), mayPass: true } : undefined
+  return count > Amount ? { text: txt('报损数量不能大于库存数量'), mayBeOutdated: true } : undefined
 }
 
 /** What is written off, and what it cost. */

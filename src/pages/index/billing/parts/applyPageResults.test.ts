@@ -128,14 +128,14 @@ const regular: ChosenCustomer
 const next: ChosenCustomer = { ...regular, CustomerID: 6, Name: '孙丽', MemberLevel: 2, CardBalance: 0, Address: '山西路2号' }
 
 /** A pot for 100 that the regular customer buys or has bought, with what was typed for her, given to somebody else. */
-type Give = (change: (form: GoodsForm, terms: Terms) => GoodsForm, handed: PageResults) => GoodsForm
-const giveNewSale: Give = (change, handed) => {
+type ReassignSale = (change: (form: GoodsForm, terms: Terms) => GoodsForm, handed: PageResults) => GoodsForm
+const reassignNewSale: ReassignSale = (change, handed) => {
   const billing = { ...billAfter([['saleShipment', chosenFromList(regular)], ['saleShipment', { cart: [pot] }]]), memberSetting }
   Object.assign(billing.forms.saleShipment, change(billing.forms.saleShipment, billTerms(billing, sale)))
   applyPageResults(billing, handed)
   return billing.forms.saleShipment
 }
-const giveSavedSale: Give = (change, { customer, wasChosen }) => {
+const reassignSavedSale: ReassignSale = (change, { customer, wasChosen }) => {
   const view = Object.assign(savedSale(regular, { Pay: 100 }, [pot]), { memberSetting })
   view.saleShipment = change(view.saleShipment, saleTerms(view))
   if (customer) storage.set('guestInfo', customer)
@@ -144,10 +144,10 @@ const giveSavedSale: Give = (change, { customer, wasChosen }) => {
   return view.saleShipment
 }
 
-const atPrice = (price: number): Parameters<Give>[0] => (form, terms) =>
+const atPrice = (price: number): Parameters<ReassignSale>[0] => (form, terms) =>
   withLines(form, form.items.map(line => applyTypedChange(line, { price })), terms)
 
-test.each<[string, Parameters<Give>[0], PageResults, object]>([
+test.each<[string, Parameters<ReassignSale>[0], PageResults, object]>([
   ['at his own rate', form => form, chosenFromList(next), { discountRate: 95, amountReceivable: 95 }],
   ['also where another one was typed', (form, terms) => withRate(form, 90, terms), chosenFromList(next), { discountRate: 95 }],
   ['unless he was only just entered, and it was agreed with him',
@@ -162,8 +162,8 @@ test.each<[string, Parameters<Give>[0], PageResults, object]>([
 ])('whoever gets a sale, new or saved, has it %s', (_, change, handed, expected) => {
   fakeStorage()
   storage.set('isMaster', true)
-  for (const give of [giveNewSale, giveSavedSale]) {
-    const form = give(change, handed)
+  for (const reassign of [reassignNewSale, reassignSavedSale]) {
+    const form = reassign(change, handed)
     expect({ ...form, address: deliveryAddress(form, handed.customer ?? regular) }).toMatchObject(expected)
   }
 })

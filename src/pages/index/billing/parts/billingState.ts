@@ -11,14 +11,14 @@ import { findKind, billingKinds } from './kinds/kinds.ts'
 import { partyForForm } from './nextDocument.ts'
 import { firstButton, firstTab, allowedButtons, allowedTabs } from './tabs.ts'
 
-const resolveButton = (asked: string | undefined, hover: Hover) =>
+const chooseInitialButton = (asked: string | undefined, hover: Hover) =>
   allowedButtons(hover, may).find(({ tag }) => String(tag) === asked)?.tag ?? firstButton(hover, may)
 
 /** What the page was opened for, else what the person may bill first. */
 const chooseInitialTabs = ({ hover, saleButtonTag, purchaseButtonTag }: Partial<Record<string, string>>) => ({
   hover: hover === undefined ? firstTab(may) : allowedTabs(may).find(tab => String(tab.hover) === hover)?.hover,
-  saleButtonTag: resolveButton(saleButtonTag, 0),
-  purchaseButtonTag: resolveButton(purchaseButtonTag, 1),
+  saleButtonTag: chooseInitialButton(saleButtonTag, 0),
+  purchaseButtonTag: chooseInitialButton(purchaseButtonTag, 1),
 })
 
 /** Whoever may not receive money sells without it; the others choose, and this phone remembers. */

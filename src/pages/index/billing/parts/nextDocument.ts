@@ -8,7 +8,7 @@ const findFormParty = (form: AnyForm) => 'otherCompany' in form ? form.otherComp
 const isSamePartyOrNone = (one?: Party, other?: Party) => one && other ? isSameParty(one, other) : one === other
 
 /** By what a document is known again when no answer comes to it. */
-export const summarizeForm = (form: AnyForm): AnyForm['sent'] => ({
+export const pickPartyAndGoods = (form: AnyForm): AnyForm['sent'] => ({
   party: findFormParty(form),
   goods: 'items' in form ? form.items.map(({ ProductID }) => ProductID) : [],
 })

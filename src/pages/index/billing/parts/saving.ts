@@ -8,7 +8,7 @@ import { oftenGoodsKey, rememberCustomer, rememberGoods } from '#src/app/documen
 import type { Choices } from '#src/app/document/records.ts'
 import { saveExpress } from '#src/app/document/sale/expressNote.ts'
 import { confirmOverpayment } from '#src/app/document/settle/overpayment.ts'
-import { accountOf, operatorOf, operatorOptionsForNew, warehouseIDOf, readAccounts, type StoreLists } from '#src/app/document/storeLists.ts'
+import { accountOf, operatorOf, operatorOptionsForNew, resolveWarehouseID, readAccounts, type StoreLists } from '#src/app/document/storeLists.ts'
 import { findLatestRefusal } from '#src/app/formSubmit.ts'
 import { uploadPictures } from '#src/app/pictures.ts'
 import type { PrintOrderInfo } from '#src/app/print/printData.ts'
@@ -25,7 +25,7 @@ import { kindsWithInput, clearForm, openKind, refreshParty } from './billingStat
 import type { BillingState } from './kinds/billingForms.ts'
 import { hasGoods, isSettleKind, type BillingKind } from './kinds/kind.ts'
 import { billTerms } from './kinds/terms.ts'
-import { startNextDocument, mayBeNextDocument, summarizeForm } from './nextDocument.ts'
+import { startNextDocument, mayBeNextDocument, pickPartyAndGoods } from './nextDocument.ts'
 import { refreshAndFit, fitToAvailability, refreshAvailability } from './availability.ts'
 
 /** What follows a saved document: leave, begin the next one, print it or hand on its link. */
@@ -51,7 +51,7 @@ export const useSaving = (bill: BillingState, lists: StoreLists, clear = () => {
     const form = bill.forms[kind.form]
     if (!mayBeNextDocument(form)) return true
     const choice = await askLastOrNext()
-    if (choice === 'last') form.sent = summarizeForm(form)
+    if (choice === 'last') form.sent = pickPartyAndGoods(form)
     if (choice === 'next') {
       startNextDocument(form)
       await whileSaving(() => refreshParty(bill, kind))
@@ -65,7 +65,7 @@ export const useSaving = (bill: BillingState, lists: StoreLists, clear = () => {
     const renew = () => refreshAvailability(bill, kind)
     const refusal = await findLatestRefusal(() => kind.refusal(bill), renew, isUnanswered)
     // The debts that it settles may be others by now: that is said instead.
-    if (refusal?.mayPass && await fitToAvailability(bill, kind)) return false
+    if (refusal?.mayBeOutdated && await fitToAvailability(bill, kind)) return false
     if (refusal) return refuse(refusal)
     if (!formSubmit.hasValidTexts() || !await confirmFutureDate(bill.forms[kind.form], bill.forms[kind.form].date)) return false
     const question = await kind.question?.(bill)
@@ -82,7 +82,7 @@ export const useSaving = (bill: BillingState, lists: StoreLists, clear = () => {
 
   const resolveChoices = (form: BillingState['forms'][BillingKind['form']]): Choices => ({
     OperatorID: operatorOf(operatorOptionsFor(form), form.OperatorID)?.id ?? 0,
-    WarehouseID: 'WarehouseID' in form ? warehouseIDOf(form.WarehouseID, lists.warehouses) : 0,
+    WarehouseID: 'WarehouseID' in form ? resolveWarehouseID(form.WarehouseID, lists.warehouses) : 0,
     SettleAccountID: accountOf(lists.accounts, form.buttonAccount)?.SettleAccountID ?? 0,
   })
 
@@ -123,7 +123,7 @@ export const useSaving = (bill: BillingState, lists: StoreLists, clear = () => {
     if (uploadError) return void refuse({ text: errorText(uploadError) })
     const UserName = findOperatorName(form)
     const choices = resolveChoices(form)
-    if (!form.isUnanswered) form.sent = summarizeForm(form)
+    if (!form.isUnanswered) form.sent = pickPartyAndGoods(form)
     const reply = await formSubmit.sendForm(form, async () => {
       const { send: post, toPrintInfo } = kind.prepare(bill, choices)
       return { ...await post(), printed: toPrintInfo }

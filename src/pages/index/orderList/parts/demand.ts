@@ -14,8 +14,8 @@ export const demandByDay = (report: readonly ReserveDemand[], hideZero: boolean)
   const before = new Map<number, Demand>()
   const rows = report.toReversed().map((row): Demand => {
     const last = before.get(row.ProductID)
-    const remain = last ? Math.max(0, sum([last.remain, -undeliveredCount(last)])) : row.StoreAmount
-    const demand = { ...row, remain, need: sum([undeliveredCount(row), -remain]) }
+    const remain = last ? Math.max(0, sum([last.remain, -undeliveredOrAllCount(last)])) : row.StoreAmount
+    const demand = { ...row, remain, need: sum([undeliveredOrAllCount(row), -remain]) }
     before.set(row.ProductID, demand)
     return demand
   })
@@ -23,12 +23,12 @@ export const demandByDay = (report: readonly ReserveDemand[], hideZero: boolean)
 }
 
 /** What is still to be delivered; of goods that are all delivered, all that was ordered. */
-export const undeliveredCount = ({ Amount, SendAmount }: ReserveDemand) => Amount > SendAmount ? sum([Amount, -SendAmount]) : Amount
+export const undeliveredOrAllCount = ({ Amount, SendAmount }: ReserveDemand) => Amount > SendAmount ? sum([Amount, -SendAmount]) : Amount
 
 type PendingRow<Row> = Row & { Status: 0 | 1 }
 
 /** A page of what is still to be delivered. The server tells reservations that were begun from the others: both belong to it. */
-export const readPendingPage = async <Row>(
+export const fetchPendingPage = async <Row>(
   read: (query: ReserveStatQuery) => Promise<Reply<Row[]>>,
   page: PageQuery,
   ID = 0,

@@ -27,7 +27,7 @@ test.for<[Partial<TransferForm>, object?]>([
   [{ InWarehouseID: 0, lines: [] }, { text: '请选择仓库' }],
   [{ lines: [] }, { text: '请至少添加一件货品' }],
   [{ lines: [line, { ...line, ProductID: 8, count: 0 }] }, { text: '货品数量不能为0' }],
-  [{ lines: [{ ...line, count: 13 }] }, { text: '库存不足！', goods: '【茶杯】', mayPass: true }],
+  [{ lines: [{ ...line, count: 13 }] }, { text: '库存不足！', goods: '【茶杯】', mayBeOutdated: true }],
 ])('a transfer with %o is refused with %o', ([change, refusal]) => {
   expect(transferRefusal({ ...form, ...change })).toEqual(refusal)
 })

@@ -41,7 +41,7 @@ export const transferRefusal = ({ OutWarehouseID, InWarehouseID, lines }: Transf
   if (!lines.length) return { text: txt('请至少添加一件货品') }
   if (lines.some(({ count }) => !count)) return { text: txt('货品数量不能为0') }
   const short = linesBeyondStock(lines.map(withGoodsMoney))
-  return short.length ? { text: txt('库存不足！'), goods: short.map(line => `【${goodsName(line)}】`).join(''), mayPass: true } : undefined
+  return short.length ? { text: txt('库存不足！'), goods: short.map(line => `【${goodsName(line)}】`).join(''), mayBeOutdated: true } : undefined
 }
 
 export const transferToSend = ({ date, lines, ...head }: TransferForm): StockTransferInfo => ({

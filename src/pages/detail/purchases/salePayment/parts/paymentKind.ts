@@ -2,7 +2,7 @@ import { Right } from '#model/rights.ts'
 import { fetchLatestSupplier } from '#src/app/document/latestParties.ts'
 import { choosePurchasesToSettle } from '#src/app/document/pickers.ts'
 import { purchaseDebtRow } from '#src/app/document/settle/debts.ts'
-import { storedFieldsToKeep, settlementOf, type SettlementKind } from '#src/app/document/settle/settlement.ts'
+import { keysAndDateToSend, settlementOf, type SettlementKind } from '#src/app/document/settle/settlement.ts'
 import { paymentOrder } from '#src/app/document/settle/settleRecords.ts'
 import type { ChosenSupplier } from '#src/app/parties/chosenParties.ts'
 import { httpFinance } from '#src/datas/finance.ts'
@@ -29,7 +29,7 @@ export const paymentKind: SettlementKind<ChosenSupplier> = {
     const { salePayment, party: { SupplierID }, SettleAccountID } = payment
     return httpFinance.putPaymentOrder({
       ...paymentOrder(salePayment, SupplierID, { OperatorID: salePayment.OperatorID, WarehouseID: 0, SettleAccountID }),
-      ...storedFieldsToKeep(payment),
+      ...keysAndDateToSend(payment),
     })
   },
   remove: httpFinance.delPaymentOrder,

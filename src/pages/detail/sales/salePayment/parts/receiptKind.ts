@@ -2,7 +2,7 @@ import { Right } from '#model/rights.ts'
 import { fetchLatestCustomer } from '#src/app/document/latestParties.ts'
 import { chooseSalesToSettle } from '#src/app/document/pickers.ts'
 import { saleDebtRow } from '#src/app/document/settle/debts.ts'
-import { unlinkDebtsOfOthers, storedFieldsToKeep, linkDebts, settlementOf, type SettlementKind } from '#src/app/document/settle/settlement.ts'
+import { unlinkDebtsOfOthers, keysAndDateToSend, linkDebts, settlementOf, type SettlementKind } from '#src/app/document/settle/settlement.ts'
 import { collectionOrder } from '#src/app/document/settle/settleRecords.ts'
 import type { ChosenCustomer } from '#src/app/parties/chosenParties.ts'
 import { httpFinance } from '#src/datas/finance.ts'
@@ -25,7 +25,7 @@ export const receiptKind: SettlementKind<ChosenCustomer> = {
     const { salePayment, party: customer, SettleAccountID } = receipt
     return httpFinance.putCollectionOrder({
       ...collectionOrder(salePayment, { customer, OperatorID: salePayment.OperatorID, WarehouseID: 0, SettleAccountID }),
-      ...storedFieldsToKeep(receipt),
+      ...keysAndDateToSend(receipt),
     })
   },
   remove: httpFinance.delCollectionOrder,

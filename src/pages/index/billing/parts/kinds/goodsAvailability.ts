@@ -1,6 +1,6 @@
 import { fetchDocumentCustomer, fetchDocumentSupplier } from '#src/app/document/latestParties.ts'
-import { warehouseIDOf } from '#src/app/document/storeLists.ts'
-import { stockUpdater } from '#src/app/document/warehouses.ts'
+import { resolveWarehouseID } from '#src/app/document/storeLists.ts'
+import { fetchStockUpdater } from '#src/app/document/warehouses.ts'
 import { httpPurchaseOrder } from '#src/datas/purchase.ts'
 import { httpSalesOrder } from '#src/datas/sales.ts'
 import { mayHaveBeenSaved } from '#src/runtime/submission.ts'
@@ -24,13 +24,13 @@ const fetchSourceDocument = async ({ SalesOrderID, PurchaseOrderID }: BillingSta
  */
 export const refreshGoodsAvailability = async (bill: BillingState, kind: GoodsKind) => {
   const form = bill.forms[kind.form]
-  const [restock, { returnable, party } = {}] = await Promise.all([
-    stockUpdater(warehouseIDOf(form.WarehouseID), form.items, takesStock(kind)),
+  const [withStock, { returnable, party } = {}] = await Promise.all([
+    fetchStockUpdater(resolveWarehouseID(form.WarehouseID), form.items, takesStock(kind)),
     fetchSourceDocument(form),
   ])
   Object.assign(
     form,
-    restock && { items: form.items.map(restock) },
+    withStock && { items: form.items.map(withStock) },
     !mayHaveBeenSaved(form) && { ...returnable && { returnable }, ...party && { party } },
   )
 }

@@ -36,8 +36,8 @@ export const newCartLine = (goods: Product, { prices }: Pick<PickerMode, 'prices
  */
 export const refreshCartLine = (line: CartLine, goods: LatestGoods, mode: Pick<PickerMode, 'prices'>, offer?: CustomerOffer): CartLine => {
   const { count, Spec, Description, copyDesc, PriceType = 2 } = line
-  const today = { ...newCartLine(goods, mode, goods.unitName, offer), count, Spec, Description, copyDesc }
-  return PriceType === 2 ? today : { ...today, price: PriceType === 1 ? line.price : priceOfKind(goods, PriceType), PriceType }
+  const latestLine = { ...newCartLine(goods, mode, goods.unitName, offer), count, Spec, Description, copyDesc }
+  return PriceType === 2 ? latestLine : { ...latestLine, price: PriceType === 1 ? line.price : priceOfKind(goods, PriceType), PriceType }
 }
 
 /** Goods as the cart holds them. */

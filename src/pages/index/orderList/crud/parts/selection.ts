@@ -73,8 +73,8 @@ export const withOneMore = (line: ChosenLine) => ({
 
 /** Why no more can go out by a tap. */
 export const moreRefusal = ({ count, waitSend }: Pick<ChosenLine, 'count' | 'waitSend'> = { count: 0, waitSend: 0 }) => {
-  if (!waitSend) return { text: txt('此货品已发货完毕'), mayPass: true }
-  return count >= waitSend ? { text: txt('不能大于待发数量'), mayPass: true } : undefined
+  if (!waitSend) return { text: txt('此货品已发货完毕'), mayBeOutdated: true }
+  return count >= waitSend ? { text: txt('不能大于待发数量'), mayBeOutdated: true } : undefined
 }
 
 /** The lines as they are printed: what is still to be delivered; of a completed reservation, what was ordered. */

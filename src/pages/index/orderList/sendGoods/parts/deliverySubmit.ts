@@ -6,7 +6,7 @@ import { clearCachedBalances, maybeSavedText, unsavedText, useDocumentSubmit } f
 import { fetchDocumentCustomer } from '#src/app/document/latestParties.ts'
 import { deliveryTerms, pendingLine } from '#src/app/document/reserve/delivery.ts'
 import { sellsBelowCost } from '#src/app/document/sale/belowCost.ts'
-import { accountOf, warehouseIDOf, type StoreLists } from '#src/app/document/storeLists.ts'
+import { accountOf, resolveWarehouseID, type StoreLists } from '#src/app/document/storeLists.ts'
 import { showRateChange } from '#src/app/document/takeCart.ts'
 import { translateTxt } from '#src/app/language.ts'
 import { errorText } from '#src/datas/http.ts'
@@ -100,7 +100,7 @@ export const useDeliverySubmit = (delivery: DeliveryForm, lists: StoreLists) => 
     if (!await isAccepted() || delivery.form !== form) return
     const choices = {
       OperatorID: form.OperatorID,
-      WarehouseID: warehouseIDOf(form.WarehouseID, lists.warehouses),
+      WarehouseID: resolveWarehouseID(form.WarehouseID, lists.warehouses),
       SettleAccountID: accountOf(lists.accounts, accountId)?.SettleAccountID ?? accountId,
     }
     const reply = await sendForm(

@@ -3,7 +3,7 @@ import type { MoneyRow } from '#src/app/document/funds/moneyRows.ts'
 import { formatNumToUnit } from '#src/utils/numbers.ts'
 
 /** A document behind a figure. */
-export interface DocumentLine {
+export interface ReportedDocument {
   id: string
   date: string
   title: string

@@ -4,7 +4,7 @@ import { documentNumber } from '#src/app/document/funds/moneyRows.ts'
 import { nameTxt, translateTxt } from '#src/app/language.ts'
 import { httpStat } from '#src/datas/stat.ts'
 import { txt } from '#src/utils/txt.ts'
-import { asSinglePage, type DocumentLine } from './documentLines.ts'
+import { asSinglePage, type ReportedDocument } from './documentLines.ts'
 
 /** What came in, or went out, for one thing. */
 export interface FundKind {
@@ -16,7 +16,7 @@ export interface FundKind {
 /** Money that a supplier gave back counts against the others. */
 const signedAmount = ({ TypeName, Pay }: FundStatRow) => TypeName === 'returnsupplier' ? -Pay : Pay
 
-const toDocumentLine = (row: FundStatRow): DocumentLine => ({
+const toReportedDocument = (row: FundStatRow): ReportedDocument => ({
   id: `${row.OrderType}${row.IsReturn}${row.OrderID}`,
   date: row.OrderDate,
   title: row.CounterpartyName ? nameTxt(row.CounterpartyName) : translateTxt(row.OrderTypeName),
@@ -25,8 +25,8 @@ const toDocumentLine = (row: FundStatRow): DocumentLine => ({
   row,
 })
 
-const withDocumentLines = ({ Data, ...reply }: Reply<FundStatRow[]>): Reply<DocumentLine[]> =>
-  ({ ...reply, Data: Data?.map(toDocumentLine) })
+const withReportedDocuments = ({ Data, ...reply }: Reply<FundStatRow[]>): Reply<ReportedDocument[]> =>
+  ({ ...reply, Data: Data?.map(toReportedDocument) })
 
 /** What the statistics of incomes and of expenses have of their own, and the documents behind a kind of either. */
 export const funds = {
@@ -38,8 +38,10 @@ export const funds = {
     },
     documents: async (id: number, StartDate: string, EndDate: string, page: PageQuery) => {
       const query = { StartDate, EndDate, ...page }
-      if (id === 1) return withDocumentLines(await httpStat.getSalesIncomeDetailByPage(query))
-      return withDocumentLines(await (id === 2 ? httpStat.getPayablesDetailByPage(query) : httpStat.getOtherIncomeDetailByPage(query, id)))
+      if (id === 1) return withReportedDocuments(await httpStat.getSalesIncomeDetailByPage(query))
+      return withReportedDocuments(
+        await (id === 2 ? httpStat.getPayablesDetailByPage(query) : httpStat.getOtherIncomeDetailByPage(query, id)),
+      )
     },
   },
   expense: {
@@ -49,8 +51,8 @@ export const funds = {
       return { ...reply, Data: Data?.map(({ ExpenditureTypeID: id, ExpenditureTypeName: name, TotalPrice: sum }) => ({ id, name, sum })) }
     },
     documents: async (id: number, start: string, end: string) => {
-      if (id === 1) return withDocumentLines(asSinglePage(await httpStat.getPurchaseExpenseDetail(start, end)))
-      return withDocumentLines(
+      if (id === 1) return withReportedDocuments(asSinglePage(await httpStat.getPurchaseExpenseDetail(start, end)))
+      return withReportedDocuments(
         asSinglePage(await (id === 2 ? httpStat.getPaymentDetail(start, end) : httpStat.getOtherExpenseDetail(start, end, id))),
       )
     },

@@ -6,7 +6,7 @@ import { detailTxt, factsTxt, nameTxt, translateTxt } from '#src/app/language.ts
 import { httpCustomer } from '#src/datas/customer.ts'
 import { timeToYYYYMMDD } from '#src/utils/dates.ts'
 import { txt } from '#src/utils/txt.ts'
-import { formatMoney, type DocumentLine } from './documentLines.ts'
+import { formatMoney, type ReportedDocument } from './documentLines.ts'
 
 /** A member, with what he bought or paid onto his card. */
 interface MemberSum {
@@ -17,7 +17,7 @@ interface MemberSum {
 }
 
 type ReadMembers = (start: string, end: string, page: PageQuery) => Promise<Reply<MemberSum[]>>
-type ReadLines = (member: { id: number, name: string }, start: string, end: string) => Promise<Reply<DocumentLine[]>>
+type FetchReportedDocuments = (member: { id: number, name: string }, start: string, end: string) => Promise<Reply<ReportedDocument[]>>
 
 /** So many documents of a member are shown. */
 const maxDocuments = 1000
@@ -31,7 +31,7 @@ const fetchPurchaseSums: ReadMembers = async (start, end, { Page, PageSize }) =>
   }
 }
 
-const toSaleLine = ({ OrderID, OrderDate, IsReturn, TotalPriceFinal }: MemberSaleRow): DocumentLine => {
+const toReportedSale = ({ OrderID, OrderDate, IsReturn, TotalPriceFinal }: MemberSaleRow): ReportedDocument => {
   const row = { OrderType: 'XSD', OrderID, IsReturn } as const
   return {
     id: documentNumber(row),
@@ -43,9 +43,9 @@ const toSaleLine = ({ OrderID, OrderDate, IsReturn, TotalPriceFinal }: MemberSal
   }
 }
 
-const fetchSaleLines: ReadLines = async ({ id }, start, end) => {
+const fetchReportedSales: FetchReportedDocuments = async ({ id }, start, end) => {
   const { Data, ...reply } = await httpCustomer.cutomerExpendInfo(id, start, end, maxDocuments)
-  return { ...reply, Data: Data?.map(toSaleLine) }
+  return { ...reply, Data: Data?.map(toReportedSale) }
 }
 
 const fetchRechargeSums: ReadMembers = async (StartDate, EndDate, page) => {
@@ -53,10 +53,10 @@ const fetchRechargeSums: ReadMembers = async (StartDate, EndDate, page) => {
   return { ...reply, Data: Data?.map(({ CustomerID: id, CustomerName: name, Pay: sum }) => ({ id, name, sum })) }
 }
 
-const toRechargeLine = (
+const toReportedRecharge = (
   name: string,
   { LogID, Pay, GrantMoney = 0, GrantPoints, PayType, SettleAccountName = '', OperatorName, Created }: MemberLog,
-): DocumentLine => ({
+): ReportedDocument => ({
   id: `CZD${LogID}`,
   date: timeToYYYYMMDD(Created),
   title: translateTxt(Pay < 0 ? '退款' : '充值'),
@@ -66,19 +66,19 @@ const toRechargeLine = (
   row: { OrderType: 'CZD', OrderID: LogID, name, Counterparty: PayType, SettleAccountName, Pay, GrantMoney, GrantPoints },
 })
 
-const fetchRechargeLines: ReadLines = async ({ id, name }, start, end) => {
+const fetchReportedRecharges: FetchReportedDocuments = async ({ id, name }, start, end) => {
   const { Data, ...reply } = await httpCustomer.cutomerRechargeDetailInfo(id, start, end)
-  return { ...reply, Data: Data?.map(log => toRechargeLine(name, log)) }
+  return { ...reply, Data: Data?.map(log => toReportedRecharge(name, log)) }
 }
 
 /** What the statistics of members' purchases and of their recharges have of their own. */
 export const memberReports = {
   consumption: {
-    name: 'memberConsumptionStat', title: txt('会员消费'), ofOne: txt('{}会员消费'), amount: txt('消费'), read: fetchPurchaseSums, documents: fetchSaleLines,
+    name: 'memberConsumptionStat', title: txt('会员消费'), ofOne: txt('{}会员消费'), amount: txt('消费'), read: fetchPurchaseSums, documents: fetchReportedSales,
     all: '/pages/report/pages/report/memberConsumptionStat/More', one: '/pages/report/pages/report/memberConsumptionStat/Info/Info',
   },
   recharge: {
-    name: 'memberChargeStat', title: txt('会员充值'), ofOne: txt('{}会员充值'), amount: txt('充值'), read: fetchRechargeSums, documents: fetchRechargeLines,
+    name: 'memberChargeStat', title: txt('会员充值'), ofOne: txt('{}会员充值'), amount: txt('充值'), read: fetchRechargeSums, documents: fetchReportedRecharges,
     all: '/pages/report/pages/report/memberChargeStat/More', one: '/pages/report/pages/report/memberChargeStat/Info/Info',
   },
 } as const

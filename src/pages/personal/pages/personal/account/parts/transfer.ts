@@ -10,7 +10,7 @@ export const transferRefusal = (Amount: number, from?: Account, target?: Account
   if (!target) return { text: txt('请选择转入账户！') }
   if (from.SettleAccountID === target.SettleAccountID) return { text: txt('siml_转出转入相同') }
   const { Balance = 0 } = from
-  if (Balance <= 0) return { text: txt('转出账户金额必须大于0！'), mayPass: true }
+  if (Balance <= 0) return { text: txt('转出账户金额必须大于0！'), mayBeOutdated: true }
   if (Amount <= 0) return { text: txt('转账金额必须大于0！') }
-  return Balance < Amount ? { text: txt('转出账号余额不足！'), mayPass: true } : undefined
+  return Balance < Amount ? { text: txt('转出账号余额不足！'), mayBeOutdated: true } : undefined
 }

@@ -34,7 +34,7 @@ export const toStoreFields = ({ name, tel, places, address }: Delivery) =>
   ({ DeliveryMan: name, DeliveryMobile: tel, DeliveryAddress: [...areaLevels.map((_level, depth) => places[depth]), address].join(',') })
 
 /** What can be chosen below the given places: without any, the provinces. */
-export const findAreas = (areas: readonly Area[], places: readonly string[]) => {
+export const findAreasBelow = (areas: readonly Area[], places: readonly string[]) => {
   const rowsOf = (parent?: number) => areas.filter(({ ParentCode }) => ParentCode === parent)
   return places.reduce((rows, place) => rowsOf(rows.findLast(({ AreaName }) => AreaName === place)?.Code), rowsOf(1))
 }

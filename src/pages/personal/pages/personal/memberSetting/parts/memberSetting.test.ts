@@ -1,9 +1,9 @@
 import { expect, test } from 'vitest'
-import { toStoredSetting, settingRefusal, toTypedSetting, defaultSetting } from './memberSetting.ts'
+import { toStoredSetting, settingRefusal, toSettingForm, defaultSetting } from './memberSetting.ts'
 
 test.each([
   [{ DiscountLevel3: undefined }, 1, '请设置金牌会员折扣'],
-  [{ DiscountLevel3: toTypedSetting({ ...defaultSetting, DiscountLevel3: 0 }).DiscountLevel3 }, 1, '请设置金牌会员折扣'],
+  [{ DiscountLevel3: toSettingForm({ ...defaultSetting, DiscountLevel3: 0 }).DiscountLevel3 }, 1, '请设置金牌会员折扣'],
   [{ DiscountLevel3: 0 }, 1, undefined],
   [{ Point: undefined }, 1, undefined],
   [{ Point: undefined }, 2, '请设置积分比例'],

@@ -4,7 +4,7 @@ import { txt } from '#src/utils/txt.ts'
 type NumberField = 'DiscountLevel1' | 'DiscountLevel2' | 'DiscountLevel3' | 'Point' | 'PointPay' | 'PointMax'
 
 /** The store's settings while somebody types: an empty field holds no figure. */
-export type TypedSetting = Omit<MemberSetting, NumberField> & Partial<Record<NumberField, number>>
+export type SettingForm = Omit<MemberSetting, NumberField> & Partial<Record<NumberField, number>>
 
 /** What a store begins with that never set anything. */
 export const defaultSetting: MemberSetting = {
@@ -52,17 +52,17 @@ export const tabs: Record<1 | 2, Tab> = {
 }
 
 /** Why a tab can't be saved. */
-export const settingRefusal = (setting: TypedSetting, tab: 1 | 2) =>
+export const settingRefusal = (setting: SettingForm, tab: 1 | 2) =>
   tabs[tab].fields.find(({ name }) => setting[name] === undefined)?.missing
 
 /** A 0 that stands there from before was never set; one that is typed is meant. */
-export const toTypedSetting = (setting: MemberSetting): TypedSetting => {
-  const shown: TypedSetting = { ...setting }
+export const toSettingForm = (setting: MemberSetting): SettingForm => {
+  const shown: SettingForm = { ...setting }
   for (const { name } of [...tabs[1].fields, ...tabs[2].fields]) if (!shown[name]) delete shown[name]
   return shown
 }
 
 export const toStoredSetting = ({
   DiscountLevel1 = 0, DiscountLevel2 = 0, DiscountLevel3 = 0, Point = 0, PointPay = 0, PointMax = 0, ...rest
-}: TypedSetting): MemberSetting =>
+}: SettingForm): MemberSetting =>
   ({ ...rest, DiscountLevel1, DiscountLevel2, DiscountLevel3, Point, PointPay, PointMax })
