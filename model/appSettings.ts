@@ -1,24 +1,23 @@
-/** What an installation sets for the app; the server hands it over with the first page. */
+/** Settings of one installation. The server writes them into the page that starts the app. */
 export interface AppSettings {
-  /** Base of every server call; ends with "salesapi/". */
+  /** Base URL of all server requests; ends with "salesapi/". */
   API_URL: string
-  /** The application key that travels with each sign-in: 32 hexadecimal digits. */
+  /** 32 hexadecimal digits, sent with each sign-in. */
   AppKey: string
   SupportPhone: string
-  /** Address of the desktop web version. */
+  /** URL of the web version for computers. */
   DesktopUrl: string
-  /** Where the user agreement and the privacy policy stand; empty: the app's own pages. */
+  /** URLs of the user agreement and the privacy policy; empty = the app's own pages. */
   AgreementUrl: string
   PrivacyUrl: string
-  /** Whether pages offer to hand on a link to a document, and to promote goods. */
+  /** Whether pages offer to share a link to a document, and to promote products. */
   ShowShare: boolean
   /** The company that runs this installation. */
   CompanyName: string
-  /** The shop's, such as "Asia/Shanghai"; empty: the phone's own. */
+  /** The shop's time zone, such as "Asia/Shanghai"; empty = the phone's. */
   TimeZone: string
-  /** The machine's own address in the shop's network, for phones; empty where the app is open at such an address already. */
+  /** The server's address in the shop's network. Set only if the app was opened at localhost: links for other phones need it. */
   NetworkAddress: string
 }
 
-/** Whether this name means the machine itself, on whichever one it is read. */
 export const isLocalhost = (host: string) => /^(localhost|127\.[\d.]+|\[::1\])$/.test(host)

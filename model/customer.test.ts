@@ -4,7 +4,7 @@ import { mergeLabelIDs } from './customer.ts'
 test.each([
   ['1,2', '1', '1,3', '1,2,3'],
   ['1,2', '1', '', '2'],
-  // Both took the same one off, or put it on.
+  // Both people removed the same label, or both added it.
   ['', '1', '', ''],
   ['1,2', '1', '2,1', '1,2'],
   ['3', '1', '1', '3'],

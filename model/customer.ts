@@ -2,29 +2,29 @@ import { mergeChoices } from './mergeChoices.ts'
 import type { Product } from './goods.ts'
 import type { Flag, PageQuery, WholeListQuery } from './reply.ts'
 
-/** The fixed customers of the counter. They are never stored and may not carry debts. */
+/** The two walk-in customers. They are in no table and can't have debts. */
 export const WalkInRetailCustomerID = 1
 export const WalkInWholesaleCustomerID = 2
 
-/** The parties of the counter, whoever they are, have no debts, cards or points. Suppliers that are stored begin behind them too. */
+/** Walk-in customers and suppliers have no debts, cards or points. The ids of all other customers and suppliers are higher. */
 export const isWalkIn = (PartyID: number) => PartyID <= WalkInWholesaleCustomerID
 
 /** The price class: 0 retail, 1 wholesale, 2 agent. */
 export type CustomerType = 0 | 1 | 2
 
-/** Which price of the goods each kind of customer pays. */
+/** The price of a product that each type of customer pays. */
 export const priceFieldByType = { 0: 'RetailPrice', 1: 'WholesalePrice', 2: 'AgentPrice' } as const satisfies Record<CustomerType, keyof Product>
 
-/** 0 is no member, 1 to 3 are the levels. */
+/** 0 = no member, 1 to 3 = level. */
 type MemberLevel = 0 | 1 | 2 | 3
 
 export interface Customer {
   CustomerID: number
   CustomerNumber: string
   Name: string
-  /** The pinyin initials of the name, as the server reads them. */
+  /** Pinyin initials of the name, set by the server. */
   Initials?: string
-  /** A short code: the initials, unless another one was typed. */
+  /** The pinyin initials of the name, unless a person typed another code. */
   Code: string
   GroupID: number
   StoreID: number
@@ -32,7 +32,7 @@ export interface Customer {
   Mobile: string
   Tel: string
   Address: string
-  /** Ids of the customer's tags, such as "3,7". */
+  /** Label ids, such as "3,7". */
   LabelID: string
   Description: string
   Created: string
@@ -45,31 +45,31 @@ export interface Customer {
   MemberNumber: string
   CardBalance: number
   MemberPoints: number
-  /** The salesperson; 0 = none. */
+  /** The employee who looks after the customer; 0 = none. */
   OperatorID: number
   OperatorName?: string
   /** 1 = may order online. */
   OpenQuorvel: Flag
-  /** The customer's own store in the system; 0 = not linked. */
+  /** The customer's own store in this system; 0 = none. */
   CustomerStoreID: number
   CustomerStoreNo: number
-  /** The last follow-up note; only in the list of customers that have one. */
+  /** The latest follow-up note; only in the list of customers that have one. */
   FollowUpContent?: string
 }
 
 const idsIn = (list: string) => list.split(',').filter(Boolean)
 
-/** The tags of a customer whom two people have tagged. */
+/** Merges the labels of a customer whom two people edited at the same time. */
 export const mergeLabelIDs = (today: string, shown: string, typed: string) => mergeChoices(idsIn(today), idsIn(shown), idsIn(typed)).join()
 
 export interface CustomerPageQuery extends WholeListQuery {
   CustomerName: string
-  /** 1 = only those who owe something, 2 = only members. */
+  /** 1 = only customers with debts, 2 = only members. */
   type: Flag | 2
   CustomerID: number
   /** -1 = all. */
   CustomerType: -1 | CustomerType
-  /** 0 = everybody's. */
+  /** 0 = all employees. */
   OperatorID: number
   LabelID: string
   Mobile: string
@@ -106,7 +106,7 @@ export interface FollowUpQuery extends PageQuery {
 
 export interface StatementQuery extends PageQuery {
   CustomerID: number
-  /** Eight digits, as is the end. */
+  /** YYYYMMDD, like `End`. */
   Start: string
   End: string
 }
@@ -114,26 +114,26 @@ export interface StatementQuery extends PageQuery {
 export interface CustomerStatement {
   StartAmount: number
   EndAmount: number
-  /** What was collected in the range. */
+  /** Received from the customer in the period. */
   IncomeAmount: number
-  /** What was added in the range. */
+  /** Not a refund: sales less returns in the period. */
   ReFundAmount: number
   items: StatementItem[] | null
 }
 
 export interface StatementItem {
   OrderID: number
-  /** 1 and 2 sale and sales return, 3 receipt, 6 reservation order. */
+  /** 1 = sale, 2 = sales return, 3 = receipt, 6 = reservation. */
   TypeID: number
   OrderTypeName: string
   Price: number
-  /** What was paid with it; below zero what was given back. */
+  /** Paid with the document; negative if money was given back. */
   Collected: number
   /** Unix seconds. */
   Created: number
 }
 
-/** What one customer was promised for one goods. */
+/** The price that one customer was promised for one product. */
 export interface CustomerOffer {
   OfferID: number
   GroupID: number
@@ -142,20 +142,19 @@ export interface CustomerOffer {
   /** The customer. */
   TargetID: number
   RetailPrice: number
-  /** The quote; `RetailPrice` holds the same. */
+  /** The quoted price; `RetailPrice` has the same value. */
   WholesalePrice: number
   KeyAccountPrice: number
   OperatorID: number
   Desc?: string
   Created?: string
   AgentPrice?: number
-  /** The customer's last bill of the goods; 0 = none. */
+  /** Price in the customer's latest sale of the product; 0 = none. */
   LastOrderPrice?: number
   /** Unix seconds. */
   LastOrderDate?: number
-  /** The customer's name, in the list of one goods' quotes. */
+  /** The customer's name; only in the list of quotes for one product. */
   Name?: string
-  /** The goods as lists show them. */
   ProductName?: string
   Spec?: string
   ProductPic?: string
@@ -180,13 +179,13 @@ export interface CustomerOfferLog {
   ProductName?: string
 }
 
-/** Goods with the price that a customer was quoted last; `Price` is the goods' own. */
+/** `RetailPrice` is the latest price that a customer was quoted, `Price` the product's own retail price. */
 export type QuotedProduct = Product & { Price: number }
 
 export interface OfferProductQuery extends PageQuery {
   CustomerID: number
   ProductTypeID: number
-  /** Goods without a category: `ProductTypeID` 0 asks for all. */
+  /** Only products without a category: `ProductTypeID` 0 means all products. */
   OnlyUntyped?: boolean
   ProductName: string
 }

@@ -1,10 +1,10 @@
 /**
- * What travels for the book of a store: its first one has no mark, and each deletion of the store's data begins another.
- * Records of earlier builds have none.
+ * The id of a store's data set, as phones send it. `Book` is empty for a store's first data set, and absent in records that
+ * older releases stored.
  */
 export const dataSetID = (Book?: string) => Book || 'first'
 
-/** So begin the marks of the books that stores were given when their server was restored from a backup. */
+/** The ids of data sets that began when the server was restored from a backup have this prefix. */
 export const restoredPrefix = 'restored'
 
 export const isRestoredDataSet = (Book?: string) => dataSetID(Book).startsWith(restoredPrefix)

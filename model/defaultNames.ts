@@ -1,10 +1,10 @@
 import type { SettleAccount } from './finance.ts'
 
-// What every store has from the start, as it is stored: phones show it in their own language.
+// Names that every store has from the start. They are stored in Chinese; phones show them in their own language.
 
 export const walkInNames = { retail: '零售客户', wholesale: '批发客户', supplier: '零散供应商' } as const
 
-/** The same in every store, in the order in which phones show them: they tick the third one by themselves when a sale isn't fully paid. */
+/** Every store has these labels. Phones show them in this order, and select the third one automatically if a sale isn't fully paid. */
 export const salesLabels = [
   { ID: 1, LabelName: '加急' }, { ID: 2, LabelName: '已结清' }, { ID: 6, LabelName: '未付清' }, { ID: 3, LabelName: '已发货' },
   { ID: 4, LabelName: '待发货' }, { ID: 5, LabelName: '待开票' }, { ID: 7, LabelName: '已开票' }, { ID: 8, LabelName: '其他' },
@@ -12,7 +12,7 @@ export const salesLabels = [
 
 export const mainWarehouseName = '主仓库'
 
-/** Every store keeps this account. */
+/** This account can't be deleted. */
 export const cashAccountName = '现金'
 
 export const defaultAccounts = [
@@ -20,7 +20,7 @@ export const defaultAccounts = [
   { SettleAccountName: '支付宝', AccountTypeID: 5 }, { SettleAccountName: '银行卡', AccountTypeID: 2 },
 ] satisfies Partial<SettleAccount>[]
 
-/** Units with the words under which the packs have them: elsewhere some of them count other things. */
+/** Each unit with its own key in the language packs: elsewhere in the app, the same character may count other things. */
 export const defaultUnits = {
   个: 'siml_单位个', 件: 'siml_单位件', 箱: 'siml_单位箱', 盒: 'siml_单位盒', 包: 'siml_单位包', 瓶: 'siml_单位瓶', 袋: 'siml_单位袋', 条: 'siml_单位条',
   支: 'siml_单位支', 台: 'siml_单位台', 套: 'siml_单位套', 双: 'siml_单位双', 张: 'siml_单位张', 米: 'siml_单位米', 斤: 'siml_单位斤', 公斤: 'siml_单位公斤',
@@ -28,6 +28,6 @@ export const defaultUnits = {
 
 export const defaultLossReasons = ['过期', '破损', '变质', '丢失', '自用', '其他']
 
-/** What other incomes and other expenses are booked under, with their icons. */
+/** Types of other income and other expense, each with the number of its icon. */
 export const defaultIncomeTypes = [['服务费', '20'], ['利息收入', '15'], ['租金收入', '3'], ['废品收入', '13'], ['佣金收入', '32'], ['其他收入', '1']] as const
 export const defaultExpenseTypes = [['房租', '3'], ['工资', '5'], ['水电费', '4'], ['运费', '2'], ['办公费', '10'], ['招待费', '6'], ['其他支出', '1']] as const

@@ -1,19 +1,19 @@
 import type { Versioned } from './reply.ts'
 
-/** The letter codes of documents. A document's number is shown as its code and its `OrderID`. */
+/** Codes of the kinds of documents. A document's number is shown as its code and its `OrderID`. */
 export type DocumentTypeCode =
   | 'XSD' // sale
-  | 'XTD' | 'TXSD' // sales return: in numbers, and in printing and type names
+  | 'XTD' | 'TXSD' // sales return: XTD in numbers, TXSD in printing and type names
   | 'SKD' // receipt
-  | 'JHD' | 'CGD' // purchase: everywhere, and in the list of unpaid purchases
-  | 'JTD' | 'TJHD' // purchase return: in numbers, and in printing and type names
+  | 'JHD' | 'CGD' // purchase: CGD only in the list of unpaid purchases
+  | 'JTD' | 'TJHD' // purchase return: JTD in numbers, TJHD in printing and type names
   | 'FKD' // payment
   | 'SRD' // other income
   | 'ZCD' // other expense
-  | 'XSDD' | 'YDD' // reservation order: everywhere, and in account flows
+  | 'XSDD' | 'YDD' // reservation: YDD only in account flows
   | 'CGYF' // freight of a purchase
-  | 'XSYF' | 'XSYFD' | 'KDD' // freight of an express note
-  | 'CZD' // member-card recharge
+  | 'XSYF' | 'XSYFD' | 'KDD' // express fee of a sale
+  | 'CZD' // recharge of a member card
   | 'PDD' // stock check
   | 'DBD' // transfer between warehouses
   | 'CKD' // stock-out
@@ -21,37 +21,37 @@ export type DocumentTypeCode =
   | 'BX' // expense claim
   | 'ZC' // assembly: in account flows
 
-/** What a saved document hands to the print page. */
+/** The kinds of documents that can be printed. */
 export type PrintableDocument = 'XSD' | 'TXSD' | 'JHD' | 'TJHD' | 'XSDD'
 
-/** Which party an income or expense belongs to: nobody, a customer, a supplier. */
+/** 0 = none, 1 = customer, 2 = supplier. */
 export type CounterpartyKind = 0 | 1 | 2
 
-/** What a sale, a purchase and their returns say alike. */
+/** Fields that sales, purchases and their returns have in common. */
 export interface TradeOrder extends Versioned {
   /** 0 in a new document: the server numbers it. */
   OrderID: number
   GroupID: number
   StoreID: number
   Status: number
-  /** Quantity in all. */
+  /** Total quantity. */
   Count: number
-  /** YYYY-MM-DD hh:mm:ss; read with a "T" in the middle. */
+  /** Sent as YYYY-MM-DD hh:mm:ss; replies have a "T" in place of the blank. */
   OrderDate: string
   OrderType: number
-  /** In money, with the document: paid for it, or given back. */
+  /** Money paid with the document, or given back with a return. Doesn't include card balance, points and later receipts. */
   Pay: number
   SalesmanID: number
-  /** The member of staff whose document it is. */
+  /** The employee to whom the document belongs. */
   OperatorID: number
-  /** From the server, which also names those who have left. */
+  /** Set by the server, also for former employees. */
   OperatorName?: string
   /** Before the discount. */
   TotalPrice: number
-  /** After it. */
+  /** After the discount. */
   TotalPriceFinal: number
   SettleAccountID: number
-  /** In lists. */
+  /** Only in lists. */
   SettleAccountName?: string
   /** The parcel's tracking number; 0 or empty = none. */
   ExpressID: string | 0
@@ -59,14 +59,11 @@ export interface TradeOrder extends Versioned {
   WarehouseID: number
   /** Joined by commas. */
   ProductNames: string
-  /**
-   * From the server: what is still owed of it, less what its returns took off;
-   * once it is settled, what the receipt or payment paid of it.
-   */
+  /** Set by the server: the unpaid amount, less returns. After a receipt or payment has settled the document, the amount that it paid. */
   OpenAmount?: number
 }
 
-/** What every line of a sale, a purchase or their returns says of its goods. */
+/** Fields that the lines of sales, purchases and their returns have in common. */
 export interface OrderLine {
   /** 0 in a new line. */
   OrderProductID: number
@@ -84,7 +81,7 @@ export interface OrderLine {
   /** The quantity. */
   Amount: number
   Price: number
-  /** Somebody typed the price, and may have agreed on it with the customer. Only phones say so, it isn't stored. */
+  /** True if a person typed the price: it may have been agreed on with the customer. Sent by phones, not stored. */
   IsTyped?: boolean
   TotalPrice: number
   TotalPriceFinal: number

@@ -2,8 +2,9 @@ import type { ExpressSms } from './sales.ts'
 import { truncateAtWord } from './truncateAtWord.ts'
 
 /**
- * A name that people typed, as messages hold it: whoever gets one may know neither shop nor sender, so it leads nowhere and tells no
- * story. Signs that nobody sees would hide an address from here, not from the phone that gets it.
+ * Cleans a typed name for a text message. The receiver may know neither shop nor sender, so a name must not contain a link
+ * or a long text. Invisible characters are removed first: they would hide a link from this check, but not from the receiving
+ * phone.
  */
 export const nameInMessage = (name: string) => truncateAtWord(
   name.replace(/[\p{Cf}\p{DI}]/gu, '').replace(/[.．。｡](?=\p{L}|\d+[.．。｡]\d)|\/\//gu, ' '),
@@ -12,11 +13,11 @@ export const nameInMessage = (name: string) => truncateAtWord(
 
 const numberInMessage = (number: string) => number.replace(/[^\w+-]/g, '').slice(0, 40)
 
-/** What the customer is told once the parcel is on its way. */
+/** Tells a customer that the courier has their parcel. */
 export const expressText = ({ CustomerName, ExpressName, ExpressID, ContactMobile }: ExpressSms, shopName: string, company: string) =>
   `【${company}】${CustomerName ? `${nameInMessage(CustomerName)}，` : ''}您的快递已经寄出，`
   + `发件人：${nameInMessage(shopName)}，承运人：${nameInMessage(ExpressName)}，`
   + `货运单号：${numberInMessage(ExpressID)}，有问题请致电${numberInMessage(ContactMobile)}。`
 
-/** How many messages a text takes. */
+/** A long text is sent and counted as several messages. */
 export const smsCount = (text: string) => Math.ceil(text.length / 70)

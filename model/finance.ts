@@ -10,36 +10,36 @@ export interface SettleAccount {
   StoreID: number
   SettleAccountName: string
   AccountTypeID: AccountType
-  /** Only whoever may see funds is told. */
+  /** Only for callers who may see funds. */
   Balance?: number
-  /** The bank and the number there. */
+  /** The name of the bank; `Account` is the number there. */
   AccountName: string
   Account: string
-  /** The stored path of the payment code's picture. */
+  /** Path of the picture with the payment code. */
   QRCode: string
   UseQRCode: Flag
-  /** 1 = a bill starts with this account. */
+  /** 1 = selected in new documents. */
   IsDefault: Flag
 }
 
 export interface SettleAccountOrderQuery extends PageQuery {
-  /** The account. */
+  /** The settle account. */
   ID: number
-  /** Eight digits, as is the end. */
+  /** YYYYMMDD, like `End`. */
   Start: string
   End: string
 }
 
-/** One movement of an account; a member's recharge also brings what its page shows. */
+/** A change of an account's balance. The optional fields are only in recharges of member cards. */
 export interface SettleAccountOrder extends Partial<Pick<IncomeExpenseOrder, 'name' | 'Counterparty' | 'GrantMoney' | 'GrantPoints'>> {
   OrderDate: string
   OrderType: DocumentTypeCode
   OrderID: number
-  /** 1 = `ID` names a customer, else a supplier. */
+  /** 1 = `ID` is a customer, else a supplier. */
   IDType: number
   ID: number
   personName: string
-  /** Signed: what left the account is negative. */
+  /** Negative if money left the account. */
   TotalPrice: number
   Name: string
   Icon: string
@@ -47,7 +47,7 @@ export interface SettleAccountOrder extends Partial<Pick<IncomeExpenseOrder, 'na
 
 export interface AccountTransfer {
   AccountTransferID?: number
-  /** Eight digits. */
+  /** YYYYMMDD. */
   OrderDatetime: string
   GroupID: number
   StoreID: number
@@ -66,12 +66,12 @@ export interface AccountTransferQuery extends PageQuery {
   StoreID: number
   SettleAccountID: number
   TransferDirection: number
-  /** Eight digits, as is the end. */
+  /** YYYYMMDD, like `End`. */
   Start: string
   End: string
 }
 
-/** Money that settles debts: what a receipt and a payment say alike. */
+/** Fields that receipts and payments have in common. */
 export interface SettlementOrder extends WithRequestID, Versioned {
   CollectionID: number
   /** 0 in a new document: the server numbers it. */
@@ -80,30 +80,30 @@ export interface SettlementOrder extends WithRequestID, Versioned {
   StoreID: number
   Pay: number
   SettleAccountID: number
-  /** In lists. */
+  /** Only in lists. */
   SettleAccountName?: string
   OrderDate: string
   Desc: string
   OperatorID: number
-  /** From the server, which also names those who have left. */
+  /** Set by the server, also for former employees. */
   OperatorName?: string
-  /** Credit paid a part of what it settled. */
+  /** 1 = the party's credit paid a part of the settled documents. */
   HasCredit?: Flag
 }
 
-/** Money received from a customer. */
+/** A receipt: money from a customer. */
 export interface CollectionOrder extends SettlementOrder {
   CustomerID: number
   CustomerName?: string
-  /** The sales it settles, such as "12,13". */
+  /** Ids of the settled sales, such as "12,13". */
   SalesOrderIDs?: string
 }
 
-/** Money paid to a supplier. */
+/** A payment: money to a supplier. */
 export interface PaymentOrder extends SettlementOrder {
   SupplierID: number
   SupplierName?: string
-  /** The purchases it settles (_1) or no longer settles (_0), such as "12_1,13_0". */
+  /** Ids of purchases that the payment settles (_1) or no longer settles (_0), such as "12_1,13_0". */
   PurchaseOrderIDs?: string
 }
 
@@ -118,7 +118,7 @@ export interface PaymentOrderQuery extends PageQuery, NameSearch {
   SupplierName: string
 }
 
-/** What other incomes and other expenses share. */
+/** Fields that other incomes and other expenses have in common. */
 export interface OtherFundOrder extends WithRequestID {
   Icon: string
   GroupID: number
@@ -129,7 +129,7 @@ export interface OtherFundOrder extends WithRequestID {
   CounterpartyID: number
   CounterpartyName?: string
   SettleAccountID: number
-  /** Stored paths joined by ";". */
+  /** Picture paths joined by ";". */
   BillPic: string
   Pay: number
   OrderDate: string
@@ -150,7 +150,7 @@ export interface OtherExpenditure extends OtherFundOrder, Versioned {
 export interface IncomeType {
   IncomeTypeID: number
   IncomeTypeName: string
-  /** A picture number. */
+  /** The number of a picture. */
   Icon: string
   GroupID: number
   StoreID: number
@@ -159,7 +159,7 @@ export interface IncomeType {
 export interface ExpenditureType {
   ExpenditureTypeID: number
   ExpenditureTypeName: string
-  /** A picture number. */
+  /** The number of a picture. */
   Icon: string
   GroupID: number
   StoreID: number
@@ -170,7 +170,7 @@ export interface FundOrderQuery extends PageQuery, NameSearch {
   OperatorID: number
   OrderID: number
   CounterpartyName: string
-  /** Eight digits, as is the end. */
+  /** YYYYMMDD, like `EndDate`. */
   StartDate: string
   EndDate: string
   /** 1 income, 2 expense. */
@@ -178,7 +178,7 @@ export interface FundOrderQuery extends PageQuery, NameSearch {
   SearchType: string
 }
 
-/** Any document that moved money, as the funds lists show it. */
+/** Any document that moved money, as lists of funds show it. */
 export interface IncomeExpenseOrder {
   OrderType: DocumentTypeCode
   OrderID: number
@@ -193,7 +193,10 @@ export interface IncomeExpenseOrder {
   Pay: number
   OrderDate: string
   IsReturn: Flag
-  /** Only in a member's recharge, whose `Counterparty` is its settle account: the member's name and what was given on top. */
+  /**
+   * The member's name. This field, `GrantMoney` and `GrantPoints` are only in recharges of member cards, where
+   * `Counterparty` is the settle account.
+   */
   name?: string
   GrantMoney?: number
   GrantPoints?: number
@@ -201,6 +204,6 @@ export interface IncomeExpenseOrder {
 
 export interface FundOrderPage {
   Datas: IncomeExpenseOrder[]
-  /** Over the whole filter, not only this page. */
+  /** The total of all pages. */
   StatisMoney: number
 }

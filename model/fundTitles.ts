@@ -2,16 +2,16 @@ import type { DocumentTypeCode } from './document.ts'
 
 export interface FundTitle {
   name: string
-  /** What it is called where the money went back. */
+  /** The name if the money was given back. */
   back?: string
   Icon: string
-  /** The code in account flows and in lists of funds, where it isn't the document's own. */
+  /** The code in account flows (`flow`) and in lists of funds (`fund`), if it differs from the document's own. */
   flow?: DocumentTypeCode
   fund?: DocumentTypeCode
   IsReturn?: 1
 }
 
-/** How the documents that move money show in account flows and lists of funds. */
+/** Names and icons of the documents that move money, for account flows and lists of funds. */
 export const fundTitles: Partial<Record<DocumentTypeCode, FundTitle>> = {
   XSD: { name: '销售收入', Icon: '3' },
   XTD: { name: '销售退货', Icon: '3', fund: 'XSD', IsReturn: 1 },

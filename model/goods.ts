@@ -5,36 +5,36 @@ export interface Product {
   GroupID: number
   StoreID: number
   ProductName: string
-  /** The pinyin initials of the name, by which lists find the goods. */
+  /** Pinyin initials of the name, for searches. */
   Code: string
   ProductNumber: string
   BarCode: string
   Spec: string
-  /** 0 = none, as for the unit and the brand. */
+  /** 0 = none, also for the unit and the brand. */
   ProductTypeID: number
   UnitID: number
   BrandID: number
   BrandName?: string
   SupplierID?: number
   SupplierName?: string
-  /** Where the opening stock lies; 0 = the main warehouse. */
+  /** The warehouse of the opening stock; 0 = the main warehouse. */
   WarehouseID: number
-  /** The stock, in a list that of the warehouse asked for. */
+  /** The stock; in a list for one warehouse, the stock there. */
   Amount: number
   InitialStock: number
   InitialCost: number
-  /** The moving average of what the stock cost; absent in a record that was never given one. */
+  /** The moving average of what the stock cost; absent if the product never had a cost. */
   UnitCost?: number
   PurchaseCost: number
-  /** What a purchase begins with, where there is no purchase price: what was paid for the goods last. */
+  /** The latest purchase price. New purchases suggest it if there is no `PurchaseCost`. */
   LastPaid?: number
   WholesalePrice: number
   RetailPrice: number
   AgentPrice: number
-  /** 0 = no bound. */
+  /** 0 = no limit, also for `MaxStock`. */
   MinStock: number
   MaxStock: number
-  /** 1 = no stock is kept for these goods. */
+  /** 1 = a product without stock tracking. */
   IsZeroStock?: Flag
   /** False = no longer on sale. */
   Status: boolean
@@ -42,54 +42,54 @@ export interface Product {
   Description: string
   ProductPic: string
   Introduce?: string
-  /** Stored paths joined by ";". */
+  /** Picture paths joined by ";". */
   ImageList?: string
-  /** Rows in its bill of materials. */
+  /** The number of parts in the product's bill of materials. */
   ComponentCount?: number
-  /** The names of its unit and category; only in the single record. */
+  /** Names of the unit and the category; only in the reply for a single product. */
   unitName?: string
   productTypeName?: string
   Initials?: string
-  /** When its stock was last checked, in Unix seconds; only in a warehouse's list. */
+  /** When the stock was last checked, in Unix seconds; only in a list for one warehouse. */
   CheckInventoryDate?: number
 }
 
 export interface ProductPageQuery extends WholeListQuery {
   /** 0 = all. */
   WarehouseID?: number
-  /** Name, initials, number or barcode. */
+  /** Text to search for: name, initials, number or bar code. */
   Name: string
-  /** The sort code. */
+  /** The number of a sort order: see `sortOrders` on the server. */
   OrderBy: number
   Warning: number
-  /** 0 all; 1 without goods that keep no stock; 2 only goods in stock; 3 both. */
+  /** 0 = all, 1 = no products without stock tracking, 2 = no products that are out of stock, 3 = neither of the two. */
   Zero: number
-  /** -1 all, 0 goods without a category. */
+  /** -1 = all, 0 = products without a category. */
   ProductTypeID: number
-  /** 1 or "" on sale, -1 stopped ones too. */
+  /** 1 or "" = on sale, -1 = also those no longer on sale. */
   ProductStatus: number | ''
-  /** Only these goods, joined by ",". */
+  /** Only these products: ids joined by ",". */
   ProductIDs?: string
-  /** 1 = `Amount` is what is there for new documents, without the goods that wait to leave. */
+  /** 1 = `Amount` is the available stock: without what waits to leave the warehouse. */
   Free?: Flag
-  /** 1 = nobody is shown how many match, and what they come to. */
+  /** 1 = the page shows no totals, so the server doesn't calculate them. */
   RowsOnly?: Flag
 }
 
 export interface ProductPage extends ListChanges {
   Products: Product[]
-  /** Over everything that matches. */
+  /** Totals of all pages. */
   Stat?: { TotalCost: number, StockAmount: number }
 }
 
 export interface ProductIntroduction {
   ProductID: number
   Introduce: string
-  /** Stored paths joined by ";". */
+  /** Picture paths joined by ";". */
   ImageList: string
 }
 
-/** What the debt, cart and template pages need to know of goods today. */
+/** The latest data of a product, for the debt, cart and template pages. */
 export type ProductPriceRow = Pick<Product,
   | 'ProductID' | 'ProductName' | 'ProductPic' | 'UnitID' | 'PurchaseCost' | 'RetailPrice' | 'WholesalePrice'
   | 'AgentPrice' | 'MinStock' | 'Amount' | 'IsZeroStock'> & { Desc: string }
@@ -108,7 +108,7 @@ export interface Unit {
   Code: string
 }
 
-/** How deep categories go. */
+/** The maximum depth of nested categories. */
 export const categoryLevels = 4
 
 export interface ProductType {
@@ -118,7 +118,7 @@ export interface ProductType {
   ProductTypeName: string
   /** 0 on the top level. */
   ParentID: number
-  /** The ids of all above it, such as ",12,34,"; empty on the top level. */
+  /** Ids of all categories above this one, such as ",12,34,"; empty on the top level. */
   Path: string
   Initials?: string
 }
@@ -131,7 +131,7 @@ export interface Brand {
 
 export interface BrandQuery extends Brand, PageQuery {}
 
-/** One row of a bill of materials. */
+/** A part in the bill of materials of a product. */
 export interface ProductComponent {
   ProductComponentID: number
   ChildProductID: number
@@ -144,11 +144,11 @@ export interface ProductComponent {
   ProductPic?: string
   Spec?: string
   IsZeroStock?: Flag
-  /** What it sells for. */
+  /** The part's selling price. */
   Price?: number
 }
 
-/** Asks for the document lines of one goods. */
+/** Filter for the document lines of one product. */
 export interface ProductLineQuery extends PageQuery {
   StoreID: number
   OrderID: number | ''
@@ -162,7 +162,7 @@ export interface ProductLineQuery extends PageQuery {
   CustomerName: string
 }
 
-/** One document line of the goods' history. */
+/** A line of a document, in the history of its product. */
 export interface ProductHistoryLine {
   OrderID: number
   OrderProductID: number
@@ -174,7 +174,7 @@ export interface ProductHistoryLine {
   TotalPrice: number
   TotalPriceFinal: number
   UnitID: number
-  /** What all lines of its day come to. */
+  /** Total of all lines of the same day, like `DayMoney`. */
   DayAmount: number
   DayMoney: number
 }

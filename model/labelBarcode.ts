@@ -1,17 +1,17 @@
 import { checkDigit } from './barCodes.ts'
 
-/** What a label's printer takes for a bar code. */
+/** A bar code as the label printer receives it. */
 interface LabelBarcode {
-  /** Its number for the kind of bar code. */
+  /** The printer's number for the format: 67 = EAN-13, 73 = Code 128. */
   type: number
   data: number[]
-  /** The width in bars of the narrowest kind. */
+  /** The width, as a multiple of the narrowest bar. */
   modules: number
 }
 
-/** The dots across a label. */
+/** The width of a label in dots. */
 export const labelWidth = 384
-/** The narrowest bar that scanners read, in dots. */
+/** The width of the narrowest bar that scanners can read, in dots. */
 export const narrowestBar = 2
 
 export const ean13Modules = 95
@@ -19,8 +19,8 @@ export const ean13Modules = 95
 const bytesOf = (text: string) => [...text].map(sign => sign.charCodeAt(0))
 
 /**
- * Code 128 holds what EAN-13 can't. Digits in pairs take half the room.
- * One that is left over calls for another set of signs: only where the code is too long without.
+ * Encodes all that EAN-13 can't. Digits in pairs take half the width. A single digit after the pairs needs another character
+ * set, so an odd number of digits is only sent in pairs if the code would be too long otherwise.
  */
 const code128 = (code: string): LabelBarcode => {
   const pairs = /^(\d\d)+$|^\d{13,}$/.test(code) ? code.match(/\d\d/g) ?? [] : []
@@ -30,7 +30,7 @@ const code128 = (code: string): LabelBarcode => {
   return { type: 73, data, modules: 11 * (symbols + 2) + 13 }
 }
 
-/** The bars of a code on a label; nothing where none can hold it, or where it is too long. */
+/** Returns nothing if the code has characters that no format can encode, or is too wide for the label. */
 export const labelBarcode = (typed: string): LabelBarcode | undefined => {
   const code = typed.trim()
   if (/^\d{12}$/.test(code) || (/^\d{13}$/.test(code) && checkDigit(code.slice(0, 12)) === Number(code[12]))) {

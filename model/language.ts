@@ -1,4 +1,4 @@
-/** The languages that the app speaks, by their codes in web pages. */
+/** The app's languages, by their HTML language codes. */
 export const languages = ['zh-CN', 'zh-TW', 'en', 'ug', 'vi'] as const
 
 export type LanguageTag = typeof languages[number]

@@ -1,6 +1,6 @@
 import type { Flag, PageQuery } from './reply.ts'
 
-/** 0 awaits payment, 1 shipment, 2 receipt. */
+/** 0 = waits for payment, 1 = for shipment, 2 = for receipt. */
 export type ShopOrderStatus = 0 | 1 | 2
 
 export interface ShopOrderQuery extends PageQuery {
@@ -27,7 +27,7 @@ export interface ShopOrder {
   OrderID: number
   OrderDate: string
   PayTime: string
-  /** Unix seconds; 0 or absent before the shipment. */
+  /** Unix seconds; 0 or absent = not sent yet. */
   SendTime?: number
   TransactionID: string
   Receiver: string
@@ -39,7 +39,7 @@ export interface ShopOrder {
   TotalPrice: number
   /** What was paid. */
   TotalPriceFinal: number
-  /** Taken off for points, for the member's discount, and waived. */
+  /** Deducted for points. `Discounts` is the member's discount, `ExemptionPrice` what the store waived. */
   IntegralTrans: number
   Discounts: number
   ExemptionPrice: number
@@ -60,6 +60,6 @@ export interface ShopOrderShipment {
   OrderID: number
   Express: string
   ExpressPrice: number
-  /** The tracking number; as a number only when that loses nothing. */
+  /** The tracking number. Sent as a number only if no digit is lost by that. */
   ExpressOrderNum: number | string
 }

@@ -20,10 +20,12 @@ export interface MemberSetting {
   PointMax: number
 }
 
-/** The points that an amount earns. */
 export const pointsEarned = (amount: number, { Point }: Pick<MemberSetting, 'Point'>) => Math.trunc(round(amount * Point, 6))
 
-/** The points of a document that is corrected follow what earned them, in whole ones. Unknown where nothing had earned any. */
+/**
+ * If a document is corrected from the amount `before` to `now`, its points change in proportion, rounded down. Undefined if
+ * `before` was 0: then there is no proportion.
+ */
 export const pointsAfterEdit = (points: number, before: number, now: number) => {
   if (now === before) return points
   return before > 0 ? Math.trunc(round(points * now / before, 6)) : undefined
@@ -37,16 +39,16 @@ export interface MemberRecharge {
   GrantMoney: number
   GrantPoints: number
   CustomerID: number
-  /** The person was asked whether more may be paid back than the card holds, and agreed. */
+  /** The person has confirmed that the refund may be larger than the card balance. */
   MayOverdraw: boolean
 }
 
 export interface MemberLogQuery extends PageQuery {
   /** The customer. */
   ID: number
-  /** Recharges and refunds, or sales. */
+  /** all = recharges and refunds. */
   Name: 'all' | 'sales'
-  /** Eight digits, as is the end. */
+  /** YYYYMMDD, like `End`. */
   Start: string
   End: string
 }

@@ -1,4 +1,7 @@
-/** What is chosen today, with what a person added and without what he took off in the list that he was shown. */
+/**
+ * Merges the choices of two people: takes the `latest` choice, adds what this person has selected, and removes what they
+ * have deselected, compared with the choice that they were `shown`.
+ */
 export const mergeChoices = <T>(today: readonly T[], shown: readonly T[], typed: readonly T[]) =>
   [
     ...today.filter(each => typed.includes(each) || !shown.includes(each)),

@@ -1,4 +1,4 @@
-/** What people call the figures that they type: a refusal names the one that is too large. */
+/** Labels of number fields. If a number is too large, the refusal names its field. */
 export const numberFieldLabels: Partial<Record<string, string>> = {
   Amount: '数量', Count: '数量', Price: '金额', TotalPrice: '金额', TotalPriceFinal: '金额', Pay: '金额', EarnestMoney: '订金',
   UnitCost: '库存成本价', PurchaseCost: '采购价', WholesalePrice: '批发价', RetailPrice: '零售价', AgentPrice: '代理价', MinStock: '最低库存', MaxStock: '最高库存',

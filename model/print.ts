@@ -1,4 +1,4 @@
-/** The kinds of receipts, each with a template of its own. */
+/** The documents with a print slip; each has its own template. */
 export type PrintType = 'SaleOrder' | 'SaleReturnOrder' | 'PurchaseOrder' | 'PurchaseReturnOrder' | 'ReserveOrder'
 
 export interface PrintTemplate {
@@ -14,9 +14,8 @@ export interface PrintTemplate {
 }
 
 export interface ReceiptTemplate {
-  /** Entries are known by their place in the list. */
+  /** `ReceiptField` refers to these rows by their index. */
   printContent: ReceiptRow[]
-  /** The footer line. */
   printFoot: string
 }
 
@@ -27,7 +26,7 @@ export interface ReceiptRow {
   code?: string
 }
 
-/** Where a template holds the entry for what a receipt may show. */
+/** The index of each row in `printContent`. */
 export const ReceiptField = {
   unit: 0,
   discountRate: 1,
@@ -52,7 +51,7 @@ export const ReceiptField = {
 
 export type ReceiptField = (typeof ReceiptField)[keyof typeof ReceiptField]
 
-/** The receipt of a store that has not designed its own. */
+/** The template of stores that haven't designed their own. */
 export const defaultReceipt: ReceiptTemplate = {
   printContent: [
     { id: 1, name: '商品单位', selected: 1 },

@@ -1,9 +1,9 @@
 import type { PageQuery } from './reply.ts'
 
-/** 1 typed, 2 retail, 3 wholesale, 4 agent. */
+/** How the price was chosen: 1 = typed, 2 = retail, 3 = wholesale, 4 = agent price. */
 export type PriceType = 1 | 2 | 3 | 4
 
-/** The promotion of one goods. */
+/** A promoted product. */
 export interface Generalize {
   ID: number
   StoreID: number
@@ -23,14 +23,14 @@ export interface Generalize {
   Created: number
   Updated: number
   Status: boolean
-  /** Whether the receiver may copy the goods into his own list. */
+  /** Whether the receiver may copy the product into their own list. */
   IsCopy: boolean
   PriceType: PriceType
   Image: string
   ProductPic?: string
 }
 
-/** An offer of several goods. */
+/** An offer of several products to other stores. */
 export interface GeneralizeOfferInfo {
   GeneralizeOffer: GeneralizeOffer
   OfferProducts: OfferProduct[]
@@ -46,13 +46,13 @@ export interface GeneralizeOffer {
   Created: number
   Updated: number
   Status: boolean
-  /** Whether the receiver may copy the goods into his own list. */
+  /** Whether the receiver may copy the products into their own list. */
   IsCopy: boolean
-  /** In the list of received offers: who sent it. */
+  /** The store that sent the offer; only in the list of received offers. */
   ShopName?: string
   /** The offer's number. */
   CodeID?: string | number
-  /** How often the offer was saved: a phone sends back the one it shows. */
+  /** Grows with each save. Phones send back the version that they show, so that the server notices outdated edits. */
   Version?: number
 }
 
@@ -71,7 +71,7 @@ export interface OfferProduct {
   PriceType: PriceType
 }
 
-/** An order placed on an offer. */
+/** An order that another store placed on an offer. */
 export interface GeneralizeOrderInfo {
   GeneralizeOfferOrder: GeneralizeOfferOrder
   OfferOrderProducts: OfferOrderProduct[]
@@ -82,7 +82,7 @@ export interface GeneralizeOfferOrder {
   OrderID: number
   StoreID: number
   StoreName?: string
-  /** The number of whoever ordered, for the seller. */
+  /** The buyer's mobile number, for the seller. */
   Mobile?: string
   SalesStoreID: number
   SalesStoreName: string
@@ -116,10 +116,10 @@ export interface GeneralizeQuery extends PageQuery {
   End: string
 }
 
-/** Binds a visitor's mobile number and gives him a store of his own. */
+/** Binds a visitor's mobile number and creates a store for them. */
 export interface VisitorBinding {
   Type?: number
-  /** What the visitor was looking at. */
+  /** The record that the visitor was looking at. */
   ID?: number
   Mobile: string
   Guid: string

@@ -6,22 +6,22 @@ import type { Returnable } from './returns.ts'
 export interface PurchaseOrderInfo extends WithRequestID {
   PurchaseOrder: PurchaseOrder
   PurchaseOrderProducts: PurchaseOrderProduct[]
-  /** From the server: what can still go back of the purchase, or of the one that this return started from. */
+  /** Set by the server: what can still be returned of the purchase. In a return: of the purchase from which it started. */
   Returnable?: Returnable
 }
 
 export interface PurchaseOrder extends TradeOrder {
   SupplierID: number
   SupplierName: string
-  /** Stored paths joined by ";". */
+  /** Picture paths joined by ";". */
   PurchaseOrderImg?: string
-  /** In a return: the purchase that it started from. Absent or 0 = none. */
+  /** In a return: the purchase from which it started; absent or 0 = none. */
   PurchaseOrderID?: number
-  /** The freight that was paid with it; 0 = none. */
+  /** The freight that was paid with the purchase; 0 = none. */
   PurchaseExpressFeeID?: number
-  /** What the supplier's own store has asked for beside the goods, such as freight. Only the server sets it. */
+  /** Extra fees, such as freight, that the supplier charges through their own store in this system. Only the server sets them. */
   SalesOtherIncome?: number
-  /** 0 = the goods are still on their way; absent = arrived. */
+  /** 0 = the products haven't arrived yet; absent = arrived. */
   IsArrival?: Flag
   IsReserveOrder?: Flag
   Created?: string
@@ -31,13 +31,13 @@ export interface PurchaseOrderProduct extends OrderLine {
   Desc?: string
 }
 
-/** Names what a deletion takes away. */
+/** The body of a request that deletes a purchase or its return. */
 export interface PurchaseOrderDeletion {
   PurchaseOrder: Pick<PurchaseOrder, 'OrderID' | 'Version'>
   PurchaseOrderProducts: Pick<PurchaseOrderProduct, 'Amount' | 'OrderID' | 'OldAmount' | 'ProductID'>[]
 }
 
-/** The freight of a purchase. It counts once a saved purchase names it. */
+/** The freight of a purchase. It is booked only when a purchase with its id is saved. */
 export interface PurchaseExpressFee {
   PurchaseExpressFeeID: number
   GroupID: number
@@ -58,7 +58,7 @@ export interface PurchaseOrderQuery extends PageQuery, NameSearch {
   IsArrival: -1 | Flag
   SupplierName: string
   OrderID: number
-  /** 0 = everybody's. */
+  /** 0 = all employees. */
   OperatorID: number
   OrderFieldsName: string
   OrderByMethod: Flag
@@ -82,7 +82,7 @@ export interface PurchaseSumQuery extends NameSearch {
   UserID?: number
   OrderID: number
   IsArrival?: -1 | Flag
-  /** Eight digits, as a number. */
+  /** YYYYMMDD, as a number. */
   Start: number
   End: number
 }
@@ -96,6 +96,6 @@ export interface DebtPurchaseOrderQuery extends PageQuery {
   End: number | ''
 }
 
-/** A purchase with an open amount. In lists, `TotalPriceFinal` is all that was asked for. */
+/** A purchase that isn't fully paid. In lists, `TotalPriceFinal` includes extra fees. */
 export type DebtPurchaseOrder = Pick<PurchaseOrder,
   'OrderID' | 'OrderDate' | 'SupplierID' | 'SupplierName' | 'TotalPriceFinal' | 'SalesOtherIncome' | 'Pay' | 'OpenAmount'>

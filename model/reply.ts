@@ -1,30 +1,30 @@
 /**
- * Every answer of the server. `ret` tells the outcome: 200 read or done, 201 created, 204 saved,
- * below 0 a refusal with its reason in `Data`; 0 means that no answer came.
+ * Every reply of the server. `ret` is the outcome: 200 = read or done, 201 = created, 204 = saved, 0 = no reply arrived, all
+ * others = refused.
  */
 export interface Reply<T = unknown> {
   ret: number
   Data?: T
-  /** A text to show when the call was refused. */
+  /** The reason to show if the request was refused. */
   Msg?: string
-  /** The same text before its values were filled in: other languages have theirs for it. */
+  /** `Msg` without its `Values`: the phone translates this text, then fills them in. */
   Text?: string
   Values?: (string | number)[]
-  /** What the refused field is called: a text of the app, in place of the values. */
+  /** The label of the refused field. The phone translates it and fills it in instead of `Values`. */
   Field?: string
-  /** The goods of this store that are in the way: whoever may change them is led there. */
+  /** Products of this store that caused the refusal: the phone offers to open them. */
   Goods?: BlockingGoods[]
-  /** The pictures in what was sent that are gone: the phone takes them out of its form. */
+  /** Pictures in the request that no longer exist: the phone removes them from its form. */
   LostPictures?: string[]
-  /** Rows in all, of which a paged list holds one page. */
+  /** The number of rows on all pages of a list. */
   Amount?: number
   Count?: number
   Sum?: number
-  /** What each day on a page of documents comes to, those on other pages included. */
+  /** Totals of each day on this page of a list of documents, including documents on other pages. */
   Days?: DaySum[]
-  /** What the documents behind a profit come to, those on other pages included. */
+  /** Totals of the documents behind a profit, on all pages. */
   Total?: { TotalPrice: number, Cost: number, Profit: number }
-  /** What each day adds to a figure, the first one first; days without any are left out. */
+  /** A figure's change on each day, oldest first; days without a change are left out. */
   Trend?: DayFigure[]
 }
 
@@ -35,10 +35,9 @@ export interface BlockingGoods {
   UnitName: string
 }
 
-/** Whether the server did what it was asked for. */
 export const isDone = ({ ret }: Pick<Reply, 'ret'>) => ret === 200 || ret === 201 || ret === 204
 
-/** A text with a value in each of its places `{}`. */
+/** Puts the values into the places `{}` of a text, in this order. */
 export const fillPlaceholders = (text: string, [...values]: readonly (string | number)[] = []) =>
   text.replaceAll('{}', place => String(values.shift() ?? place))
 
@@ -49,68 +48,64 @@ export interface DayFigure {
 }
 
 export interface DaySum {
-  /** YYYY-MM-DD; claims are told by month, YYYY-M. */
+  /** YYYY-MM-DD. Expense claims are grouped by month: YYYY-M. */
   Day: string
   Count: number
   Sum: number
 }
 
-/** Money and quantities travel as numbers; the server also reads their decimal text. */
 export interface PageQuery {
-  /** From 1. */
+  /** The first page is 1. */
   Page: number
   PageSize: number
 }
 
-/** Documents are looked for by a name as people read it. */
+/** Finds documents by names that the phone shows translated. */
 export interface NameSearch {
-  /**
-   * The names in whose texts the phone has found what was typed, as they are stored:
-   * those that every store has from the start are in Chinese.
-   */
+  /** Stored names whose translation contains the search text: names that every store has from the start are stored in Chinese. */
   StoredNames?: readonly string[]
 }
 
-/** How a phone reads a list that it holds whole: the newest records first, each page behind the last record of the one before. */
+/** Reads a list that the phone stores completely: newest records first, each page begins after the last record of the page before. */
 export interface WholeListQuery extends PageQuery {
-  /** That record's number. */
+  /** The id of the last record on the page before. */
   After?: number
-  /** Only what has changed since an answer gave this version; everything where the server can't tell. */
+  /** The `Version` of an earlier reply: only records that have changed since are returned, or all if the server can't tell. */
   Since?: number
 }
 
-/** What the answer says besides, where the server knows what changes. */
+/** Added to the reply if the server keeps track of changes in the list. */
 export interface ListChanges {
   Version?: number
-  /** The numbers of all records that have changed; those that aren't among the rows are gone. */
+  /** The ids of all changed records. Those that aren't among the rows no longer exist. */
   Changed?: number[]
 }
 
-/** Records that one request may list, such as the lines of a document. */
+/** The maximum number of records in one request, such as the lines of a document. */
 export const maxRecordsPerRequest = 500
 
-/** What saving a document answers: its number, or the reason of a refusal. */
+/** The reply to saving a document: its number, or the reason for a refusal. */
 export type IDOrRefusal = number | string
 
 /**
- * A new document. When an answer got lost, the phone sends the entry again under the same
- * `RequestID`, and it is still one document, with what was sent last.
+ * A new document. If the reply gets lost, the phone sends the form again with the same `RequestID`: the server then updates
+ * the document instead of creating a second one.
  */
 export interface WithRequestID {
-  /** The phone's own name for the entry, such as a random UUID. */
+  /** The id of the submission, created by the phone, such as a random UUID. */
   RequestID?: string
 }
 
 /**
- * A changed record on its way back. `Before` names the fields that the person changed, with what stood there: the server
- * writes these only. A figure that documents move as well changes by the difference.
+ * An edited record, as phones send it. `Before` has the old values of the fields that the person changed, and the server
+ * writes only these fields. Balances also change through documents, so the server adds the difference to them.
  */
 export type Edited<T> = T & { Before?: Partial<T> }
 
-/** A saved document. `Version` grows with each save; a change to an older one is refused with `ret` -409. */
+/** A saved document. `Version` grows with each save; the server refuses edits of an older version with `ret` -409. */
 export interface Versioned {
   Version?: number
 }
 
-/** A flag that travels as a number. */
+/** A boolean that is sent and stored as a number. */
 export type Flag = 0 | 1

@@ -1,2 +1,5 @@
-/** The `ret` of a refusal to do what no phone waits for any more: nothing was done. One that still waits asks again. */
+/**
+ * The `ret` of a request that reached the server after its phone had stopped waiting. The server did nothing. If the phone
+ * does still wait, because its clock was wrong, it sends the request again.
+ */
 export const requestExpired = -408

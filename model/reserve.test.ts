@@ -9,7 +9,7 @@ test.each([
   ['removed before any delivery', { Amount: 10, SendedAmount: 0 }, 0, 0],
 ])('an edited line %s', (_name, stored, sent, Amount) => {
   const line = { ...stored, Price: 2, TotalPrice: stored.Amount * 2 }
-  // A line that was struck out goes back with the amount that it had.
+  // A deleted line is sent with quantity 0, but with its old total.
   expect(
     orderedAfterEdit({ ...line, Amount: sent, TotalPrice: sent * 2 || line.TotalPrice }, line),
   ).toEqual({ Amount, TotalPrice: Amount * 2 })

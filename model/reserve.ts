@@ -2,7 +2,7 @@ import type { OrderLine } from './document.ts'
 import type { Flag, WithRequestID, PageQuery, Versioned } from './reply.ts'
 import { cents, round } from './rounding.ts'
 
-/** 0 not started, 1 partly delivered, 2 completed. */
+/** 0 = not started, 1 = partly delivered, 2 = completed. */
 export type ReserveOrderStatus = 0 | 1 | 2
 
 export interface ReserveOrderInfo extends WithRequestID {
@@ -13,42 +13,42 @@ export interface ReserveOrderInfo extends WithRequestID {
 export interface ReserveOrder extends Versioned {
   /** 0 in a new order: the server numbers it. */
   OrderID: number
-  /** The order that an edit changes. */
+  /** In an edit: the reservation to change. */
   OldOrderID?: number
   GroupID: number
   StoreID: number
   CustomerID: number
   CustomerName: string
   Status: ReserveOrderStatus
-  /** Quantity in all. */
+  /** Total quantity. */
   Count: number
   OrderDate: string
   DeliveryDate: string
   OperatorID: number
-  /** From the server, which also names those who have left. */
+  /** Set by the server, also for former employees. */
   OperatorName?: string
   TotalPrice: number
   TotalPriceFinal: number
-  /** The deposit, and what deliveries have not used of it. */
   EarnestMoney: number
+  /** The part of the deposit that deliveries haven't used yet. */
   RemainEarnestMoney?: number
   SettleAccountID: number
   Desc: string
   Created: string
-  /** 1 = the body changes a stored order. */
+  /** 1 = an edit of a saved reservation. */
   IsUpdate?: Flag
   /** Joined by commas. */
   ProductNames: string
-  /** Where the order is shown as a purchase: the freight, and what the supplier asks for beside the goods. */
+  /** Freight and the supplier's extra fees; only if the page shows a supplier's reservation as a purchase. */
   PurchaseExpressFeeID?: number
   SalesOtherIncome?: number
 }
 
 export interface ReserveOrderProduct extends Omit<OrderLine, 'BarCode' | 'Spec' | 'UnitID'> {
-  /** Ordered, and delivered so far. */
+  /** The ordered quantity; `SendedAmount` is the part delivered so far. */
   Amount: number
   SendedAmount?: number
-  /** What was asked for those that are delivered, of `TotalPrice`. */
+  /** The part of `TotalPrice` that belongs to the delivered quantity. */
   SendedTotalPrice?: number
   PreferentialPrice: number
   Created: string
@@ -56,13 +56,13 @@ export interface ReserveOrderProduct extends Omit<OrderLine, 'BarCode' | 'Spec' 
   Desc: string
   Spec?: string
   UnitID?: number
-  /** Of the supplier's goods, where his store has reserved them for this one. */
+  /** The supplier's unit; only if the supplier's store has reserved the product for this store. */
   UnitName?: string
   BarCode?: string
   Cost: number
   Profit: number
   TotalCost: number
-  /** Of the goods, as they are today. */
+  /** The product's latest prices. */
   RetailPrice?: number
   WholesalePrice?: number
   AgentPrice?: number
@@ -73,9 +73,9 @@ export interface ReserveOrderProduct extends Omit<OrderLine, 'BarCode' | 'Spec' 
 type OrderedLine = Pick<ReserveOrderProduct, 'Amount' | 'SendedAmount' | 'Price' | 'TotalPrice'>
 
 /**
- * What is ordered after an edit. The page shows, and sends back, the quantity that was still to be delivered; a line with
- * nothing pending shows all of it, and one that was struck out has quantity 0. What was delivered stays ordered, and a line
- * that was left as it was still costs the same.
+ * Calculates the ordered quantity and the total of an edited line. The page shows and sends only the quantity still to be
+ * delivered, or the whole quantity if nothing is pending; a deleted line has quantity 0. What was delivered stays ordered,
+ * and an unchanged line keeps its total.
  */
 export const orderedAfterEdit = (sent: OrderedLine, stored: OrderedLine) => {
   const { SendedAmount: seen = 0 } = sent
@@ -87,25 +87,25 @@ export const orderedAfterEdit = (sent: OrderedLine, stored: OrderedLine) => {
 }
 
 export interface ReserveOrderQuery {
-  /** 1 by order date, 2 by delivery date. */
+  /** 1 = by order date, 2 = by delivery date. */
   Type: 1 | 2
   StoreID: number
-  /** 0 = everybody's. */
+  /** 0 = all employees. */
   OperatorID: number
   StartDate: string
   EndDate: string
   /** -1 = all. */
   Status: -1 | ReserveOrderStatus
-  /** 1 = also the open ones of any other day. */
+  /** 1 = also open reservations of all other days. */
   WithOpen: Flag
 }
 
-/** What the open reservations need of one goods. */
+/** The quantity of one product that open reservations need. */
 export interface ReserveDemand {
   ProductID: number
   ProductName: string
   Spec?: string
-  /** Ordered, delivered, in stock. */
+  /** Ordered quantity; `SendAmount` is delivered, `StoreAmount` in stock. */
   Amount: number
   SendAmount: number
   StoreAmount: number
@@ -116,21 +116,21 @@ export interface ReserveStatQuery extends PageQuery {
   Status: 0 | 1
   Start: number
   End: number
-  /** The goods; 0 = all. */
+  /** The product; 0 = all. */
   ID: number
   OrderBy: number
   OrderField: string
   StoreID: number
 }
 
-/** What is still to be delivered of one goods. */
+/** One product in all reservations that aren't fully delivered. */
 export interface ReserveStat {
   ProductID: number
   ProductName: string
   Spec?: string
   SendedAmount: number
   TotalAmount: number
-  /** Number of orders. */
+  /** The number of reservations. */
   TotalCount: number
 }
 

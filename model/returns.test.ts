@@ -4,7 +4,7 @@ import { cents } from './rounding.ts'
 
 const goods = (ProductID: number, Amount: number, Price: number, Spec = '') => ({ ProductID, Spec, Amount, Price })
 
-/** Lines of a sale, with what they had brought. */
+/** A line of a sale, with its total after the discount. */
 const sold = (line: ReturnType<typeof goods>, TotalPriceFinal = line.Amount * line.Price) =>
   ({ ...line, OrderProductID: 0, SoldAmount: line.Amount, TotalPriceFinal })
 

@@ -1,7 +1,7 @@
 import type { Flag } from './reply.ts'
 import { cents, round, minSumWithoutCents } from './rounding.ts'
 
-/** Some goods of a document, of one specification and at one price. */
+/** A quantity of one product in a document, with one specification and one price. */
 interface PricedGoods {
   ProductID: number
   Spec?: string
@@ -9,14 +9,17 @@ interface PricedGoods {
   Amount: number
 }
 
-/** The same in a document whose goods may come back, with what all of them had brought after its discount, and how many these were. */
+/**
+ * A line whose products can be returned. `SoldAmount` is the quantity in the sale or purchase, `TotalPriceFinal` its total
+ * after the discount, `Amount` what is left of it.
+ */
 interface SoldGoods extends PricedGoods {
   OrderProductID: number
   SoldAmount: number
   TotalPriceFinal: number
 }
 
-/** What was paid, or given back: in money, from a card, and with points that were worth something. Suppliers know money only. */
+/** Paid or refunded: money, card balance, and points with the money that they were worth. Purchases know only money. */
 export interface Payment {
   Pay: number
   CardPay: number
@@ -24,33 +27,33 @@ export interface Payment {
   PointTransPrice: number
 }
 
-/** What a sale or a purchase, or a return, was worth and how it was paid. */
+/** The value of a sale, a purchase or a return, and how it was paid. */
 interface Traded extends Payment {
   Lines: readonly PricedGoods[]
-  /** What the goods come to, before and after the discount. */
+  /** Total of the products before the discount; `TotalPriceFinal` is after it. */
   TotalPrice: number
   TotalPriceFinal: number
-  /** Points that were earned, or taken back. */
+  /** Points earned, or taken back by a return. */
   Point: number
 }
 
-/** What is left of a sale or a purchase once its other returns are taken off. */
+/** What is left of a sale or a purchase after its other returns. */
 export interface Returnable extends Traded {
   Lines: SoldGoods[]
-  /** What the customer pays beyond the goods. */
+  /** Extra fees that the customer pays beside the products. */
   Fees: number
-  /** What its returns have left over of what their goods had brought, since they gave back whole sums. */
+  /** Earlier returns refunded whole amounts. This is the difference to the exact value of their products; the last return gets it. */
   Rounded?: number
 }
 
-/** How many of each goods there are, at whatever price. */
+/** Adds up the quantities of each product, whatever its price. */
 export const amountByProduct = (lines: readonly Pick<PricedGoods, 'ProductID' | 'Amount'>[]) => {
   const amounts = new Map<number, number>()
   for (const { ProductID, Amount } of lines) amounts.set(ProductID, round((amounts.get(ProductID) ?? 0) + Amount, 4))
   return amounts
 }
 
-/** Which line goods come from: the one of their specification at their price, else the next best. */
+/** The line from which a returned product is subtracted: the same specification and price first, then the next best match. */
 const matchRules: ((line: PricedGoods, gone: PricedGoods) => boolean)[] = [
   (line, gone) => line.Spec === gone.Spec && line.Price === gone.Price,
   (line, gone) => line.Spec === gone.Spec,
@@ -58,7 +61,7 @@ const matchRules: ((line: PricedGoods, gone: PricedGoods) => boolean)[] = [
   () => true,
 ]
 
-/** What is left of each line when goods are taken away, and what was taken `over` all that there is. */
+/** Subtracts products from the lines that match best. `left` are the lines with what remains, `over` is what exceeds them. */
 export const subtractGoods = <Line extends PricedGoods, Taken extends PricedGoods>(lines: readonly Line[], taken: readonly Taken[]) => {
   const left = lines.map(line => ({ ...line }))
   const away = taken.map(line => ({ ...line }))
@@ -75,7 +78,7 @@ export const subtractGoods = <Line extends PricedGoods, Taken extends PricedGood
   return { left, over: away.filter(({ Amount }) => Amount > 0) }
 }
 
-/** What is left of goods when some are taken away. */
+/** Lines of which something remains after `taken` was subtracted. */
 export const withoutGoods = <Line extends PricedGoods>(lines: readonly Line[], taken: readonly PricedGoods[]) =>
   subtractGoods(lines, taken).left.filter(({ Amount }) => Amount > 0)
 
@@ -85,8 +88,8 @@ const sumProceeds = (lines: readonly SoldGoods[]) => lines.reduce(
 )
 
 /**
- * Whether a return is worth less or more by rounding alone: by less than one where sums are whole, else by odd cents, since one
- * before it may be gone. What was given back less than that was meant to be less.
+ * Whether a refund differs from the value of the products only by rounding: by less than 1 if amounts are whole, else by a
+ * few cents, since an earlier return may have been deleted. If a refund is lower than that, it was meant to be.
  */
 const isRounding = (over: number, { Lines, TotalPriceFinal }: Traded) =>
   Math.abs(over) <= Lines.length / 100 || over < 1 && TotalPriceFinal >= minSumWithoutCents && Number.isInteger(TotalPriceFinal)
@@ -102,7 +105,7 @@ const sumRoundingDifferences = (lines: readonly SoldGoods[], returns: readonly T
   return rounded
 }
 
-/** A sale or purchase without what its returns took back. */
+/** Subtracts all returns from a sale or a purchase. */
 export const withoutReturns = (source: Returnable, returns: readonly Traded[]): Returnable => {
   const left = {
     ...source,
@@ -116,21 +119,24 @@ export const withoutReturns = (source: Returnable, returns: readonly Traded[]): 
 }
 
 /**
- * What goods had brought in the document from which they come back: whatever the parts,
- * together they are worth what all of them had brought.
+ * What the returned products cost in the original document, after its discount. If they are returned in parts, the parts add
+ * up to the same total.
  */
 export const returnedGoodsValue = (left: Pick<Returnable, 'Lines' | 'TotalPriceFinal' | 'Rounded'>, goods: readonly PricedGoods[]) => {
   const kept = sumProceeds(withoutGoods(left.Lines, goods))
   return Math.max(0, Math.min(left.TotalPriceFinal, cents(sumProceeds(left.Lines) - kept + (kept ? 0 : left.Rounded ?? 0))))
 }
 
-/** A return that is looked at: what it takes, is worth and gives back, and the points that it takes back. */
+/** A return that is checked before it is saved. */
 type GivenBack = Omit<Traded, 'TotalPrice' | 'PointPay'>
 
-/** Something that a return can have too much of: why that is refused, and how much more it is than `source` allows. */
+/** The reason for a refusal, and a function that calculates by how much a return exceeds what `source` allows. */
 type ExcessRule<Source> = [reason: string, more: (back: GivenBack, source: Source) => number]
 
-/** Answers the reason for the first that a return has too much of. What was too much `before` it was edited may stay. */
+/**
+ * Returns the reason of the first rule that a return breaks. An edited return may keep an excess that it had `before`, but
+ * not raise it.
+ */
 const excessFinder = <Source>(excesses: ExcessRule<Source>[]) => (source: Source, now: GivenBack, before?: GivenBack) =>
   excesses.find(([, more]) => more(now, source) > Math.max(0, before ? more(before, source) : 0))?.[0]
 
@@ -138,11 +144,11 @@ const refundAboveGoodsValue: ExcessRule<unknown> = [
   '退回的金额不能大于退货金额', ({ TotalPriceFinal, Pay, CardPay, PointTransPrice }) => cents(Pay + CardPay + PointTransPrice - TotalPriceFinal),
 ]
 
-/** What neither card nor points have paid: a receipt that names no sale may have, so all of it can come back in money. */
+/** This amount may be refunded in money, even if the sale shows less: a receipt that isn't linked to the sale may have paid the rest. */
 export const paidWithoutCardOrPoints = ({ TotalPriceFinal, Fees, CardPay, PointTransPrice }: Omit<Returnable, 'Lines'>) =>
   cents(TotalPriceFinal + Fees - CardPay - PointTransPrice)
 
-/** Why a return of a document is too much, by what is left of that. */
+/** The reason why a return exceeds what is left of its sale or purchase; undefined if it doesn't. */
 export const findReturnExcess = excessFinder<Returnable>([
   ['退货金额不能大于这些货品原来的成交金额', (back, left) => cents(back.TotalPriceFinal - returnedGoodsValue(left, back.Lines))],
   refundAboveGoodsValue,
@@ -150,14 +156,14 @@ export const findReturnExcess = excessFinder<Returnable>([
   ['扣回积分不能大于该单获得的积分', (back, left) => back.Point - Math.max(0, left.Point)],
 ])
 
-/** On what terms goods come back to the store without their sale. */
+/** Limits for the return of a product if the return names no sale. */
 export interface TermsWithoutSale {
   ProductID: number
-  /** The most that one of them can have cost this customer. */
+  /** The highest price that this customer can have paid for one. */
   Price: number
-  /** He has paid for some that he still has by card or with points. */
+  /** 1 = the customer paid by card or with points for some that they haven't returned yet. */
   ByCard: Flag
-  /** No stock tells whether any came back. */
+  /** 1 = a product without stock tracking: the stock doesn't show whether it came back. */
   IsZeroStock: Flag
 }
 
@@ -165,11 +171,11 @@ const termsOf = (terms: readonly TermsWithoutSale[], { ProductID }: PricedGoods)
 
 const maxAfterRounding = (amount: number) => amount < minSumWithoutCents ? amount : Math.max(amount, Math.round(amount))
 
-/** Phones on which nobody pays in cents round each line, and all of them. */
+/** Where people don't pay in cents, phones round large amounts: first each line, then the total. So the limit allows for both. */
 const maxValueWithoutSale = (lines: readonly PricedGoods[], terms: readonly TermsWithoutSale[]) =>
   maxAfterRounding(cents(lines.reduce((all, line) => all + maxAfterRounding(cents(line.Amount * (termsOf(terms, line)?.Price ?? 0))), 0)))
 
-/** Why a return without its sale is too much. */
+/** The reason why a return that names no sale is too high; undefined if it isn't. */
 export const findExcessWithoutSale = excessFinder<readonly TermsWithoutSale[]>([
   ['退货金额超过了货品标价和客户报价，请从原销售单退货', (back, terms) => cents(back.TotalPriceFinal - maxValueWithoutSale(back.Lines, terms))],
   refundAboveGoodsValue,
@@ -177,20 +183,21 @@ export const findExcessWithoutSale = excessFinder<readonly TermsWithoutSale[]>([
   ['含零库存货品，不能直接退款，请从原销售单退货', (back, terms) => back.Lines.some(line => termsOf(terms, line)?.IsZeroStock) ? back.Pay : 0],
 ])
 
-/** The rate at which goods come back, as far as their price has stayed. */
+/** The discount rate of the original document in percent: a return begins with it. */
 export const returnRate = ({ TotalPrice, TotalPriceFinal }: Pick<Returnable, 'TotalPrice' | 'TotalPriceFinal'>) =>
   TotalPrice > 0 ? Math.max(0, TotalPriceFinal) / TotalPrice * 100 : 100
 
-/** The part of something that belongs to an amount; all of it belongs to the whole. */
+/** The share of `all` that `part` has in `whole`, rounded up. */
 const shareOf = (all: number, part: number, whole: number) => whole > 0 ? Math.min(all, Math.ceil(round(all * part / whole, 6))) : 0
 
-/** As many points as an amount was paid with. */
+/** The number of points that paid this amount. */
 export const pointsFor = ({ PointPay, PointTransPrice }: Pick<Payment, 'PointPay' | 'PointTransPrice'>, amount: number) =>
   shareOf(PointPay, amount, PointTransPrice)
 
 /**
- * What goes back for goods of some worth: what was paid beyond the worth of what the customer keeps. The rest
- * lowers his debt. The card gets back first what it paid, then points come back, then money. `Point` are those that the goods had earned.
+ * Splits the refund for returned products of the value `worth`. The customer gets back only what they paid beyond the value
+ * of what they keep; the rest lowers their debt. The card gets its part back first, then points, then money. `Point` are the
+ * points that the products had earned, to be taken back.
  */
 export const refundFor = (left: Omit<Returnable, 'Lines' | 'TotalPrice'>, worth: number): Payment & Pick<Returnable, 'Point'> => {
   const kept = Math.max(0, left.TotalPriceFinal + left.Fees - worth)
@@ -207,7 +214,7 @@ export const refundFor = (left: Omit<Returnable, 'Lines' | 'TotalPrice'>, worth:
   }
 }
 
-/** What a return takes off the debt: what it is worth beyond what was given back for it. */
+/** The part of a return's value that wasn't refunded lowers the debt. */
 export const debtReduction = (
   { TotalPriceFinal, Pay, CardPay = 0, PointTransPrice = 0 }: Pick<Returnable, 'TotalPriceFinal' | 'Pay'> & Partial<Payment>,
 ) => cents(TotalPriceFinal - Pay - CardPay - PointTransPrice)

@@ -1,4 +1,4 @@
-/** The permissions that a store's owner gives to staff, by the numbers that both programs exchange. */
+/** What the roles of employees allow. Phones and server exchange these numbers. */
 export const Right = {
   // Documents of sales, purchases and funds
   seeSales: 1,
@@ -31,7 +31,7 @@ export const Right = {
 
   // Reservation orders
   seeReservations: 47,
-  /** Who holds it and is no store master sees only the person's own reservation orders. */
+  /** Employees with this right see only their own reservations; managers see all. */
   ownReservations: 48,
   reserve: 51,
   deleteReservation: 65,
@@ -70,7 +70,10 @@ export const Right = {
   lossStatistics: 58,
 } as const
 
-/** Owners (role 1) and store masters may do everything, others what their list names; no number asks for an owner or master. */
+/**
+ * Owners (role 1) and managers may do everything, others what `roleStr` lists. Without a `number` it returns whether the
+ * person is an owner or a manager.
+ */
 export const rolejudge = (
   role: number | string | undefined,
   isMaster: boolean | undefined,

@@ -1,17 +1,17 @@
-/** More than a handful of calculations can lose of a fraction, and less than any figure here holds. */
+/** Larger than the error of a few calculations, smaller than the last digit of any amount here. */
 const roundingTolerance = 2 ** -50
 
 /**
- * Rounds to so many decimals, halves upwards. 1.5 × 2.01 is 3.015, but a computer that counts in
- * halves and quarters gets a hair less: without giving it back, half a cent would be lost.
+ * Rounds halves up. 1.5 × 2.01 is 3.015, but floating-point numbers give slightly less, which would be rounded down to 3.01:
+ * so the tolerance is added first.
  */
 export const round = (value: number, decimals = 2) => {
   const scaled = value * 10 ** decimals
   return Math.round(scaled + Math.abs(scaled) * roundingTolerance) / 10 ** decimals + 0
 }
 
-/** Rounds an amount of money: phones and the store server do it here and nowhere else. */
+/** Rounds an amount of money. Phones and server do it only here. */
 export const cents = (amount: number) => round(amount)
 
-/** Where nobody pays in cents, sums have none from here on. */
+/** Where people don't pay in cents, amounts from this one on are whole. */
 export const minSumWithoutCents = 10_000

@@ -8,45 +8,48 @@ export interface SalesOrderInfo extends WithRequestID {
   SaleOrderProducts: SaleOrderProduct[]
   /** Null or absent when the sale has no extra fees. */
   SalesOtherIncomeExpend?: SalesOtherIncomeExpend | null
-  /** Of the reservation that the sale delivers: its version as it was shown. */
+  /** The version of the delivered reservation that the page showed. */
   ReserveVersion?: number
-  /** From the server: what can still come back of the sale, or of the one that this return started from. */
+  /** Set by the server: what can still be returned of the sale. In a return: of the sale from which it started. */
   Returnable?: Returnable
 }
 
 export interface SalesOrder extends TradeOrder {
-  /** The document that an edit changes. */
+  /** In an edit: the document to change. */
   OldOrderID?: number
   CustomerID: number
   CustomerName: string
-  /** Where the goods go. */
+  /** The delivery address. */
   CustomerAddress?: string
   Cost: number
   Profit: number
   /** Points earned; negative when a return takes them back. */
   Point: number
-  /** Points used, and what they paid for. */
+  /** Points used; `PointTransPrice` is the money that they were worth. */
   PointPay: number
   PointTransPrice: number
   CardPay: number
   Created: string
   IsSend?: number
-  /** Labels with a comma before each, such as ",1,3". */
+  /** Label ids with a comma before each, such as ",1,3". */
   LabelID?: string
-  /** Stored paths joined by ";". */
+  /** Picture paths joined by ";". */
   SalesOrderImg?: string
-  /** Extra fees that the customer pays, and what the sale cost the store beside its goods. */
+  /** Extra fees that the customer pays; `SalesOtherExpend` is what the store pays for the sale. */
   SalesOtherIncome?: number
   SalesOtherExpend?: number
-  /** From the server: how much of that cost was taken off what the customer pays; 0 for all but old sales. */
+  /**
+   * Set by the server: the part of `SalesOtherExpend` that was deducted from the customer's total. Only old sales have it,
+   * all others 0.
+   */
   ExpendTakenOff?: number
   /** The reservation that this sale delivers. */
   ReserveOrderID?: number
-  /** The purchase that the customer's own store has made of this delivery. Absent or 0 = none. */
+  /** The purchase that the customer's own store created from this delivery; absent or 0 = none. */
   CustomerPurchaseID?: number
-  /** In a return: the sale that it started from. Absent or 0 = none. */
+  /** In a return: the sale from which it started; absent or 0 = none. */
   SalesOrderID?: number
-  /** What the reservation's deposit paid of it. */
+  /** Paid with the deposit of the reservation. */
   EarnestPay?: number
   /** 1 = settled by a receipt. */
   IsRepayment?: Flag
@@ -61,11 +64,11 @@ export interface SaleOrderProduct extends OrderLine {
   MinStock?: number
   ReserveOrderID?: number
   OperatorName?: string
-  /** The stock of the goods, when a stored document is read. */
+  /** The product's available stock; only in a saved document. */
   TotalAmount?: number
 }
 
-/** The extra fees of a sale: what the customer pays, and what the store does. */
+/** Extra fees of a sale: the customer pays those that begin with `Income`, the store those with `Expend`. */
 export interface ExtraFees {
   IncomeFreightCost: number
   IncomeMaterialsCost: number
@@ -91,7 +94,7 @@ export interface SalesOtherIncomeExpend extends ExtraFees {
   UpdateDate: number
 }
 
-/** Names what a deletion takes away. */
+/** The body of a request that deletes a sale or its return. */
 export interface SalesOrderDeletion {
   SalesOrder: Pick<SalesOrder, 'OrderID' | 'Version'>
   SaleOrderProducts: Pick<SaleOrderProduct, 'Amount' | 'OrderID' | 'OldAmount' | 'ProductID'>[]
@@ -101,24 +104,24 @@ export interface SalesOrderQuery extends PageQuery, NameSearch {
   UserID: number
   Name: string
   OrderID: number
-  /** 0 = everybody's. */
+  /** 0 = all employees. */
   OperatorID: number
   OrderFieldsName: string
   OrderByMethod: Flag
   LabelID: string
   StartDate: string
   EndDate: string
-  /** Where `Name` is looked for: 1 customer, 2 remark, 3 phone, 4 order number, 5 line remark, 6 goods. */
+  /** The field in which to search for `Name`: 1 customer, 2 remark, 3 phone, 4 order number, 5 line remark, 6 product. */
   selectTypeID?: 1 | 2 | 3 | 4 | 5 | 6 | ''
 }
 
 export interface SalesOrderPage {
   SalesOrders: SalesOrder[]
-  /** Over the whole filter, not only this page. */
+  /** The total of all pages. */
   TotalPriceFinal: number
 }
 
-/** Asks for sales returns, or for receipts. */
+/** Filter for sales returns, or for receipts. */
 export interface CustomerOrderQuery extends PageQuery, NameSearch {
   UserID: number
   StartDate: string
@@ -132,20 +135,20 @@ export interface SalesSumQuery extends NameSearch {
   UserID: number
   Name: string
   OrderID: number
-  /** Eight digits, as a number. */
+  /** YYYYMMDD, as a number. */
   StartDate: number
   EndDate: number
 }
 
-/** The lines that one salesperson sold. */
+/** Filter for the lines that one salesperson sold. */
 export interface SalespersonLineQuery extends PageQuery {
   ID: number
-  /** YYYY-MM-DD; travels as eight digits. */
+  /** YYYY-MM-DD; sent as YYYYMMDD. */
   Start: string
   End: string
 }
 
-/** Sales labels 1 to 8 exist in every store: 2 is settled, 6 owing. */
+/** Every store has the labels 1 to 8: 2 = fully paid, 6 = not fully paid. */
 export interface SalesLabel {
   ID: number
   StoreID: number
@@ -165,10 +168,10 @@ export interface ExpressOrder {
   SMS: string
   Status: number
   OperatorID: number
-  /** 0 = the name was typed. */
+  /** 0 = the name was typed, not selected. */
   ExpressCompanyID: number
   ExpressCompanyName: string
-  /** The freight. */
+  /** The express fee. */
   Pay: number
   SettleAccountID: number
 }
@@ -184,17 +187,17 @@ export interface ExpressSms {
   ExpressID: string
   ExpressName: string
   ToMobile: string
-  /** The store's number. */
+  /** The store's phone number. */
   ContactMobile: string
 }
 
-/** Opens a sale to whoever has its link, and the password if there is one. */
+/** Opens a sale to all who have its link, and its password if there is one. */
 export interface SharedOrder {
   StoreID: number
   OrderID: number
-  /** Whose sale the page shows. */
+  /** The customer of the sale. */
   CustomerID: number
-  /** Travels as its digest; empty = the link is enough. */
+  /** Sent as a digest; empty = no password. */
   ViewPassword: string
   IsReturn: Flag
 }
@@ -204,7 +207,7 @@ export interface SaleSlip {
   IsReturn: Flag
   ShopName: string
   OrderID: number
-  /** Who sold. */
+  /** The salesperson's name. */
   Operator: string
   CustomerName: string
   OrderDate: string
@@ -215,10 +218,10 @@ export interface SaleSlip {
   ExpendTakenOff: number
   CardPay: number
   PointTransPrice: number
-  /** What the deposit of a reservation paid. */
+  /** Paid with the deposit of a reservation. */
   EarnestPay?: number
   Pay: number
-  /** The number of the receipt that paid the rest later, and how much that was; 0 = none. Where credit took part, it tells no sum. */
+  /** The number of the receipt that paid the rest later; 0 = none. `ReceiptPay` is the amount, 0 if credit paid a part of it. */
   Receipt: number
   ReceiptPay: number
 }
@@ -227,7 +230,7 @@ export type SlipLine = Pick<SaleOrderProduct, 'ProductName' | 'ProductPic' | 'Sp
   UnitName: string
 }
 
-/** The name of the shop is all that is told before the password. */
+/** Before the customer types the password, the page shows only the shop's name. */
 export type LockedSlip = Pick<SaleSlip, 'ShopName'>
 
 export interface DebtSalesOrderQuery extends PageQuery {
@@ -239,7 +242,7 @@ export interface DebtSalesOrderQuery extends PageQuery {
   EndDate: number | ''
 }
 
-/** A sale with an open amount. */
+/** A sale that isn't fully paid. */
 export type DebtSalesOrder = Pick<SalesOrder,
   | 'OrderID' | 'OrderDate' | 'CustomerID' | 'CustomerName' | 'TotalPriceFinal'
   | 'Pay' | 'CardPay' | 'PointTransPrice' | 'OpenAmount'> & { SalesOtherIncome: number, ExpendTakenOff: number }

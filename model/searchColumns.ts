@@ -2,7 +2,7 @@ import type { Customer } from './customer.ts'
 import type { Product } from './goods.ts'
 import type { Supplier } from './supplier.ts'
 
-/** The columns by which lists and pickers find a record, on the server as on the phone. */
+/** The columns in which lists and pickers search, on the server and on the phone. */
 export const searchColumns = {
   customer: ['Name', 'Initials', 'Code', 'CustomerNumber'],
   phones: ['Mobile', 'Tel'],

@@ -1,4 +1,4 @@
-/** Numbers from 0 to 1 for tests: the same in every run. */
+/** Random numbers from 0 to 1 for tests: the same in every run. */
 export const seededRandom = (seed: number) => () => {
   seed = seed + 0x6D2B79F5 | 0
   let mixed = Math.imul(seed ^ seed >>> 15, 1 | seed)

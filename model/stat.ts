@@ -3,7 +3,7 @@ import type { Flag, PageQuery } from './reply.ts'
 
 export type StatPeriod = 'today' | 'yesterday' | 'month' | 'premonth'
 
-/** The home screen's figures of one period. */
+/** One period on the home screen. */
 export interface SalesIndexRow {
   Date: StatPeriod
   TotalPrice: number
@@ -11,9 +11,9 @@ export interface SalesIndexRow {
   Count: number
 }
 
-/** One day or month of a trend. */
+/** A day or month in a trend. */
 export interface TrendRow {
-  /** YYYYMMDD or YYYYMM, as a number or its text. */
+  /** YYYYMMDD or YYYYMM, as a number or as text. */
   Date: number | string
   Count: number
   Price: number
@@ -42,7 +42,7 @@ export interface PurchaseGoodsRow {
 }
 
 export interface GoodsFlowRow {
-  /** Eight digits. */
+  /** YYYYMMDD. */
   Date: number
   OrderID: number
   OrderProductID: number
@@ -56,7 +56,7 @@ export interface GoodsFlowRow {
   UnitID: number
 }
 
-/** One line of a salesperson's bills; what came back is below zero. */
+/** A line of a sale or a return; returned products have negative numbers. */
 export interface SalespersonLine {
   OrderProductID: number
   OrderID: number
@@ -73,10 +73,10 @@ export interface SalespersonLine {
   OperatorName: string
 }
 
-/** 1 by money, 2 by quantity. */
+/** 1 = by money, 2 = by quantity. */
 export type RankKind = 1 | 2
 
-/** A month against the month before. */
+/** Figures of a month and of the month before. */
 export interface RankFigures {
   Price: number
   LastPrice: number
@@ -105,12 +105,12 @@ export interface UserSalesStat {
   Cost: number
   Profit: number
   Count: number
-  /** Isn't employed any more. */
+  /** 1 = a former employee. */
   HasLeft: Flag
 }
 
 export interface ProductSalesQuery extends PageQuery {
-  /** Eight-digit days or six-digit months. */
+  /** YYYYMMDD or YYYYMM, like `EndDate`. */
   StartDate: string
   EndDate: string
   StoreID: number
@@ -129,7 +129,7 @@ export interface ProductSalesRow {
 }
 
 export interface StockWarningQuery extends PageQuery {
-  /** 0 all, 1 above the upper bound, 2 below the lower one. */
+  /** 0 = all, 1 = above `MaxStock`, 2 = below `MinStock`. */
   Status: 0 | 1 | 2
   OrderFieldsName: string
 }
@@ -145,20 +145,20 @@ export interface StockWarningRow {
 }
 
 export interface PeriodQuery extends PageQuery {
-  /** Eight digits, as is the end. */
+  /** YYYYMMDD, like `EndDate`. */
   StartDate: string
   EndDate: string
 }
 
 export interface IncomeStat {
-  /** 1 sales, 2 what customers paid besides, else an item type of the store; 0 = none. */
+  /** 1 = sales, 2 = receipts, deposits and card recharges, else the store's own type; 0 = no type. */
   IncomeTypeID: number
   IncomeTypeName: string
   TotalPrice: number
 }
 
 export interface ExpenseStat {
-  /** 1 purchases, 2 payments to suppliers, else an item type of the store; 0 = fees, and what has none. */
+  /** 1 = purchases, 2 = payments to suppliers, else the store's own type; 0 = fees, and expenses without a type. */
   ExpenditureTypeID: number
   ExpenditureTypeName: string
   TotalPrice: number
@@ -166,7 +166,7 @@ export interface ExpenseStat {
 
 /** One document behind an income or expense figure. */
 export interface FundStatRow extends IncomeExpenseOrder {
-  /** "returnsupplier" marks what counts negative. */
+  /** "returnsupplier" = money that a supplier gave back: it counts as negative. */
   TypeName?: 'returnsupplier' | ''
   CustomerName?: string
   SupplierName?: string
@@ -214,7 +214,7 @@ export interface MemberRechargeStat {
   Pay: number
 }
 
-/** A sale to a member, or what came back of one, below zero. */
+/** A sale to a member, or a return with negative amounts. */
 export interface MemberSaleRow {
   OrderID: number
   OrderDate: string

@@ -4,20 +4,19 @@ import type { Flag, PageQuery } from './reply.ts'
 export interface Warehouse {
   WarehouseID: number
   WarehouseName: string
-  /** The keeper. */
+  /** The employee in charge of the warehouse. */
   UserID: number
-  /** Empty when there is none, or when he has left. */
+  /** Empty if no employee is in charge, or if they have left the store. */
   KeeperName?: string
   StoreID: number
   /** 0 = not in use. */
   Status: Flag
-  /** The place in every list. */
+  /** The position in lists of warehouses. */
   Rank: number
   Desc: string
   IsMain: Flag
 }
 
-/** Goods that move from one warehouse to another. */
 export interface StockTransferInfo {
   StockTransfer: StockTransfer
   StockTransferItems: StockTransferItem[]
@@ -31,16 +30,16 @@ export interface StockTransfer {
   /** Unix seconds. */
   OrderDate: number
   OperatorID: number
-  /** From the server, which also names those who have left. */
+  /** Set by the server, also for former employees. */
   OperatorName?: string
   Cost: number
   SettleAccountID: number
   Desc: string
   /** Joined by commas. */
   ProductNames: string
-  /** 0 = voided. */
+  /** 0 = cancelled. */
   Status?: number
-  /** How far its goods have left, and arrived: 0 all, 2 a part, 3 none. */
+  /** How much has left the first warehouse: 0 = all, 2 = a part, 3 = nothing. `InStatus` says how much has arrived. */
   OutStatus?: number
   InStatus?: number
 }
@@ -83,7 +82,7 @@ export interface StockInOutQuery extends StockDocumentQuery {
   Source: DocumentTypeCode | ''
 }
 
-/** Goods that leave or enter for another document. */
+/** A stock-out or stock-in: products leave or enter a warehouse for another document. */
 export interface StockInOutInfo {
   StockInOut: StockInOut
   StockInOuItems: StockInOutItem[]
@@ -91,7 +90,7 @@ export interface StockInOutInfo {
 
 export interface StockInOut {
   OrderID: number
-  /** The document that the goods move for, and its kind. */
+  /** The document for which the products move; `Source` is its kind. */
   ROrderID: number
   Source: DocumentTypeCode
   OutWarehouseID?: number
@@ -99,20 +98,20 @@ export interface StockInOut {
   GroupID: number
   /** Joined by commas. */
   ProductNames: string
-  /** 0 all executed, 2 partly, 3 still to execute. */
+  /** 0 = all confirmed, 2 = a part, 3 = nothing. */
   Status: number
   /** Unix seconds. */
   OrderDate?: number
   Created?: number
   OperatorID?: number
-  /** From the server, which also names those who have left. */
+  /** Set by the server, also for former employees. */
   OperatorName?: string
 }
 
-/** What still waits to leave or to enter for a document. */
+/** Products of a document that still have to leave or enter the warehouse. */
 export interface WaitingStock extends StockInOut {
   StockInOuItems: StockInOutItem[]
-  /** The customer or the supplier, for those who may see his documents. */
+  /** The customer or supplier; only for callers who may open their documents. */
   CounterpartyName?: string
 }
 
@@ -125,7 +124,7 @@ export interface StockInOutItem {
   UnitID: number
   ProductPic?: string
   Spec?: string
-  /** In which sizes the document has them, where these are several. */
+  /** The quantity of each specification, if the document has several of the product. */
   Sizes?: { Spec: string, Amount: number }[]
 }
 
@@ -148,7 +147,7 @@ export interface ProductCheckStock {
   TotalProfitAndLossMoney: number
   /** Joined by commas. */
   ProductNames: string
-  /** From the server, which also names those who have left. */
+  /** Set by the server, also for former employees. */
   OperatorName?: string
 }
 
@@ -165,11 +164,11 @@ export interface ProductCheckStockDetail {
   OldStockAmount: number
   NewStockAmount: number
   CostPrice: number
-  /** New less old. */
+  /** `NewStockAmount` less `OldStockAmount`. */
   ProfitAndLossAmount: number
   Remark: string
   ListRemark: string
-  /** How long before the check was saved they were counted: goods are sold meanwhile. */
+  /** The time between counting the product and saving the stock check: some may be sold in between. */
   SecondsAgo?: number
 }
 
@@ -184,7 +183,7 @@ export interface ProductCheckStockQuery extends PageQuery {
   CustomerName: string
 }
 
-/** Goods written off. */
+/** A loss: products that are written off. */
 export interface ScrapOrder {
   ScrapOrderID: number
   StoreID: number
@@ -204,7 +203,7 @@ export interface ScrapOrder {
   /** The day of the loss. */
   OptionalDate: string
   WarehouseID: number
-  /** From the server, which also names those who have left. */
+  /** Set by the server, also for former employees. */
   OperatorName?: string
 }
 
@@ -214,7 +213,7 @@ export interface ScrapType {
 }
 
 export interface ScrapOrderQuery extends PageQuery {
-  /** YYYY-MM-DD hh:mm:ss; travels as eight digits. */
+  /** YYYY-MM-DD hh:mm:ss; sent as YYYYMMDD. */
   Start: string
   End: string
   OperaterID: number
@@ -230,17 +229,17 @@ export interface ScrapOrderPage {
 }
 
 export interface ScrapStatQuery {
-  /** Eight digits, as is the end. */
+  /** YYYYMMDD, like `End`. */
   Start: string
   End: string
   OrderTypeID?: 1 | 2
-  /** Only the losses of these goods. */
+  /** Only losses of this product. */
   ProductID?: number
   Page?: number
   PageSize?: number
 }
 
-/** What was written off of one goods. */
+/** The losses of one product. */
 export interface ProductLossStat {
   ProductID: number
   ProductName: string
@@ -249,14 +248,14 @@ export interface ProductLossStat {
   LossMoney: number
 }
 
-/** What was written off for one reason. */
+/** The losses for one reason. */
 export interface ReasonLossStat {
   ScrapTypeID: number
   ScrapCount: number
   LossMoney: number
 }
 
-/** Goods put together from others, or taken apart. */
+/** An assembly: products are made from others, or taken apart. */
 export interface AssembleInfo {
   data: AssembleOrder
   items: AssembleItem[]
@@ -267,14 +266,14 @@ export interface AssembleOrder {
   /** Unix seconds. */
   OrderDate: number
   OperatorID: number
-  /** From the server, which also names those who have left. */
+  /** Set by the server, also for former employees. */
   OperatorName?: string
   Creator: number
   FromWarehouseID: number
   TargetWarehouseID: number
   OldTotalPrice: number
   NewTotalPrice: number
-  /** Joined by commas, as are the produced ones. */
+  /** Names of the used products, joined by commas; `TargetProductNames` are the produced ones. */
   FromProductNames: string
   TargetProductNames: string
   Desc: string
@@ -285,7 +284,7 @@ export interface AssembleOrder {
   Status: number
 }
 
-/** An assembly as it is entered: the server numbers it and names its goods. */
+/** An assembly that isn't saved yet: the server adds its number and the names of its products. */
 export interface NewAssembleInfo {
   data: Omit<AssembleOrder, 'AssembleID' | 'Creator' | 'FromProductNames' | 'TargetProductNames' | 'Created' | 'Status'>
   items: AssembleItem[]
@@ -299,7 +298,7 @@ export interface AssembleItem {
   UnitID: number
   Amount: number
   Price: number
-  /** 0 used up, 1 produced. */
+  /** 0 = used, 1 = produced. */
   Type: Flag
 }
 

@@ -1,17 +1,17 @@
 import type { Flag, PageQuery } from './reply.ts'
 import type { Role } from './user.ts'
 
-/** 0 not chosen, 1 retail, 2 wholesale, 3 both. */
+/** 0 = not selected, 1 = retail, 2 = wholesale, 3 = both. */
 export type BusinessMode = 0 | 1 | 2 | 3
 
 export interface Store {
   StoreID: number
   /** The number by which other stores find this one. */
   StoreNo: number
-  /** The brand that joins an owner's stores; 0 = none. */
+  /** The brand to which all stores of an owner belong; 0 = none. */
   GroupID: number
   ShopName: string
-  /** 0 = none chosen. */
+  /** 0 = not selected. */
   IndustryID: number
   BusinessMode: BusinessMode
   Address: string
@@ -31,7 +31,7 @@ export interface StoreListRow {
   StoreNo: number
   /** 0 = disabled. */
   Status: number
-  /** 1 = entered directly after sign-in. */
+  /** 1 = opens directly after sign-in. */
   IsDefault: Flag
   Creator: number
   GroupID: number
@@ -48,13 +48,13 @@ export interface NewStore {
   Tel: string
   QQ: string
   Creator: number
-  /** Travels as the share link gave it: a number or its text. */
+  /** A number or a text, as in the share link. */
   Referrer: number | string
   ReferrerStoreID: number | string
   Platform: number
 }
 
-/** A further store of an owner. */
+/** Another store of an owner who already has one. */
 export interface FurtherStore {
   Address: string
   BaseStoreID: 0
@@ -75,7 +75,7 @@ export interface FurtherStore {
   Tel: string
 }
 
-/** The brand that joins an owner's stores. */
+/** A brand to which all stores of an owner belong. */
 export interface StoreGroup {
   GroupID: 0
   GroupName: string
@@ -86,7 +86,7 @@ export interface StoreGroup {
   DESC: string
 }
 
-/** The summary that the home screen shows. */
+/** Figures and settings that the home screen needs. */
 export interface StoreSetting {
   StoreID: number
   ProductCount: number
@@ -98,14 +98,14 @@ export interface StoreSetting {
   SupplierDebt: number
   ReserveOrderCount: number
   ReserveOrderTotalPrice: number
-  /** SMS messages left. */
+  /** The number of text messages that the store can still send. */
   SMSCount: number
   /** 1 = a sale updates the customer's quoted prices. */
   AutoUpCustomerOffer: Flag
 }
 
 export interface StoreConfig {
-  /** 1 = goods leave and enter through stock-out and stock-in documents. */
+  /** 1 = two-step stock: products leave and enter through stock-out and stock-in documents. */
   StockInOut: Flag
 }
 
@@ -121,7 +121,7 @@ export interface Industry {
 
 export interface Area {
   Code: number
-  /** 1 for a province, else the code of the province or city above. */
+  /** 1 for a province, else the code of the province or city to which the area belongs. */
   ParentCode: number
   AreaName: string
 }
@@ -137,11 +137,11 @@ export interface StoreUser {
   Role: Role
   RoleID: number
   RoleName: string
-  /** Read as "1" employed or "0" left; written as true or false. */
+  /** In replies "1" = employed, "0" = former employee; in requests true or false. */
   IsValid: '1' | '0' | boolean
-  /** Always read as empty; when written, empty leaves it as it is. */
+  /** Always empty in replies; in requests, empty = unchanged. */
   Password: string
-  /** 1 = the store's owner made the account, and may change it; any other is its holder's to change. */
+  /** 1 = the store's owner created the account, and may change it. Other accounts can only be changed by their holders. */
   IsMade: Flag
 }
 
@@ -151,10 +151,10 @@ export interface StoreRole {
 }
 
 export interface StaffInvitation {
-  /** 1 signs in with the mobile number, 0 is a record only. */
+  /** 1 = the employee signs in with the mobile number, 0 = a record without sign-in. */
   Status: Flag
   Email: string
-  /** As typed, not its digest. */
+  /** As typed, not as a digest. */
   Password: string
   RoleID: number
   UserName: string
@@ -167,9 +167,9 @@ export interface SystemNotice {
   Title: string
   /** Unix seconds. */
   Created: number
-  /** Unix seconds; 0 = not read by this user. */
+  /** Unix seconds; 0 = the caller hasn't read it. */
   ReadTime?: number
-  /** HTML; only in a single notice. */
+  /** HTML; only in the reply for a single notice. */
   Content?: string
   UserName?: string
   OperatorID?: number
@@ -179,7 +179,7 @@ export interface SystemNotice {
 export interface StoreNotice {
   NoticeID: number
   Title: string
-  /** HTML with its signs written as entities. */
+  /** HTML in which special characters are escaped, such as &lt; for <. */
   Context: string
   /** YYYY-MM-DD hh:mm:ss */
   Created: string
@@ -204,7 +204,7 @@ export interface SmsSetting {
   WarningStatus: Flag
 }
 
-/** One kind of automatic SMS. */
+/** A kind of automatic text message. */
 export interface SmsType {
   /** -1 = not shown. */
   GroupID: number
@@ -220,7 +220,7 @@ export interface SmsTypeSwitch {
   Status: boolean
 }
 
-/** Somebody who wants software made for his shop. */
+/** The enquiry of a person who wants software made for their shop. */
 export interface DevelopmentEnquiry {
   ID: 0
   CustomerName: string

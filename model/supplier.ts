@@ -1,6 +1,6 @@
 import type { Flag, WholeListQuery } from './reply.ts'
 
-/** The fixed supplier of the counter. It is never stored and may not carry debts. */
+/** The walk-in supplier. It is in no table and can't have debts. */
 export const WalkInSupplierID = 1
 
 export interface Supplier {
@@ -8,9 +8,9 @@ export interface Supplier {
   GroupID: number
   StoreID: number
   SupplierName: string
-  /** The pinyin initials of the name, as the server reads them. */
+  /** Pinyin initials of the name, set by the server. */
   Initials?: string
-  /** A short code: the initials, unless another one was typed. */
+  /** The pinyin initials of the name, unless a person typed another code. */
   Code: string
   Linkman: string
   Tel: string
@@ -25,9 +25,9 @@ export interface Supplier {
 
 export interface SupplierPageQuery extends WholeListQuery {
   SupplierName: string
-  /** 1 = only those that are owed something. */
+  /** 1 = only suppliers to whom the store owes money. */
   Payables: Flag
-  /** 1 ascending, 0 descending: the other way round than for customers. */
+  /** 1 = ascending, 0 = descending. In lists of customers it is the opposite. */
   UpDown: Flag
   OrderBy: number
   OrderField: string

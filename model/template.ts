@@ -2,7 +2,7 @@ import type { Product } from './goods.ts'
 import type { Flag } from './reply.ts'
 import type { ExtraFees } from './sales.ts'
 
-/** The header that all templates share. */
+/** Fields that all templates have in common. */
 export interface TemplateHeader {
   /** 0 in a new template. */
   ID: number
@@ -10,27 +10,24 @@ export interface TemplateHeader {
   GroupID: number
   ModelName: string
   Creater: number
-  /** Unix seconds; sent as 0. */
+  /** Unix seconds; phones send 0. */
   CreatedDate: number
   UpdateDate: number
   Status: number
-  /** Grows with each save; absent in what is new. */
+  /** Grows with each save; absent in a new template. */
   Version?: number
 }
 
-/**
- * What the goods of a line are today: prices, stock, whether they are on sale,
- * and the line's remark under the name that carts have for it.
- */
+/** The latest data of the product in a line. `Description` is the line's remark, under the name that carts use. */
 type LatestGoodsFields = Pick<
   Product,
   'RetailPrice' | 'WholesalePrice' | 'AgentPrice' | 'PurchaseCost' | 'UnitCost' | 'Amount' | 'MinStock' | 'MaxStock' | 'IsZeroStock'
   | 'Description' | 'unitName'
 > & { Status: Flag }
 
-/** Goods and how many of them. What they are today is there only when read. */
+/** A product and its quantity. The latest data of the product are only in replies. */
 export interface TemplateLine extends Partial<LatestGoodsFields> {
-  /** Absent in a line added since the template was read. */
+  /** Absent in a new line. */
   ID?: number
   StoreID: number
   ProductID: number
@@ -82,11 +79,11 @@ export interface OfferTemplateLine {
   ProductPic: string
   BarCode: string
   OfferModelID: number
-  /** The goods' unit, when written; read as `UnitID`. */
+  /** The unit in requests; replies have it in `UnitID`. */
   Unit?: number
   UnitID?: number
   Spec?: string
-  /** The quote; `RetailPrice` holds the same. */
+  /** The quoted price; `RetailPrice` has the same value. */
   Offer: number
   RetailPrice: number
   Desc?: string
@@ -94,7 +91,7 @@ export interface OfferTemplateLine {
   UpdateDate: number
 }
 
-/** The bills that are kept as a whole form. */
+/** The kinds of documents whose templates store the whole form. */
 export const documentTemplateTypes = [
   'PurchaseOrder', 'SalesReturnOrder', 'PurchaseReturnOrder', 'CollectionOrder', 'PaymentOrder', 'OtherIncome', 'OtherExpenditure',
 ] as const

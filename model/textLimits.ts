@@ -1,17 +1,20 @@
 import type { LanguageTag } from './language.ts'
 
-/** How many letters a text may have: the same in every language. */
+/** The same limit for Chinese characters and for letters. */
 const text = (most: number) => ({ chinese: most, letters: most })
 
-/** Names and addresses: what one Chinese character says takes three letters elsewhere. */
+/** Names and addresses need three letters for what one Chinese character says. */
 const name = (chinese: number, letters = 3 * chinese) => ({ chinese, letters })
 
-/** Every text that people type, by what it says. A field names its own as `maxlength`, and so does the server where it is strict. */
+/**
+ * The maximum length of each kind of text that people type. Input fields name the kind as `maxlength`; the server checks
+ * some kinds too.
+ */
 const limits = {
   shopName: name(30),
   ownName: name(11),
   staffName: name(20),
-  /** Of somebody who asks the company for something. */
+  /** A person who sends an enquiry to the company. */
   callerName: name(30),
   partyName: name(20),
   contactName: name(20),
@@ -22,7 +25,7 @@ const limits = {
   unitName: name(3),
   brandName: name(21),
   labelName: name(4),
-  /** What an income, an expense or a claim is booked under. */
+  /** Types of other income, other expense and expense claims. */
   itemName: name(5, 20),
   accountName: name(20),
   bankName: name(10),
@@ -33,15 +36,15 @@ const limits = {
 
   shopAddress: name(60),
   partyAddress: name(50),
-  /** Behind province, city and county. */
+  /** An address without its province, city and county. */
   street: name(30),
-  /** Where an address has no such parts. */
+  /** An address that isn't divided into province, city and street. */
   wholeAddress: text(100),
 
   remark: text(200),
-  /** Beside the figures of a line. */
+  /** Remark in a line of a document. */
   lineText: text(100),
-  /** The same where goods are picked. */
+  /** Remark of a product that is being added to a document. */
   pickedText: text(200),
   partyRemark: text(50),
   quoteRemark: text(20),
@@ -68,8 +71,5 @@ const limits = {
 
 export type TextKind = keyof typeof limits
 
-/**
- * How many letters a text of this kind may have in a language.
- * Without one, as on the server, it is what the most generous language takes.
- */
+/** The maximum length of a kind of text. Without a `language`, as on the server, it is the highest of all languages. */
 export const maxLength = (kind: TextKind, language?: LanguageTag) => limits[kind][language?.startsWith('zh') ? 'chinese' : 'letters']

@@ -1,4 +1,4 @@
-/** The first letters of a text, so many at most, up to the end of a word. Chinese characters are words of their own. */
+/** The beginning of a text, up to the end of a word, with at most `most` characters. Each Chinese character is a word of its own. */
 export const truncateAtWord = (text: string, most: number) => {
   const letters = [...text]
   const begun = letters.slice(0, most).join('')

@@ -2,7 +2,7 @@ import type { PurchaseOrder } from './purchase.ts'
 import { cents } from './rounding.ts'
 import type { SalesOrder } from './sales.ts'
 
-/** What of a sale decides whether it is paid. */
+/** The fields of a sale that tell how much of it is unpaid. */
 export type SaleAmounts = Pick<
   SalesOrder,
   'TotalPriceFinal' | 'Pay' | 'CardPay' | 'PointTransPrice' | 'SalesOtherIncome' | 'ExpendTakenOff' | 'EarnestPay'
@@ -12,27 +12,28 @@ const saleBalance = (
   { TotalPriceFinal, SalesOtherIncome = 0, ExpendTakenOff = 0, Pay, CardPay, PointTransPrice, EarnestPay = 0 }: SaleAmounts,
 ) => cents(TotalPriceFinal + SalesOtherIncome - ExpendTakenOff - Pay - CardPay - PointTransPrice - EarnestPay)
 
-/** What the customer still owes of a sale: unpaid lists, receipts and the customer's balance all go by it. */
+/** Lists of unpaid sales, receipts and the customer's debt all use this amount. */
 export const unpaidSaleAmount = (sale: SaleAmounts) => Math.max(0, saleBalance(sale))
 
-/** How much more was paid for a sale than it asks for. */
 export const overpaidAmount = (sale: SaleAmounts) => Math.max(0, -saleBalance(sale))
 
-/** How much of the store's own cost a corrected sale goes on taking off: no more than there is of it, nor than would be owed. */
+/**
+ * In old sales, a part of the store's own costs was deducted from the customer's total (`before`). A corrected sale keeps
+ * this deduction, but at most the costs, and at most the unpaid amount.
+ */
 export const expendTakenOffAfterEdit = (order: SaleAmounts & Pick<SalesOrder, 'SalesOtherExpend'>, before = 0) =>
   Math.min(before, order.SalesOtherExpend ?? 0, unpaidSaleAmount({ ...order, ExpendTakenOff: 0 }))
 
-/** What the store still owes of a purchase. */
 export const unpaidPurchaseAmount = (
   { TotalPriceFinal, SalesOtherIncome = 0, Pay }: Pick<PurchaseOrder, 'TotalPriceFinal' | 'SalesOtherIncome' | 'Pay'>,
 ) => cents(TotalPriceFinal + SalesOtherIncome - Pay)
 
 /**
- * What a receipt or payment asks for to settle documents: what they leave `open` together, but no more than their party owes in all.
- * Credit covers the rest.
+ * The amount that a receipt or payment needs to settle documents: their unpaid amounts (`open`), but at most the party's
+ * whole debt (`owed`). The party's credit covers the rest.
  */
 export const amountToSettle = (open: number, owed = Infinity) => Math.min(open, Math.max(0, owed))
 
-/** What was paid in money: with the document, and by the receipt or payment that settled it, which paid all that was open. */
+/** The money paid with the document. If a receipt or payment has settled it, this one paid the whole `OpenAmount`. */
 export const paidInMoney = ({ Pay, OpenAmount = 0 }: Pick<SalesOrder | PurchaseOrder, 'Pay' | 'OpenAmount'>, isSettled: boolean) =>
   isSettled ? cents(Pay + OpenAmount) : Pay

@@ -1,76 +1,79 @@
 import type { Flag } from './reply.ts'
 
-/** 1 is the owner of the current store, 2 its staff. */
+/** 1 = owner of the current store, 2 = employee. */
 export type Role = 1 | 2
 
 export interface User {
   UserID: number
   UserName: string
-  /** Empty for an account that was made through WeChat and has no number yet. */
+  /** Empty if the account was created through WeChat and has no number yet. */
   Mobile: string
   Role: Role
   /** The current store; 0 = none yet. */
   StoreID: number
   ShopName: string
-  /** The mark of the store's present data: each deletion of them gives it another one. */
+  /** The id of the store's data set: a new one begins when the data are erased or restored. */
   Book?: string
-  /** 0 = no store was chosen to be entered directly after sign-in. */
+  /** 0 = no store is set to open directly after sign-in. */
   IsDefault: Flag
-  /** How the home screen shows: 1 dashboard, 2 grid. */
+  /** The layout of the home screen: 1 = dashboard, 2 = grid. */
   DefaultHome: 1 | 2
-  /** The chosen grid items, such as "1,4,10". */
+  /** The selected items of the home screen's grid, such as "1,4,10". */
   HomePage: string
-  /** The avatar's stored path or address. */
+  /** The path or URL of the avatar. */
   UserPic: string
   WxNickName: string
   /** The WeChat identity of the phone app; empty = not bound. */
   WxAppOpenID: string
   WxOpenID?: string
-  /** 0 = closed to this user. */
+  /** 0 = the account is blocked. */
   LoginStatus?: number
-  /** 1 = the account of the demo store, which stays as it is. */
+  /** 1 = the account of the demo store, which can't be changed. */
   IsDemo?: Flag
-  /** 0 = an owner made the account for his staff: no first store is opened in it. */
+  /** 0 = an owner created the account for an employee, who can't open a store of their own with it. */
   MayOpenStore?: Flag
-  /** 1 = it is such an account, and every store that its holder worked in has marked him as having left: the number stays his. */
+  /** 1 = an owner created the account, and its holder has left all stores where they worked. The mobile number stays with the account. */
   HasLeft?: Flag
 }
 
 export interface LoginResult {
-  /** Empty for a stopped account. */
+  /** Empty if the account is blocked. */
   Token: string
-  /** Null when the WeChat identity has no account yet. */
+  /** Null if no account has this WeChat identity yet. */
   User: User | null
 }
 
-/** One permission of the user in the current store. */
+/** A right of the user in the current store. */
 export interface StoreAuth {
-  /** 1 = master, who passes every permission test. */
+  /** 1 = manager, who has all rights. */
   StoreRoleID: number
   StoreBaseAuthID: number
 }
 
 interface Credentials {
   Mobile: string
-  /** The upper-case MD5 digest, as everywhere but for new staff. */
+  /** The MD5 digest in upper case. Only the passwords of new employees are sent as typed. */
   Password: string
 }
 
 export interface SignIn extends Credentials {
-  /** The store that the phone had open last, where it signs in by itself. */
+  /** The store that was open last; only if the phone signs in automatically. */
   StoreID?: number
-  /** Whose password the phone remembers, where it signs in by itself: his number may be another person's by now. */
+  /**
+   * The user whose password the phone has stored; only if it signs in automatically. The mobile number may belong to another
+   * person by now.
+   */
   UserID?: number
 }
 
 export interface Registration extends Credentials {
-  /** Travels as the share link gave it: a number or its text. */
+  /** A number or a text, as in the share link. */
   Referrer: number | string
   ReferrerStoreID: number | string
-  /** The proof that the number was verified. */
+  /** Proves that the mobile number was verified. */
   GUID: string
   UserName: string
-  /** Where the user heard of the app. */
+  /** Where the person heard of the app. */
   From: string
   AppletKey: string | 0
 }
@@ -93,9 +96,9 @@ export interface WeChatLink {
   WxNickName: string
 }
 
-/** Binds a WeChat identity without an account to one that exists. */
+/** Binds a WeChat identity that has no account yet to an existing account. */
 export interface AccountBinding extends Credentials {
-  /** The token that the WeChat sign-in answered without a user. */
+  /** The token from the WeChat sign-in, whose reply had no user. */
   AppletAccessToken: string
 }
 
@@ -105,7 +108,7 @@ export interface PasswordReset extends Credentials {
 
 export interface MobileBinding {
   Mobile: string
-  /** The proof that the number was verified. */
+  /** Proves that the mobile number was verified. */
   Guid: string
   Smscode: string
   PassWord: string
@@ -135,14 +138,14 @@ export interface ImageCodeCheck {
   ImageCode: string
 }
 
-/** Asks for a new image code in place of a fresh picture of the current one. */
+/** Sent as `Guid`, it requests a new image code. Any other `Guid` gets a new picture of its own code. */
 export const NewImageCode = '00000000-0000-0000-0000-000000000000'
 
-/** What an SMS code is for: 1 a number that must be new, 2 a number with an account. */
+/** The purpose of a verification code: 1 = for a number without an account, 2 = for a number with one. */
 export type SmsPurpose = 1 | 2
 
 export interface SmsCodeCheck {
-  /** Of the image code that was passed; absent for a change of mobile. */
+  /** The `Guid` of the image code that was typed correctly; absent if a mobile number is changed. */
   Guid?: string
   Mobile: string
   VerifyCode: string
