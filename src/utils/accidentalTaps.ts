@@ -1,25 +1,28 @@
-/** Milliseconds within which a second tap on the same place is a slip of a hurried thumb. */
+/** In milliseconds: a second tap on the same row within this time is taken for an accidental double tap. */
 export const doubleTapTime = 500
 
-/** For rows that move up when one is taken out: answers whether a tap on a place is meant, not the second of a double tap. */
+/**
+ * For lists whose rows move up when one is deleted. Returns a function that tells whether a tap was intended, or was the
+ * second one of a double tap, which would hit the next row.
+ */
 export const createTapFilter = () => {
   let last = { place: -1, time: 0 }
   return (place: number) => {
-    // A phone's clock may be set back meanwhile: that holds up no tap.
+    // If the phone's clock is set back between two taps, the second one still counts.
     const isMeant = place !== last.place || Math.abs(Date.now() - last.time) >= doubleTapTime
-    // Who taps on steadily gets on: only taps that counted are held against the next one.
+    // Ignored taps don't restart the time: else a person who taps steadily would delete only one row.
     if (isMeant) last = { place, time: Date.now() }
     return isMeant
   }
 }
 
-/** Takes rows out of a list, each with one tap on its place. */
+/** Returns a function that deletes the row with an index, and ignores accidental double taps. */
 export const createRowRemover = <Row>(rows: { value: Row[] }) => {
   const isMeant = createTapFilter()
   return (index: number) => { if (isMeant(index)) rows.value = rows.value.toSpliced(index, 1) }
 }
 
-/** A task that a further tap doesn't begin again while it runs, with the notice at its end. */
+/** Returns the task in a form that ignores further taps until it has finished, including the notice at its end. */
 export const ignoreWhileRunning = <Args extends unknown[]>(task: (...args: Args) => Promise<unknown>) => {
   let isRunning = false
   return async (...args: Args) => {

@@ -4,8 +4,11 @@ import { formatTime } from '#src/utils/dates.ts'
 
 const withCheckDigit = (code: string) => `${code}${checkDigit(code)}`
 
-/** A typed bar code: twelve digits get their check digit. All others, such as shops' own labels, stay what a scanner reads on them. */
+/**
+ * Adds the check digit to a bar code of 12 digits. All others, such as a shop's own labels, stay as typed: this is what
+ * scanners read on them.
+ */
 export const completeBarCode = (typed: string) => /^\d{12}$/.test(typed) ? withCheckDigit(typed) : typed
 
-/** A bar code for goods that came without one: the moment, to the second. */
+/** The bar code for a product that has none: the current date and time. */
 export const newBarCode = (now: Date | number = serverNow()) => withCheckDigit(formatTime(now).replace(/\D/g, '').slice(2))

@@ -1,4 +1,4 @@
-/** Decodes Base64. Joined texts may hold padding in their middle: "=" and foreign characters count as zero bits there. */
+/** Decodes Base64, also of several texts that were joined: "=" and other foreign characters in the middle count as zero bits. */
 export const ToArrayBuffer = (text: string) => {
   const padding = text.slice(-2).split('=').length - 1
   const bytes = atob(text.replace(/[^A-Za-z0-9+/]/g, 'A'))

@@ -1,11 +1,11 @@
-/** By how many milliseconds the server's clock is ahead of the phone's; the phone's own counts until the server has told its time. */
+/** How many milliseconds the server's clock is ahead of the phone's; undefined until the server has sent its time. */
 let serverAhead: number | undefined
 let onClockChange: (ahead: number) => void = () => {}
 
-/** Now, by the server's clock: for all that is booked, and for what "today" means. */
+/** The current time on the server's clock: the dates of documents and the meaning of "today" depend on it. */
 export const serverNow = () => Date.now() + (serverAhead ?? 0)
 
-/** Goes on with what was known when the app ended, and hands on what changes. */
+/** Starts with the difference that was `known` when the app ended. Each new difference is passed to `keep`. */
 export const initClock = (known: number | undefined, keep: typeof onClockChange) => {
   serverAhead ??= known
   onClockChange = keep

@@ -3,19 +3,22 @@ import { typingPause } from '#src/utils/inputs.ts'
 import { until } from '#src/utils/until.ts'
 
 /**
- * Whether a keyboard is still putting together what is looked for: the letters of a Chinese word.
- * Those of other languages are words themselves.
+ * True while a person types the letters of a Chinese word into a search field. In other languages, all letters can be
+ * searched for at once.
  */
 export const isComposing = ref(false)
 
-/** Resolves once that is whole, and had its time to be looked for. */
+/** Resolves when the Chinese word in the search field is complete, after the usual pause before a search. */
 export const waitUntilComposed = async () => {
   if (!isComposing.value) return
   await until(() => !isComposing.value)
   await new Promise(done => setTimeout(done, typingPause))
 }
 
-/** What a search finds among rows that are here. Letters that find nothing yet leave what was found before them. */
+/**
+ * The rows that a search finds on the phone. The first letters of a Chinese word may find nothing: until the word is
+ * complete, the rows from before stay.
+ */
 export const useSearchResults = <Row>(find: () => readonly Row[]) => computed<readonly Row[]>(before => {
   const found = find()
   return found.length || !isComposing.value ? found : before ?? found

@@ -1,4 +1,4 @@
 import { md5 } from 'js-md5'
 
-/** The form in which passwords travel: their MD5 digest in capitals. */
+/** The MD5 digest in upper case: passwords are sent in this form. */
 export const hexMD5 = (text: string) => md5(text).toUpperCase()

@@ -1,6 +1,9 @@
 import JsBarcode from 'jsbarcode'
 
-/** Draws a code as Code 128 bars, so many pixels wide and high; a code that has no such bars leaves the canvas blank. */
+/**
+ * Draws a bar code in the format Code 128; `width` and `height` are in pixels. If the format can't encode the code, the
+ * canvas stays empty.
+ */
 export const barcode = (canvas: HTMLCanvasElement, code: string, width: number, height: number) => {
   canvas.width = 0
   JsBarcode(canvas, code, { format: 'CODE128', displayValue: false, margin: 0, width: 3, height: height * 3, valid: () => {} })

@@ -55,7 +55,7 @@ test('large figures are told in the unit of the language, or in full', () => {
   expect(figures()).toEqual(['999 999.50', '1 500 000.00', '2 843 237.40', '4 805 207 750.40', '12 345', '-46 000.00', '-0.1234'])
   setLargeNumberFormat({ unit: 1_000_000, name: 'tr', inFullTo: 1_000_000_000, withoutCents: true })
   expect(figures()).toEqual(['1 000 000', '1 500 000', '2 843 237', '4 805,21tr', '12 345', '-46 000', '-0,1234'])
-  // Typed as it is read, 60.375 would be sixty thousand there.
+  // In this format a point separates thousands, so 60.375 would be read as sixty thousand.
   expect([60.375, 12_000].map(formatNumber)).toEqual(['60,375', '12\u00A0000'])
   expect([formatNumToUnit(23_790.6), countToUnit(23_790.6), formatNumToUnit(790.6)]).toEqual(['23\u00A0791', '23\u00A0790,60', '790,60'])
   expect([46_000, 1.5].map(toPlainMoney)).toEqual(['46000', '1.50'])

@@ -2,14 +2,14 @@ import { folded, withoutMarks } from '#model/textNormalization.ts'
 import { asWritten } from '#src/utils/txt.ts'
 
 /**
- * Every phone can sort by pinyin: a character's letter is the last one whose first character does not come after it.
- * Phones don't agree on the first one under A, but whatever comes before B belongs there.
+ * Phones can sort by pinyin, but can't name a character's first letter. So it is found by comparison with the first
+ * character of each letter. Phones disagree about the first one of A, so all before B belongs to A.
  */
 const { compare } = new Intl.Collator('zh-Hans-u-co-pinyin')
 const letters = [...'ABCDEFGHJKLMNOPQRSTWXYZ']
 const firstAfterA = [...asWritten('八嚓咑妸发旮哈丌咔垃呣拏噢妑七呥仨他屲夕丫帀')]
 
-/** Characters with several readings that names of people, places, shops and goods are full of; the usual one first. */
+/** Characters with several readings, the usual one first: those that are frequent in names of people, places, shops and products. */
 const severalReadings = Object.entries({
   乐: 'LY', 仇: 'QC', 会: 'HK', 便: 'BP', 刨: 'PB', 券: 'QJ', 匙: 'CS', 区: 'QO', 卡: 'KQ', 参: 'SC', 单: 'DS', 厦: 'SX', 咖: 'KG', 圈: 'QJ', 堡: 'BP',
   壳: 'KQ', 屏: 'PB', 弹: 'TD', 扒: 'PB', 折: 'ZS', 提: 'TD', 曾: 'ZC', 朝: 'CZ', 术: 'SZ', 校: 'XJ', 查: 'CZ', 泊: 'BP', 炮: 'PB', 番: 'FP', 盛: 'SC',
@@ -19,7 +19,7 @@ const severalReadings = Object.entries({
 
 const readingsByCharacter = new Map(severalReadings.map(([character, readings]) => [character, [...readings]]))
 
-/** The letters for which a character may stand; one that is no Chinese character stands for itself, without its marks. */
+/** The first letters of all readings of a Chinese character. Any other character stands for itself, without its accent. */
 const readingsOf = (character: string) => {
   let readings = readingsByCharacter.get(character)
   if (!readings) {
@@ -30,10 +30,10 @@ const readingsOf = (character: string) => {
   return readings
 }
 
-/** The pinyin initials of a text in capitals: "重庆火锅" gives "CQHG", other letters lose their marks. */
+/** The pinyin initials in upper case: "重庆火锅" becomes "CQHG". Other letters lose their accents. */
 export const initials = (text: string) => Array.from(text, character => readingsOf(character)[0]).join('')
 
-/** Finds by pinyin initials when the search holds a Latin letter or "_", else by the text itself. */
+/** If the search has a Latin letter or "_", it is compared with the pinyin initials of the names, else with the names themselves. */
 export const queryFilter = <T extends { name: string }>(list: readonly T[], search: string) => {
   const typed = withoutMarks(search).toUpperCase()
   if (!/[A-Z_]/.test(typed)) return list.filter(({ name }) => folded(name).includes(folded(search)))
@@ -49,7 +49,10 @@ interface InitialGroup<T> {
   textArray: T[]
 }
 
-/** Groups a list from A to Z by the first letter of a field; "#" comes first and holds what begins with no letter. */
+/**
+ * Groups a list by the first letter of a field, from A to Z. The group "#" comes first: it has the texts that don't begin
+ * with a letter.
+ */
 export const groupByInitial = <K extends PropertyKey, T extends Partial<Record<K, unknown>>>(
   list: readonly T[],
   field: K,

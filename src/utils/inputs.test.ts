@@ -17,7 +17,7 @@ test.each([
   ['12a', 2, '请输入正确的数字'],
   ['1e5', 2, '请输入正确的数字'],
   ['-20', 2, '请输入正确的数字'],
-  // As other programs and keyboards write it.
+  // Numbers as other programs and keyboards write them.
   [' 1,234.50 ', 2, '1234.50'],
   ['￥12', 2, '12'],
   ['１２。５', 2, '12.5'],

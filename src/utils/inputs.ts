@@ -1,15 +1,18 @@
 import { withoutCountryCode, isMobile } from '#model/mobileNumber.ts'
 import { txt } from '#src/utils/txt.ts'
 
-/** Digits parted in threes by one mark, the last ones perhaps still to come; behind whole ones, another mark begins the fraction. */
+/**
+ * Digits in groups of three with one separator. The last group may be incomplete, since the person may still be typing.
+ * After a complete one, another separator may begin the decimals.
+ */
 const groupedDigits = /^-?\d{1,3}([ ,.])(?:\d{3}\1)*(?:\d{0,3}|\d{3}(?!\1)[,.]\d*)$/
 
 /**
- * A figure as people and other programs write it, in plain digits with a point.
- * `parting` holds the marks that part thousands also where they stand alone.
+ * Converts a number as people and other programs write it to digits with a decimal point. `parting` has the characters that
+ * separate thousands even if the number has only one of them, as 35.000 has.
  */
 const toPlainNumber = (typed: string, parting: string) => {
-  // A figure that was copied from a Uyghur text brings along an invisible sign for its direction.
+  // A number that is copied from Uyghur text contains an invisible character for its direction.
   const text = typed.normalize('NFKC').replace('。', '.').replace(/[−–]/, '-').replace(/[¥元₫đ\p{Cf}]/gu, '').trim()
   const [, whole, mark, behind] = /^(-?\d*)([,.])(\d*)$/.exec(text) ?? []
   if (mark) return whole + (parting.includes(mark) && /^-?[1-9]\d*[,.]\d{3}$/.test(text) ? '' : '.') + behind
@@ -19,11 +22,14 @@ const toPlainNumber = (typed: string, parting: string) => {
 
 export interface NumberRefusal {
   refusal: string
-  /** It stays while somebody types: more digits may make thousands of it, as 1.234.000 of 1.234, and 0,05 without its mark would be 5. */
+  /**
+   * True if the text may stay while the person is typing: 1.234 may become 1.234.000. And 0,05 in a field for whole numbers
+   * isn't changed to 5.
+   */
   mayBecomeValid: boolean
 }
 
-/** What a field for figures reads in it, in plain digits, or why it can't: nothing is left out, so that no figure becomes another one. */
+/** Reads a typed number, or returns why it isn't valid. No character is left out to make it valid, since this could give another number. */
 export const parseTypedNumber = (typed: string, decimals: number, { signed = false, parting = '' } = {}): { text: string } | NumberRefusal => {
   const text = toPlainNumber(typed, parting)
   const [, minus, fraction] = /^(-?)\d*(\.\d*)?$/.exec(text) ?? []
@@ -32,43 +38,44 @@ export const parseTypedNumber = (typed: string, decimals: number, { signed = fal
   return { refusal: decimals ? txt('最多{}位小数') : txt('请输入整数'), mayBecomeValid: !decimals || /^-?[1-9]\d{0,2}\.\d{0,3}$/.test(text) }
 }
 
-/** Only digits, also those of a Chinese keyboard that are as wide as its words. */
+/** Keeps only digits. The wide digits of Chinese keyboards become normal ones. */
 export const limitInt = (text: string) => text.normalize('NFKC').replace(/\D/g, '')
 
-/** A mobile number as it is dialled at home: without blanks, and without the country's 86 or 84, which phones fill in on their own. */
+/** Removes blanks and the country code 86 or 84 from a mobile number: phones fill them in automatically. */
 export const toLocalMobile = (text: string) => withoutCountryCode(limitInt(text))
 
 /**
- * The same, taken out of the words around it. A letter or a star amid the digits stays for the page to refuse: without it, the number
- * would be another one. So do words with more digits than a mobile number has: some are those of a shop or a floor.
+ * Finds the mobile number in a text with other words, such as a name. Returns the text itself, which the page then refuses,
+ * if the number isn't certain: letters or stars are between its digits, or the text has further digits, such as those of a
+ * floor.
  */
 export const extractMobile = (text: string) => {
   const number = toLocalMobile(text)
-  // What stands before a Vietnamese one makes it as long as a Chinese one, which begins with 13 to 19.
+  // With a further digit before it, a Vietnamese number is as long as a Chinese one. But only Chinese ones begin with 13 to 19.
   const isTooLong = number.length > 10 && !/^1[3-9]\d{9}$/.test(number)
   return /\d\D*[\p{L}*]\D*\d/u.test(text) || isTooLong && /\p{L}/u.test(text) ? text : number
 }
 
-/** A text without white space and the invisible marks that come along when it is copied. */
+/** Removes white space and invisible characters, which are often copied along with a text. */
 export const withoutBlanks = (text: string) => text.replace(/[\s\p{Cf}]/gu, '')
 
-/** For document numbers and codes: Latin letters, digits and "_". */
+/** Keeps only Latin letters, digits and "_", for document numbers and codes. */
 export const limitBH = (text: string) => text.replace(/\W/g, '')
 
 export const checkPhoneNumber = (text: string) => /^\d{6,18}$/.test(text)
 
-/** Whether a mobile number can be saved: one that was `stored` before stays, be it foreign or short. */
+/** Whether a mobile number can be saved. A number that is already `stored` may stay, even if it is foreign or too short. */
 export const mayKeepMobile = (typed: string, stored?: string) => isMobile(typed) || typed !== '' && typed === stored
 
 const singleSymbol = /^[\u2100-\u27ff\u2b05-\u2b07\u2934\u2935\u3297-\u3299\u00a9\u00ae\u303d\u3030\u2b55\u2b1c\u2b1b\u2b50]$/
 
-/** True when a text holds an emoji, a keycap, or is nothing but one symbol. */
+/** True if a text contains an emoji or a keycap, or is a single symbol. */
 export const isEmojiCharacter = (text: string) =>
   /[\u{1d000}-\u{1f77f}]/u.test(text) || /[^\ud800-\udbff]\u20e3/.test(text) || singleSymbol.test(text)
 
 /**
- * What stands in a field, as `take` reads it: the field shows the same then. Nothing while a keyboard composes what it would have to show
- * otherwise, since a word that is written anew beneath the keyboard doubles.
+ * Converts the text in an input field with `take`, and shows the result in the field. Returns undefined if the text would
+ * change while a keyboard is still composing a word: the word would then appear twice.
  */
 export const readFieldText = (event: Event, take: (typed: string) => string) => {
   const { target } = event
@@ -80,12 +87,12 @@ export const readFieldText = (event: Event, take: (typed: string) => string) => 
   return text
 }
 
-/** Milliseconds after the last key of a search. */
+/** Milliseconds from the last key press to the search. */
 export const typingPause = 350
 
 let searchTimer: ReturnType<typeof setTimeout> | undefined
 
-/** Runs a search once its typing pauses. The whole app shares one timer: the last call wins. */
+/** Starts a search when the person pauses typing. The whole app has one timer: only the latest search runs. */
 export const inputTimer = (search: () => void) => {
   clearTimeout(searchTimer)
   searchTimer = setTimeout(search, typingPause)

@@ -1,4 +1,4 @@
-/** Hangs every item under its parent, as `children`, and gives the items without one. */
+/** Adds each item to the `children` of its parent, and returns the items without a parent. */
 export const createTree = <T extends { children?: T[] }>(list: T[], id: keyof T, parentID: keyof T) => {
   const byID = new Map(list.map(item => [item[id], item]))
   for (const item of list) delete item.children
@@ -9,11 +9,11 @@ export const createTree = <T extends { children?: T[] }>(list: T[], id: keyof T,
   })
 }
 
-/** Sorts records by a field, ascending; values of different kinds stand in the order of their kinds, missing ones last. */
+/** For `sort`: compares a field of two records, ascending. Values of different types are grouped by type, missing ones come last. */
 export const comparisonSize = <K extends PropertyKey>(field: K) => (a: Partial<Record<K, unknown>>, b: Partial<Record<K, unknown>>) =>
   compare(a[field], b[field])
 
-/** The same, descending. */
+/** For `sort`: compares a field of two records, descending. */
 export const comparisonSizeBig = <K extends PropertyKey>(field: K) => (a: Partial<Record<K, unknown>>, b: Partial<Record<K, unknown>>) =>
   compare(b[field], a[field])
 
@@ -24,7 +24,7 @@ const compare = (a: unknown, b: unknown) => {
   return left < right ? -1 : 1
 }
 
-/** Sorts the list and gives one item per value of the field, without values of 0 and below or empty texts. */
+/** Sorts `list` itself by a field. Returns one item for each value, without empty texts, 0 and negative numbers. */
 export const arrayDuplicateRemoval = <K extends PropertyKey, T extends Partial<Record<K, unknown>>>(list: T[], field: K) => {
   let last = '0'
   return list.sort(comparisonSize(field)).filter(item => {
@@ -37,7 +37,7 @@ export const arrayDuplicateRemoval = <K extends PropertyKey, T extends Partial<R
 
 const isEmpty = (entry: unknown) => !entry && !Number.isNaN(entry) || Array.isArray(entry) && !entry.length
 
-/** Takes the empty entries out of the list itself. */
+/** Removes the empty entries from `list` itself. */
 export const filterEmptyArray = <T>(list: T[]) => {
   list.splice(0, list.length, ...list.filter(entry => !isEmpty(entry)))
   return list
@@ -45,7 +45,7 @@ export const filterEmptyArray = <T>(list: T[]) => {
 
 export const onlyShowName = <T extends { name?: string }>(name: string, list: T[]) => list.filter(entry => entry.name === name)
 
-/** A deep copy, also of what Vue watches. */
+/** A deep copy; also works for Vue's reactive objects. */
 export const copy = <T>(value: T): T => JSON.parse(JSON.stringify(value))
 
 interface StockLine {
@@ -53,7 +53,7 @@ interface StockLine {
   Amount: number | string
 }
 
-/** Takes the quantities of a document's lines off the stock of the goods. */
+/** Subtracts the quantities in the lines of a document from the stock of the products. */
 export const hanldProductStorage = <T extends { ProductID: number | string, Amount: number }>(goods: T[], lines: StockLine[]) => {
   const moved = new Map<string, number>()
   for (const { ProductID, Amount } of lines) moved.set(String(ProductID), (moved.get(String(ProductID)) ?? 0) + Number(Amount))

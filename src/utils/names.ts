@@ -15,7 +15,7 @@ const orderTypes: Partial<Record<string, string>> = txt({
   XSDD: '销售订单',
 })
 
-/** The name of a document kind. */
+/** The name of a kind of document. */
 export const getOrderType = (code?: string) => code ? orderTypes[code.toUpperCase()] ?? txt('未知单据类型') : undefined
 
 const customerTypes = txt(['零售', '批发', '代理'])
@@ -27,13 +27,13 @@ export const getCustomerTypeName = (type?: number | string) => {
 
 const labelColours = ['#FE5A59', '#5EB662', '#26B194', '#F39B77', '#F3B02D', '#00A1E9', '#8b8b8b', '#f262f2']
 
-/** The colour of a sales label, by its number from 1. */
+/** The colour of a sales label; the first label is 1. */
 export const filterSaleLabelBGColor = (label?: number | string) =>
   (typeof label === 'number' ? labelColours[label - 1] : undefined) ?? '#00A1E9'
 
 type ID = number | string | undefined
 
-/** A field of the last record with that id; an empty text when there is none. */
+/** The value of `field` in the last record with this id, or an empty text if there is none. */
 const lookUp = <T, K extends keyof T>(id: ID, list: T[] | undefined, idField: keyof T, field: K) =>
   list?.findLast(record => String(record[idField]) === String(id))?.[field] ?? ''
 

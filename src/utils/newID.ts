@@ -1,3 +1,3 @@
-/** A name that nothing else bears, such as that by which the server knows an entry again when it comes twice. Works on plain http too. */
+/** A unique id, such as the one by which the server recognises a form that is sent twice. Also works on pages without https. */
 export const newID = () =>
   Array.from(crypto.getRandomValues(new Uint8Array(16)), byte => byte.toString(16).padStart(2, '0')).join('')

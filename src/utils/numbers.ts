@@ -1,10 +1,10 @@
 import { cents, round, minSumWithoutCents } from '#model/rounding.ts'
 import { asWritten } from '#src/utils/txt.ts'
 
-/** A number as it is, or the number at the start of a text. */
+/** Converts a value to a number. Of a text, only the number at its beginning counts. */
 const leadingNumber = (value: unknown) => typeof value === 'number' ? value : parseFloat(String(value))
 
-/** The value itself while it has at most so many decimals, else a text with exactly so many. */
+/** Returns the value unchanged if it has no more than `decimals` decimals, else a text with exactly this many. */
 export const toFixed = (value: number | string, decimals: number) => {
   const [whole = '', fraction = '', ...more] = String(value).split('.')
   const plain = more.length ? `${whole}.${fraction}` : value
@@ -12,7 +12,7 @@ export const toFixed = (value: number | string, decimals: number) => {
   return fraction.length > decimals || isTiny ? Number(plain).toFixed(decimals) : plain
 }
 
-/** Rounds and keeps the kind: a text stays a text and gets exactly so many decimals, a number stays a number. */
+/** Rounds a number or a text. A text stays a text, with exactly `decimals` decimals. */
 export function twoDecimal(value: string, decimals?: number): string
 export function twoDecimal(value: number, decimals?: number): number
 export function twoDecimal(value: string | number, decimals?: number): string | number
@@ -23,7 +23,7 @@ export function twoDecimal(value: string | number, decimals = 2) {
   return typeof value === 'string' ? rounded.toFixed(decimals) : rounded
 }
 
-/** Rounds money to a text that people read, with two decimals; `otherwise` is the answer for what holds no number. */
+/** Formats money for display, with two decimals. Returns `otherwise` if `value` isn't a number. */
 export function changeTwoDecimal(value: unknown): string
 export function changeTwoDecimal<T>(value: unknown, otherwise: T): string | T
 export function changeTwoDecimal(value: unknown, otherwise: unknown = '') {
@@ -36,24 +36,24 @@ export const decimalCount = (value: number | string) => {
   return text.includes('.') ? text.length - text.indexOf('.') - 1 : 0
 }
 
-/** A quantity with two decimals, or with all that it has: goods are weighed to the gram. */
+/** Shows two decimals, or more if the quantity has more: products may be weighed to the gram. */
 export const formatQuantity = (value: number) => {
   const exact = round(value, 4)
   return decimalCount(exact) > 2 ? groupDigits(exact) : changeTwoDecimal(exact)
 }
 
-/** True for digits with an optional fraction, also behind a minus sign unless the value is zero. */
+/** True for digits with an optional fraction. A minus sign is allowed unless the value is zero. */
 export const isNumber = (text: string | number) =>
   /^-?\d+(\.\d+)?$/.test(String(text)) && !(String(text).startsWith('-') && Number(text) === 0)
 
-/** How a language tells large figures. */
+/** How a language shows large numbers. */
 export interface LargeNumberFormat {
   unit: number
-  /** The unit's name. */
+  /** The name of the unit, such as 万. */
   name: string
-  /** Up to here large figures stand in full, their digits in threes. */
+  /** Up to this number, large numbers are shown in full, with their digits in groups of three. */
   inFullTo?: number
-  /** Where large figures are everyday ones, nobody pays in cents, and a point parts thousands. */
+  /** Set if everyday amounts are so large that people don't pay in cents, as in Vietnam. A point then separates thousands. */
   withoutCents?: true
 }
 
@@ -65,18 +65,19 @@ export const setLargeNumberFormat = (figures: LargeNumberFormat) => { largeNumbe
 export const isMoneyWhole = () => Boolean(largeNumberFormat.withoutCents)
 
 /**
- * A figure with its digits in threes, where everyday ones are long. The blank between them breaks no line; a dot would be that of a
- * fraction. Where a point parts thousands, a comma begins the fraction: who types 60.375 as he reads it means sixty thousand.
+ * Shows digits in groups of three if the language needs that for its everyday amounts. The separator is a blank without line
+ * break, since a point would look like a decimal point. Where people read a point as a separator of thousands, the decimals
+ * follow a comma.
  */
 export const groupDigits = (figure: number | string) => {
   const text = String(figure).replace(/^-?\d+/, whole => largeNumberFormat.inFullTo ? whole.replace(/\B(?=(\d{3})+$)/g, '\u00A0') : whole)
   return largeNumberFormat.withoutCents ? text.replace('.', ',') : text
 }
 
-/** A figure as it is: goods are weighed to the gram. */
+/** Shows up to four decimals: products may be weighed to the gram. */
 export const formatNumber = (value = 0) => groupDigits(toFixed(value, 4))
 
-/** Money as it is typed and printed. */
+/** Money in input fields and on print slips, with its digits not grouped. */
 export const toPlainMoney = (value: number) => {
   const rounded = cents(value)
   return isMoneyWhole() && Number.isInteger(rounded) ? String(rounded) : rounded.toFixed(2)
@@ -85,26 +86,29 @@ export const toPlainMoney = (value: number) => {
 const toLargeUnit = (value: number) => changeTwoDecimal(value / largeNumberFormat.unit) + largeNumberFormat.name
 const isShownInFull = (value: number) => Math.abs(value) <= (largeNumberFormat.inFullTo ?? 0)
 
-/** A quantity with two decimals, beyond 1,000,000 as the language tells large figures. */
+/** Shows two decimals. Above 1,000,000 it uses the language's unit for large numbers, such as 150.00万. */
 export const countToUnit = (value: unknown) => {
   const number = leadingNumber(value)
   return Math.abs(number) > 1_000_000 && !isShownInFull(number) ? toLargeUnit(number) : changeTwoDecimal(number)
 }
 
-/** The same of goods that may be weighed: they keep their grams. */
+/** For products that may be weighed: like `countToUnit`, but all decimals stay if there are more than two. */
 export const weightToUnit = (value: number) => decimalCount(value) > 2 ? formatNumber(value) : countToUnit(value)
 
-/** Where nobody pays in cents, larger sums have none: they come from what was reckoned, such as costs and profits. */
+/** Where people don't pay in cents, large amounts lose them: calculated ones, such as costs and profits, may have some. */
 export const roundLargeSum = (value: number, whole = Math.round) =>
   isMoneyWhole() && Math.abs(value) >= minSumWithoutCents ? whole(value) : value
 
-/** An amount that a bill works out, so that a debt is what the lists say: nobody pays the half đồng that 12,375 kg at 17.500 come to. */
+/**
+ * Rounds an amount that a form has calculated, so that the debt is the same as in lists. For example, nobody pays the half
+ * đồng in 12.375 kg × 17,500 đ.
+ */
 export const roundBillAmount = (amount: number) => roundLargeSum(twoDecimal(amount))
 
-/** Money, told in the same way. */
+/** Shows money in the way of `countToUnit`, but large amounts without cents where people don't pay them. */
 export const formatNumToUnit = (value: unknown) => countToUnit(roundLargeSum(leadingNumber(value)))
 
-/** A count: whole, beyond 10,000 as the language tells large figures. */
+/** Shows a whole number. Above 10,000 it uses the language's unit for large numbers, such as 1.23万. */
 export const formInt = (value: unknown) => {
   const whole = Math.trunc(leadingNumber(value))
   if (Number.isNaN(whole)) return ''

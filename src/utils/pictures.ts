@@ -1,4 +1,4 @@
-/** The size at which a loaded picture fits whole into the window. */
+/** The size at which a picture fits into the window as a whole. */
 export const imageUtil = (
   { naturalWidth, naturalHeight }: Pick<HTMLImageElement, 'naturalWidth' | 'naturalHeight'>,
   { innerWidth, innerHeight }: Pick<Window, 'innerWidth' | 'innerHeight'> = window,

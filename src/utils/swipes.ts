@@ -1,4 +1,4 @@
-/** What a finger moves where it comes down: the cursor in a text, or a strip that is wider than its place. */
+/** Whether a swipe that begins here already moves something else: the cursor in a text, or a strip that scrolls sideways. */
 const usesHorizontalSwipe = (target: EventTarget | null) => {
   let part = target instanceof Element ? target : null
   if (part?.closest('input, textarea')) return true
@@ -7,8 +7,8 @@ const usesHorizontalSwipe = (target: EventTarget | null) => {
 }
 
 /**
- * Tells of a finger that moves sideways: 1 = on to the next one, -1 = back. Over a list it has to go further than over a strip,
- * which nothing else moves. For `v-on`; scrolling waits for none of it.
+ * Touch events for `v-on`. `onSwipe` gets 1 for a swipe to the next page, -1 for one back. Lists need a longer `minDistance`
+ * in pixels than strips, because people also scroll them. Scrolling doesn't wait for these events.
  */
 export const useSwipes = (onSwipe: (by: 1 | -1) => void, minDistance = 80) => {
   let start: Touch | undefined

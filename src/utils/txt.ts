@@ -1,5 +1,5 @@
-/** Marks a text, or a table of texts, that is looked up in the language packs where it is shown. */
+/** Marks a text, or all texts in a table, for translation where it is shown. Returns it unchanged. */
 export const txt = <T extends string | object>(text: T): T => text
 
-/** Marks what stays as it is in every language: what is printed, drawn or sent for others, names, and what is only compared. */
+/** Marks a text that is never translated: a name, a text that is printed, drawn or sent to others, or one that is only compared. */
 export const asWritten = <T extends string | object>(text: T): T => text
