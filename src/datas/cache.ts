@@ -10,7 +10,7 @@ type ListKey = {
 
 type StampKey = 'getProductListTime' | 'getCustomerListTime'
 
-/** Minutes for which a list with a stamp is trusted. */
+/** Minutes for which a stored list with a time stamp counts as up to date. */
 const trusted = 10
 
 const isFresh = (stamp?: StampKey) => {
@@ -19,19 +19,22 @@ const isFresh = (stamp?: StampKey) => {
   return read !== undefined && getTimeDiff(read, formatTime()) < trusted
 }
 
-/** Who works on the phone, and in which store. */
+/** Identifies the signed-in user and their store. */
 const workplace = () => {
   const { UserID, StoreID } = storage.get('loginInfo') ?? {}
   return `${UserID} ${StoreID}`
 }
 
-/** What is asked from here on is for whoever works on the phone now: tells whether he still does, and in the same store. */
+/** Returns a function that tells whether the same user is still signed in, and in the same store. */
 export const createSessionCheck = () => {
   const place = workplace()
   return () => place === workplace()
 }
 
-/** Keeps the list that a call answers for whoever asked. An empty one is not kept, so that the next read asks again. */
+/**
+ * Stores the list that a request returns, unless another user has signed in meanwhile. An empty list isn't stored, so that
+ * the next read asks the server again.
+ */
 export const keeping = async <K extends ListKey>(key: K, call: Promise<Reply<StorageKeys[K]>>) => {
   const isStillHere = createSessionCheck()
   const reply = await call
@@ -39,14 +42,14 @@ export const keeping = async <K extends ListKey>(key: K, call: Promise<Reply<Sto
   return reply
 }
 
-/** A write that makes the phone's copy of a list untrue. */
+/** Sends a change, then deletes the phone's copy of the list, which is now outdated. */
 export const dropping = async <T>(key: ListKey, call: Promise<Reply<T>>) => {
   const reply = await call
   storage.remove(key)
   return reply
 }
 
-/** Reads a list from the phone while it may be trusted, else, or when `force` is set, from the server. */
+/** Reads a list from the phone if it is up to date, else from the server. With `force` always from the server. */
 export const cachedRead = <K extends ListKey>(key: K, path: string, stamp?: StampKey) =>
   async (force = false): Promise<Reply<StorageKeys[K]>> => {
     const kept = storage.get(key)

@@ -6,12 +6,12 @@ import { del, get, post, put } from '#src/datas/http.ts'
 
 export const httpExpenses = {
   allExpensesInvoiceTypeList: () => get<ExpensesInvoiceType[]>('/expenses/invoice/type/list/'),
-  /** Also saves a new one. */
+  /** Also adds new types. */
   updateExpensesInvoiceType: (type: ExpensesInvoiceType) => put('/expenses/invoice/type/', type),
   delExpensesInvoiceType: (typeID: number) => del(`/expenses/invoice/type/${typeID}/`),
   createReimbursementDocuments: (claim: ExpensesInvoice) => post('/expenses/invoice/', claim),
   getBaoxiaoWorker: (query: ExpensesClerkQuery) => post<ExpensesClerk[]>('/expenses/clerk/pagelist/', query),
-  /** Read afresh, so that the balances are true. */
+  /** Always reads from the server, so that the balances are up to date. */
   getSettleaccounts: () => get<SettleAccount[]>('/settleaccounts/'),
   getDesc: () => get<ClaimCommonRemark[]>('/expenses/eicomoondesc/list/'),
   removeDesc: (remarkID: number) => del(`/expenses/eicomoondesc/${remarkID}/`),

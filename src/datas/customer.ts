@@ -20,11 +20,11 @@ export const httpCustomer = {
   getCustomerPageList: (query: CustomerPageQuery) => post<Customer[]>('/customer/search/list', query),
   getCustomers: cachedRead('customersList', '/customers', 'getCustomerListTime'),
   getCustomerById: (customerID: number) => get<Customer>(`/customer/${customerID}`),
-  /** 202: the customer number exists. */
+  /** 202 = the customer number already exists. */
   postCustomer: (customer: Customer) => dropping('customersList', post<IDOrRefusal>('/customer', customer)),
   putCustomer: (customer: Edited<Customer>) => dropping('customersList', put('/customer', customer)),
   delCustomer: (customerID: number) => dropping('customersList', del(`/customer/${customerID}`)),
-  /** What all customers owe together. */
+  /** The debts of all customers together. */
   getCustomerReceivablesAll: () => get<number>('/store/customer/receivables/sum'),
   getCustomerStatisandlist: (query: StatementQuery) => post<CustomerStatement | null>('/customer/checkorder/statisandlist', query),
 
@@ -35,7 +35,7 @@ export const httpCustomer = {
   updateFollowRecord: (note: FollowUpLog) => put('/customer/followuplogpost', note),
   delFollowRecord: (noteID: number, storeID: number) => del(`/customer/followuplogdel/${noteID}/${storeID}`),
   getRecordByCustomerIdList: (query: FollowUpQuery) => post<FollowUpLog[]>('/customer/followuplogbycustomeridget', query),
-  /** The customers that have notes. */
+  /** The customers with follow-up notes. */
   getCustomerFollowList: (query: CustomerPageQuery) => post<Customer[]>('/customer/havecustomerfollowuplogget', query),
 
   memberSettingList: () => get<MemberSetting>('/customer/membersetting/detail'),
@@ -53,7 +53,7 @@ export const httpCustomer = {
   cutomerExpendInfo: (customerID: number, start: string, end: string, pageSize: number) =>
     get<MemberSaleRow[]>(`/customer/expend/stat/${customerID}/${start}/${end}/${pageSize}/1`),
 
-  // What customers were promised for goods.
+  // Prices that customers were promised for products.
   getOffersCustomer: (customerID: number) => get<CustomerOffer[]>(`/customer/offersgetbycustomerid/${customerID}`),
   getOffersCustomerByPage: (customerID: number, query: CustomerOfferQuery) =>
     post<CustomerOffer[]>(`/customer/offersgetbycustomerid/${customerID}`, query),
@@ -63,6 +63,6 @@ export const httpCustomer = {
   delOffer: (offerID: number) => del(`/customer/offer/${offerID}`),
   getOfferlogs: (customerID: number, productID: number) => get<CustomerOfferLog[]>(`/customer/offerlogs/${customerID}/${productID}`),
   delOfferlog: (offerID: number) => del(`/customer/offerlog/${offerID}`),
-  /** Whether sales update the promised prices; done when `Data` is 1. */
+  /** Sets whether sales update the promised prices. It was saved if `Data` is 1. */
   setAutoUpCustomerOffer: (on: boolean) => get<number>(`/storesetting/autoupoffer/${on ? 1 : 0}`),
 }

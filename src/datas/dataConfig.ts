@@ -2,25 +2,25 @@ import { reactive } from 'vue'
 import type { MemberSetting } from '#model/member.ts'
 
 interface RunTimeState {
-  /** The sign-in token in memory; the stored one serves until it is set. */
+  /** The sign-in token. While it is empty, the stored one is used. */
   Token: string
-  /** Who works in this tab: on the same phone somebody else may have signed in since, in another one. */
+  /** The user of this tab: in another tab of the same phone, another user may have signed in since. */
   UserID: number
-  /** The store that this tab shows. Another tab shares its storage, and may have gone on to another store. */
+  /** The store that this tab shows. Other tabs share the phone's storage, but may show another store. */
   StoreID: number
-  /** The mark of the store's data that this tab shows. */
+  /** The id of the store's data set that this tab shows. */
   Book: string
-  /** Account id to name. */
+  /** The accounts' names by their ids. */
   SettleAccountList: Partial<Record<number, string>>
   MemberSetting?: MemberSetting
-  /** The printer in use; empty until one was connected or looked for. */
+  /** The connected printer; empty until the app has connected to one or searched for it. */
   ConnectedBlueDeviceID: string
 }
 
-/** What all pages share while the app runs; a restart begins anew. */
+/** State that all pages share. It is lost when the app restarts. */
 export const DataConfig: RunTimeState = reactive({
   Token: '', UserID: 0, StoreID: 0, Book: '', SettleAccountList: {}, ConnectedBlueDeviceID: '',
 })
 
-/** The name of a settle account, once the accounts were read. */
+/** Undefined until the accounts have been read. */
 export const settleAccountName = (accountID?: number) => accountID ? DataConfig.SettleAccountList[accountID] : ''

@@ -40,7 +40,7 @@ export const httpFinance = {
 export const httpOtherIncome = {
   getOtherIncomeId: () => get<number>('/otherincomeid'),
   createOtherIncome: (income: OtherIncome) => post<IDOrRefusal>('/otherincome', income),
-  /** Answers the document, not its type. */
+  /** Returns the document, not its type. */
   getIncomeTypeByOrderId: (orderID: number) => get<OtherIncome>(`/otherincomegetbyorderid/${orderID}`),
   updateOtherIncome: (income: OtherIncome) => put<IDOrRefusal>('/otherincome', income),
   delOtherIncome: (orderID: number) => del(`/otherincome/${orderID}`),
@@ -56,7 +56,7 @@ export const httpOtherIncome = {
 export const httpOtherExpense = {
   getOtherExpenseId: () => get<number>('/otherexpenditureid'),
   createOtherExpense: (expense: OtherExpenditure) => post<IDOrRefusal>('/otherexpenditure', expense),
-  /** Answers the document, not its type. */
+  /** Returns the document, not its type. */
   getExpenseTypeByOrderId: (orderID: number) => get<OtherExpenditure>(`/otherexpendituregetbyorderid/${orderID}`),
   updateOtherExpense: (expense: OtherExpenditure) => put<IDOrRefusal>('/otherexpenditure', expense),
   delOtherExpense: (orderID: number) => del(`/otherexpenditure/${orderID}`),

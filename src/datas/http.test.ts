@@ -23,7 +23,7 @@ const fetch = vi.fn<(url: string, init: RequestInit) => Promise<Response>>()
 vi.stubGlobal('fetch', fetch)
 const answer = (reply: unknown) => fetch.mockImplementation(async () => Response.json(reply))
 
-/** Whether a call still waits once everything that can happen has happened. */
+/** Whether a call is still pending after everything else has finished. */
 const waits = async (call: Promise<unknown>) => {
   await new Promise(resolve => setTimeout(resolve))
   return await Promise.race([call, 'waits']) === 'waits'
@@ -88,7 +88,7 @@ test('all that a form sends goes under its name, corrected or not', async () => 
     })
   }
   expect(sent()).toEqual(['form', 'form.1', 'form', 'form.1'])
-  // The next form may say the same: whoever pays 100 today may pay 100 again.
+  // The next form may have the same content: a customer may pay 100 twice.
   await withSubmission('next', () => post('/unit', { CustomerID: 4 }))
   expect(sent().at(-1)).toBe('next')
   await post('/unit', { CustomerID: 5 })

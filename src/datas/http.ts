@@ -14,20 +14,20 @@ import { txt } from '#src/utils/txt.ts'
 declare module '#src/runtime/storageKeys.ts' {
   interface StorageKeys {
     token: string
-    /** Sign in again at the next start. */
+    /** Whether to sign in automatically at the next start. */
     autoLogin: boolean
     /**
-     * A secret of this phone, by which the server knows it again: it counts its wrong passwords apart from everybody else's, and
-     * ties another way to sign in to an account only where somebody signed in.
+     * A secret id of this phone. The server counts wrong passwords from this phone separately. It also binds another way to
+     * sign in to an account only on a phone on which the person has signed in.
      */
     phone: string
   }
 }
 
-/** A record, or a text or number that travels as it stands. */
+/** A record, or a text or number that is sent unchanged. */
 type Body = object | string | number
 
-/** Makes one segment of a path from what somebody typed. */
+/** Encodes a typed text for use in a path. */
 export const encodeSegment = (typed: string) => encodeURIComponent(typed)
 
 const phoneSecret = () => {
@@ -38,18 +38,24 @@ const phoneSecret = () => {
 
 const currentToken = () => DataConfig.Token || storage.get('token') || ''
 
-/** Why people can't go on where they are. */
+/** Reasons why a person has to leave the page. */
 const leaveReasons = {
   signIn: txt('登录已过期，请重新登录'),
-  /** The server's own words: another tab has gone on to another store, or the data of this one were deleted or restored. */
+  /**
+   * Exactly the server's text. The server refuses with it if another tab has switched to another store, or if this store's
+   * data were erased or restored.
+   */
   store: txt('门店已切换，请重新选择门店'),
 }
 
-/** How often they were led away so far: what was asked before is not told of again. */
+/** How often the person had to leave a page. Requests from before the last time don't show the notice again. */
 let leaveCount = 0
 let isTelling = false
 
-/** Tells why the person can't go on, and leads to where he can. What stands open waits for him. */
+/**
+ * Shows why the person can't go on, then opens the page where they sign in or select a store. The open pages are kept until
+ * they return.
+ */
 const tellAndLeave = async (turn: number, reason: keyof typeof leaveReasons) => {
   if (isTelling || turn !== leaveCount) return
   isTelling = true
@@ -57,20 +63,26 @@ const tellAndLeave = async (turn: number, reason: keyof typeof leaveReasons) => 
   await showModal({ title: '', content: translate(leaveReasons[reason]), cancel: false })
   leaveCount++
   isTelling = false
-  // What was being sent gets no answer any more.
+  // The form that was being sent gets no reply any more.
   submission = undefined
   if (reason === 'signIn') storage.set('autoLogin', false)
   leavePages(reason === 'signIn' ? '/pages/login/login' : '/pages/personal/pages/personal/storeList/storeList?pageTag=1')
 }
 
-/** Answers are not checked here: the server builds them from the same types. A refusal has its reason also where others have their data. */
+/**
+ * Doesn't check the reply: the server builds it from the same types. Refusals also have their reason in `Data`, so `Data` is
+ * removed from them.
+ */
 const readReply = <T>(answer: unknown): Reply<T> => {
   if (typeof answer !== 'object' || answer === null || !('ret' in answer)) return { ret: 0 }
   const { Data, ...reply } = answer as Reply<T>
   return { ...reply, ret: Number(reply.ret), ...Data !== reply.Msg && { Data } }
 }
 
-/** Never fails: no answer is a reply with `ret` 0. Where the sign-in has expired, or the store is another one, nobody waits any more. */
+/**
+ * Never throws: if no reply arrives, `ret` is 0. If the sign-in has expired or the store has changed, the promise never
+ * resolves, since the person is led to another page.
+ */
 const callServer = async <T>(path: string, send: (url: string) => Promise<unknown>, { signedIn = true, expired = [401] } = {}) => {
   const turn = leaveCount
   const sent = submission?.asked.size === 0 ? submission.name : undefined
@@ -78,28 +90,28 @@ const callServer = async <T>(path: string, send: (url: string) => Promise<unknow
   const reply = token || !signedIn ? readReply<T>(await send(`${settings.API_URL}api${path}${signedIn ? `/${token}` : ''}`)) : undefined
   const isLeft = reply?.Msg === leaveReasons.store
   if (reply && !isLeft && !expired.includes(reply.ret)) return reply
-  // Nothing of its form is saved, unless another part of it went out before. What else is on its way may be.
+  // This was the form's first request, so nothing of the form is saved. With an earlier request, a part of it might be.
   if (sent) markNotSaved(sent)
   void tellAndLeave(turn, isLeft ? 'store' : 'signIn')
   return new Promise<never>(() => {})
 }
 
-/** The ids of the writing requests that have no answer yet, or whose answer was lost. */
+/** Ids of writing requests that have no reply yet, or whose reply was lost. */
 const unansweredIDs = new Map<string, string>()
 
 interface OpenSubmission {
   name: string
-  /** How often each address was asked for it. */
+  /** The number of requests to each endpoint. */
   asked: Map<string, number>
-  /** It stands on a sheet, which is filled in anew when it was closed. */
+  /** The form is on a sheet, which is empty each time it opens. */
   isSheet: boolean
 }
-/** What is being sent from a form. */
+/** The form that is being sent. */
 let submission: OpenSubmission | undefined
 
 /**
- * All that `work` sends belongs to the entry of this name. Sent again under it because no answer came, perhaps corrected
- * meanwhile, it changes what it made before.
+ * All requests that `work` sends belong to this form. If the form is sent again after a lost reply, perhaps corrected, the
+ * server updates the records of the first try.
  */
 export const withSubmission = async <T>(name: string, work: () => Promise<T>, isSheet = false) => {
   const own: OpenSubmission = { name, asked: new Map(), isSheet }
@@ -111,7 +123,7 @@ export const withSubmission = async <T>(name: string, work: () => Promise<T>, is
   }
 }
 
-/** One form may add several records at the same address: each has a name of its own. */
+/** One form may add several records through the same endpoint: each request gets an id of its own. */
 const nextRequestID = ({ name, asked }: OpenSubmission, address: string) => {
   const time = asked.get(address) ?? 0
   asked.set(address, time + 1)
@@ -119,8 +131,9 @@ const nextRequestID = ({ name, asked }: OpenSubmission, address: string) => {
 }
 
 /**
- * The same request, sent again because no answer came, keeps its id: that of its form, which stands there until it is saved or
- * given up. Elsewhere it is meant as a new one once something else was saved.
+ * A request that is repeated after a lost reply keeps its id, so that the server doesn't carry it out twice. On a page, this
+ * is the id of the form. On sheets and elsewhere, an identical request counts as a repetition until another one has been
+ * saved.
  */
 const write = async (method: 'POST' | 'PUT' | 'DELETE', path: string, url: string, body?: string) => {
   const what = JSON.stringify([method, path, body])
@@ -146,11 +159,11 @@ const createCalls = (signedIn: boolean) => {
       url => request({ method: 'GET', url, phone: signedIn ? undefined : phoneSecret(), shown: DataConfig }),
       {
         signedIn,
-        // The store's settings tell of an ended sign-in by 404.
+        // For store settings, 404 also means that the sign-in has expired.
         expired: path.startsWith('/storesetting') ? [401, 404] : [401],
       },
     ),
-    // A posted 0 is a value; elsewhere it stands for no body.
+    // In a POST request, 0 is a value. In all others, it means that there is no body.
     post: <T>(path: string, body?: Body) => call<T>('POST', path, bodyText(body === 0 ? '0' : body)),
     put: <T>(path: string, body?: Body) => call<T>('PUT', path, bodyText(body)),
     del: <T>(path: string) => call<T>('DELETE', path),
@@ -160,7 +173,7 @@ const createCalls = (signedIn: boolean) => {
 
 export const { get, post, put, del, delObj } = createCalls(true)
 
-/** Calls made before or outside a sign-in: their address holds no token. */
+/** For requests without a sign-in: their URL has no token. */
 export const anonymous = createCalls(false)
 
 const uploadPaths = {
@@ -170,14 +183,14 @@ const uploadPaths = {
   claim: '/upload/file/2',
 }
 
-/** What a file belongs to. */
+/** The kind of record to which a file belongs. */
 export type UploadPurpose = keyof typeof uploadPaths
 
-/** Answers the path under which the server keeps the file, relative to `API_URL`. */
+/** Returns the path of the stored file, relative to `API_URL`. */
 export const uploadFile = (purpose: UploadPurpose, file: Blob) =>
   callServer<string>(uploadPaths[purpose], url => upload(url, file, 'file', DataConfig))
 
-/** Why the server refused, in the phone's language; empty when it gave no reason. */
+/** The reason for a refusal, in the phone's language; empty if the server gave none. */
 export const refusalReason = ({ Data, Msg = '', Text, Values, Field }: Reply) => fillPlaceholders(
   translate(Text ?? (typeof Data === 'string' ? Data : Msg)),
   Field
@@ -185,11 +198,11 @@ export const refusalReason = ({ Data, Msg = '', Text, Values, Field }: Reply) =>
     : Values?.map(value => typeof value === 'number' && !Number.isInteger(value) ? groupDigits(value) : value),
 )
 
-/** A refusal that is handed on in place of another record. */
+/** Keeps only the outcome and the translated reason of a refused request, for functions that return another type of `Data`. */
 export const toRefusal = (reply: Reply): Reply<never> => ({ ret: reply.ret, Msg: refusalReason(reply) })
 
 export const noAnswer = txt('网络异常，请稍后再试')
 
-/** What to tell of a call that failed: that no answer came, else the server's reason, else `otherwise`. */
+/** The text to show after a failed request: that no reply arrived, else the server's reason, else `otherwise`. */
 export const errorText = (reply: Reply, otherwise: string = txt('操作失败')) =>
   reply.ret === 0 ? noAnswer : reply.ret < 0 && refusalReason(reply) || otherwise

@@ -1,7 +1,7 @@
 import type { ShopOrderInfo, ShopOrderQuery, ShopOrderShipment } from '#model/mall.ts'
 import { post } from '#src/datas/http.ts'
 
-/** A number where that loses nothing: tracking numbers hold letters and more digits than a number keeps. */
+/** Returns a number only if nothing gets lost: tracking numbers may have letters, or more digits than a number can store. */
 const exactNumber = (text: string) => String(Number(text)) === text ? Number(text) : text
 
 export const httpShopping = {

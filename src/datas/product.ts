@@ -26,19 +26,19 @@ declare module '#src/runtime/storageKeys.ts' {
 export const httpProduct = {
   getProductListPageV2: (query: ProductPageQuery) => post<ProductPage>('/product/list/page/v2', query),
   getWarehouseGoodsList: (query: ProductPageQuery) => post<ProductPage>('/product/warehouse/list/page', query),
-  /** The same beside the counter, for what takes long. */
+  /** For phones that read a large list to its end. The server reads this in a separate process, so that the counter doesn't wait. */
   getWarehouseGoodsRest: (query: ProductPageQuery) => post<ProductPage>('/product/warehouse/list/rest', query),
   getProducts: cachedRead('productList', '/products', 'getProductListTime'),
   getProductById: (productID: number) => get<Product>(`/product/${productID}`),
   createProduct: (product: Product) => dropping('productList', post<number>('/product', product)),
   updateProduct: (product: Edited<Product>) => dropping('productList', put('/product', product)),
-  /** 205: in use; `Amount` then tells by what. */
+  /** 205 = the product is in use; `Amount` tells where. */
   delProduct: (productID: number) => dropping('productList', del(`/product/${productID}`)),
   updateIntroduce: (introduction: Edited<ProductIntroduction>) => put('/product/detail', introduction),
   postProductByBarcode: (code: string) => post<Product>('/productbybarcode', JSON.stringify(code)),
-  /** 1 = some of them go for less than they cost. */
+  /** 1 = some prices are lower than the product's cost. */
   postBelowCost: (lines: readonly { ProductID: number, Price: number }[]) => post<Flag>('/product/belowcost', lines),
-  /** The places of the lines of a reservation that go for less than they cost. */
+  /** Returns the indexes of the lines whose price is lower than the product's cost. */
   postReservedBelowCost: (lines: readonly { ProductID: number, Price: number }[]) => post<number[]>('/product/belowcost/reserved', lines),
   postProductPrice: (productIDs: readonly number[]) => post<ProductPriceRow[]>('/ProductPrice', `'${productIDs.join(',')}'`),
   postProductDataSummarizingGet: (query: ProductCostQuery) => post<{ TotalCost: number }>('/ProductDataSummarizingGet', query),
@@ -46,12 +46,12 @@ export const httpProduct = {
   getStockwarninglist: (query: StockWarningQuery) => post<StockWarningRow[]>('/getstockwarninglist', query),
 
   getProductTypes: () => keeping('productTypes', get('/producttypes')),
-  /** -201: the level has a category of that name, as in an update. */
+  /** -201 = this level already has a category with the same name. Also for `updateProductType`. */
   createProductType: (type: ProductType) => post('/producttype', type),
   updateProductType: (type: Edited<ProductType>) => put('/producttype', type),
   delProductType: (typeID: number) => del(`/producttype/${typeID}`),
 
-  /** Read anew each time: a unit that a colleague adds, or names otherwise, stands on the next document. */
+  /** Always reads from the server: if a colleague adds or renames a unit, the next document must show it. */
   getUnits: () => keeping('unitList', get('/units')),
   createUnit: (unit: Unit) => dropping('unitList', post<number>('/unit', unit)),
   updateUnit: (unit: Unit) => dropping('unitList', put('/unit', unit)),
@@ -63,7 +63,7 @@ export const httpProduct = {
   delProductBrand: (brandID: number) => del(`/product/brand/${brandID}`),
 
   getProductcomponents: (productID: number) => get<ProductComponent[]>(`/productcomponents/${productID}`),
-  /** Replaces the whole bill of materials of one goods. */
+  /** Replaces the whole bill of materials of a product. */
   creatProductcomponent: (components: readonly ProductComponent[]) => post('/productcomponent', components),
   creatProductassemble: (info: NewAssembleInfo) => dropping('productList', post('/productassemble', info)),
   getProductassemblelogs: (query: AssembleQuery) => post<AssembleOrder[]>('/productassemblelogs', query),

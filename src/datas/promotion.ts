@@ -6,25 +6,25 @@ import { anonymous, del, get, post, put } from '#src/datas/http.ts'
 import { storage } from '#src/runtime/storage.ts'
 
 export const httpGeneralize = {
-  // One goods. 203 on copying: it was copied before.
+  // Promoted products. Copying replies 203 if the product was copied before.
   getGeneralizeID: (productID: number) => get<Generalize>(`/generalize/product/${productID}`),
   addGeneralize: (promotion: Generalize) => post<Pick<Generalize, 'ID'>>('/generalize', promotion),
   getGeneralizeInfo: (promotionID: number) => get<Generalize>(`/generalize/${promotionID}`),
   copyGeneralizeProduct: (promotionID: number) => post(`/generalize/product/get/${promotionID}`),
 
-  // Several goods: offers that this store sent, and that it received.
+  // Offers of several products, sent or received by this store.
   addGeneralizeOffer: (offer: GeneralizeOfferInfo) => post<Pick<GeneralizeOffer, 'ID'>>('/generalize/offer', offer),
   putGeneralizeOffer: (offer: GeneralizeOfferInfo) => put<Pick<GeneralizeOffer, 'ID'>>('/generalize/offer', offer),
   getGeneralizeOrderInfo: (offerID: number) => get<GeneralizeOfferInfo>(`/generalize/offer/${offerID}`),
   delHandOfferOrder: (offerID: number) => del(`/generalize/offer/${offerID}`),
   getGeneralizeList: (query: GeneralizeQuery) => post<GeneralizeOffer[]>('/generalize/offer/list', query),
-  /** Also enters the offer among those that this store received. */
+  /** Also adds the offer to those that this store has received. */
   postGeneralizeOrderInfo: (offerID: number) => post<GeneralizeOfferInfo>(`/generalize/offer/receive/${offerID}`),
   getGeneralizReceiveList: (query: GeneralizeQuery) => post<GeneralizeOffer[]>('/generalize/offer/receive/list', query),
   delReceiveOffer: (offerID: number) => del(`/generalize/offer/receive/${offerID}`),
   getOfferProduct: (offerID: number) => post(`/generalize/offer/product/get/${offerID}`),
 
-  // Orders on offers: this store's own, and its customers'.
+  // Orders on offers: of this store, and of its customers.
   postGeneralizeOrder: (order: GeneralizeOrderInfo) => post('/generalize/offer/order', order),
   getOfferOrderInfo: (orderID: number) => get<GeneralizeOrderInfo>(`/generalize/offer/order/${orderID}`),
   delMyorder: (orderID: number) => del(`/generalize/offer/order/${orderID}`),
@@ -32,9 +32,9 @@ export const httpGeneralize = {
   postMyorderList: (query: GeneralizeQuery) => post<GeneralizeOfferOrder[]>('/generalize/offer/myorder/list', query),
   postOthersOrderList: (query: GeneralizeQuery) => post<GeneralizeOfferOrder[]>('/generalize/offer/order/list', query),
 
-  /** Whether something is still offered under the number, for people whom nobody knows yet. */
+  /** Whether the offer still exists. Also for people who haven't signed in. */
   isOpen: (offerID: number) => anonymous.get(`/generalize/open/${offerID}`),
-  /** Only who came through WeChat is signed in already. */
+  /** Only visitors who came through WeChat are already signed in. */
   appletBandingMobile: (binding: VisitorBinding) =>
     (storage.get('token') ? post : anonymous.post)<Pick<Store, 'StoreID'>>('/generalize/store/creat', binding),
 }

@@ -21,9 +21,9 @@ export const httpPurchaseOrder = {
   putPurchaseReturnOrder: (purchaseReturn: PurchaseOrderInfo) => put<IDOrRefusal>('/purchasereturnorder', purchaseReturn),
   delPurchaseReturnOrder: (purchaseReturn: PurchaseOrderDeletion) => delObj('/purchasereturnorder', purchaseReturn),
 
-  /** Saves a pre-order as a purchase. */
+  /** Saves a supplier's reservation as a purchase. */
   putPurchaseReserveOrder: (order: ReserveOrderInfo) => post<IDOrRefusal>('/salesreserveordertopurchaseorder', order),
-  /** The fee counts once a saved purchase names the id that this answers. */
+  /** Returns the id of the fee, which is booked only when a purchase with this id is saved. */
   creatPurchaseExpressFee: (fee: PurchaseExpressFee) => post<IDOrRefusal>('/purchaseexpressfeepost', fee),
   getPurchaseExpressFee: (storeID: number, orderID: number) => get<PurchaseExpressFee[]>(`/purchaseexpressfeeget/${storeID}/${orderID}`),
 

@@ -34,7 +34,7 @@ export const httpSalesOrder = {
     post<ProductHistoryLine[]>(`/saleorderproductofdetailspagelist/${storeID}`, query),
   postSaleReturnProduct: (storeID: number, query: ProductLineQuery) =>
     post<ProductHistoryLine[]>(`/salereturnorderproductofdetailspagelist/${storeID}`, query),
-  /** What one salesperson sold, line by line. */
+  /** The lines that one salesperson sold. */
   postSaleOrderProductDetailsPageList: (storeID: number, query: SalespersonLineQuery) =>
     post<SalespersonLine[]>(`/saleorderproduct/detaillist/${storeID}`, compactDates(query)),
   getSaleTagList: (query: PageQuery) => post<SalesLabel[]>('/saleslabelgetbypage', query),
@@ -44,7 +44,7 @@ export const httpSalesOrder = {
   getExpressOrderId: (orderID: number) => get<ExpressOrder>(`/expressorder/${orderID}`),
   getExpressOrderById: (expressID: string) => get<ExpressOrder>(`/expressordergetbyexpressid/${encodeSegment(expressID)}`),
 
-  /** Answers the key of the link to the document. 203: it was shared before. */
+  /** Returns the key for the link to the document. 203 = the document was already shared. */
   addtransmitpost: (order: SharedOrder) =>
     post<string>('/ordertransmitpost', { ...order, ViewPassword: order.ViewPassword && hexMD5(order.ViewPassword) }),
   getDebtSalesOrder: (query: DebtSalesOrderQuery) => post<DebtSalesOrder[]>('/salesorder/list/customerarrearage', query),

@@ -6,9 +6,9 @@ import type {
 } from '#model/stat.ts'
 import { get, post } from '#src/datas/http.ts'
 
-/** Periods are eight-digit days; trends and rankings also take six-digit months. */
+/** `start` and `end` are YYYYMMDD; trends and rankings also accept YYYYMM. */
 export const httpStat = {
-  /** User 0 is the whole store. */
+  /** `userID` 0 = the whole store. */
   getStatsalesUserIndex: (userID: number) => get<SalesIndexRow[]>(`/stat/salesindex/${userID}`),
 
   getSalesMonth: (start: string, end: string) => get<TrendRow[]>(`/stat/sales/${start}/${end}`),

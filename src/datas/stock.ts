@@ -14,17 +14,17 @@ declare module '#src/runtime/storageKeys.ts' {
 
 export const httpStock = {
   getWarehousesList: () => get<Warehouse[]>('/warehouses'),
-  /** Also saves a warehouse that exists. */
+  /** Also saves changes of an existing warehouse. */
   createWarehouse: (warehouse: Edited<Warehouse>) => post('/warehouse', warehouse),
   delWarehouse: (warehouseID: number) => del(`/warehouse/${warehouseID}`),
 
   createAllocationOrder: (transfer: StockTransferInfo) => dropping('productList', post('/stocktransfer', transfer)),
   getStockTransferList: (query: StockTransferQuery) => post<StockTransfer[]>('/stocktransfers', query),
   getTransferOrderidDetail: (orderID: number) => get<StockTransferInfo>(`/stocktransfer/orderid/${orderID}`),
-  /** Voids a transfer; 203: it was voided before. */
+  /** Cancels a transfer; 203 = it was already cancelled. */
   discard: (transferID: number) => dropping('productList', put(`/stocktransfer/status/${transferID}`)),
 
-  // Goods that wait to leave or to enter, and those that did ("Done").
+  // Products that wait to leave or enter a warehouse, and those that have done so (`Done`).
   getStockOutList: (query: StockInOutQuery) => post<WaitingStock[]>('/stockouts', query),
   getStockOutDoneList: (query: StockInOutQuery) => post<StockInOut[]>('/stockouts/list', query),
   getStockInList: (query: StockInOutQuery) => post<WaitingStock[]>('/stockins', query),
@@ -32,13 +32,13 @@ export const httpStock = {
   getNewStockoutOrderid: () => get<number>('/stockout/orderid'),
   getNewStockinOrderid: () => get<number>('/stockin/orderid'),
   createOutStock: (info: StockInOutInfo) => dropping('productList', post('/stockinout/out', info)),
-  /** Saved when `Data` is a list of exactly one element. */
+  /** It was saved if `Data` is a list of exactly one element. */
   createInStock: (info: StockInOutInfo) => dropping('productList', post<unknown[]>('/stockinout/in', info)),
   getStockOutDoneOrderid: (orderID: number) => get<StockInOutInfo>(`/stockin/out/${orderID}`),
   getStockInDoneOrderid: (orderID: number) => get<StockInOutInfo>(`/stockin/in/${orderID}`),
   invalidOut: (orderID: number) => dropping('productList', put(`/stockout/cancel/out/${orderID}`)),
   invalidIn: (orderID: number) => dropping('productList', put(`/stockout/cancel/in/${orderID}`)),
-  /** `Data` 1: nothing waits, so the two steps may be switched off. */
+  /** `Data` 1 = nothing is waiting to leave or enter a warehouse, so two-step stock can be switched off. */
   checkCloseStockInOut: () => get<number>('/checkclosestockinout'),
 }
 

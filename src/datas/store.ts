@@ -41,16 +41,16 @@ export const httpStore = {
 
   getStoreAuthList: () => get<StoreAuth[]>('/store/user/storeauth/list'),
   getStoreRoleList: () => get<StoreRole[]>('/store/role/list'),
-  /** The employed staff, or `all`, those who left included. */
+  /** Employees who still work in the store; with `all` also former ones. */
   getStoreUsers: async (all = false) => {
     const reply = await get<StoreUser[]>('/storeuser/info/list')
     return all ? reply : { ...reply, Data: reply.Data?.filter(isEmployed) }
   },
   updateStoreUserInfo: (user: Edited<StoreUser>) => put('/storeuser/info', user),
   delStoreUser: (storeUserID: number) => del(`/storeuser/${storeUserID}`),
-  /** Who works in another shop of the same owner goes on with the password that he has. */
+  /** An employee who already works in another store of the same owner keeps their password. */
   postMobileInviteV1: (invitation: StaffInvitation) => post<{ keepsPassword: boolean }>('/v1/storeuser/invitev1', invitation),
-  // Older cards name no store (0): they lead to the one that the owner is in.
+  // Older invitations name no store (`storeID` 0): they lead to the store that the owner has open.
   getAcceptInvite: (inviterID: number, mobile: string, storeID: number) =>
     anonymous.get<number>(`/storeuser/acceptinvite/${inviterID}/${encodeSegment(mobile)}/${storeID}`),
   checkAcceptInviteCode: (inviterID: number, mobile: string, code: string, storeID: number) =>
@@ -59,13 +59,13 @@ export const httpStore = {
     anonymous.get(`/storeuser/acceptinvite/resendsms/${inviterID}/${encodeSegment(mobile)}/${storeID}`),
 
   getStoreSetting: () => get<StoreSetting>('/storesetting'),
-  /** 404: the store never set anything. */
+  /** 404 = the store hasn't changed any setting yet. */
   getStoreConfig: () => get<StoreConfig>('/store/config'),
   setStoreConfigItem: (item: StoreConfigItem) => post('/store/configitem', item),
   getNoticPageList: (query: StoreNoticeQuery) => post<StoreNotice[]>('/store/notice/page', query),
   postNoticeRead: (noticeIDs: readonly number[]) => post('/store/notice/reading', { Noticeids: noticeIDs.join(',') }),
 
-  /** Also names the accounts for the whole app. */
+  /** Also stores the accounts' names for `settleAccountName`. */
   getSettleacCounts: async (force = false) => {
     const reply = await readSettleAccounts(force)
     if (reply.ret === 200 && reply.Data) {

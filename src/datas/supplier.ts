@@ -9,7 +9,7 @@ declare module '#src/runtime/storageKeys.ts' {
   }
 }
 
-/** The kept list holds the suppliers read last, be they all or one page of a search. */
+/** `supplierList` has the suppliers that were read last: all of them, or one page of a search. */
 export const httpSupplier = {
   getSuppliers: () => keeping('supplierList', get('/suppliers')),
   getPageSuppliers: (query: SupplierPageQuery) => keeping('supplierList', post('/suppliers/page', query)),

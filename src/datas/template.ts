@@ -4,10 +4,10 @@ import type {
 } from '#model/template.ts'
 import { del, get, post, put } from '#src/datas/http.ts'
 
-/** Lists are neither searched nor narrowed to a time. */
+/** Requests all templates: without a search text or a period. */
 const whole = { ModelName: '', Start: 0, End: 0 }
 
-/** Adding a template that has an id saves it again, with these lines only. */
+/** Adding a template with an existing id replaces this template and all its lines. */
 export const httpModel = {
   addQuoteTemplate: (template: OfferTemplate) => post('/model/offer', template),
   putQuoteTemplate: (template: OfferTemplate) => put('/model/offer', template),

@@ -9,24 +9,24 @@ declare module '#src/runtime/storageKeys.ts' {
   interface StorageKeys {
     loginInfo: User
     userId: number
-    /** The number of the last sign-in; stays after a sign-out. */
+    /** The mobile number of the last sign-in. It stays stored after signing out. */
     Mobile: string
   }
 }
 
 const { AppKey } = settings
 
-/** Passwords travel as their upper-case MD5 digest; the operations add the client key themselves. */
+/** Passwords are sent as MD5 digests in upper case. These functions add the `AppKey` themselves. */
 export const httpUser = {
   login: (credentials: SignIn) => anonymous.post<LoginResult>(`/user/applet/login/${AppKey}`, credentials),
-  /** Goes on with the session that the phone has; 203 = it has ended. */
+  /** Continues the session that the phone has stored; 203 = it has ended. */
   goOn: () => post<LoginResult>('/user/goon'),
   register: (registration: Omit<Registration, 'AppletKey'>) =>
     anonymous.post('/user/regsiter', { ...registration, AppletKey: AppKey || 0 }),
   resetPasswd: (reset: PasswordReset) => anonymous.put('/user/password/reset', reset),
   unlogin: () => post('/user/unlogin'),
 
-  // WeChat; a code is the one-time code of WeChat's own sign-in.
+  // Sign-in through WeChat; `code` is WeChat's own one-time code.
   wxAppletLogin: (code: string) => anonymous.post<LoginResult>(`/user/wxapplet/login/${AppKey}`, `'${code}'`),
   wxAppletRegsiterLogin: (registration: Omit<WeChatRegistration, 'AppKey'>) =>
     anonymous.post<LoginResult>('/user/applet/regsiter/login', { ...registration, AppKey }),
@@ -54,12 +54,15 @@ export const httpUser = {
 export const httpVerifyCode = {
   getImageCode: (guid: string) => anonymous.get<ImageCode>(`/verifycode/image/${encodeSegment(guid)}`),
   postImageCode: (check: ImageCodeCheck) => anonymous.post('/verifycode/image/check', check),
-  /** `Data` tells whether a code was sent: -201 the number is taken, -204 it has no account, -1 and -100 asked too often. */
+  /**
+   * `Data` -201 = the number already has an account, -204 = it has none, -1 and -100 = too many requests. Otherwise the text
+   * message was sent.
+   */
   getSmsCodeByImgCode: (guid: string, mobile: string, purpose: SmsPurpose) =>
     anonymous.get<number>(`/verifycode/sms/${encodeSegment(guid)}/${encodeSegment(mobile)}/${purpose}`),
-  /** Answers the proof that the number was verified, as does `verifycodeSms`. */
+  /** Returns the proof that the mobile number was verified. So does `verifycodeSms`. */
   verifycodeSmsByImgCode: (check: SmsCodeCheck) => anonymous.post<string>('/verifycode/sms/checknew', check),
-  /** `Data` "-2": the number is taken; "-1": asked too often. */
+  /** `Data` "-2" = the number already has an account, "-1" = too many requests. */
   getSmsCode: (mobile: string) => post<string>('/verifycode/sms', mobile),
   verifycodeSms: (check: SmsCodeCheck) => anonymous.post<string>('/verifycode/sms/check', check),
 }
