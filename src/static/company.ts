@@ -1,8 +1,8 @@
 import { asWritten, txt } from '#src/utils/txt.ts'
 
 /**
- * What the company behind this app tells of itself; its name and telephone number are settings of the installation.
- * What is left empty is not shown. Texts in `txt` have their translations in the language packs.
+ * Texts about the company behind this app; its name and phone number are settings of the installation. Empty entries aren't
+ * shown. Texts in `txt` are translated in the language packs.
  */
 export const company = asWritten({
   introduction: txt([
@@ -18,6 +18,6 @@ export const company = asWritten({
   ],
   qqGroup: '',
   weChat: '',
-  /** A picture in `src/static/pictures`, imported above, with the line below it. */
+  /** `picture` is a file in `src/static/pictures`, which has to be imported above; `caption` is the line below it. */
   certificate: { picture: '', caption: '' },
 })

@@ -1,4 +1,4 @@
-/** The long messages, each under the short tag by which the pages call it. */
+/** Long messages, with the short keys that pages use for them. */
 export const languageMap = {
   'siml_输入项目名': '请输入项目名称，不超过{}个字(包括字母在内)',
   'siml_转出转入相同': '转出账户余额不能与转入账户相同！',
