@@ -5,6 +5,6 @@ import '#src/static/tokens.css'
 import '#src/static/base.css'
 import SharedSale from './SharedSale.vue'
 
-/** The small page of customers who follow a link to their sale: it loads nothing of the app but what it draws. */
+/** The page for customers who open the link to their sale. It loads only the parts of the app that it needs. */
 const isSpoken = await initGuestLanguage()
 createApp(SharedSale, { isSpoken }).mount('#app')
