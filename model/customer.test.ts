@@ -8,5 +8,5 @@ test.each([
   ['', '1', '', ''],
   ['1,2', '1', '2,1', '1,2'],
   ['3', '1', '1', '3'],
-])('of the labels %o, which one person saw as %o and left as %o, %o stay', (today, shown, typed, both) =>
+])('the labels %o, changed by a second person from %o to %o, are merged to %o', (today, shown, typed, both) =>
   expect(mergeLabelIDs(today, shown, typed)).toBe(both))
