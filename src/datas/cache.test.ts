@@ -21,7 +21,7 @@ beforeEach(() => {
 })
 
 test.each([['getProducts', httpProduct.getProducts], ['getCustomers', httpCustomer.getCustomers]])(
-  '%s trusts its list for ten minutes', async (_, read) => {
+  '%s returns the stored list for ten minutes, then asks the server again', async (_, read) => {
     at('08:00:00')
     server([{ Name: 'old' }])
     await read()
@@ -34,7 +34,7 @@ test.each([['getProducts', httpProduct.getProducts], ['getCustomers', httpCustom
     expect(await read(true)).toEqual({ ret: 200, Data: [{ Name: 'forced' }] })
   })
 
-test('a list is kept until a write makes it untrue; a refusal and an empty list leave it alone', async () => {
+test('a stored list is deleted after a change, but stays after a refusal or an empty reply', async () => {
   server([{ IncomeTypeID: 1 }])
   await httpOtherIncome.getIncomeTypes()
   server([])
@@ -49,7 +49,7 @@ test('a list is kept until a write makes it untrue; a refusal and an empty list 
   expect(await httpOtherIncome.getIncomeTypes()).toEqual({ ret: 200, Data: [{ IncomeTypeID: 2 }] })
 })
 
-test('a list is answered but not kept when it is more than the phone holds or the person has left the store', async () => {
+test('a list is returned but not stored if the phone is full or the person has switched to another store', async () => {
   kept.set('vantrel.productList', '[{"ProductID":1}]')
   server([{ ProductID: 2 }])
   const full = vi.spyOn(localStorage, 'setItem').mockImplementation(() => { throw new DOMException('full', 'QuotaExceededError') })
@@ -63,7 +63,7 @@ test('a list is answered but not kept when it is more than the phone holds or th
   expect(storage.get('unitList')).toBeUndefined()
 })
 
-test('what one person has asked for isn\'t kept for the next one, who signs in before it comes', async () => {
+test('a list isn\'t stored if another person has signed in before it arrives', async () => {
   kept.set('vantrel.loginInfo', '{"UserID":1,"StoreID":1}')
   server([{ SettleAccountID: 4, Balance: 900 }])
   const read = httpStore.getSettleacCounts()
@@ -72,13 +72,13 @@ test('what one person has asked for isn\'t kept for the next one, who signs in b
   expect(storage.get('settleAccountList')).toBeUndefined()
 })
 
-test('reading the accounts names them for the whole app', async () => {
+test('settleAccountName knows the names of the accounts after they have been read', async () => {
   server([{ SettleAccountID: 4, SettleAccountName: 'Cash' }])
   await httpStore.getSettleacCounts()
   expect([4, 0, 5].map(settleAccountName)).toEqual(['Cash', '', undefined])
 })
 
-test('the staff list leaves out those who left, unless all are asked for', async () => {
+test('the list of employees leaves out former ones, unless all are requested', async () => {
   const staff = [{ UserID: 1, IsValid: '1' }, { UserID: 2, IsValid: '0' }]
   server(staff)
   expect((await httpStore.getStoreUsers()).Data).toEqual([staff[0]])

@@ -40,28 +40,28 @@ beforeEach(() => {
 const goods = { CustomerID: 3 }
 
 test.each([
-  ['a read', () => get('/store/list'), 'GET', '/store/list/T', undefined],
-  ['a path that ends with a slash', () => del('/expenses/invoice/7/'), 'DELETE', '/expenses/invoice/7//T', undefined],
-  ['a call without a sign-in', () => anonymous.put('/user/password/reset', goods), 'PUT', '/user/password/reset', '{"CustomerID":3}'],
-  ['a record', () => delObj('/salesorder', goods), 'DELETE', '/salesorder/T', '{"CustomerID":3}'],
-  ['no body', () => post('/user/unlogin'), 'POST', '/user/unlogin/T', '{}'],
-  ['the number 0 posted', () => post('/store/login', 0), 'POST', '/store/login/T', '0'],
-  ['the number 0 put', () => put('/store/default/set', 0), 'PUT', '/store/default/set/T', '{}'],
-  ['a bare number', () => httpStore.putStoreDefault(12), 'PUT', '/store/default/set/T', '12'],
-  ['a quoted text', () => httpProduct.postProductByBarcode('690'), 'POST', '/productbybarcode/T', '"690"'],
-  ['typed text in a path', () => httpStore.getStoreNameByNo(3, '9/../1?x#'), 'GET', '/customer/3/9%2F..%2F1%3Fx%23/T', undefined],
+  ['a GET request has the token at the end of its path', () => get('/store/list'), 'GET', '/store/list/T', undefined],
+  ['a path that ends with a slash keeps it before the token', () => del('/expenses/invoice/7/'), 'DELETE', '/expenses/invoice/7//T', undefined],
+  ['a request without a sign-in has no token in its path', () => anonymous.put('/user/password/reset', goods), 'PUT', '/user/password/reset', '{"CustomerID":3}'],
+  ['a DELETE request can send a record', () => delObj('/salesorder', goods), 'DELETE', '/salesorder/T', '{"CustomerID":3}'],
+  ['a POST request without a body sends {}', () => post('/user/unlogin'), 'POST', '/user/unlogin/T', '{}'],
+  ['a POST request sends the number 0 as 0', () => post('/store/login', 0), 'POST', '/store/login/T', '0'],
+  ['a PUT request sends the number 0 as {}', () => put('/store/default/set', 0), 'PUT', '/store/default/set/T', '{}'],
+  ['a number is sent as it is', () => httpStore.putStoreDefault(12), 'PUT', '/store/default/set/T', '12'],
+  ['a bar code is sent as a text in quotes', () => httpProduct.postProductByBarcode('690'), 'POST', '/productbybarcode/T', '"690"'],
+  ['a typed text is encoded in the path', () => httpStore.getStoreNameByNo(3, '9/../1?x#'), 'GET', '/customer/3/9%2F..%2F1%3Fx%23/T', undefined],
 ])('%s', async (_, call, method, path, body) => {
   await call()
   expect(fetch).toHaveBeenCalledWith(`salesapi/api${path}`, expect.objectContaining({ method, body }))
 })
 
 test.each([['00123', '"00123"'], ['SF1029', '"SF1029"'], ['12345678901234567890', '"12345678901234567890"'], ['123', '123']])(
-  'the tracking number %s arrives whole', async (ExpressOrderNum, sent) => {
+  'the tracking number %s is sent as %s', async (ExpressOrderNum, sent) => {
     await httpShopping.sendProduct({ OrderID: 1, Express: '', ExpressPrice: 0, ExpressOrderNum })
     expect(fetch.mock.calls[0]?.[1].body).toContain(`"ExpressOrderNum":${sent}`)
   })
 
-test('a request keeps its name until it is answered or something else was saved', async () => {
+test('a repeated request keeps its id until it gets a reply or another request has been saved', async () => {
   const idOf = (call: number) => new Headers(fetch.mock.calls[call]?.[1].headers).get('request-id')
   const lost = () => fetch.mockRejectedValueOnce(new Error('no network'))
   lost()
@@ -78,7 +78,7 @@ test('a request keeps its name until it is answered or something else was saved'
   expect(idOf(5)).not.toBe(idOf(3))
 })
 
-test('all that a form sends goes under its name, corrected or not', async () => {
+test('all requests of a form have the id of this form, even if it is corrected and sent again', async () => {
   const sent = () => fetch.mock.calls.map(([, init]) => new Headers(init.headers).get('request-id'))
   for (const CustomerID of [3, 4]) {
     fetch.mockRejectedValueOnce(new Error('no network'))
@@ -95,13 +95,13 @@ test('all that a form sends goes under its name, corrected or not', async () => 
   expect(sent().at(-1)).not.toContain('form')
 })
 
-test('the reason of a refusal is never taken for data', async () => {
+test('a refused request returns a reason, but no data', async () => {
   answer({ ret: -403, Data: '没有相关权限', Msg: '没有相关权限' })
   const reply = await get<object[]>('/productcheckstockpagelist')
   expect([reply.Data?.map(row => row), refusalReason(reply)]).toEqual([undefined, '没有相关权限'])
 })
 
-test('a refusal speaks the phone\'s language, with its values as they are', async () => {
+test('the reason for a refusal is translated, but the values in it stay unchanged', async () => {
   setTranslator(text => vietnamese[text] ?? text)
   const Msg = '【$&{}】库存数量不足，当前库存为:2.5'
   answer({ ret: -1, Data: Msg, Msg, Text: '【{}】库存数量不足，当前库存为:{}', Values: ['$&{}', 2.5] })
@@ -115,7 +115,7 @@ test('a refusal speaks the phone\'s language, with its values as they are', asyn
   expect(refusalReason(await post('/salesorderinfo'))).toBe(Msg)
 })
 
-test('every outcome is a reply whose ret is a number', async () => {
+test('a request always resolves to a reply with a numeric ret, even without a network', async () => {
   answer({ ret: '204', Data: 1 })
   expect(await put('/store')).toEqual({ ret: 204, Data: 1 })
   answer({ ret: 404 })
@@ -126,7 +126,7 @@ test('every outcome is a reply whose ret is a number', async () => {
   expect(await get('/store/list')).toEqual({ ret: 0 })
 })
 
-test('an upload carries one file to the place of its kind', async () => {
+test('an upload sends one file to the endpoint for its purpose', async () => {
   answer({ ret: 200, Data: 'uploadfile/1.png' })
   expect(await uploadFile('claim', new Blob(['x']))).toEqual({ ret: 200, Data: 'uploadfile/1.png' })
   const [url, init] = fetch.mock.calls[0] ?? []
@@ -134,7 +134,7 @@ test('an upload carries one file to the place of its kind', async () => {
   expect(init?.body instanceof FormData && init.body.getAll('file')).toHaveLength(1)
 })
 
-test('requests that expire together are told of once, and again after the next sign-in', async () => {
+test('if the sign-in expires, several requests show only one notice, and a later request shows a new one', async () => {
   answer({ ret: '401' })
   const late = Promise.withResolvers<Response>()
   fetch.mockReturnValueOnce(late.promise)
@@ -150,7 +150,7 @@ test('requests that expire together are told of once, and again after the next s
   expect(showModal).toHaveBeenCalledTimes(2)
 })
 
-test('who has to sign in again finds that only what was refused isn\'t saved', async () => {
+test('if the sign-in expires, only forms whose first request was refused count as not saved', async () => {
   const replies: Record<string, Promise<Response>> = { first: Promise.withResolvers<Response>().promise }
   fetch.mockImplementation(url => replies[url.split('/')[2] ?? ''] ?? Promise.resolve(Response.json({ ret: 401 })))
   const send = async (...calls: (() => Promise<Reply>)[]) => {
@@ -169,7 +169,7 @@ test('who has to sign in again finds that only what was refused isn\'t saved', a
   expect(forms.map(mayHaveBeenSaved)).toEqual([true, true, false, false])
 })
 
-test('the store settings end a sign-in by 404, and a missing token ends it without a request', async () => {
+test('the person has to sign in again if the store settings reply 404, or if there is no token', async () => {
   answer({ ret: 404 })
   expect(await waits(httpStore.getStoreSetting())).toBe(true)
   expect(showModal).toHaveBeenCalledTimes(1)
