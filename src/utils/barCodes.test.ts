@@ -10,10 +10,10 @@ test.each([
   ['SHIRT-00001-M', 'SHIRT-00001-M'],
   ['69020000000', '69020000000'],
   ['69020000000123', '69020000000123'],
-])('the bar code %s is kept as %s', (typed, kept) => {
+])('the typed bar code %s is saved as %s', (typed, kept) => {
   expect(completeBarCode(typed)).toBe(kept)
 })
 
-test('a new bar code names its moment', () => {
+test('a new bar code has the current date and time', () => {
   expect(newBarCode(new Date(2026, 11, 25, 6, 7, 8))).toBe(completeBarCode('261225060708'))
 })

@@ -13,26 +13,26 @@ afterEach(() => {
 })
 
 test.each([
-  ['2024-05-31', () => getAssignMonth('', 2), '2024-04-01', '2024-04-30'],
-  ['2024-05-31', () => getAssignMonth('', '3'), '2024-03-01', '2024-03-31'],
-  ['2024-03-31', () => getAssignMonth('', 2), '2024-02-01', '2024-02-29'],
-  ['2024-01-15', () => getAssignMonth('', 3), '2023-11-01', '2023-11-30'],
-  ['2024-05-10', () => getAssignMonth(new Date(2024, 4, 20)), '2024-05-01', '2024-05-10'],
-  ['2024-05-10', () => getAssignMonth('2024-04-20'), '2024-04-01', '2024-04-20'],
-  ['2024-05-10', () => getAssignMonth('2023-05-31'), '2023-05-01', '2023-05-31'],
-  ['2024-01-15', () => getQuarter(2), '2023-10-01', '2023-12-31'],
-  ['2024-10-31', () => getQuarter(), '2024-10-01', '2024-12-31'],
-  ['2024-10-31', () => getQuarter(2), '2024-07-01', '2024-09-30'],
-  ['2024-05-12', getThisWeek, '2024-05-06', '2024-05-12'],
-  ['2024-05-12', getlastWeek, '2024-04-29', '2024-05-05'],
-  ['2024-05-13', getThisWeek, '2024-05-13', '2024-05-13'],
-  ['2024-05-13', () => getAssignYear(2023), '2023-01-01', '2023-12-31'],
-])('on %s the range %s runs from %s to %s', (day, range, startDate, endDate) => {
+  ['2024-05-31', 'last month', '2024-04-01', '2024-04-30', () => getAssignMonth('', 2)],
+  ['2024-05-31', 'the month before last', '2024-03-01', '2024-03-31', () => getAssignMonth('', '3')],
+  ['2024-03-31', 'last month', '2024-02-01', '2024-02-29', () => getAssignMonth('', 2)],
+  ['2024-01-15', 'the month before last', '2023-11-01', '2023-11-30', () => getAssignMonth('', 3)],
+  ['2024-05-10', 'this month until a later day', '2024-05-01', '2024-05-10', () => getAssignMonth(new Date(2024, 4, 20))],
+  ['2024-05-10', 'the month until 2024-04-20', '2024-04-01', '2024-04-20', () => getAssignMonth('2024-04-20')],
+  ['2024-05-10', 'the month until 2023-05-31', '2023-05-01', '2023-05-31', () => getAssignMonth('2023-05-31')],
+  ['2024-01-15', 'last quarter', '2023-10-01', '2023-12-31', () => getQuarter(2)],
+  ['2024-10-31', 'this quarter', '2024-10-01', '2024-12-31', () => getQuarter()],
+  ['2024-10-31', 'last quarter', '2024-07-01', '2024-09-30', () => getQuarter(2)],
+  ['2024-05-12', 'this week', '2024-05-06', '2024-05-12', getThisWeek],
+  ['2024-05-12', 'last week', '2024-04-29', '2024-05-05', getlastWeek],
+  ['2024-05-13', 'this week', '2024-05-13', '2024-05-13', getThisWeek],
+  ['2024-05-13', 'the year 2023', '2023-01-01', '2023-12-31', () => getAssignYear(2023)],
+])('on %s, %s is from %s to %s', (day, _, startDate, endDate, range) => {
   today(day)
   expect(range()).toEqual({ startDate, endDate })
 })
 
-test('dates are built and written in local time', () => {
+test('dates are calculated and formatted in local time', () => {
   today('2024-05-31')
   expect([calculateDate(), calculateDate(0), calculateDate(1, 3, 2024), calculateDate(1, 12, 2024)])
     .toEqual(['2024-05-31', '2024-05-31', '2024-04-01', '2025-01-01'])
@@ -46,7 +46,7 @@ test('dates are built and written in local time', () => {
 test.each([
   ['Pacific/Kiritimati', '2024-06-01 02:05:07', '2024-06-01'],
   ['Pacific/Pago_Pago', '2024-05-31 01:05:07', '2024-05-31'],
-])('a phone elsewhere has the days of a shop in %s', (zone, time, day) => {
+])('a phone in another time zone shows the date and time of its shop in %s', (zone, time, day) => {
   vi.setSystemTime('2024-05-31T12:05:07Z')
   setShopTimeZone(zone)
   expect([formatTime(), transDate(), timeToYYYYMMDD(Date.now() / 1000), timeToString(Date.now())?.date]).toEqual([time, day, day, day])
@@ -55,7 +55,7 @@ test.each([
   setShopTimeZone('')
 })
 
-test('a phone abroad reads the shop\'s clock around its own change of summer time, and around the shop\'s', () => {
+test('a phone abroad shows the shop\'s time when summer time begins or ends in either place', () => {
   const shown = (zone: string, moments: string[]) => {
     setShopTimeZone(zone)
     return moments.map(moment => {
@@ -74,7 +74,7 @@ test('a phone abroad reads the shop\'s clock around its own change of summer tim
   expect(there).toEqual([['03-29 01:30', '03-29T00:30'], ['03-29 03:30', '03-29T01:30'], ['10-25 03:30', '10-25T02:30']])
 })
 
-test('differences are whole units, rounded down', () => {
+test('the difference between two times is rounded down to whole units', () => {
   const [from, to] = ['2024-05-03 10:00:00', '2024-05-03T09:58:30']
   expect([getTimeDiff(from, to), getTimeDiff(from, to, 'dd'), getTimeDiff(from, to, 'ss')]).toEqual([-2, -1, -90])
   expect(gettTime('no date')).toBeNaN()
@@ -89,10 +89,10 @@ test.each([
   ['2024-01', '2024-01-05', '开始日期与结束日期格式不一致！'],
   ['2024-05-03T10:00:00', '2024-05-20 09:00:00', 0],
   ['20241301', '20991301', 0],
-])('the span from %s to %s: %s', (start, end, answer) => {
+])('checkDate returns 0 for a valid period; from %s to %s it returns %s', (start, end, answer) => {
   expect(checkDate(start, end)).toBe(answer)
 })
 
-test('months go on over the turn of a year', () => {
+test('adding months continues in the next or the previous year', () => {
   expect([addMonths('2026-12', 1), addMonths('2027-01', -1), addMonths('2026-05', -6)]).toEqual(['2027-01', '2026-12', '2025-11'])
 })

@@ -7,34 +7,34 @@ import {
 import { removeComma } from '#src/utils/texts.ts'
 
 test.each([
-  [formatNumToUnit(1_000_000), '1000000.00'],
-  [formatNumToUnit('1500000'), '150.00万'],
-  [formatNumToUnit(-2_000_000), '-200.00万'],
-  [formatNumToUnit(''), ''],
-  [weightToUnit(1.535), '1.535'],
-  [weightToUnit(1_500_000), '150.00万'],
-  [formInt(12_345), '1.23万'],
-  [formInt('10000.9箱'), '10000'],
-  [formInt(-50_000), '-50000'],
-  [formInt('abc'), ''],
-  [getOrderType('xsdd'), '销售订单'],
-  [getOrderType('PDD'), '未知单据类型'],
-  [getOrderType(''), undefined],
-  [getCustomerTypeName(0), '零售'],
-  [getCustomerTypeName(3), ''],
-  [getCustomerTypeName('0'), ''],
-  [filterSaleLabelBGColor(1), '#FE5A59'],
-  [filterSaleLabelBGColor('1'), '#00A1E9'],
-  [removeComma('苹果，梨，'), '苹果，梨'],
-  [formatDatetime('2024/5/3 9:05:07'), '2024-05-03 09:05'],
-  [formatDatetime('2024-05-03T10:20:30'), '2024-05-03 10:20'],
-  [formatDate(20240503), '2024/05/03'],
-  [formatDate('2024-05-03'), '2024-05-03'],
-])('%j is shown as %j', (shown, expected) => {
+  ['the amount 1,000,000', '1000000.00', formatNumToUnit(1_000_000)],
+  ['the amount 1,500,000', '150.00万', formatNumToUnit('1500000')],
+  ['the amount -2,000,000', '-200.00万', formatNumToUnit(-2_000_000)],
+  ['an empty amount', '', formatNumToUnit('')],
+  ['the weight 1.535', '1.535', weightToUnit(1.535)],
+  ['the weight 1,500,000', '150.00万', weightToUnit(1_500_000)],
+  ['the whole number 12,345', '1.23万', formInt(12_345)],
+  ['the whole number in 10000.9箱', '10000', formInt('10000.9箱')],
+  ['the whole number -50,000', '-50000', formInt(-50_000)],
+  ['the whole number in a text without digits', '', formInt('abc')],
+  ['the kind of document xsdd', '销售订单', getOrderType('xsdd')],
+  ['the unknown kind of document PDD', '未知单据类型', getOrderType('PDD')],
+  ['an empty kind of document', undefined, getOrderType('')],
+  ['the customer type 0', '零售', getCustomerTypeName(0)],
+  ['the unknown customer type 3', '', getCustomerTypeName(3)],
+  ['a customer type that is a text', '', getCustomerTypeName('0')],
+  ['the colour of the first label', '#FE5A59', filterSaleLabelBGColor(1)],
+  ['the colour of a label whose number is a text', '#00A1E9', filterSaleLabelBGColor('1')],
+  ['a list with a comma at its end', '苹果，梨', removeComma('苹果，梨，')],
+  ['the time 2024/5/3 9:05:07', '2024-05-03 09:05', formatDatetime('2024/5/3 9:05:07')],
+  ['the time 2024-05-03T10:20:30', '2024-05-03 10:20', formatDatetime('2024-05-03T10:20:30')],
+  ['the day 20240503', '2024/05/03', formatDate(20240503)],
+  ['the day 2024-05-03', '2024-05-03', formatDate('2024-05-03')],
+])('%s is shown as %j', (_, expected, shown) => {
   expect(shown).toBe(expected)
 })
 
-test('names are looked up by id, whether number or text; the last record counts', () => {
+test('a name is found by its id as a number or a text; if two records have this id, the last one counts', () => {
   const accounts = [
     { SettleAccountID: 0, SettleAccountName: '无' },
     { SettleAccountID: 3, SettleAccountName: '旧' },
@@ -45,7 +45,7 @@ test('names are looked up by id, whether number or text; the last record counts'
   expect(getStaffName(0, [{ UserID: 0, UserName: '店长' }])).toBe('店长')
 })
 
-test('large figures are told in the unit of the language, or in full', () => {
+test('large numbers are shown with the unit of the language, or in full', () => {
   const told = [999_999.5, 1_500_000, 2_843_237.4, 4_805_207_750.4]
   const figures = () => [...told.map(formatNumToUnit), formInt(12_345), changeTwoDecimal(-46_000), groupDigits(-0.1234)]
     .map(figure => figure.replace(/\u00A0/g, ' '))

@@ -24,6 +24,6 @@ test.each([
   expect(queryFilter(staff, search).map(({ name }) => name)).toEqual(names)
 })
 
-test('names are grouped by letter, the others first', () => {
+test('names are grouped by their first letter, and those without one come first', () => {
   expect(groupByInitial(staff, 'name').map(({ tag, textArray }) => tag + textArray.length)).toEqual(['#2', 'C1', 'D1', 'Z2'])
 })

@@ -27,11 +27,11 @@ test.each([
   ['350.000.000 đ', 2, '350000000'],
   ['1.234,50 ₫', 2, '1234.50'],
   ['1,23,4', 2, '请输入正确的数字'],
-])('a field for figures takes %j with %i decimals as %j', (typed, decimals, shown) => {
+])('the typed text %j in a field with %i decimals gives %j', (typed, decimals, shown) => {
   expect(Object.values(parseTypedNumber(typed, decimals))[0]).toBe(shown)
 })
 
-test.each(['-', '-20.5', '−20.5', '2-'])('a debt may be a credit: %j', typed => {
+test.each(['-', '-20.5', '−20.5', '2-'])('a field for positive and negative numbers accepts a minus only at the beginning: %j', typed => {
   expect(parseTypedNumber(typed, 2, { signed: true }))
     .toMatchObject(typed === '2-' ? { refusal: '请输入正确的数字' } : { text: typed.replace('−', '-') })
 })
@@ -46,27 +46,27 @@ test.each([
   ['1.250.000', '1250000', '1250000', '1250000'],
   ['1.234,50', '1234.50', '1234.50', '1234.50'],
   ['1 250 000', '1250000', '1250000', '1250000'],
-])('%j is %s, %s where a comma parts thousands, %s where a point does too', (typed, ...expected) => {
+])('%j is read as %s; as %s if a comma separates thousands; as %s if a point does so too', (typed, ...expected) => {
   expect(['', ',', ',.'].map(parting => parseTypedNumber(typed, 4, { parting }))).toEqual(expected.map(text => ({ text })))
 })
 
-test.each(['1,250,000', '1.250.000', '1.234,50', '1 250 000'])('every key on the way to %j can be typed', typed => {
+test.each(['1,250,000', '1.250.000', '1.234,50', '1 250 000'])('%j can be typed character by character without a refusal', typed => {
   const keys = [4, 2].flatMap(decimals => [...typed].map((_, last) => parseTypedNumber(typed.slice(0, last + 1), decimals)))
   expect(keys.filter(taken => 'refusal' in taken && !taken.mayBecomeValid)).toEqual([])
 })
 
-test.each(['0,', '0,05', '12.3456'])('a whole number that is typed as %j keeps its mark until it is refused', typed => {
+test.each(['0,', '0,05', '12.3456'])('%j in a field for whole numbers stays while the person types, and is refused afterwards', typed => {
   expect(parseTypedNumber(typed, 0)).toEqual({ refusal: '请输入整数', mayBecomeValid: true })
 })
 
-test('codes, phone numbers and symbols', () => {
+test('codes lose special characters, phone numbers need 6 to 18 digits, and emoji are recognised', () => {
   expect(limitBH('Ab-1_号 2')).toBe('Ab1_2')
   expect(['123456', '123456789012345678', '12345', '1234567890123456789', '138-0000'].filter(checkPhoneNumber)).toHaveLength(2)
   expect(['★', '笑😀', '1\u20e3'].filter(isEmojiCharacter)).toHaveLength(3)
   expect(['a★', '中文', ''].filter(isEmojiCharacter)).toEqual([])
 })
 
-test('a mobile number comes without the country, however the phone fills it in', () => {
+test('a typed mobile number loses its country code, blanks and other separators', () => {
   expect(['+86 139 0000 0001', '008613900000001', '139-0000-0001', '１３９０００００００１', '8613'].map(toLocalMobile))
     .toEqual(['13900000001', '13900000001', '13900000001', '13900000001', '8613'])
   expect(['+84 912 345 678', '0084 0912.345.678', '0912 345 678', '8491'].map(toLocalMobile))
@@ -81,10 +81,10 @@ test.each([
   ['Kho 1: 0912 345 678'],
   ['139 0000 0001 转 801'],
   ['139****0001'],
-])('a number is taken out of %j only if it is whole there, and alone', (text, number = text) =>
+])('a mobile number is taken from %j only if it is complete and has no other digits beside it', (text, number = text) =>
   expect(extractMobile(text)).toBe(number))
 
-test('only the last search of a burst runs', () => {
+test('of two searches within 350 ms, only the last one runs', () => {
   vi.useFakeTimers()
   const runs: string[] = []
   inputTimer(() => runs.push('first'))

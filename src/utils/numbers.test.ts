@@ -24,17 +24,17 @@ test.each([
   [formatQuantity, 10, '', '10.00'],
   [formatQuantity, 10.125, '', '10.125'],
   [formatQuantity, 10 - 9.865, '', '0.135'],
-])('%o of %j with %j is %j', (round: (value: never, option: never) => unknown, value, option, result) => {
+])('%o called with %j and %j returns %j', (round: (value: never, option: never) => unknown, value, option, result) => {
   expect(round(value as never, option as never)).toBe(result)
 })
 
-test('numbers are told from texts that only look like them', () => {
+test('isNumber accepts 12.5 and -0.5, but no incomplete number, plus sign or blank', () => {
   expect(['12', '12.5', '-1.0', '-0.5'].filter(isNumber)).toHaveLength(4)
   expect(['12.', '.5', '-0', '-0.00', '+5', ' 5', ''].filter(isNumber)).toEqual([])
   expect([decimalCount(1.25), decimalCount('12.'), decimalCount(3)]).toEqual([2, 0, 0])
 })
 
-test('decimals multiply and add exactly', () => {
+test('decimals are multiplied and added exactly', () => {
   expect([multiplication(0.1, 3), multiplication('19.9', 100), multiplication('', 3)]).toEqual([0.3, 1990, 0])
   expect(sum([0.1, '0.2', undefined])).toBe(0.3)
 })
