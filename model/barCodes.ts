@@ -1,6 +1,6 @@
 /** The last digit of an EAN-13 bar code, calculated from the twelve before it; 0 if these aren't all digits. */
 export const checkDigit = (code: string) => {
-  const sum = [...code].reduce((total, digit, at) => total + Number(digit) * (at % 2 ? 3 : 1), 0)
+  const sum = [...code].reduce((total, digit, index) => total + Number(digit) * (index % 2 ? 3 : 1), 0)
   return (10 - sum % 10) % 10 || 0
 }
 

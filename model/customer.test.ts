@@ -8,5 +8,5 @@ test.each([
   ['', '1', '', ''],
   ['1,2', '1', '2,1', '1,2'],
   ['3', '1', '1', '3'],
-])('the labels %o, changed by a second person from %o to %o, are merged to %o', (today, shown, typed, both) =>
-  expect(mergeLabelIDs(today, shown, typed)).toBe(both))
+])('the labels %o, changed by a second person from %o to %o, are merged to %o', (latest, shown, typed, merged) =>
+  expect(mergeLabelIDs(latest, shown, typed)).toBe(merged))

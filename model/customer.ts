@@ -57,10 +57,11 @@ export interface Customer {
   FollowUpContent?: string
 }
 
-const idsIn = (list: string) => list.split(',').filter(Boolean)
+const splitIDs = (list: string) => list.split(',').filter(Boolean)
 
 /** Merges the labels of a customer whom two people edited at the same time. */
-export const mergeLabelIDs = (today: string, shown: string, typed: string) => mergeChoices(idsIn(today), idsIn(shown), idsIn(typed)).join()
+export const mergeLabelIDs = (latest: string, shown: string, typed: string) =>
+  mergeChoices(splitIDs(latest), splitIDs(shown), splitIDs(typed)).join()
 
 export interface CustomerPageQuery extends WholeListQuery {
   CustomerName: string

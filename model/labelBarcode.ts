@@ -16,17 +16,17 @@ export const narrowestBar = 2
 
 export const ean13Modules = 95
 
-const bytesOf = (text: string) => [...text].map(sign => sign.charCodeAt(0))
+const toBytes = (text: string) => [...text].map(character => character.charCodeAt(0))
 
 /**
  * Encodes all that EAN-13 can't. Digits in pairs take half the width. A single digit after the pairs needs another character
  * set, so an odd number of digits is only sent in pairs if the code would be too long otherwise.
  */
-const code128 = (code: string): LabelBarcode => {
+const encodeCode128 = (code: string): LabelBarcode => {
   const pairs = /^(\d\d)+$|^\d{13,}$/.test(code) ? code.match(/\d\d/g) ?? [] : []
-  const signs = code.slice(2 * pairs.length)
-  const data = [...bytesOf(pairs.length ? '{C' : ''), ...pairs.map(Number), ...bytesOf(signs && `{B${signs.replaceAll('{', '{{')}`)]
-  const symbols = pairs.length + signs.length + (pairs.length && signs ? 1 : 0)
+  const singles = code.slice(2 * pairs.length)
+  const data = [...toBytes(pairs.length ? '{C' : ''), ...pairs.map(Number), ...toBytes(singles && `{B${singles.replaceAll('{', '{{')}`)]
+  const symbols = pairs.length + singles.length + (pairs.length && singles ? 1 : 0)
   return { type: 73, data, modules: 11 * (symbols + 2) + 13 }
 }
 
@@ -34,8 +34,8 @@ const code128 = (code: string): LabelBarcode => {
 export const labelBarcode = (typed: string): LabelBarcode | undefined => {
   const code = typed.trim()
   if (/^\d{12}$/.test(code) || (/^\d{13}$/.test(code) && checkDigit(code.slice(0, 12)) === Number(code[12]))) {
-    return { type: 67, data: bytesOf(code), modules: ean13Modules }
+    return { type: 67, data: toBytes(code), modules: ean13Modules }
   }
-  const bars = /^[\x20-\x7e]+$/.test(code) ? code128(code) : undefined
+  const bars = /^[\x20-\x7e]+$/.test(code) ? encodeCode128(code) : undefined
   return bars && bars.modules * narrowestBar <= labelWidth ? bars : undefined
 }

@@ -78,9 +78,9 @@ type OrderedLine = Pick<ReserveOrderProduct, 'Amount' | 'SendedAmount' | 'Price'
  * and an unchanged line keeps its total.
  */
 export const orderedAfterEdit = (sent: OrderedLine, stored: OrderedLine) => {
-  const { SendedAmount: seen = 0 } = sent
-  const isPending = stored.Amount > seen
-  const delivered = (sent.Amount ? isPending ? seen : 0 : stored.SendedAmount) ?? 0
+  const { SendedAmount: shownDelivered = 0 } = sent
+  const isPending = stored.Amount > shownDelivered
+  const delivered = (sent.Amount ? isPending ? shownDelivered : 0 : stored.SendedAmount) ?? 0
   if (sent.Amount && !delivered) return { Amount: sent.Amount, TotalPrice: sent.TotalPrice }
   const Amount = round(sent.Amount + delivered, 4)
   return { Amount, TotalPrice: Amount === stored.Amount && sent.Price === stored.Price ? stored.TotalPrice : cents(Amount * sent.Price) }

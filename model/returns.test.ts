@@ -2,55 +2,57 @@ import { expect, test } from 'vitest'
 import { findReturnExcess, refundFor, findExcessWithoutSale, withoutGoods, withoutReturns, returnedGoodsValue, type Returnable } from './returns.ts'
 import { cents } from './rounding.ts'
 
-const goods = (ProductID: number, Amount: number, Price: number, Spec = '') => ({ ProductID, Spec, Amount, Price })
+const createLine = (ProductID: number, Amount: number, Price: number, Spec = '') => ({ ProductID, Spec, Amount, Price })
 
 /** A line of a sale, with its total after the discount. */
-const sold = (line: ReturnType<typeof goods>, TotalPriceFinal = line.Amount * line.Price) =>
+const createSoldLine = (line: ReturnType<typeof createLine>, TotalPriceFinal = line.Amount * line.Price) =>
   ({ ...line, OrderProductID: 0, SoldAmount: line.Amount, TotalPriceFinal })
 
-const sale = (TotalPriceFinal: number, paid: Partial<Returnable>): Returnable => ({
-  Lines: [sold(goods(1, 10, TotalPriceFinal / 10))],
+const createSale = (TotalPriceFinal: number, paid: Partial<Returnable>): Returnable => ({
+  Lines: [createSoldLine(createLine(1, 10, TotalPriceFinal / 10))],
   TotalPrice: TotalPriceFinal, TotalPriceFinal, Fees: 0, Pay: 0, CardPay: 0, PointPay: 0, PointTransPrice: 0, Point: 0,
   ...paid,
 })
 
 test.each<[string, Returnable, number, Partial<Returnable>]>([
-  ['a return below the unpaid amount refunds nothing', sale(380, { Pay: 100 }), 50, { Pay: 0 }],
-  ['a return above the unpaid amount refunds the difference', sale(380, { Pay: 100 }), 300, { Pay: 20 }],
-  ['the return of a partly paid sale refunds only what was paid', sale(380, { Pay: 100 }), 380, { Pay: 100 }],
-  ['a return from an overpaid sale refunds only the value of the products', sale(100, { Pay: 130 }), 20, { Pay: 20 }],
-  ['the return of all products doesn\'t refund paid fees', sale(100, { Pay: 110, Fees: 10 }), 100, { Pay: 100 }],
-  ['a return deducts unpaid fees from the refund', sale(100, { Pay: 100, Fees: 10 }), 100, { Pay: 90 }],
+  ['a return below the unpaid amount refunds nothing', createSale(380, { Pay: 100 }), 50, { Pay: 0 }],
+  ['a return above the unpaid amount refunds the difference', createSale(380, { Pay: 100 }), 300, { Pay: 20 }],
+  ['the return of a partly paid sale refunds only what was paid', createSale(380, { Pay: 100 }), 380, { Pay: 100 }],
+  ['a return from an overpaid sale refunds only the value of the products', createSale(100, { Pay: 130 }), 20, { Pay: 20 }],
+  ['the return of all products doesn\'t refund paid fees', createSale(100, { Pay: 110, Fees: 10 }), 100, { Pay: 100 }],
+  ['a return deducts unpaid fees from the refund', createSale(100, { Pay: 100, Fees: 10 }), 100, { Pay: 90 }],
   ['a refund goes to the card first, then to points, and the rest is paid in money',
-    sale(100, { CardPay: 30, PointPay: 40, PointTransPrice: 20, Pay: 50 }), 60,
+    createSale(100, { CardPay: 30, PointPay: 40, PointTransPrice: 20, Pay: 50 }), 60,
     { CardPay: 30, PointPay: 40, PointTransPrice: 20, Pay: 10 }],
   ['a partial return gives back a part of the points that paid for the sale',
-    sale(100, { PointPay: 200, PointTransPrice: 100 }), 25, { PointPay: 50, PointTransPrice: 25, Pay: 0 }],
-  ['a partial return takes back its part of the earned points', sale(99.5, { Pay: 99.5, Point: 99 }), 50, { Pay: 50, Point: 50 }],
-  ['the return of a gift refunds nothing', { ...sale(0, {}), TotalPrice: 10 }, 0, { Pay: 0, Point: 0 }],
+    createSale(100, { PointPay: 200, PointTransPrice: 100 }), 25, { PointPay: 50, PointTransPrice: 25, Pay: 0 }],
+  ['a partial return takes back its part of the earned points', createSale(99.5, { Pay: 99.5, Point: 99 }), 50, { Pay: 50, Point: 50 }],
+  ['the return of a gift refunds nothing', { ...createSale(0, {}), TotalPrice: 10 }, 0, { Pay: 0, Point: 0 }],
 ])('%s', (_, left, worth, back) => expect(refundFor(left, worth)).toMatchObject(back))
 
 test('returned products are subtracted from the line with the same specification first, then from that with the same price, in any order', () => {
-  const lines = [goods(1, 2, 10), goods(1, 3, 8), goods(2, 1, 5)]
-  expect(withoutGoods(lines, [goods(1, 1, 8)])).toEqual([goods(1, 2, 10), goods(1, 2, 8), goods(2, 1, 5)])
-  expect(withoutGoods(lines, [goods(1, 1, 9), goods(1, 2, 10)])).toEqual([goods(1, 2, 8), goods(2, 1, 5)])
-  const coats = [goods(1, 1, 900, '黑色 M'), goods(1, 1, 900, '驼色 L')]
-  expect(withoutGoods(coats, [goods(1, 1, 850, '驼色 L')])).toEqual(coats.slice(0, 1))
+  const lines = [createLine(1, 2, 10), createLine(1, 3, 8), createLine(2, 1, 5)]
+  expect(withoutGoods(lines, [createLine(1, 1, 8)])).toEqual([createLine(1, 2, 10), createLine(1, 2, 8), createLine(2, 1, 5)])
+  expect(withoutGoods(lines, [createLine(1, 1, 9), createLine(1, 2, 10)])).toEqual([createLine(1, 2, 8), createLine(2, 1, 5)])
+  const coats = [createLine(1, 1, 900, '黑色 M'), createLine(1, 1, 900, '驼色 L')]
+  expect(withoutGoods(coats, [createLine(1, 1, 850, '驼色 L')])).toEqual(coats.slice(0, 1))
 })
 
 test('products that are returned in parts refund the same total as in a single return', () => {
-  const [hammer, saw, tea] = [goods(1, 1, 10), goods(2, 1, 100), goods(3, 1, 3.3333)]
-  const sale99: Returnable = { ...sale(99, { Pay: 99 }), Lines: [sold(hammer, 9), sold(saw, 90)], TotalPrice: 110 }
+  const [hammer, saw, tea] = [createLine(1, 1, 10), createLine(2, 1, 100), createLine(3, 1, 3.3333)]
+  const sale99: Returnable = {
+    ...createSale(99, { Pay: 99 }), Lines: [createSoldLine(hammer, 9), createSoldLine(saw, 90)], TotalPrice: 110,
+  }
   expect(
     [returnedGoodsValue(sale99, [hammer]), returnedGoodsValue(sale99, [saw]), returnedGoodsValue(sale99, [hammer, saw])],
   ).toEqual([9, 90, 99])
 
-  const three = { ...sale(9.5, { Pay: 9.5 }), Lines: [sold({ ...tea, Amount: 3 }, 9.5)], TotalPrice: 10 }
+  const three = { ...createSale(9.5, { Pay: 9.5 }), Lines: [createSoldLine({ ...tea, Amount: 3 }, 9.5)], TotalPrice: 10 }
   const returns: Returnable[] = []
   for (const TotalPrice of [3.33, 3.33, 3.34]) {
     const left = withoutReturns(three, returns)
     const TotalPriceFinal = returnedGoodsValue(left, [tea])
-    returns.push({ ...refundFor(left, TotalPriceFinal), Lines: [sold(tea)], TotalPrice, TotalPriceFinal, Fees: 0 })
+    returns.push({ ...refundFor(left, TotalPriceFinal), Lines: [createSoldLine(tea)], TotalPrice, TotalPriceFinal, Fees: 0 })
   }
   expect(returns.map(({ Pay }) => Pay)).toEqual([3.17, 3.16, 3.17])
   expect(withoutReturns(three, returns)).toMatchObject({ Lines: [], TotalPriceFinal: 0, Pay: 0 })
@@ -64,57 +66,60 @@ test.each<[string, number, number[], number]>([
   ['the last of three returns doesn\'t get what the store deducted for a broken piece', 100, [33.33, 20], 33.33],
   ['the last of three returns gets the rounding difference, but not the deduction for a broken piece', 100_000, [33_333, 20_000], 33_333.66],
 ])('%s', (_, sum, given, last) => {
-  const piece = goods(1, 1, cents(sum / 3))
-  const three: Returnable = { ...sale(sum, { Pay: sum }), Lines: [sold({ ...piece, Amount: 3 }, sum)] }
-  const left = withoutReturns(three, given.map(TotalPriceFinal => ({ ...sale(TotalPriceFinal, { Pay: TotalPriceFinal }), Lines: [piece] })))
+  const piece = createLine(1, 1, cents(sum / 3))
+  const three: Returnable = { ...createSale(sum, { Pay: sum }), Lines: [createSoldLine({ ...piece, Amount: 3 }, sum)] }
+  const left = withoutReturns(
+    three,
+    given.map(TotalPriceFinal => ({ ...createSale(TotalPriceFinal, { Pay: TotalPriceFinal }), Lines: [piece] })),
+  )
   expect(returnedGoodsValue(left, [piece])).toBe(last)
 })
 
 test('the last return of paid products gets the rounding difference, even if the customer keeps a gift', () => {
-  const [tile, bag] = [goods(1, 1, 33_333.33), goods(2, 1, 0)]
-  const bought: Returnable = { ...sale(100_000, {}), Lines: [sold({ ...tile, Amount: 3 }, 100_000), sold(bag)] }
-  const left = withoutReturns(bought, [{ ...sale(66_666, {}), Lines: [{ ...tile, Amount: 2 }] }])
+  const [tile, bag] = [createLine(1, 1, 33_333.33), createLine(2, 1, 0)]
+  const bought: Returnable = { ...createSale(100_000, {}), Lines: [createSoldLine({ ...tile, Amount: 3 }, 100_000), createSoldLine(bag)] }
+  const left = withoutReturns(bought, [{ ...createSale(66_666, {}), Lines: [{ ...tile, Amount: 2 }] }])
   expect(returnedGoodsValue(left, [tile])).toBe(33_334)
 })
 
-const given = (
+const createReturn = (
   TotalPriceFinal: number,
   paid: { Pay?: number, CardPay?: number, Point?: number } = {},
-  ...Lines: ReturnType<typeof goods>[]
+  ...Lines: ReturnType<typeof createLine>[]
 ) => ({
-  Lines: Lines.length ? Lines : [goods(1, 10, 10)],
+  Lines: Lines.length ? Lines : [createLine(1, 10, 10)],
   TotalPriceFinal, Pay: 0, CardPay: 0, PointTransPrice: 0, Point: 0,
   ...paid,
 })
 
-test.each<[string, Partial<Returnable>, ReturnType<typeof given>, string | undefined, ReturnType<typeof given>?]>([
-  ['a refund in money is refused if a card paid for the sale', { CardPay: 100 }, given(100, { Pay: 100 }), '会员卡和积分支付的部分不能退现金'],
-  ['a refund in money is refused for the part that points paid', { PointPay: 40, PointTransPrice: 20, Pay: 80 }, given(100, { Pay: 80.01 }), '会员卡和积分支付的部分不能退现金'],
-  ['a refund is accepted to the card and in money if the sale was paid in this way', { CardPay: 60, Pay: 40 }, given(100, { Pay: 40, CardPay: 60 }), undefined],
-  ['a refund in money is accepted for an unpaid part, since an unlinked receipt may have paid it', { CardPay: 60 }, given(100, { Pay: 40, CardPay: 60 }), undefined],
-  ['a refund in money is accepted up to the amount that paid for fees', { CardPay: 100, Fees: 10, Pay: 10 }, given(100, { Pay: 10, CardPay: 90 }), undefined],
-  ['a return may take back all points that the sale had earned', { Point: 7 }, given(100, { Point: 7 }), undefined],
-  ['a return that takes back more points than the sale had earned is refused', { Point: 7 }, given(100, { Point: 8 }), '扣回积分不能大于该单获得的积分'],
-  ['an edited return may take back as many points as before, even if these are too many', { Point: 7 }, given(100, { Point: 8 }), undefined, given(100, { Point: 8 })],
-  ['a return without points is accepted if earlier returns took back too many', { Point: -2 }, given(100), undefined],
-  ['an edited return may refund less money than before, even if this is still too much', { CardPay: 100 }, given(100, { Pay: 70 }), undefined, given(100, { Pay: 80 })],
-])('%s', (_, paid, now, excess, before) => expect(findReturnExcess(sale(100, paid), now, before)).toBe(excess))
+test.each<[string, Partial<Returnable>, ReturnType<typeof createReturn>, string | undefined, ReturnType<typeof createReturn>?]>([
+  ['a refund in money is refused if a card paid for the sale', { CardPay: 100 }, createReturn(100, { Pay: 100 }), '会员卡和积分支付的部分不能退现金'],
+  ['a refund in money is refused for the part that points paid', { PointPay: 40, PointTransPrice: 20, Pay: 80 }, createReturn(100, { Pay: 80.01 }), '会员卡和积分支付的部分不能退现金'],
+  ['a refund is accepted to the card and in money if the sale was paid in this way', { CardPay: 60, Pay: 40 }, createReturn(100, { Pay: 40, CardPay: 60 }), undefined],
+  ['a refund in money is accepted for an unpaid part, since an unlinked receipt may have paid it', { CardPay: 60 }, createReturn(100, { Pay: 40, CardPay: 60 }), undefined],
+  ['a refund in money is accepted up to the amount that paid for fees', { CardPay: 100, Fees: 10, Pay: 10 }, createReturn(100, { Pay: 10, CardPay: 90 }), undefined],
+  ['a return may take back all points that the sale had earned', { Point: 7 }, createReturn(100, { Point: 7 }), undefined],
+  ['a return that takes back more points than the sale had earned is refused', { Point: 7 }, createReturn(100, { Point: 8 }), '扣回积分不能大于该单获得的积分'],
+  ['an edited return may take back as many points as before, even if these are too many', { Point: 7 }, createReturn(100, { Point: 8 }), undefined, createReturn(100, { Point: 8 })],
+  ['a return without points is accepted if earlier returns took back too many', { Point: -2 }, createReturn(100), undefined],
+  ['an edited return may refund less money than before, even if this is still too much', { CardPay: 100 }, createReturn(100, { Pay: 70 }), undefined, createReturn(100, { Pay: 80 })],
+])('%s', (_, paid, now, excess, before) => expect(findReturnExcess(createSale(100, paid), now, before)).toBe(excess))
 
-const [cup, nail] = [goods(1, 1, 6.8), goods(2, 1, 0)]
-const terms = (Price: number, ByCard: 0 | 1 = 0, IsZeroStock: 0 | 1 = 0) => [{ ProductID: 1, Price, ByCard, IsZeroStock }]
+const [cup, nail] = [createLine(1, 1, 6.8), createLine(2, 1, 0)]
+const createTerms = (Price: number, ByCard: 0 | 1 = 0, IsZeroStock: 0 | 1 = 0) => [{ ProductID: 1, Price, ByCard, IsZeroStock }]
 
-test.each<[string, ReturnType<typeof terms>, ReturnType<typeof given>, string | undefined, ReturnType<typeof given>?]>([
-  ['accepted at the list price', terms(6.8), given(6.8, { Pay: 6.8 }, cup), undefined],
-  ['refused above the list price', terms(6.8), given(6.81, {}, cup), '退货金额超过了货品标价和客户报价，请从原销售单退货'],
-  ['refused if a product without a price has an amount', terms(6.8), given(0.01, {}, nail), '退货金额超过了货品标价和客户报价，请从原销售单退货'],
-  ['refused if the refund is higher than the value', terms(6.8), given(5, { Pay: 5.01 }, cup), '退回的金额不能大于退货金额'],
-  ['refused with a refund in money if a card paid for some of the products', terms(6.8, 1), given(6.8, { Pay: 0.01 }, cup), '客户用会员卡或积分买过这些货品，请从原销售单退货'],
-  ['accepted without a refund if a card paid for some of the products', terms(6.8, 1), given(6.8, {}, cup), undefined],
-  ['refused with a refund in money for products without stock tracking', terms(6.8, 0, 1), given(6.8, { Pay: 0.01 }, nail, cup), '含零库存货品，不能直接退款，请从原销售单退货'],
-  ['accepted without a refund for products without stock tracking', terms(6.8, 0, 1), given(6.8, {}, cup), undefined],
-  ['accepted with a lower refund than before the edit for products without stock tracking', terms(6.8, 0, 1), given(6.8, { Pay: 6 }, cup), undefined, given(6.8, { Pay: 6.8 }, cup)],
-  ['accepted if the phone has rounded 35,000.50 up', terms(35_000.5), given(35_001, {}, cup), undefined],
-  ['accepted with the same amount as before the edit if the price has fallen since', terms(6.8), given(9, { Pay: 9 }, cup), undefined, given(9, { Pay: 9 }, cup)],
-  ['refused with a higher amount than before the edit', terms(6.8), given(9.01, { Pay: 9 }, cup), '退货金额超过了货品标价和客户报价，请从原销售单退货', given(9, { Pay: 9 }, cup)],
-  ['refused if an edit replaces expensive products by cheap ones for the same amount', terms(6.8), given(9, {}, nail), '退货金额超过了货品标价和客户报价，请从原销售单退货', given(9, {}, cup)],
+test.each<[string, ReturnType<typeof createTerms>, ReturnType<typeof createReturn>, string | undefined, ReturnType<typeof createReturn>?]>([
+  ['accepted at the list price', createTerms(6.8), createReturn(6.8, { Pay: 6.8 }, cup), undefined],
+  ['refused above the list price', createTerms(6.8), createReturn(6.81, {}, cup), '退货金额超过了货品标价和客户报价，请从原销售单退货'],
+  ['refused if a product without a price has an amount', createTerms(6.8), createReturn(0.01, {}, nail), '退货金额超过了货品标价和客户报价，请从原销售单退货'],
+  ['refused if the refund is higher than the value', createTerms(6.8), createReturn(5, { Pay: 5.01 }, cup), '退回的金额不能大于退货金额'],
+  ['refused with a refund in money if a card paid for some of the products', createTerms(6.8, 1), createReturn(6.8, { Pay: 0.01 }, cup), '客户用会员卡或积分买过这些货品，请从原销售单退货'],
+  ['accepted without a refund if a card paid for some of the products', createTerms(6.8, 1), createReturn(6.8, {}, cup), undefined],
+  ['refused with a refund in money for products without stock tracking', createTerms(6.8, 0, 1), createReturn(6.8, { Pay: 0.01 }, nail, cup), '含零库存货品，不能直接退款，请从原销售单退货'],
+  ['accepted without a refund for products without stock tracking', createTerms(6.8, 0, 1), createReturn(6.8, {}, cup), undefined],
+  ['accepted with a lower refund than before the edit for products without stock tracking', createTerms(6.8, 0, 1), createReturn(6.8, { Pay: 6 }, cup), undefined, createReturn(6.8, { Pay: 6.8 }, cup)],
+  ['accepted if the phone has rounded 35,000.50 up', createTerms(35_000.5), createReturn(35_001, {}, cup), undefined],
+  ['accepted with the same amount as before the edit if the price has fallen since', createTerms(6.8), createReturn(9, { Pay: 9 }, cup), undefined, createReturn(9, { Pay: 9 }, cup)],
+  ['refused with a higher amount than before the edit', createTerms(6.8), createReturn(9.01, { Pay: 9 }, cup), '退货金额超过了货品标价和客户报价，请从原销售单退货', createReturn(9, { Pay: 9 }, cup)],
+  ['refused if an edit replaces expensive products by cheap ones for the same amount', createTerms(6.8), createReturn(9, {}, nail), '退货金额超过了货品标价和客户报价，请从原销售单退货', createReturn(9, {}, cup)],
 ])('a return without its sale is %s', (_, priced, now, excess, before) => expect(findExcessWithoutSale(priced, now, before)).toBe(excess))

@@ -64,10 +64,10 @@ const matchRules: ((line: PricedGoods, gone: PricedGoods) => boolean)[] = [
 /** Subtracts products from the lines that match best. `left` are the lines with what remains, `over` is what exceeds them. */
 export const subtractGoods = <Line extends PricedGoods, Taken extends PricedGoods>(lines: readonly Line[], taken: readonly Taken[]) => {
   const left = lines.map(line => ({ ...line }))
-  const away = taken.map(line => ({ ...line }))
+  const excess = taken.map(line => ({ ...line }))
   for (const isAlike of matchRules) {
     for (const line of left) {
-      for (const gone of away) {
+      for (const gone of excess) {
         if (gone.ProductID !== line.ProductID || !isAlike(line, gone)) continue
         const Amount = Math.min(line.Amount, gone.Amount)
         line.Amount = round(line.Amount - Amount, 4)
@@ -75,14 +75,14 @@ export const subtractGoods = <Line extends PricedGoods, Taken extends PricedGood
       }
     }
   }
-  return { left, over: away.filter(({ Amount }) => Amount > 0) }
+  return { left, over: excess.filter(({ Amount }) => Amount > 0) }
 }
 
 /** Lines of which something remains after `taken` was subtracted. */
 export const withoutGoods = <Line extends PricedGoods>(lines: readonly Line[], taken: readonly PricedGoods[]) =>
   subtractGoods(lines, taken).left.filter(({ Amount }) => Amount > 0)
 
-const sumProceeds = (lines: readonly SoldGoods[]) => lines.reduce(
+const sumValueAfterDiscount = (lines: readonly SoldGoods[]) => lines.reduce(
   (all, { TotalPriceFinal, Amount, SoldAmount }) => cents(all + cents(TotalPriceFinal * Amount / SoldAmount)),
   0,
 )
@@ -91,15 +91,15 @@ const sumProceeds = (lines: readonly SoldGoods[]) => lines.reduce(
  * Whether a refund differs from the value of the products only by rounding: by less than 1 if amounts are whole, else by a
  * few cents, since an earlier return may have been deleted. If a refund is lower than that, it was meant to be.
  */
-const isRounding = (over: number, { Lines, TotalPriceFinal }: Traded) =>
-  Math.abs(over) <= Lines.length / 100 || over < 1 && TotalPriceFinal >= minSumWithoutCents && Number.isInteger(TotalPriceFinal)
+const isRoundingDifference = (difference: number, { Lines, TotalPriceFinal }: Traded) =>
+  Math.abs(difference) <= Lines.length / 100 || difference < 1 && TotalPriceFinal >= minSumWithoutCents && Number.isInteger(TotalPriceFinal)
 
 const sumRoundingDifferences = (lines: readonly SoldGoods[], returns: readonly Traded[]) => {
-  let [rounded, before] = [0, sumProceeds(lines)]
+  let [rounded, before] = [0, sumValueAfterDiscount(lines)]
   for (const [index, back] of returns.entries()) {
-    const after = sumProceeds(withoutGoods(lines, returns.slice(0, index + 1).flatMap(({ Lines }) => Lines)))
-    const over = cents(before - after - back.TotalPriceFinal)
-    if (isRounding(over, back)) rounded = cents(rounded + over)
+    const after = sumValueAfterDiscount(withoutGoods(lines, returns.slice(0, index + 1).flatMap(({ Lines }) => Lines)))
+    const difference = cents(before - after - back.TotalPriceFinal)
+    if (isRoundingDifference(difference, back)) rounded = cents(rounded + difference)
     before = after
   }
   return rounded
@@ -123,8 +123,8 @@ export const withoutReturns = (source: Returnable, returns: readonly Traded[]): 
  * up to the same total.
  */
 export const returnedGoodsValue = (left: Pick<Returnable, 'Lines' | 'TotalPriceFinal' | 'Rounded'>, goods: readonly PricedGoods[]) => {
-  const kept = sumProceeds(withoutGoods(left.Lines, goods))
-  return Math.max(0, Math.min(left.TotalPriceFinal, cents(sumProceeds(left.Lines) - kept + (kept ? 0 : left.Rounded ?? 0))))
+  const kept = sumValueAfterDiscount(withoutGoods(left.Lines, goods))
+  return Math.max(0, Math.min(left.TotalPriceFinal, cents(sumValueAfterDiscount(left.Lines) - kept + (kept ? 0 : left.Rounded ?? 0))))
 }
 
 /** A return that is checked before it is saved. */
@@ -137,8 +137,8 @@ type ExcessRule<Source> = [reason: string, more: (back: GivenBack, source: Sourc
  * Returns the reason of the first rule that a return breaks. An edited return may keep an excess that it had `before`, but
  * not raise it.
  */
-const excessFinder = <Source>(excesses: ExcessRule<Source>[]) => (source: Source, now: GivenBack, before?: GivenBack) =>
-  excesses.find(([, more]) => more(now, source) > Math.max(0, before ? more(before, source) : 0))?.[0]
+const createExcessFinder = <Source>(rules: ExcessRule<Source>[]) => (source: Source, now: GivenBack, before?: GivenBack) =>
+  rules.find(([, more]) => more(now, source) > Math.max(0, before ? more(before, source) : 0))?.[0]
 
 const refundAboveGoodsValue: ExcessRule<unknown> = [
   '退回的金额不能大于退货金额', ({ TotalPriceFinal, Pay, CardPay, PointTransPrice }) => cents(Pay + CardPay + PointTransPrice - TotalPriceFinal),
@@ -149,7 +149,7 @@ export const paidWithoutCardOrPoints = ({ TotalPriceFinal, Fees, CardPay, PointT
   cents(TotalPriceFinal + Fees - CardPay - PointTransPrice)
 
 /** The reason why a return exceeds what is left of its sale or purchase; undefined if it doesn't. */
-export const findReturnExcess = excessFinder<Returnable>([
+export const findReturnExcess = createExcessFinder<Returnable>([
   ['退货金额不能大于这些货品原来的成交金额', (back, left) => cents(back.TotalPriceFinal - returnedGoodsValue(left, back.Lines))],
   refundAboveGoodsValue,
   ['会员卡和积分支付的部分不能退现金', (back, left) => cents(back.Pay - Math.max(0, paidWithoutCardOrPoints(left)))],
@@ -167,20 +167,20 @@ export interface TermsWithoutSale {
   IsZeroStock: Flag
 }
 
-const termsOf = (terms: readonly TermsWithoutSale[], { ProductID }: PricedGoods) => terms.find(each => each.ProductID === ProductID)
+const findTerms = (terms: readonly TermsWithoutSale[], { ProductID }: PricedGoods) => terms.find(term => term.ProductID === ProductID)
 
-const maxAfterRounding = (amount: number) => amount < minSumWithoutCents ? amount : Math.max(amount, Math.round(amount))
+const allowForRounding = (amount: number) => amount < minSumWithoutCents ? amount : Math.max(amount, Math.round(amount))
 
 /** Where people don't pay in cents, phones round large amounts: first each line, then the total. So the limit allows for both. */
 const maxValueWithoutSale = (lines: readonly PricedGoods[], terms: readonly TermsWithoutSale[]) =>
-  maxAfterRounding(cents(lines.reduce((all, line) => all + maxAfterRounding(cents(line.Amount * (termsOf(terms, line)?.Price ?? 0))), 0)))
+  allowForRounding(cents(lines.reduce((all, line) => all + allowForRounding(cents(line.Amount * (findTerms(terms, line)?.Price ?? 0))), 0)))
 
 /** The reason why a return that names no sale is too high; undefined if it isn't. */
-export const findExcessWithoutSale = excessFinder<readonly TermsWithoutSale[]>([
+export const findExcessWithoutSale = createExcessFinder<readonly TermsWithoutSale[]>([
   ['退货金额超过了货品标价和客户报价，请从原销售单退货', (back, terms) => cents(back.TotalPriceFinal - maxValueWithoutSale(back.Lines, terms))],
   refundAboveGoodsValue,
-  ['客户用会员卡或积分买过这些货品，请从原销售单退货', (back, terms) => back.Lines.some(line => termsOf(terms, line)?.ByCard) ? back.Pay : 0],
-  ['含零库存货品，不能直接退款，请从原销售单退货', (back, terms) => back.Lines.some(line => termsOf(terms, line)?.IsZeroStock) ? back.Pay : 0],
+  ['客户用会员卡或积分买过这些货品，请从原销售单退货', (back, terms) => back.Lines.some(line => findTerms(terms, line)?.ByCard) ? back.Pay : 0],
+  ['含零库存货品，不能直接退款，请从原销售单退货', (back, terms) => back.Lines.some(line => findTerms(terms, line)?.IsZeroStock) ? back.Pay : 0],
 ])
 
 /** The discount rate of the original document in percent: a return begins with it. */
@@ -188,11 +188,11 @@ export const returnRate = ({ TotalPrice, TotalPriceFinal }: Pick<Returnable, 'To
   TotalPrice > 0 ? Math.max(0, TotalPriceFinal) / TotalPrice * 100 : 100
 
 /** The share of `all` that `part` has in `whole`, rounded up. */
-const shareOf = (all: number, part: number, whole: number) => whole > 0 ? Math.min(all, Math.ceil(round(all * part / whole, 6))) : 0
+const calculateShare = (all: number, part: number, whole: number) => whole > 0 ? Math.min(all, Math.ceil(round(all * part / whole, 6))) : 0
 
 /** The number of points that paid this amount. */
 export const pointsFor = ({ PointPay, PointTransPrice }: Pick<Payment, 'PointPay' | 'PointTransPrice'>, amount: number) =>
-  shareOf(PointPay, amount, PointTransPrice)
+  calculateShare(PointPay, amount, PointTransPrice)
 
 /**
  * Splits the refund for returned products of the value `worth`. The customer gets back only what they paid beyond the value
@@ -210,7 +210,7 @@ export const refundFor = (left: Omit<Returnable, 'Lines' | 'TotalPrice'>, worth:
     PointTransPrice,
     PointPay: pointsFor(left, PointTransPrice),
     Pay: cents(all - CardPay - PointTransPrice),
-    Point: shareOf(Math.max(0, left.Point), worth, left.TotalPriceFinal),
+    Point: calculateShare(Math.max(0, left.Point), worth, left.TotalPriceFinal),
   }
 }
 

@@ -8,14 +8,14 @@ export type SaleAmounts = Pick<
   'TotalPriceFinal' | 'Pay' | 'CardPay' | 'PointTransPrice' | 'SalesOtherIncome' | 'ExpendTakenOff' | 'EarnestPay'
 >
 
-const saleBalance = (
+const calculateSaleBalance = (
   { TotalPriceFinal, SalesOtherIncome = 0, ExpendTakenOff = 0, Pay, CardPay, PointTransPrice, EarnestPay = 0 }: SaleAmounts,
 ) => cents(TotalPriceFinal + SalesOtherIncome - ExpendTakenOff - Pay - CardPay - PointTransPrice - EarnestPay)
 
 /** Lists of unpaid sales, receipts and the customer's debt all use this amount. */
-export const unpaidSaleAmount = (sale: SaleAmounts) => Math.max(0, saleBalance(sale))
+export const unpaidSaleAmount = (sale: SaleAmounts) => Math.max(0, calculateSaleBalance(sale))
 
-export const overpaidAmount = (sale: SaleAmounts) => Math.max(0, -saleBalance(sale))
+export const overpaidAmount = (sale: SaleAmounts) => Math.max(0, -calculateSaleBalance(sale))
 
 /**
  * In old sales, a part of the store's own costs was deducted from the customer's total (`before`). A corrected sale keeps
@@ -29,10 +29,10 @@ export const unpaidPurchaseAmount = (
 ) => cents(TotalPriceFinal + SalesOtherIncome - Pay)
 
 /**
- * The amount that a receipt or payment needs to settle documents: their unpaid amounts (`open`), but at most the party's
- * whole debt (`owed`). The party's credit covers the rest.
+ * The amount that a receipt or payment needs to settle documents: their unpaid amounts (`unpaid`), but at most the party's
+ * whole debt (`debt`). The party's credit covers the rest.
  */
-export const amountToSettle = (open: number, owed = Infinity) => Math.min(open, Math.max(0, owed))
+export const amountToSettle = (unpaid: number, debt = Infinity) => Math.min(unpaid, Math.max(0, debt))
 
 /** The money paid with the document. If a receipt or payment has settled it, this one paid the whole `OpenAmount`. */
 export const paidInMoney = ({ Pay, OpenAmount = 0 }: Pick<SalesOrder | PurchaseOrder, 'Pay' | 'OpenAmount'>, isSettled: boolean) =>

@@ -3,9 +3,9 @@ import type { Warehouse } from './stock.ts'
 /** If no employee is in charge of a warehouse, or if they have left the store, all who may check stock are in charge. */
 export const isKeptBy = (
   { UserID, KeeperName }: Pick<Warehouse, 'UserID' | 'KeeperName'>,
-  person: number | undefined,
-  countsStock: boolean,
-) => KeeperName ? UserID === person : countsStock
+  userID: number | undefined,
+  mayCheckStock: boolean,
+) => KeeperName ? UserID === userID : mayCheckStock
 
 /** Each name once. */
 export const keeperNames = (warehouses: readonly Pick<Warehouse, 'KeeperName'>[]) =>
