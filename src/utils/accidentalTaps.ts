@@ -6,12 +6,12 @@ export const doubleTapTime = 500
  * second one of a double tap, which would hit the next row.
  */
 export const createTapFilter = () => {
-  let last = { place: -1, time: 0 }
-  return (place: number) => {
+  let last = { row: -1, time: 0 }
+  return (row: number) => {
     // If the phone's clock is set back between two taps, the second one still counts.
-    const isMeant = place !== last.place || Math.abs(Date.now() - last.time) >= doubleTapTime
+    const isMeant = row !== last.row || Math.abs(Date.now() - last.time) >= doubleTapTime
     // Ignored taps don't restart the time: else a person who taps steadily would delete only one row.
-    if (isMeant) last = { place, time: Date.now() }
+    if (isMeant) last = { row, time: Date.now() }
     return isMeant
   }
 }

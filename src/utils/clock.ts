@@ -5,10 +5,10 @@ let onClockChange: (ahead: number) => void = () => {}
 /** The current time on the server's clock: the dates of documents and the meaning of "today" depend on it. */
 export const serverNow = () => Date.now() + (serverAhead ?? 0)
 
-/** Starts with the difference that was `known` when the app ended. Each new difference is passed to `keep`. */
-export const initClock = (known: number | undefined, keep: typeof onClockChange) => {
-  serverAhead ??= known
-  onClockChange = keep
+/** Starts with the difference between the clocks that was known when the app ended. `onChange` gets each new one. */
+export const initClock = (lastDifference: number | undefined, onChange: typeof onClockChange) => {
+  serverAhead ??= lastDifference
+  onClockChange = onChange
 }
 
 /**
@@ -17,8 +17,8 @@ export const initClock = (known: number | undefined, keep: typeof onClockChange)
  * waits longer for a request than the phone does.
  */
 export const updateServerTime = (serverTime: number, sentAt: number) => {
-  const [least, most] = [serverTime - Date.now(), serverTime - sentAt]
-  if (!serverTime || serverAhead !== undefined && serverAhead >= least && serverAhead <= most) return
-  serverAhead = least
+  const [minAhead, maxAhead] = [serverTime - Date.now(), serverTime - sentAt]
+  if (!serverTime || serverAhead !== undefined && serverAhead >= minAhead && serverAhead <= maxAhead) return
+  serverAhead = minAhead
   onClockChange(serverAhead)
 }

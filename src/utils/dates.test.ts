@@ -4,7 +4,7 @@ import {
   getThisWeek, getTimeDiff, gettTime, addMonths, timeToString, timeToYYYYMMDD, transDate,
 } from './dates.ts'
 
-const today = (day: string) => vi.setSystemTime(new Date(`${day}T09:05:07`))
+const setToday = (day: string) => vi.setSystemTime(new Date(`${day}T09:05:07`))
 
 beforeEach(() => vi.useFakeTimers())
 afterEach(() => {
@@ -28,12 +28,12 @@ test.each([
   ['2024-05-13', 'this week', '2024-05-13', '2024-05-13', getThisWeek],
   ['2024-05-13', 'the year 2023', '2023-01-01', '2023-12-31', () => getAssignYear(2023)],
 ])('on %s, %s is from %s to %s', (day, _, startDate, endDate, range) => {
-  today(day)
+  setToday(day)
   expect(range()).toEqual({ startDate, endDate })
 })
 
 test('dates are calculated and formatted in local time', () => {
-  today('2024-05-31')
+  setToday('2024-05-31')
   expect([calculateDate(), calculateDate(0), calculateDate(1, 3, 2024), calculateDate(1, 12, 2024)])
     .toEqual(['2024-05-31', '2024-05-31', '2024-04-01', '2025-01-01'])
   expect([transDate('2024-02-03T23:59:59'), transDate(), transDate('', '/')]).toEqual(['2024-02-03 09:05:07', '2024-05-31', '2024/05/31'])
@@ -56,7 +56,7 @@ test.each([
 })
 
 test('a phone abroad shows the shop\'s time when summer time begins or ends in either place', () => {
-  const shown = (zone: string, moments: string[]) => {
+  const formatAndParse = (zone: string, moments: string[]) => {
     setShopTimeZone(zone)
     return moments.map(moment => {
       const time = formatTime(new Date(moment))
@@ -64,9 +64,9 @@ test('a phone abroad shows the shop\'s time when summer time begins or ends in e
     })
   }
   vi.stubEnv('TZ', 'Europe/Berlin')
-  const abroad = shown('Asia/Ho_Chi_Minh', ['2026-03-28T17:00Z', '2026-03-28T19:30Z', '2026-03-29T01:30Z', '2026-10-24T19:30Z'])
+  const abroad = formatAndParse('Asia/Ho_Chi_Minh', ['2026-03-28T17:00Z', '2026-03-28T19:30Z', '2026-03-29T01:30Z', '2026-10-24T19:30Z'])
   vi.stubEnv('TZ', 'Asia/Shanghai')
-  const there = shown('Europe/Berlin', ['2026-03-29T00:30Z', '2026-03-29T01:30Z', '2026-10-25T02:30Z'])
+  const there = formatAndParse('Europe/Berlin', ['2026-03-29T00:30Z', '2026-03-29T01:30Z', '2026-10-25T02:30Z'])
   setShopTimeZone('')
   expect(abroad).toEqual([
     ['03-29 00:00', '03-28T17:00'], ['03-29 02:30', '03-28T19:30'], ['03-29 08:30', '03-29T01:30'], ['10-25 02:30', '10-24T19:30'],

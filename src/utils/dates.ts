@@ -12,16 +12,16 @@ type Moment = Date | number | string
 const twoDigits = (part: number) => String(part).padStart(2, '0')
 
 /** Stores a local date and time as if they were UTC: this has no summer time, so no hour is missing or comes twice. */
-const asUtc = (...parts: Parameters<typeof Date.UTC>) => new Date(Date.UTC(...parts))
+const createUtcDate = (...parts: Parameters<typeof Date.UTC>) => new Date(Date.UTC(...parts))
 
-const dayText = (date: Date) => `${String(date.getUTCFullYear()).padStart(4, '0')}-${twoDigits(date.getUTCMonth() + 1)}-${twoDigits(date.getUTCDate())}`
-const clockText = (date: Date) => `${twoDigits(date.getUTCHours())}:${twoDigits(date.getUTCMinutes())}:${twoDigits(date.getUTCSeconds())}`
+const formatDay = (date: Date) => `${String(date.getUTCFullYear()).padStart(4, '0')}-${twoDigits(date.getUTCMonth() + 1)}-${twoDigits(date.getUTCDate())}`
+const formatClock = (date: Date) => `${twoDigits(date.getUTCHours())}:${twoDigits(date.getUTCMinutes())}:${twoDigits(date.getUTCSeconds())}`
 
 /** Reads dates from the server and from date pickers, in the shop's local time. Any other text gives an invalid date. */
-const readDate = (text: string) => {
+const parseDate = (text: string) => {
   const parts = /^\d{4}\D/.test(text) ? text.match(/\d+/g) ?? [] : []
   const [year = NaN, month = 1, day = 1, hour = 0, minute = 0, second = 0] = parts.map(Number)
-  return asUtc(year, month - 1, day, hour, minute, second)
+  return createUtcDate(year, month - 1, day, hour, minute, second)
 }
 
 /** Formats times in the shop's time zone; undefined if the phone is in the same one. */
@@ -39,30 +39,30 @@ export const setShopTimeZone = (timeZone: string) => {
 
 /** The date and time in the shop's time zone. */
 const toShopTime = (moment: Date | number) => shopClock
-  ? readDate(shopClock.format(moment))
+  ? parseDate(shopClock.format(moment))
   : new Date(Number(moment) - new Date(moment).getTimezoneOffset() * 60_000)
-const shopNow = () => toShopTime(serverNow())
+const getShopTime = () => toShopTime(serverNow())
 
-const toDate = (moment: Moment) => typeof moment === 'string' ? readDate(moment) : toShopTime(moment)
+const toDate = (moment: Moment) => typeof moment === 'string' ? parseDate(moment) : toShopTime(moment)
 
 /** Returns a text such as "2024-05-03 09:05:07". */
 export const formatTime = (moment: Date | number = serverNow()) => {
   const date = toShopTime(moment)
-  return `${dayText(date)} ${clockText(date)}`
+  return `${formatDay(date)} ${formatClock(date)}`
 }
 
 /** With a `date`: this day and the current time, as documents send it. Without: today. */
 export const transDate = (date?: string, separator?: string) =>
-  date ? `${date.slice(0, 10)} ${clockText(shopNow())}` : formatSpecial(dayText(shopNow()), separator || '-')
+  date ? `${date.slice(0, 10)} ${formatClock(getShopTime())}` : formatSpecial(formatDay(getShopTime()), separator || '-')
 
 export const timeToString = (moment?: number | string) => {
   if (!moment) return undefined
   const date = toDate(moment)
-  return { date: dayText(date), time: clockText(date) }
+  return { date: formatDay(date), time: formatClock(date) }
 }
 
 /** `moment` may be in seconds or in milliseconds. */
-export const timeToYYYYMMDD = (moment: number) => dayText(toShopTime(moment < 1e10 ? moment * 1000 : moment))
+export const timeToYYYYMMDD = (moment: number) => formatDay(toShopTime(moment < 1e10 ? moment * 1000 : moment))
 
 /**
  * Replaces the first y, M, d, h, m, s, q (quarter) and S (milliseconds) in `pattern`. One letter gives the plain number,
@@ -79,7 +79,7 @@ export const dateFormat = (moment: Date, pattern: string) => {
     [/q+/, Math.floor(date.getUTCMonth() / 3) + 1],
     [/S/, date.getUTCMilliseconds()],
   ]
-  const withYear = pattern.replace(/y+/, run => dayText(date).slice(0, 4).slice(-run.length))
+  const withYear = pattern.replace(/y+/, run => formatDay(date).slice(0, 4).slice(-run.length))
   return parts.reduce((text, [run, part]) => text.replace(run, ({ length }) => length > 1 ? twoDigits(part) : String(part)), withYear)
 }
 
@@ -94,9 +94,9 @@ export const compactRange = ({ startDate, endDate }: DateRange) => [formatSpecia
  * be on the wrong side of a change to or from summer time.
  */
 export const gettTime = (text: string) => {
-  const time = readDate(text).getTime()
-  const lessAhead = (moment: number) => isNaN(time) ? NaN : time - (toShopTime(moment).getTime() - moment)
-  return lessAhead(lessAhead(time))
+  const time = parseDate(text).getTime()
+  const withoutOffset = (moment: number) => isNaN(time) ? NaN : time - (toShopTime(moment).getTime() - moment)
+  return withoutOffset(withoutOffset(time))
 }
 
 const unitLength = { dd: 86_400_000, hh: 3_600_000, mm: 60_000, ss: 1000 }
@@ -105,45 +105,45 @@ const unitLength = { dd: 86_400_000, hh: 3_600_000, mm: 60_000, ss: 1000 }
 export const getTimeDiff = (from: string, to: string, unit: keyof typeof unitLength = 'mm') =>
   Math.floor((gettTime(to) - gettTime(from)) / unitLength[unit])
 
-const compactDay = (value: string | number) => String(value).replace(/[T ].*/s, '').replaceAll('-', '')
-const monthNumber = (month: string) => Number(month.slice(0, 4)) * 12 + Number(month.slice(4))
-const dayNumber = (day: string) => Date.parse(day.replace(/(\d{4})(\d\d)(\d\d)/, '$1-$2-$3')) / unitLength.dd
+const toCompactDay = (value: string | number) => String(value).replace(/[T ].*/s, '').replaceAll('-', '')
+const countMonths = (month: string) => Number(month.slice(0, 4)) * 12 + Number(month.slice(4))
+const countDays = (day: string) => Date.parse(day.replace(/(\d{4})(\d\d)(\d\d)/, '$1-$2-$3')) / unitLength.dd
 
 /** Returns 0 if a report may cover this period, else the reason why not. */
 export const checkDate = (start: string | number, end: string | number) => {
-  const [from, to] = [compactDay(start), compactDay(end)]
+  const [from, to] = [toCompactDay(start), toCompactDay(end)]
   if (from.length !== to.length) return txt('开始日期与结束日期格式不一致！')
-  if (from.length === 6 && Math.abs(monthNumber(to) - monthNumber(from)) > 24) return txt('查询区间不能超过24个月！')
-  if (from.length === 8 && Math.abs(dayNumber(to) - dayNumber(from)) > 730) return txt('查询区间不能超过730天！')
+  if (from.length === 6 && Math.abs(countMonths(to) - countMonths(from)) > 24) return txt('查询区间不能超过24个月！')
+  if (from.length === 8 && Math.abs(countDays(to) - countDays(from)) > 730) return txt('查询区间不能超过730天！')
   return 0
 }
 
 /** Returns YYYY-MM-DD. `month` is counted from 0. Missing parts are taken from today. */
 export const calculateDate = (day?: number, month?: number, year?: number) => {
-  const today = shopNow()
-  return dayText(asUtc(year || today.getUTCFullYear(), month ?? today.getUTCMonth(), day || today.getUTCDate()))
+  const today = getShopTime()
+  return formatDay(createUtcDate(year || today.getUTCFullYear(), month ?? today.getUTCMonth(), day || today.getUTCDate()))
 }
 
 /** `month` and the result are YYYY-MM. */
-export const addMonths = (month: string, by: number) =>
-  dayText(asUtc(Number(month.slice(0, 4)), Number(month.slice(5)) - 1 + by, 1)).slice(0, 7)
+export const addMonths = (month: string, count: number) =>
+  formatDay(createUtcDate(Number(month.slice(0, 4)), Number(month.slice(5)) - 1 + count, 1)).slice(0, 7)
 
 /** `month` is counted from 0. */
-export const getMonthDays = (year: number, month: number) => asUtc(year, month + 1, 0).getUTCDate()
+export const getMonthDays = (year: number, month: number) => createUtcDate(year, month + 1, 0).getUTCDate()
 
-/** A range of `months` whole months that begins with `month`, which is counted from 0. */
-const wholeMonths = (year: number, month: number, months: number): DateRange => ({
-  startDate: dayText(asUtc(year, month, 1)),
-  endDate: dayText(asUtc(year, month + months, 0)),
+/** A range of `count` whole months that begins with `month`, which is counted from 0. */
+const rangeOfMonths = (year: number, month: number, count: number): DateRange => ({
+  startDate: formatDay(createUtcDate(year, month, 1)),
+  endDate: formatDay(createUtcDate(year, month + count, 0)),
 })
 
 /** The date that is this number of days after today, as YYYY-MM-DD. */
 export const dayFromToday = (days: number) => {
-  const today = shopNow()
-  return dayText(asUtc(today.getUTCFullYear(), today.getUTCMonth(), today.getUTCDate() + days))
+  const today = getShopTime()
+  return formatDay(createUtcDate(today.getUTCFullYear(), today.getUTCMonth(), today.getUTCDate() + days))
 }
 
-const daysSinceMonday = () => (shopNow().getUTCDay() + 6) % 7
+const daysSinceMonday = () => (getShopTime().getUTCDay() + 6) % 7
 
 /** Monday to today. */
 export const getThisWeek = (): DateRange => ({ startDate: dayFromToday(-daysSinceMonday()), endDate: dayFromToday(0) })
@@ -157,23 +157,23 @@ export const getlastWeek = (): DateRange =>
  * beyond today.
  */
 export const getAssignMonth = (moment: Moment, kind?: number | string): DateRange => {
-  const today = shopNow()
-  if (Number(kind) === 2) return wholeMonths(today.getUTCFullYear(), today.getUTCMonth() - 1, 1)
-  if (Number(kind) === 3) return wholeMonths(today.getUTCFullYear(), today.getUTCMonth() - 2, 1)
+  const today = getShopTime()
+  if (Number(kind) === 2) return rangeOfMonths(today.getUTCFullYear(), today.getUTCMonth() - 1, 1)
+  if (Number(kind) === 3) return rangeOfMonths(today.getUTCFullYear(), today.getUTCMonth() - 2, 1)
   const date = toDate(moment)
-  const { startDate } = wholeMonths(date.getUTCFullYear(), date.getUTCMonth(), 1)
-  const isThisMonth = startDate.slice(0, 7) === dayText(today).slice(0, 7)
-  return { startDate, endDate: dayText(isThisMonth && date > today ? today : date) }
+  const { startDate } = rangeOfMonths(date.getUTCFullYear(), date.getUTCMonth(), 1)
+  const isThisMonth = startDate.slice(0, 7) === formatDay(today).slice(0, 7)
+  return { startDate, endDate: formatDay(isThisMonth && date > today ? today : date) }
 }
 
 /** `kind` 2 = last quarter, otherwise the whole current quarter. */
 export const getQuarter = (kind?: number | string): DateRange => {
-  const today = shopNow()
+  const today = getShopTime()
   const first = Math.floor(today.getUTCMonth() / 3) * 3
-  return wholeMonths(today.getUTCFullYear(), Number(kind) === 2 ? first - 3 : first, 3)
+  return rangeOfMonths(today.getUTCFullYear(), Number(kind) === 2 ? first - 3 : first, 3)
 }
 
-export const getAssignYear = (year?: number) => year ? wholeMonths(year, 0, 12) : undefined
+export const getAssignYear = (year?: number) => year ? rangeOfMonths(year, 0, 12) : undefined
 
 /** "2024/5/3 9:05:07" and "2024-05-03T09:05:07" become "2024-05-03 09:05". */
 export const formatDatetime = (time?: string) => (time ?? '')

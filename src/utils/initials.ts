@@ -20,7 +20,7 @@ const severalReadings = Object.entries({
 const readingsByCharacter = new Map(severalReadings.map(([character, readings]) => [character, [...readings]]))
 
 /** The first letters of all readings of a Chinese character. Any other character stands for itself, without its accent. */
-const readingsOf = (character: string) => {
+const findFirstLetters = (character: string) => {
   let readings = readingsByCharacter.get(character)
   if (!readings) {
     const letter = /\p{Script=Han}/u.test(character) && letters[firstAfterA.findLastIndex(first => compare(first, character) <= 0) + 1]
@@ -31,7 +31,7 @@ const readingsOf = (character: string) => {
 }
 
 /** The pinyin initials in upper case: "重庆火锅" becomes "CQHG". Other letters lose their accents. */
-export const initials = (text: string) => Array.from(text, character => readingsOf(character)[0]).join('')
+export const initials = (text: string) => Array.from(text, character => findFirstLetters(character)[0]).join('')
 
 /** If the search has a Latin letter or "_", it is compared with the pinyin initials of the names, else with the names themselves. */
 export const queryFilter = <T extends { name: string }>(list: readonly T[], search: string) => {
@@ -39,7 +39,7 @@ export const queryFilter = <T extends { name: string }>(list: readonly T[], sear
   if (!/[A-Z_]/.test(typed)) return list.filter(({ name }) => folded(name).includes(folded(search)))
   const wanted = [...typed]
   return list.filter(({ name }) => {
-    const readings = Array.from(name, readingsOf)
+    const readings = Array.from(name, findFirstLetters)
     return readings.some((_, start) => wanted.every((letter, index) => readings[start + index]?.includes(letter)))
   })
 }

@@ -8,16 +8,16 @@ import { txt } from '#src/utils/txt.ts'
 const groupedDigits = /^-?\d{1,3}([ ,.])(?:\d{3}\1)*(?:\d{0,3}|\d{3}(?!\1)[,.]\d*)$/
 
 /**
- * Converts a number as people and other programs write it to digits with a decimal point. `parting` has the characters that
+ * Converts a number as people and other programs write it to digits with a decimal point. `thousandsMarks` has the characters that
  * separate thousands even if the number has only one of them, as 35.000 has.
  */
-const toPlainNumber = (typed: string, parting: string) => {
+const toPlainNumber = (typed: string, thousandsMarks: string) => {
   // A number that is copied from Uyghur text contains an invisible character for its direction.
   const text = typed.normalize('NFKC').replace('。', '.').replace(/[−–]/, '-').replace(/[¥元₫đ\p{Cf}]/gu, '').trim()
-  const [, whole, mark, behind] = /^(-?\d*)([,.])(\d*)$/.exec(text) ?? []
-  if (mark) return whole + (parting.includes(mark) && /^-?[1-9]\d*[,.]\d{3}$/.test(text) ? '' : '.') + behind
-  const [, between] = groupedDigits.exec(text) ?? []
-  return between ? text.replaceAll(between, '').replace(',', '.') : text
+  const [, whole, separator, fraction] = /^(-?\d*)([,.])(\d*)$/.exec(text) ?? []
+  if (separator) return whole + (thousandsMarks.includes(separator) && /^-?[1-9]\d*[,.]\d{3}$/.test(text) ? '' : '.') + fraction
+  const [, separatorOfThousands] = groupedDigits.exec(text) ?? []
+  return separatorOfThousands ? text.replaceAll(separatorOfThousands, '').replace(',', '.') : text
 }
 
 export interface NumberRefusal {
@@ -74,13 +74,13 @@ export const isEmojiCharacter = (text: string) =>
   /[\u{1d000}-\u{1f77f}]/u.test(text) || /[^\ud800-\udbff]\u20e3/.test(text) || singleSymbol.test(text)
 
 /**
- * Converts the text in an input field with `take`, and shows the result in the field. Returns undefined if the text would
+ * Converts the text in an input field with `convert`, and shows the result in the field. Returns undefined if the text would
  * change while a keyboard is still composing a word: the word would then appear twice.
  */
-export const readFieldText = (event: Event, take: (typed: string) => string) => {
+export const readFieldText = (event: Event, convert: (typed: string) => string) => {
   const { target } = event
   if (!(target instanceof HTMLInputElement)) return undefined
-  const text = take(target.value)
+  const text = convert(target.value)
   if (text === target.value) return text
   if (event instanceof InputEvent && event.isComposing) return undefined
   target.value = text

@@ -34,18 +34,18 @@ export const filterSaleLabelBGColor = (label?: number | string) =>
 type ID = number | string | undefined
 
 /** The value of `field` in the last record with this id, or an empty text if there is none. */
-const lookUp = <T, K extends keyof T>(id: ID, list: T[] | undefined, idField: keyof T, field: K) =>
+const findField = <T, K extends keyof T>(id: ID, list: T[] | undefined, idField: keyof T, field: K) =>
   list?.findLast(record => String(record[idField]) === String(id))?.[field] ?? ''
 
 export const getAccountString = (id: ID, list?: Pick<SettleAccount, 'SettleAccountID' | 'SettleAccountName'>[]) =>
-  id ? lookUp(id, list, 'SettleAccountID', 'SettleAccountName') : ''
+  id ? findField(id, list, 'SettleAccountID', 'SettleAccountName') : ''
 
 export const getAccountBalance = (id: ID, list?: Pick<SettleAccount, 'SettleAccountID' | 'Balance'>[]) =>
-  id ? lookUp(id, list, 'SettleAccountID', 'Balance') : ''
+  id ? findField(id, list, 'SettleAccountID', 'Balance') : ''
 
 export const getUnitName = (id: ID, list?: Pick<Unit, 'UnitID' | 'UnitName'>[]) =>
-  id ? lookUp(id, list, 'UnitID', 'UnitName') : ''
+  id ? findField(id, list, 'UnitID', 'UnitName') : ''
 
-export const getStaffName = (id: ID, list?: Pick<StoreUser, 'UserID' | 'UserName'>[]) => lookUp(id, list, 'UserID', 'UserName')
+export const getStaffName = (id: ID, list?: Pick<StoreUser, 'UserID' | 'UserName'>[]) => findField(id, list, 'UserID', 'UserName')
 
-export const getStoreName = (id: ID, list?: Pick<Store, 'StoreID' | 'ShopName'>[]) => lookUp(id, list, 'StoreID', 'ShopName')
+export const getStoreName = (id: ID, list?: Pick<Store, 'StoreID' | 'ShopName'>[]) => findField(id, list, 'StoreID', 'ShopName')

@@ -2,7 +2,7 @@ import { cents, round, minSumWithoutCents } from '#model/rounding.ts'
 import { asWritten } from '#src/utils/txt.ts'
 
 /** Converts a value to a number. Of a text, only the number at its beginning counts. */
-const leadingNumber = (value: unknown) => typeof value === 'number' ? value : parseFloat(String(value))
+const parseLeadingNumber = (value: unknown) => typeof value === 'number' ? value : parseFloat(String(value))
 
 /** Returns the value unchanged if it has no more than `decimals` decimals, else a text with exactly this many. */
 export const toFixed = (value: number | string, decimals: number) => {
@@ -17,7 +17,7 @@ export function twoDecimal(value: string, decimals?: number): string
 export function twoDecimal(value: number, decimals?: number): number
 export function twoDecimal(value: string | number, decimals?: number): string | number
 export function twoDecimal(value: string | number, decimals = 2) {
-  const number = leadingNumber(value)
+  const number = parseLeadingNumber(value)
   if (Number.isNaN(number)) return value
   const rounded = round(number, decimals)
   return typeof value === 'string' ? rounded.toFixed(decimals) : rounded
@@ -27,7 +27,7 @@ export function twoDecimal(value: string | number, decimals = 2) {
 export function changeTwoDecimal(value: unknown): string
 export function changeTwoDecimal<T>(value: unknown, otherwise: T): string | T
 export function changeTwoDecimal(value: unknown, otherwise: unknown = '') {
-  const number = leadingNumber(value)
+  const number = parseLeadingNumber(value)
   return Number.isNaN(number) ? otherwise : groupDigits(toPlainMoney(number))
 }
 
@@ -59,7 +59,7 @@ export interface LargeNumberFormat {
 
 let largeNumberFormat: LargeNumberFormat = { unit: 10_000, name: asWritten('万') }
 
-export const setLargeNumberFormat = (figures: LargeNumberFormat) => { largeNumberFormat = figures }
+export const setLargeNumberFormat = (format: LargeNumberFormat) => { largeNumberFormat = format }
 
 /** Whether money has no cents in the current language. */
 export const isMoneyWhole = () => Boolean(largeNumberFormat.withoutCents)
@@ -69,8 +69,8 @@ export const isMoneyWhole = () => Boolean(largeNumberFormat.withoutCents)
  * break, since a point would look like a decimal point. Where people read a point as a separator of thousands, the decimals
  * follow a comma.
  */
-export const groupDigits = (figure: number | string) => {
-  const text = String(figure).replace(/^-?\d+/, whole => largeNumberFormat.inFullTo ? whole.replace(/\B(?=(\d{3})+$)/g, '\u00A0') : whole)
+export const groupDigits = (value: number | string) => {
+  const text = String(value).replace(/^-?\d+/, whole => largeNumberFormat.inFullTo ? whole.replace(/\B(?=(\d{3})+$)/g, '\u00A0') : whole)
   return largeNumberFormat.withoutCents ? text.replace('.', ',') : text
 }
 
@@ -88,7 +88,7 @@ const isShownInFull = (value: number) => Math.abs(value) <= (largeNumberFormat.i
 
 /** Shows two decimals. Above 1,000,000 it uses the language's unit for large numbers, such as 150.00万. */
 export const countToUnit = (value: unknown) => {
-  const number = leadingNumber(value)
+  const number = parseLeadingNumber(value)
   return Math.abs(number) > 1_000_000 && !isShownInFull(number) ? toLargeUnit(number) : changeTwoDecimal(number)
 }
 
@@ -96,8 +96,8 @@ export const countToUnit = (value: unknown) => {
 export const weightToUnit = (value: number) => decimalCount(value) > 2 ? formatNumber(value) : countToUnit(value)
 
 /** Where people don't pay in cents, large amounts lose them: calculated ones, such as costs and profits, may have some. */
-export const roundLargeSum = (value: number, whole = Math.round) =>
-  isMoneyWhole() && Math.abs(value) >= minSumWithoutCents ? whole(value) : value
+export const roundLargeSum = (value: number, roundWhole = Math.round) =>
+  isMoneyWhole() && Math.abs(value) >= minSumWithoutCents ? roundWhole(value) : value
 
 /**
  * Rounds an amount that a form has calculated, so that the debt is the same as in lists. For example, nobody pays the half
@@ -106,11 +106,11 @@ export const roundLargeSum = (value: number, whole = Math.round) =>
 export const roundBillAmount = (amount: number) => roundLargeSum(twoDecimal(amount))
 
 /** Shows money in the way of `countToUnit`, but large amounts without cents where people don't pay them. */
-export const formatNumToUnit = (value: unknown) => countToUnit(roundLargeSum(leadingNumber(value)))
+export const formatNumToUnit = (value: unknown) => countToUnit(roundLargeSum(parseLeadingNumber(value)))
 
 /** Shows a whole number. Above 10,000 it uses the language's unit for large numbers, such as 1.23万. */
 export const formInt = (value: unknown) => {
-  const whole = Math.trunc(leadingNumber(value))
+  const whole = Math.trunc(parseLeadingNumber(value))
   if (Number.isNaN(whole)) return ''
   return (whole > 10_000 || whole < -10_000_000) && !isShownInFull(whole) ? toLargeUnit(whole) : groupDigits(whole)
 }
