@@ -12,8 +12,8 @@ vi.mock('#src/datas/http.ts', () => ({ get: vi.fn(), post: vi.fn() }))
 
 const kept = fakeStorage()
 
-const server = (Data: unknown, ret = 200) => vi.mocked(get).mockResolvedValue({ ret, Data })
-const at = (time: string) => vi.setSystemTime(new Date(`2024-05-03T${time}`))
+const mockServerReply = (Data: unknown, ret = 200) => vi.mocked(get).mockResolvedValue({ ret, Data })
+const setTime = (time: string) => vi.setSystemTime(new Date(`2024-05-03T${time}`))
 
 beforeEach(() => {
   kept.clear()
@@ -22,36 +22,36 @@ beforeEach(() => {
 
 test.each([['getProducts', httpProduct.getProducts], ['getCustomers', httpCustomer.getCustomers]])(
   '%s returns the stored list for ten minutes, then asks the server again', async (_, read) => {
-    at('08:00:00')
-    server([{ Name: 'old' }])
+    setTime('08:00:00')
+    mockServerReply([{ Name: 'old' }])
     await read()
-    server([{ Name: 'new' }])
-    at('08:09:59')
+    mockServerReply([{ Name: 'new' }])
+    setTime('08:09:59')
     expect(await read()).toEqual({ ret: 200, Data: [{ Name: 'old' }] })
-    at('08:10:00')
+    setTime('08:10:00')
     expect(await read()).toEqual({ ret: 200, Data: [{ Name: 'new' }] })
-    server([{ Name: 'forced' }])
+    mockServerReply([{ Name: 'forced' }])
     expect(await read(true)).toEqual({ ret: 200, Data: [{ Name: 'forced' }] })
   })
 
 test('a stored list is deleted after a change, but stays after a refusal or an empty reply', async () => {
-  server([{ IncomeTypeID: 1 }])
+  mockServerReply([{ IncomeTypeID: 1 }])
   await httpOtherIncome.getIncomeTypes()
-  server([])
+  mockServerReply([])
   expect(await httpOtherIncome.getIncomeTypes(true)).toEqual({ ret: 200, Data: [] })
-  server(undefined, 500)
+  mockServerReply(undefined, 500)
   expect(await httpOtherIncome.getIncomeTypes(true)).toEqual({ ret: 500, Data: undefined })
   expect(await httpOtherIncome.getIncomeTypes()).toEqual({ ret: 200, Data: [{ IncomeTypeID: 1 }] })
 
   vi.mocked(post).mockResolvedValue({ ret: 201, Data: 2 })
   await httpOtherIncome.createIncomeType({ IncomeTypeID: 0, IncomeTypeName: '箱', Icon: '', GroupID: 0, StoreID: 0 })
-  server([{ IncomeTypeID: 2 }])
+  mockServerReply([{ IncomeTypeID: 2 }])
   expect(await httpOtherIncome.getIncomeTypes()).toEqual({ ret: 200, Data: [{ IncomeTypeID: 2 }] })
 })
 
 test('a list is returned but not stored if the phone is full or the person has switched to another store', async () => {
   kept.set('vantrel.productList', '[{"ProductID":1}]')
-  server([{ ProductID: 2 }])
+  mockServerReply([{ ProductID: 2 }])
   const full = vi.spyOn(localStorage, 'setItem').mockImplementation(() => { throw new DOMException('full', 'QuotaExceededError') })
   expect(await httpProduct.getProducts(true)).toEqual({ ret: 200, Data: [{ ProductID: 2 }] })
   full.mockRestore()
@@ -65,7 +65,7 @@ test('a list is returned but not stored if the phone is full or the person has s
 
 test('a list isn\'t stored if another person has signed in before it arrives', async () => {
   kept.set('vantrel.loginInfo', '{"UserID":1,"StoreID":1}')
-  server([{ SettleAccountID: 4, Balance: 900 }])
+  mockServerReply([{ SettleAccountID: 4, Balance: 900 }])
   const read = httpStore.getSettleacCounts()
   kept.set('vantrel.loginInfo', '{"UserID":2,"StoreID":1}')
   await read
@@ -73,14 +73,14 @@ test('a list isn\'t stored if another person has signed in before it arrives', a
 })
 
 test('settleAccountName knows the names of the accounts after they have been read', async () => {
-  server([{ SettleAccountID: 4, SettleAccountName: 'Cash' }])
+  mockServerReply([{ SettleAccountID: 4, SettleAccountName: 'Cash' }])
   await httpStore.getSettleacCounts()
   expect([4, 0, 5].map(settleAccountName)).toEqual(['Cash', '', undefined])
 })
 
 test('the list of employees leaves out former ones, unless all are requested', async () => {
   const staff = [{ UserID: 1, IsValid: '1' }, { UserID: 2, IsValid: '0' }]
-  server(staff)
+  mockServerReply(staff)
   expect((await httpStore.getStoreUsers()).Data).toEqual([staff[0]])
   expect((await httpStore.getStoreUsers(true)).Data).toEqual(staff)
 })

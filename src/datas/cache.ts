@@ -11,50 +11,50 @@ type ListKey = {
 type StampKey = 'getProductListTime' | 'getCustomerListTime'
 
 /** Minutes for which a stored list with a time stamp counts as up to date. */
-const trusted = 10
+const maxMinutes = 10
 
 const isFresh = (stamp?: StampKey) => {
   if (!stamp) return true
   const read = storage.get(stamp)
-  return read !== undefined && getTimeDiff(read, formatTime()) < trusted
+  return read !== undefined && getTimeDiff(read, formatTime()) < maxMinutes
 }
 
 /** Identifies the signed-in user and their store. */
-const workplace = () => {
+const userAndStore = () => {
   const { UserID, StoreID } = storage.get('loginInfo') ?? {}
   return `${UserID} ${StoreID}`
 }
 
 /** Returns a function that tells whether the same user is still signed in, and in the same store. */
 export const createSessionCheck = () => {
-  const place = workplace()
-  return () => place === workplace()
+  const before = userAndStore()
+  return () => before === userAndStore()
 }
 
 /**
  * Stores the list that a request returns, unless another user has signed in meanwhile. An empty list isn't stored, so that
  * the next read asks the server again.
  */
-export const keeping = async <K extends ListKey>(key: K, call: Promise<Reply<StorageKeys[K]>>) => {
-  const isStillHere = createSessionCheck()
+export const fetchAndStore = async <K extends ListKey>(key: K, call: Promise<Reply<StorageKeys[K]>>) => {
+  const isSameSession = createSessionCheck()
   const reply = await call
-  if (reply.ret === 200 && reply.Data?.length && isStillHere()) storage.set(key, reply.Data)
+  if (reply.ret === 200 && reply.Data?.length && isSameSession()) storage.set(key, reply.Data)
   return reply
 }
 
 /** Sends a change, then deletes the phone's copy of the list, which is now outdated. */
-export const dropping = async <T>(key: ListKey, call: Promise<Reply<T>>) => {
+export const sendAndDropCache = async <T>(key: ListKey, call: Promise<Reply<T>>) => {
   const reply = await call
   storage.remove(key)
   return reply
 }
 
 /** Reads a list from the phone if it is up to date, else from the server. With `force` always from the server. */
-export const cachedRead = <K extends ListKey>(key: K, path: string, stamp?: StampKey) =>
+export const createCachedRead = <K extends ListKey>(key: K, path: string, stamp?: StampKey) =>
   async (force = false): Promise<Reply<StorageKeys[K]>> => {
     const kept = storage.get(key)
     if (!force && kept?.length && isFresh(stamp)) return { ret: 200, Data: kept }
-    const reply = await keeping(key, get<StorageKeys[K]>(path))
+    const reply = await fetchAndStore(key, get<StorageKeys[K]>(path))
     if (stamp && reply.ret === 200 && reply.Data?.length) storage.set(stamp, formatTime())
     return reply
   }

@@ -5,7 +5,7 @@ import type {
 import type { MemberLog, MemberLogQuery, MemberRecharge, MemberSetting } from '#model/member.ts'
 import type { Edited, IDOrRefusal } from '#model/reply.ts'
 import type { MemberExpendStat, MemberRechargeStat, MemberSaleRow, RechargeStatQuery } from '#model/stat.ts'
-import { cachedRead, dropping } from '#src/datas/cache.ts'
+import { createCachedRead, sendAndDropCache } from '#src/datas/cache.ts'
 import { del, get, post, put } from '#src/datas/http.ts'
 
 declare module '#src/runtime/storageKeys.ts' {
@@ -18,12 +18,12 @@ declare module '#src/runtime/storageKeys.ts' {
 
 export const httpCustomer = {
   getCustomerPageList: (query: CustomerPageQuery) => post<Customer[]>('/customer/search/list', query),
-  getCustomers: cachedRead('customersList', '/customers', 'getCustomerListTime'),
+  getCustomers: createCachedRead('customersList', '/customers', 'getCustomerListTime'),
   getCustomerById: (customerID: number) => get<Customer>(`/customer/${customerID}`),
   /** 202 = the customer number already exists. */
-  postCustomer: (customer: Customer) => dropping('customersList', post<IDOrRefusal>('/customer', customer)),
-  putCustomer: (customer: Edited<Customer>) => dropping('customersList', put('/customer', customer)),
-  delCustomer: (customerID: number) => dropping('customersList', del(`/customer/${customerID}`)),
+  postCustomer: (customer: Customer) => sendAndDropCache('customersList', post<IDOrRefusal>('/customer', customer)),
+  putCustomer: (customer: Edited<Customer>) => sendAndDropCache('customersList', put('/customer', customer)),
+  delCustomer: (customerID: number) => sendAndDropCache('customersList', del(`/customer/${customerID}`)),
   /** The debts of all customers together. */
   getCustomerReceivablesAll: () => get<number>('/store/customer/receivables/sum'),
   getCustomerStatisandlist: (query: StatementQuery) => post<CustomerStatement | null>('/customer/checkorder/statisandlist', query),
@@ -40,7 +40,7 @@ export const httpCustomer = {
 
   memberSettingList: () => get<MemberSetting>('/customer/membersetting/detail'),
   memberSetting: (setting: Edited<MemberSetting>) => put('/customer/member/setting', setting),
-  memberRecharge: (recharge: MemberRecharge) => dropping('customersList', put('/customer/member/recharge', recharge)),
+  memberRecharge: (recharge: MemberRecharge) => sendAndDropCache('customersList', put('/customer/member/recharge', recharge)),
   postMemberLogList: (query: MemberLogQuery) => post<MemberLog[]>('/customer/member/logs', query),
   cutomerRechargeStat: (start: string, end: string) => get<MemberRechargeStat[]>(`/customer/recharge/stat/${start}/${end}`),
   cutomerRechargeStatByPage: (query: RechargeStatQuery) => post<MemberRechargeStat[]>('/customer/recharge/stat', query),

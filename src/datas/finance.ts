@@ -4,7 +4,7 @@ import type {
 } from '#model/finance.ts'
 import type { IDOrRefusal } from '#model/reply.ts'
 import type { CustomerOrderQuery, DebtSalesOrder } from '#model/sales.ts'
-import { cachedRead, dropping } from '#src/datas/cache.ts'
+import { createCachedRead, sendAndDropCache } from '#src/datas/cache.ts'
 import { del, get, post, put } from '#src/datas/http.ts'
 
 declare module '#src/runtime/storageKeys.ts' {
@@ -47,10 +47,10 @@ export const httpOtherIncome = {
   getInComeOrExpensPageList: (query: FundOrderQuery) =>
     post<FundOrderPage>(`/incomeandexpenses/orders/statis/search/${query.OrderType}`, query),
 
-  getIncomeTypes: cachedRead('incomeTypes', '/incometypes'),
-  createIncomeType: (type: IncomeType) => dropping('incomeTypes', post('/incometype', type)),
-  updateIncomeType: (type: IncomeType) => dropping('incomeTypes', put('/incometype', type)),
-  delIncomeType: (typeID: number) => dropping('incomeTypes', del(`/incometype/${typeID}`)),
+  getIncomeTypes: createCachedRead('incomeTypes', '/incometypes'),
+  createIncomeType: (type: IncomeType) => sendAndDropCache('incomeTypes', post('/incometype', type)),
+  updateIncomeType: (type: IncomeType) => sendAndDropCache('incomeTypes', put('/incometype', type)),
+  delIncomeType: (typeID: number) => sendAndDropCache('incomeTypes', del(`/incometype/${typeID}`)),
 }
 
 export const httpOtherExpense = {
@@ -61,8 +61,8 @@ export const httpOtherExpense = {
   updateOtherExpense: (expense: OtherExpenditure) => put<IDOrRefusal>('/otherexpenditure', expense),
   delOtherExpense: (orderID: number) => del(`/otherexpenditure/${orderID}`),
 
-  getExpenseTypes: cachedRead('expenseTypes', '/expendituretypes'),
-  createExpenseType: (type: ExpenditureType) => dropping('expenseTypes', post('/expendituretype', type)),
-  updateExpenseType: (type: ExpenditureType) => dropping('expenseTypes', put('/expendituretype', type)),
-  delExpenseType: (typeID: number) => dropping('expenseTypes', del(`/expendituretype/${typeID}`)),
+  getExpenseTypes: createCachedRead('expenseTypes', '/expendituretypes'),
+  createExpenseType: (type: ExpenditureType) => sendAndDropCache('expenseTypes', post('/expendituretype', type)),
+  updateExpenseType: (type: ExpenditureType) => sendAndDropCache('expenseTypes', put('/expendituretype', type)),
+  delExpenseType: (typeID: number) => sendAndDropCache('expenseTypes', del(`/expendituretype/${typeID}`)),
 }

@@ -21,10 +21,10 @@ const kept = fakeStorage()
 
 const fetch = vi.fn<(url: string, init: RequestInit) => Promise<Response>>()
 vi.stubGlobal('fetch', fetch)
-const answer = (reply: unknown) => fetch.mockImplementation(async () => Response.json(reply))
+const mockReply = (reply: unknown) => fetch.mockImplementation(async () => Response.json(reply))
 
 /** Whether a call is still pending after everything else has finished. */
-const waits = async (call: Promise<unknown>) => {
+const isPending = async (call: Promise<unknown>) => {
   await new Promise(resolve => setTimeout(resolve))
   return await Promise.race([call, 'waits']) === 'waits'
 }
@@ -34,7 +34,7 @@ beforeEach(() => {
   vi.mocked(showModal).mockResolvedValue(true)
   kept.clear()
   DataConfig.Token = 'T'
-  answer({ ret: 200 })
+  mockReply({ ret: 200 })
 })
 
 const goods = { CustomerID: 3 }
@@ -62,24 +62,24 @@ test.each([['00123', '"00123"'], ['SF1029', '"SF1029"'], ['12345678901234567890'
   })
 
 test('a repeated request keeps its id until it gets a reply or another request has been saved', async () => {
-  const idOf = (call: number) => new Headers(fetch.mock.calls[call]?.[1].headers).get('request-id')
-  const lost = () => fetch.mockRejectedValueOnce(new Error('no network'))
-  lost()
+  const requestIDOf = (call: number) => new Headers(fetch.mock.calls[call]?.[1].headers).get('request-id')
+  const loseNextReply = () => fetch.mockRejectedValueOnce(new Error('no network'))
+  loseNextReply()
   for (let time = 0; time < 3; time++) await put('/storesetting', goods)
-  expect(idOf(0)).toBeTruthy()
-  expect(idOf(1)).toBe(idOf(0))
-  expect(idOf(2)).not.toBe(idOf(0))
+  expect(requestIDOf(0)).toBeTruthy()
+  expect(requestIDOf(1)).toBe(requestIDOf(0))
+  expect(requestIDOf(2)).not.toBe(requestIDOf(0))
 
-  lost()
+  loseNextReply()
   await put('/storesetting', goods)
-  answer({ ret: 204 })
+  mockReply({ ret: 204 })
   await put('/storesetting', { CustomerID: 4 })
   await put('/storesetting', goods)
-  expect(idOf(5)).not.toBe(idOf(3))
+  expect(requestIDOf(5)).not.toBe(requestIDOf(3))
 })
 
 test('all requests of a form have the id of this form, even if it is corrected and sent again', async () => {
-  const sent = () => fetch.mock.calls.map(([, init]) => new Headers(init.headers).get('request-id'))
+  const sentIDs = () => fetch.mock.calls.map(([, init]) => new Headers(init.headers).get('request-id'))
   for (const CustomerID of [3, 4]) {
     fetch.mockRejectedValueOnce(new Error('no network'))
     await withSubmission('form', async () => {
@@ -87,16 +87,16 @@ test('all requests of a form have the id of this form, even if it is corrected a
       await post('/unit', { CustomerID: 9 })
     })
   }
-  expect(sent()).toEqual(['form', 'form.1', 'form', 'form.1'])
+  expect(sentIDs()).toEqual(['form', 'form.1', 'form', 'form.1'])
   // The next form may have the same content: a customer may pay 100 twice.
   await withSubmission('next', () => post('/unit', { CustomerID: 4 }))
-  expect(sent().at(-1)).toBe('next')
+  expect(sentIDs().at(-1)).toBe('next')
   await post('/unit', { CustomerID: 5 })
-  expect(sent().at(-1)).not.toContain('form')
+  expect(sentIDs().at(-1)).not.toContain('form')
 })
 
 test('a refused request returns a reason, but no data', async () => {
-  answer({ ret: -403, Data: '没有相关权限', Msg: '没有相关权限' })
+  mockReply({ ret: -403, Data: '没有相关权限', Msg: '没有相关权限' })
   const reply = await get<object[]>('/productcheckstockpagelist')
   expect([reply.Data?.map(row => row), refusalReason(reply)]).toEqual([undefined, '没有相关权限'])
 })
@@ -104,21 +104,21 @@ test('a refused request returns a reason, but no data', async () => {
 test('the reason for a refusal is translated, but the values in it stay unchanged', async () => {
   setTranslator(text => vietnamese[text] ?? text)
   const Msg = '【$&{}】库存数量不足，当前库存为:2.5'
-  answer({ ret: -1, Data: Msg, Msg, Text: '【{}】库存数量不足，当前库存为:{}', Values: ['$&{}', 2.5] })
-  const told = [await post('/salesorderinfo'), toRefusal(await post('/salesorderinfo'))].map(refusalReason)
-  answer({ ret: -1, Data: '金额不能小于零', Msg: '金额不能小于零' })
-  expect([...told, refusalReason(await post('/salesorderinfo'))]).toEqual([
+  mockReply({ ret: -1, Data: Msg, Msg, Text: '【{}】库存数量不足，当前库存为:{}', Values: ['$&{}', 2.5] })
+  const reasons = [await post('/salesorderinfo'), toRefusal(await post('/salesorderinfo'))].map(refusalReason)
+  mockReply({ ret: -1, Data: '金额不能小于零', Msg: '金额不能小于零' })
+  expect([...reasons, refusalReason(await post('/salesorderinfo'))]).toEqual([
     '[$&{}] Tồn kho không đủ, tồn kho hiện tại: 2.5', '[$&{}] Tồn kho không đủ, tồn kho hiện tại: 2.5', 'Số tiền không được nhỏ hơn 0',
   ])
   setTranslator(text => text)
-  answer({ ret: -1, Msg, Text: '【{}】库存数量不足，当前库存为:{}', Values: ['$&{}', 2.5] })
+  mockReply({ ret: -1, Msg, Text: '【{}】库存数量不足，当前库存为:{}', Values: ['$&{}', 2.5] })
   expect(refusalReason(await post('/salesorderinfo'))).toBe(Msg)
 })
 
 test('a request always resolves to a reply with a numeric ret, even without a network', async () => {
-  answer({ ret: '204', Data: 1 })
+  mockReply({ ret: '204', Data: 1 })
   expect(await put('/store')).toEqual({ ret: 204, Data: 1 })
-  answer({ ret: 404 })
+  mockReply({ ret: 404 })
   expect(await httpStore.getStoreConfig()).toEqual({ ret: 404 })
   fetch.mockRejectedValue(new TypeError('offline'))
   expect(await get('/store/list')).toEqual({ ret: 0 })
@@ -127,7 +127,7 @@ test('a request always resolves to a reply with a numeric ret, even without a ne
 })
 
 test('an upload sends one file to the endpoint for its purpose', async () => {
-  answer({ ret: 200, Data: 'uploadfile/1.png' })
+  mockReply({ ret: 200, Data: 'uploadfile/1.png' })
   expect(await uploadFile('claim', new Blob(['x']))).toEqual({ ret: 200, Data: 'uploadfile/1.png' })
   const [url, init] = fetch.mock.calls[0] ?? []
   expect(url).toBe('salesapi/api/upload/file/2/T')
@@ -135,18 +135,18 @@ test('an upload sends one file to the endpoint for its purpose', async () => {
 })
 
 test('if the sign-in expires, several requests show only one notice, and a later request shows a new one', async () => {
-  answer({ ret: '401' })
+  mockReply({ ret: '401' })
   const late = Promise.withResolvers<Response>()
   fetch.mockReturnValueOnce(late.promise)
   const calls = [get('/a'), post('/b'), httpCustomer.setAutoUpCustomerOffer(true)]
-  expect(await waits(Promise.race(calls))).toBe(true)
+  expect(await isPending(Promise.race(calls))).toBe(true)
   late.resolve(Response.json({ ret: 401 }))
-  expect(await waits(Promise.race(calls))).toBe(true)
+  expect(await isPending(Promise.race(calls))).toBe(true)
   expect(showModal).toHaveBeenCalledTimes(1)
   expect(leavePages).toHaveBeenCalledTimes(1)
   expect(storage.get('autoLogin')).toBe(false)
 
-  expect(await waits(get('/a'))).toBe(true)
+  expect(await isPending(get('/a'))).toBe(true)
   expect(showModal).toHaveBeenCalledTimes(2)
 })
 
@@ -170,17 +170,17 @@ test('if the sign-in expires, only forms whose first request was refused count a
 })
 
 test('the person has to sign in again if the store settings reply 404, or if there is no token', async () => {
-  answer({ ret: 404 })
-  expect(await waits(httpStore.getStoreSetting())).toBe(true)
+  mockReply({ ret: 404 })
+  expect(await isPending(httpStore.getStoreSetting())).toBe(true)
   expect(showModal).toHaveBeenCalledTimes(1)
   fetch.mockClear()
   DataConfig.Token = ''
-  expect(await waits(get('/store/list'))).toBe(true)
+  expect(await isPending(get('/store/list'))).toBe(true)
   expect(showModal).toHaveBeenCalledTimes(2)
   expect(fetch).not.toHaveBeenCalled()
 
   storage.set('token', 'kept')
-  answer({ ret: 200 })
+  mockReply({ ret: 200 })
   await get('/store/list')
   expect(fetch).toHaveBeenCalledWith('salesapi/api/store/list/kept', expect.anything())
 })

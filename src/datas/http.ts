@@ -50,19 +50,19 @@ const leaveReasons = {
 
 /** How often the person had to leave a page. Requests from before the last time don't show the notice again. */
 let leaveCount = 0
-let isTelling = false
+let isShowingReason = false
 
 /**
  * Shows why the person can't go on, then opens the page where they sign in or select a store. The open pages are kept until
  * they return.
  */
-const tellAndLeave = async (turn: number, reason: keyof typeof leaveReasons) => {
-  if (isTelling || turn !== leaveCount) return
-  isTelling = true
+const showReasonAndLeave = async (countBefore: number, reason: keyof typeof leaveReasons) => {
+  if (isShowingReason || countBefore !== leaveCount) return
+  isShowingReason = true
   hideLoading()
   await showModal({ title: '', content: translate(leaveReasons[reason]), cancel: false })
   leaveCount++
-  isTelling = false
+  isShowingReason = false
   // The form that was being sent gets no reply any more.
   submission = undefined
   if (reason === 'signIn') storage.set('autoLogin', false)
@@ -73,9 +73,9 @@ const tellAndLeave = async (turn: number, reason: keyof typeof leaveReasons) => 
  * Doesn't check the reply: the server builds it from the same types. Refusals also have their reason in `Data`, so `Data` is
  * removed from them.
  */
-const readReply = <T>(answer: unknown): Reply<T> => {
-  if (typeof answer !== 'object' || answer === null || !('ret' in answer)) return { ret: 0 }
-  const { Data, ...reply } = answer as Reply<T>
+const readReply = <T>(received: unknown): Reply<T> => {
+  if (typeof received !== 'object' || received === null || !('ret' in received)) return { ret: 0 }
+  const { Data, ...reply } = received as Reply<T>
   return { ...reply, ret: Number(reply.ret), ...Data !== reply.Msg && { Data } }
 }
 
@@ -84,15 +84,15 @@ const readReply = <T>(answer: unknown): Reply<T> => {
  * resolves, since the person is led to another page.
  */
 const callServer = async <T>(path: string, send: (url: string) => Promise<unknown>, { signedIn = true, expired = [401] } = {}) => {
-  const turn = leaveCount
-  const sent = submission?.asked.size === 0 ? submission.name : undefined
+  const countBefore = leaveCount
+  const startedForm = submission?.requestCounts.size === 0 ? submission.requestID : undefined
   const token = currentToken()
   const reply = token || !signedIn ? readReply<T>(await send(`${settings.API_URL}api${path}${signedIn ? `/${token}` : ''}`)) : undefined
-  const isLeft = reply?.Msg === leaveReasons.store
-  if (reply && !isLeft && !expired.includes(reply.ret)) return reply
+  const hasStoreChanged = reply?.Msg === leaveReasons.store
+  if (reply && !hasStoreChanged && !expired.includes(reply.ret)) return reply
   // This was the form's first request, so nothing of the form is saved. With an earlier request, a part of it might be.
-  if (sent) markNotSaved(sent)
-  void tellAndLeave(turn, isLeft ? 'store' : 'signIn')
+  if (startedForm) markNotSaved(startedForm)
+  void showReasonAndLeave(countBefore, hasStoreChanged ? 'store' : 'signIn')
   return new Promise<never>(() => {})
 }
 
@@ -100,9 +100,9 @@ const callServer = async <T>(path: string, send: (url: string) => Promise<unknow
 const unansweredIDs = new Map<string, string>()
 
 interface OpenSubmission {
-  name: string
+  requestID: string
   /** The number of requests to each endpoint. */
-  asked: Map<string, number>
+  requestCounts: Map<string, number>
   /** The form is on a sheet, which is empty each time it opens. */
   isSheet: boolean
 }
@@ -113,8 +113,8 @@ let submission: OpenSubmission | undefined
  * All requests that `work` sends belong to this form. If the form is sent again after a lost reply, perhaps corrected, the
  * server updates the records of the first try.
  */
-export const withSubmission = async <T>(name: string, work: () => Promise<T>, isSheet = false) => {
-  const own: OpenSubmission = { name, asked: new Map(), isSheet }
+export const withSubmission = async <T>(requestID: string, work: () => Promise<T>, isSheet = false) => {
+  const own: OpenSubmission = { requestID, requestCounts: new Map(), isSheet }
   submission = own
   try {
     return await work()
@@ -124,10 +124,10 @@ export const withSubmission = async <T>(name: string, work: () => Promise<T>, is
 }
 
 /** One form may add several records through the same endpoint: each request gets an id of its own. */
-const nextRequestID = ({ name, asked }: OpenSubmission, address: string) => {
-  const time = asked.get(address) ?? 0
-  asked.set(address, time + 1)
-  return time ? `${name}.${time}` : name
+const nextRequestID = ({ requestID, requestCounts }: OpenSubmission, endpoint: string) => {
+  const count = requestCounts.get(endpoint) ?? 0
+  requestCounts.set(endpoint, count + 1)
+  return count ? `${requestID}.${count}` : requestID
 }
 
 /**
@@ -135,24 +135,24 @@ const nextRequestID = ({ name, asked }: OpenSubmission, address: string) => {
  * is the id of the form. On sheets and elsewhere, an identical request counts as a repetition until another one has been
  * saved.
  */
-const write = async (method: 'POST' | 'PUT' | 'DELETE', path: string, url: string, body?: string) => {
-  const what = JSON.stringify([method, path, body])
-  const own = submission ? nextRequestID(submission, `${method} ${path}`) : newID()
-  const id = submission?.isSheet === false ? own : unansweredIDs.get(what) ?? own
-  unansweredIDs.set(what, id)
+const sendWriteRequest = async (method: 'POST' | 'PUT' | 'DELETE', path: string, url: string, body?: string) => {
+  const contentKey = JSON.stringify([method, path, body])
+  const newRequestID = submission ? nextRequestID(submission, `${method} ${path}`) : newID()
+  const id = submission?.isSheet === false ? newRequestID : unansweredIDs.get(contentKey) ?? newRequestID
+  unansweredIDs.set(contentKey, id)
   if (method === 'DELETE') renameLoading(translate(txt('删除中')))
-  const answer = await request({ method, url, body, id, callerRetries: submission !== undefined, phone: phoneSecret(), shown: DataConfig })
-  const { ret } = readReply(answer)
+  const reply = await request({ method, url, body, id, callerRetries: submission !== undefined, phone: phoneSecret(), shown: DataConfig })
+  const { ret } = readReply(reply)
   if (ret === 201 || ret === 204) unansweredIDs.clear()
-  else if (ret) unansweredIDs.delete(what)
-  return answer
+  else if (ret) unansweredIDs.delete(contentKey)
+  return reply
 }
 
-const bodyText = (body: Body = '') => typeof body === 'object' ? JSON.stringify(body) : String(body || '{}')
+const toBodyText = (body: Body = '') => typeof body === 'object' ? JSON.stringify(body) : String(body || '{}')
 
-const createCalls = (signedIn: boolean) => {
+const createRequestFunctions = (signedIn: boolean) => {
   const call = <T>(method: 'POST' | 'PUT' | 'DELETE', path: string, body?: string) =>
-    callServer<T>(path, url => write(method, path, url, body), { signedIn })
+    callServer<T>(path, url => sendWriteRequest(method, path, url, body), { signedIn })
   return {
     get: <T>(path: string) => callServer<T>(
       path,
@@ -164,17 +164,17 @@ const createCalls = (signedIn: boolean) => {
       },
     ),
     // In a POST request, 0 is a value. In all others, it means that there is no body.
-    post: <T>(path: string, body?: Body) => call<T>('POST', path, bodyText(body === 0 ? '0' : body)),
-    put: <T>(path: string, body?: Body) => call<T>('PUT', path, bodyText(body)),
+    post: <T>(path: string, body?: Body) => call<T>('POST', path, toBodyText(body === 0 ? '0' : body)),
+    put: <T>(path: string, body?: Body) => call<T>('PUT', path, toBodyText(body)),
     del: <T>(path: string) => call<T>('DELETE', path),
-    delObj: <T>(path: string, body: Body) => call<T>('DELETE', path, bodyText(body)),
+    delObj: <T>(path: string, body: Body) => call<T>('DELETE', path, toBodyText(body)),
   }
 }
 
-export const { get, post, put, del, delObj } = createCalls(true)
+export const { get, post, put, del, delObj } = createRequestFunctions(true)
 
 /** For requests without a sign-in: their URL has no token. */
-export const anonymous = createCalls(false)
+export const anonymous = createRequestFunctions(false)
 
 const uploadPaths = {
   avatar: '/upload/image/0',

@@ -9,7 +9,7 @@ import type {
   AssembleInfo, AssembleOrder, AssembleQuery, NewAssembleInfo, ProductCheckStock, ProductCheckStockDetail, ProductCheckStockInfo,
   ProductCheckStockQuery, ScrapOrderPage, ScrapOrderQuery,
 } from '#model/stock.ts'
-import { cachedRead, dropping, keeping } from '#src/datas/cache.ts'
+import { createCachedRead, sendAndDropCache, fetchAndStore } from '#src/datas/cache.ts'
 import { compactDates } from '#src/datas/compactDates.ts'
 import { del, get, post, put } from '#src/datas/http.ts'
 
@@ -28,12 +28,12 @@ export const httpProduct = {
   getWarehouseGoodsList: (query: ProductPageQuery) => post<ProductPage>('/product/warehouse/list/page', query),
   /** For phones that read a large list to its end. The server reads this in a separate process, so that the counter doesn't wait. */
   getWarehouseGoodsRest: (query: ProductPageQuery) => post<ProductPage>('/product/warehouse/list/rest', query),
-  getProducts: cachedRead('productList', '/products', 'getProductListTime'),
+  getProducts: createCachedRead('productList', '/products', 'getProductListTime'),
   getProductById: (productID: number) => get<Product>(`/product/${productID}`),
-  createProduct: (product: Product) => dropping('productList', post<number>('/product', product)),
-  updateProduct: (product: Edited<Product>) => dropping('productList', put('/product', product)),
+  createProduct: (product: Product) => sendAndDropCache('productList', post<number>('/product', product)),
+  updateProduct: (product: Edited<Product>) => sendAndDropCache('productList', put('/product', product)),
   /** 205 = the product is in use; `Amount` tells where. */
-  delProduct: (productID: number) => dropping('productList', del(`/product/${productID}`)),
+  delProduct: (productID: number) => sendAndDropCache('productList', del(`/product/${productID}`)),
   updateIntroduce: (introduction: Edited<ProductIntroduction>) => put('/product/detail', introduction),
   postProductByBarcode: (code: string) => post<Product>('/productbybarcode', JSON.stringify(code)),
   /** 1 = some prices are lower than the product's cost. */
@@ -45,17 +45,17 @@ export const httpProduct = {
   getOfferProductListPage: (query: OfferProductQuery) => post<QuotedProduct[]>('/product/offer/list/page', query),
   getStockwarninglist: (query: StockWarningQuery) => post<StockWarningRow[]>('/getstockwarninglist', query),
 
-  getProductTypes: () => keeping('productTypes', get('/producttypes')),
+  getProductTypes: () => fetchAndStore('productTypes', get('/producttypes')),
   /** -201 = this level already has a category with the same name. Also for `updateProductType`. */
   createProductType: (type: ProductType) => post('/producttype', type),
   updateProductType: (type: Edited<ProductType>) => put('/producttype', type),
   delProductType: (typeID: number) => del(`/producttype/${typeID}`),
 
   /** Always reads from the server: if a colleague adds or renames a unit, the next document must show it. */
-  getUnits: () => keeping('unitList', get('/units')),
-  createUnit: (unit: Unit) => dropping('unitList', post<number>('/unit', unit)),
-  updateUnit: (unit: Unit) => dropping('unitList', put('/unit', unit)),
-  delUnit: (unitID: number) => dropping('unitList', del(`/unit/${unitID}`)),
+  getUnits: () => fetchAndStore('unitList', get('/units')),
+  createUnit: (unit: Unit) => sendAndDropCache('unitList', post<number>('/unit', unit)),
+  updateUnit: (unit: Unit) => sendAndDropCache('unitList', put('/unit', unit)),
+  delUnit: (unitID: number) => sendAndDropCache('unitList', del(`/unit/${unitID}`)),
 
   getProductBrandPage: (query: BrandQuery) => post<Brand[]>('/product/brand/page', query),
   creatProductBrand: (brand: Omit<Brand, 'BrandID'>) => post<number>('/product/brand', brand),
@@ -65,15 +65,15 @@ export const httpProduct = {
   getProductcomponents: (productID: number) => get<ProductComponent[]>(`/productcomponents/${productID}`),
   /** Replaces the whole bill of materials of a product. */
   creatProductcomponent: (components: readonly ProductComponent[]) => post('/productcomponent', components),
-  creatProductassemble: (info: NewAssembleInfo) => dropping('productList', post('/productassemble', info)),
+  creatProductassemble: (info: NewAssembleInfo) => sendAndDropCache('productList', post('/productassemble', info)),
   getProductassemblelogs: (query: AssembleQuery) => post<AssembleOrder[]>('/productassemblelogs', query),
   getProductassembleinfo: (assembleID: number) => get<AssembleInfo>(`/productassembleinfo/${assembleID}`),
-  delProductassemblelog: (assembleID: number) => dropping('productList', del(`/productassemblelog/${assembleID}`)),
+  delProductassemblelog: (assembleID: number) => sendAndDropCache('productList', del(`/productassemblelog/${assembleID}`)),
 
   getProductCheckStockID: () => get<number>('/productcheckstockid'),
-  postProductCheckStock: (info: ProductCheckStockInfo) => dropping('productList', post('/productcheckstockpost', info)),
+  postProductCheckStock: (info: ProductCheckStockInfo) => sendAndDropCache('productList', post('/productcheckstockpost', info)),
   getProductCheckDetail: (orderID: number) => get<ProductCheckStockDetail[]>(`/productcheckstockdetailsbyorderid/${orderID}`),
-  delProductCheckOrder: (checkID: number) => dropping('productList', del(`/productcheckstockdel/${checkID}`)),
+  delProductCheckOrder: (checkID: number) => sendAndDropCache('productList', del(`/productcheckstockdel/${checkID}`)),
   postProductCheckStockPageList: (query: ProductCheckStockQuery) => post<ProductCheckStock[]>('/productcheckstockpagelist', query),
 
   postProductScrapPageList: (query: ScrapOrderQuery) => post<ScrapOrderPage>('/scraporder/list', compactDates(query)),

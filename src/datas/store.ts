@@ -6,7 +6,7 @@ import type {
   StoreRole, StoreSetting, StoreUser,
 } from '#model/store.ts'
 import type { StoreAuth, User } from '#model/user.ts'
-import { cachedRead, dropping, keeping } from '#src/datas/cache.ts'
+import { createCachedRead, sendAndDropCache, fetchAndStore } from '#src/datas/cache.ts'
 import { DataConfig } from '#src/datas/dataConfig.ts'
 import { anonymous, del, get, post, put, encodeSegment } from '#src/datas/http.ts'
 
@@ -20,18 +20,18 @@ declare module '#src/runtime/storageKeys.ts' {
   }
 }
 
-const readSettleAccounts = cachedRead('settleAccountList', '/settleaccounts')
+const readSettleAccounts = createCachedRead('settleAccountList', '/settleaccounts')
 
 const isEmployed = ({ IsValid }: StoreUser) => Number(IsValid) === 1
 
 export const httpStore = {
-  getStoreList: () => keeping('storeList', get('/store/list')),
+  getStoreList: () => fetchAndStore('storeList', get('/store/list')),
   getStoreInfo: (storeID: number) => get<Store>(`/store/${storeID}`),
   createStore: (store: NewStore) => post<{ ReturnResult: number }>('/store', store),
   creatNewStore: (store: FurtherStore) => post('/store/new/', store),
   upStore: (store: Edited<Store>) => put('/store', store),
   postStoreLogin: (storeID: number) => post<{ User: User }>('/store/login', storeID),
-  putStoreDefault: (storeID: number) => dropping('storeList', put('/store/default/set', storeID)),
+  putStoreDefault: (storeID: number) => sendAndDropCache('storeList', put('/store/default/set', storeID)),
   delStore: (storeID: number) => del(`/store/${storeID}`),
   /** Erases all business records of the store. */
   clearStore: (storeID: number) => del(`/store/data/clear/${storeID}`),
@@ -74,9 +74,9 @@ export const httpStore = {
     return reply
   },
   getSettleAccountDetail: (accountID: number) => get<SettleAccount>(`/settleaccount/${accountID}`),
-  creatSettleAccount: (account: SettleAccount) => dropping('settleAccountList', post('/settleaccount', account)),
-  updateSettleAccount: (account: Edited<SettleAccount>) => dropping('settleAccountList', put('/settleaccount', account)),
-  delSettleAccount: (accountID: number) => dropping('settleAccountList', del(`/settleaccount/${accountID}`)),
+  creatSettleAccount: (account: SettleAccount) => sendAndDropCache('settleAccountList', post('/settleaccount', account)),
+  updateSettleAccount: (account: Edited<SettleAccount>) => sendAndDropCache('settleAccountList', put('/settleaccount', account)),
+  delSettleAccount: (accountID: number) => sendAndDropCache('settleAccountList', del(`/settleaccount/${accountID}`)),
   postSettleAccountOrdersByPage: (query: SettleAccountOrderQuery) => post<SettleAccountOrder[]>('/settleaccountorders', query),
 
   getPrintTemplate: (printType: PrintType) => get<PrintTemplate>(`/print/template/${printType}`),

@@ -1,6 +1,6 @@
 import type { Edited, IDOrRefusal } from '#model/reply.ts'
 import type { Supplier, SupplierPageQuery } from '#model/supplier.ts'
-import { dropping, keeping } from '#src/datas/cache.ts'
+import { sendAndDropCache, fetchAndStore } from '#src/datas/cache.ts'
 import { del, get, post, put } from '#src/datas/http.ts'
 
 declare module '#src/runtime/storageKeys.ts' {
@@ -11,10 +11,10 @@ declare module '#src/runtime/storageKeys.ts' {
 
 /** `supplierList` has the suppliers that were read last: all of them, or one page of a search. */
 export const httpSupplier = {
-  getSuppliers: () => keeping('supplierList', get('/suppliers')),
-  getPageSuppliers: (query: SupplierPageQuery) => keeping('supplierList', post('/suppliers/page', query)),
+  getSuppliers: () => fetchAndStore('supplierList', get('/suppliers')),
+  getPageSuppliers: (query: SupplierPageQuery) => fetchAndStore('supplierList', post('/suppliers/page', query)),
   getSupplierById: (supplierID: number) => get<Supplier>(`/supplier/${supplierID}`),
-  postSupplier: (supplier: Supplier) => dropping('supplierList', post<IDOrRefusal>('/supplier', supplier)),
-  putSupplier: (supplier: Edited<Supplier>) => dropping('supplierList', put('/supplier', supplier)),
-  delSupplier: (supplierID: number) => dropping('supplierList', del(`/supplier/${supplierID}`)),
+  postSupplier: (supplier: Supplier) => sendAndDropCache('supplierList', post<IDOrRefusal>('/supplier', supplier)),
+  putSupplier: (supplier: Edited<Supplier>) => sendAndDropCache('supplierList', put('/supplier', supplier)),
+  delSupplier: (supplierID: number) => sendAndDropCache('supplierList', del(`/supplier/${supplierID}`)),
 }

@@ -1,7 +1,7 @@
 import type { PageQuery } from '#model/reply.ts'
 import type { ExpressCompany } from '#model/sales.ts'
 import type { Area, DevelopmentEnquiry, Industry, SystemNotice } from '#model/store.ts'
-import { cachedRead } from '#src/datas/cache.ts'
+import { createCachedRead } from '#src/datas/cache.ts'
 import { anonymous, get, post } from '#src/datas/http.ts'
 
 declare module '#src/runtime/storageKeys.ts' {
@@ -13,9 +13,9 @@ declare module '#src/runtime/storageKeys.ts' {
 }
 
 export const httpSystem = {
-  getAreabaseList: cachedRead('areabaseList', '/system/areabase/list'),
-  getIndustrys: cachedRead('industrys', '/industrys'),
-  expressCompanys: cachedRead('expressCompanys', '/expresscompanys'),
+  getAreabaseList: createCachedRead('areabaseList', '/system/areabase/list'),
+  getIndustrys: createCachedRead('industrys', '/industrys'),
+  expressCompanys: createCachedRead('expressCompanys', '/expresscompanys'),
 }
 
 export const httpNoticeSystem = {
