@@ -57,7 +57,7 @@ export interface Product {
 export interface ProductPageQuery extends WholeListQuery {
   /** 0 = all. */
   WarehouseID?: number
-  /** Text to search for: name, initials, number or bar code. */
+  /** Text to search for in the columns `searchColumns.goods`. */
   Name: string
   /** The number of a sort order: see `sortOrders` on the server. */
   OrderBy: number

@@ -31,7 +31,7 @@ export interface PurchaseOrderProduct extends OrderLine {
   Desc?: string
 }
 
-/** The body of a request that deletes a purchase or its return. */
+/** The body of a request that deletes a purchase or a purchase return. */
 export interface PurchaseOrderDeletion {
   PurchaseOrder: Pick<PurchaseOrder, 'OrderID' | 'Version'>
   PurchaseOrderProducts: Pick<PurchaseOrderProduct, 'Amount' | 'OrderID' | 'OldAmount' | 'ProductID'>[]

@@ -144,7 +144,10 @@ const refundAboveGoodsValue: ExcessRule<unknown> = [
   '退回的金额不能大于退货金额', ({ TotalPriceFinal, Pay, CardPay, PointTransPrice }) => cents(Pay + CardPay + PointTransPrice - TotalPriceFinal),
 ]
 
-/** This amount may be refunded in money, even if the sale shows less: a receipt that isn't linked to the sale may have paid the rest. */
+/**
+ * All that neither card balance nor points have paid. It may be refunded in money, since a receipt that isn't linked to the
+ * sale may have paid it.
+ */
 export const paidWithoutCardOrPoints = ({ TotalPriceFinal, Fees, CardPay, PointTransPrice }: Omit<Returnable, 'Lines'>) =>
   cents(TotalPriceFinal + Fees - CardPay - PointTransPrice)
 

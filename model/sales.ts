@@ -94,7 +94,7 @@ export interface SalesOtherIncomeExpend extends ExtraFees {
   UpdateDate: number
 }
 
-/** The body of a request that deletes a sale or its return. */
+/** The body of a request that deletes a sale or a sales return. */
 export interface SalesOrderDeletion {
   SalesOrder: Pick<SalesOrder, 'OrderID' | 'Version'>
   SaleOrderProducts: Pick<SaleOrderProduct, 'Amount' | 'OrderID' | 'OldAmount' | 'ProductID'>[]
@@ -140,7 +140,6 @@ export interface SalesSumQuery extends NameSearch {
   EndDate: number
 }
 
-/** Filter for the lines that one salesperson sold. */
 export interface SalespersonLineQuery extends PageQuery {
   ID: number
   /** YYYY-MM-DD; sent as YYYYMMDD. */
@@ -195,7 +194,6 @@ export interface ExpressSms {
 export interface SharedOrder {
   StoreID: number
   OrderID: number
-  /** The customer of the sale. */
   CustomerID: number
   /** Sent as a digest; empty = no password. */
   ViewPassword: string

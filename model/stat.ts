@@ -11,7 +11,6 @@ export interface SalesIndexRow {
   Count: number
 }
 
-/** A day or month in a trend. */
 export interface TrendRow {
   /** YYYYMMDD or YYYYMM, as a number or as text. */
   Date: number | string

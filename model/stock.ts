@@ -233,13 +233,11 @@ export interface ScrapStatQuery {
   Start: string
   End: string
   OrderTypeID?: 1 | 2
-  /** Only losses of this product. */
   ProductID?: number
   Page?: number
   PageSize?: number
 }
 
-/** The losses of one product. */
 export interface ProductLossStat {
   ProductID: number
   ProductName: string
@@ -248,7 +246,6 @@ export interface ProductLossStat {
   LossMoney: number
 }
 
-/** The losses for one reason. */
 export interface ReasonLossStat {
   ScrapTypeID: number
   ScrapCount: number

@@ -22,7 +22,7 @@ export const createRowRemover = <Row>(rows: { value: Row[] }) => {
   return (index: number) => { if (isMeant(index)) rows.value = rows.value.toSpliced(index, 1) }
 }
 
-/** Returns the task in a form that ignores further taps until it has finished, including the notice at its end. */
+/** Wraps a task so that further taps are ignored until it has finished, including the notice at its end. */
 export const ignoreWhileRunning = <Args extends unknown[]>(task: (...args: Args) => Promise<unknown>) => {
   let isRunning = false
   return async (...args: Args) => {

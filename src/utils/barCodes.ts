@@ -10,5 +10,5 @@ const withCheckDigit = (code: string) => `${code}${checkDigit(code)}`
  */
 export const completeBarCode = (typed: string) => /^\d{12}$/.test(typed) ? withCheckDigit(typed) : typed
 
-/** The bar code for a product that has none: the current date and time. */
+/** Creates a bar code for a product that has none, from the current date and time. */
 export const newBarCode = (now: Date | number = serverNow()) => withCheckDigit(formatTime(now).replace(/\D/g, '').slice(2))

@@ -15,7 +15,6 @@ const orderTypes: Partial<Record<string, string>> = txt({
   XSDD: '销售订单',
 })
 
-/** The name of a kind of document. */
 export const getOrderType = (code?: string) => code ? orderTypes[code.toUpperCase()] ?? txt('未知单据类型') : undefined
 
 const customerTypes = txt(['零售', '批发', '代理'])

@@ -95,7 +95,7 @@ export const countToUnit = (value: unknown) => {
 /** For products that may be weighed: like `countToUnit`, but all decimals stay if there are more than two. */
 export const weightToUnit = (value: number) => decimalCount(value) > 2 ? formatNumber(value) : countToUnit(value)
 
-/** Where people don't pay in cents, large amounts lose them: calculated ones, such as costs and profits, may have some. */
+/** Removes the cents of large amounts where people don't pay in cents. Calculated amounts, such as costs and profits, may have some. */
 export const roundLargeSum = (value: number, roundWhole = Math.round) =>
   isMoneyWhole() && Math.abs(value) >= minSumWithoutCents ? roundWhole(value) : value
 
