@@ -11,13 +11,13 @@ export const nameInMessage = (name: string) => truncateAtWord(
   20,
 )
 
-const cleanNumber = (number: string) => number.replace(/[^\w+-]/g, '').slice(0, 40)
+const cleanNumberForSms = (number: string) => number.replace(/[^\w+-]/g, '').slice(0, 40)
 
 /** Tells a customer that the courier has their parcel. */
 export const expressText = ({ CustomerName, ExpressName, ExpressID, ContactMobile }: ExpressSms, shopName: string, company: string) =>
   `【${company}】${CustomerName ? `${nameInMessage(CustomerName)}，` : ''}您的快递已经寄出，`
   + `发件人：${nameInMessage(shopName)}，承运人：${nameInMessage(ExpressName)}，`
-  + `货运单号：${cleanNumber(ExpressID)}，有问题请致电${cleanNumber(ContactMobile)}。`
+  + `货运单号：${cleanNumberForSms(ExpressID)}，有问题请致电${cleanNumberForSms(ContactMobile)}。`
 
 /** A long text is sent and counted as several messages. */
 export const smsCount = (text: string) => Math.ceil(text.length / 70)

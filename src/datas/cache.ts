@@ -20,15 +20,15 @@ const isFresh = (stamp?: StampKey) => {
 }
 
 /** Identifies the signed-in user and their store. */
-const userAndStore = () => {
+const currentUserAndStore = () => {
   const { UserID, StoreID } = storage.get('loginInfo') ?? {}
   return `${UserID} ${StoreID}`
 }
 
 /** Returns a function that tells whether the same user is still signed in, and in the same store. */
 export const createSessionCheck = () => {
-  const before = userAndStore()
-  return () => before === userAndStore()
+  const before = currentUserAndStore()
+  return () => before === currentUserAndStore()
 }
 
 /**

@@ -30,7 +30,7 @@ type Body = object | string | number
 /** Encodes a typed text for use in a path. */
 export const encodeSegment = (typed: string) => encodeURIComponent(typed)
 
-const phoneSecret = () => {
+const getOrCreatePhoneSecret = () => {
   const phone = storage.get('phone') ?? newID()
   storage.set('phone', phone)
   return phone
@@ -141,7 +141,9 @@ const sendWriteRequest = async (method: 'POST' | 'PUT' | 'DELETE', path: string,
   const id = submission?.isSheet === false ? newRequestID : unansweredIDs.get(contentKey) ?? newRequestID
   unansweredIDs.set(contentKey, id)
   if (method === 'DELETE') renameLoading(translate(txt('删除中')))
-  const reply = await request({ method, url, body, id, callerRetries: submission !== undefined, phone: phoneSecret(), shown: DataConfig })
+  const reply = await request({
+    method, url, body, id, callerRetries: submission !== undefined, phone: getOrCreatePhoneSecret(), shown: DataConfig,
+  })
   const { ret } = readReply(reply)
   if (ret === 201 || ret === 204) unansweredIDs.clear()
   else if (ret) unansweredIDs.delete(contentKey)
@@ -156,7 +158,7 @@ const createRequestFunctions = (signedIn: boolean) => {
   return {
     get: <T>(path: string) => callServer<T>(
       path,
-      url => request({ method: 'GET', url, phone: signedIn ? undefined : phoneSecret(), shown: DataConfig }),
+      url => request({ method: 'GET', url, phone: signedIn ? undefined : getOrCreatePhoneSecret(), shown: DataConfig }),
       {
         signedIn,
         // For store settings, 404 also means that the sign-in has expired.
