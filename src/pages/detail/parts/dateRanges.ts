@@ -6,7 +6,7 @@ const today = (): DateRange => ({ startDate: transDate(), endDate: transDate() }
 const thisMonth = () => getAssignMonth(serverNow())
 const yearBefore = (years: number) => getAssignYear(Number(transDate().slice(0, 4)) - years) ?? today()
 
-/** The quick ranges, in the order in which people see them. */
+/** In the order in which people see them. */
 export const ranges = [
   { value: 1, text: txt('今日'), days: today },
   { value: 5, text: txt('上周'), days: getlastWeek },
@@ -19,15 +19,15 @@ export const ranges = [
   { value: 4, text: txt('本年'), days: () => yearBefore(0) },
 ] as const
 
-/** For lists that begin with documents of any day. */
+/** The range of lists that show documents of any day by default. */
 export const anyDay = { value: 10, text: txt('全部'), days: (): DateRange => ({ startDate: '', endDate: '' }) } as const
 
-/** The days that a list covers; `kind` is their quick range, 0 = chosen by hand. */
+/** `kind` is the `value` of a quick range; 0 = the dates were chosen by hand. */
 export interface ListRange extends DateRange {
   kind: number
 }
 
-/** The same range today: the days of a quick one go on with the day. */
+/** Moves a quick range on to the current day: "today" chosen yesterday becomes today. Other ranges stay. */
 export const updateQuickRange = (range: ListRange): ListRange => ({ ...range, ...ranges.find(({ value }) => value === range.kind)?.days() })
 
 export const defaultRange = (): ListRange => ({ ...thisMonth(), kind: 3 })

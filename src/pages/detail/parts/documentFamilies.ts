@@ -12,13 +12,13 @@ import { stockChecks, losses } from './lists/stock.ts'
 
 interface Family {
   text: string
-  /** Without one it is for everybody. */
+  /** Without it, everybody may see these lists. */
   right?: number
   isHidden?: boolean
   lists: readonly [DocumentList, ...DocumentList[]]
 }
 
-/** Other pages name a family by its place. */
+/** Other pages open a family by its index here, so the order must not change. */
 export const families: readonly [Family, ...Family[]] = [
   { text: txt('销售'), right: Right.seeSales, lists: [sales, salesReturns, receipts] },
   { text: txt('采购'), right: Right.seePurchases, lists: [purchases, purchaseReturns, payments] },

@@ -9,29 +9,27 @@ import { storage } from '#src/runtime/storage.ts'
 import type { DateRange } from '#src/utils/dates.ts'
 import { txt } from '#src/utils/txt.ts'
 
-/** A document as the tab draws it. */
 export interface DocumentListRow {
   id: string | number
-  /** The day or month that it stands under; empty in lists without such heads. */
+  /** The heading above the row: a day or a month. Empty in lists without headings. */
   group: string
-  /** What all documents of its day come to, as far as the server tells. */
+  /** Number and sum of all documents of the same day, if the server sends them. */
   day?: DaySum
   title: string
   icon?: Icon
-  /** The numbers of its labels. */
+  /** The `value` of each of its labels. */
   labels?: readonly number[]
-  /** Its state. */
+  /** Shows a state, such as "arrived". */
   tag?: { kind: 'info' | 'plain', text: string }
   notes: (string | undefined)[]
   amount?: number
-  /** Stands below the amount. */
   amountNote?: string
   open: () => void
-  /** The row once the document's view has changed it. */
+  /** Returns the row with the changes that were made on the document's page. */
   applyChange: (back: ListedDocument) => DocumentListRow
 }
 
-/** What a list can be narrowed by. */
+/** A label by which a list can be filtered. */
 export interface Label {
   value: number
   text: string
@@ -39,56 +37,54 @@ export interface Label {
 }
 
 interface SearchField {
-  /** Its name, where there are several to choose from. */
+  /** Empty if the list has only this search field. */
   text: string
   hint: string
   isNumber?: boolean
-  /** Whether somebody has typed the number of a document here: that one is shown whatever its day. */
+  /** Whether the typed text is the number of a document. Such a document is shown whatever its date. */
   isDocument?: (text: string) => boolean
 }
 
-/** Lists that name the same search share what is typed. */
+/** Lists with the same `key` share the typed search text. */
 interface Search {
   key: string
   fields: readonly [SearchField, ...SearchField[]]
 }
 
-/** Without dates it is about documents of any day. */
+/** Empty dates mean any day. */
 export interface DocumentListQuery extends PageQuery, DateRange {
   text: string
-  /** It is the name of a customer or supplier whose record has led here. */
+  /** `text` is the name of a customer or supplier whose record opened the list, so walk-in parties don't match. */
   isParty?: boolean
-  /** The place of the chosen search field. */
+  /** Index of the chosen search field. */
   field: number
   labels: readonly number[]
 }
 
-/** One of the tab's lists. */
 export interface DocumentList {
   text: string
   search: Search
-  /** The labels that narrow it, and how many at a time. */
+  /** Labels by which the list can be filtered, and how many can be selected at a time. */
   labels?: { read: () => Promise<Label[]>, maxChosen?: number }
-  /** Answers one page, with its `Sum` over everything that matches. */
+  /** Reads one page of rows. `Sum` in the reply covers all matching documents. */
   read: (asked: DocumentListQuery) => Promise<Reply<DocumentListRow[]>>
-  /** The documents stand under their days, or months. */
+  /** Whether the rows stand under headings, one for each day or month. */
   isGrouped?: boolean
-  /** What the sum is called; a list without one has none. */
+  /** Without it, the list shows no sum. */
   sumLabel?: (answer: Omit<Reply, 'Data'>) => string
-  /** Whether documents of any day are shown until a range is chosen. */
+  /** Whether the list shows documents of any day until a date range is chosen. */
   isAnyDayDefault?: boolean
-  /** The way to a new document; the lists begin anew after it, unless they are to stay. */
+  /** The button that opens a form for a new document. Coming back from there resets the filters, unless `keepsFilters` is set. */
   add?: { text: string, right?: number, open: () => void, keepsFilters?: boolean }
 }
 
-/** The way to a new document of a list. */
 export const createAddAction = (right: number, hover: Hover, tag?: ButtonTag): DocumentList['add'] => ({
   text: txt('开单'),
   right,
   open: () => goToBilling(hover, tag),
 })
 
-/** What paid a document with goods: the account only if money has moved. */
+/** Names the settle account only if money was paid through it. */
 export const paymentMethodText = ({ Pay, CardPay, SettleAccountName }: ListedDocument) => {
   if (Pay) return nameTxt(SettleAccountName, 8)
   return CardPay ? translateTxt('会员卡支付') : undefined
@@ -96,7 +92,7 @@ export const paymentMethodText = ({ Pay, CardPay, SettleAccountName }: ListedDoc
 
 type RowContent = Omit<DocumentListRow, 'open' | 'applyChange' | 'day'>
 
-/** How the server's rows of one kind are drawn, and what a tap on one opens. Its view hands the row back as it left the document. */
+/** Turns the server's rows into rows of a list. `draw` says what a row shows, `getUrl` which page a tap on it opens. */
 export const createRowMapper = <Row extends object>(draw: (row: Row) => RowContent, getUrl: (row: Row) => Url | void) => {
   const toRow = (row: Row): DocumentListRow => ({
     ...draw(row),
@@ -111,7 +107,10 @@ export const createRowMapper = <Row extends object>(draw: (row: Row) => RowConte
   return toRow
 }
 
-/** A page of the server's rows as the tab draws them; each knows what its day comes to. With `sign` -1 they count below zero here. */
+/**
+ * Turns a reply with the server's rows into one with list rows, and adds the sum of its day to each row. `sign` -1 makes the
+ * sums negative, for returns.
+ */
 export const toRowsReply = <Row>(
   { Data, Days = [], ...answer }: Reply<Row[]>,
   mapRow: (row: Row) => DocumentListRow,

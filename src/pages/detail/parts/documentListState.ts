@@ -9,23 +9,23 @@ import { anyDay, defaultRange, updateQuickRange, type ListRange } from './dateRa
 
 interface ListSearch {
   text: string
-  /** A record has led here: its name stands for this customer or supplier alone. */
+  /** `text` is the name of a customer or supplier whose record opened the list. */
   isParty?: boolean
-  /** The place of the field in which it is looked for. */
+  /** Index of the chosen search field. */
   field: number
   labels: number[]
 }
 
-/** The list that the tab shows, with what it is asked for; all others keep their rows meanwhile. */
+/** The list that the documents tab shows, with its filters and rows. The rows of all other lists are kept for later. */
 export const useDocumentLists = (firstFamily: number) => {
   const state = usePageState({
     family: firstFamily,
-    /** The place of the list among those of its family. */
+    /** Index of the list within its family. */
     tab: 0,
     range: defaultRange(),
-    /** The same for lists that begin with documents of any day: what is chosen for the others hides none of theirs. */
+    /** The range of lists that show any day by default. It is kept apart, so that a month chosen in another list doesn't filter these. */
     openRange: { ...anyDay.days(), kind: anyDay.value } as ListRange,
-    /** By the key of the search. */
+    /** By the `key` of the list's search. */
     sought: {} as Record<string, ListSearch>,
   })
   onNewDay(() => {
@@ -37,7 +37,7 @@ export const useDocumentLists = (firstFamily: number) => {
 
   const rangeKeyOf = ({ isAnyDayDefault }: DocumentList) => isAnyDayDefault ? 'openRange' : 'range'
   const range = computed(() => state[rangeKeyOf(list.value)])
-  /** The days that a list is asked for: any, while it looks for one document. */
+  /** The chosen dates, or any day if the person searches for the number of a document. */
   const requestedDays = (list: DocumentList) => {
     const { text, field } = searchOf(list)
     return list.search.fields[field]?.isDocument?.(text.trim()) ? anyDay.days() : state[rangeKeyOf(list)]
@@ -67,12 +67,12 @@ export const useDocumentLists = (firstFamily: number) => {
     if (labels && !labelsBySearch.get(key)?.length) labelsBySearch.set(key, await labels.read())
   }
 
-  /** Asks anew, from the first page on. */
+  /** Starts again at the first page of rows. */
   const reloadList = () => Promise.all([rows.value.restart(), readLabels()])
 
   return {
     state, family, list, range, days: computed(() => requestedDays(list.value)), rows, labels, sought, reload: reloadList,
-    /** Comes back to the list as it stands. */
+    /** Reads all rows that are shown again, and keeps the scroll position. */
     refresh: () => Promise.all([rows.value.refresh(), readLabels()]),
     open: (family: number, tab = 0) => {
       Object.assign(state, { family, tab })
@@ -93,7 +93,10 @@ export const useDocumentLists = (firstFamily: number) => {
       sought.value.labels = labels
       return reloadList()
     },
-    /** This month, and nothing that is looked for among sales and purchases, but for the sales to a customer. */
+    /**
+     * Sets the range to this month and clears the search in the lists of sales and purchases. A `customer` is then searched
+     * among the sales.
+     */
     resetFilters: (customer = '') => {
       state.range = defaultRange()
       for (const list of [...families[0].lists, ...families[1]?.lists ?? []]) searchOf(list).text = ''

@@ -4,22 +4,22 @@ import { printSaved } from '#src/app/document/savedForm.ts'
 import type { PrintOrderInfo } from '#src/app/print/printData.ts'
 import type { useRecord } from '#src/app/record.ts'
 
-/** What tells the views of saved documents with goods apart. */
+/** How the pages of saved sales, purchases and their returns differ. */
 export interface SavedGoodsKind {
   code: DocumentTypeCode
   title: string
   editTitle: string
   due: string
-  /** What a return gives back. */
+  /** Label of the amount that a return refunds. */
   paid?: string
   changes: ChangeRules
-  /** Who may give its goods back; a return has none. */
+  /** The right to return products of this document. A return itself has none. */
   returnRight?: number
-  /** Printing saves first, also what nobody has edited. */
+  /** Whether printing saves the document first, even if nobody has edited it. */
   savesBeforePrinting?: boolean
 }
 
-/** Answers what a press on "打印" does: a document that is being edited, or one that is always saved before, is saved as it is by now. */
+/** Returns the action of the button "打印". It saves the document first if it is being edited or `savesBeforePrinting` is set. */
 export const createPrintAction = <Document extends object>(
   kind: SavedGoodsKind,
   record: ReturnType<typeof useRecord<Document>>,

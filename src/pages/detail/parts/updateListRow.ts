@@ -2,7 +2,10 @@ import type { PagedList } from '#src/app/pagedList.ts'
 import { sum } from '#src/utils/compute.ts'
 import type { DocumentListRow } from './documentList.ts'
 
-/** Shows at once what became of a document, in its row and in the sums: nothing is left of one that was deleted. */
+/**
+ * Shows a change of a document at once in its row and in the sums, without asking the server. Without `current` the document
+ * was deleted.
+ */
 export const updateListRow = (list: Pick<PagedList<DocumentListRow>, 'rows' | 'answer' | 'replace' | 'remove'>, old: DocumentListRow, current?: DocumentListRow) => {
   if (current) list.replace({ ...current, day: old.day })
   else list.remove(old)

@@ -12,23 +12,19 @@ import { txt } from '#src/utils/txt.ts'
 
 type StoredFund = OtherIncome | OtherExpenditure
 
-/** A saved other income, or other expense, that is looked at or edited. */
 export interface FundView {
-  /** As the server keeps it. */
   stored: StoredFund
-  /** As it stands on the screen. */
   form: FundForm
   SettleAccountID: number
 }
 
-/** What tells other incomes and other expenses apart. */
+/** How the pages of other incomes and other expenses differ. */
 export interface FundKind {
   type: ItemSide
   code: 'SRD' | 'ZCD'
   title: string
   editTitle: string
   savedText: string
-  /** The smallest amount. */
   minAmount: number
   read: (orderID: number) => Promise<Reply<StoredFund>>
   put: (order: OtherFundOrder & Versioned, typeID: number) => Promise<Reply<IDOrRefusal>>
@@ -83,20 +79,20 @@ export const fetchFund = async ({ type, read }: FundKind, orderID: number): Prom
   return { ret: 200, Data: { stored, form, SettleAccountID: stored.SettleAccountID } }
 }
 
-/** An income or expense as somebody else has left it, with what was typed into the one before. */
+/** After another person has changed the record, applies the typed changes to its latest version. */
 export const mergeFund = (latest: FundView, { loaded, typed }: LocalEdit<FundView>): FundView => ({
   ...applyEdit(latest, { loaded, typed }),
   stored: latest.stored,
   form: applyEdit(latest.form, { loaded: loaded.form, typed: typed.form }),
 })
 
-/** As it goes back to the server, which knows whose it is. */
+/** The server keeps the stored operator if `OperatorID` is 0. */
 export const fundToSend = ({ stored: { OrderID, Version }, form, SettleAccountID }: FundView): OtherFundOrder & Versioned =>
   ({ ...otherFundOrder(form, { SettleAccountID, OperatorID: 0, WarehouseID: 0 }), OrderID, Version })
 
 export const typeIDToSend = ({ stored, form: { currentOption } }: FundView) => currentOption ? itemID(currentOption) : typeIDOf(stored)
 
-/** Takes what the pickers have handed over since the page was last seen. */
+/** Takes the results of the pickers out of the storage. An income type is ignored on the page of an expense, and the reverse. */
 export const takeFundPickerResults = ({ type }: FundKind): Partial<FundForm> => {
   const [customer, supplier, item] = [storage.take('guestInfo'), storage.take('supplierInfo'), storage.take('otherItem')]
   const otherCompany = customer ?? supplier

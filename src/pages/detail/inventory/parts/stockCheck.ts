@@ -8,17 +8,19 @@ import { httpProduct } from '#src/datas/product.ts'
 import { serverNow } from '#src/utils/clock.ts'
 import { transDate } from '#src/utils/dates.ts'
 
-/** A stock check as it is entered. */
 export interface CheckForm {
   date: string
-  /** 0 = none is chosen. */
+  /** 0 = not chosen yet. */
   WarehouseID: number
   OperatorID: number
   Remark: string
   lines: CountedLine[]
 }
 
-/** The lines with what the books say of another warehouse. What was counted already stays. Nothing without an answer. */
+/**
+ * Replaces the recorded stock in the lines by that of another warehouse. Quantities that were already counted stay. Returns
+ * nothing if the server doesn't reply.
+ */
 export const fetchLinesForWarehouse = async (lines: readonly CountedLine[], WarehouseID: number) => {
   const stockOf = await fetchStockLookup(WarehouseID, lines)
   return stockOf && lines.map(line => {
@@ -51,7 +53,6 @@ export const stockCheckToSend = ({ date, WarehouseID, OperatorID, Remark, lines 
   }
 }
 
-/** A saved check. */
 export interface CheckView {
   check: ProductCheckStock
   lines: CountedLine[]

@@ -13,19 +13,19 @@ const statusTags: Partial<Record<number, { kind: 'info' | 'plain', text: string 
   2: { kind: 'plain', text: txt('未报销') },
 }
 
-/** Claims name a day by its midnight in UTC. */
+/** Claims store a day as its midnight in UTC, in seconds. */
 const toUtcDay = (time: number) => new Date(time * 1000).toISOString().slice(0, 10)
 const toUtcMidnight = (day: string) => Date.parse(day) / 1000
 
-/** The moments between which the claims of a range lie. */
+/** In seconds; 0 = any day. */
 const claimRange = ({ startDate, endDate }: Pick<DocumentListQuery, 'startDate' | 'endDate'>) =>
   startDate ? { Start: toUtcMidnight(startDate), End: toUtcMidnight(endDate) + 57_600 } : { Start: 0, End: 0 }
 
-/** Year, month and day of the invoice. */
+/** `[year, month, day]` */
 const datePartsOf = ({ ExpensesTime }: ExpensesInvoice) => toUtcDay(ExpensesTime).split('-').map(Number)
 const monthOf = (claim: ExpensesInvoice) => datePartsOf(claim).slice(0, 2).join('-')
 
-/** The year stands above the rows of a month, else in each. */
+/** In a grouped list the heading shows the year, so the rows don't. */
 const createClaimMapper = (isGrouped: boolean) => createRowMapper<ExpensesInvoice>(claim => {
   const [, month, day] = datePartsOf(claim)
   return {
@@ -52,7 +52,7 @@ const readTypes = async () => {
   return Data.map(({ ID = 0, Name }) => ({ value: ID, text: Name }))
 }
 
-/** They share what is looked for; `Status` 0 stands for all of them, by month. */
+/** `Status` 0 lists all claims, grouped by month. */
 const createClaimList = (text: string, Status: 0 | ExpensesInvoiceStatus): DocumentList => ({
   text,
   search: { key: 'claims', fields },

@@ -17,12 +17,12 @@ const fields = txt([
 
 const partyTxt = (name?: string) => nameTxt(name) || translateTxt('无来往单位')
 const saleFreightTitle = txt('销售运费')
-/** What a sale's parcel has cost stands among the expenses under a name of its own. */
+/** Express fees that the store paid for sales are stored as 快递费, but listed under a name of their own. */
 const toListTitle = (name: string) => name === '快递费' ? saleFreightTitle : name
 const titles = Object.values(fundTitles).flatMap(({ name, back }) => back ? [name, back] : [name])
 
 const toFundRow = createRowMapper<IncomeExpenseOrder>(order => ({
-  // A sale stands among the incomes, and its parcel among the expenses, under the same number.
+  // A sale among the incomes and its express fee among the expenses have the same `OrderID`.
   id: `${order.OrderType} ${order.IsReturn} ${order.OrderID} ${order.SettleAccountID}`,
   group: order.OrderDate.slice(0, 10),
   icon: itemIcon(order.Icon),
@@ -31,13 +31,13 @@ const toFundRow = createRowMapper<IncomeExpenseOrder>(order => ({
   amount: order.Pay,
 }), openMoneyRow)
 
-/** The names of the store's own items. */
+/** Reads the names of the store's income types (1) or expense types (2). */
 const readItemNames = {
   1: async () => (await httpOtherIncome.getIncomeTypes()).Data?.map(({ IncomeTypeName }) => IncomeTypeName) ?? [],
   2: async () => (await httpOtherExpense.getExpenseTypes()).Data?.map(({ ExpenditureTypeName }) => ExpenditureTypeName) ?? [],
 }
 
-/** Incomes are 1, expenses 2. */
+/** `OrderType` 1 = other incomes, 2 = other expenses. */
 const createFundList = (OrderType: 1 | 2, text: string, add: DocumentList['add']): DocumentList => ({
   text,
   add,

@@ -16,7 +16,7 @@ import { createAddAction, createRowMapper, toRowsReply, paymentMethodText, type 
 import { findWalkInNames, parseNumberWithCode, orderQuery } from './queries.ts'
 
 interface Order extends ListedDocument {
-  /** Goods that a supplier's store has reserved stand among the purchases with that store's number. */
+  /** The supplier's store, if the row is a reservation that it made for this store. Such rows are listed among the purchases. */
   StoreID: number
   OrderID: number
   OrderDate: string
@@ -26,16 +26,19 @@ interface Order extends ListedDocument {
 type Query = ReturnType<typeof queryOf>
 type SumQuery = ReturnType<typeof sumQueryOf>
 
-/** What tells the lists of returns, purchases, receipts and payments apart. */
+/** How the lists of returns, purchases, receipts and payments differ. */
 interface OrderKind<Row extends Order> extends Pick<DocumentList, 'text' | 'add' | 'labels'> {
   code: string
   view: Path
-  /** Some rows may stand for another kind of document, numbered in another shop. */
+  /**
+   * A second kind of document in the same list, such as a supplier's reservations among the purchases. `view` returns
+   * nothing for rows of the list's own kind.
+   */
   otherKind?: { code: string, view: (row: Row) => Url | undefined }
   partyKind: 'customer' | 'supplier'
-  /** Goods stand under their days, money in one list with its moments. */
+  /** Documents with products are grouped by day. Those with money aren't, so each row shows its date and time. */
   movement: 'goods' | 'money'
-  /** Returns count below zero. */
+  /** -1 shows amounts as negative, for returns. */
   sign?: 1 | -1
   tag?: (row: Row) => DocumentListRow['tag']
   read: (query: Query) => Promise<Reply<Row[]>>
@@ -47,10 +50,10 @@ const partyConfigs = {
   supplier: { seeAll: Right.seeAllPurchases, hint: txt('单据号/供应商'), nobody: txt('零售供应商') },
 }
 
-/** Both marks, or none, ask for all purchases. */
+/** -1 = all purchases. Selecting both labels is the same as selecting none. */
 const arrivalFilter = ({ labels }: DocumentListQuery) => labels.length === 1 ? labels[0] as Flag : -1
 
-/** One question for all of them: each address takes the fields that it knows. */
+/** The same fields for all endpoints: each ignores those that it doesn't know. */
 const queryOf = (asked: DocumentListQuery, seeAll: number, OrderID: number) => {
   const party = OrderID ? '' : asked.text
   return {
@@ -99,7 +102,7 @@ const createPartyDocumentList = <Row extends Order>({
     read: async asked => {
       const query = queryOf(asked, seeAll, parseNumber(asked.text))
       const timed = { StartDate: asked.startDate && `${asked.startDate}T00:00:00`, EndDate: asked.endDate && `${asked.endDate}T23:59:59` }
-      // Later pages leave the sum as it is.
+      // The sum covers all pages, so it is read only with the first one.
       const [reply, Sum] = await Promise.all([read(isGoods ? query : { ...query, ...timed }), asked.Page === 1 && readSum(query)])
       return toRowsReply(Sum === false ? reply : { ...reply, Sum }, toRow, sign)
     },

@@ -23,7 +23,7 @@ interface PromotionKind extends Pick<DocumentList, 'text' | 'add'> {
   view: (row: Promotion) => Url
 }
 
-/** What this store and others have offered one another, and the orders that came of it. */
+/** Lists of sent and received offers, and of the orders that were placed from them. */
 const createPromotionList = ({ key, read, title, view, ...list }: PromotionKind): DocumentList => {
   const toRow = createRowMapper<Promotion>(promotion => ({
     id: promotion.ID,

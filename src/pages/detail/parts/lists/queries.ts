@@ -5,7 +5,7 @@ import { formatSpecial } from '#src/utils/dates.ts'
 import { limitInt } from '#src/utils/inputs.ts'
 import type { DocumentListQuery } from '../documentList.ts'
 
-/** What all lists of sales, purchases and money are asked. Whoever may not see everybody's documents asks for the own ones. */
+/** Fields that all lists of sales, purchases and money send. Without the right `seeAll`, people get only their own documents. */
 export const orderQuery = ({ Page, PageSize, startDate, endDate }: DocumentListQuery, seeAll: number) => {
   const UserID = storage.get('loginInfo')?.UserID ?? 0
   return {
@@ -14,12 +14,12 @@ export const orderQuery = ({ Page, PageSize, startDate, endDate }: DocumentListQ
   }
 }
 
-/** The names of the counter that are looked for as well, as they are stored. Nobody comes from a record to look for these. */
+/** Stored names of walk-in parties that match the text in the phone's language. A record that opened the list is never a walk-in party. */
 export const findWalkInNames = ({ text, isParty }: Pick<DocumentListQuery, 'text' | 'isParty'>) => isParty ? [] : searchNames(text)
 
-/** The number of a document that somebody typed, also with its letters; 0 = any, and what is no number finds nothing. */
+/** The typed document number, with or without letters such as XSD. 0 = nothing was typed; -1 = not a number, which finds nothing. */
 export const parseTypedNumber = (text: string) => text ? Number(limitInt(text)) || -1 : 0
 
-/** The same where names are looked for as well: only the letters of the list's own documents may stand before it. 0 = it is no number. */
+/** For fields that also search names: only the letters in `codes` may stand before the number. 0 = the text is not a document number. */
 export const parseNumberWithCode = (text: string, ...codes: readonly string[]) =>
   Number(new RegExp(`^(?:${codes.join('|')})?\\s*(\\d+)$`, 'i').exec(text)?.[1] ?? 0)

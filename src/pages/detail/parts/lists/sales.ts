@@ -11,7 +11,7 @@ import { txt } from '#src/utils/txt.ts'
 import { createAddAction, createRowMapper, toRowsReply, paymentMethodText, type DocumentListQuery, type DocumentList } from '../documentList.ts'
 import { findWalkInNames, parseNumberWithCode, orderQuery } from './queries.ts'
 
-/** Where a sale is looked for. An empty `selectTypeID` stands for its number. */
+/** Search fields of the list of sales. `selectTypeID` tells the server which column to search; empty = the sale's number. */
 const fields = txt([
   { text: '客户', hint: '请输入客户名称', selectTypeID: 1 },
   { text: '单号', hint: '请输入订单号', selectTypeID: '', isNumber: true, isDocument: (text: string) => parseNumberWithCode(text, 'XSD') > 0 },
@@ -29,7 +29,7 @@ const saleSearchQuery = (asked: DocumentListQuery) => {
   return { selectTypeID, OrderID, Name: OrderID ? '' : text, StoredNames: selectTypeID === 1 ? findWalkInNames(asked) : [] }
 }
 
-/** The labels of a sale as people see them: one that a receipt has settled (2) isn't owing (6) any more. */
+/** A sale that a receipt has settled shows label 2 (settled) instead of 6 (owing). */
 const shownLabels = ({ LabelID = '', IsRepayment }: Pick<SalesOrder, 'LabelID' | 'IsRepayment'>) =>
   LabelID.split(',').filter(Boolean).map(label => IsRepayment === 1 && label === '6' ? 2 : Number(label))
 

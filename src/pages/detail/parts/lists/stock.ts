@@ -14,10 +14,10 @@ import { txt } from '#src/utils/txt.ts'
 import { createRowMapper, toRowsReply, type DocumentList } from '../documentList.ts'
 import { parseTypedNumber } from './queries.ts'
 
-/** Half a kilo is no 0. */
+/** Not rounded: half a kilo must not become 0. */
 const quantityText = (count: number) => detailTxt('数量', count)
 
-/** What was lost or missing is worth what it has cost: whoever isn't shown costs reads quantities alone. */
+/** Losses are valued at cost, which only people with this right may see. */
 const visibleValue = (money: number) => may(Right.seeStockCost) ? money : undefined
 
 const createNumberSearch = (key: string) => ({

@@ -15,11 +15,11 @@ import { txt } from '#src/utils/txt.ts'
 import { createPrintAction } from '../../parts/savedGoods.ts'
 import type { PurchaseKind } from './purchaseKinds.ts'
 
-/** What has arrived with a purchase. */
+/** The products that a purchase has added to the stock: none before they arrive, and none for a return. */
 const receivedGoodsOf = ({ isReturn, stored: { PurchaseOrder: { IsArrival, WarehouseID }, PurchaseOrderProducts: lines } }: PurchaseView) =>
   isReturn || IsArrival === 0 ? undefined : { WarehouseID, lines }
 
-/** What can be done with a saved purchase, or purchase return. */
+/** The actions of the buttons on the page of a saved purchase or purchase return. */
 export const usePurchaseActions = (kind: PurchaseKind, record: ReturnType<typeof useRecord<PurchaseView>>, lists: StoreLists) => {
   const saved = useSavedDocument(kind.changes, record, {
     date: ({ saleShipment }) => saleShipment.date,

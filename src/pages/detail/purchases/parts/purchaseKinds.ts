@@ -7,16 +7,19 @@ import { httpPurchaseOrder } from '#src/datas/purchase.ts'
 import { txt } from '#src/utils/txt.ts'
 import type { SavedGoodsKind } from '../../parts/savedGoods.ts'
 
-/** What tells the views of purchases and of their returns apart. */
+/** How the pages of purchases and purchase returns differ. */
 export interface PurchaseKind extends SavedGoodsKind {
   read: (orderID: number) => Promise<Reply<PurchaseView>>
   put: (purchase: PurchaseView) => Promise<Reply<IDOrRefusal>>
   remove: (purchase: PurchaseOrderDeletion) => Promise<Reply>
-  /** In the documents list, returns count below zero. */
+  /** In the list of documents, returns have negative amounts. */
   toListFields: (order: PurchaseOrder) => Pick<PurchaseOrder, 'TotalPriceFinal' | 'IsArrival'>
 }
 
-/** The freight goes ahead as a new record and takes the last one's place with the purchase: if that is refused, nothing has changed. */
+/**
+ * The freight is saved first, as a new record that replaces the old one only when the purchase is saved. So if the server
+ * refuses the purchase, nothing has changed.
+ */
 const putPurchase = async (purchase: PurchaseView) => {
   const sent = purchaseToSend(purchase)
   const { saleShipment, supplier, freightAccountID } = purchase

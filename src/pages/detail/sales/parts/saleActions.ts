@@ -18,7 +18,7 @@ import { txt } from '#src/utils/txt.ts'
 import { createPrintAction } from '../../parts/savedGoods.ts'
 import type { SaleKind } from './saleKinds.ts'
 
-/** As the documents list shows it: returns count below zero there. */
+/** In the list of documents, returns have negative amounts. */
 const toListedDocument = (sale: SaleView, { accounts }: StoreLists): ListedDocument => {
   const {
     TotalPriceFinal, Pay, CardPay, SettleAccountID, LabelID, CustomerID, CustomerName,
@@ -32,11 +32,11 @@ const toListedDocument = (sale: SaleView, { accounts }: StoreLists): ListedDocum
   }
 }
 
-/** What has come back with a return. */
+/** The products that a sales return has added to the stock. */
 const receivedGoodsOf = ({ isReturn, stored: { SalesOrder: { WarehouseID }, SaleOrderProducts: lines } }: SaleView) =>
   isReturn ? { WarehouseID, lines } : undefined
 
-/** What can be done with a saved sale, or sales return. */
+/** The actions of the buttons on the page of a saved sale or sales return. */
 export const useSaleActions = (kind: SaleKind, record: ReturnType<typeof useRecord<SaleView>>, lists: StoreLists) => {
   const saved = useSavedDocument(kind.changes, record, {
     date: ({ saleShipment }) => saleShipment.date,
@@ -48,10 +48,10 @@ export const useSaleActions = (kind: SaleKind, record: ReturnType<typeof useReco
 
   const edit = async () => { if (await saved.mayChange('edit')) record.edit() }
 
-  /** Answers whether the sale is saved as it stands on the screen; says why not. */
+  /** Returns whether the sale was saved. If not, the person has been told why. */
   const trySave = async (sale: SaleView) => {
     if (record.isEditing) sale.saleShipment = spreadTypedSum(sale.saleShipment, saleTerms(sale))
-    // What only goes to the printer stays as it was taken.
+    // A sale that is saved only to be printed was checked when it was entered.
     const refusal = record.isEditing
       ? await findLatestRefusal(() => kind.refusal(sale), () => refreshAvailability(sale), saved.isMaybeSaved())
       : undefined
@@ -84,7 +84,7 @@ export const useSaleActions = (kind: SaleKind, record: ReturnType<typeof useReco
     await saved.finishSale(sale.saleShipment, sale.stored.SalesOrder.OrderID, next)
   }
 
-  /** Goods are mostly sent once they are paid, when their sale is closed: its express note is saved without it. */
+  /** Saves an express note without its sale: most products are sent after payment, when the sale can't be edited any more. */
   const saveNote = async ({ saleShipment, stored }: SaleView) => {
     const { expressItem } = saleShipment
     if (!expressItem) return
@@ -131,7 +131,7 @@ export const useSaleActions = (kind: SaleKind, record: ReturnType<typeof useReco
     if (!isOpen) void saved.tell(txt('该单据的货品已全部退回'))
   }
 
-  /** A sale whose receipt is gone isn't settled any more. */
+  /** Removes the label "settled" from a sale whose receipt was deleted. */
   const unsettle = async (sale: SaleView) => {
     const { labels } = sale.saleShipment
     if (!labels.includes(settledLabel)) return writeBackToList(toListedDocument(sale, lists))

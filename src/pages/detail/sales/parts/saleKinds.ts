@@ -10,11 +10,11 @@ import { httpSalesOrder } from '#src/datas/sales.ts'
 import { txt } from '#src/utils/txt.ts'
 import type { SavedGoodsKind } from '../../parts/savedGoods.ts'
 
-/** What tells the views of sales and of their returns apart. */
+/** How the pages of sales and sales returns differ. */
 export interface SaleKind extends SavedGoodsKind {
   read: (orderID: number) => Promise<Reply<SaleView>>
   refusal: (sale: SaleView) => Refusal | undefined | Promise<Refusal | undefined>
-  /** What the person is asked first, in his language. */
+  /** A question to confirm before saving, in the phone's language. */
   question?: (sale: SaleView) => string | undefined
   put: (sale: SalesOrderInfo) => Promise<Reply<IDOrRefusal>>
   remove: (sale: SalesOrderDeletion) => Promise<Reply>

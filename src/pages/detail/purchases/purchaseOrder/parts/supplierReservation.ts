@@ -10,31 +10,31 @@ import { httpReserveOrder } from '#src/datas/reserve.ts'
 import { storage } from '#src/runtime/storage.ts'
 import { asWritten } from '#src/utils/txt.ts'
 
-/** Goods that a supplier's store has reserved for this one. */
+/** Products that a supplier's store has reserved for this store. */
 export interface SupplierReservationView {
   stored: ReserveOrderInfo
-  /** As the purchase that they are to become. */
+  /** The form of the purchase that the reservation becomes. */
   saleShipment: GoodsForm
 }
 
-/** The words with which the server finds no goods in this store, or only some that bear the same name. */
+/** How the server refuses a reservation: this store lacks the product, or has one of that name with another size or unit. */
 const missingGoodsTexts = asWritten([
   '本店还没有货品“{}”（规格：{}，单位：{}），请先新建',
   '本店同名货品与“{}”（规格：{}，单位：{}）的规格或单位不同，不是同一种货品请新增，是同一种请先修改本店货品',
 ])
 
-/** The supplier's goods that this store may lack. */
+/** The line of the reservation whose product the server didn't find in this store. */
 export const findMissingGoods = ({ Text = '', Values }: Reply, lines: readonly ReserveOrderProduct[]) => missingGoodsTexts.includes(Text)
   ? lines.find(({ ProductName, Spec, UnitName }) => [ProductName, Spec || '-', UnitName || '-'].join() === Values?.join())
   : undefined
 
-/** Why goods can't be taken in, with units as this phone names them. */
+/** Why the server refused the purchase, with the names of units in the phone's language. */
 export const refusalTxt = (reply: Reply, lines: readonly ReserveOrderProduct[]) => {
   const Values = reply.Values?.map(value => lines.some(({ UnitName }) => UnitName === value) ? unitTxt(String(value)) : value)
   return refusalReason({ ...reply, Values }) || translateTxt('保存失败')
 }
 
-/** The goods of this store that are in the way, a line each. */
+/** Products of this store that conflict with the supplier's, one per line. */
 export const ownGoodsTxt = ({ Goods }: Reply) => {
   const own = Goods?.map(({ UnitName, ...goods }) => factsTxt(goodsName(goods), detailTxt('单位', unitTxt(UnitName) || '-')))
   return own && detailTxt('本店货品', own.join('\n'))
@@ -48,7 +48,7 @@ export const fetchSupplierReservation = async (orderID: number, storeID: number)
   const freight = await fetchFreight(order)
   if (!freight) return { ret: 0 }
   const items = ReserveOrderProducts.map(line => lineFromStored({ ...line, BarCode: '', UnitID: 0, Spec: line.Spec ?? '' }, undefined, []))
-  // Whoever takes the goods in is their buyer.
+  // The purchase belongs to the person who receives the products.
   const OperatorID = storage.get('loginInfo')?.UserID ?? 0
   const form = formFromStored({ ...order, OperatorID, WarehouseID: 0, Pay: order.EarnestMoney }, items)
   return { ret: 200, Data: { stored, saleShipment: { ...form, otherIncome: purchaseFees(order), PurchaseExpressFeePrice: freight.Pay } } }

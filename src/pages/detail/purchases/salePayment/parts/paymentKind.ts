@@ -10,7 +10,7 @@ import { httpPurchaseOrder } from '#src/datas/purchase.ts'
 import { storage } from '#src/runtime/storage.ts'
 import { txt } from '#src/utils/txt.ts'
 
-/** Money that was paid to a supplier, with the purchases that it settled. */
+/** A payment to a supplier, with the purchases that it settles. */
 export const paymentKind: SettlementKind<ChosenSupplier> = {
   party: 'supplier',
   code: 'FKD',
@@ -41,11 +41,11 @@ export const paymentKind: SettlementKind<ChosenSupplier> = {
   takePickerResults: payment => {
     const supplier = storage.take('supplierInfo')
     if (supplier) {
-      // What was linked belongs to the last one.
+      // The linked purchases belong to the previous supplier.
       if (supplier.SupplierID !== payment.party.SupplierID) payment.salePayment.relevanceOrderList = []
       payment.party = supplier
     }
-    // Other than that of a receipt, its amount stays as it was typed: saving says where the two don't agree.
+    // The typed amount stays, unlike that of a receipt. If it doesn't match the linked purchases, saving is refused.
     const { relevancePurchasePayList: rows, owed = payment.salePayment.owed } = storage.take('relevancePurchasePayArr') ?? {}
     if (rows) Object.assign(payment.salePayment, { relevanceOrderList: rows.filter(({ selected }) => selected), owed })
   },

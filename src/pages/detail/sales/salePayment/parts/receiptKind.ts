@@ -9,7 +9,7 @@ import { httpFinance } from '#src/datas/finance.ts'
 import { storage } from '#src/runtime/storage.ts'
 import { txt } from '#src/utils/txt.ts'
 
-/** Money that a customer paid off, with the sales that it settled. */
+/** A receipt from a customer, with the sales that it settles. */
 export const receiptKind: SettlementKind<ChosenCustomer> = {
   party: 'customer',
   code: 'SKD',
