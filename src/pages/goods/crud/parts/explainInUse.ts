@@ -15,7 +15,7 @@ const pageOpener = (page: Path, switchTab: number) =>
 const documentsPage = '/pages/detail/detail'
 const templatesPage = '/pages/personal/pages/personal/templateManage/templateManage'
 
-/** What may keep goods from being deleted, by the number that the server tells, and where that is found. */
+/** The documents that can keep a product from being deleted, by the number in the server's reply. `open` leads to them. */
 const blockingUses: Partial<Record<number, { name: string, open: (goods: Product) => void }>> = txt({
   [-1]: { name: '销售业务', open: historyOpener(0) },
   [-2]: { name: '进货业务', open: historyOpener(2) },
@@ -32,7 +32,7 @@ const blockingUses: Partial<Record<number, { name: string, open: (goods: Product
   [-12]: { name: '出入库业务', open: () => navigateTo('/pages/warehouse/warehouseDetail/warehouseDetail') },
 })
 
-/** Says which documents hold the goods, and leads there. */
+/** Says which kind of document keeps the product from being deleted, and then leads there. */
 export const explainInUse = async (goods: Product, Amount = 0) => {
   const business = blockingUses[Amount]
   const content = fillTxt('该货品已发生【{}】数据,请先删除相关数据再操作。', translateTxt(business?.name ?? '其他业务'))

@@ -10,7 +10,7 @@ import { isEmojiCharacter } from '#src/utils/inputs.ts'
 import { groupDigits, twoDecimal } from '#src/utils/numbers.ts'
 import { txt } from '#src/utils/txt.ts'
 
-/** Goods on their record's page. The pictures of their introduction stand apart: some are still on the phone only. */
+/** A product on its page. `pictures` belong to its introduction; new ones are only on the phone until the product is saved. */
 export interface Goods extends Product {
   pictures: string[]
 }
@@ -34,15 +34,15 @@ const priceFields = txt([
   { field: 'AgentPrice', label: '代理价', right: Right.seeAgentPrice, isCost: false },
 ] as const)
 
-/** The prices that the person is shown. Goods that keep no stock aren't bought. */
+/** The prices that this person may see. Products without stock tracking aren't purchased, so they have no purchase price. */
 export const visiblePriceFields = ({ IsZeroStock }: Product) =>
   priceFields.filter(({ field, right }) => (right === undefined || may(right)) && !(field === 'PurchaseCost' && IsZeroStock))
 
-/** A copy shows no price that its model hides. */
+/** For copies: whoever may not see a price must not find it in a copy of the product either. */
 export const withoutHiddenPrices = (goods: Goods): Goods =>
   ({ ...goods, ...Object.fromEntries(priceFields.flatMap(({ field, right }) => right === undefined || may(right) ? [] : [[field, 0]])) })
 
-/** Whoever enters goods knows all their prices; what they are bought for comes last. */
+/** All prices, since the person who enters a new product knows them. The purchase price comes last. */
 export const newGoodsPriceFields = ({ IsZeroStock }: Product) => [
   ...priceFields.filter(({ field }) => field !== 'PurchaseCost'),
   ...priceFields.filter(({ field }) => field === 'PurchaseCost' && !IsZeroStock),
@@ -51,7 +51,6 @@ export const newGoodsPriceFields = ({ IsZeroStock }: Product) => [
 export const safetyStockText = ({ MinStock, MaxStock }: Product) =>
   [MinStock, MaxStock].map(bound => groupDigits(bound ? twoDecimal(bound) : '0.00')).join('-')
 
-/** Why goods can't be saved. */
 export const goodsRefusal = ({ ProductName }: Product, stored?: Product) => {
   const name = ProductName.trim()
   if (!name) return txt('请输入货品名称')
@@ -59,7 +58,7 @@ export const goodsRefusal = ({ ProductName }: Product, stored?: Product) => {
   return lengthRefusal(name, 'goodsName', { stored: stored?.ProductName, words: txt('货品名称不能超过{}位') })
 }
 
-/** Goods as they are sent: with a short code, and without the figures of a stock that nobody keeps. */
+/** Adds a missing short code, and sets the stock to 0 if the product has no stock tracking. */
 export const goodsToSend = <T extends Product>(goods: T): T => ({
   ...goods,
   ProductName: goods.ProductName.trim(),
@@ -67,7 +66,7 @@ export const goodsToSend = <T extends Product>(goods: T): T => ({
   ...goods.IsZeroStock && { MinStock: 0, MaxStock: 0, Amount: 0 },
 })
 
-/** The unit that the goods name may have gone meanwhile: it is made again. */
+/** The product's unit may have been deleted in the meantime: creates it again. Returns a reply only if that failed. */
 const createMissingUnit = async (goods: Goods): Promise<Reply | undefined> => {
   const UnitName = goods.unitName?.trim()
   if (!UnitName) return undefined
@@ -82,10 +81,7 @@ const createMissingUnit = async (goods: Goods): Promise<Reply | undefined> => {
   return undefined
 }
 
-/**
- * Stores what the goods refer to and the server doesn't have yet: their pictures and their unit.
- * Answers the reply that stands against it.
- */
+/** Uploads new pictures, and creates the product's unit if the store doesn't have it. Returns a reply only if that failed. */
 export const savePicturesAndUnit = async (goods: Goods): Promise<Reply | undefined> => {
   const main = { imgArr: goods.ProductPic ? [goods.ProductPic] : [] }
   const introduction = { imgArr: goods.pictures }

@@ -6,12 +6,12 @@ import { asWritten } from '#src/utils/txt.ts'
 type PromotedGoods = Pick<Product, 'ProductName' | 'Spec' | 'Introduce'> & { SalePrice?: number }
 
 const [width, margin] = [375, 16]
-/** A tall picture leaves room for what stands below it. */
+/** A taller picture is made smaller, so that the text below it stays in sight. */
 const maxPictureHeight = 667
 const qrCodeSize = 94
 const [ground, band, ink, label, money] = ['#fff', '#ecf1f5', '#1c2b2a', '#757575', '#c8431a']
 
-/** Writes a caption and its value, over as many lines as it takes; answers where the next one begins. */
+/** Returns the y position of the next line. A long value takes several lines. */
 const drawCaptionAndValue = (
   pen: Pen,
   y: number,
@@ -39,8 +39,8 @@ const writeIntroduction = (pen: Pen, y: number, text: string) => {
 }
 
 /**
- * Draws goods with the code that leads to their promotion, in Chinese like everything for customers.
- * Nothing when their picture can't be had.
+ * Draws a poster of a product, with a QR code that opens its promotion. The text is Chinese, like everything for customers.
+ * Returns nothing if the picture can't be loaded.
  */
 export const drawPoster = async ({ ProductName, Spec, Introduce, SalePrice = 0 }: PromotedGoods, address: string, link: string) => {
   const [picture, qrCode] = await Promise.all([loadPicture(address), drawQrCode(link).then(loadPicture)])

@@ -3,7 +3,7 @@ import type { Generalize, PriceType } from '#model/promotion.ts'
 import { priceKinds, priceOfKind } from '#src/app/offers/offers.ts'
 import { txt } from '#src/utils/txt.ts'
 
-/** What customers read of goods that are promoted. */
+/** The texts and the price that customers see of a promoted product. */
 interface PromotionCard {
   ProductName: string
   Spec: string
@@ -11,26 +11,25 @@ interface PromotionCard {
   Introduce: string
 }
 
-/** A promotion on its way: what the poster says, and at which price how many are offered. */
 export interface PromotionForm {
   card: PromotionCard
-  /** What is typed; the card takes it over. */
+  /** The typed texts. They replace those of `card` when the person presses a button or saves. */
   amend: PromotionCard
   OfferPrice: number
   OfferCount: number
   PriceType: PriceType
   IsCopy: boolean
-  /** The goods were promoted before: the sale price is what was typed then. */
+  /** The product was promoted before. Only then its typed sale price is sent; a first promotion sends the retail price. */
   isKnown: boolean
 }
 
 /**
- * Goods that were promoted before start from their last promotion, at the prices that they have today.
- * Only an offered price that was typed comes back.
+ * Starts with the texts of the product's last promotion, but with its current prices. The last offered price is used again
+ * only if it was typed by hand.
  */
 export const newPromotionForm = (goods: Product, last?: Generalize): PromotionForm => {
   const { ProductName, Spec, OfferPrice, OfferCount, ...before } = last ?? { ...goods, OfferPrice: 0, OfferCount: 1, PriceType: 2 }
-  // Who promoted them last may have been shown more prices.
+  // The last promotion may use a kind of price that this person can't see: 2, the retail price, replaces it.
   const PriceType = priceKinds().some(({ value }) => value === before.PriceType) ? before.PriceType : 2
   const card = { ProductName, Spec, SalePrice: goods.RetailPrice || last?.SalePrice || 0, Introduce: goods.Introduce ?? '' }
   return {
@@ -52,7 +51,7 @@ export const promotionRefusal = ({ card, OfferPrice, OfferCount }: PromotionForm
   return OfferCount > 0 ? undefined : txt('报价数量不能小于或者等于0')
 }
 
-/** A promotion as it travels. The server sets what is 0 here. */
+/** The server sets the fields that are 0 here. */
 export const promotionToSend = (goods: Product, { card, OfferPrice, OfferCount, PriceType, IsCopy, isKnown }: PromotionForm): Generalize =>
   ({
     ...card, SalePrice: isKnown ? card.SalePrice : goods.RetailPrice || card.SalePrice,

@@ -6,20 +6,19 @@ import type { Refusal } from '#src/app/document/refusals.ts'
 import { multiplication, sum } from '#src/utils/compute.ts'
 import { txt } from '#src/utils/txt.ts'
 
-/** A loss while it is entered. */
 export interface LossForm {
   count?: number
   ScrapTypeID: number
   OptionalDate: string
-  /** 0 = not known yet. */
+  /** 0 = the stock isn't known yet. */
   WarehouseID: number
 }
 
 type WarehouseStock = Pick<Warehouse, 'WarehouseID' | 'UserID' | 'KeeperName'> & { Amount: number }
 
 /**
- * Where the loss is looked for first: where some lie, in a warehouse that this person keeps if there is one,
- * and rather where the goods were put when they were new.
+ * The warehouse to start with. It has some of the product in stock and, if possible, is looked after by this person. If
+ * several are left, the product's default warehouse is preferred.
  */
 export const likelyWarehouseID = (warehouses: readonly WarehouseStock[], defaultWarehouseID: number, userID?: number) => {
   const withStock = warehouses.filter(({ Amount }) => Amount > 0)
@@ -28,7 +27,7 @@ export const likelyWarehouseID = (warehouses: readonly WarehouseStock[], default
   return (likely.find(({ WarehouseID }) => WarehouseID === defaultWarehouseID) ?? likely[0])?.WarehouseID ?? defaultWarehouseID
 }
 
-/** Why a loss can't be saved; `Amount` is what lies in its warehouse. */
+/** `Amount` is the stock in the chosen warehouse. */
 export const lossRefusal = ({ count, ScrapTypeID }: LossForm, { Amount }: Pick<Product, 'Amount'>): Refusal | undefined => {
   if (count === undefined) return { text: txt('请输入报损数量') }
   if (!count) return { text: txt('报损数量不能为0') }
@@ -36,7 +35,7 @@ export const lossRefusal = ({ count, ScrapTypeID }: LossForm, { Amount }: Pick<P
   return count > Amount ? { text: txt('报损数量不能大于库存数量'), mayBeOutdated: true } : undefined
 }
 
-/** What is written off, and what it cost. */
+/** A loss is valued at the product's average cost. */
 export const lossToSend = ({ count: ScrapCount = 0, ScrapTypeID, OptionalDate, WarehouseID }: LossForm, goods: Product): ScrapOrder => {
   const { ProductID, ProductName, UnitID, Amount: StoreCountBefore, UnitCost } = goods
   return {

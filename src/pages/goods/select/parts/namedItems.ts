@@ -9,30 +9,29 @@ import { storage } from '#src/runtime/storage.ts'
 import { isEmojiCharacter } from '#src/utils/inputs.ts'
 import { txt } from '#src/utils/txt.ts'
 
-/** What has little more than a name: a unit or a brand. */
+/** A unit or a brand. */
 export interface NamedItem {
-  /** 0 = a new one. */
+  /** 0 = not saved yet. */
   id: number
   name: string
   url: string
 }
 
-/** What tells a list of named things from another one. */
+/** How the lists of units and brands differ. */
 export interface NamedItemKind {
   read: () => Promise<Reply<NamedItem[]>>
   pick: (chosen: NamedItem) => void
-  /** Answers the number of a new one. */
+  /** Returns the id of a new item. */
   save: (typed: NamedItem, start: NamedItem) => Promise<Reply<number>>
   remove: (id: number) => Promise<Reply>
-  /** They stand under their first letters. */
+  /** Whether the list is grouped by first letters. */
   hasLetterGroups?: boolean
-  /** Their names as the language has them. */
   translateName?: (name: string) => string
-  /** They may be changed, and have an address. */
+  /** Whether items can be edited. These also have a website. */
   isEditable?: boolean
-  /** What their names are. */
+  /** Sets the maximum length of a name. */
   textKind: TextKind
-  /** Why a name won't do. */
+  /** Why the typed item can't be saved. */
   refusal: (typed: NamedItem, others: readonly NamedItem[]) => string | undefined
   words: { add: string, edit?: string, hint: string, removeTitle?: string, remove: string, inUse: string }
 }

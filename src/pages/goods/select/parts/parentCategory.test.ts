@@ -2,7 +2,7 @@ import { expect, test } from 'vitest'
 import type { ProductType } from '#model/goods.ts'
 import { parentRefusal, buildChildPath } from './parentCategory.ts'
 
-/** 1 › 2 › 3 › 4, 5 › 6, and 7. */
+/** The category tree: 1 › 2 › 3 › 4, 5 › 6, and 7. */
 const types = [[1, 0], [2, 1], [3, 2], [4, 3], [5, 0], [6, 5], [7, 0]]
   .map(([ProductTypeID = 0, ParentID = 0]): ProductType => ({
     ProductTypeID, ParentID, ProductTypeName: '', Path: 'stale', StoreID: 0, CompanyID: 0,

@@ -1,23 +1,23 @@
 import { categoryLevels, type ProductType } from '#model/goods.ts'
 import { txt } from '#src/utils/txt.ts'
 
-/** The ids of a category and of all above it, from the top down; the top level itself (0) has none. */
+/** The ids from the top category down to this one. Empty for 0, the top level. */
 const pathFromTop = (types: readonly ProductType[], id: number): number[] => {
   const type = types.find(({ ProductTypeID }) => ProductTypeID === id)
   return type ? [...pathFromTop(types, type.ParentID), id] : []
 }
 
-/** The `Path` of what stands under a category. */
+/** The `Path` of a category below `parentID`, such as `,1,2,3,`. */
 export const buildChildPath = (types: readonly ProductType[], parentID: number) => {
   const line = pathFromTop(types, parentID)
   return line.length ? `,${line.join(',')},` : ''
 }
 
-/** How many levels a category takes with all that is below it. */
+/** How many levels a category and its subcategories take: 1 = it has none. */
 const countLevels = (types: readonly ProductType[], id: number): number =>
   1 + Math.max(0, ...types.filter(({ ParentID }) => ParentID === id).map(({ ProductTypeID }) => countLevels(types, ProductTypeID)))
 
-/** Why a category can't stand under another one. */
+/** Why a category can't be moved below the category `parentID`. */
 export const parentRefusal = (types: readonly ProductType[], { ProductTypeID, ParentID }: ProductType, parentID: number) => {
   if (parentID === ProductTypeID) return txt('siml_gdsCatg自身')
   const line = pathFromTop(types, parentID)
