@@ -3,7 +3,7 @@ import { asWritten, txt } from '#src/utils/txt.ts'
 
 declare module '#src/runtime/storageKeys.ts' {
   interface StorageKeys {
-    /** The order that was tapped, on its way to the pages that show and ship it. */
+    /** The selected order, for the pages that show or ship it. */
     shoppingOrderItem: ShopOrderInfo
   }
 }
@@ -14,7 +14,7 @@ export const shopOrderTabs: { value: ShopOrderStatus, text: string }[] = txt([
   { value: 2, text: '待收货' },
 ])
 
-/** What a courier needs to know. */
+/** The text that people copy to send an order to a courier. */
 export const deliveryText = ({
   ShopOrder: { ReceivesAddress, ReceiverPhone },
   ShopOrderProductList: lines,

@@ -1,7 +1,7 @@
 import type { AccountType } from '#model/finance.ts'
 import { txt } from '#src/utils/txt.ts'
 
-/** What an account can be, in the order in which it is offered. */
+/** In the order in which the form offers them. */
 export const accountType: { value: AccountType, text: string }[] = txt([
   { value: 1, text: '现金' },
   { value: 2, text: '银行存款' },

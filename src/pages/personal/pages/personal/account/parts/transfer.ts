@@ -4,7 +4,7 @@ import { txt } from '#src/utils/txt.ts'
 
 type Account = Pick<SettleAccount, 'SettleAccountID' | 'Balance'>
 
-/** Why money can't go from one account to another, as far as the phone knows what lies there. */
+/** Why money can't be transferred, judged by the balances that the phone knows. */
 export const transferRefusal = (Amount: number, from?: Account, target?: Account): Refusal | undefined => {
   if (!from) return { text: txt('请选择转出账户！') }
   if (!target) return { text: txt('请选择转入账户！') }

@@ -4,11 +4,11 @@ import { getLanguage } from '#src/app/language.ts'
 import { mayKeepMobile } from '#src/utils/inputs.ts'
 import { txt } from '#src/utils/txt.ts'
 
-/** A store's address for deliveries, as a person fills it in. */
+/** Who receives deliveries for the store, and where. */
 export interface Delivery {
   name: string
   tel: string
-  /** China's province, city and county, as many as are chosen. */
+  /** Province, city and county in China, as far as they are chosen. */
   places: string[]
   address: string
 }
@@ -19,7 +19,7 @@ export const areaLevels = txt([
   { label: '区/县', missing: '请选择区/县' },
 ])
 
-/** The record joins all parts by commas; those after the third belong to the street. */
+/** The record joins province, city, county and street with commas. The street can contain commas too. */
 export const toDelivery = ({ DeliveryMan, DeliveryMobile, DeliveryAddress }: Store, user?: Pick<User, 'UserName' | 'Mobile'>): Delivery => {
   const parts = DeliveryAddress ? DeliveryAddress.split(',') : []
   return {
@@ -33,16 +33,16 @@ export const toDelivery = ({ DeliveryMan, DeliveryMobile, DeliveryAddress }: Sto
 export const toStoreFields = ({ name, tel, places, address }: Delivery) =>
   ({ DeliveryMan: name, DeliveryMobile: tel, DeliveryAddress: [...areaLevels.map((_level, depth) => places[depth]), address].join(',') })
 
-/** What can be chosen below the given places: without any, the provinces. */
+/** The areas one level below `places`, which go from the province down. Without any, all provinces. */
 export const findAreasBelow = (areas: readonly Area[], places: readonly string[]) => {
   const rowsOf = (parent?: number) => areas.filter(({ ParentCode }) => ParentCode === parent)
   return places.reduce((rows, place) => rowsOf(rows.findLast(({ AreaName }) => AreaName === place)?.Code), rowsOf(1))
 }
 
-/** Elsewhere an address has other parts, which stand in its one line. */
+/** Outside of China an address has no province, city and county: then `address` holds all of it. */
 export const hasPlaces = ({ places }: Delivery) => !getLanguage().hasWordSpaces || places.length > 0
 
-/** Why an address can't be used; nothing for a good one. The number that was `stored` stays good. */
+/** An unchanged phone number is accepted, even if it isn't valid. */
 export const deliveryError = (delivery: Delivery, stored?: Delivery) => {
   const { name, tel, places, address } = delivery
   if (!name.trim()) return txt('收货人不能为空')

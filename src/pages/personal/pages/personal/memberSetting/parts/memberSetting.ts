@@ -3,10 +3,10 @@ import { txt } from '#src/utils/txt.ts'
 
 type NumberField = 'DiscountLevel1' | 'DiscountLevel2' | 'DiscountLevel3' | 'Point' | 'PointPay' | 'PointMax'
 
-/** The store's settings while somebody types: an empty field holds no figure. */
+/** An empty field is `undefined`, not 0. */
 export type SettingForm = Omit<MemberSetting, NumberField> & Partial<Record<NumberField, number>>
 
-/** What a store begins with that never set anything. */
+/** For stores that have never saved these settings. */
 export const defaultSetting: MemberSetting = {
   MemberSettingID: 0, StoreID: 0, DiscountLevel1: 9.8, DiscountLevel2: 9.5, DiscountLevel3: 9,
   ISDiscount: true, ISPoint: true, Point: 1, PointPay: 2, PointMax: 5000,
@@ -22,7 +22,7 @@ interface Field {
 
 interface Tab {
   text: string
-  /** The switch on top of it. */
+  /** The setting that the switch at the top of the tab changes. */
   switchField: 'ISDiscount' | 'ISPoint'
   switchLabel: string
   fields: Field[]
@@ -51,11 +51,10 @@ export const tabs: Record<1 | 2, Tab> = {
   },
 }
 
-/** Why a tab can't be saved. */
 export const settingRefusal = (setting: SettingForm, tab: 1 | 2) =>
   tabs[tab].fields.find(({ name }) => setting[name] === undefined)?.missing
 
-/** A 0 that stands there from before was never set; one that is typed is meant. */
+/** A stored 0 means that the value was never set, so its field is empty. A typed 0 is accepted. */
 export const toSettingForm = (setting: MemberSetting): SettingForm => {
   const shown: SettingForm = { ...setting }
   for (const { name } of [...tabs[1].fields, ...tabs[2].fields]) if (!shown[name]) delete shown[name]

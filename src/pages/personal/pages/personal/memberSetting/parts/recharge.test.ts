@@ -8,7 +8,7 @@ const form: RechargeForm = {
 
 test.each([
   [{}, { Pay: 80, GrantMoney: 5, GrantPoints: 10 }],
-  // A gift that was typed before the refund was chosen goes along.
+  // `GrantMoney` was typed before the person changed the recharge to a refund. It is sent unchanged.
   [{ operation: 'refund' }, { Pay: -80, GrantMoney: 5, GrantPoints: -10 }],
   [{ operation: 'refund', Pay: 80.01 }, { Pay: -80.01, GrantMoney: 5, GrantPoints: -10, MayOverdraw: true }],
   [{ GrantMoney: undefined, GrantPoints: undefined }, { Pay: 80, GrantMoney: 0, GrantPoints: 0 }],

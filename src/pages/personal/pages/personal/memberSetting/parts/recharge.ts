@@ -10,18 +10,18 @@ export const operations = txt({
   refund: { title: '会员退款', name: '退款', money: '退款金额', points: '扣减积分', done: '退款成功', failed: '退款失败' },
 })
 
-/** What is typed; a refund's money and points too are typed without a sign. */
+/** The typed values. They have no minus sign, even if `operation` is a refund. */
 export interface RechargeForm {
   operation: Operation
   customer?: ChosenCustomer
   Pay?: number
   GrantMoney?: number
   GrantPoints?: number
-  /** Whose card it was sent for, as that stood then: when no answer comes, it may have changed the card itself. */
+  /** The member of the last request, with the balance from before it. If the reply got lost, the balance may have changed. */
   sent?: ChosenCustomer
 }
 
-/** A new entry for the same member. */
+/** Clears the amounts for the next recharge of the same member. */
 export const blankAmounts = () => ({ Pay: undefined, GrantMoney: undefined, GrantPoints: undefined, sent: undefined })
 
 export const rechargeRefusal = ({ Pay = 0 }: RechargeForm, PayType?: number) => {
@@ -30,10 +30,10 @@ export const rechargeRefusal = ({ Pay = 0 }: RechargeForm, PayType?: number) => 
   return decimalCount(Pay) > 2 ? txt('输入的金额最多保留两位小数！') : undefined
 }
 
-/** Whether more is paid back than there is on the card, as far as the phone knows. */
+/** Whether a refund is higher than the card's balance that the phone knows. */
 export const isOverdrawn = ({ operation, customer, Pay = 0 }: RechargeForm) => operation === 'refund' && (customer?.CardBalance ?? 0) < Pay
 
-/** The entry as it is sent, once whoever overdraws the card has agreed to it. */
+/** A refund has a negative `Pay`. `MayOverdraw` is sent only after the person has confirmed that the refund exceeds the balance. */
 export const toRechargeRequest = (form: RechargeForm, PayType: number): MemberRecharge => {
   const { operation, customer, Pay = 0, GrantMoney = 0, GrantPoints = 0 } = form
   const isRefund = operation === 'refund'

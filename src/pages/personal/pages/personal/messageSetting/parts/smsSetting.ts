@@ -2,13 +2,13 @@ import type { SmsSetting, SmsType } from '#model/store.ts'
 import { mayKeepMobile } from '#src/utils/inputs.ts'
 import { txt } from '#src/utils/txt.ts'
 
-/** A store that never set anything. */
+/** For stores that have never saved these settings. */
 export const defaultSetting: SmsSetting = {
   SmsWarningMobile: '', SmsWarningCount: 0, StockWarningMobile01: '', StockWarningMobile02: '',
   BusinessOfDayMobile01: '', BusinessOfDayMobile02: '', WarningStatus: 1,
 }
 
-/** What speaks against a warning of few messages left. */
+/** Why the store can't be warned when it has few text messages left. */
 const warningRefusal = ({ SmsWarningMobile, SmsWarningCount }: SmsSetting, stored?: SmsSetting) => {
   if (!mayKeepMobile(SmsWarningMobile, stored?.SmsWarningMobile)) return txt('请输入有效的手机号码')
   if (!SmsWarningCount) return txt('请输入有效的预警条数')
@@ -16,7 +16,7 @@ const warningRefusal = ({ SmsWarningMobile, SmsWarningCount }: SmsSetting, store
 
 export const canWarn = (setting: SmsSetting, stored?: SmsSetting) => !warningRefusal(setting, stored)
 
-/** Numbers that were `stored` like that aren't checked again. */
+/** An unchanged phone number is accepted, even if it isn't valid. */
 export const settingRefusal = (setting: SmsSetting, stored?: SmsSetting) => {
   const refusal = setting.WarningStatus === 1 ? warningRefusal(setting, stored) : undefined
   if (refusal) return refusal
@@ -25,14 +25,14 @@ export const settingRefusal = (setting: SmsSetting, stored?: SmsSetting) => {
   return isWrong ? txt('请输入有效的手机号码') : undefined
 }
 
-/** The kinds of messages in their groups, each under the name that its first one gives it. */
+/** Groups the kinds of messages by `GroupID`. The first kind of a group has the group's name. */
 export const smsGroups = (types: readonly SmsType[]) => {
   const groups = new Map<number, { GroupID: number, name: string, types: SmsType[] }>()
   for (const type of types) {
     const { GroupID, SysTypeName: name } = type
     if (GroupID === -1) continue
     const group = groups.get(GroupID) ?? { GroupID, name, types: [] }
-    // The signs that stand for values.
+    // Each x stands for a value. People see it as X.
     group.types.push({ ...type, SmsModelContent: type.SmsModelContent.replaceAll('x', 'X') })
     groups.set(GroupID, group)
   }

@@ -2,12 +2,12 @@ import type { StoreNotice } from '#model/store.ts'
 
 declare module '#src/runtime/storageKeys.ts' {
   interface StorageKeys {
-    /** The notice of the store that was tapped: the page that shows it has nowhere else to read it. */
+    /** The selected notice of the store. It is passed on, because the server can't return a single one. */
     storeNoticeItem: StoreNotice & { Content: string }
   }
 }
 
-/** A notice in the list, of either kind. */
+/** A system notice or a notice of the store. */
 export interface NoticeRow {
   NoticeID: number
   Title: string

@@ -10,14 +10,14 @@ interface TemplateKind {
   id: number
   name: string
   list: (query: PageQuery) => Promise<Reply<TemplateHeader[]>>
-  /** The page that shows one of them. */
+  /** The page of a single template. */
   page: Path
   add: { text: string, page: Path | `${Path}?${string}` }
 }
 
 declare module '#src/runtime/storageKeys.ts' {
   interface StorageKeys {
-    /** Which templates are listed. */
+    /** The kind of templates that the list shows. */
     currentTemplateType: { currentType: Pick<TemplateKind, 'id' | 'name'>, currentIndex: number }
   }
 }
@@ -51,6 +51,5 @@ export const templateKinds: [TemplateKind, ...TemplateKind[]] = [
 export const readCurrentKind = () =>
   templateKinds.find(({ id }) => id === storage.get('currentTemplateType')?.currentType.id) ?? templateKinds[0]
 
-/** This phone shows them from now on. */
 export const saveCurrentKind = (kind: TemplateKind) =>
   storage.set('currentTemplateType', { currentType: { id: kind.id, name: kind.name }, currentIndex: templateKinds.indexOf(kind) })

@@ -2,14 +2,14 @@ import type { StoreUser } from '#model/store.ts'
 import { mayKeepMobile } from '#src/utils/inputs.ts'
 import { txt } from '#src/utils/txt.ts'
 
-/** The owner, then the people who work for him. */
+/** The owner comes first, then the employees. */
 export const staffGroups = (staff: readonly StoreUser[]) => txt([{ Role: 1, title: '老板' }, { Role: 2, title: '账号' }] as const)
   .map(({ Role, title }) => ({ title, members: staff.filter(member => member.Role === Role) }))
   .filter(({ members }) => members.length)
 
 const isEmailAddress = (text: string) => /^[\w.-]+@([A-Za-z\d-]+\.)+[A-Za-z\d]{2,6}$/.test(text)
 
-/** What speaks against saving a member's record, who was `stored` with a number. */
+/** An unchanged phone number is accepted, even if it isn't valid. */
 export const memberRefusal = (
   { Mobile, UserName, Email }: Pick<StoreUser, 'Mobile' | 'UserName' | 'Email'>,
   stored: Pick<StoreUser, 'Mobile'>,

@@ -8,11 +8,11 @@ interface NamedMode {
 
 declare module '#src/runtime/storageKeys.ts' {
   interface StorageKeys {
-    /** The trade and the way of business that were chosen for a store. */
+    /** Results of the pages on which the store's industry and business mode are selected. */
     industry: Industry
     business: NamedMode
   }
 }
 
-/** How a store sells. One that never chose sells to passers-by. */
+/** Stores that never chose a mode count as retail. */
 export const businessModes: NamedMode[] = txt([{ name: '零售', id: 1 }, { name: '批发', id: 2 }, { name: '批零兼营', id: 3 }])
