@@ -2,19 +2,19 @@ import type { Reply } from '#model/reply.ts'
 import type { MoneyRow } from '#src/app/document/funds/moneyRows.ts'
 import { formatNumToUnit } from '#src/utils/numbers.ts'
 
-/** A document behind a figure. */
+/** A document behind a figure of a report. */
 export interface ReportedDocument {
   id: string
   date: string
   title: string
   note: string
-  /** What it adds to the figure. */
+  /** What the document adds to the figure. */
   amount: number
-  /** As the lists of funds know it, to be opened alike. */
+  /** The data with which `openMoneyRow` opens the document. */
   row: MoneyRow
 }
 
 export const formatMoney = (sum: number) => `￥${formatNumToUnit(sum)}`
 
-/** A list that comes all at once: no page follows the first one. */
+/** For endpoints that return all rows at once: without `Amount`, the list doesn't ask for a second page. */
 export const asSinglePage = <Row>({ Amount: _, ...reply }: Reply<Row[]>): Reply<Row[]> => reply

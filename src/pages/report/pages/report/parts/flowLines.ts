@@ -2,21 +2,21 @@ import { cents } from '#model/rounding.ts'
 import type { GoodsFlowRow } from '#model/stat.ts'
 import { changeTwoDecimal } from '#src/utils/numbers.ts'
 
-/** A line of a document as it stands in the flow of its goods; what came back is below zero. */
+/** A line of a document, in the history of one product. Returns have negative amounts. */
 interface FlowLine {
   id: string
   day: number
   code: string
   party: string
   size: string
-  /** Price and quantity. */
+  /** Price and quantity, such as ￥10.00*2.00瓶. */
   sum: string
   amount: number
   discount: number
   final: number
 }
 
-/** The lines behind the figures of some goods, the first day first; `codes` number documents and their returns. */
+/** The oldest day comes first. `codes` are the letters before the numbers of documents and of returns. */
 export const toFlowLines = (rows: readonly GoodsFlowRow[], codes: readonly [string, string], unitOf: (id: number) => string): FlowLine[] =>
   rows.map(row => {
     const isReturn = Number(row.IsReturn) === 1

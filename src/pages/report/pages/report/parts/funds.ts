@@ -6,14 +6,14 @@ import { httpStat } from '#src/datas/stat.ts'
 import { txt } from '#src/utils/txt.ts'
 import { asSinglePage, type ReportedDocument } from './documentLines.ts'
 
-/** What came in, or went out, for one thing. */
+/** A type of income or expense, with its total. */
 export interface FundKind {
   id: number
   name: string
   sum: number
 }
 
-/** Money that a supplier gave back counts against the others. */
+/** Money that a supplier refunded reduces the total. */
 const signedAmount = ({ TypeName, Pay }: FundStatRow) => TypeName === 'returnsupplier' ? -Pay : Pay
 
 const toReportedDocument = (row: FundStatRow): ReportedDocument => ({
@@ -28,7 +28,7 @@ const toReportedDocument = (row: FundStatRow): ReportedDocument => ({
 const withReportedDocuments = ({ Data, ...reply }: Reply<FundStatRow[]>): Reply<ReportedDocument[]> =>
   ({ ...reply, Data: Data?.map(toReportedDocument) })
 
-/** What the statistics of incomes and of expenses have of their own, and the documents behind a kind of either. */
+/** How the reports of income and of expenses differ. Type 1 stands for sales or purchases, type 2 for receipts or payments. */
 export const funds = {
   income: {
     name: 'incomeAnalyze', amount: txt('收入'), parts: txt('收入构成'), next: '/pages/report/pages/report/incomeAnalyze/incomeInfo',

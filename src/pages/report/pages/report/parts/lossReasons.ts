@@ -1,7 +1,7 @@
 import { round } from '#model/rounding.ts'
 import type { ReasonLossStat, ScrapType } from '#model/stock.ts'
 
-/** What was written off for one reason in a month, and in the month before. */
+/** The losses for one reason, in the selected month (`now`) and in the month before. */
 interface LossReason {
   id: number
   name: string
@@ -11,8 +11,8 @@ interface LossReason {
 }
 
 /**
- * The reasons of two months together, the largest of the later month first; each says how many pieces that month has,
- * else the one before. `figure` is what the months are compared by.
+ * Compares two months by `figure`. The reason with the largest losses in the selected month comes first. `ScrapCount` is
+ * from that month, or from the month before if the selected one has no such losses.
  */
 export const compareLossReasons = (
   types: readonly ScrapType[],

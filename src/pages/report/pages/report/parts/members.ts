@@ -8,7 +8,7 @@ import { timeToYYYYMMDD } from '#src/utils/dates.ts'
 import { txt } from '#src/utils/txt.ts'
 import { formatMoney, type ReportedDocument } from './documentLines.ts'
 
-/** A member, with what he bought or paid onto his card. */
+/** A member, with the total of their purchases or recharges. */
 interface MemberSum {
   id: number
   name: string
@@ -19,7 +19,6 @@ interface MemberSum {
 type ReadMembers = (start: string, end: string, page: PageQuery) => Promise<Reply<MemberSum[]>>
 type FetchReportedDocuments = (member: { id: number, name: string }, start: string, end: string) => Promise<Reply<ReportedDocument[]>>
 
-/** So many documents of a member are shown. */
 const maxDocuments = 1000
 
 const fetchPurchaseSums: ReadMembers = async (start, end, { Page, PageSize }) => {
@@ -62,7 +61,7 @@ const toReportedRecharge = (
   title: translateTxt(Pay < 0 ? '退款' : '充值'),
   note: factsTxt(nameTxt(SettleAccountName), GrantMoney ? detailTxt('赠送金额', formatMoney(GrantMoney)) : '', OperatorName),
   amount: Pay,
-  // Its page shows what the row says.
+  // The recharge's page reads nothing from the server: it shows these values.
   row: { OrderType: 'CZD', OrderID: LogID, name, Counterparty: PayType, SettleAccountName, Pay, GrantMoney, GrantPoints },
 })
 
@@ -71,7 +70,7 @@ const fetchReportedRecharges: FetchReportedDocuments = async ({ id, name }, star
   return { ...reply, Data: Data?.map(log => toReportedRecharge(name, log)) }
 }
 
-/** What the statistics of members' purchases and of their recharges have of their own. */
+/** How the reports of members' purchases and recharges differ. */
 export const memberReports = {
   consumption: {
     name: 'memberConsumptionStat', title: txt('会员消费'), ofOne: txt('{}会员消费'), amount: txt('消费'), read: fetchPurchaseSums, documents: fetchReportedSales,

@@ -11,7 +11,7 @@ import { groupDigits } from '#src/utils/numbers.ts'
 import { txt } from '#src/utils/txt.ts'
 import { formatMoney, asSinglePage } from './documentLines.ts'
 
-/** What a customer, or some goods, earned. */
+/** A customer or product, with the profit from it. */
 export interface EarnedProfit {
   id: number
   name: string
@@ -30,7 +30,7 @@ const fetchGoodsProfits: FetchProfits = async (start, end) => {
   return { ...reply, Data: Data?.map(row => ({ id: row.ProductID, name: goodsName(row), row })) }
 }
 
-/** Whose profits are told, by the number under which pages ask for them. */
+/** The keys are the values of `num` in the URLs of the report's pages. */
 export const profits = {
   1: { text: txt('客户'), read: fetchCustomerProfits, flow: httpStat.getProfitCustomerFlow },
   2: { text: txt('货品'), read: fetchGoodsProfits, flow: httpStat.getProfitProductFlow },
@@ -38,7 +38,7 @@ export const profits = {
 
 export type ProfitGroup = keyof typeof profits
 
-/** The share of the profit in what was sold; there is none where more came back than was sold. */
+/** The profit in per cent of the sales. There is none if more was returned than sold. */
 export const marginOf = ({ TotalPrice, Profit }: Pick<ProfitRow, 'TotalPrice' | 'Profit'>) =>
   TotalPrice > 0 ? `${groupDigits((Profit / TotalPrice * 100).toFixed(1))}%` : '-'
 
@@ -46,7 +46,6 @@ export const toRankedProfit = ({ name, row }: EarnedProfit) => ({
   name, sum: row.Profit, note: detailTxt('销售额', formatMoney(row.TotalPrice)), end: detailTxt('毛利率', marginOf(row)),
 })
 
-/** Opens the documents of a customer, or of some goods. */
 export const openProfitDocuments = (num: ProfitGroup, { row }: EarnedProfit, { startDate, endDate }: DateRange) => {
   storage.set('currentItem', row)
   navigateTo(pageUrl('/pages/report/pages/report/profitStat/profitStatInfo/profitStatInfo', { num, startDate, endDate }))

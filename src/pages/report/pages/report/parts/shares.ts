@@ -1,12 +1,12 @@
 import { cents } from '#model/rounding.ts'
 
-/** Ranked rows are told apart by these colours; there are none for later ones. */
+/** The colours of the ten highest rows. All others have none. */
 const palette = ['#f56860', '#f6984c', '#f7ba4d', '#cfe688', '#7bd75d', '#6fbfb7', '#5b9fd4', '#7188d5', '#bd8de3', '#e577b4']
 
 export interface RowWithShare<Row> {
   row: Row
   color?: string
-  /** Of the total, in per cent. */
+  /** In per cent of the total. */
   share: number
 }
 

@@ -4,12 +4,12 @@ import { txt } from '#src/utils/txt.ts'
 
 declare module '#src/runtime/storageKeys.ts' {
   interface StorageKeys {
-    /** Goods of a period whose documents are looked at, with the month, or the year, where it ends. */
+    /** The product whose documents are shown. `date` is the month or year in which the period ends. */
     detailFlow: SalesGoodsRow & { date: string }
   }
 }
 
-/** Purchases name the same figures in another way. */
+/** Purchases have other names for the same fields. */
 const toSalesGoodsRow = (
   { Img: ProductPic, ProductCount: SalesCount, PriceCount: TotalPrice, ...goods }: PurchaseGoodsRow,
 ): SalesGoodsRow => ({ ...goods, ProductPic, SalesCount, TotalPrice })
@@ -19,7 +19,10 @@ const fetchPurchasedGoods = async (start: string, end: string) => {
   return { ...reply, Data: Data?.map(toSalesGoodsRow) }
 }
 
-/** What the statistics of sales and of purchases have of their own: the report, the goods behind it, and the documents behind these. */
+/**
+ * How the reports of sales and purchases differ. Each has three pages: `report`, then its products (`goods`), then the
+ * documents of one product (`flow`).
+ */
 export const trades = {
   sale: {
     report: {
