@@ -59,9 +59,12 @@ const readMemberSetting = async (receipt: Receipt) => {
   if (ret === 200) receipt.memberSetting = Data
 }
 
-/** Begins with what was handed over and fills in the rest as the server answers; `complete` resolves when it has. */
+/**
+ * Starts with the data that the document's page has passed on, and adds the rest when the server replies. `complete`
+ * resolves after that.
+ */
 export const loadReceipt = ({ order, products, ...document }: PrintOrderInfo, currentDate: string) => {
-  // A receipt or payment may have paid the document without naming it. So at most what the party owes in all is open.
+  // Customers and suppliers may have paid without naming this document. So its unpaid amount is at most what they owe in all.
   const isOwed = document.orderType === 'XSD' || document.orderType === 'JHD'
   const receipt: Receipt = reactive({
     ...document,

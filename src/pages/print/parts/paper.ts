@@ -1,24 +1,24 @@
 import { widthOf } from '#src/app/print/printableText.ts'
 import { sum } from '#src/utils/compute.ts'
 
-/** The blanks beside a text, by the text's length; longer texts get the last number. */
+/** How many spaces centre a text, by its length. Longer texts use the last number. */
 type Blanks = readonly number[]
 
 interface Paper {
-  /** Narrow characters in a line. */
+  /** Characters in a line. A Chinese character takes the width of two. */
   width: number
-  /** Chinese characters of a goods' name in front of its figures; the rest follows in a line of its own. */
+  /** How many Chinese characters of a product's name stand beside its quantity and price. The rest follows in the next line. */
   nameLength: number
   shopName: Blanks
   orderType: Blanks
   footer: Blanks
-  /** How wide the columns in front of the amounts are, in narrow characters. */
+  /** Widths of the columns before the amount, in characters. */
   columns: { name: number, quantity: number, price: number }
-  /** Before the total quantity and the total amount. */
+  /** Spaces before the total quantity, and before the total amount. */
   totals: readonly [number, number]
 }
 
-/** By the phone's setting: 58 and 80 mm. */
+/** By the phone's setting `pageSizeType`: 1 = 58 mm, 2 = 80 mm. */
 export const papers: Record<'1' | '2', Paper> = {
   1: {
     width: 32,
@@ -42,24 +42,25 @@ export const papers: Record<'1' | '2', Paper> = {
 
 export const blanks = (count = 0) => ' '.repeat(count)
 
-/** The least room between two figures: one blank stands within those whose digits are in threes. */
+/** Long figures contain spaces, such as 1 234 567. Two spaces then separate one figure from the next. */
 export const minGapFor = (cells: readonly string[]) => cells.some(cell => cell.includes('\u00a0')) ? 2 : 1
 
-/** The blanks that put a text in the middle. Chinese ones have a table. */
+/** The spaces before a text that centre it. Chinese texts take them from a `table`. */
 export const blanksToCentre = (text: string, { width }: Paper, table?: Blanks) =>
   blanks(table ? table[Math.min(text.length, table.length - 1)] : Math.max(0, width - widthOf(text)) >> 1)
 
 /**
- * Breaks lines of letters between words: the printer would do it within them.
- * Where Chinese characters are mixed in, each is a word of its own, and takes the room of two signs.
+ * Breaks long lines between words, because the printer would break them within words. In mixed text, each Chinese character
+ * is a word of its own and takes the width of two letters.
  */
 export const wrapWords = (text: string, { width }: Paper, isMixed = true) => (isMixed ? text.replace(/[^\n\t -~\u00a0]/g, '\u200b$&') : text)
   .replace(new RegExp(`(?=.{${width + 1}})(.{1,${width}})(?: |(?=\u200b))`, 'g'), '$1\n')
   .replaceAll('\u200b', '')
 
 /**
- * What of a goods' name stands in front of its figures, and the rest.
- * Letters have room for more, and are cut between words, also where Chinese characters are mixed in.
+ * Splits a product's name into the `start`, which stands beside quantity and price, and the `rest` for the next line. Names
+ * in Latin letters have space for more characters and are split between words, even if they contain Chinese ones
+ * (`isMixed`).
  */
 export const cutName = (name: string, { columns, nameLength }: Paper, isMixed = false) => {
   const room = columns.name - 1
@@ -70,8 +71,8 @@ export const cutName = (name: string, { columns, nameLength }: Paper, isMixed = 
 }
 
 /**
- * The blanks behind the cells of a row, whose last one is an amount.
- * Where the paper is too narrow the columns give way; `fits` says whether that is enough.
+ * The spaces after each cell of a row, except for the last cell, the amount. If the line is too long, the columns move
+ * closer together; `fits` says whether that was enough.
  */
 export const gapsOf = (cells: readonly string[], { width, columns }: Paper) => {
   const minGaps = [1, minGapFor(cells), minGapFor(cells)]

@@ -7,17 +7,17 @@ import type { PrintOrderInfo } from '#src/app/print/printData.ts'
 import { changeTwoDecimal } from '#src/utils/numbers.ts'
 import { txt } from '#src/utils/txt.ts'
 
-/** A document with all that its receipt says. */
+/** A document, with everything else that its print slip shows. */
 export interface Receipt extends PrintOrderInfo {
-  /** The store; nothing until it was read. */
+  /** Missing until the server has replied. */
   storeInfo?: Pick<Store, 'ShopName' | 'Tel' | 'Address'>
   memberSetting?: Pick<MemberSetting, 'ISPoint' | 'ISDiscount'>
-  /** Who made the document. */
+  /** The employee who made the document. */
   UserName: string
   accountName: string
-  /** The stored path of the account's payment code; empty when it has none. */
+  /** Stored path of the settle account's payment QR code; empty if it has none. */
   QRCode: string
-  /** What this document left open. */
+  /** The unpaid amount of this document. */
   arrears: number
   currentDate: string
 }
@@ -32,20 +32,20 @@ export const templateTypes: Record<PrintableDocument, PrintType> = {
 
 export const isPurchase = ({ orderType }: Pick<PrintOrderInfo, 'orderType'>) => orderType === 'JHD' || orderType === 'TJHD'
 
-/** Papers know returns by other letters than their numbers have. */
+/** The letters before the number of a return, which differ from its `orderType`. */
 const returnCodes: Partial<Record<string, string>> = { TXSD: 'XTD', TJHD: 'JTD' }
 export const documentNumber = ({ orderType, order }: PrintOrderInfo) => `${returnCodes[orderType] ?? orderType}${order.OrderID}`
 
-/** The closing words that every store has from the start are said in the person's language, its own ones as they were typed. */
+/** The default closing line is translated. One that the store has typed is printed unchanged. */
 export const isDefaultFoot = (foot: string) => foot === defaultReceipt.printFoot
 
-/** What only customers' documents say. */
+/** Entries that only print slips for customers have. */
 export const customerOnlyFields: number[] = [
   ReceiptField.express, ReceiptField.cardPay, ReceiptField.pointPay, ReceiptField.otherIncome, ReceiptField.otherExpend,
   ReceiptField.customerAddress, ReceiptField.customerPhone,
 ]
 
-/** The store's template without the entries that have nothing to say about this document. */
+/** The store's template without the entries that don't apply to this document, such as a debt of 0. */
 export const templateFor = (receipt: Receipt, template: ReceiptTemplate): ReceiptTemplate => {
   const { order, arrears, memberSetting } = receipt
   const isReturn = receipt.isReturn === '1'
@@ -64,8 +64,8 @@ export const templateFor = (receipt: Receipt, template: ReceiptTemplate): Receip
 }
 
 /**
- * What a return took off the debt: its own paper says it as that of the document from which the goods came back.
- * The counter's parties have no debt.
+ * How much returned products have reduced a debt. The print slip of the return shows this, and so does that of the
+ * sale or purchase. Walk-in customers and suppliers have no debt.
  */
 const returnDeduction = (receipt: Receipt) => {
   const { CustomerID = 0, SupplierID = 0, Returned } = receipt.order
@@ -74,8 +74,8 @@ const returnDeduction = (receipt: Receipt) => {
 }
 
 /**
- * What a supplier asks for beside the goods, and what else has paid a document:
- * a reservation's deposit, its returns, and what settled it.
+ * Entries that no template contains: fees that a supplier charges, and what has paid a part of the document, such as a
+ * deposit, returned products, or the receipt or payment that settled it.
  */
 const extraPaymentEntries = (receipt: Receipt) => {
   const { EarnestPay, SalesOtherIncome, SettledBy } = receipt.order
@@ -88,10 +88,7 @@ const extraPaymentEntries = (receipt: Receipt) => {
   ]
 }
 
-/**
- * Entries of a template with what they say.
- * What else is asked for, and has paid, stands before what was paid in money, in every template.
- */
+/** The selected entries of a template, with their values. `extraPaymentEntries` always stand before the paid amount. */
 export const entriesOf = (
   receipt: Receipt,
   { printContent }: ReceiptTemplate,
@@ -102,7 +99,7 @@ export const entriesOf = (
   { name: printContent[field]?.name ?? '', value: values[field] ?? '' },
 ])
 
-/** What the entries say on the paper and in its preview alike. */
+/** Values that are the same on paper and in the preview. */
 export const valuesOf = ({ order, accountName, arrears, currentDate, storeInfo }: Receipt): Partial<Record<ReceiptField, string>> => ({
   [ReceiptField.discounted]: changeTwoDecimal(order.TotalPriceFinal),
   [ReceiptField.otherIncome]: changeTwoDecimal(order.SalesOtherIncome ?? 0),

@@ -16,7 +16,7 @@ const words = txt({
   goods: '商品', quantity: '数量', price: '单价', amount: '金额', total: '总计', none: '无',
 })
 
-/** The order in which the entries follow the goods. */
+/** In the order in which they are printed below the products. */
 const fieldsAfterGoods = [
   ReceiptField.discountRate, ReceiptField.discounted, ReceiptField.otherIncome, ReceiptField.otherExpend, ReceiptField.cardPay,
   ReceiptField.pointPay, ReceiptField.paid, ReceiptField.account,
@@ -24,18 +24,18 @@ const fieldsAfterGoods = [
 ]
 const storeFields = [ReceiptField.storePhone, ReceiptField.storeAddress]
 
-/** Receipt printers have no Arabic letters: there the paper speaks Chinese. */
+/** Receipt printers have no Arabic letters, so phones in Uyghur print in Chinese. */
 export const isPaperChinese = () => Boolean(getLanguage().rightToLeft)
 
 interface PrinterOptions {
   paper: '1' | '2'
-  /** Whether the text goes out piece by piece. */
+  /** Whether the phone sends the text to the printer in pieces. */
   inPieces: boolean
 }
 
 /**
- * The receipt as the server's conversion to printer bytes takes it: blanks fill the columns; tabs part the fields and
- * never reach the paper, nor do the eight blanks in front of a text that goes out in pieces.
+ * The print slip in the format that the server converts for the printer. Spaces fill the columns. Tabs separate the fields and
+ * aren't printed; nor are the eight spaces before a text that is sent in pieces.
  */
 export const receiptText = (receipt: Receipt, template: ReceiptTemplate, printer: PrinterOptions) => {
   const { printContent, printFoot } = template
@@ -45,7 +45,7 @@ export const receiptText = (receipt: Receipt, template: ReceiptTemplate, printer
   const divider = `${'-'.repeat(paper.width)}\n`
 
   const isChinese = isPaperChinese()
-  /** Whether the lines of a text break between words: on every paper those of Uyghur ones do. */
+  /** Whether lines of a text may only break between words. For Uyghur words this is so in every language of the phone. */
   const isSpaced = (text: string) => !isChinese && getLanguage().hasWordSpaces || isUyghur(text)
   const translate = (text: string) => isChinese ? chineseTxt(text) : toPrinterText(translateTxt(text))
   const printedName = (name = '') => isChinese ? name : nameTxt(name)
@@ -55,8 +55,8 @@ export const receiptText = (receipt: Receipt, template: ReceiptTemplate, printer
     return `${isSpaced(value) ? wrapWords(toPrinterText(text), paper) : text}\n`
   }
   /**
-   * A text in the middle of the paper.
-   * Letters take as many lines as they need, each in the middle; `mark` stands between blanks and text.
+   * Centres a text. If it has spaces between words, it can take several lines, each of them centred. `mark` stands between
+   * the leading spaces and the text.
    */
   const centreText = (text: string, table: readonly number[], mark = '') => isSpaced(text)
     ? wrapWords(toPrinterText(text), paper).split('\n').map(line => `${blanksToCentre(line, paper)}${mark}${line}`).join('\n')
@@ -85,8 +85,8 @@ export const receiptText = (receipt: Receipt, template: ReceiptTemplate, printer
   const cutToColumn = (name: string) => cutName(toPrinterText(name), paper, isUyghur(name))
 
   /**
-   * A row of the table. A name that leaves its figures no room gets a line of its own;
-   * where even that is too narrow, their digits stand together.
+   * A row of the table. A long name that leaves no space for the figures gets a line of its own. If the figures are still
+   * too long, the spaces between their digits are left out.
    */
   const tableRow = (name: string, [quantity, ...sums]: [quantity: string, price: string, amount: string], behindFigure = '\t') => {
     const { start, rest } = cutToColumn(name)
@@ -108,7 +108,7 @@ export const receiptText = (receipt: Receipt, template: ReceiptTemplate, printer
   const tableText = () => {
     const [before, between] = paper.totals
     const [total, count, amount] = [translate(words.total), formatNumber(order.Count), changeTwoDecimal(order.TotalPrice)]
-    // Large sums move to the left: the line is not to wrap.
+    // Long totals begin further to the left, so that the line doesn't wrap.
     const free = paper.width - widthOf(total + count + amount)
     const gap = Math.max(minGapFor([amount]), Math.min(between, free - before))
     const totals = [total, blanks(Math.max(1, Math.min(before, free - gap))), count, blanks(gap), amount]
@@ -134,6 +134,6 @@ export const receiptText = (receipt: Receipt, template: ReceiptTemplate, printer
   const text = headText() + tableText()
     + entryLines(fieldsAfterGoods) + (isPurchase(receipt) ? '' : divider) + entryLines(storeFields)
     + `\t${centreText(foot, paper.footer, '\t\r')}\n\n\n`
-  // Printers know only one blank.
+  // Printers don't know the non-breaking space.
   return text.replaceAll('\u00a0', ' ')
 }
