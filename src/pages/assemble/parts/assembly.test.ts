@@ -18,7 +18,7 @@ test('what speaks against an assembly', () => {
     [[line(1, 1, 5)], [line(1, 1)]],
     [[line(1, 1, 5)], [line(9, 0)]],
     [[line(1, 6, 5)], [line(9, 1)]],
-    // Nobody knows yet what is there: the server decides.
+    // The stock isn't known yet: only the server can refuse this.
     [[line(1, 6)], [line(9, 1)]],
   ].map(([used = [], made = []]) => assemblyRefusal({ used, made })?.text)
   expect(refusals).toEqual(['请至少添加一件货品', '原货品与新货品不能是相同的货品', '货品数量不能为0', '库存数量不足，当前库存为', undefined])

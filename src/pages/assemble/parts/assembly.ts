@@ -9,11 +9,11 @@ import { gettTime, transDate } from '#src/utils/dates.ts'
 import { twoDecimal } from '#src/utils/numbers.ts'
 import { txt } from '#src/utils/txt.ts'
 
-/** An assembly as it is entered: what is used up for it, and what it makes. */
+/** The form of an assembly: products in `used` are taken from stock, those in `made` are added to it. */
 export interface AssemblyForm {
   used: CartLine[]
   made: CartLine[]
-  /** 0 = the main one. */
+  /** 0 = the main warehouse. */
   FromWarehouseID: number
   TargetWarehouseID: number
   Expend: number
@@ -25,28 +25,28 @@ export interface AssemblyForm {
 
 export type AssemblySide = 'used' | 'made'
 
-/** How many of each goods belong to one that is put together or taken apart. */
+/** How many of each product belong to one assembled piece. The piece itself is included. */
 export type Recipe = Pick<CartLine, 'ProductID' | 'count'>[]
 
-/** A part of some goods, as many as belong to one piece. */
+/** `count` is how many of the part belong to one piece. */
 export const toPartLine = (
   { ChildProductID, ProductName, ProductPic = '', Spec = '', UnitID, IsZeroStock, Amount, Price = 0 }: ProductComponent,
 ): CartLine =>
   ({ ProductID: ChildProductID, ProductName, ProductPic, BarCode: '', Spec, UnitID, IsZeroStock, count: Amount, price: Price })
 
-/** Starts with goods and their parts: to be put together, or taken apart. */
+/** Fills the form with a product and its parts. The parts are used up for the product, or with `isDisassembly` the reverse. */
 export const createAssemblyLines = (
   { product: [goods], componentList }: { product: [ProductFromPage], componentList: ProductComponent[] },
   isDisassembly: boolean,
 ) => {
-  // The stock is that of one warehouse: it is read apart.
+  // The stock on the product's page covers all warehouses. That of the chosen one is read later.
   const whole: CartLine[] = [{ ...goods, Amount: undefined, count: 1, price: goods.RetailPrice }]
   const parts = componentList.map(toPartLine)
   const recipe: Recipe = [...whole, ...parts].map(({ ProductID, count }) => ({ ProductID, count }))
   return isDisassembly ? { used: whole, made: parts, recipe } : { used: parts, made: whole, recipe }
 }
 
-/** The quantities for so many pieces; goods that were added by hand keep theirs. */
+/** Multiplies the quantities of the recipe by `pieces`. Products that were added by hand keep their quantity. */
 export const scaleToPieces = (lines: readonly CartLine[], recipe: Recipe, pieces: number) => lines.map(line => {
   const part = recipe.find(({ ProductID }) => ProductID === line.ProductID)
   return part ? { ...line, count: twoDecimal(multiplication(part.count, pieces), 4) } : line

@@ -2,7 +2,7 @@ import type { DocumentTypeCode } from '#model/document.ts'
 import type { StockDocumentQuery, StockInOutQuery, StockTransferQuery } from '#model/stock.ts'
 import { gettTime } from '#src/utils/dates.ts'
 
-/** What narrows the list of stock documents: 0, or no text, stands for all. */
+/** Filters for the list of stock documents; 0 or an empty text means no filter. */
 export interface StockFilter {
   OrderID: string
   WarehouseID: number
@@ -38,6 +38,6 @@ export const transferQuery = (filter: StockFilter): Omit<StockTransferQuery, 'Pa
   InWarehouseID: filter.InWarehouseID, InStatus: -1,
 })
 
-/** `Status` 3: what still waits; 0: what was confirmed. */
+/** `Status` 3 = waiting for confirmation, 0 = confirmed. */
 export const inOutQuery = (filter: StockFilter, Status: 0 | 3): Omit<StockInOutQuery, 'Page' | 'PageSize'> =>
   ({ ...queryOf(filter), Status, WarehouseID: filter.WarehouseID || -1, Source: filter.Source })

@@ -8,7 +8,10 @@ import { inOutQuery, noFilter } from './stockFilter.ts'
 
 const isSource = (code: string): code is DocumentTypeCode => code in sourceNames
 
-/** What waits of one document in one warehouse. Once nothing does, the page says so. */
+/**
+ * Reads the products of one document that wait for confirmation in one warehouse. If none are left, `record.trouble` says
+ * that all are done.
+ */
 export const useWaitingDocument = () => {
   const page = usePage()
   const { orderType, source = '', orderID = '' } = page.options
@@ -25,7 +28,7 @@ export const useWaitingDocument = () => {
     return { ...reply, Data: Data?.[0] }
   }, { notFoundText: direction.done })
   useAutoRefresh(record.load)
-  /** A colleague may have confirmed all of it since it was read. */
+  /** Missing if somebody else has confirmed everything since it was read. */
   const waiting = computed(() => record.trouble === direction.done ? undefined : record.item)
   return { stockDirection: direction, record, waiting, warehouseID, warehouses: useWarehouses() }
 }

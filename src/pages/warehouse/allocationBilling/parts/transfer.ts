@@ -6,14 +6,13 @@ import { goodsName } from '#src/app/goods/goods.ts'
 import { gettTime, transDate } from '#src/utils/dates.ts'
 import { txt } from '#src/utils/txt.ts'
 
-/** A transfer as it is entered. */
 export interface TransferForm {
   date: string
-  /** 0 = none is chosen. */
+  /** 0 = not selected yet. */
   OutWarehouseID: number
   InWarehouseID: number
   OperatorID: number
-  /** `Amount` is what lies in the outgoing warehouse. */
+  /** `Amount` is the stock in the warehouse that the products leave. */
   lines: CartLine[]
   Cost: number
   SettleAccountID: number
@@ -23,8 +22,8 @@ export interface TransferForm {
 type TransferWarehouses = Pick<TransferForm, 'OutWarehouseID' | 'InWarehouseID'>
 
 /**
- * Both ends after one of them was chosen. They are never the same: who chooses the other end's warehouse turns the way round.
- * Where there are only two, one leaves no choice for the other.
+ * The two warehouses after one of them was selected. They can't be the same: selecting the other one's warehouse swaps them.
+ * If there are only two, selecting one also sets the other.
  */
 export const withChosenWarehouse = (ends: TransferWarehouses, end: keyof TransferWarehouses, chosen: number, warehouses: readonly Pick<Warehouse, 'WarehouseID'>[]): TransferWarehouses => {
   const other = end === 'OutWarehouseID' ? 'InWarehouseID' : 'OutWarehouseID'
@@ -34,7 +33,7 @@ export const withChosenWarehouse = (ends: TransferWarehouses, end: keyof Transfe
   return { ...ends, [end]: chosen, [other]: facing || only }
 }
 
-/** What speaks against saving; goods that run short are named. */
+/** Why the transfer can't be saved. `goods` names the products without enough stock. */
 export const transferRefusal = ({ OutWarehouseID, InWarehouseID, lines }: TransferForm): Refusal & { goods?: string } | undefined => {
   if (!OutWarehouseID) return { text: txt('请选择调出仓库') }
   if (!InWarehouseID) return { text: txt('请选择仓库') }

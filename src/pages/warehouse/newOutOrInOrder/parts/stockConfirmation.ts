@@ -2,13 +2,13 @@ import type { StockInOutInfo, StockInOutItem, WaitingStock } from '#model/stock.
 import type { StockDirection } from '#src/app/goods/stockDirections.ts'
 import { sum } from '#src/utils/compute.ts'
 
-/** Goods that wait; `Amount` says how many, `count` how many of them move now. */
+/** A product of a document that waits for confirmation: `Amount` is waiting, `count` of it is confirmed now. */
 export interface ConfirmLine extends StockInOutItem {
   isChosen: boolean
   count: number
 }
 
-/** The goods as they wait today: all of them move, unless the person has lowered a quantity or left some out before. */
+/** By default everything that is waiting gets confirmed. Lower quantities and deselected products in `typed` are kept. */
 export const toConfirmLines = (waiting: readonly StockInOutItem[], typed: readonly ConfirmLine[] = []): ConfirmLine[] =>
   waiting.map(item => {
     const line = typed.find(({ ProductID }) => ProductID === item.ProductID)
@@ -16,7 +16,7 @@ export const toConfirmLines = (waiting: readonly StockInOutItem[], typed: readon
     return { ...item, isChosen: line.isChosen, count: line.count < line.Amount ? Math.min(line.count, item.Amount) : item.Amount }
   })
 
-/** Whether less waits than on these lines: a part has moved since. */
+/** Whether less is waiting than when the lines were read, because a part was confirmed since. */
 export const hasMoved = (waiting: readonly StockInOutItem[], lines: readonly ConfirmLine[]) =>
   lines.some(({ ProductID, Amount }) => (waiting.find(item => item.ProductID === ProductID)?.Amount ?? 0) < Amount)
 

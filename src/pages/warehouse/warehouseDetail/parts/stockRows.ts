@@ -5,7 +5,7 @@ import { pageUrl } from '#src/runtime/address.ts'
 import type { Url } from '#src/runtime/routes.ts'
 import { sum } from '#src/utils/compute.ts'
 
-/** A transfer, goods that wait to be confirmed, or what was confirmed of them. */
+/** A transfer, a document that waits for confirmation, or a confirmed movement. */
 export type StockRow = StockTransfer | WaitingStock | StockInOut
 
 interface Warehouses {
@@ -17,7 +17,7 @@ export const stockRowID = (row: StockRow) => 'Source' in row
   ? `${row.Source}${row.ROrderID} ${row.OrderID} ${row.OutWarehouseID ?? row.InWarehouseID}`
   : `DBD${row.OrderID}`
 
-/** A row as it is drawn, and where a tap on it leads. */
+/** The texts of a row, and the page that a tap on it opens. */
 export const toShownRow = (
   row: StockRow,
   { nameOf, keepingRefusal }: Warehouses,
@@ -39,7 +39,7 @@ export const toShownRow = (
     }
   }
   const warehouseID = row.OutWarehouseID ?? row.InWarehouseID
-  // Who keeps the warehouse comes to confirm; all others may look.
+  // People who look after the warehouse get the page to confirm the products, all others only see them.
   const page = keepingRefusal(warehouseID)
     ? '/pages/warehouse/waitOutInStockDetail/waitOutInStockDetail'
     : '/pages/warehouse/newOutOrInOrder/newOutOrInOrder'
