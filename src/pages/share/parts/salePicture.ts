@@ -11,7 +11,7 @@ const [left, right] = [margin + padding, margin + cardWidth - padding]
 const [ground, line, frame, ink] = ['#ecf1f5', '#e1e1e1', '#ddd', '#000']
 const rowHeight = 44
 
-/** Writes from the left of `x`, or up to it; a text too long for its place is drawn narrower. */
+/** With `align` "right", the text ends at `x`. If it is wider than `most`, its letters are drawn narrower. */
 const drawText = (pen: Pen, text: string, x: number, y: number, { align = 'left', most }: { align?: CanvasTextAlign, most?: number } = {}) => {
   pen.fillStyle = ink
   pen.textAlign = align
@@ -23,7 +23,7 @@ const drawDivider = (pen: Pen, y: number) => {
   pen.fillRect(0, y, width, 1)
 }
 
-/** Draws captions with their values and answers the card's height. */
+/** Draws labels with their values. Returns the height of the card. */
 const drawRowCard = (pen: Pen, top: number, rows: readonly SlipRow[]) => {
   const height = rowHeight * rows.length
   fillRoundRect(pen, margin, top, cardWidth, height, radius)
@@ -40,7 +40,7 @@ const drawRowCard = (pen: Pen, top: number, rows: readonly SlipRow[]) => {
 
 const words = asWritten({ goods: '选择货品', total: '总计金额', price: '单价', count: '数量', spec: '规格', amount: '金额' })
 
-/** How the texts of a line of goods run, and how much room they take. */
+/** Wraps the name and the size of a product, and measures the height of its row. */
 const measureLine = (pen: Pen, { ProductName, Spec }: SaleSlip['SaleOrderProducts'][number]) => {
   setFont(pen, 15)
   const name = wrapText(pen, ProductName, 200)
@@ -75,7 +75,7 @@ const drawGoodsCard = (pen: Pen, top: number, slip: SaleSlip, pictures: readonly
   return height
 }
 
-/** Draws a sale as one picture, in Chinese like every receipt. */
+/** Draws a sale as one picture. Its texts are Chinese, as on every print slip. */
 export const drawSalePicture = async (slip: SaleSlip, members: readonly SlipRow[]) => {
   const pictures = await Promise.all(slip.SaleOrderProducts.map(({ ProductPic }) =>
     ProductPic ? loadPicture(pictureUrl(ProductPic)) : undefined))

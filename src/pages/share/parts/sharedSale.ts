@@ -6,7 +6,7 @@ import { publicUrl } from '#src/runtime/settings.ts'
 import { changeTwoDecimal, formatNumber } from '#src/utils/numbers.ts'
 import { txt } from '#src/utils/txt.ts'
 
-/** A saved sale as its customer is to see it. */
+/** A saved sale in the form in which its customer sees it. */
 export const toSaleSlip = (
   { stored: { SalesOrder: order }, saleShipment, relevancePayOrder: [receipt] }: SaleView,
   ShopName: string,
@@ -24,14 +24,14 @@ export const toSaleSlip = (
   }
 }
 
-/** Card and points in a sale, and what is left of them now. `translate` and `detail` decide the language. */
+/** What the member's card and points have paid for a sale, and what is left of them now. `translate` and `detail` set the language. */
 export const memberRows = (
   { stored: { SalesOrder: order }, customer, memberSetting }: SaleView,
   translate: (text: string) => string,
   detail = (name: string, value: string) => `${translate(name)}:${value}`,
 ): SlipRow[] => {
   const { ISDiscount, ISPoint } = memberSetting ?? {}
-  // Who is no member any more has still paid so.
+  // The customer may no longer be a member, but card or points have still paid for this sale.
   if (!customer.MemberLevel || !ISDiscount && !ISPoint) return paidByMember(order).map(
     ({ label, value }) => ({ label: translate(label), value }),
   )
@@ -48,5 +48,5 @@ export const memberRows = (
   ]
 }
 
-/** The customers' page stands beside the store server. */
+/** The page for customers is on the store server. */
 export const sharedSaleUrl = (key: string) => publicUrl(`checkOrder.html#${key}`)
