@@ -6,12 +6,12 @@ import { assemblyRefusal, scaleToPieces, toPartLine } from './assembly.ts'
 const part = (ChildProductID: number, Amount: number): ProductComponent =>
   ({ ProductComponentID: 0, ParentProductID: 9, ChildProductID, Amount, Desc: '', StoreID: 1, ProductName: '茶叶', UnitID: 1 })
 
-test('the number of pieces sets what their parts need, and leaves goods alone that were added by hand', () => {
+test('assembling more pieces multiplies the quantities of their parts, but not those of products that were added by hand', () => {
   const lines = [part(1, 0.3), part(2, 2), part(3, 5)].map(toPartLine)
   expect(scaleToPieces(lines, [{ ProductID: 1, count: 0.3 }, { ProductID: 2, count: 2 }], 3).map(({ count }) => count)).toEqual([0.9, 6, 5])
 })
 
-test('what speaks against an assembly', () => {
+test('an assembly is refused without parts, with the product as its own part, with quantity 0, or beyond the stock', () => {
   const line = (ProductID: number, count: number, Amount?: number): CartLine => ({ ...toPartLine(part(ProductID, count)), Amount })
   const refusals = [
     [[], [line(9, 1)]],

@@ -2,9 +2,9 @@ import { expect, test } from 'vitest'
 import { paymentMethodText } from './documentList.ts'
 
 test.each([
-  ['money', { Pay: 10, CardPay: 5 }, '微信'],
-  ['a card', { Pay: 0, CardPay: 15 }, '会员卡支付'],
-  ['nothing yet', { Pay: 0, CardPay: 0 }, undefined],
-])('a document paid with %s', (_, paid, name) => {
+  ['its settle account if money was paid', { Pay: 10, CardPay: 5 }, '微信'],
+  ['the member card if only the card was used', { Pay: 0, CardPay: 15 }, '会员卡支付'],
+  ['no payment method before it is paid', { Pay: 0, CardPay: 0 }, undefined],
+])('the row of a document shows %s', (_, paid, name) => {
   expect(paymentMethodText({ SettleAccountName: '微信', ...paid })).toBe(name)
 })

@@ -31,7 +31,7 @@ const purchase: Receipt = { ...sale, orderType: 'TJHD', isReturn: '1', order: { 
 const text = (receipt: Receipt, paper: '1' | '2' = '1', inPieces = false, template: ReceiptTemplate = defaultReceipt) =>
   receiptText(receipt, templateFor(receipt, template), { paper, inPieces })
 
-test('a sale on 58 mm', () => {
+test('a sale is printed on 58 mm paper with aligned columns and all its entries', () => {
   expect(text(sale)).toBe(`\t\t            晨光百货
 \t\t\r             销售单
 客户：张记小卖部
@@ -67,12 +67,12 @@ test('a sale on 58 mm', () => {
 `)
 })
 
-test('a Japanese name leaves the figures in their columns, as a Chinese one does', () => {
+test('a long Japanese product name is cut like a Chinese one, so that the figures stay in their columns', () => {
   const lines = text({ ...sale, products: [{ ...water, ProductName: 'ポカリスエット' }] }).replaceAll('\t', '').split('\n')
   expect(lines).toEqual(expect.arrayContaining(['ポカリスエ 24瓶   1.5    36', 'ット']))
 })
 
-test('a purchase return on 80 mm', () => {
+test('a purchase return is printed on 80 mm paper, without the entries that are only for customers', () => {
   expect(text(purchase, '2')).toBe(`\t\t                    晨光百货
 \t\t\r                   采购退货单
 供应商：洁净日化
@@ -108,31 +108,31 @@ const without = (...places: ReceiptField[]): ReceiptTemplate => ({
   printContent: defaultReceipt.printContent.map((entry, index) => places.some(one => one === index) ? { ...entry, selected: 0 } : entry),
 })
 
-test.each<[what: string, line: Partial<PrintedLine>, paper: '1' | '2', row: string, template?: ReceiptTemplate]>([
-  ['a rest with narrow characters', { ProductName: '农夫山泉矿水330ml', Amount: 2, Price: 3.5, TotalPrice: 7 }, '1',
+test.each<[description: string, line: Partial<PrintedLine>, paper: '1' | '2', row: string, template?: ReceiptTemplate]>([
+  ['continues a long name in the next line', { ProductName: '农夫山泉矿水330ml', Amount: 2, Price: 3.5, TotalPrice: 7 }, '1',
     '农夫山泉矿\t \t2瓶\t    \t3.5\t    \t7\n水330ml\n'],
-  ['narrow characters in the name', { ProductName: 'A4纸' }, '2', 'A4纸\t               \t24瓶\t     \t1.5\t      \t36\n'],
-  ['a blank, a dot and brackets in the name', { ProductName: '可乐 1.5L(大)' }, '2', '可乐 1.5L(大\t       \t24瓶\t     \t1.5\t      \t36\n)\n'],
-  ['a unit of two characters', { UnitName: '公斤' }, '1', '矿泉水\t     \t24公斤\t \t1.5\t    \t36\n'],
-  ['figures that need the whole line', { Amount: 1250.5, Price: 1234.56, TotalPrice: 1543817.28 }, '1',
+  ['aligns the quantity after a name with Latin letters', { ProductName: 'A4纸' }, '2', 'A4纸\t               \t24瓶\t     \t1.5\t      \t36\n'],
+  ['cuts a name after nine characters, including spaces and brackets', { ProductName: '可乐 1.5L(大)' }, '2', '可乐 1.5L(大\t       \t24瓶\t     \t1.5\t      \t36\n)\n'],
+  ['leaves less space after a longer unit', { UnitName: '公斤' }, '1', '矿泉水\t     \t24公斤\t \t1.5\t    \t36\n'],
+  ['begins with a line for the name if the figures need a whole line', { Amount: 1250.5, Price: 1234.56, TotalPrice: 1543817.28 }, '1',
     '矿泉水\n\t     \t1250.5瓶\t \t1234.56\t \t1543817.28\n'],
-  ['no unit', { UnitName: '', Amount: 3 }, '1', '矿泉水\t     \t3\t      \t1.5\t    \t36\n'],
-  ['a unit that is not printed', {}, '1', '矿泉水\t     \t24\t     \t1.5\t    \t36\n', without(ReceiptField.unit)],
-])('a row of goods: %s', (_, line, paper, row, template) => {
+  ['shows the quantity alone for a product without a unit', { UnitName: '', Amount: 3 }, '1', '矿泉水\t     \t3\t      \t1.5\t    \t36\n'],
+  ['leaves out the unit if the template does', {}, '1', '矿泉水\t     \t24\t     \t1.5\t    \t36\n', without(ReceiptField.unit)],
+])('the printed row of a product %s', (_, line, paper, row, template) => {
   const printed = text({ ...sale, products: [{ ...water, ...line }] }, paper, false, template)
   expect(printed.split('金额\n')[1]?.split('---')[0]).toBe(row)
 })
 
-test('phones that print in pieces put eight blanks before the shop, whose name may be missing', () => {
+test('a print slip that is sent in pieces begins with eight more spaces; without a shop name it shows that of the app', () => {
   expect(text({ ...sale, storeInfo: undefined }, '1', true).split('\n')[0]).toBe(`\t\t${' '.repeat(8 + 15)}Vantrel进销存`)
 })
 
-test('the customer\'s phone and address stand in the head when the store wants them', () => {
+test('the customer\'s phone and address are printed above the products if the template selects them', () => {
   const template = { ...defaultReceipt, printContent: defaultReceipt.printContent.map(entry => ({ ...entry, selected: entry.id >= 18 })) }
   expect(text(sale, '1', false, template)).toContain('操作员：陈晨\n客户电话：13900000001\n客户地址：\n---')
 })
 
-test('entries that say nothing about a document stay away', () => {
+test('a print slip leaves out debts and other income of 0, and without members also card and points', () => {
   const cash: Receipt = {
     ...sale,
     memberSetting: { ISPoint: false, ISDiscount: true },
@@ -146,38 +146,38 @@ test('entries that say nothing about a document stay away', () => {
   expect(names(cash).filter(name => !names(sale).includes(name))).toEqual(['会员卡支付', '积分抵扣'])
 })
 
-test('a remark says for which size it is', () => {
+test('a printed remark names the size of its product', () => {
   const trousers = { ...water, ProductName: '高腰直筒牛仔裤', Desc: '改短3cm' }
   expect(text({ ...sale, products: [{ ...trousers, Spec: '30', Desc: '' }, { ...trousers, Spec: '32' }] }))
     .toContain('备注： \t高腰直筒牛 32(改短3cm)\n')
 })
 
-test('what else has paid stands before the money', () =>
+test('a deposit, returned products and a linked receipt are printed before the paid amount', () =>
   expect(text({ ...sale, order: { ...sale.order, EarnestPay: 20, Returned: 5, SettledBy: 'SKD3' } }))
     .toContain('本单扣除订金：20.00\n退货抵扣：5.00\n收款单：SKD3\n支付金额：30.00\n'))
 
-test('what a supplier asks for beside the goods stands before the money too, and only there', () =>
+test('the fees of a supplier are printed before the paid amount of a purchase', () =>
   expect(text({ ...purchase, orderType: 'JHD', isReturn: '0' })).toContain('折后应收：34.20\n费用：5.00\n支付金额：30.00\n'))
 
-test('what a card and points paid is said also by a store that has no members any more', () => {
+test('a card payment is printed even if the store has switched off discounts and points for members', () => {
   const paid = text({ ...sale, memberSetting: { ISPoint: false, ISDiscount: false }, order: { ...sale.order, CardPay: 4 } })
   expect(paid).toContain('会员卡支付：4.00\n支付金额：30.00\n')
 })
 
-test('a return says what it took off the debt, but not to customers of the counter, who have none', () => {
+test('a printed return shows how much it reduced the debt, except for walk-in customers', () => {
   const offsetOf = (order: Partial<Receipt['order']>) =>
     /退货抵扣：.*/.exec(text({ ...sale, orderType: 'TXSD', isReturn: '1', arrears: 4.2, order: { ...sale.order, ...order } }))?.[0]
   expect([offsetOf({}), offsetOf({ CustomerID: 1 })]).toEqual(['退货抵扣：4.20', undefined])
 })
 
-test('a sum of many millions stays in its line', () => {
+test('a printed total of over ten million fits into its line', () => {
   const line = text({ ...sale, order: { ...sale.order, Count: 2400, TotalPrice: 12345678 } })
     .split('\n')
     .find(each => each.startsWith('总计'))
   expect(line?.replaceAll('\t', '')).toBe('总计        2400     12345678.00')
 })
 
-test('a Vietnamese receipt has no marks, and breaks neither words nor figures', async () => {
+test('a Vietnamese print slip has no accents, and its lines break neither words nor numbers', async () => {
   await setLanguage('vi_VN')
   const pepper = {
     ...water, ProductName: 'Tiêu Phú Quốc', Amount: 12.355, UnitName: '公斤', Price: 223500, TotalPrice: 2761342.5,
@@ -213,7 +213,7 @@ test('a Vietnamese receipt has no marks, and breaks neither words nor figures', 
   expect(lines.filter(Boolean).at(-1)?.trim()).toBe('Hen gap lai quy khach!')
 })
 
-test('in languages with letters a long shop name and foot stand in the middle, line by line', async () => {
+test('a long shop name and closing text in Vietnamese are wrapped, and each line is centred', async () => {
   await setLanguage('vi_VN')
   const template = { ...defaultReceipt, printFoot: 'Hàng đã mua được đổi trong vòng 7 ngày\nCảm ơn' }
   const lines = text(
@@ -227,7 +227,7 @@ test('in languages with letters a long shop name and foot stand in the middle, l
   expect(lines.slice(-3)).toEqual(['Hang da mua duoc doi trong vong', '             7 ngay', '             Cam on'])
 })
 
-test('printers have no Uyghur letters: the paper speaks Chinese, and writes Uyghur words in Latin letters that break between words', async () => {
+test('a phone in Uyghur prints in Chinese, with Uyghur names in Latin letters that wrap between words', async () => {
   const shop = { ShopName: 'ئالىم ناۋايخانىسى', Tel: '13800000001', Address: 'قەشقەر شەھىرى ئازادلىق يولى 12-نومۇر' }
   const products = [{ ...water, ProductName: 'گۆشلۈك نان', UnitName: 'دانە' }, { ...water, ProductName: 'قارا چاي 红茶 25kg خالتا' }]
   const order = {

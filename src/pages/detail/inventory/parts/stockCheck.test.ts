@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
 import { stockCheckToSend } from './stockCheck.ts'
 
-test('a stock check says how long ago its goods were counted', () => {
+test('a stock check sends how many seconds ago each product was counted', () => {
   const line = {
     ProductID: 1, ProductName: '茶', ProductPic: '', BarCode: '', Spec: '', UnitID: 1, count: 0, price: 0,
     depositCount: 5, realCount: 4, cost: 1, profitLossCount: '-1', profitLossPrice: '', countedAt: Date.now() - 90_000,

@@ -8,7 +8,7 @@ const types = [[1, 0], [2, 1], [3, 2], [4, 3], [5, 0], [6, 5], [7, 0]]
     ProductTypeID, ParentID, ProductTypeName: '', Path: 'stale', StoreID: 0, CompanyID: 0,
   }))
 
-test('a category moves with all that is below it, as far as the levels reach', () => {
+test('a category can be moved together with its subcategories, but not below itself and not deeper than five levels', () => {
   const cases: [id: number, parentID: number, refusal?: string][] = [
     [2, 2, 'siml_gdsCatg自身'],
     [2, 4, '不能选择类别的子类别作为上级类别'],

@@ -6,11 +6,11 @@ const branch = { WarehouseID: 2 }
 const shelf = { WarehouseID: 3 }
 
 test.for([
-  ['the first of three leaves the other end open', [0, 0], 'OutWarehouseID', 1, [main, branch, shelf], [1, 0]],
-  ['the first of two fills the other end', [0, 0], 'InWarehouseID', 1, [main, branch], [2, 1]],
-  ['the other end\'s warehouse turns the way round', [1, 2], 'OutWarehouseID', 2, [main, branch, shelf], [2, 1]],
-  ['another one leaves the other end alone', [1, 2], 'OutWarehouseID', 3, [main, branch, shelf], [3, 2]],
-] as const)('%s', ([, [OutWarehouseID, InWarehouseID], end, chosen, warehouses, [out, into]]) => {
+  ['leaves the other warehouse open if there are three', [0, 0], 'OutWarehouseID', 1, [main, branch, shelf], [1, 0]],
+  ['also selects the other one if there are only two', [0, 0], 'InWarehouseID', 1, [main, branch], [2, 1]],
+  ['swaps both warehouses if it was already the other one', [1, 2], 'OutWarehouseID', 2, [main, branch, shelf], [2, 1]],
+  ['keeps the other warehouse if it is a different one', [1, 2], 'OutWarehouseID', 3, [main, branch, shelf], [3, 2]],
+] as const)('selecting a warehouse for a transfer %s', ([, [OutWarehouseID, InWarehouseID], end, chosen, warehouses, [out, into]]) => {
   expect(
     withChosenWarehouse({ OutWarehouseID, InWarehouseID }, end, chosen, warehouses),
   ).toEqual({ OutWarehouseID: out, InWarehouseID: into })
@@ -21,13 +21,13 @@ const form: TransferForm = {
   date: '2026-12-25', OutWarehouseID: 1, InWarehouseID: 2, OperatorID: 1, lines: [line], Cost: 0, SettleAccountID: 0, Desc: '',
 }
 
-test.for<[Partial<TransferForm>, object?]>([
-  [{}],
-  [{ OutWarehouseID: 0, InWarehouseID: 0 }, { text: '请选择调出仓库' }],
-  [{ InWarehouseID: 0, lines: [] }, { text: '请选择仓库' }],
-  [{ lines: [] }, { text: '请至少添加一件货品' }],
-  [{ lines: [line, { ...line, ProductID: 8, count: 0 }] }, { text: '货品数量不能为0' }],
-  [{ lines: [{ ...line, count: 13 }] }, { text: '库存不足！', goods: '【茶杯】', mayBeOutdated: true }],
-])('a transfer with %o is refused with %o', ([change, refusal]) => {
+test.for<[description: string, change: Partial<TransferForm>, refusal?: object]>([
+  ['between two warehouses is accepted', {}],
+  ['without a source warehouse is refused', { OutWarehouseID: 0, InWarehouseID: 0 }, { text: '请选择调出仓库' }],
+  ['without a target warehouse is refused', { InWarehouseID: 0, lines: [] }, { text: '请选择仓库' }],
+  ['without products is refused', { lines: [] }, { text: '请至少添加一件货品' }],
+  ['with quantity 0 is refused', { lines: [line, { ...line, ProductID: 8, count: 0 }] }, { text: '货品数量不能为0' }],
+  ['beyond the stock is refused', { lines: [{ ...line, count: 13 }] }, { text: '库存不足！', goods: '【茶杯】', mayBeOutdated: true }],
+])('a stock transfer %s', ([, change, refusal]) => {
   expect(transferRefusal({ ...form, ...change })).toEqual(refusal)
 })

@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
 import { toFlowLines } from './flowLines.ts'
 
-test('documents stand by day, and what came back is below zero whatever its sign was', () => {
+test('the documents of a product are sorted by day, and returns are negative whatever sign the server sends', () => {
   const row = {
     Date: 20240516, OrderID: 7, OrderProductID: 70001, Name: '张三', Spec: '', SalesCount: 2, Price: 10,
     TotalPrice: 20, TotalPriceFinal: 18, IsReturn: 0, UnitID: 1,

@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
 import { compareLossReasons } from './lossReasons.ts'
 
-test('the reasons of a month stand beside those of the month before', () => {
+test('the reasons for losses in a month are compared with the month before, and the largest comes first', () => {
   const types = ['过期', '破损', '变质', '丢失'].map((ScrapTypeName, index) => ({ ScrapTypeID: index + 1, ScrapTypeName }))
   const lost = (ScrapTypeID: number, ScrapCount: number, LossMoney: number) => ({ ScrapTypeID, ScrapCount, LossMoney })
   expect(compareLossReasons(types, [lost(4, 1, 5), lost(2, 4, 10), lost(1, 1, 5)], [lost(3, 7, 9), lost(2, 2, 3.3)], 'LossMoney')).toEqual([

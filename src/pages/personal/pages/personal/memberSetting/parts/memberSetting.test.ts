@@ -2,13 +2,13 @@ import { expect, test } from 'vitest'
 import { toStoredSetting, settingRefusal, toSettingForm, defaultSetting } from './memberSetting.ts'
 
 test.each([
-  [{ DiscountLevel3: undefined }, 1, '请设置金牌会员折扣'],
-  [{ DiscountLevel3: toSettingForm({ ...defaultSetting, DiscountLevel3: 0 }).DiscountLevel3 }, 1, '请设置金牌会员折扣'],
-  [{ DiscountLevel3: 0 }, 1, undefined],
-  [{ Point: undefined }, 1, undefined],
-  [{ Point: undefined }, 2, '请设置积分比例'],
-] as const)('%o on tab %i: %s', (typed, tab, refusal) => expect(settingRefusal({ ...defaultSetting, ...typed }, tab)).toBe(refusal))
+  ['without a discount for a member level are refused', { DiscountLevel3: undefined }, 1, '请设置金牌会员折扣'],
+  ['with a discount that is stored as 0 are refused', { DiscountLevel3: toSettingForm({ ...defaultSetting, DiscountLevel3: 0 }).DiscountLevel3 }, 1, '请设置金牌会员折扣'],
+  ['with a discount that was typed as 0 are accepted', { DiscountLevel3: 0 }, 1, undefined],
+  ['with an empty field in the other tab are accepted', { Point: undefined }, 1, undefined],
+  ['without a rate for points are refused', { Point: undefined }, 2, '请设置积分比例'],
+] as const)('member settings %s', (_, typed, tab, refusal) => expect(settingRefusal({ ...defaultSetting, ...typed }, tab)).toBe(refusal))
 
-test('both tabs are saved together; what is empty is 0', () =>
+test('the member settings of both tabs are saved together, with 0 for empty fields', () =>
   expect(toStoredSetting({ ...defaultSetting, DiscountLevel1: 9.75, PointMax: undefined }))
     .toEqual({ ...defaultSetting, DiscountLevel1: 9.75, PointMax: 0 }))
