@@ -67,7 +67,7 @@ export interface DocumentList {
   /** Labels by which the list can be filtered, and how many can be selected at a time. */
   labels?: { read: () => Promise<Label[]>, maxChosen?: number }
   /** Reads one page of rows. `Sum` in the reply covers all matching documents. */
-  read: (asked: DocumentListQuery) => Promise<Reply<DocumentListRow[]>>
+  read: (query: DocumentListQuery) => Promise<Reply<DocumentListRow[]>>
   /** Whether the rows stand under headings, one for each day or month. */
   isGrouped?: boolean
   /** Without it, the list shows no sum. */

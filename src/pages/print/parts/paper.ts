@@ -2,16 +2,16 @@ import { widthOf } from '#src/app/print/printableText.ts'
 import { sum } from '#src/utils/compute.ts'
 
 /** How many spaces centre a text, by its length. Longer texts use the last number. */
-type Blanks = readonly number[]
+type SpaceCounts = readonly number[]
 
 interface Paper {
   /** Characters in a line. A Chinese character takes the width of two. */
   width: number
   /** How many Chinese characters of a product's name stand beside its quantity and price. The rest follows in the next line. */
   nameLength: number
-  shopName: Blanks
-  orderType: Blanks
-  footer: Blanks
+  shopName: SpaceCounts
+  orderType: SpaceCounts
+  footer: SpaceCounts
   /** Widths of the columns before the amount, in characters. */
   columns: { name: number, quantity: number, price: number }
   /** Spaces before the total quantity, and before the total amount. */
@@ -40,14 +40,14 @@ export const papers: Record<'1' | '2', Paper> = {
   },
 }
 
-export const blanks = (count = 0) => ' '.repeat(count)
+export const spaces = (count = 0) => ' '.repeat(count)
 
 /** Long figures contain spaces, such as 1 234 567. Two spaces then separate one figure from the next. */
 export const minGapFor = (cells: readonly string[]) => cells.some(cell => cell.includes('\u00a0')) ? 2 : 1
 
 /** The spaces before a text that centre it. Chinese texts take them from a `table`. */
-export const blanksToCentre = (text: string, { width }: Paper, table?: Blanks) =>
-  blanks(table ? table[Math.min(text.length, table.length - 1)] : Math.max(0, width - widthOf(text)) >> 1)
+export const spacesToCentre = (text: string, { width }: Paper, table?: SpaceCounts) =>
+  spaces(table ? table[Math.min(text.length, table.length - 1)] : Math.max(0, width - widthOf(text)) >> 1)
 
 /**
  * Breaks long lines between words, because the printer would break them within words. In mixed text, each Chinese character
@@ -62,7 +62,7 @@ export const wrapWords = (text: string, { width }: Paper, isMixed = true) => (is
  * in Latin letters have space for more characters and are split between words, even if they contain Chinese ones
  * (`isMixed`).
  */
-export const cutName = (name: string, { columns, nameLength }: Paper, isMixed = false) => {
+export const splitName = (name: string, { columns, nameLength }: Paper, isMixed = false) => {
   const room = columns.name - 1
   const start = !isMixed && /[\u2e80-\u9fff]/.test(name)
     ? name.slice(0, nameLength)
@@ -74,15 +74,15 @@ export const cutName = (name: string, { columns, nameLength }: Paper, isMixed = 
  * The spaces after each cell of a row, except for the last cell, the amount. If the line is too long, the columns move
  * closer together; `fits` says whether that was enough.
  */
-export const gapsOf = (cells: readonly string[], { width, columns }: Paper) => {
+export const calculateGaps = (cells: readonly string[], { width, columns }: Paper) => {
   const minGaps = [1, minGapFor(cells), minGapFor(cells)]
   const wanted = [columns.name, columns.quantity, columns.price]
     .map((column, index) => Math.max(minGaps[index] ?? 1, column - widthOf(cells[index] ?? '')))
   let excess = widthOf(cells.join('')) + sum(wanted) - width
-  const gaps = wanted.reduceRight<number[]>((behind, gap, place) => {
-    const less = Math.min(gap - (minGaps[place] ?? 1), Math.max(0, excess))
+  const gaps = wanted.reduceRight<number[]>((after, gap, index) => {
+    const less = Math.min(gap - (minGaps[index] ?? 1), Math.max(0, excess))
     excess -= less
-    return [gap - less, ...behind]
+    return [gap - less, ...after]
   }, [])
-  return { gaps: gaps.map(blanks), fits: excess <= 0 }
+  return { gaps: gaps.map(spaces), fits: excess <= 0 }
 }

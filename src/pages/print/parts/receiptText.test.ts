@@ -2,7 +2,7 @@ import { expect, test, vi } from 'vitest'
 import { ReceiptField, defaultReceipt, type ReceiptTemplate } from '#model/print.ts'
 import { setLanguage } from '#src/app/language.ts'
 import type { PrintedLine } from '#src/app/print/printData.ts'
-import { templateFor, type Receipt } from './receipt.ts'
+import { withoutIdleEntries, type Receipt } from './receipt.ts'
 import { receiptText } from './receiptText.ts'
 
 vi.stubGlobal('document', { documentElement: {} })
@@ -29,7 +29,7 @@ const sale: Receipt = {
 const purchase: Receipt = { ...sale, orderType: 'TJHD', isReturn: '1', order: { ...sale.order, SupplierName: '洁净日化' } }
 
 const text = (receipt: Receipt, paper: '1' | '2' = '1', inPieces = false, template: ReceiptTemplate = defaultReceipt) =>
-  receiptText(receipt, templateFor(receipt, template), { paper, inPieces })
+  receiptText(receipt, withoutIdleEntries(receipt, template), { paper, inPieces })
 
 test('a sale is printed on 58 mm paper with aligned columns and all its entries', () => {
   expect(text(sale)).toBe(`\t\t            晨光百货
@@ -103,9 +103,9 @@ test('a purchase return is printed on 80 mm paper, without the entries that are 
 `)
 })
 
-const without = (...places: ReceiptField[]): ReceiptTemplate => ({
+const without = (...fields: ReceiptField[]): ReceiptTemplate => ({
   ...defaultReceipt,
-  printContent: defaultReceipt.printContent.map((entry, index) => places.some(one => one === index) ? { ...entry, selected: 0 } : entry),
+  printContent: defaultReceipt.printContent.map((entry, index) => fields.some(one => one === index) ? { ...entry, selected: 0 } : entry),
 })
 
 test.each<[description: string, line: Partial<PrintedLine>, paper: '1' | '2', row: string, template?: ReceiptTemplate]>([
@@ -139,7 +139,7 @@ test('a print slip leaves out debts and other income of 0, and without members a
     arrears: 0,
     order: { ...sale.order, SalesOtherIncome: 0, AccumulativeArrears: undefined },
   }
-  const names = (receipt: Receipt) => templateFor(receipt, defaultReceipt).printContent
+  const names = (receipt: Receipt) => withoutIdleEntries(receipt, defaultReceipt).printContent
     .filter(({ selected }) => selected)
     .map(({ name }) => name)
   expect(names(sale).filter(name => !names(cash).includes(name))).toEqual(['本单欠款', '累计应收欠款', '其他收入'])

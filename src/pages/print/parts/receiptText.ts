@@ -8,7 +8,7 @@ import { Title } from '#src/runtime/settings.ts'
 import { getOrderType } from '#src/utils/names.ts'
 import { changeTwoDecimal, formatNumber, groupDigits } from '#src/utils/numbers.ts'
 import { txt } from '#src/utils/txt.ts'
-import { blanks, cutName, gapsOf, blanksToCentre, papers, minGapFor, wrapWords } from './paper.ts'
+import { spaces, splitName, calculateGaps, spacesToCentre, papers, minGapFor, wrapWords } from './paper.ts'
 import { entriesOf, isPurchase, isDefaultFoot, documentNumber, valuesOf, type Receipt } from './receipt.ts'
 
 const words = txt({
@@ -41,26 +41,26 @@ export const receiptText = (receipt: Receipt, template: ReceiptTemplate, printer
   const { printContent, printFoot } = template
   const { order, products, storeInfo } = receipt
   const paper = papers[printer.paper]
-  const isShown = (place: ReceiptField) => Boolean(printContent[place]?.selected)
+  const isShown = (field: ReceiptField) => Boolean(printContent[field]?.selected)
   const divider = `${'-'.repeat(paper.width)}\n`
 
   const isChinese = isPaperChinese()
   /** Whether lines of a text may only break between words. For Uyghur words this is so in every language of the phone. */
-  const isSpaced = (text: string) => !isChinese && getLanguage().hasWordSpaces || isUyghur(text)
+  const breaksAtSpaces = (text: string) => !isChinese && getLanguage().hasWordSpaces || isUyghur(text)
   const translate = (text: string) => isChinese ? chineseTxt(text) : toPrinterText(translateTxt(text))
   const printedName = (name = '') => isChinese ? name : nameTxt(name)
   const quantityWithUnit = (count: number, unit: string) => toPrinterText(isChinese ? `${formatNumber(count)}${unit}` : quantityTxt(count, unit))
   const entryLine = (name: string, value: string) => {
     const text = `${translate(name)}${isChinese ? '：' : colonTxt()}${value}`
-    return `${isSpaced(value) ? wrapWords(toPrinterText(text), paper) : text}\n`
+    return `${breaksAtSpaces(value) ? wrapWords(toPrinterText(text), paper) : text}\n`
   }
   /**
    * Centres a text. If it has spaces between words, it can take several lines, each of them centred. `mark` stands between
    * the leading spaces and the text.
    */
-  const centreText = (text: string, table: readonly number[], mark = '') => isSpaced(text)
-    ? wrapWords(toPrinterText(text), paper).split('\n').map(line => `${blanksToCentre(line, paper)}${mark}${line}`).join('\n')
-    : `${blanksToCentre(toPrinterText(text), paper, table)}${mark}${toPrinterText(text)}`
+  const centreText = (text: string, table: readonly number[], mark = '') => breaksAtSpaces(text)
+    ? wrapWords(toPrinterText(text), paper).split('\n').map(line => `${spacesToCentre(line, paper)}${mark}${line}`).join('\n')
+    : `${spacesToCentre(toPrinterText(text), paper, table)}${mark}${toPrinterText(text)}`
 
   const headText = () => {
     const shopName = storeInfo?.ShopName ?? ''
@@ -69,7 +69,7 @@ export const receiptText = (receipt: Receipt, template: ReceiptTemplate, printer
       ...isShown(ReceiptField.customerPhone) ? [entryLine(words.phone, order.CustomerMobile ?? '')] : [],
       ...isShown(ReceiptField.customerAddress) ? [entryLine(words.address, order.CustomerAddress ?? '')] : [],
     ]
-    return `\t\t${blanks(printer.inPieces ? 8 : 0)}${centreText(shopName, paper.shopName)}${shopName ? '' : Title}\n`
+    return `\t\t${spaces(printer.inPieces ? 8 : 0)}${centreText(shopName, paper.shopName)}${shopName ? '' : Title}\n`
       + `\t\t\r${centreText(orderType, paper.orderType)}\n`
       + (
         isPurchase(receipt)
@@ -82,20 +82,20 @@ export const receiptText = (receipt: Receipt, template: ReceiptTemplate, printer
       + (contact.join('') || '\n')
   }
 
-  const cutToColumn = (name: string) => cutName(toPrinterText(name), paper, isUyghur(name))
+  const cutToColumn = (name: string) => splitName(toPrinterText(name), paper, isUyghur(name))
 
   /**
    * A row of the table. A long name that leaves no space for the figures gets a line of its own. If the figures are still
    * too long, the spaces between their digits are left out.
    */
-  const tableRow = (name: string, [quantity, ...sums]: [quantity: string, price: string, amount: string], behindFigure = '\t') => {
+  const tableRow = (name: string, [quantity, ...sums]: [quantity: string, price: string, amount: string], afterFigure = '\t') => {
     const { start, rest } = cutToColumn(name)
     const parted = [quantity, ...sums.map(groupDigits)]
-    const figures = gapsOf(['', ...parted], paper).fits ? parted : parted.map(figure => figure.replaceAll('\u00A0', ''))
-    const beside = gapsOf([start, ...figures], paper)
-    const [cells, { gaps }] = beside.fits ? [[start, ...figures], beside] : [['', ...figures], gapsOf(['', ...figures], paper)]
+    const figures = calculateGaps(['', ...parted], paper).fits ? parted : parted.map(figure => figure.replaceAll('\u00A0', ''))
+    const beside = calculateGaps([start, ...figures], paper)
+    const [cells, { gaps }] = beside.fits ? [[start, ...figures], beside] : [['', ...figures], calculateGaps(['', ...figures], paper)]
     const line = cells
-      .map((cell, index) => index < gaps.length ? `${cell}${index ? behindFigure : '\t'}${gaps[index]}\t` : `${cell}\n`)
+      .map((cell, index) => index < gaps.length ? `${cell}${index ? afterFigure : '\t'}${gaps[index]}\t` : `${cell}\n`)
       .join('')
     return beside.fits
       ? `${line}${rest && `${wrapWords(rest, paper, isUyghur(name))}\n`}`
@@ -111,7 +111,7 @@ export const receiptText = (receipt: Receipt, template: ReceiptTemplate, printer
     // Long totals begin further to the left, so that the line doesn't wrap.
     const free = paper.width - widthOf(total + count + amount)
     const gap = Math.max(minGapFor([amount]), Math.min(between, free - before))
-    const totals = [total, blanks(Math.max(1, Math.min(before, free - gap))), count, blanks(gap), amount]
+    const totals = [total, spaces(Math.max(1, Math.min(before, free - gap))), count, spaces(gap), amount]
     const columnHead = tableRow(translate(words.goods), [translate(words.quantity), translate(words.price), translate(words.amount)], '')
     return `${divider}${columnHead}${products.map(goodsRow).join('')}${divider}${totals.join('\t')}\n\n`
   }
@@ -126,7 +126,7 @@ export const receiptText = (receipt: Receipt, template: ReceiptTemplate, printer
     [ReceiptField.remark]: remarks.join('') + order.Desc,
     [ReceiptField.express]: order.ExpressID || translate(words.none),
   }
-  const entryLines = (places: ReceiptField[]) => entriesOf(receipt, template, places.filter(isShown), values)
+  const entryLines = (fields: ReceiptField[]) => entriesOf(receipt, template, fields.filter(isShown), values)
     .map(({ name, value }) => entryLine(name, value))
     .join('')
 

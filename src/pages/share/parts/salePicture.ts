@@ -11,11 +11,11 @@ const [left, right] = [margin + padding, margin + cardWidth - padding]
 const [ground, line, frame, ink] = ['#ecf1f5', '#e1e1e1', '#ddd', '#000']
 const rowHeight = 44
 
-/** With `align` "right", the text ends at `x`. If it is wider than `most`, its letters are drawn narrower. */
-const drawText = (pen: Pen, text: string, x: number, y: number, { align = 'left', most }: { align?: CanvasTextAlign, most?: number } = {}) => {
+/** With `align` "right", the text ends at `x`. If it is wider than `maxWidth`, its letters are drawn narrower. */
+const drawText = (pen: Pen, text: string, x: number, y: number, { align = 'left', maxWidth }: { align?: CanvasTextAlign, maxWidth?: number } = {}) => {
   pen.fillStyle = ink
   pen.textAlign = align
-  pen.fillText(withTextDirection(text), x, y, most)
+  pen.fillText(withTextDirection(text), x, y, maxWidth)
 }
 
 const drawDivider = (pen: Pen, y: number) => {
@@ -33,7 +33,7 @@ const drawRowCard = (pen: Pen, top: number, rows: readonly SlipRow[]) => {
     if (index) drawDivider(pen, y - 0.5)
     const caption = chineseTxt(label)
     drawText(pen, caption, left, y + 30)
-    drawText(pen, String(value), right, y + 30, { align: 'right', most: right - left - pen.measureText(caption).width - 12 })
+    drawText(pen, String(value), right, y + 30, { align: 'right', maxWidth: right - left - pen.measureText(caption).width - 12 })
   }
   return height
 }
@@ -57,18 +57,18 @@ const drawGoodsCard = (pen: Pen, top: number, slip: SaleSlip, pictures: readonly
   drawText(pen, `${words.goods}(${goodsCount(slip)})`, left, top + 30)
   drawText(pen, `${words.total}:￥${changeTwoDecimal(slip.TotalPrice)}`, right, top + 30, { align: 'right' })
   let y = top + rowHeight
-  for (const [place, { name, spec, height, Price, Amount, TotalPrice }] of lines.entries()) {
+  for (const [index, { name, spec, height, Price, Amount, TotalPrice }] of lines.entries()) {
     drawDivider(pen, y - 0.5)
     fillRoundRect(pen, left, y + 10, 50, 50, 4, frame)
-    const picture = pictures[place]
+    const picture = pictures[index]
     if (picture) drawPicture(pen, picture, left, y + 10, 50, 50, 4)
     setFont(pen, 15)
     for (const [row, text] of name.entries()) drawText(pen, text, left + 70, y + 25 + 19 * row)
     const below = y + 25 + 19 * (name.length - 1)
     setFont(pen, 13)
-    drawText(pen, `${words.price}：${changeTwoDecimal(Price)}`, left + 70, below + 20, { most: 115 })
-    drawText(pen, `${words.count}：${formatNumber(Amount)}`, left + 190, below + 20, { most: 130 })
-    drawText(pen, `${words.amount}：${changeTwoDecimal(TotalPrice)}`, left + 190, below + 37, { most: 130 })
+    drawText(pen, `${words.price}：${changeTwoDecimal(Price)}`, left + 70, below + 20, { maxWidth: 115 })
+    drawText(pen, `${words.count}：${formatNumber(Amount)}`, left + 190, below + 20, { maxWidth: 130 })
+    drawText(pen, `${words.amount}：${changeTwoDecimal(TotalPrice)}`, left + 190, below + 37, { maxWidth: 130 })
     for (const [row, text] of spec.entries()) drawText(pen, text, left + 70, below + 37 + 17 * row)
     y += height
   }

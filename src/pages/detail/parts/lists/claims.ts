@@ -61,12 +61,12 @@ const createClaimList = (text: string, Status: 0 | ExpensesInvoiceStatus): Docum
   isAnyDayDefault: true,
   sumLabel: () => txt('总计'),
   add: { text: txt('开单'), open: () => navigateTo('/pages/index/billing/myExpenses/myExpenses'), keepsFilters: true },
-  read: async asked => {
-    const [ClerkUserName = '', Desc = ''] = fields.map((_, index) => index === asked.field ? asked.text : '')
+  read: async query => {
+    const [ClerkUserName = '', Desc = ''] = fields.map((_, index) => index === query.field ? query.text : '')
     return toRowsReply(await httpBaoXiao.checkExpensesInvoiceList({
-      ID: 0, Status, ExpensesInvoiceSearchType: asked.labels.join(','), InvoiceNo: '',
+      ID: 0, Status, ExpensesInvoiceSearchType: query.labels.join(','), InvoiceNo: '',
       ClerkID: 0, ClerkUserName, Desc, PayeeAccountTypeID: 0,
-      ...claimRange(asked), Page: asked.Page, PageSize: asked.PageSize,
+      ...claimRange(query), Page: query.Page, PageSize: query.PageSize,
     }), createClaimMapper(Status === 0))
   },
 })

@@ -44,13 +44,13 @@ const createFundList = (OrderType: 1 | 2, text: string, add: DocumentList['add']
   search: { key: `funds${OrderType}`, fields },
   isGrouped: true,
   sumLabel: () => txt('总计'),
-  read: async asked => {
-    const [CounterpartyName = '', number = '', SearchType = ''] = fields.map((_, index) => index === asked.field ? asked.text : '')
+  read: async query => {
+    const [CounterpartyName = '', number = '', SearchType = ''] = fields.map((_, index) => index === query.field ? query.text : '')
     const StoredNames = SearchType
       ? searchNames(SearchType, [...titles, ...await readItemNames[OrderType]()], name => translateTxt(toListTitle(name)))
       : searchNames(CounterpartyName, [...builtInNames, ''], partyTxt)
     const { Data, ...answer } = await httpOtherIncome.getInComeOrExpensPageList({
-      ...orderQuery(asked, Right.seeAllFunds), OrderType, CounterpartyName, OrderID: parseTypedNumber(number), SearchType, StoredNames,
+      ...orderQuery(query, Right.seeAllFunds), OrderType, CounterpartyName, OrderID: parseTypedNumber(number), SearchType, StoredNames,
     })
     return toRowsReply(
       { ...answer, Data: Data?.Datas.map(order => ({ ...order, Name: toListTitle(order.Name) })), Sum: Data?.StatisMoney }, toFundRow,

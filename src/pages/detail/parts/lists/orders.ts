@@ -41,24 +41,24 @@ interface OrderKind<Row extends Order> extends Pick<DocumentList, 'text' | 'add'
   /** -1 shows amounts as negative, for returns. */
   sign?: 1 | -1
   tag?: (row: Row) => DocumentListRow['tag']
-  read: (query: Query) => Promise<Reply<Row[]>>
-  sum: (query: SumQuery) => Promise<Reply<{ TotalPriceFinal: number } | { Pay: number }>>
+  read: (fullQuery: Query) => Promise<Reply<Row[]>>
+  sum: (fullQuery: SumQuery) => Promise<Reply<{ TotalPriceFinal: number } | { Pay: number }>>
 }
 
 const partyConfigs = {
-  customer: { seeAll: Right.seeAllSales, hint: txt('单据号/客户名称'), nobody: WalkInRetailCustomer.Name },
-  supplier: { seeAll: Right.seeAllPurchases, hint: txt('单据号/供应商'), nobody: txt('零售供应商') },
+  customer: { seeAll: Right.seeAllSales, hint: txt('单据号/客户名称'), walkInName: WalkInRetailCustomer.Name },
+  supplier: { seeAll: Right.seeAllPurchases, hint: txt('单据号/供应商'), walkInName: txt('零售供应商') },
 }
 
 /** -1 = all purchases. Selecting both labels is the same as selecting none. */
 const arrivalFilter = ({ labels }: DocumentListQuery) => labels.length === 1 ? labels[0] as Flag : -1
 
 /** The same fields for all endpoints: each ignores those that it doesn't know. */
-const queryOf = (asked: DocumentListQuery, seeAll: number, OrderID: number) => {
-  const party = OrderID ? '' : asked.text
+const queryOf = (listQuery: DocumentListQuery, seeAll: number, OrderID: number) => {
+  const party = OrderID ? '' : listQuery.text
   return {
-    ...orderQuery(asked, seeAll), OrderID, CustomerName: party, SupplierName: party, StoredNames: findWalkInNames(asked),
-    StoreID: 0, IsArrival: arrivalFilter(asked), LabelID: '', OrderFieldsName: 'OrderDate', OrderByMethod: 1,
+    ...orderQuery(listQuery, seeAll), OrderID, CustomerName: party, SupplierName: party, StoredNames: findWalkInNames(listQuery),
+    StoreID: 0, IsArrival: arrivalFilter(listQuery), LabelID: '', OrderFieldsName: 'OrderDate', OrderByMethod: 1,
   } as const
 }
 
@@ -71,15 +71,15 @@ const sumQueryOf = ({ OperatorID, OrderID, SupplierName, StoredNames, StartDate,
 }
 
 const createPartyDocumentList = <Row extends Order>({
-  code, view, otherKind, partyKind, movement, sign = 1, tag, read, sum: ask, ...list
+  code, view, otherKind, partyKind, movement, sign = 1, tag, read, sum: fetchSum, ...list
 }: OrderKind<Row>): DocumentList => {
-  const { seeAll, hint, nobody } = partyConfigs[partyKind]
+  const { seeAll, hint, walkInName } = partyConfigs[partyKind]
   const isGoods = movement === 'goods'
   const parseNumber = (text: string) => parseNumberWithCode(text, code, ...otherKind ? [otherKind.code] : [])
   const toRow = createRowMapper<Row>(order => ({
     id: `${order.StoreID} ${order.OrderID}`,
     group: isGoods ? order.OrderDate.slice(0, 10) : '',
-    title: nameTxt(order.CustomerName || order.SupplierName) || translateTxt(nobody),
+    title: nameTxt(order.CustomerName || order.SupplierName) || translateTxt(walkInName),
     tag: tag?.(order),
     notes: [
       `${otherKind?.view(order) ? otherKind.code : code}${order.OrderID}`,
@@ -89,8 +89,8 @@ const createPartyDocumentList = <Row extends Order>({
     amountNote: paymentMethodText(order),
   }), order => otherKind?.view(order) ?? pageUrl(view, { orderID: order.OrderID }))
 
-  const readSum = async (query: Query) => {
-    const { Data } = await ask(sumQueryOf(query))
+  const readSum = async (fullQuery: Query) => {
+    const { Data } = await fetchSum(sumQueryOf(fullQuery))
     return Data && sign * ('Pay' in Data ? Data.Pay : Data.TotalPriceFinal)
   }
 
@@ -99,11 +99,17 @@ const createPartyDocumentList = <Row extends Order>({
     search: { key: code, fields: [{ text: '', hint, isDocument: text => parseNumber(text) > 0 }] },
     isGrouped: isGoods,
     sumLabel: () => txt('总计'),
-    read: async asked => {
-      const query = queryOf(asked, seeAll, parseNumber(asked.text))
-      const timed = { StartDate: asked.startDate && `${asked.startDate}T00:00:00`, EndDate: asked.endDate && `${asked.endDate}T23:59:59` }
+    read: async listQuery => {
+      const fullQuery = queryOf(listQuery, seeAll, parseNumber(listQuery.text))
+      const datesWithTime = {
+        StartDate: listQuery.startDate && `${listQuery.startDate}T00:00:00`,
+        EndDate: listQuery.endDate && `${listQuery.endDate}T23:59:59`,
+      }
       // The sum covers all pages, so it is read only with the first one.
-      const [reply, Sum] = await Promise.all([read(isGoods ? query : { ...query, ...timed }), asked.Page === 1 && readSum(query)])
+      const [reply, Sum] = await Promise.all([
+        read(isGoods ? fullQuery : { ...fullQuery, ...datesWithTime }),
+        listQuery.Page === 1 && readSum(fullQuery),
+      ])
       return toRowsReply(Sum === false ? reply : { ...reply, Sum }, toRow, sign)
     },
   }

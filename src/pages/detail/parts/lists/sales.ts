@@ -22,11 +22,11 @@ const fields = txt([
   { text: '商品名称', hint: '请输入货品名称', selectTypeID: 6 },
 ] as const)
 
-const saleSearchQuery = (asked: DocumentListQuery) => {
-  const { text, field } = asked
+const saleSearchQuery = (query: DocumentListQuery) => {
+  const { text, field } = query
   const { selectTypeID } = fields[field] ?? fields[0]
   const OrderID = selectTypeID === '' ? parseNumberWithCode(text, 'XSD') : 0
-  return { selectTypeID, OrderID, Name: OrderID ? '' : text, StoredNames: selectTypeID === 1 ? findWalkInNames(asked) : [] }
+  return { selectTypeID, OrderID, Name: OrderID ? '' : text, StoredNames: selectTypeID === 1 ? findWalkInNames(query) : [] }
 }
 
 /** A sale that a receipt has settled shows label 2 (settled) instead of 6 (owing). */
@@ -55,10 +55,10 @@ export const sales: DocumentList = {
   isGrouped: true,
   sumLabel: () => txt('总计'),
   add: createAddAction(Right.sell, 0, 1),
-  read: async asked => {
+  read: async query => {
     const { Data, ...answer } = await httpSalesOrder.getSaleOrderPageListNew({
-      ...orderQuery(asked, Right.seeAllSales), ...saleSearchQuery(asked),
-      OrderFieldsName: 'OrderDate', OrderByMethod: 1, LabelID: asked.labels.join(','),
+      ...orderQuery(query, Right.seeAllSales), ...saleSearchQuery(query),
+      OrderFieldsName: 'OrderDate', OrderByMethod: 1, LabelID: query.labels.join(','),
     })
     return toRowsReply({ ...answer, Data: Data?.SalesOrders, Sum: Data?.TotalPriceFinal }, toSaleRow)
   },

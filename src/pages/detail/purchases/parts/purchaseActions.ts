@@ -82,7 +82,7 @@ export const usePurchaseActions = (kind: PurchaseKind, record: ReturnType<typeof
     await saved.finish(txt('删除单据成功'))
   }
 
-  const giveBack = ({
+  const openReturn = ({
     stored: { PurchaseOrder: { OrderID: PurchaseOrderID, IsArrival }, Returnable: returnable },
     saleShipment,
     supplier,
@@ -92,5 +92,5 @@ export const usePurchaseActions = (kind: PurchaseKind, record: ReturnType<typeof
     if (!isOpen) void saved.tell(txt('该单据的货品已全部退回'))
   }
 
-  return { ...saved, edit, save, print, remove, giveBack }
+  return { ...saved, edit, save, print, remove, openReturn }
 }

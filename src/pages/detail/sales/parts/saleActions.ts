@@ -85,7 +85,7 @@ export const useSaleActions = (kind: SaleKind, record: ReturnType<typeof useReco
   }
 
   /** Saves an express note without its sale: most products are sent after payment, when the sale can't be edited any more. */
-  const saveNote = async ({ saleShipment, stored }: SaleView) => {
+  const saveExpressNote = async ({ saleShipment, stored }: SaleView) => {
     const { expressItem } = saleShipment
     if (!expressItem) return
     saleShipment.expressItem = undefined
@@ -117,7 +117,7 @@ export const useSaleActions = (kind: SaleKind, record: ReturnType<typeof useReco
     await saved.finish(txt('删除单据成功'))
   }
 
-  const giveBack = ({
+  const openReturn = ({
     stored: { SalesOrder: { OrderID: SalesOrderID, OperatorID, OperatorName: name = '' }, Returnable: returnable },
     saleShipment,
     customer,
@@ -141,5 +141,5 @@ export const useSaleActions = (kind: SaleKind, record: ReturnType<typeof useReco
     await record.load()
   }
 
-  return { ...saved, edit, save, saveNote, share, print, remove, giveBack, unsettle }
+  return { ...saved, edit, save, saveExpressNote, share, print, remove, openReturn, unsettle }
 }

@@ -33,8 +33,8 @@ const drawCaptionAndValue = (
 const writeIntroduction = (pen: Pen, y: number, text: string) => {
   setFont(pen, 14)
   pen.fillStyle = label
-  const lines = text.split('\n').flatMap((part, place) => wrapText(pen, part, width - 2 * margin, place ? '' : asWritten('货品介绍: ')))
-  for (const [place, line] of lines.entries()) pen.fillText(line, margin, y + 20 * place)
+  const lines = text.split('\n').flatMap((part, index) => wrapText(pen, part, width - 2 * margin, index ? '' : asWritten('货品介绍: ')))
+  for (const [index, line] of lines.entries()) pen.fillText(line, margin, y + 20 * index)
   return y + 20 * lines.length
 }
 

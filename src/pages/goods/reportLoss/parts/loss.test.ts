@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { likelyWarehouseID, lossRefusal } from './loss.ts'
+import { findLikelyWarehouseID, lossRefusal } from './loss.ts'
 
 test.each([
   ['without a quantity is refused', undefined, 1, '请输入报损数量'],
@@ -22,5 +22,5 @@ test.each([
   const warehouses = Object.entries(stocks).map(([id, Amount]) => ({
     WarehouseID: Number(id), Amount, UserID: Number(id), KeeperName: id === '7' ? '李库' : '王库',
   }))
-  expect(likelyWarehouseID(warehouses, 1, 7)).toBe(expected)
+  expect(findLikelyWarehouseID(warehouses, 1, 7)).toBe(expected)
 })

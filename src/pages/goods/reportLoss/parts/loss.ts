@@ -20,9 +20,9 @@ type WarehouseStock = Pick<Warehouse, 'WarehouseID' | 'UserID' | 'KeeperName'> &
  * The warehouse to start with. It has some of the product in stock and, if possible, is looked after by this person. If
  * several are left, the product's default warehouse is preferred.
  */
-export const likelyWarehouseID = (warehouses: readonly WarehouseStock[], defaultWarehouseID: number, userID?: number) => {
+export const findLikelyWarehouseID = (warehouses: readonly WarehouseStock[], defaultWarehouseID: number, userID?: number) => {
   const withStock = warehouses.filter(({ Amount }) => Amount > 0)
-  const own = withStock.filter(place => isKeptBy(place, userID, false))
+  const own = withStock.filter(warehouse => isKeptBy(warehouse, userID, false))
   const likely = own.length ? own : withStock
   return (likely.find(({ WarehouseID }) => WarehouseID === defaultWarehouseID) ?? likely[0])?.WarehouseID ?? defaultWarehouseID
 }

@@ -36,9 +36,9 @@ export interface NamedItemKind {
   words: { add: string, edit?: string, hint: string, removeTitle?: string, remove: string, inUse: string }
 }
 
-const toNamedItems = async <T>(answer: Promise<Reply<T[]>>, named: (row: T) => NamedItem): Promise<Reply<NamedItem[]>> => {
-  const { Data, ...reply } = await answer
-  return { ...reply, Data: Data?.map(named) }
+const toNamedItems = async <T>(request: Promise<Reply<T[]>>, toItem: (row: T) => NamedItem): Promise<Reply<NamedItem[]>> => {
+  const { Data, ...reply } = await request
+  return { ...reply, Data: Data?.map(toItem) }
 }
 
 const punctuation = /[!#$&'()*,./:;<=>?@[\]^`{|}~！￥…（）—【】‘；：”“。，、？]/

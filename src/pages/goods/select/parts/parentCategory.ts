@@ -9,8 +9,8 @@ const pathFromTop = (types: readonly ProductType[], id: number): number[] => {
 
 /** The `Path` of a category below `parentID`, such as `,1,2,3,`. */
 export const buildChildPath = (types: readonly ProductType[], parentID: number) => {
-  const line = pathFromTop(types, parentID)
-  return line.length ? `,${line.join(',')},` : ''
+  const path = pathFromTop(types, parentID)
+  return path.length ? `,${path.join(',')},` : ''
 }
 
 /** How many levels a category and its subcategories take: 1 = it has none. */
@@ -20,8 +20,8 @@ const countLevels = (types: readonly ProductType[], id: number): number =>
 /** Why a category can't be moved below the category `parentID`. */
 export const parentRefusal = (types: readonly ProductType[], { ProductTypeID, ParentID }: ProductType, parentID: number) => {
   if (parentID === ProductTypeID) return txt('siml_gdsCatg自身')
-  const line = pathFromTop(types, parentID)
-  if (line.includes(ProductTypeID)) return txt('不能选择类别的子类别作为上级类别')
+  const path = pathFromTop(types, parentID)
+  if (path.includes(ProductTypeID)) return txt('不能选择类别的子类别作为上级类别')
   const isMove = parentID !== 0 && parentID !== ParentID
-  return isMove && line.length + countLevels(types, ProductTypeID) > categoryLevels ? txt('分类不能超过5级') : undefined
+  return isMove && path.length + countLevels(types, ProductTypeID) > categoryLevels ? txt('分类不能超过5级') : undefined
 }

@@ -25,12 +25,12 @@ type TransferWarehouses = Pick<TransferForm, 'OutWarehouseID' | 'InWarehouseID'>
  * The two warehouses after one of them was selected. They can't be the same: selecting the other one's warehouse swaps them.
  * If there are only two, selecting one also sets the other.
  */
-export const withChosenWarehouse = (ends: TransferWarehouses, end: keyof TransferWarehouses, chosen: number, warehouses: readonly Pick<Warehouse, 'WarehouseID'>[]): TransferWarehouses => {
-  const other = end === 'OutWarehouseID' ? 'InWarehouseID' : 'OutWarehouseID'
+export const withChosenWarehouse = (transfer: TransferWarehouses, field: keyof TransferWarehouses, chosen: number, warehouses: readonly Pick<Warehouse, 'WarehouseID'>[]): TransferWarehouses => {
+  const otherField = field === 'OutWarehouseID' ? 'InWarehouseID' : 'OutWarehouseID'
   const rest = warehouses.filter(({ WarehouseID }) => WarehouseID !== chosen)
   const only = rest.length === 1 ? rest[0]?.WarehouseID ?? 0 : 0
-  const facing = ends[other] === chosen ? ends[end] : ends[other]
-  return { ...ends, [end]: chosen, [other]: facing || only }
+  const facing = transfer[otherField] === chosen ? transfer[field] : transfer[otherField]
+  return { ...transfer, [field]: chosen, [otherField]: facing || only }
 }
 
 /** Why the transfer can't be saved. `goods` names the products without enough stock. */
