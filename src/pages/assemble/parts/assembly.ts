@@ -25,7 +25,7 @@ export interface AssemblyForm {
 
 export type AssemblySide = 'used' | 'made'
 
-/** How many of each product belong to one assembled piece. The piece itself is included. */
+/** How many of each product belong to one assembled piece. The assembled product is in the list too, with quantity 1. */
 export type Recipe = Pick<CartLine, 'ProductID' | 'count'>[]
 
 /** `count` is how many of the part belong to one piece. */

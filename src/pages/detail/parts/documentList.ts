@@ -84,7 +84,7 @@ export const createAddAction = (right: number, hover: Hover, tag?: ButtonTag): D
   open: () => goToBilling(hover, tag),
 })
 
-/** Names the settle account only if money was paid through it. */
+/** The settle account, but only if money was paid through it. Otherwise the member card, if that has paid. */
 export const paymentMethodText = ({ Pay, CardPay, SettleAccountName }: ListedDocument) => {
   if (Pay) return nameTxt(SettleAccountName, 8)
   return CardPay ? translateTxt('会员卡支付') : undefined

@@ -64,7 +64,7 @@ const readMemberSetting = async (receipt: Receipt) => {
  * resolves after that.
  */
 export const loadReceipt = ({ order, products, ...document }: PrintOrderInfo, currentDate: string) => {
-  // Customers and suppliers may have paid without naming this document. So its unpaid amount is at most what they owe in all.
+  // A party may have paid without naming this document, so its unpaid amount is at most what the party owes in all.
   const isOwed = document.orderType === 'XSD' || document.orderType === 'JHD'
   const receipt: Receipt = reactive({
     ...document,

@@ -42,7 +42,7 @@ export const papers: Record<'1' | '2', Paper> = {
 
 export const spaces = (count = 0) => ' '.repeat(count)
 
-/** Long figures contain spaces, such as 1 234 567. Two spaces then separate one figure from the next. */
+/** In some languages long figures contain spaces, such as 1 234 567. Two spaces then separate one figure from the next. */
 export const minGapFor = (cells: readonly string[]) => cells.some(cell => cell.includes('\u00a0')) ? 2 : 1
 
 /** The spaces before a text that centre it. Chinese texts take them from a `table`. */

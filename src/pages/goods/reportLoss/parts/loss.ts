@@ -10,7 +10,7 @@ export interface LossForm {
   count?: number
   ScrapTypeID: number
   OptionalDate: string
-  /** 0 = the stock isn't known yet. */
+  /** 0 until the product's stock in each warehouse is known. */
   WarehouseID: number
 }
 

@@ -45,7 +45,7 @@ export const paymentKind: SettlementKind<ChosenSupplier> = {
       if (supplier.SupplierID !== payment.party.SupplierID) payment.salePayment.relevanceOrderList = []
       payment.party = supplier
     }
-    // The typed amount stays, unlike that of a receipt. If it doesn't match the linked purchases, saving is refused.
+    // Linking purchases doesn't change the amount of a payment, unlike that of a receipt. Saving is refused if the two don't match.
     const { relevancePurchasePayList: rows, owed = payment.salePayment.owed } = storage.take('relevancePurchasePayArr') ?? {}
     if (rows) Object.assign(payment.salePayment, { relevanceOrderList: rows.filter(({ selected }) => selected), owed })
   },
