@@ -276,7 +276,8 @@ test('where nobody pays in cents, neither a bill nor what comes back of it works
     }
     return withCart({ ...newGoodsForm(), returnable }, [withGoodsMoney({ ...steel(count), price })], { ...walkIn, isReturn: true })
   }
-  // All that a sale brought goes back, even where another language had saved it with cents.
+  // Returning the whole sale refunds all that it brought (216,562.5), although nobody pays in cents here: the sale was saved
+  // in another language.
   const sums = [
     sold, withRate(sold, 97.5, walkIn),
     back(12.375), back(5), back(5, 211_149, 16_010), back(12.375, 216_562.5),
@@ -344,7 +345,7 @@ test('goods of a sale come back for what they had brought, until a lower price o
   const worth = [both, withLines(both, [hammer], terms), cheaper, hammerOnly, withCart(hammerOnly, [hammer, saw], terms)]
   expect(worth.map(({ amountReceivable, realIncome }) => [amountReceivable, realIncome]))
     .toEqual([[99, 99], [9, 9], [54, 54], [5, 5], [99, 99]])
-  // At 90 % it had brought 15.08: the cent is no other rate.
+  // 90 % of 16.75 is 15.075, sold for 15.08. Rounding to the cent doesn't change the rate.
   const rope = lineOf(16.75)
   expect(withCart({ ...newGoodsForm(), returnable: { ...returnable, Lines: [sold(rope, 15.08)] } }, [rope], terms))
     .toMatchObject({ discountRate: 90, amountReceivable: 15.08 })

@@ -9,17 +9,16 @@ import type { Amounts, BillLine, GoodsForm, TypedSum } from './forms.ts'
 import { countsByProduct, restoreUnquotedPrices, applyTypedChange } from './lines.ts'
 import { hasMemberDiscount, memberPoints, memberRate, pointsToMoney, earnedPointsFor, pointsToUse, type Terms } from './terms.ts'
 
-/** What is due with the extra fees, less a deposit that was paid before, and what came back. */
+/** The discounted amount with extra fees, less the deposit and what returns took off the debt. */
 export const amountDue = ({ amountReceivable, otherIncome, ExpendTakenOff = 0, EarnestPay = 0, returned = 0 }: Amounts) =>
   Math.max(0, sum([amountReceivable, otherIncome?.otherIncomeAmount, -ExpendTakenOff, -EarnestPay, -returned]))
 
-/** What is left to be paid. */
 export const unpaidAmount = (form: Amounts) =>
   Math.max(0, sum([amountDue(form), -form.deductibleAmount, -form.memberDebit, -form.realIncome]))
 
 /**
- * What stands above the buttons: with extra fees, another sum is due than the discounted amount that `name` means;
- * after a deposit, what is still to be paid.
+ * The line above the save buttons. `name` is the label of the discounted amount: with extra fees or a deposit, the line
+ * shows another amount and label.
  */
 export const dueLine = (form: Amounts, name: string, owed = unpaidAmount(form)) => {
   if (form.EarnestPay) return { name: txt('待付款'), amount: owed, owed: 0 }
@@ -28,7 +27,10 @@ export const dueLine = (form: Amounts, name: string, owed = unpaidAmount(form)) 
   return { name: hasFees ? nameWithFees : name, amount: amountDue({ ...form, returned: 0 }), owed }
 }
 
-/** The same for goods that come back: what isn't given back lowers the debt of whoever has one. */
+/**
+ * The line above the save buttons of a return. Money that isn't given back lowers the debt of a stored customer or supplier;
+ * walk-in ones have no debt.
+ */
 export const returnDueLine = (form: Amounts, names: { due: string, paid?: string }, party?: Party) => {
   const lowers = party && isStoredParty(party) ? unpaidAmount(form) : 0
   return lowers && names.paid
@@ -36,39 +38,42 @@ export const returnDueLine = (form: Amounts, names: { due: string, paid?: string
     : { name: names.due, amount: amountDue(form) }
 }
 
-/** All that was paid, however. */
+/** By deposit, points, card and money. */
 export const paidAmount = ({ EarnestPay, deductibleAmount, memberDebit, realIncome }: Amounts) =>
   sum([EarnestPay, deductibleAmount, memberDebit, realIncome])
 
-/** What is missing of the discounted amount: extra fees aside. */
+/** The unpaid part of the discounted amount, without extra fees. */
 export const unpaidGoodsAmount = (form: Amounts) => Math.max(0, sum([form.amountReceivable, -paidAmount(form)]))
 
 type PaymentMethod = 'deductibleAmount' | 'memberDebit' | 'realIncome'
 
-/** Points, card and money, as they pay one after the other. Who has reserved pays the deposit first, then in money what he likes to. */
+/** Each method pays what the earlier ones leave. Only deliveries of a reservation have a `deposit`: there, money comes first. */
 const paymentMethodsInOrder = ({ deposit }: Terms): PaymentMethod[] => deposit === undefined
   ? ['deductibleAmount', 'memberDebit', 'realIncome']
   : ['realIncome', 'deductibleAmount', 'memberDebit']
 
-/** What those before it leave for one of them. */
+/** The amount due, less what the earlier methods pay. */
 const amountLeftFor = (method: PaymentMethod, form: Amounts, terms: Terms) => {
   const methods = paymentMethodsInOrder(terms)
   return Math.max(0, sum([amountDue(form), ...methods.slice(0, methods.indexOf(method)).map(before => -form[before])]))
 }
 
-/** What a typed sum pays: it is lowered only while less is due than when it was typed. */
+/** A typed sum is lowered only while less is left to pay than when it was typed. */
 const cappedTypedSum = ({ sum, of }: TypedSum, left: number) => left < of ? Math.min(sum, left) : sum
 
-/** How a saved document was paid, as long as it is the same customer's: that stays, whatever he and the store have agreed on since. */
+/**
+ * How a saved document was paid, if it still has the same customer. That stays valid, even if the customer's level or the
+ * store's member settings have changed since.
+ */
 const savedIfSameCustomer = ({ saved }: GoodsForm, { customer }: Terms) => saved?.CustomerID === customer?.CustomerID ? saved : undefined
 
 const isPaidUp = (form: Amounts) =>
   paidAmount(form) > 0 && amountDue(form) === sum([form.deductibleAmount, form.memberDebit, form.realIncome])
 
-/** Whether the card has paid all that a deposit and points had left. */
+/** Whether the card paid all that deposit and points had left, so that no money was needed. */
 const wasPaidByCard = (saved: Amounts) => saved.memberDebit > 0 && !saved.realIncome && isPaidUp(saved)
 
-/** The most that card and points may pay, and that one sale may use of these. */
+/** Limits for the card, for the customer's points, and for points in one sale. What a saved document has already used stays allowed. */
 export const memberPaymentLimits = (form: GoodsForm, terms: Terms) => {
   const { memberDebit = 0, pointDebit = 0 } = savedIfSameCustomer(form, terms) ?? {}
   return {
@@ -78,7 +83,7 @@ export const memberPaymentLimits = (form: GoodsForm, terms: Terms) => {
   }
 }
 
-/** The same for its points, until somebody touches their switch. */
+/** The saved points stay until the person taps the switch for points, which sets `isMemberPointPrice`. */
 const savedIfPointsUntouched = (form: GoodsForm, terms: Terms) =>
   form.isMemberPointPrice === undefined ? savedIfSameCustomer(form, terms) : undefined
 
@@ -97,8 +102,8 @@ const pointsPayment = (form: GoodsForm, left: number, terms: Terms) => {
 }
 
 /**
- * What was typed for the card, else as far as it reaches. On a saved sale it pays what it did, and what is added only if it had paid all:
- * what came in money is never taken from it.
+ * The card pays the typed amount, or else as much as it holds. On a saved sale it keeps paying what it paid. It pays for
+ * additions only if it had paid everything, so that the card never replaces money that was received.
  */
 const cardPayment = (form: GoodsForm, left: number, terms: Terms) => {
   const { saved, typedCard } = form
@@ -110,7 +115,10 @@ const cardPayment = (form: GoodsForm, left: number, terms: Terms) => {
   return { memberDebit: Math.min(typedCard?.sum ?? usual, most, left) }
 }
 
-/** What was typed, or was received before. A sum that was just what was due goes on being that. */
+/**
+ * By default money pays all that is left, on deliveries nothing. An amount that was typed or saved stays. If it was exactly
+ * what was left to pay, it keeps following that.
+ */
 const moneyPayment = ({ saved, typedIncome }: GoodsForm, left: number, terms: Terms) => {
   const before = saved && { sum: saved.realIncome, of: amountLeftFor('realIncome', saved, terms) }
   if (terms.defaultReceive) return { realIncome: Math.min(before?.sum ?? 0, left) }
@@ -121,7 +129,7 @@ const moneyPayment = ({ saved, typedIncome }: GoodsForm, left: number, terms: Te
 
 const paymentRules = { deductibleAmount: pointsPayment, memberDebit: cardPayment, realIncome: moneyPayment }
 
-/** Points are earned with the goods; with those that were reserved, by what the card pays of them. None are earned where points pay. */
+/** A sale earns points for its discounted amount, a delivery for what its card pays. If points pay, none are earned. */
 const earnedPoints = (form: GoodsForm, terms: Terms) => {
   const earning = (amounts: Amounts) => terms.deposit === undefined ? amounts.amountReceivable : amounts.memberDebit
   const kept = savedIfPointsUntouched(form, terms)
@@ -130,8 +138,8 @@ const earnedPoints = (form: GoodsForm, terms: Terms) => {
 }
 
 /**
- * What goes back for goods of some worth: for those without a sale or a purchase all of it,
- * in money but for what card and points got before.
+ * What a return gives back in money, by card and as points for products that are `worth` so much. Without a sale or
+ * purchase, all of it is given back: card and points get what they got before, the rest is money.
  */
 const refundAmounts = ({ returnable }: GoodsForm, worth: number, kept?: Amounts) => refundFor(returnable ?? {
   TotalPriceFinal: worth,
@@ -143,7 +151,7 @@ const refundAmounts = ({ returnable }: GoodsForm, worth: number, kept?: Amounts)
   Point: 0,
 }, worth)
 
-/** What a return gives less in money than is due for its goods; an edited one only if it gives less than before. */
+/** How much less money a return gives back than is due. An edited return counts only if it gives back less than before. */
 export const missingRefund = (form: GoodsForm, terms: Terms) => {
   const kept = savedIfSameCustomer(form, terms)
   return kept && form.realIncome >= kept.realIncome
@@ -152,8 +160,8 @@ export const missingRefund = (form: GoodsForm, terms: Terms) => {
 }
 
 /**
- * A return takes back the points that its goods earned, as far as the customer has them.
- * What was saved stays while it is worth the same.
+ * Calculates what a return gives back. It also takes back the points that its products earned, but no more than the customer
+ * has. A saved return keeps its values while its products are worth the same.
  */
 const allocateRefund = (form: GoodsForm, terms: Terms): GoodsForm => {
   const { saved, typedIncome, typedPoint, returnable, amountReceivable: worth } = form
@@ -182,10 +190,7 @@ const allocateRefund = (form: GoodsForm, terms: Terms): GoodsForm => {
   return { ...next, ...isTyped ? moneyPayment(form, amountLeftFor('realIncome', next, terms), terms) : { realIncome: back.Pay } }
 }
 
-/**
- * Works out what pays a document, from what is due now and what was typed: points, card and money,
- * each for what those before it have left.
- */
+/** Splits the amount due between points, card and money, according to what was typed. Each pays what the earlier ones leave. */
 export const allocatePayments = (form: GoodsForm, terms: Terms): GoodsForm => {
   if (terms.isReturn) return allocateRefund(form, terms)
   const { saved, typedIncome } = form
@@ -195,12 +200,12 @@ export const allocatePayments = (form: GoodsForm, terms: Terms): GoodsForm => {
   for (const method of paymentMethodsInOrder(terms)) next = {
     ...next, ...paymentRules[method](next, amountLeftFor(method, next, terms), terms),
   }
-  // A document that was paid up stays so.
+  // If a saved document was fully paid, money also pays what was added to it.
   if (saved && isPaidUp(saved) && !typedIncome && !terms.defaultReceive) next.realIncome = sum([next.realIncome, unpaidAmount(next)])
   return { ...next, Point: earnedPoints(next, terms) }
 }
 
-/** Money that was received or paid, as it is typed. Who types a 0 that stood there has said nothing. */
+/** Sets the typed money. It doesn't count as typed if the field would show it anyway, such as 0 if nothing is due. */
 export const withIncome = (form: GoodsForm, income: number, terms: Terms) => {
   const of = amountLeftFor('realIncome', form, terms)
   const usual = allocatePayments({ ...form, typedIncome: undefined }, terms)
@@ -209,13 +214,13 @@ export const withIncome = (form: GoodsForm, income: number, terms: Terms) => {
 }
 
 /**
- * An amount typed for the card. One above its balance stands, to be refused when the document is saved;
- * of reserved goods the card pays what it holds.
+ * Sets the amount typed for the card. More than its balance stays as typed, and saving refuses it. On deliveries it is
+ * lowered to the balance.
  */
 export const withCard = (form: GoodsForm, amount: number, terms: Terms) => {
   const { card } = memberPaymentLimits(form, terms)
   const sum = terms.deposit === undefined ? amount : Math.min(amount, card)
-  // Money that pays the rest makes room for the card.
+  // Money that was only added to keep a saved document fully paid doesn't count here: the card may pay that part.
   const of = amountLeftFor('memberDebit', { ...form, ...moneyPayment(form, amountDue(form), terms) }, terms)
   return allocatePayments({ ...form, typedCard: { sum, of, card } }, terms)
 }
@@ -223,16 +228,16 @@ export const withCard = (form: GoodsForm, amount: number, terms: Terms) => {
 export const withPoints = (form: GoodsForm, isMemberPointPrice: boolean, terms: Terms) =>
   allocatePayments({ ...form, isMemberPointPrice }, terms)
 
-/** Points that a return takes back, as they are typed. */
+/** Sets the typed number of points that a return takes back. */
 export const withPointsBack = (form: GoodsForm, typedPoint: number, terms: Terms) => allocatePayments({ ...form, typedPoint }, terms)
 
-/** What was typed of a member's card and points is nobody else's. */
+/** Removes what was typed for card and points: it doesn't apply to another customer. */
 export const withoutMemberEntries = (form: GoodsForm): GoodsForm =>
   ({ ...form, typedCard: undefined, typedPoint: undefined, isMemberPointPrice: undefined })
 
 /**
- * The customer was served elsewhere meanwhile: what card and points no longer hold is paid otherwise.
- * A sum for which the card was too small from the start stands as it was typed.
+ * For balances that were just read again: what card and points can't pay any more is paid in another way. A typed amount
+ * that was above the card's balance from the start stays as typed.
  */
 export const withPaymentsInBalance = (form: GoodsForm, terms: Terms) => {
   const { card, points } = memberPaymentLimits(form, terms)
@@ -242,13 +247,13 @@ export const withPaymentsInBalance = (form: GoodsForm, terms: Terms) => {
     : form
 }
 
-/** Lines as their document knows them. */
+/** Lines with the field names and the rounding of saved documents. */
 export const toPricedGoods = (items: readonly BillLine[]) =>
   items.map(({ ProductID, Spec, price, count }) => ({ ProductID, Spec, Price: twoDecimal(price, 4), Amount: count }))
 
 /**
- * The discount that was given. Amounts are kept rounded: 95 % of 3.50 reads 3.33, which is not 95 % of it any more.
- * So the plainest rate counts that leads from one to the other.
+ * The discount rate in percent that turns `total` into `final`. Amounts are rounded: 95 % of 3.50 is 3.33, but 3.33 / 3.50
+ * is 95.14 %. So the rate with the fewest decimals that gives `final` is returned.
  */
 export const rateBetween = (total: number, final: number) => {
   if (!total) return 100
@@ -256,7 +261,7 @@ export const rateBetween = (total: number, final: number) => {
   return [0, 1, 2].map(decimals => Number(exact.toFixed(decimals))).find(rate => roundBillAmount(total * rate / 100) === final) ?? exact
 }
 
-/** Goods that come back are worth what they had brought, or less once their price is lowered. */
+/** Returned products are worth what they brought in their sale or purchase, or less if their price was lowered on the return. */
 export const returnedGoodsWorth = (returnable: Returnable, items: readonly BillLine[]) => {
   const goods = toPricedGoods(items)
   const totalAmount = sum(items.map(({ goodsMoney }) => goodsMoney))
@@ -268,13 +273,16 @@ export const returnedGoodsWorth = (returnable: Returnable, items: readonly BillL
   return { amountReceivable, discountRate: rateBetween(totalAmount, amountReceivable) }
 }
 
-/** What goods come to at a rate. A saved sum stays while both are what they were: other languages round otherwise. */
+/**
+ * The saved amount stays while total and rate are unchanged: other languages round differently, so calculating it again
+ * could change it.
+ */
 const discountedAmount = (totalAmount: number, discountRate: number, { saved }: GoodsForm) =>
   saved?.totalAmount === totalAmount && saved.discountRate === discountRate
     ? saved.amountReceivable
     : roundBillAmount(totalAmount * discountRate / 100)
 
-/** What goods that come back had brought. The sum that was saved stays while all lines are what they were. */
+/** What returned products brought when they were sold. A saved return keeps its amount while no line has changed. */
 const savedOrNewWorth = (returnable: Returnable, items: readonly BillLine[], totalAmount: number, { saved }: GoodsForm) => {
   const sold = returnedGoodsWorth(returnable, items)
   const isAsSaved = saved?.totalAmount === totalAmount && saved.discountRate === sold.discountRate
@@ -282,7 +290,10 @@ const savedOrNewWorth = (returnable: Returnable, items: readonly BillLine[], tot
   return isAsSaved ? { ...sold, amountReceivable: saved.amountReceivable } : sold
 }
 
-/** Puts lines on the bill at a discount. What follows an emptied bill is paid anew. */
+/**
+ * Puts lines on the form at this discount rate. An emptied form also forgets the typed payments, since the next products
+ * begin a new document.
+ */
 export const withItemsAtRate = (discountRate: number, form: GoodsForm, lines: BillLine[], terms: Terms) => {
   const items = restoreUnquotedPrices(form.items, lines)
   const totalAmount = sum(items.map(({ goodsMoney }) => goodsMoney))
@@ -296,7 +307,7 @@ export const withItemsAtRate = (discountRate: number, form: GoodsForm, lines: Bi
     Total: sum(items.map(({ count }) => count)),
     totalAmount,
     discountRate,
-    // A sum that was typed for goods without a price stays theirs.
+    // A total that was typed for products without prices stays.
     amountReceivable: items.length && !totalAmount && !form.totalAmount
       ? form.amountReceivable
       : discountedAmount(totalAmount, discountRate, form),
@@ -305,12 +316,12 @@ export const withItemsAtRate = (discountRate: number, form: GoodsForm, lines: Bi
   }, terms)
 }
 
-/** Takes lines as they were edited, priced anew, or without some that were struck out: the rest keeps its rate. */
+/** For lines that were edited, repriced or removed: the discount rate stays. */
 export const withLines = (form: GoodsForm, items: BillLine[], terms: Terms) => withItemsAtRate(form.discountRate, form, items, terms)
 
 /**
- * The same lines for another customer, or once it is known what his level gives. A rate that was typed stays, any other follows him;
- * goods that come back keep that of their document.
+ * For another customer, or once the discount of their level is known. A typed rate stays; otherwise the customer's own rate
+ * applies. Returns keep the rate of their sale or purchase.
  */
 export const withItemsForCustomer = (form: GoodsForm, items: BillLine[], terms: Terms) => {
   const memberDiscountRate = form.returnable ? form.memberDiscountRate : memberRate(terms)
@@ -318,11 +329,11 @@ export const withItemsForCustomer = (form: GoodsForm, items: BillLine[], terms: 
   return withItemsAtRate(isOwn ? memberDiscountRate : form.discountRate, { ...form, memberDiscountRate }, items, terms)
 }
 
-/** A discount was given for the goods that stood there: with further ones the rate begins anew at the customer's own. */
+/** For added products: a typed rate was meant only for the earlier ones, so the customer's own rate applies again. */
 export const withMoreItems = (form: GoodsForm, items: BillLine[], terms: Terms) =>
   withItemsForCustomer({ ...form, discountRate: form.memberDiscountRate }, items, terms)
 
-/** The lines as the goods picker hands them back: with more of any goods than before, or as they were edited there. */
+/** Takes over the cart from the product picker. More of any product ends a typed rate; other changes keep it. */
 export const withCart = (form: GoodsForm, items: BillLine[], terms: Terms) => {
   const before = countsByProduct(form.items)
   const isMore = [...countsByProduct(items)].some(([goods, count]) => count > (before.get(goods) ?? 0))
@@ -337,7 +348,7 @@ export const withReceivable = (form: GoodsForm, amountReceivable: number, terms:
     discountRate: form.totalAmount ? amountReceivable / form.totalAmount * 100 : form.discountRate,
   }, terms)
 
-/** The points that a return takes back go with the goods, whatever rate is typed. */
+/** On a return, a typed rate doesn't change the points to take back: they depend on the products. */
 export const withRate = (form: GoodsForm, discountRate: number, terms: Terms) =>
   allocatePayments({
     ...form,
@@ -346,15 +357,18 @@ export const withRate = (form: GoodsForm, discountRate: number, terms: Terms) =>
     typedPoint: terms.isReturn ? form.Point : undefined,
   }, terms)
 
-/** Extra fees as their pages hand them back. What the store no longer pays is taken off no more. */
+/**
+ * Takes over the extra fees from their pages. On old sales the store's own costs lower the amount due (`ExpendTakenOff`),
+ * but never by more than these costs are now.
+ */
 export const withFees = (form: GoodsForm, fees: { otherIncome?: IncomeFees, otherExpend?: ExpendFees }, terms: Terms) =>
   allocatePayments(
     { ...form, ...fees, ExpendTakenOff: Math.min(form.saved?.ExpendTakenOff ?? 0, fees.otherExpend?.otherExpendAmount ?? 0) }, terms,
   )
 
 /**
- * A sum that was typed for goods without a price is their price, once it is all there: by quantity, and the last line takes the odd cents.
- * Of reserved goods, those without one are a gift.
+ * A total typed for products without prices becomes their price, shared by quantity; the last line takes the odd cents. On
+ * deliveries a price of 0 means a gift, and stays.
  */
 export const spreadTypedSum = (form: GoodsForm, terms: Terms) => {
   const { items, Total, totalAmount, amountReceivable } = form

@@ -2,19 +2,18 @@ import { Right } from '#model/rights.ts'
 import { navigateTo } from '#src/runtime/pages.ts'
 import { txt } from '#src/utils/txt.ts'
 
-/** 0 sales, 1 purchases, 2 other income, 3 other expense, 4 reservation order. */
+/** Tab of the billing page: 0 = sales, 1 = purchases, 2 = other income, 3 = other expenses, 4 = reservations. */
 export type Hover = 0 | 1 | 2 | 3 | 4
 
-/** 1 goods out or in, 2 return, 3 receipt or payment. */
+/** Kind of document in the tabs for sales and purchases: 1 = sale or purchase, 2 = return, 3 = receipt or payment. */
 export type ButtonTag = 1 | 2 | 3
 
-/** Opens the billing page on one kind of document. */
 export const goToBilling = (hover: Hover, tag?: ButtonTag) => {
   const name = hover === 0 ? 'saleButtonTag' : hover === 1 ? 'purchaseButtonTag' : undefined
   navigateTo(`/pages/index/billing/billing?hover=${hover}${name ? `&&${name}=${tag ?? 1}` : ''}`)
 }
 
-/** The documents that buying and selling begin with, as the chooser offers them. */
+/** Documents of sales and purchases in the menu for a new document. */
 export const billingGroups = [
   {
     name: txt('销售开单'),
@@ -36,7 +35,7 @@ export const billingGroups = [
   },
 ] as const
 
-/** What else can be entered. Those with a page of their own ask for no right. */
+/** All other documents in the menu for a new document. Everybody may open those with a `page` of their own. */
 export const otherBilling = [
   { text: txt('其他收入'), icon: 'income', hover: 2, right: Right.otherIncome },
   { text: txt('其他支出'), icon: 'expenditure', hover: 3, right: Right.otherExpense },

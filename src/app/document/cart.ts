@@ -6,80 +6,81 @@ type Goods = Pick<Product, 'ProductID' | 'ProductName' | 'ProductPic' | 'BarCode
 type GoodsPrices = Pick<Product, 'RetailPrice' | 'WholesalePrice' | 'AgentPrice' | 'PurchaseCost' | 'LastPaid' | 'UnitCost'>
 type GoodsStock = Pick<Product, 'Amount' | 'MinStock' | 'MaxStock' | 'IsZeroStock'>
 
-/** One line of a cart. `Amount` is the stock of the goods, as their record has it; `count` is the quantity. */
+/** `count` is the quantity in the cart, `Amount` the product's stock. */
 export interface CartLine extends Goods, Partial<GoodsPrices>, Partial<GoodsStock> {
   count: number
   /** Up to four decimals. */
   price: number
-  /** What the line comes to; pages that take a cart work it out. */
+  /** Calculated by the page that takes over the cart. */
   goodsMoney?: number
-  /** The unit's name. */
   unitName?: string
-  /** The line's remark, and what it was when the picker gave it. */
+  /** The line's remark. A customer's quote may replace it; `copyDesc` keeps the one from before. */
   Description?: string
   copyDesc?: string
-  /** The goods' own prices; `RetailPrice` and `WholesalePrice` may hold what a customer was quoted. */
+  /** The product's own prices; `RetailPrice` and `WholesalePrice` may hold a customer's quote. */
   oldRetailPrice?: number
   oldWholesalePrice?: number
-  /** The customer was promised their price: all others on his bill stand at wholesale then. */
+  /** The customer has a quote for this product, which moves all other lines to wholesale prices. */
   isQuoted?: true
-  /** What they cost him else, where goods that were quoted have moved them to wholesale. */
+  /** The price before another product's quote moved this line to wholesale. It comes back when no quoted product is left. */
   unmovedPrice?: number
-  /** Where the price came from: 1 typed on this page, 2 retail, 3 wholesale, 4 agent. */
+  /** How the price was set: 1 = typed on this page, 2 = retail, 3 = wholesale, 4 = agent. */
   PriceType?: 1 | 2 | 3 | 4
-  /** It came with a saved document, and is none of the goods' own: it stays, as a typed one does. */
+  /** The saved price is none of the product's list prices, so it was agreed with the customer: repricing keeps it, like a typed one. */
   isAgreed?: boolean
-  /** The line's number in a saved document, and how many it held there. */
+  /** Id of the line in its saved document, and the quantity there. */
   OrderProductID?: number
   OldAmount?: number
-  /** What it came to when it was saved, and for what, with its remark and that of its goods. */
+  /** The line as it was saved; `copyDesc` is the product's own remark. */
   saved?: { count: number, price: number, goodsMoney: number, Description?: string, copyDesc?: string }
-  /** What is left of a reserved line, and what that comes to: the parts in which it goes out share it. */
+  /** The part of a reserved line that is still to be delivered. Several deliveries share its `goodsMoney`, so that they add up to it. */
   reserved?: { count: number, price: number, goodsMoney: number }
 }
 
 export interface CartSummary {
   count: number
   money: number
-  /** The price of the goods that were changed last. */
+  /** The price of the product that was changed last. */
   price?: number
 }
 
-/** What a document held from which goods come back. */
+/** A line of the sale or purchase whose products are returned. */
 export type SourceLine = Pick<CartLine, 'ProductID' | 'count'>
 
-/** What a return knows of the sale or the purchase that it starts from. */
+/** The sale or purchase from which a return is started. */
 export interface ReturnStart {
   SalesOrderID?: number
   PurchaseOrderID?: number
   WarehouseID: number
   returnable: Returnable
-  /** Whose sale it was. */
+  /** The operator of the sale: the return belongs to them too. */
   OperatorID?: number
   seller?: ChosenUser
 }
 
 declare module '#src/runtime/storageKeys.ts' {
   interface StorageKeys {
-    /** A cart on its way to the goods picker, and back. */
+    /** The cart that a page passes to the product picker, and gets back from it. */
     shoppingArr: CartLine[]
     shopping: CartSummary
-    /** A second cart of the same page, such as the goods that an assembly yields. */
+    /** The second cart of a page, such as the products that an assembly makes. */
     newShoppingArr: CartLine[]
-    /** How the return of a document's goods begins. */
     returnStart: ReturnStart
-    /** The goods picker was closed since. */
+    /** Set by the product picker, so that the page below knows that the person comes back from there. */
     selectBack: boolean
-    /** 1 = the page for new goods has saved some. */
+    /** 1 = a product was saved on the page for new products. */
     isAddSuccess: 0 | 1
-    /** Which picker answered last: only a choice of customer prices the goods anew. */
+    /**
+     * 'customer' = the person chose a customer from the list, so the products get new prices. Otherwise a returned customer
+     * was just created, and typed prices stay.
+     */
     billingSource: 'customer' | 'goods'
-    /** The template that the cart came from. */
+    /** Id of the template from which the cart was filled. */
     salesTemplateID: number
     reserveTemplateID: number
-    /** A whole form as it was kept, in JSON. */
+    /** A form that was saved as a template, as JSON. */
     templatevalue: string
-    /** The goods whose bar code was scanned: billing starts with them. */
+    /** The product that was scanned on the home screen: the billing page begins with it. */
     barCodeProduct: Product
   }
 }

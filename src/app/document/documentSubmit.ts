@@ -12,19 +12,19 @@ import type { Refusal } from './refusals.ts'
 import type { GoodsForm } from './forms.ts'
 import { scrollToField } from './scrollToField.ts'
 
-/** What is said of a new document that got no answer. */
+/** Shown if a new document was sent and no reply came. */
 export const maybeSavedText = txt('网络异常，单据可能已保存，再次保存不会重复')
 
-/** Why a new document isn't known to be saved. The entry keeps its name: sent again, it is still one document. */
+/** Tells why a new document may not be saved. The form keeps its `RequestID`, so sending it again can't create a second document. */
 export const unsavedText = (reply: Reply) => reply.ret ? errorText(reply, txt('保存单据失败')) : maybeSavedText
 
-/** After each document: stock and debts in the phone's own lists are those from before. */
+/** Every saved document changes stock and debts, so the lists stored on the phone are out of date. */
 export const clearCachedBalances = () => {
   storage.remove(...wholeListKeys)
   storage.set('toInventoryHasSave', true)
 }
 
-/** `useFormSubmit` for documents: a list of products that run short has to be acknowledged, and a refused field scrolls into view. */
+/** `useFormSubmit` for documents: a dialog lists products that run short, and a refused field scrolls into view. */
 export const useDocumentSubmit = (options?: Parameters<typeof useFormSubmit>[0]) => {
   const formSubmit = useFormSubmit(options)
   const refuse = ({ text, short, field }: Refusal) => {
@@ -38,7 +38,7 @@ export const useDocumentSubmit = (options?: Parameters<typeof useFormSubmit>[0])
       : formSubmit.tell(text)
   }
 
-  /** Saves the express note of a saved sale, tells what became of both, and goes on. */
+  /** Call it once the sale is saved: it saves the express note, shows a notice about both, and leaves the page or calls `next`. */
   const finishSale = async ({ expressItem }: GoodsForm, OrderID: number, next?: () => void) => {
     const sms = expressItem && await saveExpress(expressItem, OrderID)
     if (sms) await formSubmit.tell(txt('保存单据成功'))

@@ -14,109 +14,110 @@ export interface BillLine extends CartLine {
   goodsMoney: number
 }
 
-/** What every document that is entered has. */
+/** Fields of all forms for documents. */
 interface AnyForm extends Submission {
   date: string
-  /** 0 = whoever enters it. */
+  /** 0 = the person who enters the document. */
   OperatorID: number
   /** Before any discount. */
   totalAmount: number
   Remarks: string
 }
 
-/** A sum that was typed, and how much was due then: it counts on while goods, prices and customers change. */
+/**
+ * A typed amount, and how much was left to pay when it was typed (`of`). The amount stays while products, prices or the
+ * customer change.
+ */
 export interface TypedSum {
   sum: number
   of: number
 }
 
-/** What is due for goods, and what pays it. */
+/** What is due for a document with products, and what pays it. */
 export interface Amounts {
   /** After the discount. */
   amountReceivable: number
-  /** What the customer pays beyond the goods. */
+  /** Extra fees that the customer pays beside the products. */
   otherIncome?: IncomeFees
-  /** How much of the store's own cost an old sale takes off what is due. */
+  /** Only on old sales: the part of the store's own costs that lowers the amount due. */
   ExpendTakenOff?: number
-  /** What a reservation's deposit has paid of a delivery. */
+  /** The part of a delivery that the reservation's deposit pays. */
   EarnestPay?: number
-  /** What its returns took off the debt. */
+  /** How much returns of this document have lowered its unpaid amount. */
   returned?: number
-  /** The points that pay, and what for. */
+  /** The number of points that are used to pay, and the money that they replace. */
   pointDebit: number
   deductibleAmount: number
-  /** Paid from the member's card, and in money. */
+  /** Paid by the member's card; `realIncome` is paid in money. */
   memberDebit: number
   realIncome: number
   /** Points that the document earns, or that a return takes back. */
   Point: number
 }
 
-/** A document with goods. What only a sale has stays empty in the others. */
+/** The form of a sale, purchase, return or reservation. Fields that only one of them has stay empty in the others. */
 export interface GoodsForm extends AnyForm, Amounts {
-  /** 0 = the first of the list. */
+  /** 0 = the main warehouse. */
   WarehouseID: number
   items: BillLine[]
-  /** The quantities together. */
+  /** Sum of all quantities. */
   Total: number
-  /** In percent of the total, and what the customer's level gives. */
+  /** In percent of the total. `memberDiscountRate` is the rate of the customer's level. */
   discountRate: number
   memberDiscountRate: number
-  /**
-   * What was typed of the amounts, and whether points are to pay.
-   * All that is shown follows from it, so that nothing typed gets lost on the way.
-   */
+  /** Typed amounts are kept apart from the shown ones. These are calculated from them after every change, so nothing typed gets lost. */
   typedIncome?: TypedSum
-  /** With what the card held then. */
+  /** `card` is the card's balance when the amount was typed. */
   typedCard?: TypedSum & { card: number }
   typedPoint?: number
+  /** The switch for paying with points; undefined = not tapped yet. */
   isMemberPointPrice?: boolean
-  /** What a saved document came to, how it was paid, and by whom: that stays while as much is due. */
+  /** Amounts, payment and customer of the saved document. The payment stays while the amount due is the same. */
   saved?: Amounts & Partial<Pick<GoodsForm, 'totalAmount' | 'discountRate'>> & { CustomerID?: number }
   otherExpend?: ExpendFees
-  /** The sale, or the purchase, whose goods a return gives back, and what of it can still come back. */
+  /** Only on returns: the sale or purchase to which the return belongs, and what can still be returned of it. */
   SalesOrderID?: number
   PurchaseOrderID?: number
   returnable?: Returnable
-  /** All that could come back, once somebody has said what does. */
+  /** All lines that can be returned. Set once the person has scanned or edited something: then `items` are only those that are returned. */
   held?: BillLine[]
-  /** Whose sale that was: what comes back of it is taken off his figures. */
+  /** The operator of the sale that is returned: the return lowers that person's sales figures. */
   seller?: ChosenUser
-  /** The express note to be saved with it. */
+  /** The express note that is saved together with the sale. */
   expressItem?: PendingExpress
   /** Ids of the chosen labels. */
   labels: number[]
-  /** Typed by hand; otherwise the goods go to the customer's address. */
+  /** A typed delivery address; undefined = the customer's address. */
   orderAddress?: string
   imgArr: string[]
-  /** 0 = what was bought is still on its way; nothing said = it has arrived. */
+  /** 0 = the purchased products are still on their way; undefined = they have arrived. */
   IsArrival?: Flag
-  /** The freight that is paid with a purchase, and its record once the server has it. */
+  /** The freight that is paid with a purchase, and the id of its record once that is saved. */
   PurchaseExpressFeePrice?: number
   PurchaseExpressFeeID?: number
-  /** The deposit of a reservation, and the day on which its goods are wanted; without one, the day of the order. */
+  /** Only on reservations: the deposit, and the wanted delivery date; undefined = the date of the order. */
   EarnestMoney?: number
   DeliveryDate?: string
 }
 
-/** Money that settles earlier documents. */
+/** A receipt or payment, which settles debts from earlier documents. */
 export interface SettleForm extends AnyForm {
-  /** Unpaid documents that were offered for it, the chosen ones marked, and whose they are. */
+  /** Unpaid documents that can be linked (`selected` = linked), and the id of their customer or supplier. */
   relevanceOrderList: DebtRow[]
   debtParty: number
-  /** What that party owes in all, as it was read with them. */
+  /** The whole debt of this customer or supplier, read together with the unpaid documents. */
   owed?: number
-  /** What was typed before documents that were linked asked for another sum. */
+  /** The amount that was typed before linked documents set another one. It comes back when they are unlinked. */
   typedAmount?: number
-  /** What a saved one has paid already, and whose debt. */
+  /** Only on a saved receipt or payment: the amount that it has already paid, and for which customer or supplier. */
   had?: { partyID: number, Pay: number }
 }
 
-/** Money that came in or went out for something else than goods; `totalAmount` says how much. */
+/** Other income or another expense; `totalAmount` is its amount. */
 export interface FundForm extends AnyForm {
-  /** What it is booked under. */
+  /** The item under which it is booked, such as rent. */
   currentOption?: ItemType
-  /** Who paid it or got it, if anybody is named. */
+  /** The customer or supplier who paid or got the money, if one was chosen. */
   otherCompany?: Party
   imgArr: string[]
 }
@@ -161,5 +162,5 @@ export const newFundForm = (): FundForm => ({
   imgArr: [],
 })
 
-/** What a receipt or payment itself has paid of a party's debt. */
+/** How much a saved receipt or payment has already paid of this party's debt. */
 export const paidBySavedForm = ({ had }: Pick<SettleForm, 'had'>, partyID: number) => had?.partyID === partyID ? had.Pay : 0

@@ -7,7 +7,7 @@ declare module '#src/runtime/storageKeys.ts' {
   interface StorageKeys {
     /** The ids of products in saved documents, by `oftenGoodsKey`: the picker offers these products separately. */
     oftenGoods: Partial<Record<string, number[]>>
-    /** The customers of saved sales, the last one first. */
+    /** Customers of saved sales, the latest first. */
     oftenGuestInfo: ChosenCustomer[]
   }
 }
@@ -15,13 +15,13 @@ declare module '#src/runtime/storageKeys.ts' {
 /** Each kind of document has a list of its own for each warehouse. */
 export const oftenGoodsKey = (kind: string, warehouseID: number | string) => `${kind}_${warehouseID}`
 
-/** Adds the goods of a saved document that the list doesn't hold yet. */
+/** Adds the products of a saved document to the frequent ones of its kind and warehouse. */
 export const rememberGoods = (name: string, lines: readonly Pick<CartLine, 'ProductID'>[]) => {
   const lists = storage.get('oftenGoods')
   storage.set('oftenGoods', { ...lists, [name]: [...new Set([...lists?.[name] ?? [], ...lines.map(({ ProductID }) => ProductID)])] })
 }
 
-/** Puts a customer first among those who were sold to. */
+/** Moves a customer to the top of the recent ones. */
 export const rememberCustomer = (customer: ChosenCustomer) => {
   if (!isStoredCustomer(customer)) return
   const others = (storage.get('oftenGuestInfo') ?? []).filter(({ CustomerID }) => CustomerID !== customer.CustomerID)

@@ -21,17 +21,17 @@ import { saleTerms } from './sale/saleView.ts'
 import { editedSalesOrderInfo, changedSaleRefusal, saleForm } from './sale/savedSale.ts'
 import { hasMemberDiscount, memberRate, type Terms } from './terms.ts'
 
-/** A bill as it lies on the counter, and whom it is for. */
+/** The form that the test fills in, with its customer and the store's settings. */
 interface Bill {
   form: GoodsForm
   customer: ChosenCustomer
   memberSetting: MemberSetting
   defaultReceive: boolean
   deposit?: number
-  /** The sale, or the return, that is corrected. */
+  /** The saved sale or return that is being edited. */
   stored?: SalesOrderInfo
   isReturn: boolean
-  /** What was last agreed to be paid in money: so much, or all that is due; and what was before anybody typed. */
+  /** What money should pay: this amount, or all that is left. `begun` is the value from before anything was typed. */
   agreed: number | 'all'
   begun: number | 'all'
 }
@@ -63,7 +63,7 @@ const refusalOf = ({ form, stored, isReturn }: Bill, terms: Terms) => {
   return stored ? changedSaleRefusal(stored, form, terms) : saleRefusal(form, terms) ?? saleBalanceRefusal(form, terms)
 }
 
-/** What the store server makes of a sale or a return, and the customer of what he has. */
+/** Does what the server does when a sale or return is saved, also to the customer's card and points, and opens the saved document. */
 const save = (bill: Bill): Bill => {
   const { form, customer, stored, isReturn } = bill
   const terms = termsOf(bill)
@@ -116,7 +116,7 @@ const giveBack = (bill: Bill): Bill => {
   return { ...next, form: withMoreItems({ ...newGoodsForm(), returnable }, saleForm(stored, [], []).items, termsOf(next)) }
 }
 
-/** Each key makes a figure of its own. */
+/** Types a number digit by digit: the form calculates again after each key. */
 const keyByKey = (figure: number, form: GoodsForm, change: (form: GoodsForm, figure: number) => GoodsForm) => {
   const keys = String(figure)
   const typed = [...keys].reduce((now, _, place) => change(now, Number(keys.slice(0, place + 1))), form)
@@ -124,7 +124,7 @@ const keyByKey = (figure: number, form: GoodsForm, change: (form: GoodsForm, fig
   return typed
 }
 
-/** A hand on the bill: what is typed or chosen comes as a figure from 0 to 1. */
+/** Makes a step of the test from a change to the form. `figure`, from 0 to 1, decides what is typed or chosen. */
 const hand = (act: (form: GoodsForm, terms: Terms, figure: number) => GoodsForm) =>
   (bill: Bill, figure: number): Bill => ({ ...bill, form: act(bill.form, termsOf(bill), figure) })
 const upTo = (most: number, figure: number) => Math.trunc(most * figure * 10) / 10
@@ -159,7 +159,7 @@ const steps: Record<string, (bill: Bill, figure: number) => Bill> = {
     if (terms.defaultReceive) return bill
     const left = leftInMoney(bill.form, terms)
     const typed = figure < 0.2 ? 0 : figure > 0.7 ? left : twoDecimal(left * figure)
-    // Who types a 0 where nothing is due has said nothing.
+    // Typing 0 while nothing is due doesn't count as typed.
     const agreed = typed !== left ? typed : typed ? 'all' : bill.begun
     return { ...bill, form: keyByKey(typed, bill.form, (now, sum) => withIncome(now, sum, terms)), agreed }
   },
@@ -200,7 +200,7 @@ const steps: Record<string, (bill: Bill, figure: number) => Bill> = {
 
 type Way = [step: string, figure: number][]
 
-/** What a shopkeeper takes for granted, whatever he did before. */
+/** Rules that must hold after every step, whatever came before. */
 const check = (bill: Bill) => {
   const { form, agreed } = bill
   const terms = termsOf(bill)
@@ -212,7 +212,7 @@ const check = (bill: Bill) => {
   }
   expect(paidAmount(form) - (form.EarnestPay ?? 0), 'no more is paid than is due').toBeLessThanOrEqual(amountDue(form) + 1e-9)
   expect(amountsOf(withLines(form, items, terms)), 'a remark changes nothing').toEqual(amountsOf(form))
-  // The points that a return takes back go with its goods, not with a rate that was typed.
+  // The next rules don't hold for returns: a typed rate leaves the points to take back, but a changed quantity calculates them again.
   if (terms.isReturn) return
   const twice = withLines(form, items.map(line => applyTypedChange(line, { count: line.count * 2 })), terms)
   expect(amountsOf(withLines(twice, items, terms)), 'what is undone was never done').toEqual(amountsOf(form))
@@ -228,13 +228,13 @@ const walk = (way: Way, deposit?: number) => {
   }
   bill.form.memberDiscountRate = memberRate(termsOf(bill))
   for (const [step, figure] of way) {
-    // An empty bill shows nothing else.
+    // On an empty form, people can only add products.
     if (bill.form.items.length || step === 'goods') bill = steps[step]?.(bill, figure) ?? bill
     check(bill)
   }
 }
 
-/** What goes wrong on a way, and with which amounts. */
+/** Runs the steps and returns the error of the first broken rule, if any. */
 const faultOf = (way: Way, deposit?: number) => {
   try {
     walk(way, deposit)
@@ -244,7 +244,7 @@ const faultOf = (way: Way, deposit?: number) => {
   }
 }
 
-/** The same fault, without each step that it does without. */
+/** Leaves out steps while the same rule still breaks, so that the error names only those that matter. */
 const shortest = (way: Way, deposit: number | undefined, fault: Error): Way => {
   const [name] = fault.message.split(':')
   const shorter = way.map((_, place) => way.toSpliced(place, 1)).find(each => faultOf(each, deposit)?.message.split(':')[0] === name)

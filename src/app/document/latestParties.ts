@@ -5,7 +5,10 @@ import {
 import { httpCustomer } from '#src/datas/customer.ts'
 import { httpSupplier } from '#src/datas/supplier.ts'
 
-/** The customer of a saved document as he is today; nothing without an answer. Who can't be read keeps the name that the document bears. */
+/**
+ * The latest data of a document's customer; undefined without a reply. If the server refuses to show the customer, only the
+ * name from the document is known.
+ */
 export const fetchLatestCustomer = async (
   { CustomerID, CustomerName }: { CustomerID: number, CustomerName?: string },
 ): Promise<ChosenCustomer | undefined> => {
@@ -16,13 +19,16 @@ export const fetchLatestCustomer = async (
   return ret ? { ...named, ...ret === 200 && Data } : undefined
 }
 
-/** The same under the name that the document bears. */
+/** The latest data of a document's customer, but with the name that the document has. */
 export const fetchDocumentCustomer = async (order: { CustomerID: number, CustomerName: string }) => {
   const customer = await fetchLatestCustomer(order)
   return customer && { ...customer, Name: order.CustomerName || customer.Name }
 }
 
-/** The supplier of a saved document, as above. */
+/**
+ * The latest data of a document's supplier; undefined without a reply. If the server refuses to show the supplier, only the
+ * name from the document is known.
+ */
 export const fetchLatestSupplier = async (
   { SupplierID, SupplierName }: { SupplierID: number, SupplierName?: string },
 ): Promise<ChosenSupplier | undefined> => {
@@ -37,7 +43,7 @@ export const fetchDocumentSupplier = async (order: { SupplierID: number, Supplie
   return supplier && { ...supplier, SupplierName: order.SupplierName || supplier.SupplierName }
 }
 
-/** Whoever was chosen, with today's debts, card and points; nothing without an answer. */
+/** With the latest debt, card balance and points; undefined if they can't be read. */
 export const fetchLatestParty = async (party: Party): Promise<Party | undefined> => {
   const { ret, Data } = await ('SupplierID' in party
     ? httpSupplier.getSupplierById(party.SupplierID)

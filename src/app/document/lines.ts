@@ -11,20 +11,20 @@ import { txt } from '#src/utils/txt.ts'
 import type { CartLine, SourceLine } from './cart.ts'
 import type { BillLine } from './forms.ts'
 
-/** What a line comes to: what it did when it was saved, as long as quantity and price are those, or its share of what was reserved. */
+/** A saved line keeps its amount while quantity and price are the same. Part of a reserved line gets its share of the reserved amount. */
 const goodsMoneyOf = ({ count, price, saved, reserved }: Pick<CartLine, 'count' | 'price' | 'saved' | 'reserved'>) => {
   if (saved?.count === count && saved.price === price) return saved.goodsMoney
   if (reserved?.price !== price || count > reserved.count) return roundBillAmount(price * count)
   return reserved.count === count ? reserved.goodsMoney : roundBillAmount(reserved.goodsMoney * count / reserved.count)
 }
 
-/** A line with its amount. The price keeps its fraction, so that an amount typed by hand comes out the same again. */
+/** Calculates the line's amount. The price isn't rounded: if it was calculated from a typed amount, it has to give that amount again. */
 export const withGoodsMoney = <T extends CartLine>(line: T): T & BillLine => {
   const [count, price] = [twoDecimal(Number(line.count), 4), Number(line.price)]
   return { ...line, count, price, goodsMoney: goodsMoneyOf({ ...line, count, price }) }
 }
 
-/** Lines as they come onto a bill: they remember the goods' own prices and remark, before a customer's lie over them. */
+/** Turns a cart into lines of a form. They remember the product's own prices and remark, which a customer's quote may replace. */
 export const toBillLines = (cart: readonly CartLine[]) => cart.map(line => withGoodsMoney({
   ...line,
   copyDesc: line.copyDesc ?? line.Description,
@@ -32,7 +32,7 @@ export const toBillLines = (cart: readonly CartLine[]) => cart.map(line => withG
   oldWholesalePrice: line.oldWholesalePrice ?? line.WholesalePrice,
 }))
 
-/** A line with the stock, unit and own prices of its goods as they are now; what was agreed for it stays. */
+/** Updates the stock, unit and list prices of the line's product; the line's own price stays. */
 export const withLatestGoods = (line: BillLine, goods: LatestGoods | undefined): BillLine => {
   if (!goods) return line
   const { Amount, IsZeroStock, UnitID, unitName, RetailPrice, WholesalePrice, AgentPrice, PurchaseCost, UnitCost } = goods
@@ -44,20 +44,23 @@ export const withLatestGoods = (line: BillLine, goods: LatestGoods | undefined):
   }
 }
 
-/** What goods are bought for, as far as it is known. */
+/** The price in the product's record, or else the price that was paid last; 0 if neither is known. */
 export const buyingPrice = ({ PurchaseCost, LastPaid }: Pick<CartLine, 'PurchaseCost' | 'LastPaid'>) => PurchaseCost || LastPaid || 0
 
-/** Whether a price was typed on this page: what is given away has none. */
+/** A typed 0 means a gift, so it doesn't count as a price. */
 export const hasTypedPrice = ({ PriceType, price }: CartLine) => PriceType === 1 && price > 0
-/** Whether the line stays as it is when the bill is priced anew: somebody has said on this page, or agreed before, what it costs. */
+/** Typed and agreed prices stay when the lines are priced again. */
 const hasFixedPrice = ({ PriceType, isAgreed }: CartLine) => PriceType === 1 || isAgreed
 
-/** What a customer was promised for one goods. */
+/** The price that a customer was promised for a product. */
 export type Quote = Pick<CustomerOffer, 'ProductID' | 'RetailPrice' | 'WholesalePrice' | 'Desc'>
 
 const quotedPrice = (offer: Quote | undefined) => offer && (offer.WholesalePrice || offer.RetailPrice)
 
-/** The goods' own prices, under what the customer was quoted. A quote of 0 is only a remark. */
+/**
+ * Replaces the product's prices by the customer's quote. Without a quote, the product's own prices come back. A quote with
+ * price 0 only adds a remark.
+ */
 const withQuote = (line: BillLine, offer: Quote | undefined): BillLine => {
   const quote = quotedPrice(offer)
   return {
@@ -72,8 +75,8 @@ const withQuote = (line: BillLine, offer: Quote | undefined): BillLine => {
 const offersByGoods = (offers: readonly Quote[]) => new Map(offers.map(offer => [offer.ProductID, offer]))
 
 /**
- * Prices a bill for its customer: by the customer's type or, once one of the goods was quoted, all at wholesale.
- * A price that was typed or agreed stays. Goods without a price of the kind cost him what they cost everybody.
+ * Prices the lines for a customer: by the customer's type, or all at wholesale as soon as one product has a quote. Typed and
+ * agreed prices stay. A product without a price for this type costs its retail price.
  */
 export const priceLinesFor = ({ CustomerType }: ChosenCustomer, lines: readonly BillLine[], offers: readonly Quote[] = []) => {
   const byGoods = offersByGoods(offers)
@@ -92,8 +95,8 @@ export const priceLinesFor = ({ CustomerType }: ChosenCustomer, lines: readonly 
 const hasQuoted = (lines: readonly BillLine[]) => lines.some(({ isQuoted }) => isQuoted)
 
 /**
- * What is left of the lines `before`. With the last goods that were quoted goes what they did to the others,
- * but for prices that were typed or saved.
+ * A quoted product moves all other lines to wholesale. Once the last quoted one is removed, the other lines get their usual
+ * prices back, except for typed and saved prices.
  */
 export const restoreUnquotedPrices = (before: readonly BillLine[], left: BillLine[]) => {
   if (!hasQuoted(before) || hasQuoted(left)) return left
@@ -102,11 +105,11 @@ export const restoreUnquotedPrices = (before: readonly BillLine[], left: BillLin
     : withGoodsMoney({ ...line, price: line.unmovedPrice }))
 }
 
-/** A customer as reservations price their goods: at wholesale until it is known whose they are. */
+/** Reservations use wholesale prices until a stored customer is chosen. */
 export const customerForReservation = (customer: ChosenCustomer): ChosenCustomer =>
   isStoredCustomer(customer) ? customer : { CustomerID: 0, Name: '', CustomerType: 1 }
 
-/** Only goods that were quoted change their price: the others keep what a template gave them. */
+/** Applies quotes to their own products only: the other lines keep the prices that a template gave them. */
 export const repriceQuotedLines = (lines: readonly BillLine[], offers: readonly Quote[]) => {
   const byGoods = offersByGoods(offers)
   return lines.map(line => {
@@ -116,34 +119,33 @@ export const repriceQuotedLines = (lines: readonly BillLine[], offers: readonly 
 }
 
 /**
- * What a new customer begins with: neither a remark that came with the last one's quote nor,
- * unless it was `agreed` with him too, a price that stays.
+ * Prepares a line for another customer: drops the remark from the last customer's quote, and the typed price unless it was
+ * `agreed` with the new customer too.
  */
 export const resetLinePricing = (line: BillLine, agreed = false): BillLine =>
   ({ ...line, PriceType: agreed && hasFixedPrice(line) ? 1 : 2, isAgreed: false, Description: line.copyDesc })
 
-/** How many of each goods the lines hold, whatever they cost there. */
 export const countsByProduct = (lines: readonly SourceLine[]) => {
   const counts = new Map<number, number>()
   for (const { ProductID, count } of lines) counts.set(ProductID, sum([counts.get(ProductID), count]))
   return counts
 }
 
-/** How many more of some goods a document holds than `before` it was edited; below zero there are fewer. */
+/** Returns a function that says how many more pieces of a product there are than `before`; below 0 there are fewer. */
 export const countChanges = (items: readonly SourceLine[], before: readonly Pick<OrderLine, 'ProductID' | 'Amount'>[]) => {
   const [counts, countsBefore] = [countsByProduct(items), amountByProduct(before)]
   return (ProductID: number) => sum([counts.get(ProductID), -(countsBefore.get(ProductID) ?? 0)])
 }
 
-/** Where goods stand in the cart once, whatever they cost. */
+/** With either option, a product has only one line in the cart, whatever its price. */
 export interface CartMode {
   countsOnly?: boolean
   isOffer?: boolean
 }
 
 /**
- * The line that grows when there is more of some goods: the last one that is paid, since nobody gets the same at two prices unasked.
- * Pieces that were given away count only where prices don't matter, or the goods have none yet.
+ * The line that grows when more of a product is added: its last line with a price, so that the customer doesn't pay two
+ * prices by accident. A gift (price 0) grows only if prices don't matter, or if the product has no price.
  */
 export const findLineToIncrease = <Line extends CartLine>(
   lines: readonly Line[], goods: CartLine, { countsOnly, isOffer }: CartMode = {},
@@ -152,7 +154,7 @@ export const findLineToIncrease = <Line extends CartLine>(
   return own.findLast(({ price }) => price > 0) ?? (countsOnly || isOffer || !goods.price ? own.at(-1) : undefined)
 }
 
-/** One more of the scanned goods, with the stock they have now. */
+/** Adds one piece of a scanned product, and updates the stock on all its lines. */
 export const addScannedLine = (lines: readonly BillLine[], goods: CartLine) => {
   const held = findLineToIncrease(lines, goods)
   const stocked = lines.map(line => {
@@ -163,8 +165,8 @@ export const addScannedLine = (lines: readonly BillLine[], goods: CartLine) => {
 }
 
 /**
- * One more of the scanned goods comes back, from the first line of their document that has some left, and from gifts last;
- * nothing if none has.
+ * Adds one piece of a scanned product to a return. It comes from the first line in `source` that has some left, from gifts
+ * last. Undefined if nothing is left to return.
  */
 export const addReturnedGoods = (lines: readonly BillLine[], source: readonly CartLine[], { ProductID }: Pick<CartLine, 'ProductID'>) => {
   const goodsIn = <Line extends CartLine>(all: readonly Line[]) =>
@@ -181,8 +183,8 @@ export const addReturnedGoods = (lines: readonly BillLine[], source: readonly Ca
 }
 
 /**
- * What stands in the line editor after a keystroke: the amount follows count and price, the price follows the amount.
- * `usualCount` counts while no quantity is typed.
+ * Recalculates a line after each key press: a typed quantity or price changes the amount, a typed amount changes the price.
+ * `usualCount` stands in for an empty quantity.
  */
 export const applyTypedChange = (line: BillLine, change: Partial<BillLine>, usualCount = 1): BillLine => {
   const next = { ...line, ...change }
@@ -194,11 +196,11 @@ export const applyTypedChange = (line: BillLine, change: Partial<BillLine>, usua
 }
 
 /**
- * The lines of a document as somebody else has left them, with what a person changed, added and struck out in the ones before.
- * Their stock may have been read anew meanwhile: nobody has typed that.
+ * Two people have edited the same document: adds what this person changed, added and removed to the latest lines. The latest
+ * stock always counts, since nobody types it.
  */
 export const mergedLines = (latest: readonly BillLine[], { loaded, typed }: LocalEdit<readonly BillLine[]>) => {
-  // Once the last line of a document is deleted, the server gives its number to the next new one.
+  // Compares the product as well: once a document's last line is deleted, the server may give its id to a new line.
   const sameIn = (lines: readonly BillLine[], { OrderProductID, ProductID }: BillLine) =>
     lines.find(line => OrderProductID && line.OrderProductID === OrderProductID && line.ProductID === ProductID)
   const kept = latest.flatMap(line => {
@@ -207,33 +209,38 @@ export const mergedLines = (latest: readonly BillLine[], { loaded, typed }: Loca
     const { Amount, IsZeroStock } = line
     return after ? [withGoodsMoney({ ...applyEdit(line, { loaded: before, typed: after }), Amount, IsZeroStock })] : []
   })
-  // What was added here may stand there already: it was saved, and the answer got lost.
+  // If a reply got lost, lines that this person added may be saved already. They must not be added twice.
   const added = latest.filter(line => !sameIn(loaded, line))
   const isSaved = ({ OrderProductID, ProductID, count, goodsMoney }: BillLine) =>
     !OrderProductID && added.some(line => line.ProductID === ProductID && line.count === count && line.goodsMoney === goodsMoney)
-  // Goods that were struck out come back only for whoever has said how many he wants of them, of which kind or at what price.
+  // A line that the other person removed comes back only if this person changed its quantity, specification or price.
   const isWanted = (line: BillLine, before: BillLine) =>
     line.count !== before.count || line.Spec !== before.Spec || line.PriceType === 1 && line.price !== before.price
   const entered = typed.filter(line => {
     const before = sameIn(loaded, line)
     return !sameIn(latest, line) && !isSaved(line) && (!before || isWanted(line, before))
   })
-  // Deleted lines that come back are new ones: other goods may have their number.
+  // Removed lines come back without their id: by now it may belong to another product.
   return [...kept, ...entered.map(line => ({ ...line, OrderProductID: undefined }))]
 }
 
-/** Where money has no cents, amounts have two digits more. What was stored `before` may stay, or be lowered. */
+/**
+ * In currencies without cents the limit is 100 times higher. An amount that was stored `before` may stay or be lowered, even
+ * above the limit.
+ */
 export const isTooMuch = (amount: number, before = 0, limit = 100_000_000) =>
   amount > before && amount >= (isMoneyWhole() ? limit * 100 : limit)
 export const tooMuchText = txt('金额大于或等于1亿，超出界限')
 
-/** How many of the goods a line may take: what is there, and what it took before it was edited. */
+/** The available stock, and what the saved line has already taken from it. */
 export const maxLineCount = ({ Amount = 0, OldAmount = 0 }: CartLine) => sum([Math.max(0, Amount), OldAmount])
 
-/** Whether there is less of the goods than the line holds. */
 export const isBeyondStock = (line: CartLine) => !line.IsZeroStock && line.Amount !== undefined && line.count > maxLineCount(line)
 
-/** How many of a line's goods can come back beside the other lines. `source` is what they come back from; without it, any number. */
+/**
+ * How many pieces a line may return beside the `others` of the same product. `source` is what was sold or bought; if the
+ * product isn't in it, there is no limit.
+ */
 export const maxReturnCount = ({ ProductID }: BillLine, others: readonly BillLine[], source: readonly SourceLine[]) => {
   const countOf = (lines: readonly SourceLine[]) =>
     sum(lines.filter(line => line.ProductID === ProductID).map(({ count }) => Math.abs(count)))
@@ -241,7 +248,7 @@ export const maxReturnCount = ({ ProductID }: BillLine, others: readonly BillLin
   return most ? sum([most, -countOf(others)]) : Infinity
 }
 
-/** Why an edited line can't be taken; nothing when it can. */
+/** Why an edited line can't be accepted; undefined if it can. */
 export const lineRefusal = (line: BillLine, others: readonly BillLine[], source: readonly SourceLine[]) => {
   if (Math.abs(line.count) > maxReturnCount(line, others, source)) return txt('siml_货品超过销售单中数量')
   if (!line.count) return txt('数量请输入非零值')

@@ -11,13 +11,16 @@ import { warehouseOf } from './storeLists.ts'
 type Below<Folder extends string, Page = Path> = Page extends `${Folder}${infer Rest}` ? Rest : never
 type Picker = Below<'/pages/index/billing/'>
 
-/** Opens one of the pages that fill a document. Each gets what it starts from through storage, and answers there. */
+/** Opens a page on which the person chooses something for a document. Input and result are passed through storage. */
 export const openPicker = (page: Picker, query = {}) => navigateTo(pageUrl(`/pages/index/billing/${page}`, query))
 
 export const chooseParty = (kind: PartyKind, withoutWalkIns = false) =>
   openPicker(kind === 'customer' ? 'selectGuest/selectGuest' : 'selectSupplier/selectSupplier', withoutWalkIns ? { isDefault: 1 } : {})
 
-/** The document's lines are the picker's cart; the query says for whom it offers goods, and at which prices. */
+/**
+ * Opens the product picker with the document's lines as its cart. `query` says for which customer and at which prices it
+ * offers products.
+ */
 export const chooseGoods = (
   { items, Total, totalAmount, WarehouseID }: GoodsForm,
   query: { from: string, type: 0 | 1 | 2, customerid?: number, fromPage?: string },
@@ -30,7 +33,7 @@ export const chooseGoods = (
   })
 }
 
-/** The express note that will be saved with a sale. A new one goes to the customer. */
+/** Opens the express note that will be saved together with a sale. A new note is addressed to the sale's customer. */
 export const editExpressNote = ({ expressItem }: GoodsForm, customer: ChosenCustomer) => {
   const { Name: CustomerName, Mobile: CustomerMobile } = isStoredCustomer(customer) ? customer : { Name: '' }
   if (expressItem) storage.set('billExpressItem', expressItem)
@@ -38,15 +41,15 @@ export const editExpressNote = ({ expressItem }: GoodsForm, customer: ChosenCust
 }
 
 /**
- * What has to be known beside today's debt: what the form itself had paid of it or, if that may just have been saved,
- * what was owed when it was first sent.
+ * The list of unpaid documents has to know the debt without this receipt or payment, so it gets the amount that this one has
+ * `paid`. If the form got no reply and may be saved, the list gets the debt from before instead.
  */
 const debtParameters = (form: SettleForm, partyID: number, debt = 0) => {
   const paid = paidBySavedForm(form, partyID)
   return form.isUnanswered ? { owed: sum([debt, paid]) } : { paid }
 }
 
-/** The customer's unpaid sales, for a receipt to settle. One that `isMaybeSaved` may have settled some already. */
+/** Opens the customer's unpaid sales, to link them to a receipt. A receipt that `isMaybeSaved` may have settled some of them already. */
 export const chooseSalesToSettle = (
   form: SettleForm,
   { StoreID, CustomerID, Receivables }: Pick<ChosenCustomer, 'StoreID' | 'CustomerID' | 'Receivables'>,
@@ -61,7 +64,7 @@ export const chooseSalesToSettle = (
   })
 }
 
-/** The unpaid purchases from a supplier, for a payment to settle. */
+/** Opens the unpaid purchases from a supplier, to link them to a payment. */
 export const choosePurchasesToSettle = (
   form: SettleForm,
   { StoreID, SupplierID, Payables }: Pick<ChosenSupplier, 'StoreID' | 'SupplierID' | 'Payables'>,

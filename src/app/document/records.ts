@@ -5,20 +5,18 @@ import { twoDecimal } from '#src/utils/numbers.ts'
 import type { BillLine, GoodsForm } from './forms.ts'
 import { hasTypedPrice } from './lines.ts'
 
-/** What the person chose from the store's lists. */
 export interface Choices {
   OperatorID: number
   WarehouseID: number
   SettleAccountID: number
 }
 
-/** When a document took place that was stored or sent before: its time stays with its day. */
+/** While the day is the same, a document keeps the time of day at which it was saved or first sent. */
 export const dateToSend = (stored = '', day: string) => day === stored.slice(0, 10) ? stored : transDate(day)
 
-/** Numbers that the server gives. */
 export const serverAssignedIDs = { OrderID: 0, GroupID: 0, StoreID: 0 }
 
-/** A line as every document with goods sends it. */
+/** The fields that lines of all documents with products have in common. */
 export const lineToSend = (line: BillLine, rate: number) => {
   const {
     BarCode, UnitID, ProductID, ProductName, ProductPic, Spec,
@@ -36,7 +34,7 @@ export const lineToSend = (line: BillLine, rate: number) => {
   }
 }
 
-/** What every document with goods says beyond them. */
+/** The fields that all documents with products have in common, without their lines. */
 export const headerToSend = (form: GoodsForm, choices: Choices) => ({
   ...serverAssignedIDs,
   ...choices,
@@ -53,21 +51,24 @@ export const headerToSend = (form: GoodsForm, choices: Choices) => ({
   ProductNames: form.items.map(({ ProductName }) => ProductName).join(','),
 })
 
-/** Printed lines name their unit, and for labels the retail price of their goods, whatever a customer was quoted. */
+/** Adds the unit's name, and for printed labels the product's own retail price, even if the customer has a quote. */
 export const printedLines = <Line extends object>(lines: readonly Line[], { items }: GoodsForm) =>
   lines.map((line, index) => {
     const { unitName = '', RetailPrice, oldRetailPrice = RetailPrice } = items[index] ?? {}
     return { ...line, UnitName: unitName, RetailPrice: oldRetailPrice }
   })
 
-/** The receipt or payment that settled a document, and what was open then. */
+/** The receipt or payment that settled a document; `OpenAmount` is what it paid. */
 export interface SettlingDocument {
   number: string
   HasCredit?: Flag
   OpenAmount?: number
 }
 
-/** How a document was paid, as its paper says it. */
+/**
+ * How a document was paid, for its print slip. If the party's credit covered part of it, the slip names the receipt or
+ * payment instead of an amount.
+ */
 export const printedPayment = ({ Pay }: { Pay: number }, { returned: Returned }: GoodsForm, settledBy?: SettlingDocument) =>
   settledBy?.HasCredit
     ? { Pay, Returned, SettledBy: settledBy.number }

@@ -13,18 +13,21 @@ import type { Amounts, BillLine, FundForm, GoodsForm, SettleForm } from './forms
 import { countChanges, isTooMuch, maxLineCount, tooMuchText } from './lines.ts'
 import type { Terms } from './terms.ts'
 
-/** What speaks against saving. */
+/** Why a document can't be saved. */
 export interface Refusal extends RecheckableRefusal {
   text: string
-  /** The goods of which there are too few: all named with their stock, to be acknowledged. */
+  /** Products without enough stock: a dialog lists them all. */
   short?: BillLine[]
-  /** The `data-field` of what is to be mended, where the page may have it out of sight. */
+  /** The `data-field` of the input to correct: the page scrolls to it. */
   field?: 'paid'
 }
 
 const newSalePointErrors = txt({ most: 'siml_积分超抵扣上限', left: '扣除积分不能大于剩余积分' })
 
-/** A member pays with no more than he has, and with no more points than the store allows. Saved sales have other words for it. */
+/**
+ * Checks the card's balance, the customer's points, and the store's limit of points for one sale. `words` are the messages:
+ * new and saved sales have different ones.
+ */
 export const memberRefusal = (form: GoodsForm, terms: Terms, words = newSalePointErrors): Refusal | undefined => {
   const { card, points, pointsAtOnce } = memberPaymentLimits(form, terms)
   const refusal = (text: string) => ({ text, mayBeOutdated: true })
@@ -33,10 +36,10 @@ export const memberRefusal = (form: GoodsForm, terms: Terms, words = newSalePoin
   return form.memberDebit > card ? refusal(txt('会员卡扣款不能大于会员卡余额')) : undefined
 }
 
-/** Whether more was paid, however, than is due. */
+/** By points, card and money together. */
 export const isOverpaid = (form: GoodsForm) => sum([form.deductibleAmount, form.memberDebit, form.realIncome]) > amountDue(form)
 
-/** Goods of which the stock doesn't cover what leaves it now, less what the document took `before` it was edited. */
+/** Lines that take more than the available stock, one for each product. What the document took `before` it was edited doesn't count. */
 export const linesBeyondStock = (items: readonly BillLine[], before: readonly OrderLine[] = []) => {
   const countChangeOf = countChanges(items, before)
   const short = items.filter(({ ProductID, Amount, IsZeroStock }) =>
@@ -49,17 +52,17 @@ export const stockRefusal = ({ items }: Pick<GoodsForm, 'items'>, before?: reado
   return short.length ? { text: txt('库存数量不足，当前库存为'), short, mayBeOutdated: true } : undefined
 }
 
-/** What each line is sold for, once the bill's discount is off its price. */
+/** The lines with their prices after the discount on the whole document. */
 export const soldPrices = ({ items, totalAmount, amountReceivable }: Pick<GoodsForm, 'items' | 'totalAmount' | 'amountReceivable'>) => {
   const share = totalAmount ? amountReceivable / totalAmount : 1
   return items.map(line => ({ ...line, price: twoDecimal(line.price * share, 4) }))
 }
 
-/** Whether goods go for nothing or for less than they cost: the person is asked about it. */
+/** Whether a product is sold for nothing or below its purchase price. Saving then asks first. */
 export const isBelowCost = (form: Parameters<typeof soldPrices>[0]) =>
   soldPrices(form).some(({ price, PurchaseCost = 0, IsZeroStock }) => !IsZeroStock && (price === 0 || PurchaseCost > price))
 
-/** Neither a bill nor one of its lines may be too large; `text` says so of the bill. */
+/** Limits the amount of a document and of each line; `text` is the message about the document. */
 export const amountLimitRefusal = ({ amountReceivable, items, saved }: GoodsForm, text: string = txt('siml_ovflow折收')): Refusal | undefined => {
   if (isTooMuch(amountReceivable, saved?.amountReceivable)) return { text }
   return items.some(({ goodsMoney, saved }) => isTooMuch(goodsMoney, saved?.goodsMoney)) ? { text: tooMuchText } : undefined
@@ -67,13 +70,13 @@ export const amountLimitRefusal = ({ amountReceivable, items, saved }: GoodsForm
 
 export const purchaseAmountLimitRefusal = (form: GoodsForm) => amountLimitRefusal(form, txt('siml_ovflow折付'))
 
-/** The counter's customers have no account on which anything could stay open. */
+/** Walk-in customers can't owe anything. */
 const walkInDebtRefusal = ({ customer }: Terms): Refusal | undefined => {
   if (isStoredCustomer(customer)) return undefined
   return { text: customer?.CustomerType === 1 ? txt('批发客户不能欠款') : txt('零售客户不能欠款'), field: 'paid' }
 }
 
-/** What members pay with is looked at first. */
+/** For members, payments are checked before the stock; for other customers after it, by `saleBalanceRefusal`. */
 const memberPaymentRefusal = (form: GoodsForm, terms: Terms) => {
   if (!terms.customer?.MemberLevel) return undefined
   return memberRefusal(form, terms) ?? (isOverpaid(form) ? { text: txt('支付金额不能大于折后应收') } : undefined)
@@ -82,27 +85,24 @@ const memberPaymentRefusal = (form: GoodsForm, terms: Terms) => {
 export const saleRefusal = (form: GoodsForm, terms: Terms): Refusal | undefined =>
   amountLimitRefusal(form) ?? memberPaymentRefusal(form, terms) ?? stockRefusal(form)
 
-/** Asked last. */
+/** Checked last, after all questions to the person. */
 export const saleBalanceRefusal = (form: GoodsForm, terms: Terms): Refusal | undefined => {
   if (form.realIncome < amountDue(form)) return walkInDebtRefusal(terms)
   return form.realIncome > amountDue(form) ? { text: txt('本单实收不能大于折后应收'), field: 'paid' } : undefined
 }
 
-/** Without their sale, goods take no more points with them than the customer has. */
+/** A return without its sale can't take back more points than the customer has. */
 export const returnedPointsRefusal = ({ Point, returnable }: GoodsForm, customer?: ChosenCustomer): Refusal | undefined =>
   !returnable && Point > Math.max(0, customer?.MemberPoints ?? Point) ? { text: txt('扣回积分不能大于剩余积分'), mayBeOutdated: true } : undefined
 
-/** A return as it is looked at, and as it was saved `before`. */
+/** A return as it is now, and as it was saved, with the fields that the checks in `model/returns.ts` need. */
 export const currentAndSavedReturn = ({ saved, items, ...form }: GoodsForm, before: readonly OrderLine[] = []) => {
   const back = ({ amountReceivable, realIncome, memberDebit, deductibleAmount, Point }: Amounts) =>
     ({ TotalPriceFinal: amountReceivable, Pay: realIncome, CardPay: memberDebit, PointTransPrice: deductibleAmount, Point })
   return [{ ...back(form), Lines: toPricedGoods(items) }, saved && { ...back(saved), Lines: before }] as const
 }
 
-/**
- * Goods come back for no more than they had brought, and no more is given back than they are worth.
- * An edited return keeps what it had beyond that.
- */
+/** A return can't be worth more than its products brought, nor give back more than it is worth. An edited return may keep what it had. */
 export const excessRefusal = (form: GoodsForm, before?: readonly OrderLine[]): Refusal | undefined => {
   if (!form.returnable) return undefined
   const text = findReturnExcess(form.returnable, ...currentAndSavedReturn(form, before))
@@ -114,19 +114,20 @@ export const returnRefusal = (form: GoodsForm, terms: Terms): Refusal | undefine
   return amountLimitRefusal(form, txt('siml_ovflow折退')) ?? owing ?? excessRefusal(form) ?? returnedPointsRefusal(form, terms.customer)
 }
 
-/** What is bought for nothing: the person is asked about it. */
+/** Names of products with price 0 on a purchase or its return. Saving asks about them first. */
 export const freeGoods = ({ items }: GoodsForm) => items.filter(({ price }) => !price).map(goodsName)
 
 export const emptyRefusal = ({ items }: GoodsForm): Refusal | undefined => items.length ? undefined : { text: txt('请填写单据明细') }
 
-/** How much more a purchase has paid, or a return brought, than is due. */
+/** Above 0, a purchase has paid more than is due, or a purchase return has got more back. */
 const paidMinusDue = ({ realIncome, amountReceivable, otherIncome }: Amounts) =>
   sum([realIncome, -amountReceivable, -(otherIncome?.otherIncomeAmount ?? 0)])
 
 /**
- * Asked last. The counter's supplier has no account on which anything could stay open; goods that go back have to be there,
- * but for those that went `before` the return was edited. Such a one may have brought more than they are worth,
- * and a saved purchase may have paid more than is due: some of it had come back before it was taken in.
+ * Checked last, after all questions to the person. The walk-in supplier has no account for debts. A return can't take more
+ * than the stock; what it took `before` it was edited doesn't count. An edited return may get back more than its products
+ * are worth. A saved purchase may have paid more than is due, since part of it may have been returned before it was entered
+ * here.
  */
 export const purchaseBalanceRefusal = (
   form: GoodsForm,
@@ -152,10 +153,10 @@ type Linked = Pick<SettleForm, 'relevanceOrderList' | 'owed'>
 const linkedUnpaidAmount = ({ relevanceOrderList }: Linked) =>
   sum(relevanceOrderList.filter(({ selected }) => selected).map(({ OrderDebtSum }) => OrderDebtSum))
 
-/** What a receipt or payment asks for the documents that are linked to it. */
+/** The amount that settles all linked documents, but no more than the party owes in all. */
 export const linkedDebt = (form: Linked) => amountToSettle(linkedUnpaidAmount(form), form.owed)
 
-/** A receipt or a payment settles exactly what it is linked to, with or without the party's credit. */
+/** The amount must settle the linked documents exactly: with their full sum, or less the party's credit. */
 export const linkedAmountRefusal = (form: Linked & Pick<SettleForm, 'totalAmount'>): Refusal | undefined => {
   const open = linkedUnpaidAmount(form)
   return open && ![open, linkedDebt(form)].includes(twoDecimal(form.totalAmount))
@@ -176,7 +177,7 @@ export const fundRefusal = ({ totalAmount }: FundForm, before?: number): Refusal
   return isTooMuch(totalAmount, before, 10_000_000) ? { text: txt('金额不能超过7位数') } : undefined
 }
 
-/** A reservation has no discount: its lines come to less than all of them. */
+/** Only the total has to be checked: reservations have no discount, so no line can be above it. */
 export const reservationAmountLimitRefusal = ({ totalAmount }: GoodsForm, before?: number): Refusal | undefined =>
   isTooMuch(totalAmount, before) ? { text: txt('siml_ovflow货品总计') } : undefined
 
@@ -187,7 +188,7 @@ export const reservationRefusal = (form: GoodsForm, customer: ChosenCustomer): R
   return isStoredCustomer(customer) ? undefined : { text: txt('客户不能为空') }
 }
 
-/** Goods that are promised for less than they cost: the person is asked about it. */
+/** Names of products that are reserved below their cost. Saving asks about them first. */
 export const goodsBelowCost = ({ items }: GoodsForm) =>
   items
     .filter(({ price, IsZeroStock, UnitCost = 0, PurchaseCost = 0 }) =>

@@ -6,22 +6,21 @@ import { readdressNote } from './sale/expressNote.ts'
 import { showRateChange } from './takeCart.ts'
 import { memberRate, type Terms } from './terms.ts'
 
-/** What lines cost their customer. A price that was agreed stays. */
+/** Prices the lines for a customer. Typed and agreed prices stay. */
 export const priceItemsByTerms = (customer: ChosenCustomer, items: readonly BillLine[], { isReserved }: Terms, offers?: readonly Quote[]) =>
   priceLinesFor(isReserved ? customerForReservation(customer) : customer, items, offers)
 
-/** Whose a document was when it was saved. */
 const wasSavedFor = ({ saved }: GoodsForm, { CustomerID }: ChosenCustomer) => saved?.CustomerID === CustomerID
 
-/** Goods come back at the price they were sold for, and what was agreed with a customer stays when he is chosen again. */
+/** Returns keep the prices of their sale. Reservations and saved documents keep their prices if the same customer is chosen again. */
 const keepsAgreedPrices = (form: GoodsForm, before: ChosenCustomer, after: ChosenCustomer, { isReserved = false }: Terms) =>
   form.returnable !== undefined || before.CustomerID === after.CustomerID && (isReserved || wasSavedFor(form, after))
 
-/** Whether the quotes of whoever is chosen don't matter: nothing on the document costs what he pays today. */
+/** If no line gets a new price, the customer's quotes needn't be read. */
 export const keepsPrices = (form: GoodsForm, before: ChosenCustomer, after: ChosenCustomer, terms: Terms) =>
   keepsAgreedPrices(form, before, after, terms) || wasSavedFor(form, after) && form.items.every(({ saved }) => saved)
 
-/** A saved line as it was agreed, but for its quantity and for a remark that was typed since. */
+/** Gives a saved line its saved price and remark back. A changed quantity stays, and so does a remark that was typed since. */
 const restoreSavedLine = ({ saved, ...line }: BillLine): BillLine => saved
   ? withGoodsMoney({
       ...line,
@@ -33,7 +32,7 @@ const restoreSavedLine = ({ saved, ...line }: BillLine): BillLine => saved
     })
   : line
 
-/** A saved document that is its own customer's again. Its rate was given for the goods of then: others end it. */
+/** For a saved document that gets its own customer back: the saved prices return. The saved rate returns only if no products were added. */
 const restoreSavedPrices = (form: GoodsForm, items: BillLine[], terms: Terms) => {
   const agreed = items.map(restoreSavedLine)
   const { discountRate } = form.saved ?? {}
@@ -42,8 +41,9 @@ const restoreSavedPrices = (form: GoodsForm, items: BillLine[], terms: Terms) =>
 }
 
 /**
- * A document, new or saved, as whoever gets it has it: at his prices and discount, with his card and points, and sent to his address
- * unless one was typed. Who `isNew` was only just entered: what was typed was agreed with him. His quotes follow once they are read.
+ * The form after another customer was chosen: with their prices, discount, card, points and, unless one was typed, their
+ * address. `isNew` = the customer was just created: typed prices and a typed rate were agreed with them, and stay. Quotes
+ * are applied once they are read.
  */
 export const repricedFor = (form: GoodsForm, before: ChosenCustomer, after: ChosenCustomer, terms: Terms, isNew: boolean): GoodsForm => {
   const next = {
@@ -53,16 +53,16 @@ export const repricedFor = (form: GoodsForm, before: ChosenCustomer, after: Chos
   }
   if (!form.items.length) return next
   if (keepsAgreedPrices(form, before, after, terms)) return withLines(next, form.items, terms)
-  // What was reserved for nothing is a gift, whoever gets it.
+  // A reserved product with price 0 is a gift, and stays one for any customer.
   const lines = form.items.map(line => resetLinePricing(line, isNew || terms.isReserved && !line.price))
   const items = priceItemsByTerms(after, lines, terms)
   if (wasSavedFor(form, after)) return restoreSavedPrices(next, items, terms)
   if (!isNew) return withMoreItems(next, items, terms)
-  // A saved document doesn't say whether its rate was typed: it was if the last customer's level gives another one.
+  // Saved documents don't store whether their rate was typed. It counts as typed if it isn't the rate of the last customer's level.
   return withItemsForCustomer({ ...next, memberDiscountRate: memberRate({ ...terms, customer: before }) }, items, terms)
 }
 
-/** The same on a page, which says when a discount ends that was typed. */
+/** Like `repricedFor`, but a notice tells the person if a typed discount ends. */
 export const repriceWithNotice: typeof repricedFor = (form, before, after, terms, isNew) => {
   const repriced = repricedFor(form, before, after, terms, isNew)
   return form.discountRate === memberRate({ ...terms, customer: before }) ? repriced : showRateChange(form, repriced)

@@ -11,7 +11,7 @@ import type { BillLine, GoodsForm } from './forms.ts'
 import { withGoodsMoney } from './lines.ts'
 import { warehouseOf } from './storeLists.ts'
 
-/** What of a document's lines can still come back. */
+/** Lines of a sale or purchase, with the quantities that can still be returned. */
 const returnableLines = (items: readonly BillLine[], { Lines }: Returnable) => items.flatMap(line => {
   const count = Lines.find(({ OrderProductID }) => OrderProductID === line.OrderProductID)?.Amount
   return count
@@ -19,7 +19,7 @@ const returnableLines = (items: readonly BillLine[], { Lines }: Returnable) => i
     : []
 })
 
-/** How many of each goods a return may hold: what its document still has, and never less than a saved one took before. */
+/** How many pieces of each product a return may have: what is left to return, or what the saved return already has if that is more. */
 export const returnLimits = ({ returnable }: GoodsForm, before: readonly OrderLine[] = []): SourceLine[] | undefined => {
   if (!returnable) return undefined
   const most = amountByProduct(returnable.Lines)
@@ -27,13 +27,13 @@ export const returnLimits = ({ returnable }: GoodsForm, before: readonly OrderLi
   return [...most].map(([ProductID, count]) => ({ ProductID, count }))
 }
 
-/** The warehouse of a document takes its goods back; once that is out of use, the main one does. */
+/** Products go back to the warehouse of their document, or to the main one if that warehouse is out of use. */
 const returnWarehouseID = (WarehouseID: number) => {
   const warehouses = storage.get('warehouseList') ?? []
   return (warehouseOf(warehouses, WarehouseID) ?? warehouseOf(warehouses, 0))?.WarehouseID ?? WarehouseID
 }
 
-/** Opens a return of what is left of a document, for its party and at the rate that was given. Answers whether something is left. */
+/** Opens a new return with all that can still be returned of a sale or purchase. False if nothing is left. */
 export const startReturn = (
   form: GoodsForm,
   party: Party,

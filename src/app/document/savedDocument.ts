@@ -14,7 +14,7 @@ import { clearCachedBalances, useDocumentSubmit } from './documentSubmit.ts'
 import { deletionShortageQuestion, type ReceivedGoods } from './stockShortage.ts'
 import { readAccounts, type StoreLists } from './storeLists.ts'
 
-/** A row of the documents list. The view that it opened writes back what became of its document. */
+/** A row of the documents list. The document's page updates it after a change. */
 export interface ListedDocument {
   OrderID?: number
   OrderDate?: string
@@ -22,7 +22,7 @@ export interface ListedDocument {
   CustomerName?: string
   SupplierID?: number
   SupplierName?: string
-  /** The party's name under the other names that lists give it. */
+  /** Some lists have the name of the customer or supplier in one of these fields. */
   CounterpartyName?: string
   Name?: string
   name?: string
@@ -34,7 +34,7 @@ export interface ListedDocument {
   LabelID?: string
   IsRepayment?: Flag
   IsArrival?: Flag
-  /** The member, the account and the gifts of a recharge, which is shown without being read again. */
+  /** Only for card recharges: the member, the account and the bonus. Their page shows the row without reading the document. */
   personName?: string
   SettleAccountID?: number
   SettleAccountName?: string
@@ -42,28 +42,28 @@ export interface ListedDocument {
   GrantPoints?: number
   /** The icon of the item under which an income or expense is booked. */
   Icon?: string
-  /** What a claim asks for, and whether it was paid back. */
+  /** Only for expense claims: the amount, and the status (1 = paid, 2 = unpaid). */
   Price?: number
   Status?: number
-  /** What a stock check came to. */
+  /** Only for stock checks: the value of all differences. */
   tatal?: number
-  /** What was offered to other stores, and when, in Unix seconds. */
+  /** Only for products that are offered to other stores: the name of the offer, and when it was made, in Unix seconds. */
   OfferName?: string
   Created?: number | string
   /** The document was deleted. */
   IsDelStatus?: boolean
 }
 
-/** What the view of a receipt did to it. */
+/** Tells the page of a settled sale what happened to its receipt. */
 interface ReceiptChange {
   fromPayment: true
-  /** It was deleted, not only saved. */
+  /** True = the receipt was deleted; false = it was saved. */
   delPayment: boolean
 }
 
 declare module '#src/runtime/storageKeys.ts' {
   interface StorageKeys {
-    /** The row of the documents list whose document is looked at, and whether that left it as it was. */
+    /** The row of the documents list whose document is open; `isSeeDetail` = that document was only looked at, not changed. */
     detailOrder: ListedDocument
     isSeeDetail: boolean
     fromPayment: ReceiptChange
@@ -71,20 +71,20 @@ declare module '#src/runtime/storageKeys.ts' {
 }
 
 /**
- * What may stand in the way of a change: a missing right, the document that settled this one,
- * or goods that move through documents of their own.
+ * Reasons why a document can't be changed: a missing right, the receipt or payment that settled it, or two-step stock, where
+ * the warehouse has documents of its own.
  */
 type Obstacle = 'right' | 'link' | 'stockInOut'
 
 interface ChangeRule {
   right: number
-  /** In the order in which people hear of them. */
+  /** Checked in this order: the person is told the first one that applies. */
   obstacles: Obstacle[]
-  /** What is said when another document settled this one. */
+  /** The message if a receipt or payment has settled the document. */
   linked?: string
 }
 
-/** How one kind of saved document may be changed. */
+/** When documents of one kind can be edited and deleted. */
 export interface ChangeRules {
   edit: ChangeRule
   remove: ChangeRule
@@ -92,7 +92,7 @@ export interface ChangeRules {
 
 const twoStepStockTexts = { edit: txt('siml_whOrd已开启不能修改'), remove: txt('siml_whOrd已开启不能删除') }
 
-/** Tells the list that opened a document what became of it. */
+/** Updates the row of the documents list from which this document was opened. */
 export const writeBackToList = (changes: ListedDocument) => {
   storage.set('isSeeDetail', false)
   storage.set('detailOrder', { ...storage.get('detailOrder'), ...changes })
@@ -109,27 +109,30 @@ interface SavedRecord<Item> {
   showConflict: () => Promise<unknown>
 }
 
-/** What is said of a refusal without a reason, or finds what is said. */
+/** The message for a refusal without a reason, or a function that finds the message. */
 type FailureText = string | ((reply: Reply) => string | undefined)
 
 interface SavedDocumentOptions<Item> {
-  /** The day on which it is booked. */
+  /** The date on which the document is booked. */
   date?: (item: Item) => string
-  /** What it may be paid from, with today's balances. */
+  /** Lists whose accounts are updated whenever the page is shown, since balances change. */
   lists?: StoreLists
-  /** Another document settled this one. */
+  /** Whether a receipt or payment has settled the document. */
   isLinked?: () => boolean
-  /** What it has brought into its warehouse. */
+  /** The products that the document has put into its warehouse. */
   brought?: () => ReceivedGoods | undefined
-  /** Reads anew what a refusal may have come from. */
+  /** Called after a refusal, to read again the data that may have caused it. */
   refused?: () => Promise<unknown>
-  /** Its goods have not arrived yet. Somebody has to say so when they do, also where the warehouse confirms them afterwards. */
+  /**
+   * Whether the products are still on their way. Even with two-step stock such a document can be edited, since a person has
+   * to mark it as arrived.
+   */
   isUnderway?: () => boolean
 }
 
 /**
- * What the views of saved documents do alike: ask for leave, send, delete, go back.
- * One that somebody else has changed is shown anew, with the accounts beside it.
+ * Shared by the pages of all saved documents: checks whether the person may change the document, saves it, deletes it, and
+ * asks before edits are lost. If another person has changed the document, it is read again, together with the accounts.
  */
 export const useSavedDocument = <Item>(
   kind: ChangeRules,
@@ -147,7 +150,7 @@ export const useSavedDocument = <Item>(
   watch(() => record.isEditing, () => { isSaved.value = false })
   useLeaveGuard(() => record.isEditing && !isSaved.value && record.hasChanges())
 
-  /** What keeps the person from changing the document now. */
+  /** The first reason why the person can't edit or delete the document; undefined if they can. */
   const obstacleTo = (action: keyof ChangeRules) => {
     const { right, obstacles } = kind[action]
     const applies = {
@@ -159,8 +162,8 @@ export const useSavedDocument = <Item>(
   }
 
   /**
-   * Whether the person may change the document now; says why not.
-   * The document that had settled it may be gone, or the two steps given up.
+   * Whether the person can edit or delete the document; if not, a notice says why. The latest data decides: the receipt that
+   * settled the document may be deleted by now, or two-step stock switched off.
    */
   const mayChange = async (action: keyof ChangeRules) => {
     const { linked = '' } = kind[action]
@@ -175,7 +178,7 @@ export const useSavedDocument = <Item>(
     return !obstacle
   }
 
-  /** Answers whether the server took the change; says why not. */
+  /** Resolves to whether the server has accepted the change; if not, a notice says why. */
   const send = async (call: () => Promise<Reply>, failed?: FailureText) => {
     isSaved.value = await formSubmit.send(call, failed) !== undefined
     if (isSaved.value) clearCachedBalances()
@@ -183,8 +186,8 @@ export const useSavedDocument = <Item>(
   }
 
   /**
-   * Whether it can be saved as it stands, and on its day, if that was changed.
-   * `save` asks so by itself; where there are other questions, this one comes first.
+   * Whether the form is valid, and the person confirms a changed date if it is far ahead. `save` checks this too; pages with
+   * questions of their own call it before those.
    */
   const isAccepted = async () => {
     const refusal = record.refusal()
@@ -192,14 +195,14 @@ export const useSavedDocument = <Item>(
     return !refusal && formSubmit.isAccepted(record.item && date?.(record.item), record.loaded && date?.(record.loaded))
   }
 
-  /** Stores the new pictures, then the document. */
+  /** Uploads new pictures first, then saves the document. */
   const save = async (call: () => Promise<Reply<IDOrRefusal>>, form?: { imgArr: string[] }, failed?: FailureText) =>
     await isAccepted() && send(async () => (form && await uploadPictures(form, 'document')) ?? call(), failed)
 
-  /** Answers whether the document is gone. */
+  /** Resolves to whether the document is deleted. */
   const remove = async (call: () => Promise<Reply>, failed: string = txt('删除失败'), question: string = txt('删除后不能恢复单据，是否删除')) => {
     if (!await mayChange('remove')) return false
-    // A deletion that got no answer may have taken them out already.
+    // If the reply to an earlier try got lost, the products may have left the stock already: then don't ask about them again.
     const goods = formSubmit.isMaybeSaved() ? undefined : brought?.()
     const content = goods && await ifStillOnPage(deletionShortageQuestion(goods)) || translateTxt(question)
     if (!await showModal({ content, danger: true })) return false

@@ -27,7 +27,7 @@ interface StoredOrder {
   Desc: string
 }
 
-/** A stored line as it was entered, with the goods as they are today. */
+/** Turns a stored line back into a line of the form, with the latest data of its product. */
 export const lineFromStored = (line: StoredLine, goods: ProductPriceRow | undefined, units: Unit[]): BillLine => ({
   ...goods,
   ...line,
@@ -42,7 +42,7 @@ export const lineFromStored = (line: StoredLine, goods: ProductPriceRow | undefi
   saved: { count: line.Amount, price: line.Price, goodsMoney: line.TotalPrice, Description: line.Desc, copyDesc: goods?.Desc },
 })
 
-/** Keeps in mind what a document came to when it was saved, how it was paid, and by whom. */
+/** Remembers the form's present amounts and its customer as the saved ones. */
 export const withSavedAmounts = (form: GoodsForm, CustomerID?: number): GoodsForm => {
   const {
     totalAmount, discountRate, amountReceivable, otherIncome, ExpendTakenOff, EarnestPay,
@@ -58,7 +58,10 @@ export const withSavedAmounts = (form: GoodsForm, CustomerID?: number): GoodsFor
   }
 }
 
-/** A stored document with goods as it was entered, so that it is edited by the same rules. `own` is what only its kind has. */
+/**
+ * Turns a stored document back into a form, so that it is edited by the same rules as a new one. The last parameter has the
+ * fields that only this kind of document has.
+ */
 export const formFromStored = (
   order: StoredOrder,
   items: BillLine[],
@@ -84,20 +87,23 @@ export const formFromStored = (
   }, CustomerID)
 }
 
-/** What returns took off what a document had left open. */
+/** How much returns have lowered the unpaid amount of a document. */
 export const returnedAmount = (openAtFirst: number, OpenAmount = openAtFirst) => sum([openAtFirst, -OpenAmount])
 
-/** The lines of an edited document on their way back. Goods that were struck out go along with quantity 0. */
+/** The server also expects the lines that were removed, with quantity 0. */
 export const withRemovedLines = <Line extends OrderLine>(lines: Line[], before: readonly Line[]): Line[] => {
   const struckOut = before.filter(({ OrderProductID }) => !lines.some(line => line.OrderProductID === OrderProductID))
   return [...lines, ...struckOut.map(line => ({ ...line, Amount: 0, OldAmount: line.Amount }))]
 }
 
-/** What a deletion names of the lines. */
+/** The lines, with the fields that the server needs to delete a document. */
 export const deletedLines = (OrderID: number, lines: readonly OrderLine[]) =>
   lines.map(({ Amount, ProductID }) => ({ Amount, OrderID, OldAmount: Amount, ProductID }))
 
-/** A form as somebody else has left it, with what was typed into the one before. Other goods, or another discount, mean other amounts. */
+/**
+ * Adds this person's edits to the form that another person has saved meanwhile. If products or discount were edited, the
+ * amounts are calculated again.
+ */
 export const mergedForm = (latest: GoodsForm, { loaded, typed }: LocalEdit<GoodsForm>, terms: Terms) => {
   const form = {
     ...applyEdit(latest, { loaded, typed }),
@@ -109,7 +115,7 @@ export const mergedForm = (latest: GoodsForm, { loaded, typed }: LocalEdit<Goods
   return withLines(form, mergedLines(latest.items, { loaded: loaded.items, typed: typed.items }), terms)
 }
 
-/** Prints a saved document as it is by now; one that was being edited is saved first. */
+/** Opens the print page with the latest version of a document. Call it after the edits were saved. */
 export const printSaved = async <Document extends object>(
   record: ReturnType<typeof useRecord<Document>>,
   toPrintInfo: (document: Document) => PrintOrderInfo,

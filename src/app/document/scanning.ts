@@ -13,25 +13,25 @@ import type { CartLine } from './cart.ts'
 export const offSaleText = (goods: readonly Pick<CartLine, 'ProductName'>[]) =>
   withNamesTxt(goods.map(({ ProductName }) => ProductName), txt('当前货品已禁用'))
 
-/** Says which goods a bill doesn't take, since the store no longer sells them. */
+/** Names products that can't be added, since the store no longer sells them. */
 export const showOffSaleNotice = (goods: readonly Pick<CartLine, 'ProductName'>[]) => {
   if (goods.length) showToast(offSaleText(goods))
 }
 
 interface ScanOptions {
-  /** Whose quotes the goods need. */
+  /** The customer whose quotes are needed for the price. */
   customer?: ChosenCustomer
-  /** What is said once they are there. */
+  /** The notice after a successful scan; '' = none. */
   found?: string
-  /** A code that nobody knows is otherwise told in full. */
+  /** The message for an unknown bar code, in place of the usual long one. */
   missing?: string
-  /** They come back: what is no longer sold does too. */
+  /** Returns also accept products that the store no longer sells. */
   isReturn?: boolean
 }
 
 /**
- * Hands the goods that bear a bar code to `take`, if the store sells them, with all that their price depends on.
- * Answers why they aren't taken.
+ * Finds the product with this bar code, and passes it to `take` together with the customer's quotes. Resolves to the reason
+ * if the product isn't taken.
  */
 export const scanProduct = async (
   code: string,

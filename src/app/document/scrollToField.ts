@@ -1,4 +1,4 @@
-/** Brings a field of the open document into sight by its `data-field`, and marks it for a moment. */
+/** Scrolls to the visible field with this `data-field`, and highlights it for a moment. */
 export const scrollToField = (field: string) => {
   const target = [...document.querySelectorAll<HTMLElement>(`.page [data-field=${field}]`)].find(({ offsetParent }) => offsetParent)
   target?.scrollIntoView({ block: 'center' })

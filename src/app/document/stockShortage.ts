@@ -10,12 +10,12 @@ import type { SourceLine } from './cart.ts'
 import { countChanges } from './lines.ts'
 import { resolveWarehouseID } from './storeLists.ts'
 
-/** What a saved document has brought into its warehouse. */
+/** The products that a saved document has put into its warehouse. */
 export interface ReceivedGoods { WarehouseID: number, lines: readonly Pick<OrderLine, 'ProductID' | 'Amount'>[] }
 
 /**
- * Names the goods of which more has left since than the document brings with these `items`, and asks;
- * nothing where enough is there, or no answer comes.
+ * Names the products whose stock would fall below 0 if the document were changed to these `items`, and adds the `question`.
+ * Undefined if there is enough stock, or no reply.
  */
 const shortageQuestion = async (question: string, { WarehouseID, lines }: ReceivedGoods, items: readonly SourceLine[]) => {
   const countChangeOf = countChanges(items, lines)
@@ -29,13 +29,13 @@ const shortageQuestion = async (question: string, { WarehouseID, lines }: Receiv
 }
 
 /**
- * Whether the person goes on although a corrected document takes the stock below zero.
- * Else it is sent at once: nobody leaves it any more.
+ * Asks before a corrected document takes the stock below 0, and resolves to whether to go on. The page is blocked while the
+ * stock is read: if there is nothing to ask, the document is sent right away.
  */
 export const confirmNegativeStock = async (brought: ReceivedGoods | undefined, items: readonly SourceLine[]) => {
   const content = brought && await whileSaving(() => shortageQuestion(txt('更正后库存为负数，是否确认保存？'), brought, items))
   return !content || showModal({ content })
 }
 
-/** What is asked in place of the usual question when a deletion takes the stock below zero. */
+/** Replaces the usual question if deleting a document takes the stock below 0. */
 export const deletionShortageQuestion = (brought: ReceivedGoods) => shortageQuestion(txt('删除后库存为负数，是否确认删除？'), brought, [])

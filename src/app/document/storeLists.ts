@@ -12,7 +12,7 @@ import { storage } from '#src/runtime/storage.ts'
 import type { GoodsForm } from './forms.ts'
 import { fetchWarehouses, fetchStockUpdater } from './warehouses.ts'
 
-/** What a document chooses from. */
+/** The store's lists from which people choose for a document. */
 export interface StoreLists {
   accounts: SettleAccount[]
   operators: ChosenUser[]
@@ -21,8 +21,8 @@ export interface StoreLists {
 }
 
 /**
- * Whose a saved document may be: whose it is, though he has left the staff,
- * and for those who enter documents in the name of others whoever works here.
+ * Who can be chosen as operator of a saved document: its present operator, even if they have left the store; and all
+ * employees, if the person may enter documents for others.
  */
 export const operatorOptions = (
   operators: readonly ChosenUser[],
@@ -31,7 +31,7 @@ export const operatorOptions = (
 ): ChosenUser[] =>
   [{ id: OperatorID, name: OperatorName ?? '' }, ...mayChange ? operators.filter(({ id, hasLeft }) => id !== OperatorID && !hasLeft) : []]
 
-/** Whoever enters a document stands first: it is his unless owner or master choose somebody else. */
+/** The person who enters a document is its operator, unless the owner or a manager chooses another one. So they come first in the list. */
 const readOperators = async (lists: StoreLists) => {
   const user = storage.get('loginInfo')
   if (!user) return
@@ -42,7 +42,7 @@ const readOperators = async (lists: StoreLists) => {
   if (ret === 200 && Data) lists.operators = operatorOptions(Data.map(({ UserID, UserName }) => ({ id: UserID, name: UserName })), own)
 }
 
-/** All who work here, or have worked here and stand on the list. */
+/** Includes former employees who are still on the staff list. */
 export const readStaff = async (lists: StoreLists) => {
   const { ret, Data } = await httpStore.getStoreUsers(true)
   if (ret === 200 && Data) {
@@ -55,18 +55,18 @@ const readLabels = async (lists: StoreLists) => {
   if (ret === 200 && Data) lists.labels = Data
 }
 
-/** The home screen keeps them fresh; a page that was opened by a link may come before it. */
+/** The home screen reads the warehouses. A page that was opened by a link may be shown before that. */
 export const readMissingWarehouses = async (lists: StoreLists) => {
   if (!lists.warehouses.length) lists.warehouses = await fetchWarehouses() ?? []
 }
 
-/** Balances change with every document: they are read whenever the page is seen. */
+/** Every document changes balances, so pages read them whenever they are shown. */
 export const readAccounts = async (lists: StoreLists) => {
   const { ret, Data } = await httpStore.getSettleacCounts(true)
   if (ret === 200 && Data) lists.accounts = Data
 }
 
-/** The lists as the phone knows them, until they are read. */
+/** Begins with the lists that are stored on the phone, until the latest ones are read. */
 export const useStoreLists = () => reactive<StoreLists>({
   accounts: storage.get('settleAccountList') ?? [],
   operators: [],
@@ -77,24 +77,24 @@ export const useStoreLists = () => reactive<StoreLists>({
 export const readStoreLists = (lists: StoreLists, readNames = readOperators) =>
   Promise.all([readNames(lists), readLabels(lists), readMissingWarehouses(lists)])
 
-/** The entry that was chosen, else the one that stands for no choice. */
+/** The chosen account, or else the default one. */
 export const accountOf = (accounts: SettleAccount[], accountID: number) =>
   accounts.find(({ SettleAccountID }) => SettleAccountID === accountID) ?? accounts.find(({ IsDefault }) => IsDefault) ?? accounts[0]
 
-/** 0 stands for the main one. */
+/** `warehouseID` 0 means the main warehouse. */
 export const warehouseOf = (warehouses: Warehouse[], warehouseID: number) =>
   warehouses.find(({ WarehouseID, IsMain }) => warehouseID ? WarehouseID === warehouseID : IsMain)
 
-/** The number of the warehouse that a document names, the main one too. */
+/** 0 means the main warehouse, and becomes its id. */
 export const resolveWarehouseID = (warehouseID: number, warehouses = storage.get('warehouseList') ?? []) =>
   warehouseOf(warehouses, warehouseID)?.WarehouseID ?? warehouseID
 
 /**
- * Forms that come back with their page go on in the first warehouse where their own is out of use by now, with the stock that lies there:
- * in the other one there are no goods to choose. What may be saved already stays as it was sent.
+ * After a page was restored: if the warehouse of a form is out of use by now, the form changes to the first one and its
+ * stock, since the old one has no products to choose. A form that may be saved already stays as it was sent.
  */
 export const useOpenWarehouse = (lists: StoreLists, forms: () => readonly { form: GoodsForm, takesStock: boolean }[]) => {
-  // A page that can't be drawn with what it kept begins anew, without these forms.
+  // Only once the page is mounted: if a restored page can't be drawn, it starts again without these forms.
   if (usePage().restored) onMounted(async () => {
     lists.warehouses = await fetchWarehouses() ?? lists.warehouses
     const [first] = lists.warehouses
@@ -108,7 +108,7 @@ export const useOpenWarehouse = (lists: StoreLists, forms: () => readonly { form
 
 export const operatorOf = (operators: ChosenUser[], userID: number) => operators.find(({ id }) => id === userID) ?? operators[0]
 
-/** Whose a new document may be. */
+/** A return of a sale belongs to the `seller` of that sale, so they come first. */
 export const operatorOptionsForNew = (operators: ChosenUser[], { seller }: { seller?: ChosenUser }) =>
   seller ? operatorOptions(operators, { OperatorID: seller.id, OperatorName: seller.name }) : operators
 

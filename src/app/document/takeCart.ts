@@ -10,7 +10,7 @@ import type { GoodsForm } from './forms.ts'
 import { buyingPrice, priceLinesFor, addScannedLine, toBillLines } from './lines.ts'
 import type { Terms } from './terms.ts'
 
-/** Says at which rate a document goes on when the one that was typed ends. */
+/** If a typed discount rate has ended, tells the person the new rate. */
 export const showRateChange = (before: GoodsForm, after: GoodsForm) => {
   const [rate, last] = [after, before].map(({ discountRate }) => twoDecimal(discountRate))
   const isTold = rate !== last && (before.items.length > 0 || last !== 100)
@@ -18,14 +18,17 @@ export const showRateChange = (before: GoodsForm, after: GoodsForm) => {
   return after
 }
 
-/** The form with one more of the goods that were scanned, at the price of whoever buys them. Without a buyer the shop buys them itself. */
+/**
+ * Adds one piece of a scanned product, at the price for the `buyer`. Without a `buyer`, the form is a purchase, and the
+ * purchase price counts.
+ */
 export const addScannedGoods = (form: GoodsForm, goods: CartLine, terms: Terms, buyer?: ChosenCustomer, offers?: CustomerOffer[]) => {
   const priced = buyer ? priceLinesFor(buyer, toBillLines([goods]), offers) : [{ ...goods, price: buyingPrice(goods) }]
   const items = priced.reduce(addScannedLine, form.items)
   return showRateChange(form, withMoreItems(form, buyer ? priceLinesFor(buyer, items, offers) : items, terms))
 }
 
-/** The form with the cart that the goods picker has handed back. */
+/** Takes over the cart that the product picker returned. */
 export const takeCart = (form: GoodsForm, terms: Terms) => {
   const cart = storage.take('shoppingArr')
   storage.remove('shopping')

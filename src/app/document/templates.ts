@@ -12,15 +12,15 @@ import type { BillLine, GoodsForm } from './forms.ts'
 import { toBillLines } from './lines.ts'
 import { showOffSaleNotice } from './scanning.ts'
 
-/** Goods that are billed again and again; those of a sale with their extra fees. */
+/** A saved list of products that are sold or reserved again and again; for sales with extra fees. */
 export interface GoodsTemplate extends Pick<GoodsForm, 'otherIncome' | 'otherExpend'> {
   ModelName: string
-  /** Each with the number of its line, once it has one. */
+  /** `ID` is the id of the template's line; a new line has none. */
   items: (BillLine & Pick<TemplateLine, 'ID' | 'Status'>)[]
   header: Omit<TemplateHeader, 'ModelName'>
 }
 
-/** A new template gets its numbers, its store and its times from the server. */
+/** The server fills in all fields of the header that are 0. */
 export const newTemplate = (
   form: Pick<GoodsTemplate, 'ModelName' | 'items' | 'otherIncome' | 'otherExpend'> = { ModelName: '', items: [] },
 ): GoodsTemplate =>
@@ -35,7 +35,7 @@ const lineToSave = (
   Count: count, SalesModelID: 0, Price: 0, CreatedDate: 0, UpdateDate: 0, Desc,
 })
 
-/** Templates hold no prices: each of the goods costs what it costs everybody today. */
+/** Templates store no prices: each product gets its present retail price. */
 const itemsFromLines = (lines: readonly TemplateLine[]) =>
   toBillLines(lines.map(line => ({ ...line, count: line.Count, price: line.RetailPrice ?? 0 })))
 
@@ -82,13 +82,13 @@ interface TemplateKind {
   read: (ID: number) => Promise<Reply<GoodsTemplate>>
   save: (template: GoodsTemplate) => Promise<Reply>
   remove: (ID: number) => Promise<Reply>
-  /** What tells the bill that its goods come from a template. */
+  /** The storage key that tells the billing page that its products come from a template. */
   key: 'salesTemplateID' | 'reserveTemplateID'
-  /** Where it is billed, and who may. */
+  /** The page that uses the template, and the rights that it needs. */
   bill: `/pages/index/billing/billing?${string}`
   rights: number[]
   hasFees: boolean
-  /** A changed one stays on the screen once it is saved. */
+  /** Whether the page stays open after a changed template was saved. */
   staysOpen: boolean
 }
 
@@ -118,7 +118,10 @@ export const goodsTemplateKinds: Record<'sale' | 'reservation', TemplateKind> = 
   },
 }
 
-/** Leaves a template for the bill that is shown next, but for goods that are off sale. Fees that it doesn't have stay on the bill. */
+/**
+ * Passes a template to the billing page, which is shown next. Products that are no longer sold are left out. Fees that the
+ * template doesn't have stay on the form.
+ */
 export const passTemplateToForm = ({ key }: TemplateKind, { items: kept, otherIncome, otherExpend, header }: GoodsTemplate) => {
   const items = kept.filter(({ Status }) => Status !== 0)
   showOffSaleNotice(kept.filter(line => !items.includes(line)))

@@ -3,19 +3,18 @@ import type { ChosenCustomer } from '#src/app/parties/chosenParties.ts'
 import { multiplication } from '#src/utils/compute.ts'
 import { twoDecimal } from '#src/utils/numbers.ts'
 
-/** On what terms a document is paid. Without a customer there is neither discount, card nor points. */
+/** What decides how a document is paid. Without a customer there are no discount, card and points. */
 export interface Terms {
   customer?: ChosenCustomer
   memberSetting?: MemberSetting
-  /** Nothing is received now: of a saved document stands what was received before. */
+  /** No money is received now. A saved document keeps what was received before. */
   defaultReceive: boolean
-  /** The goods come back. */
   isReturn: boolean
-  /** Points pay to the cent, not only whole money units. */
+  /** Points can pay amounts with cents, not only whole ones. */
   exactPoints?: boolean
-  /** The goods are only reserved: they are paid for when they are delivered. */
+  /** Reservations are paid only when they are delivered. */
   isReserved?: boolean
-  /** The goods were reserved, and this much of the deposit is theirs: it pays first. */
+  /** Only for deliveries of a reservation: the deposit that is left. It pays first. */
   deposit?: number
 }
 
@@ -23,19 +22,19 @@ export const reservationTerms: Terms = { isReturn: false, defaultReceive: true, 
 
 const levels = { 1: 'DiscountLevel1', 2: 'DiscountLevel2', 3: 'DiscountLevel3' } as const
 
-/** What the store gives its members, if the customer is one. */
+/** Undefined if the customer isn't a member. */
 const memberSettingFor = ({ customer, memberSetting }: Terms) => customer?.MemberLevel ? memberSetting : undefined
 
 export const hasMemberDiscount = (terms: Terms) => memberSettingFor(terms)?.ISDiscount === true
 export const hasPoints = (terms: Terms) => memberSettingFor(terms)?.ISPoint === true
 
-/** What the store typed beside 折 in percent: 9.5, 95 and 0.95 all mean 95 %, and 0 is no discount. */
+/** Stores type a discount in several ways: 9.5, 95 and 0.95 all mean 95 %, and 0 means no discount. */
 const normalizeDiscountPercent = (typed: number) => {
   if (typed <= 0) return 100
   return typed > 10 ? Math.min(typed, 100) : multiplication(typed, typed < 1 ? 100 : 10)
 }
 
-/** The rate of the customer's level, in percent. */
+/** In percent; 100 = no discount. */
 export const memberRate = (terms: Terms) => {
   const [level, setting] = [terms.customer?.MemberLevel, memberSettingFor(terms)]
   return level && setting?.ISDiscount ? twoDecimal(normalizeDiscountPercent(setting[levels[level]])) : 100
@@ -43,13 +42,12 @@ export const memberRate = (terms: Terms) => {
 
 export const memberPoints = ({ customer }: Terms) => Math.max(0, customer?.MemberPoints ?? 0)
 
-/** Points for an amount. */
 export const earnedPointsFor = (amount: number, terms: Terms) => {
   const setting = memberSettingFor(terms)
   return setting?.ISPoint ? pointsEarned(amount, setting) : 0
 }
 
-/** As many points as pay for an amount, within what the customer has and one sale may use. */
+/** As many points as pay the amount, but no more than the customer has, or than one sale may use. */
 export const pointsToUse = (amount: number, terms: Terms) => {
   const setting = memberSettingFor(terms)
   if (!setting?.ISPoint || !setting.PointPay) return 0

@@ -7,15 +7,18 @@ import { errorText } from '#src/datas/http.ts'
 import { showModal } from '#src/runtime/dialogs.ts'
 import { txt } from '#src/utils/txt.ts'
 
-/** Voids a stock document and goes back. One that was voided already, maybe by this very phone before its answer got lost, is as good. */
+/**
+ * Voids a stock document and goes back. If the document is void already, that counts as success: the reply to an earlier try
+ * may have got lost.
+ */
 export const useVoiding = ({ question = txt('是否作废此单据'), held }: {
   question?: string
-  /** What is said when its goods have moved on. */
+  /** The message if later documents have to be voided first. */
   held?: string
 } = {}) => {
   const { tell, send, finish } = useFormSubmit()
 
-  /** The fee goes back to its account, which not everybody may do. */
+  /** Voiding returns the `fee` to its account, which needs a right. */
   return async (call: () => Promise<Reply>, { refusal, fee = 0 }: { refusal?: string, fee?: number }) => {
     if (refusal) return void tell(refusal)
     if (fee && !may(Right.otherExpense)) return void tell(txt('没有相关权限'))

@@ -13,7 +13,7 @@ import { onShow } from '#src/runtime/pages.ts'
 import { storage } from '#src/runtime/storage.ts'
 import { txt } from '#src/utils/txt.ts'
 
-/** Reads all warehouses, in the shop's own order. Those in use are kept for all pages. */
+/** In the store's own order. The warehouses in use are also stored for all pages. */
 export const fetchAllWarehouses = async (): Promise<Reply<Warehouse[]>> => {
   const isStillHere = createSessionCheck()
   const { Data, ...reply } = await httpStock.getWarehousesList()
@@ -24,7 +24,7 @@ export const fetchAllWarehouses = async (): Promise<Reply<Warehouse[]>> => {
   return { ...reply, Data: warehouses }
 }
 
-/** Reads the warehouses in use; nothing without an answer. */
+/** Only the warehouses in use; undefined without a reply. */
 export const fetchWarehouses = async () => (await fetchAllWarehouses()).Data?.filter(({ Status }) => Status !== 0)
 
 /**
@@ -45,7 +45,7 @@ export const fetchStockUpdater = async (WarehouseID: number, lines: readonly Pic
   })
 }
 
-/** The warehouses in use, with what lies of some goods in each; nothing without an answer. */
+/** The warehouses in use, each with its stock of this product; undefined without a reply. */
 export const fetchStockByWarehouse = async (goods: Pick<Product, 'ProductID'>) => {
   const warehouses = await fetchWarehouses()
   const stocks = await Promise.all(warehouses?.map(({ WarehouseID }) => fetchStockLookup(WarehouseID, [goods])) ?? [])
@@ -53,17 +53,16 @@ export const fetchStockByWarehouse = async (goods: Pick<Product, 'ProductID'>) =
   return warehouses.map((warehouse, index) => ({ ...warehouse, Amount: stocks[index]?.(goods) ?? 0 }))
 }
 
-/** Where this person works: the warehouse that he keeps, if it is just one. */
+/** The warehouse that the signed-in person keeps, if it is exactly one. */
 export const ownWarehouseID = (warehouses: readonly Warehouse[]) => {
   const [own, ...others] = warehouses.filter(warehouse => isKeptBy(warehouse, storage.get('loginInfo')?.UserID, false))
   return own && !others.length ? own.WarehouseID : undefined
 }
 
-/** What a picker of warehouses offers. */
 export const warehouseChoices = (warehouses: readonly Pick<Warehouse, 'WarehouseID' | 'WarehouseName'>[]) =>
   warehouses.map(({ WarehouseID, WarehouseName }) => ({ value: WarehouseID, text: nameTxt(WarehouseName) }))
 
-/** All warehouses, also those that are out of use: documents go on naming them. */
+/** Includes warehouses that are out of use, since older documents name them. */
 export const useWarehouses = () => {
   const all = shallowRef(storage.get('warehouseList') ?? [])
   onShow(async () => {
@@ -73,8 +72,8 @@ export const useWarehouses = () => {
     inUse: computed(() => all.value.filter(({ Status }) => Status !== 0)),
     nameOf: (warehouseID?: number) => nameTxt(all.value.find(({ WarehouseID }) => WarehouseID === warehouseID)?.WarehouseName),
     /**
-     * Why this person neither confirms nor voids what moves in these;
-     * nothing for the keeper of one of them, the owner and the store's masters.
+     * Why the signed-in person may neither confirm nor void what moves in these warehouses. Undefined for the keeper of one
+     * of them, the owner and managers.
      */
     keepingRefusal: (...warehouses: (number | undefined)[]) => {
       const asked = all.value.filter(({ WarehouseID }) => warehouses.includes(WarehouseID))

@@ -13,7 +13,7 @@ import { storage } from '#src/runtime/storage.ts'
 import { transDate } from '#src/utils/dates.ts'
 import { txt } from '#src/utils/txt.ts'
 
-/** A claim as it stands on the screen: with its day as text, and its pictures one by one. */
+/** An expense claim as its page edits it: the date as text, the pictures as a list. */
 export interface ClaimForm extends Omit<ExpensesInvoice, 'ExpensesTime' | 'Files'> {
   date: string
   imgArr: string[]
@@ -21,7 +21,7 @@ export interface ClaimForm extends Omit<ExpensesInvoice, 'ExpensesTime' | 'Files
 
 const claimStates: Record<ExpensesInvoiceStatus, string> = txt({ 1: '已报销', 2: '未报销' })
 
-/** Where a claim was paid back, or is to be, the account that the money leaves stands beside it. */
+/** If the expense claim is paid, or will be, the text also names the account that pays it. */
 export const claimStateText = (state: ExpensesInvoiceStatus, account = '') => {
   const text = translateTxt(claimStates[state])
   return state === 1 && account ? bracketTxt(text, nameTxt(account)) : text
@@ -41,32 +41,31 @@ const claimToForm = ({ ExpensesTime, Files, ...claim }: ExpensesInvoice): ClaimF
 const formToClaim = ({ date, imgArr, ...claim }: ClaimForm): ExpensesInvoice =>
   ({ ...claim, ExpensesTime: Date.parse(date) / 1000, Files: imgArr.join(';') })
 
-/** The claim whose row a list has handed over. It is read anew: somebody may have changed it since. */
+/** `info` is the claim's row in a list, as JSON. Only its id is used, since another person may have changed the claim meanwhile. */
 export const fetchClaim = async (info = ''): Promise<Reply<ClaimForm>> => {
-  // The address may have been cut off on its way.
+  // The URL may have been cut off, so its JSON can't always be parsed.
   const ID = Number(/"ID":(\d+)/.exec(info)?.[1] ?? 0)
   const { Data, ...reply } = await httpBaoXiao.checkExpensesInvoiceList({ ID, Page: 1, PageSize: 1 })
   return { ...reply, Data: ID && Data?.[0] ? claimToForm(Data[0]) : undefined }
 }
 
-/** Whoever entered a claim does with it what he likes until it is paid back; all else asks for a right. */
+/** People may change or delete their own claims while these are unpaid. For all others they need the `right`. */
 const mayChangeClaim = ({ ID, UserID, Status }: ClaimForm, right: number) =>
   Status === 2 && (!ID || UserID === storage.get('loginInfo')?.UserID) || may(right)
 
-/** Why a claim can't be saved as it stands. */
 export const claimRefusal = (claim: ClaimForm) => {
   if (claim.Price < 0.01) return txt('请输入正确的金额')
   return mayChangeClaim(claim, Right.otherExpense) ? undefined : txt('没有相关权限')
 }
 
 /**
- * What all pages of claims do alike: save one with its pictures, and delete it.
- * The `record` of a saved one shows it anew when somebody else has changed it.
+ * Saves and deletes expense claims, on all pages that show them. Pass the `record` of a saved claim: it is read again if
+ * another person has changed it.
  */
 export const useClaims = (record?: Pick<ReturnType<typeof useRecord<ClaimForm>>, 'loaded' | 'showConflict' | 'refusal'>) => {
   const { tell, isAccepted, send, finish } = useFormSubmit({ onConflict: record?.showConflict })
 
-  /** Pictures that are still on their way are waited for. */
+  /** Uploads the pictures first, then saves the claim. */
   const store = async (claim: ClaimForm) => {
     const unstored = await uploadPictures(claim, 'claim')
     if (unstored) return unstored
@@ -77,7 +76,7 @@ export const useClaims = (record?: Pick<ReturnType<typeof useRecord<ClaimForm>>,
 
   return {
     finish,
-    /** Answers whether the claim is saved; says why not. */
+    /** Resolves to whether the claim is saved. If it isn't, a notice says why. */
     save: async (claim: ClaimForm) => {
       const refusal = record?.refusal() ?? claimRefusal(claim)
       if (!refusal) return await isAccepted(claim.date, record?.loaded?.date) && await send(() => store(claim)) !== undefined

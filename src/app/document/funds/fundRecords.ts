@@ -9,7 +9,7 @@ const counterparty = ({ otherCompany }: FundForm) => {
     : { Counterparty: 1, CounterpartyID: otherCompany.CustomerID } as const
 }
 
-/** What other incomes and other expenses say alike. */
+/** The fields that other income and other expenses have in common. */
 export const otherFundOrder = (form: FundForm, { SettleAccountID, OperatorID }: Choices): OtherFundOrder => ({
   RequestID: form.RequestID,
   Icon: form.currentOption?.Icon ?? '',

@@ -6,13 +6,13 @@ import { httpOtherExpense, httpOtherIncome } from '#src/datas/finance.ts'
 import { storage } from '#src/runtime/storage.ts'
 import { txt } from '#src/utils/txt.ts'
 
-/** What other incomes, other expenses and expense claims are booked under. */
+/** The item, such as rent, under which other income, other expenses and expense claims are booked. */
 export type ItemType = IncomeType | ExpenditureType | ExpensesInvoiceType
 
 /** 1 = income, 2 = expense. */
 export type ItemSide = 1 | 2
 
-/** Expense claims are 5. */
+/** 5 = expense claims. */
 export type ItemListType = ItemSide | 5
 
 export const itemID = (item: ItemType) => 'IncomeTypeID' in item
@@ -22,7 +22,7 @@ export const itemName = (item: ItemType) => 'IncomeTypeID' in item
   ? item.IncomeTypeName
   : 'ExpenditureTypeID' in item ? item.ExpenditureTypeName : item.Name
 
-/** An item as it is edited; a new one has the id 0. */
+/** An item that is being edited; `id` 0 = a new one. */
 export interface ItemDraft {
   id: number
   name: string
@@ -32,17 +32,16 @@ export interface ItemDraft {
 interface ItemList {
   choose: string
   add: string
-  /** Where the phone keeps which one was used last. */
+  /** The storage key for the id of the item that was used last. */
   last: 'lastIncomeTypeID' | 'lastExpenditureTypeID' | 'lastExpensesTypeID'
   read: (force?: boolean) => Promise<Reply<ItemType[]>>
   save: (draft: ItemDraft) => Promise<Reply>
   remove: (id: number) => Promise<Reply>
-  /** The icons that an item can have. */
   icons: string[]
 }
 
 const icons = [...Array.from({ length: 20 }, (_, index) => String(index + 1)), '32']
-/** The server knows them by the store that sends them. */
+/** The server fills these in by itself. */
 const serverAssignedIDs = { GroupID: 0, StoreID: 0 }
 
 export const itemLists: Record<ItemListType, ItemList> = {
@@ -80,7 +79,6 @@ export const itemLists: Record<ItemListType, ItemList> = {
   },
 }
 
-/** The items with the one that was used last in front. */
 export const lastUsedFirst = (type: ItemListType, items: readonly ItemType[]) => {
   const last = storage.get(itemLists[type].last)
   return [...items.filter(item => itemID(item) === last), ...items.filter(item => itemID(item) !== last)]
@@ -90,7 +88,7 @@ declare module '#src/runtime/storageKeys.ts' {
   interface StorageKeys {
     lastIncomeTypeID: number
     lastExpenditureTypeID: number
-    /** Only while a claim is open. */
+    /** Kept only while an expense claim is open. */
     lastExpensesTypeID: number
   }
 }

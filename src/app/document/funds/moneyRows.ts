@@ -5,7 +5,7 @@ import { navigateTo } from '#src/runtime/pages.ts'
 import type { Path, Url } from '#src/runtime/routes.ts'
 import { storage } from '#src/runtime/storage.ts'
 
-/** What a list of incomes, of expenses or of an account's movements says of a document that moved money. */
+/** A document that moved money, as a row in the lists of income, expenses and account movements. */
 export type MoneyRow = Pick<IncomeExpenseOrder, 'OrderType' | 'OrderID'> & Partial<IncomeExpenseOrder>
 
 type UrlBuilder = (row: MoneyRow) => Url
@@ -16,7 +16,7 @@ const urlWithIDAndType = (path: Path): UrlBuilder => ({ OrderID, OrderType }) =>
 const purchase = urlWithID('/pages/detail/purchases/purchaseOrder/purchaseOrder')
 const express = urlWithID('/pages/index/billing/express', 'orderId')
 
-/** A recharge isn't read again: its page shows what the row says. There, `Counterparty` is the account. */
+/** The page of a card recharge shows this row instead of reading the document. In such a row, `Counterparty` is the id of the account. */
 const recharge: UrlBuilder = row => {
   storage.set('detailOrder', { ...row, personName: row.name, SettleAccountID: row.Counterparty })
   return '/pages/personal/pages/personal/memberSetting/memberRecharge?type=CZD'
@@ -35,28 +35,29 @@ const urlBuilders: Partial<Record<DocumentTypeCode, UrlBuilder>> = {
   CZD: recharge,
   SRD: urlWithIDAndType('/pages/detail/funds/income/income'),
   ZCD: urlWithIDAndType('/pages/detail/funds/expense/expense'),
-  // Only what was paid back has moved money.
+  // Only paid expense claims move money, so this opens the page for paid ones.
   BX: ({ OrderID }) => pageUrl('/pages/detail/baoxiao/yibaoxiao/yibaoxiao', { info: JSON.stringify({ ID: OrderID }) }),
   DBD: urlWithID('/pages/warehouse/allocationDetail/allocationDetail'),
   ZC: urlWithID('/pages/assemble/assembleInfo/assembleInfo', 'assembleID'),
 }
 
-/** Returns stand in lists of money under the code of what they give back; deposits and freight have others than their documents. */
+/**
+ * Rows for returns have the code of a sale or purchase, and rows for deposits and freight have codes of their own. These
+ * tables give the code of the document to open.
+ */
 const returnCodes: Partial<Record<DocumentTypeCode, DocumentTypeCode>> = { XSD: 'XTD', JHD: 'JTD' }
 const parentDocumentCodes: Partial<Record<DocumentTypeCode, DocumentTypeCode>> = { YDD: 'XSDD', XSYF: 'KDD', XSYFD: 'KDD' }
 
 const documentCode = ({ OrderType, IsReturn }: MoneyRow) =>
   IsReturn && returnCodes[OrderType] || (parentDocumentCodes[OrderType] ?? OrderType)
 
-/** The number of a document as it is printed. */
+/** With its letters, as it is printed: XSD7. */
 export const documentNumber = (row: MoneyRow) => `${documentCode(row)}${row.OrderID}`
 
 const findUrlBuilder = (row: MoneyRow) => urlBuilders[documentCode(row)]
 
-/** Whether a row of money has a document to open. */
 export const hasDocument = (row: MoneyRow) => findUrlBuilder(row) !== undefined
 
-/** Opens the document of a row of money, wherever such a row stands. */
 export const openMoneyRow = (row: MoneyRow) => {
   const buildUrl = findUrlBuilder(row)
   if (buildUrl) navigateTo(buildUrl(row))

@@ -5,16 +5,12 @@ import type { ChosenSupplier } from '#src/app/parties/chosenParties.ts'
 import { httpPurchaseOrder } from '#src/datas/purchase.ts'
 import { purchaseExpressFee } from './purchaseRecords.ts'
 
-/** What the freight of a purchase costs, and the account that pays it. */
 export interface Freight {
   Pay: number
   SettleAccountID: number
 }
 
-/**
- * Saves the freight ahead of the purchase that names it, and answers its id.
- * Should the purchase be refused, the same record goes along with the next try.
- */
+/** Saves the freight before its purchase, which needs the id. If the purchase is refused, the next try uses the same freight record. */
 export const saveFreight = async (
   form: GoodsForm,
   supplier: ChosenSupplier,

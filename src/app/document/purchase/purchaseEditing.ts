@@ -6,7 +6,7 @@ import { takeCart, addScannedGoods } from '#src/app/document/takeCart.ts'
 import { storage } from '#src/runtime/storage.ts'
 import { purchaseTerms, type PurchaseView } from './purchaseView.ts'
 
-/** Takes the lines as they were edited, or without one that was struck out: the rest was bought at the same rate. */
+/** For edited or removed lines: the discount rate stays. */
 export const setItems = (purchase: PurchaseView, items: BillLine[]) => {
   purchase.saleShipment = withLines(purchase.saleShipment, items, purchaseTerms(purchase))
 }
@@ -18,7 +18,7 @@ export const scanIntoPurchase = (purchase: PurchaseView, code: string) => scanPr
   purchase.saleShipment = addScannedGoods(purchase.saleShipment, goods, purchaseTerms(purchase))
 })
 
-/** Takes what the pickers have handed over since the page was last seen. */
+/** Takes over what was chosen on other pages since this page was last shown. */
 export const takePurchasePickerResults = (purchase: PurchaseView) => {
   purchase.supplier = storage.take('supplierInfo') ?? purchase.supplier
   purchase.saleShipment = takeCart(purchase.saleShipment, purchaseTerms(purchase))

@@ -8,7 +8,7 @@ import type { PrintOrderInfo } from '#src/app/print/printData.ts'
 import { sum } from '#src/utils/compute.ts'
 import { twoDecimal } from '#src/utils/numbers.ts'
 
-/** Without a supplier, goods come from that of the counter. */
+/** Without a supplier, the purchase is from the walk-in supplier. */
 const supplierFields = ({ SupplierID, SupplierName }: ChosenSupplier) =>
   ({ SupplierID: SupplierID || WalkInSupplier.SupplierID, SupplierName: SupplierName || WalkInSupplier.SupplierName })
 
@@ -26,12 +26,12 @@ export const purchaseOrderInfo = (form: GoodsForm, supplier: ChosenSupplier, cho
     PurchaseOrderID: form.PurchaseOrderID ?? 0,
     ...isReturn ? {} : purchaseOnly(form),
   }
-  // What was bought for nothing keeps what its goods are worth.
+  // If a discount makes the whole purchase free, its lines still say what the products are worth.
   const rate = form.discountRate || (isReturn ? 0 : 100)
   return { RequestID: form.RequestID, PurchaseOrder, PurchaseOrderProducts: form.items.map(line => lineToSend(line, rate)) }
 }
 
-/** The freight of a purchase. The server gives it to the purchase that names it. */
+/** `OrderID` is 0: the server links the freight to the purchase that names its id. */
 export const purchaseExpressFee = (
   form: GoodsForm,
   supplier: ChosenSupplier,
@@ -49,7 +49,6 @@ export const purchaseExpressFee = (
   Created: '',
 })
 
-/** A saved purchase or return, as it is printed. */
 export const printedPurchase = (
   OrderID: number,
   { PurchaseOrder, PurchaseOrderProducts }: PurchaseOrderInfo,

@@ -6,7 +6,7 @@ import { applyTypedChange } from '#src/app/document/lines.ts'
 import { formFromStored, lineFromStored } from '#src/app/document/savedForm.ts'
 import { changedPurchaseRefusal, purchaseFees, purchaseToSend, supplierWithoutPurchase, purchaseTerms, type PurchaseView } from './purchaseView.ts'
 
-/** Ten pieces at 6.00 for 90 %, of which two are in stock now. */
+/** A saved purchase of 10 pieces at 6.00 with a rate of 90 %; 2 pieces are in stock now. */
 const view = (order: Partial<PurchaseOrder> = {}, changes: Partial<GoodsForm> = {}, isReturn = false): PurchaseView => {
   const line = {
     OrderProductID: 71, OrderID: 7, GroupID: 0, StoreID: 1,
@@ -42,9 +42,9 @@ test('other quantities keep the discount; what was paid in full stays so, and wh
   const onCredit = view({ Pay: 20 })
   expect(recounted(onCredit, 8)).toMatchObject({ amountReceivable: 43.2, realIncome: 20 })
   expect(recounted({ ...onCredit, saleShipment: recounted(onCredit, 0) }, 8)).toMatchObject({ amountReceivable: 43.2, realIncome: 20 })
-  // What is asked for beside the goods stays, and is paid with them.
+  // The supplier's extra fees of 12.00 stay, and are paid with the products.
   expect(recounted(view({ Pay: 66, SalesOtherIncome: 12 }), 8)).toMatchObject({ amountReceivable: 43.2, realIncome: 55.2 })
-  // Its price was missing: nothing was paid for it.
+  // The purchase was saved without a price, so nothing was paid: it stays unpaid.
   expect(recounted(view({ TotalPrice: 0, TotalPriceFinal: 0, Pay: 0 }), 8)).toMatchObject({ amountReceivable: 48, realIncome: 0 })
 })
 
@@ -52,7 +52,7 @@ test('goods that were struck out go back with quantity 0', () => {
   expect(purchaseToSend(view({}, { items: [] })).PurchaseOrderProducts).toMatchObject([{ OrderProductID: 71, Amount: 0, OldAmount: 10 }])
 })
 
-/** It had arrived, and so many pieces are still to be had back. */
+/** An arrived purchase that is set back to "on its way". `Amount` = how many of its 10 pieces can still be returned. */
 const putBack = (Amount: number) => {
   const purchase = view({ IsArrival: 1 }, { IsArrival: 0 })
   const Lines = purchase.stored.PurchaseOrderProducts.map(line => ({ ...line, Amount, SoldAmount: 10 }))

@@ -25,22 +25,21 @@ import { txt } from '#src/utils/txt.ts'
 import type { Freight } from './freight.ts'
 import { purchaseOrderInfo } from './purchaseRecords.ts'
 
-/** A saved purchase, or a purchase return, that is looked at or edited. */
+/** A saved purchase or purchase return, as its page shows and edits it. */
 export interface PurchaseView {
   isReturn: boolean
-  /** As the server keeps it. */
+  /** The record as the server sent it. */
   stored: PurchaseOrderInfo
-  /** As it stands on the screen. */
+  /** The form on the page, with edits that aren't saved yet. */
   saleShipment: GoodsForm
   supplier: ChosenSupplier
   SettleAccountID: number
-  /** The account that pays the freight. */
   freightAccountID: number
-  /** The payment that settled it. */
+  /** The payment that settled this purchase. */
   relevancePayOrder?: PaymentOrder
 }
 
-/** Without an answer, the freight would be lost with the next save. */
+/** {} = no freight; undefined = no reply. The purchase can't be shown then, or the next save would lose its freight. */
 export const fetchFreight = async (
   { StoreID, OrderID, PurchaseExpressFeeID }: Pick<PurchaseOrder, 'StoreID' | 'OrderID' | 'PurchaseExpressFeeID'>,
 ): Promise<Partial<Freight> | undefined> => {
@@ -49,7 +48,7 @@ export const fetchFreight = async (
   return ret === 200 ? Data?.[0] ?? {} : undefined
 }
 
-/** What a supplier asks for beside the goods, as a sale has its extra fees. */
+/** Extra fees that the supplier charges beside the products, with the same fields as those of a sale. */
 export const purchaseFees = (order: Pick<PurchaseOrder, 'SalesOtherIncome'>) => feeSides(feeRecord({}), order).otherIncome
 
 const loadPurchaseView = async (
@@ -68,7 +67,7 @@ const loadPurchaseView = async (
   if (!supplier || !freight) return { ret: 0 }
   const items = lines.map(line => {
     const entered = lineFromStored(line, goods.find(({ ProductID }) => ProductID === line.ProductID), units)
-    // What goes back leaves the warehouse of the return.
+    // Returned products leave this warehouse, so the line shows its stock.
     return stockOf ? { ...entered, Amount: stockOf(line) } : entered
   })
   const SettleAccountID = order.SettleAccountID || accountOf(storage.get('settleAccountList') ?? [], 0)?.SettleAccountID || 0
@@ -95,14 +94,14 @@ export const fetchPurchase = async (orderID: number) => {
     httpPurchaseOrder.getPurchaseOrderInfo(orderID),
     httpFinance.getPaymentOrderPurchaseOrder(orderID),
   ])
-  // Without word of its payment, it would be shown, and printed, as unpaid.
+  // If the payment can't be read, the purchase isn't shown: it would look unpaid, and be printed so.
   return payment.ret ? loadPurchaseView(purchase, false, payment.ret === 200 ? payment.Data : undefined) : { ret: 0 }
 }
 
 export const fetchPurchaseReturn = async (orderID: number) =>
   loadPurchaseView(await httpPurchaseOrder.getPurchaseReturnOrderInfo(orderID), true)
 
-/** Reads what others may have changed since: the stock, and what can go back. Goods and prices stay as they were entered. */
+/** Updates what other people may have changed: the stock, and what can still be returned. Products and prices stay as they were entered. */
 export const refreshAvailability = async (purchase: PurchaseView) => {
   const { isReturn, stored: { PurchaseOrder: { OrderID } }, saleShipment: { items, WarehouseID } } = purchase
   const [withStock, { Data: order }] = await Promise.all([
@@ -117,7 +116,6 @@ export const refreshAvailability = async (purchase: PurchaseView) => {
 
 export const purchaseTerms = ({ isReturn }: Pick<PurchaseView, 'isReturn'>): Terms => ({ isReturn, defaultReceive: false })
 
-/** The purchase as it goes back to the server. */
 export const purchaseToSend = (
   { isReturn, stored: { PurchaseOrder: before, PurchaseOrderProducts }, saleShipment, supplier, SettleAccountID }: PurchaseView,
 ): PurchaseOrderInfo => {
@@ -139,7 +137,7 @@ export const purchaseToSend = (
   }
 }
 
-/** What the store would owe the supplier without the document. */
+/** The supplier, with the debt that the store would have without this document. */
 export const supplierWithoutPurchase = (
   { isReturn, stored: { PurchaseOrder }, supplier, relevancePayOrder }: PurchaseView,
 ): ChosenSupplier => {
@@ -148,7 +146,7 @@ export const supplierWithoutPurchase = (
   return { ...supplier, Payables: sum([supplier.Payables, isReturn ? open : -open]) }
 }
 
-/** A purchase as somebody else has left it, with what was typed into the one before. */
+/** Adds this person's edits to the purchase that another person has saved meanwhile. */
 export const mergedPurchase = (latest: PurchaseView, { loaded, typed }: LocalEdit<PurchaseView>): PurchaseView => {
   const { supplier, SettleAccountID, freightAccountID } = applyEdit(latest, { loaded, typed })
   const purchase = { ...latest, supplier, SettleAccountID, freightAccountID }
@@ -156,7 +154,7 @@ export const mergedPurchase = (latest: PurchaseView, { loaded, typed }: LocalEdi
   return { ...purchase, saleShipment: mergedForm(latest.saleShipment, form, purchaseTerms(purchase)) }
 }
 
-/** What went back had arrived: its purchase isn't on its way any more. */
+/** A purchase with returns can't be set back to "on its way": the returned products had arrived. */
 const arrivalRefusal = (
   { isReturn, stored: { PurchaseOrder: { IsArrival }, PurchaseOrderProducts, Returnable }, saleShipment }: PurchaseView,
 ): Refusal | undefined => {
@@ -165,7 +163,6 @@ const arrivalRefusal = (
   return left === bought ? undefined : { text: txt('该单据已有退货，请先删除退货单'), mayBeOutdated: true }
 }
 
-/** What speaks against saving an edited purchase, or return. */
 export const changedPurchaseRefusal = (purchase: PurchaseView) => {
   const { isReturn, stored: { PurchaseOrderProducts }, saleShipment, supplier } = purchase
   return purchaseAmountLimitRefusal(saleShipment)

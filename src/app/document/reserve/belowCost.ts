@@ -6,7 +6,7 @@ import { may } from '#src/app/rights.ts'
 import { httpProduct } from '#src/datas/product.ts'
 import { whileSaving } from '#src/runtime/dialogs.ts'
 
-/** The goods that are promised for less than they cost. Whoever isn't shown the cost has the store server compare. */
+/** Names of products that are reserved below their cost. For people who may not see costs, the server compares. */
 export const fetchGoodsBelowCost = async (form: GoodsForm) => {
   if (may(Right.seePurchasePrice) && may(Right.seeStockCost)) return goodsBelowCost(form)
   const { Data = [] } = await whileSaving(() =>

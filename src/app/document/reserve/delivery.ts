@@ -16,26 +16,26 @@ import { sum } from '#src/utils/compute.ts'
 import { getUnitName } from '#src/utils/names.ts'
 import { roundBillAmount } from '#src/utils/numbers.ts'
 
-/** Goods out of a reservation, under the number of the line that reserved them. */
+/** A line that is delivered; its `OrderProductID` is the id of the reserved line. */
 export interface ReservedLine extends BillLine {
-  /** How many of them are still to be delivered. */
+  /** How many pieces are still to be delivered. */
   waitSend: number
 }
 
-/** What of a reservation is to be delivered now. */
+/** The part of a reservation that is delivered now. */
 export interface Delivery {
-  /** The reservation, and the version of it that was shown. */
+  /** The id of the reservation, and the version that the person saw. */
   orderId: number
   Version?: number
   customer: ChosenCustomer
   memberSetting?: MemberSetting
   list: ReservedLine[]
-  /** What of it stays here this time. */
+  /** Lines that aren't delivered this time. */
   left: ReservedLine[]
-  /** What earlier deliveries have left of the deposit. */
+  /** The part of the deposit that earlier deliveries haven't used. */
   RemainEarnestMoney: number
   remark: string
-  /** Who took the order: it is his sale, also when he has left since. */
+  /** The operator of the reservation. Its deliveries are their sales too, even if they have left the store. */
   operatorId: number
   operatorName?: string
   accountId: number
@@ -43,18 +43,18 @@ export interface Delivery {
 
 declare module '#src/runtime/storageKeys.ts' {
   interface StorageKeys {
-    /** On its way to the page that delivers it. */
+    /** Passed to the page that delivers a reservation. */
     sendData: { pageItem: Delivery }
-    /** A reservation was edited, or delivered: it is read again. */
+    /** Set when a reservation was edited or delivered, so that its page reads it again. */
     isEditBack: true
   }
 }
 
-/** How many of a reserved line are still to be delivered. */
+/** How many pieces of a reserved line are still to be delivered. */
 export const pendingCount = ({ Amount, SendedAmount = 0 }: Pick<ReserveOrderProduct, 'Amount' | 'SendedAmount'>) =>
   Math.max(0, sum([Amount, -SendedAmount]))
 
-/** So many of a reserved line, as a bill has it. */
+/** Turns `count` pieces of a reserved line into a line of a form. */
 export const reservedLine = (line: ReserveOrderProduct, count: number, units: Unit[]): BillLine => {
   const {
     OrderProductID, ProductID, ProductName, ProductPic, Spec = '', UnitID = 0,
@@ -66,7 +66,10 @@ export const reservedLine = (line: ReserveOrderProduct, count: number, units: Un
   })
 }
 
-/** All that is still to be delivered of a reserved line. Whatever the parts, together they come to what was agreed for it. */
+/**
+ * All that is still to be delivered of a reserved line. Its amount is what earlier deliveries have left, so that all
+ * deliveries add up to the reserved amount.
+ */
 export const pendingLine = (line: ReserveOrderProduct, units: Unit[]): ReservedLine => {
   const { Amount, Price: price, TotalPrice, SendedTotalPrice = 0 } = line
   const waitSend = pendingCount(line)
@@ -76,22 +79,19 @@ export const pendingLine = (line: ReserveOrderProduct, units: Unit[]): ReservedL
   return { ...withGoodsMoney({ ...reservedLine(line, waitSend, units), reserved: { ...left, price } }), waitSend }
 }
 
-/** On what terms reserved goods are paid. The counter's customers pay them in full, whatever deposit they left. */
+/** Walk-in customers pay deliveries in full, so the deposit doesn't count for them. */
 export const deliveryTerms = (
   { customer, memberSetting, RemainEarnestMoney }: Pick<Delivery, 'customer' | 'memberSetting' | 'RemainEarnestMoney'>,
 ): Terms =>
   ({ customer, memberSetting, isReturn: false, defaultReceive: false, deposit: isStoredCustomer(customer) ? RemainEarnestMoney : 0 })
 
-/**
- * Hands what was chosen of a reservation on to the page that delivers it;
- * false when the customer, or what the store gives its members, can't be read.
- */
+/** Opens the page that delivers the chosen lines. False if the customer or the store's member settings can't be read. */
 export const openDelivery = async (order: ReserveOrder, { list, left }: Pick<Delivery, 'list' | 'left'>) => {
   const page = currentPage()
   const [customer, { ret, Data: memberSetting }] = await whileLoading(translateTxt('加载中'), () =>
     Promise.all([fetchDocumentCustomer(order), httpCustomer.memberSettingList()]))
   if (!customer || ret !== 200) return false
-  // A hurried thumb taps twice, or has gone back meanwhile.
+  // The page is already open after a double tap, or the person has gone back meanwhile.
   if (currentPage() !== page) return true
   const {
     OrderID: orderId, Version, RemainEarnestMoney = 0, Desc: remark,

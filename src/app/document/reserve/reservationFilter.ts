@@ -3,29 +3,31 @@ import { storage } from '#src/runtime/storage.ts'
 import { calculateDate, getAssignYear, getMonthDays, getQuarter, getThisWeek, transDate, type DateRange } from '#src/utils/dates.ts'
 import { txt } from '#src/utils/txt.ts'
 
-/** How far reservations are delivered. */
+/** How much of a reservation is delivered: nothing, a part, or all. */
 export const reservationStates = txt([
   { value: 0, text: '未执行', tag: 'brand' },
   { value: 1, text: '执行中', tag: 'warn' },
   { value: 2, text: '已完成', tag: 'plain' },
 ] as const satisfies { value: ReserveOrderStatus, text: string, tag: string }[])
 
-/** Which reservations the list shows. */
 interface ReservationFilter {
-  /** The days are those of the order (1) or of the delivery (2). */
+  /** `start` and `end` are order dates (1) or delivery dates (2). */
   orderDateType: 1 | 2
   start: string
   end: string
-  /** The range by its number; its days are worked out anew each time, but for those that were chosen by hand. */
+  /**
+   * The `value` of one of the `reservationRanges`, such as this month. Its dates are calculated again each time, unless the
+   * person chose them.
+   */
   filterDateType: number
   /** -1 = all. */
   statusFalg: -1 | ReserveOrderStatus
 }
 
-/** How the goods that are needed are summed up: in all (1) or by day of delivery (2). */
+/** For the list of products that reservations need: in all (1) or by delivery date (2). */
 export interface DemandFilter {
   statsType: 1 | 2
-  /** Leaves out goods of which there are enough. */
+  /** Hides products with enough stock. */
   hideZero: boolean
 }
 
@@ -37,7 +39,7 @@ declare module '#src/runtime/storageKeys.ts' {
 }
 
 const todayParts = () => transDate().split('-').map(Number)
-/** From a year ago to a year ahead: reservations are for later. */
+/** Reservations are for later dates, so the range reaches a year back and a year ahead. */
 const allDays = (): DateRange => {
   const [year = 0] = todayParts()
   return { startDate: calculateDate(undefined, undefined, year - 1), endDate: calculateDate(undefined, undefined, year + 1) }
@@ -47,7 +49,7 @@ const thisMonth = (): DateRange => {
   return { startDate: calculateDate(1), endDate: calculateDate(getMonthDays(year, month - 1)) }
 }
 
-/** All that are open, and what else is due from a year ago to a year ahead. */
+/** All open reservations of any date, and completed ones from a year ago to a year ahead. */
 export const allRange = -1
 export const customRange = -2
 export const reservationRanges: readonly { value: number, text: string, days?: () => DateRange }[] = [
@@ -60,15 +62,15 @@ export const reservationRanges: readonly { value: number, text: string, days?: (
   { value: customRange, text: txt('自定义') },
 ]
 
-/** A filter with another range, or with the same one as it stands today. */
+/** Sets another range. Without `filterDateType`, it updates the dates of the current range. */
 export const withRange = (filter: ReservationFilter, filterDateType = filter.filterDateType): ReservationFilter => {
   const days = reservationRanges.find(({ value }) => value === filterDateType)?.days?.()
   return { ...filter, filterDateType, ...days && { start: days.startDate, end: days.endDate } }
 }
 
-/** What was chosen last on this phone; at first all reservations. */
+/** The filter that was last used on this phone; at first all reservations. */
 export const reservationFilter = () => {
   const kept = storage.get('filterDateData')
-  // Phones have kept a month, numbered 0, that nobody chose.
+  // Older releases stored a month as range 0 without being asked: it counts as "all".
   return withRange(kept ?? { orderDateType: 2, start: '', end: '', filterDateType: allRange, statusFalg: -1 }, kept?.filterDateType || allRange)
 }

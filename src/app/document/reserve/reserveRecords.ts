@@ -11,7 +11,7 @@ import { sum } from '#src/utils/compute.ts'
 import { transDate } from '#src/utils/dates.ts'
 import { twoDecimal } from '#src/utils/numbers.ts'
 
-/** Lines that the server doesn't know yet. */
+/** Lines of a new reservation, as they are sent to the server. */
 export const newLines = (items: readonly BillLine[]): ReserveOrderProduct[] =>
   items.map(line => ({ ...lineToSend(line, 0), PreferentialPrice: 0, Created: '', Cost: 0, Profit: 0, TotalCost: 0 }))
 
@@ -44,8 +44,8 @@ export const reserveOrderInfo = (
 }
 
 /**
- * A saved reservation, as it is printed: what is still to be delivered, with what is left of the deposit as paid. Of one that
- * is completed, all that was ordered, and what its deliveries came to.
+ * Prints what is still to be delivered, with the rest of the deposit as paid. A completed reservation is printed with all
+ * its products and the sums of its deliveries.
  */
 export const printedReservation = (
   order: ReserveOrder,

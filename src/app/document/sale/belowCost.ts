@@ -5,7 +5,7 @@ import { may } from '#src/app/rights.ts'
 import { httpProduct } from '#src/datas/product.ts'
 import { whileSaving } from '#src/runtime/dialogs.ts'
 
-/** Whether goods go for less than they cost. Whoever isn't shown the cost has the store server compare. */
+/** For people who may not see costs, the server compares prices and costs. */
 export const sellsBelowCost = async (form: GoodsForm) => {
   if (isBelowCost(form) || may(Right.seePurchasePrice)) return isBelowCost(form)
   const { Data } = await whileSaving(() =>

@@ -7,13 +7,13 @@ import { httpCustomer } from '#src/datas/customer.ts'
 import { errorText } from '#src/datas/http.ts'
 import { showModal, showToast, whileLoading } from '#src/runtime/dialogs.ts'
 
-/** What a customer was promised; nobody promises the counter's customers anything. */
+/** Walk-in customers have no quotes, so nothing is read for them. */
 export const askForOffers = async (customer?: ChosenCustomer): Promise<Reply<CustomerOffer[]>> =>
   customer && isStoredCustomer(customer) ? httpCustomer.getOffersCustomer(customer.CustomerID) : { ret: 200 }
 
 /**
- * Until they are known, nobody saves a bill at prices that are about to change.
- * Without an answer the person decides whether the usual ones stay.
+ * Nothing can be saved while the quotes are read, since they change the prices. Without a reply, the person can try again or
+ * go on with the usual prices.
  */
 export const readOffers = async (customer: ChosenCustomer): Promise<CustomerOffer[]> => {
   if (!isStoredCustomer(customer)) return []

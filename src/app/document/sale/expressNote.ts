@@ -8,21 +8,21 @@ import { httpSms } from '#src/datas/sms.ts'
 import { showModal, whileLoading, whileSaving } from '#src/runtime/dialogs.ts'
 import { txt } from '#src/utils/txt.ts'
 
-/** An express note that waits for its sale to be saved. */
+/** An express note whose sale isn't saved yet. */
 export interface PendingExpress extends ExpressOrder {
-  /** 1 = tell the customer by SMS once it is saved. */
+  /** 1 = send the customer a text message once the note is saved. */
   num: 1 | 2
 }
 
 declare module '#src/runtime/storageKeys.ts' {
   interface StorageKeys {
     billExpressItem: PendingExpress
-    /** The tracking number of an express note that was changed. */
+    /** The tracking number of a saved express note, after its page has changed it. */
     expressID: string
   }
 }
 
-/** A parcel goes to the customer of its sale. What was typed in the note stays. */
+/** Addresses an express note to another customer. What the person typed into the note stays. */
 export const readdressNote = (note: PendingExpress, from: ChosenCustomer, to: ChosenCustomer): PendingExpress => {
   const contactOf = (customer: ChosenCustomer) => isStoredCustomer(customer)
     ? { name: customer.Name, mobile: customer.Mobile ?? '' }
@@ -36,7 +36,7 @@ export const readdressNote = (note: PendingExpress, from: ChosenCustomer, to: Ch
   }
 }
 
-/** What the message to the customer says of a note. */
+/** The values for the text message to the customer. */
 export const smsOf = (note: ExpressOrder): ExpressSms => ({
   CustomerName: note.CustomerName,
   ExpressID: note.ExpressID,
@@ -45,23 +45,25 @@ export const smsOf = (note: ExpressOrder): ExpressSms => ({
   ContactMobile: note.StoreMobile,
 })
 
-/** Tells the customer that the parcel is on its way; answers what became of it. */
+/** Sends the customer a text message about the parcel. `text` tells the person whether that worked. */
 export const sendExpressSms = async (note: ExpressOrder) => {
   const { ret } = await whileLoading(translateTxt('正在发送短信'), () => httpSms.postSmsExpress(smsOf(note)))
   return { isSent: ret === 200, text: ret === 200 ? txt('短信已发送') : ret === 404 ? txt('可用短信不足') : txt('发送短信失败') }
 }
 
-/** What a new note says once it is filled in. */
+/** The fields of an express note before anything is typed. */
 const blank = { ExpressID: '', ExpressCompanyID: 0, ExpressCompanyName: '', Pay: 0, SettleAccountID: 0, SMS: '' }
 
 /**
- * Saves the express note of a saved sale and, if it asks for it, tells the customer. A note that can't be saved
- * is offered again, since it stands nowhere else. Answers what became of the message, if there was one; nothing if the
- * note was given up. That the sale is saved is told afterwards, or what goes on here would cover it.
+ * Saves the express note of a saved sale and, if the note asks for it, sends the customer a text message. If the note can't
+ * be saved, the person can try again, since it is stored nowhere else. Resolves to a text about the message, or '' if none
+ * was sent; to undefined if the person gave up. Show the notice about the saved sale afterwards, or the dialogs here would
+ * cover it.
  */
 export const saveExpress = async ({ num, ...typed }: PendingExpress, OrderID: number) => {
   const note = { ...typed, OrderID }
-  // A colleague may have written one meanwhile, with its freight.
+  // Only the fields that were filled in are sent as changes: a colleague may have saved a note for this sale meanwhile, with
+  // its express fee.
   const sent = toEditRequest({ loaded: { ...note, ...blank }, item: note })
   for (;;) {
     const { ret } = await whileSaving(() => httpSalesOrder.postExpressOrder(sent))

@@ -5,7 +5,7 @@ import { fillTxt } from '#src/app/language.ts'
 import { isStoredCustomer, shownName } from '#src/app/parties/party.ts'
 import { changeTwoDecimal } from '#src/utils/numbers.ts'
 
-/** Asked where a customer of the counter gets less back than is due to him: nobody is left to whom the rest is owed. */
+/** A question before a walk-in customer gets less money back than is due: they have no debt that the rest could lower. */
 export const missingRefundQuestion = (form: GoodsForm, terms: Terms) => {
   const { customer } = terms
   const missing = customer && !isStoredCustomer(customer) ? missingRefund(form, terms) : 0

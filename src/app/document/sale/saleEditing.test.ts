@@ -9,7 +9,7 @@ import { savedSale } from './saleView.fake.ts'
 import { mergedSale, saleTerms, saleToSend, type SaleView } from './saleView.ts'
 
 vi.mock('#src/runtime/dialogs.ts', () => ({ showToast: vi.fn() }))
-// Everybody was quoted 19 for a pot.
+// Every customer has a quote of 19 for product 1.
 vi.mock('./customerQuotes.ts', () => ({ readOffers: async () => [{ ProductID: 1, RetailPrice: 0, WholesalePrice: 19, Desc: '' }] }))
 fakeStorage()
 storage.set('isMaster', true)
@@ -21,7 +21,7 @@ const goods = (ProductID: number) => ({
   PurchaseCost: 9, RetailPrice: 25, WholesalePrice: 25, AgentPrice: 25, MinStock: 0, Amount: 9, Desc: '',
 })
 
-/** Two pots at an agreed 20 and one that was given away, sold at 90 %, of which 30 were paid. */
+/** A saved sale of two teapots at an agreed price of 20, and a gift. After 10 % discount 36 are due; 30 are paid. */
 const sold = () => savedSale(own, { TotalPrice: 40, TotalPriceFinal: 36, Pay: 30 }, [
   { ProductID: 1, Amount: 2, Price: 20, TotalPrice: 40, Desc: '蓝色' }, { ProductID: 2, Price: 0, TotalPrice: 0 },
 ], [goods(1), goods(2)])
@@ -74,7 +74,7 @@ test.each<[string, ((sale: SaleView) => unknown)[], boolean]>([
   for (const step of steps) await step(sale)
   expect(saleToSend(sale).SaleOrderProducts.map(line => line.IsTyped))
     .toEqual([isTyped, ...sale.saleShipment.items.slice(1).map(() => false)])
-  // A colleague has corrected the sale meanwhile.
+  // A colleague has changed the price of the saved sale meanwhile.
   const merged = mergedSale(savedSale(own, {}, [{ ProductID: 1, Price: 25 }]), { loaded: sold(), typed: sale })
   expect(saleToSend(merged).SaleOrderProducts[0]?.IsTyped).toBe(isTyped)
 })

@@ -16,7 +16,7 @@ import { feeRecord } from './saleRecords.ts'
 import { saleTerms, type SaleView } from './saleView.ts'
 import { feeSides } from './savedSale.ts'
 
-/** Takes the lines as they were edited, or without one that was struck out: the rest was sold at the same rate. */
+/** For edited or removed lines: the discount rate stays. */
 export const setItems = (sale: SaleView, items: BillLine[]) => {
   sale.saleShipment = withLines(sale.saleShipment, items, saleTerms(sale))
 }
@@ -40,9 +40,12 @@ export const editFees = (
   openPicker(page, { salesDetail: 1 })
 }
 
-/** Several sales may go in one parcel: a saved note is known by its sale. */
+/**
+ * Opens the sale's express note. A saved note is found by the id of the sale, since several sales may share one parcel and
+ * its tracking number.
+ */
 export const editExpress = async ({ saleShipment, stored: { SalesOrder }, customer }: SaleView) => {
-  // A colleague may have written it meanwhile: a second one would take the place of his, and of the freight that he paid.
+  // A colleague may have saved a note meanwhile. A second note would replace it, together with the express fee.
   if (!saleShipment.expressItem) {
     SalesOrder.ExpressID ||= (await whileLoading(
       translateTxt('加载中'),
@@ -54,7 +57,7 @@ export const editExpress = async ({ saleShipment, stored: { SalesOrder }, custom
   else showNoPermission()
 }
 
-/** His quotes may take a while: until they are there, the sale stands at the usual prices. */
+/** Takes over the customer who was chosen. The sale has the usual prices until the customer's quotes are read. */
 const takeCustomer = async (sale: SaleView) => {
   const wasChosen = storage.take('billingSource') === 'customer'
   const customer = storage.take('guestInfo')
@@ -80,13 +83,16 @@ const takeFees = (sale: SaleView) => {
   sale.saleShipment = withFees(sale.saleShipment, fees, saleTerms(sale))
 }
 
-/** A note that stands on the server already was changed there; a new one waits for the sale to be saved. */
+/**
+ * A note that was already saved was changed on its own page, which returns the tracking number. A new note is saved together
+ * with the sale.
+ */
 const takeExpress = ({ saleShipment, stored }: SaleView) => {
   stored.SalesOrder.ExpressID = storage.take('expressID') ?? stored.SalesOrder.ExpressID
   saleShipment.expressItem = storage.take('billExpressItem') ?? saleShipment.expressItem
 }
 
-/** Takes what other pages have handed over since this one was last seen. */
+/** Takes over what was chosen on other pages since this page was last shown. */
 export const takeSalePickerResults = (sale: SaleView, isEditing: boolean) => {
   takeExpress(sale)
   if (!isEditing) return

@@ -3,10 +3,10 @@ import { txt } from '#src/utils/txt.ts'
 
 type FeesOf<Side extends 'Income' | 'Expend'> = Pick<ExtraFees, Extract<keyof ExtraFees, `${Side}${string}`>>
 
-/** The fees that the customer pays on top of the goods, with their sum. */
+/** Fees that the customer pays beside the products, with their sum. */
 export type IncomeFees = FeesOf<'Income'> & { otherIncomeAmount: number }
 
-/** The fees that the store paid for the sale, with their sum. */
+/** Costs that the store pays for a sale, with their sum. */
 export type ExpendFees = FeesOf<'Expend'> & { otherExpendAmount: number }
 
 declare module '#src/runtime/storageKeys.ts' {
@@ -18,7 +18,7 @@ declare module '#src/runtime/storageKeys.ts' {
   }
 }
 
-/** The extra fees of a sale in the order in which they are entered: what the customer pays. */
+/** Fees that the customer pays beside the products, in the order of their page. */
 export const incomeFees = txt([
   { name: '货运费', field: 'IncomeFreightCost' },
   { name: '材料费', field: 'IncomeMaterialsCost' },
@@ -28,7 +28,7 @@ export const incomeFees = txt([
   { name: '其他费', field: 'IncomeOtherCost' },
 ] as const)
 
-/** And what the store paid for the sale. */
+/** Costs that the store pays for a sale, in the order of their page. */
 export const expendFees = txt([
   { name: '货运费', field: 'ExpendFreightCost' },
   { name: '材料费', field: 'ExpendMaterialsCost' },

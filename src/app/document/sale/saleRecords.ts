@@ -10,7 +10,6 @@ import type { PrintOrderInfo } from '#src/app/print/printData.ts'
 import { sum } from '#src/utils/compute.ts'
 import { twoDecimal } from '#src/utils/numbers.ts'
 
-/** The same, and for whom. */
 export interface SaleChoices extends Choices {
   customer: ChosenCustomer
 }
@@ -21,7 +20,7 @@ const saleLineToSend = (line: BillLine, rate: number): SaleOrderProduct => {
   return { ...sold, MinStock: line.MinStock, Cost, Profit: sold.TotalPriceFinal - Cost }
 }
 
-/** Both sides of the extra fees in one record. */
+/** The customer's extra fees and the store's own costs in one record; missing ones are 0. */
 export const feeRecord = ({ otherIncome, otherExpend }: Pick<GoodsForm, 'otherIncome' | 'otherExpend'>): SalesOtherIncomeExpend => ({
   SalesOtherIncomeExpendID: 0, SalesOrderID: 0, StoreID: 0, OperaterID: 0,
   IncomeFreightCost: 0, IncomeMaterialsCost: 0, IncomePackCost: 0, IncomeInstallCost: 0, IncomeRecycleCost: 0, IncomeOtherCost: 0,
@@ -33,10 +32,10 @@ export const feeRecord = ({ otherIncome, otherExpend }: Pick<GoodsForm, 'otherIn
 
 const hasFees = ({ otherIncome, otherExpend }: GoodsForm) => Boolean(otherIncome?.otherIncomeAmount || otherExpend?.otherExpendAmount)
 
-/** Where the goods go: what was typed, else the customer's address. */
+/** The typed address, or else the customer's own. */
 export const deliveryAddress = (form: GoodsForm, customer: ChosenCustomer) => form.orderAddress ?? customer.Address ?? ''
 
-/** What a sale says beyond its goods and their price. */
+/** The fields that only sales have. */
 const saleOnly = (form: GoodsForm, customer: ChosenCustomer) => ({
   CustomerAddress: deliveryAddress(form, customer),
   ExpressID: form.expressItem?.ExpressID ?? '',
@@ -53,7 +52,7 @@ const saleOnly = (form: GoodsForm, customer: ChosenCustomer) => ({
   ExpendTakenOff: Math.min(form.ExpendTakenOff ?? 0, unpaidAmount({ ...form, ExpendTakenOff: 0 })),
 })
 
-/** A return takes the points back that the goods earned, and names the sale that they came from. */
+/** The fields that only sales returns have. Points that a return takes back are negative. */
 const returnOnly = ({ Point, SalesOrderID = 0, pointDebit, deductibleAmount, memberDebit }: GoodsForm) =>
   ({ SalesOrderID, ExpressID: 0, Point: -Point, PointPay: pointDebit, PointTransPrice: deductibleAmount, CardPay: memberDebit } as const)
 
@@ -76,7 +75,6 @@ export const salesOrderInfo = (form: GoodsForm, { customer, ...choices }: SaleCh
   }
 }
 
-/** A saved sale or return, as it is printed. */
 export const printedSale = (
   OrderID: number,
   { SalesOrder, SaleOrderProducts }: SalesOrderInfo,

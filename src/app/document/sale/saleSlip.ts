@@ -4,7 +4,7 @@ import { formatDatetime } from '#src/utils/dates.ts'
 import { changeTwoDecimal, formatNumber } from '#src/utils/numbers.ts'
 import { txt } from '#src/utils/txt.ts'
 
-/** A caption with its value; the caption is looked up where it is shown. */
+/** `label` is translated where it is shown. */
 export interface SlipRow {
   label: string
   value: string | number
@@ -36,7 +36,7 @@ export const totalRows = (slip: SaleSlip): SlipRow[] => [
     : [],
 ]
 
-/** What card and points have paid. */
+/** One row each for card and points, if they paid anything. */
 export const paidByMember = ({ CardPay, PointTransPrice }: Pick<SaleSlip, 'CardPay' | 'PointTransPrice'>): SlipRow[] =>
   [{ label: txt('会员卡扣款'), amount: CardPay }, { label: txt('积分抵扣'), amount: PointTransPrice }]
     .flatMap(({ label, amount }) => amount ? [{ label, value: changeTwoDecimal(amount) }] : [])

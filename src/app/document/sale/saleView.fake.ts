@@ -7,7 +7,7 @@ import { saleForm } from './savedSale.ts'
 
 const ids = { OrderID: 7, GroupID: 0, StoreID: 1 }
 
-/** A saved sale as its page holds it, for tests; `goods` are those of its lines as they are today. */
+/** A saved sale for tests, as its page holds it. `goods` is the latest data of its products. */
 export const savedSale = (
   customer: ChosenCustomer,
   order: Partial<SalesOrder>,

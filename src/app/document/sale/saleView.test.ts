@@ -22,7 +22,7 @@ const memberSetting: MemberSetting = {
 }
 const customer: ChosenCustomer = { CustomerID: 5, Name: '赵敏', CustomerType: 0, MemberLevel: 1, CardBalance: 500, MemberPoints: 3000 }
 
-/** A sale of 100, as it was paid then and is looked at today. */
+/** A saved sale of 100: how it was paid, today's member settings if they have changed, and its customer. */
 const sold = (paid: Partial<SalesOrder>, today: Partial<MemberSetting> = {}, buyer: Partial<ChosenCustomer> = {}) =>
   Object.assign(savedSale({ ...customer, ...buyer }, paid, [{}]), { memberSetting: { ...memberSetting, ...today } })
 
@@ -30,7 +30,7 @@ const byPoints = { PointPay: 2000, PointTransPrice: 20, Pay: 80 }
 const byCard = { CardPay: 60, Pay: 40, Point: 100 }
 const noMember = { MemberLevel: 0 } as const
 
-/** What pays by points, card and money, and the points that are earned. */
+/** Paid by points, by card and in money; then the points that are earned. */
 const paidBy = ({ deductibleAmount, memberDebit, realIncome, Point }: GoodsForm) => [deductibleAmount, memberDebit, realIncome, Point]
 
 test.each<[string, SaleView, Record<number, number[]>]>([
@@ -79,7 +79,7 @@ test('a sale that a colleague has given to somebody else stays his, and takes no
   const other = { ...customer, CustomerID: 6, Name: '钱多多' }
   const loaded = sold({ Pay: 100 })
   const saleShipment = withCard(loaded.saleShipment, 30, saleTerms(loaded))
-  // His card was read anew as it was typed.
+  // The customer's card balance was read again while the amount was typed.
   const typed = { ...loaded, saleShipment, customer: { ...customer, CardBalance: 560 } }
   const merged = mergedSale(sold({ Pay: 100 }, {}, other), { loaded, typed })
   expect(merged.customer).toEqual(other)

@@ -20,21 +20,21 @@ import { httpSalesOrder } from '#src/datas/sales.ts'
 import { storage } from '#src/runtime/storage.ts'
 import { editedSalesOrderInfo, customerWithoutSale, saleForm } from './savedSale.ts'
 
-/** A saved sale, or a sales return, that is looked at or edited. */
+/** A saved sale or sales return, as its page shows and edits it. */
 export interface SaleView {
   isReturn: boolean
-  /** As the server keeps it. */
+  /** The record as the server sent it. */
   stored: SalesOrderInfo
-  /** As it stands on the screen. */
+  /** The form on the page, with edits that aren't saved yet. */
   saleShipment: GoodsForm
   customer: ChosenCustomer
   SettleAccountID: number
   memberSetting?: MemberSetting
-  /** The receipt that settled it. */
+  /** The receipt that settled this sale. */
   relevancePayOrder: CollectionOrder[]
 }
 
-/** Reads what the amounts of a sale, or a return, depend on. */
+/** Reads a sale or return with all that its amounts depend on, such as customer, member settings and receipt. */
 const loadSaleView = async (
   asked: Promise<Reply<SalesOrderInfo>>,
   isReturn: boolean,
@@ -52,7 +52,7 @@ const loadSaleView = async (
   const [{ Data: goods = [] }, customer] = await Promise.all([
     httpProduct.postProductPrice(stored.SaleOrderProducts.map(({ ProductID }) => ProductID)), fetchDocumentCustomer(stored.SalesOrder),
   ])
-  // Without word of its receipt, a sale would be shown, printed and shared as unpaid.
+  // If the receipt can't be read, the sale isn't shown: it would look unpaid, and be printed and shared so.
   if (!customer || settledBy?.ret === 0) return { ret: 0 }
   const sale: SaleView = {
     isReturn,
@@ -71,7 +71,7 @@ export const fetchSale = (orderID: number) =>
 export const fetchSaleReturn = (orderID: number) =>
   loadSaleView(httpSalesOrder.getSaleReturnOrderInfo(orderID), true, undefined)
 
-/** Whoever may not receive money doesn't change what was received. */
+/** People without the right to receive money can't change how much was received. */
 export const saleTerms = ({ isReturn, customer, stored: { SalesOrder: before }, memberSetting }: SaleView) => ({
   customer: customerWithoutSale(customer, before, isReturn),
   memberSetting,
@@ -82,8 +82,8 @@ export const saleTerms = ({ isReturn, customer, stored: { SalesOrder: before }, 
 } satisfies Terms)
 
 /**
- * Reads what others may have changed since: card, points and what these are worth, the stock, what can come back.
- * Goods and prices stay as they were entered.
+ * Updates what other people may have changed: card balance, points, member settings, stock, and what can still be returned.
+ * Products and prices stay as they were entered.
  */
 export const refreshAvailability = async (sale: SaleView) => {
   const {
@@ -104,12 +104,12 @@ export const refreshAvailability = async (sale: SaleView) => {
   if (order?.Data?.Returnable) sale.saleShipment.returnable = order.Data.Returnable
 }
 
-/** After a refusal: the customer pays with what card and points hold by now. */
+/** After a refusal: card and points pay no more than they hold now. */
 export const limitPaymentsToBalances = (sale: SaleView) => {
   if (!sale.isReturn) sale.saleShipment = withPaymentsInBalance(sale.saleShipment, saleTerms(sale))
 }
 
-/** The same after a refusal by the server, which goes by what the phone hasn't read yet. */
+/** The server refused the sale by newer data than the phone has: reads card and points again, and lowers what they pay if needed. */
 export const refreshAndFit = async (sale: SaleView) => {
   const { customer } = sale
   const { CustomerID, Name: CustomerName } = customer
@@ -119,7 +119,6 @@ export const refreshAndFit = async (sale: SaleView) => {
   limitPaymentsToBalances(sale)
 }
 
-/** The sale as it goes back to the server. */
 export const saleToSend = ({ isReturn, stored, saleShipment, customer, SettleAccountID }: SaleView) =>
   editedSalesOrderInfo(stored, saleShipment, {
     customer,
@@ -129,8 +128,9 @@ export const saleToSend = ({ isReturn, stored, saleShipment, customer, SettleAcc
   }, isReturn)
 
 /**
- * A sale as somebody else has left it, with what was typed into the one before. A customer who was only read anew wasn't chosen:
- * where the sale is somebody else's by now, it stays his, and what was typed for the last one's card isn't taken from him.
+ * Adds this person's edits to the sale that another person has saved meanwhile. If that person chose another customer, this
+ * customer stays, unless a customer was chosen here too. What was typed for the last customer's card isn't taken from the
+ * new one.
  */
 export const mergedSale = (latest: SaleView, { loaded, typed }: LocalEdit<SaleView>): SaleView => {
   const { SettleAccountID } = applyEdit(latest, { loaded, typed })

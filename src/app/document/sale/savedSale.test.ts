@@ -161,7 +161,7 @@ const memberSetting = {
   ISDiscount: true, ISPoint: true, Point: 1, PointPay: 2, PointMax: 20,
 }
 const counter = { customer: WalkInRetailCustomer }
-/** Of the three that the sale held, with two left on stock. */
+/** The first line with another quantity. The saved sale had 3 pieces, and 2 more are in stock. */
 const withCount = (count: number) => form.items.slice(0, 1).map(item => ({ ...item, count }))
 
 test.each<[string | undefined, Partial<GoodsForm>, Partial<Terms>?]>([

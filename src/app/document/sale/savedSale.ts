@@ -25,7 +25,7 @@ const saleLineFromStored = (line: SaleOrderProduct, goods: ProductPriceRow | und
     UnitCost: Amount ? Cost / Amount : 0,
     oldRetailPrice: goods?.RetailPrice,
     oldWholesalePrice: goods?.WholesalePrice,
-    // A price that was agreed upon outlives a scan, and so does a gift.
+    // Any other price was agreed with the customer, and 0 is a gift: repricing after a scan keeps both.
     isAgreed: !isListPrice,
   }
 }
@@ -34,13 +34,13 @@ const saleLineFromStored = (line: SaleOrderProduct, goods: ProductPriceRow | und
 export const settledLabel = 2
 export const owingLabel = 6
 
-/** The labels that a sale shows: once a receipt has settled it, it isn't owing any more. */
+/** Once a receipt has settled the sale, "settled" replaces the label "owing". */
 export const labelsOf = ({ LabelID = '', IsRepayment }: Pick<SalesOrder, 'LabelID' | 'IsRepayment'>) => {
   const labels = LabelID.split(',').map(Number).filter(Boolean)
   return IsRepayment ? [...new Set([...labels.map(label => label === owingLabel ? settledLabel : label), settledLabel])] : labels
 }
 
-/** The two sides of the extra fees, each as its page hands it over. */
+/** Splits a fee record into the customer's extra fees and the store's own costs, each with its sum. */
 export const feeSides = (
   { ExpendFreightCost, ExpendMaterialsCost, ExpendPackCost, ExpendInstallCost, ExpendOtherCost, ExpendDesc, ...income }: ExtraFees,
   { SalesOtherIncome = 0, SalesOtherExpend = 0 }: Pick<SalesOrder, 'SalesOtherIncome' | 'SalesOtherExpend'>,
@@ -52,7 +52,7 @@ export const feeSides = (
   },
 })
 
-/** A saved sale as it was entered, so that it is edited by the same rules. */
+/** Turns a saved sale or return back into a form, so that it is edited by the same rules as a new one. */
 export const saleForm = (
   { SalesOrder: order, SaleOrderProducts, SalesOtherIncomeExpend: fees, Returnable }: SalesOrderInfo,
   goods: ProductPriceRow[],
@@ -76,7 +76,7 @@ export const saleForm = (
   })
 }
 
-/** What the customer would have without the sale, or the return: an edit may spend it again. */
+/** The customer with the card balance, points and debt that they would have without this sale or return: an edit may use these again. */
 export const customerWithoutSale = (customer: ChosenCustomer, order: SalesOrder, isReturn = false): ChosenCustomer => {
   if (!isStoredCustomer(customer) || customer.CustomerID !== order.CustomerID) return customer
   const { CardPay, PointPay, Point } = order
@@ -86,13 +86,12 @@ export const customerWithoutSale = (customer: ChosenCustomer, order: SalesOrder,
   return {
     ...customer,
     CardBalance: sum([customer.CardBalance, before.card]),
-    // Those that the sale earned may be spent by now.
+    // Points that this sale earned may be spent by now, so the result could be below 0.
     MemberPoints: Math.max(0, sum([customer.MemberPoints, before.points])),
     Receivables: sum([customer.Receivables, before.debt]),
   }
 }
 
-/** An edited sale, or return, on its way back. */
 export const editedSalesOrderInfo = (
   { SalesOrder: before, SaleOrderProducts: linesBefore }: SalesOrderInfo,
   form: GoodsForm,
@@ -127,10 +126,7 @@ export const changedSaleRefusal = ({ SaleOrderProducts }: SalesOrderInfo, form: 
   return emptyRefusal(form) ?? stockRefusal(form, SaleOrderProducts)
 }
 
-/**
- * What speaks against saving an edited return.
- * Customers of the counter can't be given more than is due: they have no account to owe it on.
- */
+/** A walk-in customer can't get more back than is due: they have no account on which they could owe the difference. */
 export const changedReturnRefusal = (
   { SaleOrderProducts }: SalesOrderInfo,
   form: GoodsForm,

@@ -9,8 +9,8 @@ import { httpSalesOrder } from '#src/datas/sales.ts'
 import { whileSaving } from '#src/runtime/dialogs.ts'
 
 /**
- * Why goods don't come back like this without their sale, unless the person may spend the store's money.
- * Only the store server knows all that the customer was quoted.
+ * People who may not spend the store's money can refund products without their sale only up to a limit price. The server
+ * sends the limits, since it knows all quotes that the customer had.
  */
 export const returnWithoutSaleRefusal = async (
   form: GoodsForm,

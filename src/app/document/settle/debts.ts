@@ -4,36 +4,35 @@ import type { DebtSalesOrder } from '#model/sales.ts'
 import { sum } from '#src/utils/compute.ts'
 import { formatDatetime } from '#src/utils/dates.ts'
 
-/** A document that a receipt or a payment may settle. */
+/** An unpaid sale or purchase that a receipt or payment can settle. */
 export interface DebtRow {
   OrderID: number
-  /** Whose it is. */
   partyID: number
   name: string
   selected: boolean
   /** YYYY-MM-DD hh:mm */
   debtOrderDate: string
   OrderSum: number
-  /** What is still owed of it. */
+  /** The unpaid amount. */
   OrderDebtSum: number
 }
 
 interface RelevanceOrders {
-  /** Whose sales they are; 0 = none were read yet. */
+  /** 0 = no sales were read yet. */
   CustomerID: number
-  /** All that were offered, chosen or not. */
+  /** All sales that could be linked; `selected` = linked. */
   relevanceOrderList: DebtRow[]
   owed?: number
 }
 
 interface RelevancePurchases {
-  /** Whose purchases they are; 0 = none were read yet. */
+  /** 0 = no purchases were read yet. */
   SupplierID: number
-  /** All that were offered, chosen or not. */
+  /** All purchases that could be linked; `selected` = linked. */
   relevancePurchasePayList?: DebtRow[]
-  /** What a saved payment has settled, on the way to the list. */
+  /** The purchases that a saved payment has settled, for the page that lists them. */
   relevancePurchasePayArr?: DebtRow[]
-  /** It is the list's answer, not what the list was opened with. */
+  /** Set when the list returns a choice; missing when the list is opened. */
   fromType?: 'saveRelevance'
   owed?: number
 }
@@ -46,8 +45,8 @@ declare module '#src/runtime/storageKeys.ts' {
 }
 
 /**
- * A sale that a receipt may settle, with what it came to and what is still owed of it.
- * Lists count what returns took off the debt as paid; the document itself tells it.
+ * Lists of unpaid sales have already subtracted what returns took off the debt. A sale that was read by itself has the
+ * unpaid amount in `OpenAmount`.
  */
 export const saleDebtRow = (order: DebtSalesOrder & SaleAmounts, selected = false): DebtRow => ({
   OrderID: order.OrderID,
@@ -59,7 +58,6 @@ export const saleDebtRow = (order: DebtSalesOrder & SaleAmounts, selected = fals
   OrderDebtSum: order.OpenAmount ?? unpaidSaleAmount(order),
 })
 
-/** The same for a purchase and a payment. */
 export const purchaseDebtRow = (order: DebtPurchaseOrder, selected = false): DebtRow => ({
   OrderID: order.OrderID,
   partyID: order.SupplierID,

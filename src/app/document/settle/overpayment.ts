@@ -8,8 +8,9 @@ import { refreshLinkedDebts } from './unpaidDocuments.ts'
 const debtOf = (party: Party) => 'SupplierID' in party ? party.Payables : party.Receivables
 
 /**
- * Whether the person goes on although more is received or paid than the party owes: as it was read just now or, while the form is
- * unanswered, when it was first sent. Who knew of other debts reads what has changed.
+ * Asks before more is received or paid than the party owes. Resolves to whether to go on saving. If linked documents have
+ * changed meanwhile, the person reads that first, and has to save again. If the form got no reply and may be saved, the debt
+ * from before counts.
  */
 export const confirmOverpayment = async (form: SettleForm, party: Party) => {
   const debt = isStoredParty(party) ? debtOf(party) : undefined

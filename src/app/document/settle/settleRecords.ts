@@ -20,7 +20,7 @@ export const collectionOrder = (form: SettleForm, { customer, ...choices }: Sale
   SalesOrderIDs: form.relevanceOrderList.filter(({ selected }) => selected).map(({ OrderID }) => OrderID).join(','),
 })
 
-/** A payment names all purchases that were offered for it: 1 = settled by it. */
+/** `PurchaseOrderIDs` has all purchases that could be linked: `7_1` = settled by this payment, `7_0` = not. */
 export const paymentOrder = (form: SettleForm, SupplierID: number, choices: Choices): PaymentOrder => ({
   ...settlement(form, choices),
   SupplierID,

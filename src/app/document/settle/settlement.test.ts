@@ -41,7 +41,7 @@ test.each([
   [400, (form: SettleForm) => { linkDebts(form, 3, [row(1, 100, false)]) }],
   [400, (form: SettleForm) => { Object.assign(form, mergeLatestDebts(form, []).form) }],
   [400, (form: SettleForm) => { unlinkDebtsOfOthers(form, { CustomerID: 4, Name: '李四', CustomerType: 0 }) }],
-  // What was emptied doesn't come back.
+  // The person has emptied the amount since, so the 400 don't come back.
   [0, (form: SettleForm) => {
     linkDebts(form, 3, [])
     form.totalAmount = 0

@@ -14,40 +14,40 @@ import { changeTwoDecimal } from '#src/utils/numbers.ts'
 import { txt } from '#src/utils/txt.ts'
 import type { DebtRow } from './debts.ts'
 
-/** A saved receipt or payment that is looked at, or edited. */
+/** A saved receipt or payment, as its page shows and edits it. */
 export interface Settlement<P extends Party> {
-  /** As the server keeps it. */
+  /** The record as the server sent it. */
   stored: SettlementOrder
-  /** It was saved with the documents that it settles: it can only be deleted. */
+  /** It has settled documents, so it can be deleted but not edited. */
   back: boolean
   salePayment: SettleForm
   party: P
   SettleAccountID: number
 }
 
-/** What tells the views of receipts and of payments apart. */
+/** How the pages of receipts and payments differ. */
 export interface SettlementKind<P extends Party> {
   party: PartyKind
   code: 'SKD' | 'FKD'
   changes: ChangeRules
-  /** What a settled document is called, and the lines that it shows. */
+  /** Labels for a settled document and its details. */
   names: Record<'linked' | 'number' | 'day' | 'sum' | 'debt', string>
   linkedCode: string
   missingPartyText: string
   read: (orderID: number) => Promise<Reply<Settlement<P>>>
   put: (settlement: Settlement<P>) => Promise<Reply<IDOrRefusal>>
   remove: (orderID: number) => Promise<Reply>
-  /** Offers the party's unpaid documents; says why not. */
+  /** Opens the list of the party's unpaid documents, or returns why it can't. */
   link: (settlement: Settlement<P>) => string | undefined
-  /** Takes what the pickers have handed over since the page was last seen. */
+  /** Takes over what was chosen on other pages since this page was last shown. */
   takePickerResults: (settlement: Settlement<P>) => void
-  /** What only this kind writes back to the documents list. */
+  /** The fields that only this kind updates in the documents list. */
   listed: (settlement: Settlement<P>) => ListedDocument
-  /** Tells the page of a settled document what became of this one. */
+  /** Tells the page of a settled document that this receipt or payment was saved or deleted. */
   tell?: (isDeleted: boolean) => void
 }
 
-/** Puts a stored receipt or payment together with its party and what it settled. */
+/** Combines a stored receipt or payment with its customer or supplier and the documents that it settled. */
 export const settlementOf = async <P extends Party, Order extends SettlementOrder>(
   order: Reply<Order>,
   linked: Reply<DebtRow[]>,
@@ -80,13 +80,13 @@ export const settlementOf = async <P extends Party, Order extends SettlementOrde
   return { ret: 200, Data: settlement }
 }
 
-/** A receipt or payment as somebody else has left it, with what was typed into the one before. */
+/** Adds this person's edits to the receipt or payment that another person has saved meanwhile. */
 export const mergedSettlement = <P extends Party>(latest: Settlement<P>, { loaded, typed }: LocalEdit<Settlement<P>>): Settlement<P> => ({
   ...applyEdit(latest, { loaded, typed }),
   salePayment: applyEdit(latest.salePayment, { loaded: loaded.salePayment, typed: typed.salePayment }),
 })
 
-/** The amount follows what is linked; once nothing is, the one that was typed counts again. */
+/** Linked documents set the amount. Once none is linked any more, the typed amount comes back. */
 export const withLinkedDebts = (form: SettleForm, debts: Partial<Pick<SettleForm, 'relevanceOrderList' | 'debtParty' | 'owed'>>): SettleForm => {
   const next = { ...form, ...debts }
   const asked = linkedDebt(form)
@@ -94,7 +94,7 @@ export const withLinkedDebts = (form: SettleForm, debts: Partial<Pick<SettleForm
   return { ...next, typedAmount, totalAmount: linkedDebt(next) || (typedAmount ?? 0) }
 }
 
-/** What was linked belongs to one party, and so does the amount that it came to. */
+/** Linked documents belong to one customer or supplier: choosing another one removes them, and the amount that they set. */
 export const unlinkDebtsOfOthers = (form: SettleForm, party: Party) => {
   if (form.debtParty !== partyID(party)) Object.assign(
     form, withLinkedDebts(form, { relevanceOrderList: [], debtParty: 0, owed: undefined }),
@@ -102,8 +102,8 @@ export const unlinkDebtsOfOthers = (form: SettleForm, party: Party) => {
 }
 
 /**
- * Takes the answer of the list of unpaid documents. What was linked and isn't offered any more was settled elsewhere.
- * Who has typed an instalment hears that another sum is asked for.
+ * Takes over the choice from the list of unpaid documents. A linked document that the list no longer has was settled
+ * elsewhere. If the full sum replaces a typed part payment, a notice says so.
  */
 export const linkDebts = (form: SettleForm, debtParty = 0, relevanceOrderList?: DebtRow[], owed = form.owed) => {
   if (!relevanceOrderList) return
@@ -114,7 +114,10 @@ export const linkDebts = (form: SettleForm, debtParty = 0, relevanceOrderList?: 
   }
 }
 
-/** What a form has to say once so much is owed of its linked documents, and in all, and which of them have `changed`. */
+/**
+ * Updates the linked documents with their latest unpaid amounts. `changed` are those whose amount is another one now, or
+ * that are settled or deleted.
+ */
 export const mergeLatestDebts = (form: SettleForm, unpaid: readonly DebtRow[], owed?: number) => {
   const { relevanceOrderList: before } = form
   const latest = new Map(unpaid.map(row => [row.OrderID, row]))
@@ -128,11 +131,10 @@ export const mergeLatestDebts = (form: SettleForm, unpaid: readonly DebtRow[], o
   return { changed, form: withLinkedDebts(form, { relevanceOrderList, owed }) }
 }
 
-/** What an edited receipt or payment keeps of the stored one. */
+/** The fields that an edited receipt or payment takes from the stored one. */
 export const keysAndDateToSend = ({ stored: { CollectionID, OrderID, OrderDate, Version }, salePayment: { date } }: Settlement<Party>) =>
   ({ CollectionID, OrderID, Version, OrderDate: dateToSend(OrderDate, date) })
 
-/** Why an edited one can't be saved. */
 export const settlementRefusal = ({ stored, salePayment, party }: Settlement<Party>, missingPartyText: string): Refusal | undefined => {
   if (!salePayment.totalAmount) return { text: txt('金额不能为零') }
   if (isTooMuch(salePayment.totalAmount, stored.Pay)) return { text: tooMuchText }

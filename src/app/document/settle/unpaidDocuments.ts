@@ -14,15 +14,14 @@ import { saleDebtRow, purchaseDebtRow, type DebtRow } from './debts.ts'
 import { mergeLatestDebts } from './settlement.ts'
 
 /**
- * Documents that may be settled, and in `Sum` what their party owes in all, with what the receipt or payment itself had `paid`.
- * Where credit covers everything, none is offered.
+ * `Sum` is what the party owes in all, and `paid` what the edited receipt or payment had paid of it. If the party's credit
+ * covers all debts, no documents are offered.
  */
 const withoutCoveredDebts = ({ Sum, ...reply }: Reply<DebtRow[]>, paid: number): Reply<DebtRow[]> => {
   const owed = sum([Sum, paid])
   return { ...reply, Sum: owed, Data: owed > 0 ? reply.Data : reply.Data && [] }
 }
 
-/** A customer's unpaid sales. */
 export const fetchUnpaidSales = async (CustomerID: number, StoreID = 0, paid = 0) => {
   const { Data, ...reply } = await httpSalesOrder.getDebtSalesOrder({
     StoreID, OrderFieldsName: '', OrderByMethod: 0, CustomerID, StartDate: '', EndDate: '', PageSize: MaxPageSize, Page: 1,
@@ -30,7 +29,6 @@ export const fetchUnpaidSales = async (CustomerID: number, StoreID = 0, paid = 0
   return withoutCoveredDebts({ ...reply, Data: Data?.map(order => saleDebtRow(order)) }, paid)
 }
 
-/** The unpaid purchases from a supplier. */
 export const fetchUnpaidPurchases = async (SupplierID: number, paid = 0) => {
   const { Data, ...reply } = await httpPurchaseOrder.getSupplierDebtOrder({
     ID: SupplierID, OrderField: 'OrderDate', OrderBy: '1', Start: '', End: '', PageSize: MaxPageSize, Page: 1,
@@ -39,9 +37,9 @@ export const fetchUnpaidPurchases = async (SupplierID: number, paid = 0) => {
 }
 
 /**
- * Somebody else may have changed, or settled, what is linked. The form goes on with what is owed now, and the person reads what
- * has become of each. Answers whether anything has. A form that got no answer may have settled them itself: it stays as it is.
- * Right before it is sent, the page is held `whileSaving`.
+ * Other people may have changed or settled the linked documents: updates the form, and tells the person what has changed.
+ * Resolves to whether anything has. If the form got no reply, it may have settled the documents itself, so it stays as it
+ * is. Just before saving, pass `whileSaving` as `hold`, to block the page while this reads.
  */
 export const refreshLinkedDebts = async (form: SettleForm, party: Party, hold = <T>(read: () => Promise<T>) => read()) => {
   if (form.isUnanswered || !form.relevanceOrderList.some(({ selected }) => selected)) return false
