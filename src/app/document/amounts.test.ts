@@ -34,26 +34,26 @@ const bill = (sum: number, terms: Terms) => withItemsForCustomer(newGoodsForm(),
 const paidBy = ({ deductibleAmount, memberDebit, realIncome }: GoodsForm) => [deductibleAmount, memberDebit, realIncome]
 
 test.each<[string, GoodsForm, Partial<GoodsForm>]>([
-  ['a member pays his level\'s rate, first from the card', bill(200, termsOf(member())),
+  ['a member gets the discount of their level, and the card pays before money', bill(200, termsOf(member())),
     { discountRate: 95, amountReceivable: 190, memberDebit: 50, realIncome: 140, Point: 190 }],
-  ['a rate typed on the whole', withRate(bill(200, walkIn), 90, walkIn),
+  ['a discount rate typed for a sale lowers the amount due', withRate(bill(200, walkIn), 90, walkIn),
     { amountReceivable: 180, realIncome: 180 }],
-  ['an amount typed on the whole', withReceivable(bill(200, walkIn), 150, walkIn),
+  ['a discounted amount typed for a sale sets its discount rate', withReceivable(bill(200, walkIn), 150, walkIn),
     { discountRate: 75, realIncome: 150 }],
-  ['a typed rate outlives another customer', withItemsForCustomer(withRate(bill(200, walkIn), 90, walkIn), [lineOf(200)], termsOf(member())),
+  ['a typed discount rate stays when another customer is chosen', withItemsForCustomer(withRate(bill(200, walkIn), 90, walkIn), [lineOf(200)], termsOf(member())),
     { discountRate: 90, memberDiscountRate: 95 }],
-  ['fees are paid to the cent', withFees(bill(99.9, walkIn), { otherIncome: fees }, walkIn),
+  ['extra fees are added to the money to receive', withFees(bill(99.9, walkIn), { otherIncome: fees }, walkIn),
     { realIncome: 115.3 }],
-  ['fees that stay the same leave a typed payment alone', withFees(withIncome(bill(99.9, walkIn), 20, walkIn), {}, walkIn),
+  ['a typed payment stays when the page for extra fees changes nothing', withFees(withIncome(bill(99.9, walkIn), 20, walkIn), {}, walkIn),
     { realIncome: 20 }],
-  ['nothing is received by default', bill(200, termsOf(member(), { defaultReceive: true })),
+  ['card and money pay nothing while "receive nothing by default" is on', bill(200, termsOf(member(), { defaultReceive: true })),
     { amountReceivable: 190, memberDebit: 0, realIncome: 0 }],
-  ['a card amount typed leaves the rest to money', withCard(bill(200, termsOf(member())), 20, termsOf(member())),
+  ['an amount typed for the card leaves the rest to money', withCard(bill(200, termsOf(member())), 20, termsOf(member())),
     { memberDebit: 20, realIncome: 170 }],
-  ['what was typed for the card stays while goods come',
+  ['an amount typed for the card stays when the products change',
     withItemsForCustomer(withCard(bill(200, termsOf(member())), 0, termsOf(member())), [lineOf(100)], termsOf(member())),
     { memberDebit: 0, realIncome: 95 }],
-  ['a return takes back no more points than there are', bill(50, termsOf(member({ MemberPoints: 30 }), { isReturn: true })),
+  ['a return takes back no more points than the customer has', bill(50, termsOf(member({ MemberPoints: 30 }), { isReturn: true })),
     { amountReceivable: 47.5, memberDebit: 0, realIncome: 47.5, Point: 30 }],
 ])('%s', (_, form, expected) => expect(form).toMatchObject(expected))
 
@@ -66,25 +66,25 @@ const remark: Step = (form, terms) => withLines(form, form.items, terms)
 const rich = member({ MemberLevel: 1, CardBalance: 500 })
 
 test.each<[string, Terms, number, [step: Step, money: number, card?: number][]]>([
-  ['what was sold on credit isn\'t paid by a correction', walkIn, 139,
+  ['a sale on credit stays unpaid when its products change', walkIn, 139,
     [[paying(0), 0], [goods(145), 0]]],
-  ['a part payment is lowered only while less is due', walkIn, 683,
+  ['a typed part payment is lowered only while less is due', walkIn, 683,
     [[paying(300), 300], [goods(250), 250], [goods(400), 300]]],
-  ['no key on the way to a sum cuts it', walkIn, 100,
+  ['a typed payment stays while a new amount due is typed digit by digit', walkIn, 100,
     [[paying(20), 20], [agreed(9), 9], [agreed(95), 20]]],
-  ['who pays just what is due goes on doing so', walkIn, 100,
+  ['a typed payment of exactly the amount due follows the amount due', walkIn, 100,
     [[paying(100), 100], [goods(60), 60], [goods(140), 140]]],
-  ['what is typed above it stands, to be refused, until less is due', walkIn, 100,
+  ['a typed payment above the amount due stays until less is due', walkIn, 100,
     [[paying(120), 120], [remark, 120], [agreed(110), 120], [agreed(90), 90]]],
-  ['a return gives back what was typed', { ...walkIn, isReturn: true }, 100,
+  ['a return gives back the typed amount, but never more than its products are worth', { ...walkIn, isReturn: true }, 100,
     [[paying(50), 50], [goods(30), 30], [goods(80), 50], [paying(80), 80], [goods(20), 20]]],
-  ['nothing is received, and the card pays what was typed for it', termsOf(rich, { defaultReceive: true }), 100,
+  ['the card pays only what was typed for it while "receive nothing by default" is on', termsOf(rich, { defaultReceive: true }), 100,
     [[remark, 0, 0], [byCard(40), 0, 40], [remark, 0, 40]]],
-  ['who pays with the card only, and says so, pays what is added', termsOf(rich), 100,
+  ['money pays what the card leaves, though 0 was typed while the card paid everything', termsOf(rich), 100,
     [[paying(0), 0, 98], [byCard(50), 48, 50]]],
-  ['reserved goods are paid in money first', termsOf(rich, { deposit: 0 }), 100,
+  ['a delivery is paid by typed money first, then by the card', termsOf(rich, { deposit: 0 }), 100,
     [[remark, 0, 98], [paying(20), 20, 78], [agreed(9), 9, 0], [agreed(95), 20, 75], [byCard(40), 20, 40]]],
-  ['what a deposit pays is no money', termsOf(rich, { deposit: 50 }), 50,
+  ['the card pays what is added to a delivery, though 0 was typed while the deposit paid everything', termsOf(rich, { deposit: 50 }), 50,
     [[paying(0), 0, 0], [goods(100), 0, 48]]],
 ])('%s', (_, terms, sum, steps) => {
   let form = bill(sum, terms)
@@ -96,10 +96,10 @@ test.each<[string, Terms, number, [step: Step, money: number, card?: number][]]>
 
 test.each<[string, number, number[], number[], Partial<Terms>?]>([
   ['one line takes all of it', 50, [2], [50]],
-  ['several share it by quantity, and the last takes the odd cent', 10, [1, 1, 1], [3.33, 3.33, 3.34]],
-  ['a cent goes to one of them', 0.01, [1, 2, 1], [0, 0.01, 0]],
-  ['reserved goods without a price are a gift', 50, [2], [0], { deposit: 0 }],
-])('a sum typed for goods without a price is their price: %s', (_, sum, counts, shares, more) => {
+  ['several lines share it by quantity, and the last one takes the odd cent', 10, [1, 1, 1], [3.33, 3.33, 3.34]],
+  ['a single cent goes to one line', 0.01, [1, 2, 1], [0, 0.01, 0]],
+  ['but not on a delivery, where a price of 0 means a gift', 50, [2], [0], { deposit: 0 }],
+])('a total typed for products without prices becomes their price: %s', (_, sum, counts, shares, more) => {
   const terms = { ...walkIn, ...more }
   const free = withItemsForCustomer(newGoodsForm(), counts.map(count => ({ ...lineOf(0), count })), terms)
   const priced = remark(spreadTypedSum(agreed(sum)(agreed(5)(free, terms), terms), terms), terms)
@@ -112,19 +112,19 @@ const tea = lineOf(100)
 const cup = { ...lineOf(90), ProductID: 2 }
 
 test.each<[string, GoodsForm, BillLine[], Terms, number, number]>([
-  ['further goods end a sum that was rounded off', roundedOff,
+  ['adding a product ends a discounted amount that was typed', roundedOff,
     [tea, cup], walkIn, 100, 190],
-  ['so do more of the same', roundedOff,
+  ['a higher quantity ends a discounted amount that was typed', roundedOff,
     [{ ...tea, count: 2, goodsMoney: 200 }], walkIn, 100, 200],
-  ['others in place of those at half price cost what they cost', halfPrice,
+  ['a product that replaces one at half price has its full price', halfPrice,
     [cup], walkIn, 100, 90],
-  ['also once the bill was emptied', withLines(halfPrice, [], walkIn),
+  ['a product added after a sale at half price was emptied has its full price', withLines(halfPrice, [], walkIn),
     [cup], walkIn, 100, 90],
-  ['a member goes on at the rate of his level', withRate(bill(100, termsOf(member())), 50, termsOf(member())),
+  ['adding a product for a member ends a typed discount rate, and the rate of their level returns', withRate(bill(100, termsOf(member())), 50, termsOf(member())),
     [tea, cup], termsOf(member()), 95, 180.5],
-  ['goods that are struck out in the picker leave the rate', withRate(withCart(bill(100, walkIn), [tea, cup], walkIn), 50, walkIn),
+  ['removing a product in the product picker keeps a typed discount rate', withRate(withCart(bill(100, walkIn), [tea, cup], walkIn), 50, walkIn),
     [tea], walkIn, 50, 50],
-  ['a picker that changes nothing leaves it too', halfPrice,
+  ['coming back from the product picker without changes keeps a typed discount rate', halfPrice,
     [tea], walkIn, 50, 50],
 ])('%s', (_, form, items, terms, discountRate, amountReceivable) =>
   expect(withCart(form, items, terms)).toMatchObject({
@@ -133,24 +133,24 @@ test.each<[string, GoodsForm, BillLine[], Terms, number, number]>([
     realIncome: amountReceivable - withCart(form, items, terms).memberDebit,
   }))
 
-test('what is left of a discounted bill keeps its rate, whoever gave it', () =>
+test('a sale keeps its typed discount rate when products are removed', () =>
   expect(withLines(withRate(bill(200, walkIn), 90, walkIn), [lineOf(150)], walkIn))
     .toMatchObject({ discountRate: 90, amountReceivable: 135, realIncome: 135 }))
 
 test.each<[string, Partial<ChosenCustomer>, Partial<MemberSetting>, number, number[], boolean?]>([
-  ['whole money units, within what one sale may use', { MemberPoints: 1000, CardBalance: 100 }, {},
+  ['only whole money units, and the card pays the rest', { MemberPoints: 1000, CardBalance: 100 }, {},
     392, [196, 0.5, 0]],
-  ['a multiple of what buys one unit', { MemberPoints: 301, CardBalance: 100 }, {},
+  ['150.00 with 300 of 301 points, since 2 points are worth 1.00', { MemberPoints: 301, CardBalance: 100 }, {},
     300, [150, 46.5, 0]],
-  ['the card reaches only so far', { MemberPoints: 301, CardBalance: 20 }, {},
+  ['first, then the card, and money the rest', { MemberPoints: 301, CardBalance: 20 }, {},
     300, [150, 20, 26.5]],
-  ['never more than one sale may use, however many there are', { MemberPoints: 390, CardBalance: 0 }, { PointMax: 101 },
+  ['no more than one sale may use', { MemberPoints: 390, CardBalance: 0 }, { PointMax: 101 },
     100, [50, 0, 146.5]],
-  ['to the cent where a saved sale is edited', { MemberPoints: 1000, CardBalance: 100 }, {},
+  ['amounts with cents when a saved sale is edited', { MemberPoints: 1000, CardBalance: 100 }, {},
     393, [196.5, 0, 0], true],
-  ['none where more were spent than there are', { MemberPoints: -12, CardBalance: 0 }, {},
+  ['nothing if the customer has fewer than 0', { MemberPoints: -12, CardBalance: 0 }, {},
     0, [0, 0, 196.5]],
-  ['none where a sale may use none', { MemberPoints: 1000, CardBalance: 0 }, { PointMax: 0 },
+  ['nothing if the store allows none in one sale', { MemberPoints: 1000, CardBalance: 0 }, { PointMax: 0 },
     0, [0, 0, 196.5]],
 ])('points pay %s', (_, customer, setting, pointDebit, paid, exactPoints = false) => {
   const terms = termsOf(member({ ...customer, MemberLevel: 1 }), {
@@ -162,7 +162,7 @@ test.each<[string, Partial<ChosenCustomer>, Partial<MemberSetting>, number, numb
   expect(unpaidGoodsAmount(form)).toBe(0)
 })
 
-test('after a refusal only what card and points no longer hold is paid otherwise', () => {
+test('after a refusal, card and points pay less only if they no longer hold what they paid', () => {
   const terms = termsOf(member({ CardBalance: 50, MemberPoints: -12 }))
   const onCredit = withIncome(withCard(bill(200, terms), 50, terms), 0, terms)
   expect(withPaymentsInBalance(onCredit, terms)).toBe(onCredit)
@@ -185,27 +185,27 @@ const reserved = (sum: number, deposit: number, customer: Partial<ChosenCustomer
 }
 
 test.each<[string, number, number, Partial<ChosenCustomer>, (form: GoodsForm, terms: Terms) => GoodsForm, Partial<GoodsForm>, number]>([
-  ['by a deposit that covers them', 40, 50, {},
+  ['by its deposit alone if that covers it', 40, 50, {},
     form => form, { EarnestPay: 40, memberDebit: 0, realIncome: 0 }, 40],
-  ['by the card, for what the deposit leaves', 100, 40, { CardBalance: 200 },
+  ['by the card for what the deposit leaves', 100, 40, { CardBalance: 200 },
     form => form, { EarnestPay: 40, memberDebit: 60, Point: 60 }, 100],
-  ['in money as it is typed only', 100, 40, { CardBalance: 10 },
+  ['in money only if an amount is typed, even if the card holds too little', 100, 40, { CardBalance: 10 },
     form => form, { memberDebit: 10, realIncome: 0 }, 50],
-  ['by points, within what the customer has', 70, 40, { MemberPoints: 1250 },
+  ['by no more points than the customer has', 70, 40, { MemberPoints: 1250 },
     (form, terms) => withPoints(form, true, terms), { pointDebit: 1200, deductibleAmount: 12, Point: 0 }, 52],
-  ['by points, as many as are needed', 50, 40, { MemberPoints: 1250 },
+  ['by no more points than are needed', 50, 40, { MemberPoints: 1250 },
     (form, terms) => withPoints(form, true, terms), { pointDebit: 1000, deductibleAmount: 10 }, 50],
-  ['by points for what money has not paid', 100, 40, { MemberPoints: 9000 },
+  ['by points for what typed money leaves', 100, 40, { MemberPoints: 9000 },
     (form, terms) => withPoints(withIncome(form, 50, terms), true, terms), { pointDebit: 1000, deductibleAmount: 10 }, 100],
-  ['by no more than the card holds', 300, 0, { CardBalance: 200 },
+  ['by no more than the card holds, even if more is typed for it', 300, 0, { CardBalance: 200 },
     (form, terms) => withCard(form, 300, terms), { memberDebit: 200, Point: 200 }, 200],
-  ['by the card for more, once more is due', 100, 40, { CardBalance: 200 },
+  ['by more from the card once more is due', 100, 40, { CardBalance: 200 },
     (form, terms) => withReceivable(form, 110, terms), { EarnestPay: 40, memberDebit: 70 }, 110],
-  ['by the card for no more than is due, once less is', 100, 40, { CardBalance: 200 },
+  ['by less from the card once less is due', 100, 40, { CardBalance: 200 },
     (form, terms) => withReceivable(form, 90, terms), { discountRate: 90, EarnestPay: 40, memberDebit: 50 }, 90],
-  ['as before, but never more by the deposit than is due', 200, 180, {},
+  ['by less from the deposit once less is due', 200, 180, {},
     (form, terms) => withRate(form, 85, terms), { amountReceivable: 170, EarnestPay: 170 }, 170],
-])('reserved goods are paid %s', (_, sum, deposit, customer, change, expected, paid) => {
+])('a delivery is paid %s', (_, sum, deposit, customer, change, expected, paid) => {
   const { form, terms } = reserved(sum, deposit, customer)
   const changed = change(form, terms)
   expect(changed).toMatchObject(expected)
@@ -213,17 +213,17 @@ test.each<[string, number, number, Partial<ChosenCustomer>, (form: GoodsForm, te
 })
 
 test.each([
-  ['all of it was on credit', member(), 0, { name: '本单实退', amount: 0, lowers: 257 }],
-  ['some of it was paid', member(), 100, { name: '本单实退', amount: 100, lowers: 157 }],
-  ['all of it was paid', member(), 257, { name: '折后应退', amount: 257 }],
-  ['a customer of the counter has no debt', WalkInRetailCustomer, 100, { name: '折后应退', amount: 257 }],
-] as const)('a return says what it gives back, and what it takes off the debt: %s', (_, customer, back, line) => {
+  ['nothing is given back', member(), 0, { name: '本单实退', amount: 0, lowers: 257 }],
+  ['a part is given back', member(), 100, { name: '本单实退', amount: 100, lowers: 157 }],
+  ['all is given back', member(), 257, { name: '折后应退', amount: 257 }],
+  ['a walk-in customer has no debt', WalkInRetailCustomer, 100, { name: '折后应退', amount: 257 }],
+] as const)('the line above the save buttons of a return shows the money given back, and what lowers the debt: %s', (_, customer, back, line) => {
   const terms = termsOf(customer, { memberSetting: undefined, isReturn: true })
   expect(returnDueLine(withIncome(bill(257, terms), back, terms), { due: '折后应退', paid: '本单实退' }, customer)).toEqual(line)
 })
 
 test(
-  'once the last goods are struck out that were quoted, the others cost what they do without them, but for typed and saved prices',
+  'removing the last quoted product gives the other lines their usual prices back, except for typed and saved prices',
   () => {
     const agent = { ...member(), CustomerType: 2 as const }
     const lines = toBillLines([1, 2, 3].map(ProductID => ({ ...lineOf(10), ProductID, RetailPrice: 10, WholesalePrice: 9, AgentPrice: 8 })))
@@ -240,31 +240,31 @@ test(
 )
 
 test.each<[string, string, Partial<GoodsForm>, object]>([
-  ['the discounted amount', '折后应收', { realIncome: 60 },
+  ['the discounted amount of a sale, and what is unpaid', '折后应收', { realIncome: 60 },
     { name: '折后应收', amount: 100, owed: 40 }],
-  ['what a sale comes to with its fees', '折后应收', { otherIncome: fees, realIncome: 100 },
+  ['the amount of a sale with its extra fees', '折后应收', { otherIncome: fees, realIncome: 100 },
     { name: '应收', amount: 115.4, owed: 15.4 }],
-  ['what a purchase comes to with them', '折后应付', { otherIncome: fees, realIncome: 115.4 },
+  ['the amount of a purchase with its extra fees', '折后应付', { otherIncome: fees, realIncome: 115.4 },
     { name: '应付', amount: 115.4, owed: 0 }],
-  ['what an old sale comes to without what it cost the store', '折后应收', { ExpendTakenOff: 5, realIncome: 95 },
+  ['the amount of an old sale less the store\'s own costs', '折后应收', { ExpendTakenOff: 5, realIncome: 95 },
     { name: '应收', amount: 95, owed: 0 }],
-  ['all that is due, though some came back', '折后应收', { returned: 30, realIncome: 60 },
+  ['the full amount of a sale with returns, but less as unpaid', '折后应收', { returned: 30, realIncome: 60 },
     { name: '折后应收', amount: 100, owed: 10 }],
-  ['what a deposit leaves to be paid', '折后应收', { otherIncome: fees, EarnestPay: 40, realIncome: 0 },
+  ['what the deposit of a delivery leaves to pay', '折后应收', { otherIncome: fees, EarnestPay: 40, realIncome: 0 },
     { name: '待付款', amount: 75.4, owed: 0 }],
-])('above the buttons stands %s', (_, name, paid, line) =>
+])('the line above the save buttons shows %s', (_, name, paid, line) =>
   expect(dueLine({ ...bill(100, walkIn), ...paid }, name)).toEqual(line))
 
-test('a delivery that is corrected to less than its deposit paid is settled', () =>
+test('a delivery that is corrected to less than its deposit paid has nothing left to pay', () =>
   expect(amountDue({ ...bill(24, walkIn), EarnestPay: 40 })).toBe(0))
 
 test.each([
   [9.5, 95], [95, 95], [0.95, 95], [0, 100], [10, 100], [100, 100], [980, 100], [1, 10],
-])('%d beside 折 means %d percent', (DiscountLevel2, rate) => {
+])('a member discount typed as %d means a rate of %d percent', (DiscountLevel2, rate) => {
   expect(memberRate(termsOf(member(), { memberSetting: { ...memberSetting, DiscountLevel2 } }))).toBe(rate)
 })
 
-test('where nobody pays in cents, neither a bill nor what comes back of it works out any', () => {
+test('sales and their returns have whole amounts in a currency without cents', () => {
   setLargeNumberFormat({ unit: 1_000_000, name: 'tr', inFullTo: 1_000_000_000, withoutCents: true })
   const steel = (count: number) => withGoodsMoney({ ...lineOf(17_500), count })
   const sold = withLines(newGoodsForm(), [steel(12.375)], walkIn)
@@ -289,7 +289,7 @@ test('where nobody pays in cents, neither a bill nor what comes back of it works
   ])
 })
 
-test('a remark on a saved return leaves its sum as it was, in whatever language that was saved', () => {
+test('a saved return with cents keeps its amount when a remark is typed in a language without cents', () => {
   setLargeNumberFormat({ unit: 1_000_000, name: 'tr', inFullTo: 1_000_000_000, withoutCents: true })
   const sold = { OrderProductID: 1, ProductID: 1, Spec: '', Price: 17_500.5, Amount: 2, SoldAmount: 2, TotalPriceFinal: 31_500.9 }
   const returnable = {
@@ -312,11 +312,11 @@ test('a remark on a saved return leaves its sum as it was, in whatever language 
 })
 
 test.each<[string, number, (form: GoodsForm, line: BillLine, terms: Terms) => GoodsForm]>([
-  ['a price that was mistyped and put right leaves its sum', 10,
+  ['keeps its amount when a mistyped price is corrected', 10,
     (form, line, terms) => withLines(withLines(form, [withGoodsMoney({ ...line, price: 50 })], terms), [line], terms)],
-  ['a remark leaves the rate that was typed last', 5,
+  ['keeps a typed discount when a remark is typed', 5,
     (form, line, terms) => withLines(withRate(form, 100, terms), [{ ...line, Description: '破' }], terms)],
-])('on a saved return %s', (_, TotalPriceFinal, edit) => {
+])('a saved return %s', (_, TotalPriceFinal, edit) => {
   const sold = { OrderProductID: 1, ProductID: 1, Spec: '', Price: 10, Amount: 1, SoldAmount: 1, TotalPriceFinal: 10 }
   const returnable = {
     Lines: [sold], TotalPrice: 10, TotalPriceFinal: 10, Fees: 0,
@@ -328,7 +328,7 @@ test.each<[string, number, (form: GoodsForm, line: BillLine, terms: Terms) => Go
   expect([form.amountReceivable, form.realIncome]).toEqual([10, 10])
 })
 
-test('goods of a sale come back for what they had brought, until a lower price or rate is typed', () => {
+test('returned products are worth what their sale brought, or less if a lower price or rate is typed', () => {
   const terms = termsOf(member(), { isReturn: true })
   const [hammer, saw] = [lineOf(10), { ...lineOf(100), ProductID: 2 }]
   const sold = (line: BillLine, TotalPriceFinal: number) => ({

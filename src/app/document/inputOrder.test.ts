@@ -251,7 +251,7 @@ const shortest = (way: Way, deposit: number | undefined, fault: Error): Way => {
   return shorter ? shortest(shorter, deposit, fault) : way
 }
 
-test('in whatever order a bill is made, what was typed stays and nothing else changes by itself', () => {
+test('a sale or return keeps what was typed, and its amounts add up, whatever is typed and chosen in any order', () => {
   fakeStorage()
   storage.set('isMaster', true)
   const random = seededRandom(7)

@@ -15,21 +15,21 @@ const prices = (lines: CartLine[]) => lines.map(({ price }) => price)
 const cart = toBillLines([goods(1), goods(2), goods(3, { AgentPrice: 0 })])
 
 test.each<[string, number[], ChosenCustomer, Quote[]]>([
-  ['retail', [10, 10, 10], customer(0), []],
-  ['wholesale', [9, 9, 9], customer(1), []],
-  ['agents, where the goods have a price for them', [8, 8, 10], customer(2), []],
-  ['one quote, the others at wholesale', [7, 9, 9], customer(0), [offer(1, 7)]],
-  ['a quote of 0, which is none', [10, 10, 10], customer(0), [offer(1, 0)]],
-])('prices for %s', (_, expected, to, offers) => expect(prices(priceLinesFor(to, cart, offers))).toEqual(expected))
+  ['a retail customer', [10, 10, 10], customer(0), []],
+  ['a wholesale customer', [9, 9, 9], customer(1), []],
+  ['an agent, at retail if a product has no agent price', [8, 8, 10], customer(2), []],
+  ['a customer with one quote, the others at wholesale', [7, 9, 9], customer(0), [offer(1, 7)]],
+  ['a customer with a quote of 0 as if there were none', [10, 10, 10], customer(0), [offer(1, 0)]],
+])('products are priced for %s', (_, expected, to, offers) => expect(prices(priceLinesFor(to, cart, offers))).toEqual(expected))
 
-test('goods without a price of his kind cost the next customer what they cost everybody', () => {
+test('a product without a wholesale price costs the next wholesale customer its retail price', () => {
   const bare = toBillLines([goods(1, { WholesalePrice: 0 })])
   for (const before of [priceLinesFor(customer(2), bare), priceLinesFor(customer(0), bare, [offer(1, 6)])]) {
     expect(prices(priceLinesFor(customer(1), before.map(line => resetLinePricing(line))))).toEqual([10])
   }
 })
 
-test('the next customer gets neither the prices nor the remarks of the last one', () => {
+test('choosing another customer removes the last one\'s quoted prices and remarks', () => {
   const quoted = priceLinesFor(customer(0), cart, [offer(1, 7)])
   expect(quoted[0]?.Description).toBe('老客户')
   const next = priceLinesFor(customer(0), quoted.map(line => resetLinePricing(line)))
@@ -37,7 +37,7 @@ test('the next customer gets neither the prices nor the remarks of the last one'
   expect(next[0]?.Description).toBeUndefined()
 })
 
-test('a price typed on a line outlives a scan; the scanned goods count up', () => {
+test('scanning a product again raises its quantity and keeps its typed price', () => {
   const [line] = toBillLines([goods(1, { count: 2 })])
   const typed = line ? [applyTypedChange(line, { price: 6 })] : []
   const after = priceLinesFor(customer(1), addScannedLine(addScannedLine(typed, goods(1, { Amount: 4 })), goods(2)))
@@ -48,15 +48,15 @@ test('a price typed on a line outlives a scan; the scanned goods count up', () =
 const paid = goods(1, { price: 8.8 })
 const gift = goods(1, { price: 0, PriceType: 1 })
 test.each<[string, CartLine[], CartLine, number[][]]>([
-  ['beside a gift', [paid, gift], goods(1), [[2, 8.8], [1, 0]]],
-  ['of goods at two prices', [paid, goods(1), gift], goods(1), [[1, 8.8], [2, 10], [1, 0]]],
-  ['that were only given away', [gift], goods(1), [[1, 0], [1, 10]]],
-  ['without a price', [gift], goods(1, { price: 0 }), [[2, 0]]],
-])('a scan adds one piece of goods %s', (_, lines, code, expected) => {
+  ['to its paid line, not to the gift beside it', [paid, gift], goods(1), [[2, 8.8], [1, 0]]],
+  ['to the last of its paid lines', [paid, goods(1), gift], goods(1), [[1, 8.8], [2, 10], [1, 0]]],
+  ['in a new line if it is only there as a gift', [gift], goods(1), [[1, 0], [1, 10]]],
+  ['to its line with price 0 if it has no price', [gift], goods(1, { price: 0 }), [[2, 0]]],
+])('scanning a product adds one piece %s', (_, lines, code, expected) => {
   expect(addScannedLine(toBillLines(lines), code).map(({ count, price }) => [count, price])).toEqual(expected)
 })
 
-test('what is scanned comes back at the price of each line that still held some, and no more than that', () => {
+test('products scanned for a return come from one line of their sale after the other, gifts last, and no more than were sold', () => {
   const source = [gift, goods(1, { count: 1.5 }), goods(1, { price: 8 }), goods(2)]
   let lines: ReturnType<typeof addReturnedGoods> = []
   const backs = [1, 1, 1, 1, 1].map(ProductID => {
@@ -66,7 +66,7 @@ test('what is scanned comes back at the price of each line that still held some,
   expect(backs).toEqual([[[1, 10]], [[1.5, 10]], [[1.5, 10], [1, 8]], [[1.5, 10], [1, 8], [1, 0]], undefined])
 })
 
-test('what was sold in several lines at one price comes back whole, each size as its own', () => {
+test('products scanned for a return get one line for each size, and no more than were sold', () => {
   const source = [goods(1, { Spec: 'S' }), goods(1, { Spec: 'S', count: 2 }), goods(1, { Spec: 'M' })]
   let lines: ReturnType<typeof addReturnedGoods> = []
   for (let scans = 0; scans < 4; scans++) lines = lines && addReturnedGoods(lines, source, { ProductID: 1 })
@@ -74,23 +74,23 @@ test('what was sold in several lines at one price comes back whole, each size as
   expect(lines && addReturnedGoods(lines, source, { ProductID: 1 })).toBeUndefined()
 })
 
-test('an amount typed on a line comes out the same however often it is worked out', () => {
+test('an amount typed for a line stays the same when the line is calculated again', () => {
   const [line] = toBillLines([goods(1, { count: 3 })])
   const typed = line && applyTypedChange(line, { goodsMoney: 10 })
   expect(toBillLines(typed ? [typed] : [])[0]?.goodsMoney).toBe(10)
 })
 
 test.each<[string, Partial<CartLine>, string | undefined]>([
-  ['more than was sold', { count: 4 }, 'siml_货品超过销售单中数量'],
-  ['as many as were sold', { count: 3 }, undefined],
-  ['none', { count: 0 }, '数量请输入非零值'],
-  ['too much money', { price: 100_000_000 }, '金额大于或等于1亿，超出界限'],
-])('takes back %s', (_, change, refusal) => {
+  ['is refused with more pieces than were sold', { count: 4 }, 'siml_货品超过销售单中数量'],
+  ['may have as many pieces as were sold', { count: 3 }, undefined],
+  ['is refused with quantity 0', { count: 0 }, '数量请输入非零值'],
+  ['is refused with an amount of 100 million', { price: 100_000_000 }, '金额大于或等于1亿，超出界限'],
+])('a line of a return %s', (_, change, refusal) => {
   const [line] = toBillLines([goods(1, change)])
   expect(line && lineRefusal(line, [], [{ ProductID: 1, count: 3 }])).toBe(refusal)
 })
 
-test('two people change the lines of one sale: what each changed, added and struck out is there', () => {
+test('two people edit the lines of one sale: what each has changed, added and removed is kept', () => {
   const stored = (ProductID: number, count: number) => goods(ProductID, { OrderProductID: 70 + ProductID, count })
   const loaded = toBillLines([stored(1, 1), stored(2, 1), stored(3, 1), stored(4, 1), stored(5, 1)])
   const today = toBillLines([stored(1, 2), stored(2, 1), stored(3, 1), stored(6, 1)])
@@ -99,17 +99,17 @@ test('two people change the lines of one sale: what each changed, added and stru
     .toEqual([[1, 2, 20], [2, 7, 70], [6, 1, 10], [5, 9, 90], [8, 1, 10]])
 })
 
-test('new goods that got the number of a struck-out line keep their quantity', () => {
+test('a new line that got the id of a removed one keeps its quantity, though the removed one was edited', () => {
   const [oil, salt] = [goods(1, { OrderProductID: 72 }), goods(2, { OrderProductID: 72 })]
   const merged = mergedLines(toBillLines([salt]), { loaded: toBillLines([oil]), typed: toBillLines([{ ...oil, count: 4 }]) })
   expect(merged.map(({ ProductID, count, OrderProductID }) => [ProductID, count, OrderProductID])).toEqual([[2, 1, 72], [1, 4, undefined]])
 })
 
 test.each<[string, (lines: BillLine[]) => BillLine[]]>([
-  ['has read the stock anew', lines => lines.map(line => ({ ...line, Amount: 4 }))],
-  ['has picked other goods beside them', lines => toBillLines(lines)],
-  ['has chosen another customer', lines => priceLinesFor(customer(1), lines.map(line => resetLinePricing(line)))],
-])('who %s has typed nothing into a line: what somebody else struck out stays out', (_, change) => {
+  ['has only read the stock again', lines => lines.map(line => ({ ...line, Amount: 4 }))],
+  ['has only been to the product picker', lines => toBillLines(lines)],
+  ['has only chosen another customer', lines => priceLinesFor(customer(1), lines.map(line => resetLinePricing(line)))],
+])('a line that another person has removed stays removed if this person %s', (_, change) => {
   const stored = (ProductID: number, Amount: number) => withGoodsMoney(goods(ProductID, { OrderProductID: 70 + ProductID, Amount }))
   const loaded = [stored(1, 5), stored(2, 5)]
   const merged = mergedLines([stored(1, 3)], { loaded, typed: change(loaded) })
@@ -117,7 +117,7 @@ test.each<[string, (lines: BillLine[]) => BillLine[]]>([
 })
 
 test(
-  'goods that were added, and saved though no answer came, aren\'t added again when somebody else has changed the document since',
+  'a line that was saved though the reply got lost isn\'t added twice after another person has changed the document',
   () => {
     const loaded = toBillLines([goods(1, { OrderProductID: 1 })])
     const typed = toBillLines([goods(1, { OrderProductID: 1 }), goods(2, { count: 3 })])

@@ -19,7 +19,7 @@ const line = (ProductName: string, Amount: number, more: Partial<BillLine> = {})
 const bill = (change: Partial<GoodsForm> = {}, ...lines: BillLine[]) =>
   ({ ...withItemsForCustomer(newGoodsForm(), lines.length ? lines : [line('大米', 9)], termsOf(known)), ...change })
 
-test('names all goods of which there are too few, each once; goods without stock are never short', () => {
+test('a sale beyond the stock names each missing product once, and never one without stock tracking', () => {
   const lines = [
     line('大米', 1),
     line('食盐', 2, { ProductID: 2 }),
@@ -31,43 +31,43 @@ test('names all goods of which there are too few, each once; goods without stock
 })
 
 test.each([
-  ['more from the card than it holds', saleRefusal, known,
+  ['more from the card than it holds is refused', saleRefusal, known,
     { memberDebit: 21 }, '会员卡扣款不能大于会员卡余额'],
-  ['more than is due', saleRefusal, known,
+  ['more than is due is refused', saleRefusal, known,
     { memberDebit: 20, realIncome: 21 }, '支付金额不能大于折后应收'],
-  ['nothing from a card and points below zero', saleRefusal, { ...known, CardBalance: -5, MemberPoints: -210 },
+  ['all in money is accepted if card and points are below 0', saleRefusal, { ...known, CardBalance: -5, MemberPoints: -210 },
     { memberDebit: 0, realIncome: 40 }, undefined],
-  ['less than is due, known by name', saleBalanceRefusal, known,
+  ['less than is due is accepted from a stored customer', saleBalanceRefusal, known,
     { realIncome: 0 }, undefined],
-  ['less than is due, retail at the counter', saleBalanceRefusal, WalkInRetailCustomer,
+  ['less than is due is refused from the walk-in retail customer', saleBalanceRefusal, WalkInRetailCustomer,
     { realIncome: 39.99 }, '零售客户不能欠款'],
-  ['less than is due, wholesale at the counter', saleBalanceRefusal, WalkInWholesaleCustomer,
+  ['less than is due is refused from the walk-in wholesale customer', saleBalanceRefusal, WalkInWholesaleCustomer,
     { realIncome: 0 }, '批发客户不能欠款'],
-  ['more back than the goods are worth', returnRefusal, WalkInRetailCustomer,
+  ['back more than a return is worth is refused for a walk-in customer', returnRefusal, WalkInRetailCustomer,
     { realIncome: 41 }, '零售客户不能欠款'],
 ])('paying %s', (_, refusal, customer, paid, text) => expect(refusal(bill(paid), termsOf(customer))?.text).toBe(text))
 
 const supplier = { SupplierID: 3, SupplierName: '农场' }
 test.each<[string, ChosenSupplier, boolean, number, string | undefined]>([
-  ['a purchase on credit', supplier, false, 39, undefined],
-  ['a purchase on credit at the counter', WalkInSupplier, false, 39, '零散供应商不能欠款'],
-  ['a purchase on credit from nobody, who is the counter\'s supplier too', { SupplierID: 0, SupplierName: '无' }, false, 39, '零散供应商不能欠款'],
-  ['a purchase paid too well', WalkInSupplier, false, 41, '本单实收不能大于折后应收'],
-  ['a return paid too well', supplier, true, 41, '本单实收不能大于折后应收'],
-  ['a return paid too well at the counter', WalkInSupplier, true, 41, '零散供应商不能欠款'],
-  ['a return of more than there is', supplier, true, 40, 'siml_退货大于库存'],
+  ['a purchase on credit from a stored supplier is accepted', supplier, false, 39, undefined],
+  ['a purchase on credit from the walk-in supplier is refused', WalkInSupplier, false, 39, '零散供应商不能欠款'],
+  ['a purchase on credit without a supplier is refused', { SupplierID: 0, SupplierName: '无' }, false, 39, '零散供应商不能欠款'],
+  ['a purchase that pays more than is due is refused', WalkInSupplier, false, 41, '本单实收不能大于折后应收'],
+  ['a purchase return that gets back more than it is worth is refused', supplier, true, 41, '本单实收不能大于折后应收'],
+  ['a purchase return that gets back more than it is worth is refused for the walk-in supplier', WalkInSupplier, true, 41, '零散供应商不能欠款'],
+  ['a purchase return beyond the stock is refused', supplier, true, 40, 'siml_退货大于库存'],
 ])('%s', (_, party, isReturn, realIncome, text) =>
   expect(purchaseBalanceRefusal(bill({ realIncome }, line('大米', 3)), party, isReturn)?.text).toBe(text))
 
-test.each<[number, ChosenCustomer | ChosenSupplier, string | undefined, owed?: number]>([
-  [150.3, known, undefined],
-  [150, known, '还款金额和欠款金额不一致，部分还款请不要关联单据'],
-  [120, known, undefined, 120],
-  [150.3, known, undefined, 120],
-  [130, known, '还款金额和欠款金额不一致，部分还款请不要关联单据', 120],
-  [150.3, WalkInRetailCustomer, '客户不能为空'],
-  [150.3, WalkInSupplier, '供应商不能为空'],
-])('a receipt or payment of %s settles exactly what it is linked to, or what is owed in all', (totalAmount, party, text, owed) => {
+test.each<[title: string, number, ChosenCustomer | ChosenSupplier, string | undefined, owed?: number]>([
+  ['may be as high as the linked debts', 150.3, known, undefined],
+  ['is refused if it is below the linked debts', 150, known, '还款金额和欠款金额不一致，部分还款请不要关联单据'],
+  ['may be as high as all that the customer owes', 120, known, undefined, 120],
+  ['may be as high as the linked debts, though the customer owes less in all', 150.3, known, undefined, 120],
+  ['is refused between the linked debts and all that the customer owes', 130, known, '还款金额和欠款金额不一致，部分还款请不要关联单据', 120],
+  ['is refused without a stored customer', 150.3, WalkInRetailCustomer, '客户不能为空'],
+  ['is refused without a stored supplier', 150.3, WalkInSupplier, '供应商不能为空'],
+])('a receipt or payment %s', (_, totalAmount, party, text, owed) => {
   const debt = (OrderDebtSum: number, selected = true): DebtRow =>
     ({ OrderID: 1, partyID: 3, name: '', debtOrderDate: '', OrderSum: 0, OrderDebtSum, selected })
   const form = { ...newSettleForm(), totalAmount, relevanceOrderList: [debt(100.1), debt(50.2), debt(7, false)], owed }
@@ -75,28 +75,28 @@ test.each<[number, ChosenCustomer | ChosenSupplier, string | undefined, owed?: n
 })
 
 test.each([
-  ['as much as the goods cost', 40, known, undefined],
-  ['more than the goods cost', 40.01, known, '定金不能大于总金额'],
-  ['without a customer', 0, WalkInRetailCustomer, '客户不能为空'],
+  ['as high as its total is accepted', 40, known, undefined],
+  ['above its total is refused', 40.01, known, '定金不能大于总金额'],
+  ['of 0 is refused without a stored customer', 0, WalkInRetailCustomer, '客户不能为空'],
 ])('a reservation with a deposit %s', (_, EarnestMoney, customer, text) =>
   expect(reservationRefusal(bill({ EarnestMoney }), customer)?.text).toBe(text))
 
 const receivable = (amountReceivable: number, goodsMoney = amountReceivable) =>
   bill({ amountReceivable, realIncome: 0, items: [line('大米', 9, { goodsMoney })] })
 test.each([
-  [receivable(99_999_999.99), undefined],
-  [receivable(1e8), 'siml_ovflow折收'],
-  [receivable(9e7, 1e8), '金额大于或等于1亿，超出界限'],
-])('a bill stays below 100 million, and so do its lines', (form, text) => expect(saleRefusal(form, termsOf(known))?.text).toBe(text))
+  ['an amount of 99,999,999.99 is accepted', receivable(99_999_999.99), undefined],
+  ['an amount of 100 million is refused', receivable(1e8), 'siml_ovflow折收'],
+  ['a line of 100 million is refused', receivable(9e7, 1e8), '金额大于或等于1亿，超出界限'],
+])('a sale with %s', (_, form, text) => expect(saleRefusal(form, termsOf(known))?.text).toBe(text))
 
 test.each([
-  ['as much as it cost', 36, 9, false],
-  ['less, by the discount on the whole', 35.9, 9, true],
-  ['nothing, as the discount has it', 0, 0, true],
+  ['its purchase price isn\'t below cost', 36, 9, false],
+  ['less than its purchase price, after the discount on the whole sale, is below cost', 35.9, 9, true],
+  ['nothing, after the discount on the whole sale, is below cost', 0, 0, true],
 ])('a line sold for %s', (_, amountReceivable, PurchaseCost, expected) =>
   expect(isBelowCost(bill({ amountReceivable }, line('大米', 9, { PurchaseCost })))).toBe(expected))
 
-test('names the goods that are promised for less than they cost', () => {
+test('a reservation below cost names the products that are too cheap', () => {
   expect(goodsBelowCost(bill(
     {},
     line('大米', 1, { PurchaseCost: 10.5 }),
@@ -107,19 +107,22 @@ test('names the goods that are promised for less than they cost', () => {
 })
 
 test.each([
-  [0, '请输入正确的金额'], [0.01, undefined], [9_999_999.99, undefined], [10_000_000, '金额不能超过7位数'],
-])('an income or expense of %s', (totalAmount, text) =>
+  ['0 is refused', 0, '请输入正确的金额'],
+  ['0.01 is accepted', 0.01, undefined],
+  ['9,999,999.99 is accepted', 9_999_999.99, undefined],
+  ['10 million is refused', 10_000_000, '金额不能超过7位数'],
+])('an income or expense of %s', (_, totalAmount, text) =>
   expect(fundRefusal({ ...newFundForm(), totalAmount })?.text).toBe(text))
 
 afterEach(() => setLargeNumberFormat({ unit: 10_000, name: '万' }))
 
 const order = { StoreID: 1, GroupID: 0, CollectionID: 7, OrderID: 7, Desc: '', OperatorID: 1, OrderDate: '', SettleAccountID: 1 }
 test.each<[string, limit: number, refusal: (sum: number, before: number) => unknown]>([
-  ['a rent', 1e7, (totalAmount, before) =>
+  ['an expense', 1e7, (totalAmount, before) =>
     fundRefusal({ ...newFundForm(), totalAmount }, before)],
-  ['a bill', 1e8, (amountReceivable, before) =>
+  ['a sale', 1e8, (amountReceivable, before) =>
     amountLimitRefusal(bill({ amountReceivable, saved: { ...bill(), amountReceivable: before } }))],
-  ['a line', 1e8, (goodsMoney, before) =>
+  ['a line of a sale', 1e8, (goodsMoney, before) =>
     amountLimitRefusal(bill({ items: [line('大米', 9, { goodsMoney, saved: { count: 4, price: 10, goodsMoney: before } })] }))],
   ['a reservation', 1e8, (totalAmount, before) =>
     reservationAmountLimitRefusal(bill({ totalAmount }), before)],
@@ -131,7 +134,7 @@ test.each<[string, limit: number, refusal: (sum: number, before: number) => unkn
       party: known,
       SettleAccountID: 1,
     }, '')],
-])('%s has two digits more in đồng, and what was stored may stay or be lowered in yuan', (_, limit, refusal) => {
+])('the limit for %s is 100 times higher in đồng, and a stored amount above the limit may stay or be lowered', (_, limit, refusal) => {
   const isRefused = (sum: number, before = 0) => Boolean(refusal(sum, before))
   expect([limit - 0.01, limit].map(sum => isRefused(sum))).toEqual([false, true])
   expect([2, 3, 3.01].map(times => isRefused(times * limit, 3 * limit))).toEqual([false, false, true])

@@ -6,7 +6,7 @@ import { feeRecord } from './sale/saleRecords.ts'
 import { feeSides } from './sale/savedSale.ts'
 import { goodsTemplateKinds, passTemplateToForm, newTemplate } from './templates.ts'
 
-test('a template brings the fees that it has, and leaves the others on the bill', () => {
+test('a template passes on only the extra fees that it has, so that the others on the form stay', () => {
   fakeStorage()
   const items = toBillLines([{ ProductID: 1, ProductName: '鸡精', ProductPic: '', BarCode: '', Spec: '', UnitID: 1, count: 1, price: 5 }])
   const fees = feeSides({ ...feeRecord({}), ExpendFreightCost: 20 }, { SalesOtherIncome: 0, SalesOtherExpend: 20 })

@@ -8,6 +8,6 @@ it.each([
   ['YDD', 0, 'XSDD7'],
   ['KDD', 0, 'KDD7'],
   ['XSYF', 0, 'KDD7'],
-] as const)('names a document of %s (return: %i) as it is printed', (OrderType, IsReturn, number) => {
+] as const)('a row of money with the code %s (return: %i) has the document number %s', (OrderType, IsReturn, number) => {
   expect(documentNumber({ OrderType, IsReturn, OrderID: 7 })).toBe(number)
 })

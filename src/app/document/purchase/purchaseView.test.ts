@@ -37,7 +37,7 @@ const recounted = (purchase: PurchaseView, count: number) =>
     purchaseTerms(purchase),
   )
 
-test('other quantities keep the discount; what was paid in full stays so, and what was bought on credit too', () => {
+test('a saved purchase with another quantity keeps its discount, and stays fully paid or partly paid as before', () => {
   expect(recounted(view(), 8)).toMatchObject({ amountReceivable: 43.2, realIncome: 43.2 })
   const onCredit = view({ Pay: 20 })
   expect(recounted(onCredit, 8)).toMatchObject({ amountReceivable: 43.2, realIncome: 20 })
@@ -48,7 +48,7 @@ test('other quantities keep the discount; what was paid in full stays so, and wh
   expect(recounted(view({ TotalPrice: 0, TotalPriceFinal: 0, Pay: 0 }), 8)).toMatchObject({ amountReceivable: 48, realIncome: 0 })
 })
 
-test('goods that were struck out go back with quantity 0', () => {
+test('a line that was removed from a purchase is sent with quantity 0', () => {
   expect(purchaseToSend(view({}, { items: [] })).PurchaseOrderProducts).toMatchObject([{ OrderProductID: 71, Amount: 0, OldAmount: 10 }])
 })
 
@@ -62,22 +62,22 @@ const putBack = (Amount: number) => {
 
 const ofCounter = { SupplierID: 1 }
 test.each<[string, PurchaseView, string | undefined]>([
-  ['pays more than is due', view({}, { realIncome: 55 }), '本单实收不能大于折后应收'],
-  ['pays the freight that was asked for beside the goods', view({ SalesOtherIncome: 12 }, { realIncome: 66 }), undefined],
-  ['had paid more than its goods cost by now', view({ Pay: 60 }), undefined],
-  ['pays more than that', view({ Pay: 60 }, { realIncome: 61 }), '本单实收不能大于折后应收'],
-  ['owes the counter\'s supplier', view(ofCounter, { realIncome: 50 }), '零散供应商不能欠款'],
-  ['has no goods left', view({}, { items: [], realIncome: 0, amountReceivable: 0 }), '请填写单据明细'],
-  ['is on its way again, though some went back', putBack(8), '该单据已有退货，请先删除退货单'],
-  ['is on its way again', putBack(10), undefined],
-  ['is on credit', view({}, { realIncome: 0 }), undefined],
-  ['gets more back than is due', view({}, { realIncome: 55 }, true), undefined],
-  ['gets more back from the counter\'s supplier', view(ofCounter, { realIncome: 55 }, true), '零散供应商不能欠款'],
-])('a purchase or return that %s', (_, purchase, refusal) => {
+  ['is refused if it pays more than is due', view({}, { realIncome: 55 }), '本单实收不能大于折后应收'],
+  ['may also pay the supplier\'s extra fees', view({ SalesOtherIncome: 12 }, { realIncome: 66 }), undefined],
+  ['may keep a payment above the amount due', view({ Pay: 60 }), undefined],
+  ['can\'t raise a payment that is above the amount due', view({ Pay: 60 }, { realIncome: 61 }), '本单实收不能大于折后应收'],
+  ['can\'t be on credit with the walk-in supplier', view(ofCounter, { realIncome: 50 }), '零散供应商不能欠款'],
+  ['is refused without products', view({}, { items: [], realIncome: 0, amountReceivable: 0 }), '请填写单据明细'],
+  ['can\'t be set back to "on its way" if it has returns', putBack(8), '该单据已有退货，请先删除退货单'],
+  ['can be set back to "on its way" if it has no returns', putBack(10), undefined],
+  ['may be on credit with a stored supplier', view({}, { realIncome: 0 }), undefined],
+  ['return may get back more than it is worth', view({}, { realIncome: 55 }, true), undefined],
+  ['return can\'t get back more than it is worth from the walk-in supplier', view(ofCounter, { realIncome: 55 }, true), '零散供应商不能欠款'],
+])('an edited purchase %s', (_, purchase, refusal) => {
   expect(changedPurchaseRefusal(purchase)?.text).toBe(refusal)
 })
 
-test('as many may go back as are there and went before', () => {
+test('an edited purchase return may take what is in stock and what it took before, but no more', () => {
   const giving = (count: number) => {
     const purchase = view({}, {}, true)
     return changedPurchaseRefusal({ ...purchase, saleShipment: recounted(purchase, count) })
@@ -86,7 +86,7 @@ test('as many may go back as are there and went before', () => {
   expect(giving(13)).toMatchObject({ text: 'siml_退货大于库存', short: [{ Amount: 12 }] })
 })
 
-test('what the store owes without the document', () => {
+test('the debt to a supplier without one document is lower by an unpaid purchase, and higher by an unpaid return', () => {
   expect(supplierWithoutPurchase(view({ Pay: 20 })).Payables).toBe(66)
   expect(supplierWithoutPurchase(view({ Pay: 20 }, {}, true)).Payables).toBe(134)
 })

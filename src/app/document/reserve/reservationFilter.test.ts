@@ -10,12 +10,12 @@ beforeEach(() => {
 afterEach(() => { vi.useRealTimers() })
 
 it.each([
-  ['nothing was ever chosen', undefined, '2025-12-26 2027-12-26'],
-  ['only a state was chosen', 0, '2025-12-26 2027-12-26'],
-  ['today was chosen yesterday', 1, '2026-12-26 2026-12-26'],
-  ['this month was chosen last month', 3, '2026-12-01 2026-12-31'],
-  ['the days were chosen by hand', -2, '2026-11-25 2026-11-25'],
-])('shows the reservations of the right days when %s', (_, filterDateType, days) => {
+  ['a year back and a year ahead if nothing was ever chosen', undefined, '2025-12-26 2027-12-26'],
+  ['a year back and a year ahead if only a status was chosen', 0, '2025-12-26 2027-12-26'],
+  ['today if "today" was chosen yesterday', 1, '2026-12-26 2026-12-26'],
+  ['this month if "this month" was chosen last month', 3, '2026-12-01 2026-12-31'],
+  ['the same dates as before if the person chose dates', -2, '2026-11-25 2026-11-25'],
+])('the list of reservations shows %s', (_, filterDateType, days) => {
   if (filterDateType !== undefined) {
     storage.set('filterDateData', { orderDateType: 1, start: '2026-11-25', end: '2026-11-25', filterDateType, statusFalg: 1 })
   }

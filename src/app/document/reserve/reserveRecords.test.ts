@@ -19,24 +19,24 @@ const sale = (fields: Partial<SalesOrder>): SalesOrder => ({
 })
 
 test.each<[string, Partial<ReserveOrder>, number, SalesOrder[], { due: number, open: number, rate?: number }]>([
-  ['nothing is delivered', {}, 10,
+  ['only a deposit was paid', {}, 10,
     [],
     { due: 300, open: 200 }],
-  ['a part is delivered, and paid', { Status: 1, RemainEarnestMoney: 0 }, 4,
+  ['a part is delivered and paid', { Status: 1, RemainEarnestMoney: 0 }, 4,
     [sale({ TotalPriceFinal: 180, EarnestPay: 100, Pay: 80 })],
     { due: 120, open: 120 }],
-  ['all is delivered, and paid', { Status: 2, RemainEarnestMoney: 0 }, 10,
+  ['all is delivered and paid', { Status: 2, RemainEarnestMoney: 0 }, 10,
     [sale({ TotalPriceFinal: 180, EarnestPay: 100, Pay: 80 }), sale({ TotalPriceFinal: 108, Pay: 108 })],
     { due: 288, open: 0, rate: 96 }],
   ['all is delivered, the last part on credit', { Status: 2, RemainEarnestMoney: 0 }, 10,
     [sale({ TotalPriceFinal: 180, OpenAmount: 180, IsRepayment: 1 }), sale({ TotalPriceFinal: 120, Pay: 20 })],
     { due: 300, open: 100 }],
-])('a printed order asks for nothing that was paid: %s', (_, fields, pieces, sales, { due, open, rate = 100 }) => {
+])('a printed reservation asks only for what is unpaid, if %s', (_, fields, pieces, sales, { due, open, rate = 100 }) => {
   const { order: printed } = printedReservation({ ...order, ...fields }, [crates(pieces)], sales)
   expect([printed.TotalPriceFinal, printed.discountRate, printedUnpaidAmount(printed)]).toEqual([due, rate, open])
 })
 
-test('a completed order tells money from what a card, points and returned goods have paid', () => {
+test('a printed reservation that is completed shows money, card, points and returns as separate amounts', () => {
   const sales = [
     sale({ TotalPriceFinal: 180, EarnestPay: 100, CardPay: 65, PointTransPrice: 15 }),
     sale({ TotalPriceFinal: 120, SalesOtherIncome: 9, Pay: 20, OpenAmount: 79 }),

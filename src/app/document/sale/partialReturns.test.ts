@@ -16,7 +16,7 @@ const yuan = { unit: 10_000, name: '万' }
 const dong = { unit: 1_000_000, name: 'tr', inFullTo: 1_000_000_000, withoutCents: true } as const
 afterEach(() => setLargeNumberFormat(yuan))
 
-test.each([['yuan', yuan, 1], ['whole đồng', dong, 10_000]])('however a sale was paid in %s, once all of it has come back piece by piece the customer has paid for its fees alone, and owes what he hadn\'t', async (_, figures, worth) => {
+test.each([['yuan', yuan, 1], ['whole đồng', dong, 10_000]])('a sale in %s that is returned piece by piece leaves only its extra fees, paid or as a debt', async (_, figures, worth) => {
   setLargeNumberFormat(figures)
   const { api, storeContext, customer: CustomerID, goods, cash, readBalances } = await startFilledTestStore()
   await api('PUT', '/customer/member/setting', { DiscountLevel1: 9.7, ISDiscount: 1, ISPoint: 1, Point: 1, PointPay: 2, PointMax: 5000 })

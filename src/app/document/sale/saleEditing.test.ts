@@ -43,17 +43,17 @@ const add = (sale: SaleView) => {
 const discount = (sale: SaleView) => { sale.saleShipment = withRate(sale.saleShipment, 50, saleTerms(sale)) }
 
 test.each<[string, ((sale: SaleView) => unknown)[], { prices: number[], due: number, paid: number }]>([
-  ['gets another customer has his quotes, and nothing is given away', [choose(another)],
+  ['has the quotes of another customer once they are chosen, and its gift gets a price', [choose(another)],
     { prices: [19, 25], due: 63, paid: 30 }],
-  ['gets its own customer back costs what was agreed, and is paid as it was', [choose(another), choose(own)],
+  ['has its agreed prices and its payment again once it gets its own customer back', [choose(another), choose(own)],
     { prices: [20, 0], due: 36, paid: 30 }],
-  ['gets its own customer again stays as it is', [choose(own)],
+  ['stays as it is if its own customer is chosen again', [choose(own)],
     { prices: [20, 0], due: 36, paid: 30 }],
-  ['gets him back keeps its quantities', [choose(another), recount, discount, choose(own)],
+  ['keeps an edited quantity when it gets its own customer back', [choose(another), recount, discount, choose(own)],
     { prices: [20, 0], due: 54, paid: 30 }],
-  ['gets him back has other goods at his quotes, and no discount for them', [choose(another), add, choose(own)],
+  ['has no discount any more if a product was added before it gets its own customer back', [choose(another), add, choose(own)],
     { prices: [20, 0, 25], due: 65, paid: 30 }],
-])('a saved sale that %s', async (_, steps, expected) => {
+])('a saved sale %s', async (_, steps, expected) => {
   const sale = sold()
   for (const step of steps) await step(sale)
   const { items, amountReceivable: due, realIncome: paid } = sale.saleShipment
@@ -62,14 +62,14 @@ test.each<[string, ((sale: SaleView) => unknown)[], { prices: number[], due: num
 })
 
 test.each<[string, ((sale: SaleView) => unknown)[], boolean]>([
-  ['nobody typed a price', [recount, add], false],
-  ['its price was typed', [reprice], true],
-  ['another customer was chosen', [reprice, choose(another)], false],
-  ['he gets the same price', [choose(another), reprice], true],
-  ['he was only just entered', [reprice, choose(another, 'goods')], true],
-  ['he was, and gets the price that was agreed before', [choose(another, 'goods')], true],
-  ['it is its own customer\'s again', [choose(another), reprice, choose(own)], false],
-])('of a saved sale the server hears whether a price was typed: %s', async (_, steps, isTyped) => {
+  ['not typed if only quantities and products were changed', [recount, add], false],
+  ['typed if a person typed it', [reprice], true],
+  ['not typed if another customer was chosen afterwards', [reprice, choose(another)], false],
+  ['typed if it was typed after another customer was chosen', [choose(another), reprice], true],
+  ['typed if another customer was created afterwards', [reprice, choose(another, 'goods')], true],
+  ['typed if another customer was created, and gets the price that was agreed before', [choose(another, 'goods')], true],
+  ['not typed if the sale has got its own customer back', [choose(another), reprice, choose(own)], false],
+])('the first price of an edited sale is marked as %s', async (_, steps, isTyped) => {
   const sale = sold()
   for (const step of steps) await step(sale)
   expect(saleToSend(sale).SaleOrderProducts.map(line => line.IsTyped))

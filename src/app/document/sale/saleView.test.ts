@@ -34,31 +34,31 @@ const noMember = { MemberLevel: 0 } as const
 const paidBy = ({ deductibleAmount, memberDebit, realIncome, Point }: GoodsForm) => [deductibleAmount, memberDebit, realIncome, Point]
 
 test.each<[string, SaleView, Record<number, number[]>]>([
-  ['card and money, by who is no member any more', sold(byCard, {}, noMember),
+  ['card and money, and the customer is no member any more', sold(byCard, {}, noMember),
     { 50: [0, 50, 0, 50], 130: [0, 60, 70, 130] }],
-  ['the card alone, which is empty now', sold({ CardPay: 100 }, {}, { CardBalance: 0 }),
+  ['the card alone, and the card is empty now', sold({ CardPay: 100 }, {}, { CardBalance: 0 }),
     { 50: [0, 50, 0, 0], 130: [0, 100, 30, 0] }],
   ['the card alone', sold({ CardPay: 100, Point: 100 }),
     { 130: [0, 130, 0, 130] }],
-  ['points alone, with a card that was left untouched', sold({ PointPay: 10_000, PointTransPrice: 100 }),
+  ['points alone, and the card still holds money', sold({ PointPay: 10_000, PointTransPrice: 100 }),
     { 130: [100, 0, 30, 0] }],
-  ['points, which the store has given up', sold(byPoints, { ISPoint: false }),
+  ['points and money, and the store has switched points off', sold(byPoints, { ISPoint: false }),
     { 50: [20, 0, 30, 0], 10: [10, 0, 0, 0], 130: [20, 0, 110, 0] }],
-  ['more points than a sale may use now, and at another worth', sold(byPoints, { PointMax: 1000, PointPay: 10 }),
+  ['more points than one sale may use now, and their value has changed', sold(byPoints, { PointMax: 1000, PointPay: 10 }),
     { 130: [20, 0, 110, 0] }],
-  ['money, for more points than today', sold({ Pay: 100, Point: 50 }),
+  ['money, and earned fewer points than it would now', sold({ Pay: 100, Point: 50 }),
     { 50: [0, 0, 50, 25], 99.99: [0, 0, 99.99, 49] }],
-  ['money, by who had no points for it', sold({ Pay: 100 }, { Point: 2 }),
+  ['money, and earned no points', sold({ Pay: 100 }, { Point: 2 }),
     { 130: [0, 0, 130, 0] }],
-  ['a part in money, the rest on credit', sold({ Pay: 30, CardPay: 20, Point: 100 }),
+  ['card and money, with the rest on credit', sold({ Pay: 30, CardPay: 20, Point: 100 }),
     { 130: [0, 20, 30, 130], 40: [0, 20, 20, 40] }],
-  ['nothing, for goods that were given away', sold({ TotalPriceFinal: 0 }),
+  ['nothing, since its products were free', sold({ TotalPriceFinal: 0 }),
     { 10: [0, 0, 0, 10] }],
-  ['a deposit, a card and money, for reserved goods', sold({ ReserveOrderID: 3, EarnestPay: 30, CardPay: 50, Pay: 20, Point: 50 }),
+  ['deposit, card and money, as the delivery of a reservation', sold({ ReserveOrderID: 3, EarnestPay: 30, CardPay: 50, Pay: 20, Point: 50 }),
     { 90: [0, 40, 20, 40], 40: [0, 0, 10, 0], 130: [0, 50, 50, 50] }],
-  ['a deposit and a card, for reserved goods', sold({ ReserveOrderID: 3, EarnestPay: 40, CardPay: 60, Point: 60 }),
+  ['deposit and card, as the delivery of a reservation', sold({ ReserveOrderID: 3, EarnestPay: 40, CardPay: 60, Point: 60 }),
     { 110: [0, 70, 0, 70] }],
-])('a saved sale was paid by %s: that stays while as much is due', (_, view, corrected) => {
+])('an edited sale stays paid as before while the same amount is due; it was paid by %s', (_, view, corrected) => {
   const terms = saleTerms(view)
   const form = view.saleShipment
   expect(withLines(form, form.items, terms)).toEqual(form)
@@ -70,12 +70,12 @@ test.each<[string, SaleView, Record<number, number[]>]>([
   }
 })
 
-test('of the labels of a sale stay those that each of two people has put on', () => {
+test('two people change the labels of a sale: the changes of both are kept', () => {
   const labelled = (LabelID: string) => savedSale(customer, { LabelID }, [{}])
   expect(mergedSale(labelled('6,1'), { loaded: labelled('6'), typed: labelled('5') }).saleShipment.labels).toEqual([1, 5])
 })
 
-test('a sale that a colleague has given to somebody else stays his, and takes nothing that was typed for the last one\'s card', () => {
+test('a sale that a colleague has given to another customer stays with them, without the amount typed for the last one\'s card', () => {
   const other = { ...customer, CustomerID: 6, Name: '钱多多' }
   const loaded = sold({ Pay: 100 })
   const saleShipment = withCard(loaded.saleShipment, 30, saleTerms(loaded))
@@ -90,7 +90,7 @@ test('a sale that a colleague has given to somebody else stays his, and takes no
   expect(chosen.saleShipment.memberDebit).toBe(30)
 })
 
-test('who touches the switch uses points as on a new sale', () => {
+test('tapping the switch for points on a saved sale calculates them as on a new sale', () => {
   const view = sold(byPoints, { PointPay: 50 })
   const terms = saleTerms(view)
   const without = withPoints(view.saleShipment, false, terms)
@@ -98,7 +98,7 @@ test('who touches the switch uses points as on a new sale', () => {
   expect(paidBy(withPoints(without, true, terms))).toEqual([100, 0, 0, 0])
 })
 
-test('another customer neither pays with the card and the points of the last one, nor gets his', () => {
+test('a saved sale that gets another customer is paid in money, not by the card and points of the last one', () => {
   const view = sold({ ...byPoints, CardPay: 30, Pay: 50 })
   for (const other of [{ ...customer, CustomerID: 6 }, WalkInRetailCustomer]) {
     const terms = saleTerms({ ...view, customer: other })
@@ -108,7 +108,7 @@ test('another customer neither pays with the card and the points of the last one
   }
 })
 
-test('who may not receive money leaves it as it was received', () => {
+test('an employee without the right to receive money can\'t raise the money received for a saved sale', () => {
   const view = sold(byCard)
   storage.set('isMaster', false)
   const terms = saleTerms(view)

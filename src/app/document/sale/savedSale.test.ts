@@ -32,7 +32,7 @@ const customer: ChosenCustomer = {
 const send = (changes: Partial<GoodsForm>) =>
   editedSalesOrderInfo(stored, { ...form, ...changes }, { customer, OperatorID: 1, WarehouseID: 0, SettleAccountID: 1 })
 
-test('a sale that is only looked through goes back as it was', () => {
+test('a saved sale that is sent again without changes keeps its date, amounts and lines', () => {
   const { SalesOrder: { OrderDate, TotalPriceFinal, Pay, CardPay, Point }, SaleOrderProducts } = send({})
   expect({ OrderDate, TotalPriceFinal, Pay, CardPay, Point })
     .toEqual({ OrderDate: '2024-05-03T09:05:07', TotalPriceFinal: 120, Pay: 50, CardPay: 30, Point: 12 })
@@ -49,11 +49,11 @@ test.each([
   [200, 199.99, 99.995],
   [10, 0, 0],
   [0, 10, 100],
-])('goods for %d sold at %d had a rate of %d %%', (TotalPrice, TotalPriceFinal, rate) => {
+])('a saved sale of %d that was sold for %d has a discount rate of %d percent', (TotalPrice, TotalPriceFinal, rate) => {
   expect(saleForm({ ...stored, SalesOrder: { ...order, TotalPrice, TotalPriceFinal } }, [], []).discountRate).toBeCloseTo(rate, 9)
 })
 
-test('what was given away stays a gift when more of a saved sale is priced', () => {
+test('a gift on a saved sale keeps its price of 0 when the sale is priced again', () => {
   const rice: ProductPriceRow = {
     ProductID: 71, ProductName: '大米', ProductPic: '', UnitID: 1,
     PurchaseCost: 5, RetailPrice: 8.8, WholesalePrice: 8, AgentPrice: 0, MinStock: 0, Amount: 9, Desc: '',
@@ -62,7 +62,7 @@ test('what was given away stays a gift when more of a saved sale is priced', () 
   expect(priceLinesFor(customer, items).map(({ price }) => price)).toEqual([8.8, 0])
 })
 
-test('a stored sum changes only with what makes it, also where another language has no cents and a price is cut to four digits', () => {
+test('the amount of a saved sale with cents changes only with quantities, prices or rate, even in a language without cents', () => {
   setLargeNumberFormat({ unit: 1_000_000, name: 'tr', withoutCents: true })
   const lines = [{ ...line(71, 1, 17_500.5), TotalPrice: 17_500.5 }, { ...line(72, 3000, 3.3333), TotalPrice: 10_000 }]
   const sold = saleForm({
@@ -85,7 +85,7 @@ test('a stored sum changes only with what makes it, also where another language 
   expect(sums).toEqual([[27_500.5, 27_500.5], [45_001, 45_001], [27_500.5, 27_500.5], [27_500.5, 27_500.5]])
 })
 
-test('another day brings the time of now; goods that were struck out go along with quantity 0', () => {
+test('an edited sale with another date gets the present time of day, and removed lines are sent with quantity 0', () => {
   vi.useFakeTimers({ now: new Date(2024, 5, 1, 18, 30) })
   const { SalesOrder, SaleOrderProducts } = send({ date: '2024-05-04', items: form.items.slice(1) })
   vi.useRealTimers()
@@ -96,31 +96,31 @@ test('another day brings the time of now; goods that were struck out go along wi
   ])
 })
 
-test('an edit may spend again what the sale took, but not the points that it earned', () => {
+test('an edited sale can use its own card payment and points again, but not the points that it earned', () => {
   expect(customerWithoutSale(customer, order)).toMatchObject({ CardBalance: 130, MemberPoints: 28, Receivables: 50 })
   expect(customerWithoutSale({ ...customer, MemberPoints: 0 }, order)).toMatchObject({ MemberPoints: 0 })
   expect(customerWithoutSale({ ...customer, CustomerID: 6 }, order)).toMatchObject({ CardBalance: 100, MemberPoints: 40, Receivables: 90 })
 })
 
-test('the receipt of reserved goods asks for nothing that the deposit has paid', () => {
+test('the print slip of a delivery counts the deposit as paid', () => {
   const delivered = { ...stored, SalesOrder: { ...order, EarnestPay: 40 } }
   const choices = { customer, OperatorID: 1, WarehouseID: 0, SettleAccountID: 1 }
   const { order: printed } = printedSale(7, editedSalesOrderInfo(delivered, saleForm(delivered, [], []), choices), form, customer, false)
   expect([printedUnpaidAmount(printed), printed.AccumulativeArrears]).toEqual([0, customer.Receivables])
 })
 
-test.each<[what: string, sale: Partial<SalesOrder>, settledBy: SettlingDocument | undefined, paper: object, owed: number]>([
-  ['goods that came back lower what is open', { OpenAmount: 30 }, undefined,
+test.each<[title: string, sale: Partial<SalesOrder>, settledBy: SettlingDocument | undefined, paper: object, owed: number]>([
+  ['has a lower unpaid amount after a return', { OpenAmount: 30 }, undefined,
     { Pay: 50, Returned: 10 }, 30],
-  ['what the store paid for it is not named', { SalesOtherExpend: 25, OpenAmount: 40 }, undefined,
+  ['doesn\'t show the store\'s own costs', { SalesOtherExpend: 25, OpenAmount: 40 }, undefined,
     { ExpendTakenOff: 0 }, 40],
-  ['an old sale leaves less open by what it cost the store', { SalesOtherExpend: 25, ExpendTakenOff: 25, OpenAmount: 15 }, undefined,
+  ['subtracts the store\'s own costs if the sale is an old one', { SalesOtherExpend: 25, ExpendTakenOff: 25, OpenAmount: 15 }, undefined,
     { ExpendTakenOff: 25, Returned: 0 }, 15],
-  ['a receipt has paid what was open', { OpenAmount: 30, IsRepayment: 1 }, { number: 'SKD3', OpenAmount: 30 },
+  ['counts as paid what a receipt has settled', { OpenAmount: 30, IsRepayment: 1 }, { number: 'SKD3', OpenAmount: 30 },
     { Pay: 80, Returned: 10 }, 0],
-  ['where credit took part, the receipt is named', { OpenAmount: 30, IsRepayment: 1 }, { number: 'SKD3', OpenAmount: 30, HasCredit: 1 },
+  ['names the receipt if the customer\'s credit settled a part', { OpenAmount: 30, IsRepayment: 1 }, { number: 'SKD3', OpenAmount: 30, HasCredit: 1 },
     { Pay: 50, Returned: 10, SettledBy: 'SKD3' }, 0],
-])('on paper, %s', (_, sale, settledBy, paper, owed) => {
+])('the print slip of a sale %s', (_, sale, settledBy, paper, owed) => {
   const returned = { ...stored, SalesOrder: { ...order, ...sale } }
   const shown = saleForm(returned, [], [])
   const sent = editedSalesOrderInfo(returned, shown, { customer, OperatorID: 1, WarehouseID: 0, SettleAccountID: 1 })
@@ -129,7 +129,7 @@ test.each<[what: string, sale: Partial<SalesOrder>, settledBy: SettlingDocument 
   expect(printedUnpaidAmount(printed)).toBe(owed)
 })
 
-test('labels for the goods of a sale bear their retail price, whatever the customer paid', () => {
+test('price labels that are printed from a sale show the retail price, whatever the customer paid', () => {
   const goods = {
     ProductID: 71, RetailPrice: 45, WholesalePrice: 40, AgentPrice: 38, PurchaseCost: 20,
     ProductName: '大米', ProductPic: '', UnitID: 1, Amount: 2, MinStock: 0, Desc: '',
@@ -139,7 +139,7 @@ test('labels for the goods of a sale bear their retail price, whatever the custo
   expect(printedSale(7, stored, quoted, customer, false).products[0]).toMatchObject({ Price: 40, RetailPrice: 45 })
 })
 
-test('what is left of a return gives the card what it had paid, and the rest in money', () => {
+test('a saved return with a line removed still gives back the card payment first, and the rest in money', () => {
   expect(customerWithoutSale(customer, order, true)).toMatchObject({ CardBalance: 70, MemberPoints: 52, Receivables: 130 })
   const whole = saleForm({ ...stored, SalesOrder: { ...order, Pay: 90 } }, [], [], true)
   const left = withItemsAtRate(whole.discountRate, whole, whole.items.slice(0, 1), { customer, defaultReceive: false, isReturn: true })
@@ -153,7 +153,7 @@ test.each([
   [',1,2', 1, [1, 2]],
   [',1,6', 0, [1, 6]],
   ['', 0, []],
-] as const)('the labels "%s" of a sale with %s receipts', (LabelID, IsRepayment, labels) =>
+] as const)('a sale with the stored labels "%s" and %s receipts shows the labels %j', (LabelID, IsRepayment, labels) =>
   expect(labelsOf({ LabelID, IsRepayment })).toEqual(labels))
 
 const memberSetting = {
@@ -164,20 +164,20 @@ const counter = { customer: WalkInRetailCustomer }
 /** The first line with another quantity. The saved sale had 3 pieces, and 2 more are in stock. */
 const withCount = (count: number) => form.items.slice(0, 1).map(item => ({ ...item, count }))
 
-test.each<[string | undefined, Partial<GoodsForm>, Partial<Terms>?]>([
-  [undefined, {}],
-  [undefined, {}, { customer: { ...customer, MemberPoints: -12 } }],
-  ['输入积分不能大于最大可用积分', { pointDebit: 22 }],
-  ['输入积分不能大于剩余积分', { pointDebit: 20 }, { customer: { ...customer, MemberPoints: 19 } }],
-  ['会员卡扣款不能大于会员卡余额', { memberDebit: 100.01 }],
-  ['实收金额不能大于应收金额', { realIncome: 90.01 }],
-  ['零售客户/批发客户不能欠款', { memberDebit: 0, realIncome: 119.99 }, counter],
-  [undefined, { memberDebit: 0, realIncome: 120 }, counter],
-  ['siml_ovflow折收', { amountReceivable: 1e8 }],
-  ['请填写单据明细', { items: [] }],
-  [undefined, { items: withCount(5) }],
-  ['库存数量不足，当前库存为', { items: withCount(6) }],
-])('%s', (text, changes, terms) =>
+test.each<[title: string, refusal: string | undefined, Partial<GoodsForm>, Partial<Terms>?]>([
+  ['is accepted without changes', undefined, {}],
+  ['is accepted if the customer has fewer than 0 points', undefined, {}, { customer: { ...customer, MemberPoints: -12 } }],
+  ['is refused with more points than one sale may use', '输入积分不能大于最大可用积分', { pointDebit: 22 }],
+  ['is refused with more points than the customer has', '输入积分不能大于剩余积分', { pointDebit: 20 }, { customer: { ...customer, MemberPoints: 19 } }],
+  ['is refused with more from the card than it holds', '会员卡扣款不能大于会员卡余额', { memberDebit: 100.01 }],
+  ['is refused if more is paid than is due', '实收金额不能大于应收金额', { realIncome: 90.01 }],
+  ['is refused if a walk-in customer pays too little', '零售客户/批发客户不能欠款', { memberDebit: 0, realIncome: 119.99 }, counter],
+  ['is accepted if a walk-in customer pays all', undefined, { memberDebit: 0, realIncome: 120 }, counter],
+  ['is refused with an amount of 100 million', 'siml_ovflow折收', { amountReceivable: 1e8 }],
+  ['is refused without products', '请填写单据明细', { items: [] }],
+  ['may take what is in stock and what it had before', undefined, { items: withCount(5) }],
+  ['is refused with more pieces than are in stock and it had before', '库存数量不足，当前库存为', { items: withCount(6) }],
+])('an edited sale %s', (_, text, changes, terms) =>
   expect(changedSaleRefusal(
     stored,
     { ...form, ...changes },

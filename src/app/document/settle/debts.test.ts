@@ -4,13 +4,13 @@ import { saleDebtRow } from './debts.ts'
 const order = { OrderID: 12, OrderDate: '2024-05-03T09:05:07', CustomerID: 3, CustomerName: '王小明' }
 
 test.each([
-  ['fees, card and points count', {
+  ['the unpaid amount of a sale counts extra fees, card and points', {
     TotalPriceFinal: 100, SalesOtherIncome: 10, ExpendTakenOff: 5, Pay: 50, CardPay: 20, PointTransPrice: 5,
   }, 105, 30],
-  ['what the store paid for a settled sale is no credit', {
+  ['a sale that was paid in full has nothing unpaid, even after the store\'s own costs are subtracted', {
     TotalPriceFinal: 99.9, SalesOtherIncome: 0, ExpendTakenOff: 5, Pay: 99.9, CardPay: 0, PointTransPrice: 0,
   }, 94.9, 0],
-  ['what its returns took off the debt is not owed', {
+  ['the unpaid amount of a sale is lower by what its returns took off the debt', {
     TotalPriceFinal: 100, SalesOtherIncome: 0, ExpendTakenOff: 0, Pay: 40, CardPay: 0, PointTransPrice: 0, OpenAmount: 25,
   }, 100, 25],
 ])('%s', (_, amounts, OrderSum, OrderDebtSum) =>

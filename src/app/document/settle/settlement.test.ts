@@ -10,7 +10,7 @@ beforeEach(() => { told.length = 0 })
 const row = (OrderID: number, OrderDebtSum: number, selected = true): DebtRow =>
   ({ OrderID, OrderDebtSum, selected, partyID: 3, name: '张三', debtOrderDate: '', OrderSum: 100 })
 
-test('what somebody else collected or settled meanwhile is named, and the receipt asks for what is owed now', () => {
+test('a receipt names the linked sales whose debt has changed meanwhile, and asks for their latest debts', () => {
   const form = { ...newSettleForm(), relevanceOrderList: [row(1, 100), row(2, 50), row(3, 30), row(4, 20, false)] }
   expect(mergeLatestDebts(form, [row(1, 100, false), row(2, 20, false), row(4, 5, false)])).toMatchObject({
     changed: [{ OrderID: 2, before: 50, now: 20 }, { OrderID: 3, before: 30, now: undefined }],
@@ -19,17 +19,17 @@ test('what somebody else collected or settled meanwhile is named, and the receip
 })
 
 test.each<[string, DebtRow[], number, DebtRow[], number]>([
-  ['an amount that was typed for no sale in particular stays', [], 70, [row(1, 100, false)], 70],
-  ['what is linked sets it', [], 70, [row(1, 100)], 100],
-  ['and takes it away again', [row(1, 100)], 100, [row(1, 100, false)], 0],
-  ['but not what was typed in its place', [row(1, 100)], 70, [row(1, 100, false)], 70],
+  ['the typed amount of a receipt stays while no sale is linked', [], 70, [row(1, 100, false)], 70],
+  ['linking a sale sets the amount of a receipt to the sale\'s debt', [], 70, [row(1, 100)], 100],
+  ['unlinking a sale sets the amount of a receipt back to 0', [row(1, 100)], 100, [row(1, 100, false)], 0],
+  ['unlinking a sale keeps an amount that was typed after linking it', [row(1, 100)], 70, [row(1, 100, false)], 70],
 ])('%s', (_, before, totalAmount, after, amount) => {
   const form = { ...newSettleForm(), totalAmount, relevanceOrderList: before }
   linkDebts(form, 3, after)
   expect(form).toMatchObject({ totalAmount: amount, relevanceOrderList: after, debtParty: 3 })
 })
 
-test('an instalment that becomes the whole sum does so aloud, and what is linked besides goes on in silence', () => {
+test('a notice says that a linked sale has replaced a typed part payment, but not that a second one has raised the amount', () => {
   const form = { ...newSettleForm(), totalAmount: 70 }
   linkDebts(form, 3, [row(1, 100)])
   linkDebts(form, 3, [row(1, 100), row(2, 20)])
@@ -38,17 +38,16 @@ test('an instalment that becomes the whole sum does so aloud, and what is linked
 })
 
 test.each([
-  [400, (form: SettleForm) => { linkDebts(form, 3, [row(1, 100, false)]) }],
-  [400, (form: SettleForm) => { Object.assign(form, mergeLatestDebts(form, []).form) }],
-  [400, (form: SettleForm) => { unlinkDebtsOfOthers(form, { CustomerID: 4, Name: '李四', CustomerType: 0 }) }],
-  // The person has emptied the amount since, so the 400 don't come back.
-  [0, (form: SettleForm) => {
+  ['comes back when the sale is unlinked', 400, (form: SettleForm) => { linkDebts(form, 3, [row(1, 100, false)]) }],
+  ['comes back when the sale was settled elsewhere', 400, (form: SettleForm) => { Object.assign(form, mergeLatestDebts(form, []).form) }],
+  ['comes back when another customer is chosen', 400, (form: SettleForm) => { unlinkDebtsOfOthers(form, { CustomerID: 4, Name: '李四', CustomerType: 0 }) }],
+  ['doesn\'t come back if the amount was emptied since', 0, (form: SettleForm) => {
     linkDebts(form, 3, [])
     form.totalAmount = 0
     linkDebts(form, 3, [row(1, 100)])
     linkDebts(form, 3, [])
   }],
-])('a sum of 400 that was typed before a sale was linked is %d once the sale is gone', (left, unlink) => {
+])('an amount of 400 that was typed before a sale was linked %s', (_, left, unlink) => {
   const form = { ...newSettleForm(), totalAmount: 400 }
   linkDebts(form, 3, [row(1, 100)])
   linkDebts(form, 3, [row(1, 100), row(2, 20)])
@@ -57,7 +56,7 @@ test.each([
   expect(form.totalAmount).toBe(left)
 })
 
-test('a saved receipt keeps what it settled while the same customer is chosen again, and lets go of it for another', async () => {
+test('a saved receipt keeps its linked sales if the same customer is chosen again, but not for another customer', async () => {
   const order = {
     StoreID: 1, GroupID: 0, CollectionID: 7, OrderID: 7,
     Pay: 100, Desc: '', OperatorID: 1, OrderDate: '2026-12-26 09:00:00', SettleAccountID: 1,
