@@ -59,7 +59,7 @@ const amountLeftFor = (method: PaymentMethod, form: Amounts, terms: Terms) => {
 }
 
 /** A typed sum is lowered only while less is left to pay than when it was typed. */
-const cappedTypedSum = ({ sum, of }: TypedSum, left: number) => left < of ? Math.min(sum, left) : sum
+const cappedTypedSum = ({ sum, of }: TypedSum, amountLeft: number) => amountLeft < of ? Math.min(sum, amountLeft) : sum
 
 /**
  * How a saved document was paid, if it still has the same customer. That stays valid, even if the customer's level or the
@@ -87,17 +87,17 @@ export const memberPaymentLimits = (form: GoodsForm, terms: Terms) => {
 const savedIfPointsUntouched = (form: GoodsForm, terms: Terms) =>
   form.isMemberPointPrice === undefined ? savedIfSameCustomer(form, terms) : undefined
 
-const pointsPayment = (form: GoodsForm, left: number, terms: Terms) => {
+const pointsPayment = (form: GoodsForm, amountLeft: number, terms: Terms) => {
   const kept = savedIfPointsUntouched(form, terms)
   if (kept) {
-    const deductibleAmount = Math.min(kept.deductibleAmount, left)
+    const deductibleAmount = Math.min(kept.deductibleAmount, amountLeft)
     return {
       deductibleAmount,
       pointDebit: pointsFor({ PointPay: kept.pointDebit, PointTransPrice: kept.deductibleAmount }, deductibleAmount),
     }
   }
-  const goods = Math.max(0, sum([left, -(form.otherIncome?.otherIncomeAmount ?? 0)]))
-  const pointDebit = form.isMemberPointPrice ? pointsToUse(goods, terms) : 0
+  const goodsAmount = Math.max(0, sum([amountLeft, -(form.otherIncome?.otherIncomeAmount ?? 0)]))
+  const pointDebit = form.isMemberPointPrice ? pointsToUse(goodsAmount, terms) : 0
   return { pointDebit, deductibleAmount: pointsToMoney(pointDebit, terms) }
 }
 
@@ -105,26 +105,26 @@ const pointsPayment = (form: GoodsForm, left: number, terms: Terms) => {
  * The card pays the typed amount, or else as much as it holds. On a saved sale it keeps paying what it paid. It pays for
  * additions only if it had paid everything, so that the card never replaces money that was received.
  */
-const cardPayment = (form: GoodsForm, left: number, terms: Terms) => {
+const cardPayment = (form: GoodsForm, amountLeft: number, terms: Terms) => {
   const { saved, typedCard } = form
-  const kept = savedIfSameCustomer(form, terms)?.memberDebit ?? 0
-  if (typedCard && hasMemberDiscount(terms)) return { memberDebit: cappedTypedSum(typedCard, left) }
-  const most = hasMemberDiscount(terms) ? memberPaymentLimits(form, terms).card : kept
+  const savedAmount = savedIfSameCustomer(form, terms)?.memberDebit ?? 0
+  if (typedCard && hasMemberDiscount(terms)) return { memberDebit: cappedTypedSum(typedCard, amountLeft) }
+  const maxAmount = hasMemberDiscount(terms) ? memberPaymentLimits(form, terms).card : savedAmount
   const paysAll = !terms.defaultReceive && (!saved || wasPaidByCard(saved))
-  const usual = paysAll ? most : kept
-  return { memberDebit: Math.min(typedCard?.sum ?? usual, most, left) }
+  const defaultAmount = paysAll ? maxAmount : savedAmount
+  return { memberDebit: Math.min(typedCard?.sum ?? defaultAmount, maxAmount, amountLeft) }
 }
 
 /**
  * By default money pays all that is left, on deliveries nothing. An amount that was typed or saved stays. If it was exactly
  * what was left to pay, it keeps following that.
  */
-const moneyPayment = ({ saved, typedIncome }: GoodsForm, left: number, terms: Terms) => {
-  const before = saved && { sum: saved.realIncome, of: amountLeftFor('realIncome', saved, terms) }
-  if (terms.defaultReceive) return { realIncome: Math.min(before?.sum ?? 0, left) }
-  const typed = typedIncome ?? before
-  if (!typed) return { realIncome: terms.deposit === undefined ? left : 0 }
-  return { realIncome: typed.sum && typed.sum === typed.of ? left : cappedTypedSum(typed, left) }
+const moneyPayment = ({ saved, typedIncome }: GoodsForm, amountLeft: number, terms: Terms) => {
+  const savedSum = saved && { sum: saved.realIncome, of: amountLeftFor('realIncome', saved, terms) }
+  if (terms.defaultReceive) return { realIncome: Math.min(savedSum?.sum ?? 0, amountLeft) }
+  const fixedSum = typedIncome ?? savedSum
+  if (!fixedSum) return { realIncome: terms.deposit === undefined ? amountLeft : 0 }
+  return { realIncome: fixedSum.sum && fixedSum.sum === fixedSum.of ? amountLeft : cappedTypedSum(fixedSum, amountLeft) }
 }
 
 const paymentRules = { deductibleAmount: pointsPayment, memberDebit: cardPayment, realIncome: moneyPayment }
@@ -166,9 +166,9 @@ export const missingRefund = (form: GoodsForm, terms: Terms) => {
 const allocateRefund = (form: GoodsForm, terms: Terms): GoodsForm => {
   const { saved, typedIncome, typedPoint, returnable, amountReceivable: worth } = form
   const kept = savedIfSameCustomer(form, terms)
-  const back = refundAmounts(form, worth, kept)
+  const refund = refundAmounts(form, worth, kept)
   const points = Math.min(
-    returnable ? back.Point : earnedPointsFor(worth, terms),
+    returnable ? refund.Point : earnedPointsFor(worth, terms),
     terms.customer?.MemberPoints === undefined ? Infinity : memberPoints(terms),
   )
   const next = kept?.amountReceivable === worth
@@ -181,13 +181,13 @@ const allocateRefund = (form: GoodsForm, terms: Terms): GoodsForm => {
       }
     : {
         ...form,
-        memberDebit: back.CardPay,
-        pointDebit: back.PointPay,
-        deductibleAmount: back.PointTransPrice,
+        memberDebit: refund.CardPay,
+        pointDebit: refund.PointPay,
+        deductibleAmount: refund.PointTransPrice,
         Point: typedPoint ?? points,
       }
   const isTyped = typedIncome || saved && saved.realIncome !== refundAmounts(form, saved.amountReceivable, kept).Pay
-  return { ...next, ...isTyped ? moneyPayment(form, amountLeftFor('realIncome', next, terms), terms) : { realIncome: back.Pay } }
+  return { ...next, ...isTyped ? moneyPayment(form, amountLeftFor('realIncome', next, terms), terms) : { realIncome: refund.Pay } }
 }
 
 /** Splits the amount due between points, card and money, according to what was typed. Each pays what the earlier ones leave. */
@@ -241,9 +241,9 @@ export const withoutMemberEntries = (form: GoodsForm): GoodsForm =>
  */
 export const withPaymentsInBalance = (form: GoodsForm, terms: Terms) => {
   const { card, points } = memberPaymentLimits(form, terms)
-  const isCardEmptied = form.memberDebit > card && !(form.typedCard && form.typedCard.card <= card)
-  return isCardEmptied || form.pointDebit > points
-    ? allocatePayments({ ...form, ...isCardEmptied && { typedCard: undefined } }, terms)
+  const isAboveCardBalance = form.memberDebit > card && !(form.typedCard && form.typedCard.card <= card)
+  return isAboveCardBalance || form.pointDebit > points
+    ? allocatePayments({ ...form, ...isAboveCardBalance && { typedCard: undefined } }, terms)
     : form
 }
 
@@ -267,8 +267,8 @@ export const returnedGoodsWorth = (returnable: Returnable, items: readonly BillL
   const totalAmount = sum(items.map(({ goodsMoney }) => goodsMoney))
   const isPriced = goods.every(({ ProductID, Price }) =>
     returnable.Lines.some(line => line.ProductID === ProductID && line.Price === Price))
-  const brought = returnedGoodsValue(returnable, goods)
-  const worth = brought === returnable.TotalPriceFinal ? brought : roundLargeSum(brought, Math.floor)
+  const soldValue = returnedGoodsValue(returnable, goods)
+  const worth = soldValue === returnable.TotalPriceFinal ? soldValue : roundLargeSum(soldValue, Math.floor)
   const amountReceivable = isPriced ? worth : Math.min(worth, roundBillAmount(totalAmount * returnRate(returnable) / 100))
   return { amountReceivable, discountRate: rateBetween(totalAmount, amountReceivable) }
 }
@@ -284,10 +284,10 @@ const discountedAmount = (totalAmount: number, discountRate: number, { saved }: 
 
 /** What returned products brought when they were sold. A saved return keeps its amount while no line has changed. */
 const savedOrNewWorth = (returnable: Returnable, items: readonly BillLine[], totalAmount: number, { saved }: GoodsForm) => {
-  const sold = returnedGoodsWorth(returnable, items)
-  const isAsSaved = saved?.totalAmount === totalAmount && saved.discountRate === sold.discountRate
+  const worth = returnedGoodsWorth(returnable, items)
+  const isAsSaved = saved?.totalAmount === totalAmount && saved.discountRate === worth.discountRate
     && items.every(line => line.saved?.count === line.count && line.saved.price === line.price)
-  return isAsSaved ? { ...sold, amountReceivable: saved.amountReceivable } : sold
+  return isAsSaved ? { ...worth, amountReceivable: saved.amountReceivable } : worth
 }
 
 /**
@@ -297,7 +297,7 @@ const savedOrNewWorth = (returnable: Returnable, items: readonly BillLine[], tot
 export const withItemsAtRate = (discountRate: number, form: GoodsForm, lines: BillLine[], terms: Terms) => {
   const items = restoreUnquotedPrices(form.items, lines)
   const totalAmount = sum(items.map(({ goodsMoney }) => goodsMoney))
-  const sold = form.returnable && discountRate === form.memberDiscountRate
+  const worth = form.returnable && discountRate === form.memberDiscountRate
     ? savedOrNewWorth(form.returnable, items, totalAmount, form)
     : undefined
   const next = items.length ? form : { ...withoutMemberEntries(form), typedIncome: undefined }
@@ -311,7 +311,7 @@ export const withItemsAtRate = (discountRate: number, form: GoodsForm, lines: Bi
     amountReceivable: items.length && !totalAmount && !form.totalAmount
       ? form.amountReceivable
       : discountedAmount(totalAmount, discountRate, form),
-    ...sold && { ...sold, memberDiscountRate: sold.discountRate },
+    ...worth && { ...worth, memberDiscountRate: worth.discountRate },
     typedPoint: totalAmount === form.totalAmount ? next.typedPoint : undefined,
   }, terms)
 }
@@ -336,8 +336,8 @@ export const withMoreItems = (form: GoodsForm, items: BillLine[], terms: Terms) 
 /** Takes over the cart from the product picker. More of any product ends a typed rate; other changes keep it. */
 export const withCart = (form: GoodsForm, items: BillLine[], terms: Terms) => {
   const before = countsByProduct(form.items)
-  const isMore = [...countsByProduct(items)].some(([goods, count]) => count > (before.get(goods) ?? 0))
-  return isMore ? withMoreItems(form, items, terms) : withLines(form, items, terms)
+  const hasMore = [...countsByProduct(items)].some(([goods, count]) => count > (before.get(goods) ?? 0))
+  return hasMore ? withMoreItems(form, items, terms) : withLines(form, items, terms)
 }
 
 export const withReceivable = (form: GoodsForm, amountReceivable: number, terms: Terms) =>
@@ -373,10 +373,10 @@ export const withFees = (form: GoodsForm, fees: { otherIncome?: IncomeFees, othe
 export const spreadTypedSum = (form: GoodsForm, terms: Terms) => {
   const { items, Total, totalAmount, amountReceivable } = form
   if (totalAmount || !amountReceivable || !items.length || terms.deposit !== undefined) return form
-  let left = amountReceivable
+  let remaining = amountReceivable
   const priced = items.map((line, index) => {
-    const goodsMoney = index === items.length - 1 ? left : Math.min(left, twoDecimal(amountReceivable * line.count / Total))
-    left = sum([left, -goodsMoney])
+    const goodsMoney = index === items.length - 1 ? remaining : Math.min(remaining, twoDecimal(amountReceivable * line.count / Total))
+    remaining = sum([remaining, -goodsMoney])
     return applyTypedChange(line, { goodsMoney })
   })
   return withItemsAtRate(100, form, priced, terms)

@@ -40,9 +40,9 @@ export const useDocumentSubmit = (options?: Parameters<typeof useFormSubmit>[0])
 
   /** Call it once the sale is saved: it saves the express note, shows a notice about both, and leaves the page or calls `next`. */
   const finishSale = async ({ expressItem }: GoodsForm, OrderID: number, next?: () => void) => {
-    const sms = expressItem && await saveExpress(expressItem, OrderID)
-    if (sms) await formSubmit.tell(txt('保存单据成功'))
-    await formSubmit.finish(sms || txt('保存单据成功'), next)
+    const smsText = expressItem && await saveExpress(expressItem, OrderID)
+    if (smsText) await formSubmit.tell(txt('保存单据成功'))
+    await formSubmit.finish(smsText || txt('保存单据成功'), next)
   }
 
   return { ...formSubmit, refuse, finishSale }

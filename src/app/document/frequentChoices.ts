@@ -16,9 +16,9 @@ declare module '#src/runtime/storageKeys.ts' {
 export const oftenGoodsKey = (kind: string, warehouseID: number | string) => `${kind}_${warehouseID}`
 
 /** Adds the products of a saved document to the frequent ones of its kind and warehouse. */
-export const rememberGoods = (name: string, lines: readonly Pick<CartLine, 'ProductID'>[]) => {
+export const rememberGoods = (key: string, lines: readonly Pick<CartLine, 'ProductID'>[]) => {
   const lists = storage.get('oftenGoods')
-  storage.set('oftenGoods', { ...lists, [name]: [...new Set([...lists?.[name] ?? [], ...lines.map(({ ProductID }) => ProductID)])] })
+  storage.set('oftenGoods', { ...lists, [key]: [...new Set([...lists?.[key] ?? [], ...lines.map(({ ProductID }) => ProductID)])] })
 }
 
 /** Moves a customer to the top of the recent ones. */

@@ -16,9 +16,9 @@ import {
 import { returnRefusal, saleBalanceRefusal, saleRefusal } from './refusals.ts'
 import { newGoodsForm, type BillLine, type GoodsForm } from './forms.ts'
 import { applyTypedChange } from './lines.ts'
-import { feeRecord, salesOrderInfo } from './sale/saleRecords.ts'
+import { toFeeRecord, salesOrderInfo } from './sale/saleRecords.ts'
 import { saleTerms } from './sale/saleView.ts'
-import { editedSalesOrderInfo, changedSaleRefusal, saleForm } from './sale/savedSale.ts'
+import { editedSalesOrderInfo, changedSaleRefusal, saleFormFromStored } from './sale/savedSale.ts'
 import { hasMemberDiscount, memberRate, type Terms } from './terms.ts'
 
 /** The form that the test fills in, with its customer and the store's settings. */
@@ -31,9 +31,9 @@ interface Bill {
   /** The saved sale or return that is being edited. */
   stored?: SalesOrderInfo
   isReturn: boolean
-  /** What money should pay: this amount, or all that is left. `begun` is the value from before anything was typed. */
+  /** What money should pay: this amount, or all that is left. `initial` is the value from before anything was typed. */
   agreed: number | 'all'
-  begun: number | 'all'
+  initial: number | 'all'
 }
 
 const customers: ChosenCustomer[] = [
@@ -85,17 +85,17 @@ const save = (bill: Bill): Bill => {
     Returnable: form.returnable,
   }
   const { CardPay, Point, PointPay } = next.SalesOrder
-  const had = terms.customer ?? customer
-  const moved = isReturn ? -1 : 1
-  const left = {
-    ...had,
-    CardBalance: sum([had.CardBalance, -moved * CardPay]),
-    MemberPoints: sum([had.MemberPoints, moved * Point, -moved * PointPay]),
+  const customerBefore = terms.customer ?? customer
+  const sign = isReturn ? -1 : 1
+  const customerAfter = {
+    ...customerBefore,
+    CardBalance: sum([customerBefore.CardBalance, -sign * CardPay]),
+    MemberPoints: sum([customerBefore.MemberPoints, sign * Point, -sign * PointPay]),
   }
-  const reopened = saleForm(next, [], [], isReturn)
+  const reopened = saleFormFromStored(next, [], [], isReturn)
   expect(amountsOf(reopened), 'what is saved is what was shown').toEqual(amountsOf(form))
   const agreed = paidAmount(form) && leftInMoney(form, terms) === form.realIncome ? 'all' : form.realIncome
-  return { ...bill, stored: next, customer: isStoredCustomer(customer) ? left : customer, form: reopened, agreed, begun: agreed }
+  return { ...bill, stored: next, customer: isStoredCustomer(customer) ? customerAfter : customer, form: reopened, agreed, initial: agreed }
 }
 
 const giveBack = (bill: Bill): Bill => {
@@ -113,46 +113,46 @@ const giveBack = (bill: Bill): Bill => {
     CardPay, PointPay, PointTransPrice, Point,
   }
   const next: Bill = { ...bill, isReturn: true, stored: undefined, deposit: undefined, agreed: 'all' }
-  return { ...next, form: withMoreItems({ ...newGoodsForm(), returnable }, saleForm(stored, [], []).items, termsOf(next)) }
+  return { ...next, form: withMoreItems({ ...newGoodsForm(), returnable }, saleFormFromStored(stored, [], []).items, termsOf(next)) }
 }
 
 /** Types a number digit by digit: the form calculates again after each key. */
-const keyByKey = (figure: number, form: GoodsForm, change: (form: GoodsForm, figure: number) => GoodsForm) => {
+const typeDigits = (figure: number, form: GoodsForm, change: (form: GoodsForm, figure: number) => GoodsForm) => {
   const keys = String(figure)
-  const typed = [...keys].reduce((now, _, place) => change(now, Number(keys.slice(0, place + 1))), form)
+  const typed = [...keys].reduce((now, _, index) => change(now, Number(keys.slice(0, index + 1))), form)
   expect(amountsOf(typed), 'what is typed key by key is what it comes to').toEqual(amountsOf(change(form, figure)))
   return typed
 }
 
 /** Makes a step of the test from a change to the form. `figure`, from 0 to 1, decides what is typed or chosen. */
-const hand = (act: (form: GoodsForm, terms: Terms, figure: number) => GoodsForm) =>
+const formStep = (act: (form: GoodsForm, terms: Terms, figure: number) => GoodsForm) =>
   (bill: Bill, figure: number): Bill => ({ ...bill, form: act(bill.form, termsOf(bill), figure) })
-const upTo = (most: number, figure: number) => Math.trunc(most * figure * 10) / 10
-const onLine = (change: (figure: number) => Partial<BillLine>) => hand(({ items, ...form }, terms, figure) =>
+const upTo = (max: number, figure: number) => Math.trunc(max * figure * 10) / 10
+const lineStep = (change: (figure: number) => Partial<BillLine>) => formStep(({ items, ...form }, terms, figure) =>
   withLines(
     { ...form, items },
-    items.map((line, place) => place === Math.floor(figure * 97) % items.length ? applyTypedChange(line, change(figure)) : line),
+    items.map((line, index) => index === Math.floor(figure * 97) % items.length ? applyTypedChange(line, change(figure)) : line),
     terms,
   ))
 
 const steps: Record<string, (bill: Bill, figure: number) => Bill> = {
-  goods: hand((form, terms, figure) => {
+  goods: formStep((form, terms, figure) => {
     const line: BillLine = {
       ProductID: 1 + form.items.length, ProductName: '大米', ProductPic: '', BarCode: '', Spec: '', UnitID: 1,
       count: 1, price: upTo(200, figure), goodsMoney: upTo(200, figure),
     }
     return terms.isReturn || terms.deposit !== undefined && form.items.length ? form : withMoreItems(form, [...form.items, line], terms)
   }),
-  count: onLine(figure => ({ count: 1 + Math.floor(figure * 4) })),
-  price: onLine(figure => ({ price: figure < 0.1 ? 0 : upTo(200, figure) })),
+  count: lineStep(figure => ({ count: 1 + Math.floor(figure * 4) })),
+  price: lineStep(figure => ({ price: figure < 0.1 ? 0 : upTo(200, figure) })),
   strike: (bill, figure) => {
-    const { form } = hand((form, terms) =>
+    const { form } = formStep((form, terms) =>
       withLines(form, form.items.toSpliced(Math.floor(figure * form.items.length), 1), terms))(bill, figure)
-    return { ...bill, form, agreed: form.items.length ? bill.agreed : bill.begun }
+    return { ...bill, form, agreed: form.items.length ? bill.agreed : bill.initial }
   },
-  rate: hand((form, terms, figure) => keyByKey(50 + upTo(50, figure), form, (now, rate) => rate ? withRate(now, rate, terms) : now)),
-  sum: hand(
-    (form, terms, figure) => spreadTypedSum(keyByKey(upTo(300, figure), form, (now, sum) => withReceivable(now, sum, terms)), terms),
+  rate: formStep((form, terms, figure) => typeDigits(50 + upTo(50, figure), form, (now, rate) => rate ? withRate(now, rate, terms) : now)),
+  sum: formStep(
+    (form, terms, figure) => spreadTypedSum(typeDigits(upTo(300, figure), form, (now, sum) => withReceivable(now, sum, terms)), terms),
   ),
   money: (bill, figure) => {
     const terms = termsOf(bill)
@@ -160,18 +160,18 @@ const steps: Record<string, (bill: Bill, figure: number) => Bill> = {
     const left = leftInMoney(bill.form, terms)
     const typed = figure < 0.2 ? 0 : figure > 0.7 ? left : twoDecimal(left * figure)
     // Typing 0 while nothing is due doesn't count as typed.
-    const agreed = typed !== left ? typed : typed ? 'all' : bill.begun
-    return { ...bill, form: keyByKey(typed, bill.form, (now, sum) => withIncome(now, sum, terms)), agreed }
+    const agreed = typed !== left ? typed : typed ? 'all' : bill.initial
+    return { ...bill, form: typeDigits(typed, bill.form, (now, sum) => withIncome(now, sum, terms)), agreed }
   },
-  card: hand((form, terms, figure) => {
+  card: formStep((form, terms, figure) => {
     const left = sum([amountDue(form), -form.deductibleAmount, terms.deposit === undefined ? 0 : -form.realIncome])
     const typed = upTo(Math.min(terms.customer?.CardBalance ?? 0, left), figure)
-    return hasMemberDiscount(terms) && !terms.isReturn ? keyByKey(typed, form, (now, card) => withCard(now, card, terms)) : form
+    return hasMemberDiscount(terms) && !terms.isReturn ? typeDigits(typed, form, (now, card) => withCard(now, card, terms)) : form
   }),
-  points: hand((form, terms, figure) => terms.isReturn ? form : withPoints(form, figure < 0.5, terms)),
-  fees: hand((form, terms, figure) => terms.isReturn
+  points: formStep((form, terms, figure) => terms.isReturn ? form : withPoints(form, figure < 0.5, terms)),
+  fees: formStep((form, terms, figure) => terms.isReturn
     ? form
-    : withFees(form, { otherIncome: { ...feeRecord({}), otherIncomeAmount: upTo(20, figure) } }, terms)),
+    : withFees(form, { otherIncome: { ...toFeeRecord({}), otherIncomeAmount: upTo(20, figure) } }, terms)),
   customer: (bill, figure) => {
     const customer = customers[Math.floor(figure * customers.length)]
     if (!customer || bill.isReturn || bill.deposit !== undefined || customer.CustomerID === bill.customer.CustomerID) return bill
@@ -198,10 +198,10 @@ const steps: Record<string, (bill: Bill, figure: number) => Bill> = {
   giveBack,
 }
 
-type Way = [step: string, figure: number][]
+type StepList = [step: string, figure: number][]
 
 /** Rules that must hold after every step, whatever came before. */
-const check = (bill: Bill) => {
+const checkRules = (bill: Bill) => {
   const { form, agreed } = bill
   const terms = termsOf(bill)
   const { items, totalAmount, discountRate, amountReceivable } = form
@@ -221,23 +221,23 @@ const check = (bill: Bill) => {
   expect(form.realIncome, 'nobody pays by himself').toBe(terms.defaultReceive ? 0 : agreed === 'all' ? left : Math.min(agreed, left))
 }
 
-const walk = (way: Way, deposit?: number) => {
+const runSteps = (list: StepList, deposit?: number) => {
   let bill: Bill = {
     form: newGoodsForm(), customer: customers[0] ?? WalkInRetailCustomer, memberSetting,
-    defaultReceive: false, deposit, isReturn: false, agreed: 'all', begun: 'all',
+    defaultReceive: false, deposit, isReturn: false, agreed: 'all', initial: 'all',
   }
   bill.form.memberDiscountRate = memberRate(termsOf(bill))
-  for (const [step, figure] of way) {
+  for (const [step, figure] of list) {
     // On an empty form, people can only add products.
     if (bill.form.items.length || step === 'goods') bill = steps[step]?.(bill, figure) ?? bill
-    check(bill)
+    checkRules(bill)
   }
 }
 
 /** Runs the steps and returns the error of the first broken rule, if any. */
-const faultOf = (way: Way, deposit?: number) => {
+const findError = (list: StepList, deposit?: number) => {
   try {
-    walk(way, deposit)
+    runSteps(list, deposit)
     return undefined
   } catch (fault) {
     return fault instanceof Error ? fault : new Error(String(fault))
@@ -245,10 +245,10 @@ const faultOf = (way: Way, deposit?: number) => {
 }
 
 /** Leaves out steps while the same rule still breaks, so that the error names only those that matter. */
-const shortest = (way: Way, deposit: number | undefined, fault: Error): Way => {
+const shorten = (list: StepList, deposit: number | undefined, fault: Error): StepList => {
   const [name] = fault.message.split(':')
-  const shorter = way.map((_, place) => way.toSpliced(place, 1)).find(each => faultOf(each, deposit)?.message.split(':')[0] === name)
-  return shorter ? shortest(shorter, deposit, fault) : way
+  const shorter = list.map((_, index) => list.toSpliced(index, 1)).find(each => findError(each, deposit)?.message.split(':')[0] === name)
+  return shorter ? shorten(shorter, deposit, fault) : list
 }
 
 test('a sale or return keeps what was typed, and its amounts add up, whatever is typed and chosen in any order', () => {
@@ -258,13 +258,13 @@ test('a sale or return keeps what was typed, and its amounts add up, whatever is
   const names = Object.keys(steps)
   for (let turn = 0; turn < 1000; turn++) {
     const deposit = turn % 4 ? undefined : upTo(100, random())
-    const way: Way = Array.from({ length: 10 }, () =>
+    const list: StepList = Array.from({ length: 10 }, () =>
       [names[Math.floor(random() * names.length)] ?? 'goods', Math.round(random() * 100) / 100])
-    way.unshift(['goods', 0.5])
-    const fault = faultOf(way, deposit)
+    list.unshift(['goods', 0.5])
+    const fault = findError(list, deposit)
     if (!fault) continue
-    const short = shortest(way, deposit, fault)
-    const shortFault = faultOf(short, deposit) ?? fault
+    const short = shorten(list, deposit, fault)
+    const shortFault = findError(short, deposit) ?? fault
     const walked = short.map(step => step.join(' ')).join(', ')
     shortFault.message = `${walked}${deposit === undefined ? '' : ` (deposit ${deposit})`}: ${shortFault.message}`
     throw shortFault

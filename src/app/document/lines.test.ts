@@ -93,9 +93,9 @@ test.each<[string, Partial<CartLine>, string | undefined]>([
 test('two people edit the lines of one sale: what each has changed, added and removed is kept', () => {
   const stored = (ProductID: number, count: number) => goods(ProductID, { OrderProductID: 70 + ProductID, count })
   const loaded = toBillLines([stored(1, 1), stored(2, 1), stored(3, 1), stored(4, 1), stored(5, 1)])
-  const today = toBillLines([stored(1, 2), stored(2, 1), stored(3, 1), stored(6, 1)])
+  const latest = toBillLines([stored(1, 2), stored(2, 1), stored(3, 1), stored(6, 1)])
   const typed = toBillLines([stored(1, 1), stored(2, 7), stored(4, 1), stored(5, 9), goods(8)])
-  expect(mergedLines(today, { loaded, typed }).map(({ ProductID, count, goodsMoney }) => [ProductID, count, goodsMoney]))
+  expect(mergedLines(latest, { loaded, typed }).map(({ ProductID, count, goodsMoney }) => [ProductID, count, goodsMoney]))
     .toEqual([[1, 2, 20], [2, 7, 70], [6, 1, 10], [5, 9, 90], [8, 1, 10]])
 })
 
@@ -121,7 +121,7 @@ test(
   () => {
     const loaded = toBillLines([goods(1, { OrderProductID: 1 })])
     const typed = toBillLines([goods(1, { OrderProductID: 1 }), goods(2, { count: 3 })])
-    const today = toBillLines([goods(1, { OrderProductID: 1, count: 5 }), goods(2, { OrderProductID: 2, count: 3 })])
-    expect(mergedLines(today, { loaded, typed })).toEqual(today)
+    const latest = toBillLines([goods(1, { OrderProductID: 1, count: 5 }), goods(2, { OrderProductID: 2, count: 3 })])
+    expect(mergedLines(latest, { loaded, typed })).toEqual(latest)
   },
 )

@@ -12,7 +12,7 @@ import type { CartLine, SourceLine } from './cart.ts'
 import type { BillLine } from './forms.ts'
 
 /** A saved line keeps its amount while quantity and price are the same. Part of a reserved line gets its share of the reserved amount. */
-const goodsMoneyOf = ({ count, price, saved, reserved }: Pick<CartLine, 'count' | 'price' | 'saved' | 'reserved'>) => {
+const lineAmount = ({ count, price, saved, reserved }: Pick<CartLine, 'count' | 'price' | 'saved' | 'reserved'>) => {
   if (saved?.count === count && saved.price === price) return saved.goodsMoney
   if (reserved?.price !== price || count > reserved.count) return roundBillAmount(price * count)
   return reserved.count === count ? reserved.goodsMoney : roundBillAmount(reserved.goodsMoney * count / reserved.count)
@@ -21,7 +21,7 @@ const goodsMoneyOf = ({ count, price, saved, reserved }: Pick<CartLine, 'count' 
 /** Calculates the line's amount. The price isn't rounded: if it was calculated from a typed amount, it has to give that amount again. */
 export const withGoodsMoney = <T extends CartLine>(line: T): T & BillLine => {
   const [count, price] = [twoDecimal(Number(line.count), 4), Number(line.price)]
-  return { ...line, count, price, goodsMoney: goodsMoneyOf({ ...line, count, price }) }
+  return { ...line, count, price, goodsMoney: lineAmount({ ...line, count, price }) }
 }
 
 /** Turns a cart into lines of a form. They remember the product's own prices and remark, which a customer's quote may replace. */
@@ -72,14 +72,14 @@ const withQuote = (line: BillLine, offer: Quote | undefined): BillLine => {
   }
 }
 
-const offersByGoods = (offers: readonly Quote[]) => new Map(offers.map(offer => [offer.ProductID, offer]))
+const quotesByProduct = (offers: readonly Quote[]) => new Map(offers.map(offer => [offer.ProductID, offer]))
 
 /**
  * Prices the lines for a customer: by the customer's type, or all at wholesale as soon as one product has a quote. Typed and
  * agreed prices stay. A product without a price for this type costs its retail price.
  */
 export const priceLinesFor = ({ CustomerType }: ChosenCustomer, lines: readonly BillLine[], offers: readonly Quote[] = []) => {
-  const byGoods = offersByGoods(offers)
+  const byGoods = quotesByProduct(offers)
   const isQuoted = lines.some(({ ProductID }) => quotedPrice(byGoods.get(ProductID)))
   const field = isQuoted ? 'WholesalePrice' : priceFieldByType[CustomerType]
   return lines.map(line => {
@@ -92,15 +92,15 @@ export const priceLinesFor = ({ CustomerType }: ChosenCustomer, lines: readonly 
   })
 }
 
-const hasQuoted = (lines: readonly BillLine[]) => lines.some(({ isQuoted }) => isQuoted)
+const hasQuotedLine = (lines: readonly BillLine[]) => lines.some(({ isQuoted }) => isQuoted)
 
 /**
  * A quoted product moves all other lines to wholesale. Once the last quoted one is removed, the other lines get their usual
  * prices back, except for typed and saved prices.
  */
-export const restoreUnquotedPrices = (before: readonly BillLine[], left: BillLine[]) => {
-  if (!hasQuoted(before) || hasQuoted(left)) return left
-  return left.map(line => line.unmovedPrice === undefined || hasFixedPrice(line) || line.saved?.price === line.price
+export const restoreUnquotedPrices = (before: readonly BillLine[], remaining: BillLine[]) => {
+  if (!hasQuotedLine(before) || hasQuotedLine(remaining)) return remaining
+  return remaining.map(line => line.unmovedPrice === undefined || hasFixedPrice(line) || line.saved?.price === line.price
     ? line
     : withGoodsMoney({ ...line, price: line.unmovedPrice }))
 }
@@ -111,7 +111,7 @@ export const customerForReservation = (customer: ChosenCustomer): ChosenCustomer
 
 /** Applies quotes to their own products only: the other lines keep the prices that a template gave them. */
 export const repriceQuotedLines = (lines: readonly BillLine[], offers: readonly Quote[]) => {
-  const byGoods = offersByGoods(offers)
+  const byGoods = quotesByProduct(offers)
   return lines.map(line => {
     const offer = byGoods.get(line.ProductID)
     return withGoodsMoney({ ...withQuote(line, offer), price: quotedPrice(offer) || line.price })
@@ -132,7 +132,7 @@ export const countsByProduct = (lines: readonly SourceLine[]) => {
 }
 
 /** Returns a function that says how many more pieces of a product there are than `before`; below 0 there are fewer. */
-export const countChanges = (items: readonly SourceLine[], before: readonly Pick<OrderLine, 'ProductID' | 'Amount'>[]) => {
+export const compareCounts = (items: readonly SourceLine[], before: readonly Pick<OrderLine, 'ProductID' | 'Amount'>[]) => {
   const [counts, countsBefore] = [countsByProduct(items), amountByProduct(before)]
   return (ProductID: number) => sum([counts.get(ProductID), -(countsBefore.get(ProductID) ?? 0)])
 }
@@ -156,12 +156,12 @@ export const findLineToIncrease = <Line extends CartLine>(
 
 /** Adds one piece of a scanned product, and updates the stock on all its lines. */
 export const addScannedLine = (lines: readonly BillLine[], goods: CartLine) => {
-  const held = findLineToIncrease(lines, goods)
-  const stocked = lines.map(line => {
+  const lineToIncrease = findLineToIncrease(lines, goods)
+  const updated = lines.map(line => {
     if (line.ProductID !== goods.ProductID) return line
-    return { ...line === held ? withGoodsMoney({ ...line, count: sum([line.count, 1]) }) : line, Amount: goods.Amount }
+    return { ...line === lineToIncrease ? withGoodsMoney({ ...line, count: sum([line.count, 1]) }) : line, Amount: goods.Amount }
   })
-  return held ? stocked : [...stocked, ...toBillLines([goods])]
+  return lineToIncrease ? updated : [...updated, ...toBillLines([goods])]
 }
 
 /**
@@ -173,13 +173,13 @@ export const addReturnedGoods = (lines: readonly BillLine[], source: readonly Ca
     all
       .filter(line => line.ProductID === ProductID)
       .map(line => ({ ProductID, Spec: line.Spec, Price: line.price, Amount: line.count, line }))
-  const left = withoutGoods(goodsIn(source), goodsIn(lines))
-  const from = left.find(({ Price }) => Price > 0) ?? left[0]
-  if (!from) return undefined
-  const more = Math.min(1, from.Amount)
-  const back = lines.find(line => line.ProductID === ProductID && line.Spec === from.Spec && line.price === from.Price)
-  if (!back) return [...lines, ...toBillLines([{ ...from.line, count: more }])]
-  return lines.map(line => line === back ? withGoodsMoney({ ...line, count: sum([line.count, more]) }) : line)
+  const returnable = withoutGoods(goodsIn(source), goodsIn(lines))
+  const sourceLine = returnable.find(({ Price }) => Price > 0) ?? returnable[0]
+  if (!sourceLine) return undefined
+  const addedCount = Math.min(1, sourceLine.Amount)
+  const returnedLine = lines.find(line => line.ProductID === ProductID && line.Spec === sourceLine.Spec && line.price === sourceLine.Price)
+  if (!returnedLine) return [...lines, ...toBillLines([{ ...sourceLine.line, count: addedCount }])]
+  return lines.map(line => line === returnedLine ? withGoodsMoney({ ...line, count: sum([line.count, addedCount]) }) : line)
 }
 
 /**
@@ -191,7 +191,7 @@ export const applyTypedChange = (line: BillLine, change: Partial<BillLine>, usua
   if (change.Description !== undefined) next.copyDesc = change.Description
   if (change.price !== undefined || change.goodsMoney !== undefined) next.PriceType = 1
   if (change.goodsMoney !== undefined) next.price = next.goodsMoney / (next.count || usualCount)
-  else if (change.price !== undefined || change.count !== undefined) next.goodsMoney = goodsMoneyOf(next)
+  else if (change.price !== undefined || change.count !== undefined) next.goodsMoney = lineAmount(next)
   return next
 }
 
@@ -244,8 +244,8 @@ export const isBeyondStock = (line: CartLine) => !line.IsZeroStock && line.Amoun
 export const maxReturnCount = ({ ProductID }: BillLine, others: readonly BillLine[], source: readonly SourceLine[]) => {
   const countOf = (lines: readonly SourceLine[]) =>
     sum(lines.filter(line => line.ProductID === ProductID).map(({ count }) => Math.abs(count)))
-  const most = countOf(source)
-  return most ? sum([most, -countOf(others)]) : Infinity
+  const sourceCount = countOf(source)
+  return sourceCount ? sum([sourceCount, -countOf(others)]) : Infinity
 }
 
 /** Why an edited line can't be accepted; undefined if it can. */

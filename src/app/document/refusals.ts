@@ -10,7 +10,7 @@ import { twoDecimal } from '#src/utils/numbers.ts'
 import { txt } from '#src/utils/txt.ts'
 import { amountDue, toPricedGoods, memberPaymentLimits } from './amounts.ts'
 import type { Amounts, BillLine, FundForm, GoodsForm, SettleForm } from './forms.ts'
-import { countChanges, isTooMuch, maxLineCount, tooMuchText } from './lines.ts'
+import { compareCounts, isTooMuch, maxLineCount, tooMuchText } from './lines.ts'
 import type { Terms } from './terms.ts'
 
 /** Why a document can't be saved. */
@@ -22,7 +22,7 @@ export interface Refusal extends RecheckableRefusal {
   field?: 'paid'
 }
 
-const newSalePointErrors = txt({ most: 'siml_积分超抵扣上限', left: '扣除积分不能大于剩余积分' })
+const newSalePointErrors = txt({ aboveLimit: 'siml_积分超抵扣上限', aboveBalance: '扣除积分不能大于剩余积分' })
 
 /**
  * Checks the card's balance, the customer's points, and the store's limit of points for one sale. `words` are the messages:
@@ -31,8 +31,8 @@ const newSalePointErrors = txt({ most: 'siml_积分超抵扣上限', left: '扣�
 export const memberRefusal = (form: GoodsForm, terms: Terms, words = newSalePointErrors): Refusal | undefined => {
   const { card, points, pointsAtOnce } = memberPaymentLimits(form, terms)
   const refusal = (text: string) => ({ text, mayBeOutdated: true })
-  if (form.pointDebit > pointsAtOnce) return refusal(words.most)
-  if (form.pointDebit > points) return refusal(words.left)
+  if (form.pointDebit > pointsAtOnce) return refusal(words.aboveLimit)
+  if (form.pointDebit > points) return refusal(words.aboveBalance)
   return form.memberDebit > card ? refusal(txt('会员卡扣款不能大于会员卡余额')) : undefined
 }
 
@@ -41,7 +41,7 @@ export const isOverpaid = (form: GoodsForm) => sum([form.deductibleAmount, form.
 
 /** Lines that take more than the available stock, one for each product. What the document took `before` it was edited doesn't count. */
 export const linesBeyondStock = (items: readonly BillLine[], before: readonly OrderLine[] = []) => {
-  const countChangeOf = countChanges(items, before)
+  const countChangeOf = compareCounts(items, before)
   const short = items.filter(({ ProductID, Amount, IsZeroStock }) =>
     !IsZeroStock && Amount !== undefined && countChangeOf(ProductID) > Math.max(0, Amount))
   return [...new Map(short.map(line => [line.ProductID, line])).values()]
@@ -53,14 +53,14 @@ export const stockRefusal = ({ items }: Pick<GoodsForm, 'items'>, before?: reado
 }
 
 /** The lines with their prices after the discount on the whole document. */
-export const soldPrices = ({ items, totalAmount, amountReceivable }: Pick<GoodsForm, 'items' | 'totalAmount' | 'amountReceivable'>) => {
+export const withSoldPrices = ({ items, totalAmount, amountReceivable }: Pick<GoodsForm, 'items' | 'totalAmount' | 'amountReceivable'>) => {
   const share = totalAmount ? amountReceivable / totalAmount : 1
   return items.map(line => ({ ...line, price: twoDecimal(line.price * share, 4) }))
 }
 
 /** Whether a product is sold for nothing or below its purchase price. Saving then asks first. */
-export const isBelowCost = (form: Parameters<typeof soldPrices>[0]) =>
-  soldPrices(form).some(({ price, PurchaseCost = 0, IsZeroStock }) => !IsZeroStock && (price === 0 || PurchaseCost > price))
+export const isBelowCost = (form: Parameters<typeof withSoldPrices>[0]) =>
+  withSoldPrices(form).some(({ price, PurchaseCost = 0, IsZeroStock }) => !IsZeroStock && (price === 0 || PurchaseCost > price))
 
 /** Limits the amount of a document and of each line; `text` is the message about the document. */
 export const amountLimitRefusal = ({ amountReceivable, items, saved }: GoodsForm, text: string = txt('siml_ovflow折收')): Refusal | undefined => {
@@ -110,8 +110,8 @@ export const excessRefusal = (form: GoodsForm, before?: readonly OrderLine[]): R
 }
 
 export const returnRefusal = (form: GoodsForm, terms: Terms): Refusal | undefined => {
-  const owing = form.realIncome > form.amountReceivable ? walkInDebtRefusal(terms) : undefined
-  return amountLimitRefusal(form, txt('siml_ovflow折退')) ?? owing ?? excessRefusal(form) ?? returnedPointsRefusal(form, terms.customer)
+  const debtRefusal = form.realIncome > form.amountReceivable ? walkInDebtRefusal(terms) : undefined
+  return amountLimitRefusal(form, txt('siml_ovflow折退')) ?? debtRefusal ?? excessRefusal(form) ?? returnedPointsRefusal(form, terms.customer)
 }
 
 /** Names of products with price 0 on a purchase or its return. Saving asks about them first. */
@@ -136,12 +136,12 @@ export const purchaseBalanceRefusal = (
   before?: readonly OrderLine[],
 ): Refusal | undefined => {
   const { items, saved } = form
-  const over = paidMinusDue(form)
-  const leavesDebt = isReturn ? over > 0 : over < 0
+  const overpaid = paidMinusDue(form)
+  const leavesDebt = isReturn ? overpaid > 0 : overpaid < 0
   if (leavesDebt && !isStoredParty(supplier)) return { text: txt('零散供应商不能欠款'), field: 'paid' }
-  const overBefore = saved ? Math.max(0, paidMinusDue(saved)) : 0
+  const overpaidBefore = saved ? Math.max(0, paidMinusDue(saved)) : 0
   const isEditedReturn = isReturn && before
-  if (over > overBefore && !isEditedReturn) return { text: txt('本单实收不能大于折后应收'), field: 'paid' }
+  if (overpaid > overpaidBefore && !isEditedReturn) return { text: txt('本单实收不能大于折后应收'), field: 'paid' }
   const short = isReturn ? linesBeyondStock(items, before) : []
   return short.length
     ? { text: txt('siml_退货大于库存'), short: short.map(line => ({ ...line, Amount: maxLineCount(line) })), mayBeOutdated: true }
@@ -158,16 +158,16 @@ export const linkedDebt = (form: Linked) => amountToSettle(linkedUnpaidAmount(fo
 
 /** The amount must settle the linked documents exactly: with their full sum, or less the party's credit. */
 export const linkedAmountRefusal = (form: Linked & Pick<SettleForm, 'totalAmount'>): Refusal | undefined => {
-  const open = linkedUnpaidAmount(form)
-  return open && ![open, linkedDebt(form)].includes(twoDecimal(form.totalAmount))
+  const unpaid = linkedUnpaidAmount(form)
+  return unpaid && ![unpaid, linkedDebt(form)].includes(twoDecimal(form.totalAmount))
     ? { text: txt('还款金额和欠款金额不一致，部分还款请不要关联单据'), mayBeOutdated: true }
     : undefined
 }
 
 export const settleRefusal = (form: SettleForm, party: Party): Refusal | undefined => {
   if (isTooMuch(form.totalAmount)) return { text: tooMuchText }
-  const uneven = linkedAmountRefusal(form)
-  if (uneven) return uneven
+  const linkedRefusal = linkedAmountRefusal(form)
+  if (linkedRefusal) return linkedRefusal
   if (!isStoredParty(party)) return { text: 'SupplierID' in party ? txt('供应商不能为空') : txt('客户不能为空') }
   return form.totalAmount ? undefined : { text: txt('输入金额不能为零') }
 }
@@ -183,8 +183,8 @@ export const reservationAmountLimitRefusal = ({ totalAmount }: GoodsForm, before
 
 export const reservationRefusal = (form: GoodsForm, customer: ChosenCustomer): Refusal | undefined => {
   if ((form.EarnestMoney ?? 0) > form.totalAmount) return { text: txt('定金不能大于总金额') }
-  const size = reservationAmountLimitRefusal(form)
-  if (size) return size
+  const limitRefusal = reservationAmountLimitRefusal(form)
+  if (limitRefusal) return limitRefusal
   return isStoredCustomer(customer) ? undefined : { text: txt('客户不能为空') }
 }
 

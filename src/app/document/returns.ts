@@ -22,9 +22,9 @@ const returnableLines = (items: readonly BillLine[], { Lines }: Returnable) => i
 /** How many pieces of each product a return may have: what is left to return, or what the saved return already has if that is more. */
 export const returnLimits = ({ returnable }: GoodsForm, before: readonly OrderLine[] = []): SourceLine[] | undefined => {
   if (!returnable) return undefined
-  const most = amountByProduct(returnable.Lines)
-  for (const [ProductID, Amount] of amountByProduct(before)) most.set(ProductID, Math.max(Amount, most.get(ProductID) ?? 0))
-  return [...most].map(([ProductID, count]) => ({ ProductID, count }))
+  const limits = amountByProduct(returnable.Lines)
+  for (const [ProductID, Amount] of amountByProduct(before)) limits.set(ProductID, Math.max(Amount, limits.get(ProductID) ?? 0))
+  return [...limits].map(([ProductID, count]) => ({ ProductID, count }))
 }
 
 /** Products go back to the warehouse of their document, or to the main one if that warehouse is out of use. */

@@ -88,12 +88,12 @@ export const formFromStored = (
 }
 
 /** How much returns have lowered the unpaid amount of a document. */
-export const returnedAmount = (openAtFirst: number, OpenAmount = openAtFirst) => sum([openAtFirst, -OpenAmount])
+export const debtReducedByReturns = (openAtFirst: number, OpenAmount = openAtFirst) => sum([openAtFirst, -OpenAmount])
 
 /** The server also expects the lines that were removed, with quantity 0. */
 export const withRemovedLines = <Line extends OrderLine>(lines: Line[], before: readonly Line[]): Line[] => {
-  const struckOut = before.filter(({ OrderProductID }) => !lines.some(line => line.OrderProductID === OrderProductID))
-  return [...lines, ...struckOut.map(line => ({ ...line, Amount: 0, OldAmount: line.Amount }))]
+  const removed = before.filter(({ OrderProductID }) => !lines.some(line => line.OrderProductID === OrderProductID))
+  return [...lines, ...removed.map(line => ({ ...line, Amount: 0, OldAmount: line.Amount }))]
 }
 
 /** The lines, with the fields that the server needs to delete a document. */

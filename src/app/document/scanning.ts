@@ -1,5 +1,5 @@
 import type { CustomerOffer } from '#model/customer.ts'
-import { askForOffers } from '#src/app/document/sale/customerQuotes.ts'
+import { fetchOffers } from '#src/app/document/sale/customerQuotes.ts'
 import { fillTxt, withNamesTxt, translateTxt } from '#src/app/language.ts'
 import type { ChosenCustomer } from '#src/app/parties/chosenParties.ts'
 import { lookupFailedText } from '#src/app/readCode.ts'
@@ -38,17 +38,17 @@ export const scanProduct = async (
   take: (goods: CartLine, offers: CustomerOffer[]) => string | void | ReturnType<CodeHandler>,
   { customer, found = txt('扫描成功'), missing, isReturn }: ScanOptions = {},
 ) => {
-  const trouble = await whileLoading(translateTxt('加载中'), async () => {
+  const refusal = await whileLoading(translateTxt('加载中'), async () => {
     const [{ ret, Data }, units, offers] = await Promise.all([
       httpProduct.postProductByBarcode(code),
       httpProduct.getUnits(),
-      askForOffers(customer),
+      fetchOffers(customer),
     ])
     if ([ret, units.ret, offers.ret].includes(0)) return lookupFailedText(Data?.ProductName ?? code)
     if (ret !== 200 || !Data) return missing ? `${translateTxt(missing)}\n${code}` : fillTxt('商品可能还未入库或者扫描不清晰，去入库或重新扫描吧!---条形码：{}', code)
     if (!Data.Status && !isReturn) return offSaleText([Data])
     return take({ ...Data, unitName: getUnitName(Data.UnitID, units.Data), count: 1, price: Data.RetailPrice }, offers.Data ?? [])
   })
-  if (!trouble && found) showToast(translateTxt(found))
-  return trouble
+  if (!refusal && found) showToast(translateTxt(found))
+  return refusal
 }

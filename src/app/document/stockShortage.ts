@@ -7,7 +7,7 @@ import { sum } from '#src/utils/compute.ts'
 import { formatNumber } from '#src/utils/numbers.ts'
 import { txt } from '#src/utils/txt.ts'
 import type { SourceLine } from './cart.ts'
-import { countChanges } from './lines.ts'
+import { compareCounts } from './lines.ts'
 import { resolveWarehouseID } from './storeLists.ts'
 
 /** The products that a saved document has put into its warehouse. */
@@ -17,8 +17,8 @@ export interface ReceivedGoods { WarehouseID: number, lines: readonly Pick<Order
  * Names the products whose stock would fall below 0 if the document were changed to these `items`, and adds the `question`.
  * Undefined if there is enough stock, or no reply.
  */
-const shortageQuestion = async (question: string, { WarehouseID, lines }: ReceivedGoods, items: readonly SourceLine[]) => {
-  const countChangeOf = countChanges(items, lines)
+const findShortageQuestion = async (question: string, { WarehouseID, lines }: ReceivedGoods, items: readonly SourceLine[]) => {
+  const countChangeOf = compareCounts(items, lines)
   const { Data: latest } = await fetchLatestGoods(
     lines.filter(({ ProductID }) => countChangeOf(ProductID) < 0), resolveWarehouseID(WarehouseID),
   )
@@ -32,10 +32,10 @@ const shortageQuestion = async (question: string, { WarehouseID, lines }: Receiv
  * Asks before a corrected document takes the stock below 0, and resolves to whether to go on. The page is blocked while the
  * stock is read: if there is nothing to ask, the document is sent right away.
  */
-export const confirmNegativeStock = async (brought: ReceivedGoods | undefined, items: readonly SourceLine[]) => {
-  const content = brought && await whileSaving(() => shortageQuestion(txt('更正后库存为负数，是否确认保存？'), brought, items))
+export const confirmNegativeStock = async (received: ReceivedGoods | undefined, items: readonly SourceLine[]) => {
+  const content = received && await whileSaving(() => findShortageQuestion(txt('更正后库存为负数，是否确认保存？'), received, items))
   return !content || showModal({ content })
 }
 
 /** Replaces the usual question if deleting a document takes the stock below 0. */
-export const deletionShortageQuestion = (brought: ReceivedGoods) => shortageQuestion(txt('删除后库存为负数，是否确认删除？'), brought, [])
+export const deletionShortageQuestion = (received: ReceivedGoods) => findShortageQuestion(txt('删除后库存为负数，是否确认删除？'), received, [])

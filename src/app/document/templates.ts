@@ -1,8 +1,8 @@
 import { isDone, type PageQuery, type Reply } from '#model/reply.ts'
 import { Right } from '#model/rights.ts'
 import type { ReserveTemplate, SalesTemplate, TemplateHeader, TemplateLine } from '#model/template.ts'
-import { feeRecord } from '#src/app/document/sale/saleRecords.ts'
-import { feeSides } from '#src/app/document/sale/savedSale.ts'
+import { toFeeRecord } from '#src/app/document/sale/saleRecords.ts'
+import { splitFees } from '#src/app/document/sale/savedSale.ts'
 import { toRefusal } from '#src/datas/http.ts'
 import { httpModel } from '#src/datas/template.ts'
 import { storage } from '#src/runtime/storage.ts'
@@ -26,7 +26,7 @@ export const newTemplate = (
 ): GoodsTemplate =>
   ({ ...form, header: { ID: 0, StoreID: 0, GroupID: 0, Creater: 0, CreatedDate: 0, UpdateDate: 0, Status: 0 } })
 
-const headerOf = ({ header, ModelName }: GoodsTemplate): TemplateHeader => ({ ...header, ModelName, Status: header.ID ? 1 : 0 })
+const headerToSave = ({ header, ModelName }: GoodsTemplate): TemplateHeader => ({ ...header, ModelName, Status: header.ID ? 1 : 0 })
 
 const lineToSave = (
   { ID = 0, ProductID, ProductName, ProductPic, BarCode, Spec, UnitID = 0, count, Description: Desc = '' }: GoodsTemplate['items'][number],
@@ -45,7 +45,7 @@ const fromSalesTemplate = (
   ModelName,
   header,
   items: itemsFromLines(SalesModelProductList),
-  ...feeSides(fees, {
+  ...splitFees(fees, {
     SalesOtherIncome: sum([
       fees.IncomeFreightCost, fees.IncomeMaterialsCost, fees.IncomePackCost,
       fees.IncomeInstallCost, fees.IncomeRecycleCost, fees.IncomeOtherCost,
@@ -61,20 +61,20 @@ const fromReserveTemplate = ({ OrderModel: { ModelName, ...header }, OrderModelP
   ({ ModelName, header, items: itemsFromLines(OrderModelProductList) })
 
 const saveSalesTemplate = (template: GoodsTemplate) => {
-  const { SalesOtherIncomeExpendID: ID, SalesOrderID: SalesModelID, ...fees } = feeRecord(template)
+  const { SalesOtherIncomeExpendID: ID, SalesOrderID: SalesModelID, ...fees } = toFeeRecord(template)
   return httpModel.addSalesTemplate({
-    SalesModel: headerOf(template),
+    SalesModel: headerToSave(template),
     SalesIncomeExpendModel: { ...fees, ID, SalesModelID, IsArrival: true },
     SalesModelProductList: template.items.map(lineToSave),
   })
 }
 
-const templateReader = <T>(
-  ask: (ID: number) => Promise<Reply<T>>,
-  shown: (template: T) => GoodsTemplate,
+const createTemplateReader = <T>(
+  fetchTemplate: (ID: number) => Promise<Reply<T>>,
+  convert: (template: T) => GoodsTemplate,
 ) => async (ID: number): Promise<Reply<GoodsTemplate>> => {
-  const reply = await ask(ID)
-  return isDone(reply) && reply.Data ? { ret: reply.ret, Data: shown(reply.Data) } : toRefusal(reply)
+  const reply = await fetchTemplate(ID)
+  return isDone(reply) && reply.Data ? { ret: reply.ret, Data: convert(reply.Data) } : toRefusal(reply)
 }
 
 interface TemplateKind {
@@ -95,7 +95,7 @@ interface TemplateKind {
 export const goodsTemplateKinds: Record<'sale' | 'reservation', TemplateKind> = {
   sale: {
     list: httpModel.getSalesTemplateList,
-    read: templateReader(httpModel.getSalesTemplateInfo, fromSalesTemplate),
+    read: createTemplateReader(httpModel.getSalesTemplateInfo, fromSalesTemplate),
     save: saveSalesTemplate,
     remove: httpModel.delSalesTemplate,
     key: 'salesTemplateID',
@@ -106,9 +106,9 @@ export const goodsTemplateKinds: Record<'sale' | 'reservation', TemplateKind> = 
   },
   reservation: {
     list: httpModel.getReserveTemplateList,
-    read: templateReader(httpModel.getReserveTemplateInfo, fromReserveTemplate),
+    read: createTemplateReader(httpModel.getReserveTemplateInfo, fromReserveTemplate),
     save: template =>
-      httpModel.addReserveTemplate({ OrderModel: headerOf(template), OrderModelProductList: template.items.map(lineToSave) }),
+      httpModel.addReserveTemplate({ OrderModel: headerToSave(template), OrderModelProductList: template.items.map(lineToSave) }),
     remove: httpModel.delReserveTemplate,
     key: 'reserveTemplateID',
     bill: '/pages/index/billing/billing?hover=4&fromTemplate=true',

@@ -52,9 +52,9 @@ export const pointsToUse = (amount: number, terms: Terms) => {
   const setting = memberSettingFor(terms)
   if (!setting?.ISPoint || !setting.PointPay) return 0
   const { PointPay, PointMax } = setting
-  const wished = terms.exactPoints ? Math.trunc(multiplication(amount, PointPay)) : Math.trunc(amount) * PointPay
-  const most = Math.min(memberPoints(terms), PointMax)
-  return wished <= most ? wished : Math.trunc(most / PointPay) * PointPay
+  const neededPoints = terms.exactPoints ? Math.trunc(multiplication(amount, PointPay)) : Math.trunc(amount) * PointPay
+  const maxPoints = Math.min(memberPoints(terms), PointMax)
+  return neededPoints <= maxPoints ? neededPoints : Math.trunc(maxPoints / PointPay) * PointPay
 }
 
 export const pointsToMoney = (points: number, terms: Terms) => {

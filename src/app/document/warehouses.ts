@@ -76,9 +76,9 @@ export const useWarehouses = () => {
      * of them, the owner and managers.
      */
     keepingRefusal: (...warehouses: (number | undefined)[]) => {
-      const asked = all.value.filter(({ WarehouseID }) => warehouses.includes(WarehouseID))
-      if (may() || asked.some(warehouse => isKeptBy(warehouse, storage.get('loginInfo')?.UserID, may(Right.checkStock)))) return undefined
-      const names = keeperNames(asked)
+      const affected = all.value.filter(({ WarehouseID }) => warehouses.includes(WarehouseID))
+      if (may() || affected.some(warehouse => isKeptBy(warehouse, storage.get('loginInfo')?.UserID, may(Right.checkStock)))) return undefined
+      const names = keeperNames(affected)
       return names ? fillTxt(txt('权限不足，需要仓库管理员或老板权限：{}'), names) : translateTxt(txt('siml_whous权限不足'))
     },
   }

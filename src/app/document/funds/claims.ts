@@ -66,9 +66,9 @@ export const useClaims = (record?: Pick<ReturnType<typeof useRecord<ClaimForm>>,
   const { tell, isAccepted, send, finish } = useFormSubmit({ onConflict: record?.showConflict })
 
   /** Uploads the pictures first, then saves the claim. */
-  const store = async (claim: ClaimForm) => {
-    const unstored = await uploadPictures(claim, 'claim')
-    if (unstored) return unstored
+  const saveWithPictures = async (claim: ClaimForm) => {
+    const failedUpload = await uploadPictures(claim, 'claim')
+    if (failedUpload) return failedUpload
     return claim.ID
       ? httpBaoXiao.updateReimbursementDocuments(formToClaim(claim))
       : httpExpenses.createReimbursementDocuments(formToClaim(claim))
@@ -79,7 +79,7 @@ export const useClaims = (record?: Pick<ReturnType<typeof useRecord<ClaimForm>>,
     /** Resolves to whether the claim is saved. If it isn't, a notice says why. */
     save: async (claim: ClaimForm) => {
       const refusal = record?.refusal() ?? claimRefusal(claim)
-      if (!refusal) return await isAccepted(claim.date, record?.loaded?.date) && await send(() => store(claim)) !== undefined
+      if (!refusal) return await isAccepted(claim.date, record?.loaded?.date) && await send(() => saveWithPictures(claim)) !== undefined
       void tell(refusal)
       return false
     },

@@ -2,7 +2,7 @@ import type { OtherFundOrder } from '#model/finance.ts'
 import type { FundForm } from '#src/app/document/forms.ts'
 import { dateToSend, type Choices } from '#src/app/document/records.ts'
 
-const counterparty = ({ otherCompany }: FundForm) => {
+const counterpartyFields = ({ otherCompany }: FundForm) => {
   if (!otherCompany) return { Counterparty: 0, CounterpartyID: 0 } as const
   return 'SupplierID' in otherCompany
     ? { Counterparty: 2, CounterpartyID: otherCompany.SupplierID } as const
@@ -16,7 +16,7 @@ export const otherFundOrder = (form: FundForm, { SettleAccountID, OperatorID }: 
   GroupID: 0,
   OrderID: 0,
   StoreID: 0,
-  ...counterparty(form),
+  ...counterpartyFields(form),
   SettleAccountID,
   BillPic: form.imgArr.join(';'),
   Pay: form.totalAmount,

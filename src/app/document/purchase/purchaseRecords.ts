@@ -12,7 +12,7 @@ import { twoDecimal } from '#src/utils/numbers.ts'
 const supplierFields = ({ SupplierID, SupplierName }: ChosenSupplier) =>
   ({ SupplierID: SupplierID || WalkInSupplier.SupplierID, SupplierName: SupplierName || WalkInSupplier.SupplierName })
 
-const purchaseOnly = (form: GoodsForm) => ({
+const purchaseOnlyFields = (form: GoodsForm) => ({
   PurchaseOrderImg: form.imgArr.join(';'),
   IsArrival: form.IsArrival,
   IsReserveOrder: 1,
@@ -24,7 +24,7 @@ export const purchaseOrderInfo = (form: GoodsForm, supplier: ChosenSupplier, cho
     ...supplierFields(supplier),
     ExpressID: 0,
     PurchaseOrderID: form.PurchaseOrderID ?? 0,
-    ...isReturn ? {} : purchaseOnly(form),
+    ...isReturn ? {} : purchaseOnlyFields(form),
   }
   // If a discount makes the whole purchase free, its lines still say what the products are worth.
   const rate = form.discountRate || (isReturn ? 0 : 100)

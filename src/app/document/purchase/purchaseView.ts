@@ -6,9 +6,9 @@ import { emptyRefusal, excessRefusal, purchaseBalanceRefusal, purchaseAmountLimi
 import type { GoodsForm } from '#src/app/document/forms.ts'
 import { fetchDocumentSupplier } from '#src/app/document/latestParties.ts'
 import { dateToSend } from '#src/app/document/records.ts'
-import { feeRecord } from '#src/app/document/sale/saleRecords.ts'
-import { feeSides } from '#src/app/document/sale/savedSale.ts'
-import { formFromStored, lineFromStored, mergedForm, returnedAmount, withRemovedLines } from '#src/app/document/savedForm.ts'
+import { toFeeRecord } from '#src/app/document/sale/saleRecords.ts'
+import { splitFees } from '#src/app/document/sale/savedSale.ts'
+import { formFromStored, lineFromStored, mergedForm, debtReducedByReturns, withRemovedLines } from '#src/app/document/savedForm.ts'
 import { accountOf, resolveWarehouseID } from '#src/app/document/storeLists.ts'
 import type { Terms } from '#src/app/document/terms.ts'
 import { fetchStockUpdater, fetchStockLookup } from '#src/app/document/warehouses.ts'
@@ -49,7 +49,7 @@ export const fetchFreight = async (
 }
 
 /** Extra fees that the supplier charges beside the products, with the same fields as those of a sale. */
-export const purchaseFees = (order: Pick<PurchaseOrder, 'SalesOtherIncome'>) => feeSides(feeRecord({}), order).otherIncome
+export const purchaseFees = (order: Pick<PurchaseOrder, 'SalesOtherIncome'>) => splitFees(toFeeRecord({}), order).otherIncome
 
 const loadPurchaseView = async (
   reply: Reply<PurchaseOrderInfo>, isReturn: boolean, relevancePayOrder?: PaymentOrder,
@@ -76,7 +76,7 @@ const loadPurchaseView = async (
     stored,
     saleShipment: formFromStored(order, items, order.PurchaseOrderImg, {
       returnable: isReturn ? stored.Returnable : undefined,
-      returned: isReturn ? 0 : returnedAmount(unpaidPurchaseAmount(order), order.OpenAmount),
+      returned: isReturn ? 0 : debtReducedByReturns(unpaidPurchaseAmount(order), order.OpenAmount),
       PurchaseOrderID: order.PurchaseOrderID, IsArrival: order.IsArrival, PurchaseExpressFeePrice: freight.Pay,
       otherIncome: purchaseFees(order),
     }),

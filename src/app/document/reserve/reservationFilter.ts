@@ -40,7 +40,7 @@ declare module '#src/runtime/storageKeys.ts' {
 
 const todayParts = () => transDate().split('-').map(Number)
 /** Reservations are for later dates, so the range reaches a year back and a year ahead. */
-const allDays = (): DateRange => {
+const yearBackAndAhead = (): DateRange => {
   const [year = 0] = todayParts()
   return { startDate: calculateDate(undefined, undefined, year - 1), endDate: calculateDate(undefined, undefined, year + 1) }
 }
@@ -53,12 +53,12 @@ const thisMonth = (): DateRange => {
 export const allRange = -1
 export const customRange = -2
 export const reservationRanges: readonly { value: number, text: string, days?: () => DateRange }[] = [
-  { value: allRange, text: txt('全部'), days: allDays },
+  { value: allRange, text: txt('全部'), days: yearBackAndAhead },
   { value: 1, text: txt('本日'), days: () => ({ startDate: transDate(), endDate: transDate() }) },
   { value: 2, text: txt('本周'), days: getThisWeek },
   { value: 3, text: txt('本月'), days: thisMonth },
   { value: 4, text: txt('本季'), days: getQuarter },
-  { value: 5, text: txt('本年'), days: () => getAssignYear(todayParts()[0]) ?? allDays() },
+  { value: 5, text: txt('本年'), days: () => getAssignYear(todayParts()[0]) ?? yearBackAndAhead() },
   { value: customRange, text: txt('自定义') },
 ]
 

@@ -52,7 +52,7 @@ export const sendExpressSms = async (note: ExpressOrder) => {
 }
 
 /** The fields of an express note before anything is typed. */
-const blank = { ExpressID: '', ExpressCompanyID: 0, ExpressCompanyName: '', Pay: 0, SettleAccountID: 0, SMS: '' }
+const emptyNoteFields = { ExpressID: '', ExpressCompanyID: 0, ExpressCompanyName: '', Pay: 0, SettleAccountID: 0, SMS: '' }
 
 /**
  * Saves the express note of a saved sale and, if the note asks for it, sends the customer a text message. If the note can't
@@ -64,7 +64,7 @@ export const saveExpress = async ({ num, ...typed }: PendingExpress, OrderID: nu
   const note = { ...typed, OrderID }
   // Only the fields that were filled in are sent as changes: a colleague may have saved a note for this sale meanwhile, with
   // its express fee.
-  const sent = toEditRequest({ loaded: { ...note, ...blank }, item: note })
+  const sent = toEditRequest({ loaded: { ...note, ...emptyNoteFields }, item: note })
   for (;;) {
     const { ret } = await whileSaving(() => httpSalesOrder.postExpressOrder(sent))
     if (ret === 201) break

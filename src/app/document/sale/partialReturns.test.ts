@@ -10,7 +10,7 @@ import { newGoodsForm } from '#src/app/document/forms.ts'
 import { toBillLines } from '#src/app/document/lines.ts'
 import type { Terms } from '#src/app/document/terms.ts'
 import { setLargeNumberFormat } from '#src/utils/numbers.ts'
-import { feeRecord, salesOrderInfo } from './saleRecords.ts'
+import { toFeeRecord, salesOrderInfo } from './saleRecords.ts'
 
 const yuan = { unit: 10_000, name: '万' }
 const dong = { unit: 1_000_000, name: 'tr', inFullTo: 1_000_000_000, withoutCents: true } as const
@@ -46,7 +46,7 @@ test.each([['yuan', yuan, 1], ['whole đồng', dong, 10_000]])('a sale in %s th
       terms,
     )
     const form = withPoints(
-      withCard(withFees(bill, { otherIncome: { ...feeRecord({}), otherIncomeAmount } }, terms), money(10), terms),
+      withCard(withFees(bill, { otherIncome: { ...toFeeRecord({}), otherIncomeAmount } }, terms), money(10), terms),
       turn % 3 === 1,
       terms,
     )
@@ -54,8 +54,8 @@ test.each([['yuan', yuan, 1], ['whole đồng', dong, 10_000]])('a sale in %s th
     const sold = await api<number>('POST', '/salesorderinfo', salesOrderInfo({ ...form, realIncome }, choices, false))
     expect(sold).toMatchObject({ ret: 201 })
 
-    const left = async () => (await api<SalesOrderInfo>('GET', `/salesorderinfo/${sold.Data}`)).Data?.Returnable
-    for (let returnable = await left(); returnable?.Lines.length; returnable = await left()) {
+    const fetchReturnable = async () => (await api<SalesOrderInfo>('GET', `/salesorderinfo/${sold.Data}`)).Data?.Returnable
+    for (let returnable = await fetchReturnable(); returnable?.Lines.length; returnable = await fetchReturnable()) {
       const back = returnable.Lines.slice(0, 1).map(({ Amount, Price }) => line(Math.min(Amount, 2), Price))
       const returned = withMoreItems(
         { ...newGoodsForm(), returnable, SalesOrderID: sold.Data },

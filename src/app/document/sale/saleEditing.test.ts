@@ -35,7 +35,7 @@ const choose = (customer: ChosenCustomer, source: 'customer' | 'goods' = 'custom
 const recount = (sale: SaleView) =>
   setItems(sale, sale.saleShipment.items.map((line, index) => index ? line : applyTypedChange(line, { count: 3 })))
 const reprice = (sale: SaleView) =>
-  setItems(sale, sale.saleShipment.items.map((line, place) => place ? line : applyTypedChange(line, { price: 20 })))
+  setItems(sale, sale.saleShipment.items.map((line, index) => index ? line : applyTypedChange(line, { price: 20 })))
 const add = (sale: SaleView) => {
   storage.set('shoppingArr', [...sale.saleShipment.items, ...toBillLines([{ ...goods(3), BarCode: '', Spec: '', count: 1, price: 25 }])])
   takeSalePickerResults(sale, true)

@@ -12,9 +12,9 @@ import { httpSalesOrder } from '#src/datas/sales.ts'
 import { whileLoading } from '#src/runtime/dialogs.ts'
 import { storage } from '#src/runtime/storage.ts'
 import { readOffers } from './customerQuotes.ts'
-import { feeRecord } from './saleRecords.ts'
+import { toFeeRecord } from './saleRecords.ts'
 import { saleTerms, type SaleView } from './saleView.ts'
-import { feeSides } from './savedSale.ts'
+import { splitFees } from './savedSale.ts'
 
 /** For edited or removed lines: the discount rate stays. */
 export const setItems = (sale: SaleView, items: BillLine[]) => {
@@ -36,7 +36,7 @@ export const editFees = (
   { saleShipment }: SaleView,
   page: 'selectOtherIncome/selectOtherIncome' | 'selectOtherExpend/selectOtherExpend',
 ) => {
-  storage.set('SalesOtherIncomeExpend', feeRecord(saleShipment))
+  storage.set('SalesOtherIncomeExpend', toFeeRecord(saleShipment))
   openPicker(page, { salesDetail: 1 })
 }
 
@@ -58,7 +58,7 @@ export const editExpress = async ({ saleShipment, stored: { SalesOrder }, custom
 }
 
 /** Takes over the customer who was chosen. The sale has the usual prices until the customer's quotes are read. */
-const takeCustomer = async (sale: SaleView) => {
+const applyChosenCustomer = async (sale: SaleView) => {
   const wasChosen = storage.take('billingSource') === 'customer'
   const customer = storage.take('guestInfo')
   if (!customer) return
@@ -72,11 +72,11 @@ const takeCustomer = async (sale: SaleView) => {
   sale.saleShipment = withLines(sale.saleShipment, priceItemsByTerms(customer, sale.saleShipment.items, terms, offers), terms)
 }
 
-const takeFees = (sale: SaleView) => {
+const applyEditedFees = (sale: SaleView) => {
   const [income, expend, record] = [storage.take('otherIncome'), storage.take('otherExpend'), storage.take('SalesOtherIncomeExpend')]
   if (!record || !income && !expend) return
   const { otherIncome, otherExpend } = sale.saleShipment
-  const fees = feeSides(record, {
+  const fees = splitFees(record, {
     SalesOtherIncome: (income ?? otherIncome)?.otherIncomeAmount,
     SalesOtherExpend: (expend ?? otherExpend)?.otherExpendAmount,
   })
@@ -87,16 +87,16 @@ const takeFees = (sale: SaleView) => {
  * A note that was already saved was changed on its own page, which returns the tracking number. A new note is saved together
  * with the sale.
  */
-const takeExpress = ({ saleShipment, stored }: SaleView) => {
+const applyExpressNote = ({ saleShipment, stored }: SaleView) => {
   stored.SalesOrder.ExpressID = storage.take('expressID') ?? stored.SalesOrder.ExpressID
   saleShipment.expressItem = storage.take('billExpressItem') ?? saleShipment.expressItem
 }
 
 /** Takes over what was chosen on other pages since this page was last shown. */
 export const takeSalePickerResults = (sale: SaleView, isEditing: boolean) => {
-  takeExpress(sale)
+  applyExpressNote(sale)
   if (!isEditing) return
-  takeFees(sale)
-  void takeCustomer(sale)
+  applyEditedFees(sale)
+  void applyChosenCustomer(sale)
   sale.saleShipment = takeCart(sale.saleShipment, saleTerms(sale))
 }

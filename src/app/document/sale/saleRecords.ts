@@ -21,7 +21,7 @@ const saleLineToSend = (line: BillLine, rate: number): SaleOrderProduct => {
 }
 
 /** The customer's extra fees and the store's own costs in one record; missing ones are 0. */
-export const feeRecord = ({ otherIncome, otherExpend }: Pick<GoodsForm, 'otherIncome' | 'otherExpend'>): SalesOtherIncomeExpend => ({
+export const toFeeRecord = ({ otherIncome, otherExpend }: Pick<GoodsForm, 'otherIncome' | 'otherExpend'>): SalesOtherIncomeExpend => ({
   SalesOtherIncomeExpendID: 0, SalesOrderID: 0, StoreID: 0, OperaterID: 0,
   IncomeFreightCost: 0, IncomeMaterialsCost: 0, IncomePackCost: 0, IncomeInstallCost: 0, IncomeRecycleCost: 0, IncomeOtherCost: 0,
   IncomeDesc: '',
@@ -36,7 +36,7 @@ const hasFees = ({ otherIncome, otherExpend }: GoodsForm) => Boolean(otherIncome
 export const deliveryAddress = (form: GoodsForm, customer: ChosenCustomer) => form.orderAddress ?? customer.Address ?? ''
 
 /** The fields that only sales have. */
-const saleOnly = (form: GoodsForm, customer: ChosenCustomer) => ({
+const saleOnlyFields = (form: GoodsForm, customer: ChosenCustomer) => ({
   CustomerAddress: deliveryAddress(form, customer),
   ExpressID: form.expressItem?.ExpressID ?? '',
   Point: form.Point,
@@ -53,7 +53,7 @@ const saleOnly = (form: GoodsForm, customer: ChosenCustomer) => ({
 })
 
 /** The fields that only sales returns have. Points that a return takes back are negative. */
-const returnOnly = ({ Point, SalesOrderID = 0, pointDebit, deductibleAmount, memberDebit }: GoodsForm) =>
+const returnOnlyFields = ({ Point, SalesOrderID = 0, pointDebit, deductibleAmount, memberDebit }: GoodsForm) =>
   ({ SalesOrderID, ExpressID: 0, Point: -Point, PointPay: pointDebit, PointTransPrice: deductibleAmount, CardPay: memberDebit } as const)
 
 export const salesOrderInfo = (form: GoodsForm, { customer, ...choices }: SaleChoices, isReturn: boolean): SalesOrderInfo => {
@@ -65,13 +65,13 @@ export const salesOrderInfo = (form: GoodsForm, { customer, ...choices }: SaleCh
     CustomerName: customer.Name,
     Cost,
     Profit: form.amountReceivable - Cost,
-    ...isReturn ? returnOnly(form) : saleOnly(form, customer),
+    ...isReturn ? returnOnlyFields(form) : saleOnlyFields(form, customer),
   }
   return {
     RequestID: form.RequestID,
     SalesOrder,
     SaleOrderProducts,
-    SalesOtherIncomeExpend: isReturn ? undefined : hasFees(form) ? feeRecord(form) : null,
+    SalesOtherIncomeExpend: isReturn ? undefined : hasFees(form) ? toFeeRecord(form) : null,
   }
 }
 

@@ -3,7 +3,7 @@ import type { ProductPriceRow } from '#model/goods.ts'
 import type { SaleOrderProduct, SalesOrder } from '#model/sales.ts'
 import type { ChosenCustomer } from '#src/app/parties/chosenParties.ts'
 import type { SaleView } from './saleView.ts'
-import { saleForm } from './savedSale.ts'
+import { saleFormFromStored } from './savedSale.ts'
 
 const ids = { OrderID: 7, GroupID: 0, StoreID: 1 }
 
@@ -20,15 +20,15 @@ export const savedSale = (
     TotalPrice: 100, TotalPriceFinal: 100, Pay: 0, CardPay: 0, PointPay: 0, PointTransPrice: 0, Point: 0, Cost: 1, Profit: 99,
     SettleAccountID: 1, ExpressID: '', Desc: '', Created: '', WarehouseID: 0, ProductNames: '', ...order,
   }
-  const SaleOrderProducts = lines.map((line, place): SaleOrderProduct => ({
-    ...ids, OrderProductID: 71 + place, ProductID: 1, ProductName: '', ProductPic: '', BarCode: '', Spec: '', UnitID: 1,
+  const SaleOrderProducts = lines.map((line, index): SaleOrderProduct => ({
+    ...ids, OrderProductID: 71 + index, ProductID: 1, ProductName: '', ProductPic: '', BarCode: '', Spec: '', UnitID: 1,
     Amount: 1, Price: 100, TotalPrice: 100, TotalPriceFinal: 100, Cost: 1, Profit: 99, TotalAmount: 9, ...line,
   }))
   const stored = { SalesOrder, SaleOrderProducts }
   return reactive<SaleView>({
     isReturn: false,
     stored,
-    saleShipment: saleForm(stored, goods, []),
+    saleShipment: saleFormFromStored(stored, goods, []),
     customer,
     SettleAccountID: 1,
     relevancePayOrder: [],

@@ -23,8 +23,8 @@ const memberSetting: MemberSetting = {
 const customer: ChosenCustomer = { CustomerID: 5, Name: '赵敏', CustomerType: 0, MemberLevel: 1, CardBalance: 500, MemberPoints: 3000 }
 
 /** A saved sale of 100: how it was paid, today's member settings if they have changed, and its customer. */
-const sold = (paid: Partial<SalesOrder>, today: Partial<MemberSetting> = {}, buyer: Partial<ChosenCustomer> = {}) =>
-  Object.assign(savedSale({ ...customer, ...buyer }, paid, [{}]), { memberSetting: { ...memberSetting, ...today } })
+const sold = (paid: Partial<SalesOrder>, latestSetting: Partial<MemberSetting> = {}, buyer: Partial<ChosenCustomer> = {}) =>
+  Object.assign(savedSale({ ...customer, ...buyer }, paid, [{}]), { memberSetting: { ...memberSetting, ...latestSetting } })
 
 const byPoints = { PointPay: 2000, PointTransPrice: 20, Pay: 80 }
 const byCard = { CardPay: 60, Pay: 40, Point: 100 }

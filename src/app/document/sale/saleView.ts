@@ -18,7 +18,7 @@ import { toRefusal } from '#src/datas/http.ts'
 import { httpProduct } from '#src/datas/product.ts'
 import { httpSalesOrder } from '#src/datas/sales.ts'
 import { storage } from '#src/runtime/storage.ts'
-import { editedSalesOrderInfo, customerWithoutSale, saleForm } from './savedSale.ts'
+import { editedSalesOrderInfo, customerWithoutSale, saleFormFromStored } from './savedSale.ts'
 
 /** A saved sale or sales return, as its page shows and edits it. */
 export interface SaleView {
@@ -57,7 +57,7 @@ const loadSaleView = async (
   const sale: SaleView = {
     isReturn,
     stored,
-    saleShipment: saleForm(stored, goods, units, isReturn),
+    saleShipment: saleFormFromStored(stored, goods, units, isReturn),
     customer,
     SettleAccountID: stored.SalesOrder.SettleAccountID || accountOf(storage.get('settleAccountList') ?? [], 0)?.SettleAccountID || 0,
     memberSetting: setting.Data,

@@ -11,7 +11,7 @@ import { WalkInRetailCustomer } from '#src/app/parties/party.ts'
 import { printedUnpaidAmount } from '#src/app/print/printData.ts'
 import { setLargeNumberFormat } from '#src/utils/numbers.ts'
 import { printedSale } from './saleRecords.ts'
-import { editedSalesOrderInfo, changedSaleRefusal, customerWithoutSale, labelsOf, saleForm } from './savedSale.ts'
+import { editedSalesOrderInfo, changedSaleRefusal, customerWithoutSale, labelsOf, saleFormFromStored } from './savedSale.ts'
 
 const line = (OrderProductID: number, Amount: number, Price: number): SaleOrderProduct => ({
   OrderProductID, ProductID: OrderProductID, ProductName: '大米', ProductPic: '', BarCode: '', Spec: '', UnitID: 1,
@@ -25,7 +25,7 @@ const order: SalesOrder = {
   SettleAccountID: 1, ExpressID: '', Desc: '', Created: '', LabelID: ',1,3', WarehouseID: 0, ProductNames: '',
 }
 const stored = { SalesOrder: order, SaleOrderProducts: [line(71, 3, 40), line(72, 1, 30)] }
-const form = saleForm(stored, [], [])
+const form = saleFormFromStored(stored, [], [])
 const customer: ChosenCustomer = {
   CustomerID: 5, Name: '张记小卖部', CustomerType: 0, MemberLevel: 1, CardBalance: 100, MemberPoints: 40, Receivables: 90,
 }
@@ -50,7 +50,7 @@ test.each([
   [10, 0, 0],
   [0, 10, 100],
 ])('a saved sale of %d that was sold for %d has a discount rate of %d percent', (TotalPrice, TotalPriceFinal, rate) => {
-  expect(saleForm({ ...stored, SalesOrder: { ...order, TotalPrice, TotalPriceFinal } }, [], []).discountRate).toBeCloseTo(rate, 9)
+  expect(saleFormFromStored({ ...stored, SalesOrder: { ...order, TotalPrice, TotalPriceFinal } }, [], []).discountRate).toBeCloseTo(rate, 9)
 })
 
 test('a gift on a saved sale keeps its price of 0 when the sale is priced again', () => {
@@ -58,14 +58,15 @@ test('a gift on a saved sale keeps its price of 0 when the sale is priced again'
     ProductID: 71, ProductName: '大米', ProductPic: '', UnitID: 1,
     PurchaseCost: 5, RetailPrice: 8.8, WholesalePrice: 8, AgentPrice: 0, MinStock: 0, Amount: 9, Desc: '',
   }
-  const { items } = saleForm({ ...stored, SaleOrderProducts: [line(71, 1, 8.8), { ...line(71, 1, 0), OrderProductID: 72 }] }, [rice], [])
+  const lines = [line(71, 1, 8.8), { ...line(71, 1, 0), OrderProductID: 72 }]
+  const { items } = saleFormFromStored({ ...stored, SaleOrderProducts: lines }, [rice], [])
   expect(priceLinesFor(customer, items).map(({ price }) => price)).toEqual([8.8, 0])
 })
 
 test('the amount of a saved sale with cents changes only with quantities, prices or rate, even in a language without cents', () => {
   setLargeNumberFormat({ unit: 1_000_000, name: 'tr', withoutCents: true })
   const lines = [{ ...line(71, 1, 17_500.5), TotalPrice: 17_500.5 }, { ...line(72, 3000, 3.3333), TotalPrice: 10_000 }]
-  const sold = saleForm({
+  const sold = saleFormFromStored({
     ...stored,
     SalesOrder: { ...order, TotalPrice: 27_500.5, TotalPriceFinal: 27_500.5, Pay: 27_500.5, CardPay: 0 },
     SaleOrderProducts: lines,
@@ -105,7 +106,8 @@ test('an edited sale can use its own card payment and points again, but not the 
 test('the print slip of a delivery counts the deposit as paid', () => {
   const delivered = { ...stored, SalesOrder: { ...order, EarnestPay: 40 } }
   const choices = { customer, OperatorID: 1, WarehouseID: 0, SettleAccountID: 1 }
-  const { order: printed } = printedSale(7, editedSalesOrderInfo(delivered, saleForm(delivered, [], []), choices), form, customer, false)
+  const sent = editedSalesOrderInfo(delivered, saleFormFromStored(delivered, [], []), choices)
+  const { order: printed } = printedSale(7, sent, form, customer, false)
   expect([printedUnpaidAmount(printed), printed.AccumulativeArrears]).toEqual([0, customer.Receivables])
 })
 
@@ -122,7 +124,7 @@ test.each<[title: string, sale: Partial<SalesOrder>, settledBy: SettlingDocument
     { Pay: 50, Returned: 10, SettledBy: 'SKD3' }, 0],
 ])('the print slip of a sale %s', (_, sale, settledBy, paper, owed) => {
   const returned = { ...stored, SalesOrder: { ...order, ...sale } }
-  const shown = saleForm(returned, [], [])
+  const shown = saleFormFromStored(returned, [], [])
   const sent = editedSalesOrderInfo(returned, shown, { customer, OperatorID: 1, WarehouseID: 0, SettleAccountID: 1 })
   const { order: printed } = printedSale(7, sent, shown, customerWithoutSale(customer, returned.SalesOrder), false, settledBy)
   expect(printed).toMatchObject({ ...paper, AccumulativeArrears: customer.Receivables })
@@ -134,14 +136,14 @@ test('price labels that are printed from a sale show the retail price, whatever 
     ProductID: 71, RetailPrice: 45, WholesalePrice: 40, AgentPrice: 38, PurchaseCost: 20,
     ProductName: '大米', ProductPic: '', UnitID: 1, Amount: 2, MinStock: 0, Desc: '',
   }
-  const shown = saleForm(stored, [goods], [])
+  const shown = saleFormFromStored(stored, [goods], [])
   const quoted = { ...shown, items: shown.items.map(item => ({ ...item, RetailPrice: 40 })) }
   expect(printedSale(7, stored, quoted, customer, false).products[0]).toMatchObject({ Price: 40, RetailPrice: 45 })
 })
 
 test('a saved return with a line removed still gives back the card payment first, and the rest in money', () => {
   expect(customerWithoutSale(customer, order, true)).toMatchObject({ CardBalance: 70, MemberPoints: 52, Receivables: 130 })
-  const whole = saleForm({ ...stored, SalesOrder: { ...order, Pay: 90 } }, [], [], true)
+  const whole = saleFormFromStored({ ...stored, SalesOrder: { ...order, Pay: 90 } }, [], [], true)
   const left = withItemsAtRate(whole.discountRate, whole, whole.items.slice(0, 1), { customer, defaultReceive: false, isReturn: true })
   const { SalesOrder } = editedSalesOrderInfo(stored, left, { customer, OperatorID: 1, WarehouseID: 0, SettleAccountID: 1 }, true)
   expect(SalesOrder).toMatchObject({ TotalPriceFinal: 96, CardPay: 30, Pay: 66 })

@@ -8,13 +8,13 @@ import {
 } from '#src/app/document/refusals.ts'
 import type { BillLine, GoodsForm } from '#src/app/document/forms.ts'
 import { dateToSend } from '#src/app/document/records.ts'
-import { formFromStored, lineFromStored, returnedAmount, withRemovedLines } from '#src/app/document/savedForm.ts'
+import { formFromStored, lineFromStored, debtReducedByReturns, withRemovedLines } from '#src/app/document/savedForm.ts'
 import type { Terms } from '#src/app/document/terms.ts'
 import type { ChosenCustomer } from '#src/app/parties/chosenParties.ts'
 import { isStoredCustomer } from '#src/app/parties/party.ts'
 import { sum } from '#src/utils/compute.ts'
 import { txt } from '#src/utils/txt.ts'
-import { feeRecord, salesOrderInfo, type SaleChoices } from './saleRecords.ts'
+import { toFeeRecord, salesOrderInfo, type SaleChoices } from './saleRecords.ts'
 
 const saleLineFromStored = (line: SaleOrderProduct, goods: ProductPriceRow | undefined, units: Unit[]): BillLine => {
   const { Amount, Price, TotalAmount, Cost } = line
@@ -41,7 +41,7 @@ export const labelsOf = ({ LabelID = '', IsRepayment }: Pick<SalesOrder, 'LabelI
 }
 
 /** Splits a fee record into the customer's extra fees and the store's own costs, each with its sum. */
-export const feeSides = (
+export const splitFees = (
   { ExpendFreightCost, ExpendMaterialsCost, ExpendPackCost, ExpendInstallCost, ExpendOtherCost, ExpendDesc, ...income }: ExtraFees,
   { SalesOtherIncome = 0, SalesOtherExpend = 0 }: Pick<SalesOrder, 'SalesOtherIncome' | 'SalesOtherExpend'>,
 ) => ({
@@ -53,7 +53,7 @@ export const feeSides = (
 })
 
 /** Turns a saved sale or return back into a form, so that it is edited by the same rules as a new one. */
-export const saleForm = (
+export const saleFormFromStored = (
   { SalesOrder: order, SaleOrderProducts, SalesOtherIncomeExpend: fees, Returnable }: SalesOrderInfo,
   goods: ProductPriceRow[],
   units: Unit[],
@@ -62,8 +62,8 @@ export const saleForm = (
   const items = SaleOrderProducts.map(line => saleLineFromStored(line, goods.find(({ ProductID }) => ProductID === line.ProductID), units))
   return formFromStored(order, items, order.SalesOrderImg, {
     returnable: isReturn ? Returnable : undefined,
-    returned: isReturn ? 0 : returnedAmount(unpaidSaleAmount(order), order.OpenAmount),
-    ...feeSides(fees ?? feeRecord({}), order),
+    returned: isReturn ? 0 : debtReducedByReturns(unpaidSaleAmount(order), order.OpenAmount),
+    ...splitFees(fees ?? toFeeRecord({}), order),
     pointDebit: order.PointPay,
     deductibleAmount: order.PointTransPrice,
     Point: order.Point,
@@ -80,15 +80,15 @@ export const saleForm = (
 export const customerWithoutSale = (customer: ChosenCustomer, order: SalesOrder, isReturn = false): ChosenCustomer => {
   if (!isStoredCustomer(customer) || customer.CustomerID !== order.CustomerID) return customer
   const { CardPay, PointPay, Point } = order
-  const before = isReturn
+  const used = isReturn
     ? { card: -CardPay, points: Point - PointPay, debt: debtReduction(order) }
     : { card: CardPay, points: PointPay - Point, debt: order.IsRepayment ? 0 : -unpaidSaleAmount(order) }
   return {
     ...customer,
-    CardBalance: sum([customer.CardBalance, before.card]),
+    CardBalance: sum([customer.CardBalance, used.card]),
     // Points that this sale earned may be spent by now, so the result could be below 0.
-    MemberPoints: Math.max(0, sum([customer.MemberPoints, before.points])),
-    Receivables: sum([customer.Receivables, before.debt]),
+    MemberPoints: Math.max(0, sum([customer.MemberPoints, used.points])),
+    Receivables: sum([customer.Receivables, used.debt]),
   }
 }
 
@@ -115,12 +115,12 @@ export const editedSalesOrderInfo = (
   }
 }
 
-const savedSalePointErrors = txt({ most: '输入积分不能大于最大可用积分', left: '输入积分不能大于剩余积分' })
+const savedSalePointErrors = txt({ aboveLimit: '输入积分不能大于最大可用积分', aboveBalance: '输入积分不能大于剩余积分' })
 
 /** `terms.customer` has to come from `customerWithoutSale`: an edit may spend again what the sale itself has spent. */
 export const changedSaleRefusal = ({ SaleOrderProducts }: SalesOrderInfo, form: GoodsForm, terms: Terms): Refusal | undefined => {
-  const first = amountLimitRefusal(form) ?? memberRefusal(form, terms, savedSalePointErrors)
-  if (first) return first
+  const paymentRefusal = amountLimitRefusal(form) ?? memberRefusal(form, terms, savedSalePointErrors)
+  if (paymentRefusal) return paymentRefusal
   if (isOverpaid(form)) return { text: txt('实收金额不能大于应收金额'), field: 'paid' }
   if (form.realIncome < amountDue(form) && !isStoredCustomer(terms.customer)) return { text: txt('零售客户/批发客户不能欠款'), field: 'paid' }
   return emptyRefusal(form) ?? stockRefusal(form, SaleOrderProducts)

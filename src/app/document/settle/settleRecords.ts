@@ -3,7 +3,7 @@ import type { SettleForm } from '#src/app/document/forms.ts'
 import { dateToSend, serverAssignedIDs, type Choices } from '#src/app/document/records.ts'
 import type { SaleChoices } from '#src/app/document/sale/saleRecords.ts'
 
-const settlement = (form: SettleForm, { OperatorID, SettleAccountID }: Choices) => ({
+const settlementFields = (form: SettleForm, { OperatorID, SettleAccountID }: Choices) => ({
   ...serverAssignedIDs,
   RequestID: form.RequestID,
   CollectionID: 0,
@@ -15,14 +15,14 @@ const settlement = (form: SettleForm, { OperatorID, SettleAccountID }: Choices) 
 })
 
 export const collectionOrder = (form: SettleForm, { customer, ...choices }: SaleChoices): CollectionOrder => ({
-  ...settlement(form, choices),
+  ...settlementFields(form, choices),
   CustomerID: customer.CustomerID,
   SalesOrderIDs: form.relevanceOrderList.filter(({ selected }) => selected).map(({ OrderID }) => OrderID).join(','),
 })
 
 /** `PurchaseOrderIDs` has all purchases that could be linked: `7_1` = settled by this payment, `7_0` = not. */
 export const paymentOrder = (form: SettleForm, SupplierID: number, choices: Choices): PaymentOrder => ({
-  ...settlement(form, choices),
+  ...settlementFields(form, choices),
   SupplierID,
   PurchaseOrderIDs: form.relevanceOrderList.map(({ OrderID, selected }) => `${OrderID}_${selected ? 1 : 0}`).join(','),
 })

@@ -89,8 +89,8 @@ export const mergedSettlement = <P extends Party>(latest: Settlement<P>, { loade
 /** Linked documents set the amount. Once none is linked any more, the typed amount comes back. */
 export const withLinkedDebts = (form: SettleForm, debts: Partial<Pick<SettleForm, 'relevanceOrderList' | 'debtParty' | 'owed'>>): SettleForm => {
   const next = { ...form, ...debts }
-  const asked = linkedDebt(form)
-  const typedAmount = asked && form.totalAmount === asked ? form.typedAmount : form.totalAmount
+  const linkedAmount = linkedDebt(form)
+  const typedAmount = linkedAmount && form.totalAmount === linkedAmount ? form.typedAmount : form.totalAmount
   return { ...next, typedAmount, totalAmount: linkedDebt(next) || (typedAmount ?? 0) }
 }
 
