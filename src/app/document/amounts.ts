@@ -83,7 +83,7 @@ export const memberPaymentLimits = (form: GoodsForm, terms: Terms) => {
   }
 }
 
-/** The saved points stay until the person taps the switch for points, which sets `isMemberPointPrice`. */
+/** What was saved about points counts until the person taps the switch for points, which sets `isMemberPointPrice`. */
 const savedIfPointsUntouched = (form: GoodsForm, terms: Terms) =>
   form.isMemberPointPrice === undefined ? savedIfSameCustomer(form, terms) : undefined
 
@@ -274,8 +274,8 @@ export const returnedGoodsWorth = (returnable: Returnable, items: readonly BillL
 }
 
 /**
- * The saved amount stays while total and rate are unchanged: other languages round differently, so calculating it again
- * could change it.
+ * The total after the discount. A saved amount stays while total and rate are the same: other languages round differently,
+ * so calculating it again could change it.
  */
 const discountedAmount = (totalAmount: number, discountRate: number, { saved }: GoodsForm) =>
   saved?.totalAmount === totalAmount && saved.discountRate === discountRate
@@ -316,12 +316,12 @@ export const withItemsAtRate = (discountRate: number, form: GoodsForm, lines: Bi
   }, terms)
 }
 
-/** For lines that were edited, repriced or removed: the discount rate stays. */
+/** Replaces the lines after some were edited, repriced or removed; the discount rate stays. */
 export const withLines = (form: GoodsForm, items: BillLine[], terms: Terms) => withItemsAtRate(form.discountRate, form, items, terms)
 
 /**
- * For another customer, or once the discount of their level is known. A typed rate stays; otherwise the customer's own rate
- * applies. Returns keep the rate of their sale or purchase.
+ * Replaces the lines for another customer, or once the discount of the customer's level is known. A typed rate stays;
+ * otherwise the customer's own rate applies. Returns keep the rate of their sale or purchase.
  */
 export const withItemsForCustomer = (form: GoodsForm, items: BillLine[], terms: Terms) => {
   const memberDiscountRate = form.returnable ? form.memberDiscountRate : memberRate(terms)
@@ -329,7 +329,7 @@ export const withItemsForCustomer = (form: GoodsForm, items: BillLine[], terms: 
   return withItemsAtRate(isOwn ? memberDiscountRate : form.discountRate, { ...form, memberDiscountRate }, items, terms)
 }
 
-/** For added products: a typed rate was meant only for the earlier ones, so the customer's own rate applies again. */
+/** Replaces the lines after products were added: a typed rate was only meant for the earlier ones, so the customer's own rate returns. */
 export const withMoreItems = (form: GoodsForm, items: BillLine[], terms: Terms) =>
   withItemsForCustomer({ ...form, discountRate: form.memberDiscountRate }, items, terms)
 
@@ -348,7 +348,7 @@ export const withReceivable = (form: GoodsForm, amountReceivable: number, terms:
     discountRate: form.totalAmount ? amountReceivable / form.totalAmount * 100 : form.discountRate,
   }, terms)
 
-/** On a return, a typed rate doesn't change the points to take back: they depend on the products. */
+/** Sets a typed discount rate. On a return it doesn't change the points to take back, which depend on the products. */
 export const withRate = (form: GoodsForm, discountRate: number, terms: Terms) =>
   allocatePayments({
     ...form,

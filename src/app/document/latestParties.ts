@@ -43,7 +43,7 @@ export const fetchDocumentSupplier = async (order: { SupplierID: number, Supplie
   return supplier && { ...supplier, SupplierName: order.SupplierName || supplier.SupplierName }
 }
 
-/** With the latest debt, card balance and points; undefined if they can't be read. */
+/** Reads a customer or supplier again, with the latest debt, card balance and points. Undefined if that fails. */
 export const fetchLatestParty = async (party: Party): Promise<Party | undefined> => {
   const { ret, Data } = await ('SupplierID' in party
     ? httpSupplier.getSupplierById(party.SupplierID)

@@ -11,7 +11,10 @@ import { txt } from '#src/utils/txt.ts'
 import type { CartLine, SourceLine } from './cart.ts'
 import type { BillLine } from './forms.ts'
 
-/** A saved line keeps its amount while quantity and price are the same. Part of a reserved line gets its share of the reserved amount. */
+/**
+ * Quantity times price. But a saved line keeps its amount while both are the same, and part of a reserved line gets its
+ * share of the reserved amount.
+ */
 const lineAmount = ({ count, price, saved, reserved }: Pick<CartLine, 'count' | 'price' | 'saved' | 'reserved'>) => {
   if (saved?.count === count && saved.price === price) return saved.goodsMoney
   if (reserved?.price !== price || count > reserved.count) return roundBillAmount(price * count)

@@ -16,7 +16,7 @@ const wasSavedFor = ({ saved }: GoodsForm, { CustomerID }: ChosenCustomer) => sa
 const keepsAgreedPrices = (form: GoodsForm, before: ChosenCustomer, after: ChosenCustomer, { isReserved = false }: Terms) =>
   form.returnable !== undefined || before.CustomerID === after.CustomerID && (isReserved || wasSavedFor(form, after))
 
-/** If no line gets a new price, the customer's quotes needn't be read. */
+/** Whether all lines keep their prices, so that the customer's quotes needn't be read. */
 export const keepsPrices = (form: GoodsForm, before: ChosenCustomer, after: ChosenCustomer, terms: Terms) =>
   keepsAgreedPrices(form, before, after, terms) || wasSavedFor(form, after) && form.items.every(({ saved }) => saved)
 

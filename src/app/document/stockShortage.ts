@@ -37,5 +37,5 @@ export const confirmNegativeStock = async (received: ReceivedGoods | undefined, 
   return !content || showModal({ content })
 }
 
-/** Replaces the usual question if deleting a document takes the stock below 0. */
+/** The question before a deletion that takes the stock below 0; undefined if the usual question is enough. */
 export const deletionShortageQuestion = (received: ReceivedGoods) => findShortageQuestion(txt('删除后库存为负数，是否确认删除？'), received, [])

@@ -42,7 +42,7 @@ const readOperators = async (lists: StoreLists) => {
   if (ret === 200 && Data) lists.operators = operatorOptions(Data.map(({ UserID, UserName }) => ({ id: UserID, name: UserName })), own)
 }
 
-/** Includes former employees who are still on the staff list. */
+/** Reads all employees, and former ones who are still on the staff list. */
 export const readStaff = async (lists: StoreLists) => {
   const { ret, Data } = await httpStore.getStoreUsers(true)
   if (ret === 200 && Data) {
@@ -55,7 +55,7 @@ const readLabels = async (lists: StoreLists) => {
   if (ret === 200 && Data) lists.labels = Data
 }
 
-/** The home screen reads the warehouses. A page that was opened by a link may be shown before that. */
+/** Usually the home screen has read the warehouses already, but a page that was opened by a link may come first. */
 export const readMissingWarehouses = async (lists: StoreLists) => {
   if (!lists.warehouses.length) lists.warehouses = await fetchWarehouses() ?? []
 }

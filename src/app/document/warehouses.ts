@@ -62,7 +62,7 @@ export const ownWarehouseID = (warehouses: readonly Warehouse[]) => {
 export const warehouseChoices = (warehouses: readonly Pick<Warehouse, 'WarehouseID' | 'WarehouseName'>[]) =>
   warehouses.map(({ WarehouseID, WarehouseName }) => ({ value: WarehouseID, text: nameTxt(WarehouseName) }))
 
-/** Includes warehouses that are out of use, since older documents name them. */
+/** All warehouses, even those out of use, since older documents name them. */
 export const useWarehouses = () => {
   const all = shallowRef(storage.get('warehouseList') ?? [])
   onShow(async () => {

@@ -6,7 +6,7 @@ import { takeCart, addScannedGoods } from '#src/app/document/takeCart.ts'
 import { storage } from '#src/runtime/storage.ts'
 import { purchaseTerms, type PurchaseView } from './purchaseView.ts'
 
-/** For edited or removed lines: the discount rate stays. */
+/** Replaces the lines after some were edited or removed; the discount rate stays. */
 export const setItems = (purchase: PurchaseView, items: BillLine[]) => {
   purchase.saleShipment = withLines(purchase.saleShipment, items, purchaseTerms(purchase))
 }

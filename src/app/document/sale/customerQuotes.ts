@@ -12,8 +12,8 @@ export const fetchOffers = async (customer?: ChosenCustomer): Promise<Reply<Cust
   customer && isStoredCustomer(customer) ? httpCustomer.getOffersCustomer(customer.CustomerID) : { ret: 200 }
 
 /**
- * Nothing can be saved while the quotes are read, since they change the prices. Without a reply, the person can try again or
- * go on with the usual prices.
+ * Reads the customer's quotes. Nothing can be saved meanwhile, since they change the prices. Without a reply, the person can
+ * try again or go on with the usual prices.
  */
 export const readOffers = async (customer: ChosenCustomer): Promise<CustomerOffer[]> => {
   if (!isStoredCustomer(customer)) return []

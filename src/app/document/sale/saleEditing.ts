@@ -16,7 +16,7 @@ import { toFeeRecord } from './saleRecords.ts'
 import { saleTerms, type SaleView } from './saleView.ts'
 import { splitFees } from './savedSale.ts'
 
-/** For edited or removed lines: the discount rate stays. */
+/** Replaces the lines after some were edited or removed; the discount rate stays. */
 export const setItems = (sale: SaleView, items: BillLine[]) => {
   sale.saleShipment = withLines(sale.saleShipment, items, saleTerms(sale))
 }

@@ -18,7 +18,7 @@ declare module '#src/runtime/storageKeys.ts' {
   }
 }
 
-/** Fees that the customer pays beside the products, in the order of their page. */
+/** Fees that the customer pays beside the products, in the order in which their page shows them. */
 export const incomeFees = txt([
   { name: '货运费', field: 'IncomeFreightCost' },
   { name: '材料费', field: 'IncomeMaterialsCost' },
@@ -28,7 +28,7 @@ export const incomeFees = txt([
   { name: '其他费', field: 'IncomeOtherCost' },
 ] as const)
 
-/** Costs that the store pays for a sale, in the order of their page. */
+/** Costs that the store pays for a sale, in the order in which their page shows them. */
 export const expendFees = txt([
   { name: '货运费', field: 'ExpendFreightCost' },
   { name: '材料费', field: 'ExpendMaterialsCost' },

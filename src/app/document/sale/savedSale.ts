@@ -34,7 +34,7 @@ const saleLineFromStored = (line: SaleOrderProduct, goods: ProductPriceRow | und
 export const settledLabel = 2
 export const owingLabel = 6
 
-/** Once a receipt has settled the sale, "settled" replaces the label "owing". */
+/** Ids of the labels that a sale shows. Once a receipt has settled it, the label "settled" replaces "owing". */
 export const labelsOf = ({ LabelID = '', IsRepayment }: Pick<SalesOrder, 'LabelID' | 'IsRepayment'>) => {
   const labels = LabelID.split(',').map(Number).filter(Boolean)
   return IsRepayment ? [...new Set([...labels.map(label => label === owingLabel ? settledLabel : label), settledLabel])] : labels
@@ -126,7 +126,7 @@ export const changedSaleRefusal = ({ SaleOrderProducts }: SalesOrderInfo, form: 
   return emptyRefusal(form) ?? stockRefusal(form, SaleOrderProducts)
 }
 
-/** A walk-in customer can't get more back than is due: they have no account on which they could owe the difference. */
+/** Checks an edited return. A walk-in customer can't get more back than is due, since they can't owe the difference. */
 export const changedReturnRefusal = (
   { SaleOrderProducts }: SalesOrderInfo,
   form: GoodsForm,
