@@ -38,7 +38,7 @@ export const returnDueLine = (form: Amounts, names: { due: string, paid?: string
     : { name: names.due, amount: amountDue(form) }
 }
 
-/** By deposit, points, card and money. */
+/** What deposit, points, card and money have paid together. */
 export const paidAmount = ({ EarnestPay, deductibleAmount, memberDebit, realIncome }: Amounts) =>
   sum([EarnestPay, deductibleAmount, memberDebit, realIncome])
 
@@ -205,7 +205,7 @@ export const allocatePayments = (form: GoodsForm, terms: Terms): GoodsForm => {
   return { ...next, Point: earnedPoints(next, terms) }
 }
 
-/** Sets the typed money. It doesn't count as typed if the field would show it anyway, such as 0 if nothing is due. */
+/** Sets the typed money. An amount that the field would show anyway doesn't count as typed, unless it is all that is due. */
 export const withIncome = (form: GoodsForm, income: number, terms: Terms) => {
   const of = amountLeftFor('realIncome', form, terms)
   const usual = allocatePayments({ ...form, typedIncome: undefined }, terms)

@@ -36,7 +36,7 @@ export const memberRefusal = (form: GoodsForm, terms: Terms, words = newSalePoin
   return form.memberDebit > card ? refusal(txt('会员卡扣款不能大于会员卡余额')) : undefined
 }
 
-/** By points, card and money together. */
+/** Whether points, card and money together pay more than is due. */
 export const isOverpaid = (form: GoodsForm) => sum([form.deductibleAmount, form.memberDebit, form.realIncome]) > amountDue(form)
 
 /** Lines that take more than the available stock, one for each product. What the document took `before` it was edited doesn't count. */

@@ -85,7 +85,7 @@ export const accountOf = (accounts: SettleAccount[], accountID: number) =>
 export const warehouseOf = (warehouses: Warehouse[], warehouseID: number) =>
   warehouses.find(({ WarehouseID, IsMain }) => warehouseID ? WarehouseID === warehouseID : IsMain)
 
-/** 0 means the main warehouse, and becomes its id. */
+/** The id of the warehouse that a document names: 0 means the main one, and is replaced by its id. */
 export const resolveWarehouseID = (warehouseID: number, warehouses = storage.get('warehouseList') ?? []) =>
   warehouseOf(warehouses, warehouseID)?.WarehouseID ?? warehouseID
 

@@ -18,7 +18,7 @@ export interface DebtRow {
 }
 
 interface RelevanceOrders {
-  /** 0 = no sales were read yet. */
+  /** The customer of these sales; 0 = no sales were read yet. */
   CustomerID: number
   /** All sales that could be linked; `selected` = linked. */
   relevanceOrderList: DebtRow[]
@@ -26,7 +26,7 @@ interface RelevanceOrders {
 }
 
 interface RelevancePurchases {
-  /** 0 = no purchases were read yet. */
+  /** The supplier of these purchases; 0 = no purchases were read yet. */
   SupplierID: number
   /** All purchases that could be linked; `selected` = linked. */
   relevancePurchasePayList?: DebtRow[]
