@@ -212,12 +212,12 @@ test.each<[string, number, number, Partial<ChosenCustomer>, (form: GoodsForm, te
   expect(paidAmount(changed)).toBe(paid)
 })
 
-test.each([
+test.each<[string, ChosenCustomer, number, object]>([
   ['nothing is given back', member(), 0, { name: '本单实退', amount: 0, lowers: 257 }],
   ['a part is given back', member(), 100, { name: '本单实退', amount: 100, lowers: 157 }],
   ['all is given back', member(), 257, { name: '折后应退', amount: 257 }],
   ['a walk-in customer has no debt', WalkInRetailCustomer, 100, { name: '折后应退', amount: 257 }],
-] as const)('the line above the save buttons of a return shows the money given back, and what lowers the debt: %s', (_, customer, back, line) => {
+])('the line above the save buttons of a return shows the money given back, and what lowers the debt: %s', (_, customer, back, line) => {
   const terms = termsOf(customer, { memberSetting: undefined, isReturn: true })
   expect(returnDueLine(withIncome(bill(257, terms), back, terms), { due: '折后应退', paid: '本单实退' }, customer)).toEqual(line)
 })
@@ -248,7 +248,7 @@ test.each<[string, string, Partial<GoodsForm>, object]>([
     { name: '应付', amount: 115.4, owed: 0 }],
   ['the amount of an old sale less the store\'s own costs', '折后应收', { ExpendTakenOff: 5, realIncome: 95 },
     { name: '应收', amount: 95, owed: 0 }],
-  ['the full amount of a sale with returns, but less as unpaid', '折后应收', { returned: 30, realIncome: 60 },
+  ['the full amount of a sale with returns, though they lower what is unpaid', '折后应收', { returned: 30, realIncome: 60 },
     { name: '折后应收', amount: 100, owed: 10 }],
   ['what the deposit of a delivery leaves to pay', '折后应收', { otherIncome: fees, EarnestPay: 40, realIncome: 0 },
     { name: '待付款', amount: 75.4, owed: 0 }],

@@ -1,5 +1,6 @@
 import { expect, test, vi } from 'vitest'
 import type { ProductPriceRow } from '#model/goods.ts'
+import type { Flag } from '#model/reply.ts'
 import type { SaleOrderProduct, SalesOrder } from '#model/sales.ts'
 import { withItemsAtRate, withLines, withRate } from '#src/app/document/amounts.ts'
 import type { BillLine, GoodsForm } from '#src/app/document/forms.ts'
@@ -149,13 +150,13 @@ test('a saved return with a line removed still gives back the card payment first
   expect(SalesOrder).toMatchObject({ TotalPriceFinal: 96, CardPay: 30, Pay: 66 })
 })
 
-test.each([
+test.each<[stored: string, IsRepayment: Flag, shown: number[]]>([
   [',6,', 1, [2]],
   [',1', 1, [1, 2]],
   [',1,2', 1, [1, 2]],
   [',1,6', 0, [1, 6]],
   ['', 0, []],
-] as const)('a sale with the stored labels "%s" and %s receipts shows the labels %j', (LabelID, IsRepayment, labels) =>
+])('a sale with the stored labels "%s" and %s receipts shows the labels %j', (LabelID, IsRepayment, labels) =>
   expect(labelsOf({ LabelID, IsRepayment })).toEqual(labels))
 
 const memberSetting = {
