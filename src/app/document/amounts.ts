@@ -88,12 +88,12 @@ const savedIfPointsUntouched = (form: GoodsForm, terms: Terms) =>
   form.isMemberPointPrice === undefined ? savedIfSameCustomer(form, terms) : undefined
 
 const pointsPayment = (form: GoodsForm, amountLeft: number, terms: Terms) => {
-  const kept = savedIfPointsUntouched(form, terms)
-  if (kept) {
-    const deductibleAmount = Math.min(kept.deductibleAmount, amountLeft)
+  const savedPayment = savedIfPointsUntouched(form, terms)
+  if (savedPayment) {
+    const deductibleAmount = Math.min(savedPayment.deductibleAmount, amountLeft)
     return {
       deductibleAmount,
-      pointDebit: pointsFor({ PointPay: kept.pointDebit, PointTransPrice: kept.deductibleAmount }, deductibleAmount),
+      pointDebit: pointsFor({ PointPay: savedPayment.pointDebit, PointTransPrice: savedPayment.deductibleAmount }, deductibleAmount),
     }
   }
   const goodsAmount = Math.max(0, sum([amountLeft, -(form.otherIncome?.otherIncomeAmount ?? 0)]))
@@ -131,32 +131,33 @@ const paymentRules = { deductibleAmount: pointsPayment, memberDebit: cardPayment
 
 /** A sale earns points for its discounted amount, a delivery for what its card pays. If points pay, none are earned. */
 const earnedPoints = (form: GoodsForm, terms: Terms) => {
-  const earning = (amounts: Amounts) => terms.deposit === undefined ? amounts.amountReceivable : amounts.memberDebit
-  const kept = savedIfPointsUntouched(form, terms)
+  const earningAmount = (amounts: Amounts) => terms.deposit === undefined ? amounts.amountReceivable : amounts.memberDebit
+  const savedPayment = savedIfPointsUntouched(form, terms)
   const usesPoints = terms.deposit === undefined ? form.isMemberPointPrice : form.pointDebit > 0
-  return (kept && pointsAfterEdit(kept.Point, earning(kept), earning(form))) ?? (usesPoints ? 0 : earnedPointsFor(earning(form), terms))
+  return (savedPayment && pointsAfterEdit(savedPayment.Point, earningAmount(savedPayment), earningAmount(form)))
+    ?? (usesPoints ? 0 : earnedPointsFor(earningAmount(form), terms))
 }
 
 /**
  * What a return gives back in money, by card and as points for products that are `worth` so much. Without a sale or
  * purchase, all of it is given back: card and points get what they got before, the rest is money.
  */
-const refundAmounts = ({ returnable }: GoodsForm, worth: number, kept?: Amounts) => refundFor(returnable ?? {
+const refundAmounts = ({ returnable }: GoodsForm, worth: number, savedPayment?: Amounts) => refundFor(returnable ?? {
   TotalPriceFinal: worth,
   Fees: 0,
   Pay: worth,
-  CardPay: kept?.memberDebit ?? 0,
-  PointPay: kept?.pointDebit ?? 0,
-  PointTransPrice: kept?.deductibleAmount ?? 0,
+  CardPay: savedPayment?.memberDebit ?? 0,
+  PointPay: savedPayment?.pointDebit ?? 0,
+  PointTransPrice: savedPayment?.deductibleAmount ?? 0,
   Point: 0,
 }, worth)
 
 /** How much less money a return gives back than is due. An edited return counts only if it gives back less than before. */
 export const missingRefund = (form: GoodsForm, terms: Terms) => {
-  const kept = savedIfSameCustomer(form, terms)
-  return kept && form.realIncome >= kept.realIncome
+  const savedPayment = savedIfSameCustomer(form, terms)
+  return savedPayment && form.realIncome >= savedPayment.realIncome
     ? 0
-    : Math.max(0, sum([refundAmounts(form, form.amountReceivable, kept).Pay, -form.realIncome]))
+    : Math.max(0, sum([refundAmounts(form, form.amountReceivable, savedPayment).Pay, -form.realIncome]))
 }
 
 /**
@@ -165,19 +166,19 @@ export const missingRefund = (form: GoodsForm, terms: Terms) => {
  */
 const allocateRefund = (form: GoodsForm, terms: Terms): GoodsForm => {
   const { saved, typedIncome, typedPoint, returnable, amountReceivable: worth } = form
-  const kept = savedIfSameCustomer(form, terms)
-  const refund = refundAmounts(form, worth, kept)
+  const savedPayment = savedIfSameCustomer(form, terms)
+  const refund = refundAmounts(form, worth, savedPayment)
   const points = Math.min(
     returnable ? refund.Point : earnedPointsFor(worth, terms),
     terms.customer?.MemberPoints === undefined ? Infinity : memberPoints(terms),
   )
-  const next = kept?.amountReceivable === worth
+  const next = savedPayment?.amountReceivable === worth
     ? {
         ...form,
-        memberDebit: kept.memberDebit,
-        pointDebit: kept.pointDebit,
-        deductibleAmount: kept.deductibleAmount,
-        Point: typedPoint ?? kept.Point,
+        memberDebit: savedPayment.memberDebit,
+        pointDebit: savedPayment.pointDebit,
+        deductibleAmount: savedPayment.deductibleAmount,
+        Point: typedPoint ?? savedPayment.Point,
       }
     : {
         ...form,
@@ -186,7 +187,7 @@ const allocateRefund = (form: GoodsForm, terms: Terms): GoodsForm => {
         deductibleAmount: refund.PointTransPrice,
         Point: typedPoint ?? points,
       }
-  const isTyped = typedIncome || saved && saved.realIncome !== refundAmounts(form, saved.amountReceivable, kept).Pay
+  const isTyped = typedIncome || saved && saved.realIncome !== refundAmounts(form, saved.amountReceivable, savedPayment).Pay
   return { ...next, ...isTyped ? moneyPayment(form, amountLeftFor('realIncome', next, terms), terms) : { realIncome: refund.Pay } }
 }
 

@@ -153,8 +153,8 @@ export interface CartMode {
 export const findLineToIncrease = <Line extends CartLine>(
   lines: readonly Line[], goods: CartLine, { countsOnly, isOffer }: CartMode = {},
 ) => {
-  const own = lines.filter(({ ProductID }) => ProductID === goods.ProductID)
-  return own.findLast(({ price }) => price > 0) ?? (countsOnly || isOffer || !goods.price ? own.at(-1) : undefined)
+  const productLines = lines.filter(({ ProductID }) => ProductID === goods.ProductID)
+  return productLines.findLast(({ price }) => price > 0) ?? (countsOnly || isOffer || !goods.price ? productLines.at(-1) : undefined)
 }
 
 /** Adds one piece of a scanned product, and updates the stock on all its lines. */
@@ -206,25 +206,25 @@ export const mergedLines = (latest: readonly BillLine[], { loaded, typed }: Loca
   // Compares the product as well: once a document's last line is deleted, the server may give its id to a new line.
   const sameIn = (lines: readonly BillLine[], { OrderProductID, ProductID }: BillLine) =>
     lines.find(line => OrderProductID && line.OrderProductID === OrderProductID && line.ProductID === ProductID)
-  const kept = latest.flatMap(line => {
+  const merged = latest.flatMap(line => {
     const [before, after] = [sameIn(loaded, line), sameIn(typed, line)]
     if (!before) return [line]
     const { Amount, IsZeroStock } = line
     return after ? [withGoodsMoney({ ...applyEdit(line, { loaded: before, typed: after }), Amount, IsZeroStock })] : []
   })
   // If a reply got lost, lines that this person added may be saved already. They must not be added twice.
-  const added = latest.filter(line => !sameIn(loaded, line))
+  const addedByOthers = latest.filter(line => !sameIn(loaded, line))
   const isSaved = ({ OrderProductID, ProductID, count, goodsMoney }: BillLine) =>
-    !OrderProductID && added.some(line => line.ProductID === ProductID && line.count === count && line.goodsMoney === goodsMoney)
+    !OrderProductID && addedByOthers.some(line => line.ProductID === ProductID && line.count === count && line.goodsMoney === goodsMoney)
   // A line that the other person removed comes back only if this person changed its quantity, specification or price.
   const isWanted = (line: BillLine, before: BillLine) =>
     line.count !== before.count || line.Spec !== before.Spec || line.PriceType === 1 && line.price !== before.price
-  const entered = typed.filter(line => {
+  const linesToAdd = typed.filter(line => {
     const before = sameIn(loaded, line)
     return !sameIn(latest, line) && !isSaved(line) && (!before || isWanted(line, before))
   })
   // Removed lines come back without their id: by now it may belong to another product.
-  return [...kept, ...entered.map(line => ({ ...line, OrderProductID: undefined }))]
+  return [...merged, ...linesToAdd.map(line => ({ ...line, OrderProductID: undefined }))]
 }
 
 /**

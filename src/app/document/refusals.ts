@@ -97,9 +97,9 @@ export const returnedPointsRefusal = ({ Point, returnable }: GoodsForm, customer
 
 /** A return as it is now, and as it was saved, with the fields that the checks in `model/returns.ts` need. */
 export const currentAndSavedReturn = ({ saved, items, ...form }: GoodsForm, before: readonly OrderLine[] = []) => {
-  const back = ({ amountReceivable, realIncome, memberDebit, deductibleAmount, Point }: Amounts) =>
+  const toTraded = ({ amountReceivable, realIncome, memberDebit, deductibleAmount, Point }: Amounts) =>
     ({ TotalPriceFinal: amountReceivable, Pay: realIncome, CardPay: memberDebit, PointTransPrice: deductibleAmount, Point })
-  return [{ ...back(form), Lines: toPricedGoods(items) }, saved && { ...back(saved), Lines: before }] as const
+  return [{ ...toTraded(form), Lines: toPricedGoods(items) }, saved && { ...toTraded(saved), Lines: before }] as const
 }
 
 /** A return can't be worth more than its products brought, nor give back more than it is worth. An edited return may keep what it had. */

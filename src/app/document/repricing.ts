@@ -34,10 +34,10 @@ const restoreSavedLine = ({ saved, ...line }: BillLine): BillLine => saved
 
 /** For a saved document that gets its own customer back: the saved prices return. The saved rate returns only if no products were added. */
 const restoreSavedPrices = (form: GoodsForm, items: BillLine[], terms: Terms) => {
-  const agreed = items.map(restoreSavedLine)
+  const restored = items.map(restoreSavedLine)
   const { discountRate } = form.saved ?? {}
-  if (discountRate === undefined || !agreed.every(({ saved }) => saved)) return withMoreItems(form, agreed, terms)
-  return withItemsAtRate(discountRate, { ...form, memberDiscountRate: discountRate }, agreed, terms)
+  if (discountRate === undefined || !restored.every(({ saved }) => saved)) return withMoreItems(form, restored, terms)
+  return withItemsAtRate(discountRate, { ...form, memberDiscountRate: discountRate }, restored, terms)
 }
 
 /**

@@ -167,11 +167,11 @@ export const useSavedDocument = <Item>(
    */
   const mayChange = async (action: keyof ChangeRules) => {
     const { linked = '' } = kind[action]
-    const find = () => {
+    const findObstacle = () => {
       const obstacle = obstacleTo(action)
       return { obstacle, mayBeOutdated: obstacle === 'link' || obstacle === 'stockInOut' }
     }
-    const { obstacle } = await findLatestRefusal(find, () => Promise.all([record.load(), readStoreConfig()])) ?? {}
+    const { obstacle } = await findLatestRefusal(findObstacle, () => Promise.all([record.load(), readStoreConfig()])) ?? {}
     if (obstacle === 'right') showNoPermission()
     if (obstacle === 'link') void formSubmit.tell(linked)
     if (obstacle === 'stockInOut') showToast(translateTxt(twoStepStockTexts[action]))

@@ -35,11 +35,11 @@ export const operatorOptions = (
 const readOperators = async (lists: StoreLists) => {
   const user = storage.get('loginInfo')
   if (!user) return
-  const own = { OperatorID: user.UserID, OperatorName: user.UserName }
-  lists.operators = operatorOptions([], own)
+  const self = { OperatorID: user.UserID, OperatorName: user.UserName }
+  lists.operators = operatorOptions([], self)
   if (!may()) return
   const { ret, Data } = await httpStore.getStoreUsers()
-  if (ret === 200 && Data) lists.operators = operatorOptions(Data.map(({ UserID, UserName }) => ({ id: UserID, name: UserName })), own)
+  if (ret === 200 && Data) lists.operators = operatorOptions(Data.map(({ UserID, UserName }) => ({ id: UserID, name: UserName })), self)
 }
 
 /** Reads all employees, and former ones who are still on the staff list. */

@@ -57,7 +57,7 @@ export const printedPurchase = (
   isReturn: boolean,
   settledBy?: SettlingDocument,
 ): PrintOrderInfo => {
-  const known = isStoredParty(supplier)
+  const isStored = isStoredParty(supplier)
   const debt = settledBy ? 0 : unpaidPurchaseAmount(PurchaseOrder)
   return {
     orderType: isReturn ? 'TJHD' : 'JHD',
@@ -68,9 +68,9 @@ export const printedPurchase = (
       OrderID,
       CustomerName: PurchaseOrder.SupplierName,
       discountRate: twoDecimal(form.discountRate),
-      AccumulativeArrears: known ? sum([supplier.Payables, isReturn ? -debt : debt]) : 0,
-      CustomerMobile: known ? supplier.Mobile : '',
-      CustomerAddress: known ? supplier.Address : '',
+      AccumulativeArrears: isStored ? sum([supplier.Payables, isReturn ? -debt : debt]) : 0,
+      CustomerMobile: isStored ? supplier.Mobile : '',
+      CustomerAddress: isStored ? supplier.Address : '',
     },
     products: printedLines(PurchaseOrderProducts, form),
   }

@@ -142,8 +142,8 @@ export const supplierWithoutPurchase = (
   { isReturn, stored: { PurchaseOrder }, supplier, relevancePayOrder }: PurchaseView,
 ): ChosenSupplier => {
   if (!isStoredParty(supplier) || supplier.SupplierID !== PurchaseOrder.SupplierID || relevancePayOrder) return supplier
-  const open = unpaidPurchaseAmount(PurchaseOrder)
-  return { ...supplier, Payables: sum([supplier.Payables, isReturn ? open : -open]) }
+  const unpaid = unpaidPurchaseAmount(PurchaseOrder)
+  return { ...supplier, Payables: sum([supplier.Payables, isReturn ? unpaid : -unpaid]) }
 }
 
 /** Adds this person's edits to the purchase that another person has saved meanwhile. */
@@ -159,8 +159,8 @@ const arrivalRefusal = (
   { isReturn, stored: { PurchaseOrder: { IsArrival }, PurchaseOrderProducts, Returnable }, saleShipment }: PurchaseView,
 ): Refusal | undefined => {
   if (isReturn || !Returnable || IsArrival === 0 || saleShipment.IsArrival !== 0) return undefined
-  const [left, bought] = [Returnable.Lines, PurchaseOrderProducts].map(lines => sum(lines.map(({ Amount }) => Amount)))
-  return left === bought ? undefined : { text: txt('该单据已有退货，请先删除退货单'), mayBeOutdated: true }
+  const [returnable, bought] = [Returnable.Lines, PurchaseOrderProducts].map(lines => sum(lines.map(({ Amount }) => Amount)))
+  return returnable === bought ? undefined : { text: txt('该单据已有退货，请先删除退货单'), mayBeOutdated: true }
 }
 
 export const changedPurchaseRefusal = (purchase: PurchaseView) => {

@@ -73,10 +73,10 @@ export const reservedLine = (line: ReserveOrderProduct, count: number, units: Un
 export const pendingLine = (line: ReserveOrderProduct, units: Unit[]): ReservedLine => {
   const { Amount, Price: price, TotalPrice, SendedTotalPrice = 0 } = line
   const waitSend = pendingCount(line)
-  const left = waitSend
+  const pending = waitSend
     ? { count: waitSend, goodsMoney: Math.max(0, sum([roundBillAmount(TotalPrice), -SendedTotalPrice])) }
     : { count: Amount, goodsMoney: TotalPrice }
-  return { ...withGoodsMoney({ ...reservedLine(line, waitSend, units), reserved: { ...left, price } }), waitSend }
+  return { ...withGoodsMoney({ ...reservedLine(line, waitSend, units), reserved: { ...pending, price } }), waitSend }
 }
 
 /** Walk-in customers pay deliveries in full, so the deposit doesn't count for them. */

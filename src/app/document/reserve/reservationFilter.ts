@@ -70,7 +70,7 @@ export const withRange = (filter: ReservationFilter, filterDateType = filter.fil
 
 /** The filter that was last used on this phone; at first all reservations. */
 export const reservationFilter = () => {
-  const kept = storage.get('filterDateData')
+  const stored = storage.get('filterDateData')
   // Older releases stored a month as range 0 without being asked: it counts as "all".
-  return withRange(kept ?? { orderDateType: 2, start: '', end: '', filterDateType: allRange, statusFalg: -1 }, kept?.filterDateType || allRange)
+  return withRange(stored ?? { orderDateType: 2, start: '', end: '', filterDateType: allRange, statusFalg: -1 }, stored?.filterDateType || allRange)
 }

@@ -15,9 +15,9 @@ export interface SaleChoices extends Choices {
 }
 
 const saleLineToSend = (line: BillLine, rate: number): SaleOrderProduct => {
-  const sold = lineToSend(line, rate)
+  const sentLine = lineToSend(line, rate)
   const Cost = (line.UnitCost ?? 0) * line.count
-  return { ...sold, MinStock: line.MinStock, Cost, Profit: sold.TotalPriceFinal - Cost }
+  return { ...sentLine, MinStock: line.MinStock, Cost, Profit: sentLine.TotalPriceFinal - Cost }
 }
 
 /** The customer's extra fees and the store's own costs in one record; missing ones are 0. */
@@ -83,7 +83,7 @@ export const printedSale = (
   isReturn: boolean,
   settledBy?: SettlingDocument,
 ): PrintOrderInfo => {
-  const known = isStoredCustomer(customer)
+  const isStored = isStoredCustomer(customer)
   const debt = isReturn ? -debtReduction(SalesOrder) : settledBy ? 0 : unpaidSaleAmount(SalesOrder)
   return {
     orderType: isReturn ? 'TXSD' : 'XSD',
@@ -94,8 +94,8 @@ export const printedSale = (
       OrderID,
       OrderDate: SalesOrder.OrderDate.replace('T', ' '),
       discountRate: twoDecimal(form.discountRate),
-      AccumulativeArrears: known ? sum([customer.Receivables, debt]) : 0,
-      CustomerMobile: known ? customer.Mobile : '',
+      AccumulativeArrears: isStored ? sum([customer.Receivables, debt]) : 0,
+      CustomerMobile: isStored ? customer.Mobile : '',
       CustomerAddress: deliveryAddress(form, customer),
     },
     products: printedLines(SaleOrderProducts, form),

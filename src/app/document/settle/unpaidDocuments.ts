@@ -52,9 +52,9 @@ export const refreshLinkedDebts = async (form: SettleForm, party: Party, hold = 
   if (!changed.length && linkedDebt(latestForm) === linkedDebt(form)) return false
   Object.assign(form, latestForm)
   const code = 'SupplierID' in party ? 'JHD' : 'XSD'
-  const news = changed.map(({ OrderID, before, now }) => now === undefined
+  const messages = changed.map(({ OrderID, before, now }) => now === undefined
     ? fillTxt(txt('{}已结清或已删除，不再关联'), code + OrderID)
     : fillTxt(txt('{}的欠款由{}变为{}'), code + OrderID, changeTwoDecimal(before), changeTwoDecimal(now)))
-  await showModal({ content: [...news, translateTxt('金额已更新，请核对后再保存')].join('\n'), cancel: false })
+  await showModal({ content: [...messages, translateTxt('金额已更新，请核对后再保存')].join('\n'), cancel: false })
   return true
 }
