@@ -8,7 +8,10 @@ interface Thing { id: number, name: string }
 
 fakeStorage()
 
-/** A server with 1,500 things: two pages. Its answers wait until they are let through. With a `version` it names what changed since. */
+/**
+ * A fake server with 1,500 records, which are two pages. Its replies wait until `answer` releases them. If `version` is set,
+ * the server returns only what has `changed` since.
+ */
 let things: Thing[]
 let version: number | undefined
 let changed: number[]
@@ -97,7 +100,7 @@ test('all pages share one reading, which ends with them, goes on with the next, 
   await answerAll()
   expect(asked.filter(({ search }) => search === undefined)).toMatchObject([{ Since: 0 }, { Since: 0 }, { After: 1501 }])
 
-  /** Opens the list once more, and answers what it asked for. */
+  /** Opens the list again, and lets the server reply to all of its requests. */
   const openAgain = async () => {
     asked = []
     const { list, close } = open('shared')

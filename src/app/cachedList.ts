@@ -25,44 +25,48 @@ export const createTextIndex = <Row extends object>(
     return (row: Row) => wanted.some(text => textOf(row).includes(text))
   }
   return {
-    /** Reads records beforehand, so that no search has to. */
+    /** Prepares records as soon as they arrive, so that the first search is fast. */
     learn: (rows: readonly Row[]) => rows.forEach(textOf),
-    /** Whether a record is among what a text finds. */
+    /** Returns a filter for the records that the search finds. */
     matching,
     find: <Found extends Row>(rows: readonly Found[], search: string) => folded(search) ? rows.filter(matching(search)) : rows,
   }
 }
 
-/** Reads what a text finds on the server, or all that the phone holds where there is none; an empty text finds all that is shown. */
+/**
+ * Reads a page of records from the server. With a `search`, even an empty one: only what the selection shows. Without:
+ * everything that the phone caches.
+ */
 type Read<Row> = (page: WholeListQuery, search?: string) => Promise<Reply<Row[]> & ListChanges>
 
 const firstRows = 50
 
-/** What the phone holds of one selection, for all pages that show it. */
+/** The cached rows of one selection, such as a warehouse, for all pages that show it. */
 interface CachedSelection<Row> {
   readonly query: string
   readonly list: { rows: readonly Row[], state: ListState }
-  /** What this reading has brought, and the last row to which it came. */
+  /** Rows that the current pass through the whole list has loaded so far. */
   loadedRows: readonly Row[]
   lastID: number
   isComplete: boolean
-  /** What an earlier reading or a search has brought: it stands there until this one is through. */
+  /** Rows of an earlier pass or of a search. They stay visible until the current pass is complete. */
   earlierRows: readonly Row[]
-  /** What it is as old as, where the server names that. */
+  /** The data's version, if the server names one. The next refresh asks for changes since then. */
   version?: number
-  /** How many open pages show it. */
+  /** How many open pages show the selection. Loading stops when none is left. */
   openPages: number
-  /** Who asked last goes on reading. */
+  /** The number of the latest `refresh`; older ones stop. */
   latestRefresh: number
 }
 
-/** Selections that a phone has room for: each may be all goods of a large shop. */
+/** Kept low, since each selection may hold all products of a large shop. */
 const maxSelections = 3
 
 /**
- * Lists that the phone holds whole, the newest records first: searching and scrolling in them wait for nobody.
- * Called once for each kind of record; what it gives is called by the pages that show them. `query` tells one selection from
- * another. What one page has read is there for the next, which only asks for the changes where the server can name them.
+ * Lists that the phone caches completely, the newest records first, so that searching and scrolling don't wait for the
+ * server. Call it once for each kind of record; pages call the function that it returns. `query` names the selection, such
+ * as a warehouse. If another page has loaded the selection before, only changes are loaded, provided that the server can
+ * name them.
  */
 export const defineCachedList = <Row extends object>(id: (row: Row) => number, ...indexes: { learn: (rows: readonly Row[]) => void }[]) => {
   let selections: readonly CachedSelection<Row>[] = []
@@ -79,7 +83,7 @@ export const defineCachedList = <Row extends object>(id: (row: Row) => number, .
     const { StoreID, Book, UserID } = storage.get('loginInfo') ?? {}
     const selection = openSelection(`${StoreID} ${Book} ${UserID} ${storage.get('roleStr')} ${query}`)
     const { list } = selection
-    // Until it is known what has changed since the last page closed, a search asks the server too.
+    // Records may have changed since the last page closed. Until `refresh` has checked this, a search asks the server too.
     if (list.state === 'end') list.state = 'more'
     selection.openPages++
     onScopeDispose(() => { selection.openPages-- })
@@ -99,7 +103,7 @@ export const defineCachedList = <Row extends object>(id: (row: Row) => number, .
 
     const isUpToDate = () => list.state === 'end'
 
-    /** Until everything is here, the server finds what the phone doesn't know yet. An answer after a failure lets the reading go on. */
+    /** Searches on the server while the phone doesn't have the complete list. A reply after a failure also restarts `refresh`. */
     const look = async (text: string) => {
       if (isUpToDate()) return
       const { Data } = await ask({ Page: 1, PageSize: firstRows }, text)
@@ -112,7 +116,10 @@ export const defineCachedList = <Row extends object>(id: (row: Row) => number, .
     }
     watch(search, look)
 
-    /** Takes over what has changed, or the next rows of all. */
+    /**
+     * Adds a reply to the cached rows. With `Changed`, the reply has only the records that have changed; without, the next
+     * ones of the whole list.
+     */
     const mergeRows = (rows: readonly Row[], isFirst: boolean, Changed?: readonly number[]) => {
       if (Changed) {
         const changed = new Set(Changed)
@@ -130,8 +137,8 @@ export const defineCachedList = <Row extends object>(id: (row: Row) => number, .
     }
 
     /**
-     * Brings the list up to date, while the rows that are known stay: asks what has changed, and then for what is missing, as long as
-     * a page shows it.
+     * Brings the list up to date, while the known rows stay visible: loads the changes, then the missing rows, as long as a
+     * page shows the list.
      */
     const refresh = async () => {
       const run = ++selection.latestRefresh

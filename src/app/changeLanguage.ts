@@ -3,10 +3,10 @@ import { loadWhenOnline, loadChunk } from '#src/runtime/loadChunk.ts'
 import { showToast } from '#src/runtime/dialogs.ts'
 import { storage } from '#src/runtime/storage.ts'
 
-/** Speaks another language at once and remembers it. */
+/** Switches the language, stores the choice and shows whether it worked. */
 export const changeLanguage = async (value: string) => {
   const before = storage.get('Language') ?? language.value
-  // First: the app may have to start anew for it.
+  // Store the choice first: `loadChunk` may have to reload the app.
   storage.set('Language', value)
   try {
     await loadChunk(() => setLanguage(value))
@@ -18,7 +18,8 @@ export const changeLanguage = async (value: string) => {
 }
 
 /**
- * Where the words of the chosen language didn't come at the start, they come as soon as the network is back: not everybody reads Chinese.
+ * If the chosen language couldn't be loaded at the start, the app is in Chinese. This loads the language as soon as the
+ * network is back.
  */
 export const loadMissingLanguage = async () => {
   const chosen = () => storage.get('Language') ?? language.value

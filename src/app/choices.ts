@@ -6,18 +6,18 @@ import { errorText } from '#src/datas/http.ts'
 import { showModal, showToast } from '#src/runtime/dialogs.ts'
 
 export interface Choices<T> {
-  /** Nothing until they were read. */
+  /** Missing until they are loaded. */
   rows?: readonly T[]
-  /** Why they can't be shown. */
+  /** Why the rows can't be shown. */
   trouble?: string
   isEditing: boolean
   toggleEdit: () => void
   read: () => Promise<void>
-  /** Asks, and deletes one. */
+  /** Asks the `question`, then deletes a row with `call`. `inUse` is the notice if the row is still in use. */
   remove: (question: string, call: () => Promise<Reply>, inUse: string, title?: string) => Promise<void>
 }
 
-/** The categories, units, brands or items of a store: they are chosen, and kept in order, on the same page. */
+/** The rows of a page on which people both choose and edit the store's categories, units, brands or items. */
 export const useChoices = <T>(readRows: () => Promise<Reply<T[]>>) => {
   const { send } = useFormSubmit()
 

@@ -12,8 +12,9 @@ import { storage } from '#src/runtime/storage.ts'
 import { txt } from '#src/utils/txt.ts'
 
 /*
- * A link may lead straight to a list of the store. WeChat then vouches for whoever follows it, and what a newcomer lacks is
- * made on the way: an account and a first store. A text in place of the user tells why it went no further.
+ * Signs in people who follow a link to one of the store's lists. Inside WeChat their WeChat account is enough: new people
+ * get an account and a first store on the way. If a function returns a text in place of the user, the sign-in has failed for
+ * this reason.
  */
 
 export const authorizationRequired = txt('请授权后再使用')
@@ -37,7 +38,7 @@ const signIn = async (isNewcomer = false): Promise<User | string> => {
   return storage.get('loginInfo') ?? User
 }
 
-/** Outside WeChat it is whoever has signed in on this phone. */
+/** Outside WeChat, the link opens for the user who is signed in on this phone. */
 const storedUserOrError = () => storage.get('token') && storage.get('loginInfo') || txt('微信登录失败，请点击去登录！')
 
 const enterStore = async ({ StoreID, LoginStatus }: User) => {
@@ -47,7 +48,10 @@ const enterStore = async ({ StoreID, LoginStatus }: User) => {
   if (!stores.length) await httpStore.postStoreLogin(StoreID)
 }
 
-/** Resolves to nothing once the person can see the store's lists, otherwise to the reason. `showStep` gets each step that takes time. */
+/**
+ * Resolves to undefined once the person may see the store's lists, otherwise to the reason why not. `showStep` is called
+ * before each slow step, with its name.
+ */
 export const enterFromLink = async (showStep: (step: string) => void) => {
   const user = await device.wechat.isAvailable() ? await signIn() : storedUserOrError()
   if (typeof user === 'string') return user

@@ -15,22 +15,23 @@ import { resetSubmission, sendSubmission, newSubmission, resumeSubmission, type 
 import { useToast } from '#src/runtime/toast.ts'
 import { txt } from '#src/utils/txt.ts'
 
-/** Whether the person holds a right; says so when not. */
+/** Whether the person has the right. If not, shows a notice. */
 export const mayChange = (right: number) => {
   if (may(right)) return true
   showNoPermission()
   return false
 }
 
-/** What speaks against something. */
+/** A reason to refuse something. */
 export interface RecheckableRefusal {
-  /** It goes by what others may have changed since the page has read it. */
+  /** The reason depends on data that others may have changed since the page read them. */
   mayBeOutdated?: boolean
 }
 
 /**
- * What speaks against something today: `renew` reads anew what others may have changed before anybody is refused for it.
- * What got no answer may have moved that itself: then only the server knows what is left.
+ * Returns the reason to refuse an action, if there is one. If the reason `mayBeOutdated`, reads the latest data with `renew`
+ * and checks again. After a try without a reply (`isUnanswered`) such a reason doesn't count: that try may itself have used
+ * up the stock or balance, so only the server can decide.
  */
 export const findLatestRefusal = async <Refusal extends RecheckableRefusal>(
   find: () => Refusal | undefined | Promise<Refusal | undefined>, renew: () => Promise<unknown>, isUnanswered = false,
@@ -39,51 +40,51 @@ export const findLatestRefusal = async <Refusal extends RecheckableRefusal>(
   if (!refusal?.mayBeOutdated) return refusal
   if (isUnanswered) return undefined
   await ifStillOnPage(whileLoading(translateTxt('加载中'), renew))
-  // What was read comes to a component with its next drawing.
+  // Components get the new data with the next rendering, and `find` may read them there.
   await nextTick()
   return find()
 }
 
-/** Sends something and answers the reply. */
 export type SendForReply = <T>(call: () => Promise<Reply<T>>) => Promise<Reply<T>>
 
 interface FormSubmitOptions {
-  /** The forms of the page, where each of them is a document of its own. */
+  /** The submissions of all forms on the page, if each form is a document of its own. */
   forms?: () => Submission[]
-  /** Shows anew what somebody else has saved since it was read. */
+  /** Called if somebody else has changed the record first, to show their version. */
   onConflict?: () => Promise<unknown>
   /**
-   * Reads anew what a refusal may have come from.
-   * While something may be saved without an answer nothing is read: it is sent again as it was.
+   * Called after a refusal, to reload the data that may have caused it. Not called while an earlier try may have been saved:
+   * then the form has to be sent again unchanged.
    */
   onRefused?: () => Promise<unknown>
-  /** What is said where no answer came. */
+  /** The notice if no reply came. */
   noAnswer?: string
 }
 
-/** What all pages do alike on which something is entered: speak, send it once, go on. */
+/** Sends the form of a page or sheet only once at a time, shows notices, and leaves the page after a success. */
 export const useFormSubmit = ({ onConflict, onRefused, forms, noAnswer: lost = noAnswer }: FormSubmitOptions = {}) => {
   const page = usePage()
   const toast = useToast()
-  // The page's own entry outlives a reload, as what was typed does; a sheet is filled in anew.
+  // The first call on a page is for the page's own form, whose submission survives a reload, as its fields do. Later calls
+  // are for sheets, which begin empty.
   const isPageForm = !page.kept.has('entry')
   const submission = isPageForm ? usePageState(newSubmission(), 'entry') : newSubmission()
-  // Forms that an earlier build has kept may not fit the page: it is asked for them once it could be drawn.
+  // Only after the page was drawn: forms that an older build has stored may not fit the page, and `forms` could fail.
   if (isPageForm) onMounted(() => { page.sent = forms ?? (() => [submission]) })
-  /** Whether what was sent last may be saved although no answer came. */
+  /** Whether the last try got no reply, so that the form may have been saved. */
   const isMaybeSaved = () => submission.isUnanswered === true
   const startNewSubmission = () => resetSubmission(submission)
 
   const show = (text: string, timer?: number, tap?: TapOnNotice) => toast.show({ type: 'text', text: translateTxt(text), timer, tap })
 
-  /** Says something in passing; resolves when it is gone. A success stays in sight, whatever a further tap finds wrong. */
+  /** Shows a short notice, and resolves when it has vanished. Does nothing while `finish` shows a success. */
   const tell = async (text: string, timer?: number, tap?: TapOnNotice) => { if (!page.isFinished) await show(text, timer, tap) }
 
-  /** These forms come back with their page: says so where one was on its way when the app ended. */
+  /** Restores submissions when their page is restored. If one was on its way when the app ended, says that no reply came. */
   const resume = (...sent: Submission[]) => { if (page.restored && sent.filter(resumeSubmission).length) void tell(lost) }
   if (isPageForm && !forms) resume(submission)
 
-  /** Whether all texts can be saved as they were typed. Otherwise says why not, and leads to the field. */
+  /** Whether all texts can be saved as they were typed. If not, says why and goes to the field. */
   const hasValidTexts = () => {
     const refused = refusedField()
     if (!refused) return true
@@ -93,27 +94,27 @@ export const useFormSubmit = ({ onConflict, onRefused, forms, noAnswer: lost = n
   }
 
   /**
-   * Whether it can be saved as it stands, and is meant for its day.
-   * `send` asks so by itself; where a page has questions of its own, this one comes first.
+   * Whether all texts are valid, and the person confirms a date far ahead. `send` checks this itself; call it before `send`
+   * only if the page asks further questions in between.
    */
   const isAccepted = async (day = isPageForm ? page.bookedOn?.() : undefined, before?: string) =>
     hasValidTexts() && (!day || confirmFutureDate(submission, day, before))
 
-  /** Sends one of the page's forms, and answers the reply; `taken` puts the next one in its place. */
+  /** Sends one of several forms on the page. `onAccepted` runs once the server has accepted the form, and begins a new submission. */
   const sendForm = async <Answer extends Reply>(form: Submission, call: () => Promise<Answer>, taken?: () => void) => {
     const reply = await whileSaving(() => sendSubmission(form, () => withSubmission(form.RequestID, call, !isPageForm), taken))
     for (const path of reply.LostPictures ?? []) for (const kept of page.kept.values()) dropPicture(kept, path)
     return reply
   }
 
-  /** Answers whatever the server replies to what `call` sends, for pages that go on from a refusal. */
+  /** Sends the form and returns every reply, for pages that handle refusals themselves. */
   const sendForReply: SendForReply = call => sendForm(submission, call)
 
   /**
-   * Answers the reply once the server has taken what `call` sends. Otherwise says why not, and the person may try again, also
-   * with corrections: should the first try have been saved after all, the next one changes it.
-   * `refusal` is the text for an answer without a reason, or finds the text itself; where it finds none, the page goes on from there.
-   * Whoever has left the page before anything was sent has given it up.
+   * Sends the form, unless the person has left the page. Returns the reply if the server has accepted the form, otherwise
+   * shows why not. The person may correct the form and try again: if the first try was saved after all, the next one updates
+   * it. `refusal` is the notice for a refusal without a reason, or a function that finds the notice; if it finds none, the
+   * page handles the refusal itself.
    */
   const send = async <T>(call: () => Promise<Reply<T>>, refusal: string | ((reply: Reply<T>) => string | undefined) = txt('保存失败')) => {
     const isBlocked = () => submission.isOnItsWay || page.isFinished || !isOnTop(page)
@@ -128,8 +129,9 @@ export const useFormSubmit = ({ onConflict, onRefused, forms, noAnswer: lost = n
   }
 
   /**
-   * Tells of a success and goes on from the page, unless the person has left it meanwhile. Until then nothing is sent again, nor left
-   * behind. Where it goes back several pages, `next` says how many: the phone's back key leads as far.
+   * Shows a success, then runs `next` if the person is still on the page. Until then nothing can be sent again, and a reload
+   * doesn't bring back the form. A number as `next` is how many pages to go back; the phone's back key then goes back as
+   * many.
    */
   const finish = async (text: string, next: number | (() => unknown) = navigateBack, timer?: number) => {
     page.isFinished = true
@@ -138,7 +140,7 @@ export const useFormSubmit = ({ onConflict, onRefused, forms, noAnswer: lost = n
     await show(text, timer, 'onlyEnds')
     release?.()
     if (isOnTop(page)) await goOn()
-    // Another page may have opened above it.
+    // If `next` has opened another page above this one, this one can be used again later.
     page.isFinished = !pages.includes(page)
   }
 

@@ -10,23 +10,26 @@ import type { Url } from '#src/runtime/routes.ts'
 import { storage } from '#src/runtime/storage.ts'
 import { txt } from '#src/utils/txt.ts'
 
-/** A record that a search would find if the list didn't leave it out: which one, with the reason, and the way to it. */
+/** A record that matches a search, but that the list leaves out. `text` names the record and the reason, `url` opens it. */
 export interface HiddenMatch {
   text: string
   url: Url
 }
 
-/** Why a list leaves records out. What was chosen for it comes last: it stands in sight. */
+/** Why a list leaves out a record. `chosen` comes last, since people see the filter that they have chosen. */
 export const hiddenReasons = txt({
   stopped: '{}已停售', stockless: '{}是零库存货品', soldOut: '{}没有库存', soldOutHere: '{}在该仓库没有库存',
   noMember: '{}不是会员', noDebt: '{}没有欠款', chosen: '{}不符合筛选条件',
 })
 
-/** What one warehouse has run out of may lie in another; 0 is all of them together. */
+/**
+ * "Not in this warehouse" if the store has several, since another one may have the product. `warehouseID` 0 means all
+ * warehouses together.
+ */
 export const soldOutReason = (warehouseID: number) =>
   warehouseID && (storage.get('warehouseList')?.length ?? 0) > 1 ? hiddenReasons.soldOutHere : hiddenReasons.soldOut
 
-/** So many are named: whoever means another one types on. */
+/** People who don't find their record among these type more of its name. */
 export const maxHiddenMatches = 5
 
 export const hiddenGoodsMatch = (goods: Product, reason: string): HiddenMatch =>

@@ -32,11 +32,11 @@ test('a chosen language speaks at once and after a restart; what its pack lacks 
     .toEqual(['Income (现金)', '2 bottle', '2 桶', '2'])
   expect(withNamesTxt(['Glue', 'Tape'], '修改成功')).toBe('Glue, Tape: Changed')
   expect([62_832_000, 1_483_148_900].map(formatNumToUnit)).toEqual(['62\u00A0832\u00A0000.00', '1\u00A0483.15M'])
-  // Two branches of one shop begin alike.
+  // Names aren't shortened: those of two branches may differ only at the end.
   expect(textOverflow('Tạp hóa Đặng Thị Mai, Quận 3', 3)).toBe('Tạp hóa Đặng Thị Mai, Quận 3')
   await changeLanguage('zh_UEY')
   expect(page).toEqual({ lang: 'ug' })
-  // Without the marks the date would read 25-12-2026, and the minus stand behind its figure.
+  // Without the invisible direction marks, a date would read 25-12-2026, and a minus would follow its number.
   expect(detailTxt('门店ID', '10001')).toBe('دۇكان ID: \u206810001\u2069')
   expect([labelTxt('日期'), bracketTxt('مال', -3)]).toEqual(['چېسلا: ', 'مال (\u2068-3\u2069)'])
   stored.set('Language', 'en_US')

@@ -18,15 +18,14 @@ declare module '#src/runtime/storageKeys.ts' {
 
 interface Language {
   name: string
-  /** The code under which the choice is stored. */
+  /** The code that the phone stores. */
   value: string
-  /** The language's code in web pages. */
+  /** For the page's `lang` attribute. */
   tag: LanguageTag
-  /** Words stand apart. */
   hasWordSpaces?: true
   rightToLeft?: true
   large: LargeNumberFormat
-  /** Says the day of a month before the month. */
+  /** Dates have the day before the month. */
   dayFirst?: true
   load: () => Promise<{ languageMap: Record<string, string> }>
 }
@@ -40,10 +39,10 @@ const chinese: Language = {
 }
 
 const thousands: LargeNumberFormat = { unit: 1000, name: 'K' }
-/** A day's sales are millions of đồng. */
+/** In đồng, a day's sales are millions, so amounts are shown in full up to a billion. */
 const millions = { unit: 1_000_000, inFullTo: 1_000_000_000 }
 
-/** In the order in which people choose them. Pages are written in Simplified Chinese, so its pack holds only the long messages. */
+/** In the order of the language picker. The texts in the code are Simplified Chinese, so the Chinese pack has only long messages. */
 export const languageList: Language[] = [
   chinese,
   {
@@ -68,37 +67,39 @@ const languageCode = shallowRef(chinese.value)
 const chineseWords = new Map(Object.entries(sentences))
 const translations = shallowRef(chineseWords)
 
-/** The code of the current language; what is drawn with it or with `translateTxt` follows a change. */
+/** The code of the current language. Components that use it or `translateTxt` update when it changes. */
 export const language = readonly(languageCode)
 
-/** The text in the current language, or the text itself where its pack has none. */
+/** A text without a translation stays Chinese. */
 export const translateTxt = (text: string) => translations.value.get(text) || chineseWords.get(text) || text
 
-/** The same choices with their texts in the current language. */
+/** Translates the `text` of each choice. */
 export const choicesTxt = <T extends { text: string }>(choices: readonly T[]) =>
   choices.map(choice => ({ ...choice, text: translateTxt(choice.text) }))
 
-/** The text in Chinese, for what stays so in every language. */
+/** For what stays Chinese in every language, such as pictures to share. */
 export const chineseTxt = (text: string) => chineseWords.get(text) ?? text
 
-/** The current language's entry of the list. */
 export const getLanguage = () => languageList.find(({ value }) => value === languageCode.value) ?? chinese
 
 setTranslator(translateTxt, () => getLanguage().tag)
 
-/** Stands between a name and its value; some pages write a narrow one in Chinese. */
+/**
+ * The colon between a label and its value. `chinese` is the one for languages without blanks between words; some pages need
+ * a narrow one.
+ */
 export const colonTxt = (chinese = '：') => getLanguage().hasWordSpaces ? ': ' : chinese
 
 /**
- * The name of a value that follows in an element of its own:
- * in the same text a sum or a date would be torn in Uyghur, which `detailTxt` prevents.
+ * A label with its colon, if the value stands in an element of its own. Use `detailTxt` if both are in the same text: it
+ * keeps amounts and dates in the right order in Uyghur.
  */
 export const labelTxt = (text: string, colon?: string) => translateTxt(text) + colonTxt(colon)
 
-/** A value with its name before it, such as 规格：5L. */
+/** A value with its label, such as 规格：5L. */
 export const detailTxt = (name: string, value?: string | number, colon?: string) => labelTxt(name, colon) + isolatedTxt(value)
 
-/** Names that every store has from the start, as they are stored. */
+/** Names that every store has from the start, as stored: in Chinese. */
 export const builtInNames: readonly string[] = [
   ...Object.values(walkInNames),
   mainWarehouseName,
@@ -106,19 +107,19 @@ export const builtInNames: readonly string[] = [
 ]
 
 /**
- * A name from a record: those that every store has from the start are translated.
- * Those that people typed never are, and are cut after `length` Chinese characters.
+ * A name from a record. Names that every store has from the start are translated; those that people typed are only shortened
+ * to `length` Chinese characters.
  */
 export const nameTxt = (name = '', length = Infinity) => builtInNames.includes(name) ? translateTxt(name) : textOverflow(name, length)
 
-/** What a text is compared by, letter for letter. */
+/** The characters by which names are compared: without case, blanks and hyphens. */
 const comparableLetters = (text: string) => [...text.normalize('NFKC').toLowerCase().replaceAll('-', '')].filter(folded)
-/** Whoever types no mark means any. */
+/** Whether a typed letter matches: "a" also matches "à", but "à" doesn't match "a". */
 const matchesLetter = (typed: string, letter = '') => folded(typed) === folded(letter) && (typed === letter || typed === withoutMarks(typed))
 
 /**
- * Those of some names in which a word begins with what somebody looks for, as they are `shown`: they are stored otherwise. Each Chinese
- * character is a word. Who looks for the customer Hà doesn't mean "Khách lẻ".
+ * Returns the names in which a word begins with `search`, so that a search for the customer Hà doesn't find "Khách lẻ". Each
+ * Chinese character is a word. `shown` translates the names, which are stored in Chinese.
  */
 export const searchNames = (search: string, names: readonly string[] = builtInNames, shown: (name: string) => string = nameTxt) => {
   const wanted = comparableLetters(search)
@@ -133,30 +134,30 @@ export const searchNames = (search: string, names: readonly string[] = builtInNa
 
 const unitWords = new Map(Object.entries(defaultUnits))
 
-/** A unit of goods: those that every store has from the start are translated. */
+/** A unit's name, translated if every store has the unit from the start. */
 export const unitTxt = (name = '') => {
   const unit = unitWords.get(name)
   return unit ? translateTxt(unit) : name
 }
 
-/** A quantity of goods, such as 2瓶 or 2 bottle. */
+/** A quantity with its unit, such as 2瓶 or 2 bottle. */
 export const quantityTxt = (count: string | number, unit?: string) => {
   const [figure, own] = [typeof count === 'number' ? formatNumber(count) : count, unitTxt(unit)]
   return own && getLanguage().hasWordSpaces ? isolatedTxt(`${figure} ${own}`) : `${figure}${own}`
 }
 
-/** A text with what more there is to say in brackets behind it, such as 货品(3) or Goods (3). */
+/** A text with an addition in brackets, such as 货品(3) or Goods (3). */
 export const bracketTxt = (text: string, more: string | number) => `${text}${getLanguage().hasWordSpaces ? ' ' : ''}(${isolatedTxt(more)})`
 
-/** Everything from the Chinese characters on is as wide as they are. */
+/** Characters from this code on, such as Chinese ones, are twice as wide as Latin letters. */
 const firstWideCode = 0x2e80
 
-/** A few letters take no more room than the mark of a cut. */
+/** Whether the end of a text takes no more room than the "..." in its place. */
 const fitsIntoEllipsis = (rest: string) => rest.length <= 3 && [...rest].every(letter => letter.charCodeAt(0) < firstWideCode)
 
 /**
- * Cuts a long text after so many Chinese characters and marks the cut; letters and digits take half their room. Languages with letters show
- * it as far as there is room.
+ * Shortens a text to this number of Chinese characters, and adds "..."; letters and digits count half. Languages with blanks
+ * between words get the whole text: there the page shows as much as fits.
  */
 export const textOverflow = <T extends string | undefined>(text: T, characters: number) => {
   if (getLanguage().hasWordSpaces) return text
@@ -172,8 +173,8 @@ export const textOverflow = <T extends string | undefined>(text: T, characters: 
 }
 
 /**
- * How a piece of text runs: what stands apart in it has a direction of its own. On a phone that speaks Uyghur, Chinese names are a part of
- * a Uyghur list too.
+ * The direction in which a text runs. Isolated parts don't count, since they have their own. Texts that mix Chinese and
+ * Uyghur always run from right to left if the app is in Uyghur.
  */
 export const directionOf = (text: string) => {
   const own = text.replace(/[\u2067\u2068](?:\u2066.*?\u2069|.)*?\u2069/gsu, '')
@@ -183,8 +184,8 @@ export const directionOf = (text: string) => {
 const isolateStart = { rtl: '\u2067', ltr: '\u2068' }
 
 /**
- * A name, a figure or another piece in its own direction, wherever it stands: on every phone Uyghur names would take along what stands
- * beside them, and be torn at their figures.
+ * Puts invisible marks around a name, number or other part of a text, so that it keeps its own direction. Uyghur names need
+ * this in every language: otherwise they change the order of the text beside them, and of their own numbers.
  */
 export const isolatedTxt = (piece: string | number = '') => {
   const text = typeof piece === 'number' ? formatNumber(piece) : piece
@@ -192,21 +193,21 @@ export const isolatedTxt = (piece: string | number = '') => {
   return needsIsolation ? `${isolateStart[directionOf(text)]}${keepSizesLeftToRight(text)}\u2069` : text
 }
 
-/** Short facts in one line, each in its own direction; what is missing is left out. */
+/** Joins short facts in one line, each in its own direction. Missing ones are left out. */
 export const factsTxt = (...facts: (string | undefined)[]) => facts.flatMap(fact => fact ? isolatedTxt(fact) : []).join(' · ')
 
-/** What leads from the left to the right in every language, as its arrow does. */
+/** Such as the two warehouses of a transfer. Runs from left to right in every language, as the arrow does. */
 export const fromToTxt = (from: string, to: string) => isolatedTxt(`${isolatedTxt(from)} → ${isolatedTxt(to)}`)
 
-/** What is said of one name, or of several. */
+/** Names, followed by what is wrong with them, such as "Glue, Tape: no longer sold". */
 export const withNamesTxt = (names: readonly string[], text: string) =>
   names.map(isolatedTxt).join(getLanguage().hasWordSpaces ? ', ' : ',') + colonTxt(',') + translateTxt(text)
 
-/** A sentence with names and figures in its places `{}`; each language has them where it wants them. */
+/** Translates a sentence, and puts the values into its places `{}`. */
 export const fillTxt = (text: string, ...values: (string | number)[]) =>
   fillPlaceholders(translateTxt(text), values.map(isolatedTxt)).trim()
 
-/** The texts that the ready-made controls bring along. */
+/** Texts inside the components of the UI library. */
 const controlTexts = () => ({
   cancel: translateTxt('取消'),
   confirm: translateTxt('确认'),
@@ -226,26 +227,29 @@ const applyLanguage = async (value: string) => {
 
 let pendingChange: Promise<void> = Promise.resolve()
 
-/** Speaks another language at once. Two choices follow each other, so that the last one stays. */
+/** Switches the language without storing the choice. A second call waits for the first, so that the last choice wins. */
 export const setLanguage = (value: string) => {
   pendingChange = pendingChange.catch(() => {}).then(() => applyLanguage(value))
   return pendingChange
 }
 
-/** The code of the language that a phone speaks which has never chosen one here. */
+/** The phone's own language, if the app has it. */
 const phoneLanguage = () => {
   const [own = ''] = navigator.languages
   const tag = /^zh-(TW|HK|MO|Hant)/i.test(own) ? 'zh-TW' : own.split('-')[0]
   return languageList.find(entry => entry.tag === tag)?.value
 }
 
-/** For guests, who only read: nothing is remembered. Resolves to whether the words of their language came. */
+/**
+ * For guests, who only read one page: stores nothing. Resolves to false if their language couldn't be loaded, and the page
+ * is in Chinese.
+ */
 export const initGuestLanguage = () => setLanguage(storage.get('Language') ?? phoneLanguage() ?? chinese.value)
   .then(() => true, () => setLanguage(chinese.value).then(() => false))
 
 /**
- * Speaks the language chosen last; the app calls it before it draws its first page. Who was led here by a link, and has chosen none, is
- * spoken to as his phone speaks.
+ * Sets the language that was chosen last; the app calls it before it draws its first page. People who came by a link and
+ * have never chosen a language get the phone's own, others Chinese.
  */
 export const initLanguage = async (isFromLink = false) => {
   const chosen = storage.get('Language') || isFromLink && phoneLanguage() || chinese.value

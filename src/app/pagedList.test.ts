@@ -2,7 +2,7 @@ import { beforeEach, expect, it, vi } from 'vitest'
 import type { PageQuery, Reply } from '#model/reply.ts'
 import { createPagedList } from './pagedList.ts'
 
-/** What the server lists; its answers wait until they are let through. */
+/** The records on a fake server. Its replies wait until a test calls `answer`. */
 let stored: number[]
 let asked: { query: PageQuery, answer: (isThere?: boolean) => Promise<void> }[]
 

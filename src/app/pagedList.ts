@@ -5,54 +5,56 @@ import { useAutoRefresh } from '#src/runtime/pages.ts'
 import { MaxPageSize, PageSize } from '#src/runtime/settings.ts'
 import { waitUntilComposed } from '#src/utils/composing.ts'
 
-/** What a list says at its end; a refusal is the server's own reason. */
+/**
+ * What a list shows below its rows. `first`: the first rows are loading; `more`: there are further rows; `refusal`: the
+ * server's reason for sending none.
+ */
 export type ListState = 'first' | 'more' | 'end' | 'failed' | { refusal: string }
 
-/** How a list stands that got no rows. */
+/** The state of a list after a reply without rows. */
 export const failedState = (reply: Reply): ListState => reply.ret < 0 ? { refusal: refusalReason(reply) } : 'failed'
 
 export interface PagedList<Row> {
   rows: readonly Row[]
-  /** How many rows there are in all. */
+  /** The number of rows on the server, not only of those loaded. */
   total: number
-  /** What the server said besides the rows, such as their sum. */
+  /** The reply to the last request without its rows, such as their totals. */
   answer: Omit<Reply, 'Data'>
-  /** Grows with every new question: its answer is read from the beginning. */
+  /** Grows with each `restart`. Pages then scroll to the top. */
   asked: number
   state: ListState
   id: (row: Row) => string | number
-  /** Reads on, also after a failure. */
+  /** Loads the next rows; after a failure, tries again. */
   next: () => Promise<void>
-  /** Asks something else: the list begins anew. */
+  /** Loads the list from the beginning, for example for another search. */
   restart: () => Promise<void>
-  /** Asks the same again, for all rows that are shown: the list stays where it was. */
+  /** Loads all shown rows again, so the list keeps its position. */
   refresh: () => Promise<void>
-  /** Puts a changed row in the place of the old one. */
   replace: (row: Row) => void
   remove: (row: Row) => void
 }
 
-/** The rows of a `usePagedList`, for whoever shows only one of several lists and keeps that one fresh. */
+/** Like `usePagedList`, but without automatic refresh: for pages that show one of several lists, and refresh only that one. */
 export const createPagedList = <Row>(
   read: (query: PageQuery) => Promise<Reply<Row[]>>,
   id: (row: Row) => string | number,
   size = PageSize,
 ): PagedList<Row> => {
-  /** How many pages are here, and which one is on its way; 0 = none. */
+  /** How many pages are loaded. */
   let pages = 0
   let pendingPage = 0
   let latestRequest = 0
-  /** Whether the rows that are shown answer an older question. */
+  /** Whether the shown rows belong to an earlier search. */
   let isOutdated = false
-  /** What to ask again after a failure. */
+  /** Repeats the request that failed last. */
   let retry: (() => Promise<void>) | undefined
 
-  /** Reads rows; an answer that a newer question has overtaken is of no use any more. */
+  /** Loads rows. The reply is ignored if a newer request was sent in the meantime. */
   const ask = async (query: PageQuery, take: (rows: Row[]) => void) => {
     const thisRequest = ++latestRequest
     pendingPage = query.Page
     retry = undefined
-    // What was read to its end says so until it is known better: a list that only looks again doesn't flicker.
+    // A complete list stays in state `end` during a refresh, so that its end doesn't flicker.
     if (isOutdated || list.state !== 'end') list.state = list.rows.length ? 'more' : 'first'
     const { Data = [], ...answer } = await read(query)
     if (!Data.length && list.rows.length) await waitUntilComposed()
@@ -71,7 +73,7 @@ export const createPagedList = <Row>(
     list.total = Amount
     list.answer = query.Page === 1 ? answer : { ...list.answer, ...answer }
     list.state = Data.length && pages * size < Amount ? 'more' : 'end'
-    // What was deleted meanwhile has moved rows on to the pages that were read before.
+    // Rows were deleted in the meantime. Others have moved up on to pages that are already loaded, so load these again.
     if (query.Page > 1 && isShorter) await list.refresh()
   }
 
@@ -80,7 +82,7 @@ export const createPagedList = <Row>(
     if (pendingPage || list.state === 'end') return
     await ask({ Page: pages + 1, PageSize: size }, rows => {
       pages += 1
-      // What was added meanwhile has moved rows on to this page that are here already.
+      // Rows that were added in the meantime push others on to this page that are already loaded: keep each row only once.
       list.rows = [...new Map([...list.rows, ...rows].map(row => [id(row), row])).values()]
     })
   }
@@ -109,9 +111,9 @@ export const createPagedList = <Row>(
     remove: row => {
       list.rows = list.rows.filter(old => id(old) !== id(row))
       list.total -= 1
-      // The rows behind have moved up by one: the last page is read again, to miss none.
+      // The following rows have moved up by one. Load the last page again, or one of them would be missing.
       pages = Math.min(pages, Math.floor(list.rows.length / size))
-      // So has the page that is on its way.
+      // The page that is being loaded now has moved up too.
       if (pendingPage) void list.refresh()
     },
   })
@@ -119,9 +121,8 @@ export const createPagedList = <Row>(
 }
 
 /**
- * A list that the server gives page by page, kept fresh from the moment when its page opens; `ListEnd` asks for the next rows when the
- * person comes near them. `read` sends the page's query together with the list's own; `id` tells one row from another. Lists that stay
- * short come `size` rows at a time.
+ * A list that the server sends page by page, and that refreshes itself. `ListEnd` loads the next rows when the person
+ * scrolls near the end. `read` sends the list's own query together with the page's. `size` is the number of rows in a page.
  */
 export const usePagedList: typeof createPagedList = (...asked) => {
   const list = createPagedList(...asked)

@@ -8,7 +8,7 @@ import { txt } from '#src/utils/txt.ts'
 
 declare module '#src/runtime/storageKeys.ts' {
   interface StorageKeys {
-    /** Permission kind to the last answer of the phone; 1 = granted. */
+    /** The phone's last reply for each kind of permission; 1 = granted. */
     permission: Partial<Record<string, number>>
   }
 }
@@ -24,7 +24,7 @@ const tipsConfig: Record<'CAMERA' | 'CAMERA_STORAGE', Tip> = txt({
   CAMERA_STORAGE: { title: '相机和存储权限', tips: '用于扫描货品条码，拍摄或从相册选择头像、货品和单据图片', permission: ['camera', 'album'] },
 })
 
-/** Asks the phone while a notice explains why; a phone that answers at once shows none. */
+/** Asks the phone for permissions. A notice explains what they are for, unless the phone replies at once. */
 const requestPermission = async ({ title, tips, permission }: Tip) => {
   let explainer: ReturnType<typeof showToast> | undefined
   const tipTimer = setTimeout(() => {
@@ -38,8 +38,8 @@ const requestPermission = async ({ title, tips, permission }: Tip) => {
 }
 
 /**
- * Stands before every use of the camera and the album: `action` runs once the phone allows it.
- * Resolves to what the action gives, or to nothing after a refusal, which leads to the phone's settings.
+ * Every use of the camera or the album goes through this: `action` runs once the phone allows it. Resolves to the result of
+ * `action`, or to undefined after a refusal, when a dialog offers to open the phone's settings.
  */
 export const showView = async <T>(kind: keyof typeof tipsConfig, action: () => T): Promise<Awaited<T> | undefined> => {
   const tip = tipsConfig[kind]

@@ -6,7 +6,7 @@ import { device } from '#src/device/device.ts'
 import { showToast, whileLoading } from '#src/runtime/dialogs.ts'
 import { txt } from '#src/utils/txt.ts'
 
-/** The most bytes of a picture, and what is said of a larger one. */
+/** The size up to which a picture is accepted, and the notice for larger ones. */
 export interface PictureLimit {
   bytes: number
   refusal: string
@@ -15,8 +15,9 @@ export interface PictureLimit {
 const usualLimit: PictureLimit = { bytes: 1_048_576, refusal: txt('上传的附件不能超过1M') }
 
 /**
- * Lets the person choose up to `count` pictures, once the phone allows it, and answers their paths. The phone makes pictures smaller, which
- * takes a moment: nothing is saved without them meanwhile. A first one that stays too large is refused with all others.
+ * Lets the person choose up to `count` pictures, and returns their paths on the phone. The pictures are made smaller, which
+ * takes a moment; the loading notice prevents that the form is saved without them. If the first picture is still too large,
+ * none is accepted.
  */
 export const choosePictures = async (count = 1, { bytes, refusal } = usualLimit) => {
   const files = await showView('CAMERA_STORAGE', () => device.pictures.choose(count)) ?? []
@@ -38,8 +39,8 @@ const upload = async (path: string, purpose: UploadPurpose): Promise<Reply<strin
 }
 
 /**
- * Stores the pictures that are only on the phone, side by side. What was stored is not sent again when
- * the form needs a second try. Answers the reply that stands against one; nothing when all are stored.
+ * Uploads the pictures that are only on the phone, all at the same time. Their new paths are put into the form, so that a
+ * second try doesn't upload them again. Returns the reply to an upload that failed, or undefined if all are stored.
  */
 export const uploadPictures = async (form: { imgArr: string[] }, purpose: UploadPurpose): Promise<Reply | undefined> => {
   const replies = await Promise.all(form.imgArr.map(path => upload(path, purpose)))

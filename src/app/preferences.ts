@@ -5,34 +5,34 @@ import type { StorageKeys } from '#src/runtime/storageKeys.ts'
 
 declare module '#src/runtime/storageKeys.ts' {
   interface StorageKeys {
-    /** Sub pages draw a floating return button. */
+    /** Pages above the main ones have a floating return button. */
     isShowReturn: boolean
-    /** The home screen shows its amounts. */
+    /** The home screen shows amounts. */
     openEye: boolean
     hiddenPicture: boolean
-    /** Goods lists leave out what is not in stock, and what keeps no stock. */
+    /** Lists of products leave out those with a stock of 0. */
     hideStock: boolean
     zeroStock: boolean
-    /** Goods lists hold what is no longer sold. */
+    /** Lists of products include those that are no longer sold. */
     showProductStatus: boolean
-    /** The goods list opens with its categories. */
+    /** The list of products opens with its categories. */
     defaultSelectedType: boolean
-    /** A new sale starts unpaid. */
+    /** New sales start as unpaid. */
     defaultReceive: boolean
-    /** Which customers the picker showed last: 0 all, 1 the recent ones. */
+    /** The customer picker's last tab: 0 = all customers, 1 = recent ones. */
     guestHover: 0 | 1
-    /** The list of customers leaves out those who owe nothing. */
+    /** The list of customers shows only those with a debt. */
     guestDebt: boolean
-    /** The same for the list that a link opens. */
+    /** The list of customers that a link opens shows only those with a debt. */
     guestSetting: boolean
-    /** The list of suppliers leaves out those who are owed nothing. */
+    /** The list of suppliers shows only those to whom the store owes money. */
     supplierSetting: boolean
   }
 }
 
 type BooleanKey = { [Key in keyof StorageKeys]: StorageKeys[Key] extends boolean ? Key : never }[keyof StorageKeys]
 
-/** A choice of yes or no that the phone remembers under a key; other pages may change it meanwhile. */
+/** A yes-or-no setting that the phone stores. Read again when the page comes back, since other pages may have changed it. */
 export const usePreference = (key: BooleanKey) => {
   const on = ref(storage.get(key) === true)
   onShow(() => { on.value = storage.get(key) === true })

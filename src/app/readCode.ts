@@ -4,17 +4,17 @@ import { noAnswer } from '#src/datas/http.ts'
 import { unusedCodesText, sendCodeToPage } from '#src/device/scannedCodes.ts'
 import { device } from '#src/device/device.ts'
 
-/** The code that the person shows to the camera. */
+/** Scans a bar code with the camera; undefined if none was read. */
 export const readCode = async () => {
   const code = await showView('CAMERA_STORAGE', () => device.scanner.scan())
   return code?.scanType ? code.result : undefined
 }
 
-/** Reads a code for the page, as a scanner in the hand does. */
+/** Scans a bar code with the camera, and passes it to the page as a hand scanner would. */
 export const scanForPage = async () => {
   const code = await readCode()
   if (code) await sendCodeToPage(code)
 }
 
-/** A code got no answer: what it stands for is named, as far as that is known. */
+/** The notice if the server doesn't reply when a scanned code is looked up. Names the code, so that people know what is missing. */
 export const lookupFailedText = (read: string) => `${translateTxt(noAnswer)}\n${unusedCodesText(read)}`

@@ -64,7 +64,7 @@ it('takes over what was typed once the other\'s change has come, or it would onl
   item().Name = 'Anna'
   server.Data.LabelID = '2'
   void record.showConflict()
-  // The phone wakes up.
+  // As if the phone woke up.
   void record.refresh()
   await record.reapplyEdit()
   expect(record).toMatchObject({ item: { Name: 'Anna', LabelID: '2' }, loaded: { Name: 'Ann', LabelID: '2' } })

@@ -10,23 +10,22 @@ import { txt } from '#src/utils/txt.ts'
 const inputJson = (value: unknown) => JSON.stringify(value, (field, part) => field in submissionKeys ? undefined : part)
 const isSameInput = (a: unknown, b: unknown) => inputJson(a) === inputJson(b)
 
-/** The fields that a person changed, each with what stood there before. */
+/** The fields that the person changed, with their values before the change. */
 export const previousValues = <T extends object>(loaded: T, typed: T) => {
   const before: Partial<T> = {}
   for (const field in { ...typed, ...loaded }) if (!isSameInput(loaded[field], typed[field])) before[field] = loaded[field]
   return before
 }
 
-/** Whether a person changed anything. */
 export const isChanged = <T extends object>(loaded: T, typed: T) => Object.keys(previousValues(loaded, typed)).length > 0
 
-/** What a person typed into a copy of a record. */
+/** A record as it was loaded, and as the person has edited it. */
 export interface LocalEdit<T> {
   loaded: T
   typed: T
 }
 
-/** A record as it stands today, with what a person changed in an older copy of it. */
+/** Puts the fields that the person changed into the latest version of the record. */
 export const applyEdit = <T extends object>(latest: T, { loaded, typed }: LocalEdit<T>) => {
   const merged = { ...latest }
   for (const field in previousValues(loaded, typed)) merged[field] = typed[field]
@@ -34,27 +33,27 @@ export const applyEdit = <T extends object>(latest: T, { loaded, typed }: LocalE
 }
 
 interface RecordState<T> {
-  /** As it stands on the screen, and as the server gave it last. */
+  /** As shown on the screen, with the person's changes. */
   item?: T
   loaded?: T
   isEditing: boolean
-  /** Why it can't be shown. */
+  /** Why the record can't be shown. */
   trouble?: string
-  /** What was typed before somebody else's change came first: it can still be taken over. */
+  /** The person's changes, if somebody else has saved the record first. They can still be applied to the new version. */
   overtaken?: LocalEdit<T>
 }
 
 interface RecordOptions<T> {
-  /** What is said when the server doesn't have it. */
+  /** The notice if the server doesn't have the record. */
   notFoundText?: string
   merge?: (latest: T, typed: LocalEdit<T>) => T
-  /** The page shows it only to be edited, also after it was saved. */
+  /** The page always shows the record as a form, even after it was saved. */
   isForm?: boolean
 }
 
 /**
- * A record that a page shows and, perhaps, edits; `read` brings it. What is being edited outlives a reload of the page, and
- * one of the record: the fields that the person changed stay, all others are those of today.
+ * A record that a page shows, and perhaps edits. What the person has changed survives a reload of the page. If the record is
+ * read again during an edit, the changed fields stay, and all others are updated.
  */
 export const useRecord = <T extends object>(
   read: () => Promise<Reply<T>>,
@@ -68,7 +67,7 @@ export const useRecord = <T extends object>(
     record.loaded = latest
   }
 
-  /** Whether something was typed that the server doesn't have. */
+  /** Whether the person has made changes that aren't saved. */
   const hasChanges = () => record.loaded !== undefined && record.item !== undefined && isChanged(record.loaded, record.item)
 
   let latestLoad: Promise<void> | undefined
@@ -76,10 +75,11 @@ export const useRecord = <T extends object>(
     record.trouble = undefined
     const thisLoad: Promise<void> = read().then(reply => {
       if (thisLoad !== latestLoad) return latestLoad
-      // A record leaves the page when its reader may not see it any more (-403). A deleted one stays while it is being edited.
+      // The record vanishes from the page if the person may not see it any more (-403). A deleted record stays while it is being edited.
       const isGone = reply.ret === -403 || reply.ret < 0 && !record.isEditing
       if (isGone) Object.assign(record, { item: undefined, loaded: undefined, overtaken: undefined, isEditing: isForm })
-      // What got no answer may be saved. It is sent again as it was, beside what stood here then: what it changed counts from there.
+      // A background refresh doesn't touch a record that is being edited. Nor does any other one if a try without a reply
+      // may have been saved: the form has to be sent again with the same changes and the same previous values.
       if (record.isEditing && (isAutoRefresh || hasChanges() && hasUncertainSubmission(page))) return undefined
       const { isEditing, loaded, item } = record
       if (isDone(reply) && reply.Data) show(reply.Data, isEditing && loaded && item ? { loaded, typed: item } : undefined)
@@ -89,19 +89,19 @@ export const useRecord = <T extends object>(
     latestLoad = thisLoad
     return thisLoad
   }
-  /** Reads it anew; what was typed stays. Only the last answer counts. */
+  /** Reads the record again, and keeps the person's changes. If several requests are on their way, only the last one counts. */
   const load = () => reload(false)
 
   return Object.assign(record, {
     load,
     /**
-     * Reads it anew while it is only looked at. What somebody has begun to edit by the time of the answer stays as it is: goods that he has
-     * scanned may be on their way to it.
+     * Reads the record again, unless it is being edited. If an edit begins before the reply comes, the reply is ignored:
+     * scanned products may be on their way into the record.
      */
     refresh: async () => { if (!record.isEditing) await reload(true) },
     /**
-     * The record as it is by now, for what can't be taken back: somebody else may have changed it. Nothing where it can't be read, which is
-     * said, or where its page was left meanwhile.
+     * Reads the latest version before something that can't be undone, since somebody else may have changed the record.
+     * Undefined if the record can't be read, which a notice says, or if the person has left the page.
      */
     fetchLatest: async () => {
       await whileLoading(translateTxt('加载中'), load)
@@ -115,13 +115,13 @@ export const useRecord = <T extends object>(
       if (record.loaded) show(record.loaded)
       if (hasUncertainSubmission(page)) void load()
     },
-    /** The server has taken the record as it stands on the screen. */
+    /** To be called when the server has saved the record as shown. */
     saved: () => {
       record.isEditing = isForm
       record.overtaken = undefined
       if (record.item) record.loaded = copy(record.item)
     },
-    /** Shows the record as somebody else has left it. */
+    /** Shows the version that somebody else has saved first. The person's own changes go to `overtaken`. */
     showConflict: () => {
       const { loaded, item } = record
       if (loaded && item && hasChanges()) record.overtaken = { loaded, typed: item }
@@ -129,9 +129,12 @@ export const useRecord = <T extends object>(
       record.isEditing = isForm
       return load()
     },
-    /** Why it can't be saved as it stands: what the person typed is neither taken over nor replaced by anything else. */
+    /** Why the record can't be saved now: the person's earlier changes are still in `overtaken`, and there are no new ones. */
     refusal: () => record.overtaken && record.isEditing && !hasChanges() ? txt('您的修改还没有保存') : undefined,
-    /** Goes on with what was typed before, beside what somebody else has saved: until that has come, it would only be refused again. */
+    /**
+     * Applies the changes in `overtaken` to the version that somebody else has saved. Waits until that version is loaded:
+     * with the old one, the server would only refuse the changes again.
+     */
     reapplyEdit: async () => {
       await whileLoading(translateTxt('加载中'), async () => latestLoad)
       if (record.loaded && record.overtaken) show(record.loaded, record.overtaken)
@@ -141,6 +144,6 @@ export const useRecord = <T extends object>(
   })
 }
 
-/** A changed record as it goes to the server. */
+/** Adds the previous values of the changed fields, by which the server merges the edits of several people. */
 export const toEditRequest = <T extends object>({ loaded, item }: { loaded: T, item: T }): Edited<T> =>
   ({ ...item, Before: previousValues(loaded, item) })

@@ -13,7 +13,7 @@ declare module '#src/runtime/storageKeys.ts' {
   interface StorageKeys {
     storeRoleID: number
     isMaster: boolean
-    /** Permission numbers joined by ",". */
+    /** The numbers of the person's rights, joined by ",". */
     roleStr: string
     lastLoginTime: string
   }
@@ -25,10 +25,7 @@ const storedRights = () => ({
   roleStr: storage.get('roleStr') ?? '',
 })
 
-/**
- * What the person is in the current store, and may do there.
- * The owner gives other roles at any time: whatever a page shows by them follows.
- */
+/** The person's role and rights in the current store. The owner may change them at any time: components that use them then update. */
 export const storeRights = customRef<ReturnType<typeof storedRights>>((track, trigger) => ({
   get() {
     track()
@@ -43,13 +40,13 @@ export const storeRights = customRef<ReturnType<typeof storedRights>>((track, tr
   },
 }))
 
-/** Whether the person may do something in the current store; without a number, whether as its owner or master. */
+/** Whether the person has a right in the current store. Without `right`: whether they are the owner or a manager. */
 export const may = (right?: number) => {
   const { isMaster, roleStr } = storeRights.value
   return rolejudge(storage.get('loginInfo')?.Role, isMaster, roleStr, right)
 }
 
-/** What a person may do in the store that he entered. A refusal leaves nothing. */
+/** Stores the person's rights in the store that they have entered. After a refusal they have none. */
 export const saveRights = ({ ret, Data = [] }: Reply<StoreAuth[]>) => {
   const rows = ret === 200 ? Data : []
   const storeRoleID = rows[0]?.StoreRoleID ?? 0
@@ -57,17 +54,17 @@ export const saveRights = ({ ret, Data = [] }: Reply<StoreAuth[]>) => {
   storage.set('lastLoginTime', formatTime())
 }
 
-/** Reads the person's rights in the current store. Without an answer they stay, and the result is false. */
+/** Reads the person's rights in the current store from the server. Returns false if no reply came; then the stored rights stay. */
 export const updataRolejudge = async () => {
   const isSameSession = createSessionCheck()
   const reply = await httpStore.getStoreAuthList()
   if (reply.ret === 0) return false
-  // Whoever has signed in since, or gone on to another store, has the rights that he was given there.
+  // If the person has changed the store or somebody else has signed in since the request, the reply doesn't apply any more.
   if (isSameSession()) saveRights(reply)
   return true
 }
 
-/** The owner may have given the right by now: the next tap finds it. */
+/** Says that the person lacks a right, and reads the rights again: if the owner has given it in the meantime, the next tap works. */
 export const showNoPermission = () => {
   void updataRolejudge()
   showToast(translateTxt('没有相关权限'), { duration: 2000 })

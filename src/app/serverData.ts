@@ -7,28 +7,25 @@ import { txt } from '#src/utils/txt.ts'
 
 export interface ServerData<T> {
   data?: T
-  /** Why there is none. */
+  /** Why there are no data. */
   trouble?: string
-  /** Asks something else. */
+  /** Reads other data, for example after another period was chosen. */
   load: () => Promise<void>
 }
 
-/**
- * So long, in milliseconds, the last answer stands while that to another question is on its way:
- * a quick one takes its place without a flicker.
- */
+/** Milliseconds for which the old data stay visible while other data are loading, so that a quick reply doesn't make the page flicker. */
 const clearDelay = 150
 
 /**
- * What the server answers to a question that changes, such as a report for its period, kept fresh while its page is shown. Only the answer
- * to the last one counts. While none comes to the same question, the one before stays.
+ * Data from the server, such as a report for a chosen period, that refresh themselves while the page is shown. Only the
+ * reply to the latest request counts. If a refresh gets no reply, the old data stay.
  */
 export const useServerData = <T>(read: () => Promise<Reply<T>>) => {
   let latestRequest = 0
   let clearTimer: ReturnType<typeof setTimeout> | undefined
-  /** What stands there, if anything, answers another question. */
+  /** Whether `data` belong to an earlier choice, such as another period, or to none. */
   let isOutdated = true
-  // This month goes on with the day.
+  // "This month" now includes another day.
   onNewDay(() => { isOutdated = true })
 
   const refresh = async () => {

@@ -9,7 +9,10 @@ import { storage } from '#src/runtime/storage.ts'
 
 export const currentStoreID = () => storage.get('loginInfo')?.StoreID
 
-/** The record that a call answers, `missing` when the store has none; nothing when somebody else works here by now, or in another store. */
+/**
+ * The record from a reply, or `missing` if the store has none. Undefined if somebody else has signed in since the request,
+ * or the person has changed the store.
+ */
 export const fetchForCurrentStore = async <T>(call: Promise<Reply<T>>, missing?: T) => {
   const isSameSession = createSessionCheck()
   const { ret, Data } = await call
@@ -17,7 +20,7 @@ export const fetchForCurrentStore = async <T>(call: Promise<Reply<T>>, missing?:
   return ret === 404 ? missing : ret === 200 ? Data : undefined
 }
 
-/** Reads how the store works, such as whether its goods move in two steps. Pages find it in the phone's storage. */
+/** Reads the store's settings, such as two-step stock, and stores them on the phone, where pages find them. */
 export const readStoreConfig = async () => {
   const config = await fetchForCurrentStore<StoreConfig>(httpStore.getStoreConfig(), { StockInOut: 0 })
   if (config) storage.set('storeConfig', config)
@@ -29,15 +32,13 @@ const cachedStoreInfo = () => {
   return store?.StoreID === currentStoreID() ? store : undefined
 }
 
-/** A store's address for deliveries in one text: the record joins its parts by commas, and so do languages with letters. */
+/** The delivery address as one text. Its parts are stored with commas between them, which Chinese leaves out. */
 export const deliveryAddressTxt = ({ DeliveryAddress = '' }: Store) => DeliveryAddress
   .split(',')
   .filter(part => part.trim())
   .join(getLanguage().hasWordSpaces ? ',' : '')
 
-/**
- * The record of the current store: at once as the phone knows it, then as the server has it. Other pages find it in the phone's storage.
- */
+/** The current store's record: first as the phone has stored it, then the latest one. Other pages find it in the phone's storage. */
 export const useStoreInfo = () => {
   const store = shallowRef(cachedStoreInfo())
   useAutoRefresh(async () => {

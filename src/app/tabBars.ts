@@ -2,7 +2,7 @@ import { reports } from '#src/app/reports/reports.ts'
 import type { Path } from '#src/runtime/routes.ts'
 import { txt } from '#src/utils/txt.ts'
 
-/** `selected` is the key by which a page says that it is the current one. */
+/** `selected` is the key that a page passes to `TabBar` to mark its own tab. */
 export interface MainTab {
   selected: 'index' | 'detail' | 'goods' | 'report' | 'products' | 'personal'
   pagePath: Path
@@ -17,12 +17,11 @@ const report: MainTab = { selected: 'report', text: txt('统计'), icon: 'report
 const goods: MainTab = { selected: 'products', text: txt('货品'), icon: 'good', pagePath: '/pages/goods/goods' }
 const personal: MainTab = { selected: 'personal', text: txt('我的'), icon: 'personal', pagePath: '/pages/personal/pages/personal/personal' }
 
-/** The bar at the foot of the main pages: with statistics, or with the goods for those who may not see them. */
+/** The tabs at the bottom of the main pages. Employees who may not see reports get the products instead. */
 export const tabBars = {
   boss: [home, documents, billing, report, personal],
   staff: [home, documents, billing, goods, personal],
 }
 
-/** Whether a page has a tab bar. */
 export const hasTabBar = (path: string) =>
   [home.pagePath, documents.pagePath, personal.pagePath, ...reports.map(({ url }) => url)].some(url => url === `/${path}`)

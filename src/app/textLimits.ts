@@ -6,10 +6,13 @@ import { txt } from '#src/utils/txt.ts'
 
 type Field = HTMLInputElement | HTMLTextAreaElement
 
-/** How many letters a text of this kind may have in the person's language. */
+/** How many characters a text of this kind may have in the current language. */
 export const maxLengthOf = (kind: TextKind) => maxLength(kind, getLanguage().tag)
 
-/** Why a text is too long, if it is. A colleague may have written it in another language: what is `stored` may stay, or become shorter. */
+/**
+ * The notice if a text is too long. A `stored` text may keep its length, since a colleague may have typed it in a language
+ * with a higher limit.
+ */
 export const lengthRefusal = (
   typed: string,
   kind: TextKind,
@@ -17,15 +20,15 @@ export const lengthRefusal = (
 ) => typed.trim().length > Math.max(maxLengthOf(kind), stored.trim().length) ? fillTxt(words, maxLengthOf(kind)) : undefined
 
 export interface Limits {
-  /** What the field holds; without it, a text of any length. */
+  /** The kind of text, which sets the maximum length. Without it, any length is allowed. */
   text?: TextKind
-  /** Takes Latin letters, digits and "_" only. */
+  /** Allows only Latin letters, digits and "_". */
   isCode?: boolean
 }
 
 interface FieldState {
   limits: Limits
-  /** What stood there before somebody typed: it was saved like that once, and is nobody's fault. */
+  /** The text before the person typed. It is always accepted, since it was saved like this once. */
   before: string
   typed: string
   isTyping: boolean
@@ -33,7 +36,7 @@ interface FieldState {
 
 const fields = new Map<Field, FieldState>()
 
-/** Why a text can't be saved as it was typed. */
+/** Why the text in a field can't be saved, if so. */
 const refusalOf = (field: Field) => {
   const { limits: { text, isCode = false } = {}, before } = fields.get(field) ?? {}
   if (field.value === before) return undefined
@@ -41,7 +44,7 @@ const refusalOf = (field: Field) => {
   return refusal ?? (isCode && limitBH(field.value) !== field.value ? translateTxt(txt('只能输入字母、数字和下划线')) : undefined)
 }
 
-/** A text that doesn't fit is red, and what is too long is counted beside it. */
+/** Marks a text that can't be saved in red. If it is too long, also shows its length and the limit. */
 const showValidity = (field: Field) => {
   const { text } = fields.get(field)?.limits ?? {}
   const [length, most] = [field.value.trim().length, text ? maxLengthOf(text) : Infinity]
@@ -52,11 +55,12 @@ const showValidity = (field: Field) => {
 }
 
 /**
- * Keeps what is typed or pasted whole, also where it is too long: saving refuses it in words.
- * The browser's own `maxlength` would cut it in silence.
+ * Never cuts what is typed or pasted, even if it is too long: when the form is saved, a notice says so. The browser's own
+ * `maxlength` would cut the text silently.
  */
 export const vLimits: Directive<Field, Limits> = {
-  // Its page hears of a keystroke between the two listeners, and may draw the field anew.
+  // `begin` runs before the page's own listeners, `end` (in `mounted`) after them. If the text changes between the two, the
+  // person has typed it, not the page.
   created: (field, { value: limits }) => {
     const state: FieldState = { limits, before: '', typed: '', isTyping: false }
     fields.set(field, state)
@@ -86,7 +90,10 @@ export const vLimits: Directive<Field, Limits> = {
 
 const isShown = (element: Element) => element.getClientRects().length > 0
 
-/** The first field in sight whose text can't be saved, with the reason. What a sheet covers isn't saved by it. */
+/**
+ * The first visible field whose text can't be saved, with the reason. If a sheet is open, only its fields count: the others
+ * aren't saved with it.
+ */
 export const refusedField = () => {
   const sheet = [...document.querySelectorAll('.sheet')].findLast(isShown)
   for (const field of fields.keys()) {

@@ -14,10 +14,13 @@ export const goWebPage = (url: string) => {
   navigateTo(pageUrl('/pages/index/webpage', { url }))
 }
 
-/** Whether the app itself opened the address: a link from elsewhere puts no stranger's page under the app's own bar. */
+/**
+ * Whether the app itself opened the address. Pages from other links aren't shown inside the app, where people would take
+ * them for its own.
+ */
 export const isOpenedByApp = (url: string) => /^https?:\/\//i.test(url) && opened.has(url)
 
-/** Copies the address of the version for desktop computers, where the installation has one. */
+/** Copies the address of the version for desktop computers, if there is one. */
 export const copyDesktopUrl = async () => {
   if (!settings.DesktopUrl) return
   showToast(translateTxt(await device.clipboard.copy(settings.DesktopUrl) ? txt('电脑版网址复制成功') : txt('复制失败')), { duration: 2000 })
