@@ -2,7 +2,7 @@ import { expect, test } from 'vitest'
 import { upsertCountedLine } from './counting.ts'
 import type { CountedLine } from './goods.ts'
 
-/** Eight were counted while the books said nine; two have been sold since. */
+/** 8 were counted when the stock was 9. Two have been sold since. */
 const line: CountedLine = {
   ProductID: 1, ProductName: '胶带', ProductPic: '', BarCode: '', Spec: '', UnitID: 1, count: 0, price: 0,
   depositCount: 9, realCount: 8, countedAt: 1, cost: 2, profitLossCount: '-1', profitLossPrice: '-2.00',

@@ -9,7 +9,7 @@ const differenceValue = (line: CountedLine) => multiplication(differenceOf(line)
 
 type Goods = Omit<CartLine, 'count' | 'price'> & { Amount: number }
 
-/** Goods as somebody begins to count them: with what the books say. Whoever counts them again goes on from there. */
+/** Begins to count a product, with its current stock. If the product was counted before, its line goes on with that count. */
 export const toCountedLine = (goods: Goods, unitName: string | undefined, lines: readonly CountedLine[]): CountedLine => {
   const { Amount, UnitCost, PurchaseCost = 0 } = goods
   const counted = lines.find(({ ProductID }) => ProductID === goods.ProductID)
@@ -23,12 +23,13 @@ export const toCountedLine = (goods: Goods, unitName: string | undefined, lines:
   }
 }
 
-/** A line with what its count differs from the books, in pieces and in money. */
+/** Adds how far the count is from the stock, as a quantity and as an amount. */
 export const withDifference = (line: CountedLine): CountedLine =>
   ({ ...line, profitLossCount: String(twoDecimal(differenceOf(line), 4)), profitLossPrice: changeTwoDecimal(differenceValue(line)) })
 
 /**
- * Goods stand in the list once: who counts them again corrects their line. One that wasn't counted again goes by the books of its count.
+ * Each product has one line, so counting it again updates this line. If only something else was edited, such as the remark,
+ * the difference still refers to the stock at the time of the count.
  */
 export const upsertCountedLine = (lines: readonly CountedLine[], line: CountedLine) => {
   const before = lines.find(({ ProductID }) => ProductID === line.ProductID)

@@ -4,67 +4,67 @@ import type { CartLine } from '#src/app/document/cart.ts'
 import { isolatedTxt, factsTxt, textOverflow } from '#src/app/language.ts'
 import { formatNumber } from '#src/utils/numbers.ts'
 
-/** Goods as their pages hand them on. */
+/** A product that one page passes to another. */
 export interface ProductFromPage extends Product {
-  /** They were deleted. */
+  /** The product was deleted. */
   isDel?: boolean
 }
 
-/** Goods on their way to a stock check: what the books say, and what was counted. */
+/** A line of a stock check. `depositCount` is the stock in the system, `realCount` what was counted. */
 export interface CountedLine extends CartLine {
   depositCount: number
   realCount: number
-  /** When, in milliseconds; missing = now. */
+  /** In milliseconds; missing = now. */
   countedAt?: number
   cost: number
   profitLossCount: string
   profitLossPrice: string
 }
 
-/** Goods by name and size: some are sold in several. */
+/** The name with the size, since many products are sold in several sizes. */
 export const goodsName = ({ ProductName = '', Spec }: { ProductName?: string, Spec?: string }) =>
   isolatedTxt(Spec ? `${ProductName} ${isolatedTxt(Spec)}` : ProductName)
 
-/** The same where there is little room: the name is cut, never the size. */
+/** Shortens only the name, never the size. */
 export const shortGoodsName = ({ ProductName, Spec }: { ProductName: string, Spec?: string }, characters: number) =>
   goodsName({ ProductName: textOverflow(ProductName, characters), Spec })
 
-/** The size of goods that move; of several, how many in each. */
+/** The size of a moved product. If a document has it in several sizes, each with its quantity. */
 export const sizesTxt = ({ Spec, Sizes }: Pick<StockInOutItem, 'Spec' | 'Sizes'>) =>
   Sizes ? factsTxt(...Sizes.map(size => `${size.Spec || '-'} ×\u00a0${formatNumber(size.Amount)}`)) : Spec
 
-/** Whether the stock has left the bounds that were set for it. */
+/** Whether the stock is used up, below its minimum or above its maximum. Without a maximum (0), it is never out of range. */
 export const isStockOutOfRange = ({ Amount, MinStock, MaxStock, IsZeroStock }: Product) =>
   !IsZeroStock && MaxStock !== 0 && (Amount <= 0 || Amount < MinStock || Amount > MaxStock)
 
 declare module '#src/runtime/storageKeys.ts' {
   interface StorageKeys {
-    /** What was chosen for goods: a category, a unit, a brand. */
+    /** The chosen category. */
     productType: Pick<ProductType, 'ProductTypeID' | 'ProductTypeName'>
     unit: Pick<Unit, 'UnitID' | 'UnitName'>
     selectBrandItem: Pick<Brand, 'BrandID' | 'BrandName'>
-    /** The category that is edited. */
+    /** The category that is being edited. */
     currentProductType: ProductType
-    /** What became of the goods whose record was looked at. */
+    /** The product that was opened from a list, after it was edited or deleted. */
     editProductDetail: ProductFromPage
-    /** New goods start as a copy of these, or with what is known of them. */
+    /** Values for the form of a new product, such as a copy of another one. */
     copyData: Partial<ProductFromPage>
-    /** Lists and records show no cost and purchase prices. */
+    /** Hide costs and purchase prices on this phone. */
     hidePrice: boolean
-    /** A document was saved: the stock is another one. */
+    /** A document was saved, so the stock has changed. */
     toInventoryHasSave: boolean
-    /** A saved loss that is looked at; it was entered at a time as people read it. */
+    /** The saved loss that is opened, with its time as shown on the screen. */
     scrapOrderItem: Omit<ScrapOrder, 'Created'> & { Created: string }
-    /** The goods whose components are put together, and whether that was saved. */
+    /** The product whose components are being edited. */
     componentProductID: number
     fromCompoment: boolean
-    /** Goods to assemble, or to take apart. */
+    /** The product to assemble or take apart, with its components. */
     fromComponent: { product: [Product], componentList: ProductComponent[] }
-    /** The goods whose label is printed. */
+    /** The product whose label is printed. */
     alonePrintItem: Product
-    /** The goods that a promotion is about. */
+    /** The product that is promoted. */
     ProductItem: Product & { SalePrice?: number }
-    /** The pictures of an introduction, as whole addresses, and its text. */
+    /** The pictures, as full URLs, and the text of a product's introduction, for the preview. */
     promotionOfferInfo: { currentImgArr: string[], Introduce: string }
   }
 }

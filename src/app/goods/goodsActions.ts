@@ -15,10 +15,13 @@ import type { Url } from '#src/runtime/routes.ts'
 import { storage } from '#src/runtime/storage.ts'
 import { txt } from '#src/utils/txt.ts'
 
-/** Goods that are no longer on sale are neither bought nor counted. */
+/** Products that are no longer sold can't be bought or counted either. */
 export const mayStartDocument = ({ Status }: Product, right: number) => Status && may(right)
 
-/** Starts a document with goods as they are now; whoever knew them only from before hears what has become of them. */
+/**
+ * Reads the latest version of a product, then opens a new document with it. If the product was deleted or is no longer sold,
+ * a notice says so.
+ */
 const createDocumentStarter = (open: (goods: LatestGoods) => void, onlyAvailable = false) => async ({ ProductID }: Pick<Product, 'ProductID'>) => {
   const reply = await whileLoading(translateTxt('加载中'), () => fetchLatestGoods([{ ProductID }], 0, onlyAvailable))
   const goods = reply.Data?.get(ProductID)
@@ -26,7 +29,7 @@ const createDocumentStarter = (open: (goods: LatestGoods) => void, onlyAvailable
   showToast(translateTxt(!reply.Data ? errorText(reply) : goods ? txt('当前货品已禁用') : txt('暂无此货品')))
 }
 
-/** Hands a cart with these goods alone to a page. */
+/** Opens a page with a cart that has only this product. */
 const openWithCart = (line: CartLine, summary: { count: number, money: number, price?: number }, url: Url) => {
   storage.set('shopping', summary)
   openForResult('shoppingArr', url, [line])
@@ -50,7 +53,7 @@ export const countStock = createDocumentStarter(goods => {
   openWithCart(toCountedLine(goods, goods.unitName, []), { count: 0, money: 0 }, '/pages/detail/inventory/inventory')
 })
 
-/** `switchTab` names the documents that are shown first. */
+/** `switchTab` is the kind of documents that the page shows first. */
 export const openHistory = ({ ProductID, ProductName }: Product, switchTab?: number) =>
   navigateTo(pageUrl('/pages/goods/entryRecord/entryRecord', { id: ProductID, ProductName, switchTab }))
 
@@ -61,7 +64,7 @@ export const openComponents = ({ ProductID }: Product) =>
     ProductID,
   )
 
-/** Puts the goods together from their components, or takes them apart. */
+/** Opens the page that assembles a product from its components (`zuhe`), or takes it apart (`chaifen`). */
 export const assemble = async (goods: Product, to: 'zuhe' | 'chaifen') => {
   const reply = await httpProduct.getProductcomponents(goods.ProductID)
   if (reply.ret !== 200 || !reply.Data) return showToast(translateTxt(errorText(reply)))
@@ -77,14 +80,14 @@ export const printLabel = (goods: Product) => {
   else showToast(translateTxt('请先填写/生成条形码'))
 }
 
-/** Enters new goods that are like these, but for their numbers and stock. */
+/** Opens the form of a new product with the same values, except for number, bar code and stock. */
 export const copyGoods = (goods: Product) =>
   openForResult('copyData', '/pages/goods/crud/add', { ...goods, ProductID: 0, ProductNumber: '', BarCode: '', Amount: 0 })
 
 export const promote = (goods: Product, selectedImg: number) =>
   openForResult('ProductItem', pageUrl('/pages/goods/crud/promotionOffer', { ProductID: goods.ProductID, selectedImg }), goods)
 
-/** Starts an offer of several goods with these. */
+/** Begins an offer of several products with this one. */
 export const startOffer = createDocumentStarter(goods => {
   const { RetailPrice: price, WholesalePrice } = goods
   openWithCart(

@@ -17,21 +17,24 @@ const goodsIndex = createTextIndex((goods: Product) => searchColumns.goods.map(c
 
 interface Selection {
   warehouseID: number
-  /** 0 all goods, 1 only those that keep stock, 2 only those that keep none or have some. */
+  /** 0 = all products; 1 = without those that have no stock tracking; 2 = without those that are sold out. */
   zero: 0 | 1 | 2
-  /** What is chosen leaves the warehouse: only what is free there counts. */
+  /** The products will leave the warehouse, so only available stock counts. */
   takesStock?: boolean
-  /** Also what is no longer sold. */
+  /** Include products that are no longer sold. */
   withStopped?: boolean
 }
 
-/** By initials, then by name, the newest first: in the order of the server, whose answer takes the place of the phone's own. */
+/**
+ * From A to Z, and the newest first if the names are the same. The server uses the same order, so that nothing moves when
+ * its reply replaces the phone's own results.
+ */
 const compareGoods = (one: Product, other: Product) =>
   compareInitials(one, other)
   || (one.ProductName < other.ProductName ? -1 : Number(one.ProductName > other.ProductName))
   || other.ProductID - one.ProductID
 
-/** The goods first whose whole number was typed: these are meant. */
+/** Products with exactly this number come first. */
 const exactNumberFirst = (goods: readonly Product[], search: string) => {
   const wanted = folded(search)
   const hasExactNumber = ({ ProductNumber }: Product) => ProductNumber.toLowerCase() === wanted
@@ -39,7 +42,7 @@ const exactNumberFirst = (goods: readonly Product[], search: string) => {
   return exact.length ? [...exact, ...goods.filter(each => !hasExactNumber(each))] : goods
 }
 
-/** The first goods that a search finds among those that are asked for. */
+/** The first `count` products that the search finds. Stops there, since the list may be long. */
 const findFirst = (goods: readonly Product[], search: string, count: number, isIncluded: (goods: Product) => boolean = () => true) => {
   const isFound = goodsIndex.matching(search)
   const first: Product[] = []
@@ -50,7 +53,7 @@ const findFirst = (goods: readonly Product[], search: string, count: number, isI
   return first
 }
 
-/** Why a selection leaves goods out. */
+/** Why the selection leaves out a product; undefined if it doesn't. */
 const hiddenReasonFor = ({ Status, IsZeroStock, Amount }: Product, { warehouseID, zero, withStopped }: Selection) => {
   if (!Status && !withStopped) return hiddenReasons.stopped
   if (IsZeroStock) return zero === 1 ? hiddenReasons.stockless : undefined
@@ -59,7 +62,7 @@ const hiddenReasonFor = ({ Status, IsZeroStock, Amount }: Product, { warehouseID
 
 const useCachedGoods = defineCachedList(({ ProductID }: Product) => ProductID, goodsIndex)
 
-/** The goods of one warehouse that are on sale. One reading serves all that show them, whatever these leave out. */
+/** The products of a warehouse (0 = all). Selections of the same warehouse share one cached list, and filter it on the phone. */
 export const useGoodsList = (selection: Selection, search: () => string) => {
   const { warehouseID, zero, takesStock = false, withStopped = false } = selection
   const list = useCachedGoods(`${warehouseID} ${takesStock}`, async (page, Name) => {
@@ -75,27 +78,27 @@ export const useGoodsList = (selection: Selection, search: () => string) => {
   const toHiddenMatch = (goods: Product) => hiddenGoodsMatch(goods, hiddenReasonFor(goods, selection) ?? hiddenReasons.chosen)
   return {
     get rows() { return rows.value },
-    /** Also what the selection leaves out for its stock. */
+    /** With the products that the selection leaves out because of their stock. */
     get everything() { return onSale.value },
     get state() { return list.state },
-    /** What a search finds that shows nothing here. */
+    /** Products that match the search, but that the selection leaves out, each with the reason. */
     leftOut: (search: string) => search.trim() && list.state === 'end' ? findFirst(list.rows, search, maxHiddenMatches).map(toHiddenMatch) : [],
-    /** The same for a scanned code. */
+    /** The left-out products with a scanned code, each with the reason. */
     leftOutWith: (code: string) => findByBarCode(list.rows, code).map(toHiddenMatch),
     refresh: list.refresh,
     look: list.look,
   }
 }
 
-/** Milliseconds for which the catalogue answers the keys of a search without being read again. */
+/** In milliseconds. Until then a search uses the stored catalogue without reading it again. */
 const maxCatalogueAge = 10 * 60 * 1000
 
-/** Whose catalogue the phone remembers, since when, and the goods by their initials. */
+/** All products from A to Z, for the person and store in `owner`; `since` is when they were read. */
 let catalogue: { owner: string, since: number, goods: readonly Product[] } = { owner: '', since: 0, goods: [] }
 
 /**
- * All goods, to answer the keys of a search before the server does: the first of those that it will find.
- * They may be out of date: whatever a document takes of them is read anew.
+ * Searches all products on the phone, to show the first results with each key press, before the server replies. Prices and
+ * stock may be out of date, so documents have to read them again.
  */
 export const useCatalogueSearch = () => {
   const { StoreID, Book, UserID } = storage.get('loginInfo') ?? {}
@@ -103,13 +106,13 @@ export const useCatalogueSearch = () => {
   const list = useGoodsList({ warehouseID: 0, zero: 0, withStopped: true }, () => '')
   const known = () => catalogue.owner === currentOwner ? catalogue.goods : []
   return {
-    /** Reads them, unless that was done a moment ago. */
+    /** Reads the catalogue, unless this was done within `maxCatalogueAge`. */
     read: async () => {
       if (catalogue.owner === currentOwner && Date.now() - catalogue.since < maxCatalogueAge) return
       await list.refresh()
       if (list.state === 'end') catalogue = { owner: currentOwner, since: Date.now(), goods: [...list.rows].sort(compareGoods) }
     },
-    /** Takes over what the server has just said of some. */
+    /** Updates the catalogue with products that the server has just sent. */
     learn: (rows: readonly Product[]) => {
       const fresh = new Map(rows.map(goods => [goods.ProductID, goods]))
       if (!known().length || !fresh.size) return
@@ -122,14 +125,14 @@ export const useCatalogueSearch = () => {
 }
 
 const sortedLists = new WeakMap<readonly Product[], readonly Product[]>()
-/** A list is put in order once, not with each key of a search. */
+/** Sorts a list only once, not with each key press of a search. */
 const sortOnce = (goods: readonly Product[]) => {
   const known = sortedLists.get(goods) ?? [...goods].sort(compareGoods)
   sortedLists.set(goods, known)
   return known
 }
 
-/** The goods that a search finds in a category, in their order; without a search the newest come first. */
+/** The products in a category that match the search, from A to Z. Without a search, the newest come first. */
 export const searchGoods = (
   goods: readonly Product[],
   { search, category }: { search: string, category: number },
@@ -146,19 +149,19 @@ export const searchGoods = (
   return search.trim() ? exactNumberFirst(inCategory, search) : inCategory
 }
 
-/** The goods of a list that bear a bar code. */
+/** The products with this bar code. Several may share one. */
 export const findByBarCode = (goods: readonly Product[], code: string) =>
   equivalentBarCodes(code).map(each => goods.filter(({ BarCode }) => BarCode === each)).find(found => found.length) ?? []
 
 /**
- * The goods that bear a scanned code, as soon as the list holds them; otherwise why it gives none.
- * Where several bear it, the person chooses.
+ * Returns the product with a scanned code, or the notice why there is none. If several products have the code, the notice
+ * leaves the choice to the person.
  */
 export const findScannedGoods = async (
   list: Pick<ReturnType<typeof useGoodsList>, 'rows' | 'state' | 'look' | 'leftOutWith'>,
   code: string,
 ) => {
-  // A large shop's list takes a while to come.
+  // The complete list of a large shop takes a while to load, so ask the server for this code.
   if (!findByBarCode(list.rows, code).length) void list.look(code)
   await until(() => findByBarCode(list.rows, code).length > 0 || list.state !== 'first' && list.state !== 'more')
   const [hit, another] = findByBarCode(list.rows, code)

@@ -10,33 +10,33 @@ import { multiplication } from '#src/utils/compute.ts'
 import { changeTwoDecimal, formatNumber, formatNumToUnit, groupDigits, twoDecimal, weightToUnit, roundLargeSum } from '#src/utils/numbers.ts'
 import { txt } from '#src/utils/txt.ts'
 
-/** What a row says of its goods. */
+/** A label with its value in the row of a product, such as 库存 12瓶. */
 export interface GoodsFact {
   text: string
   figure?: string
   kind?: 'price' | 'stock' | 'over'
-  /** After the figure. */
+  /** Shown after the figure. */
   aside?: string
 }
 
 export type Totals = ProductPage['Stat'] & { count: number }
 
-/** What goods lists do differently. */
+/** How the lists of products differ from each other. */
 export interface GoodsListKind {
   hint: string
-  /** People come to it by a link: its goods always have their pictures, and aren't offered on. */
+  /** The list that a link opens. It always shows pictures, and has no button to share a product. */
   isLinked?: true
   empty?: string
-  /** How much of a name is shown. */
+  /** How many characters of a name are shown. */
   nameLength?: number
-  /** What the list can be ordered by, with the codes of both ways. */
+  /** The choices of the sort menu. `down` and `up` are the server's codes for the two directions. */
   sorts: readonly { value: number, text: string, down: number, up: number, oneWay?: boolean }[]
-  /** What the switches of the phone leave in the list. */
+  /** The filters that follow from the settings of this phone. */
   selection: () => Pick<ProductPageQuery, 'Zero' | 'ProductStatus'>
-  /** What the stock is worth, where it isn't that of the rows alone. */
+  /** Reads the value of the stock, if it isn't the total that comes with the rows. */
   fetchWorth?: (Name: string) => Promise<Reply<Pick<Totals, 'TotalCost'>>>
   summary: (totals: Totals) => string
-  /** What the person is shown of any goods. */
+  /** What each row shows, line by line. Some values need a right. */
   facts: () => (goods: Product, unitName: string) => GoodsFact[][]
 }
 
@@ -52,7 +52,7 @@ const stockOf = (goods: Product, unitName: string, isWorthShown: boolean): Goods
       aside: isWorthShown ? `(￥${formatNumToUnit(multiplication(goods.Amount, goods.UnitCost))})` : undefined,
     }
 
-/** The goods as those see them who keep them. */
+/** The store's own list of products. */
 export const catalogueListKind: GoodsListKind = {
   hint: txt('名称/条形码/编号/规格/关键字'),
   sorts: txt([
@@ -89,7 +89,7 @@ export const catalogueListKind: GoodsListKind = {
   },
 }
 
-/** The goods as a link shows them: plainer, and with figures as they are. */
+/** The list of products that a link opens. It shows less, and numbers in full. */
 export const linkedListKind: GoodsListKind = {
   hint: txt('输入货品名称/条形码查找'),
   isLinked: true,

@@ -26,7 +26,7 @@ test.each([
 
 const base64 = (bytes?: Buffer) => bytes?.toString('base64') ?? ''
 
-/** A label in the printer's bytes, as the server and a phone make them. */
+/** The bytes that the printer gets for one label, made by the same functions of server and phone as in the app. */
 const bytesOf = ({ BarCode: code = '', ...goods }: LabelGoods, settings: LabelSettings, inPieces: boolean) => {
   const { labelTypeData, fieldList } = settings
   const bars = barCodeBytes({ code, width: 3, height: labelPapers[labelTypeData].barHeight, left: 50, captionFont: 0, captionPlace: 0 })

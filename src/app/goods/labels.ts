@@ -9,7 +9,7 @@ type Size = LabelSettings['labelTypeData']
 interface Paper {
   /** How many fields fit under the bar code. */
   fields: number
-  /** The lines that fields may take: long ones take two or more. */
+  /** How many lines there are for these fields: long ones need several. */
   lines: number
   /** In dots. */
   height: number
@@ -21,7 +21,7 @@ export const labelPapers: Record<Size, Paper> = {
   '58*40': { fields: 4, lines: 6, height: 320, barHeight: 94 },
 }
 
-/** In dots: a line of text, and what lies between two labels on their roll. */
+/** In dots: the height of a line, and the gap between two labels on the roll. */
 const lineHeight = 30
 const gap = 16
 
@@ -31,7 +31,7 @@ const defaultSelection = asWritten(['名称', '价格'])
 export const defaultFields = (): LabelSettings['fieldList'] =>
   fieldNames.map((name, index) => ({ id: index + 1, name, selected: defaultSelection.includes(name) ? 1 : 0 }))
 
-/** How a phone prints labels that has not been told otherwise. */
+/** The settings of a phone on which they weren't changed yet. */
 export const defaultLabelSettings = (): LabelSettings => ({
   fieldList: defaultFields(), barcodeType: 'EAN13', labelType: '58*30mm', labelTypeData: '58*30',
   printAll: true, printNumber: 0, printTopRowHeight: 1, printBottomRowHeight: 1,
@@ -39,21 +39,21 @@ export const defaultLabelSettings = (): LabelSettings => ({
 
 const toWholeNumber = (figure: number) => Math.max(0, Math.trunc(figure))
 
-/** How many labels some goods get: what is weighed one for each whole unit. */
+/** The number that was set, otherwise one for each whole unit of the quantity: 2.7 kg get two labels. */
 export const labelCount = ({ Amount }: Pick<LabelGoods, 'Amount'>, { printNumber }: Pick<LabelSettings, 'printNumber'>) =>
   toWholeNumber(printNumber) || toWholeNumber(Amount)
 
-/** The goods of every single label, in printing order. */
+/** One entry for each label, in the order of printing. */
 export const goodsPerLabel = (goods: readonly LabelGoods[], settings: LabelSettings) =>
   goods.flatMap(each => Array.from({ length: labelCount(each, settings) }, () => each))
 
-/** What stands under the bar code. */
+/** The fields under the bar code. */
 export const labelLines = (goods: LabelGoods, shopName: string, fieldList: LabelSettings['fieldList']) => {
   const values = [shopName, goods.ProductName, goods.BrandName, goods.Spec, goods.UnitName, `¥${goods.RetailPrice || (goods.Price ?? '')}`]
   return fieldList.flatMap(({ name, selected }, place) => selected ? [`${name}：${values[place] ?? ''}`] : [])
 }
 
-/** Narrow characters in a line, and those before each text. */
+/** How many narrow characters fit into a line. */
 const columns = 32
 const indent = 4
 
@@ -65,10 +65,7 @@ const wrapField = (text: string, breaksWords = false): string[] => {
   return [line, ...wrapField(text.slice(line.length).trimStart(), breaksWords)]
 }
 
-/**
- * The fields as they are printed: long ones go on in further lines while the paper has any to spare. Words stay whole, unless their end
- * would be lost by it.
- */
+/** Breaks long fields into several lines, as far as the label has room. Words stay whole, unless the end of the text would be lost. */
 export const wrapToPaper = (fields: readonly string[], size: Size) => {
   let spareLines = labelPapers[size].lines - fields.length
   return fields.flatMap(field => {
@@ -80,7 +77,7 @@ export const wrapToPaper = (fields: readonly string[], size: Size) => {
   })
 }
 
-/** The text under the bars. */
+/** The text under the bars: the digits of the code, then the fields. */
 export const labelText = (code: string, lines: readonly string[]) => [
   `\t\t${' '.repeat(Math.max(0, Math.min(9, columns - code.length)))}${code}`,
   ...lines.map(line => `${' '.repeat(indent)}${line}`),
@@ -88,8 +85,8 @@ export const labelText = (code: string, lines: readonly string[]) => [
 ].join('\n')
 
 /**
- * Puts the bars before their text of so many lines. However much a label says, it is equally long: the next one is to start at its own top.
- * Blank lines beyond the one at the top make it longer.
+ * The print job for a label with the picture `bars`, and a text of so many `lines`. All labels are equally long, whatever
+ * their text, so that the next one begins at its own top edge. More than one blank line at the top makes them longer.
  */
 export const labelPrintout = (
   bars: string,
@@ -99,13 +96,14 @@ export const labelPrintout = (
 ) => {
   const { height, barHeight } = labelPapers[labelTypeData]
   const free = height - barHeight - lineHeight
-  // The digits have a line of their own.
+  // One more line, for the digits of the code.
   const textHeight = Math.min(lineHeight, Math.floor(free / (lines + 1)))
   const [above, below] = [toWholeNumber(printTopRowHeight), toWholeNumber(printBottomRowHeight)]
   const blank = feed(lineHeight)
   const top = labelStart(textHeight) + blank.repeat(above) + bars
   const end = feed(free + gap - textHeight * (lines + 1))
-  // Phones of Apple feed the lines below as well. Where there are none at either end, the label is still as long as its paper.
+  // iPhones send the text in one piece, and also print the blank lines at the bottom. Without any blank lines, the label is
+  // still as long as its paper.
   if (typeof text === 'string') return [top, text + end + blank.repeat(Math.max(0, 1 - above) + Math.max(0, below - 1))]
   return [...top.match(/.{1,80}/g) ?? [], ...text, end]
 }

@@ -8,8 +8,8 @@ import { getUnitName } from '#src/utils/names.ts'
 export type LatestGoods = Product & { unitName: string }
 
 /**
- * Goods by their number as the server has them now, with what lies of them in a warehouse (0 = in all) or, if they are to leave it, with
- * what is `free`. What the phone remembers of goods is for looking: no document takes its price, its stock or its unit from there.
+ * Reads the latest version of products. `Amount` is their stock in the warehouse (0 = in all); with `onlyAvailable`, without
+ * what waits to leave. Documents need these prices, stocks and units, since those stored on the phone may be out of date.
  */
 export const fetchLatestGoods = async (
   goods: readonly Pick<Product, 'ProductID'>[],

@@ -4,22 +4,22 @@ import type { StockInOut, StockInOutInfo, StockInOutQuery, WaitingStock } from '
 import { httpStock } from '#src/datas/stock.ts'
 import { txt } from '#src/utils/txt.ts'
 
-/** Transfers, and what leaves or enters a warehouse for a document. */
+/** DBD = transfer, CKD = goods leave a warehouse, RKD = goods enter it. */
 export type StockKind = 'DBD' | 'CKD' | 'RKD'
 
-/** Goods that leave and goods that enter: the same step in two directions. */
+/** In two-step stock, the warehouse confirms goods that leave and goods that enter in the same way. These are the differences. */
 export interface StockDirection {
   code: 'CKD' | 'RKD'
-  /** Which of a document's warehouses it is about. */
+  /** The document's field with the warehouse that confirms. */
   warehouseField: 'OutWarehouseID' | 'InWarehouseID'
   title: string
   verb: string
   waiting: string
   done: string
   confirm: string
-  /** What was entered for a line that moves nothing; follows its name. */
+  /** The notice for a line with quantity 0, with the product's name in `{}`. */
   noQuantityText: string
-  /** The documents whose goods move so. */
+  /** The kinds of documents whose goods move in this direction. */
   sources: DocumentTypeCode[]
   readWaiting: (query: StockInOutQuery) => Promise<Reply<WaitingStock[]>>
   readDone: (query: StockInOutQuery) => Promise<Reply<StockInOut[]>>
@@ -28,7 +28,7 @@ export interface StockDirection {
   cancel: (orderID: number) => Promise<Reply>
 }
 
-/** Goods that entered are answered as a list of one; anything else is no success. */
+/** If the server accepts the goods, it returns a list with one entry. Any other length is a failure. */
 const saveStockIn = async (info: StockInOutInfo): Promise<Reply> => {
   const reply = await httpStock.createInStock(info)
   return Array.isArray(reply.Data) && reply.Data.length !== 1 ? { ret: -1 } : reply
@@ -49,7 +49,7 @@ export const stockDirections = txt<Record<'CKD' | 'RKD', StockDirection>>({
   },
 })
 
-/** The way that a page was opened for. */
+/** The direction from a page's query; goods that leave are the default. */
 export const stockDirectionFor = (orderType?: string) => stockDirections[orderType === 'RKD' ? 'RKD' : 'CKD']
 
 export const sourceNames: Partial<Record<DocumentTypeCode, string>> = txt({

@@ -4,7 +4,7 @@ import { httpProduct } from '#src/datas/product.ts'
 import { storage } from '#src/runtime/storage.ts'
 import { getUnitName } from '#src/utils/names.ts'
 
-/** Finds the names of units; they follow once the server has told them. */
+/** Returns a function that finds a unit's name. It uses the stored units first, then the latest from the server. */
 export const useUnitNames = () => {
   const units = shallowRef(storage.get('unitList'))
   void httpProduct.getUnits().then(({ ret, Data }) => { if (ret === 200 && Data) units.value = Data })

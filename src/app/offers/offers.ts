@@ -19,7 +19,7 @@ import { txt } from '#src/utils/txt.ts'
 
 declare module '#src/runtime/storageKeys.ts' {
   interface StorageKeys {
-    /** The goods of the offer that was saved last. */
+    /** The products of the offer that was saved last. */
     quotationList: BillLine[]
   }
 }
@@ -38,21 +38,21 @@ const allPriceKinds: PriceKind[] = txt([
   { value: 4, text: '代理价', field: 'AgentPrice', right: Right.seeAgentPrice },
 ])
 
-/** What goods may be offered at: a price that is typed, or those of their own that the person is shown. */
+/** The kinds of prices for an offer: one that is typed, and those of the product that the person may see. */
 export const priceKinds = () => allPriceKinds.filter(({ right }) => right === undefined || may(right))
 
-/** A kind's price; 0 for the one that is yet to be typed. */
+/** 0 if the price has yet to be typed. */
 export const priceOfKind = (goods: Partial<Pick<Product, 'RetailPrice' | 'WholesalePrice' | 'AgentPrice'>>, kind: PriceType) => {
   const field = allPriceKinds.find(({ value }) => value === kind)?.field
   return field && goods[field] || 0
 }
 
-/** Several goods that a store offers. */
+/** Several products that a store offers to others under one link. */
 export interface Offer {
-  /** 0 until it is saved. */
+  /** 0 = not saved yet. */
   ID: number
   Version?: number
-  /** Unix seconds. */
+  /** In Unix seconds. */
   Created?: number
   OfferName: string
   IsCopy: boolean
@@ -61,7 +61,7 @@ export interface Offer {
 
 export const newOffer = (): Offer => ({ ID: 0, OfferName: '', IsCopy: true, lines: [] })
 
-/** An offer without a name of its own goes out under the shop's. */
+/** The shop's name if the offer has none of its own. */
 export const offerName = ({ OfferName }: Offer) => OfferName.trim() || (storage.get('loginInfo')?.ShopName ?? '')
 
 export const fetchOffer = async (ID: number): Promise<Reply<Offer>> => {
@@ -76,11 +76,11 @@ export const fetchOffer = async (ID: number): Promise<Reply<Offer>> => {
   return { ret: reply.ret, Data: { ID, Version, Created, OfferName, IsCopy, lines } }
 }
 
-/** An offer as it stands today, with what a person changed in an older copy of it. */
+/** Puts the person's changes into the latest version of an offer. */
 export const mergeOffer = (latest: Offer, { loaded, typed }: LocalEdit<Offer>): Offer =>
   ({ ...applyEdit(latest, { loaded, typed }), lines: mergedLines(latest.lines, { loaded: loaded.lines, typed: typed.lines }) })
 
-/** An offer as it travels. The server sets what is 0 here. */
+/** The offer as a request. The server sets the fields that are 0 here. */
 export const toOfferRequest = (offer: Offer): GeneralizeOfferInfo => {
   const { ID, Version, IsCopy, lines } = offer
   const StoreID = storage.get('loginInfo')?.StoreID ?? 0
@@ -95,7 +95,7 @@ export const toOfferRequest = (offer: Offer): GeneralizeOfferInfo => {
   }
 }
 
-/** Deletes an offer or an order that the documents list has opened, once the person agrees, and goes back there. */
+/** Asks, deletes an offer or an order, and returns to the list of documents that has opened it. */
 export const useOfferDeletion = (call: () => Promise<Reply>, question: string = txt('删除后不能恢复单据，是否删除')) => {
   const { send, finish } = useFormSubmit()
   return ignoreWhileRunning(async () => {

@@ -4,13 +4,16 @@ import { publicUrl } from '#src/runtime/settings.ts'
 const address = 'referrer/sales/generalize/?params='
 
 /**
- * What the code on a poster says: an address, so that a phone without the app opens the promotion too. Only signs that would end the name
- * are escaped, which keeps the code small.
+ * The text of the QR code on a poster. It is a URL, so that phones without the app can open the promotion too. Only
+ * characters that would end the name are escaped, to keep the QR code small.
  */
 export const promotionCode = (ID: number | string, ShopName: string) =>
   publicUrl(address) + ID + '_' + ShopName.replace(/[%&=#+?\s]/g, encodeURIComponent)
 
-/** Reads the promotion and its sender's name out of such a text; nothing when it says neither. Chats hang more values on to an address. */
+/**
+ * Reads the promotion's id and the shop's name from a QR code; undefined if it has none. Chat apps may have added other
+ * parameters to the URL.
+ */
 export const readPromotionCode = (code: string) => {
   const [, ID, name] = /^.*?(?:params=|=(?=[^=]*$))(\d+)_([^&]*)/s.exec(code) ?? []
   return ID === undefined || name === undefined ? undefined : { ID, ShopName: decode(name) }

@@ -6,18 +6,18 @@ import { toRefusal } from '#src/datas/http.ts'
 import { httpModel } from '#src/datas/template.ts'
 import { storage } from '#src/runtime/storage.ts'
 
-/** What goods are quoted at. */
+/** The price that is quoted to a customer for a product. */
 export interface Quote {
   /** 0 = no quote yet. */
   quotePrice: number
   Description: string
 }
 
-/** Goods in a quotation that is put together. */
+/** A product in a quotation. */
 export interface QuoteLine extends Quote, Pick<Product, 'ProductID' | 'ProductName' | 'Spec' | 'ProductPic' | 'BarCode' | 'UnitID'> {}
 
 export interface Quotation extends Pick<TemplateHeader, 'Version'> {
-  /** The template that it comes from; 0 = none. */
+  /** The template that the quotation was made from; 0 = none. */
   ID: number
   ModelName: string
   lines: QuoteLine[]
@@ -25,13 +25,13 @@ export interface Quotation extends Pick<TemplateHeader, 'Version'> {
 
 declare module '#src/runtime/storageKeys.ts' {
   interface StorageKeys {
-    /** The lines of a quotation, on their way to goods' prices and back. */
+    /** The lines of a quotation, passed to the page where their prices are entered, and back. */
     quoteList: QuoteLine[]
     /** The template that was chosen for a customer's quotation. */
     offerTemplateListInfo: { templateID: number, ModelName: string }
-    /** The quote whose history is looked at. */
+    /** The quote whose history is opened. */
     offer: CustomerOffer
-    /** The goods that are quoted by themselves. */
+    /** The product that was chosen for a single quote. */
     selectedProduct: Product
   }
 }
@@ -41,13 +41,13 @@ export const toQuoteLine = (
   quote: Quote,
 ): QuoteLine => ({ ProductID, ProductName, Spec, ProductPic, BarCode, UnitID, ...quote })
 
-/** Changes the line of the same goods, or adds one. */
+/** Replaces the line of the same product, or adds a new one. */
 export const upsertQuote = (lines: readonly QuoteLine[], quote: QuoteLine) =>
   lines.some(({ ProductID }) => ProductID === quote.ProductID)
     ? lines.map(line => line.ProductID === quote.ProductID ? quote : line)
     : [...lines, quote]
 
-/** In the order of a list of goods; what it doesn't show follows. */
+/** Sorts the lines in the order of `goods`. Lines of other products come last. */
 export const sortLikeGoods = (goods: readonly Pick<Product, 'ProductID'>[], lines: readonly QuoteLine[]) => {
   const places = new Map(goods.map(({ ProductID }, index) => [ProductID, index]))
   const placeOf = ({ ProductID }: QuoteLine) => places.get(ProductID) ?? goods.length
@@ -66,7 +66,7 @@ export const fetchQuotation = async (templateID: number): Promise<Reply<Quotatio
 
 const storeID = () => storage.get('loginInfo')?.StoreID ?? 0
 
-/** Keeps a quotation as a template, with these lines only: a new one, or in the place of the one that it comes from. */
+/** Saves a quotation as a template: as a new one, or in place of the one that it was made from. */
 export const saveTemplate = ({ ID, Version, ModelName, lines }: Quotation) => {
   const common = { ID, StoreID: storeID(), OfferModelID: ID, CreatedDate: 0, UpdateDate: 0 }
   return httpModel.addQuoteTemplate({
@@ -78,7 +78,7 @@ export const saveTemplate = ({ ID, Version, ModelName, lines }: Quotation) => {
   })
 }
 
-/** What a customer is promised for goods from now on. */
+/** The quote as a request, for the customer `TargetID`. */
 export const toCustomerOffer = (
   TargetID: number,
   { ProductID, ProductName }: Pick<Product, 'ProductID' | 'ProductName'>,

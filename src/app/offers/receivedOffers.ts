@@ -5,17 +5,20 @@ import { httpGeneralize } from '#src/datas/promotion.ts'
 
 declare module '#src/runtime/storageKeys.ts' {
   interface StorageKeys {
-    /** The offer that somebody looks at who may still have to prove his number; 2 = of several goods. */
+    /**
+     * The offer that a visitor without a sign-in has opened. They may have to verify their phone number first. Type 2 = an
+     * offer of several products.
+     */
     generalizeItem: { Type: 2, ID: number }
   }
 }
 
-/** What another store offers, one goods or several. */
+/** An offer from another store, with one or several products. */
 export interface ReceivedOffer {
   ID: number
-  /** The store that offers. */
+  /** The store that made the offer. */
   StoreID: number
-  /** Unix seconds. */
+  /** In Unix seconds. */
   Created: number
   IsCopy: boolean
   lines: Pick<OfferProduct, 'ID' | 'StoreID' | 'ProductID' | 'ProductName' | 'OfferPrice' | 'Count' | 'Spec' | 'Image' | 'unitName'>[]
@@ -27,13 +30,13 @@ const toReceivedOffer = (reply: Reply<GeneralizeOfferInfo>): Reply<ReceivedOffer
   return { ret: reply.ret, Data: { ID, StoreID, Created, IsCopy, lines } }
 }
 
-/** Enters an offer among those that the store received. */
+/** Adds an offer to those that the store has received, and returns it. */
 export const receiveOffer = async (offerID: number) => toReceivedOffer(await httpGeneralize.postGeneralizeOrderInfo(offerID))
 
-/** An offer that the store received before. */
+/** An offer that the store has received before. */
 export const fetchReceivedOffer = async (offerID: number) => toReceivedOffer(await httpGeneralize.getGeneralizeOrderInfo(offerID))
 
-/** The promotion of one goods is its own only line. */
+/** A promotion has only one product, which becomes the single line of the offer. */
 export const receivePromotion = async (promotionID: number): Promise<Reply<ReceivedOffer>> => {
   const reply = await httpGeneralize.getGeneralizeInfo(promotionID)
   if (!isDone(reply) || !reply.Data) return toRefusal(reply)
@@ -41,7 +44,10 @@ export const receivePromotion = async (promotionID: number): Promise<Reply<Recei
   return { ret: reply.ret, Data: { ID, StoreID, Created, IsCopy, lines: [{ ...reply.Data, Count }] } }
 }
 
-/** An order as it travels. The server sets what is 0 here, and believes of the rest only what is wanted, and how many. */
+/**
+ * An order for offered products. The server sets the fields that are 0 here, and uses its own prices: it only takes over
+ * which products are ordered, and how many.
+ */
 export const toOrderRequest = (
   { ID: GeneralizeOfferID, StoreID: SalesStoreID, lines }: ReceivedOffer,
   SalesStoreName: string,

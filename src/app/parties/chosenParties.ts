@@ -3,16 +3,16 @@ import type { Customer } from '#model/customer.ts'
 import type { ExpenditureType, IncomeType } from '#model/finance.ts'
 import type { Supplier } from '#model/supplier.ts'
 
-/** The customer that a page chose: a stored one, or one of the counter's, who have a name and a price class only. */
+/** The customer that was chosen on a page. Walk-in customers have only a name and a price class. */
 export type ChosenCustomer = Pick<Customer, 'CustomerID' | 'Name' | 'CustomerType'> & Partial<Customer>
 
 export type ChosenSupplier = Pick<Supplier, 'SupplierID' | 'SupplierName'> & Partial<Supplier>
 
 export interface ChosenUser {
-  /** 0 = nobody. */
+  /** 0 = none. */
   id: number
   name: string
-  /** Isn't employed any more. */
+  /** A former employee. */
   hasLeft?: boolean
 }
 

@@ -1,4 +1,4 @@
 import { txt } from '#src/utils/txt.ts'
 
-/** Names of the member levels 1 to 3. */
+/** For the member levels 1 to 3. */
 export const MemberLevelName = txt(['铜牌会员', '银牌会员', '金牌会员'])

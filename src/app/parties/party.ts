@@ -4,7 +4,7 @@ import { WalkInSupplierID } from '#model/supplier.ts'
 import { nameTxt } from '#src/app/language.ts'
 import type { ChosenCustomer, ChosenSupplier } from '#src/app/parties/chosenParties.ts'
 
-/** The parties of the counter: known by name only, never stored, and without debts, card or points. */
+/** Walk-in customers and suppliers. They have only a name, are never stored, and can't have debts, a card or points. */
 export const WalkInRetailCustomer: ChosenCustomer = {
   CustomerID: WalkInRetailCustomerID, Name: walkInNames.retail, CustomerType: 0,
 }
@@ -17,11 +17,11 @@ export const WalkInSupplier: ChosenSupplier = {
 
 export const isStoredCustomer = (customer?: ChosenCustomer) => !isWalkIn(customer?.CustomerID ?? 0)
 
-/** Whose document it is: each kind belongs to customers or to suppliers. */
+/** The customer or supplier of a document. */
 export type Party = ChosenCustomer | ChosenSupplier
 export type PartyKind = 'customer' | 'supplier'
 
-/** The counter's parties keep no account on which anything could stay open. */
+/** Walk-in customers and suppliers aren't stored, so they can't have debts. */
 export const isStoredParty = (party: Party) => 'SupplierID' in party ? party.SupplierID > WalkInSupplierID : isStoredCustomer(party)
 export const partyID = (party: Party) => 'SupplierID' in party ? party.SupplierID : party.CustomerID
 export const isSameParty = (one: Party, other: Party) => 'SupplierID' in one === 'SupplierID' in other && partyID(one) === partyID(other)

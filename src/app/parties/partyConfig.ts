@@ -14,10 +14,10 @@ import { storage } from '#src/runtime/storage.ts'
 import { sum } from '#src/utils/compute.ts'
 import { txt } from '#src/utils/txt.ts'
 
-/** What the records of customers and suppliers call alike. */
+/** The fields that customers and suppliers have in common. */
 export type PartyRecord = Pick<Customer & Supplier, 'Code' | 'Linkman' | 'Mobile' | 'Tel' | 'Address' | 'Description'>
 
-/** Customers and suppliers are entered, shown and edited alike; this is how they differ. */
+/** Customers and suppliers share their pages. This is how they differ. */
 export interface PartyConfig<T extends PartyRecord> {
   read: (ID: number) => Promise<Reply<T>>
   create: (party: T) => Promise<Reply<IDOrRefusal>>
@@ -25,24 +25,24 @@ export interface PartyConfig<T extends PartyRecord> {
   remove: (ID: number) => Promise<Reply>
   /** The page that shows the record. */
   page: (ID: number) => Url
-  /** Gives a new one to the page that looked for it. */
+  /** Passes a new record to the page that has asked for a customer or supplier. */
   handOver: (party: T, ID: number) => void
-  /** Tells the other pages that there is a new one. */
+  /** Tells lists that a record was added. */
   announce?: () => void
 
   name: (party: T) => string
   withName: (name: string) => Partial<T>
-  /** What is owed now, and what of it is from the beginning. */
+  /** The current debt, and the part of it that was typed as opening balance. */
   debt: (party: T) => Debt
   withDebt: (debt: Debt) => Partial<T>
-  /** What of it two people may change side by side, as both have left it. */
+  /** Merges fields that two people may have changed at the same time, such as labels. */
   mergeFields?: (latest: T, typed: LocalEdit<T>) => Partial<T>
 
-  /** What speaks against a new one, beside its name. */
+  /** Returns a reason to refuse a new record. Its name is checked separately. */
   check?: (party: T) => string | undefined
-  /** Why the server didn't take a new one. */
+  /** The notice if the server refuses a new record. */
   refusal: string | ((reply: Reply) => string)
-  /** Which of its texts have a limit. */
+  /** The maximum length of each text, by its kind. */
   length: { Linkman?: TextKind, Tel: TextKind, Address?: TextKind }
   texts: Record<
     'name' | 'Code' | 'Address' | 'debt' | 'opening'
@@ -100,15 +100,15 @@ export const supplierConfig: PartyConfig<Supplier> = {
   }),
 }
 
-/** A debt that is typed moves the one from the beginning by as much. */
+/** Changes the debt to the typed amount. The opening balance changes by the same difference. */
 export const changeDebt = <T extends PartyRecord>({ debt, withDebt }: PartyConfig<T>, loaded: T, typed: number) => {
   const { now, opening } = debt(loaded)
   return withDebt({ now: typed, opening: sum([opening, typed, -now]) })
 }
 
 /**
- * The party as it stands today, with what the person typed into an older copy. A debt that was typed differs from today's by as much as
- * from the one that stood there.
+ * Puts the person's changes into the latest version of the record. The debt changes by the difference that the person typed,
+ * since it may have changed in the meantime.
  */
 export const mergeParty = <T extends PartyRecord>(form: PartyConfig<T>, latest: T, typed: LocalEdit<T>): T => {
   const change = sum([form.debt(typed.typed).now, -form.debt(typed.loaded).now])

@@ -14,25 +14,25 @@ import { httpSupplier } from '#src/datas/supplier.ts'
 import { showToast, whileLoading } from '#src/runtime/dialogs.ts'
 import { storage } from '#src/runtime/storage.ts'
 
-/** A customer as his pages hand him on, with the names that they add. */
+/** A customer that one page passes to another, with names for some of the ids. */
 export interface CustomerPageResult extends Customer {
   CustomerTypeName?: string
-  /** He was deleted. */
+  /** The customer was deleted. */
   isDel?: boolean
 }
 
 declare module '#src/runtime/storageKeys.ts' {
   interface StorageKeys {
-    /** 1 = a customer was added since his list was seen. */
+    /** 1 = a customer was added since the list was shown. */
     isAddCustomerSuccess: 0 | 1
-    /** What became of the customer whose record was looked at. */
+    /** The customer that was opened from a list, after they were edited or deleted. */
     editCustomerDetail: CustomerPageResult
-    /** The tags that a customer has, and gets. */
+    /** Passed to the page that chooses a customer's labels, and back. */
     selectedLabel: CustomerLabel[]
   }
 }
 
-/** 0 = everybody's customers; whoever may not see them sees his own. */
+/** The `OperatorID` to filter customers by; 0 = no filter. Without the right `seeAllCustomers` people see only their own. */
 export const customerOperatorFilter = () => may(Right.seeAllCustomers) ? 0 : storage.get('loginInfo')?.UserID ?? 0
 
 export const customerNameIndex = createTextIndex((customer: ChosenCustomer) => searchColumns.customer.map(column => customer[column]))
@@ -57,7 +57,7 @@ export const useSuppliers = (search: () => string) => useCachedSuppliers(
   search,
 )
 
-/** Tells those of a list apart who share their name: by the phone number, else by the address. */
+/** Returns a phone number or address for each party whose name appears more than once in the list, to tell them apart. */
 export const useNamesakeContacts = (parties: () => readonly Party[]) => {
   const countsByName = computed(() => {
     const counts = new Map<string, number>()
@@ -68,8 +68,8 @@ export const useNamesakeContacts = (parties: () => readonly Party[]) => {
 }
 
 /**
- * A customer as the server has him now: what a list remembers of his kind, his level and his card prices no bill. Nothing without an
- * answer, which the person hears of.
+ * Reads the latest version of a customer for a document: their price class, member level and card balance may have changed
+ * since the list was loaded. If no reply comes, shows a notice and returns undefined.
  */
 export const fetchChosenCustomer = async (customer: ChosenCustomer): Promise<ChosenCustomer | undefined> => {
   if (!isStoredCustomer(customer)) return customer

@@ -13,23 +13,26 @@ import { txt } from '#src/utils/txt.ts'
 const withNormalizedName = <T extends PartyRecord>({ name, withName }: PartyConfig<T>, party: T, loaded?: T): T =>
   ({ ...party, ...withName(normalizeName(name(party), loaded && name(loaded))) })
 
-/** Why a party can't be saved under its name; `unnamed` is said when it has none. */
+/** Why a party can't be saved with this name. `unnamed` is the notice for an empty one. */
 const nameRefusal = (name: string, unnamed: string) => {
   if (!name) return unnamed
   return hasSpecialCharacter(name) ? specialRefusal : undefined
 }
 
-/** Saves a new party: from a list (`upperStory` 1), which is shown its record, or from a picker, whose opener gets it. */
+/**
+ * Returns a function that saves a new customer or supplier. Then the new record opens if the form was opened from a list
+ * (`upperStory` is 1). If it was opened from a picker, the record goes to the page that uses the picker.
+ */
 export const useNewParty = <T extends PartyRecord>(form: PartyConfig<T>, blank: T, typed: () => T) => {
   const page = usePage()
   const isFromList = page.options.upperStory === '1'
   const { tell, send, finish } = useFormSubmit()
   useLeaveGuard(() => isChanged(blank, typed()))
 
-  /** As the server keeps it or, at worst, as it was sent. */
+  /** Passes on the record as the server has stored it; if it can't be read, as it was sent. */
   const handOver = async (sent: T, ID: number) => {
     const { ret, Data } = await form.read(ID)
-    // Who has gone back meanwhile chooses there.
+    // If the person has gone back in the meantime, they choose on the page below.
     if (!isOnTop(page)) return
     form.handOver(ret === 200 && Data ? Data : sent, ID)
     navigateBack(2)
@@ -54,7 +57,7 @@ export const usePartyRecord = <T extends PartyRecord>(form: PartyConfig<T>, ID: 
   const { tell, hasValidTexts, send, finish } = useFormSubmit()
   const record = useRecord(() => form.read(ID), { notFoundText: texts.missing, merge: (latest, typed) => mergeParty(form, latest, typed) })
   useLeaveGuard(record.hasChanges)
-  /** Asks before another page takes the place of a record that was begun to be changed. */
+  /** Asks before another page opens and unsaved changes are lost. */
   const mayLeave = async () => !record.hasChanges() || confirmDropEntries()
 
   const save = async () => {
@@ -70,12 +73,12 @@ export const usePartyRecord = <T extends PartyRecord>(form: PartyConfig<T>, ID: 
     if (!hasValidTexts()) return
     item.Code ||= shortCode(form.name(item))
     if (!await showModal({ content: translateTxt(texts.mayWrite) })) return
-    // When the answer got lost, what was saved all the same is no change any more.
+    // If only the reply was lost, the changes may be saved: read the record to see which are left.
     if (!await send(() => form.write(toEditRequest({ loaded, item })))) return record.load()
     record.item = item
     record.saved()
     void tell(texts.written)
-    // Somebody else may have changed the rest meanwhile.
+    // Somebody else may have changed other fields in the meantime.
     await record.load()
   }
 

@@ -3,25 +3,25 @@ import { initials } from '#src/utils/initials.ts'
 import { isEmojiCharacter, limitBH, toLocalMobile } from '#src/utils/inputs.ts'
 import { txt } from '#src/utils/txt.ts'
 
-/** What the names of customers, suppliers and their people may not hold. */
+/** Characters that aren't allowed in the names of customers, suppliers and their contacts. */
 const special = /[~!$^*=|{}':;,\\/?@！…—‘“”；：。，、？]/
 
 export const specialRefusal = txt('不能输入特殊字符')
 
 export const hasSpecialCharacter = (name: string) => special.test(name)
 
-/** Takes off the last character, be it a letter or a picture. */
+/** An emoji counts as one character. */
 const withoutLast = (text: string) => [...text].slice(0, -1).join('')
 
-/** What a name's field keeps of a keystroke, and why it isn't all. */
+/** Returns what the field of a name keeps of a typed text. If something was removed, `refusal` says why. */
 export const filterTypedName = (text: string, forbidden = ''): { text: string, refusal?: string } => {
   if (hasSpecialCharacter(text) || forbidden && text.includes(forbidden)) return { text: withoutLast(text), refusal: specialRefusal }
   return isEmojiCharacter(text) ? { text: '', refusal: txt('无法识别特殊字符') } : { text }
 }
 
 /**
- * A name as it is stored: one that holds a blank loses all its white space, unless it is written in words that stand apart.
- * One that stood there `before` may come from a phone with another language: it stays as it is, and keeps its words when it is changed.
+ * A name as it is stored. In Chinese, blanks are removed. In languages with blanks between words, only superfluous ones are.
+ * The name `before` the edit may come from a phone in such a language: if it had blanks, they are kept.
  */
 export const normalizeName = (name = '', before?: string, spaced = getLanguage().hasWordSpaces || before?.includes(' ')) => {
   if (name === before) return name
@@ -29,7 +29,7 @@ export const normalizeName = (name = '', before?: string, spaced = getLanguage()
   return name.includes(' ') ? name.replace(/\s/g, '') : name
 }
 
-/** The short code of a name: its initials, as far as a code may hold them. */
+/** The initials of a name, without characters that aren't allowed in a code. */
 export const shortCode = (name: string) => limitBH(initials(name))
 
 interface Contact {
@@ -39,22 +39,25 @@ interface Contact {
   Tel: string
 }
 
-/** Phones write mobile numbers in groups. */
+/** Chinese or Vietnamese mobile numbers, which phones often write with blanks between groups of digits. */
 const groupedMobile = /(?:\+?86\s?|\b)1\d\d\s?\d{4}\s?\d{4}\b|(?:\+84\s?|\b0)\d(?:[\s.]?\d){8}\b/g
 const isNumber = (part: string) => /^\+?[\d() -]{7,}$/.test(part)
 const isLandline = (part: string) => /\d{3}-\d{8}|\d{4}-\d{7}/.test(part)
 const isAddress = (part: string) => /[省市区县镇街路]|\d/.test(part)
-/** Some names hold a sign of addresses. */
+/** Tells names from addresses, since some names include a character that is common in addresses, such as 路. */
 const isPerson = (part: string) => /^[\p{Script=Han}·]{2,4}$/u.test(part) && !/[省市区街]/.test(part)
 
-/** Words in letters that follow one another are one name or one address. */
+/** Whether a part is a word in letters. Several of them in a row are one name or one address. */
 const isWord = (part: string) => !isNumber(part) && !/\p{Script=Han}/u.test(part)
 const splitAtBlanks = (text: string) => text.split(/\s+/).reduce<string[]>((parts, word) => {
   const last = parts.at(-1)
   return last && isWord(last) && isWord(word) ? [...parts.slice(0, -1), `${last} ${word}`] : [...parts, word]
 }, [])
 
-/** Reads name, numbers and address out of a text that was copied from a message. Commas part it; else blanks do. */
+/**
+ * Finds the name, phone numbers and address in a text that was copied from a message. The parts are separated by commas; if
+ * there are none, by blanks.
+ */
 export const parseContact = (copied: string): Partial<Contact> => {
   const text = copied.replace(groupedMobile, number => number.replace(/[\s.]/g, ''))
   const comma = /[,，،]/.exec(text)?.[0] ?? ''
