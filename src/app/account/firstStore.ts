@@ -6,13 +6,13 @@ import { translateTxt } from '#src/app/language.ts'
 import { httpStore } from '#src/datas/store.ts'
 import { storage } from '#src/runtime/storage.ts'
 
-/** What a person's store is called until he gives it another name. */
+/** The name of a new store, until its owner changes it. */
 export const defaultStoreName = (owner: string) => fillPlaceholders(translateTxt('{}的店铺'), [owner])
 
-/** What a new store is told nothing about yet. */
+/** The fields that are still empty in a new store. */
 export const blankStore = { StoreID: 0, StoreNo: 0, GroupID: 0, BusinessMode: 0, Address: '', Tel: '', QQ: '' } as const
 
-/** Opens the first store of whoever is signed in, who owns it from now on. */
+/** Creates the first store of the signed-in person, who becomes its owner. */
 export const createFirstStore = async (ShopName: string, IndustryID: number, sendForReply: SendForReply = call => call()) => {
   const reply = await sendForReply(() => httpStore.createStore({
     ...blankStore,

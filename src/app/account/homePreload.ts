@@ -1,6 +1,6 @@
 import type { StoreSetting } from '#model/store.ts'
 
-/** What a sign-in has read on the way to the home screen, beside the person's rights. */
+/** Data for the home screen that the sign-in has loaded already. */
 interface HomePreload {
   setting: StoreSetting
   storeCount: number
@@ -8,7 +8,7 @@ interface HomePreload {
 
 let homePreload: HomePreload | undefined
 
-/** The home screen that opens now doesn't ask for it again. */
+/** For the home screen that opens right after the sign-in, so that it doesn't load these data again. They expire after 5 seconds. */
 export const setHomePreload = (read: HomePreload) => {
   homePreload = read
   setTimeout(() => { homePreload = undefined }, 5000)

@@ -6,7 +6,7 @@ import { pageUrl } from '#src/runtime/address.ts'
 import { storage } from '#src/runtime/storage.ts'
 import { txt } from '#src/utils/txt.ts'
 
-/** Hands on a card by which somebody joins the owner's store. He proves his own number there. */
+/** Shares an invitation to join the owner's store. Invited people verify their own mobile number. */
 export const inviteStaff = (storeName = storage.get('loginInfo')?.ShopName ?? '') => {
   const mobile = storage.get('loginInfo')?.Mobile ?? ''
   return device.sharing.share({
@@ -27,5 +27,5 @@ const refusals: Partial<Record<number, string>> = txt({
   [-2012]: '当前用户已经加入其他门店',
 })
 
-/** Why somebody can't join the store. */
+/** Why a person can't join the store. */
 export const joiningRefusal = (reply: Reply, otherwise: string) => refusals[reply.ret] ?? errorText(reply, otherwise)

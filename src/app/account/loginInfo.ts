@@ -10,16 +10,17 @@ import { lastChoiceKeys, storeKeys } from '#src/runtime/storageKeys.ts'
 
 declare module '#src/runtime/storageKeys.ts' {
   interface StorageKeys {
-    /** The mark of the data that each person found when he entered a store last, by both their numbers. */
+    /**
+     * The data set that each person found when they last entered a store. The key is the person's id and the store's, with a
+     * blank between them.
+     */
     books: Partial<Record<string, string>>
   }
 }
 
 /**
- * This tab begins with whoever has signed in on the phone, in the store that it showed before, else in the one that the phone was
- * in last. Once somebody else signs in in another tab, or finds the store's data deleted, it begins anew: what stands open isn't his, or
- * is gone. Once another tab has gone on to another store, this one goes by that sign-in: the server refuses what it asks for, and leads it
- * to the choice of the store. A sign-out counts in all tabs.
+ * Begins this tab with the person who has signed in on the phone: in the store that the tab showed before a reload,
+ * otherwise in the phone's last one. Then reacts to sign-ins in other tabs.
  */
 export const initTabSession = () => {
   const { UserID = 0, StoreID = 0, Book = '' } = storage.get('loginInfo') ?? {}
@@ -36,7 +37,7 @@ export const initTabSession = () => {
     const isDataReplaced = StoreID === DataConfig.StoreID && dataSetID(Book) !== dataSetID(DataConfig.Book)
     if (now && (now !== DataConfig.UserID || isDataReplaced)) location.reload()
     else if (now && StoreID !== DataConfig.StoreID) DataConfig.Token = ''
-    // While somebody signs in, a token stands there alone.
+    // A sign-out in one tab applies to all. During a sign-in the token is stored first, and `loginInfo` is still missing.
     if (now || storage.get('token') || currentPage()?.path === 'pages/login/login') return
     DataConfig.Token = ''
     leavePages('/pages/login/login')
@@ -44,11 +45,11 @@ export const initTabSession = () => {
 }
 
 /**
- * What the phone knows of data that were deleted or restored goes. Who worked with restored ones before has yet to read of it, once for all
- * stores of the server.
+ * Removes what the phone has stored of data that were deleted or restored since. After a restore, people who worked with the
+ * old data are told once (`isRestored`), even if they have several stores.
  */
 const dropReplacedData = ({ UserID, StoreID, Book = '' }: User) => {
-  // Earlier builds kept only the store's number.
+  // Older builds used only the store's id as key.
   const { [StoreID]: older, ...books } = storage.get('books') ?? {}
   const own = `${UserID} ${StoreID}`
   const last = books[own] ?? older
@@ -58,34 +59,34 @@ const dropReplacedData = ({ UserID, StoreID, Book = '' }: User) => {
   storage.set('books', { ...books, [own]: Book })
 }
 
-/** Who works here from now on, and in which store. */
+/** Stores who is signed in, and in which store. */
 export const keepLoginInfo = (user: User) => {
   const { UserID, StoreID, Book = '' } = user
   dropReplacedData(user)
-  // Each tab may have a sign-in of its own: the phone keeps the one that is in this store.
+  // Each tab may have a sign-in of its own. The phone keeps the token that belongs to this store.
   if (DataConfig.Token) storage.set('token', DataConfig.Token)
   storage.set('loginInfo', user)
-  // Whoever has signed in in another tab only goes on here.
+  // Not new if the person has already signed in here or in another tab.
   const isNew = UserID !== DataConfig.UserID
   Object.assign(DataConfig, { UserID, StoreID, Book })
   if (isNew) dropPagesOfOthers()
 }
 
-/** Writes down what has changed of the person who is signed in. */
+/** Updates the stored record of the signed-in person, and returns it. */
 export const patchLoginInfo = (changes: Partial<User>) => {
   const user = storage.get('loginInfo')
   if (user) storage.set('loginInfo', { ...user, ...changes })
   return storage.get('loginInfo')
 }
 
-/** Who is signed in; other pages may change it meanwhile. */
+/** The signed-in person. Read again when the page comes back, since other pages may change the record. */
 export const useLoginInfo = () => {
   const user = shallowRef(storage.get('loginInfo'))
   onShow(() => { user.value = storage.get('loginInfo') })
   return user
 }
 
-/** The same for pages about the account itself: the shop's owner, or another phone, may have changed it. */
+/** Also reads the signed-in person from the server, for pages about the account: the store's owner or another phone may have changed it. */
 export const useFreshLoginInfo = () => {
   const user = useLoginInfo()
   useAutoRefresh(async () => {

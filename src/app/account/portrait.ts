@@ -7,7 +7,10 @@ import { showToast, whileSaving } from '#src/runtime/dialogs.ts'
 import { settings } from '#src/runtime/settings.ts'
 import { txt } from '#src/utils/txt.ts'
 
-/** Lets the person choose a portrait and stores it. Answers its path on the server, or nothing: then the person knows why. */
+/**
+ * Lets the person choose a portrait, and uploads it. Returns its path on the server. Returns undefined if none was chosen,
+ * or if the upload failed, which a notice says.
+ */
 export const choosePortrait = async (limit?: PictureLimit) => {
   const form = { imgArr: await choosePictures(1, limit) }
   if (!form.imgArr[0]) return undefined
@@ -17,7 +20,7 @@ export const choosePortrait = async (limit?: PictureLimit) => {
   return undefined
 }
 
-/** Gives whoever is signed in another portrait. Answers the person as the phone knows him from now on. */
+/** Changes the portrait of the signed-in person, and returns their updated record; undefined if nothing was changed. */
 export const changePortrait = async (limit?: PictureLimit) => {
   const path = await choosePortrait(limit)
   if (!path) return undefined

@@ -6,20 +6,20 @@ import { storage } from '#src/runtime/storage.ts'
 
 declare module '#src/runtime/storageKeys.ts' {
   interface StorageKeys {
-    /** Position in the registration's list of sources. */
+    /** How the person heard of the app: an index into the list in the registration form. */
     source: string
     referrerId: number | string
     referrerStoreId: number | string
-    /** The code of the advertisement or shop sign that was scanned. */
+    /** The advertising channel: the code of the advertisement or shop sign that was scanned. */
     platform: string
   }
 }
 
 type Options = Readonly<Partial<Record<string, string>>>
 
-/** Keeps who sent a newcomer and through which channel, until the account and its first store are made. */
+/** Stores who recommended the app, and through which channel, until the new person has an account and a first store. */
 export const keepReferral = ({ q, platform, source, referrerId, referrerStoreId = '' }: Options) => {
-  // A scanned code holds an address; its last value names the channel.
+  // `q` is the URL in a scanned QR code. Its last value is the channel.
   const channel = q ? q.slice(q.lastIndexOf('=') + 1) : platform
   if (channel) storage.set('platform', channel)
   if (source) storage.set('source', source)
@@ -28,7 +28,7 @@ export const keepReferral = ({ q, platform, source, referrerId, referrerStoreId 
   storage.set('referrerStoreId', referrerStoreId)
 }
 
-/** Offers a link to the app that tells who invited; most pages lead to the sign-in. */
+/** Shares a link to the app that names the signed-in person as the one who recommends it. */
 export const shareApp = (path: Path = '/pages/login/login') => {
   const user = storage.get('loginInfo')
   const referral = user && { referrerId: user.UserID, referrerStoreId: user.StoreID }

@@ -29,7 +29,7 @@ export const setToken = (token: string) => {
   storage.set('token', token)
 }
 
-/** Drops what belonged to the person or store before, when `user` signs in. */
+/** Before `user` signs in, removes what the phone has stored for another person or another store. */
 export const clearStorage = (user: User) => {
   const samePerson = withoutCountryCode(user.Mobile) === withoutCountryCode(storage.get('Mobile') ?? '')
   const sameStore = samePerson && user.StoreID === storage.get('loginInfo')?.StoreID
@@ -37,13 +37,16 @@ export const clearStorage = (user: User) => {
   if (!sameStore || user.StoreID !== DataConfig.StoreID) Object.assign(DataConfig, { SettleAccountList: {}, MemberSetting: undefined })
 }
 
-/** The password that this phone remembers has ended. */
+/** For a stored password that isn't valid any more. */
 export const forgetPassword = async () => {
   storage.set('autoLogin', false)
   await device.secrets.forget('isRecordPassword')
 }
 
-/** Customers, goods and balances of the shop go at once, not only at the next sign-in: somebody else may hold the phone till then. */
+/**
+ * Removes the shop's customers, products and balances from the phone at once, not only at the next sign-in, since somebody
+ * else may use the phone until then. With a `StoreID`, unsaved forms are removed only in this store.
+ */
 export const logout = (StoreID?: number) => {
   storage.keepOnly([...phoneKeys, ...userKeys])
   storage.remove('token', 'loginCheckAgree')
@@ -52,7 +55,10 @@ export const logout = (StoreID?: number) => {
   Object.assign(DataConfig, { UserID: 0, StoreID: 0, Book: '' })
 }
 
-/** The account is gone, or a store or its data: nothing of that stays on the phone. What was begun in other stores waits there. */
+/**
+ * For a deleted account, or a store that was deleted or emptied: also removes the person's own settings from the phone.
+ * Unsaved forms in other stores stay.
+ */
 export const forgetSignIn = (StoreID?: number) => {
   logout(StoreID)
   storage.keepOnly(phoneKeys)
@@ -70,10 +76,10 @@ export const logoutConfirm = async () => {
   reLaunch('/pages/login/login')
 }
 
-/** What is said when the server can't be reached, with the number to call. */
+/** With the phone number of the support. */
 export const serverUnreachableText = () => fillTxt('无法连接服务器，请稍后再试或拨打{}反馈', settings.SupportPhone)
 
-/** Asks whether the server is in service, and tells the person when it is not. Every sign-in begins with it. */
+/** Returns whether the server is in service; otherwise shows a notice. Called before each sign-in. */
 export const checkServiceState = async (showUnreachable = () => showToast(serverUnreachableText(), { duration: 4000, picture: stop })) => {
   const answer = await request({ method: 'GET', url: `${settings.API_URL}server.html` })
   const state = typeof answer === 'object' && answer !== null && 'ret' in answer ? String(answer.ret) : ''
@@ -83,7 +89,7 @@ export const checkServiceState = async (showUnreachable = () => showToast(server
   return false
 }
 
-/** What WeChat vouches for: a sign-in code that is good once, and the profile if the person shows it. */
+/** A code from WeChat that is valid for one sign-in, and the person's profile if they share it. */
 export const getUserInfo = async () => {
   const code = await device.wechat.signInCode()
   return code ? { code, profile: await device.wechat.profile() } : undefined

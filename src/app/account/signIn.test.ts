@@ -38,7 +38,7 @@ test('a sign-in drops what belonged to the person before; what the same person u
   await signInWithPassword(user.Mobile, 'D')
   expect([storage.get('oftenGoods'), storage.get('warehouseList')]).toEqual([{ sales_sale_1: [61] }, []])
 
-  // The same number, as it was kept before.
+  // The same number, as older builds stored it.
   storage.set('Mobile', '8613900000001')
   await signInWithPassword(user.Mobile, 'D')
   expect(storage.get('oftenGoods')).toEqual({ sales_sale_1: [61] })

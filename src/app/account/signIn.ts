@@ -19,18 +19,21 @@ import { formatTime } from '#src/utils/dates.ts'
 import { txt } from '#src/utils/txt.ts'
 
 /*
- * Every way in has two steps: somebody signs in, by password or through WeChat, and `goToStore` leads on.
- * A text in place of the user, or of nothing, tells the person why it went no further.
+ * Each sign-in has two steps: `signInWithPassword` or `signInWithWeChat` finds the user, then `goToStore` opens a store. If
+ * a function returns a text, the step has failed for this reason.
  */
 
-/** Who works here, in the store that the record names. Whoever came through WeChat has a name there. */
+/** Stores the person, and the store that their record names. Accounts that are bound to WeChat always get a `WxNickName`. */
 const keepUser = (user: User) => {
   keepLoginInfo({ ...user, WxNickName: user.WxNickName || (user.WxAppOpenID && user.UserName) })
   storage.set('userId', user.UserID)
   storage.set('Mobile', user.Mobile)
 }
 
-/** `digest` is kept for the next automatic sign-in; without it WeChat vouches again. */
+/**
+ * Stores a sign-in on the phone. `digest` is the hashed password, for the next automatic sign-in; after a sign-in through
+ * WeChat there is none.
+ */
 export const keepSignIn = async (token: string, user: User, digest = '') => {
   await device.secrets.keep('isRecordPassword', digest)
   setToken(token)
@@ -43,20 +46,20 @@ export const keepSignIn = async (token: string, user: User, digest = '') => {
 const acceptLoginResult = async ({ Token, User }: LoginResult, digest?: string) => {
   if (!Token || !User) return translateTxt('siml_stop账号停用')
   await keepSignIn(Token, User, digest)
-  // Goods that were read before count as old.
+  // An old date, so that the phone reads all products again.
   storage.set('getProductListTime', formatTime(new Date(2015, 9, 21)))
   return User
 }
 
 interface PasswordOptions {
   refused?: string
-  /** The store that the phone had open last, to go back to. */
+  /** The store that the phone had open last, to return to it. */
   previousStoreID?: number
-  /** Whose password it is, where the phone remembers it. */
+  /** Whose password it is, if it was stored on the phone. */
   UserID?: number
 }
 
-/** Signs in with a mobile number and its password's digest. */
+/** `Password` is the hashed password. */
 export const signInWithPassword = async (
   Mobile: string,
   Password: string,
@@ -65,7 +68,8 @@ export const signInWithPassword = async (
   const reply = await httpUser.login({ Mobile, Password, StoreID: previousStoreID, UserID })
   const { ret, Data } = reply
   if (ret !== 200 || !Data) {
-    // Changed on another phone, or the number is another person's: the next start asks for one.
+    // The stored password isn't valid any more: it was changed on another phone, or the number now belongs to somebody else.
+    // So the next start asks for a password.
     if (ret === 203 && Mobile === storage.get('Mobile') && Password === await device.secrets.read('isRecordPassword')) {
       await forgetPassword()
     }
@@ -74,13 +78,16 @@ export const signInWithPassword = async (
   return acceptLoginResult(Data, Password)
 }
 
-/** Signs in the account of a number, if possible in the store `back`. */
+/** Signs in to the account with this number, if possible in the store `previousStoreID`. Returns the user, or the reason for a failure. */
 export type SignIn = (Mobile: string, previousStoreID?: number) => Promise<User | string>
 
-/** Whether a number, in whatever form it is typed, is that of whoever signed in last on this phone. */
+/** Whether this is the number of the person who signed in last on this phone, with or without its country code. */
 export const isLastNumber = (Mobile: string) => withoutCountryCode(Mobile) === withoutCountryCode(storage.get('loginInfo')?.Mobile ?? '')
 
-/** What a phone remembers opens nothing to another number: whoever has stolen it may know the one that its owner has now. */
+/**
+ * Allows a sign-in without a password only with the number that was used last. Otherwise a thief could use the stored
+ * password with the owner's new number.
+ */
 const requireLastNumber = (signIn: SignIn): SignIn => async (Mobile, previousStoreID) => isLastNumber(Mobile) ? signIn(Mobile, previousStoreID) : translateTxt('请输入密码')
 
 const resumeSession: SignIn = async () => {
@@ -91,8 +98,8 @@ const resumeSession: SignIn = async () => {
 }
 
 /**
- * How whoever worked on this phone last signs in without typing: with the password that it remembers. A browser that keeps none goes on
- * with the session that it has, unless that was left.
+ * Returns a function that signs in the last person on this phone without typing a password. It uses the stored password or,
+ * in browsers that can't store one, the last session, unless the person has signed out.
  */
 export const findRememberedSignIn = async (): Promise<SignIn | undefined> => {
   const last = storage.get('loginInfo')
@@ -104,7 +111,10 @@ export const findRememberedSignIn = async (): Promise<SignIn | undefined> => {
   return !device.secrets.canKeep && storage.get('autoLogin') && storage.get('token') ? requireLastNumber(resumeSession) : undefined
 }
 
-/** Enters a store on the server; the answer tells what the person is there. A refusal leaves everything as it was. */
+/**
+ * Enters a store on the server, and returns the person with their role there. If the server refuses, the person stays in the
+ * store where they were.
+ */
 const enterStore = async (user: User, StoreID: number) => {
   const { ret, Data } = await httpStore.postStoreLogin(StoreID)
   if (ret === 0) return translateTxt(noAnswer)
@@ -113,7 +123,10 @@ const enterStore = async (user: User, StoreID: number) => {
   return Data.User
 }
 
-/** Goes on in another store, which a sign-in with a password enters from now on. Answers why it did not: then the phone stays as it was. */
+/**
+ * Switches to another store, which also becomes the default for sign-ins with a password. If this fails, returns the reason,
+ * and nothing has changed on the phone.
+ */
 export const switchStore = async (StoreID: number) => {
   const reply = await httpStore.postStoreLogin(StoreID)
   const user = reply.Data?.User
@@ -124,22 +137,22 @@ export const switchStore = async (StoreID: number) => {
   keepUser(user)
   saveRights(rights)
   void httpStore.putStoreDefault(StoreID)
-  // No page of the store that was left stays below.
+  // Close the pages of the previous store.
   returnToPages()
 }
 
 interface WeChatOptions {
-  /** Only this number's account may sign in. */
+  /** The only mobile number that may sign in. */
   only?: string
-  /** The store to go back to, where nobody asked for the sign-in; otherwise the one listed first is entered. */
+  /** The store to return to after an automatic sign-in. Otherwise the first store in the list is entered. */
   previousStoreID?: number
-  /** WeChat knows the person, but no mobile number is bound yet. */
+  /** Called if the person's WeChat account isn't bound to a mobile number yet. */
   onUnbound: () => void
-  /** Whether the person still waits: WeChat may answer late. */
+  /** Whether the person still waits for the sign-in: WeChat may reply late. */
   isStillWaiting: () => boolean
 }
 
-/** Signs in through WeChat and enters a store. Answers nothing when the person stays and knows why. */
+/** Signs in through WeChat and enters a store. Returns the reason for a failure, or undefined if the person needs no notice. */
 export const signInWithWeChat = async (
   { only, previousStoreID, onUnbound, isStillWaiting }: WeChatOptions,
 ): Promise<User | string | undefined> => {
@@ -163,8 +176,8 @@ export const signInWithWeChat = async (
 }
 
 /**
- * Where a person goes who has a store: to the chosen home, or the one that he comes back to,
- * to the list of stores, or into the one store with that id.
+ * Where a sign-in leads: `home` for the user's default store or the last one, `choose` for the list of stores, `closed` if
+ * all are disabled, or the id of the only store.
  */
 export const signInDestination = (
   user: Pick<User, 'IsDefault' | 'LoginStatus' | 'StoreID'>,
@@ -180,14 +193,14 @@ export const signInDestination = (
 
 interface DestinationHandlers {
   noStore: () => void
-  /** Pages that don't ask for a number leave it out. */
+  /** Called if the account has no mobile number. Pages that don't need one leave this out. */
   noMobile?: () => void
   home: () => void
-  /** The store that the phone had open last: whoever comes back there isn't asked for one. */
+  /** The store that the phone had open last. People who return to it needn't choose a store. */
   previousStoreID?: number
 }
 
-/** Loads the user's rights and opens the page that fits the user's stores. */
+/** Loads the user's rights and stores, then opens the page that fits them. Returns the reason for a failure. */
 export const goToStore = async (user: User, { noStore, noMobile, home, previousStoreID }: DestinationHandlers): Promise<string | void> => {
   if (!user.StoreID) return noStore()
   const [hasRights, stores, setting] = await Promise.all([updataRolejudge(), httpStore.getStoreList(), httpStore.getStoreSetting()])
@@ -202,13 +215,17 @@ export const goToStore = async (user: User, { noStore, noMobile, home, previousS
     if (typeof entered === 'string') return entered
   }
   openAfterLoading(home)
-  // Whoever goes on with what he had begun saves that first: the home screen counts it.
+  // Only if the home screen opens now. Otherwise the person returns to an unsaved form, and the home screen has to count
+  // what they save there.
   if (currentPage()?.path === 'pages/index/index' && setting.Data && stores.Data) {
     setHomePreload({ setting: setting.Data, storeCount: stores.Data.length })
   }
 }
 
-/** The page on which somebody starts to work, or goes on: links to goods or customers come back there. */
+/**
+ * Opens the first page after a sign-in: the list of products (1) or of customers (2) if a link led there, otherwise the
+ * pages that were open before.
+ */
 export const openLanding = (toUrl?: string) => {
   const landings: Partial<Record<string, Url>> = { 1: '/pages/goods/goodsDirectTrain', 2: '/pages/index/guest/guestDirectTrain' }
   const landing = landings[toUrl ?? '']

@@ -3,7 +3,7 @@ import { storage } from '#src/runtime/storage.ts'
 
 declare module '#src/runtime/storageKeys.ts' {
   interface StorageKeys {
-    /** When the last SMS code was sent, in milliseconds: its countdown goes on across pages. */
+    /** When the last text message with a verification code was sent, in milliseconds. */
     startTime: number
   }
 }
@@ -11,17 +11,18 @@ declare module '#src/runtime/storageKeys.ts' {
 const waitSeconds = 60
 
 /**
- * How long people wait before they may ask for another SMS code. The wait goes on across pages and reloads, unless it is the page's `own`.
+ * Counts down until the person may request another verification code. The countdown continues on other pages and after a
+ * reload, unless the page has its `own`.
  */
 export const useSmsCountdown = ({ own = false, resumes = true } = {}) => {
   let begun = 0
-  /** Seconds left; 0 = a code may be asked for. */
+  /** Seconds left; 0 = a code can be requested. */
   const time = ref(0)
   let next: ReturnType<typeof setTimeout> | undefined
 
   const tick = () => {
     const left = waitSeconds - Math.floor((Date.now() - (own ? begun : storage.get('startTime') ?? 0)) / 1000)
-    // More than a minute left: the phone's clock was set back.
+    // More than a minute can only be left if the phone's clock was set back. Then nobody has to wait.
     time.value = left > waitSeconds ? 0 : Math.max(left, 0)
     if (time.value) next = setTimeout(tick, 1000)
     else if (!own) storage.remove('startTime')

@@ -13,7 +13,7 @@ import { txt } from '#src/utils/txt.ts'
 
 const refusals: Partial<Record<number, string>> = txt({ [-204]: '帐号不存在', [-1]: '请求太频繁', [-100]: '请求太频繁' })
 
-/** Why no SMS was sent; nothing when one is on its way. */
+/** Why no text message was sent; undefined if it was. `taken` is the notice for a number that is already in use. */
 const refusalOf = (reply: Reply<number>, taken: string) => {
   const { ret, Data = 0 } = reply
   if (ret === 0) return noAnswer
@@ -21,12 +21,12 @@ const refusalOf = (reply: Reply<number>, taken: string) => {
   return refusals[Data] ?? (ret === 200 ? undefined : txt('验证码发送失败'))
 }
 
-/** What was proved last on each kind of page: whoever comes back within the minute can still type the code that arrived. */
+/** The last verification on each kind of page. People who leave the page and soon return can still use the code that they have received. */
 const lastProofs: Partial<Record<keyof typeof verificationKinds, { accepted: string, proof: string }>> = {}
 
 /**
- * Proves in two steps that a number is the person's own: the code in a picture is good for one SMS, and the code of
- * the SMS for the proof that the page's own request carries.
+ * Verifies in two steps that a mobile number belongs to the person. First they type an image code, to get a text message
+ * with a verification code. For this code, the server returns a `proof`, which the page sends with its own request.
  */
 export const useVerification = (name: keyof typeof verificationKinds) => {
   const kind: VerificationKind = verificationKinds[name]
@@ -35,14 +35,14 @@ export const useVerification = (name: keyof typeof verificationKinds) => {
 
   const state = usePageState({
     mobile: '',
-    /** Of the picture on show. */
+    /** The id of the current image code. */
     Guid: NewImageCode,
     imgCode: '',
     imgCodeTxt: '',
     code: '',
-    /** 0 never checked, 1 begun or refused, 2 passed. */
+    /** 0 = not checked yet, 1 = being checked or wrong, 2 = correct. */
     isChecked: 0,
-    /** An SMS was asked for, and one was sent. */
+    /** A text message was requested. */
     asked: false,
     sent: false,
   }, 'verification')
@@ -50,8 +50,8 @@ export const useVerification = (name: keyof typeof verificationKinds) => {
   lastProofs[name] = proved
 
   const loadPicture = async () => {
-    // All pictures go by the name of the first that served, and so do the codes:
-    // the last one sent stays good, whatever is refused or lost after it.
+    // Further image codes use the id of the first one that was accepted. So the last verification code stays valid, even if
+    // a later request is refused or lost.
     const reply = await httpVerifyCode.getImageCode(proved.accepted || state.Guid)
     if (reply.Data) Object.assign(state, { Guid: reply.Data.Guid, imgCode: reply.Data.Code })
     else void tell(errorText(reply))
@@ -75,7 +75,7 @@ export const useVerification = (name: keyof typeof verificationKinds) => {
     if (countdown.time.value) return
     if (!kind.number.isValid(state.mobile)) return void tell(kind.number.wrong)
     if (!state.imgCodeTxt) return void tell(txt('请输入图形验证码'))
-    // The picture has served, or never came.
+    // The image code was already used, or couldn't be loaded.
     if (state.Guid === NewImageCode) return refuse(txt('请输入图形验证码'))
     state.asked = true
     const refusal = await whileLoading(translateTxt('正在发送验证码'), async () => {
@@ -99,7 +99,7 @@ export const useVerification = (name: keyof typeof verificationKinds) => {
       Mobile: state.mobile,
       VerifyCode: state.code,
     })
-    // It was given up meanwhile, or another code was sent.
+    // The check was cancelled, or another code was sent in the meantime.
     if (state.isChecked !== 1) return false
     if (ret !== 200 || !Data) {
       void tell(ret ? kind.wrongCode : noAnswer)
@@ -112,10 +112,10 @@ export const useVerification = (name: keyof typeof verificationKinds) => {
   }
 
   let checking: Promise<boolean> | undefined
-  /** Checks the typed SMS code. Whoever asks while a check is under way gets its outcome. */
+  /** Checks the typed verification code. A call during a check gets the result of that check. */
   const verifySmsCode = () => checking ??= check().finally(() => { checking = undefined })
 
-  /** What the button does that leads on: answers whether the number is proved, and says what is missing. */
+  /** For the button that leads to the next step: returns whether the number is verified. If something is missing, a notice says so. */
   const prove = async () => {
     const missing = kind.number.isValid(state.mobile)
       ? !state.imgCodeTxt ? txt('请输入图形验证码') : !state.code && kind.missingCode
@@ -132,7 +132,10 @@ export const useVerification = (name: keyof typeof verificationKinds) => {
     if (password.length > 16) return txt('密码最少为6位，最多为16位')
   }
 
-  /** For pages that give an account a number and a password: answers the password's digest once all is in order. */
+  /**
+   * For pages that set an account's number and password: verifies the number, and returns the hashed password. If something
+   * is missing or wrong, a notice says so.
+   */
   const proveFor = async (password: string) => {
     const missing = findMissingInput(password)
     if (missing) void tell(missing)

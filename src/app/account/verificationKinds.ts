@@ -5,25 +5,28 @@ import { storage } from '#src/runtime/storage.ts'
 import { checkPhoneNumber, mayKeepMobile } from '#src/utils/inputs.ts'
 import { txt } from '#src/utils/txt.ts'
 
-/** What differs between the pages on which people prove that a mobile number is theirs. */
+/** How the pages on which people verify a mobile number differ. */
 export interface VerificationKind {
   purpose: SmsPurpose
   number: { maxlength: TextKind, isValid: (mobile: string) => boolean, wrong: string }
-  /** What the empty fields say. */
+  /** The hints in the empty fields. */
   placeholders: { mobile: string, imgCodeTxt: string, code: string }
-  /** On the button that asks for the SMS code, at rest and while the countdown runs. */
+  /** The text of the button that requests a verification code. */
   ask: string
   wait: string
-  /** The number has an account, or the account a number. */
+  /** The notice if the number already has an account, or the account already has a number. */
   taken: string
   wrongCode: string
-  /** The SMS code is checked as soon as its field is left; else when the page asks for it. */
+  /** The verification code is checked as soon as the person leaves its field. Otherwise the page decides when. */
   checksOnLeave?: boolean
-  /** What the person hears who leaves that field empty, or goes on without a code. */
+  /** The notice if the person leaves the code's field empty, or goes on without a code. */
   missingCode?: string
-  /** Entering the field empties it of a code with this length that was never checked; without a length, of any. */
+  /**
+   * When the person enters the code's field, it is cleared if it has an unchecked code of this length. Without a length, it
+   * is always cleared.
+   */
   clearsAtLength?: number
-  /** Takes up a countdown that another page began. */
+  /** Continues a countdown that began on another page. */
   resumes: boolean
 }
 
@@ -58,7 +61,7 @@ export const verificationKinds = {
   takeDownStore: {
     ...defaultKind,
     purpose: 2,
-    // The owner proves the number of his account, whatever it looks like.
+    // Owners verify the number of their account, even if it isn't a valid mobile number.
     number: { maxlength: 'anyPhone', isValid: mobile => mayKeepMobile(mobile, storage.get('loginInfo')?.Mobile), wrong: txt('请输入正确手机号') },
     placeholders: txt({ mobile: '手机号码', imgCodeTxt: '输入图形验证码', code: '输入短信验证码' }),
     ask: txt('获取验证码'),

@@ -6,7 +6,7 @@ import { device } from '#src/device/device.ts'
 import { whileSaving } from '#src/runtime/dialogs.ts'
 import { txt } from '#src/utils/txt.ts'
 
-/** Ties the phone's WeChat identity to whoever is signed in. Answers why it did not. */
+/** Binds the phone's WeChat account to the signed-in person. Returns the reason if this fails. */
 export const bindWeChat = async () => {
   const code = await device.wechat.signInCode()
   if (!code) return txt('取消授权')

@@ -1,16 +1,19 @@
-/** Commands for receipt printers, in the Base64 in which printouts travel. */
+/** Commands for receipt printers are sent as Base64, like the printouts. */
 const inBase64 = (...bytes: number[]) => btoa(String.fromCharCode(...bytes))
 
-/** A command that was cut takes what follows for its own: none is longer than this. A printer that waits for none passes over zeros. */
+/**
+ * If an earlier printout broke off within a command, the printer takes what follows as the rest of it. No command is longer
+ * than these zeros, which are otherwise ignored.
+ */
 const zeros = Array<number>(32).fill(0)
-/** Whatever else an earlier printout has left ends here, such as large letters; text is Chinese. */
+/** Resets what an earlier printout may have set, such as large letters, and switches to Chinese text. */
 const resetPrinter = [0x1b, 0x40, 0x1c, 0x26]
 
-/** What a receipt begins with. It never continues a line that broke off. */
+/** Begins each receipt. The line break keeps it apart from a line that broke off. */
 export const receiptStart = inBase64(...zeros, 0x0a, ...resetPrinter)
 
-/** What a label begins with. The height of its lines is in dots. */
+/** Begins each label. `lineHeight` is in dots. */
 export const labelStart = (lineHeight: number) => inBase64(...zeros, ...resetPrinter, 0x1b, 0x33, lineHeight)
 
-/** Feeds so many dots, 255 at most. */
+/** Moves the paper on, by 255 dots at most. */
 export const feed = (dots: number) => inBase64(0x1b, 0x4a, dots)

@@ -3,14 +3,14 @@ import type { Product } from '#model/goods.ts'
 import type { ReceiptTemplate } from '#model/print.ts'
 import { sum } from '#src/utils/compute.ts'
 
-/** A saved document on its way to the print page. */
+/** A saved document that is passed to the print page. */
 export interface PrintOrderInfo {
   orderType: PrintableDocument
-  /** Whether goods came back. */
+  /** 1 = the document is a return. */
   isReturn: '0' | '1'
   order: PrintedOrder
   products: PrintedLine[]
-  /** Whose document it is; else whoever is signed in. */
+  /** The operator's name. Without it, the signed-in person's is printed. */
   UserName?: string
 }
 
@@ -23,34 +23,34 @@ interface PrintedOrder {
   SupplierID?: number
   SupplierName?: string
   CustomerMobile?: string
-  /** Where the goods go. */
+  /** The delivery address. */
   CustomerAddress?: string
   Count: number
   TotalPrice: number
   TotalPriceFinal: number
-  /** In percent: 100 = none. */
+  /** In percent: 100 = no discount. */
   discountRate?: number
   Pay?: number
   CardPay?: number
   PointTransPrice?: number
-  /** What the deposit of a reservation paid. */
+  /** Paid with the deposit of a reservation. */
   EarnestPay?: number
   SalesOtherIncome?: number
   ExpendTakenOff?: number
-  /** What its returns took off the debt. */
+  /** What returns have taken off the unpaid amount. */
   Returned?: number
   /**
-   * The number of the receipt or payment that settled it, where credit paid a part: how much money came for this document, nobody can tell.
+   * The number of the receipt or payment that settled the document, if a credit paid a part of it. Then it isn't known how
+   * much money was paid for this document alone.
    */
   SettledBy?: string
   SettleAccountID: number
   ExpressID?: string | 0
   Desc: string
-  /** What the party owes, or is owed, with this document. */
+  /** The customer's debt, or the store's debt to the supplier, including this document. */
   AccumulativeArrears?: number
 }
 
-/** What a document leaves open. */
 export const printedUnpaidAmount = ({
   TotalPriceFinal, SalesOtherIncome, ExpendTakenOff = 0,
   Pay = 0, CardPay = 0, PointTransPrice = 0, EarnestPay = 0, Returned = 0, SettledBy,
@@ -66,25 +66,25 @@ export interface PrintedLine extends Pick<Product, 'ProductID' | 'ProductName' |
   Amount: number
   Price: number
   TotalPrice: number
-  /** For the labels of the goods. */
+  /** For product labels. */
   RetailPrice?: number
   Desc?: string
 }
 
-/** The printer that was chosen last; without an id, the last attempt to connect one failed. */
+/** The printer that was chosen last. Without a `deviceId`, the last attempt to connect failed. */
 export interface RememberedPrinter {
   deviceId?: string
   name: string
 }
 
-/** How this phone prints the labels of goods. */
+/** How this phone prints product labels. */
 export interface LabelSettings {
-  /** What stands under the bar code. */
+  /** The fields under the bar code. */
   fieldList: { id: number, name: string, selected: 0 | 1 | boolean }[]
   barcodeType: 'EAN13'
   labelType: '58*30mm' | '58*40mm'
   labelTypeData: '58*30' | '58*40'
-  /** As many labels as there are goods; else `printNumber` of each. */
+  /** Whether each product gets as many labels as its quantity; otherwise it gets `printNumber`. */
   printAll: boolean
   printNumber: number
   printTopRowHeight: number
@@ -97,20 +97,20 @@ export interface LabelGoods extends Pick<Product, 'ProductID' | 'ProductName'> {
   Spec?: string
   UnitName?: string
   RetailPrice?: number
-  /** The price in the document; it serves goods without a retail price. */
+  /** The price in the document, for products without a retail price. */
   Price?: number
-  /** How many labels. */
+  /** The quantity, which is also the number of labels if the settings have none. */
   Amount: number
 }
 
 declare module '#src/runtime/storageKeys.ts' {
   interface StorageKeys {
     printOrderInfo: PrintOrderInfo
-    /** The receipt template as the print page shows it, on its way to the print settings. */
+    /** The receipt template that the print page passes to the print settings. */
     printSetting: ReceiptTemplate
-    /** The goods to print labels for. */
+    /** The products to print labels for. */
     printBarcodeList: LabelGoods[]
-    /** The paper of the receipt printer: 58 or 80 mm wide. */
+    /** The width of the receipt printer's paper: 1 = 58 mm, 2 = 80 mm. */
     pageSizeType: '1' | '2'
     buleToothItem: RememberedPrinter
     settingData: LabelSettings

@@ -9,27 +9,26 @@ import { hideLoading, showLoading, showModal, showToast, whileLoading } from '#s
 import { ToArrayBuffer } from '#src/utils/bytes.ts'
 import { txt } from '#src/utils/txt.ts'
 
-/** All printers that the app prints on go by this name. */
+/** All printers that the app supports have this Bluetooth name. */
 export const printerName = 'BlueTooth Printer'
 
-/** Phones of Apple take a printout in one piece; on others the printer needs time between the pieces. */
+/** iPhones send a printout as a whole. Other phones send it in pieces, since the printer needs pauses. */
 export const printsInPieces = device.info.platform !== 'ios'
 
-/** Milliseconds between two pieces, and between two copies. */
+/** Milliseconds between two pieces of a printout. */
 const piecePause = 100
 const copyPause = 300
 
-/** What went wrong, in the words for the person. */
 export const connectFailedText = txt('siml_Prt连接失败重新选择')
 const interruptedText = txt('打印中断，请检查打印机后重试')
 
 export const pause = (milliseconds: number) => new Promise(resolve => setTimeout(resolve, milliseconds))
 
-/** Some browsers can't print, those inside chats among them; on plain http none can. */
+/** Some browsers don't support Bluetooth, such as those inside chat apps. Without https none does. */
 const whyUnsupported = () =>
   isSecureContext ? txt('当前浏览器不支持蓝牙，请使用 Chrome 浏览器') : txt('浏览器只允许 https 网址使用蓝牙，请用 Chrome 浏览器打开 https 网址')
 
-/** Tells the person what keeps the phone from using Bluetooth; `off` is said when it is switched off. */
+/** Whether the phone can use Bluetooth. If not, says why; `off` is the notice if Bluetooth is switched off. */
 export const isBluetoothReady = async (off: string) => {
   const state = await whileLoading(translateTxt('检查蓝牙状态中'), device.bluetooth.state)
   if (state === 'off') showToast(translateTxt(off))
@@ -40,11 +39,11 @@ export const isBluetoothReady = async (off: string) => {
   return state === 'on'
 }
 
-/** Where the connected printer takes its bytes, or why it can't print. */
+/** Returns the Bluetooth characteristic to which printouts are written, or the reason why the printer can't print. */
 const openPrinter = async (deviceId: string): Promise<Characteristic | string> => {
   const services = await device.bluetooth.services(deviceId)
   if (!services) return interruptedText
-  // The first two services are those that every device has.
+  // Every Bluetooth device has the first two services. The third is the printer's own.
   const characteristics = services[2]?.characteristics ?? []
   const writing = characteristics.findLast(({ write }) => write)
   if (!writing) return txt('当前手机不支持蓝牙打印')
@@ -54,7 +53,7 @@ const openPrinter = async (deviceId: string): Promise<Characteristic | string> =
 
 let writeQueue = Promise.resolve(true)
 
-/** Writes a printout after the one that an earlier page may have left to be written: their pieces must not mix. */
+/** Waits until earlier printouts are written, even if their page was left: their pieces must not mix. */
 const writePieces = (deviceId: string, target: Characteristic, pieces: string[]) => {
   writeQueue = writeQueue.then(async () => {
     for (const [index, piece] of pieces.entries()) {
@@ -66,24 +65,24 @@ const writePieces = (deviceId: string, target: Characteristic, pieces: string[])
   return writeQueue
 }
 
-/** A printout in the printer's bytes: whole, or one element for each write. */
+/** The bytes for the printer, as Base64: in one text, or in one for each write. */
 export type Printout = Reply<string | readonly string[]>
 
-/** Has the server turn a text into the printer's bytes. */
+/** Lets the server convert a text into bytes for the printer. */
 export const textPrintout = (text: string): Promise<Printout> =>
   printsInPieces ? httpPrint.StringToNnicodeList(text) : httpPrint.StringToUnicode(text)
 
 interface PrintResult {
-  /** Printouts that came out whole. */
+  /** How many printouts were completed. */
   printed: number
-  /** What kept back the others. */
+  /** Why printing stopped early. */
   trouble?: string
 }
 
-/** Gives the next printout once so many have been printed, until there is none. */
+/** Returns the next printout, or undefined after the last one. `printed` is how many are done. */
 type NextPrintout = (printed: number) => Promise<Printout> | undefined
 
-/** How many print at the moment, or wait for their turn. Phones of Apple let go of the printer after the last one. */
+/** How many print jobs are running or waiting. iPhones disconnect from the printer after the last one. */
 let activePrints = 0
 let disconnecting = Promise.resolve()
 

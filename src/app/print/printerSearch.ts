@@ -9,10 +9,10 @@ import { isOnTop, usePage } from '#src/runtime/pages.ts'
 import { storage } from '#src/runtime/storage.ts'
 import { txt } from '#src/utils/txt.ts'
 
-/** Milliseconds in which any device at all answers, if there is one. */
+/** In milliseconds. If no device has replied by then, there is none. */
 const maxSearchTime = 15_000
 
-/** Finds the printers near a page and connects one; the search ends with the page. */
+/** Searches for printers nearby, and connects to the chosen one. The search ends when the page closes. */
 export const usePrinterSearch = () => {
   const { bluetooth } = device
   const page = usePage()
@@ -53,19 +53,19 @@ export const usePrinterSearch = () => {
     else giveUp()
   }
 
-  /** Phones other than Apple's find nothing while their location is off. */
+  /** Searches again. Except for iPhones, phones find nothing while their location is switched off, so they ask about this first. */
   const reloadBuleToothList = async () => {
     if (printsInPieces && !await showModal({ content: translateTxt('是否打开了系统定位服务') })) return
     await stopSearch()
     await search()
   }
 
-  /** Resolves to whether the printer is connected: it is then the one that this phone remembers. */
+  /** Resolves to whether the printer is connected. If it is, the phone remembers it as its printer. */
   const connect = async (printer: NearbyDevice) => {
     clearTimeout(searchTimer)
     showLoading(translateTxt('连接蓝牙中'))
     await bluetooth.stopSearch()
-    // A printer serves one connection at a time.
+    // A printer accepts only one connection at a time.
     if (bluetooth.isConnected(DataConfig.ConnectedBlueDeviceID)) await bluetooth.disconnect(DataConfig.ConnectedBlueDeviceID)
     const connected = await bluetooth.connect(printer.deviceId)
     hideLoading()

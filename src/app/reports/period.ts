@@ -6,39 +6,39 @@ import { serverNow } from '#src/utils/clock.ts'
 import { checkDate, getAssignMonth, getThisWeek, transDate, type DateRange } from '#src/utils/dates.ts'
 import { txt } from '#src/utils/txt.ts'
 
-/** 本日, 本周, 本月 and 本年; -1 = chosen by hand. */
+/** 1 = 本日 (today), 2 = 本周 (this week), 3 = 本月 (this month), 4 = 本年 (this year), -1 = other days, chosen by hand. */
 type PeriodKind = 1 | 2 | 3 | 4 | -1
 
 export interface Period extends DateRange {
   kind: PeriodKind
-  /** The choice that is marked, where it isn't `kind`. */
+  /** The button that is highlighted, if it isn't that of `kind`. */
   lit?: QuickPeriod
 }
 
 const yearSoFar = (): DateRange => ({ startDate: `${transDate().slice(0, 4)}-01-01`, endDate: transDate() })
 
-/** Why these days are no range, in the person's language. */
+/** The notice if a range ends before it begins. */
 const orderRefusal = (startDate: string, endDate: string) => startDate > endDate ? translateTxt('开始时间不能大于结束时间') : undefined
 
-/** The same, and why a range is too long to be asked for. */
+/** The notice if a range ends before it begins, or is too long for the server. */
 export const rangeRefusal = (startDate: string, endDate: string) => {
   const refusal = checkDate(startDate, endDate)
   return orderRefusal(startDate, endDate) ?? (refusal ? fillTxt('{}本次查询取消！', translateTxt(refusal)) : undefined)
 }
 
-/** One of those that a tap chooses. */
+/** A period that has its own button. */
 export type QuickPeriod = Exclude<PeriodKind, -1>
 
 interface PeriodOptions {
-  /** The one that the page begins with. */
+  /** The period with which the page begins. */
   kind?: QuickPeriod
-  /** The days that it begins with, where they aren't those of `kind`. */
+  /** The days with which the page begins, if they aren't those of `kind`. */
   first?: Period
-  /** What 本年 stands for, where it isn't the year up to today. */
+  /** The days of 本年 (this year), if they aren't the year up to today. */
   year?: () => DateRange
-  /** The choice that is marked while the days are chosen by hand. */
+  /** The button that is highlighted while the days are chosen by hand. */
   byHand?: QuickPeriod
-  /** Any range may be asked for, however long. */
+  /** Allows ranges of any length. */
   isEndless?: boolean
 }
 
@@ -66,7 +66,7 @@ export const usePeriod = (onChange: (period: Period) => unknown, options: Period
     choose: (next: QuickPeriod) => set({ kind: next, ...ranges[next]() }),
     start: (startDate: string) => set({ ...period, kind: -1, startDate }),
     end: (endDate: string) => set({ ...period, kind: -1, endDate }),
-    /** Why there are no figures for the range in sight. */
+    /** Why the current range can't be read. */
     refusal: () => refuse(period.startDate, period.endDate),
   })
 }

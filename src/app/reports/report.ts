@@ -4,10 +4,10 @@ import { useReportPeriod, type ReportPageName } from '#src/app/reports/reportPer
 import { mayOpenReport, reports } from '#src/app/reports/reports.ts'
 import { compactRange, type DateRange } from '#src/utils/dates.ts'
 
-/** Reads figures between two days, or months, without dashes; `shown` is what a trend of them shows. */
+/** Reads a report's data. `start` and `end` are days or months without dashes. `shown` is the range that a chart of these data shows. */
 type Read<T> = (start: string, end: string, shown: DateRange) => Promise<Reply<T>>
 
-/** The figures of a report, or of a page behind a report, for the chosen period. `onChoose` runs before a newly chosen period is read. */
+/** The data of a report, or of a page behind a report, for the chosen period. `onChoose` runs before another period is read. */
 export const useReport = <T>(name: ReportPageName, read: Read<T>, onChoose = () => {}) => {
   const report = reports.find(({ page }) => page === name)
   const answer = useServerData<T>(async () => {

@@ -7,28 +7,29 @@ import { dayFromToday, getAssignMonth, getMonthDays, type DateRange } from '#src
 
 declare module '#src/runtime/storageKeys.ts' {
   interface StorageKeys {
-    /** The quick period that was chosen last on a report. */
+    /** The period whose button was pressed last on a report. */
     currentDateType: QuickPeriod
-    /** The period of a report, for the page that it opens. */
+    /** The period that a report passes to the page that it opens. */
     dateInfo: DateRange & { dateType: Period['kind'] }
   }
 }
 
 interface PeriodRules {
-  /** The period that the report begins with; without one, that of the page before. */
+  /** The period with which the report begins. Without one, it begins with that of the page before. */
   first?: QuickPeriod
   /**
-   * Reports that are marked so remember the quick period that was tapped last, and begin with it. One of them also remembers
-   * that with which it opens; what is tapped on another is for the others only.
+   * `true`: the report begins with the period that was pressed last, and stores each one that is pressed. `fromTheStart`: it
+   * also stores the period with which it opens. `forOthers`: it stores what is pressed for other reports, but doesn't begin
+   * with it itself.
    */
   remembers?: true | 'fromTheStart' | 'forOthers'
-  /** Whoever comes back to it after a range of his own sees the remembered one marked. */
+  /** When people return to the report after choosing days by hand, the stored period is highlighted. */
   marksRemembered?: true
-  /** Any range may be asked for, however long. */
+  /** Allows ranges of any length. */
   isEndless?: true
 }
 
-/** What the periods of the reports have of their own. */
+/** How the periods of the reports differ. */
 const periodRules = {
   incomeAnalyze: { first: 3, remembers: true },
   expenseAnalyze: { first: 3, remembers: true },
@@ -54,15 +55,15 @@ export type ReportPageName = keyof typeof periodRules
 const quick: readonly QuickPeriod[] = [1, 2, 3, 4]
 
 /**
- * What the server is asked for: exactly the days that are shown. This month and this year are asked to their end, so that what is dated
- * ahead counts everywhere alike.
+ * The days that the server is asked for. This month and this year are asked for up to the end of the month, so that
+ * documents with a future date count in every report. Other periods are exactly what is shown.
  */
 export const requestedDays = ({ kind, startDate, endDate }: Period): DateRange => {
   const [year, month] = endDate.split('-').map(Number) as [number, number]
   return { startDate, endDate: kind >= 3 ? `${endDate.slice(0, 8)}${getMonthDays(year, month - 1)}` : endDate }
 }
 
-/** The periods that the home screen's cards lead to. */
+/** The periods of the cards on the home screen, each of which opens a report. */
 const homeCardPeriods: Partial<Record<string, () => Period>> = {
   today: () => ({ kind: 1, startDate: dayFromToday(0), endDate: dayFromToday(0) }),
   yesterday: () => ({ kind: -1, startDate: dayFromToday(-1), endDate: dayFromToday(-1) }),
@@ -70,7 +71,7 @@ const homeCardPeriods: Partial<Record<string, () => Period>> = {
   premonth: () => ({ kind: -1, ...getAssignMonth(serverNow(), 2) }),
 }
 
-/** The period of a report, or of a page behind a report, by its `periodRules`. */
+/** The period of a report, or of a page behind a report. `periodRules` says how it begins. */
 export const useReportPeriod = (name: ReportPageName, onChange: () => unknown) => {
   const rules: PeriodRules = periodRules[name]
 
@@ -94,12 +95,12 @@ export const useReportPeriod = (name: ReportPageName, onChange: () => unknown) =
       return choose(kind)
     },
     asked: () => requestedDays(period),
-    /** Lets the page that opens next begin with the same days. */
+    /** The page that opens next begins with the same days. */
     passToNextPage: () => storage.set('dateInfo', { dateType: period.kind, startDate: period.startDate, endDate: period.endDate }),
   })
 }
 
-/** On a page behind a report, the days that this asked for; those of a quick period go on with the day. */
+/** For pages behind a report: the days of that report. A period such as "today" changes when a new day begins. */
 export const useReportDays = () => {
   const period = useReportPeriod('reportDocuments', () => {})
   return computed(() => period.asked())

@@ -8,7 +8,7 @@ declare module '#src/runtime/storageKeys.ts' {
   interface StorageKeys {
     /** The report that was chosen last. */
     currentReportType: { currentType: { id: number, name: string, page: string }, currentIndex: number }
-    /** The row of a profit report whose documents are looked at. */
+    /** The row of a profit report whose documents are shown. */
     currentItem: CustomerProfitRow | ProductProfitRow
   }
 }
@@ -23,11 +23,11 @@ export interface Report {
   url: Path
   group: Group
   text: string
-  /** Its place in the plain list of reports, from 1; 0 = it isn't there. */
+  /** The position in the list of all reports, from 1; 0 = not in the list. */
   number: number
-  /** Without one only owners and masters are led there. */
+  /** The right to see the report. Without one, everybody may open it, but `handleReportJuge` leads only the owner and managers there. */
   right?: number
-  /** The statistics menu's own permission, where it has another one; 0 = open for everybody. */
+  /** The right to see the report in the statistics menu, if it isn't `right`; 0 = everybody. */
   menuRight?: number
 }
 
@@ -38,14 +38,16 @@ const members: Group = { name: txt('会员报表'), icon: 'membership-report' }
 const warehouse: Group = { name: txt('仓库报表'), icon: 'warehouse-report' }
 export const reportGroups = [finance, sales, purchases, members, warehouse]
 
-/** Where the page of a report stands. */
 const pageAndUrl = <Page extends string>(page: Page) => ({ page, url: `/pages/report/pages/report/${page}/${page}` as const })
 
 const stockWarnings: Report = {
   ...pageAndUrl('reportInventoryWarning'), group: warehouse, text: txt('库存预警'), number: 10, menuRight: Right.stockWarnings,
 }
 
-/** In the order in which one opens in place of another that the person may not see. Those of a group share a strip of tabs. */
+/**
+ * In order of preference: people who may not see a report get the first one that they may see. Reports of the same group
+ * share a strip of tabs.
+ */
 export const reports: Report[] = [
   { ...pageAndUrl('incomeAnalyze'), group: finance, text: txt('收入统计'), number: 1, right: Right.incomeAnalysis },
   { ...pageAndUrl('expenseAnalyze'), group: finance, text: txt('支出统计'), number: 2, right: Right.expenseAnalysis },
@@ -60,14 +62,14 @@ export const reports: Report[] = [
   { ...pageAndUrl('goodsCount'), group: sales, text: txt('货品统计'), number: 0, menuRight: 0 },
 ]
 
-/** The report that opens when `page` is asked for: itself, else the first one that the person may see. */
+/** Returns the report `page`. If the person may not see it, returns the first one that they may see. */
 export const handleReportJuge = (page: string) => {
   const allowed = reports.filter(({ right }) => may(right))
   return allowed.find(report => report.page === page) ?? allowed[0] ?? stockWarnings
 }
 
-/** Whether the person is shown a report; those without a right are open to everybody. */
+/** Reports without a `right` are open to everybody. */
 export const mayOpenReport = ({ right, menuRight }: Report) => !right || may(right) || Boolean(menuRight && may(menuRight))
 
-/** The plain list, in its order. */
+/** The list of all reports, sorted by `number`. */
 export const listedReports = reports.filter(({ number }) => number).sort((one, other) => one.number - other.number)

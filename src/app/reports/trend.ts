@@ -4,7 +4,7 @@ import { getLanguage } from '#src/app/language.ts'
 import { formatSpecial, getMonthDays, transDate, type DateRange } from '#src/utils/dates.ts'
 import { asWritten } from '#src/utils/txt.ts'
 
-/** A column of a trend: a day or a month, as its axis names it, as people say it, and its figure. */
+/** A column of a chart: a day or a month. `label` is short, for the axis; `name` is the date as people say it. */
 interface TrendPoint {
   /** YYYYMMDD or YYYYMM. */
   key: string
@@ -15,13 +15,13 @@ interface TrendPoint {
 
 export interface Trend {
   points: TrendPoint[]
-  /** The column that is marked at first. */
+  /** The index of the column that is highlighted at first. */
   at: number
 }
 
 const twoDigits = (part: number) => String(part).padStart(2, '0')
 
-/** The days (YYYYMMDD) from one to another. */
+/** All days from `start` to `end`, as YYYYMMDD. */
 const daysBetween = (start: string, end: string) => {
   const days: string[] = []
   let [year, month, day] = [Number(start.slice(0, 4)), Number(start.slice(4, 6)), Number(start.slice(6))]
@@ -43,12 +43,13 @@ const pointOf = (key: string, value: number): TrendPoint => {
   return { key, label, name: hasWordSpaces ? label : day ? asWritten(`${month}月${day}日`) : asWritten(`${year}年${month}月`), value }
 }
 
-/** More days than this are told by month. */
+/** For more days than this, there is one column for each month. */
 const maxDailyColumns = 31
 
 /**
- * Figures of days as columns, by day or by month, from the first to the last that a period shows, and on to what is dated ahead.
- * Today's column is marked, else the last; with `sameDay` first that of the same day in the month that is shown.
+ * Adds up the amounts of each day, or of each month if there are many days. The columns cover the whole period, and go on if
+ * `rows` have later dates. Today's column is highlighted. Without one, the last is, or with `sameDay` that of the same day
+ * in the shown month.
  */
 export const buildTrend = (
   rows: readonly Pick<TrendRow, 'Date' | 'Price'>[],
