@@ -55,7 +55,7 @@ const open = (query: string) => {
   return { list, search, close: () => page.stop(), ids: () => names.find(list.rows, search.value).map(({ id }) => id) }
 }
 
-test('a search finds what the phone has not read yet, and the whole list ends up complete', async () => {
+test('a search finds records that the phone hasn\'t loaded yet, and the whole list is loaded in the end', async () => {
   const { list, search, ids } = open('a')
   void list.refresh()
   await answer(...waiting.splice(0, 1))
@@ -68,7 +68,7 @@ test('a search finds what the phone has not read yet, and the whole list ends up
   expect([list.state, list.rows.length, list.rows[0]?.id]).toEqual(['end', 1500, 1500])
 })
 
-test('the last list stands at once, survives a lost connection, and is read again once the server answers', async () => {
+test('a cached list is shown at once, stays without a network, and is loaded again as soon as the server replies', async () => {
   const first = open('b')
   void first.list.refresh()
   await answerAll()
@@ -89,7 +89,7 @@ test('the last list stands at once, survives a lost connection, and is read agai
   expect(open('another warehouse').list.rows).toHaveLength(0)
 })
 
-test('all pages share one reading, which ends with them, goes on with the next, and isn\'t begun anew as long as the server names what changed', async () => {
+test('pages share one cached list: loading stops when they close, goes on with the next page, and later gets only the changes', async () => {
   version = 1
   things = thingsUpTo(2500)
   const [first, second] = [open('shared'), open('shared')]

@@ -12,19 +12,19 @@ beforeEach(() => { vi.useFakeTimers({ now: new Date('2027-01-02T09:00:00') }) })
 afterEach(() => { vi.useRealTimers() })
 
 it.each([
-  ['yesterday, with last year\'s day and this year', '2027-12-31', undefined, {}, 1],
-  ['a day more than a week ahead', '2027-01-10', undefined, {}, 1],
-  ['a day a week ahead', '2027-01-09', undefined, {}, 0],
-  ['a correction that leaves the day', '2027-12-31', '2027-12-31 18:00:00', {}, 0],
-  ['a correction that moves the day', '2027-12-31', '2026-12-31 18:00:00', {}, 1],
-  ['a form that may be saved already', '2027-12-31', undefined, { isUnanswered: true }, 0],
-])('asks as often as it has to about %s', async (_name, date, before, how, times) => {
+  ['asked if December is selected in January without changing the year', '2027-12-31', undefined, {}, 1],
+  ['asked for a date more than a week ahead', '2027-01-10', undefined, {}, 1],
+  ['not asked for a date up to a week ahead', '2027-01-09', undefined, {}, 0],
+  ['not asked if a correction keeps the date', '2027-12-31', '2027-12-31 18:00:00', {}, 0],
+  ['asked if a correction changes the date', '2027-12-31', '2026-12-31 18:00:00', {}, 1],
+  ['not asked if the form may be saved already', '2027-12-31', undefined, { isUnanswered: true }, 0],
+])('the question about a date in the future is %s', async (_name, date, before, how, times) => {
   asked.length = 0
   expect(await confirmFutureDate({ ...newSubmission(), ...how }, date, before)).toBe(true)
   expect(asked).toHaveLength(times)
 })
 
-it('asks until somebody agrees, and then only about another day, or on another form', async () => {
+it('the question about a date in the future is repeated until the person agrees, then only asked for another date or form', async () => {
   asked.length = 0
   const sent = newSubmission()
   answer = false

@@ -21,12 +21,12 @@ it.each<[Reply, string]>([
   [{ ret: 203, Msg: '密码错误' }, '密码错误'],
   [{ ret: -1, Msg: '验证已失效，请重新获取' }, '验证已失效，请重新获取'],
   [{ ret: 203 }, '删除失败'],
-])('says why something was not done: %o', async (reply, text) => {
+])('a form that gets the reply %o shows the notice %s', async (reply, text) => {
   expect(await useFormSubmit().send(async () => reply, '删除失败')).toBeUndefined()
   expect(told.pop()).toBe(text)
 })
 
-it('sends nothing again while the page tells of a success, and goes on once', async () => {
+it('while a form shows its success, it can\'t be sent again and no other notice appears; then the page goes on once', async () => {
   const { tell, send, finish } = useFormSubmit()
   const save = vi.fn(async () => ({ ret: 200 }))
   const next = vi.fn()

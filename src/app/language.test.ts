@@ -15,7 +15,7 @@ vi.mock('#src/static/lang/en_US.ts', () => ({ languageMap: { 修改成功: 'Chan
 vi.mock('#src/static/lang/vi_VN.ts', () => { throw new Error('offline') })
 vi.stubGlobal('document', { documentElement: page })
 
-test('the first start speaks Chinese and remembers it', async () => {
+test('the first start uses Chinese, and stores this choice', async () => {
   await initLanguage()
   expect(stored.get('Language')).toBe('zh_CN')
   expect(['siml_修改重登', '保存成功', 'constructor', ''].map(translateTxt)).toEqual(['修改密码成功，请重新登录', '保存成功', 'constructor', ''])
@@ -24,7 +24,7 @@ test('the first start speaks Chinese and remembers it', async () => {
     .toEqual(['一二三...', '一二三', '一二3...', '137000...', 'Thomasina', 'Thomas...', undefined])
 })
 
-test('a chosen language speaks at once and after a restart; what its pack lacks stays Chinese', async () => {
+test('a chosen language applies at once and after a restart; texts without a translation stay Chinese', async () => {
   await changeLanguage('en_US')
   expect([toasts.pop(), stored.get('Language'), getLanguage().name]).toEqual(['Changed', 'en_US', 'English'])
   expect(['取消', '保存', 'siml_核对密码'].map(translateTxt)).toEqual(['取消', '保存', '修改失败，请核对输入密码'])
@@ -50,20 +50,20 @@ test.each([
   ['可乐 كولا', 'ltr'],
   ['Keeper: \u2067ئالىم\u2069', 'ltr'],
   ['Bag: \u2067گۈرۈچ \u206625kg\u2069 خالتا\u2069', 'ltr'],
-])('%s runs as it is read', (text, direction) => expect(directionOf(text)).toBe(direction))
+])('the text "%s" has the direction %s', (text, direction) => expect(directionOf(text)).toBe(direction))
 
-test('a pack that cannot be loaded changes nothing', async () => {
+test('the app keeps its language if the pack of a new one can\'t be loaded', async () => {
   await changeLanguage('vi_VN')
   expect([toasts.pop(), stored.get('Language'), getLanguage().value]).toEqual(['修改失败', 'en_US', 'en_US'])
 })
 
-test('an unknown stored code speaks Chinese', async () => {
+test('an unknown language code in the storage leads to Chinese', async () => {
   stored.set('Language', 'xx')
   await initLanguage()
   expect([getLanguage().value, translateTxt('修改成功')]).toEqual(['zh_CN', '修改成功'])
 })
 
-test('grams within a sentence are no thousands where a point parts these', () => {
+test('a number such as 2.375 gets a comma within a sentence if the language separates thousands by a point', () => {
   setLargeNumberFormat({ unit: 1_000_000, name: 'tr', withoutCents: true })
   expect(fillTxt('{}收入', 2.375)).toBe('2,375收入')
 })

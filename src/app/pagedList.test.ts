@@ -22,7 +22,7 @@ beforeEach(() => {
   asked = []
 })
 
-it('goes on after a failure where it stopped, and asks for no page twice', async () => {
+it('a list goes on with the same page after a failure, and loads no page twice', async () => {
   const list = createPagedList(read, row => row)
   void list.restart()
   await answerLast()
@@ -40,7 +40,7 @@ it('goes on after a failure where it stopped, and asks for no page twice', async
   expect(asked.map(({ query }) => query.Page)).toEqual([1, 2, 2, 3])
 })
 
-it('shows what was asked last, though an older answer comes later', async () => {
+it('a list that is loaded twice shows the result of the later request, even if the earlier reply comes last', async () => {
   const list = createPagedList(read, row => row)
   void list.restart()
   void list.restart()
@@ -50,13 +50,13 @@ it('shows what was asked last, though an older answer comes later', async () => 
   expect(list.rows).toEqual(numbers(20))
 })
 
-it('says why the server gives no rows', async () => {
+it('a list that the server refuses has the server\'s reason as its state', async () => {
   const list = createPagedList(async () => ({ ret: -1, Msg: '该门店已被禁用，请联系管理员' }), Number)
   await list.next()
   expect(list.state).toEqual({ refusal: '该门店已被禁用，请联系管理员' })
 })
 
-it('asks the same question again after a new search failed, without the rows of the old one', async () => {
+it('a new search that fails removes the rows of the old one, and can be repeated', async () => {
   const list = createPagedList(read, row => row)
   void list.restart()
   await answerLast()
@@ -68,7 +68,7 @@ it('asks the same question again after a new search failed, without the rows of 
   expect(list.rows).toEqual(numbers(20))
 })
 
-it('misses and doubles no row when rows come and go meanwhile', async () => {
+it('a list has each row once, even if rows are added and deleted while it is open', async () => {
   const list = createPagedList(read, row => row)
   void list.restart()
   await answerLast()
@@ -88,7 +88,7 @@ it('misses and doubles no row when rows come and go meanwhile', async () => {
   expect(list.rows).toEqual([0, ...numbers(45).slice(1)])
 })
 
-it('misses no row when one is deleted while the next page is on its way', async () => {
+it('a list misses no row if one is deleted while the next page is loading', async () => {
   const list = createPagedList(read, row => row)
   void list.restart()
   await answerLast()
@@ -101,7 +101,7 @@ it('misses no row when one is deleted while the next page is on its way', async 
   expect(list.rows).toEqual(numbers(41).slice(1))
 })
 
-it('reads the first rows once more when others have deleted some of them', async () => {
+it('a list loads its first rows again if other people have deleted some of them', async () => {
   const list = createPagedList(read, row => row)
   void list.restart()
   await answerLast()

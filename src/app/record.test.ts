@@ -20,7 +20,7 @@ const open = async (line = async () => {}) => {
   return { record, item: () => record.item ?? server.Data }
 }
 
-it('sends what stood in the fields that the person changed, and keeps them when the record is read anew', async () => {
+it('a record that is read again during an edit keeps the changed fields, and is saved with their previous values', async () => {
   const { record, item } = await open()
   record.edit()
   item().Tel = '2'
@@ -32,7 +32,7 @@ it('sends what stood in the fields that the person changed, and keeps them when 
   expect(item().Tel).toBe('1')
 })
 
-it('shows what was read last, though an older answer comes later', async () => {
+it('a record that is read twice shows the result of the later request, even if the earlier reply comes last', async () => {
   const answers: ((Name: string) => void)[] = []
   const record = useRecord(() => new Promise<{ ret: number, Data: { Name: string } }>(resolve => {
     answers.push(Name => resolve({ ret: 200, Data: { Name } }))
@@ -45,7 +45,7 @@ it('shows what was read last, though an older answer comes later', async () => {
   expect(record.item).toEqual({ Name: 'new' })
 })
 
-it('keeps what was typed as it was sent while it may be saved', async () => {
+it('an edit whose reply was lost stays unchanged when the record is read again, since it may be saved', async () => {
   const { record, item } = await open()
   record.edit()
   item().Tel = '3'
@@ -58,7 +58,7 @@ it('keeps what was typed as it was sent while it may be saved', async () => {
   server.Data.Tel = '1'
 })
 
-it('takes over what was typed once the other\'s change has come, or it would only be refused again', async () => {
+it('after a conflict, the edit is only applied again once the other person\'s version is loaded', async () => {
   const { record, item } = await open(() => setTimeout(9))
   record.edit()
   item().Name = 'Anna'
@@ -70,7 +70,7 @@ it('takes over what was typed once the other\'s change has come, or it would onl
   expect(record).toMatchObject({ item: { Name: 'Anna', LabelID: '2' }, loaded: { Name: 'Ann', LabelID: '2' } })
 })
 
-it('shows a record that somebody else changed first, and takes over what was typed when asked to', async () => {
+it('after a conflict, the record shows the other person\'s version, to which the edit can be applied', async () => {
   const { record, item } = await open()
   record.edit()
   item().Name = 'Anna'
@@ -87,7 +87,7 @@ it('shows a record that somebody else changed first, and takes over what was typ
   expect(record).toMatchObject({ trouble: 'trouble 0', item: { Name: 'Anna' } })
 })
 
-it('is gone from the page once its reader may not see it any more, also while he edits it', async () => {
+it('a record vanishes from the page if the person may not see it any more, even during an edit', async () => {
   server.ret = 200
   const { record, item } = await open()
   record.edit()
@@ -98,7 +98,7 @@ it('is gone from the page once its reader may not see it any more, also while he
   expect(record).toMatchObject({ item: undefined, loaded: undefined, isEditing: false, trouble: 'trouble -403' })
 })
 
-it('is gone from the page once somebody has deleted it, but not while it is edited, nor where no answer comes', async () => {
+it('a deleted record vanishes from the page, but not during an edit; without a reply, the record stays', async () => {
   server.ret = 200
   const { record } = await open()
   const isThereAfter = async (ret: number) => {

@@ -14,13 +14,13 @@ it.each([
   { asked: 'saleCount', isMaster: false, roleStr: '38,40', opens: 'profitStat' },
   { asked: 'goodsCount', isMaster: false, roleStr: '36', opens: 'saleCount' },
   { asked: 'incomeAnalyze', isMaster: false, roleStr: '16,57', opens: 'reportInventoryWarning' },
-])('opens the report $opens where $asked is asked for with the rights "$roleStr"', ({ asked, isMaster, roleStr, opens }) => {
+])('with the rights $roleStr (manager: $isMaster), a link to the report $asked opens $opens', ({ asked, isMaster, roleStr, opens }) => {
   storage.set('isMaster', isMaster)
   storage.set('roleStr', roleStr)
   expect(handleReportJuge(asked).page).toBe(opens)
 })
 
-it('takes the role from the first row; a refusal leaves no rights, silence leaves them as they were', async () => {
+it('rights stay if the server doesn\'t reply, and are removed if it refuses; the first row has the role', async () => {
   const answer = vi.spyOn(httpStore, 'getStoreAuthList')
   const rows = [{ StoreRoleID: 3, StoreBaseAuthID: 16 }, { StoreRoleID: 1, StoreBaseAuthID: 4 }]
   answer.mockResolvedValue({ ret: 200, Data: rows })
@@ -38,14 +38,14 @@ it('takes the role from the first row; a refusal leaves no rights, silence leave
   expect([may(), may(16)]).toEqual([false, false])
 })
 
-it('finds a right with the next tap once the owner has given it', async () => {
+it('the notice "no permission" reads the rights again, so that a new right works with the next tap', async () => {
   vi.spyOn(httpStore, 'getStoreAuthList').mockResolvedValue({ ret: 200, Data: [{ StoreRoleID: 6, StoreBaseAuthID: 25 }] })
   expect(may(25)).toBe(false)
   showNoPermission()
   await vi.waitFor(() => expect(may(25)).toBe(true))
 })
 
-it('gives nobody the rights of the one before him, who had asked for them', async () => {
+it('rights are ignored if another person has signed in since they were requested', async () => {
   kept.set('vantrel.loginInfo', '{"UserID":1,"StoreID":1}')
   const answer = Promise.withResolvers<Awaited<ReturnType<typeof httpStore.getStoreAuthList>>>()
   vi.spyOn(httpStore, 'getStoreAuthList').mockReturnValue(answer.promise)

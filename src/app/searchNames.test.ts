@@ -19,12 +19,12 @@ test.each([
   ['zh_TW', ['客戶', '戶'], customers],
   ['zh_CN', ['客户', '户'], customers],
   ['zh_CN', ['kh', 'LSKH', ' '], []],
-] as const)('in %s, whoever looks for one of %j means %j', async (language, searches, names) => {
+] as const)('in %s, a search for any of %j finds the built-in names %j', async (language, searches, names) => {
   await setLanguage(language)
   for (const search of searches) expect(searchNames(search, [...customers, supplier]), search).toEqual(names)
 })
 
-test('a word also begins behind a hyphen', async () => {
+test('a search finds a name by the word after its hyphen', async () => {
   await setLanguage('zh_UEY')
   for (const search of ['توك', 'سۇ-توك', 'سۇ توك']) expect(searchNames(search, ['水电费', '运费'], translateTxt), search).toEqual(['水电费'])
 })

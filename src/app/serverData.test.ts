@@ -27,13 +27,13 @@ const noNetwork = '网络异常，请稍后再试'
 const gone = { data: undefined, trouble: noNetwork }
 
 test.for<[what: string, act: (load: () => unknown) => void, after: object]>([
-  ['the same question keeps its figures', () => wakeUp(), { data: 'December', trouble: undefined }],
-  ['another one has none', load => load(), gone],
-  ['nor has it when the phone wakes up meanwhile', load => {
+  ['a refresh keeps the old data', () => wakeUp(), { data: 'December', trouble: undefined }],
+  ['a change of the period removes the old data', load => load(), gone],
+  ['a change of the period removes the old data, even if the phone wakes up in the meantime', load => {
     load()
     wakeUp()
   }, gone],
-  ['a new day asks another one', () => {
+  ['a refresh on a new day removes the old data', () => {
     vi.setSystemTime(new Date('2027-01-01T08:00:00'))
     updateToday()
     wakeUp()

@@ -13,6 +13,6 @@ test.each([
   ['晨光😀', '无法识别特殊字符'],
   ['©', '无法识别特殊字符'],
   ['a©', undefined],
-])('a store named "%s"', (name, error) => {
+])('the check of the store name "%s" finds the error %s', (name, error) => {
   expect(storeNameError(name)).toBe(error)
 })

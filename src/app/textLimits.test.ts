@@ -14,7 +14,7 @@ test.each([
   ['en_US', 'goodsName', 91, '', 'The text is too long. The limit is 90 characters.'],
   ['en_US', 'itemName', 21, '', 'The text is too long. The limit is 20 characters.'],
   ['vi_VN', 'lineText', 101, '', 'Nội dung quá dài, tối đa 100 ký tự'],
-] as const)('in %s a %s of %i letters, where "%s" was stored', async (language, kind, length, stored, refusal) => {
+] as const)('the length limit in %s: a %s of %i characters, where "%s" was stored, gets the notice %s', async (language, kind, length, stored, refusal) => {
   await setLanguage(language)
   expect(lengthRefusal(`${'a'.repeat(length)} `, kind, { stored })).toBe(refusal)
 })

@@ -26,7 +26,7 @@ beforeEach(() => {
   storage.set('warehouseList', [])
 })
 
-test('a sign-in drops what belonged to the person before; what the same person uses every day stays', async () => {
+test('a sign-in removes the data of another person or store; the same person\'s settings stay', async () => {
   answer(200, { Token: 'T', User: user })
   await signInWithPassword(user.Mobile, 'D')
   expect(storage.get('loginInfo')).toEqual(user)
@@ -48,7 +48,7 @@ test('a sign-in drops what belonged to the person before; what the same person u
   expect([storage.get('guestSetting'), storage.get('oftenGoods')]).toEqual([undefined, undefined])
 })
 
-test('a sign-out leaves nothing of the shop on the phone, and to the person what he is used to', () => {
+test('a sign-out removes all data of the shop from the phone, and keeps the person\'s settings', () => {
   const shop = [
     'token', 'loginInfo', 'userId', 'storeRoleID', 'roleStr', 'settleAccountList', 'periodFigures', 'guestInfo',
     'customersList', 'productList', 'supplierList', 'shoppingArr',
@@ -63,9 +63,9 @@ test('a sign-out leaves nothing of the shop on the phone, and to the person what
 test.each([
   ['a stopped account', 200, { Token: '', User: null }, '该账号已停用，请联系门店管理员！'],
   ['a wrong password', 203, undefined, '用户名或密码错误'],
-  ['no answer', 0, undefined, '网络异常，请稍后再试'],
+  ['a missing reply', 0, undefined, '网络异常，请稍后再试'],
   ['a refusal with a reason', -1, undefined, '请10分钟后再试'],
-])('%s changes nothing on the phone and is told', async (_name, ret, Data, told) => {
+])('a sign-in that fails because of %s changes nothing on the phone, and returns the reason', async (_name, ret, Data, told) => {
   answer(ret, Data, '请10分钟后再试')
   expect(await signInWithPassword(user.Mobile, 'D')).toBe(told)
   expect(storage.get('token')).toBeUndefined()
@@ -73,9 +73,9 @@ test.each([
 })
 
 test.each([
-  ['the password that it remembers', 'D', '0912345678', '0987654321'],
-  ['the session that it has', undefined, '0912345678', ''],
-])('%s signs in on a phone only who worked there last, in whatever form his number is typed', async (_name, digest, Mobile, other) => {
+  ['the stored password', 'D', '0912345678', '0987654321'],
+  ['the last session', undefined, '0912345678', ''],
+])('%s signs in only the person who used the phone last, with or without the country code', async (_name, digest, Mobile, other) => {
   vi.spyOn(device.secrets, 'read').mockResolvedValue(digest)
   vi.spyOn(device.secrets, 'keep').mockResolvedValue()
   vi.spyOn(device.secrets, 'canKeep', 'get').mockReturnValue(digest !== undefined)
@@ -90,7 +90,7 @@ test.each([
   for (const own of [Mobile, '84912345678', '0084912345678']) expect(await again?.(own)).toEqual(signedIn.User)
 })
 
-test('a phone that signs in by itself names whose password it remembers, and forgets it once that is refused', async () => {
+test('a sign-in with the stored password sends its owner\'s id; if it is refused, the password is deleted', async () => {
   vi.spyOn(device.secrets, 'read').mockResolvedValue('D')
   const forget = vi.spyOn(device.secrets, 'forget').mockResolvedValue()
   storage.set('loginInfo', user)
@@ -106,17 +106,17 @@ const open = { StoreID: 7, Status: 1 }
 const closed = { StoreID: 8, Status: 0 }
 
 test.each([
-  ['the store chosen for every sign-in, even when it is closed', 1, [closed], 'home'],
-  ['the one that they come back to, without being asked', 0, [open, { StoreID: 5, Status: 1 }], 'home', 5],
-  ['the only store', 0, [open], 7],
-  ['the one they choose, where one of several is open', 0, [closed, open], 'choose'],
-  ['none, where all are closed', 0, [closed, closed], 'closed'],
-  ['their own, where the list is missing', 0, [], 5],
-] as const)('people enter %s', (_name, IsDefault, stores, way, back?: number) => {
+  ['the default store, even if it is closed', 1, [closed], 'home'],
+  ['the last store, if the person returns to it', 0, [open, { StoreID: 5, Status: 1 }], 'home', 5],
+  ['the only store, if there is one', 0, [open], 7],
+  ['the choice of a store, if there are several and one is open', 0, [closed, open], 'choose'],
+  ['a refusal, if all stores are closed', 0, [closed, closed], 'closed'],
+  ['the person\'s own store, if the list of stores is missing', 0, [], 5],
+] as const)('a sign-in leads to %s', (_name, IsDefault, stores, way, back?: number) => {
   expect(signInDestination({ ...user, IsDefault }, [...stores], back)).toBe(way)
 })
 
-test('that data were restored is read by each person who knew them before, once for all his stores', () => {
+test('after a restore, each person who has worked with the old data is told once, not once for each store', () => {
   const isToRead = (UserID: number, StoreID: number, Book: string) => {
     keepLoginInfo({ ...user, UserID, StoreID, Book })
     return storage.take('isRestored') ?? false

@@ -9,8 +9,8 @@ const line: CountedLine = {
 }
 
 test.each<[string, Partial<CountedLine>, string]>([
-  ['a remark leaves the difference that was counted', { Description: '受潮' }, '-1'],
-  ['another count goes by the books of today', { countedAt: 2 }, '1'],
-])('a counted line that is opened again: %s', (_, changed, profitLossCount) => {
+  ['a new remark leaves the difference as it was counted', { Description: '受潮' }, '-1'],
+  ['a new count is compared with the current stock', { countedAt: 2 }, '1'],
+])('a line of a stock check that is edited after the stock has changed: %s', (_, changed, profitLossCount) => {
   expect(upsertCountedLine([line], { ...line, depositCount: 7, ...changed })).toMatchObject([{ ...changed, profitLossCount }])
 })

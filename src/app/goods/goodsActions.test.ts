@@ -15,12 +15,12 @@ vi.mock('#src/app/goods/latestGoods.ts', () => ({
   fetchLatestGoods: async () => ({ ret: 200, Data: new Map([flour, sugar].map(goods => [goods.ProductID, goods])) }),
 }))
 
-test('a stock check that starts from goods values them as any other does, also before the first purchase', async () => {
+test('a stock check that begins with a product values it at its purchase price if it has no cost yet', async () => {
   await countStock(flour)
   expect(storage.get('shoppingArr')).toMatchObject([{ ProductID: 5, depositCount: 10, realCount: 10, cost: 12 }])
 })
 
-test('goods without a purchase price are bought for what was paid for them last', async () => {
+test('a purchase of a product without a purchase price uses the price that was paid last', async () => {
   await buy(sugar)
   expect(storage.get('shoppingArr')).toMatchObject([{ ProductID: 6, price: 17 }])
 })

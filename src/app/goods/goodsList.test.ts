@@ -5,7 +5,7 @@ import { searchGoods } from './goodsList.ts'
 
 const namesOf = (goods: readonly Product[]) => goods.map(({ ProductName, Spec }) => ProductName + (Spec ?? '')).join()
 
-test('what a search finds stands by initials, then by name, the newest first, however it came', () => {
+test('search results are sorted by initials, then by name, then the newest first, whatever the order of the list', () => {
   const goods = ([[1, '大米', 'DM', '10kg'], [4, '大麦', 'DM', ''], [2, '冬瓜', 'DG', ''], [3, '大米', 'DM', '5kg']] as const)
     .map(([ProductID, ProductName, Initials, Spec]) => ({ ProductID, ProductName, Initials, Spec, ProductNumber: '' }) as Product)
   for (const rows of [goods, goods.toReversed()]) {
@@ -13,7 +13,7 @@ test('what a search finds stands by initials, then by name, the newest first, ho
   }
 })
 
-test('goods whose number was typed whole come before those whose bar code begins with it', () => {
+test('a search for a product\'s whole number shows this product before those whose bar code begins with it', () => {
   const goods = ([['阿胶', 'AJ', '', '6901028'], ['芝麻', 'ZM', 'B690', ''], ['枣', 'Z', '690', '']] as const)
     .map(([ProductName, Initials, ProductNumber, BarCode]) => ({ ProductName, Initials, ProductNumber, BarCode }) as Product)
   const found = (search: string) => namesOf(searchGoods(goods, { search, category: allGoods }, [], []))

@@ -10,7 +10,7 @@ import { printOn } from '../../../tests/printer/paper.ts'
 const rice: LabelGoods = { ProductID: 1, ProductName: '大米', BarCode: '6901234567892', Spec: '5kg', RetailPrice: 35.9, Price: 30, Amount: 3 }
 const fieldList = (...shown: number[]) => defaultFields().map((field, index) => ({ ...field, selected: shown.includes(index + 1) }))
 
-test('a label says what the settings choose', () => {
+test('a label has the fields that the settings choose, and the document\'s price if there is no retail price', () => {
   expect(labelLines(rice, '晨光百货', fieldList(1, 3, 4, 6))).toEqual(['店名：晨光百货', '品牌：', '型号规格：5kg', '价格：¥35.9'])
   expect(labelLines({ ...rice, RetailPrice: 0 }, '', defaultFields())).toEqual(['名称：大米', '价格：¥30'])
 })
@@ -20,7 +20,7 @@ test.each([
   ['Bánh quy bơ Danisa hộp thiếc xanh quà biếu 454 g', ['名称：Banh quy bo Danisa hop', 'thiec xanh qua bieu 454 g']],
   ['Dầu gội Clear bạc hà mát lạnh sạch gàu cho nam 63g', ['名称：Dau goi Clear bac ha m', 'at lanh sach gau cho nam 63g']],
   ['گۆشلۈك نان ۋە قارا چاي 红茶 25kg', ['名称：goshluk nan we qara', 'chay 红茶 25kg']],
-])('a label breaks the name %s between words, unless its end would be lost', (name, lines) => {
+])('the name "%s" on a label breaks between words, unless its end would be lost', (name, lines) => {
   expect(wrapToPaper([`名称：${name}`, '价格：7'], '58*30')).toEqual([...lines, '价格：7'])
 })
 
@@ -47,7 +47,7 @@ test.each<[what: string, size: LabelSettings['labelTypeData'], inPieces: boolean
   ['58*30 from an iPhone', '58*30', false],
   ['58*40 from an iPhone', '58*40', false],
   ['58*30 from an iPhone, without blank lines', '58*30', false, { printTopRowHeight: 0, printBottomRowHeight: 0 }],
-])('however long codes and names are, each label of %s stands on its own paper', (_, labelTypeData, inPieces, rows) => {
+])('each label of %s stays on its own paper, however long codes and names are', (_, labelTypeData, inPieces, rows) => {
   const names = ['水', '农夫山泉饮用天然矿泉水整箱装', '东北长粒香米\u00a0\u200b5kg', 'Coca-Cola Zero Sugar 1.5 L x 12 bottles, one pallet and another one']
   const settings = { ...defaultLabelSettings(), labelTypeData, ...rows }
   const labels = codes.map((BarCode, place) => ({ ...rice, BarCode, ProductName: names[place % names.length] ?? '' }))
@@ -59,7 +59,7 @@ test.each<[what: string, size: LabelSettings['labelTypeData'], inPieces: boolean
   expect(paper.lines).toContain('    名称：东北长粒香米 5kg')
 })
 
-test('goods get as many labels as there are of them, or as the settings say', () => {
+test('a product gets as many labels as its quantity, or as the settings say', () => {
   const goods = [{ ...rice, Amount: 0 }, { ...rice, Amount: 2.7 }, { ...rice, Amount: -1 }]
   expect(goodsPerLabel(goods, defaultLabelSettings())).toEqual([goods[1], goods[1]])
   expect(goodsPerLabel(goods, { ...defaultLabelSettings(), printNumber: 1 })).toEqual(goods)
@@ -67,7 +67,7 @@ test('goods get as many labels as there are of them, or as the settings say', ()
 
 test.each<[inPieces: boolean, above: number, below: number, length: number]>([
   [true, 1, 1, 256], [true, 0, 1, 226], [true, 4, 1, 346], [false, 1, 1, 256], [false, 0, 0, 256], [false, 1, 4, 346],
-])('blank lines make labels fit other papers (in pieces: %s, %d above, %d below)', (
+])('a label with blank lines (sent in pieces: %s, %d at the top, %d at the bottom) is %d dots long', (
   inPieces, printTopRowHeight, printBottomRowHeight, length,
 ) => {
   expect(printOn(

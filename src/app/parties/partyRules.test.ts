@@ -9,7 +9,7 @@ it.each([
   ['Li`', 'Li', true],
   ['李雷😀', '', true],
   ['李雷★', '李雷★', false],
-])('keeps of a typed name what it may hold: %s', (typed, kept, isRefused) => {
+])('the field of a name turns the typed text "%s" into "%s" (and shows a notice: %s)', (typed, kept, isRefused) => {
   const { text, refusal } = filterTypedName(typed, '`')
   expect([text, refusal !== undefined]).toEqual([kept, isRefused])
 })
@@ -26,11 +26,11 @@ it.each([
   ['Chị Lan 0903 123 456 12 Lê Lợi', { Linkman: 'Chị Lan', Mobile: '0903123456', Address: '12 Lê Lợi' }],
   ['王路，13812345678，杭州市文三路1号', { Linkman: '王路', Mobile: '13812345678', Address: '杭州市文三路1号' }],
   ['0571-88888888', {}],
-])('reads a contact out of a copied text: %s', (text, contact) => {
+])('the copied text "%s" gives the contact %j', (text, contact) => {
   expect(parseContact(text)).toEqual(contact)
 })
 
-it('takes the blanks out of a name, unless its words stand apart or it stood there before', () => {
+it('a name is saved without blanks, unless the language puts them between words or the old name had some', () => {
   expect([
     normalizeName('张 三'),
     normalizeName('Chị  Lan ', '', true),
@@ -41,6 +41,6 @@ it('takes the blanks out of a name, unless its words stand apart or it stood the
 
 it.each([
   ['重庆火锅（东店）', 'CQHGDD'], ['Bob Builder #1', 'BOBBUILDER1'], ['Chị Lan', 'CHILAN'],
-])('gives %s a short code that its field takes', (name, code) => {
+])('the name %s gets the short code %s', (name, code) => {
   expect(shortCode(name)).toBe(code)
 })

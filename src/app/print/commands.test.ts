@@ -5,10 +5,10 @@ import { printOn } from '../../../tests/printer/paper.ts'
 test.each([
   ['half a line', 'Total 1'],
   ['large letters', '\x1d!\x11'],
-  ['other letters than Chinese ones', '\x1c.'],
-  ['a bar code that was cut', '\x1dkI\x1e{BTB'],
-  ['half a letter', '\xc4'],
-])('a receipt begins anew after %s', (_, left) => {
+  ['the Chinese characters switched off', '\x1c.'],
+  ['an incomplete bar code', '\x1dkI\x1e{BTB'],
+  ['half a character', '\xc4'],
+])('a receipt is printed correctly even if the printout before it ended with %s', (_, left) => {
   const receipt = Uint8Array.from([
     ...Buffer.from(left, 'latin1'),
     ...Buffer.from(receiptStart, 'base64'),

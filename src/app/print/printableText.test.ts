@@ -7,6 +7,6 @@ test.each([
   ['①“苹果”¥3～㎡', '①“苹果”¥3～㎡', '①“苹果”￥3～㎡'],
   ['🍎䶮 ٣', '?䶮 ?', '?䶮 ?'],
   ['«گۆشلۈك»، ﻻﻣﭙﺎ؟', '«گۆشلۈك»، ﻻﻣﭙﺎ؟', '"goshluk", lampa?'],
-])('of %s the preview shows %s, and the paper %s', (text, shown, printed) => {
+])('the text %s is shown as %s in the preview, and printed as %s', (text, shown, printed) => {
   expect([replaceUnprintable(text), printedText(text)]).toEqual([shown, printed])
 })

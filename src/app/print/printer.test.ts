@@ -33,7 +33,7 @@ vi.mock('#src/runtime/dialogs.ts', () => ({ showLoading() {}, hideLoading() {} }
 vi.mock('#src/datas/http.ts', () => ({}))
 vi.mock('#src/datas/print.ts', () => ({ httpPrint: { StringToUnicode: () => new Promise<Reply<string>>(answer => answers.push(answer)) } }))
 
-test('an iPhone lets go of the printer once all receipts are printed', async () => {
+test('an iPhone disconnects from the printer only after the last of several receipts', async () => {
   const send = async (text: string) => {
     const before = answers.length
     const printed = printCopies('printer', text, 1)
