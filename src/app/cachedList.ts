@@ -88,14 +88,14 @@ export const defineCachedList = <Row extends object>(id: (row: Row) => number, .
     selection.openPages++
     onScopeDispose(() => { selection.openPages-- })
 
-    const ask: Read<Row> = async (page, text) => {
+    const request: Read<Row> = async (page, text) => {
       const { Data, ...reply } = await read(page, text)
       if (reply.ret !== 200 || !Data) return reply
       for (const index of indexes) index.learn(Data)
       return { ...reply, Data }
     }
 
-    const show = () => {
+    const updateShownRows = () => {
       list.rows = [
         ...new Map([...selection.earlierRows, ...selection.loadedRows].map(row => [id(row), row])).values(),
       ].sort((a, b) => id(b) - id(a))
@@ -104,17 +104,17 @@ export const defineCachedList = <Row extends object>(id: (row: Row) => number, .
     const isUpToDate = () => list.state === 'end'
 
     /** Searches on the server while the phone doesn't have the complete list. A reply after a failure also restarts `refresh`. */
-    const look = async (text: string) => {
+    const searchServer = async (text: string) => {
       if (isUpToDate()) return
-      const { Data } = await ask({ Page: 1, PageSize: firstRows }, text)
+      const { Data } = await request({ Page: 1, PageSize: firstRows }, text)
       if (!Data || isUpToDate()) return
       const hadFailed = list.state !== 'first' && list.state !== 'more'
       selection.earlierRows = [...selection.earlierRows, ...Data]
-      show()
+      updateShownRows()
       list.state = 'more'
       if (hadFailed) void refresh()
     }
-    watch(search, look)
+    watch(search, searchServer)
 
     /**
      * Adds a reply to the cached rows. With `Changed`, the reply has only the records that have changed; without, the next
@@ -133,7 +133,7 @@ export const defineCachedList = <Row extends object>(id: (row: Row) => number, .
         selection.isComplete = rows.length < MaxPageSize
       }
       if (selection.isComplete) selection.earlierRows = []
-      if (selection.isComplete || isFirst) show()
+      if (selection.isComplete || isFirst) updateShownRows()
     }
 
     /**
@@ -144,10 +144,10 @@ export const defineCachedList = <Row extends object>(id: (row: Row) => number, .
       const run = ++selection.latestRefresh
       if (!isUpToDate()) {
         list.state = list.rows.length ? 'more' : 'first'
-        if (!list.rows.length) void look(search())
+        if (!list.rows.length) void searchServer(search())
       }
       for (let isFirst = true; selection.openPages && (isFirst || !selection.isComplete); isFirst = false) {
-        const { Data, Version, Changed, ...reply } = await ask({
+        const { Data, Version, Changed, ...reply } = await request({
           Page: 1,
           PageSize: MaxPageSize,
           ...isFirst ? { Since: selection.version ?? 0 } : { After: selection.lastID },
@@ -164,6 +164,6 @@ export const defineCachedList = <Row extends object>(id: (row: Row) => number, .
       }
     }
 
-    return { get rows() { return list.rows }, get state() { return list.state }, look, refresh }
+    return { get rows() { return list.rows }, get state() { return list.state }, searchServer, refresh }
   }
 }

@@ -62,7 +62,7 @@ interface FormSubmitOptions {
 }
 
 /** Sends the form of a page or sheet only once at a time, shows notices, and leaves the page after a success. */
-export const useFormSubmit = ({ onConflict, onRefused, forms, noAnswer: lost = noAnswer }: FormSubmitOptions = {}) => {
+export const useFormSubmit = ({ onConflict, onRefused, forms, noAnswer: noAnswerText = noAnswer }: FormSubmitOptions = {}) => {
   const page = usePage()
   const toast = useToast()
   // The first call on a page is for the page's own form, whose submission survives a reload, as its fields do. Later calls
@@ -81,7 +81,9 @@ export const useFormSubmit = ({ onConflict, onRefused, forms, noAnswer: lost = n
   const tell = async (text: string, timer?: number, tap?: TapOnNotice) => { if (!page.isFinished) await show(text, timer, tap) }
 
   /** Restores submissions when their page is restored. If one was on its way when the app ended, says that no reply came. */
-  const resume = (...sent: Submission[]) => { if (page.restored && sent.filter(resumeSubmission).length) void tell(lost) }
+  const resume = (...submissions: Submission[]) => {
+    if (page.restored && submissions.filter(resumeSubmission).length) void tell(noAnswerText)
+  }
   if (isPageForm && !forms) resume(submission)
 
   /** Whether all texts can be saved as they were typed. If not, says why and goes to the field. */
@@ -101,8 +103,8 @@ export const useFormSubmit = ({ onConflict, onRefused, forms, noAnswer: lost = n
     hasValidTexts() && (!day || confirmFutureDate(submission, day, before))
 
   /** Sends one of several forms on the page. `onAccepted` runs once the server has accepted the form, and begins a new submission. */
-  const sendForm = async <Answer extends Reply>(form: Submission, call: () => Promise<Answer>, taken?: () => void) => {
-    const reply = await whileSaving(() => sendSubmission(form, () => withSubmission(form.RequestID, call, !isPageForm), taken))
+  const sendForm = async <Answer extends Reply>(form: Submission, call: () => Promise<Answer>, onAccepted?: () => void) => {
+    const reply = await whileSaving(() => sendSubmission(form, () => withSubmission(form.RequestID, call, !isPageForm), onAccepted))
     for (const path of reply.LostPictures ?? []) for (const kept of page.kept.values()) dropPicture(kept, path)
     return reply
   }
@@ -121,7 +123,7 @@ export const useFormSubmit = ({ onConflict, onRefused, forms, noAnswer: lost = n
     if (isBlocked() || !await isAccepted() || isBlocked()) return undefined
     const reply = await sendForReply(call)
     if (isDone(reply)) return reply
-    const text = !reply.ret ? lost : typeof refusal === 'string' ? refusalReason(reply) || refusal : refusal(reply)
+    const text = !reply.ret ? noAnswerText : typeof refusal === 'string' ? refusalReason(reply) || refusal : refusal(reply)
     if (text) void tell(text)
     if (reply.ret === -409) await onConflict?.()
     else if (reply.ret && !isMaybeSaved()) await onRefused?.()
@@ -135,11 +137,11 @@ export const useFormSubmit = ({ onConflict, onRefused, forms, noAnswer: lost = n
    */
   const finish = async (text: string, next: number | (() => unknown) = navigateBack, timer?: number) => {
     page.isFinished = true
-    const goOn = typeof next === 'number' ? () => navigateBack(next) : next
-    const release = typeof next === 'number' ? interceptBack(goOn, 'open', page) : undefined
+    const runNext = typeof next === 'number' ? () => navigateBack(next) : next
+    const releaseBackKey = typeof next === 'number' ? interceptBack(runNext, 'open', page) : undefined
     await show(text, timer, 'onlyEnds')
-    release?.()
-    if (isOnTop(page)) await goOn()
+    releaseBackKey?.()
+    if (isOnTop(page)) await runNext()
     // If `next` has opened another page above this one, this one can be used again later.
     page.isFinished = !pages.includes(page)
   }

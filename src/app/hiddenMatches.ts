@@ -47,13 +47,13 @@ export const useHiddenMatches = <Row>(searchAll: (page: PageQuery) => Promise<Re
   let latestRequest = 0
   return {
     get rows() { return rows.value },
-    searchIfEmpty: async <Answer extends Reply>(answer: Answer, search: string) => {
+    searchIfEmpty: async <Answer extends Reply>(reply: Answer, search: string) => {
       const thisRequest = ++latestRequest
-      const { Data = [] } = answer.ret === 200 && !answer.Amount && search.trim()
+      const { Data = [] } = reply.ret === 200 && !reply.Amount && search.trim()
         ? await searchAll({ Page: 1, PageSize: maxHiddenMatches })
         : {}
       if (thisRequest === latestRequest) rows.value = Data.map(toHiddenMatch)
-      return answer
+      return reply
     },
   }
 }

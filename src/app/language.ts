@@ -119,12 +119,12 @@ const matchesLetter = (typed: string, letter = '') => folded(typed) === folded(l
 
 /**
  * Returns the names in which a word begins with `search`, so that a search for the customer Hà doesn't find "Khách lẻ". Each
- * Chinese character is a word. `shown` translates the names, which are stored in Chinese.
+ * Chinese character is a word. The names are stored in Chinese, so they are compared as `translateName` shows them.
  */
-export const searchNames = (search: string, names: readonly string[] = builtInNames, shown: (name: string) => string = nameTxt) => {
+export const searchNames = (search: string, names: readonly string[] = builtInNames, translateName: (name: string) => string = nameTxt) => {
   const wanted = comparableLetters(search)
   return wanted.length ? names.filter(name => {
-    const words = shown(name).split(/[ -]|(?=\p{Script=Han})/u)
+    const words = translateName(name).split(/[ -]|(?=\p{Script=Han})/u)
     return words.some((_, at) => {
       const text = comparableLetters(words.slice(at).join(''))
       return wanted.every((typed, index) => matchesLetter(typed, text[index]))
@@ -136,14 +136,14 @@ const unitWords = new Map(Object.entries(defaultUnits))
 
 /** A unit's name, translated if every store has the unit from the start. */
 export const unitTxt = (name = '') => {
-  const unit = unitWords.get(name)
-  return unit ? translateTxt(unit) : name
+  const storedText = unitWords.get(name)
+  return storedText ? translateTxt(storedText) : name
 }
 
 /** A quantity with its unit, such as 2瓶 or 2 bottle. */
 export const quantityTxt = (count: string | number, unit?: string) => {
-  const [figure, own] = [typeof count === 'number' ? formatNumber(count) : count, unitTxt(unit)]
-  return own && getLanguage().hasWordSpaces ? isolatedTxt(`${figure} ${own}`) : `${figure}${own}`
+  const [figure, unitName] = [typeof count === 'number' ? formatNumber(count) : count, unitTxt(unit)]
+  return unitName && getLanguage().hasWordSpaces ? isolatedTxt(`${figure} ${unitName}`) : `${figure}${unitName}`
 }
 
 /** A text with an addition in brackets, such as 货品(3) or Goods (3). */
@@ -177,8 +177,8 @@ export const textOverflow = <T extends string | undefined>(text: T, characters: 
  * Uyghur always run from right to left if the app is in Uyghur.
  */
 export const directionOf = (text: string) => {
-  const own = text.replace(/[\u2067\u2068](?:\u2066.*?\u2069|.)*?\u2069/gsu, '')
-  return isRightToLeft(own) || getLanguage().rightToLeft && isUyghur(own) ? 'rtl' : 'ltr'
+  const withoutIsolated = text.replace(/[\u2067\u2068](?:\u2066.*?\u2069|.)*?\u2069/gsu, '')
+  return isRightToLeft(withoutIsolated) || getLanguage().rightToLeft && isUyghur(withoutIsolated) ? 'rtl' : 'ltr'
 }
 
 const isolateStart = { rtl: '\u2067', ltr: '\u2068' }
@@ -208,7 +208,7 @@ export const fillTxt = (text: string, ...values: (string | number)[]) =>
   fillPlaceholders(translateTxt(text), values.map(isolatedTxt)).trim()
 
 /** Texts inside the components of the UI library. */
-const controlTexts = () => ({
+const libraryTexts = () => ({
   cancel: translateTxt('取消'),
   confirm: translateTxt('确认'),
   loading: translateTxt('加载中...'),
@@ -222,7 +222,7 @@ const applyLanguage = async (value: string) => {
   languageCode.value = value
   setLargeNumberFormat(large)
   document.documentElement.lang = tag
-  Locale.add({ 'zh-CN': controlTexts() })
+  Locale.add({ 'zh-CN': libraryTexts() })
 }
 
 let pendingChange: Promise<void> = Promise.resolve()
@@ -235,8 +235,8 @@ export const setLanguage = (value: string) => {
 
 /** The phone's own language, if the app has it. */
 const phoneLanguage = () => {
-  const [own = ''] = navigator.languages
-  const tag = /^zh-(TW|HK|MO|Hant)/i.test(own) ? 'zh-TW' : own.split('-')[0]
+  const [phoneTag = ''] = navigator.languages
+  const tag = /^zh-(TW|HK|MO|Hant)/i.test(phoneTag) ? 'zh-TW' : phoneTag.split('-')[0]
   return languageList.find(entry => entry.tag === tag)?.value
 }
 

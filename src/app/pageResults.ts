@@ -15,6 +15,6 @@ export const openForResult = <K extends keyof StorageKeys>(key: K, url: Url, ini
 
 /** Runs `take` with the result of another page, as soon as this page is shown again. */
 export const onPageResult = <K extends keyof StorageKeys>(key: K, take: (answer: StorageKeys[K]) => unknown) => onShow(() => {
-  const answer = storage.take(key)
-  if (answer !== undefined) take(answer)
+  const result = storage.take(key)
+  if (result !== undefined) take(result)
 })

@@ -41,7 +41,7 @@ export const createPagedList = <Row>(
   size = PageSize,
 ): PagedList<Row> => {
   /** How many pages are loaded. */
-  let pages = 0
+  let loadedPages = 0
   let pendingPage = 0
   let latestRequest = 0
   /** Whether the shown rows belong to an earlier search. */
@@ -50,7 +50,7 @@ export const createPagedList = <Row>(
   let retry: (() => Promise<void>) | undefined
 
   /** Loads rows. The reply is ignored if a newer request was sent in the meantime. */
-  const ask = async (query: PageQuery, take: (rows: Row[]) => void) => {
+  const request = async (query: PageQuery, onRows: (rows: Row[]) => void) => {
     const thisRequest = ++latestRequest
     pendingPage = query.Page
     retry = undefined
@@ -63,16 +63,16 @@ export const createPagedList = <Row>(
     pendingPage = 0
     if (ret !== 200) {
       if (isOutdated) list.rows = []
-      retry = () => ask(query, take)
+      retry = () => request(query, onRows)
       list.state = failedState(answer)
       return
     }
     isOutdated = false
-    take(Data)
+    onRows(Data)
     const isShorter = Amount < list.total
     list.total = Amount
     list.answer = query.Page === 1 ? answer : { ...list.answer, ...answer }
-    list.state = Data.length && pages * size < Amount ? 'more' : 'end'
+    list.state = Data.length && loadedPages * size < Amount ? 'more' : 'end'
     // Rows were deleted in the meantime. Others have moved up on to pages that are already loaded, so load these again.
     if (query.Page > 1 && isShorter) await list.refresh()
   }
@@ -80,15 +80,15 @@ export const createPagedList = <Row>(
   const next = async () => {
     if (retry) return retry()
     if (pendingPage || list.state === 'end') return
-    await ask({ Page: pages + 1, PageSize: size }, rows => {
-      pages += 1
+    await request({ Page: loadedPages + 1, PageSize: size }, rows => {
+      loadedPages += 1
       // Rows that were added in the meantime push others on to this page that are already loaded: keep each row only once.
       list.rows = [...new Map([...list.rows, ...rows].map(row => [id(row), row])).values()]
     })
   }
 
-  const readFirst = (count: number) => ask({ Page: 1, PageSize: count * size }, rows => {
-    pages = count
+  const readFirst = (count: number) => request({ Page: 1, PageSize: count * size }, rows => {
+    loadedPages = count
     list.rows = rows
   })
 
@@ -103,16 +103,16 @@ export const createPagedList = <Row>(
     restart: () => {
       list.asked += 1
       isOutdated = true
-      pages = 0
+      loadedPages = 0
       return readFirst(1)
     },
-    refresh: () => readFirst(Math.max(Math.min(Math.max(pages, pendingPage), MaxPageSize / size), 1)),
+    refresh: () => readFirst(Math.max(Math.min(Math.max(loadedPages, pendingPage), MaxPageSize / size), 1)),
     replace: row => { list.rows = list.rows.map(old => id(old) === id(row) ? row : old) },
     remove: row => {
       list.rows = list.rows.filter(old => id(old) !== id(row))
       list.total -= 1
       // The following rows have moved up by one. Load the last page again, or one of them would be missing.
-      pages = Math.min(pages, Math.floor(list.rows.length / size))
+      loadedPages = Math.min(loadedPages, Math.floor(list.rows.length / size))
       // The page that is being loaded now has moved up too.
       if (pendingPage) void list.refresh()
     },

@@ -17,4 +17,4 @@ export const scanForPage = async () => {
 }
 
 /** The notice if the server doesn't reply when a scanned code is looked up. Names the code, so that people know what is missing. */
-export const lookupFailedText = (read: string) => `${translateTxt(noAnswer)}\n${unusedCodesText(read)}`
+export const lookupFailedText = (code: string) => `${translateTxt(noAnswer)}\n${unusedCodesText(code)}`

@@ -7,8 +7,8 @@ import { hasUncertainSubmission, submissionKeys } from '#src/runtime/submission.
 import { copy } from '#src/utils/lists.ts'
 import { txt } from '#src/utils/txt.ts'
 
-const inputJson = (value: unknown) => JSON.stringify(value, (field, part) => field in submissionKeys ? undefined : part)
-const isSameInput = (a: unknown, b: unknown) => inputJson(a) === inputJson(b)
+const comparableJson = (value: unknown) => JSON.stringify(value, (field, part) => field in submissionKeys ? undefined : part)
+const isSameInput = (a: unknown, b: unknown) => comparableJson(a) === comparableJson(b)
 
 /** The fields that the person changed, with their values before the change. */
 export const previousValues = <T extends object>(loaded: T, typed: T) => {

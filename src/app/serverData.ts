@@ -33,20 +33,20 @@ export const useServerData = <T>(read: () => Promise<Reply<T>>) => {
     const reply = await read()
     if (thisRequest !== latestRequest) return
     clearTimeout(clearTimer)
-    if (reply.ret || isOutdated) answer.data = reply.ret === 200 ? reply.Data : undefined
+    if (reply.ret || isOutdated) result.data = reply.ret === 200 ? reply.Data : undefined
     if (reply.ret) isOutdated = false
-    answer.trouble = answer.data ? undefined : errorText(reply, txt('加载失败'))
+    result.trouble = result.data ? undefined : errorText(reply, txt('加载失败'))
   }
 
-  const answer: ServerData<T> = shallowReactive({
+  const result: ServerData<T> = shallowReactive({
     load: () => {
       clearTimeout(clearTimer)
-      clearTimer = setTimeout(() => { answer.data = undefined }, clearDelay)
-      answer.trouble = undefined
+      clearTimer = setTimeout(() => { result.data = undefined }, clearDelay)
+      result.trouble = undefined
       isOutdated = true
       return refresh()
     },
   })
   useAutoRefresh(refresh)
-  return answer
+  return result
 }

@@ -37,7 +37,7 @@ interface FieldState {
 const fields = new Map<Field, FieldState>()
 
 /** Why the text in a field can't be saved, if so. */
-const refusalOf = (field: Field) => {
+const findFieldRefusal = (field: Field) => {
   const { limits: { text, isCode = false } = {}, before } = fields.get(field) ?? {}
   if (field.value === before) return undefined
   const refusal = text && lengthRefusal(field.value, text, { stored: before })
@@ -47,10 +47,10 @@ const refusalOf = (field: Field) => {
 /** Marks a text that can't be saved in red. If it is too long, also shows its length and the limit. */
 const showValidity = (field: Field) => {
   const { text } = fields.get(field)?.limits ?? {}
-  const [length, most] = [field.value.trim().length, text ? maxLengthOf(text) : Infinity]
-  const isRefused = refusalOf(field) !== undefined
+  const [length, limit] = [field.value.trim().length, text ? maxLengthOf(text) : Infinity]
+  const isRefused = findFieldRefusal(field) !== undefined
   field.ariaInvalid = isRefused ? 'true' : null
-  if (isRefused && length > most) field.parentElement?.setAttribute('data-length', `${length}/${most}`)
+  if (isRefused && length > limit) field.parentElement?.setAttribute('data-length', `${length}/${limit}`)
   else field.parentElement?.removeAttribute('data-length')
 }
 
@@ -97,7 +97,7 @@ const isShown = (element: Element) => element.getClientRects().length > 0
 export const refusedField = () => {
   const sheet = [...document.querySelectorAll('.sheet')].findLast(isShown)
   for (const field of fields.keys()) {
-    const text = refusalOf(field)
+    const text = findFieldRefusal(field)
     if (text && isShown(field) && (!sheet || sheet.contains(field))) return { field, text }
   }
 }

@@ -6,11 +6,11 @@ import { navigateTo } from '#src/runtime/pages.ts'
 import { settings } from '#src/runtime/settings.ts'
 import { txt } from '#src/utils/txt.ts'
 
-const opened = new Set<string>()
+const openedUrls = new Set<string>()
 
 /** Opens a web address inside the app. */
 export const goWebPage = (url: string) => {
-  opened.add(url)
+  openedUrls.add(url)
   navigateTo(pageUrl('/pages/index/webpage', { url }))
 }
 
@@ -18,7 +18,7 @@ export const goWebPage = (url: string) => {
  * Whether the app itself opened the address. Pages from other links aren't shown inside the app, where people would take
  * them for its own.
  */
-export const isOpenedByApp = (url: string) => /^https?:\/\//i.test(url) && opened.has(url)
+export const isOpenedByApp = (url: string) => /^https?:\/\//i.test(url) && openedUrls.has(url)
 
 /** Copies the address of the version for desktop computers, if there is one. */
 export const copyDesktopUrl = async () => {

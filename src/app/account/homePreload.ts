@@ -9,8 +9,8 @@ interface HomePreload {
 let homePreload: HomePreload | undefined
 
 /** For the home screen that opens right after the sign-in, so that it doesn't load these data again. They expire after 5 seconds. */
-export const setHomePreload = (read: HomePreload) => {
-  homePreload = read
+export const setHomePreload = (loaded: HomePreload) => {
+  homePreload = loaded
   setTimeout(() => { homePreload = undefined }, 5000)
 }
 

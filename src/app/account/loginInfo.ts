@@ -33,12 +33,12 @@ export const initTabSession = () => {
   })
   addEventListener('storage', () => {
     if (!DataConfig.UserID) return
-    const { UserID: now, StoreID, Book } = storage.get('loginInfo') ?? {}
+    const { UserID: storedUserID, StoreID, Book } = storage.get('loginInfo') ?? {}
     const isDataReplaced = StoreID === DataConfig.StoreID && dataSetID(Book) !== dataSetID(DataConfig.Book)
-    if (now && (now !== DataConfig.UserID || isDataReplaced)) location.reload()
-    else if (now && StoreID !== DataConfig.StoreID) DataConfig.Token = ''
+    if (storedUserID && (storedUserID !== DataConfig.UserID || isDataReplaced)) location.reload()
+    else if (storedUserID && StoreID !== DataConfig.StoreID) DataConfig.Token = ''
     // A sign-out in one tab applies to all. During a sign-in the token is stored first, and `loginInfo` is still missing.
-    if (now || storage.get('token') || currentPage()?.path === 'pages/login/login') return
+    if (storedUserID || storage.get('token') || currentPage()?.path === 'pages/login/login') return
     DataConfig.Token = ''
     leavePages('/pages/login/login')
   })
@@ -50,13 +50,13 @@ export const initTabSession = () => {
  */
 const dropReplacedData = ({ UserID, StoreID, Book = '' }: User) => {
   // Older builds used only the store's id as key.
-  const { [StoreID]: older, ...books } = storage.get('books') ?? {}
-  const own = `${UserID} ${StoreID}`
-  const last = books[own] ?? older
+  const { [StoreID]: olderDataSet, ...books } = storage.get('books') ?? {}
+  const key = `${UserID} ${StoreID}`
+  const last = books[key] ?? olderDataSet
   if (dataSetID(last) !== dataSetID(Book)) storage.remove(...lastChoiceKeys, ...storeKeys)
   const hasRead = Object.entries(books).some(([place, book]) => place.startsWith(`${UserID} `) && book === Book)
   if (last !== undefined && isRestoredDataSet(Book) && !hasRead) storage.set('isRestored', true)
-  storage.set('books', { ...books, [own]: Book })
+  storage.set('books', { ...books, [key]: Book })
 }
 
 /** Stores who is signed in, and in which store. */

@@ -15,32 +15,32 @@ const waitSeconds = 60
  * reload, unless the page has its `own`.
  */
 export const useSmsCountdown = ({ own = false, resumes = true } = {}) => {
-  let begun = 0
+  let startedAt = 0
   /** Seconds left; 0 = a code can be requested. */
   const time = ref(0)
-  let next: ReturnType<typeof setTimeout> | undefined
+  let tickTimer: ReturnType<typeof setTimeout> | undefined
 
   const tick = () => {
-    const left = waitSeconds - Math.floor((Date.now() - (own ? begun : storage.get('startTime') ?? 0)) / 1000)
+    const left = waitSeconds - Math.floor((Date.now() - (own ? startedAt : storage.get('startTime') ?? 0)) / 1000)
     // More than a minute can only be left if the phone's clock was set back. Then nobody has to wait.
     time.value = left > waitSeconds ? 0 : Math.max(left, 0)
-    if (time.value) next = setTimeout(tick, 1000)
+    if (time.value) tickTimer = setTimeout(tick, 1000)
     else if (!own) storage.remove('startTime')
   }
 
   if (resumes && !own) tick()
-  onUnmounted(() => clearTimeout(next))
+  onUnmounted(() => clearTimeout(tickTimer))
 
   return {
     time,
     start: () => {
-      clearTimeout(next)
-      begun = Date.now()
-      if (!own) storage.set('startTime', begun)
+      clearTimeout(tickTimer)
+      startedAt = Date.now()
+      if (!own) storage.set('startTime', startedAt)
       tick()
     },
     stop: () => {
-      clearTimeout(next)
+      clearTimeout(tickTimer)
       time.value = 0
     },
   }

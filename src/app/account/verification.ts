@@ -13,11 +13,11 @@ import { txt } from '#src/utils/txt.ts'
 
 const refusals: Partial<Record<number, string>> = txt({ [-204]: '帐号不存在', [-1]: '请求太频繁', [-100]: '请求太频繁' })
 
-/** Why no text message was sent; undefined if it was. `taken` is the notice for a number that is already in use. */
-const refusalOf = (reply: Reply<number>, taken: string) => {
+/** Why no text message was sent; undefined if it was. `numberTakenText` is the notice for a number that is already in use. */
+const smsRefusal = (reply: Reply<number>, numberTakenText: string) => {
   const { ret, Data = 0 } = reply
   if (ret === 0) return noAnswer
-  if (Data === -201) return refusalReason(reply) || taken
+  if (Data === -201) return refusalReason(reply) || numberTakenText
   return refusals[Data] ?? (ret === 200 ? undefined : txt('验证码发送失败'))
 }
 
@@ -83,7 +83,7 @@ export const useVerification = (name: keyof typeof verificationKinds) => {
       if (ret !== 200) return ret ? txt('图形验证码错误') : noAnswer
       proved.accepted = state.Guid
       state.Guid = NewImageCode
-      return refusalOf(await httpVerifyCode.getSmsCodeByImgCode(proved.accepted, state.mobile, kind.purpose), kind.taken)
+      return smsRefusal(await httpVerifyCode.getSmsCodeByImgCode(proved.accepted, state.mobile, kind.purpose), kind.taken)
     })
     if (refusal === noAnswer) return void tell(noAnswer)
     if (refusal) return refuse(refusal)

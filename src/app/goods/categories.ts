@@ -31,7 +31,7 @@ export const compareInitials = ({ Initials: a = '' }: { Initials?: string }, { I
   a < b ? -1 : Number(a > b)
 
 /** Categories without a parent, or whose parent was deleted. */
-const topLevel = (types: readonly ProductType[]) => {
+const topLevelCategories = (types: readonly ProductType[]) => {
   const ids = new Set(types.map(({ ProductTypeID }) => ProductTypeID))
   return types.filter(({ ParentID }) => !ids.has(ParentID))
 }
@@ -41,7 +41,7 @@ export const shownCategories = (types: readonly ProductType[], chosen: number) =
   const isOpen = (id: number) => withSubcategories(types, id).includes(chosen)
   const shown = (list: readonly ProductType[], level: number): ShownCategory[] => list.flatMap(type =>
     [{ ...type, level }, ...isOpen(type.ProductTypeID) ? shown(childrenOf(types, type.ProductTypeID), level + 1) : []])
-  return shown(topLevel(types).sort(compareInitials), 0)
+  return shown(topLevelCategories(types).sort(compareInitials), 0)
 }
 
 export interface CategoryRow extends ShownCategory {
@@ -55,5 +55,5 @@ export const categoryRows = (types: readonly ProductType[], isOpen: (id: number)
     const children = level + 1 < levels ? childrenByParent.get(type.ProductTypeID) ?? [] : []
     return [{ ...type, level, hasSubcategories: children.length > 0 }, ...isOpen(type.ProductTypeID) ? rows(children, level + 1) : []]
   })
-  return rows(topLevel(types), 0)
+  return rows(topLevelCategories(types), 0)
 }

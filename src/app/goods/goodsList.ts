@@ -35,7 +35,7 @@ const compareGoods = (one: Product, other: Product) =>
   || other.ProductID - one.ProductID
 
 /** Products with exactly this number come first. */
-const exactNumberFirst = (goods: readonly Product[], search: string) => {
+const moveExactNumberFirst = (goods: readonly Product[], search: string) => {
   const wanted = folded(search)
   const hasExactNumber = ({ ProductNumber }: Product) => ProductNumber.toLowerCase() === wanted
   const exact = wanted ? goods.filter(hasExactNumber) : []
@@ -84,9 +84,9 @@ export const useGoodsList = (selection: Selection, search: () => string) => {
     /** Products that match the search, but that the selection leaves out, each with the reason. */
     leftOut: (search: string) => search.trim() && list.state === 'end' ? findFirst(list.rows, search, maxHiddenMatches).map(toHiddenMatch) : [],
     /** The left-out products with a scanned code, each with the reason. */
-    leftOutWith: (code: string) => findByBarCode(list.rows, code).map(toHiddenMatch),
+    findHiddenByBarCode: (code: string) => findByBarCode(list.rows, code).map(toHiddenMatch),
     refresh: list.refresh,
-    look: list.look,
+    searchServer: list.searchServer,
   }
 }
 
@@ -120,13 +120,13 @@ export const useCatalogueSearch = () => {
     },
     forget: ({ ProductID }: Product) => { catalogue.goods = catalogue.goods.filter(goods => goods.ProductID !== ProductID) },
     first: (count: number, search: string, isIncluded: (goods: Product) => boolean) =>
-      findFirst(exactNumberFirst(known(), search), search, count, isIncluded),
+      findFirst(moveExactNumberFirst(known(), search), search, count, isIncluded),
   }
 }
 
 const sortedLists = new WeakMap<readonly Product[], readonly Product[]>()
 /** Sorts a list only once, not with each key press of a search. */
-const sortOnce = (goods: readonly Product[]) => {
+const sortCached = (goods: readonly Product[]) => {
   const known = sortedLists.get(goods) ?? [...goods].sort(compareGoods)
   sortedLists.set(goods, known)
   return known
@@ -137,16 +137,16 @@ export const searchGoods = (
   goods: readonly Product[],
   { search, category }: { search: string, category: number },
   types: readonly ProductType[],
-  often: readonly number[],
+  frequentIDs: readonly number[],
 ) => {
-  const found = goodsIndex.find(search.trim() ? sortOnce(goods) : goods, search)
+  const found = goodsIndex.find(search.trim() ? sortCached(goods) : goods, search)
   if (category === frequentGoods) {
     const byID = new Map(found.map(each => [each.ProductID, each]))
-    return often.flatMap(id => byID.get(id) ?? [])
+    return frequentIDs.flatMap(id => byID.get(id) ?? [])
   }
   const ids = new Set(withSubcategories(types, category))
   const inCategory = category === allGoods ? found : found.filter(({ ProductTypeID }) => ids.has(ProductTypeID))
-  return search.trim() ? exactNumberFirst(inCategory, search) : inCategory
+  return search.trim() ? moveExactNumberFirst(inCategory, search) : inCategory
 }
 
 /** The products with this bar code. Several may share one. */
@@ -158,13 +158,13 @@ export const findByBarCode = (goods: readonly Product[], code: string) =>
  * leaves the choice to the person.
  */
 export const findScannedGoods = async (
-  list: Pick<ReturnType<typeof useGoodsList>, 'rows' | 'state' | 'look' | 'leftOutWith'>,
+  list: Pick<ReturnType<typeof useGoodsList>, 'rows' | 'state' | 'searchServer' | 'findHiddenByBarCode'>,
   code: string,
 ) => {
   // The complete list of a large shop takes a while to load, so ask the server for this code.
-  if (!findByBarCode(list.rows, code).length) void list.look(code)
+  if (!findByBarCode(list.rows, code).length) void list.searchServer(code)
   await until(() => findByBarCode(list.rows, code).length > 0 || list.state !== 'first' && list.state !== 'more')
   const [hit, another] = findByBarCode(list.rows, code)
-  if (!hit) return list.state === 'end' ? `${list.leftOutWith(code)[0]?.text ?? translateTxt('无记录')}\n${unusedCodesText(code)}` : lookupFailedText(code)
+  if (!hit) return list.state === 'end' ? `${list.findHiddenByBarCode(code)[0]?.text ?? translateTxt('无记录')}\n${unusedCodesText(code)}` : lookupFailedText(code)
   return another ? unusedCodesText(code) : hit
 }

@@ -40,10 +40,10 @@ export interface GoodsListKind {
   facts: () => (goods: Product, unitName: string) => GoodsFact[][]
 }
 
-const isOn = (key: 'hideStock' | 'zeroStock' | 'hidePrice' | 'showProductStatus') => storage.get(key) === true
-const price = (text: string, value: number): GoodsFact => ({ text, figure: `￥${formatNumToUnit(value)}` })
+const isSettingOn = (key: 'hideStock' | 'zeroStock' | 'hidePrice' | 'showProductStatus') => storage.get(key) === true
+const priceFact = (text: string, value: number): GoodsFact => ({ text, figure: `￥${formatNumToUnit(value)}` })
 
-const stockOf = (goods: Product, unitName: string, isWorthShown: boolean): GoodsFact => goods.IsZeroStock
+const stockFact = (goods: Product, unitName: string, isWorthShown: boolean): GoodsFact => goods.IsZeroStock
   ? { text: translateTxt('零库存') }
   : {
       text: translateTxt('库存'),
@@ -62,9 +62,9 @@ export const catalogueListKind: GoodsListKind = {
     { value: 4, text: '类别', down: 9, up: 8 },
     { value: 5, text: '库存', down: 1, up: 2 },
   ]),
-  selection: () => ({ Zero: (isOn('hideStock') ? 2 : 0) + (isOn('zeroStock') ? 1 : 0), ProductStatus: isOn('showProductStatus') ? -1 : 1 }),
+  selection: () => ({ Zero: (isSettingOn('hideStock') ? 2 : 0) + (isSettingOn('zeroStock') ? 1 : 0), ProductStatus: isSettingOn('showProductStatus') ? -1 : 1 }),
   summary: ({ count, StockAmount, TotalCost }) => {
-    const isKeptOnly = isOn('zeroStock') && !isOn('hideStock')
+    const isKeptOnly = isSettingOn('zeroStock') && !isSettingOn('hideStock')
     const text = fillTxt(isKeptOnly ? '共{} 种非零库存货品' : '共{} 种货品', count)
     return may() ? bracketTxt(text, fillTxt('总库存{} {}', weightToUnit(StockAmount), `￥${formatNumToUnit(TotalCost)}`)) : text
   },
@@ -72,7 +72,7 @@ export const catalogueListKind: GoodsListKind = {
     const [isWorthShown, isWholesaleShown, isPurchaseShown] = [
       may(),
       may(Right.seeWholesalePrice),
-      !isOn('hidePrice') && may(Right.seePurchasePrice),
+      !isSettingOn('hidePrice') && may(Right.seePurchasePrice),
     ]
     return (goods, unitName) => [
       [
@@ -80,11 +80,11 @@ export const catalogueListKind: GoodsListKind = {
         { text: translateTxt('条形码'), figure: textOverflow(goods.BarCode, 10) || translateTxt('无') },
       ],
       [
-        { ...price(translateTxt('零'), goods.RetailPrice), kind: 'price' },
-        ...isWholesaleShown ? [price(translateTxt('批'), goods.WholesalePrice)] : [],
-        ...isPurchaseShown && !goods.IsZeroStock ? [price(translateTxt('采'), goods.PurchaseCost)] : [],
+        { ...priceFact(translateTxt('零'), goods.RetailPrice), kind: 'price' },
+        ...isWholesaleShown ? [priceFact(translateTxt('批'), goods.WholesalePrice)] : [],
+        ...isPurchaseShown && !goods.IsZeroStock ? [priceFact(translateTxt('采'), goods.PurchaseCost)] : [],
       ],
-      [{ text: translateTxt('规格'), figure: textOverflow(goods.Spec, 10) }, stockOf(goods, unitName, isWorthShown)],
+      [{ text: translateTxt('规格'), figure: textOverflow(goods.Spec, 10) }, stockFact(goods, unitName, isWorthShown)],
     ]
   },
 }
@@ -96,11 +96,11 @@ export const linkedListKind: GoodsListKind = {
   empty: txt('无货品记录'),
   nameLength: Infinity,
   sorts: [],
-  selection: () => ({ Zero: isOn('hideStock') ? 1 : 0, ProductStatus: '' }),
-  fetchWorth: Name => httpProduct.postProductDataSummarizingGet({ Warning: 0, Name, Zero: isOn('hideStock') ? 1 : 0 }),
+  selection: () => ({ Zero: isSettingOn('hideStock') ? 1 : 0, ProductStatus: '' }),
+  fetchWorth: Name => httpProduct.postProductDataSummarizingGet({ Warning: 0, Name, Zero: isSettingOn('hideStock') ? 1 : 0 }),
   summary: ({ count, TotalCost }) => fillTxt('共{} 种货品', count) + (may() ? `(${changeTwoDecimal(roundLargeSum(TotalCost))})` : ''),
   facts: () => {
-    const [isWorthShown, isPurchaseShown] = [may(), may() && !isOn('hidePrice')]
+    const [isWorthShown, isPurchaseShown] = [may(), may() && !isSettingOn('hidePrice')]
     const price = (text: string, value: number): GoodsFact => ({ text, figure: `￥${groupDigits(twoDecimal(value))}` })
     return (goods, unitName) => [
       [price(translateTxt('批'), goods.WholesalePrice), ...isPurchaseShown ? [price(translateTxt('进'), goods.PurchaseCost)] : []],

@@ -1,5 +1,5 @@
 import { truncateAtWord } from '#model/truncateAtWord.ts'
-import { feed, labelStart } from '#src/app/print/commands.ts'
+import { feedPaper, labelStart } from '#src/app/print/commands.ts'
 import { printedText, widthOf } from '#src/app/print/printableText.ts'
 import type { LabelGoods, LabelSettings } from '#src/app/print/printData.ts'
 import { asWritten, txt } from '#src/utils/txt.ts'
@@ -59,9 +59,9 @@ const indent = 4
 
 const wrapField = (text: string, breaksWords = false): string[] => {
   const letters = [...text]
-  const fitting = letters.findIndex((_, place) => widthOf(letters.slice(0, place + 1).join('')) > columns - indent)
-  if (fitting < 0) return [text]
-  const line = breaksWords ? letters.slice(0, fitting).join('') : truncateAtWord(text, fitting)
+  const firstTooWide = letters.findIndex((_, place) => widthOf(letters.slice(0, place + 1).join('')) > columns - indent)
+  if (firstTooWide < 0) return [text]
+  const line = breaksWords ? letters.slice(0, firstTooWide).join('') : truncateAtWord(text, firstTooWide)
   return [line, ...wrapField(text.slice(line.length).trimStart(), breaksWords)]
 }
 
@@ -99,9 +99,9 @@ export const labelPrintout = (
   // One more line, for the digits of the code.
   const textHeight = Math.min(lineHeight, Math.floor(free / (lines + 1)))
   const [above, below] = [toWholeNumber(printTopRowHeight), toWholeNumber(printBottomRowHeight)]
-  const blank = feed(lineHeight)
+  const blank = feedPaper(lineHeight)
   const top = labelStart(textHeight) + blank.repeat(above) + bars
-  const end = feed(free + gap - textHeight * (lines + 1))
+  const end = feedPaper(free + gap - textHeight * (lines + 1))
   // iPhones send the text in one piece, and also print the blank lines at the bottom. Without any blank lines, the label is
   // still as long as its paper.
   if (typeof text === 'string') return [top, text + end + blank.repeat(Math.max(0, 1 - above) + Math.max(0, below - 1))]

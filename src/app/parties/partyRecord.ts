@@ -13,9 +13,9 @@ import { txt } from '#src/utils/txt.ts'
 const withNormalizedName = <T extends PartyRecord>({ name, withName }: PartyConfig<T>, party: T, loaded?: T): T =>
   ({ ...party, ...withName(normalizeName(name(party), loaded && name(loaded))) })
 
-/** Why a party can't be saved with this name. `unnamed` is the notice for an empty one. */
-const nameRefusal = (name: string, unnamed: string) => {
-  if (!name) return unnamed
+/** Why a party can't be saved with this name. `emptyNameText` is the notice for an empty one. */
+const nameRefusal = (name: string, emptyNameText: string) => {
+  if (!name) return emptyNameText
   return hasSpecialCharacter(name) ? specialRefusal : undefined
 }
 

@@ -4,11 +4,11 @@ import { isEmojiCharacter, limitBH, toLocalMobile } from '#src/utils/inputs.ts'
 import { txt } from '#src/utils/txt.ts'
 
 /** Characters that aren't allowed in the names of customers, suppliers and their contacts. */
-const special = /[~!$^*=|{}':;,\\/?@！…—‘“”；：。，、？]/
+const forbiddenCharacters = /[~!$^*=|{}':;,\\/?@！…—‘“”；：。，、？]/
 
 export const specialRefusal = txt('不能输入特殊字符')
 
-export const hasSpecialCharacter = (name: string) => special.test(name)
+export const hasSpecialCharacter = (name: string) => forbiddenCharacters.test(name)
 
 /** An emoji counts as one character. */
 const withoutLast = (text: string) => [...text].slice(0, -1).join('')

@@ -16,4 +16,4 @@ export const receiptStart = inBase64(...zeros, 0x0a, ...resetPrinter)
 export const labelStart = (lineHeight: number) => inBase64(...zeros, ...resetPrinter, 0x1b, 0x33, lineHeight)
 
 /** Moves the paper on, by 255 dots at most. */
-export const feed = (dots: number) => inBase64(0x1b, 0x4a, dots)
+export const feedPaper = (dots: number) => inBase64(0x1b, 0x4a, dots)

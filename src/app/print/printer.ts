@@ -25,14 +25,14 @@ const interruptedText = txt('打印中断，请检查打印机后重试')
 export const pause = (milliseconds: number) => new Promise(resolve => setTimeout(resolve, milliseconds))
 
 /** Some browsers don't support Bluetooth, such as those inside chat apps. Without https none does. */
-const whyUnsupported = () =>
+const unsupportedText = () =>
   isSecureContext ? txt('当前浏览器不支持蓝牙，请使用 Chrome 浏览器') : txt('浏览器只允许 https 网址使用蓝牙，请用 Chrome 浏览器打开 https 网址')
 
-/** Whether the phone can use Bluetooth. If not, says why; `off` is the notice if Bluetooth is switched off. */
-export const isBluetoothReady = async (off: string) => {
+/** Whether the phone can use Bluetooth. If not, says why; `switchedOffText` is the notice if Bluetooth is off. */
+export const isBluetoothReady = async (switchedOffText: string) => {
   const state = await whileLoading(translateTxt('检查蓝牙状态中'), device.bluetooth.state)
-  if (state === 'off') showToast(translateTxt(off))
-  if (state === 'unsupported') void showModal({ content: translateTxt(whyUnsupported()), cancel: false })
+  if (state === 'off') showToast(translateTxt(switchedOffText))
+  if (state === 'unsupported') void showModal({ content: translateTxt(unsupportedText()), cancel: false })
   if (state === 'refused' && await showModal({ content: translateTxt('请在手机设置中允许使用蓝牙'), confirmText: translateTxt('去设置') })) {
     await device.permissions.openSettings()
   }
@@ -40,7 +40,7 @@ export const isBluetoothReady = async (off: string) => {
 }
 
 /** Returns the Bluetooth characteristic to which printouts are written, or the reason why the printer can't print. */
-const openPrinter = async (deviceId: string): Promise<Characteristic | string> => {
+const findPrinterCharacteristic = async (deviceId: string): Promise<Characteristic | string> => {
   const services = await device.bluetooth.services(deviceId)
   if (!services) return interruptedText
   // Every Bluetooth device has the first two services. The third is the printer's own.
@@ -94,7 +94,7 @@ const connectAndPrint = async (deviceId: string, next: NextPrintout): Promise<Pr
     if (!await bluetooth.connect(deviceId)) return { printed: 0, trouble: connectFailedText }
   }
   showLoading(translateTxt('打印中'), { mask: false })
-  const target = await openPrinter(deviceId)
+  const target = await findPrinterCharacteristic(deviceId)
   if (typeof target === 'string') return { printed: 0, trouble: target }
   let printed = 0
   for (let printout = next(0); printout; printout = next(printed)) {

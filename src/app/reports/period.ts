@@ -31,9 +31,9 @@ export type QuickPeriod = Exclude<PeriodKind, -1>
 
 interface PeriodOptions {
   /** The period with which the page begins. */
-  kind?: QuickPeriod
+  initialKind?: QuickPeriod
   /** The days with which the page begins, if they aren't those of `kind`. */
-  first?: Period
+  initialPeriod?: Period
   /** The days of 本年 (this year), if they aren't the year up to today. */
   year?: () => DateRange
   /** The button that is highlighted while the days are chosen by hand. */
@@ -47,12 +47,12 @@ interface PeriodOptions {
  * A range that is too long stays on the screen, so that the person can correct its other end.
  */
 export const usePeriod = (onChange: (period: Period) => unknown, options: PeriodOptions = {}) => {
-  const { kind = 3, year = yearSoFar, isEndless } = options
+  const { initialKind: kind = 3, year = yearSoFar, isEndless } = options
   const refuse = isEndless ? orderRefusal : rangeRefusal
   const { tell } = useFormSubmit()
   const today = (): DateRange => ({ startDate: transDate(), endDate: transDate() })
   const ranges = { 1: today, 2: getThisWeek, 3: () => getAssignMonth(serverNow()), 4: year }
-  const period = usePageState<Period>(options.first ?? { kind, ...ranges[kind]() }, 'period')
+  const period = usePageState<Period>(options.initialPeriod ?? { kind, ...ranges[kind]() }, 'period')
   onNewDay(() => { if (period.kind !== -1) Object.assign(period, ranges[period.kind]()) })
 
   const set = (next: Period) => {

@@ -16,7 +16,7 @@ declare module '#src/runtime/storageKeys.ts' {
 
 interface PeriodRules {
   /** The period with which the report begins. Without one, it begins with that of the page before. */
-  first?: QuickPeriod
+  initialKind?: QuickPeriod
   /**
    * `true`: the report begins with the period that was pressed last, and stores each one that is pressed. `fromTheStart`: it
    * also stores the period with which it opens. `forOthers`: it stores what is pressed for other reports, but doesn't begin
@@ -24,23 +24,23 @@ interface PeriodRules {
    */
   remembers?: true | 'fromTheStart' | 'forOthers'
   /** When people return to the report after choosing days by hand, the stored period is highlighted. */
-  marksRemembered?: true
+  highlightsRemembered?: true
   /** Allows ranges of any length. */
   isEndless?: true
 }
 
 /** How the periods of the reports differ. */
 const periodRules = {
-  incomeAnalyze: { first: 3, remembers: true },
-  expenseAnalyze: { first: 3, remembers: true },
-  profitStat: { first: 3, remembers: 'forOthers' },
-  saleCount: { first: 1, remembers: true, marksRemembered: true },
-  purchaseCount: { first: 3 },
-  saleAchieveStat: { first: 1, remembers: 'fromTheStart', marksRemembered: true },
-  goodsCount: { first: 3, remembers: true, marksRemembered: true },
-  memberConsumptionStat: { first: 3, remembers: true },
-  memberChargeStat: { first: 3, remembers: true },
-  reportLossStat: { first: 1, remembers: true, marksRemembered: true },
+  incomeAnalyze: { initialKind: 3, remembers: true },
+  expenseAnalyze: { initialKind: 3, remembers: true },
+  profitStat: { initialKind: 3, remembers: 'forOthers' },
+  saleCount: { initialKind: 1, remembers: true, highlightsRemembered: true },
+  purchaseCount: { initialKind: 3 },
+  saleAchieveStat: { initialKind: 1, remembers: 'fromTheStart', highlightsRemembered: true },
+  goodsCount: { initialKind: 3, remembers: true, highlightsRemembered: true },
+  memberConsumptionStat: { initialKind: 3, remembers: true },
+  memberChargeStat: { initialKind: 3, remembers: true },
+  reportLossStat: { initialKind: 1, remembers: true, highlightsRemembered: true },
 
   saleAchieveDetail: {},
   reportDocuments: {},
@@ -52,7 +52,7 @@ const periodRules = {
 
 export type ReportPageName = keyof typeof periodRules
 
-const quick: readonly QuickPeriod[] = [1, 2, 3, 4]
+const quickPeriods: readonly QuickPeriod[] = [1, 2, 3, 4]
 
 /**
  * The days that the server is asked for. This month and this year are asked for up to the end of the month, so that
@@ -75,18 +75,18 @@ const homeCardPeriods: Partial<Record<string, () => Period>> = {
 export const useReportPeriod = (name: ReportPageName, onChange: () => unknown) => {
   const rules: PeriodRules = periodRules[name]
 
-  const card = homeCardPeriods[usePage().options.dateType ?? '']?.()
-  const { dateType, ...handed } = storage.get('dateInfo') ?? {}
-  const rememberedPeriod = () => rules.remembers && rules.remembers !== 'forOthers' && quick.find(kind => kind === Number(storage.get('currentDateType')))
+  const cardPeriod = homeCardPeriods[usePage().options.dateType ?? '']?.()
+  const { dateType, ...passedDays } = storage.get('dateInfo') ?? {}
+  const rememberedPeriod = () => rules.remembers && rules.remembers !== 'forOthers' && quickPeriods.find(kind => kind === Number(storage.get('currentDateType')))
 
   const period = usePeriod(onChange, {
-    kind: rememberedPeriod() || rules.first,
-    first: card ?? (rules.first || !dateType ? undefined : { kind: dateType, startDate: '', endDate: '', ...handed }),
+    initialKind: rememberedPeriod() || rules.initialKind,
+    initialPeriod: cardPeriod ?? (rules.initialKind || !dateType ? undefined : { kind: dateType, startDate: '', endDate: '', ...passedDays }),
     isEndless: rules.isEndless,
   })
-  if (rules.marksRemembered && !card) onShow(() => { if (period.kind === -1) period.lit = rememberedPeriod() || undefined })
+  if (rules.highlightsRemembered && !cardPeriod) onShow(() => { if (period.kind === -1) period.lit = rememberedPeriod() || undefined })
 
-  if (rules.remembers === 'fromTheStart' && rules.first) storage.set('currentDateType', rememberedPeriod() || rules.first)
+  if (rules.remembers === 'fromTheStart' && rules.initialKind) storage.set('currentDateType', rememberedPeriod() || rules.initialKind)
 
   const { choose } = period
   return Object.assign(period, {

@@ -35,7 +35,7 @@ const daysBetween = (start: string, end: string) => {
   }
 }
 
-const pointOf = (key: string, value: number): TrendPoint => {
+const toTrendPoint = (key: string, value: number): TrendPoint => {
   const [year, month, day] = [key.slice(0, 4), key.slice(4, 6), key.slice(6)]
   const { hasWordSpaces, dayFirst } = getLanguage()
   const parts = day ? [month, day] : [year, month]
@@ -69,5 +69,5 @@ export const buildTrend = (
   const at = [now.slice(0, length), ...sameDay ? [start.slice(0, 6) + now.slice(6)] : []]
     .map(key => keys.indexOf(key))
     .find(place => place >= 0)
-  return { points: keys.map(key => pointOf(key, sums.get(key) ?? 0)), at: at ?? keys.length - 1 }
+  return { points: keys.map(key => toTrendPoint(key, sums.get(key) ?? 0)), at: at ?? keys.length - 1 }
 }
