@@ -47,6 +47,7 @@ interface CachedSelection<Row> {
   readonly list: { rows: readonly Row[], state: ListState }
   /** Rows that the current pass through the whole list has loaded so far. */
   loadedRows: readonly Row[]
+  /** The smallest id among `loadedRows`: the next request asks for the rows after it. */
   lastID: number
   isComplete: boolean
   /** Rows of an earlier pass or of a search. They stay visible until the current pass is complete. */

@@ -6,7 +6,7 @@ import { errorText } from '#src/datas/http.ts'
 import { showModal, showToast } from '#src/runtime/dialogs.ts'
 
 export interface Choices<T> {
-  /** Missing until they are loaded. */
+  /** Missing until loaded. */
   rows?: readonly T[]
   /** Why the rows can't be shown. */
   trouble?: string

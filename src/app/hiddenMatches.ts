@@ -16,7 +16,10 @@ export interface HiddenMatch {
   url: Url
 }
 
-/** Why a list leaves out a record. `chosen` comes last, since people see the filter that they have chosen. */
+/**
+ * Why a list leaves out a record. `chosen` is the reason only if no other applies, since people can see the filter that they
+ * have chosen.
+ */
 export const hiddenReasons = txt({
   stopped: '{}已停售', stockless: '{}是零库存货品', soldOut: '{}没有库存', soldOutHere: '{}在该仓库没有库存',
   noMember: '{}不是会员', noDebt: '{}没有欠款', chosen: '{}不符合筛选条件',

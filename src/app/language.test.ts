@@ -32,7 +32,7 @@ test('a chosen language applies at once and after a restart; texts without a tra
     .toEqual(['Income (现金)', '2 bottle', '2 桶', '2'])
   expect(withNamesTxt(['Glue', 'Tape'], '修改成功')).toBe('Glue, Tape: Changed')
   expect([62_832_000, 1_483_148_900].map(formatNumToUnit)).toEqual(['62\u00A0832\u00A0000.00', '1\u00A0483.15M'])
-  // Names aren't shortened: those of two branches may differ only at the end.
+  // In languages with blanks between words, names aren't shortened: those of two branches may differ only at the end.
   expect(textOverflow('Tạp hóa Đặng Thị Mai, Quận 3', 3)).toBe('Tạp hóa Đặng Thị Mai, Quận 3')
   await changeLanguage('zh_UEY')
   expect(page).toEqual({ lang: 'ug' })

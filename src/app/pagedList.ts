@@ -42,6 +42,7 @@ export const createPagedList = <Row>(
 ): PagedList<Row> => {
   /** How many pages are loaded. */
   let loadedPages = 0
+  /** Which page is loading; 0 = none. */
   let pendingPage = 0
   let latestRequest = 0
   /** Whether the shown rows belong to an earlier search. */
@@ -113,7 +114,7 @@ export const createPagedList = <Row>(
       list.total -= 1
       // The following rows have moved up by one. Load the last page again, or one of them would be missing.
       loadedPages = Math.min(loadedPages, Math.floor(list.rows.length / size))
-      // The page that is being loaded now has moved up too.
+      // A page that is loading now would miss a row too, so load everything again.
       if (pendingPage) void list.refresh()
     },
   })

@@ -12,6 +12,7 @@ declare module '#src/runtime/storageKeys.ts' {
     hiddenPicture: boolean
     /** Lists of products leave out those with a stock of 0. */
     hideStock: boolean
+    /** Lists of products leave out those without stock tracking. */
     zeroStock: boolean
     /** Lists of products include those that are no longer sold. */
     showProductStatus: boolean

@@ -35,6 +35,7 @@ export const applyEdit = <T extends object>(latest: T, { loaded, typed }: LocalE
 interface RecordState<T> {
   /** As shown on the screen, with the person's changes. */
   item?: T
+  /** As the server returned it last. */
   loaded?: T
   isEditing: boolean
   /** Why the record can't be shown. */

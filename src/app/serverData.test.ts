@@ -10,7 +10,10 @@ vi.mock('#src/runtime/pages.ts', () => ({
   useAutoRefresh: (read: () => void) => { wakeUp = read },
 }))
 
-/** A list of data on a phone. Each request waits until `get` replies to the oldest one, without `Data` as if there was no network. */
+/**
+ * Uses `useServerData` as a page does. `get` replies to the oldest request that still waits; without `Data`, as if there was
+ * no network.
+ */
 const phone = () => {
   const asked: ((reply: Reply<string>) => void)[] = []
   const answer = useServerData<string>(() => new Promise(resolve => { asked.push(resolve) }))

@@ -35,7 +35,10 @@ export const initTabSession = () => {
     if (!DataConfig.UserID) return
     const { UserID: storedUserID, StoreID, Book } = storage.get('loginInfo') ?? {}
     const isDataReplaced = StoreID === DataConfig.StoreID && dataSetID(Book) !== dataSetID(DataConfig.Book)
+    // Another person has signed in, or the store's data were deleted or restored: the open pages are no longer valid.
     if (storedUserID && (storedUserID !== DataConfig.UserID || isDataReplaced)) location.reload()
+    // Another tab has switched to another store. With that tab's token, the server refuses the next request of this one, and the
+    // person chooses a store.
     else if (storedUserID && StoreID !== DataConfig.StoreID) DataConfig.Token = ''
     // A sign-out in one tab applies to all. During a sign-in the token is stored first, and `loginInfo` is still missing.
     if (storedUserID || storage.get('token') || currentPage()?.path === 'pages/login/login') return

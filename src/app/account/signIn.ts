@@ -137,7 +137,7 @@ export const switchStore = async (StoreID: number) => {
   keepUser(user)
   saveRights(rights)
   void httpStore.putStoreDefault(StoreID)
-  // Close the pages of the previous store.
+  // Don't leave any page of the previous store open.
   returnToPages()
 }
 

@@ -12,7 +12,7 @@ const waitSeconds = 60
 
 /**
  * Counts down until the person may request another verification code. The countdown continues on other pages and after a
- * reload, unless the page has its `own`.
+ * reload; with `own`, it belongs to this page alone.
  */
 export const useSmsCountdown = ({ own = false, resumes = true } = {}) => {
   let startedAt = 0

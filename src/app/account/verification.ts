@@ -44,6 +44,7 @@ export const useVerification = (name: keyof typeof verificationKinds) => {
     isChecked: 0,
     /** A text message was requested. */
     asked: false,
+    /** A text message was sent. */
     sent: false,
   }, 'verification')
   const proved = usePageState(lastProofs[name] ?? { accepted: '', proof: '' }, 'proved')

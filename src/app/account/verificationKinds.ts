@@ -13,6 +13,7 @@ export interface VerificationKind {
   placeholders: { mobile: string, imgCodeTxt: string, code: string }
   /** The text of the button that requests a verification code. */
   ask: string
+  /** The same button's text while the countdown runs, with the seconds in `{}`. */
   wait: string
   /** The notice if the number already has an account, or the account already has a number. */
   taken: string

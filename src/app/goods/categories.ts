@@ -2,7 +2,7 @@ import type { ProductType } from '#model/goods.ts'
 import { textOverflow, translateTxt } from '#src/app/language.ts'
 import { txt } from '#src/utils/txt.ts'
 
-/** Choices beside the store's own categories. */
+/** Ids for choices that aren't categories of the store. */
 export const allGoods = -1
 export const frequentGoods = -2
 export const withoutCategory = 0

@@ -29,7 +29,7 @@ export const goodsName = ({ ProductName = '', Spec }: { ProductName?: string, Sp
 export const shortGoodsName = ({ ProductName, Spec }: { ProductName: string, Spec?: string }, characters: number) =>
   goodsName({ ProductName: textOverflow(ProductName, characters), Spec })
 
-/** The size of a moved product. If a document has it in several sizes, each with its quantity. */
+/** The size of a moved product. If the document has several sizes of it: all of them, each with its quantity. */
 export const sizesTxt = ({ Spec, Sizes }: Pick<StockInOutItem, 'Spec' | 'Sizes'>) =>
   Sizes ? factsTxt(...Sizes.map(size => `${size.Spec || '-'} ×\u00a0${formatNumber(size.Amount)}`)) : Spec
 
@@ -57,6 +57,7 @@ declare module '#src/runtime/storageKeys.ts' {
     scrapOrderItem: Omit<ScrapOrder, 'Created'> & { Created: string }
     /** The product whose components are being edited. */
     componentProductID: number
+    /** Whether the components were saved. */
     fromCompoment: boolean
     /** The product to assemble or take apart, with its components. */
     fromComponent: { product: [Product], componentList: ProductComponent[] }

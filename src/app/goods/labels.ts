@@ -21,8 +21,9 @@ export const labelPapers: Record<Size, Paper> = {
   '58*40': { fields: 4, lines: 6, height: 320, barHeight: 94 },
 }
 
-/** In dots: the height of a line, and the gap between two labels on the roll. */
+/** In dots. */
 const lineHeight = 30
+/** In dots, between two labels on the roll. */
 const gap = 16
 
 const fieldNames = txt(['店名', '名称', '品牌', '型号规格', '单位', '价格'])
@@ -55,6 +56,7 @@ export const labelLines = (goods: LabelGoods, shopName: string, fieldList: Label
 
 /** How many narrow characters fit into a line. */
 const columns = 32
+/** Blanks before each text. */
 const indent = 4
 
 const wrapField = (text: string, breaksWords = false): string[] => {

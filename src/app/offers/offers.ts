@@ -61,7 +61,7 @@ export interface Offer {
 
 export const newOffer = (): Offer => ({ ID: 0, OfferName: '', IsCopy: true, lines: [] })
 
-/** The shop's name if the offer has none of its own. */
+/** The offer's own name; without one, the shop's. */
 export const offerName = ({ OfferName }: Offer) => OfferName.trim() || (storage.get('loginInfo')?.ShopName ?? '')
 
 export const fetchOffer = async (ID: number): Promise<Reply<Offer>> => {

@@ -2,7 +2,7 @@ import { shallowRef } from 'vue'
 import type { CustomerLabel } from '#model/customer.ts'
 import { httpCustomer } from '#src/datas/customer.ts'
 
-/** The maximum for a customer, and for a search. */
+/** The most labels that a customer can have, or that a search can use. */
 export const maxLabels = 3
 
 /** Adds or removes a label. Undefined if there would be too many. */

@@ -29,10 +29,13 @@ export const useNewParty = <T extends PartyRecord>(form: PartyConfig<T>, blank: 
   const { tell, send, finish } = useFormSubmit()
   useLeaveGuard(() => isChanged(blank, typed()))
 
-  /** Passes on the record as the server has stored it; if it can't be read, as it was sent. */
+  /**
+   * Passes the new record to the page that needs a customer or supplier: as the server has stored it or, if it can't be
+   * read, as it was sent.
+   */
   const handOver = async (sent: T, ID: number) => {
     const { ret, Data } = await form.read(ID)
-    // If the person has gone back in the meantime, they choose on the page below.
+    // If the person has gone back in the meantime, don't choose the new record for them.
     if (!isOnTop(page)) return
     form.handOver(ret === 200 && Data ? Data : sent, ID)
     navigateBack(2)

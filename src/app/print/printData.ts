@@ -17,8 +17,8 @@ export interface PrintOrderInfo {
 interface PrintedOrder {
   OrderID: number
   OrderDate: string
-  /** Sales kinds name a customer, purchase kinds a supplier too. */
   CustomerID?: number
+  /** For a purchase, the supplier's name. */
   CustomerName: string
   SupplierID?: number
   SupplierName?: string

@@ -17,6 +17,7 @@ export const printsInPieces = device.info.platform !== 'ios'
 
 /** Milliseconds between two pieces of a printout. */
 const piecePause = 100
+/** Milliseconds between two copies. */
 const copyPause = 300
 
 export const connectFailedText = txt('siml_Prt连接失败重新选择')

@@ -53,7 +53,10 @@ export const usePrinterSearch = () => {
     else giveUp()
   }
 
-  /** Searches again. Except for iPhones, phones find nothing while their location is switched off, so they ask about this first. */
+  /**
+   * Searches again. Phones other than iPhones find nothing while their location is switched off, so the person is asked
+   * about this first.
+   */
   const reloadBuleToothList = async () => {
     if (printsInPieces && !await showModal({ content: translateTxt('是否打开了系统定位服务') })) return
     await stopSearch()

@@ -32,7 +32,7 @@ export type QuickPeriod = Exclude<PeriodKind, -1>
 interface PeriodOptions {
   /** The period with which the page begins. */
   initialKind?: QuickPeriod
-  /** The days with which the page begins, if they aren't those of `kind`. */
+  /** The days with which the page begins, if they aren't those of `initialKind`. */
   initialPeriod?: Period
   /** The days of 本年 (this year), if they aren't the year up to today. */
   year?: () => DateRange
