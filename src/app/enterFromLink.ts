@@ -19,20 +19,20 @@ import { txt } from '#src/utils/txt.ts'
 
 export const authorizationRequired = txt('请授权后再使用')
 
-const register = async () => {
+const registerWithWeChat = async () => {
   const identity = await getUserInfo()
   const { nickName = '', avatarUrl = '' } = identity?.profile ?? {}
   return identity !== undefined && isDone(await httpUser.userAppletRegsiter({ Code: identity.code, WxName: nickName, ImgPath: avatarUrl }))
 }
 
-const signIn = async (isNewcomer = false): Promise<User | string> => {
+const signInOrRegister = async (isNewcomer = false): Promise<User | string> => {
   const identity = await getUserInfo()
   if (!identity) return authorizationRequired
   const { ret, Data } = await httpUser.wxAppletLogin(identity.code)
   if (ret === 0) return noAnswer
   if (ret !== 200 || !Data) return txt('微信登录失败，请用手机登录')
   const { Token, User } = Data
-  if (!User) return !isNewcomer && await register() ? signIn(true) : txt('微信登录失败，请点击去登录！')
+  if (!User) return !isNewcomer && await registerWithWeChat() ? signInOrRegister(true) : txt('微信登录失败，请点击去登录！')
   if (!Token) return txt('siml_stop账号停用')
   await keepSignIn(Token, User)
   return storage.get('loginInfo') ?? User
@@ -53,7 +53,7 @@ const enterStore = async ({ StoreID, LoginStatus }: User) => {
  * before each slow step, with its name.
  */
 export const enterFromLink = async (showStep: (step: string) => void) => {
-  const user = await device.wechat.isAvailable() ? await signIn() : storedUserOrError()
+  const user = await device.wechat.isAvailable() ? await signInOrRegister() : storedUserOrError()
   if (typeof user === 'string') return user
   const enter = (person: User) => {
     showStep(txt('获取货品数据'))
