@@ -47,7 +47,7 @@ test('a gift box is made of its parts and taken apart again; who sold it can no 
   await expectNotice(page, '请输入整数')
   await field('数量').fill('3')
   await field('组合费用').fill('6')
-  // The answer gets lost: the next tap finds the same assembly saved, though too little tea is left for another.
+  // The reply gets lost. The next tap must find this assembly saved, although too little tea is left for a second one.
   await loseReply(page, '**/productassemble/*')
   await tap('确认保存')
   await expectNotice(page, '网络异常')

@@ -14,7 +14,7 @@ const rice = await store.addGoods({ ProductName: '大米', RetailPrice: 1, Amoun
 /** A colleague sells something on another phone. */
 const sell = (worth: number, day: string) => store.sell(rice, worth, 1, { OrderDate: `${day} 09:00:00` })
 
-/** A page on a phone that is taken out of the pocket at noon of some day. */
+/** Opens a page on a phone whose clock shows noon of `day`. `wakeOn` unlocks the phone again on the same or a later day. */
 const open = async (url: string, day: string) => {
   const page = await store.openPage('/pages/login/userProtocol/userProtocol')
   await page.locator(topPage).waitFor()
@@ -34,7 +34,7 @@ test('a list that is pulled down shows what a colleague has just sold', async ()
   const expectText = (text: string) => page.locator(topPage).getByText(text, { exact: true }).first().waitFor()
   await expectText('1笔 ￥3.00')
   await sell(4, transDate())
-  // A browser that is too busy to follow the finger takes it away from the page: people pull once more.
+  // A busy browser may lose the gesture, so pull until the list refreshes.
   await expect.poll(async () => {
     await drag(page, [180, 330], [0, 220])
     return page.locator(topPage).getByText('2笔 ￥7.00', { exact: true }).first().waitFor({ timeout: 3000 }).then(() => true, () => false)
@@ -53,7 +53,7 @@ test('the documents of today are those of the day that it is, and the list stays
   await sell(2, '2024-05-15')
   await wakeOn('2024-05-15')
   await expectText('13笔 ￥80.00')
-  // The new row on top may be a few pixels higher or lower than was thought.
+  // The height of the new row on top was only estimated, so the position may differ by a few pixels.
   expect(await body.evaluate(main => main.scrollTop)).toBeCloseTo(200, -1)
 
   await sell(7, '2024-05-16')

@@ -2,13 +2,12 @@ import { readFileSync } from 'node:fs'
 import JsBarcode from 'jsbarcode'
 import { prepareZXingModule, readBarcodes } from 'zxing-wasm/reader'
 
-/** What the code in a picture says; empty when it can't be read. */
+/** Empty if no code can be read. */
 export const readCode = async (picture: Uint8Array) => {
   prepareZXingModule({ overrides: { wasmBinary: readFileSync('node_modules/zxing-wasm/dist/reader/zxing_reader.wasm').buffer } })
   return (await readBarcodes(picture))[0]?.text ?? ''
 }
 
-/** The bars of a code, to be drawn on a page. */
 export const drawBarcode = (code: string, format: string) => {
   const drawing: { encodings?: { data: string }[] } = {}
   JsBarcode(drawing, code, { format, flat: true })

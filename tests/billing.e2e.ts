@@ -66,7 +66,7 @@ test('who loses the app right after a sale is asked whether the next one is anot
   await pickGoods('茶杯', '3')
   await page.route('**/salesorderinfo/*', async call => {
     const response = await call.fetch()
-    // From here on the phone keeps nothing of what happens.
+    // From here on nothing more is stored on the phone, as if it had ended the app right after the sale.
     await page.evaluate(() => { Storage.prototype.setItem = () => {} })
     await call.fulfill({ response })
   }, { times: 1 })
@@ -125,7 +125,7 @@ test.each<[string, hover: number, table: string, fill: (bill: FormActions) => Pr
   await bill.button(/^经手人.*老高/).waitFor()
   await bill.tap(/保存/)
   await expectNotice(bill.page, '成功')
-  // The notice of the first one may still be heard.
+  // The notice may still be that of the first document, so wait until both are in the table.
   await expect.poll(() => site.db.all(`select OperatorID from ${table} order by OrderID desc limit 2`))
     .toEqual([{ OperatorID: master }, { OperatorID: colleague }])
 })

@@ -8,12 +8,12 @@ import { createBrotliDecompress } from 'node:zlib'
 import type { LaunchOptions } from 'playwright-core'
 import { x as unpack } from 'tar'
 
-/** What phones run today, and what those do that got no update for years. */
+/** The newest is what current phones run, the older one is for phones that got no updates for years. */
 const versions = { newest: '158.0.1', older: '112.0.2' }
 
 /**
- * The browsers, and the letters of all languages that the app speaks.
- * They are no dependencies: who only starts the app doesn't wait for them.
+ * The browsers, and fonts for all languages of the app. They aren't in package.json, so that people who only start the app
+ * needn't download them.
  */
 const packages = [
   ...Object.entries(versions).map(([name, version]) => `${name}@npm:@sparticuz/chromium@${version}`),
@@ -44,7 +44,7 @@ const installBrowsers = async () => {
       createWriteStream(join(downloadFolder, name), { mode: 0o755 }),
     )
   }
-  // The libraries of the newest one serve both.
+  // Both browsers run with the libraries of the newest one.
   await unpack({ file: join(modulesFolder, 'newest/bin/al2023.tar.br'), cwd: downloadFolder })
   mkdirSync(join(downloadFolder, 'fonts'))
   for (const font of fonts) copyFileSync(join(modulesFolder, font), join(downloadFolder, 'fonts', basename(font)))
@@ -55,7 +55,7 @@ const installBrowsers = async () => {
 
 const findBrowser = async (chosen = 'newest'): Promise<LaunchOptions> => {
   if (!(chosen in versions)) return { executablePath: chosen }
-  // Windows brings one along.
+  // Every Windows has Edge.
   if (process.platform === 'win32' && chosen === 'newest') return { channel: 'msedge' }
   if (process.platform !== 'linux' || process.arch !== 'x64') {
     throw new Error('The tests need Chromium: name its file in the setting CHROMIUM.')
@@ -67,5 +67,5 @@ const findBrowser = async (chosen = 'newest'): Promise<LaunchOptions> => {
   }
 }
 
-/** The browser that the tests drive. The setting CHROMIUM names another: `older`, or the file of one that is installed. */
+/** The browser that the tests use. The environment variable CHROMIUM selects another one: `older`, or the path of an installed browser. */
 export const launchOptions = await findBrowser(process.env.CHROMIUM)

@@ -7,7 +7,7 @@ import { phoneActions, documentActions } from './phoneActions.ts'
 import { expectNotice, startTestSite } from './e2e.ts'
 import { openStore } from './store.ts'
 
-/** One phone, on which several tabs are open at the same time. */
+/** In these tests several tabs are open on the same phone. */
 const site = await startTestSite()
 const store = openStore(site)
 site.db.update('store', { IndustryID: 3 }, { StoreID: store.StoreID })
@@ -31,7 +31,7 @@ const openSignedInPhone = async (mobile: string) => {
   return page
 }
 
-/** Another tab of the same phone: it signs in by itself. */
+/** Opens a new tab on the same phone, which is signed in there too. */
 const openTab = async (page: Page) => {
   const tab = await page.context().newPage()
   await tab.goto(site.url)

@@ -8,7 +8,7 @@ const site = await startTestSite({}, { ShowShare: true })
 const store = openStore(site)
 const cup = await store.addGoods({ ProductName: 'Ly thủy tinh', RetailPrice: 35_000, Amount: 9 })
 
-/** A phone in Hanoi on which a link is opened inside a chat. */
+/** A phone in Vietnam that opens links inside a chat app. */
 const chatBrowser: BrowserContextOptions = {
   locale: 'vi-VN',
   userAgent: 'Mozilla/5.0 (Linux; Android 13; SM-A536E; wv) AppleWebKit/537.36 Version/4.0 Chrome/112.0.0.0 Mobile Safari/537.36 Zalo android/12120',
@@ -30,7 +30,7 @@ test('who follows an invitation in Vietnam reads his language and joins with his
   page.on('request', request => { if (request.url().includes('/acceptinvite/')) asked++ })
   await tap('Chấp nhận lời mời')
   await expectNotice(page, 'Mã xác nhận SMS đã được gửi')
-  // While the notice stands, a further tap only lets him go on.
+  // While the notice is shown, another tap opens the next page, but sends no second text message.
   await tap('Chấp nhận lời mời')
   await expectPage('personal/pages/personal/wxInvite/wxInviteVerify')
   expect(site.sms.at(-1)).toEqual({ To: '0912345678', Text: expect.stringContaining('Mã xác minh của bạn là') })

@@ -26,7 +26,7 @@ const fetchClaims = () => store.callApi<ExpensesInvoice[]>('POST', '/expenses/in
 const claimPage = (name: string, claim?: ExpensesInvoice) =>
   `/pages/detail/baoxiao/${name}/${name}?info=${encodeURIComponent(JSON.stringify(claim))}`
 
-/** The totals of what is to be paid back and of what was, and the money in the shop's first account. */
+/** What the store still has to pay for claims, what it has paid for them, and the balance of its first account. */
 const fetchTotals = async () => {
   const all = await fetchClaims()
   const sumOfStatus = (state: number) => all.filter(({ Status }) => Status === state).reduce((total, { Price }) => total + Price, 0)
@@ -36,7 +36,7 @@ const fetchTotals = async () => {
 test('a claim with two pictures is entered once, paid in cash, and set back', async () => {
   const form = await open(newClaimPage)
   const { page, screen } = form
-  // The pictures are slow, and the first try to save the claim gets no answer.
+  // The pictures upload slowly, and the first request to save the claim fails.
   const { promise: saving, resolve: save } = Promise.withResolvers<void>()
   await page.route('**/upload/file/**', async route => {
     await saving
@@ -71,13 +71,13 @@ test('a claim with two pictures is entered once, paid in cash, and set back', as
     await view.tap('保存')
     await expectNotice(view.page, '保存成功')
   }
-  // The money leaves the shop's default account, unless another one is chosen.
+  // The claim is paid from the store's default account, unless another one is chosen.
   await change('已报销(现金)')
   expect(await fetchTotals()).toEqual([0, 48.5, -48.5])
   await change('未报销')
   expect(await fetchTotals()).toEqual([48.5, 0, 0])
 
-  // The second picture's mark removes the second one.
+  // The delete button on the second picture deletes that picture, not the first one.
   const view = await open(claimPage('weibaoxiao', claim))
   await view.screen.getByRole('button', { name: '查看图片' }).nth(1).waitFor()
   await view.screen.locator('.picture').nth(1).getByRole('button', { name: '删除' }).tap()

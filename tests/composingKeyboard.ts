@@ -1,6 +1,6 @@
 import type { Page } from 'playwright-core'
 
-/** A phone's keyboard for Chinese or Vietnamese: it names none of its keys, and composes words from them. */
+/** Types like a phone's keyboard for Chinese or Vietnamese: its events don't name the keys, and letters are composed into words. */
 export const createComposingKeyboard = async (page: Page) => {
   const devTools = await page.context().newCDPSession(page)
   const press = (key = 'Unidentified') => devTools.send('Input.dispatchKeyEvent', { type: 'rawKeyDown', windowsVirtualKeyCode: 229, key })
@@ -11,11 +11,14 @@ export const createComposingKeyboard = async (page: Page) => {
   })
   const all = (done: Promise<unknown>[]) => Promise.all(done)
   return {
-    /** Letters that aren't a word yet. */
+    /** Types letters that don't form a chosen word yet. */
     compose: (text: string) => all(compose(text)),
-    /** The word that was chosen for them. */
+    /** Replaces the typed letters by the chosen word. */
     choose: (text: string) => all(insert(text)),
-    /** What a scanner types, all at once: letter by letter, as a word that Enter follows, or one that Enter only ends. */
+    /**
+     * How the code from a hand scanner can arrive through such a keyboard: letter by letter with a line break at the end; as
+     * a composed word, followed by Enter; as a composed word that the Enter key only confirms.
+     */
     scanMethods: [
       (code: string) => all([...[...code].flatMap(insert), ...insert('\n')]),
       (code: string) => all([...compose(code), page.keyboard.press('Enter')]),

@@ -14,7 +14,7 @@ import { phoneActions } from './phoneActions.ts'
 import { expectNotice, startTestSite } from './e2e.ts'
 import { openStore } from './store.ts'
 
-/** What somebody's phone shows is changed by a colleague on another one. */
+/** In these tests a colleague changes a record while another phone shows it. */
 const site = await startTestSite()
 const store = openStore(site)
 
@@ -104,7 +104,7 @@ test('the tracking number and the freight that a colleague enters stay with a sa
   await expectNotice(editor.page, '保存单据成功')
   expect((await store.callApi<SalesOrderInfo>('GET', `/salesorderinfo/${OrderID}`)).SalesOrder)
     .toMatchObject({ Desc: '送到后门', ExpressID: 'SF1420786335120' })
-  // Who still sees none is led to the one that stands there.
+  // This phone doesn't know the express note yet, and still has to open the existing one instead of a new one.
   await packer.tap(/^快递单/)
   await packer.field('快递运费').waitFor()
   expect(await packer.field('快递运费').inputValue()).toBe('12.00')
@@ -122,7 +122,7 @@ test('a card is paid out once, though owner and manager press in the same second
     await expectText('900.00')
     await field('退款金额').fill('900')
   }
-  // The owner's phone has looked at the balance and sends, when the manager's is quicker.
+  // The owner's phone has read the balance and sends its request, but the manager's request reaches the server first.
   await owner.page.route('**/member/recharge/*', async call => {
     await manager.tap('保存')
     await expectNotice(manager.page, '退款成功')
@@ -150,7 +150,7 @@ test.each<[string, string, string, object, boolean]>([
     await open(`/pages/detail/${folder}/salePayment/salePayment?orderID=${OrderID}`),
     await open(`/pages/detail/${folder}/salePayment/salePayment?orderID=${OrderID}`),
   ]
-  // It is more than is owed, whatever was bought and sold before.
+  // The amount exceeds the debt, so the page asks before it saves.
   const save = async ({ page, tap, answerDialog }: typeof first) => {
     await tap('确认保存')
     await page.getByText('是否确认保存').waitFor()
@@ -178,7 +178,7 @@ test.each<[string, string, string, object, boolean]>([
 })
 
 type Phone = Awaited<ReturnType<typeof open>>
-/** Types into a field of the page, or of the sheet above it. */
+/** Fills a field of the page, or of the sheet above it. */
 const fillField = (name: string, text: string) => ({ page }: Phone) =>
   page.getByRole('textbox', { name }).and(page.locator(':visible')).fill(text)
 const chooseLabel = (label: string) => async ({ tap }: Phone) => {
@@ -235,7 +235,7 @@ test('who is taken off the staff in the middle of a bill reads why he can\'t go 
   for (const { StoreUserID } of site.db.all<{ StoreUserID: number }>('select StoreUserID from storeuser where UserID = ?', UserID)) {
     await site.server.inject({ method: 'DELETE', url: `${apiRoot}/storeuser/${StoreUserID}/${store.owner.token}` })
   }
-  // What the phone reads by itself may have told him before he taps, and then stands over the button.
+  // A normal tap could fail: an automatic refresh may already have opened the dialog "登录已过期" over the button.
   await choosing?.dispatchEvent('click')
   await page.getByText('登录已过期').waitFor()
   await confirm()

@@ -25,7 +25,7 @@ await store.addGoods({ ProductName: '龙井', RetailPrice: 10, InitialStock: 5, 
 const home = '/pages/index/index'
 const owner = { UserID: store.owner.userId, Mobile: '13800000001' }
 
-/** A master of both shops. */
+/** Adds a manager of both stores. */
 const employ = (name: string, Mobile: string) => {
   const UserID = store.employ(name, 1)
   joinStore(site.db, secondStoreID, UserID, 1, new Date())
@@ -46,7 +46,7 @@ const signInAgain = async (page: Page, { Mobile }: typeof owner) => {
   await phoneActions(page).signIn(Mobile, 'abc123')
 }
 
-/** The phone says why its person can't go on. */
+/** Waits for the dialog that gives this reason, and confirms it. */
 const expectReason = async (page: Page, why: string) => {
   await page.getByRole('dialog').getByText(why).waitFor()
   await phoneActions(page).confirm()
@@ -58,11 +58,11 @@ const beginExpense = async (page: Page, typed: string) => {
   await amountField(page).fill(typed)
 }
 
-/** A phone in the first shop whose person has begun an expense of 8 in the second one. */
+/** A phone that shows the first store, after its person has begun an expense of 8 in the second store. */
 const openPhoneWithExpense = async (person: typeof owner) => {
   const page = await openSignedInPhone(person, secondStoreID)
   await beginExpense(page, '8')
-  // Another tab has gone on to the first shop.
+  // As if another tab of this phone had switched to the first store.
   site.db.update('session', { StoreID: store.StoreID }, { UserID: person.UserID })
   await phoneActions(page).tap('再记一笔')
   await expectReason(page, '门店已切换')
@@ -71,7 +71,7 @@ const openPhoneWithExpense = async (person: typeof owner) => {
   return page
 }
 
-/** What was begun there has waited. */
+/** Switches to the second store, where the expense of 8 must still be in its form. */
 const expectExpenseInSecondStore = async (page: Page) => {
   await phoneActions(page).tap('切换门店')
   await phoneActions(page).tap(/^晨光二店/)
@@ -79,7 +79,7 @@ const expectExpenseInSecondStore = async (page: Page) => {
   expect(await amountField(page).inputValue()).toBe('8.00')
 }
 
-/** What the owner does on another phone. */
+/** Calls the server as the owner does from another phone. */
 const callAsOwner = async <T>(method: 'GET' | 'POST' | 'DELETE', path: string, payload?: object): Promise<T> =>
   (await site.server.inject({ method, url: `${apiRoot}${path}/${store.signIn(owner.UserID).token}`, payload })).json().Data
 const addExpense = async (Pay: number) => callAsOwner<number>('POST', '/otherexpenditure', {
@@ -162,7 +162,7 @@ test('what an earlier build has kept goes on after the update, also where data w
   site.db.update('store', { Book: 'another' }, { StoreID: store.StoreID })
   const page = await openSignedInPhone(owner)
   await beginExpense(page, '70')
-  // It kept no mark of the data.
+  // Earlier builds didn't store to which data set the open pages belong.
   await page.evaluate(() => document.addEventListener('visibilitychange', () => {
     sessionStorage.setItem('vantrel.pages', (sessionStorage.getItem('vantrel.pages') ?? '').replaceAll('"Book":"another",', ''))
   }))

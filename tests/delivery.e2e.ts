@@ -28,7 +28,7 @@ const reserve = (
 
 const fetchDeliveries = (orderID: number) => store.callApi<SalesOrder[]>('GET', `/salesorder/list/reserveorderid/${orderID}`)
 
-/** Everything that a delivery moves. */
+/** All balances that a delivery changes. */
 const fetchBalances = async (orderID: number, CustomerID: number, { ProductID }: Product) => {
   const { ReserveOrder: { Status, RemainEarnestMoney } } = await store.callApi<ReserveOrderInfo>('GET', `/sales/reserveorder/${orderID}`)
   const { Receivables, CardBalance, MemberPoints } = await store.callApi<Customer>('GET', `/customer/${CustomerID}`)
@@ -38,7 +38,6 @@ const fetchBalances = async (orderID: number, CustomerID: number, { ProductID }:
   return { Status, RemainEarnestMoney, Receivables, CardBalance, MemberPoints, Amount, money }
 }
 
-/** A phone with the list of reservations, from which goods go out. */
 const openList = async () => {
   const phone = phoneActions(await store.openPage('/pages/index/orderList/orderList'))
   const { page, tap } = phone
@@ -46,7 +45,7 @@ const openList = async () => {
   return {
     ...phone,
     expectPage,
-    /** Opens the delivery of so many. */
+    /** Without `count` the page delivers all that is left. */
     openDelivery: async (customer: string, goods: string, count?: number) => {
       await tap(new RegExp(customer))
       await expectPage('crud/orderInfo')
@@ -72,7 +71,7 @@ test('a reservation goes out in two parts: first for its deposit, then for money
   const { expectPage, tap, field, expectText, openDelivery: deliver } = await openList()
   await deliver('周建华', '纯牛奶', 5)
   await expectText('本单扣除订金')
-  // Twice, as a hurried thumb does.
+  // A hurried person taps twice.
   await Promise.all([tap('发货'), tap('发货')])
   await expectPage('orderList')
   await expectText('执行中')
@@ -216,7 +215,7 @@ test('a member pays by deposit, points, card and money, owes the rest, and a ref
   const before = await fetchBalances(orderID, CustomerID, eggs)
 
   const { page, expectPage, tap, field, expectText, answerDialog, screen, openDelivery: deliver } = await openList()
-  // Two more than he had reserved.
+  // Two more than were reserved.
   await deliver('赵敏', '鲜鸡蛋', 12)
   expect(await field('折后应收').inputValue()).toBe('108.00')
   await field('折扣率').fill('50')
@@ -343,7 +342,7 @@ test('two people deliver the same order: the second one hears of it and delivers
   await expectNotice(first.page, '本单实收不能大于折后应收')
   await first.field('现金支付').fill('0')
   await first.tap('发货')
-  // Two of them are free.
+  // Two of the pieces are gifts, so the page asks whether to sell below cost.
   await first.answerDialog('确定')
   await first.expectPage('orderList')
 
@@ -356,7 +355,7 @@ test('two people deliver the same order: the second one hears of it and delivers
   await third.openDelivery('老张小吃店', '啤酒')
   await second.tap('发货')
   await second.expectPage('orderList')
-  // Nothing is left for the third one: he sees what became of the order.
+  // Nothing is left to deliver for the third person, so the page returns to the reservation.
   await third.tap('发货')
   await expectNotice(third.page, '该订单已全部发货')
   await third.expectPage('crud/orderInfo')

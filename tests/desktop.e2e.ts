@@ -11,21 +11,20 @@ site.db.update('store', { IndustryID: 3 }, { StoreID: store.StoreID })
 const [soap, tea, towel] = await Promise.all(['香皂', '花茶', '毛巾'].map((ProductName, index) =>
   store.addGoods({ ProductName, RetailPrice: index + 1, BarCode: `690123456700${index}`, InitialStock: 9, Amount: 9 })))
 
-/** The shop's PC, where people go by keys, and by a scanner in the hand. */
+/** The store's PC, used with a keyboard and a hand scanner. */
 const desktop = { viewport: { width: 1280, height: 800 }, hasTouch: false, isMobile: false }
 
-/** As fast as people type what they know by heart, and scanners their codes. */
+/** Presses the keys without pauses, as a scanner does. A text of more than 5 characters is typed, a shorter one is the name of a key. */
 const pressKeys = (page: Page, ...keys: string[]) =>
   Promise.all(keys.flatMap(text => text.length > 5 ? [...text] : text).map(key => page.keyboard.press(key)))
 
-/** Somebody at the keys of a page. */
 const openOnDesktop = async (route: string) => {
   const actions = phoneActions(await store.openPage(route, store.owner, desktop))
   const { page } = actions
   return {
     ...actions,
     scan: (code: string) => pressKeys(page, code, 'Enter'),
-    /** Longer than a key needs to be taken for several. */
+    /** Holds a key for 0.6 seconds, so that the keyboard repeats it. */
     holdKey: async (key: string) => {
       for (let times = 0; times < 20; times++) {
         await page.keyboard.down(key)
@@ -114,7 +113,7 @@ test.each([
 test('a till that was open all day still says why a sheet saves nothing', async () => {
   const { page, screen, button, openDialogs } = await openOnDesktop('/pages/index/index')
   await button('统计').waitFor()
-  // Each sheet, notice and question stands above all that came before it.
+  // Each sheet, notice and dialog is drawn above all earlier ones. After 1,000 sheets a notice must still be on top.
   await button('统计').evaluate(async (statistics: HTMLElement) => {
     for (let opened = 0; opened < 1000; opened++) {
       statistics.click()

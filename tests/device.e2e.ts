@@ -27,7 +27,7 @@ const openDevicePage = async (page: Page) => {
 const newPage = async (from = browser) =>
   (await from.newContext({ permissions: ['camera'], viewport: { width: 375, height: 667 } })).newPage()
 
-/** Opens a page that has nothing but the phone's abilities. */
+/** Opens a page that loads nothing but `src/device/device.ts`. */
 const open = async (from = browser) => {
   const page = await newPage(from)
   await openDevicePage(page)
@@ -75,7 +75,7 @@ it('reads the goods code held before the camera, not the one beside it', async (
   for (let scan = 0; scan < 2; scan++) {
     expect(await counter.evaluate(() => device.scanner.scan())).toEqual({ result: '6901234567892', scanType: 'EAN_13' })
   }
-  // Each reader that is set up takes 3 MB of the page's memory.
+  // Each bar code reader takes 3 MB of the page's memory, so all scans share one.
   expect(readers).toBe(1)
   await cameraBrowser.close()
 })
@@ -132,7 +132,7 @@ it('keeps a secret over a reload without leaving it readable', async () => {
   expect(await page.evaluate(() => device.secrets.read('password'))).toBeUndefined()
 })
 
-/** Finds a printer, connects and writes the parts without waiting in between, as a page does. */
+/** Finds a printer, connects, and sends all parts at once, as the app's pages do. */
 const print = (page: Page, ...parts: string[]) => page.evaluate(async parts => {
   const { bluetooth } = device
   if (await bluetooth.state() !== 'on') return 'off'

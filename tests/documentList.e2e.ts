@@ -14,7 +14,7 @@ const rice = await store.addGoods({ ProductName: '大米', RetailPrice: 1, Amoun
 const sell = (worth: number, day: string, OperatorID = store.owner.userId) =>
   store.sell(rice, worth, 1, { OperatorID, OrderDate: `${day} 09:00:00` })
 
-/** The documents, on a phone that believes in its own day. */
+/** Opens the list of documents on a phone whose clock shows noon of `today`. */
 const open = async (today: string, person: Partial<StorageKeys> = store.owner) => {
   const page = await store.openPage('/pages/login/userProtocol/userProtocol', person)
   await page.locator(topPage).waitFor()
@@ -28,7 +28,7 @@ const open = async (today: string, person: Partial<StorageKeys> = store.owner) =
     row: (number: number) => screen.getByRole('button', { name: new RegExp(`XSD${number}\\b`) }),
     expectText: (text: string) => screen.getByText(text, { exact: true }).first().waitFor(),
     tab: (name: string) => screen.getByRole('tab', { name, exact: true }).last().tap(),
-    /** A page takes no taps at first: one that waits for that would scroll it. */
+    /** A new page takes no taps while it is animated. If Playwright waited for that, it would scroll the list. */
     waitForAnimations: () => screen.evaluate(shown => Promise.all(shown.getAnimations().map(({ finished }) => finished))),
     readScrollTop: () => screen.locator('main').evaluate(body => body.scrollTop),
   }
@@ -63,7 +63,7 @@ test('a sale that is corrected, then deleted, changes its row, its day and the t
   expect([await readScrollTop(), await row(small).count()]).toEqual([90, 0])
 })
 
-/** The numbers of all sales, from the first to the last: only those in sight are drawn. */
+/** The numbers of all sales, read while scrolling: only the visible rows are in the document. */
 const readAllNumbers = async (page: Page) => {
   const found = new Map<string, string>()
   const list = page.locator(topPage)
@@ -71,7 +71,7 @@ const readAllNumbers = async (page: Page) => {
   let isAll = false
   while (!isAll) {
     isAll = await list.getByText('没有更多了').isVisible() && await rows.last().evaluate(row => row.classList.contains('last'))
-    // Reading and going on are one step: rows drawn in between would be passed unread.
+    // Read and scroll in one step, otherwise rows that are drawn in between would be skipped.
     const read = await rows.evaluateAll(rows => {
       rows.at(-1)?.scrollIntoView()
       return rows.map(row => [row.getAttribute('data-index') ?? '', /XSD\d+/.exec(row.textContent)?.[0] ?? ''] as const)
@@ -117,7 +117,7 @@ test('an answer that comes late fills its own list only; a seller sees what ever
 
   await page.unroute('**/salesorder/statis/list/check/*')
   await page.route('**/salesorder/statis/list/check/*', call => call.abort())
-  // Too early, it passes for the second tap of a hurried thumb.
+  // The app ignores a tap that follows the last one too quickly, so tap until the tab is selected.
   await expect.poll(async () => {
     await tab('销售单')
     return screen.getByRole('tab', { name: '销售单', selected: true }).count()
@@ -140,7 +140,7 @@ test('half a kilo that was lost reads as such; open claims of last year stand th
   await expectText('2023-4')
   await expectText('1笔 ￥12.00')
   await tap('全部')
-  // No days are chosen yet.
+  // The period isn't limited yet, so its start has no date.
   await page.getByRole('button', { name: '开始时间', exact: true }).waitFor()
   await page.getByRole('button', { name: '今日' }).tap()
   await expectText('无记录')
@@ -220,7 +220,7 @@ const packs: Record<string, Partial<Record<string, string>>> = { vi_VN: vietname
 
 test.each([
   ['vi_VN', 'Hà', 'Khách'],
-  // The customers and the supplier of the counter are called "lẻ".
+  // In Vietnamese, the names of walk-in customers and suppliers contain "lẻ", which a search for "Le" would find too.
   ['vi_VN', 'Le', 'Khách'],
   ['en_US', 'Tom', 'Customer'],
 ] as const)('in %s the record of %s leads to what he bought or sold, and to nothing of the counter', async (Language, Name, counter) => {
@@ -243,7 +243,7 @@ test.each([
   await page.goto(`${site.url}/#/pages/index/guest/crud/detail?CustomerID=${CustomerID}`)
   await tap(translate('销售单'))
   await expect.poll(names).toEqual([expect.stringContaining(Name)])
-  // Who types it himself may mean them.
+  // Typed by hand, the word does find walk-in customers.
   await screen.getByRole('searchbox').fill(counter)
   await expect.poll(names).toContainEqual(expect.stringContaining(counter))
   await page.goto(`${site.url}/#/pages/index/supplier/crud/detail?SupplierID=${SupplierID}`)

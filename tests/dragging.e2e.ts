@@ -18,7 +18,7 @@ const findCenter = async (part: Locator) => {
   return [x + width / 2, y + height / 2] as const
 }
 
-/** How far `part` goes along with a finger that slides down over `touched`. */
+/** How many pixels `part` moves down while a finger slides down over `touched`. */
 const measurePull = async (page: Page, touched: Locator, part = touched) => {
   const [, before] = await findCenter(part)
   let now = before
@@ -31,7 +31,7 @@ test('a sheet stays where it is while a finger slides over it, and its button ta
     const sheet = page.getByRole('dialog')
     await sheet.getByRole('textbox', { name: field }).fill(text)
     const save = sheet.getByRole('button', { name: '保存' })
-    // Once it has risen.
+    // Wait until the sheet has opened completely.
     await save.tap({ trial: true })
     const place = await findCenter(save)
     expect(await measurePull(page, sheet.getByRole('heading'), sheet)).toBe(0)
@@ -84,14 +84,15 @@ test('a finger that slides over a list turns to the next one, but not where it m
   for (const part of [screen.getByRole('searchbox'), strip, strip]) await slideOver(part)
   await page.waitForTimeout(300)
   expect(await readChosenTab()).toBe(first)
-  // A busy browser may take the finger away from the page.
+  // A busy browser may lose the gesture, so repeat it.
   await expect.poll(async () => {
     await slideOver(screen.locator('main'))
     return readChosenTab()
   }).not.toBe(first)
 })
 
-// The browser that Linux fetches never goes back with a finger. Whole ones do: Edge on Windows, or one that CHROMIUM names.
+// The browser that the tests download on Linux never goes back on a swipe. Only complete browsers do: Edge on Windows, or
+// one that CHROMIUM names.
 test.each([
   ['report/pages/report/reportInventoryWarning/reportInventoryWarning', '短缺', '超出'],
   ['personal/pages/personal/systemNotice/systemNotice', '店内公告', '系统公告'],

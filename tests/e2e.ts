@@ -13,7 +13,7 @@ import { createTestServices } from '#server/testing/testStore.ts'
 import { launchOptions } from './browser.ts'
 import { removeNewFeatures } from './olderPhone.ts'
 
-/** An address like those in the shop's own network: to it, the browser is less open than to the machine itself. */
+/** A host name as in a shop's own network. Without https, browsers allow its pages less than those of 127.0.0.1. */
 export const shopHost = 'shop.test'
 
 /** Starts a store server and a browser for the tests of one file, and stops them afterwards. */
@@ -26,7 +26,7 @@ export const startTestSite = async (overrides: Partial<Services> = {}, settings:
   const url = await server.listen({ port: 0, host: '127.0.0.1' })
   const browser = await chromium.launch({ ...launchOptions, args: [`--host-resolver-rules=MAP ${shopHost} 127.0.0.1`] })
   const uncaughtErrors: string[] = []
-  /** The phones that the present test has opened. */
+  /** Phones that the current test has opened. */
   const phones: Page[] = []
   afterEach(async ({ task }) => {
     vi.useRealTimers()
@@ -50,12 +50,9 @@ export const startTestSite = async (overrides: Partial<Services> = {}, settings:
     insecureUrl: url.replace('127.0.0.1', shopHost),
     db,
     server,
-    /** Messages that the store has sent. */
+    /** Text messages that the server has sent. */
     sms,
-    /**
-     * A phone of its own: storage and sign-in are not shared.
-     * It keeps no files for a start without a network, which no test could hold back.
-     */
+    /** Opens a phone with its own storage and sign-in. Service workers are blocked, because tests can't intercept their requests. */
     openPhone: async (options: BrowserContextOptions = {}) => {
       const context = await browser.newContext({
         viewport: { width: 375, height: 667 }, deviceScaleFactor: 2, hasTouch: true, isMobile: true,
@@ -69,23 +66,26 @@ export const startTestSite = async (overrides: Partial<Services> = {}, settings:
       const page = await context.newPage()
       phones.push(page)
       page.on('pageerror', error => { uncaughtErrors.push(error.stack ?? error.message) })
-      // What goes wrong while a page is drawn, or a tap handled, is only written down. The browser's own remarks hold no values.
+      // Vue only logs errors from rendering and from event handlers. The browser's own messages have no arguments, and don't count.
       page.on('console', message => { if (message.type() === 'error' && message.args().length) uncaughtErrors.push(message.text()) })
       return page
     },
   }
 }
 
-/** It is another day in the shop until the test ends, and time stands still: the phone goes by the server's clock. */
+/**
+ * Stops the clocks of the server and the phone at `time` until the test ends. The phone needs both, since it follows the
+ * server's clock.
+ */
 export const setTime = async (page: Page, time: string) => {
   vi.setSystemTime(time)
   await page.clock.setFixedTime(time)
 }
 
-/** The page on top: those below it stay alive, out of sight. */
+/** Pages below the top one stay in the document, but are hidden. */
 export const topPage = '.page:visible'
 
-/** Taps a button. One on a page that just then goes out of sight is looked for anew, on the page that came. */
+/** Taps a button. If its page is being replaced at that moment, the second try finds the button on the new page. */
 export const tapWithRetry = (button: Locator) => button.tap({ timeout: 5000 }).catch(() => button.tap())
 
 declare global {
@@ -96,8 +96,8 @@ declare global {
 }
 
 /**
- * Taps as on iPhones: one on a button leaves the cursor in its field, and one into a field puts it there, whatever was marked as it came.
- * The older browser has ordinary taps.
+ * Imitates taps on iPhones: a tap on a button leaves the focus in the text field, and a tap into a field removes the
+ * selection that the app has made there. Without this, the older browser tests ordinary taps.
  */
 const imitateIPhoneTaps = () => {
   addEventListener('mousedown', event => {
@@ -112,13 +112,14 @@ const imitateIPhoneTaps = () => {
 }
 
 /**
- * The app ignores a tap on something that has just appeared under the thumb. People look first and then tap; this makes the browser's
- * clicks wait in the same way. Taps through `touchscreen` don't wait.
+ * The app ignores a tap on something that has just appeared under the thumb. People look first and then tap. To make
+ * Playwright's taps wait too, this covers the last tapped spot for a moment when its content changes. Taps through
+ * `touchscreen` don't wait.
  */
 const delayTapsOnNewContent = () => {
   const thumb = document.createElement('i')
   thumb.id = 'resting-thumb'
-  // Its very edge may still take a tap that was clear of it: that one is for what lies beneath.
+  // A tap beside the covered spot may still hit its edge: pass it on to the element below.
   thumb.addEventListener('click', ({ clientX, clientY }) => {
     thumb.remove()
     document.elementFromPoint(clientX, clientY)?.dispatchEvent(new MouseEvent('click', { bubbles: true, cancelable: true }))
@@ -146,8 +147,8 @@ const delayTapsOnNewContent = () => {
 }
 
 /**
- * Short notices are gone before a busy machine looks: the phone keeps what it has shown. Nobody acts on one before the frame that draws
- * it, with which the page takes taps and keys again.
+ * Records short notices, because on a busy machine they vanish before the test looks. Each is recorded one frame later, when
+ * the page takes taps and keys again.
  */
 const recordNotices = () => {
   const noticeSelector = '.page-toast, .van-toast'
@@ -164,7 +165,10 @@ const recordNotices = () => {
   }).observe(document, { childList: true, subtree: true, characterData: true })
 }
 
-/** Waits until a short notice said something; each is heard once. */
+/**
+ * Waits for a short notice with this text. The notice and all earlier ones are then forgotten, so that the next call waits
+ * for a new one.
+ */
 export const expectNotice = async (page: Page, text: string) => {
   await page.waitForFunction(said => {
     const at = window.notices.findIndex(notice => notice.includes(said))
@@ -172,7 +176,7 @@ export const expectNotice = async (page: Page, text: string) => {
   }, text)
 }
 
-/** The person goes back as soon as a notice says something. */
+/** Goes back as soon as the page contains the text of `notice`. */
 export const goBackOnNotice = (page: Page, notice: string) => page.evaluate(text => {
   new MutationObserver((_, observer) => {
     if (!document.body.textContent.includes(text)) return
@@ -181,13 +185,13 @@ export const goBackOnNotice = (page: Page, notice: string) => page.evaluate(text
   }).observe(document.body, { childList: true, subtree: true, characterData: true })
 }, notice)
 
-/** The server does what it is asked, but its answer gets lost on the way. */
+/** The server handles the next request to `path`, but its reply never reaches the phone. */
 export const loseReply = (page: Page, path: string) => page.route(path, async call => {
   await call.fetch()
   await call.abort()
 }, { times: 1 })
 
-/** The line holds back what the phone sends until that has given up. Answers how it gets to the server after all. */
+/** The next request to `path` fails on the phone. The returned function delivers it to the server late. */
 export const holdBackRequest = async (page: Page, path: string) => {
   const heldRoute = Promise.withResolvers<Route>()
   await page.route(path, async call => {
@@ -202,10 +206,9 @@ export const holdBackRequest = async (page: Page, path: string) => {
   }
 }
 
-/** The code of the SMS that went out last. */
 export const readLastSmsCode = ({ sms }: Pick<Awaited<ReturnType<typeof startTestSite>>, 'sms'>) => /码是(\d+)/.exec(sms.at(-1)?.Text ?? '')?.[1] ?? ''
 
-/** Types a number and the code that the picture shows, and asks for the SMS. */
+/** Fills in the mobile number and the image code, and requests the text message. */
 export const requestSmsCode = async (site: Pick<Awaited<ReturnType<typeof startTestSite>>, 'db'>, page: Page, mobile: string) => {
   const inputs = page.locator(`${topPage} input`)
   await inputs.nth(0).fill(mobile)
@@ -216,16 +219,16 @@ export const requestSmsCode = async (site: Pick<Awaited<ReturnType<typeof startT
   await page.locator(topPage).getByRole('button', { name: '获取短信验证码' }).tap()
 }
 
-/** Proves a number by the code that the SMS brings. */
+/** Fills in the mobile number, the image code and the code from the text message. */
 export const verifyMobile = async (site: Pick<Awaited<ReturnType<typeof startTestSite>>, 'db' | 'sms'>, page: Page, mobile: string) => {
   await requestSmsCode(site, page, mobile)
   await expectNotice(page, '验证码已发送')
   await page.locator(`${topPage} input`).nth(2).fill(readLastSmsCode(site))
 }
 
-/** Proves the owner's number in the dialog that takes down a store, or its data. Answers the button that does it. */
+/** Fills in all codes in the dialog that deletes a store or its data. Returns the delete button. */
 export const fillDeletionDialog = async (site: Pick<Awaited<ReturnType<typeof startTestSite>>, 'db' | 'sms'>, page: Page) => {
-  // A number gets one SMS a minute.
+  // Forget the last text message: the server sends a number only one a minute.
   site.db.run('delete from attempt')
   const dialog = page.getByRole('dialog', { name: '确认删除' })
   const type = (name: string, text: string) => dialog.getByRole('textbox', { name }).fill(text)

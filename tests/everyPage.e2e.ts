@@ -14,10 +14,10 @@ const site = await startTestSite({}, { ShowShare: true })
 const store = openStore(site)
 const { cooler, customers } = await fillLargeShop(store)
 
-/** Languages have their own names, and labels are printed in Chinese. */
+/** Languages are listed by their own names, and the sample label is printed in Chinese. */
 const untranslatedTexts = ['简体中文', '繁体中文', '名称：东北长粒香米', '价格：￥35.9']
 
-/** What stands in the store's records is nobody's to translate. */
+/** Chinese texts in the database. People typed them, so the app may show them untranslated. */
 const findStoredTexts = () => {
   const tables = site.db.all<{ name: string }>("select name from sqlite_master where type = 'table'")
   const values = tables.flatMap(({ name }) =>
@@ -25,7 +25,7 @@ const findStoredTexts = () => {
   return [...new Set(values.filter(value => typeof value === 'string').filter(value => /\p{Script=Han}/u.test(value)))]
 }
 
-/** Chinese texts, unless the app speaks Chinese, and what the screen cuts off or lets stand outside. */
+/** Finds content that is too wide, and Chinese texts other than those in `known`. Without `known`, the app itself speaks Chinese. */
 const findUnreadable = (page: Page, known?: string[]) => page.locator(topPage).evaluate((screen, known) => {
   const faults: string[] = []
   const isChinese = (text: string) =>
@@ -58,7 +58,7 @@ const findUnreadable = (page: Page, known?: string[]) => page.locator(topPage).e
   return faults
 }, known)
 
-/** Amounts and days that run over two lines, words that are torn, and whatever runs out of sight where nothing scrolls. */
+/** Finds amounts, dates and short words that are broken over two lines, or cut off where nothing scrolls. */
 const findTornTexts = (page: Page) => page.locator(topPage).evaluate(screen => {
   const faults: string[] = []
   const texts = document.createTreeWalker(screen, NodeFilter.SHOW_TEXT)
@@ -74,7 +74,7 @@ const findTornTexts = (page: Page) => page.locator(topPage).evaluate(screen => {
       const { overflowX, display } = getComputedStyle(box)
       if (/auto|scroll/.test(overflowX)) return false
       const edge = box.getBoundingClientRect()
-      // A label may give up its place as a whole.
+      // A label that has no room may wrap into the hidden part of its box, and so vanish as a whole.
       if (overflowX === 'hidden' && top >= edge.bottom) return false
       if (
         (overflowX !== 'visible' || box.matches('.card')) && display !== 'contents'
@@ -87,7 +87,7 @@ const findTornTexts = (page: Page) => page.locator(topPage).evaluate(screen => {
     const { currentNode: text } = texts
     const around = text.parentElement
     if (!around || around.closest('.visually-hidden, svg, [lang^="zh"]:not(html)')) continue
-    // Nobody breaks a word of a few letters, however narrow its place.
+    // Words of up to 9 letters must never be broken, however narrow their box is.
     for (const { 0: word, index } of text.textContent?.matchAll(/(?<![\p{L}\p{M}])[\p{Script=Latin}\p{M}]{2,9}(?![\p{L}\p{M}])/gu) ?? []) {
       if (countLines(text, index, word.length) > 1) faults.push(`torn: ${word}`)
       const [place, { left, right }] = [around.getBoundingClientRect(), range.getBoundingClientRect()]
@@ -114,7 +114,7 @@ const findTornTexts = (page: Page) => page.locator(topPage).evaluate(screen => {
   return faults
 })
 
-/** What holds on iPhones only holds here from now on. */
+/** Applies the styles that are meant for iPhones only. */
 const applyIPhoneStyles = (page: Page) => page.evaluate(() => {
   for (const sheet of document.styleSheets) {
     for (const [place, rule] of [...sheet.cssRules].entries()) {
@@ -125,7 +125,7 @@ const applyIPhoneStyles = (page: Page) => page.evaluate(() => {
   }
 })
 
-/** Fields into which an iPhone zooms at each tap. */
+/** iPhones zoom into a field at each tap if its font is smaller than 16 px. */
 const findZoomingFields = (page: Page) =>
   page.locator(`${topPage} :is(input:not([type=checkbox], [type=radio]), textarea, select)`).evaluateAll(fields => fields.flatMap(field => {
     const size = getComputedStyle(field).fontSize
@@ -136,7 +136,7 @@ const setFontSize = (page: Page, letters: string) =>
   page.evaluate(letters => { document.documentElement.style.fontSize = letters }, letters)
 
 const pages = Object.entries(routes).filter(([, route]) => !route?.isEmpty && !route?.redirect).map(([path]) => path)
-/** What nobody sees without a record, or without a large one. */
+/** These pages show most of their content only if the URL names a record. */
 const recordPages = [
   'pages/share/shareSalesOrder?orderID=1',
   'pages/detail/sales/saleOrder/saleOrder?orderID=1',
@@ -146,14 +146,14 @@ const recordPages = [
   `pages/index/guest/crud/detail?CustomerID=${customers[0]}`,
   `pages/goods/entryRecord/entryRecord?id=${cooler.ProductID}&ProductName=${cooler.ProductName}`,
 ]
-/** An older browser differs by its pages, not by their language. */
+/** The older browser draws pages differently, but in every language alike, so one language is enough there. */
 const languages = Object.entries({
   en_US: english,
   ...process.env.CHROMIUM !== 'older' && { vi_VN: vietnamese, zh_UEY: uyghur, zh_CN: undefined },
 })
 
 test.concurrent.each(languages)('every page opens and can be read in %s', async (Language, pack) => {
-  // What every store has from the start is translated.
+  // The records that every store has from the start are stored in Chinese, but have to be shown translated.
   const known = pack && [...findStoredTexts().filter(word => !pack[word]), ...untranslatedTexts].sort((a, b) => b.length - a.length)
   const phone = await store.openPage(
     '/pages/index/index',
@@ -162,7 +162,7 @@ test.concurrent.each(languages)('every page opens and can be read in %s', async 
   )
   await phone.locator(topPage).waitFor()
   await applyIPhoneStyles(phone)
-  // Letters that still grow, each after the one around it, would be measured between two sizes.
+  // Without transitions, texts are never measured while the font size is still changing.
   await phone.addStyleTag({ content: '* { transition: none !important }' })
   const faults: string[] = []
   for (const path of [...pages, ...recordPages]) {
@@ -179,7 +179,7 @@ test.concurrent.each(languages)('every page opens and can be read in %s', async 
   expect(faults).toEqual([])
 }, 600_000)
 
-/** Whether a name stands on the page, and wherever it begins its end can be read too: branches of a shop differ there. */
+/** Whether the page shows this name, and its end is visible everywhere: the names of a company's branches differ only at the end. */
 const isNameReadable = (page: Page, name: string) => page.locator(topPage).evaluate((screen, [first = '', last = '']) => {
   const texts = document.createTreeWalker(screen, NodeFilter.SHOW_TEXT)
   const range = document.createRange()

@@ -103,7 +103,7 @@ test('a cost whose answer got lost is not changed twice', async () => {
   expect(await fetchProduct(salt.ProductID)).toMatchObject({ UnitCost: 3, RetailPrice: 4 })
 })
 
-/** A photograph as a phone's camera stores it: lying on its side, with a note that says so. */
+/** A photo as a phone's camera stores it: lying on its side, with metadata that say how to turn it. */
 const createPhoto = async (page: Awaited<ReturnType<typeof openGoods>>['page']) => {
   const drawn = await page.evaluate(() => {
     const canvas = Object.assign(document.createElement('canvas'), { width: 4000, height: 3000 })
@@ -125,7 +125,7 @@ test('a photograph is stored upright, and small', async () => {
   const chooser = page.waitForEvent('filechooser')
   await tap('添加图片')
   await (await chooser).setFiles({ name: 'photo.jpg', mimeType: 'image/jpeg', buffer: await createPhoto(page) })
-  // At once, while the phone still makes it smaller.
+  // Save at once, while the phone is still shrinking the picture.
   await tap('保存')
   await expectNotice(page, '添加成功')
   const [frame] = await searchGoods('相框')

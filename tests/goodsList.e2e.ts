@@ -122,7 +122,7 @@ test('a bill takes price, unit and customer as the server has them, whatever an 
   const UnitID = await store.callApi<number>('POST', '/unit', { UnitName: '大桶' })
   site.db.update('product', { RetailPrice: 39.9, WholesalePrice: 36, UnitID }, { ProductID: soap.ProductID })
 
-  // The answer to the search is held back: the row comes from what the phone knows.
+  // The reply to the search never arrives, so the row shows what the phone has stored.
   await page.route('**/product/list/page/v2/**', () => {})
   await screen.getByRole('searchbox').fill('洗衣')
   await expectText('￥34.90')

@@ -23,7 +23,7 @@ test('a new store shows its name, and figures that are all zero', async () => {
     await expectText(`${period}利润`)
     expect(await screen.locator(`button:has-text("${period}")`).allInnerTexts()).toEqual([`${period}利润\n￥0.00`, `${period}销售\n￥0.00`])
     if (period === '上月') break
-    // The card before this one is still on its way out.
+    // The previous card is still sliding out, and has such a button too.
     await expect.poll(() => button('下一个').count()).toBe(1)
     await tap('下一个')
   }
@@ -43,7 +43,7 @@ test('from the other main pages the back button leads home', async () => {
   await expectPage('detail/detail')
   await tap('我的')
   await expectPage('personal/pages/personal/personal')
-  // The steps through the browser's history end a moment after the page shows.
+  // The app updates the browser's history a moment after the page appears.
   await page.waitForFunction(() => history.state.guard)
   await page.goBack()
   await expectPage('index/index')
@@ -129,7 +129,7 @@ test('a notice is read, whatever its author put into it', async () => {
 
   const seller = store.employ('小王', 4)
   const second = await store.openPage(home, store.signIn(seller))
-  // Until it has risen, a tap beside it counts as the end of an earlier one.
+  // Until the dialog has opened completely, a tap beside it counts as a double tap and doesn't close it.
   await second.getByRole('dialog').locator('.body:focus').waitFor()
   await second.getByRole('dialog').getByRole('button', { name: '下一篇' }).tap()
   await second.touchscreen.tap(20, 20)

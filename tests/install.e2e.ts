@@ -37,7 +37,7 @@ test('without a network the app starts, says so and goes on; with one it is alwa
 
   await page.context().setOffline(true)
   await page.reload()
-  // After a reload not every browser that a test takes off the network knows that it has none.
+  // Either text may appear: after a reload, some browsers that a test has taken offline still believe to be online.
   await expectText(/网络异常，请稍后再试|无法连接服务器/)
   await page.context().setOffline(false)
   await tap('重试')
@@ -48,7 +48,7 @@ test('without a network the app starts, says so and goes on; with one it is alwa
   writeFileSync(start, readFileSync(start, 'utf8').replace('<body>', '<body class="newer">'))
   await page.reload()
   await page.locator('.newer').waitFor()
-  // The next start without a network is the new one's, with the installation's settings.
+  // The next start without a network uses the new build, with the server's settings.
   await expect.poll(() => page.evaluate(async () => (await caches.match('/'))?.text())).toContain('newer')
   await page.context().setOffline(true)
   await page.reload()
@@ -73,14 +73,14 @@ test('an update takes away no file that the app goes on with', async () => {
     if (call.url === '/assets/late.css') await isDrawn.promise
     answer?.(call, reply)
   })
-  // A tab that is open already has its files at hand, and asks for none.
+  // In a new tab, since an open one has all files in memory and requests none.
   const page = await first.context().newPage()
   await first.close()
   await page.goto(site.url)
   await page.locator(topPage).waitFor()
   isDrawn.resolve()
   await expect.poll(() => page.evaluate(async () => (await caches.match('/'))?.text())).toContain('late.css')
-  // What goes does so right after that.
+  // Old files are removed from the cache right after that.
   await page.waitForTimeout(500)
   const came = await page.evaluate(() => performance.getEntriesByType('resource').map(({ name }) => new URL(name).pathname))
   expect(await listCachedFiles(page)).toEqual(expect.arrayContaining(came.filter(path => path.startsWith('/assets/'))))

@@ -39,12 +39,12 @@ const signIn = async (page: Page, { Mobile, password }: typeof owner) => {
   await person.signIn(Mobile, password)
 }
 
-/** A page that the phone fetches ahead. */
+/** The file of a page that the phone loads in advance. */
 const preloadedFile = '**/assets/useTemplate-*'
 
 const openSignedInPhone = async (person: typeof owner) => {
   const page = await site.openPhone()
-  // The phone has only just started: this one is still to come.
+  // As if the phone hadn't loaded this file yet.
   await page.route(preloadedFile, call => call.abort())
   await page.goto(site.url)
   await signIn(page, person)
@@ -52,7 +52,7 @@ const openSignedInPhone = async (person: typeof owner) => {
   return page
 }
 
-/** A phone with a sale begun: two pieces of tea for 张三, and a remark. */
+/** Signs in and begins a sale: two pieces of tea for 张三, with a remark. */
 const beginSale = async (person: typeof owner) => {
   const page = await openSignedInPhone(person)
   const { tap, pickGoods, chooseParty, field } = documentActions(page)
@@ -72,7 +72,7 @@ const expectSaleKept = async (page: Page) => {
   expect(await field('备注').inputValue()).toBe('送到后门')
 }
 
-/** The owner gives somebody a new password, which ends all his sign-ins, just when he saves. */
+/** Taps "save". Before the request arrives, the owner sets a new password for this person, which ends all their sign-ins. */
 const saveWithExpiredSignIn = async (page: Page, person: typeof owner) => {
   person.password += '+'
   const url = `${apiRoot}/user/password/reset/${person.UserID}/${store.signIn(store.owner.userId).token}`
@@ -182,7 +182,7 @@ test('whose role has changed meanwhile comes back to what he had begun, not to w
   await expectPage('index/billing/billing')
   await expectText('没有相关权限')
   expect(await screen.getByText(/张三|龙井/).count()).toBe(0)
-  // The owner has made a mistake.
+  // The owner gives the old role back.
   site.db.update('storeuser', { RoleID: 4 }, { UserID: seller.UserID })
   await page.reload()
   await expectSaleKept(page)
@@ -202,7 +202,7 @@ test('once somebody else has signed in in another tab, no tab shows what was beg
   expect(await page.getByText('张三').count()).toBe(0)
 })
 
-/** Gives all files of the app other names, as another build does. */
+/** Gives all files of the app new names, as a new build does. */
 const renameBuiltFiles = () => {
   const files = readdirSync(dist, { recursive: true, encoding: 'utf8' }).filter(file => /\.(js|css|html)$/.test(file))
   const names = files.filter(file => file.startsWith('assets')).map(file => basename(file))
@@ -223,7 +223,7 @@ test('a begun bill outlives an update of the server, and goes on with its new fi
   await expectNotice(page, '可能已保存')
   renameBuiltFiles()
   await page.unroute(preloadedFile)
-  // The page's old file is gone: the app starts anew, and finds the new one.
+  // The page's old file is gone, so the app restarts and loads the new one.
   await tap('调用模板')
   await confirm()
   await expectPage('index/billing/useTemplate/useTemplate')
@@ -246,7 +246,7 @@ test('a bill waits in its store while the phone works in another one', async () 
   await phoneActions(next).tap(/^晨光二店/)
   await next.getByRole('heading', { name: '晨光二店' }).waitFor()
 
-  // Some browsers take no taps in a tab that stands behind another one.
+  // Some browsers ignore taps in a background tab.
   await page.bringToFront()
   await tap('确认保存')
   await page.getByRole('dialog').getByText('门店已切换，请重新选择门店').waitFor()

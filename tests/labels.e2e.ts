@@ -10,7 +10,7 @@ const store = openStore(site)
 const rice = { ProductName: '东北长粒香米', BarCode: '6901234567892', RetailPrice: 35.9 }
 const soap = { ProductName: '香皂', BarCode: '6974101200000', RetailPrice: 4 }
 
-/** Holds a picture before the cameras of all pages to come. */
+/** Makes the camera of every page see this picture. */
 const fakeCamera = (svg: string) => {
   const canvas = document.createElement('canvas')
   const picture = new Image()
@@ -93,7 +93,7 @@ test('goods of the list get a label for each piece in stock, at once on the prin
   await page.getByRole('dialog').getByText('一共待打印12张').waitFor()
   await page.getByRole('dialog').getByRole('button', { name: '打印' }).tap()
 
-  // Labels that a printer has lost are printed afterwards, and those alone.
+  // After an interruption only the missing labels are printed.
   await expect.poll(async () => (await printer.paper()).codes.length, { timeout: 20_000 }).toBeGreaterThan(1)
   await printer.setState('off')
   await page.getByRole('dialog').getByText('打印中断').waitFor()
@@ -103,7 +103,7 @@ test('goods of the list get a label for each piece in stock, at once on the prin
   const printed = await countLabels()
   const print = screen.getByRole('button', { name: /^打印/ })
   const left = Number((await print.textContent())?.match(/\d+/)?.[0])
-  // The last one may have its price but not yet its end: it comes once more.
+  // A label that was interrupted after its price counts as printed here, but is printed once more.
   expect([12, 13]).toContain(printed + left)
   await print.tap()
   await expectNotice(page, '标签打印完成')

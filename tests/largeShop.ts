@@ -1,7 +1,7 @@
 import { formatTime } from '#src/utils/dates.ts'
 import type { openStore } from './store.ts'
 
-/** A shop where everything is long: names of several words, and sums in millions. */
+/** Fills a store with long names and amounts in millions, to test whether pages have room for them. */
 export const fillLargeShop = async ({ callApi, addGoods, employ, owner }: ReturnType<typeof openStore>) => {
   const OrderDate = formatTime()
   const price = 12_160_000

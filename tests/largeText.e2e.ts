@@ -7,7 +7,7 @@ import { openStore } from './store.ts'
 const site = await startTestSite()
 const store = openStore(site)
 
-/** A narrow phone whose letters are set to 130 %. */
+/** Opens a page on a narrow phone with a font size of 130 %. */
 const open = async (page: string, person: Parameters<typeof store.openPage>[1] = store.owner) => {
   const phone = await store.openPage(page, person, { viewport: { width: 360, height: 740 } })
   await phone.addInitScript(() => addEventListener('DOMContentLoaded', () => { document.documentElement.style.fontSize = '130%' }))
@@ -15,7 +15,7 @@ const open = async (page: string, person: Parameters<typeof store.openPage>[1] =
   return phoneActions(phone)
 }
 
-/** What has to be pressed, a tag, or what the shop has named, reaches beyond the edge of the screen, and can't be slid to. */
+/** Finds controls, tags and names from records that reach beyond the edge of the screen, where no scrolling helps. */
 const findUnreachable = (page: Page) => page.evaluate(() => {
   const parts = [...document.querySelectorAll<HTMLElement>('.page :is(button, input, a, .tag, .head bdi)')]
   return parts.flatMap(part => {
@@ -37,12 +37,15 @@ const { ProductID } = await store.addGoods({
 const [mainWarehouseID] = (await store.callApi<{ WarehouseID: number }[]>('GET', '/warehouses')).map(({ WarehouseID }) => WarehouseID)
 await store.callApi('POST', '/warehouse', { WarehouseName: '城东分店', Status: 1, Rank: 100 })
 
-/** Minus and figure come with the first tap, and with the last one there is less than was chosen: the plus stays where it is. */
+/**
+ * Taps the plus button of a product three times at the same spot. The button must not move, though the first tap adds a
+ * minus button and the quantity, and the third one exceeds the stock.
+ */
 const tapThrice = async (page: Page) => {
   const plus = page.getByRole('button', { name: '增加 空调' }).last()
   await plus.tap({ trial: true })
   const place = await plus.boundingBox()
-  // A thumb that means it doesn't rest between them.
+  // `delayTapsOnNewContent` covers the spot after a tap. Without that, the taps follow each other quickly.
   const quick = await page.addStyleTag({ content: '#resting-thumb { display: none }' })
   for (let taps = 0; taps < 3; taps++) await page.touchscreen.tap(Number(place?.x) + 18, Number(place?.y) + 22)
   await quick.evaluate(style => { if (style instanceof Element) style.remove() })
@@ -107,7 +110,7 @@ test('three taps at one spot are three pieces on documents', async () => {
   expect(await countField(leaving.page).inputValue()).toBe('11')
 }, 90_000)
 
-/** On how many lines each word of a text stands. */
+/** The number of lines on which each word of a text stands; more than 1 for a word that is broken. */
 const countLinesPerWord = (text: Locator) => text.evaluate(({ firstChild: text }) => {
   const range = document.createRange()
   return [...text?.textContent?.matchAll(/\S+/g) ?? []].map(({ 0: word, index }) => {

@@ -12,8 +12,8 @@ const tea = await store.addGoods({ ProductName: '花茶', RetailPrice: 9, Initia
 const countSales = () => site.db.get<{ count: number }>('select count(*) as count from salesorder')?.count ?? 0
 
 /**
- * The line holds back what is asked there until it is told to go on.
- * Answers once a press has asked, and the person has waited for a while.
+ * Holds back requests to `path`, calls `press`, and waits a moment after the request was made. Returns the function that
+ * lets the requests continue.
  */
 const tapDuringSlowRequest = async (page: Page, path: string, press: () => Promise<unknown>) => {
   const asked = Promise.withResolvers<void>()
@@ -29,13 +29,13 @@ const tapDuringSlowRequest = async (page: Page, path: string, press: () => Promi
   return goOn
 }
 
-/** Taps a spot, whatever lies there. */
+/** Taps the spot where the button is, even if something covers it. */
 const tapCenter = async (page: Page, button: Locator) => {
   const { x, y, width, height } = await button.boundingBox() ?? { x: 0, y: 0, width: 0, height: 0 }
   await page.touchscreen.tap(x + width / 2, y + height / 2)
 }
 
-/** What is saved can't be given up any more: nobody is asked whether it may be lost. */
+/** Goes back while the page is saving: nothing may happen, not even the question whether to discard the form. */
 const expectBackIgnored = async (page: Page, route: string) => {
   await page.evaluate(() => history.back())
   await page.waitForTimeout(400)
@@ -158,7 +158,7 @@ test('whoever goes back while the page only reads has given up what he had press
     await page.getByRole('option', { name: new RegExp(`^${account} `) }).tap()
   }
   await field('转账金额').fill('30')
-  // By now there is enough: whoever stays moves it.
+  // Now the account holds enough, so the transfer would be saved if the person stayed on the page.
   await store.callApi('POST', '/otherincome', { SettleAccountID: till, Pay: 30 })
   const goOn = await tapDuringSlowRequest(page, '**/settleaccounts/**', () => tap('确认保存'))
   await page.evaluate(() => history.back())
@@ -182,7 +182,7 @@ test('whoever has tapped wrong keeps the data of his shop, though his number is 
   const isProved = page.waitForResponse('**/verifycode/**')
   goOn()
   await isProved
-  // What followed would be on its way by now.
+  // By now the phone would have sent the request that deletes the data.
   await page.waitForTimeout(600)
   expect(site.db.get('select 1 from product where StoreID = ?', store.StoreID)).toBeDefined()
 })

@@ -126,7 +126,7 @@ test('Uyghur names run from the right, and are cut at their end, also behind a n
   expect(number?.x, 'the number of a document stands before its goods').toBeLessThan(names?.x ?? 0)
 }, 120_000)
 
-/** What stands on the screen, letter by letter from the left. */
+/** The letters and digits of a text in the order in which people see them, from left to right. */
 const readFromLeft = (shown: Locator) => shown.evaluate(around => {
   const texts = document.createTreeWalker(around, NodeFilter.SHOW_TEXT)
   const range = document.createRange()
@@ -145,7 +145,7 @@ test.each(['Bahar بازىرى', 'ئايگۈل (Aygul) 7', 'ئالىم Tom Lee 2
   const guestInfo = await store.callApi<Customer>('GET', `/customer/${await store.callApi<number>('POST', '/customer', { Name: name })}`)
   await store.addGoods({ ProductName: name, Amount: 9 })
   const { page, screen, pickGoods } = documentActions(await store.openPage('/pages/index/billing/billing', { ...store.owner, guestInfo }))
-  // Figures in a Uyghur name have unseen signs around them.
+  // Search for the first word only: the app puts invisible characters around numbers in Uyghur names.
   const [word = ''] = name.split(' ')
   await pickGoods(word, '1')
   const line = screen.locator('main').getByText(word).last()
@@ -239,7 +239,7 @@ test('sizes are read from the left amid Uyghur words, wherever they stand', asyn
     ['دورا', '1:500 ml', '1:500 ml'],
     ['يەتكۈزۈش 139 0000 0001', '', '139 0000 0001'],
     ['ئالاقە +86 139 0000 0002', '', '86 139 0000 0002'],
-    // Figures with only a blank between them are read one after the other, from the right: two of 500 g, or 500 sheets of a size.
+    // Numbers with only a space between them are read one after the other from right to left: 2 packs of 500 g, 500 sheets of 210*297.
     ['سۈت 2 500 گرام', '', '500 2'],
     ['قەغەز 210*297 500 ۋاراق', '', '500 210*297'],
     ['شەربەت 250ml 24 قۇتا', '', '24 250ml'],

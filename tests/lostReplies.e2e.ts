@@ -11,7 +11,7 @@ const site = await startTestSite()
 const store = openStore(site)
 const oil = await store.addGoods({ ProductName: '大豆油', Amount: 45, UnitCost: 60, RetailPrice: 80 })
 
-/** Fills a form, saves it without getting an answer, corrects it, also after a reload of the page, and saves it again. */
+/** Fills in a form and saves it, but the reply gets lost. Then reloads the page, corrects the form and saves it again. */
 const saveTwice = async (
   path: string, address: string, typed: Record<string, string>, corrected: Record<string, string>, done: string, unanswered = '网络异常，请稍后再试',
 ) => {
@@ -110,7 +110,6 @@ test('what the server has by now, though no answer came, is neither entered twic
   await customer.expectText('该客户不存在或已被删除')
 }, 90_000)
 
-/** A sale of one oil, with a remark. */
 const beginSale = async () => {
   const salesForm = documentActions(await store.openPage('/pages/index/billing/billing'))
   await salesForm.pickGoods('大豆油', '1')
@@ -148,7 +147,7 @@ test('whoever starts the app anew after a lost answer hears that his bill may be
     return next
   }
   const notice = (on: Page) => on.getByRole('dialog').getByText('没有保留下来，但可能已保存')
-  // The bill still stands there.
+  // The first tab still shows the form, so nothing is lost yet.
   const beside = await start(store.owner)
   await beside.waitForTimeout(2500)
   expect(await notice(beside).count()).toBe(0)

@@ -17,7 +17,10 @@ const rice = await store.addGoods({ ProductName: '大米', RetailPrice: 8 })
 await store.addGoods({ ProductName: '礼盒', RetailPrice: 200 })
 for (const Name of ['张伟', '李建国']) await store.callApi('POST', '/customer', { Name, MemberLevel: 1 })
 
-/** Fifty of each goods lie in the main warehouse and on the shelf, nothing in the attic; 1000 are in the cash box, or more. */
+/**
+ * Sets the stock of oil and rice to 50 in the main warehouse and on the shelf, to 0 in the attic, and fills the cash account
+ * up to 1000.
+ */
 const stockUp = async () => {
   for (const WarehouseID of [mainWarehouseID, shelfID, atticID]) await store.callApi('POST', '/productcheckstockpost', {
     ProductCheckStock: { WarehouseID },
@@ -28,7 +31,7 @@ const stockUp = async () => {
   if (Pay > 0) await store.callApi('POST', '/otherincome', { SettleAccountID: cash?.SettleAccountID, Pay })
 }
 
-/** What lies where, is in which account, and whose it is. */
+/** All balances by name: settle accounts, the stock of each warehouse, and each customer's debt, card and points. */
 const readBalances = () => new Map(site.db.all<{ name: string, amount: number }>(`
   select coalesce(a.SettleAccountName, p.ProductName || ' ' || w.WarehouseName, b.Account || ' ' || c.Name) as name,
     b.Units / 10000.0 as amount
@@ -48,7 +51,7 @@ const open = async (path: string) => {
       await form.page.getByRole('option', { name: choice }).tap()
     },
     count: (goods: string) => form.field(`数量 ${goods}`),
-    /** Adds goods to the first list of the page, or to the next one. */
+    /** Adds a product to the first list of the page, or with `list` = 1 to the second one. */
     pick: async (goods: string, list = 0) => {
       await form.screen.getByRole('button', { name: '添加' }).nth(list).tap()
       await form.tap(`增加 ${goods}`)
@@ -62,11 +65,14 @@ type Step = (form: Form) => Promise<unknown>
 interface FormCase {
   path: string
   requestUrl: string
-  /** What is typed first; it takes more than half of what is there. */
+  /** Fills in the form for the first try. It takes more than half of the stock or money, so there isn't enough for a second document. */
   fillFirst: Step
   save: string
   done: string
-  /** What is corrected before it is saved again, and what has moved then in all. */
+  /**
+   * For each correction: the step that makes it, the balance changes expected in the end, and the answer if the page asks
+   * whether this is the same document.
+   */
   correctionsByName: Record<string, [Step, Record<string, number>, meant?: string]>
 }
 
