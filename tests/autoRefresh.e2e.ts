@@ -28,7 +28,7 @@ const open = async (url: string, day: string) => {
   return { page, screen, wakeOn, expectText: (text: string) => screen.getByText(text, { exact: true }).first().waitFor() }
 }
 
-test('a list that is pulled down shows what a colleague has just sold', async () => {
+test('pulling down the list of documents shows a sale that a colleague has just made', async () => {
   await sell(3, transDate())
   const page = await store.openPage('/pages/detail/detail')
   const expectText = (text: string) => page.locator(topPage).getByText(text, { exact: true }).first().waitFor()
@@ -41,7 +41,7 @@ test('a list that is pulled down shows what a colleague has just sold', async ()
   }, { timeout: 30_000 }).toBe(true)
 })
 
-test('the documents of today are those of the day that it is, and the list stays where it was', async () => {
+test('a list of today\'s documents keeps its scroll position when it refreshes, and shows the new day when the date changes', async () => {
   for (let worth = 1; worth <= 12; worth++) await sell(worth, '2024-05-15')
   const { page, screen, wakeOn, expectText } = await open('/pages/detail/detail', '2024-05-15')
   await screen.getByRole('button', { name: '2024-05-01 到 2024-05-15' }).tap()
@@ -67,9 +67,9 @@ test('the documents of today are those of the day that it is, and the list stays
 })
 
 test.each([
-  ['a bill', '/pages/index/billing/billing?hover=0&saleButtonTag=3'],
+  ['the form of a new receipt', '/pages/index/billing/billing?hover=0&saleButtonTag=3'],
   ['a saved sale', '/pages/detail/sales/saleOrder/saleOrder?orderID=1'],
-])('%s that stayed open overnight shows what its account holds by now', async (_, url) => {
+])('%s that stays open overnight shows the latest balance of its settle account', async (_, url) => {
   await sell(3, '2024-05-15')
   const { screen, wakeOn } = await open(url, '2024-05-15')
   const expectBalance = async () => {
@@ -82,7 +82,7 @@ test.each([
   await expectBalance()
 })
 
-test('a phone whose clock has run on to tomorrow books and shows what is sold today', async () => {
+test('on a phone whose clock is an hour fast, a sale before midnight is dated today and listed under today', async () => {
   await sell(3, '2024-07-15')
   const page = await store.openPage('/pages/index/billing/billing')
   await setTime(page, '2024-07-15T23:30:00')
@@ -97,7 +97,7 @@ test('a phone whose clock has run on to tomorrow books and shows what is sold to
   await expectText('2笔 ￥7.00')
 })
 
-test('a report follows the day; a search that is being typed, and a date that was chosen, stay', async () => {
+test('when a new day begins, an open report shows that day, and an open expense claim gets its date but keeps the typed amount', async () => {
   await sell(30, '2024-06-15')
   const report = await open('/pages/report/pages/report/saleCount/saleCount', '2024-06-15')
   await report.expectText('￥30.00')
@@ -112,7 +112,7 @@ test('a report follows the day; a search that is being typed, and a date that wa
   expect(await claim.screen.getByRole('textbox').first().inputValue()).toBe('12')
 })
 
-test('an order that stays open for two nights is dated today, and wanted on the day that was chosen', async () => {
+test('a reservation form that stays open for two nights gets today\'s date, but keeps the chosen delivery date', async () => {
   const { page, screen, wakeOn } = await open('/pages/index/billing/salesOrder/salesOrder', '2024-08-15')
   const expectDay = (label: string, day: string) => screen.getByRole('button', { name: new RegExp(`^${label}.*${day}`) }).waitFor()
   await screen.getByRole('button', { name: /^交货日期/ }).tap()

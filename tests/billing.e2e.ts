@@ -17,7 +17,7 @@ const openForm = async (query: string, person?: Parameters<typeof store.openPage
   return { ...form, chooseTab: (name: string) => form.screen.getByRole('tab', { name, exact: true }).tap() }
 }
 
-test('who serves others while he enters an order comes back to it, with its customer and its prices', async () => {
+test('an unfinished reservation keeps its customer and its edited price while a sale and an expense are saved', async () => {
   const { page, chooseParty, pickGoods, editLine, chooseTab, tap, expectText, type, expectPage } = await openForm('hover=4')
   await chooseParty('李四')
   await pickGoods('茶壶', '5')
@@ -41,7 +41,7 @@ test('who serves others while he enters an order comes back to it, with its cust
   expect(site.db.all('select CustomerID from salesorder')).toEqual([{ CustomerID: wholesale }])
 })
 
-test('who gets no answer and then names the customer is asked which sale he means', async () => {
+test('if a sale gets no reply and then another customer, the app asks whether to correct that sale or to add another one', async () => {
   const { page, pickGoods, chooseParty, tap, expectText } = await openForm('hover=0&saleButtonTag=1')
   const sales = () => site.db.all('select CustomerID, Pay from salesorder where OrderID > 1')
   await pickGoods('茶杯', '40')
@@ -60,7 +60,7 @@ test('who gets no answer and then names the customer is asked which sale he mean
   expect(sales()).toEqual([{ CustomerID: wholesale, Pay: 640 }])
 })
 
-test('who loses the app right after a sale is asked whether the next one is another', async () => {
+test('if the app ends right after a sale was saved, it asks before the next sale whether that is another one', async () => {
   const { page, pickGoods, chooseParty, tap, expectText } = await openForm('hover=0&saleButtonTag=1')
   const sales = () => site.db.all('select CustomerID, TotalPrice from salesorder order by OrderID desc limit 2')
   await pickGoods('茶杯', '3')
@@ -81,7 +81,7 @@ test('who loses the app right after a sale is asked whether the next one is anot
   expect(sales()).toEqual([{ CustomerID: retail, TotalPrice: 60 }, { CustomerID: 1, TotalPrice: 60 }])
 })
 
-test('a receipt that got no answer is held against what was owed before it, on a new one and on a saved one', async () => {
+test('a new or edited receipt whose reply got lost can be saved again: the debt that its first try has settled still counts as open', async () => {
   const CustomerID = await store.callApi<number>('POST', '/customer', { Name: '王五', CustomerType: 0, Receivables: 500 })
   const fetchDebt = async () => (await store.callApi<Customer>('GET', `/customer/${CustomerID}`)).Receivables
   const saveTwice = async ({ page, tap, field }: ReturnType<typeof phoneActions>, amount: string) => {
@@ -112,8 +112,8 @@ test.each<[string, hover: number, table: string, fill: (bill: FormActions) => Pr
     await bill.chooseParty('张三')
     await sell(bill)
   }],
-  ['an income', 2, 'otherincome', ({ type }) => type('0.00', '5')],
-])('a master of the store enters %s for a colleague, and the next one is his own', async (_, hover, table, fill) => {
+  ['other income', 2, 'otherincome', ({ type }) => type('0.00', '5')],
+])('a manager can make a colleague the operator of %s; for the next one the manager is the operator again', async (_, hover, table, fill) => {
   const bill = await openForm(`hover=${hover}`, { ...store.signIn(master), isMaster: true })
   await fill(bill)
   await bill.tap(/^经手人.*老高/)
@@ -130,7 +130,7 @@ test.each<[string, hover: number, table: string, fill: (bill: FormActions) => Pr
     .toEqual([{ OperatorID: master }, { OperatorID: colleague }])
 })
 
-test('who isn\'t shown what goods cost is asked before he promises them for less', async () => {
+test('an employee who may not see costs is still warned before a reservation is sold below cost', async () => {
   await store.addGoods({ ProductName: '茶盘', RetailPrice: 6.8, WholesalePrice: 6.8, PurchaseCost: 5, Amount: 50 })
   const { page, chooseParty, pickGoods, editLine, tap, answerDialog } = await openForm(
     'hover=4',
@@ -147,7 +147,7 @@ test('who isn\'t shown what goods cost is asked before he promises them for less
   await expectNotice(page, '保存成功')
 })
 
-test('no tap changes a sale that is still being checked', async () => {
+test('taps on a sale do nothing while the app checks it before saving', async () => {
   const { page, pickGoods, tap, button } = await openForm('hover=0', { ...store.signIn(colleague), roleStr: rightsOfRole(4).join(',') })
   await pickGoods('茶杯', '1')
   const checked = Promise.withResolvers<void>()

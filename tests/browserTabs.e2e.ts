@@ -56,7 +56,7 @@ const beginSale = async (page: Page) => {
 
 const countSales = (StoreID = store.StoreID) => site.db.all('select 1 from salesorder where StoreID = ?', StoreID).length
 
-test('a sale that is being saved while another tab signs out is booked once', async () => {
+test('a sale is stored only once if another tab signs out while it is being saved', async () => {
   const page = await openSignedInPhone(owner)
   const till = await beginSale(page)
   const tab = await openTab(page)
@@ -81,7 +81,7 @@ test('a sale that is being saved while another tab signs out is booked once', as
   expect(countSales()).toBe(before + 1)
 })
 
-test('two people take turns in two tabs: what each has begun waits for him there, and the other one doesn\'t see it', async () => {
+test('if two people take turns in two tabs of a phone, each finds their own unfinished form again and never sees the other person\'s', async () => {
   const page = await openSignedInPhone(owner)
   const counting = phoneActions(page)
   await page.goto(`${site.url}/#/pages/goods/crud/detail?id=${tea.ProductID}`)
@@ -116,7 +116,7 @@ test('two people take turns in two tabs: what each has begun waits for him there
   await expectNotice(tab, '保存单据成功')
 }, 120_000)
 
-test('who opens his other store in a second tab chooses anew in the first one, and sells there what he had begun', async () => {
+test('if a second tab switches to another store, the first tab asks for the store again, and its unfinished sale is saved in its own store', async () => {
   const second = createStore(site.db, store.owner.userId, { ShopName: '晨光二店', IndustryID: 3 })
   const page = await openSignedInPhone(owner)
   const till = await beginSale(page)

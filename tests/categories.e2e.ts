@@ -5,7 +5,7 @@ import { openStore } from './store.ts'
 const site = await startTestSite()
 const store = openStore(site)
 
-test('a category moves with all that is below it, never below itself, and stays while goods are in it', async () => {
+test('a category moves together with its subcategories, but not below itself, and can\'t be deleted while it has products', async () => {
   const addCategory = (ProductTypeName: string, ParentID = 0) => store.callApi<number>('POST', '/producttype', { ProductTypeName, ParentID })
   const drinks = await addCategory('饮料')
   const wine = await addCategory('酒', drinks)

@@ -21,7 +21,7 @@ const openLink = async (link: string) => {
   return { ...phoneActions(page), page }
 }
 
-test('who follows an invitation in Vietnam reads his language and joins with his number, however the phone writes it', async () => {
+test('an invitation link opened in Vietnam is shown in Vietnamese, and accepts a mobile number that begins with +84', async () => {
   const { page, tap, expectText, expectPage } = await openLink(
     `/pages/personal/pages/personal/wxInvite/wxInvite?userId=${store.owner.userId}&storeID=${store.StoreID}&storeName=ABC&mobile=0900000000`,
   )
@@ -39,7 +39,7 @@ test('who follows an invitation in Vietnam reads his language and joins with his
   await expectText(/0912345678/)
 })
 
-test('an offer that has ended asks nobody for his number', async () => {
+test('the link to a promotion that has ended says so, and doesn\'t ask for a mobile number', async () => {
   const line = { ProductID: cup.ProductID, ProductName: cup.ProductName, OfferPrice: 9, Count: 1, PriceType: 1 }
   const { ID } = await store.callApi<{ ID: number }>('POST', '/generalize/offer', {
     GeneralizeOffer: { OfferName: '', IsCopy: false },
@@ -53,7 +53,7 @@ test('an offer that has ended asks nobody for his number', async () => {
   expect(await page.getByRole('dialog').count()).toBe(0)
 })
 
-test('where a chat takes no downloads, a picture is shown to be kept, and nobody hears that it was saved', async () => {
+test('in a chat app that allows no downloads, the picture of a sale is shown to be saved with a long press', async () => {
   const page = await store.openPage(
     `/pages/share/shareSalesOrder?orderID=${await store.sell(cup, 2, 35_000)}`,
     { ...store.owner, consented: true },
@@ -68,7 +68,7 @@ test('where a chat takes no downloads, a picture is shown to be kept, and nobody
   expect(await page.evaluate(() => window.notices.join())).not.toContain('Lưu thành công')
 })
 
-test('a link that the browser doesn\'t hand on any more, since the server took long, waits for another tap', async () => {
+test('if the browser refuses to share a link because the server took too long, the app offers a button to share it', async () => {
   const page = await store.openPage(
     `/pages/share/shareSalesOrder?orderID=${await store.sell(cup, 1, 35_000)}`,
     { ...store.owner, consented: true },
@@ -88,7 +88,7 @@ test('a link that the browser doesn\'t hand on any more, since the server took l
   await page.waitForFunction(() => document.title.includes('checkOrder'))
 })
 
-test('a language that a gap in the network kept away comes by itself; the app starts anew for it once, not for ever', async () => {
+test('if a language pack can\'t be loaded, the app restarts once to try again, but not endlessly', async () => {
   const start = async (failedLoads?: number) => {
     const page = await site.openPhone()
     await page.addInitScript(() => { localStorage.setItem('vantrel.Language', '"vi_VN"') })
@@ -108,7 +108,7 @@ test('a language that a gap in the network kept away comes by itself; the app st
   expect(starts()).toBe(2)
 })
 
-test('a customer whose sale and language got lost on the way has both with the next try', async () => {
+test('a customer whose link to a sale loads neither the sale nor the language pack gets both by tapping "retry"', async () => {
   const LinkKey = await store.callApi<string>('POST', '/ordertransmitpost', {
     StoreID: store.StoreID, OrderID: await store.sell(cup, 1, 35_000), ViewPassword: '', IsReturn: 0,
   })

@@ -33,7 +33,7 @@ const fetchTotals = async () => {
   return [sumOfStatus(2), sumOfStatus(1), (await store.callApi<SettleAccount[]>('GET', '/settleaccounts'))[0]?.Balance]
 }
 
-test('a claim with two pictures is entered once, paid in cash, and set back', async () => {
+test('an expense claim is saved only once despite a double tap, and marking it as paid or unpaid changes the cash balance', async () => {
   const form = await open(newClaimPage)
   const { page, screen } = form
   // The pictures upload slowly, and the first request to save the claim fails.
@@ -86,7 +86,7 @@ test('a claim with two pictures is entered once, paid in cash, and set back', as
   expect((await fetchClaims())[0]?.Files).toBe(claim?.Files.split(';')[0])
 })
 
-test('a picture that the server has lost leaves the form, which can be saved then', async () => {
+test('if the server has lost a picture of an expense claim, the form removes it and can be saved', async () => {
   const { page, screen, field, tap } = await open(newClaimPage)
   await field('报销金额').fill('5')
   const chooser = page.waitForEvent('filechooser')
@@ -105,7 +105,7 @@ test('a picture that the server has lost leaves the form, which can be saved the
   await expectNotice(page, '保存成功')
 })
 
-test('a claim paid back in cash names no account, whatever the language; a file that is no picture is refused in words', async () => {
+test('an expense claim paid in cash needs no account of the payee, in Uyghur too; a file that isn\'t a picture is refused', async () => {
   const { 账户类型: kind = '', 现金: cash = '', 收款账户: payee = '' } = uyghur
   const form = phoneActions(await store.openPage(newClaimPage, { ...store.owner, Language: 'zh_UEY' }))
   await form.tap(kind)
@@ -120,7 +120,7 @@ test('a claim paid back in cash names no account, whatever the language; a file 
   expect(await chinese.screen.getByRole('button', { name: '查看图片' }).count()).toBe(0)
 })
 
-test('a claim that somebody else has changed is shown anew, with what was typed at hand', async () => {
+test('an expense claim that a colleague has just changed isn\'t overwritten: it is loaded again, and one\'s own changes can be filled in', async () => {
   const ID = await store.callApi<number>('POST', '/expenses/invoice', { ExpensesInvoiceTypeID: 1, ClerkID: store.owner.userId, Price: 20 })
   const claim = (await fetchClaims()).find(each => each.ID === ID)
   const [first, second] = [await open(claimPage('weibaoxiao', claim)), await open(claimPage('weibaoxiao', claim))]
@@ -139,7 +139,7 @@ test('a claim that somebody else has changed is shown anew, with what was typed 
   expect((await fetchClaims()).find(each => each.ID === ID)).toMatchObject({ Price: 25, PayeeAccount: '6222' })
 })
 
-test('staff with few rights add an item, claim for it, and keep it while it is in use', async () => {
+test('a storekeeper can add an expense type and claim for it, but can\'t mark the claim as paid or delete a type that is in use', async () => {
   const keeper = store.employ('老周', 5)
   const { page, screen, ...form } = await open(newClaimPage, store.signIn(keeper))
   await screen.getByRole('button', { name: /^报销员工 老周/ }).waitFor()

@@ -66,7 +66,7 @@ test.each<[string, string, () => Promise<number>, (id: number) => Promise<unknow
     ReserveOrderID => store.sell(kettle, 1, 72, { CustomerID, ReserveOrderID }),
     { products: [{ Amount: 1 }] },
   ],
-])('the paper of an open %s knows what a colleague has done since', async (_, url, enter, change, paper) => {
+])('the print slip of an open %s contains what a colleague has changed since it was opened', async (_, url, enter, change, paper) => {
   const id = await enter()
   const { page, tap, expectText, expectPage } = await open(url + id)
   await expectText(/72\.00/)
@@ -77,7 +77,7 @@ test.each<[string, string, () => Promise<number>, (id: number) => Promise<unknow
   expect(printed).toMatchObject(paper)
 })
 
-test('goods that came in while their record stood open are not cleared without a question', async () => {
+test('turning off stock tracking asks before it clears stock that arrived while the product was being edited', async () => {
   const { ProductID } = await store.addGoods({ ProductName: '台灯', Amount: 0 })
   const { page, screen, tap, answerDialog } = await open(`/pages/goods/crud/detail?id=${ProductID}`)
   await tap('编辑')
@@ -92,7 +92,7 @@ test('goods that came in while their record stood open are not cleared without a
   expect(await store.callApi<Product>('GET', `/product/${ProductID}`)).toMatchObject({ Amount: 50, IsZeroStock: 0 })
 })
 
-test('the tracking number and the freight that a colleague enters stay with a sale that is being edited', async () => {
+test('the express note that a colleague adds to a sale is kept when somebody else saves an edit of that sale', async () => {
   const OrderID = await store.sell(kettle, 1, 72)
   const url = `/pages/detail/sales/saleOrder/saleOrder?orderID=${OrderID}`
   const [editor, packer] = [await open(url), await open(url)]
@@ -110,7 +110,7 @@ test('the tracking number and the freight that a colleague enters stay with a sa
   expect(await packer.field('快递运费').inputValue()).toBe('12.00')
 })
 
-test('a card is paid out once, though owner and manager press in the same second', async () => {
+test('if two people refund the same member card at once, the second one is told that the balance has just changed', async () => {
   const member = await store.callApi<number>('POST', '/customer', { Name: '黄丽萍', MemberLevel: 1, CardBalance: 900 })
   const balance = async () => (await store.callApi<Customer>('GET', `/customer/${member}`)).CardBalance
   const [owner, manager] = [
@@ -142,7 +142,7 @@ test('a card is paid out once, though owner and manager press in the same second
 test.each<[string, string, string, object, boolean]>([
   ['receipt', 'sales', '/collectionorder', { CustomerID }, false],
   ['payment', 'purchases', '/paymentorder', { SupplierID }, true],
-])('who has typed another sum into a %s that a colleague changed meanwhile isn\'t told that it is saved while it isn\'t', async (
+])('if two people edit the same %s, the second one is told that their changes aren\'t saved yet, and can fill them in again', async (
   _, folder, address, party, isLost,
 ) => {
   const OrderID = await store.callApi<number>('POST', address, { ...party, Pay: 1000, SettleAccountID: 1 })
@@ -206,12 +206,12 @@ test.each<[string, string, string[], ((phone: Phone) => Promise<unknown>)[], str
     'select ProductTypeName, ParentID from producttype where ProductTypeID = 2', { ProductTypeName: '紫砂壶', ParentID: 1 }],
   ['a warehouse', `/pages/warehouse/newWarehouse/newWarehouse?warehouseID=${secondWarehouseID}`, [], [fillField('仓库名称', '东仓'), fillField('备注', '钥匙在前台')],
     `select WarehouseName, Desc from warehouse where WarehouseID = ${secondWarehouseID}`, { WarehouseName: '东仓', Desc: '钥匙在前台' }],
-  ['a parcel', `/pages/index/billing/express?orderId=${parcelSaleID}`, [], [fillField('快递运费', '12'), fillField('快递单号', 'SF1420786335120')],
+  ['an express note', `/pages/index/billing/express?orderId=${parcelSaleID}`, [], [fillField('快递运费', '12'), fillField('快递单号', 'SF1420786335120')],
     `select ExpressID, Pay from expressorder where OrderID = ${parcelSaleID}`, { ExpressID: 'SF1420786335120', Pay: 12 }],
-  ['the receipt', '/pages/print/printSetting?printModeType=SaleOrder', [], [untick('折扣率'), untick('打印时间')],
+  ['the print settings for sales', '/pages/print/printSetting?printModeType=SaleOrder', [], [untick('折扣率'), untick('打印时间')],
     "select Template ->> '$.printContent[1].selected' as rate, Template ->> '$.printContent[10].selected' as time from printtemplate",
     { rate: 0, time: 0 }],
-])('of two people who change %s, each keeps what he has changed', async (_, url, ways, changes, stored, expected) => {
+])('if two people change %s at the same time, the changes of both are kept', async (_, url, ways, changes, stored, expected) => {
   const phones = [await open(url), await open(url)]
   for (const { tap } of phones) for (const way of ways) await tap(way)
   for (const [index, change] of changes.entries()) {
@@ -225,7 +225,7 @@ test.each<[string, string, string[], ((phone: Phone) => Promise<unknown>)[], str
   expect(site.db.get(stored)).toEqual(expected)
 })
 
-test('who is taken off the staff in the middle of a bill reads why he can\'t go on', async () => {
+test('an employee who is removed from the store while using the app has to sign in again, and then reads the reason', async () => {
   const UserID = addUser(site.db, { UserName: '小陈', Mobile: '13800000009', PasswordHash: await hashPassword(hexMD5('123456')) })
   joinStore(site.db, store.StoreID, UserID, 4, new Date())
   const { page, button, confirm, signIn, expectPage, expectText } = phoneActions(

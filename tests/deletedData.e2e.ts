@@ -98,7 +98,7 @@ const expectDataDeleted = async (page: Page) => {
   await phoneActions(page).expectPage('index/index')
 }
 
-test('what was begun before a shop\'s data were deleted is gone, and its person hears of it; what he has begun in another shop waits', async () => {
+test('after a store\'s data were deleted, its unfinished forms are discarded with a notice, and those of another store are kept', async () => {
   const seller = employ('小赵', '13900000031')
   const page = await openPhoneWithExpense(seller)
   const { tap } = phoneActions(page)
@@ -120,7 +120,7 @@ test('what was begun before a shop\'s data were deleted is gone, and its person 
   expect(findExpenses()).toEqual([{ StoreID: store.StoreID, Pay: 5000 }, { StoreID: secondStoreID, Pay: 8 }])
 })
 
-test('who only looked at a document deletes nothing of what came since, and isn\'t bothered', async () => {
+test('after a store\'s data were deleted, a phone that still shows an old document can\'t delete a new one by mistake', async () => {
   const master = employ('小钱', '13900000032')
   const page = await openSignedInPhone(master)
   const { tap, confirm, expectPage } = phoneActions(page)
@@ -138,7 +138,7 @@ test('who only looked at a document deletes nothing of what came since, and isn\
   expect(await page.getByText('店铺的数据已被删除').count()).toBe(0)
 })
 
-test('who deletes the data goes on at once, in his other tabs too', async () => {
+test('an owner who has deleted the store\'s data can go on working at once, also in other tabs', async () => {
   const page = await openPhoneWithExpense(owner)
   const tab = await page.context().newPage()
   await beginExpense(tab, '40')
@@ -158,7 +158,7 @@ test('who deletes the data goes on at once, in his other tabs too', async () => 
   await expectExpenseInSecondStore(page)
 })
 
-test('what an earlier build has kept goes on after the update, also where data were deleted before', async () => {
+test('a form kept by an earlier release of the app can be saved after the update, even if the store\'s data were once deleted', async () => {
   site.db.update('store', { Book: 'another' }, { StoreID: store.StoreID })
   const page = await openSignedInPhone(owner)
   await beginExpense(page, '70')

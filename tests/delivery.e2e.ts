@@ -62,7 +62,7 @@ const openList = async () => {
   }
 }
 
-test('a reservation goes out in two parts: first for its deposit, then for money, and the first part can be taken back', async () => {
+test('a reservation can be delivered in two parts; deleting the first delivery restores the stock and the deposit used for it', async () => {
   const milk = await store.addGoods({ ProductName: '纯牛奶', RetailPrice: 8, Amount: 30 })
   const CustomerID = await store.callApi<number>('POST', '/customer', { Name: '周建华' })
   const orderID = await reserve(CustomerID, milk, 12, 40)
@@ -104,7 +104,7 @@ test('a reservation goes out in two parts: first for its deposit, then for money
   expect(await fetchBalances(orderID, CustomerID, milk)).toEqual({ ...after, Status: 1, RemainEarnestMoney: 40, Amount: 23 })
 })
 
-test('the delivery names whoever took the order, though he has left, and is his sale', async () => {
+test('the operator of a delivery is the employee who took the reservation, even if they have left the store', async () => {
   const glue = await store.addGoods({ ProductName: '胶水', RetailPrice: 5, Amount: 10 })
   const OperatorID = store.employ('小秦', 4)
   const orderID = await reserve(await store.callApi<number>('POST', '/customer', { Name: '孟师傅' }), glue, 2, 0, OperatorID)
@@ -118,7 +118,7 @@ test('the delivery names whoever took the order, though he has left, and is his 
   expect(await fetchDeliveries(orderID)).toMatchObject([{ OperatorID }])
 })
 
-test('what is chosen while the line is slow goes out, also where a colleague takes goods off the order meanwhile', async () => {
+test('the quantities chosen for a delivery are kept when the page learns late that a colleague removed a product from the reservation', async () => {
   const goods = [
     await store.addGoods({ ProductName: '砚台' }),
     await store.addGoods({ ProductName: '毛笔' }),
@@ -166,7 +166,7 @@ test('what is chosen while the line is slow goes out, also where a colleague tak
   await expectText('￥3.00 × 2')
 })
 
-test('what was chosen of a reservation is what goes out, after it was edited, a reload, and a delivery that got no answer', async () => {
+test('the products chosen for a delivery stay chosen after a failed request, an edit of the reservation and a reload', async () => {
   const [cup, pot] = [
     await store.addGoods({ ProductName: '瓷杯', RetailPrice: 5, Amount: 9 }),
     await store.addGoods({ ProductName: '瓷壶', RetailPrice: 20, Amount: 9 }),
@@ -205,7 +205,7 @@ test('what was chosen of a reservation is what goes out, after it was edited, a 
   expect(await fetchDeliveries(orderID)).toMatchObject([{ TotalPriceFinal: 10 }])
 })
 
-test('a member pays by deposit, points, card and money, owes the rest, and a refused express note makes no second sale', async () => {
+test('a delivery can be paid with deposit, points, card and money; if saving its express note fails, a retry adds no second sale', async () => {
   const eggs = await store.addGoods({ ProductName: '鲜鸡蛋', RetailPrice: 10, Amount: 30 })
   site.db.update('membersetting', { PointPay: 100 }, { StoreID: store.StoreID })
   const CustomerID = await store.callApi<number>('POST', '/customer', { Name: '赵敏', Mobile: '13900000001', MemberLevel: 3 })
@@ -253,7 +253,7 @@ test('a member pays by deposit, points, card and money, owes the rest, and a ref
   })
 })
 
-test('a member whose card was emptied elsewhere meanwhile hears of it, and pays otherwise', async () => {
+test('if a member\'s card was emptied elsewhere, a delivery paid by card is refused, and can then be paid with money', async () => {
   const honey = await store.addGoods({ ProductName: '蜂蜜', RetailPrice: 10, Amount: 9 })
   const CustomerID = await store.callApi<number>('POST', '/customer', { Name: '钱多多', MemberLevel: 3 })
   setTypedBalance({ db: site.db, StoreID: store.StoreID }, 'card', CustomerID, 0, 9)
@@ -272,7 +272,7 @@ test('a member whose card was emptied elsewhere meanwhile hears of it, and pays 
   expect(await fetchDeliveries(orderID)).toMatchObject([{ Pay: 9, CardPay: 0 }])
 })
 
-test('a delivery that got no answer is corrected as it was typed, though it has emptied the card itself', async () => {
+test('a delivery whose reply got lost can be corrected: what it took from the stock and the member\'s card is still available to it', async () => {
   const honey = await store.addGoods({ ProductName: '枣花蜜', RetailPrice: 10, Amount: 3 })
   const CustomerID = await store.callApi<number>('POST', '/customer', { Name: '孙小美', MemberLevel: 3 })
   setTypedBalance({ db: site.db, StoreID: store.StoreID }, 'card', CustomerID, 0, 20)
@@ -302,7 +302,7 @@ test('a delivery that got no answer is corrected as it was typed, though it has 
   expect(await fetchDeliveries(orderID)).toMatchObject([{ TotalPriceFinal: 27, CardPay: 20, Pay: 0 }])
 })
 
-test('the counter pays in full; when no answer comes the entry stays, and a second try makes no second sale', async () => {
+test('a walk-in customer has to pay for a delivery in full; if its reply gets lost, saving again adds no second sale', async () => {
   const rice = await store.addGoods({ ProductName: '长粒香米', RetailPrice: 50, Amount: 2 })
   const orderID = await reserve(1, rice, 2, 50)
   const { page, expectPage, tap, field, openDelivery: deliver } = await openList()
@@ -323,7 +323,7 @@ test('the counter pays in full; when no answer comes the entry stays, and a seco
   expect((await store.callApi<Product>('GET', `/product/${rice.ProductID}`)).Amount).toBe(0)
 })
 
-test('two people deliver the same order: the second one hears of it and delivers the rest, the third one goes back, and what is left of the deposit goes back', async () => {
+test('people who deliver the same reservation at once can deliver only what is left; the rest of the deposit can be paid back', async () => {
   const beer = await store.addGoods({ ProductName: '啤酒', RetailPrice: 30, Amount: 12 })
   const CustomerID = await store.callApi<number>('POST', '/customer', { Name: '老张小吃店' })
   const line = (Amount: number, Price: number) => ({ ProductID: beer.ProductID, Amount, Price, TotalPrice: Amount * Price })

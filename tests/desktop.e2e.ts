@@ -36,7 +36,7 @@ const openOnDesktop = async (route: string) => {
   }
 }
 
-test('the key that ends a notice, a picture or a sheet presses nothing behind it, and one that is held answers no question', async () => {
+test('a key that closes a dialog, picture or sheet presses no button behind it, and a key that is held down answers no question', async () => {
   const till = await openOnDesktop('/pages/index/billing/billing?hover=0&saleButtonTag=1')
   for (const [place, goods] of [soap, tea, towel].entries()) {
     await till.scan(goods?.BarCode ?? '')
@@ -82,9 +82,9 @@ test('the key that ends a notice, a picture or a sheet presses nothing behind it
 })
 
 test.each([
-  ['/pages/index/billing/billing?hover=0&saleButtonTag=1', '再记一笔'],
-  ['/pages/index/index', '确认保存'],
-])('who scans one thing for each customer presses at once what he sees beneath his resting hand: %s', async (route, name) => {
+  ['on the billing page', '/pages/index/billing/billing?hover=0&saleButtonTag=1', '再记一笔'],
+  ['on the home page', '/pages/index/index', '确认保存'],
+])('after a sale, a scan %s brings up the save button under the resting mouse, and a click on it counts at once', async (_, route, name) => {
   const { page, button, scan, expectText } = await openOnDesktop(route)
   await page.addStyleTag({ content: '#resting-thumb { display: none }' })
   await button(/./).waitFor()
@@ -110,7 +110,7 @@ test.each([
   await expect.poll(sales).toBe(before + 2)
 })
 
-test('a till that was open all day still says why a sheet saves nothing', async () => {
+test('after 1,000 sheets were opened and closed, a notice still appears above the open sheet', async () => {
   const { page, screen, button, openDialogs } = await openOnDesktop('/pages/index/index')
   await button('统计').waitFor()
   // Each sheet, notice and dialog is drawn above all earlier ones. After 1,000 sheets a notice must still be on top.
@@ -134,7 +134,7 @@ test('a till that was open all day still says why a sheet saves nothing', async 
   })).toBe(true)
 })
 
-test('a date is chosen by arrows and Enter', async () => {
+test('a date can be chosen with Tab, the arrow keys and Enter', async () => {
   const { page, button, openDialogs, expectText } = await openOnDesktop('/pages/index/billing/billing?hover=0&saleButtonTag=1')
   const year = Number(/\d{4}/.exec(await button(/^日期/).textContent() ?? '')?.[0])
   await button(/^日期/).press('Enter')
@@ -144,7 +144,7 @@ test('a date is chosen by arrows and Enter', async () => {
   await expectText(`${year - 1}-`)
 })
 
-test('a number, Tab and a password sign in, and no page reads a password as a code', async () => {
+test('people can sign in with the keyboard alone, and a password that is typed fast isn\'t taken for a scanned bar code', async () => {
   site.db.update('user', { PasswordHash: await hashPassword(digestOf('demo1234')) }, { UserID: store.owner.userId })
   const page = await site.openPhone(desktop)
   const { button, field, expectPage } = phoneActions(page)

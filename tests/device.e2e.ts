@@ -3,7 +3,7 @@ import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { chromium, type Browser, type Page } from 'playwright-core'
 import { build, preview, type PreviewServer } from 'vite'
-import { afterAll, beforeAll, expect, it } from 'vitest'
+import { afterAll, beforeAll, expect, test } from 'vitest'
 import type { Device } from '#src/device/device.ts'
 import { launchOptions } from './browser.ts'
 import { drawBarcode } from './barCodes.ts'
@@ -56,7 +56,7 @@ afterAll(async () => {
   await rm(folder, { recursive: true })
 })
 
-it('reads the goods code held before the camera, not the one beside it', async () => {
+test('the camera scanner reads the bar code in the middle of the picture, not one beside it', async () => {
   const page = await open()
   await page.setViewportSize({ width: 640, height: 480 })
   await page.setContent(`<body style="margin: 0; background: #fff">${drawBarcode('SHELF7', 'CODE128')}
@@ -80,7 +80,7 @@ it('reads the goods code held before the camera, not the one beside it', async (
   await cameraBrowser.close()
 })
 
-it('says in words that there is no camera, and lets the person go back', async () => {
+test('the camera scanner says that there is no camera, and can be closed', async () => {
   const page = await open()
   const scan = page.evaluate(() => device.scanner.scan())
   await page.getByRole('alert').getByText('无法使用相机').waitFor()
@@ -89,7 +89,7 @@ it('says in words that there is no camera, and lets the person go back', async (
   expect(await page.getByRole('dialog').count()).toBe(0)
 })
 
-it('makes a photo small enough for a bill, and its path outlives the page', async () => {
+test('a large photo is reduced to 1600 × 1200 pixels and less than 1 MB, and can still be read after a reload', async () => {
   const page = await open()
   const [width, height] = [4000, 3000]
   const photo = Buffer.alloc(54 + width * height * 3, 0x55)
@@ -111,7 +111,7 @@ it('makes a photo small enough for a bill, and its path outlives the page', asyn
   }, picture?.path ?? '')).toEqual([1600, 1200])
 })
 
-it('keeps a secret over a reload without leaving it readable', async () => {
+test('a secret that the phone stores survives a reload, and isn\'t readable in the browser\'s database', async () => {
   const page = await open()
   await page.evaluate(() => device.secrets.keep('password', 'E10ADC39'))
   await openDevicePage(page)
@@ -146,14 +146,14 @@ const print = (page: Page, ...parts: string[]) => page.evaluate(async parts => {
   return written.every(Boolean) ? 'printed' : 'failed'
 }, parts)
 
-it('finds the printer among other devices', async () => {
+test('the receipt printer is found among other Bluetooth devices', async () => {
   const page = await newPage()
   await plugInPrinter(page, { canSearch: true, deviceNames: ['Watch', 'BlueTooth Printer'] })
   await openDevicePage(page)
   expect(await print(page, 'Receipt')).toBe('printed')
 })
 
-it('prints in order, notices a printer that is off, away or jammed, and prints again afterwards', async () => {
+test('a receipt in several parts is printed in order; a printer that is off, away or jammed is reported, and works again afterwards', async () => {
   const page = await newPage()
   const printer = await plugInPrinter(page)
   await openDevicePage(page)

@@ -34,7 +34,7 @@ const open = async (today: string, person: Partial<StorageKeys> = store.owner) =
   }
 }
 
-test('a sale that is corrected, then deleted, changes its row, its day and the total where the list stands', async () => {
+test('after a sale was corrected or deleted, the list shows the new sums of its day and in total, and keeps its scroll position', async () => {
   const older = Array.from({ length: 8 }, () => sell(1, '2024-05-01'))
   await Promise.all(older)
   await sell(30, '2024-05-14')
@@ -81,7 +81,7 @@ const readAllNumbers = async (page: Page) => {
   return [...found.values()]
 }
 
-test('45 sales come page by page; one that is saved meanwhile doubles none', async () => {
+test('a list of 45 sales is loaded page by page, and shows none twice if another sale is saved in the meantime', async () => {
   for (let worth = 1; worth <= 45; worth++) await sell(worth, '2023-03-10')
   const { page, expectText } = await open('2023-03-10')
   await expectText('45笔 ￥1035.00')
@@ -93,7 +93,7 @@ test('45 sales come page by page; one that is saved meanwhile doubles none', asy
   expect([read.length, new Set(read).size]).toEqual([45, 45])
 })
 
-test('an answer that comes late fills its own list only; a seller sees what everybody sold', async () => {
+test('a late reply for one list of documents doesn\'t appear in the list that was opened next; a salesperson sees everybody\'s sales', async () => {
   const seller = store.employ('小李', 4)
   const [own, others] = [await sell(7, '2022-07-01', seller), await sell(9, '2022-07-01')]
   const { page, screen, row, expectText, tab } = await open('2022-07-01', { ...store.signIn(seller), roleStr: '1,3,15,16,17,18' })
@@ -128,7 +128,7 @@ test('an answer that comes late fills its own list only; a seller sees what ever
   await row(own).waitFor()
 })
 
-test('half a kilo that was lost reads as such; open claims of last year stand there whatever days the sales are asked for', async () => {
+test('unpaid expense claims of last year are listed although another period was chosen for sales; a loss of 0.5 is shown as 0.5', async () => {
   await store.callApi('POST', '/scraporder', { ProductID: rice.ProductID, ScrapCount: 0.5, ScrapTypeID: 1, OptionalDate: '2024-05-15' })
   await store.callApi('POST', '/expenses/invoice', {
     ExpensesInvoiceTypeID: 1, ClerkID: store.owner.userId, Price: 12, ExpensesTime: Date.parse('2023-04-01') / 1000, Status: 2,
@@ -156,7 +156,7 @@ test('half a kilo that was lost reads as such; open claims of last year stand th
   await keeper.expectText('数量：0.5')
 })
 
-test('a document is found by its number whatever its day, with its letters or without', async () => {
+test('a document is found by its number, with or without the letters before it, even outside the chosen period', async () => {
   const OrderDate = '2021-04-02 09:00:00'
   const [CustomerID, SupplierID] = [
     await store.callApi('POST', '/customer', { Name: '张三' }),
@@ -203,7 +203,7 @@ test('a document is found by its number whatever its day, with its letters or wi
   }
 })
 
-test('the lists of a customer begin with him again after a new bill, whatever else was looked for', async () => {
+test('a document list opened for one customer searches for this customer again after a visit to the billing page', async () => {
   const { page, screen, tap, expectText } = await open('2024-05-15')
   await page.goto(`${site.url}/#/pages/detail/detail?saleCustomer=王五`)
   await expectText('客户')
@@ -223,7 +223,7 @@ test.each([
   // In Vietnamese, the names of walk-in customers and suppliers contain "lẻ", which a search for "Le" would find too.
   ['vi_VN', 'Le', 'Khách'],
   ['en_US', 'Tom', 'Customer'],
-] as const)('in %s the record of %s leads to what he bought or sold, and to nothing of the counter', async (Language, Name, counter) => {
+] as const)('in %s, the page of a customer or supplier called "%s" leads to their documents, not to those of walk-in customers and suppliers', async (Language, Name, counter) => {
   const day = '2024-07-09'
   const [CustomerID, SupplierID] = [
     await store.callApi<number>('POST', '/customer', { Name }),
@@ -253,7 +253,7 @@ test.each([
 
 test.each(
   [['zh_CN', {}], ['vi_VN', vietnamese]] as const,
-)('in %s a document is found by what its row says, also where that is stored by another name', async (
+)('in %s, documents are found by the names that their rows show, even if the database has other names', async (
   Language, pack: Partial<Record<string, string>>,
 ) => {
   const translate = (text: string) => pack[text] ?? text

@@ -26,7 +26,7 @@ const measurePull = async (page: Page, touched: Locator, part = touched) => {
   return Math.round(now - before)
 }
 
-test('a sheet stays where it is while a finger slides over it, and its button takes what was typed', async () => {
+test('a sheet doesn\'t move when a finger slides over it, and its save button still works', async () => {
   const changeInSheet = async (page: Page, field: string, text: string) => {
     const sheet = page.getByRole('dialog')
     await sheet.getByRole('textbox', { name: field }).fill(text)
@@ -49,7 +49,7 @@ test('a sheet stays where it is while a finger slides over it, and its button ta
   await expect.poll(() => site.db.get('select UserName from user where UserID = ?', UserID)).toEqual({ UserName: '明叔' })
 }, 90_000)
 
-test('what only shows balances beside a form can\'t be pulled down', async () => {
+test('pages that show balances beside a form can\'t be pulled down to refresh them', async () => {
   const sums = { TotalPrice: 5, TotalPriceFinal: 5 }
   const order = await store.callApi<number>('POST', '/sales/reserveorder', {
     ReserveOrder: { CustomerID, DeliveryDate: '2030-01-01', ...sums, SettleAccountID: 1 },
@@ -68,13 +68,13 @@ test('what only shows balances beside a form can\'t be pulled down', async () =>
   }
 }, 90_000)
 
-test('the letters beside a list move the list alone', async () => {
+test('sliding a finger over the letters beside a list doesn\'t pull the list down', async () => {
   const { page, screen, button } = phoneActions(await store.openPage('/pages/index/billing/selectUser/selectUser'))
   await button('B').waitFor()
   expect(await measurePull(page, button('B'), screen.locator('.entry').first())).toBe(0)
 })
 
-test('a finger that slides over a list turns to the next one, but not where it moves the cursor, or a strip that is too long', async () => {
+test('a swipe over a list of documents opens the next tab, but a swipe over the search field or a scrolling row of tabs doesn\'t', async () => {
   const { page, screen } = phoneActions(await store.openPage('/pages/detail/detail', { ...store.owner, Language: 'vi_VN' }))
   const strip = screen.getByRole('tablist').nth(1)
   const readChosenTab = () => strip.getByRole('tab', { selected: true }).textContent()
@@ -94,9 +94,9 @@ test('a finger that slides over a list turns to the next one, but not where it m
 // The browser that the tests download on Linux never goes back on a swipe. Only complete browsers do: Edge on Windows, or
 // one that CHROMIUM names.
 test.each([
-  ['report/pages/report/reportInventoryWarning/reportInventoryWarning', '短缺', '超出'],
-  ['personal/pages/personal/systemNotice/systemNotice', '店内公告', '系统公告'],
-])('a finger that slides back over %s turns to the last list, and stays on the page', async (route, last, before) => {
+  ['the stock warnings', 'report/pages/report/reportInventoryWarning/reportInventoryWarning', '短缺', '超出'],
+  ['the notices', 'personal/pages/personal/systemNotice/systemNotice', '店内公告', '系统公告'],
+])('a swipe to the right over %s opens the previous tab, and doesn\'t leave the page', async (_, route, last, before) => {
   const { page, screen, expectPage } = phoneActions(await store.openPage('/pages/index/index'))
   await expectPage('index/index')
   await page.goto(`${site.url}/#/pages/${route}`)

@@ -152,7 +152,7 @@ const languages = Object.entries({
   ...process.env.CHROMIUM !== 'older' && { vi_VN: vietnamese, zh_UEY: uyghur, zh_CN: undefined },
 })
 
-test.concurrent.each(languages)('every page opens and can be read in %s', async (Language, pack) => {
+test.concurrent.each(languages)('every page opens in %s, and no text is cut off or untranslated', async (Language, pack) => {
   // The records that every store has from the start are stored in Chinese, but have to be shown translated.
   const known = pack && [...findStoredTexts().filter(word => !pack[word]), ...untranslatedTexts].sort((a, b) => b.length - a.length)
   const phone = await store.openPage(
@@ -205,7 +205,7 @@ const isNameReadable = (page: Page, name: string) => page.locator(topPage).evalu
   return begins > 0 && begins === ends
 }, [name.slice(0, 8), name.slice(-6)])
 
-test.each(['zh_CN', 'vi_VN'])('two branches of one customer or supplier are told apart wherever they are named, in %s', async Language => {
+test.each(['zh_CN', 'vi_VN'])('in %s, every page shows the end of long customer and supplier names, where the branches of a company differ', async Language => {
   const guestInfo = await store.callApi<Customer>('GET', `/customer/${customers[0]}`)
   const [{ SupplierName }] = await store.callApi<[Supplier]>('GET', '/suppliers')
   const person = { ...store.owner, Language, guestInfo }
@@ -234,7 +234,7 @@ test.each(['zh_CN', 'vi_VN'])('two branches of one customer or supplier are told
   }
 })
 
-test('a table too wide for its phone cuts no figure', async () => {
+test('the table of a report fits on a screen that is 320 pixels wide', async () => {
   const phone = await store.openPage(
     '/pages/report/pages/report/goodsCount/goodsCount',
     store.owner,

@@ -3,7 +3,7 @@ import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { chromium, type Browser, type BrowserContextOptions, type Page } from 'playwright-core'
 import { preview, type PreviewServer } from 'vite'
-import { afterAll, beforeAll, expect, it } from 'vitest'
+import { afterAll, beforeAll, expect, test } from 'vitest'
 import { launchOptions } from './browser.ts'
 import { buildWebApp } from './build.ts'
 import { topPage } from './e2e.ts'
@@ -39,7 +39,7 @@ const open = async (address: string, options: BrowserContextOptions = {}) => {
 }
 const goBack = (page: Page) => page.evaluate(() => { history.back() })
 
-it('keeps a long list in its place while the billing page stands over it, and closes the chooser before it leaves', async () => {
+test('a long list keeps its scroll position while another page is open, and "back" closes an open sheet before it leaves the page', async () => {
   const page = await open('#/gallery')
   await page.getByRole('tab', { name: '列表' }).click()
   await page.getByRole('button', { name: 'T', exact: true }).click()
@@ -65,7 +65,7 @@ it('keeps a long list in its place while the billing page stands over it, and cl
   expect(await row.isVisible()).toBe(true)
 })
 
-it('keeps a figure as it is typed and hands on a number', async () => {
+test('an amount field keeps the text as it is typed, and the total uses its number', async () => {
   const page = await open('#/gallery')
   const price = page.getByLabel('现金收入')
   const total = page.getByText('折后应收').locator('xpath=ancestor::*[contains(@class, "row")]')
@@ -80,7 +80,7 @@ it('keeps a figure as it is typed and hands on a number', async () => {
   expect([await price.inputValue(), await total.textContent()]).toEqual(['', '折后应收￥0.00'])
 })
 
-it('opens no page on Android before the person agreed; who refuses twice is let out', async () => {
+test('on Android, the app opens only after the person has agreed to the terms, and closes after the second refusal', async () => {
   const userAgent = 'Mozilla/5.0 (Linux; Android 14; Pixel 8) AppleWebKit/537.36 Chrome/130 Mobile Safari/537.36'
   const page = await open('', { userAgent })
   await page.getByRole('button', { name: '拒绝' }).click()

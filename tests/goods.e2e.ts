@@ -18,7 +18,7 @@ const fetchStockTotals = async () =>
   (await store.callApi<ProductPage>('POST', '/product/list/page/v2', { ProductTypeID: -1 })).Stat ?? { StockAmount: 0, TotalCost: 0 }
 const searchGoods = async (Name: string) => (await store.callApi<ProductPage>('POST', '/product/list/page/v2', { Name, ProductTypeID: -1 })).Products
 
-test('new goods bring their opening stock; a copy of them has a number of its own and no stock', async () => {
+test('a new product gets its opening stock; a copy of it gets its own bar code and no stock', async () => {
   const before = await fetchStockTotals()
   const { tap, field, screen, page, expectPage } = await openGoods('add?upperStory=1')
   await field('货品名称').fill('花生油 5L')
@@ -46,7 +46,7 @@ test('new goods bring their opening stock; a copy of them has a number of its ow
   expect(original).toMatchObject({ BarCode: '6902000000018', Amount: 20 })
 })
 
-test('a unit that is added from the form of new goods is theirs, and the code of their own label stays as it is', async () => {
+test('a unit that is added while a product is being created is selected for it; a bar code with letters is stored unchanged', async () => {
   const { tap, field, screen, page, expectPage } = await openGoods('add?upperStory=1')
   await field('货品名称').fill('乳胶漆')
   await field('条形码').fill('PAINT-00001-M')
@@ -64,7 +64,7 @@ test('a unit that is added from the form of new goods is theirs, and the code of
   expect(await fetchProduct(paint?.ProductID ?? 0)).toMatchObject({ unitName: '桶', BarCode: 'PAINT-00001-M' })
 })
 
-test('a name changed on one phone leaves the stock that others sell from, and goods that were sold lead to their sales, with their size', async () => {
+test('renaming a product doesn\'t undo a sale made in the meantime; a product that was sold can\'t be deleted, and its sales are shown', async () => {
   const oil = await store.addGoods({ ProductName: '菜油', Spec: '5L', Amount: 20, UnitCost: 60, RetailPrice: 85, Introduce: '压榨' })
   const { tap, field, page, expectPage, expectText } = await openGoods(`detail?id=${oil.ProductID}`)
   await tap('编辑')
@@ -84,7 +84,7 @@ test('a name changed on one phone leaves the stock that others sell from, and go
   await expectText('规格：5L')
 })
 
-test('a cost whose answer got lost is not changed twice', async () => {
+test('if the reply to a changed cost gets lost, the product can be corrected and saved again', async () => {
   const salt = await store.addGoods({ ProductName: '盐', Amount: 10, UnitCost: 2 })
   const { tap, field, page } = await openGoods(`detail?id=${salt.ProductID}`)
   await tap('编辑')
@@ -119,7 +119,7 @@ const createPhoto = async (page: Awaited<ReturnType<typeof openGoods>>['page']) 
   return Buffer.concat([jpeg.subarray(0, 2), note, jpeg.subarray(2)])
 }
 
-test('a photograph is stored upright, and small', async () => {
+test('a product photo that the camera stored sideways is saved upright, with less than 1 MB', async () => {
   const { tap, field, page } = await openGoods('add')
   await field('货品名称').fill('相框')
   const chooser = page.waitForEvent('filechooser')
@@ -137,7 +137,7 @@ test('a photograph is stored upright, and small', async () => {
   expect(size).toEqual({ width: 1200, height: 1600, isSmall: true })
 })
 
-test('who has written something off no longer reads the old stock in the record of its goods, however slow the line is', async () => {
+test('after a loss was saved, the product\'s page doesn\'t show the old stock while the new one is loading', async () => {
   const { ProductID } = await store.addGoods({ ProductName: '灯泡', Amount: 10 })
   const { page, screen, tap, field, expectPage, expectText } = phoneActions(await store.openPage(`/pages/goods/crud/detail?id=${ProductID}`))
   const stock = screen.locator('.stock b')
@@ -158,7 +158,7 @@ test('who has written something off no longer reads the old stock in the record 
   await expect.poll(() => stock.innerText()).toBe('7')
 })
 
-test('what is sold after a count is taken off it, whatever else is typed into its line later; what is counted again counts as it lies there then', async () => {
+test('a stock check subtracts what was sold after a product was counted, unless the product was counted again', async () => {
   const goods = await Promise.all(['胶带', '麻绳', '蜡烛', '火柴'].map(ProductName => store.addGoods({ ProductName, Amount: 9 })))
   const ago = (minutes: number) => new Date(Date.now() - minutes * 60_000)
   const counted = goods.map(each => ({

@@ -20,7 +20,7 @@ const openList = async (person = store.owner) => {
   }
 }
 
-test('goods are found, written off and sold from their list', async () => {
+test('products can be searched, booked as a loss and sold from the product list, which then shows the new stock and its value', async () => {
   const drinks = await store.callApi<number>('POST', '/producttype', { ProductTypeName: '饮料', ParentID: 0 })
   await store.addGoods({ ProductName: '矿泉水', Amount: 10, UnitCost: 1, ProductTypeID: drinks })
   await store.addGoods({ ProductName: '旧包装', Amount: 3, UnitCost: 1, Status: false })
@@ -68,7 +68,7 @@ test('goods are found, written off and sold from their list', async () => {
   await expectText('￥85.00 × 1个')
 })
 
-test('a loss is written off where the goods lie, and who stops keeping stock is asked first', async () => {
+test('a loss can be booked only in a warehouse that has enough stock; turning off stock tracking asks before it clears the stock', async () => {
   const second = await store.callApi<number>('POST', '/warehouse', { WarehouseName: '后仓', Status: 1, Rank: 2 })
   const oil = await store.addGoods({ ProductName: '花生油', Amount: 6, UnitCost: 60, WarehouseID: second })
   site.db.run('update product set WarehouseID = 1 where ProductID = ?', oil.ProductID)
@@ -100,7 +100,7 @@ test('a loss is written off where the goods lie, and who stops keeping stock is 
   expect(await store.callApi<Product>('GET', `/product/${oil.ProductID}`)).toMatchObject({ Amount: 0, IsZeroStock: 1 })
 })
 
-test('a storekeeper sees no costs, and what he may not do is locked', async () => {
+test('in the product list, a storekeeper sees no costs and can\'t press the button for purchases', async () => {
   await store.addGoods({ ProductName: '大米', Amount: 10, UnitCost: 40, PurchaseCost: 41, RetailPrice: 50 })
   const { screen, expectText } = await openList(store.signIn(store.employ('小杨', 5)))
   await expectText('大米')
@@ -108,7 +108,7 @@ test('a storekeeper sees no costs, and what he may not do is locked', async () =
   expect(await screen.getByRole('button', { name: '采购' }).first().isDisabled()).toBe(true)
 })
 
-test('a bill takes price, unit and customer as the server has them, whatever an open list still shows', async () => {
+test('a sale uses the latest price, unit and kind of customer, even if the list where they were chosen was outdated', async () => {
   const soap = await store.addGoods({ ProductName: '洗衣液', Amount: 50, UnitCost: 10, RetailPrice: 34.9, PurchaseCost: 20 })
   const CustomerID = await store.callApi<number>('POST', '/customer', { Name: '李记洗衣店', CustomerType: 0 })
   const { page, screen, tap, expectText, expectPage } = await openList()

@@ -13,7 +13,7 @@ site.db.update('store', { IndustryID: 3 }, { StoreID: store.StoreID })
 
 const home = '/pages/index/index'
 
-test('a new store shows its name, and figures that are all zero', async () => {
+test('the home page of a new store shows its name, and sales and profits of 0', async () => {
   const page = await store.openPage(home)
   await page.emulateMedia({ reducedMotion: 'reduce' })
   const { screen, button, expectText, tap } = phoneActions(page)
@@ -29,14 +29,14 @@ test('a new store shows its name, and figures that are all zero', async () => {
   }
 })
 
-test('letters of twice the size cut nothing off the sums of the day', async () => {
+test('at a font size of 200 %, the home page cuts off nothing of the day\'s sales and profit', async () => {
   const page = await store.openPage(home, { ...store.owner, Language: 'vi_VN' })
   await page.addStyleTag({ content: 'html { font-size: 200% !important }' })
   await page.getByText('Lợi nhuận hôm nay').waitFor()
   expect(await page.locator('.periods').evaluate(({ scrollHeight, clientHeight }) => scrollHeight - clientHeight)).toBe(0)
 })
 
-test('from the other main pages the back button leads home', async () => {
+test('"back" leads from the other main pages to the home page', async () => {
   const page = await store.openPage(home)
   const { tap, expectPage } = phoneActions(page)
   await tap('单据')
@@ -49,7 +49,7 @@ test('from the other main pages the back button leads home', async () => {
   await expectPage('index/index')
 })
 
-test('staff see what they sold themselves and no profit, and enter what they may', async () => {
+test('on the home page, a salesperson sees only their own sales and no profit, and can\'t open forms that they have no right to', async () => {
   const seller = store.employ('小李', 4)
   const tea = await store.addGoods({ ProductName: '茶叶', RetailPrice: 80, InitialStock: 10, Amount: 10 })
   for (const OperatorID of [seller, 0]) await store.sell(tea, 1, 80, { OperatorID })
@@ -75,7 +75,7 @@ test('staff see what they sold themselves and no profit, and enter what they may
   expect(await keeper.getByText('今日销售').count()).toBe(0)
 })
 
-test('the chosen grid follows its owner to another phone', async () => {
+test('the buttons that a person has chosen for the home page also appear on their other phones', async () => {
   const page = await store.openPage(home)
   const { screen, tap, expectPage } = phoneActions(page)
   await tap('切换菜单模式')
@@ -96,9 +96,9 @@ test('the chosen grid follows its owner to another phone', async () => {
 })
 
 test.each([
-  ['away', '网络异常，请稍后再试', (call: Route) => call.abort()],
-  ['slow', '加载中', () => {}],
-])('while the server is %s nothing stands in the way, and the next look works', async (_state, notice, answer) => {
+  ['can\'t be reached', '网络异常，请稍后再试', (call: Route) => call.abort()],
+  ['doesn\'t reply', '加载中', () => {}],
+])('while the server %s, people can still open other pages, and the home page loads as soon as the server replies', async (_state, notice, answer) => {
   const page = await store.openPage('/pages/login/userProtocol/secret')
   await page.route('**/salesapi/**', answer)
   await page.goto(`${site.url}/#${home}`)
@@ -112,7 +112,7 @@ test.each([
   await screen.getByText(notice).waitFor({ state: 'hidden' })
 })
 
-test('a notice is read, whatever its author put into it', async () => {
+test('a store notice can\'t run scripts hidden in its text, and counts as read once the person has seen it', async () => {
   const Created = '2026-01-02T08:00:00'
   for (const Title of ['盘点', '放假']) {
     site.db.insert('storenotice', {
@@ -136,7 +136,7 @@ test('a notice is read, whatever its author put into it', async () => {
   await expect.poll(() => site.db.get('select count(*) as read from storenoticeread where UserID = ?', seller)).toEqual({ read: 2 })
 })
 
-test('a notice that arrives when its reader has gone on waits for him on the home screen', async () => {
+test('a store notice that arrives after the person has left the home page appears when they return', async () => {
   site.db.insert('storenotice', { StoreID: store.StoreID, Title: '调价', Created: '2026-01-03T08:00:00', Context: '调价' })
   const reader = store.employ('小陈', 4)
   const page = await store.openPage('/pages/login/userProtocol/secret', store.signIn(reader))
@@ -156,7 +156,7 @@ test('a notice that arrives when its reader has gone on waits for him on the hom
   site.db.run('delete from storenotice where Title = ?', '调价')
 })
 
-test('a scanned code leads to its sale, an unknown one to new goods; whoever bills nothing looks at the goods', async () => {
+test('on the home page, scanning a known bar code starts a sale, an unknown one a new product; a storekeeper gets the product\'s page', async () => {
   await store.addGoods({ ProductName: '矿泉水', RetailPrice: 2, PurchaseCost: 1.2, BarCode: '6901234567892' })
   const page = await store.openPage('/pages/login/userProtocol/secret')
   const scan = async (result: string, phone = page) => {
@@ -182,7 +182,7 @@ test('a scanned code leads to its sale, an unknown one to new goods; whoever bil
   await phoneActions(storekeeper).expectPage('goods/crud/detail')
 })
 
-test('the owner of two stores goes from one to the other, and no page of the first stays below', async () => {
+test('an owner who switches to another store gets its home page, and no page of the first store stays open', async () => {
   const other = createStore(site.db, store.owner.userId, { ShopName: '星光文具', IndustryID: 3 })
   const closedStoreID = createStore(site.db, store.owner.userId, { ShopName: '旧仓库店', IndustryID: 3 })
   site.db.update('store', { Status: 0 }, { StoreID: closedStoreID })

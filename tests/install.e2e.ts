@@ -17,7 +17,7 @@ const site = await startTestSite({}, { SupportPhone: '0571-8888' }, dist)
 
 const listCachedFiles = (page: Page) => page.evaluate(async () => (await (await caches.open('app')).keys()).map(({ url }) => new URL(url).pathname))
 
-test('a phone may put the app on its home screen', async () => {
+test('browsers offer to install the app on the home screen', async () => {
   const context = await chromium.launchPersistentContext(join(folder, 'phone'), launchOptions)
   const page = await context.newPage()
   await page.goto(site.url)
@@ -29,7 +29,7 @@ test('a phone may put the app on its home screen', async () => {
   await context.close()
 })
 
-test('without a network the app starts, says so and goes on; with one it is always the newest', async () => {
+test('the app starts without a network and offers to retry; with a network it always starts the newest build', async () => {
   const page = await site.openPhone({ serviceWorkers: 'allow' })
   const { expectText, tap, button } = phoneActions(page)
   await page.goto(site.url)
@@ -57,7 +57,7 @@ test('without a network the app starts, says so and goes on; with one it is alwa
   expect((await listCachedFiles(page)).filter(path => path !== '/' && !path.startsWith('/assets/'))).toEqual([])
 })
 
-test('an update takes away no file that the app goes on with', async () => {
+test('after an update, the phone still has all files that the running app uses', async () => {
   const first = await site.openPhone({ serviceWorkers: 'allow' })
   await first.goto(site.url)
   await expect.poll(() => listCachedFiles(first)).toContain('/')
@@ -86,7 +86,7 @@ test('an update takes away no file that the app goes on with', async () => {
   expect(await listCachedFiles(page)).toEqual(expect.arrayContaining(came.filter(path => path.startsWith('/assets/'))))
 })
 
-test('an update whose files stall on their way leaves the phone with the build that it has', async () => {
+test('if the files of an update arrive only in part, the app can still start without a network', async () => {
   const page = await site.openPhone({ serviceWorkers: 'allow' })
   await page.addInitScript(() => localStorage.setItem('vantrel.Language', '"zh_TW"'))
   await page.goto(site.url)
@@ -120,7 +120,7 @@ test('an update whose files stall on their way leaves the phone with the build t
   await expect.poll(() => page.evaluate(async () => (await caches.match('/'))?.text())).toContain('first-newer')
 })
 
-test('inside a phone shell the app works with a store server elsewhere', async () => {
+test('packed as a native app, the app works with a store server at another address', async () => {
   const store = openStore(site)
   await store.addGoods({ ProductName: '苹果' })
   const shell = await startTestSite({}, { API_URL: `${site.url}/salesapi/` })

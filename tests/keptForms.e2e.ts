@@ -94,7 +94,7 @@ const saveWithExpiredSignIn = async (page: Page, person: typeof owner) => {
 const findSales = (OperatorID: number) =>
   site.db.all('select Desc from salesorder where StoreID = ? and OperatorID = ?', store.StoreID, OperatorID)
 
-test('who has to sign in again at the moment of saving finds the bill, and saves it once', async () => {
+test('if a person has to sign in again while saving a sale, the form is still there afterwards, and the sale is stored once', async () => {
   const page = await beginSale(seller)
   const { tap } = phoneActions(page)
   await loseReply(page, '**/salesorderinfo/*')
@@ -109,7 +109,7 @@ test('who has to sign in again at the moment of saving finds the bill, and saves
   expect(findSales(seller.UserID)).toEqual([{ Desc: '送到后门' }])
 })
 
-test('who has to sign in again, and then saves at once, finds that counted on the home screen', async () => {
+test('a customer who is saved right after signing in again is included in the number of customers on the home page', async () => {
   const page = await openSignedInPhone(owner)
   const { tap, field, confirm, expectPage, screen } = phoneActions(page)
   await page.evaluate(() => { location.hash = '#/pages/index/guest/crud/add' })
@@ -126,7 +126,7 @@ test('who has to sign in again, and then saves at once, finds that counted on th
   await screen.getByRole('button', { name: /^客户.*数量/ }).getByText(String(count), { exact: true }).waitFor()
 })
 
-test('a reload without a network costs nothing: the next one finds the bill, and the pages below it', async () => {
+test('after a reload that failed without a network, the next one brings back the unfinished sale and the pages below it', async () => {
   const page = await beginSale(owner)
   const { tap, expectPage } = phoneActions(page)
   await page.context().setOffline(true)
@@ -139,7 +139,7 @@ test('a reload without a network costs nothing: the next one finds the bill, and
   await expectPage('index/index')
 })
 
-test('a page comes back with what the one before it had handed on', async () => {
+test('after signing in again, "back" leads to the print page, which still shows its document', async () => {
   const page = await beginSale(seller)
   const { tap, expectPage, expectText, confirm } = phoneActions(page)
   await tap('打印')
@@ -155,7 +155,7 @@ test('a page comes back with what the one before it had handed on', async () => 
   await expectText('龙井')
 })
 
-test('whoever signs in next sees nothing of a begun bill, and its own person hears that it is gone', async () => {
+test('if another person signs in, an unfinished sale is removed from the phone, and the first person is told so at their next sign-in', async () => {
   const page = await beginSale(colleague)
   const { tap, confirm, expectPage, expectText } = phoneActions(page)
   await saveWithExpiredSignIn(page, colleague)
@@ -173,7 +173,7 @@ test('whoever signs in next sees nothing of a begun bill, and its own person hea
   expect(findSales(colleague.UserID)).toEqual([])
 })
 
-test('whose role has changed meanwhile comes back to what he had begun, not to what he may not see any more', async () => {
+test('an employee who has lost the right to sell doesn\'t see their unfinished sale, but gets it back together with the right', async () => {
   const page = await beginSale(seller)
   const { expectPage, expectText, screen } = phoneActions(page)
   await saveWithExpiredSignIn(page, seller)
@@ -188,7 +188,7 @@ test('whose role has changed meanwhile comes back to what he had begun, not to w
   await expectSaleKept(page)
 })
 
-test('once somebody else has signed in in another tab, no tab shows what was begun', async () => {
+test('if another person signs in in a second tab, the first tab doesn\'t show the unfinished sale any more', async () => {
   const page = await beginSale(owner)
   const next = await page.context().newPage()
   await next.goto(site.url)
@@ -214,7 +214,7 @@ const renameBuiltFiles = () => {
   }
 }
 
-test('a begun bill outlives an update of the server, and goes on with its new files', async () => {
+test('an unfinished sale is kept when the server gets a new build of the app, and can be saved with it', async () => {
   const page = await beginSale(owner)
   const { tap, confirm, expectPage, expectText } = phoneActions(page)
   const before = findSales(owner.UserID).length
@@ -235,7 +235,7 @@ test('a begun bill outlives an update of the server, and goes on with its new fi
   expect(findSales(owner.UserID).length).toBe(before + 1)
 })
 
-test('a bill waits in its store while the phone works in another one', async () => {
+test('an unfinished sale is kept for its store while the phone is used for another store', async () => {
   const page = await beginSale(owner)
   const { tap, confirm, expectPage } = phoneActions(page)
   const before = findSales(owner.UserID).length
@@ -268,9 +268,9 @@ test('a bill waits in its store while the phone works in another one', async () 
 })
 
 test.each([
-  ['is known to have another form', '"shape":', '"shape":-'],
-  ['can\'t be drawn', '"forms":', '"forms":0,"before":'],
-])('a bill that %s after an update begins anew, and says so', async (_name, ours, theirs) => {
+  ['expects in another format', '"shape":', '"shape":-'],
+  ['fails to display', '"forms":', '"forms":0,"before":'],
+])('an unfinished sale that the updated app %s is discarded, and a dialog says so', async (_name, ours, theirs) => {
   const page = await beginSale(owner)
   const { expectPage, expectText, confirm } = phoneActions(page)
   await page.evaluate(([from, to]) => document.addEventListener('visibilitychange', () => {

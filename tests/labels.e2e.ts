@@ -24,7 +24,7 @@ const fakeCamera = (svg: string) => {
   }
 }
 
-test('labels for the goods of a sale are designed and printed, and a scanner finds the goods by them', async () => {
+test('the printed labels for the products of a sale have the chosen fields, and scanning a label finds its product', async () => {
   const goods = [await store.addGoods(rice), await store.addGoods(soap)]
   const printOrderInfo: PrintOrderInfo = {
     orderType: 'XSD',
@@ -73,7 +73,7 @@ test('labels for the goods of a sale are designed and printed, and a scanner fin
   expect(await screen.getByRole('searchbox').inputValue()).toBe(rice.BarCode)
 })
 
-test('goods of the list get a label for each piece in stock, at once on the printer that the phone knows', async () => {
+test('a product gets one label for each piece in stock, and after an interruption only the missing labels are printed', async () => {
   await store.addGoods({ ProductName: '散装糖果', Amount: 9 })
   await store.addGoods({ ProductName: '牙膏', BarCode: 'TB-2024-0000017', Amount: 9 })
   await store.addGoods({ ProductName: '牙刷', BarCode: 'TB-7', RetailPrice: 5, Amount: 12.5 })
@@ -110,7 +110,7 @@ test('goods of the list get a label for each piece in stock, at once on the prin
   expect(await countLabels()).toBe(printed + left)
 })
 
-test('goods that were chosen for labels stay chosen over a reload, also those further down than the list reaches then', async () => {
+test('products selected for labels stay selected after a reload, even if the list hasn\'t loaded their rows yet', async () => {
   for (let each = 1; each <= 25; each++) await store.addGoods({ ProductName: `钥匙扣${each}`, BarCode: `KEY${each}`, Amount: 1 })
   const page = await store.openPage('/pages/printBarcode/printBarcode')
   const screen = page.locator(topPage)

@@ -58,7 +58,7 @@ const pick = async ({ tap }: ReturnType<typeof phoneActions>) => {
 }
 
 test.each([['a sale', 'from=sales_sale'], ['a transfer', `from=purchase&fromPage=transfer&ischangePrice=true&warehouseID=${mainWarehouseID}`]])(
-  'three taps at one spot pick three pieces for %s, and three more in the cart', async (_, query) => {
+  'three quick taps on the plus button add three pieces to %s, and three more in the cart', async (_, query) => {
     const { page, tap } = await open(`/pages/index/billing/selectGoods/selectGoods?${query}`)
     await tapThrice(page)
     expect(await countField(page).inputValue()).toBe('3')
@@ -68,7 +68,7 @@ test.each([['a sale', 'from=sales_sale'], ['a transfer', `from=purchase&fromPage
     expect(await countField(page).inputValue()).toBe('6')
   })
 
-test('three taps at one spot are three pieces on documents', async () => {
+test('three quick taps on the plus button add three pieces on transfers, assemblies, offers, reservations and outgoing stock', async () => {
   const transfer = await open('/pages/warehouse/allocationBilling/allocationBilling')
   await transfer.tap(/^调出仓库/)
   await transfer.page.getByRole('dialog').getByText('主仓库', { exact: true }).tap()
@@ -120,7 +120,7 @@ const countLinesPerWord = (text: Locator) => text.evaluate(({ firstChild: text }
   })
 })
 
-test('a notice tears no word while something is loaded', async () => {
+test('at a large font size, the notice that something is loading breaks no word over two lines', async () => {
   const { page } = await open('/pages/index/index', { ...store.owner, Language: 'vi_VN' })
   await page.route('**/areabase**', () => {})
   await page.evaluate(() => { location.hash = '#/pages/personal/pages/personal/address/settingAddress' })
@@ -129,7 +129,7 @@ test('a notice tears no word while something is loaded', async () => {
   expect(await countLinesPerWord(notice)).toEqual(Array(8).fill(1))
 })
 
-test('the day that a document is asked about is seen whole', async () => {
+test('at a large font size, the question whether a document\'s date is right breaks no word or date over two lines', async () => {
   const { page, tap } = await open('/pages/index/billing/billing?hover=2', { ...store.owner, Language: 'vi_VN' })
   await page.locator('.page:visible input').first().fill('5')
   await tap(/^Ngày/)
@@ -141,13 +141,13 @@ test('the day that a document is asked about is seen whole', async () => {
   expect(new Set(await countLinesPerWord(question))).toEqual(new Set([1]))
 })
 
-test('the name on a saved sale has the width of its card, whatever stands below', async () => {
+test('at a large font size, a product\'s name on a saved sale isn\'t squeezed by a long amount', async () => {
   const { expectText, screen } = await open(`/pages/detail/sales/saleOrder/saleOrder?orderID=${await store.sell({ ProductID }, 1, 37_036.8)}`)
   await expectText('￥37036.80 × 1')
   expect((await screen.getByText('空调').locator('..').boundingBox())?.width).toBeGreaterThan(190)
 })
 
-test('a name that is longer than its field can be read whole', async () => {
+test('the field for the store\'s name grows with a long name, so that all of it can be read', async () => {
   const { field } = await open('/pages/personal/pages/personal/security/stort/stort')
   const height = async () => Number((await field('店铺名称').locator('..').boundingBox())?.height)
   const before = await height()
@@ -158,9 +158,9 @@ test('a name that is longer than its field can be read whole', async () => {
 test.each([
   ['a zoom of 200 %, in Chinese', 'zh_CN', { width: 180, height: 370 }, '100%'],
   ['a zoom of 200 %, in Vietnamese', 'vi_VN', { width: 180, height: 370 }, '100%'],
-  ['letters of 200 %, in Chinese', 'zh_CN', { width: 360, height: 740 }, '200%'],
-  ['letters of 200 %, in Vietnamese', 'vi_VN', { width: 360, height: 740 }, '200%'],
-])('nothing that has to be pressed leaves the screen with %s', async (_, Language, viewport, letters) => {
+  ['a font size of 200 %, in Chinese', 'zh_CN', { width: 360, height: 740 }, '200%'],
+  ['a font size of 200 %, in Vietnamese', 'vi_VN', { width: 360, height: 740 }, '200%'],
+])('all buttons and fields can be reached on the screen at %s', async (_, Language, viewport, letters) => {
   const ProductTypeID = await store.callApi<number>('POST', '/producttype', { ProductTypeName: `日化${viewport.width}${Language}` })
   const { ProductID: soap } = await store.addGoods({
     ProductName: '香皂洗衣液柠檬味', Spec: '5L', ProductTypeID, RetailPrice: 12.5, InitialStock: 9, Amount: 9,
@@ -195,7 +195,7 @@ test.each([
   }
 })
 
-test('a zoom of 150 % hides the small pictures of rows, and no others', async () => {
+test('at a zoom of 150 %, the small pictures in lists are hidden, but not those in forms', async () => {
   const viewport = { width: 250, height: 445 }
   const newcomer = phoneActions(await site.openPhone({ viewport }))
   await newcomer.page.goto(`${site.url}/#/pages/login/register`)

@@ -43,7 +43,7 @@ const expectBackIgnored = async (page: Page, route: string) => {
   await phoneActions(page).expectPage(route)
 }
 
-test('a bill whose picture goes up can neither be given up nor get more goods', async () => {
+test('while the picture of a sale is being uploaded, "back" and taps on the form do nothing', async () => {
   const before = countSales()
   const { page, tap, pickGoods, button, expectPage } = documentActions(await store.openPage('/pages/index/billing/billing?hover=0&saleButtonTag=1'))
   await pickGoods('香皂', '1')
@@ -61,7 +61,7 @@ test('a bill whose picture goes up can neither be given up nor get more goods', 
   await expect.poll(countSales).toBe(before + 1)
 })
 
-test('a bill that turns out to be another one is saved, whatever is tapped while its customer is read', async () => {
+test('if a sale turns out to be another one after a lost reply, it is saved even if the form is tapped while the customer is loading', async () => {
   await store.callApi<number>('POST', '/customer', { Name: '李秀英' })
   const { page, pickGoods, chooseParty, tap, button, expectPage } = documentActions(
     await store.openPage('/pages/index/billing/billing?hover=0&saleButtonTag=1'),
@@ -81,7 +81,7 @@ test('a bill that turns out to be another one is saved, whatever is tapped while
   await expect.poll(countSales).toBe(before + 1)
 })
 
-test('a delivery opens with what the order shows', async () => {
+test('while the page of a delivery is opening, taps can\'t change the quantities to deliver', async () => {
   const CustomerID = await store.callApi<number>('POST', '/customer', { Name: '周建华' })
   const sums = { TotalPrice: 90, TotalPriceFinal: 90 }
   const order = await store.callApi<number>('POST', '/sales/reserveorder', {
@@ -101,7 +101,7 @@ test('a delivery opens with what the order shows', async () => {
   await expectText('90.00')
 })
 
-test('a delivery that is short of stock stays in sight until it is refused', async () => {
+test('if the stock is too low for a delivery, the page stays open until it has said so, whatever is tapped in the meantime', async () => {
   const { ProductID } = await store.addGoods({ ProductName: '毛巾', RetailPrice: 9, InitialStock: 10, Amount: 10 })
   const order = await store.callApi<number>('POST', '/sales/reserveorder', {
     ReserveOrder: {
@@ -124,7 +124,7 @@ test('a delivery that is short of stock stays in sight until it is refused', asy
   await answerDialog('知道了')
 })
 
-test('a correction whose stock is being read can not be given up any more', async () => {
+test('while an edited purchase is being saved, "back" does nothing', async () => {
   const SupplierID = await store.callApi<number>('POST', '/supplier', { SupplierName: '茶厂' })
   const sums = { TotalPrice: 60, TotalPriceFinal: 60 }
   const order = await store.callApi<number>('POST', '/purchaseorder', {
@@ -144,7 +144,7 @@ test('a correction whose stock is being read can not be given up any more', asyn
   await expect.poll(() => site.db.get<{ Count: number }>('select Count from purchaseorder where OrderID = ?', order)?.Count).toBe(8)
 })
 
-test('whoever goes back while the page only reads has given up what he had pressed for', async () => {
+test('a transfer of money is cancelled by going back while the latest balances are being loaded', async () => {
   const add = (SettleAccountName: string) =>
     store.callApi<number>('POST', '/settleaccount', {
       SettleAccountName, Balance: 0, AccountTypeID: 2, AccountName: '', Account: '', QRCode: '', UseQRCode: 0, IsDefault: 0,
@@ -171,7 +171,7 @@ test('whoever goes back while the page only reads has given up what he had press
   expect(site.db.all('select * from accounttransfer')).toEqual([])
 })
 
-test('whoever has tapped wrong keeps the data of his shop, though his number is being proved already', async () => {
+test('deleting a store\'s data can still be cancelled while the verification code is being checked', async () => {
   const page = await store.openPage('/pages/personal/pages/personal/security/stort/stort')
   const { tap, answerDialog } = phoneActions(page)
   await tap('删除数据')

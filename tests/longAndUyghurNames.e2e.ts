@@ -15,13 +15,13 @@ const milk = 'Sữa tươi tiệt trùng Vinamilk 180ml'
 const company = 'Công ty TNHH Thương mại và Dịch vụ Minh Phát'
 
 test.each([
-  ['/pages/goods/crud/add', 'Tối đa 90 ký tự', milk, 'Lưu'],
-  ['/pages/index/guest/crud/add', 'Tên khách hàng', company, 'Lưu'],
-  ['/pages/goods/select/selectUnit', 'Vui lòng nhập tên đơn vị (tối đa 9 ký tự)', 'cuộn', 'Lưu'],
-  ['/pages/index/billing/otherMore/otherMoreAdd?type=2', 'Vui lòng nhập tên mục (tối đa 20 ký tự)', 'Tiền điện', 'Lưu'],
-  ['/pages/index/guest/crud/tagSetting', 'Nhập nhãn (tối đa 12 ký tự)', 'Khách quen', vietnamese['新增']],
-  ['/pages/personal/pages/personal/security/name/name', 'Sửa tên (tối đa 33 ký tự)', 'Nguyễn Thị Phương Thảo', vietnamese['完成']],
-])('in Vietnam %s takes names as they are written there, and says how long they may be', async (route, hint, name, save = '') => {
+  ['a product', '/pages/goods/crud/add', 'Tối đa 90 ký tự', milk, 'Lưu'],
+  ['a customer', '/pages/index/guest/crud/add', 'Tên khách hàng', company, 'Lưu'],
+  ['a unit', '/pages/goods/select/selectUnit', 'Vui lòng nhập tên đơn vị (tối đa 9 ký tự)', 'cuộn', 'Lưu'],
+  ['an expense type', '/pages/index/billing/otherMore/otherMoreAdd?type=2', 'Vui lòng nhập tên mục (tối đa 20 ký tự)', 'Tiền điện', 'Lưu'],
+  ['a customer label', '/pages/index/guest/crud/tagSetting', 'Nhập nhãn (tối đa 12 ký tự)', 'Khách quen', vietnamese['新增']],
+  ['an employee', '/pages/personal/pages/personal/security/name/name', 'Sửa tên (tối đa 33 ký tự)', 'Nguyễn Thị Phương Thảo', vietnamese['完成']],
+])('in Vietnamese, the name of %s may be longer than in Chinese', async (_, route, hint, name, save = '') => {
   const { page, tap } = phoneActions(await store.openPage(route, { ...store.owner, Language: 'vi_VN' }))
   if (route.endsWith('selectUnit')) await tap('Thêm')
   await page.getByPlaceholder(hint).or(page.getByRole('textbox', { name: hint, exact: true })).pressSequentially(name)
@@ -30,7 +30,7 @@ test.each([
   expect([201, 204]).toContain((await (await taken).json()).ret)
 })
 
-test('a colleague who speaks Chinese leaves a long name as it is, or shortens it', async () => {
+test('a colleague whose app is in Chinese can keep or shorten a long Vietnamese name, but not make it longer', async () => {
   const { ProductID } = await store.addGoods({ ProductName: milk, RetailPrice: 7 })
   const CustomerID = await store.callApi<number>('POST', '/customer', { Name: company })
   const save = async (route: string, field: string, text: string, answer: string) => {
@@ -55,7 +55,7 @@ test('a colleague who speaks Chinese leaves a long name as it is, or shortens it
     .toEqual({ Name: 'TNHH Thương mại và Dịch vụ Minh Phát', Description: '老客户' })
 }, 120_000)
 
-test('a shop that is not in China takes the province off its address', async () => {
+test('a store outside China can remove the Chinese province from its address', async () => {
   site.db.update(
     'store',
     { DeliveryMan: 'Lan', DeliveryMobile: '0912345678', DeliveryAddress: '广东省,深圳市,南山区,12 Nguyễn Văn Linh' },
@@ -71,7 +71,7 @@ test('a shop that is not in China takes the province off its address', async () 
   await expect.poll(() => site.db.get('select DeliveryAddress from store')).toEqual({ DeliveryAddress: ',,,12 Nguyễn Văn Linh' })
 })
 
-test('Uyghur names run from the right, and are cut at their end, also behind a number or a Latin word, and on phones that speak Chinese or English', async () => {
+test('names with Uyghur words run from right to left and are cut off at their end, whatever the first word or the phone\'s language is', async () => {
   const name = 'Lavazza ئالىم قادىر 2'
   site.db.update('store', { ShopName: 'Anar دۇكىنى' }, { StoreID: store.StoreID })
   const guestInfo = await store.callApi<Customer>('GET', `/customer/${await store.callApi<number>('POST', '/customer', { Name: name })}`)
@@ -141,7 +141,7 @@ const readFromLeft = (shown: Locator) => shown.evaluate(around => {
   return letters.sort((a, b) => a.left - b.left).map(({ letter }) => letter).join('')
 })
 
-test.each(['Bahar بازىرى', 'ئايگۈل (Aygul) 7', 'ئالىم Tom Lee 22', '老王 نان چاي'])('%s reads the same on a bill, above its buttons and over the sheet of a line', async name => {
+test.each(['Bahar بازىرى', 'ئايگۈل (Aygul) 7', 'ئالىم Tom Lee 22', '老王 نان چاي'])('the words of the name "%s" have the same order in a line of the sale, above its buttons and as the title of a sheet', async name => {
   const guestInfo = await store.callApi<Customer>('GET', `/customer/${await store.callApi<number>('POST', '/customer', { Name: name })}`)
   await store.addGoods({ ProductName: name, Amount: 9 })
   const { page, screen, pickGoods } = documentActions(await store.openPage('/pages/index/billing/billing', { ...store.owner, guestInfo }))
@@ -155,7 +155,7 @@ test.each(['Bahar بازىرى', 'ئايگۈل (Aygul) 7', 'ئالىم Tom Lee 2
   expect(await readFromLeft(page.getByRole('dialog').getByRole('heading'))).toBe(right)
 })
 
-test('the number of a branch is seen above the buttons, also behind a long Uyghur name with brackets', async () => {
+test('the branch number at the end of a long Uyghur customer name is visible above the buttons of a sale', async () => {
   const guestInfo = await store.callApi<Customer>('GET', `/customer/${
     await store.callApi<number>('POST', '/customer', { Name: 'قەشقەر گۆش دۇكىنى چوڭ بازار (Aygul) 7' })
   }`)
@@ -172,7 +172,7 @@ test('the number of a branch is seen above the buttons, also behind a long Uyghu
   expect(isSeen).toBe(true)
 })
 
-test('no line of a Uyghur name ends behind the hyphen of its figure, which would look like a minus', async () => {
+test('a Uyghur name has no line break after the hyphen of a number, where the hyphen would look like a minus', async () => {
   const { ProductID } = await store.addGoods({ ProductName: 'قەشقەر گۆشلۈك نان 1-دەرىجىلىك', Amount: 9 })
   const findTearingWidths = async (page: string) => {
     const phone = await store.openPage(page, { ...store.owner, Language: 'zh_UEY' })
@@ -197,7 +197,7 @@ test('no line of a Uyghur name ends behind the hyphen of its figure, which would
   for (const page of ['/pages/goods/goods', `/pages/goods/crud/detail?id=${ProductID}`]) expect(await findTearingWidths(page), page).toEqual([])
 })
 
-test('the size of Uyghur goods is never torn, whether it stands behind their name or behind what it is called', async () => {
+test('a size such as 100g stays in one piece beside Uyghur words', async () => {
   const goods = await store.addGoods({ ProductName: 'Nescafé قەھۋە', Spec: '100g', BarCode: 'N-1', Amount: 9 })
   const boxed = await store.addGoods({ ProductName: 'شېكەر', Spec: 'قۇتا 250g', Amount: 9 })
   const faults: string[] = []
@@ -227,7 +227,7 @@ test('the size of Uyghur goods is never torn, whether it stands behind their nam
   expect(faults).toEqual([])
 })
 
-test('sizes are read from the left amid Uyghur words, wherever they stand', async () => {
+test('sizes and phone numbers between Uyghur words read from left to right', async () => {
   const goods = [
     ['ئەدىيال', '150×200cm', '150×200cm'],
     ['گۈرۈچ', '5-10 kg', '5-10 kg'],
@@ -254,7 +254,7 @@ test('sizes are read from the left amid Uyghur words, wherever they stand', asyn
   expect(faults).toEqual([])
 })
 
-test('a customer who is named by his door has that number on a shared sale and in his record, and goods their size in the catalogue', async () => {
+test('a house number such as 18-2-301 after a Uyghur name reads from left to right, and so does a product\'s size', async () => {
   const CustomerID = await store.callApi<number>('POST', '/customer', { Name: 'ئادىل 18-2-301' })
   const orderID = await store.sell(await store.addGoods({ ProductName: '馕', Spec: 'رەخت 18*2*301', Amount: 9 }), 1, 2, { CustomerID })
   for (const [page, word] of [
@@ -267,7 +267,7 @@ test('a customer who is named by his door has that number on a shared sale and i
   }
 })
 
-test('on a phone that speaks Chinese a Uyghur remark runs from the right in its field too', async () => {
+test('a Uyghur remark runs from right to left in its field, even if the app is in Chinese', async () => {
   const orderID = await store.sell(await store.addGoods({ ProductName: 'نان', Amount: 9 }), 1, 2, { Desc: 'ئەتە 2 خالتا (25kg) ئەۋەتىڭ' })
   const phone = await store.openPage(`/pages/detail/sales/saleOrder/saleOrder?orderID=${orderID}`)
   const remark = phone.locator(topPage).getByRole('textbox', { name: '备注' })
@@ -278,7 +278,7 @@ test('on a phone that speaks Chinese a Uyghur remark runs from the right in its 
   expect(shown.equals(await remark.screenshot())).toBe(true)
 })
 
-test('so does a Uyghur name in a field of one line, whether the cursor is there or not', async () => {
+test('a Uyghur product name looks the same in its field with and without the cursor', async () => {
   const { ProductID } = await store.addGoods({ ProductName: 'چاي 350g (25kg) 2' })
   const { screen, tap } = phoneActions(await store.openPage(`/pages/goods/crud/detail?id=${ProductID}`))
   await tap('编辑')
@@ -289,7 +289,7 @@ test('so does a Uyghur name in a field of one line, whether the cursor is there 
   expect(typed.equals(await field.screenshot())).toBe(true)
 })
 
-test('a long size stays within the row of whoever waits for its goods', async () => {
+test('a long product size doesn\'t run out of its row in the list of customers who have reserved the product', async () => {
   const { ProductID } = await store.addGoods({ ProductName: '窗帘', Spec: '宽两米四高两米六加厚遮光带衬布米白色配罗马杆一根', Amount: 9 })
   const CustomerID = await store.callApi<number>('POST', '/customer', { Name: '布艺店' })
   await store.callApi('POST', '/sales/reserveorder', {
@@ -303,7 +303,7 @@ test('a long size stays within the row of whoever waits for its goods', async ()
     text.getBoundingClientRect().right <= (text.closest('.main')?.getBoundingClientRect().right ?? 0) + 1)).toBe(true)
 })
 
-test('the remark of counted goods begins behind its label, however long it is', async () => {
+test('in a stock check, a long remark begins right behind its label', async () => {
   const goods = await store.addGoods({ ProductName: '窗帘', Description: '左边货架第二层，靠窗的那一排，先卖去年剩下的', Amount: 9 })
   const shoppingArr = [{
     ...goods, unitName: '个', count: 0, price: 0, depositCount: 9, realCount: 9, cost: 0,

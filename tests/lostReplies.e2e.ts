@@ -31,7 +31,7 @@ const saveTwice = async (
   await expectNotice(page, done)
 }
 
-test('whoever gets no answer, corrects a field and saves again has one record', async () => {
+test('if the reply to a new loss, product or customer gets lost, correcting and saving it again leaves one record', async () => {
   const loss = `/pages/goods/reportLoss/reportLoss?productID=${oil.ProductID}`
   await saveTwice(loss, '**/scraporder/*', { 报损数量: '1' }, { 报损数量: '2' }, '保存成功', '单据可能已保存')
   expect(site.db.all('select ScrapCount from scraporder')).toEqual([{ ScrapCount: 2 }])
@@ -46,7 +46,7 @@ test('whoever gets no answer, corrects a field and saves again has one record', 
     .toMatchObject([{ Receivables: 100, Mobile: '13900000021' }])
 }, 90_000)
 
-test('who leaves a bill that got no answer reads that it may be saved, also after a reload and another success on the page', async () => {
+test('leaving a sale whose reply got lost warns that it may be saved, even after a reload and another saved document', async () => {
   const page = await store.openPage('/pages/index/billing/billing')
   const { tap, screen, expectText } = phoneActions(page)
   const leave = async (text: string) => {
@@ -70,7 +70,7 @@ test('who leaves a bill that got no answer reads that it may be saved, also afte
   await leave('已录入的内容可能已保存')
 })
 
-test('what the server has by now, though no answer came, is neither entered twice nor refused', async () => {
+test('after lost replies, a note, an income type and a label aren\'t added twice, and a deleted customer is shown as deleted', async () => {
   const CustomerID = await store.callApi<number>('POST', '/customer', { Name: '周记茶楼' })
   const saveWithLostReply = async ({ page, tap }: ReturnType<typeof phoneActions>, button: string, address: string) => {
     await loseReply(page, address)
@@ -117,7 +117,7 @@ const beginSale = async () => {
   return salesForm
 }
 
-test('what the line held back changes nothing once the bill was corrected and saved', async () => {
+test('a request that reaches the server late changes nothing if its sale was corrected and saved in the meantime', async () => {
   const { page, tap, editLine } = await beginSale()
   const arrive = await holdBackRequest(page, '**/salesorderinfo/*')
   await tap('确认保存')
@@ -131,7 +131,7 @@ test('what the line held back changes nothing once the bill was corrected and sa
   expect([(await arrive()).ret, saved()]).toEqual([requestExpired, before])
 })
 
-test('whoever starts the app anew after a lost answer hears that his bill may be saved, and nobody else does', async () => {
+test('after a lost reply and a restart of the app, only the person who made the sale is told that it may be saved, and only once', async () => {
   const colleague = store.signIn(store.employ('小李', 4))
   const { page, tap } = await beginSale()
   await loseReply(page, '**/salesorderinfo/*')
@@ -167,7 +167,7 @@ test('whoever starts the app anew after a lost answer hears that his bill may be
   expect(await notice(last).count()).toBe(0)
 }, 60_000)
 
-test('a tab that is copied before anything was sent makes documents of its own', async () => {
+test('a copied tab with an unsaved form saves a second document, not the same one again', async () => {
   const count = () => site.db.get<{ sales: number, guests: number }>(
     'select (select count(*) from salesorder) as sales, (select count(*) from customer) as guests')
   const before = count()
@@ -194,7 +194,7 @@ test('a tab that is copied before anything was sent makes documents of its own',
   expect(count()).toEqual({ sales: Number(before?.sales) + 2, guests: Number(before?.guests) + 2 })
 }, 60_000)
 
-test('a phone that ends the app without a word gives the bill back, and knows that it was being saved', async () => {
+test('if the phone ends the app while a sale is being saved, the form comes back with a warning, and saving it adds no second sale', async () => {
   const { page, tap } = await beginSale()
   await page.route('**/salesorderinfo/*', async call => { await call.fetch() }, { times: 1 })
   const readSessionStorage = () => page.evaluate(() => ({ ...sessionStorage }))

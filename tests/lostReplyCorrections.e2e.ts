@@ -106,9 +106,9 @@ const forms: Record<string, FormCase> = {
       await field('转账金额').fill('800')
     },
     correctionsByName: {
-      nothing: [keepUnchanged, { 现金: -800, 银行卡: 800 }],
-      amount: [({ field }) => field('转账金额').fill('900'), { 现金: -900, 银行卡: 900 }],
-      account: [({ choose }) => choose(/^转入账户/, /^微信/), { 现金: -800, 微信: 800 }],
+      'with no change': [keepUnchanged, { 现金: -800, 银行卡: 800 }],
+      'with a new amount': [({ field }) => field('转账金额').fill('900'), { 现金: -900, 银行卡: 900 }],
+      'with a new account': [({ choose }) => choose(/^转入账户/, /^微信/), { 现金: -800, 微信: 800 }],
     },
   },
   'a loss': {
@@ -118,8 +118,8 @@ const forms: Record<string, FormCase> = {
       await screen.getByRole('radio').first().check()
     },
     correctionsByName: {
-      nothing: [keepUnchanged, { '大豆油 主仓库': -30 }],
-      warehouse: [({ choose }) => choose(/^仓库名/, '货架'), { '大豆油 货架': -30 }],
+      'with no change': [keepUnchanged, { '大豆油 主仓库': -30 }],
+      'with a new warehouse': [({ choose }) => choose(/^仓库名/, '货架'), { '大豆油 货架': -30 }],
     },
   },
   'a transfer of goods': {
@@ -131,9 +131,9 @@ const forms: Record<string, FormCase> = {
       await count('大豆油').fill('30')
     },
     correctionsByName: {
-      nothing: [keepUnchanged, { '大豆油 主仓库': -30, '大豆油 货架': 30 }],
-      warehouse: [({ choose }) => choose(/^调入仓库/, '阁楼'), { '大豆油 主仓库': -30, '大豆油 阁楼': 30 }],
-      'all goods': [replaceOil, { '大米 主仓库': -1, '大米 货架': 1 }],
+      'with no change': [keepUnchanged, { '大豆油 主仓库': -30, '大豆油 货架': 30 }],
+      'with a new warehouse': [({ choose }) => choose(/^调入仓库/, '阁楼'), { '大豆油 主仓库': -30, '大豆油 阁楼': 30 }],
+      'with other products': [replaceOil, { '大米 主仓库': -1, '大米 货架': 1 }],
     },
   },
   'an assembly': {
@@ -144,12 +144,12 @@ const forms: Record<string, FormCase> = {
       await pick('礼盒', 1)
     },
     correctionsByName: {
-      nothing: [keepUnchanged, { '大豆油 主仓库': -30, '礼盒 主仓库': 1 }],
-      warehouse: [async ({ screen, page }) => {
+      'with no change': [keepUnchanged, { '大豆油 主仓库': -30, '礼盒 主仓库': 1 }],
+      'with a new warehouse': [async ({ screen, page }) => {
         await screen.getByRole('button', { name: '主仓库' }).nth(1).tap()
         await page.getByRole('option', { name: '货架' }).tap()
       }, { '大豆油 主仓库': -30, '礼盒 货架': 1 }],
-      'all goods': [replaceOil, { '大米 主仓库': -1, '礼盒 主仓库': 1 }],
+      'with other products': [replaceOil, { '大米 主仓库': -1, '礼盒 主仓库': 1 }],
     },
   },
   'a stock check': {
@@ -159,8 +159,8 @@ const forms: Record<string, FormCase> = {
       await countGoods(form, '大豆油', '20')
     },
     correctionsByName: {
-      warehouse: [({ choose }) => choose(/^仓库/, '阁楼'), { '大豆油 阁楼': 20 }],
-      'all goods': [async form => {
+      'with a new warehouse': [({ choose }) => choose(/^仓库/, '阁楼'), { '大豆油 阁楼': 20 }],
+      'with other products': [async form => {
         await form.tap('删除 大豆油')
         await countGoods(form, '大米', '10')
       }, { '大米 主仓库': -40 }],
@@ -174,12 +174,12 @@ const forms: Record<string, FormCase> = {
       await form.field('充值金额').fill('100')
     },
     correctionsByName: {
-      amount: [({ field }) => field('充值金额').fill('90'), { 现金: 90, 'card 张伟': 90 }],
-      member: [form => chooseMember(form, '李建国'), { 现金: 100, 'card 李建国': 100 }, '修改上一张'],
-      'nothing: it is the next member\'s': [form => chooseMember(form, '李建国'), { 现金: 200, 'card 张伟': 100, 'card 李建国': 100 }, '另记一张'],
+      'with a new amount': [({ field }) => field('充值金额').fill('90'), { 现金: 90, 'card 张伟': 90 }],
+      'for another member, as a correction': [form => chooseMember(form, '李建国'), { 现金: 100, 'card 李建国': 100 }, '修改上一张'],
+      'for another member, as a second recharge': [form => chooseMember(form, '李建国'), { 现金: 200, 'card 张伟': 100, 'card 李建国': 100 }, '另记一张'],
     },
   },
-  'a claim that was paid back': {
+  'a paid expense claim': {
     path: '/pages/index/billing/myExpenses/myExpenses', requestUrl: '**/expenses/invoice//*', save: '保存', done: '保存成功',
     fillFirst: async ({ field, screen, choose }) => {
       await field('报销金额').fill('48')
@@ -187,8 +187,8 @@ const forms: Record<string, FormCase> = {
       await choose(/^账户类型/, '现金')
     },
     correctionsByName: {
-      amount: [({ field }) => field('报销金额').fill('45'), { 现金: -45 }],
-      account: [({ choose }) => choose(/^账户类型/, '支付宝'), { 支付宝: -48 }],
+      'with a new amount': [({ field }) => field('报销金额').fill('45'), { 现金: -45 }],
+      'with a new account': [({ choose }) => choose(/^账户类型/, '支付宝'), { 支付宝: -48 }],
     },
   },
 }
@@ -196,7 +196,7 @@ const forms: Record<string, FormCase> = {
 const corrections = Object.entries(forms).flatMap(([name, { correctionsByName, ...sent }]) =>
   Object.entries(correctionsByName).map(([what, [correct, expected, meant]]) => ({ ...sent, name, what, correct, expected, meant })))
 
-test.each(corrections)('$name that got no answer is one, with what was corrected: $what', async ({
+test.each(corrections)('$name whose reply got lost is booked only once if it is then saved $what', async ({
   path, requestUrl, fillFirst, save, done, correct, expected, meant,
 }) => {
   await stockUp()
@@ -220,7 +220,7 @@ test.each(corrections)('$name that got no answer is one, with what was corrected
 
 test.each(
   Object.entries(forms).filter(([name]) => name !== 'a recharge'),
-)('%s that is dated a year ahead is saved only if it is meant', async (
+)('%s dated a year ahead is saved only after the person has confirmed the date', async (
   _name, { path, fillFirst, save, done },
 ) => {
   await stockUp()
@@ -262,18 +262,18 @@ test.each([
     'index/orderList/crud/edit?id',
   ],
   [
-    'claim', '/expenses/invoice',
+    'expense claim', '/expenses/invoice',
     {
       Price: 5, ExpensesInvoiceTypeID: 1, ClerkID: store.owner.userId, PayeeAccountTypeID: 1, Status: 2,
       ExpensesTime: Date.parse(farDay) / 1000,
     },
     'detail/baoxiao/weibaoxiao/weibaoxiao?info',
   ],
-])('a saved %s that is dated far ahead asks about its day only if that was changed', async (kind, address, document, page) => {
+])('a saved %s that is dated years ahead asks about the date only if the date was changed', async (kind, address, document, page) => {
   await stockUp()
   const ID = await store.callApi<number>('POST', address, document)
-  const form = phoneActions(await store.openPage(`/pages/${page}=${kind === 'claim' ? encodeURIComponent(JSON.stringify({ ID })) : ID}`))
-  if (kind !== 'reservation' && kind !== 'claim') await form.tap('修改')
+  const form = phoneActions(await store.openPage(`/pages/${page}=${kind === 'expense claim' ? encodeURIComponent(JSON.stringify({ ID })) : ID}`))
+  if (kind !== 'reservation' && kind !== 'expense claim') await form.tap('修改')
   const save = () => form.tap(/^(确认)?保存/)
   const day = await form.changeYear('ArrowUp')
   await save()
