@@ -19,7 +19,7 @@ test('a product can be assembled from its parts and taken apart, but an assembly
   const tea = await store.addGoods({ ProductName: '龙井', Amount: 5, UnitCost: 20, RetailPrice: 40 })
   const cup = await store.addGoods({ ProductName: '瓷杯', Amount: 20, UnitCost: 5, RetailPrice: 10 })
   const box = await store.addGoods({ ProductName: '茶礼盒', RetailPrice: 80 })
-  const goods = () => Promise.all([tea, cup, box].map(async ({ ProductID }) =>
+  const fetchStock = () => Promise.all([tea, cup, box].map(async ({ ProductID }) =>
     (await store.callApi<Product>('GET', `/product/${ProductID}`)).Amount))
   const fetchCash = async () => (await store.callApi<SettleAccount[]>('GET', '/settleaccounts'))
     .find(({ SettleAccountName }) => SettleAccountName === '现金')?.Balance
@@ -54,19 +54,19 @@ test('a product can be assembled from its parts and taken apart, but an assembly
   await tap('确认保存')
   await expectNotice(page, '保存成功')
   await expectPage('goods/crud/detail')
-  expect([await goods(), await fetchCash(), (await store.callApi<Product>('GET', `/product/${box.ProductID}`)).UnitCost])
+  expect([await fetchStock(), await fetchCash(), (await store.callApi<Product>('GET', `/product/${box.ProductID}`)).UnitCost])
     .toEqual([[2, 14, 3], -6, 32])
 
-  const open = async () => {
+  const voidAssembly = async () => {
     await page.goto(`${site.url}/#/pages/assemble/assemble`)
     await page.reload()
     await tap(/茶礼盒/)
     await tap('作废')
     await confirm()
   }
-  await open()
+  await voidAssembly()
   await expectNotice(page, '已作废')
-  expect([await goods(), await fetchCash()]).toEqual([[5, 20, 0], 0])
+  expect([await fetchStock(), await fetchCash()]).toEqual([[5, 20, 0], 0])
 
   await store.callApi('POST', '/productassemble', {
     data: {},
@@ -77,9 +77,9 @@ test('a product can be assembled from its parts and taken apart, but an assembly
     ],
   })
   await store.sell(box, 2, 80)
-  await open()
+  await voidAssembly()
   await expectNotice(page, '【茶礼盒】库存数量不足，当前库存为:1')
-  expect(await goods()).toEqual([2, 14, 1])
+  expect(await fetchStock()).toEqual([2, 14, 1])
 
   await page.goto(`${site.url}/#/pages/goods/crud/detail?id=${box.ProductID}`)
   await page.reload()
@@ -87,12 +87,12 @@ test('a product can be assembled from its parts and taken apart, but an assembly
   await screen.getByText('拆分数量').waitFor()
   await tap('确认保存')
   await expectNotice(page, '保存成功')
-  expect(await goods()).toEqual([3, 16, 0])
+  expect(await fetchStock()).toEqual([3, 16, 0])
 })
 
 test('a second warehouse can be added, and disabled after a question if it still has stock; the main warehouse can\'t be deleted or disabled', async () => {
-  const keeper = store.employ('阿强', 2)
-  const warehouses = () => store.callApi<Warehouse[]>('GET', '/warehouses')
+  const employeeID = store.employ('阿强', 2)
+  const fetchWarehouses = () => store.callApi<Warehouse[]>('GET', '/warehouses')
   const page = await store.openPage('/pages/warehouse/warehouse')
   const { screen, tap, field, confirm, expectPage } = assemblyActions(page)
   await tap('创建仓库')
@@ -107,8 +107,8 @@ test('a second warehouse can be added, and disabled after a question if it still
   await expectNotice(page, '保存成功')
   await expectPage('warehouse/warehouse')
   await screen.getByText('仓库负责人：阿强').waitFor()
-  const [main, back] = await warehouses()
-  expect([main, back]).toMatchObject([{ IsMain: 1 }, { WarehouseName: '后街仓库', UserID: keeper, Rank: 1, Status: 1 }])
+  const [main, back] = await fetchWarehouses()
+  expect([main, back]).toMatchObject([{ IsMain: 1 }, { WarehouseName: '后街仓库', UserID: employeeID, Rank: 1, Status: 1 }])
 
   const rice = await store.addGoods({ ProductName: '大米', Amount: 8, UnitCost: 3, WarehouseID: back?.WarehouseID })
   await tap(/^后街仓库/)
@@ -130,16 +130,16 @@ test('a second warehouse can be added, and disabled after a question if it still
   await page.reload()
   await screen.getByText('主仓库').waitFor()
   expect(await screen.getByText('后街仓库').count()).toBe(0)
-  const there = await store.callApi<ProductPage>('POST', '/product/warehouse/list/page', {
+  const warehouseGoods = await store.callApi<ProductPage>('POST', '/product/warehouse/list/page', {
     WarehouseID: back?.WarehouseID, Name: '大米', ProductTypeID: -1, ProductStatus: -1,
   })
-  expect(there.Products).toMatchObject([{ ProductID: rice.ProductID, Amount: 8 }])
+  expect(warehouseGoods.Products).toMatchObject([{ ProductID: rice.ProductID, Amount: 8 }])
 })
 
 test('a purchase for a warehouse that a colleague has just disabled is refused, and can be saved for another one without typing it again', async () => {
   const WarehouseID = await store.callApi<number>('POST', '/warehouse', { WarehouseName: '旧仓', Status: 1 })
   const { ProductID } = await store.addGoods({ ProductName: '面粉', PurchaseCost: 3, RetailPrice: 5 })
-  const before = await store.callApi<number>('POST', '/purchaseorder', {
+  const savedPurchaseID = await store.callApi<number>('POST', '/purchaseorder', {
     PurchaseOrder: { WarehouseID },
     PurchaseOrderProducts: [{ ProductID, Amount: 1 }],
   })
@@ -165,13 +165,13 @@ test('a purchase for a warehouse that a colleague has just disabled is refused, 
   await page.clock.setFixedTime(Date.now() + 15_000)
   await tap('确认保存')
   await expectNotice(page, '保存单据成功')
-  await page.goto(`${site.url}/#/pages/detail/purchases/purchaseOrder/purchaseOrder?orderID=${before}`)
+  await page.goto(`${site.url}/#/pages/detail/purchases/purchaseOrder/purchaseOrder?orderID=${savedPurchaseID}`)
   await screen.getByText('旧仓').waitFor()
 })
 
 test('when the warehouse of an open form is disabled, a sale changes to the main warehouse, and a stock check asks for another one', async () => {
   await store.addGoods({ ProductName: '蜂蜜', RetailPrice: 30, Amount: 6 })
-  const openAfterClosing = async (address: string) => {
+  const openWithDisabledWarehouse = async (address: string) => {
     const WarehouseID = await store.callApi<number>('POST', '/warehouse', { WarehouseName: '小仓', Status: 1 })
     const page = await store.openPage(address)
     const phone = assemblyActions(page)
@@ -182,11 +182,11 @@ test('when the warehouse of an open form is disabled, a sale changes to the main
     await page.reload()
     return phone
   }
-  const sale = await openAfterClosing('/pages/index/billing/billing?hover=0&saleButtonTag=1')
+  const sale = await openWithDisabledWarehouse('/pages/index/billing/billing?hover=0&saleButtonTag=1')
   await sale.screen.getByRole('button', { name: /^仓库.*主仓库/ }).waitFor()
   await sale.tap('选择货品')
   await sale.screen.locator('.entry', { hasText: '蜂蜜' }).waitFor()
 
-  const count = await openAfterClosing('/pages/detail/inventory/inventory')
-  await count.screen.getByRole('button', { name: /^仓库.*请选择仓库/ }).waitFor()
+  const stockCheck = await openWithDisabledWarehouse('/pages/detail/inventory/inventory')
+  await stockCheck.screen.getByRole('button', { name: /^仓库.*请选择仓库/ }).waitFor()
 })

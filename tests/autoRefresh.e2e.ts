@@ -12,14 +12,14 @@ const store = openStore(site)
 const rice = await store.addGoods({ ProductName: '大米', RetailPrice: 1, Amount: 10_000 })
 
 /** A colleague sells something on another phone. */
-const sell = (worth: number, day: string) => store.sell(rice, worth, 1, { OrderDate: `${day} 09:00:00` })
+const sell = (amount: number, day: string) => store.sell(rice, amount, 1, { OrderDate: `${day} 09:00:00` })
 
 /** Opens a page on a phone whose clock shows noon of `day`. `wakeOn` unlocks the phone again on the same or a later day. */
 const open = async (url: string, day: string) => {
   const page = await store.openPage('/pages/login/userProtocol/userProtocol')
   await page.locator(topPage).waitFor()
-  const wakeOn = async (today: string) => {
-    await setTime(page, `${today}T12:00:00`)
+  const wakeOn = async (currentDay: string) => {
+    await setTime(page, `${currentDay}T12:00:00`)
     await page.evaluate(() => document.dispatchEvent(new Event('visibilitychange')))
   }
   await wakeOn(day)

@@ -11,6 +11,6 @@ export const readCode = async (picture: Uint8Array) => {
 export const drawBarcode = (code: string, format: string) => {
   const drawing: { encodings?: { data: string }[] } = {}
   JsBarcode(drawing, code, { format, flat: true })
-  const rows = [...drawing.encodings?.[0]?.data ?? ''].map((bar, x) => bar === '1' ? `<path d="M${x * 2} 0h2v90h-2z"/>` : '')
-  return `<svg width="200" height="90">${rows.join('')}</svg>`
+  const bars = [...drawing.encodings?.[0]?.data ?? ''].map((bar, x) => bar === '1' ? `<path d="M${x * 2} 0h2v90h-2z"/>` : '')
+  return `<svg width="200" height="90">${bars.join('')}</svg>`
 }

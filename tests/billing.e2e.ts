@@ -9,8 +9,8 @@ const site = await startTestSite()
 const store = openStore(site)
 await store.addGoods({ ProductName: '茶壶', RetailPrice: 100, WholesalePrice: 80, Amount: 50, InitialStock: 50 })
 await store.addGoods({ ProductName: '茶杯', RetailPrice: 20, WholesalePrice: 16, Amount: 50, InitialStock: 50 })
-const retail = await store.callApi<number>('POST', '/customer', { Name: '李四', CustomerType: 0 })
-const wholesale = await store.callApi<number>('POST', '/customer', { Name: '张三', CustomerType: 1 })
+const retailCustomerID = await store.callApi<number>('POST', '/customer', { Name: '李四', CustomerType: 0 })
+const wholesaleCustomerID = await store.callApi<number>('POST', '/customer', { Name: '张三', CustomerType: 1 })
 
 const openForm = async (query: string, person?: Parameters<typeof store.openPage>[1]) => {
   const form = documentActions(await store.openPage(`/pages/index/billing/billing?${query}`, person))
@@ -37,13 +37,13 @@ test('an unfinished reservation keeps its customer and its edited price while a 
   await expectText('￥440.00')
   await tap('保存')
   await expectNotice(page, '保存成功')
-  expect(site.db.all('select CustomerID, TotalPrice from reserveorder')).toEqual([{ CustomerID: retail, TotalPrice: 440 }])
-  expect(site.db.all('select CustomerID from salesorder')).toEqual([{ CustomerID: wholesale }])
+  expect(site.db.all('select CustomerID, TotalPrice from reserveorder')).toEqual([{ CustomerID: retailCustomerID, TotalPrice: 440 }])
+  expect(site.db.all('select CustomerID from salesorder')).toEqual([{ CustomerID: wholesaleCustomerID }])
 })
 
 test('if a sale gets no reply and then another customer, the app asks whether to correct that sale or to add another one', async () => {
   const { page, pickGoods, chooseParty, tap, expectText } = await openForm('hover=0&saleButtonTag=1')
-  const sales = () => site.db.all('select CustomerID, Pay from salesorder where OrderID > 1')
+  const findSales = () => site.db.all('select CustomerID, Pay from salesorder where OrderID > 1')
   await pickGoods('茶杯', '40')
   await loseReply(page, '**/salesorderinfo/*')
   await tap('确认保存')
@@ -57,12 +57,12 @@ test('if a sale gets no reply and then another customer, the app asks whether to
   await tap('再记一笔')
   await page.getByRole('option', { name: '修改上一张' }).tap()
   await expectNotice(page, '保存单据成功')
-  expect(sales()).toEqual([{ CustomerID: wholesale, Pay: 640 }])
+  expect(findSales()).toEqual([{ CustomerID: wholesaleCustomerID, Pay: 640 }])
 })
 
 test('if the app ends right after a sale was saved, it asks before the next sale whether that is another one', async () => {
   const { page, pickGoods, chooseParty, tap, expectText } = await openForm('hover=0&saleButtonTag=1')
-  const sales = () => site.db.all('select CustomerID, TotalPrice from salesorder order by OrderID desc limit 2')
+  const findLastSales = () => site.db.all('select CustomerID, TotalPrice from salesorder order by OrderID desc limit 2')
   await pickGoods('茶杯', '3')
   await page.route('**/salesorderinfo/*', async call => {
     const response = await call.fetch()
@@ -78,7 +78,7 @@ test('if the app ends right after a sale was saved, it asks before the next sale
   await tap('再记一笔')
   await page.getByRole('option', { name: '另记一张' }).tap()
   await expectNotice(page, '保存单据成功')
-  expect(sales()).toEqual([{ CustomerID: retail, TotalPrice: 60 }, { CustomerID: 1, TotalPrice: 60 }])
+  expect(findLastSales()).toEqual([{ CustomerID: retailCustomerID, TotalPrice: 60 }, { CustomerID: 1, TotalPrice: 60 }])
 })
 
 test('a new or edited receipt whose reply got lost can be saved again: the debt that its first try has settled still counts as open', async () => {
@@ -93,41 +93,41 @@ test('a new or edited receipt whose reply got lost can be saved again: the debt 
     await tap('确认保存')
     await expectNotice(page, '保存单据成功')
   }
-  const bill = await openForm('hover=0&saleButtonTag=3')
-  await bill.chooseParty('王五')
-  await saveTwice(bill, '300')
+  const newReceipt = await openForm('hover=0&saleButtonTag=3')
+  await newReceipt.chooseParty('王五')
+  await saveTwice(newReceipt, '300')
   expect(await fetchDebt()).toBe(200)
-  const receipt = phoneActions(await store.openPage('/pages/detail/sales/salePayment/salePayment?orderID=1'))
-  await receipt.tap('修改')
-  await saveTwice(receipt, '500')
+  const savedReceipt = phoneActions(await store.openPage('/pages/detail/sales/salePayment/salePayment?orderID=1'))
+  await savedReceipt.tap('修改')
+  await saveTwice(savedReceipt, '500')
   expect(await fetchDebt()).toBe(0)
 })
 
-const [colleague, master] = [store.employ('小美', 4), store.employ('老高', 1)]
+const [colleagueID, managerID] = [store.employ('小美', 4), store.employ('老高', 1)]
 type FormActions = Awaited<ReturnType<typeof openForm>>
 const sell = ({ pickGoods }: FormActions) => pickGoods('茶杯', '1')
-test.each<[string, hover: number, table: string, fill: (bill: FormActions) => Promise<unknown>]>([
+test.each<[string, hover: number, table: string, fill: (form: FormActions) => Promise<unknown>]>([
   ['a sale', 0, 'salesorder', sell],
-  ['a reservation', 4, 'reserveorder', async bill => {
-    await bill.chooseParty('张三')
-    await sell(bill)
+  ['a reservation', 4, 'reserveorder', async form => {
+    await form.chooseParty('张三')
+    await sell(form)
   }],
   ['other income', 2, 'otherincome', ({ type }) => type('0.00', '5')],
 ])('a manager can make a colleague the operator of %s; for the next one the manager is the operator again', async (_, hover, table, fill) => {
-  const bill = await openForm(`hover=${hover}`, { ...store.signIn(master), isMaster: true })
-  await fill(bill)
-  await bill.tap(/^经手人.*老高/)
-  await bill.page.getByRole('option', { name: '小美' }).tap()
-  await bill.button(/^经手人.*小美/).waitFor()
-  await bill.tap('再记一笔')
-  await expectNotice(bill.page, '成功')
-  await fill(bill)
-  await bill.button(/^经手人.*老高/).waitFor()
-  await bill.tap(/保存/)
-  await expectNotice(bill.page, '成功')
+  const form = await openForm(`hover=${hover}`, { ...store.signIn(managerID), isMaster: true })
+  await fill(form)
+  await form.tap(/^经手人.*老高/)
+  await form.page.getByRole('option', { name: '小美' }).tap()
+  await form.button(/^经手人.*小美/).waitFor()
+  await form.tap('再记一笔')
+  await expectNotice(form.page, '成功')
+  await fill(form)
+  await form.button(/^经手人.*老高/).waitFor()
+  await form.tap(/保存/)
+  await expectNotice(form.page, '成功')
   // The notice may still be that of the first document, so wait until both are in the table.
   await expect.poll(() => site.db.all(`select OperatorID from ${table} order by OrderID desc limit 2`))
-    .toEqual([{ OperatorID: master }, { OperatorID: colleague }])
+    .toEqual([{ OperatorID: managerID }, { OperatorID: colleagueID }])
 })
 
 test('an employee who may not see costs is still warned before a reservation is sold below cost', async () => {
@@ -148,18 +148,18 @@ test('an employee who may not see costs is still warned before a reservation is 
 })
 
 test('taps on a sale do nothing while the app checks it before saving', async () => {
-  const { page, pickGoods, tap, button } = await openForm('hover=0', { ...store.signIn(colleague), roleStr: rightsOfRole(4).join(',') })
+  const { page, pickGoods, tap, button } = await openForm('hover=0', { ...store.signIn(colleagueID), roleStr: rightsOfRole(4).join(',') })
   await pickGoods('茶杯', '1')
-  const checked = Promise.withResolvers<void>()
+  const checkReleased = Promise.withResolvers<void>()
   await page.route('**/product/belowcost/*', async call => {
-    await checked.promise
+    await checkReleased.promise
     await call.continue()
   })
   await tap('确认保存')
-  const place = await button(/^仓库/).boundingBox()
-  await page.touchscreen.tap(Number(place?.x) + 100, Number(place?.y) + 20)
+  const warehouseField = await button(/^仓库/).boundingBox()
+  await page.touchscreen.tap(Number(warehouseField?.x) + 100, Number(warehouseField?.y) + 20)
   await page.waitForTimeout(500)
   expect(await page.getByRole('listbox').count()).toBe(0)
-  checked.resolve()
+  checkReleased.resolve()
   await expectNotice(page, '保存单据成功')
 })

@@ -47,11 +47,11 @@ const signOut = async (page: Page) => {
 }
 
 const beginSale = async (page: Page) => {
-  const till = documentActions(page)
-  await till.tap('开单')
-  await till.tap('出货')
-  await till.pickGoods('龙井', '2')
-  return till
+  const saleForm = documentActions(page)
+  await saleForm.tap('开单')
+  await saleForm.tap('出货')
+  await saleForm.pickGoods('龙井', '2')
+  return saleForm
 }
 
 const countSales = (StoreID = store.StoreID) => site.db.all('select 1 from salesorder where StoreID = ?', StoreID).length
@@ -61,10 +61,10 @@ test('a sale is stored only once if another tab signs out while it is being save
   const till = await beginSale(page)
   const tab = await openTab(page)
   const before = countSales()
-  const isOut = Promise.withResolvers<void>()
+  const signedOut = Promise.withResolvers<void>()
   await page.route('**/salesorderinfo/*', async call => {
     const response = await call.fetch()
-    await isOut.promise
+    await signedOut.promise
     await call.fulfill({ response })
   }, { times: 1 })
   await page.bringToFront()
@@ -73,7 +73,7 @@ test('a sale is stored only once if another tab signs out while it is being save
   await signOut(tab)
   await page.bringToFront()
   await till.expectPage('login/login')
-  isOut.resolve()
+  signedOut.resolve()
   await signIn(page, owner)
   await till.expectPage('index/billing/billing')
   await till.tap('确认保存')
@@ -83,27 +83,27 @@ test('a sale is stored only once if another tab signs out while it is being save
 
 test('if two people take turns in two tabs of a phone, each finds their own unfinished form again and never sees the other person\'s', async () => {
   const page = await openSignedInPhone(owner)
-  const counting = phoneActions(page)
+  const stockCheck = phoneActions(page)
   await page.goto(`${site.url}/#/pages/goods/crud/detail?id=${tea.ProductID}`)
-  await counting.tap('盘点')
-  await counting.tap(/^龙井/)
+  await stockCheck.tap('盘点')
+  await stockCheck.tap(/^龙井/)
   await page.getByRole('dialog').getByRole('textbox', { name: '实存数量' }).fill('30')
   await page.getByRole('dialog').getByRole('button', { name: '保存' }).tap()
-  await counting.expectText('实存数：30')
+  await stockCheck.expectText('实存数：30')
 
   const tab = await openTab(page)
   await signOut(tab)
   await signIn(tab, colleague)
   await page.bringToFront()
-  await counting.expectPage('index/index')
+  await stockCheck.expectPage('index/index')
   expect(await page.getByText('龙井').count()).toBe(0)
   await tab.bringToFront()
   const till = await beginSale(tab)
 
   await signOut(page)
   await signIn(page, owner)
-  await counting.expectText('实存数：30')
-  await counting.tap('保存')
+  await stockCheck.expectText('实存数：30')
+  await stockCheck.tap('保存')
   await expectNotice(page, '保存成功')
   await tab.bringToFront()
   await till.expectPage('index/index')
@@ -117,7 +117,7 @@ test('if two people take turns in two tabs of a phone, each finds their own unfi
 }, 120_000)
 
 test('if a second tab switches to another store, the first tab asks for the store again, and its unfinished sale is saved in its own store', async () => {
-  const second = createStore(site.db, store.owner.userId, { ShopName: '晨光二店', IndustryID: 3 })
+  const secondStoreID = createStore(site.db, store.owner.userId, { ShopName: '晨光二店', IndustryID: 3 })
   const page = await openSignedInPhone(owner)
   const till = await beginSale(page)
   const tab = await openTab(page)
@@ -126,22 +126,22 @@ test('if a second tab switches to another store, the first tab asks for the stor
   await phoneActions(tab).tap(/^晨光二店/)
   await tab.getByRole('heading', { name: '晨光二店' }).waitFor()
 
-  const choose = async (on: Page, name: RegExp) => {
-    await on.getByRole('dialog').getByText('门店已切换，请重新选择门店').waitFor()
-    await phoneActions(on).confirm()
-    await phoneActions(on).expectPage('personal/pages/personal/storeList/storeList')
-    await phoneActions(on).tap(name)
+  const chooseStoreAgain = async (browserTab: Page, name: RegExp) => {
+    await browserTab.getByRole('dialog').getByText('门店已切换，请重新选择门店').waitFor()
+    await phoneActions(browserTab).confirm()
+    await phoneActions(browserTab).expectPage('personal/pages/personal/storeList/storeList')
+    await phoneActions(browserTab).tap(name)
   }
   await page.bringToFront()
   await till.tap('确认保存')
-  await choose(page, /^晨光百货/)
+  await chooseStoreAgain(page, /^晨光百货/)
   await till.expectText('龙井')
   await till.tap('确认保存')
   await expectNotice(page, '保存单据成功')
-  expect([countSales(), countSales(second)]).toEqual([before + 1, 0])
+  expect([countSales(), countSales(secondStoreID)]).toEqual([before + 1, 0])
 
   await tab.bringToFront()
   await tab.reload()
-  await choose(tab, /^晨光二店/)
+  await chooseStoreAgain(tab, /^晨光二店/)
   await tab.getByRole('heading', { name: '晨光二店' }).waitFor()
 })

@@ -26,15 +26,15 @@ test('an invitation link opened in Vietnam is shown in Vietnamese, and accepts a
     `/pages/personal/pages/personal/wxInvite/wxInvite?userId=${store.owner.userId}&storeID=${store.StoreID}&storeName=ABC&mobile=0900000000`,
   )
   await page.locator(`${topPage} input`).fill('+84 912 345 678')
-  let asked = 0
-  page.on('request', request => { if (request.url().includes('/acceptinvite/')) asked++ })
+  let requestCount = 0
+  page.on('request', request => { if (request.url().includes('/acceptinvite/')) requestCount++ })
   await tap('Chấp nhận lời mời')
   await expectNotice(page, 'Mã xác nhận SMS đã được gửi')
   // While the notice is shown, another tap opens the next page, but sends no second text message.
   await tap('Chấp nhận lời mời')
   await expectPage('personal/pages/personal/wxInvite/wxInviteVerify')
   expect(site.sms.at(-1)).toEqual({ To: '0912345678', Text: expect.stringContaining('Mã xác minh của bạn là') })
-  expect(asked).toBe(1)
+  expect(requestCount).toBe(1)
   await page.reload()
   await expectText(/0912345678/)
 })
@@ -89,23 +89,23 @@ test('if the browser refuses to share a link because the server took too long, t
 })
 
 test('if a language pack can\'t be loaded, the app restarts once to try again, but not endlessly', async () => {
-  const start = async (failedLoads?: number) => {
+  const startWithoutLanguagePack = async (failedLoads?: number) => {
     const page = await site.openPhone()
     await page.addInitScript(() => { localStorage.setItem('vantrel.Language', '"vi_VN"') })
     await page.route('**/assets/vi_VN-*.js', file => file.abort(), { times: failedLoads })
     let loadCount = 0
     page.on('load', () => { loadCount++ })
     await page.goto(site.url)
-    return { page, starts: () => loadCount }
+    return { page, countStarts: () => loadCount }
   }
-  const gap = await start(1)
-  await gap.page.locator('html[lang=vi]').waitFor()
+  const afterOneFailure = await startWithoutLanguagePack(1)
+  await afterOneFailure.page.locator('html[lang=vi]').waitFor()
 
-  const { page, starts } = await start()
-  await expect.poll(starts).toBe(2)
+  const { page, countStarts } = await startWithoutLanguagePack()
+  await expect.poll(countStarts).toBe(2)
   await page.locator(topPage).getByRole('button', { name: '立即登录' }).tap()
   await page.waitForTimeout(1500)
-  expect(starts()).toBe(2)
+  expect(countStarts()).toBe(2)
 })
 
 test('a customer whose link to a sale loads neither the sale nor the language pack gets both by tapping "retry"', async () => {
@@ -113,7 +113,7 @@ test('a customer whose link to a sale loads neither the sale nor the language pa
     StoreID: store.StoreID, OrderID: await store.sell(cup, 1, 35_000), ViewPassword: '', IsReturn: 0,
   })
   const page = await site.openPhone(chatBrowser)
-  for (const lost of ['**/assets/vi_VN-*.js', '**/ordertransmit/view']) await page.route(lost, call => call.abort(), { times: 1 })
+  for (const failingUrl of ['**/assets/vi_VN-*.js', '**/ordertransmit/view']) await page.route(failingUrl, call => call.abort(), { times: 1 })
   await page.goto(`${site.url}/checkOrder.html#${LinkKey}`)
   await page.getByRole('button', { name: '重试' }).tap()
   await page.locator('html[lang=vi]').waitFor()

@@ -23,13 +23,13 @@ const open = async (address: string, person = store.owner) => {
 
 const newClaimPage = '/pages/index/billing/myExpenses/myExpenses'
 const fetchClaims = () => store.callApi<ExpensesInvoice[]>('POST', '/expenses/invoice/pagelist', { Page: 1, PageSize: 999 })
-const claimPage = (name: string, claim?: ExpensesInvoice) =>
+const claimUrl = (name: string, claim?: ExpensesInvoice) =>
   `/pages/detail/baoxiao/${name}/${name}?info=${encodeURIComponent(JSON.stringify(claim))}`
 
 /** What the store still has to pay for claims, what it has paid for them, and the balance of its first account. */
 const fetchTotals = async () => {
   const all = await fetchClaims()
-  const sumOfStatus = (state: number) => all.filter(({ Status }) => Status === state).reduce((total, { Price }) => total + Price, 0)
+  const sumOfStatus = (status: number) => all.filter(({ Status }) => Status === status).reduce((total, { Price }) => total + Price, 0)
   return [sumOfStatus(2), sumOfStatus(1), (await store.callApi<SettleAccount[]>('GET', '/settleaccounts'))[0]?.Balance]
 }
 
@@ -37,9 +37,9 @@ test('an expense claim is saved only once despite a double tap, and marking it a
   const form = await open(newClaimPage)
   const { page, screen } = form
   // The pictures upload slowly, and the first request to save the claim fails.
-  const { promise: saving, resolve: save } = Promise.withResolvers<void>()
+  const { promise: uploadsReleased, resolve: releaseUploads } = Promise.withResolvers<void>()
   await page.route('**/upload/file/**', async route => {
-    await saving
+    await uploadsReleased
     await route.continue()
   })
   const attach = async (count: number) => {
@@ -54,7 +54,7 @@ test('an expense claim is saved only once despite a double tap, and marking it a
   await form.field('备注').fill('停车费 & 过路费 #1')
   await page.route('**/expenses/invoice//*', route => route.abort(), { times: 1 })
   await form.tap('保存')
-  save()
+  releaseUploads()
   await expectNotice(page, '网络异常')
   expect([await form.field('报销金额').inputValue(), await screen.getByRole('button', { name: '查看图片' }).count(), await fetchClaims()])
     .toEqual(['48.50', 2, []])
@@ -65,20 +65,20 @@ test('an expense claim is saved only once despite a double tap, and marking it a
   const [claim, ...others] = await fetchClaims()
   expect([claim?.Files.split(';').length, others, await fetchTotals()]).toEqual([2, [], [48.5, 0, 0]])
 
-  const change = async (state: string) => {
-    const view = await open(claimPage('weibaoxiao', claim))
-    await view.choose(/^报销状态/, state)
+  const changeStatus = async (status: string) => {
+    const view = await open(claimUrl('weibaoxiao', claim))
+    await view.choose(/^报销状态/, status)
     await view.tap('保存')
     await expectNotice(view.page, '保存成功')
   }
   // The claim is paid from the store's default account, unless another one is chosen.
-  await change('已报销(现金)')
+  await changeStatus('已报销(现金)')
   expect(await fetchTotals()).toEqual([0, 48.5, -48.5])
-  await change('未报销')
+  await changeStatus('未报销')
   expect(await fetchTotals()).toEqual([48.5, 0, 0])
 
   // The delete button on the second picture deletes that picture, not the first one.
-  const view = await open(claimPage('weibaoxiao', claim))
+  const view = await open(claimUrl('weibaoxiao', claim))
   await view.screen.getByRole('button', { name: '查看图片' }).nth(1).waitFor()
   await view.screen.locator('.picture').nth(1).getByRole('button', { name: '删除' }).tap()
   await view.tap('保存')
@@ -123,7 +123,7 @@ test('an expense claim paid in cash needs no account of the payee, in Uyghur too
 test('an expense claim that a colleague has just changed isn\'t overwritten: it is loaded again, and one\'s own changes can be filled in', async () => {
   const ID = await store.callApi<number>('POST', '/expenses/invoice', { ExpensesInvoiceTypeID: 1, ClerkID: store.owner.userId, Price: 20 })
   const claim = (await fetchClaims()).find(each => each.ID === ID)
-  const [first, second] = [await open(claimPage('weibaoxiao', claim)), await open(claimPage('weibaoxiao', claim))]
+  const [first, second] = [await open(claimUrl('weibaoxiao', claim)), await open(claimUrl('weibaoxiao', claim))]
   await second.choose(/^账户类型/, '微信')
   await second.field('收款账户').fill('6222')
   await first.field('报销金额').fill('25')
@@ -140,8 +140,8 @@ test('an expense claim that a colleague has just changed isn\'t overwritten: it 
 })
 
 test('a storekeeper can add an expense type and claim for it, but can\'t mark the claim as paid or delete a type that is in use', async () => {
-  const keeper = store.employ('老周', 5)
-  const { page, screen, ...form } = await open(newClaimPage, store.signIn(keeper))
+  const storekeeperID = store.employ('老周', 5)
+  const { page, screen, ...form } = await open(newClaimPage, store.signIn(storekeeperID))
   await screen.getByRole('button', { name: /^报销员工 老周/ }).waitFor()
   await form.field('报销金额').fill('9')
   await form.tap('更多')
@@ -158,22 +158,22 @@ test('a storekeeper can add an expense type and claim for it, but can\'t mark th
   await expectNotice(page, '保存成功')
   expect((await fetchClaims())[0]).toMatchObject({ ExpensesInvoiceTypeName: '清洁用品费', ClerkUserName: '老周', Price: 9 })
 
-  const remove = async (item: string) => {
-    await form.tap(item)
+  const deleteType = async (type: string) => {
+    await form.tap(type)
     await page.getByRole('option', { name: '删除' }).tap()
     await form.confirm()
   }
   await form.tap('更多')
   await form.tap('编辑')
-  await remove('交通费')
-  await remove('清洁用品费')
+  await deleteType('交通费')
+  await deleteType('清洁用品费')
   await expectNotice(page, '报销单据项中存在此项')
 
-  const view = await open(claimPage('yibaoxiao', (await fetchClaims())[0]), store.signIn(keeper))
+  const view = await open(claimUrl('yibaoxiao', (await fetchClaims())[0]), store.signIn(storekeeperID))
   await view.tap('删除')
   await view.confirm()
   await expectNotice(view.page, '删除成功')
-  await remove('清洁用品费')
+  await deleteType('清洁用品费')
   await expectNotice(page, '删除成功')
   expect((await store.callApi<ExpensesInvoiceType[]>('GET', '/expenses/invoice/type/list')).map(({ Name }) => Name)).not.toContain('清洁用品费')
 })

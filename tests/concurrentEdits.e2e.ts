@@ -66,15 +66,15 @@ test.each<[string, string, () => Promise<number>, (id: number) => Promise<unknow
     ReserveOrderID => store.sell(kettle, 1, 72, { CustomerID, ReserveOrderID }),
     { products: [{ Amount: 1 }] },
   ],
-])('the print slip of an open %s contains what a colleague has changed since it was opened', async (_, url, enter, change, paper) => {
-  const id = await enter()
+])('the print slip of an open %s contains what a colleague has changed since it was opened', async (_, url, create, change, expectedSlip) => {
+  const id = await create()
   const { page, tap, expectText, expectPage } = await open(url + id)
   await expectText(/72\.00/)
   await change(id)
   await tap('打印')
   await expectPage('print/print')
   const printed: PrintOrderInfo = JSON.parse(await page.evaluate(() => localStorage.getItem('vantrel.printOrderInfo')) ?? '')
-  expect(printed).toMatchObject(paper)
+  expect(printed).toMatchObject(expectedSlip)
 })
 
 test('turning off stock tracking asks before it clears stock that arrived while the product was being edited', async () => {
@@ -111,11 +111,11 @@ test('the express note that a colleague adds to a sale is kept when somebody els
 })
 
 test('if two people refund the same member card at once, the second one is told that the balance has just changed', async () => {
-  const member = await store.callApi<number>('POST', '/customer', { Name: '黄丽萍', MemberLevel: 1, CardBalance: 900 })
-  const balance = async () => (await store.callApi<Customer>('GET', `/customer/${member}`)).CardBalance
+  const memberID = await store.callApi<number>('POST', '/customer', { Name: '黄丽萍', MemberLevel: 1, CardBalance: 900 })
+  const fetchBalance = async () => (await store.callApi<Customer>('GET', `/customer/${memberID}`)).CardBalance
   const [owner, manager] = [
-    await open(`/pages/index/guest/crud/detail?CustomerID=${member}`),
-    await open(`/pages/index/guest/crud/detail?CustomerID=${member}`),
+    await open(`/pages/index/guest/crud/detail?CustomerID=${memberID}`),
+    await open(`/pages/index/guest/crud/detail?CustomerID=${memberID}`),
   ]
   for (const { tap, field, expectText } of [owner, manager]) {
     await tap('退款')
@@ -133,10 +133,10 @@ test('if two people refund the same member card at once, the second one is told 
   await owner.expectText('余额：0.00')
   await owner.tap('保存')
   await owner.page.getByText('退款金额大于剩余金额').waitFor()
-  expect(await balance()).toBe(0)
+  expect(await fetchBalance()).toBe(0)
   await owner.confirm()
   await expectNotice(owner.page, '退款成功')
-  expect(await balance()).toBe(-900)
+  expect(await fetchBalance()).toBe(-900)
 })
 
 test.each<[string, string, string, object, boolean]>([
@@ -211,9 +211,9 @@ test.each<[string, string, string[], ((phone: Phone) => Promise<unknown>)[], str
   ['the print settings for sales', '/pages/print/printSetting?printModeType=SaleOrder', [], [untick('折扣率'), untick('打印时间')],
     "select Template ->> '$.printContent[1].selected' as rate, Template ->> '$.printContent[10].selected' as time from printtemplate",
     { rate: 0, time: 0 }],
-])('if two people change %s at the same time, the changes of both are kept', async (_, url, ways, changes, stored, expected) => {
+])('if two people change %s at the same time, the changes of both are kept', async (_, url, buttons, changes, query, expected) => {
   const phones = [await open(url), await open(url)]
-  for (const { tap } of phones) for (const way of ways) await tap(way)
+  for (const { tap } of phones) for (const name of buttons) await tap(name)
   for (const [index, change] of changes.entries()) {
     const phone = phones[index]
     if (!phone) continue
@@ -222,7 +222,7 @@ test.each<[string, string, string[], ((phone: Phone) => Promise<unknown>)[], str
     if (url.includes('guest')) await phone.confirm()
     await expectNotice(phone.page, '成功')
   }
-  expect(site.db.get(stored)).toEqual(expected)
+  expect(site.db.get(query)).toEqual(expected)
 })
 
 test('an employee who is removed from the store while using the app has to sign in again, and then reads the reason', async () => {
@@ -231,12 +231,12 @@ test('an employee who is removed from the store while using the app has to sign 
   const { page, button, confirm, signIn, expectPage, expectText } = phoneActions(
     await store.openPage('/pages/index/billing/billing', { ...store.signIn(UserID), roleStr: rightsOfRole(4).join() }),
   )
-  const choosing = await button('选择货品').elementHandle()
+  const goodsButton = await button('选择货品').elementHandle()
   for (const { StoreUserID } of site.db.all<{ StoreUserID: number }>('select StoreUserID from storeuser where UserID = ?', UserID)) {
     await site.server.inject({ method: 'DELETE', url: `${apiRoot}/storeuser/${StoreUserID}/${store.owner.token}` })
   }
   // A normal tap could fail: an automatic refresh may already have opened the dialog "登录已过期" over the button.
-  await choosing?.dispatchEvent('click')
+  await goodsButton?.dispatchEvent('click')
   await page.getByText('登录已过期').waitFor()
   await confirm()
   await signIn('13800000009', '123456')

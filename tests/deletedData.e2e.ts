@@ -46,26 +46,25 @@ const signInAgain = async (page: Page, { Mobile }: typeof owner) => {
   await phoneActions(page).signIn(Mobile, 'abc123')
 }
 
-/** Waits for the dialog that gives this reason, and confirms it. */
-const expectReason = async (page: Page, why: string) => {
-  await page.getByRole('dialog').getByText(why).waitFor()
+const confirmReason = async (page: Page, reason: string) => {
+  await page.getByRole('dialog').getByText(reason).waitFor()
   await phoneActions(page).confirm()
 }
 
 const amountField = (page: Page) => phoneActions(page).screen.getByPlaceholder('0.00')
-const beginExpense = async (page: Page, typed: string) => {
+const beginExpense = async (page: Page, amount: string) => {
   await page.goto(`${site.url}/#/pages/index/billing/billing?hover=3`)
-  await amountField(page).fill(typed)
+  await amountField(page).fill(amount)
 }
 
 /** A phone that shows the first store, after its person has begun an expense of 8 in the second store. */
-const openPhoneWithExpense = async (person: typeof owner) => {
+const openPhoneWithExpenseInSecondStore = async (person: typeof owner) => {
   const page = await openSignedInPhone(person, secondStoreID)
   await beginExpense(page, '8')
   // As if another tab of this phone had switched to the first store.
   site.db.update('session', { StoreID: store.StoreID }, { UserID: person.UserID })
   await phoneActions(page).tap('再记一笔')
-  await expectReason(page, '门店已切换')
+  await confirmReason(page, '门店已切换')
   await phoneActions(page).tap(/^晨光百货/)
   await phoneActions(page).expectPage('index/index')
   return page
@@ -94,13 +93,13 @@ const deleteStoreData = async () => {
 const findExpenses = () => site.db.all('select StoreID, Pay from otherexpenditure order by StoreID, OrderID')
 
 const expectDataDeleted = async (page: Page) => {
-  await expectReason(page, '店铺的数据已被删除')
+  await confirmReason(page, '店铺的数据已被删除')
   await phoneActions(page).expectPage('index/index')
 }
 
 test('after a store\'s data were deleted, its unfinished forms are discarded with a notice, and those of another store are kept', async () => {
   const seller = employ('小赵', '13900000031')
-  const page = await openPhoneWithExpense(seller)
+  const page = await openPhoneWithExpenseInSecondStore(seller)
   const { tap } = phoneActions(page)
   await page.goto(`${site.url}/#/pages/index/billing/billing`)
   await documentActions(page).pickGoods('龙井', '2')
@@ -109,7 +108,7 @@ test('after a store\'s data were deleted, its unfinished forms are discarded wit
 
   await deleteStoreData()
   await tap('再记一笔')
-  await expectReason(page, '登录已过期')
+  await confirmReason(page, '登录已过期')
   await signInAgain(page, seller)
   await expectDataDeleted(page)
   expect(findExpenses()).toEqual([{ StoreID: store.StoreID, Pay: 5000 }])
@@ -121,16 +120,16 @@ test('after a store\'s data were deleted, its unfinished forms are discarded wit
 })
 
 test('after a store\'s data were deleted, a phone that still shows an old document can\'t delete a new one by mistake', async () => {
-  const master = employ('小钱', '13900000032')
-  const page = await openSignedInPhone(master)
+  const manager = employ('小钱', '13900000032')
+  const page = await openSignedInPhone(manager)
   const { tap, confirm, expectPage } = phoneActions(page)
   await page.goto(`${site.url}/#/pages/detail/funds/expense/expense?id=${await addExpense(3000)}`)
   await phoneActions(page).button('删除').waitFor()
   await deleteStoreData()
   await tap('删除')
   await confirm()
-  await expectReason(page, '登录已过期')
-  await signInAgain(page, master)
+  await confirmReason(page, '登录已过期')
+  await signInAgain(page, manager)
   await expectPage('index/index')
   await tap('单据')
   await phoneActions(page).expectText('无记录')
@@ -139,7 +138,7 @@ test('after a store\'s data were deleted, a phone that still shows an old docume
 })
 
 test('an owner who has deleted the store\'s data can go on working at once, also in other tabs', async () => {
-  const page = await openPhoneWithExpense(owner)
+  const page = await openPhoneWithExpenseInSecondStore(owner)
   const tab = await page.context().newPage()
   await beginExpense(tab, '40')
   await page.bringToFront()

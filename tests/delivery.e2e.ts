@@ -38,7 +38,7 @@ const fetchBalances = async (orderID: number, CustomerID: number, { ProductID }:
   return { Status, RemainEarnestMoney, Receivables, CardBalance, MemberPoints, Amount, money }
 }
 
-const openList = async () => {
+const openReservations = async () => {
   const phone = phoneActions(await store.openPage('/pages/index/orderList/orderList'))
   const { page, tap } = phone
   const expectPage = (path: string) => phone.expectPage(`index/orderList/${path}`)
@@ -68,8 +68,8 @@ test('a reservation can be delivered in two parts; deleting the first delivery r
   const orderID = await reserve(CustomerID, milk, 12, 40)
   const before = await fetchBalances(orderID, CustomerID, milk)
 
-  const { expectPage, tap, field, expectText, openDelivery: deliver } = await openList()
-  await deliver('周建华', '纯牛奶', 5)
+  const { expectPage, tap, field, expectText, openDelivery } = await openReservations()
+  await openDelivery('周建华', '纯牛奶', 5)
   await expectText('本单扣除订金')
   // A hurried person taps twice.
   await Promise.all([tap('发货'), tap('发货')])
@@ -109,8 +109,8 @@ test('the operator of a delivery is the employee who took the reservation, even 
   const OperatorID = store.employ('小秦', 4)
   const orderID = await reserve(await store.callApi<number>('POST', '/customer', { Name: '孟师傅' }), glue, 2, 0, OperatorID)
   site.db.run('delete from storeuser where UserID = ?', OperatorID)
-  const { openDelivery: deliver, button, tap, confirm, expectPage } = await openList()
-  await deliver('孟师傅', '胶水')
+  const { openDelivery, button, tap, confirm, expectPage } = await openReservations()
+  await openDelivery('孟师傅', '胶水')
   await button(/^操作员.*小秦/).waitFor()
   await tap('发货')
   await confirm()
@@ -132,15 +132,15 @@ test('the quantities chosen for a delivery are kept when the page learns late th
   }
   const ReserveOrderProducts = goods.map(({ ProductID }) => ({ ProductID, Amount: 5, Price: 3, TotalPrice: 15 }))
   const OrderID = await store.callApi<number>('POST', '/sales/reserveorder', { ReserveOrder, ReserveOrderProducts })
-  const { page, screen, expectPage, tap, expectText } = await openList()
+  const { page, screen, expectPage, tap, expectText } = await openReservations()
   await tap(/书画社/)
   await expectText('(15.00)')
   await tap('编辑')
   await expectPage('crud/edit')
   await expectText('￥3.00 × 5')
-  const { promise: slow, resolve: goOn } = Promise.withResolvers<void>()
+  const { promise: replyReleased, resolve: releaseReply } = Promise.withResolvers<void>()
   await page.route(`**/sales/reserveorder/${OrderID}/*`, async call => {
-    await slow
+    await replyReleased
     await call.continue()
   })
   await tap('保存')
@@ -156,7 +156,7 @@ test('the quantities chosen for a delivery are kept when the page learns late th
     method: 'POST', url: `/salesapi/api/sales/reserveorder/v2/${store.owner.token}`,
     payload: { ReserveOrder: { ...stored.ReserveOrder, IsUpdate: true }, ReserveOrderProducts: stored.ReserveOrderProducts.slice(1) },
   })
-  goOn()
+  releaseReply()
   await screen.getByText('砚台').waitFor({ state: 'detached' })
   await page.getByRole('dialog').getByRole('textbox').fill('2')
   await page.getByRole('dialog').getByRole('button', { name: '确定' }).tap()
@@ -177,8 +177,8 @@ test('the products chosen for a delivery stay chosen after a failed request, an 
     ReserveOrderProducts: [cup, pot]
       .map(({ ProductID, RetailPrice }) => ({ ProductID, Amount: 3, Price: RetailPrice, TotalPrice: 3 * RetailPrice })),
   })
-  const { page, screen, expectPage, tap, field, answerDialog, expectText, openDelivery: deliver } = await openList()
-  await deliver('茶馆', '瓷杯', 2)
+  const { page, screen, expectPage, tap, field, answerDialog, expectText, openDelivery } = await openReservations()
+  await openDelivery('茶馆', '瓷杯', 2)
   await page.route('**/salesorderinfo/*', call => call.abort(), { times: 1 })
   await tap('发货')
   await answerDialog('确定')
@@ -214,9 +214,9 @@ test('a delivery can be paid with deposit, points, card and money; if saving its
   const orderID = await reserve(CustomerID, eggs, 10, 30)
   const before = await fetchBalances(orderID, CustomerID, eggs)
 
-  const { page, expectPage, tap, field, expectText, answerDialog, screen, openDelivery: deliver } = await openList()
+  const { page, expectPage, tap, field, expectText, answerDialog, screen, openDelivery } = await openReservations()
   // Two more than were reserved.
-  await deliver('赵敏', '鲜鸡蛋', 12)
+  await openDelivery('赵敏', '鲜鸡蛋', 12)
   expect(await field('折后应收').inputValue()).toBe('108.00')
   await field('折扣率').fill('50')
   await tap('快递单')
@@ -258,8 +258,8 @@ test('if a member\'s card was emptied elsewhere, a delivery paid by card is refu
   const CustomerID = await store.callApi<number>('POST', '/customer', { Name: '钱多多', MemberLevel: 3 })
   setTypedBalance({ db: site.db, StoreID: store.StoreID }, 'card', CustomerID, 0, 9)
   const orderID = await reserve(CustomerID, honey, 1, 0)
-  const { page, expectPage, tap, field, expectText, openDelivery: deliver } = await openList()
-  await deliver('钱多多', '蜂蜜')
+  const { page, expectPage, tap, field, expectText, openDelivery } = await openReservations()
+  await openDelivery('钱多多', '蜂蜜')
   expect(await field('会员卡扣款').inputValue()).toBe('9.00')
   await store.sell(honey, 1, 10, { CustomerID, CardPay: 9, Pay: 0, TotalPriceFinal: 9 })
   await tap('发货')
@@ -277,7 +277,7 @@ test('a delivery whose reply got lost can be corrected: what it took from the st
   const CustomerID = await store.callApi<number>('POST', '/customer', { Name: '孙小美', MemberLevel: 3 })
   setTypedBalance({ db: site.db, StoreID: store.StoreID }, 'card', CustomerID, 0, 20)
   const orderID = await reserve(CustomerID, honey, 2, 0)
-  const { page, expectPage, tap, field, openDelivery: deliver, answerDialog } = await openList()
+  const { page, expectPage, tap, field, openDelivery, answerDialog } = await openReservations()
   const setCount = async (count: string) => {
     await tap(/枣花蜜/)
     const sheet = page.getByRole('dialog')
@@ -285,7 +285,7 @@ test('a delivery whose reply got lost can be corrected: what it took from the st
     await sheet.getByRole('button', { name: '保存' }).tap()
     await sheet.waitFor({ state: 'detached' })
   }
-  await deliver('孙小美', '枣花蜜')
+  await openDelivery('孙小美', '枣花蜜')
   expect(await field('会员卡扣款').inputValue()).toBe('18.00')
   await loseReply(page, '**/salesorderinfo/*')
   await tap('发货')
@@ -305,8 +305,8 @@ test('a delivery whose reply got lost can be corrected: what it took from the st
 test('a walk-in customer has to pay for a delivery in full; if its reply gets lost, saving again adds no second sale', async () => {
   const rice = await store.addGoods({ ProductName: '长粒香米', RetailPrice: 50, Amount: 2 })
   const orderID = await reserve(1, rice, 2, 50)
-  const { page, expectPage, tap, field, openDelivery: deliver } = await openList()
-  await deliver('零售客户', '长粒香米')
+  const { page, expectPage, tap, field, openDelivery } = await openReservations()
+  await openDelivery('零售客户', '长粒香米')
   await field('现金支付').fill('50')
   await tap('发货')
   await expectNotice(page, '零售客户/批发客户不能欠款')
@@ -326,14 +326,14 @@ test('a walk-in customer has to pay for a delivery in full; if its reply gets lo
 test('people who deliver the same reservation at once can deliver only what is left; the rest of the deposit can be paid back', async () => {
   const beer = await store.addGoods({ ProductName: '啤酒', RetailPrice: 30, Amount: 12 })
   const CustomerID = await store.callApi<number>('POST', '/customer', { Name: '老张小吃店' })
-  const line = (Amount: number, Price: number) => ({ ProductID: beer.ProductID, Amount, Price, TotalPrice: Amount * Price })
+  const createLine = (Amount: number, Price: number) => ({ ProductID: beer.ProductID, Amount, Price, TotalPrice: Amount * Price })
   const orderID = await store.callApi<number>('POST', '/sales/reserveorder', {
     ReserveOrder: { CustomerID, EarnestMoney: 300, SettleAccountID, OrderDate: '2024-05-01', DeliveryDate: transDate() },
-    ReserveOrderProducts: [line(10, 30), line(2, 0)],
+    ReserveOrderProducts: [createLine(10, 30), createLine(2, 0)],
   })
   const before = await fetchBalances(orderID, CustomerID, beer)
 
-  const [first, second] = [await openList(), await openList()]
+  const [first, second] = [await openReservations(), await openReservations()]
   await second.openDelivery('老张小吃店', '啤酒')
   await second.field('备注').fill('送到后门')
   await first.openDelivery('老张小吃店', '啤酒', 4)
@@ -351,7 +351,7 @@ test('people who deliver the same reservation at once can deliver only what is l
   await expectNotice(second.page, '单据刚被其他人修改过')
   await second.expectText('￥30.00 × 6')
   await second.field('折扣率').fill('50')
-  const third = await openList()
+  const third = await openReservations()
   await third.openDelivery('老张小吃店', '啤酒')
   await second.tap('发货')
   await second.expectPage('orderList')

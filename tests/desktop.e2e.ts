@@ -37,47 +37,47 @@ const openOnDesktop = async (route: string) => {
 }
 
 test('a key that closes a dialog, picture or sheet presses no button behind it, and a key that is held down answers no question', async () => {
-  const till = await openOnDesktop('/pages/index/billing/billing?hover=0&saleButtonTag=1')
-  for (const [place, goods] of [soap, tea, towel].entries()) {
-    await till.scan(goods?.BarCode ?? '')
-    await till.expectText(`总计金额￥${[1, 3, 6][place]}.00`)
+  const saleForm = await openOnDesktop('/pages/index/billing/billing?hover=0&saleButtonTag=1')
+  for (const [index, goods] of [soap, tea, towel].entries()) {
+    await saleForm.scan(goods?.BarCode ?? '')
+    await saleForm.expectText(`总计金额￥${[1, 3, 6][index]}.00`)
   }
-  await till.button('删除 香皂').press('Enter')
-  await till.expectText('总计金额￥5.00')
+  await saleForm.button('删除 香皂').press('Enter')
+  await saleForm.expectText('总计金额￥5.00')
   for (const key of ['Enter', 'Escape']) {
-    await till.scan('6909999999999')
-    await till.openDialogs.waitFor()
-    await till.holdKey(key)
-    await till.openDialogs.waitFor({ state: 'hidden' })
+    await saleForm.scan('6909999999999')
+    await saleForm.openDialogs.waitFor()
+    await saleForm.holdKey(key)
+    await saleForm.openDialogs.waitFor({ state: 'hidden' })
   }
-  await till.expectText('总计金额￥5.00')
+  await saleForm.expectText('总计金额￥5.00')
 
-  const choosing = till.page.waitForEvent('filechooser')
-  await till.button('添加图片').press('Enter')
+  const choosing = saleForm.page.waitForEvent('filechooser')
+  await saleForm.button('添加图片').press('Enter')
   await (await choosing).setFiles('public/icon-192.png')
-  await till.button('查看图片').press('Enter')
-  const picture = till.page.locator('.van-image-preview')
+  await saleForm.button('查看图片').press('Enter')
+  const picture = saleForm.page.locator('.van-image-preview')
   await picture.waitFor()
-  await till.page.keyboard.press('Enter')
-  await till.page.keyboard.press('Escape')
+  await saleForm.page.keyboard.press('Enter')
+  await saleForm.page.keyboard.press('Escape')
   await picture.waitFor({ state: 'hidden' })
 
-  const record = await openOnDesktop(`/pages/goods/crud/detail?id=${soap?.ProductID}`)
-  await record.button('删除').focus()
-  await record.holdKey('Enter')
-  await record.openDialogs.getByText('确定要删除货品吗？').waitFor()
-  await record.page.keyboard.press('Escape')
-  await record.button('编辑').press('Enter')
-  for (const least of ['5', '7']) {
-    await record.button('安全库存').press('Enter')
-    const field = record.openDialogs.getByRole('textbox', { name: '最低库存' })
+  const productPage = await openOnDesktop(`/pages/goods/crud/detail?id=${soap?.ProductID}`)
+  await productPage.button('删除').focus()
+  await productPage.holdKey('Enter')
+  await productPage.openDialogs.getByText('确定要删除货品吗？').waitFor()
+  await productPage.page.keyboard.press('Escape')
+  await productPage.button('编辑').press('Enter')
+  for (const minStock of ['5', '7']) {
+    await productPage.button('安全库存').press('Enter')
+    const field = productPage.openDialogs.getByRole('textbox', { name: '最低库存' })
     await expect.poll(() => field.evaluate(element => element === document.activeElement)).toBe(true)
-    await record.page.keyboard.press('ControlOrMeta+a')
-    await record.page.keyboard.press(least)
-    await record.page.waitForTimeout(100)
-    await record.holdKey('Enter')
-    await record.openDialogs.waitFor({ state: 'hidden' })
-    await record.expectText(`${least}-`)
+    await productPage.page.keyboard.press('ControlOrMeta+a')
+    await productPage.page.keyboard.press(minStock)
+    await productPage.page.waitForTimeout(100)
+    await productPage.holdKey('Enter')
+    await productPage.openDialogs.waitFor({ state: 'hidden' })
+    await productPage.expectText(`${minStock}-`)
   }
 })
 
@@ -88,14 +88,14 @@ test.each([
   const { page, button, scan, expectText } = await openOnDesktop(route)
   await page.addStyleTag({ content: '#resting-thumb { display: none }' })
   await button(/./).waitFor()
-  const sales = () => site.db.get<{ count: number }>('select count(*) as count from salesorder')?.count ?? 0
-  const before = sales()
+  const countSales = () => site.db.get<{ count: number }>('select count(*) as count from salesorder')?.count ?? 0
+  const before = countSales()
   await scan(soap?.BarCode ?? '')
   await expectText('总计金额￥1.00')
   const { x, y, width, height } = await button(name).boundingBox() ?? expect.fail()
-  const place = { clientX: x + width / 2, clientY: y + height / 2 }
-  await page.mouse.click(place.clientX, place.clientY)
-  await expect.poll(sales).toBe(before + 1)
+  const buttonCenter = { clientX: x + width / 2, clientY: y + height / 2 }
+  await page.mouse.click(buttonCenter.clientX, buttonCenter.clientY)
+  await expect.poll(countSales).toBe(before + 1)
   await button(name).waitFor({ state: 'detached' })
   await page.waitForTimeout(1000)
   const pressed = page.evaluate(async ({ name, ...place }) => {
@@ -104,10 +104,10 @@ test.each([
     for (const kind of ['pointerdown', 'click']) {
       findButtonThere()?.dispatchEvent(new PointerEvent(kind, { bubbles: true, cancelable: true, detail: 1, ...place }))
     }
-  }, { name, ...place })
+  }, { name, ...buttonCenter })
   await scan(soap?.BarCode ?? '')
   await pressed
-  await expect.poll(sales).toBe(before + 2)
+  await expect.poll(countSales).toBe(before + 2)
 })
 
 test('after 1,000 sheets were opened and closed, a notice still appears above the open sheet', async () => {

@@ -69,14 +69,14 @@ test('the camera scanner reads the bar code in the middle of the picture, not on
     '--use-fake-ui-for-media-stream',
     `--use-file-for-fake-video-capture=${videoFile}`,
   ])
-  const counter = await open(cameraBrowser)
-  let readers = 0
-  counter.on('request', request => { if (request.url().includes('.wasm')) readers++ })
+  const cameraPage = await open(cameraBrowser)
+  let readerCount = 0
+  cameraPage.on('request', request => { if (request.url().includes('.wasm')) readerCount++ })
   for (let scan = 0; scan < 2; scan++) {
-    expect(await counter.evaluate(() => device.scanner.scan())).toEqual({ result: '6901234567892', scanType: 'EAN_13' })
+    expect(await cameraPage.evaluate(() => device.scanner.scan())).toEqual({ result: '6901234567892', scanType: 'EAN_13' })
   }
   // Each bar code reader takes 3 MB of the page's memory, so all scans share one.
-  expect(readers).toBe(1)
+  expect(readerCount).toBe(1)
   await cameraBrowser.close()
 })
 

@@ -11,8 +11,8 @@ const site = await startTestSite()
 const store = openStore(site)
 const rice = await store.addGoods({ ProductName: '大米', RetailPrice: 1, Amount: 10_000 })
 
-const sell = (worth: number, day: string, OperatorID = store.owner.userId) =>
-  store.sell(rice, worth, 1, { OperatorID, OrderDate: `${day} 09:00:00` })
+const sell = (amount: number, day: string, OperatorID = store.owner.userId) =>
+  store.sell(rice, amount, 1, { OperatorID, OrderDate: `${day} 09:00:00` })
 
 /** Opens the list of documents on a phone whose clock shows noon of `today`. */
 const open = async (today: string, person: Partial<StorageKeys> = store.owner) => {
@@ -101,9 +101,9 @@ test('a late reply for one list of documents doesn\'t appear in the list that wa
   await row(others).waitFor()
   await expectText('￥16.00')
 
-  const answers: (() => Promise<void>)[] = []
+  const heldReplies: (() => Promise<void>)[] = []
   await page.route('**/salesorder/statis/list/check/*', call => {
-    answers.push(async () => {
+    heldReplies.push(async () => {
       await call.continue()
       await (await call.request().response())?.finished()
     })
@@ -111,7 +111,7 @@ test('a late reply for one list of documents doesn\'t appear in the list that wa
   await tab('销售')
   await tab('退货单')
   await expectText('无记录')
-  await Promise.all(answers.map(answer => answer()))
+  await Promise.all(heldReplies.map(answer => answer()))
   await page.evaluate(() => new Promise(requestAnimationFrame))
   expect(await screen.getByText('无记录').count()).toBe(1)
 
@@ -150,10 +150,10 @@ test('unpaid expense claims of last year are listed although another period was 
   await tab('未报销')
   await expectText('BX1 · 交通费 · 2023-04-01')
 
-  const keeper = await open('2024-05-15', { ...store.signIn(store.employ('老周', 5)), roleStr: String(Right.seeStockChecks) })
-  await keeper.tab('报损单')
-  await keeper.expectText('总计数量：0.5')
-  await keeper.expectText('数量：0.5')
+  const storekeeper = await open('2024-05-15', { ...store.signIn(store.employ('老周', 5)), roleStr: String(Right.seeStockChecks) })
+  await storekeeper.tab('报损单')
+  await storekeeper.expectText('总计数量：0.5')
+  await storekeeper.expectText('数量：0.5')
 })
 
 test('a document is found by its number, with or without the letters before it, even outside the chosen period', async () => {
@@ -187,9 +187,9 @@ test('a document is found by its number, with or without the letters before it, 
       for (const name of [family, list]) await screen.getByRole('tab', { name, exact: true }).last().tap()
       return screen.getByRole('tab', { name: list, selected: true }).count()
     }).toBe(1)
-    const by = { 销售单: '客户', 收入单: '往来单位', 支出单: '往来单位' }[list]
-    if (by) {
-      await tap(by)
+    const searchKind = { 销售单: '客户', 收入单: '往来单位', 支出单: '往来单位' }[list]
+    if (searchKind) {
+      await tap(searchKind)
       await page.getByRole('dialog').getByText('单号', { exact: true }).tap()
     }
     for (const typed of [String(number), `${code}${number}`]) {
@@ -223,7 +223,7 @@ test.each([
   // In Vietnamese, the names of walk-in customers and suppliers contain "lẻ", which a search for "Le" would find too.
   ['vi_VN', 'Le', 'Khách'],
   ['en_US', 'Tom', 'Customer'],
-] as const)('in %s, the page of a customer or supplier called "%s" leads to their documents, not to those of walk-in customers and suppliers', async (Language, Name, counter) => {
+] as const)('in %s, the page of a customer or supplier called "%s" leads to their documents, not to those of walk-in customers and suppliers', async (Language, Name, walkInName) => {
   const day = '2024-07-09'
   const [CustomerID, SupplierID] = [
     await store.callApi<number>('POST', '/customer', { Name }),
@@ -239,16 +239,16 @@ test.each([
   }
   const translate = (text: string) => packs[Language]?.[text] ?? text
   const { page, screen, tap } = await open(day, { ...store.owner, Language })
-  const names = () => screen.locator('.entry').getByRole('button').allTextContents()
+  const readNames = () => screen.locator('.entry').getByRole('button').allTextContents()
   await page.goto(`${site.url}/#/pages/index/guest/crud/detail?CustomerID=${CustomerID}`)
   await tap(translate('销售单'))
-  await expect.poll(names).toEqual([expect.stringContaining(Name)])
+  await expect.poll(readNames).toEqual([expect.stringContaining(Name)])
   // Typed by hand, the word does find walk-in customers.
-  await screen.getByRole('searchbox').fill(counter)
-  await expect.poll(names).toContainEqual(expect.stringContaining(counter))
+  await screen.getByRole('searchbox').fill(walkInName)
+  await expect.poll(readNames).toContainEqual(expect.stringContaining(walkInName))
   await page.goto(`${site.url}/#/pages/index/supplier/crud/detail?SupplierID=${SupplierID}`)
   await tap(translate('采购单'))
-  await expect.poll(names).toEqual([expect.stringContaining(Name)])
+  await expect.poll(readNames).toEqual([expect.stringContaining(Name)])
 })
 
 test.each(
@@ -258,7 +258,7 @@ test.each(
 ) => {
   const translate = (text: string) => pack[text] ?? text
   const OrderDate = new Date().toLocaleDateString('sv-SE')
-  const [lan, farm] = [
+  const [customerID, supplierID] = [
     await store.callApi<number>('POST', '/customer', { Name: `Lan ${Language}` }),
     await store.callApi<number>('POST', '/supplier', { SupplierName: `Nông trại ${Language}` }),
   ]
@@ -266,47 +266,47 @@ test.each(
     (await store.callApi<Record<string, unknown>[]>('GET', `/${table}s`)).find(item => Object.values(item).includes(name))
   const [service, rent] = [await findItemID('incometype', '服务费'), await findItemID('expendituretype', '房租')]
 
-  const worth = { TotalPriceFinal: 1, Pay: 1, SettleAccountID: 1, OrderDate }
+  const paid = { TotalPriceFinal: 1, Pay: 1, SettleAccountID: 1, OrderDate }
   const lines = [{ ProductID: rice.ProductID, Amount: 1, Price: 1, TotalPrice: 1, TotalPriceFinal: 1 }]
-  const sale = (CustomerID: number, path = '/salesorderinfo') =>
-    store.callApi<number>('POST', path, { SalesOrder: { ...worth, CustomerID }, SaleOrderProducts: lines })
-  const purchase = (SupplierID: number) =>
-    store.callApi<number>('POST', '/purchaseorder', { PurchaseOrder: { ...worth, SupplierID }, PurchaseOrderProducts: lines })
-  const [toLan, atCounter] = [await sale(lan), await sale(1)]
-  const parcel = await store.callApi<number>('POST', '/expressorder', {
-    OrderID: toLan, ExpressID: `SF${Language}`, ExpressCompanyName: '顺丰', Pay: 1, SettleAccountID: 1,
-  }).then(() => toLan)
-  const [fee, other] = [
-    await store.callApi<number>('POST', '/otherincome', { ...worth, ...service }),
-    await store.callApi<number>('POST', '/otherincome', { ...worth, Counterparty: 1, CounterpartyID: lan }),
+  const createSale = (CustomerID: number, path = '/salesorderinfo') =>
+    store.callApi<number>('POST', path, { SalesOrder: { ...paid, CustomerID }, SaleOrderProducts: lines })
+  const createPurchase = (SupplierID: number) =>
+    store.callApi<number>('POST', '/purchaseorder', { PurchaseOrder: { ...paid, SupplierID }, PurchaseOrderProducts: lines })
+  const [namedSaleID, walkInSaleID] = [await createSale(customerID), await createSale(1)]
+  const expressSaleID = await store.callApi<number>('POST', '/expressorder', {
+    OrderID: namedSaleID, ExpressID: `SF${Language}`, ExpressCompanyName: '顺丰', Pay: 1, SettleAccountID: 1,
+  }).then(() => namedSaleID)
+  const [serviceFeeID, other] = [
+    await store.callApi<number>('POST', '/otherincome', { ...paid, ...service }),
+    await store.callApi<number>('POST', '/otherincome', { ...paid, Counterparty: 1, CounterpartyID: customerID }),
   ]
-  const flat = await store.callApi<number>('POST', '/otherexpenditure', { ...worth, ...rent })
+  const rentID = await store.callApi<number>('POST', '/otherexpenditure', { ...paid, ...rent })
 
   const { page, screen, tap } = await open(OrderDate, { ...store.owner, Language })
   const search = screen.getByRole('searchbox')
-  const rows = (code: string) => screen.getByRole('button', { name: new RegExp(`${code}\\b`) })
-  for (const [family, list, text, found, missing, changed] of [
-    ['销售', '销售单', '零售客户', `XSD${atCounter}`, `XSD${toLan}`, ''],
-    ['销售', '退货单', '零售客户', `XTD${await sale(1, '/salesreturnorderinfo')}`, `XTD${await sale(lan, '/salesreturnorderinfo')}`, ''],
-    ['采购', '采购单', '零散供应商', `JHD${await purchase(1)}`, `JHD${await purchase(farm)}`, ''],
-    ['资金', '收入单', '无来往单位', `SRD${fee}`, `SRD${other}`, ''],
-    ['资金', '收入单', '服务费', `SRD${fee}`, `SRD${other}`, '往来单位'],
-    ['资金', '收入单', '其他收入', `SRD${other}`, `SRD${fee}`, ''],
-    ['资金', '支出单', '房租', `ZCD${flat}`, `KDD${parcel}`, '往来单位'],
-    ['资金', '支出单', '销售运费', `KDD${parcel}`, `ZCD${flat}`, ''],
+  const findRow = (code: string) => screen.getByRole('button', { name: new RegExp(`${code}\\b`) })
+  for (const [family, list, text, found, filteredOut, searchKind] of [
+    ['销售', '销售单', '零售客户', `XSD${walkInSaleID}`, `XSD${namedSaleID}`, ''],
+    ['销售', '退货单', '零售客户', `XTD${await createSale(1, '/salesreturnorderinfo')}`, `XTD${await createSale(customerID, '/salesreturnorderinfo')}`, ''],
+    ['采购', '采购单', '零散供应商', `JHD${await createPurchase(1)}`, `JHD${await createPurchase(supplierID)}`, ''],
+    ['资金', '收入单', '无来往单位', `SRD${serviceFeeID}`, `SRD${other}`, ''],
+    ['资金', '收入单', '服务费', `SRD${serviceFeeID}`, `SRD${other}`, '往来单位'],
+    ['资金', '收入单', '其他收入', `SRD${other}`, `SRD${serviceFeeID}`, ''],
+    ['资金', '支出单', '房租', `ZCD${rentID}`, `KDD${expressSaleID}`, '往来单位'],
+    ['资金', '支出单', '销售运费', `KDD${expressSaleID}`, `ZCD${rentID}`, ''],
   ] as const) {
     await expect.poll(async () => {
       for (const name of [family, list]) await screen.getByRole('tab', { name: translate(name), exact: true }).last().tap()
       return screen.getByRole('tab', { name: translate(list), selected: true }).count()
     }).toBe(1)
-    if (changed) {
-      await tap(translate(changed))
+    if (searchKind) {
+      await tap(translate(searchKind))
       await page.getByRole('dialog').getByText(translate('类型'), { exact: true }).tap()
     }
-    await rows(missing).waitFor()
+    await findRow(filteredOut).waitFor()
     await search.fill(translate(text))
-    await rows(missing).waitFor({ state: 'detached' })
-    await rows(found).waitFor()
+    await findRow(filteredOut).waitFor({ state: 'detached' })
+    await findRow(found).waitFor()
     await search.fill('')
   }
 })

@@ -27,25 +27,25 @@ const measurePull = async (page: Page, touched: Locator, part = touched) => {
 }
 
 test('a sheet doesn\'t move when a finger slides over it, and its save button still works', async () => {
-  const changeInSheet = async (page: Page, field: string, text: string) => {
+  const saveInSheet = async (page: Page, field: string, text: string) => {
     const sheet = page.getByRole('dialog')
     await sheet.getByRole('textbox', { name: field }).fill(text)
     const save = sheet.getByRole('button', { name: '保存' })
     // Wait until the sheet has opened completely.
     await save.tap({ trial: true })
-    const place = await findCenter(save)
+    const buttonCenter = await findCenter(save)
     expect(await measurePull(page, sheet.getByRole('heading'), sheet)).toBe(0)
-    await page.touchscreen.tap(...place)
+    await page.touchscreen.tap(...buttonCenter)
   }
-  const bill = documentActions(await store.openPage('/pages/index/billing/billing?hover=0&saleButtonTag=1'))
-  await bill.pickGoods('香皂', '1')
-  await bill.tap(/^香皂/)
-  await changeInSheet(bill.page, '数量', '7')
-  await bill.expectText('￥35.00')
+  const saleForm = documentActions(await store.openPage('/pages/index/billing/billing?hover=0&saleButtonTag=1'))
+  await saleForm.pickGoods('香皂', '1')
+  await saleForm.tap(/^香皂/)
+  await saveInSheet(saleForm.page, '数量', '7')
+  await saleForm.expectText('￥35.00')
 
   const staff = phoneActions(await store.openPage('/pages/personal/pages/personal/userManage/userManage'))
   await staff.tap('阿明')
-  await changeInSheet(staff.page, '员工名称', '明叔')
+  await saveInSheet(staff.page, '员工名称', '明叔')
   await expect.poll(() => site.db.get('select UserName from user where UserID = ?', UserID)).toEqual({ UserName: '明叔' })
 }, 90_000)
 
@@ -76,12 +76,12 @@ test('sliding a finger over the letters beside a list doesn\'t pull the list dow
 
 test('a swipe over a list of documents opens the next tab, but a swipe over the search field or a scrolling row of tabs doesn\'t', async () => {
   const { page, screen } = phoneActions(await store.openPage('/pages/detail/detail', { ...store.owner, Language: 'vi_VN' }))
-  const strip = screen.getByRole('tablist').nth(1)
-  const readChosenTab = () => strip.getByRole('tab', { selected: true }).textContent()
+  const tabList = screen.getByRole('tablist').nth(1)
+  const readChosenTab = () => tabList.getByRole('tab', { selected: true }).textContent()
   const slideOver = async (part: Locator) => drag(page, await findCenter(part), [-140, 0])
   await screen.getByText('XSD').first().waitFor()
   const first = await readChosenTab()
-  for (const part of [screen.getByRole('searchbox'), strip, strip]) await slideOver(part)
+  for (const part of [screen.getByRole('searchbox'), tabList, tabList]) await slideOver(part)
   await page.waitForTimeout(300)
   expect(await readChosenTab()).toBe(first)
   // A busy browser may lose the gesture, so repeat it.

@@ -137,9 +137,9 @@ const delayTapsOnNewContent = () => {
     thumb.style.cssText = `position: fixed; z-index: 9999; top: ${clientY - 30}px; left: ${clientX - 30}px; width: 60px; height: 60px; border-radius: 50%`
   }, { capture: true })
   new MutationObserver(() => {
-    const now = findElementBelow()
-    if (now === lastElementBelow) return
-    lastElementBelow = now
+    const elementBelow = findElementBelow()
+    if (elementBelow === lastElementBelow) return
+    lastElementBelow = elementBelow
     clearTimeout(removalTimer)
     document.body.append(thumb)
     removalTimer = window.setTimeout(() => thumb.remove(), 550)
@@ -153,13 +153,13 @@ const delayTapsOnNewContent = () => {
 const recordNotices = () => {
   const noticeSelector = '.page-toast, .van-toast'
   window.notices = []
-  const keep = (text: string) => requestAnimationFrame(() => { if (window.notices.at(-1) !== text) window.notices.push(text) })
+  const record = (text: string) => requestAnimationFrame(() => { if (window.notices.at(-1) !== text) window.notices.push(text) })
   new MutationObserver(changes => {
     for (const { target } of changes) {
       const changed = target instanceof Element ? target : target.parentElement
       const noticeElement = changed?.closest(noticeSelector)
       for (const { textContent } of noticeElement ? [noticeElement] : changed?.querySelectorAll(noticeSelector) ?? []) {
-        if (textContent) keep(textContent)
+        if (textContent) record(textContent)
       }
     }
   }).observe(document, { childList: true, subtree: true, characterData: true })
@@ -170,8 +170,8 @@ const recordNotices = () => {
  * for a new one.
  */
 export const expectNotice = async (page: Page, text: string) => {
-  await page.waitForFunction(said => {
-    const at = window.notices.findIndex(notice => notice.includes(said))
+  await page.waitForFunction(expectedText => {
+    const at = window.notices.findIndex(notice => notice.includes(expectedText))
     return at >= 0 && window.notices.splice(0, at + 1).length > 0
   }, text)
 }

@@ -25,11 +25,11 @@ const findStoredTexts = () => {
   return [...new Set(values.filter(value => typeof value === 'string').filter(value => /\p{Script=Han}/u.test(value)))]
 }
 
-/** Finds content that is too wide, and Chinese texts other than those in `known`. Without `known`, the app itself speaks Chinese. */
-const findUnreadable = (page: Page, known?: string[]) => page.locator(topPage).evaluate((screen, known) => {
+/** Finds content that is too wide, and Chinese texts that aren't in `allowedTexts`; if that is missing, the app itself speaks Chinese. */
+const findUnreadable = (page: Page, allowedTexts?: string[]) => page.locator(topPage).evaluate((screen, allowedTexts) => {
   const faults: string[] = []
   const isChinese = (text: string) =>
-    known !== undefined && /\p{Script=Han}/u.test(known.reduce((left, word) => left.replaceAll(word, ''), text))
+    allowedTexts !== undefined && /\p{Script=Han}/u.test(allowedTexts.reduce((left, word) => left.replaceAll(word, ''), text))
   const texts = document.createTreeWalker(screen, NodeFilter.SHOW_TEXT)
   while (texts.nextNode()) {
     const text = texts.currentNode.textContent?.trim()
@@ -56,7 +56,7 @@ const findUnreadable = (page: Page, known?: string[]) => page.locator(topPage).e
     if (unseen.clientHeight > 1) faults.push(`unseen, but takes room: ${unseen.textContent}`)
   }
   return faults
-}, known)
+}, allowedTexts)
 
 /** Finds amounts, dates and short words that are broken over two lines, or cut off where nothing scrolls. */
 const findTornTexts = (page: Page) => page.locator(topPage).evaluate(screen => {
@@ -90,17 +90,17 @@ const findTornTexts = (page: Page) => page.locator(topPage).evaluate(screen => {
     // Words of up to 9 letters must never be broken, however narrow their box is.
     for (const { 0: word, index } of text.textContent?.matchAll(/(?<![\p{L}\p{M}])[\p{Script=Latin}\p{M}]{2,9}(?![\p{L}\p{M}])/gu) ?? []) {
       if (countLines(text, index, word.length) > 1) faults.push(`torn: ${word}`)
-      const [place, { left, right }] = [around.getBoundingClientRect(), range.getBoundingClientRect()]
+      const [parentBox, { left, right }] = [around.getBoundingClientRect(), range.getBoundingClientRect()]
       const { display, overflowX } = getComputedStyle(around)
       if (
         display === 'block' && overflowX === 'visible'
-        && right > left && (left < place.left - 1 || right > place.right + 1)
+        && right > left && (left < parentBox.left - 1 || right > parentBox.right + 1)
       ) faults.push(`outside its place: ${word}`)
       if (around.clientWidth !== 1 && getComputedStyle(around).textOverflow !== 'ellipsis' && isCut(around)) faults.push(`cut: ${word}`)
     }
-    for (const { 0: figure, index } of text.textContent?.matchAll(/\d{4}-\d\d-\d\d|[￥¥]?-?\d+(?:\u00A0\d{3}|\.\d+|\d{4,})+[万亿]?/g) ?? []) {
-      if (countLines(text, index, figure.length) > 1) faults.push(`torn: ${figure}`)
-      if (isCut(around)) faults.push(`cut: ${figure}`)
+    for (const { 0: dateOrAmount, index } of text.textContent?.matchAll(/\d{4}-\d\d-\d\d|[￥¥]?-?\d+(?:\u00A0\d{3}|\.\d+|\d{4,})+[万亿]?/g) ?? []) {
+      if (countLines(text, index, dateOrAmount.length) > 1) faults.push(`torn: ${dateOrAmount}`)
+      if (isCut(around)) faults.push(`cut: ${dateOrAmount}`)
     }
   }
   for (const control of screen.querySelectorAll('.card :is(input, .button)')) {
@@ -132,8 +132,8 @@ const findZoomingFields = (page: Page) =>
     return parseFloat(size) < 16 ? `only ${size} high: ${field.ariaLabel ?? field.className}` : []
   }))
 
-const setFontSize = (page: Page, letters: string) =>
-  page.evaluate(letters => { document.documentElement.style.fontSize = letters }, letters)
+const setFontSize = (page: Page, fontSize: string) =>
+  page.evaluate(fontSize => { document.documentElement.style.fontSize = fontSize }, fontSize)
 
 const pages = Object.entries(routes).filter(([, route]) => !route?.isEmpty && !route?.redirect).map(([path]) => path)
 /** These pages show most of their content only if the URL names a record. */
@@ -154,7 +154,7 @@ const languages = Object.entries({
 
 test.concurrent.each(languages)('every page opens in %s, and no text is cut off or untranslated', async (Language, pack) => {
   // The records that every store has from the start are stored in Chinese, but have to be shown translated.
-  const known = pack && [...findStoredTexts().filter(word => !pack[word]), ...untranslatedTexts].sort((a, b) => b.length - a.length)
+  const allowedTexts = pack && [...findStoredTexts().filter(word => !pack[word]), ...untranslatedTexts].sort((a, b) => b.length - a.length)
   const phone = await store.openPage(
     '/pages/index/index',
     { ...store.owner, Language },
@@ -170,11 +170,11 @@ test.concurrent.each(languages)('every page opens in %s, and no text is cut off 
     await phone.locator(`${topPage}[data-route="${path.split('?')[0]}"]`).waitFor({ timeout: 5000 })
       .catch(() => { faults.push(`${path} did not open`) })
     await phone.waitForLoadState('networkidle')
-    const found = [...await findUnreadable(phone, known), ...await findZoomingFields(phone)]
+    const pageFaults = [...await findUnreadable(phone, allowedTexts), ...await findZoomingFields(phone)]
     await setFontSize(phone, '130%')
-    found.push(...await findUnreadable(phone, known), ...await findTornTexts(phone))
+    pageFaults.push(...await findUnreadable(phone, allowedTexts), ...await findTornTexts(phone))
     await setFontSize(phone, '')
-    faults.push(...[...new Set(found)].map(fault => `${path}: ${fault}`))
+    faults.push(...[...new Set(pageFaults)].map(fault => `${path}: ${fault}`))
   }
   expect(faults).toEqual([])
 }, 600_000)
@@ -183,10 +183,10 @@ test.concurrent.each(languages)('every page opens in %s, and no text is cut off 
 const isNameReadable = (page: Page, name: string) => page.locator(topPage).evaluate((screen, [first = '', last = '']) => {
   const texts = document.createTreeWalker(screen, NodeFilter.SHOW_TEXT)
   const range = document.createRange()
-  let [begins, ends] = [0, 0]
+  let [nameCount, readableCount] = [0, 0]
   while (texts.nextNode()) {
     const { currentNode: text } = texts
-    if (text.textContent?.includes(first)) begins++
+    if (text.textContent?.includes(first)) nameCount++
     const at = text.textContent?.indexOf(last) ?? -1
     if (at < 0) continue
     range.setStart(text, at)
@@ -200,9 +200,9 @@ const isNameReadable = (page: Page, name: string) => page.locator(topPage).evalu
           || webkitLineClamp !== 'none' && end.bottom > bottom + 1
       }
     }
-    if (!isCut) ends++
+    if (!isCut) readableCount++
   }
-  return begins > 0 && begins === ends
+  return nameCount > 0 && nameCount === readableCount
 }, [name.slice(0, 8), name.slice(-6)])
 
 test.each(['zh_CN', 'vi_VN'])('in %s, every page shows the end of long customer and supplier names, where the branches of a company differ', async Language => {

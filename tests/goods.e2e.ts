@@ -115,8 +115,8 @@ const createPhoto = async (page: Awaited<ReturnType<typeof openGoods>>['page']) 
     return canvas.toDataURL('image/jpeg')
   })
   const jpeg = Buffer.from(drawn.split(',')[1] ?? '', 'base64')
-  const note = Buffer.from(['ffe10022', '457869660000', '49492a0008000000', '0100', '120103000100000006000000', '00000000'].join(''), 'hex')
-  return Buffer.concat([jpeg.subarray(0, 2), note, jpeg.subarray(2)])
+  const metadata = Buffer.from(['ffe10022', '457869660000', '49492a0008000000', '0100', '120103000100000006000000', '00000000'].join(''), 'hex')
+  return Buffer.concat([jpeg.subarray(0, 2), metadata, jpeg.subarray(2)])
 }
 
 test('a product photo that the camera stored sideways is saved upright, with less than 1 MB', async () => {
@@ -146,38 +146,38 @@ test('after a loss was saved, the product\'s page doesn\'t show the old stock wh
   await tap('报损')
   await field('报损数量').fill('3')
   await screen.getByRole('radio').first().check()
-  const { promise: slow, resolve: goOn } = Promise.withResolvers<void>()
+  const { promise: replyReleased, resolve: releaseReply } = Promise.withResolvers<void>()
   await page.route(`**/product/${ProductID}/*`, async call => {
-    await slow
+    await replyReleased
     await call.continue()
   })
   await tap('保存')
   await expectPage('goods/crud/detail')
   expect(await stock.innerText()).toBe('…')
-  goOn()
+  releaseReply()
   await expect.poll(() => stock.innerText()).toBe('7')
 })
 
 test('a stock check subtracts what was sold after a product was counted, unless the product was counted again', async () => {
   const goods = await Promise.all(['胶带', '麻绳', '蜡烛', '火柴'].map(ProductName => store.addGoods({ ProductName, Amount: 9 })))
-  const ago = (minutes: number) => new Date(Date.now() - minutes * 60_000)
+  const minutesAgo = (minutes: number) => new Date(Date.now() - minutes * 60_000)
   const counted = goods.map(each => ({
-    ...each, unitName: '个', count: 0, price: 0, depositCount: 9, realCount: 8, cost: 0, countedAt: ago(10).getTime(),
+    ...each, unitName: '个', count: 0, price: 0, depositCount: 9, realCount: 8, cost: 0, countedAt: minutesAgo(10).getTime(),
     profitLossCount: '-1', profitLossPrice: '0.00',
   }))
-  for (const each of goods) await store.sell(each, 2, 1, { OrderDate: formatTime(ago(5)) })
+  for (const each of goods) await store.sell(each, 2, 1, { OrderDate: formatTime(minutesAgo(5)) })
   const page = await store.openPage('/pages/detail/inventory/inventory', { ...store.owner, shoppingArr: counted })
   const { tap, expectText } = phoneActions(page)
   const sheet = page.getByRole('dialog')
-  const type = async (name: string, field: string, text: string) => {
+  const editLine = async (name: string, field: string, text: string) => {
     await tap(new RegExp(`^${name}`))
     await sheet.getByRole('textbox', { name: field }).fill(text)
     await sheet.getByRole('button', { name: '保存' }).tap()
     await sheet.waitFor({ state: 'detached' })
   }
   await tap('添加')
-  await type('胶带', '备注', '受潮')
-  await type('麻绳', '实存数量', '8')
+  await editLine('胶带', '备注', '受潮')
+  await editLine('麻绳', '实存数量', '8')
   await tap('购物车')
   await sheet.getByRole('textbox', { name: '实存数 蜡烛' }).fill('5')
   await sheet.getByRole('textbox', { name: '实存数 火柴' }).fill('8')
@@ -185,6 +185,6 @@ test('a stock check subtracts what was sold after a product was counted, unless 
   await expectText('受潮')
   await tap('保存')
   await expectNotice(page, '保存成功')
-  const left = await Promise.all(goods.map(({ ProductID }) => store.callApi<Product>('GET', `/product/${ProductID}`)))
-  expect(left.map(({ Amount }) => Amount)).toEqual([6, 8, 5, 8])
+  const goodsAfterwards = await Promise.all(goods.map(({ ProductID }) => store.callApi<Product>('GET', `/product/${ProductID}`)))
+  expect(goodsAfterwards.map(({ Amount }) => Amount)).toEqual([6, 8, 5, 8])
 })

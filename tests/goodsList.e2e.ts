@@ -9,7 +9,7 @@ import { openStore } from './store.ts'
 const site = await startTestSite({}, { DesktopUrl: 'https://shop.example/desk' })
 const store = openStore(site)
 
-const openList = async (person = store.owner) => {
+const openGoodsList = async (person = store.owner) => {
   const list = phoneActions(await store.openPage('/pages/goods/goods', person))
   return {
     ...list,
@@ -29,7 +29,7 @@ test('products can be searched, booked as a loss and sold from the product list,
     SalesOrder: { TotalPriceFinal: 400, Pay: 400, SettleAccountID: 1 },
     SaleOrderProducts: [{ ProductID, Amount: 5, Price: 85, TotalPrice: 425, TotalPriceFinal: 400 }],
   })
-  const { page, screen, tap, choose, expectText, expectPage } = await openList()
+  const { page, screen, tap, choose, expectText, expectPage } = await openGoodsList()
   await expectText('共2 种货品(总库存25.00 ￥910.00)')
   expect(await store.callApi<StoreSetting>('GET', '/storesetting')).toMatchObject({ ProductCount: 2, TotalCost: 910 })
   await choose('饮料')
@@ -72,7 +72,7 @@ test('a loss can be booked only in a warehouse that has enough stock; turning of
   const second = await store.callApi<number>('POST', '/warehouse', { WarehouseName: '后仓', Status: 1, Rank: 2 })
   const oil = await store.addGoods({ ProductName: '花生油', Amount: 6, UnitCost: 60, WarehouseID: second })
   site.db.run('update product set WarehouseID = 1 where ProductID = ?', oil.ProductID)
-  const { page, screen, tap, expectText, expectPage } = await openList()
+  const { page, screen, tap, expectText, expectPage } = await openGoodsList()
   await tap('花生油')
   await tap('报损')
   await expectText('后仓(6)')
@@ -102,7 +102,7 @@ test('a loss can be booked only in a warehouse that has enough stock; turning of
 
 test('in the product list, a storekeeper sees no costs and can\'t press the button for purchases', async () => {
   await store.addGoods({ ProductName: '大米', Amount: 10, UnitCost: 40, PurchaseCost: 41, RetailPrice: 50 })
-  const { screen, expectText } = await openList(store.signIn(store.employ('小杨', 5)))
+  const { screen, expectText } = await openGoodsList(store.signIn(store.employ('小杨', 5)))
   await expectText('大米')
   expect(await screen.innerText()).not.toMatch(/采:|\(￥|总库存/)
   expect(await screen.getByRole('button', { name: '采购' }).first().isDisabled()).toBe(true)
@@ -111,11 +111,11 @@ test('in the product list, a storekeeper sees no costs and can\'t press the butt
 test('a sale uses the latest price, unit and kind of customer, even if the list where they were chosen was outdated', async () => {
   const soap = await store.addGoods({ ProductName: '洗衣液', Amount: 50, UnitCost: 10, RetailPrice: 34.9, PurchaseCost: 20 })
   const CustomerID = await store.callApi<number>('POST', '/customer', { Name: '李记洗衣店', CustomerType: 0 })
-  const { page, screen, tap, expectText, expectPage } = await openList()
+  const { page, screen, tap, expectText, expectPage } = await openGoodsList()
   await expectText('洗衣液')
   const picker = await store.openPage('/pages/index/billing/billing?hover=0&saleButtonTag=1')
-  const picks = (name: string | RegExp) => picker.locator(topPage).getByRole('button', { name }).first().tap()
-  await picks('选择货品')
+  const tapInPicker = (name: string | RegExp) => picker.locator(topPage).getByRole('button', { name }).first().tap()
+  await tapInPicker('选择货品')
   const row = picker.locator(topPage).locator('.entry', { hasText: '洗衣液' })
   await row.getByText('￥34.90').waitFor()
 
@@ -131,9 +131,9 @@ test('a sale uses the latest price, unit and kind of customer, even if the list 
   await expectText('￥39.90 × 1大桶')
 
   await row.getByRole('button', { name: '增加' }).tap()
-  await picks('选好了')
+  await tapInPicker('选好了')
   await picker.locator(topPage).getByText('￥39.90 × 1大桶').first().waitFor()
-  await picks(/^客户/)
+  await tapInPicker(/^客户/)
   const customer = picker.locator(topPage).locator('.entry', { hasText: '李记洗衣店' })
   await customer.waitFor()
   site.db.update('customer', { CustomerType: 1 }, { CustomerID })

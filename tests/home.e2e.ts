@@ -70,9 +70,9 @@ test('on the home page, a salesperson sees only their own sales and no profit, a
   await tap('出货')
   await expectPage('index/billing/billing')
 
-  const keeper = await store.openPage(home, { ...store.signIn(store.employ('老仓', 5)), roleStr: String(Right.checkStock) })
-  await phoneActions(keeper).expectText('货品查询')
-  expect(await keeper.getByText('今日销售').count()).toBe(0)
+  const storekeeper = await store.openPage(home, { ...store.signIn(store.employ('老仓', 5)), roleStr: String(Right.checkStock) })
+  await phoneActions(storekeeper).expectText('货品查询')
+  expect(await storekeeper.getByText('今日销售').count()).toBe(0)
 })
 
 test('the buttons that a person has chosen for the home page also appear on their other phones', async () => {
@@ -98,9 +98,9 @@ test('the buttons that a person has chosen for the home page also appear on thei
 test.each([
   ['can\'t be reached', '网络异常，请稍后再试', (call: Route) => call.abort()],
   ['doesn\'t reply', '加载中', () => {}],
-])('while the server %s, people can still open other pages, and the home page loads as soon as the server replies', async (_state, notice, answer) => {
+])('while the server %s, people can still open other pages, and the home page loads as soon as the server replies', async (_state, notice, handleRequest) => {
   const page = await store.openPage('/pages/login/userProtocol/secret')
-  await page.route('**/salesapi/**', answer)
+  await page.route('**/salesapi/**', handleRequest)
   await page.goto(`${site.url}/#${home}`)
   const { screen, expectText, tap, expectPage } = phoneActions(page)
   await expectText(notice)
@@ -183,7 +183,7 @@ test('on the home page, scanning a known bar code starts a sale, an unknown one 
 })
 
 test('an owner who switches to another store gets its home page, and no page of the first store stays open', async () => {
-  const other = createStore(site.db, store.owner.userId, { ShopName: '星光文具', IndustryID: 3 })
+  const secondStoreID = createStore(site.db, store.owner.userId, { ShopName: '星光文具', IndustryID: 3 })
   const closedStoreID = createStore(site.db, store.owner.userId, { ShopName: '旧仓库店', IndustryID: 3 })
   site.db.update('store', { Status: 0 }, { StoreID: closedStoreID })
   const page = await store.openPage(home)
@@ -195,5 +195,5 @@ test('an owner who switches to another store gets its home page, and no page of 
   await screen.getByRole('heading', { name: '星光文具' }).waitFor()
   expect(await page.locator('.page').count()).toBe(1)
   expect(site.db.get('select LastStoreID, DefaultStoreID from user where UserID = ?', store.owner.userId))
-    .toEqual({ LastStoreID: other, DefaultStoreID: other })
+    .toEqual({ LastStoreID: secondStoreID, DefaultStoreID: secondStoreID })
 })

@@ -67,10 +67,10 @@ test('after an update, the phone still has all files that the running app uses',
   const start = join(dist, 'index.html')
   writeFileSync(join(dist, 'assets/late.css'), '')
   writeFileSync(start, readFileSync(start, 'utf8').replace('</head>', '<link rel="prefetch" href="./assets/late.css"></head>'))
-  const isDrawn = Promise.withResolvers<void>()
+  const pageShown = Promise.withResolvers<void>()
   const [answer] = site.server.server.listeners('request') as RequestListener[]
   site.server.server.removeAllListeners('request').on('request', async (call, reply) => {
-    if (call.url === '/assets/late.css') await isDrawn.promise
+    if (call.url === '/assets/late.css') await pageShown.promise
     answer?.(call, reply)
   })
   // In a new tab, since an open one has all files in memory and requests none.
@@ -78,12 +78,12 @@ test('after an update, the phone still has all files that the running app uses',
   await first.close()
   await page.goto(site.url)
   await page.locator(topPage).waitFor()
-  isDrawn.resolve()
+  pageShown.resolve()
   await expect.poll(() => page.evaluate(async () => (await caches.match('/'))?.text())).toContain('late.css')
   // Old files are removed from the cache right after that.
   await page.waitForTimeout(500)
-  const came = await page.evaluate(() => performance.getEntriesByType('resource').map(({ name }) => new URL(name).pathname))
-  expect(await listCachedFiles(page)).toEqual(expect.arrayContaining(came.filter(path => path.startsWith('/assets/'))))
+  const loadedPaths = await page.evaluate(() => performance.getEntriesByType('resource').map(({ name }) => new URL(name).pathname))
+  expect(await listCachedFiles(page)).toEqual(expect.arrayContaining(loadedPaths.filter(path => path.startsWith('/assets/'))))
 })
 
 test('if the files of an update arrive only in part, the app can still start without a network', async () => {
@@ -106,15 +106,15 @@ test('if the files of an update arrive only in part, the app can still start wit
     answer?.(call, reply)
   })
 
-  for (const [here, coming] of [['first', 'login'], ['login', 'zh_TW']] as const) {
+  for (const [arrivedFile, stalledFile] of [['first', 'login'], ['login', 'zh_TW']] as const) {
     await page.reload({ waitUntil: 'commit' })
-    await expect.poll(() => listCachedFiles(page)).toContainEqual(expect.stringContaining(`${here}-newer`))
+    await expect.poll(() => listCachedFiles(page)).toContainEqual(expect.stringContaining(`${arrivedFile}-newer`))
     await page.waitForTimeout(500)
     await page.context().setOffline(true)
     await page.reload()
     await page.locator(topPage).getByText('立即登錄').waitFor()
     await page.context().setOffline(false)
-    heldFiles.get(coming)?.resolve()
+    heldFiles.get(stalledFile)?.resolve()
   }
   await page.reload()
   await expect.poll(() => page.evaluate(async () => (await caches.match('/'))?.text())).toContain('first-newer')

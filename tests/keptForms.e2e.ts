@@ -270,12 +270,12 @@ test('an unfinished sale is kept for its store while the phone is used for anoth
 test.each([
   ['expects in another format', '"shape":', '"shape":-'],
   ['fails to display', '"forms":', '"forms":0,"before":'],
-])('an unfinished sale that the updated app %s is discarded, and a dialog says so', async (_name, ours, theirs) => {
+])('an unfinished sale that the updated app %s is discarded, and a dialog says so', async (_name, storedText, changedText) => {
   const page = await beginSale(owner)
   const { expectPage, expectText, confirm } = phoneActions(page)
   await page.evaluate(([from, to]) => document.addEventListener('visibilitychange', () => {
     sessionStorage.setItem('vantrel.pages', (sessionStorage.getItem('vantrel.pages') ?? '').replaceAll(from, to))
-  }), [ours, theirs] as const)
+  }), [storedText, changedText] as const)
   await page.reload()
   await page.getByRole('dialog').getByText('上次录入的内容没有保留下来，请重新录入').waitFor()
   await confirm()

@@ -100,14 +100,14 @@ test('a product gets one label for each piece in stock, and after an interruptio
   await page.getByRole('dialog').getByRole('button', { name: '确定' }).tap()
   await printer.setState('ready')
   const countLabels = async () => (await printer.paper()).lines.filter(line => line.includes('￥5')).length
-  const printed = await countLabels()
+  const printedCount = await countLabels()
   const print = screen.getByRole('button', { name: /^打印/ })
-  const left = Number((await print.textContent())?.match(/\d+/)?.[0])
+  const missingCount = Number((await print.textContent())?.match(/\d+/)?.[0])
   // A label that was interrupted after its price counts as printed here, but is printed once more.
-  expect([12, 13]).toContain(printed + left)
+  expect([12, 13]).toContain(printedCount + missingCount)
   await print.tap()
   await expectNotice(page, '标签打印完成')
-  expect(await countLabels()).toBe(printed + left)
+  expect(await countLabels()).toBe(printedCount + missingCount)
 })
 
 test('products selected for labels stay selected after a reload, even if the list hasn\'t loaded their rows yet', async () => {

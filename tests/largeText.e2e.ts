@@ -41,17 +41,17 @@ await store.callApi('POST', '/warehouse', { WarehouseName: '城东分店', Statu
  * Taps the plus button of a product three times at the same spot. The button must not move, though the first tap adds a
  * minus button and the quantity, and the third one exceeds the stock.
  */
-const tapThrice = async (page: Page) => {
+const tapPlusThreeTimes = async (page: Page) => {
   const plus = page.getByRole('button', { name: '增加 空调' }).last()
   await plus.tap({ trial: true })
-  const place = await plus.boundingBox()
+  const plusBox = await plus.boundingBox()
   // `delayTapsOnNewContent` covers the spot after a tap. Without that, the taps follow each other quickly.
   const quick = await page.addStyleTag({ content: '#resting-thumb { display: none }' })
-  for (let taps = 0; taps < 3; taps++) await page.touchscreen.tap(Number(place?.x) + 18, Number(place?.y) + 22)
+  for (let taps = 0; taps < 3; taps++) await page.touchscreen.tap(Number(plusBox?.x) + 18, Number(plusBox?.y) + 22)
   await quick.evaluate(style => { if (style instanceof Element) style.remove() })
 }
 const countField = (page: Page) => page.getByLabel('数量 空调').last()
-const pick = async ({ tap }: ReturnType<typeof phoneActions>) => {
+const pickCooler = async ({ tap }: ReturnType<typeof phoneActions>) => {
   await tap('选择货品')
   await tap('增加 空调')
   await tap('选好了')
@@ -60,11 +60,11 @@ const pick = async ({ tap }: ReturnType<typeof phoneActions>) => {
 test.each([['a sale', 'from=sales_sale'], ['a transfer', `from=purchase&fromPage=transfer&ischangePrice=true&warehouseID=${mainWarehouseID}`]])(
   'three quick taps on the plus button add three pieces to %s, and three more in the cart', async (_, query) => {
     const { page, tap } = await open(`/pages/index/billing/selectGoods/selectGoods?${query}`)
-    await tapThrice(page)
+    await tapPlusThreeTimes(page)
     expect(await countField(page).inputValue()).toBe('3')
     await tap('购物车')
     await page.getByRole('dialog', { name: '购物车' }).waitFor()
-    await tapThrice(page)
+    await tapPlusThreeTimes(page)
     expect(await countField(page).inputValue()).toBe('6')
   })
 
@@ -74,8 +74,8 @@ test('three quick taps on the plus button add three pieces on transfers, assembl
   await transfer.page.getByRole('dialog').getByText('主仓库', { exact: true }).tap()
   const assembly = await open('/pages/assemble/productassemble/productassemble')
   for (const page of [transfer, assembly]) {
-    await pick(page)
-    await tapThrice(page.page)
+    await pickCooler(page)
+    await tapPlusThreeTimes(page.page)
     expect(await countField(page.page).inputValue()).toBe('4')
   }
 
@@ -84,7 +84,7 @@ test('three quick taps on the plus button add three pieces on transfers, assembl
     OfferProducts: [{ ProductID, ProductName: '空调', OfferPrice: price, Count: 8, PriceType: 1 }],
   })
   const { page: offered } = await open(`/pages/detail/offer/receiveOffer/receiveOffer?GeneralizeOfferID=${offer.ID}`)
-  await tapThrice(offered)
+  await tapPlusThreeTimes(offered)
   expect(await countField(offered).inputValue()).toBe('11')
 
   const CustomerID = await store.callApi<number>('POST', '/customer', { Name: '老张小吃店' })
@@ -94,7 +94,7 @@ test('three quick taps on the plus button add three pieces on transfers, assembl
   })
   const { page: reserved, tap } = await open(`/pages/index/orderList/crud/orderInfo?id=${order}`)
   for (let taps = 0; taps < 3; taps++) await tap('减少 空调')
-  await tapThrice(reserved)
+  await tapPlusThreeTimes(reserved)
   expect(await countField(reserved).textContent()).toBe('11.00')
 
   await store.callApi('POST', '/productcheckstockpost', {
@@ -106,7 +106,7 @@ test('three quick taps on the plus button add three pieces on transfers, assembl
   const leaving = await open('/pages/warehouse/warehouseDetail/warehouseDetail?orderType=CKD')
   await leaving.tap(/^销售单/)
   await countField(leaving.page).fill('8')
-  await tapThrice(leaving.page)
+  await tapPlusThreeTimes(leaving.page)
   expect(await countField(leaving.page).inputValue()).toBe('11')
 }, 90_000)
 
@@ -160,7 +160,7 @@ test.each([
   ['a zoom of 200 %, in Vietnamese', 'vi_VN', { width: 180, height: 370 }, '100%'],
   ['a font size of 200 %, in Chinese', 'zh_CN', { width: 360, height: 740 }, '200%'],
   ['a font size of 200 %, in Vietnamese', 'vi_VN', { width: 360, height: 740 }, '200%'],
-])('all buttons and fields can be reached on the screen at %s', async (_, Language, viewport, letters) => {
+])('all buttons and fields can be reached on the screen at %s', async (_, Language, viewport, fontSize) => {
   const ProductTypeID = await store.callApi<number>('POST', '/producttype', { ProductTypeName: `日化${viewport.width}${Language}` })
   const { ProductID: soap } = await store.addGoods({
     ProductName: '香皂洗衣液柠檬味', Spec: '5L', ProductTypeID, RetailPrice: 12.5, InitialStock: 9, Amount: 9,
@@ -170,7 +170,7 @@ test.each([
     { ...store.owner, Language },
     { viewport, screen: viewport, reducedMotion: 'reduce' },
   )
-  await phone.addInitScript(size => addEventListener('DOMContentLoaded', () => { document.documentElement.style.fontSize = size }), letters)
+  await phone.addInitScript(size => addEventListener('DOMContentLoaded', () => { document.documentElement.style.fontSize = size }), fontSize)
   await phone.reload()
   const { screen, expectPage } = phoneActions(phone)
   await tapWithRetry(screen.locator('[data-begins]'))

@@ -15,18 +15,18 @@ const countSales = () => site.db.get<{ count: number }>('select count(*) as coun
  * Holds back requests to `path`, calls `press`, and waits a moment after the request was made. Returns the function that
  * lets the requests continue.
  */
-const tapDuringSlowRequest = async (page: Page, path: string, press: () => Promise<unknown>) => {
-  const asked = Promise.withResolvers<void>()
-  const { promise, resolve: goOn } = Promise.withResolvers<void>()
+const pressWithHeldRequest = async (page: Page, path: string, press: () => Promise<unknown>) => {
+  const requested = Promise.withResolvers<void>()
+  const { promise, resolve: releaseRequests } = Promise.withResolvers<void>()
   await page.route(path, async call => {
-    asked.resolve()
+    requested.resolve()
     await promise
     await call.continue()
   })
   await press()
-  await asked.promise
+  await requested.promise
   await page.waitForTimeout(1200)
-  return goOn
+  return releaseRequests
 }
 
 /** Taps the spot where the button is, even if something covers it. */
@@ -52,12 +52,12 @@ test('while the picture of a sale is being uploaded, "back" and taps on the form
   await (await chooser).setFiles({ name: 'bill.png', mimeType: 'image/png', buffer: await page.screenshot() })
   await button('查看图片').waitFor()
   await button('添加').scrollIntoViewIfNeeded()
-  const goOn = await tapDuringSlowRequest(page, '**/upload/**', () => tap('确认保存'))
+  const releaseRequests = await pressWithHeldRequest(page, '**/upload/**', () => tap('确认保存'))
   await tapCenter(page, button('添加'))
   await page.waitForTimeout(400)
   await expectPage('index/billing/billing')
   await expectBackIgnored(page, 'index/billing/billing')
-  goOn()
+  releaseRequests()
   await expect.poll(countSales).toBe(before + 1)
 })
 
@@ -73,11 +73,11 @@ test('if a sale turns out to be another one after a lost reply, it is saved even
   const before = countSales()
   await chooseParty('李秀英')
   await tap('再记一笔')
-  const goOn = await tapDuringSlowRequest(page, '**/customer/**', () => page.getByRole('option', { name: '另记一张' }).tap())
+  const releaseRequests = await pressWithHeldRequest(page, '**/customer/**', () => page.getByRole('option', { name: '另记一张' }).tap())
   await tapCenter(page, button('添加'))
   await page.waitForTimeout(400)
   await expectPage('index/billing/billing')
-  goOn()
+  releaseRequests()
   await expect.poll(countSales).toBe(before + 1)
 })
 
@@ -93,10 +93,10 @@ test('while the page of a delivery is opening, taps can\'t change the quantities
   const { page, tap, button, expectText, expectPage } = phoneActions(await store.openPage(`/pages/index/orderList/crud/orderInfo?id=${order}`))
   await expectText('(10.00)')
   await page.waitForLoadState('networkidle')
-  const goOn = await tapDuringSlowRequest(page, '**/customer/**', () => tap('发货'))
+  const releaseRequests = await pressWithHeldRequest(page, '**/customer/**', () => tap('发货'))
   await tapCenter(page, button('减少 花茶'))
   await expectText('(10.00)')
-  goOn()
+  releaseRequests()
   await expectPage('index/orderList/sendGoods/sendGoods')
   await expectText('90.00')
 })
@@ -116,11 +116,11 @@ test('if the stock is too low for a delivery, the page stays open until it has s
   await expectPage('index/orderList/sendGoods/sendGoods')
   await store.sell({ ProductID }, 5, 9)
   await button('快递单').scrollIntoViewIfNeeded()
-  const goOn = await tapDuringSlowRequest(page, `**/sales/reserveorder/${order}/*`, () => tap('发货'))
+  const releaseRequests = await pressWithHeldRequest(page, `**/sales/reserveorder/${order}/*`, () => tap('发货'))
   await tapCenter(page, button('快递单'))
   await page.waitForTimeout(400)
   await expectPage('index/orderList/sendGoods/sendGoods')
-  goOn()
+  releaseRequests()
   await answerDialog('知道了')
 })
 
@@ -138,19 +138,19 @@ test('while an edited purchase is being saved, "back" does nothing', async () =>
   await editor.getByRole('textbox', { name: '数量' }).fill('8')
   await editor.getByRole('button', { name: '保存' }).tap()
   await editor.waitFor({ state: 'hidden' })
-  const goOn = await tapDuringSlowRequest(page, '**/product/warehouse/list/**', () => tap('确认保存'))
+  const releaseRequests = await pressWithHeldRequest(page, '**/product/warehouse/list/**', () => tap('确认保存'))
   await expectBackIgnored(page, 'detail/purchases/purchaseOrder/purchaseOrder')
-  goOn()
+  releaseRequests()
   await expect.poll(() => site.db.get<{ Count: number }>('select Count from purchaseorder where OrderID = ?', order)?.Count).toBe(8)
 })
 
 test('a transfer of money is cancelled by going back while the latest balances are being loaded', async () => {
-  const add = (SettleAccountName: string) =>
+  const addSettleAccount = (SettleAccountName: string) =>
     store.callApi<number>('POST', '/settleaccount', {
       SettleAccountName, Balance: 0, AccountTypeID: 2, AccountName: '', Account: '', QRCode: '', UseQRCode: 0, IsDefault: 0,
     })
-  const till = await add('钱箱')
-  await add('保险柜')
+  const till = await addSettleAccount('钱箱')
+  await addSettleAccount('保险柜')
   const { page, tap, field, confirm, expectPage } = phoneActions(await store.openPage('/pages/personal/pages/personal/account/account'))
   await tap('转账')
   for (const [end, account] of [['转出账户', '钱箱'], ['转入账户', '保险柜']] as const) {
@@ -160,11 +160,11 @@ test('a transfer of money is cancelled by going back while the latest balances a
   await field('转账金额').fill('30')
   // Now the account holds enough, so the transfer would be saved if the person stayed on the page.
   await store.callApi('POST', '/otherincome', { SettleAccountID: till, Pay: 30 })
-  const goOn = await tapDuringSlowRequest(page, '**/settleaccounts/**', () => tap('确认保存'))
+  const releaseRequests = await pressWithHeldRequest(page, '**/settleaccounts/**', () => tap('确认保存'))
   await page.evaluate(() => history.back())
-  const isRead = page.waitForResponse('**/settleaccounts/**')
-  goOn()
-  await isRead
+  const balancesResponse = page.waitForResponse('**/settleaccounts/**')
+  releaseRequests()
+  await balancesResponse
   await page.waitForTimeout(600)
   await confirm()
   await expectPage('personal/pages/personal/account/account')
@@ -176,12 +176,12 @@ test('deleting a store\'s data can still be cancelled while the verification cod
   const { tap, answerDialog } = phoneActions(page)
   await tap('删除数据')
   const confirm = await fillDeletionDialog(site, page)
-  const goOn = await tapDuringSlowRequest(page, '**/verifycode/**', () => confirm.tap())
+  const releaseRequests = await pressWithHeldRequest(page, '**/verifycode/**', () => confirm.tap())
   await answerDialog('点错了')
   await page.getByRole('dialog').waitFor({ state: 'hidden' })
-  const isProved = page.waitForResponse('**/verifycode/**')
-  goOn()
-  await isProved
+  const codeResponse = page.waitForResponse('**/verifycode/**')
+  releaseRequests()
+  await codeResponse
   // By now the phone would have sent the request that deletes the data.
   await page.waitForTimeout(600)
   expect(site.db.get('select 1 from product where StoreID = ?', store.StoreID)).toBeDefined()

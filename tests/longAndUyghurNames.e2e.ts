@@ -25,21 +25,21 @@ test.each([
   const { page, tap } = phoneActions(await store.openPage(route, { ...store.owner, Language: 'vi_VN' }))
   if (route.endsWith('selectUnit')) await tap('Thêm')
   await page.getByPlaceholder(hint).or(page.getByRole('textbox', { name: hint, exact: true })).pressSequentially(name)
-  const taken = page.waitForResponse(answer => answer.request().method() !== 'GET' && answer.request().postData()?.includes(name) === true)
+  const response = page.waitForResponse(answer => answer.request().method() !== 'GET' && answer.request().postData()?.includes(name) === true)
   await page.getByRole('button', { name: save, exact: true }).last().tap()
-  expect([201, 204]).toContain((await (await taken).json()).ret)
+  expect([201, 204]).toContain((await (await response).json()).ret)
 })
 
 test('a colleague whose app is in Chinese can keep or shorten a long Vietnamese name, but not make it longer', async () => {
   const { ProductID } = await store.addGoods({ ProductName: milk, RetailPrice: 7 })
   const CustomerID = await store.callApi<number>('POST', '/customer', { Name: company })
-  const save = async (route: string, field: string, text: string, answer: string) => {
+  const save = async (route: string, field: string, text: string, notice: string) => {
     const { page, screen, tap, confirm } = phoneActions(await store.openPage(route))
     await tap('编辑')
     await screen.getByRole('textbox', { name: field, exact: true }).fill(text)
     await tap('保存')
-    if (answer.startsWith('编辑')) await confirm()
-    await expectNotice(page, answer)
+    if (notice.startsWith('编辑')) await confirm()
+    await expectNotice(page, notice)
   }
   const goods = `/pages/goods/crud/detail?id=${ProductID}`
   await save(goods, '零售价', '8', '修改成功')
@@ -149,10 +149,10 @@ test.each(['Bahar بازىرى', 'ئايگۈل (Aygul) 7', 'ئالىم Tom Lee 2
   const [word = ''] = name.split(' ')
   await pickGoods(word, '1')
   const line = screen.locator('main').getByText(word).last()
-  const right = await readFromLeft(line)
-  expect(await readFromLeft(screen.locator('.party bdi'))).toBe(right)
+  const lineText = await readFromLeft(line)
+  expect(await readFromLeft(screen.locator('.party bdi'))).toBe(lineText)
   await line.tap()
-  expect(await readFromLeft(page.getByRole('dialog').getByRole('heading'))).toBe(right)
+  expect(await readFromLeft(page.getByRole('dialog').getByRole('heading'))).toBe(lineText)
 })
 
 test('the branch number at the end of a long Uyghur customer name is visible above the buttons of a sale', async () => {
@@ -174,7 +174,7 @@ test('the branch number at the end of a long Uyghur customer name is visible abo
 
 test('a Uyghur name has no line break after the hyphen of a number, where the hyphen would look like a minus', async () => {
   const { ProductID } = await store.addGoods({ ProductName: 'قەشقەر گۆشلۈك نان 1-دەرىجىلىك', Amount: 9 })
-  const findTearingWidths = async (page: string) => {
+  const findWidthsWithTornHyphen = async (page: string) => {
     const phone = await store.openPage(page, { ...store.owner, Language: 'zh_UEY' })
     const name = phone.locator(topPage).getByText('قەشقەر گۆشلۈك').first()
     await name.waitFor()
@@ -194,7 +194,7 @@ test('a Uyghur name has no line break after the hyphen of a number, where the hy
       })
     })
   }
-  for (const page of ['/pages/goods/goods', `/pages/goods/crud/detail?id=${ProductID}`]) expect(await findTearingWidths(page), page).toEqual([])
+  for (const page of ['/pages/goods/goods', `/pages/goods/crud/detail?id=${ProductID}`]) expect(await findWidthsWithTornHyphen(page), page).toEqual([])
 })
 
 test('a size such as 100g stays in one piece beside Uyghur words', async () => {

@@ -12,36 +12,36 @@ const store = openStore(site)
 const oil = await store.addGoods({ ProductName: '大豆油', Amount: 45, UnitCost: 60, RetailPrice: 80 })
 
 /** Fills in a form and saves it, but the reply gets lost. Then reloads the page, corrects the form and saves it again. */
-const saveTwice = async (
-  path: string, address: string, typed: Record<string, string>, corrected: Record<string, string>, done: string, unanswered = '网络异常，请稍后再试',
+const saveAgainAfterLostReply = async (
+  path: string, address: string, firstFields: Record<string, string>, correctedFields: Record<string, string>, successNotice: string, failureNotice = '网络异常，请稍后再试',
 ) => {
   const page = await store.openPage(path)
   const fill = async (fields: Record<string, string>) => {
     for (const [name, value] of Object.entries(fields)) await page.locator(topPage).getByRole('textbox', { name, exact: true }).fill(value)
   }
   const save = () => page.locator(topPage).getByRole('button', { name: '保存', exact: true }).tap()
-  await fill(typed)
+  await fill(firstFields)
   if (path.includes('reportLoss')) await page.locator(topPage).getByRole('radio').first().check()
   await loseReply(page, address)
   await save()
-  await expectNotice(page, unanswered)
+  await expectNotice(page, failureNotice)
   await page.reload()
-  await fill(corrected)
+  await fill(correctedFields)
   await save()
-  await expectNotice(page, done)
+  await expectNotice(page, successNotice)
 }
 
 test('if the reply to a new loss, product or customer gets lost, correcting and saving it again leaves one record', async () => {
   const loss = `/pages/goods/reportLoss/reportLoss?productID=${oil.ProductID}`
-  await saveTwice(loss, '**/scraporder/*', { 报损数量: '1' }, { 报损数量: '2' }, '保存成功', '单据可能已保存')
+  await saveAgainAfterLostReply(loss, '**/scraporder/*', { 报损数量: '1' }, { 报损数量: '2' }, '保存成功', '单据可能已保存')
   expect(site.db.all('select ScrapCount from scraporder')).toEqual([{ ScrapCount: 2 }])
   expect(await store.callApi<Product>('GET', `/product/${oil.ProductID}`)).toMatchObject({ Amount: 43 })
 
-  await saveTwice('/pages/goods/crud/add', '**/product/*', { 货品名称: '花生油', 库存: '5' }, { 零售价: '85', 库存: '6' }, '添加成功')
+  await saveAgainAfterLostReply('/pages/goods/crud/add', '**/product/*', { 货品名称: '花生油', 库存: '5' }, { 零售价: '85', 库存: '6' }, '添加成功')
   expect((await store.callApi<Product[]>('GET', '/products')).filter(({ ProductName }) => ProductName === '花生油'))
     .toMatchObject([{ Amount: 6, RetailPrice: 85 }])
 
-  await saveTwice('/pages/index/guest/crud/add', '**/customer/*', { 客户名称: '刘记早餐', 应收款: '100' }, { 手机: '13900000021' }, '添加成功')
+  await saveAgainAfterLostReply('/pages/index/guest/crud/add', '**/customer/*', { 客户名称: '刘记早餐', 应收款: '100' }, { 手机: '13900000021' }, '添加成功')
   expect((await store.callApi<Customer[]>('GET', '/customers')).filter(({ Name }) => Name === '刘记早餐'))
     .toMatchObject([{ Receivables: 100, Mobile: '13900000021' }])
 }, 90_000)
@@ -49,7 +49,7 @@ test('if the reply to a new loss, product or customer gets lost, correcting and 
 test('leaving a sale whose reply got lost warns that it may be saved, even after a reload and another saved document', async () => {
   const page = await store.openPage('/pages/index/billing/billing')
   const { tap, screen, expectText } = phoneActions(page)
-  const leave = async (text: string) => {
+  const tryToLeave = async (text: string) => {
     await screen.getByRole('button', { name: '首页' }).tap()
     await page.getByRole('dialog').getByText(text).waitFor()
     await page.getByRole('dialog').getByRole('button', { name: '取消' }).tap()
@@ -58,7 +58,7 @@ test('leaving a sale whose reply got lost warns that it may be saved, even after
   await screen.locator('.entry', { hasText: '大豆油' }).getByRole('button', { name: '增加' }).tap()
   await tap('选好了')
   await expectText('大豆油')
-  await leave('已录入的内容会被清空')
+  await tryToLeave('已录入的内容会被清空')
   await loseReply(page, '**/salesorderinfo/*')
   await tap('确认保存')
   await expectNotice(page, '再次保存不会重复')
@@ -67,7 +67,7 @@ test('leaving a sale whose reply got lost warns that it may be saved, even after
   await screen.getByPlaceholder('0.00').fill('8')
   await tap('再记一笔')
   await expectNotice(page, '新增支出单成功')
-  await leave('已录入的内容可能已保存')
+  await tryToLeave('已录入的内容可能已保存')
 })
 
 test('after lost replies, a note, an income type and a label aren\'t added twice, and a deleted customer is shown as deleted', async () => {
@@ -119,16 +119,16 @@ const beginSale = async () => {
 
 test('a request that reaches the server late changes nothing if its sale was corrected and saved in the meantime', async () => {
   const { page, tap, editLine } = await beginSale()
-  const arrive = await holdBackRequest(page, '**/salesorderinfo/*')
+  const deliverLateRequest = await holdBackRequest(page, '**/salesorderinfo/*')
   await tap('确认保存')
   await expectNotice(page, '可能已保存')
   await editLine('大豆油', '数量', '2')
   await tap('确认保存')
   await expectNotice(page, '保存单据成功')
-  const saved = () => site.db.all('select OrderID, Amount from saleorderproduct order by OrderID desc limit 2')
-  const before = saved()
+  const findLastLines = () => site.db.all('select OrderID, Amount from saleorderproduct order by OrderID desc limit 2')
+  const before = findLastLines()
   expect(before[0]).toMatchObject({ Amount: 2 })
-  expect([(await arrive()).ret, saved()]).toEqual([requestExpired, before])
+  expect([(await deliverLateRequest()).ret, findLastLines()]).toEqual([requestExpired, before])
 })
 
 test('after a lost reply and a restart of the app, only the person who made the sale is told that it may be saved, and only once', async () => {
@@ -137,7 +137,7 @@ test('after a lost reply and a restart of the app, only the person who made the 
   await loseReply(page, '**/salesorderinfo/*')
   await tap('确认保存')
   await expectNotice(page, '可能已保存')
-  const start = async (person: typeof colleague) => {
+  const startAppAs = async (person: typeof colleague) => {
     const next = await page.context().newPage()
     await next.addInitScript(stored => {
       for (const [key, value] of Object.entries(stored)) localStorage.setItem(`vantrel.${key}`, JSON.stringify(value))
@@ -146,31 +146,31 @@ test('after a lost reply and a restart of the app, only the person who made the 
     await phoneActions(next).expectText('今日销售')
     return next
   }
-  const notice = (on: Page) => on.getByRole('dialog').getByText('没有保留下来，但可能已保存')
+  const findWarning = (browserTab: Page) => browserTab.getByRole('dialog').getByText('没有保留下来，但可能已保存')
   // The first tab still shows the form, so nothing is lost yet.
-  const beside = await start(store.owner)
-  await beside.waitForTimeout(2500)
-  expect(await notice(beside).count()).toBe(0)
-  await beside.close()
+  const secondTab = await startAppAs(store.owner)
+  await secondTab.waitForTimeout(2500)
+  expect(await findWarning(secondTab).count()).toBe(0)
+  await secondTab.close()
   await page.close()
 
-  const his = await start(colleague)
-  await his.waitForTimeout(2500)
-  expect(await notice(his).count()).toBe(0)
-  await his.close()
-  const next = await start(store.owner)
-  await notice(next).waitFor()
+  const colleagueTab = await startAppAs(colleague)
+  await colleagueTab.waitForTimeout(2500)
+  expect(await findWarning(colleagueTab).count()).toBe(0)
+  await colleagueTab.close()
+  const next = await startAppAs(store.owner)
+  await findWarning(next).waitFor()
   await phoneActions(next).confirm()
   await next.close()
-  const last = await start(store.owner)
+  const last = await startAppAs(store.owner)
   await last.waitForTimeout(2500)
-  expect(await notice(last).count()).toBe(0)
+  expect(await findWarning(last).count()).toBe(0)
 }, 60_000)
 
 test('a copied tab with an unsaved form saves a second document, not the same one again', async () => {
-  const count = () => site.db.get<{ sales: number, guests: number }>(
+  const countRecords = () => site.db.get<{ sales: number, guests: number }>(
     'select (select count(*) from salesorder) as sales, (select count(*) from customer) as guests')
-  const before = count()
+  const before = countRecords()
   const copyTab = async (page: Page) => {
     await page.reload()
     const kept = await page.evaluate(() => ({ ...sessionStorage }))
@@ -191,7 +191,7 @@ test('a copied tab with an unsaved form saves a second document, not the same on
     await phoneActions(tab).tap('保存')
     await expectNotice(tab, '添加成功')
   }
-  expect(count()).toEqual({ sales: Number(before?.sales) + 2, guests: Number(before?.guests) + 2 })
+  expect(countRecords()).toEqual({ sales: Number(before?.sales) + 2, guests: Number(before?.guests) + 2 })
 }, 60_000)
 
 test('if the phone ends the app while a sale is being saved, the form comes back with a warning, and saving it adds no second sale', async () => {

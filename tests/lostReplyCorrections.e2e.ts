@@ -73,21 +73,21 @@ interface FormCase {
    * For each correction: the step that makes it, the balance changes expected in the end, and the answer if the page asks
    * whether this is the same document.
    */
-  correctionsByName: Record<string, [Step, Record<string, number>, meant?: string]>
+  correctionsByName: Record<string, [Step, Record<string, number>, dialogChoice?: string]>
 }
 
 const keepUnchanged: Step = async () => {}
-const replaceOil: Step = async ({ pick, count, tap }) => {
+const replaceOilByRice: Step = async ({ pick, count, tap }) => {
   await pick('大米')
   await count('大豆油').fill('1')
   await tap('减少 大豆油')
   await tap('删除 大豆油')
 }
-const countGoods = async ({ tap, page }: Form, goods: string, found: string) => {
+const addCountedGoods = async ({ tap, page }: Form, goods: string, quantity: string) => {
   await tap('添加')
   await tap(goods)
   const sheet = page.getByRole('dialog', { name: goods })
-  await sheet.getByRole('textbox', { name: '实存数量' }).fill(found)
+  await sheet.getByRole('textbox', { name: '实存数量' }).fill(quantity)
   await sheet.getByRole('button', { name: '保存' }).tap()
   await sheet.waitFor({ state: 'hidden' })
   await tap('选好了')
@@ -133,7 +133,7 @@ const forms: Record<string, FormCase> = {
     correctionsByName: {
       'with no change': [keepUnchanged, { '大豆油 主仓库': -30, '大豆油 货架': 30 }],
       'with a new warehouse': [({ choose }) => choose(/^调入仓库/, '阁楼'), { '大豆油 主仓库': -30, '大豆油 阁楼': 30 }],
-      'with other products': [replaceOil, { '大米 主仓库': -1, '大米 货架': 1 }],
+      'with other products': [replaceOilByRice, { '大米 主仓库': -1, '大米 货架': 1 }],
     },
   },
   'an assembly': {
@@ -149,20 +149,20 @@ const forms: Record<string, FormCase> = {
         await screen.getByRole('button', { name: '主仓库' }).nth(1).tap()
         await page.getByRole('option', { name: '货架' }).tap()
       }, { '大豆油 主仓库': -30, '礼盒 货架': 1 }],
-      'with other products': [replaceOil, { '大米 主仓库': -1, '礼盒 主仓库': 1 }],
+      'with other products': [replaceOilByRice, { '大米 主仓库': -1, '礼盒 主仓库': 1 }],
     },
   },
   'a stock check': {
     path: '/pages/detail/inventory/inventory', requestUrl: '**/productcheckstockpost/*', save: '保存', done: '保存成功',
     fillFirst: async form => {
       await form.choose(/^仓库/, '主仓库')
-      await countGoods(form, '大豆油', '20')
+      await addCountedGoods(form, '大豆油', '20')
     },
     correctionsByName: {
       'with a new warehouse': [({ choose }) => choose(/^仓库/, '阁楼'), { '大豆油 阁楼': 20 }],
       'with other products': [async form => {
         await form.tap('删除 大豆油')
-        await countGoods(form, '大米', '10')
+        await addCountedGoods(form, '大米', '10')
       }, { '大米 主仓库': -40 }],
     },
   },
@@ -194,10 +194,11 @@ const forms: Record<string, FormCase> = {
 }
 
 const corrections = Object.entries(forms).flatMap(([name, { correctionsByName, ...sent }]) =>
-  Object.entries(correctionsByName).map(([what, [correct, expected, meant]]) => ({ ...sent, name, what, correct, expected, meant })))
+  Object.entries(correctionsByName).map(([what, [correct, expected, dialogChoice]]) =>
+    ({ ...sent, name, what, correct, expected, dialogChoice })))
 
 test.each(corrections)('$name whose reply got lost is booked only once if it is then saved $what', async ({
-  path, requestUrl, fillFirst, save, done, correct, expected, meant,
+  path, requestUrl, fillFirst, save, done, correct, expected, dialogChoice,
 }) => {
   await stockUp()
   const before = readBalances()
@@ -209,7 +210,7 @@ test.each(corrections)('$name whose reply got lost is booked only once if it is 
   await form.page.reload()
   await correct(form)
   await form.tap(save)
-  if (meant) await form.page.getByRole('option', { name: meant }).tap()
+  if (dialogChoice) await form.page.getByRole('option', { name: dialogChoice }).tap()
   await expectNotice(form.page, done)
   await form.page.close()
   const moved = [...readBalances()].map(
@@ -228,11 +229,11 @@ test.each(
   const form = await open(path)
   await fillFirst(form)
   const day = await form.changeYear('ArrowDown')
-  for (const meant of ['取消', '确定']) {
+  for (const dialogChoice of ['取消', '确定']) {
     expect(readBalances()).toEqual(before)
     await form.tap(save)
     await form.expectDateQuestion(day)
-    await form.answerDialog(meant)
+    await form.answerDialog(dialogChoice)
   }
   await expectNotice(form.page, done)
   expect(readBalances()).not.toEqual(before)
