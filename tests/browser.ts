@@ -55,7 +55,7 @@ const installBrowsers = async () => {
 
 const findBrowser = async (chosen = 'newest'): Promise<LaunchOptions> => {
   if (!(chosen in versions)) return { executablePath: chosen }
-  // Every Windows has Edge.
+  // Windows comes with Edge, so nothing has to be downloaded.
   if (process.platform === 'win32' && chosen === 'newest') return { channel: 'msedge' }
   if (process.platform !== 'linux' || process.arch !== 'x64') {
     throw new Error('The tests need Chromium: name its file in the setting CHROMIUM.')

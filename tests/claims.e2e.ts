@@ -77,9 +77,9 @@ test('an expense claim is saved only once despite a double tap, and marking it a
   await changeStatus('未报销')
   expect(await fetchTotals()).toEqual([48.5, 0, 0])
 
-  // The delete button on the second picture deletes that picture, not the first one.
   const view = await open(claimUrl('weibaoxiao', claim))
   await view.screen.getByRole('button', { name: '查看图片' }).nth(1).waitFor()
+  // This button deletes the second picture, not the first one.
   await view.screen.locator('.picture').nth(1).getByRole('button', { name: '删除' }).tap()
   await view.tap('保存')
   await expectNotice(view.page, '保存成功')

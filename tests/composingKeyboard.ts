@@ -11,7 +11,7 @@ export const createComposingKeyboard = async (page: Page) => {
   })
   const waitForAll = (events: Promise<unknown>[]) => Promise.all(events)
   return {
-    /** Types letters that don't form a chosen word yet. */
+    /** Types letters without choosing a word for them yet. */
     compose: (text: string) => waitForAll(sendComposition(text)),
     /** Replaces the typed letters by the chosen word. */
     choose: (text: string) => waitForAll(sendWord(text)),

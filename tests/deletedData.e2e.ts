@@ -161,7 +161,7 @@ test('a form kept by an earlier release of the app can be saved after the update
   site.db.update('store', { Book: 'another' }, { StoreID: store.StoreID })
   const page = await openSignedInPhone(owner)
   await beginExpense(page, '70')
-  // Earlier builds didn't store to which data set the open pages belong.
+  // Earlier builds didn't store to which data set the open pages belong, so remove that here.
   await page.evaluate(() => document.addEventListener('visibilitychange', () => {
     sessionStorage.setItem('vantrel.pages', (sessionStorage.getItem('vantrel.pages') ?? '').replaceAll('"Book":"another",', ''))
   }))

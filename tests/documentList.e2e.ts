@@ -28,7 +28,7 @@ const open = async (today: string, person: Partial<StorageKeys> = store.owner) =
     row: (number: number) => screen.getByRole('button', { name: new RegExp(`XSD${number}\\b`) }),
     expectText: (text: string) => screen.getByText(text, { exact: true }).first().waitFor(),
     tab: (name: string) => screen.getByRole('tab', { name, exact: true }).last().tap(),
-    /** A new page takes no taps while it is animated. If Playwright waited for that, it would scroll the list. */
+    /** Waits until a new page takes taps. Playwright's own waiting would scroll the list. */
     waitForAnimations: () => screen.evaluate(shown => Promise.all(shown.getAnimations().map(({ finished }) => finished))),
     readScrollTop: () => screen.locator('main').evaluate(body => body.scrollTop),
   }

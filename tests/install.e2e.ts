@@ -80,7 +80,7 @@ test('after an update, the phone still has all files that the running app uses',
   await page.locator(topPage).waitFor()
   pageShown.resolve()
   await expect.poll(() => page.evaluate(async () => (await caches.match('/'))?.text())).toContain('late.css')
-  // Old files are removed from the cache right after that.
+  // Give the app time to remove old files from the cache.
   await page.waitForTimeout(500)
   const loadedPaths = await page.evaluate(() => performance.getEntriesByType('resource').map(({ name }) => new URL(name).pathname))
   expect(await listCachedFiles(page)).toEqual(expect.arrayContaining(loadedPaths.filter(path => path.startsWith('/assets/'))))

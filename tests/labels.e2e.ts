@@ -93,7 +93,7 @@ test('a product gets one label for each piece in stock, and after an interruptio
   await page.getByRole('dialog').getByText('一共待打印12张').waitFor()
   await page.getByRole('dialog').getByRole('button', { name: '打印' }).tap()
 
-  // After an interruption only the missing labels are printed.
+  // Switch the printer off in between: afterwards only the missing labels may be printed.
   await expect.poll(async () => (await printer.paper()).codes.length, { timeout: 20_000 }).toBeGreaterThan(1)
   await printer.setState('off')
   await page.getByRole('dialog').getByText('打印中断').waitFor()

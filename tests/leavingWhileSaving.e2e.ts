@@ -182,7 +182,7 @@ test('deleting a store\'s data can still be cancelled while the verification cod
   const codeResponse = page.waitForResponse('**/verifycode/**')
   releaseRequests()
   await codeResponse
-  // By now the phone would have sent the request that deletes the data.
+  // Enough time for the phone to delete the data, if it wrongly went on.
   await page.waitForTimeout(600)
   expect(site.db.get('select 1 from product where StoreID = ?', store.StoreID)).toBeDefined()
 })
