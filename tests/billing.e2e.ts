@@ -60,7 +60,7 @@ test('if a sale gets no reply and then another customer, the app asks whether to
   expect(findSales()).toEqual([{ CustomerID: wholesaleCustomerID, Pay: 640 }])
 })
 
-test('if the app ends right after a sale was saved, it asks before the next sale whether that is another one', async () => {
+test('if the app ends right after saving a sale and its form comes back, saving it for another customer asks whether it is a new sale', async () => {
   const { page, pickGoods, chooseParty, tap, expectText } = await openForm('hover=0&saleButtonTag=1')
   const findLastSales = () => site.db.all('select CustomerID, TotalPrice from salesorder order by OrderID desc limit 2')
   await pickGoods('茶杯', '3')

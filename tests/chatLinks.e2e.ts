@@ -68,7 +68,7 @@ test('in a chat app that allows no downloads, the picture of a sale is shown to 
   expect(await page.evaluate(() => window.notices.join())).not.toContain('Lưu thành công')
 })
 
-test('if the browser refuses to share a link because the server took too long, the app offers a button to share it', async () => {
+test('if the browser refuses to share a link because the server took too long, the app asks for another tap to share it', async () => {
   const page = await store.openPage(
     `/pages/share/shareSalesOrder?orderID=${await store.sell(cup, 1, 35_000)}`,
     { ...store.owner, consented: true },

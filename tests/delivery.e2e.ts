@@ -118,7 +118,7 @@ test('the operator of a delivery is the employee who took the reservation, even 
   expect(await fetchDeliveries(orderID)).toMatchObject([{ OperatorID }])
 })
 
-test('the quantities chosen for a delivery are kept when the page learns late that a colleague removed a product from the reservation', async () => {
+test('the quantities chosen for a delivery are kept, even if a slow reply then shows that a colleague removed a product from the reservation', async () => {
   const goods = [
     await store.addGoods({ ProductName: '砚台' }),
     await store.addGoods({ ProductName: '毛笔' }),

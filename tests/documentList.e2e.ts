@@ -253,7 +253,7 @@ test.each([
 
 test.each(
   [['zh_CN', {}], ['vi_VN', vietnamese]] as const,
-)('in %s, documents are found by the names that their rows show, even if the database has other names', async (
+)('in %s, documents are found by the texts in their rows, even if the database stores other ones', async (
   Language, pack: Partial<Record<string, string>>,
 ) => {
   const translate = (text: string) => pack[text] ?? text

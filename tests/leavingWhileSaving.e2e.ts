@@ -61,7 +61,7 @@ test('while the picture of a sale is being uploaded, "back" and taps on the form
   await expect.poll(countSales).toBe(before + 1)
 })
 
-test('if a sale turns out to be another one after a lost reply, it is saved even if the form is tapped while the customer is loading', async () => {
+test('after a lost reply, saving the form as another sale can\'t be disturbed by taps while its customer is loading', async () => {
   await store.callApi<number>('POST', '/customer', { Name: '李秀英' })
   const { page, pickGoods, chooseParty, tap, button, expectPage } = documentActions(
     await store.openPage('/pages/index/billing/billing?hover=0&saleButtonTag=1'),
@@ -101,7 +101,7 @@ test('while the page of a delivery is opening, taps can\'t change the quantities
   await expectText('90.00')
 })
 
-test('if the stock is too low for a delivery, the page stays open until it has said so, whatever is tapped in the meantime', async () => {
+test('if the stock turns out too low for a delivery, taps during the check can\'t leave the page, and a dialog gives the reason', async () => {
   const { ProductID } = await store.addGoods({ ProductName: '毛巾', RetailPrice: 9, InitialStock: 10, Amount: 10 })
   const order = await store.callApi<number>('POST', '/sales/reserveorder', {
     ReserveOrder: {

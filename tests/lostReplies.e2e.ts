@@ -167,7 +167,7 @@ test('after a lost reply and a restart of the app, only the person who made the 
   expect(await findWarning(last).count()).toBe(0)
 }, 60_000)
 
-test('a copied tab with an unsaved form saves a second document, not the same one again', async () => {
+test('if a tab with an unsaved form is copied, both tabs save a document of their own', async () => {
   const countRecords = () => site.db.get<{ sales: number, guests: number }>(
     'select (select count(*) from salesorder) as sales, (select count(*) from customer) as guests')
   const before = countRecords()

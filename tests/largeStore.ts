@@ -2,7 +2,7 @@ import { formatTime } from '#src/utils/dates.ts'
 import type { openStore } from './store.ts'
 
 /** Fills a store with long names and amounts in millions, to test whether pages have room for them. */
-export const fillLargeShop = async ({ callApi, addGoods, employ, owner }: ReturnType<typeof openStore>) => {
+export const fillLargeStore = async ({ callApi, addGoods, employ, owner }: ReturnType<typeof openStore>) => {
   const OrderDate = formatTime()
   const price = 12_160_000
   const customers = [
