@@ -96,8 +96,8 @@ declare global {
 }
 
 /**
- * Imitates taps on iPhones: a tap on a button leaves the focus in the text field, and a tap into a field removes the
- * selection that the app has made there. Without this, the older browser tests ordinary taps.
+ * Imitates taps on iPhones: a tap on a button leaves the focus in the text field, and a tap into a field removes the selection
+ * that the app has made there. The older browser runs without this, so that ordinary taps are tested too.
  */
 const imitateIPhoneTaps = () => {
   addEventListener('mousedown', event => {
