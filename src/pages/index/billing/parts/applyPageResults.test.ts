@@ -52,7 +52,6 @@ const billAfter = (steps: Step[]) => {
   return billing
 }
 
-/** Somebody whom the person has picked from the list. */
 const chosenFromList = (customer: ChosenCustomer): PageResults => ({ customer, wasChosen: true })
 const typed = { ...pot, price: 88, PriceType: 1 as const }
 const [walkInCustomer, walkInSupplier] = [{ CustomerID: 1 }, { SupplierID: 1 }]
@@ -127,7 +126,7 @@ const regular: ChosenCustomer
   = { CustomerID: 5, Name: '赵敏', CustomerType: 0, MemberLevel: 1, CardBalance: 500, MemberPoints: 3000, Address: '河东路1号' }
 const next: ChosenCustomer = { ...regular, CustomerID: 6, Name: '孙丽', MemberLevel: 2, CardBalance: 0, Address: '山西路2号' }
 
-/** A pot for 100 that the regular customer buys or has bought, with what was typed for her, given to somebody else. */
+/** Changes a sale of one pot for 100 to a regular customer, and then passes it to another customer. Returns its form. */
 type ReassignSale = (change: (form: GoodsForm, terms: Terms) => GoodsForm, handed: PageResults) => GoodsForm
 const reassignNewSale: ReassignSale = (change, handed) => {
   const billing = { ...billAfter([['saleShipment', chosenFromList(regular)], ['saleShipment', { cart: [pot] }]]), memberSetting }

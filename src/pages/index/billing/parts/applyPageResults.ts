@@ -23,26 +23,25 @@ import { billTerms, customerForPrices } from './kinds/terms.ts'
 import { partyForForm } from './nextDocument.ts'
 import type { TemplateForm } from './formTemplates.ts'
 
-/** What other pages have handed over since the billing page was last seen. */
+/** What other pages have passed to the billing page since it was last shown. */
 export interface PageResults extends Pick<GoodsForm, 'otherIncome' | 'otherExpend' | 'expressItem'> {
-  /** The goods that were scanned at the home screen. */
+  /** The product whose bar code was scanned on the home screen. */
   scanned?: Omit<CartLine, 'count' | 'price'> & Pick<Product, 'RetailPrice'>
   customer?: ChosenCustomer
   supplier?: ChosenSupplier
-  /** The customer was chosen from the list: else he was only just entered, or the page was opened for him. */
+  /** The customer was chosen from the list. Otherwise the customer was just created, or the page was opened for them. */
   wasChosen?: boolean
-  /** What an income or an expense is booked under. */
+  /** The item of other income or another expense, such as rent. */
   item?: ItemType
   cart?: CartLine[]
   isTemplate?: boolean
-  /** The unpaid documents that were offered for a receipt or a payment, and whose they are. */
+  /** The unpaid documents that were offered for a receipt or payment, with their customer or supplier. */
   sales?: { customerID: number, rows?: DebtRow[], owed?: number }
   purchases?: { supplierID: number, rows?: DebtRow[], owed?: number }
-  /** A whole form as it was kept. */
   templateForm?: TemplateForm
 }
 
-/** The goods whose bar code was scanned at the home screen start every document with goods but a reservation. */
+/** Puts the product that was scanned on the home screen into all forms with products, except for the reservation. */
 const applyScannedGoods = (bill: BillingState, { scanned }: PageResults) => {
   if (!scanned) return
   for (const kind of billingKinds.filter(hasGoods)) {
@@ -76,8 +75,8 @@ const setFormParty = (bill: BillingState, kind: GoodsKind | SettleKind, party: P
 }
 
 /**
- * Who is chosen belongs to the open tab: beside the open form, the others of that tab are empty.
- * What is begun on another tab keeps its customer or supplier.
+ * Sets the chosen customer or supplier in all forms of the open tab, since only one of them can have content. Forms of other
+ * tabs keep theirs.
  */
 const applyParty = (bill: BillingState, { customer, supplier, wasChosen }: PageResults) => {
   const openedKind = currentKind(bill)
@@ -94,8 +93,8 @@ const applyItem = (bill: BillingState, { item }: PageResults) => {
 }
 
 /**
- * The goods of a form with what the server says of them now; what they cost there was kept with it.
- * What is off sale is bought no more, but still goes back.
+ * Updates the products of a form with the latest data from the server. Prices stay. Products that are off sale are removed,
+ * except from returns.
  */
 const refreshGoods = async (bill: BillingState, kind: GoodsKind) => {
   const { RequestID, items, WarehouseID } = bill.forms[kind.form]
@@ -119,7 +118,7 @@ const applyCart = (bill: BillingState, { cart, isTemplate }: PageResults) => {
   const lines = toBillLines(cart)
   if (form.returnable) {
     Object.assign(form, withMoreItems(form, lines, terms))
-    // Of goods that go back to a supplier, those count that lie in their warehouse.
+    // A return to a supplier is limited by the stock of its warehouse, so read that.
     if (kind.from === 'purchaseReturn') void refreshGoods(bill, kind)
     return
   }
@@ -127,13 +126,14 @@ const applyCart = (bill: BillingState, { cart, isTemplate }: PageResults) => {
     Object.assign(form, showRateChange(form, withCart(form, lines, terms)))
     return
   }
-  // Templates come at the price for everybody: a reservation's goods too, until it is known whose they are.
+  // Products from a template have the usual prices. Apply the customer's own prices, unless this is a reservation whose
+  // customer isn't chosen yet.
   const buyer = kind.form !== 'pageItem' || isStoredParty(form.party) ? customerForPrices(bill, kind) : undefined
   Object.assign(form, showRateChange(form, withMoreItems(form, buyer ? priceLinesFor(buyer, lines) : lines, terms)))
   void applyQuotes(bill, kind, repriceQuotedLines)
 }
 
-/** The extra fees and the parcel of a sale. */
+/** The extra fees, other costs and express note of a sale. */
 const applyExtras = (bill: BillingState, { otherIncome, otherExpend, expressItem }: PageResults) => {
   const { saleShipment: form } = bill.forms
   if (otherIncome || otherExpend) {
@@ -151,7 +151,10 @@ const applyDebts = ({ forms: { salePayment, purchasePayment } }: BillingState, {
   linkDebts(purchasePayment, purchases?.supplierID, purchases?.rows, purchases?.owed)
 }
 
-/** A form that was kept comes back for whom it was and with its account, but as today's, and entered by whoever calls it up. */
+/**
+ * Fills the form from a template, with its customer or supplier and its account. The date is today, and the operator is the
+ * person who enters the form.
+ */
 const applyTemplate = (bill: BillingState, { templateForm: template }: PageResults) => {
   const kind = currentKind(bill)
   if (!template || !kind) return
@@ -161,16 +164,19 @@ const applyTemplate = (bill: BillingState, { templateForm: template }: PageResul
   Object.assign(bill.forms[kind.form], form, { date: transDate(), OperatorID: 0 })
   const party = refreshParty(bill, kind)
   if (!hasGoods(kind)) return
-  // Older templates only say what was paid, not that it was typed.
+  // Enter the paid amount as if it was typed: older templates don't say whether it was.
   const filledForm = bill.forms[kind.form]
   const recalculate = () => Object.assign(filledForm, withIncome(filledForm, filledForm.realIncome, billTerms(bill, kind)))
   recalculate()
-  // The points that a return takes back depend on the customer's level, which isn't kept.
+  // Once more with the latest customer: the points that a return takes back depend on the member level, which templates don't hold.
   void party.then(recalculate)
   void refreshGoods(bill, kind)
 }
 
-/** The order matters: goods come after the customer whose prices they get, and a kept form last, since it brings its own. */
+/**
+ * The order matters. The customer comes before the products, which get the customer's prices. The template comes last, since
+ * it has a customer or supplier of its own.
+ */
 export const applyPageResults = (bill: BillingState, handed: PageResults) => {
   for (const take of [applyScannedGoods, applyParty, applyItem, applyCart, applyExtras, applyDebts, applyTemplate]) take(bill, handed)
 }

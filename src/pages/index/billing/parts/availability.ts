@@ -11,16 +11,16 @@ import { billTerms } from './kinds/terms.ts'
 const refreshMemberData = (bill: BillingState, kind: BillingKind) => Promise.all([refreshParty(bill, kind), readMemberSetting(bill)])
 
 /**
- * Reads what others may have changed since: card and points, what these are worth, the stock, what can come back.
- * Goods and prices stay as they were entered; debts are read where they are told of.
+ * Reads what other people may have changed: card balance, points and their value, stock, and what can still be returned.
+ * Products and prices stay as entered. Linked debts are read in `fitToAvailability`.
  */
 export const refreshAvailability = async (bill: BillingState, kind: BillingKind) => {
   if (hasGoods(kind)) await Promise.all([refreshMemberData(bill, kind), refreshGoodsAvailability(bill, kind)])
 }
 
 /**
- * After a refusal the form goes on with what card and points hold, with the debts that it settles,
- * or with what its goods had brought, as that is now. Answers whether it was said.
+ * Adjusts a refused form to the latest data: payments by card and points, linked debts, and what can still be returned.
+ * Returns whether a dialog has told the person what changed.
  */
 export const fitToAvailability = async (bill: BillingState, kind: BillingKind) => {
   const form = bill.forms[kind.form]
@@ -33,7 +33,7 @@ export const fitToAvailability = async (bill: BillingState, kind: BillingKind) =
   return false
 }
 
-/** The same after a refusal by the server, which goes by what the phone hasn't read yet. */
+/** Reads the latest data and adjusts the form to them, after the server has refused the document. */
 export const refreshAndFit = async (bill: BillingState, kind: BillingKind) => {
   await refreshMemberData(bill, kind)
   if (hasGoods(kind) && kind.isReturn) await refreshGoodsAvailability(bill, kind)

@@ -14,14 +14,14 @@ import { firstButton, firstTab, allowedButtons, allowedTabs } from './tabs.ts'
 const chooseInitialButton = (asked: string | undefined, hover: Hover) =>
   allowedButtons(hover, may).find(({ tag }) => String(tag) === asked)?.tag ?? firstButton(hover, may)
 
-/** What the page was opened for, else what the person may bill first. */
+/** The tab and buttons that the page's address asks for, or else the first ones that the person may use. */
 const chooseInitialTabs = ({ hover, saleButtonTag, purchaseButtonTag }: Partial<Record<string, string>>) => ({
   hover: hover === undefined ? firstTab(may) : allowedTabs(may).find(tab => String(tab.hover) === hover)?.hover,
   saleButtonTag: chooseInitialButton(saleButtonTag, 0),
   purchaseButtonTag: chooseInitialButton(purchaseButtonTag, 1),
 })
 
-/** Whoever may not receive money sells without it; the others choose, and this phone remembers. */
+/** Whether new sales begin as unpaid. They do for employees who may not receive money; the owner and managers choose it on this phone. */
 const isUnpaidByDefault = () => may() ? storage.get('defaultReceive') === true : !may(Right.receivePayment)
 
 export const newBilling = (options: Partial<Record<string, string>>): BillingState => {
@@ -36,7 +36,7 @@ export const newBilling = (options: Partial<Record<string, string>>): BillingSta
   }
 }
 
-/** Balances, debts and points of whom a document is for, as they are now, on whatever is entered for him. */
+/** Reads the latest balance, debt and points of the form's customer or supplier, for all forms with the same one. */
 export const refreshParty = async (bill: BillingState, { form }: BillingKind) => {
   const { party } = bill.forms[form]
   const latest = party && isStoredParty(party) ? await fetchLatestParty(party) : undefined
@@ -51,7 +51,7 @@ export const currentKind = (bill: BillingState) => findKind(bill.hover, bill.hov
 export const openKind = (bill: BillingState, { hover, tag }: Pick<BillingKind, 'hover' | 'tag'>) =>
   Object.assign(bill, { hover }, tag && { [hover === 1 ? 'purchaseButtonTag' : 'saleButtonTag']: tag })
 
-/** Forms that stand open past midnight go on with the new day, but for dates that were chosen, and for what may be saved already. */
+/** When a new day begins, forms dated today get the new date. Dates that a person chose stay, and so do forms that may already be saved. */
 export const useCurrentDayInForms = (bill: BillingState) => onNewDay((now, before) => {
   for (const form of Object.values(bill.forms)) {
     if (form.isUnanswered) continue
@@ -66,11 +66,10 @@ export const useCurrentDayInForms = (bill: BillingState) => onNewDay((now, befor
   }
 })
 
-/** All that may hold goods. */
 export const goodsForms = (bill: BillingState) =>
   billingKinds.filter(hasGoods).map(kind => ({ form: bill.forms[kind.form], takesStock: takesStock(kind) }))
 
-/** Whether goods stand there as the home screen has scanned them: nothing was entered yet. */
+/** Whether the form has only the product that was scanned on the home screen, so that nothing was entered yet. */
 export const hasOnlyScannedGoods = (form: BillingForms[keyof BillingForms]) => {
   const [line, ...others] = 'items' in form ? form.items : []
   return line !== undefined
@@ -81,7 +80,6 @@ export const hasOnlyScannedGoods = (form: BillingForms[keyof BillingForms]) => {
     && line.PriceType !== 1
 }
 
-/** Whether something was entered that would be lost with its form. */
 export const hasUnsavedInput = ({ forms }: BillingState, kind: BillingKind) => {
   const form = forms[kind.form]
   return Boolean(
@@ -91,12 +89,12 @@ export const hasUnsavedInput = ({ forms }: BillingState, kind: BillingKind) => {
   )
 }
 
-/** What is entered on all tabs. */
 export const kindsWithInput = (bill: BillingState) => billingKinds.filter(kind => hasUnsavedInput(bill, kind))
 
 /**
- * Begins the next document of a kind, for the same party and account unless it is somebody else's.
- * Until an answer came to the last one, its name stays: saving asks which of the two is meant.
+ * Empties a form for the next document. The customer or supplier and the account stay, unless `isOthers`: then the next
+ * document is for another party. If the last document got no reply, its `RequestID` stays too, and saving asks which of the
+ * two documents is meant.
  */
 export const clearForm = (bill: BillingState, name: keyof BillingForms, { isOthers = false } = {}) => {
   const { [name]: form, pageItem } = bill.forms

@@ -8,28 +8,34 @@ import type { Path } from '#src/runtime/routes.ts'
 import { storage } from '#src/runtime/storage.ts'
 
 export interface DebtsPageOptions {
-  /** What the page was opened with, and the marks on it. */
+  /** The documents that were offered when the page was opened; `selected` marks the linked ones. */
   linked: DebtRow[]
-  /** What a saved payment has settled is not unpaid any more: where its own documents stand among the others. */
+  /**
+   * For a saved receipt or payment: whether the documents that it has settled come first or last in the list. They are no
+   * longer among the unpaid ones.
+   */
   own?: 'first' | 'last'
   read: () => Promise<Reply<DebtRow[]>>
-  /** What the party owed when a payment was first sent that may have lowered it since. */
+  /**
+   * The party's debt when this receipt or payment was first sent. It is set while the reply is missing, since the server may
+   * already have lowered the debt.
+   */
   owed?: number
-  /** Hands all rows, marked or not, to the page that asked for them, with what the party owes in all. */
+  /** Passes all rows, selected or not, and the party's whole debt to the previous page. */
   answer: (rows: DebtRow[], owed?: number) => void
-  /** Where the answer stands. */
+  /** The storage key under which `answer` leaves the rows. */
   key: 'relevanceOrderArr' | 'relevancePurchasePayArr'
-  /** Shows one of the documents. */
+  /** The page that shows one document. */
   detail: Path
 }
 
-/** The unpaid documents of a party, with marks on those that a payment is to settle. */
+/** State of a page that lists a party's unpaid documents, to select those that a receipt or payment settles. */
 export const useDebts = ({ linked, own, read, owed: owedThen, answer, key, detail }: DebtsPageOptions) => {
   const state = usePageState({ linked, chosen: linked.filter(({ selected }) => selected).map(({ OrderID }) => OrderID) })
-  /** Until they were read, those that were offered before: the answer goes by them too. */
+  /** Until the latest unpaid documents are read, the list shows those that were offered before. They can already be selected and saved. */
   const unpaid = shallowRef(state.linked)
   const owed = ref(owedThen)
-  /** There are some, but the party has as much to its credit. */
+  /** The party has unpaid documents, but also a credit that covers them. */
   const isCovered = ref(false)
   const listState = ref<ListState>('first')
 
@@ -58,7 +64,10 @@ export const useDebts = ({ linked, own, read, owed: owedThen, answer, key, detai
     isCovered,
     listState,
     load,
-    /** The marks go along to the document's own page, which may answer in this one's place; coming back from it takes them off again. */
+    /**
+     * Opens one document. Its page can link the document and skip this page on the way back, so it gets the selection too.
+     * `onShow` removes the selection if the person comes back here.
+     */
     open: (orderID: number) => {
       answer(rows.value, owed.value)
       navigateTo(pageUrl(detail, { orderID }))

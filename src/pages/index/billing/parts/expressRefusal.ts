@@ -2,7 +2,7 @@ import type { ExpressOrder } from '#model/sales.ts'
 import { mayKeepMobile } from '#src/utils/inputs.ts'
 import { txt } from '#src/utils/txt.ts'
 
-/** Why an express note can't be saved; nothing when it can. The number that is `stored` with the customer or the note stays good. */
+/** Why an express note can't be saved. The `stored` mobile number, from the customer or the saved note, is always accepted. */
 export const expressRefusal = (
   { ExpressID, CustomerMobile, ExpressCompanyName }: Pick<ExpressOrder, 'ExpressID' | 'CustomerMobile' | 'ExpressCompanyName'>,
   stored: string,

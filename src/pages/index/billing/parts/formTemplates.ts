@@ -10,7 +10,10 @@ import { txt } from '#src/utils/txt.ts'
 import type { BillingState, BillingForms } from './kinds/billingForms.ts'
 import { hasGoods, isFund, type BillingKind } from './kinds/kind.ts'
 
-/** Of a sale and a reservation the goods are kept, and priced anew; of all others the whole form. */
+/**
+ * Templates of these documents hold the whole form. Templates of sales and reservations hold only the products, which get
+ * the latest prices.
+ */
 const templateTypes: Partial<Record<keyof BillingForms, DocumentTemplateType>> = {
   saleReturn: 'SalesReturnOrder',
   salePayment: 'CollectionOrder',
@@ -23,7 +26,7 @@ const templateTypes: Partial<Record<keyof BillingForms, DocumentTemplateType>> =
 
 export const findTemplateType = ({ form }: BillingKind) => templateTypes[form]
 
-/** Why there is nothing to keep yet. */
+/** Why the form can't be saved as a template yet. */
 export const templateRefusal = (bill: BillingState, kind: BillingKind) => {
   if (hasGoods(kind)) return bill.forms[kind.form].items.length ? undefined : txt('请先选择货品')
   const hasAmount = bill.forms[kind.form].totalAmount > 0
@@ -32,15 +35,18 @@ export const templateRefusal = (bill: BillingState, kind: BillingKind) => {
   return kind.party === 'customer' ? txt('请选择客户并输入金额') : txt('请选择供应商并输入金额')
 }
 
-/** Balances change, and not everybody may see them: the name is enough to find the rest again. */
+/** Leaves out balances: they change, and not everyone may see them. The form reads them again. */
 const withNameOnly = (party: Party): Party => 'SupplierID' in party
   ? { SupplierID: party.SupplierID, SupplierName: party.SupplierName }
   : { CustomerID: party.CustomerID, Name: party.Name, CustomerType: party.CustomerType }
 
-/** What a template holds of a form, with the freight of a purchase. */
+/** The fields that a template holds. `purchaseExpress` is the freight of a purchase. */
 export type TemplateForm = Partial<BillingForms[keyof BillingForms] & Pick<BillingState, 'purchaseExpress'>>
 
-/** A return without the document from which it started gives all back in money. */
+/**
+ * Separates a return from its sale or purchase. Without that document, everything is paid back in money, nothing to a card
+ * or as points.
+ */
 const withoutSource = (form: BillingForms[keyof BillingForms]) => 'returnable' in form && form.returnable
   ? allocatePayments(
       { ...form, returnable: undefined, seller: undefined, memberDebit: 0, pointDebit: 0, deductibleAmount: 0 },
@@ -48,7 +54,7 @@ const withoutSource = (form: BillingForms[keyof BillingForms]) => 'returnable' i
     )
   : form
 
-/** All that was entered, but not the names and numbers of the one document that it was entered for. */
+/** The form as text for a template, without the ids and links that belong to this one document. */
 export const toTemplateValue = (form: BillingForms[keyof BillingForms], purchaseExpress: BillingState['purchaseExpress']) => JSON.stringify({
   ...withoutSource(form), ...submissionKeys,
   purchaseExpress: 'PurchaseExpressFeePrice' in form ? purchaseExpress : undefined,
@@ -67,7 +73,7 @@ export const saveTemplate = async (bill: BillingState, kind: BillingKind, name: 
       .save(newTemplate({ ModelName: name, items, otherIncome, otherExpend }))
   }
   if (!TemplateType) return { ret: 0 }
-  // Another phone can't reach pictures that are only on this one.
+  // Upload the pictures first: other phones can't read them from this one.
   const uploadError = 'imgArr' in form ? await uploadPictures(form, 'document') : undefined
   return uploadError ?? httpModel.addTemplate(
     { TemplateName: name, TemplateType, TemplateValue: toTemplateValue(form, bill.purchaseExpress) },

@@ -29,13 +29,12 @@ import { billTerms } from './kinds/terms.ts'
 import { useSaving } from './saving.ts'
 import { refreshAndFit } from './availability.ts'
 
-// What is entered in the same moment reads the same.
-// In the morning: what is saved twenty minutes later belongs to the same day.
+// The clock stands still, so that both stores save the same times. It is morning, so that twenty minutes later is still the same day.
 vi.useFakeTimers({ toFake: ['Date'], now: new Date(2026, 11, 30, 10) })
 
 const shownTexts: string[] = []
 let chosenDocument: 'last' | 'next' | undefined
-// No page is drawn here.
+// No component is mounted here, so run the hooks at once.
 vi.mock('vue', async original => ({ ...await original<object>(), onMounted: (run: () => unknown) => run() }))
 vi.mock('#src/runtime/pages.ts', async original => ({
   ...await original<object>(),
@@ -43,7 +42,7 @@ vi.mock('#src/runtime/pages.ts', async original => ({
   usePageState: (initial: object) => reactive(initial),
 }))
 vi.mock('#src/runtime/toast.ts', () => ({ useToast: () => ({ show: async ({ text }: { text: string }) => { shownTexts.push(text) } }) }))
-/** How much is going on that holds back taps. */
+/** How many tasks are running that block taps. */
 let busyCount = 0
 const whileBusy = async (work: () => unknown) => {
   busyCount++
@@ -62,7 +61,7 @@ vi.mock('#src/runtime/dialogs.ts', () => ({
 vi.mock('#src/app/textLimits.ts', () => ({ refusedField: () => undefined }))
 vi.mock('#src/components/askLastOrNext.ts', () => ({ askLastOrNext: async () => chosenDocument }))
 
-/** A store, and a phone on which a document is entered. */
+/** Starts a store with a phone on which documents are entered. */
 const openShop = async () => {
   const books = await startFilledTestStore()
   const { api, customer, supplier, goods } = books
@@ -101,7 +100,7 @@ const openShop = async () => {
 type Shop = Awaited<ReturnType<typeof openShop>>
 type Step = (shop: Shop, kind: BillingKind) => unknown
 
-/** The pickers hand over what they have just read. */
+/** Chooses the party of a document. Like the pickers, it passes on data that were just read. */
 const choose = (
   customer: 'customer' | 'otherCustomer',
   supplier: 'supplier' | 'otherSupplier',
@@ -123,7 +122,10 @@ const enterDocument: Step = async (shop, kind) => {
   if (kind === purchase) await changeForm({ PurchaseExpressFeePrice: 8 })(shop, kind)
 }
 
-/** What people correct before they save again. Sixty cups are more than half of the stock, 400 more than half of the debt. */
+/**
+ * What people correct before they save again. The quantity of 60 is more than half of the stock, and the amount of 400 more
+ * than half of the debt, so that a second document would be refused.
+ */
 const corrections: Record<string, { of?: (kind: BillingKind) => boolean, step: Step }> = {
   nothing: { step: () => {} },
   party: { step: choose('otherCustomer', 'otherSupplier') },
@@ -195,13 +197,13 @@ test('who means the next document gets one of its own, and who says neither save
   await pick('goods', 40)(shop, sale)
   expect([await shop.save(sale), count('salesorder')]).toEqual(['保存单据成功', 2])
 
-  // So does who has emptied the form, whatever stands there now.
+  // After a lost reply, an emptied form can also become the next document.
   await lose(receipt)
   clearForm(shop.bill, 'salePayment')
   changeForm({ totalAmount: 10 })(shop, receipt)
   expect([await shop.save(receipt), count('collectionorder')]).toEqual(['保存单据成功', 2])
 
-  // The freight of the first purchase stays with it.
+  // The second purchase gets freight of its own.
   shop.bill.forms.purchaseShipment.PurchaseExpressFeePrice = 8
   await lose(purchase)
   expect(count('purchaseorder')).toBe(1)

@@ -7,20 +7,20 @@ type AnyForm = BillingForms[keyof BillingForms]
 const findFormParty = (form: AnyForm) => 'otherCompany' in form ? form.otherCompany : form.party
 const isSamePartyOrNone = (one?: Party, other?: Party) => one && other ? isSameParty(one, other) : one === other
 
-/** By what a document is known again when no answer comes to it. */
+/** The party and products of a form. If its reply is lost, they tell later whether the form still holds the same document. */
 export const pickPartyAndGoods = (form: AnyForm): AnyForm['sent'] => ({
   party: findFormParty(form),
   goods: 'items' in form ? form.items.map(({ ProductID }) => ProductID) : [],
 })
 
 /**
- * A customer or supplier as a form takes him. What got no answer may have moved his balances itself:
- * there he stays as he was when it was sent.
+ * The party to store in a form. If the document may already be saved, it may itself have changed the party's balances, so
+ * the form keeps those from before it was sent.
  */
 export const partyForForm = (form: AnyForm, party: Party) =>
   mayHaveBeenSaved(form) && isSamePartyOrNone(form.sent?.party, party) ? form.sent?.party : party
 
-/** Whether what stands in a form that got no answer may be the next document: it is somebody else's, or none of the goods is left. */
+/** Whether an unanswered form may hold the next document by now: it has another party, or none of the products that were sent. */
 export const mayBeNextDocument = (form: AnyForm) => {
   if (!form.isUnanswered) return false
   if (!form.sent || !isSamePartyOrNone(form.sent.party, findFormParty(form))) return true
@@ -28,7 +28,7 @@ export const mayBeNextDocument = (form: AnyForm) => {
   return 'items' in form && !form.items.some(({ ProductID }) => goods.includes(ProductID))
 }
 
-/** The form goes on with a document of its own, whatever became of the one that was sent. */
+/** Makes the form a new document, whether the one that was sent is saved or not. */
 export const startNextDocument = (form: AnyForm) => {
   resetSubmission(form)
   Object.assign(form, { PurchaseExpressFeeID: undefined })

@@ -28,13 +28,13 @@ import { billTerms } from './kinds/terms.ts'
 import { startNextDocument, mayBeNextDocument, pickPartyAndGoods } from './nextDocument.ts'
 import { refreshAndFit, fitToAvailability, refreshAvailability } from './availability.ts'
 
-/** What follows a saved document: leave, begin the next one, print it or hand on its link. */
+/** What happens after saving: go back, begin the next document, print, or share a link. */
 export type AfterSave = 'back' | 'again' | 'print' | 'share'
 
-/** The one way in which every kind of document is saved. `clear` empties what a page doesn't keep for the next one. */
+/** Saves all kinds of documents. `clear` empties what a page doesn't keep for the next document. */
 export const useSaving = (bill: BillingState, lists: StoreLists, clear = () => {}) => {
   const page = usePage()
-  /** The document that was saved last, until its page goes. */
+  /** A copy of the saved form, shown until the page closes. */
   const lastSaved = shallowRef<BillingState>()
   const formSubmit = useDocumentSubmit({ forms: () => kindsWithInput(bill).map(({ form }) => bill.forms[form]), noAnswer: maybeSavedText })
   formSubmit.resume(...Object.values(bill.forms))
@@ -46,7 +46,7 @@ export const useSaving = (bill: BillingState, lists: StoreLists, clear = () => {
     return false
   }
 
-  /** Whether the person says which document is to be saved, where an unanswered one may have given way to the next. */
+  /** If an unanswered form may hold the next document by now, asks which one is meant. Returns false if the person cancels. */
   const confirmWhichDocument = async (kind: BillingKind) => {
     const form = bill.forms[kind.form]
     if (!mayBeNextDocument(form)) return true
@@ -64,7 +64,7 @@ export const useSaving = (bill: BillingState, lists: StoreLists, clear = () => {
     const { isUnanswered } = bill.forms[kind.form]
     const renew = () => refreshAvailability(bill, kind)
     const refusal = await findLatestRefusal(() => kind.refusal(bill), renew, isUnanswered)
-    // The debts that it settles may be others by now: that is said instead.
+    // If linked debts have changed, a dialog has just said so. No notice is needed then.
     if (refusal?.mayBeOutdated && await fitToAvailability(bill, kind)) return false
     if (refusal) return refuse(refusal)
     if (!formSubmit.hasValidTexts() || !await confirmFutureDate(bill.forms[kind.form], bill.forms[kind.form].date)) return false
@@ -86,16 +86,16 @@ export const useSaving = (bill: BillingState, lists: StoreLists, clear = () => {
     SettleAccountID: accountOf(lists.accounts, form.buttonAccount)?.SettleAccountID ?? 0,
   })
 
-  /** The next document begins with what this one left of balances, debts and points. */
+  /** Reads the balances, debts and points that the saved document has changed. */
   const refreshBalances = (kind: BillingKind) => {
     void readAccounts(lists)
     void refreshParty(bill, kind)
   }
 
   const continueAfterSave = (kind: BillingKind, ending: AfterSave, printed: PrintOrderInfo | undefined, OrderID: number) => {
-    // The person may have gone elsewhere meanwhile.
+    // The person may have left the page meanwhile.
     if (ending === 'again' || !isOnTop(page)) return
-    // What the next customer buys is being scanned already; else what was begun on another tab goes on.
+    // Stay on the page if products for the next customer were already scanned, or if a form on another tab was begun.
     const next = hasQueuedCodes() ? kind : kindsWithInput(bill)[0]
     if (next) {
       openKind(bill, next)
@@ -110,10 +110,10 @@ export const useSaving = (bill: BillingState, lists: StoreLists, clear = () => {
     }
   }
 
-  /** Whoever was chosen stands on the receipt of this document. */
+  /** The name of the chosen operator, for the print slip. */
   const findOperatorName = (form: BillingState['forms'][BillingKind['form']]) => form.OperatorID ? operatorOf(operatorOptionsFor(form), form.OperatorID)?.name : undefined
 
-  /** Answers what there is to tell and to print of the document, once the server has taken it. */
+  /** Saves a document. Returns what to show and print, or nothing if it wasn't saved. */
   const send = async (kind: BillingKind, ending: AfterSave) => {
     if (hasGoods(kind)) Object.assign(bill.forms[kind.form], spreadTypedSum(bill.forms[kind.form], billTerms(bill, kind)))
     if (!await isAccepted(kind) || !isOnTop(page)) return undefined
@@ -139,7 +139,7 @@ export const useSaving = (bill: BillingState, lists: StoreLists, clear = () => {
     clearCachedBalances()
     if (form.party && 'CustomerID' in form.party) rememberCustomer(form.party)
     if ('items' in form && hasGoods(kind)) rememberGoods(oftenGoodsKey(kind.from, choices.WarehouseID), form.items)
-    // Impatient taps go on for a moment: they would save what the next customer has on the counter.
+    // Block taps for another second. An impatient second tap on "save" would save what was already scanned for the next customer.
     if (hasQueuedCodes()) await whileSaving(() => new Promise(done => setTimeout(done, 1000)))
     if (ending === 'again') refreshBalances(kind)
     const sms = 'items' in form && form.expressItem && await saveExpress(form.expressItem, OrderID)
@@ -161,7 +161,7 @@ export const useSaving = (bill: BillingState, lists: StoreLists, clear = () => {
 
   return {
     save,
-    /** What the page draws: an emptied bill would look ready for the next one while the page goes. */
+    /** The data to draw. While the page closes it is the saved document, since an empty form would look like the next one. */
     shown: computed(() => lastSaved.value ?? bill),
   }
 }

@@ -14,15 +14,14 @@ const tabs: { hover: Hover, text: string, rights: number[] }[] = [
 
 export const allowedTabs = (may: May) => tabs.filter(({ rights }) => rights.every(may))
 
-/** The buttons of a tab; only sales and purchases have some. */
+/** The buttons of a tab that the person may use. Only sales and purchases have buttons. */
 export const allowedButtons = (hover: Hover | undefined, may: May) =>
   billingGroups.flatMap(({ entries }) => entries.filter(entry => entry.hover === hover && may(entry.right)))
 
-/** Whether the person may enter documents of a kind, as far as tabs and buttons tell. */
 export const mayEnterKind = (may: May, { hover, tag }: { hover: Hover, tag?: ButtonTag }) =>
   allowedTabs(may).some(tab => tab.hover === hover) && (!tag || allowedButtons(hover, may).some(button => button.tag === tag))
 
-/** Where the page opens when nothing was asked for. Reservations are only opened on purpose. */
+/** The tab that is open at first. Reservations are only opened if the person chooses them. */
 export const firstTab = (may: May) => allowedTabs(may).find(({ hover }) => hover !== 4)?.hover
 
 export const firstButton = (hover: Hover | undefined, may: May): ButtonTag => allowedButtons(hover, may)[0]?.tag ?? 1

@@ -7,8 +7,8 @@ import { billingKinds } from './kinds/kinds.ts'
 import { changeItems } from './kinds/pricing.ts'
 
 /**
- * What the store gives its members, read whenever the page is seen.
- * A bill that stands already follows a change, unless it may be saved.
+ * Reads the store's discounts and points for members. If they have changed, forms for members are recalculated, except for
+ * those that may already be saved.
  */
 export const readMemberSetting = async (bill: BillingState) => {
   const { ret, Data } = await httpCustomer.memberSettingList()
@@ -42,5 +42,5 @@ const collectPageResults = (): PageResults => {
   }
 }
 
-/** Takes what other pages have handed over since this one was last seen. */
+/** Applies to the forms what other pages have left in the storage. */
 export const takePageResults = (bill: BillingState) => applyPageResults(bill, collectPageResults())

@@ -6,7 +6,7 @@ import type { BillingState } from './billingForms.ts'
 import type { GoodsKind } from './kind.ts'
 import { customerForPrices } from './terms.ts'
 
-/** Goods are sold at the customer's prices, and bought at their own. */
+/** Opens the product picker, with the customer's prices for sales and with purchase prices for purchases. */
 export const pickGoodsForBill = (bill: BillingState, kind: GoodsKind) => {
   const { form, from } = kind
   const buyer = customerForPrices(bill, kind)
@@ -15,7 +15,7 @@ export const pickGoodsForBill = (bill: BillingState, kind: GoodsKind) => {
     : { from: 'purchase', fromPage: from, type: 2 })
 }
 
-/** Goods that come back from a document belong to its party. */
+/** Opens the list of customers or suppliers. A return of a sale or purchase keeps the party of that document. */
 export const choosePartyForBill = ({ forms }: BillingState, { form, party }: GoodsKind, isDefault = false) => {
   if (forms[form].returnable) showToast(translateTxt('退货单属于原单据的客户或供应商，不能更换'))
   else chooseParty(party, isDefault)

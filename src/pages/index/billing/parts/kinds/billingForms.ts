@@ -6,24 +6,23 @@ import type { ChosenCustomer, ChosenSupplier } from '#src/app/parties/chosenPart
 import { WalkInRetailCustomer, WalkInSupplier, type Party } from '#src/app/parties/party.ts'
 import { transDate } from '#src/utils/dates.ts'
 
-/** What the page knows of each document beside its contents. */
+/** What the billing page stores with each form, beside the document itself. */
 interface FormContext {
   /** The settle account; 0 = the default one. */
   buttonAccount: number
-  /** The goods that the scan on the home screen has put there. */
+  /** The `ProductID` of the product that was scanned on the home screen. */
   scanned?: number
-  /** Whose it was, and with which goods, when it was sent: until an answer comes. */
+  /** Party and product ids of the form when it was last sent. They tell later whether the form still holds the same document. */
   sent?: { party?: Party, goods: number[] }
-  /** Dates that were chosen ahead, once their day has come. */
+  /** Dates that the person chose ahead and that are now today's. They stay when the next day begins. */
   reached?: Partial<Record<'date' | 'DeliveryDate', string>>
 }
 
 type WithCustomer<Form> = Form & FormContext & { party: ChosenCustomer }
 type WithSupplier<Form> = Form & FormContext & { party: ChosenSupplier }
-/** Names whom it concerns itself. */
+/** The party of other income and expenses is in `otherCompany`. */
 type FundFormInContext = FundForm & FormContext & { party?: undefined }
 
-/** What is entered on the page: each kind of document has a form of its own. */
 export interface BillingForms {
   saleShipment: WithCustomer<GoodsForm>
   saleReturn: WithCustomer<GoodsForm>
@@ -49,18 +48,18 @@ export const newForms = (WarehouseID?: number): BillingForms => {
     purchasePayment: { ...newSettleForm(), ...walkInSupplier },
     otherIncome: { ...newFundForm(), buttonAccount: 0 },
     otherExpense: { ...newFundForm(), buttonAccount: 0 },
-    // Its two days are chosen apart.
+    // Set from the start, so that another order date doesn't change the delivery date.
     pageItem: { ...newGoodsForm({ WarehouseID }), ...walkInCustomer, DeliveryDate: transDate() },
   }
 }
 
-/** Everything that the page holds: what is entered outlives a reload. */
+/** All data of the billing page. They survive a reload. */
 export interface BillingState {
-  /** The tab; none without any right to bill. */
+  /** The number of the open tab; undefined if no tab is open, as for a person without the rights. */
   hover?: Hover
   saleButtonTag: ButtonTag
   purchaseButtonTag: ButtonTag
-  /** The freight that was entered last, and the account that pays it. */
+  /** The freight that was entered last for a purchase, and the account that pays it. */
   purchaseExpress: Freight
   defaultReceive: boolean
   memberSetting?: MemberSetting
@@ -68,8 +67,8 @@ export interface BillingState {
 }
 
 /**
- * Takes what a screen has changed. An emptied bill takes the field away in which the cursor stood:
- * what that still says belongs to the one before.
+ * Applies an edit to its form. If the form was emptied meanwhile, the edit is dropped: the field that had the cursor reports
+ * its old text once more when it disappears.
  */
 export const changeForm = <Form extends { RequestID: string }>(form: Form, changed: Form) => {
   if (changed.RequestID === form.RequestID) Object.assign(form, changed)

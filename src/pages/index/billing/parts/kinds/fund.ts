@@ -12,7 +12,6 @@ interface FundKindOptions extends Omit<FundKind, 'screen' | 'refusal' | 'prepare
   create: (order: OtherFundOrder, typeID: number) => Promise<Reply<IDOrRefusal>>
 }
 
-/** Other incomes and other expenses are entered alike. */
 export const createFundKind = ({ create, ...kind }: FundKindOptions): FundKind => ({
   ...kind,
   screen: FundBill,

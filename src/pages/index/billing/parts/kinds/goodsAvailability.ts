@@ -7,7 +7,7 @@ import { mayHaveBeenSaved } from '#src/runtime/submission.ts'
 import type { BillingState } from './billingForms.ts'
 import { takesStock, type GoodsKind } from './kind.ts'
 
-/** The document from which a return started: whose it is by now, and what of it can still come back. */
+/** Reads the sale or purchase of a return: its current customer or supplier, and what can still be returned. */
 const fetchSourceDocument = async ({ SalesOrderID, PurchaseOrderID }: BillingState['forms'][GoodsKind['form']]) => {
   if (SalesOrderID) {
     const { Data } = await httpSalesOrder.getSaleOrderInfo(SalesOrderID)
@@ -18,9 +18,9 @@ const fetchSourceDocument = async ({ SalesOrderID, PurchaseOrderID }: BillingSta
 }
 
 /**
- * Reads what quantities are held against, as others have left it: the stock, and what can come back.
- * That belongs to the party of its document. A return that may be saved has taken of it itself,
- * and once it is saved another form stands in its place: neither goes by what is read then.
+ * Reads what limits the quantities of a form: the stock and, for a return, what can still come back. A return that may
+ * already be saved keeps its old limits, since the new ones already count it. If the form is emptied while this reads, the
+ * new form stays as it is.
  */
 export const refreshGoodsAvailability = async (bill: BillingState, kind: GoodsKind) => {
   const form = bill.forms[kind.form]

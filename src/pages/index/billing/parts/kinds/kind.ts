@@ -10,7 +10,7 @@ import type { PartyKind } from '#src/app/parties/party.ts'
 import type { PrintOrderInfo } from '#src/app/print/printData.ts'
 import type { BillingState, BillingForms } from './billingForms.ts'
 
-/** One kind of document: where it is entered, how, and how it is saved. Each stands in a file of its own. */
+/** A kind of document: its tab, its form, and how it is saved. Each kind has its own file in this folder. */
 export type BillingKind = GoodsKind | SettleKind | FundKind
 
 type FormNames<Form> = { [Name in keyof BillingForms]: BillingForms[Name] extends Form ? Name : never }[keyof BillingForms]
@@ -19,20 +19,23 @@ interface BaseKind {
   hover: Hover
   tag?: ButtonTag
   title: string
-  /** Stands before its number. */
+  /** The letters before the document's number. */
   code: DocumentTypeCode
   readNumber: () => Promise<Reply<number>>
   isReturn?: boolean
-  /** The form as it is drawn. It gets the bill as its model, this as `kind`, and the store's lists. */
+  /** The component that draws the form. Its model is the `BillingState`; its props are `kind` and `lists`. */
   screen: Component
-  /** What speaks against saving. */
+  /** Why the document can't be saved. */
   refusal: (bill: BillingState) => Refusal | undefined | Promise<Refusal | undefined>
-  /** What the person is asked first, in his language. */
+  /** A question to confirm before saving, already translated. */
   question?: (bill: BillingState) => Promise<string | undefined>
-  /** What else speaks against saving, also once that was confirmed. */
+  /**
+   * Why the document can't be saved with the paid amount, such as a walk-in customer who would owe the rest. Checked after
+   * the question.
+   */
   balanceRefusal?: (bill: BillingState) => Refusal | undefined
   prepare: (bill: BillingState, choices: Choices) => PreparedDocument
-  /** What is said once it is saved, and why it isn't, where a kind has words of its own. */
+  /** Texts for a saved document and for a failure, if this kind has its own. */
   savedText?: string
   failureText?: (reply: Reply) => string
 }
@@ -40,38 +43,37 @@ interface BaseKind {
 export interface GoodsKind extends BaseKind {
   party: PartyKind
   form: FormNames<GoodsForm>
-  /** How the goods picker knows the document. */
+  /** The name of this kind in the address of the product picker. */
   from: 'sales_sale' | 'sales_return' | 'purchaseShipment' | 'purchaseReturn' | 'orderItem'
-  /** What the amount after the discount is called. */
+  /** The label of the amount after the discount. */
   due: string
-  /** What the amount in money is called; a sale names the account. */
+  /** The label of the paid amount. A sale shows the name of the account instead. */
   paid?: string
 }
 
 export interface SettleKind extends BaseKind {
   party: PartyKind
   form: FormNames<SettleForm>
-  /** Offers the party's unpaid documents. */
+  /** Opens the list of the party's unpaid documents. */
   link: (bill: BillingState) => void
 }
 
 export interface FundKind extends BaseKind {
-  /** Each document names whom it concerns. */
+  /** The party is in the form's `otherCompany`. */
   party?: undefined
   form: 'otherIncome' | 'otherExpense'
-  /** Which list of items it is booked under. */
+  /** The list that has the items: 1 = income, 2 = expenses. */
   type: ItemSide
 }
 
 export const isFund = (kind: BillingKind | undefined): kind is FundKind => kind !== undefined && 'type' in kind
-/** What it holds leaves the warehouse. */
+/** Whether the products leave the warehouse. */
 export const takesStock = ({ from }: GoodsKind) => from === 'sales_sale' || from === 'purchaseReturn'
 export const isSettleKind = (kind: BillingKind): kind is SettleKind => 'link' in kind
 export const hasGoods = (kind: BillingKind | undefined): kind is GoodsKind => kind !== undefined && 'from' in kind
 
-/** A document that is ready to be sent. */
 interface PreparedDocument {
   send: () => Promise<Reply<IDOrRefusal>>
-  /** How the print page gets it once it has its number. */
+  /** The data for the print page, which needs the saved document's number. */
   toPrintInfo?: (OrderID: number) => PrintOrderInfo
 }

@@ -11,6 +11,6 @@ import { saleReturn } from './saleReturn.ts'
 
 export const billingKinds = [sale, saleReturn, receipt, purchase, purchaseReturn, payment, otherIncome, otherExpense, reservation]
 
-/** The kind that is entered on a tab, or under one of its buttons. */
+/** The kind of document on a tab. Sales and purchases have several; the `tag` of a button tells which. */
 export const findKind = (hover: Hover | undefined, tag: ButtonTag) =>
   billingKinds.find(kind => kind.hover === hover && (kind.tag ?? tag) === tag)

@@ -10,13 +10,13 @@ import type { BillingState } from './billingForms.ts'
 import type { GoodsKind } from './kind.ts'
 import { billTerms } from './terms.ts'
 
-/** Changes the lines of a bill that has some, and all that is due for them. */
+/** Changes the lines of a form and recalculates its amounts. */
 export const changeItems = (bill: BillingState, kind: GoodsKind, change: (items: BillLine[]) => BillLine[]) => {
   const form = bill.forms[kind.form]
   if (form.items.length) Object.assign(form, withItemsForCustomer(form, change(form.items), billTerms(bill, kind)))
 }
 
-/** Lays the customer's quotes over a bill once they arrive; until then it stands with the prices that it has. */
+/** Reads the customer's quotes, then prices the lines with them. Until then the lines keep their prices. */
 export const applyQuotes = async (
   bill: BillingState, kind: GoodsKind, price: (items: BillLine[], offers: CustomerOffer[]) => BillLine[],
 ) => {
@@ -25,7 +25,7 @@ export const applyQuotes = async (
   if (offers.length && isSameParty(party, bill.forms[kind.form].party)) changeItems(bill, kind, items => price(items, offers))
 }
 
-/** Asks before goods are bought, or given back, for nothing. */
+/** The question before products are bought or returned at a price of 0. */
 export const freeGoodsQuestion = (form: GoodsForm) => {
   const names = freeGoods(form)
   return names.length ? withNamesTxt(names, txt('siml_采购价零开单')) : undefined

@@ -8,7 +8,10 @@ import type { BillingState } from './billingForms.ts'
 import type { GoodsKind } from './kind.ts'
 import { billTerms, customerForPrices } from './terms.ts'
 
-/** All that a document held stands on its return until somebody says what comes back: from the first code on, it is what was scanned. */
+/**
+ * Scans a product into a return of a sale or purchase. The form begins with all products of that document. The first scan
+ * empties it: from then on it has only what was scanned.
+ */
 const scanReturnedGoods = (bill: BillingState, kind: GoodsKind, code: string) => scanProduct(code, goods => {
   const form = bill.forms[kind.form]
   const { held = form.items } = form
@@ -17,7 +20,7 @@ const scanReturnedGoods = (bill: BillingState, kind: GoodsKind, code: string) =>
   Object.assign(form, withLines({ ...form, held }, items, billTerms(bill, kind)))
 }, { isReturn: true })
 
-/** Puts the goods that bear a scanned bar code on the bill, or one more of them, at the price of whoever buys or sells them. */
+/** Adds one piece of the scanned product to the form, at the customer's price or, for a supplier, at the purchase price. */
 export const scanIntoBill = (bill: BillingState, kind: GoodsKind, code: string) => {
   const { party, returnable } = bill.forms[kind.form]
   if (returnable) return scanReturnedGoods(bill, kind, code)

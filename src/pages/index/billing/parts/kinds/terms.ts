@@ -4,7 +4,7 @@ import type { ChosenCustomer } from '#src/app/parties/chosenParties.ts'
 import type { BillingState } from './billingForms.ts'
 import type { GoodsKind } from './kind.ts'
 
-/** Suppliers give neither discount, card nor points. */
+/** How a document is paid. Purchases have no member discount, card or points. */
 export const billTerms = ({ forms, memberSetting, defaultReceive }: BillingState, { form, isReturn = false }: GoodsKind): Terms => {
   const { party } = forms[form]
   if (form === 'pageItem') return reservationTerms
@@ -13,7 +13,7 @@ export const billTerms = ({ forms, memberSetting, defaultReceive }: BillingState
     : { customer: party, memberSetting, isReturn, defaultReceive: defaultReceive && !isReturn }
 }
 
-/** At whose prices goods stand on a bill; what is bought has its own. */
+/** The customer whose prices the products get. Undefined for purchases, which use purchase prices. */
 export const customerForPrices = ({ forms }: BillingState, { form }: GoodsKind): ChosenCustomer | undefined => {
   const { party } = forms[form]
   if ('SupplierID' in party) return undefined

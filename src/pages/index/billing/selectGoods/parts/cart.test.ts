@@ -27,12 +27,13 @@ test('where only quantities matter, goods stand in the cart once', () => {
   expect(shape(withCount([water(2, 9)], water(0, 0), 5, counts))).toEqual([[7, 5, 9]])
 })
 
-/** A line by its quantity, price and specification. */
+/** The quantity, price and specification of a line. */
 type Brief = [number, number, string?]
 const bottles = ([count, price, Spec = '']: Brief) => water(count, price, { Spec })
 const brief = (lines?: CartLine[]) => lines?.map(({ count, price, Spec }) => Spec ? [count, price, Spec] : [count, price])
 
-// Goods at 1.50: what the cart holds, what the sheet shows, what is typed into it, and what the cart holds then, or also may.
+// Columns: the cart; quantity, price and specification on the sheet; what is typed there; the cart afterwards. If there is a
+// last column, the person can choose between two results. The usual price is 1.50.
 test.each<[string, Brief[], Brief, Partial<CartLine>, Brief[], Brief[]?]>([
   ['new goods', [], [0, 1.5], {}, [[1, 1.5]]],
   ['new goods at a price', [], [0, 1.5], { count: 5, price: 1.2 }, [[5, 1.2]]],
@@ -87,6 +88,6 @@ test.each([
 
 test('the sum is exact, and the one that the bill will show', () => {
   expect(summarizeCart([water(3, 0.1), water(1, 0.2), water(0.5, 2.345)])).toEqual({ count: 4.5, money: 1.67 })
-  // Each line is rounded, as on the bill.
+  // Each line is rounded by itself, as in the document.
   expect(summarizeCart([water(0.5, 0.25), water(0.5, 0.25, { Spec: '1L' })])).toEqual({ count: 1, money: 0.26 })
 })

@@ -10,11 +10,13 @@ import { priceKinds, type PickerMode, type PriceKind } from './pickerMode.ts'
 
 type Prices = Pick<Product, (typeof priceKinds)[PriceKind]['field'] | 'LastPaid'>
 
-/** A customer's quote goes before the goods' own price; without one of his kind, they cost him what they cost everybody. */
+/**
+ * The price of a product: the customer's quote, or else the price for this type of customer, or else the retail price. For
+ * suppliers it is the purchase price.
+ */
 export const choosePrice = (goods: Prices, kind: PriceKind, quoted?: number) =>
   twoDecimal(quoted || (kind === 'purchase' ? buyingPrice(goods) : goods[priceKinds[kind].field] || goods.RetailPrice))
 
-/** Goods as they would stand in the cart. */
 export const newCartLine = (goods: Product, { prices }: Pick<PickerMode, 'prices'>, unitName = '', offer?: CustomerOffer): CartLine => ({
   ...goods,
   unitName,
@@ -31,8 +33,8 @@ export const newCartLine = (goods: Product, { prices }: Pick<PickerMode, 'prices
 })
 
 /**
- * A line that was picked from what the phone remembers, with its goods as they are now. What was typed into it stays; an offer at one
- * of the goods' own prices follows that one.
+ * Updates a line of the cart with the latest data of its product. Typed values stay. If the price is one of the product's
+ * own, such as the wholesale price, it is updated too.
  */
 export const refreshCartLine = (line: CartLine, goods: LatestGoods, mode: Pick<PickerMode, 'prices'>, offer?: CustomerOffer): CartLine => {
   const { count, Spec, Description, copyDesc, PriceType = 2 } = line
@@ -40,20 +42,20 @@ export const refreshCartLine = (line: CartLine, goods: LatestGoods, mode: Pick<P
   return PriceType === 2 ? latestLine : { ...latestLine, price: PriceType === 1 ? line.price : priceOfKind(goods, PriceType), PriceType }
 }
 
-/** Goods as the cart holds them. */
+/** The product with the price, specification and remark that its line in the cart has. */
 export const withTypedValues = (goods: CartLine, held: CartLine | undefined): CartLine => {
   if (!held) return goods
   const { price, unmovedPrice, PriceType, isAgreed, Spec, Description, copyDesc } = held
   return { ...goods, price, unmovedPrice, PriceType, isAgreed, Spec, Description, copyDesc }
 }
 
-/** Whether more of the goods is in the cart than the stock gives, with what an edited document took before. */
+/** Whether the cart has more of a product than there is in stock. What an edited document has already taken doesn't count. */
 export const isBeyondStock = ({ ProductID, Amount, IsZeroStock }: Product, lines: readonly CartLine[]) => {
   const own = lines.filter(line => line.ProductID === ProductID)
   return !IsZeroStock && sum(own.map(({ count, OldAmount = 0 }) => count - OldAmount)) > Math.max(0, Amount) && own.length > 0
 }
 
-/** Documents that take goods back count them below zero; here they are counted like any others. */
+/** Changes the sign of all quantities if the cart belongs to a return: returns have negative quantities, the picker positive ones. */
 export const invertReturnCounts = (lines: CartLine[], { returnTag }: { returnTag?: string }) =>
   returnTag ? lines.map(line => ({ ...line, count: -line.count })) : lines
 
@@ -63,8 +65,8 @@ export const summarizeCart = (lines: readonly CartLine[]): CartSummary => ({
 })
 
 /**
- * Puts as many of the goods into the cart as `count` says: the line that their row stands for grows or shrinks,
- * and what it can't give comes off the others. Goods in one cart may have several prices, such as those given away.
+ * Sets the quantity of a product in the cart. A product can have several lines, such as a paid one and a gift. The line that
+ * the picker shows is changed first. If that isn't enough to lower the quantity, the other lines are lowered too.
  */
 export const withCount = (lines: CartLine[], goods: CartLine, count: number, mode: CartMode): CartLine[] => {
   const own = lines.filter(({ ProductID }) => ProductID === goods.ProductID)
@@ -77,16 +79,16 @@ export const withCount = (lines: CartLine[], goods: CartLine, count: number, mod
   return withCount(lines.filter(other => other !== line), goods, count, mode)
 }
 
-/** The line that an entry at this price changes. What is given away beside paid goods is one of its own. */
+/** The line that is changed if this price is typed. A gift beside paid products becomes a line of its own. */
 const findLineToChange = (held: CartLine | undefined, price: number, { countsOnly, isOffer }: CartMode) =>
   countsOnly || isOffer || price || !held?.price ? held : undefined
 
-/** While no quantity is typed, that of the line stays as it is; whatever is new is one piece. */
+/** The quantity if none is typed: that of the changed line, or 1 for a new line. */
 export const defaultCount = (held: CartLine | undefined, price: number, mode: CartMode) => findLineToChange(held, price, mode)?.count || 1
 
 /**
- * The cart with an entry: as the line that it changes, or as one more. Where it is both, the person has to say which was meant:
- * a quantity was typed along with another price or specification.
+ * The cart after something was typed on the sheet of a product, which changes the line (`changed`) or adds one (`added`). If
+ * a quantity was typed together with another price or specification, both are possible, and the person has to choose.
  */
 export const withEntry = (
   lines: CartLine[],

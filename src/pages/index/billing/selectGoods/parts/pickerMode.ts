@@ -1,7 +1,7 @@
 import { WalkInRetailCustomerID } from '#model/customer.ts'
 import { txt } from '#src/utils/txt.ts'
 
-/** What goods cost here, and the word before the price. */
+/** For each kind of price the field of the product and the label before the price. */
 export const priceKinds = txt({
   retail: { field: 'RetailPrice', label: '零' },
   wholesale: { field: 'WholesalePrice', label: '批' },
@@ -11,24 +11,24 @@ export const priceKinds = txt({
 
 export type PriceKind = keyof typeof priceKinds
 
-/** What the page that opened the picker wants of it. */
+/** How the product picker works for the page that opened it. */
 export interface PickerMode {
-  /** None where only quantities are asked for. */
+  /** Undefined if only quantities are asked for. */
   prices?: PriceKind
-  /** Whose quotes lie over the prices. */
+  /** The customer whose quotes replace the usual prices. */
   customerID: number
   warehouseID: number
-  /** 0 all goods, 1 only those that keep stock, 2 only those in stock. */
+  /** 0 = all products, 1 = only those with stock tracking, 2 = only those in stock. */
   zero: 0 | 1 | 2
-  /** What is chosen leaves the stock. */
+  /** The chosen products leave the warehouse. */
   takesStock: boolean
-  /** Under which documents the goods were billed often. */
+  /** The kind of document. The phone remembers for each kind which products are chosen often. */
   origin: string
-  /** The cart belongs to an offer to customers: goods stand in it once, at the price that is offered. */
+  /** The cart is for a quote: each product has one line, with the quoted price. */
   isOffer: boolean
-  /** It becomes a new one. */
+  /** The cart becomes a new quote. */
   startsOffer: boolean
-  /** Only quantities matter: the cart has no sum, and goods stand in it once, whatever their price. */
+  /** Only quantities matter. The cart shows no amount, and each product has one line, whatever its price. */
   countsOnly: boolean
 }
 
@@ -41,7 +41,7 @@ const choosePriceKind = (column: string | undefined, from: string, isForCustomer
   return column === '1' ? 'wholesale' : 'retail'
 }
 
-/** Without a cart that was handed in, goods stand at their retail price. */
+/** Reads how the picker works from the address of the page. If the previous page passed no cart, the picker shows retail prices. */
 export const toPickerMode = (options: Readonly<Partial<Record<string, string>>>, hasCart: boolean): PickerMode => {
   const { from = '', fromPage, type, customerid, warehouseID } = options
   const startsOffer = options.formDetail === 'true'
