@@ -3,13 +3,16 @@ import type { ReserveDemand, ReserveStat, ReserveStatQuery } from '#model/reserv
 import { sum } from '#src/utils/compute.ts'
 
 export interface Demand extends ReserveDemand {
-  /** What the rows before have left of the stock. */
+  /** The stock that is left after all earlier deliveries. */
   remain: number
-  /** What is missing; below zero there is enough. */
+  /** The quantity that is missing. If it is negative, there is enough. */
   need: number
 }
 
-/** What is missing of each goods, by day of delivery. The report ends with the earliest delivery, which takes from the stock first. */
+/**
+ * The quantity that is missing of each product, by day of delivery. Earlier deliveries take from the stock first. The report
+ * ends with the earliest one, so it is read backwards.
+ */
 export const demandByDay = (report: readonly ReserveDemand[], hideZero: boolean) => {
   const before = new Map<number, Demand>()
   const rows = report.toReversed().map((row): Demand => {
@@ -22,12 +25,15 @@ export const demandByDay = (report: readonly ReserveDemand[], hideZero: boolean)
   return Map.groupBy(rows.filter(({ need }) => !hideZero || need > 0), ({ DeliveryDate }) => DeliveryDate)
 }
 
-/** What is still to be delivered; of goods that are all delivered, all that was ordered. */
+/** The quantity that is still to be delivered or, if everything was delivered, the ordered quantity. */
 export const undeliveredOrAllCount = ({ Amount, SendAmount }: ReserveDemand) => Amount > SendAmount ? sum([Amount, -SendAmount]) : Amount
 
 type PendingRow<Row> = Row & { Status: 0 | 1 }
 
-/** A page of what is still to be delivered. The server tells reservations that were begun from the others: both belong to it. */
+/**
+ * Reads one page of what is still to be delivered. The server has one list for reservations without any delivery (0) and one
+ * for those that were delivered in part (1). This returns both.
+ */
 export const fetchPendingPage = async <Row>(
   read: (query: ReserveStatQuery) => Promise<Reply<Row[]>>,
   page: PageQuery,
@@ -42,7 +48,7 @@ export const fetchPendingPage = async <Row>(
   return { ...begun, Data: [...open.Data, ...begun.Data], Amount: sum([open.Amount, begun.Amount]) }
 }
 
-/** Goods of both kinds of reservations in one row each. */
+/** One row for each product, with the sums of both lists of reservations. */
 export const mergeByGoods = (rows: readonly ReserveStat[]) => [
   ...Map.groupBy(rows, ({ ProductID }) => ProductID).values(),
 ].flatMap(([first, ...more]) => {

@@ -21,7 +21,7 @@ const customer: ChosenCustomer = { CustomerID: 3, Name: '周建华', CustomerTyp
 const wholesale: ChosenCustomer = { ...customer, CustomerID: 4, CustomerType: 1 }
 const agent: ChosenCustomer = { ...customer, CustomerID: 5, CustomerType: 2 }
 
-/** An order of two for 80 and two for nothing, on which one more was typed and given a price. */
+/** A reservation of two pieces at 80 and two gifts. For the first line, 3 pieces at 70 were typed since. */
 const typed = (): EditedReservation => {
   const stored = { ReserveOrder, ReserveOrderProducts: [line(1, 80), line(2, 0)] }
   const form = toEditedForm(stored, [])

@@ -19,30 +19,27 @@ import { sum } from '#src/utils/compute.ts'
 import { twoDecimal } from '#src/utils/numbers.ts'
 import { txt } from '#src/utils/txt.ts'
 
-/** A reservation that is edited. */
 export interface EditedReservation {
-  /** As the server keeps it. */
   stored: ReserveOrderInfo
-  /** As it stands on the screen: of each line what is still to be delivered. */
+  /** The form. Its lines have the quantity that is still to be delivered, not the ordered one. */
   pageItem: GoodsForm
   customer: ChosenCustomer
   SettleAccountID: number
 }
 
-/** A line that is all delivered shows what was ordered. */
+/** The quantity that is still to be delivered. A line that was delivered completely shows the ordered quantity. */
 const shownCount = (line: ReserveOrderProduct) => pendingCount(line) || line.Amount
 
-/** Whether something of the order has gone out: its lines stay, and what is left of them can be called off. */
+/** Whether something was already delivered. Then a line that is removed stays in the reservation, and only its rest is cancelled. */
 export const hasDeliveries = ({ stored }: EditedReservation) => stored.ReserveOrderProducts.some(({ SendedAmount }) => SendedAmount)
 
-/** Reserved lines as they are edited. Somebody has said so where one costs nothing. */
+/** The lines for the form. A reserved price of 0 is a gift that was agreed, so it stays 0. */
 const toEditedLines = (lines: readonly ReserveOrderProduct[], units: Unit[]) => toBillLines(lines.map((line): BillLine => ({
   ...reservedLine(line, shownCount(line), units),
   isAgreed: !line.Price,
   saved: { count: line.Amount, price: line.Price, goodsMoney: line.TotalPrice },
 })))
 
-/** A reservation as its form shows it. */
 export const toEditedForm = ({ ReserveOrder: order, ReserveOrderProducts }: ReserveOrderInfo, units: Unit[]) => {
   const form = {
     ...newGoodsForm({ OperatorID: order.OperatorID }),
@@ -65,7 +62,7 @@ export const readEditedReservation = async (orderID: number): Promise<Reply<Edit
   }
 }
 
-/** A reservation as somebody else has left it, with what was typed into the one before. */
+/** The latest reservation, which another person has changed, with what was typed on this phone. */
 export const mergeReservation = (latest: EditedReservation, { loaded, typed }: LocalEdit<EditedReservation>): EditedReservation => {
   const { customer, SettleAccountID } = applyEdit(latest, { loaded, typed })
   return {
@@ -76,11 +73,11 @@ export const mergeReservation = (latest: EditedReservation, { loaded, typed }: L
   }
 }
 
-/** The order for whoever gets it now. */
+/** Changes the customer of a reservation, and with it the prices. */
 export const withCustomer = (reservation: EditedReservation, customer: ChosenCustomer, isNew = false): EditedReservation =>
   ({ ...reservation, customer, pageItem: repricedFor(reservation.pageItem, reservation.customer, customer, reservationTerms, isNew) })
 
-/** The reservation as it goes back. The server knows what was delivered of each line; what was struck out goes along with quantity 0. */
+/** The edited reservation for the server. A removed line is sent with quantity 0, since something of it may have been delivered. */
 export const toReservationRequest = ({ stored, pageItem: form, customer, SettleAccountID }: EditedReservation): ReserveOrderInfo => {
   const { ReserveOrder, ReserveOrderProducts } = stored
   const kept = ReserveOrderProducts.map(line => {
@@ -119,7 +116,7 @@ export const toReservationRequest = ({ stored, pageItem: form, customer, SettleA
   }
 }
 
-/** What a reservation comes to as it stands here, and how much of it is still to be delivered. */
+/** The amount of the whole reservation (`all`), and the quantity and amount that are still to be delivered (`count` and `open`). */
 export const calculateTotals = (reservation: EditedReservation) => {
   const { ReserveOrderProducts: stored } = reservation.stored
   const lines = toReservationRequest(reservation).ReserveOrderProducts.map(line => {
@@ -135,8 +132,8 @@ export const calculateTotals = (reservation: EditedReservation) => {
 }
 
 /**
- * What the quantity of a line says: how many are still to be delivered;
- * of one that was delivered whole, that it was, or how many it is to be in all.
+ * The label of a line's quantity. Usually the quantity is what is still to be delivered. For a line that was delivered
+ * completely, the label says so or, after another quantity was typed, that this is the new total.
  */
 export const countLabel = ({ stored }: EditedReservation, { OrderProductID, count }: BillLine) => {
   const line = stored.ReserveOrderProducts.find(each => each.OrderProductID === OrderProductID)

@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
 import { withEarlierChoice, type ChosenLine } from './selection.ts'
 
-/** So many of some goods are chosen, of those that wait. */
+/** A line with `waitSend` pieces to be delivered, of which `count` are selected. */
 const line = (count: number, waitSend: number, isChecked = count > 0): ChosenLine => ({
   OrderProductID: 1, ProductID: 1, ProductName: '杯子', ProductPic: '', BarCode: '', Spec: '', UnitID: 1,
   price: 10, goodsMoney: 10 * count, ordered: 9, count, waitSend, isChecked,

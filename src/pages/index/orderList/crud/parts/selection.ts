@@ -11,17 +11,16 @@ import { httpReserveOrder } from '#src/datas/reserve.ts'
 import { sum } from '#src/utils/compute.ts'
 import { txt } from '#src/utils/txt.ts'
 
-/** A reserved line, and how many of its goods go out next: `count`. */
+/** A line of a reservation. `count` is the quantity to deliver next. */
 export interface ChosenLine extends ReservedLine {
   ordered: number
   isChecked: boolean
 }
 
-/** A reservation with what is chosen of it for the next delivery. */
 export interface Reservation {
   order: ReserveOrder
   lines: ChosenLine[]
-  /** The sales that have delivered from it. */
+  /** The sales that delivered products of this reservation. */
   sales: SalesOrder[]
 }
 
@@ -30,7 +29,7 @@ const toChosenLine = (line: ReserveOrderProduct, units: Unit[]): ChosenLine => {
   return { ...pending, ordered: line.Amount, isChecked: pending.waitSend > 0 }
 }
 
-/** `chosen` tells what is chosen when the answer comes: people go on while it is on its way. */
+/** `chosen` is called when the reply arrives, since people can change their selection until then. */
 export const readReservation = async (orderID: number, chosen: () => readonly ChosenLine[]): Promise<Reply<Reservation>> => {
   const [reply, { Data: sales = [] }, { Data: units = [] }] = await Promise.all([
     httpReserveOrder.getReserveOrderInfo(orderID), httpReserveOrder.getSalesDetailList(orderID), httpProduct.getUnits(),
@@ -43,41 +42,47 @@ export const readReservation = async (orderID: number, chosen: () => readonly Ch
 
 export const filterChosen = (lines: readonly ChosenLine[]) => lines.filter(({ isChecked, count }) => isChecked && count > 0)
 
-/** Whether everything is chosen that has a quantity. */
+/** Lines with quantity 0 can't be selected, so they don't count. */
 export const isAllChosen = (lines: readonly ChosenLine[]) => lines.every(({ isChecked, count }) => isChecked || !count)
 
 export const withCount = (line: ChosenLine, count: number): ChosenLine => withGoodsMoney({ ...line, count })
 
-/** The lines as they are today, with what was chosen of them before. Where all that waited was to go, all of it still is. */
+/**
+ * The latest lines with the earlier selection. If the whole rest of a line was selected, its whole rest is selected again,
+ * even if that has changed.
+ */
 export const withEarlierChoice = (lines: readonly ChosenLine[], before: readonly ChosenLine[]) => lines.map(line => {
   const chosen = before.find(({ OrderProductID, ProductID }) => OrderProductID === line.OrderProductID && ProductID === line.ProductID)
   if (!chosen) return line
   const { waitSend } = line
-  // More than was ordered may go, but nothing that others have delivered meanwhile.
+  // People can deliver more than was ordered, but not what others have delivered meanwhile.
   const maxCount = waitSend < chosen.waitSend ? waitSend : Infinity
   const count = chosen.count === chosen.waitSend ? waitSend : Math.min(chosen.count, maxCount)
   return { ...withCount(line, count), isChecked: count > 0 && (chosen.isChecked || !chosen.waitSend) }
 })
 
-/** One less goes out; of nothing, nothing does. */
+/** Lowers the quantity to deliver by 1. At 0 the line isn't selected any more. */
 export const withOneLess = (line: ChosenLine) => {
   const next = withCount(line, Math.max(0, sum([line.count, -1])))
   return { ...next, isChecked: line.isChecked && next.count > 0 }
 }
 
-/** One more goes out, and what was left out goes along. Not more than were ordered: that is said where it is typed. */
+/**
+ * Raises the quantity to deliver by 1, up to the rest of the line. A larger quantity has to be typed. A line that was at 0
+ * gets selected.
+ */
 export const withOneMore = (line: ChosenLine) => ({
   ...withCount(line, Math.min(line.waitSend, sum([line.count, 1]))),
   isChecked: line.isChecked || !line.count,
 })
 
-/** Why no more can go out by a tap. */
+/** Why a tap on + can't raise the quantity to deliver. */
 export const moreRefusal = ({ count, waitSend }: Pick<ChosenLine, 'count' | 'waitSend'> = { count: 0, waitSend: 0 }) => {
   if (!waitSend) return { text: txt('此货品已发货完毕'), mayBeOutdated: true }
   return count >= waitSend ? { text: txt('不能大于待发数量'), mayBeOutdated: true } : undefined
 }
 
-/** The lines as they are printed: what is still to be delivered; of a completed reservation, what was ordered. */
+/** The lines to print, with the quantity that is still to be delivered. A completed reservation is printed with the ordered quantities. */
 export const printedLines = (
   { Status }: ReserveOrder,
   lines: readonly ChosenLine[],

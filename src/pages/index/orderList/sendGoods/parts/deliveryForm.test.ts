@@ -115,6 +115,6 @@ test('goods that go out piece by piece come to what was agreed for all of them',
     withGoodsMoney({ ...pendingLine({ ...reserved, SendedAmount, SendedTotalPrice }, []), count }).goodsMoney
   expect([part(0, 0, 100), part(100, 33.33, 100), part(200, 66.67, 100), part(200, 66.66, 100)]).toEqual([33.33, 33.34, 33.33, 33.34])
   expect(part(300, 100, 300)).toBe(100)
-  // More than was ordered costs what it does anywhere.
+  // If more than the ordered quantity is delivered, the amount is quantity times price.
   expect(part(200, 66.67, 1000)).toBe(333.3)
 })

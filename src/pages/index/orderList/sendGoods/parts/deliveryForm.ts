@@ -14,12 +14,11 @@ import { WalkInRetailCustomer } from '#src/app/parties/party.ts'
 import { applyEdit } from '#src/app/record.ts'
 import { copy } from '#src/utils/lists.ts'
 
-/** Reserved goods on their way to the customer: what was handed over, and the sale that it becomes. */
+/** The form with which products of a reservation are delivered. It is saved as a sale. */
 export interface DeliveryForm extends Omit<Delivery, 'remark' | 'operatorId'> {
   form: GoodsForm
   /** The form before anything was typed. */
   start: GoodsForm
-  /** Its sale is saved. */
   isSaved?: boolean
 }
 
@@ -29,8 +28,8 @@ const emptyDelivery: Delivery = {
 }
 
 /**
- * The goods at the rate of the customer's level, paid by deposit and card as far as these reach.
- * Without a hand-over there is nothing to deliver.
+ * The form for a delivery. It has the discount of the customer's member level, and deposit and card pay as much as they can.
+ * Without a selection from the reservation's page, the form is empty.
  */
 export const newDelivery = (
   { remark: Remarks, operatorId: OperatorID, ...delivery }: Delivery = emptyDelivery,
@@ -49,17 +48,17 @@ export const newDelivery = (
 
 type LatestReservation = Pick<ReserveOrder, 'Version' | 'RemainEarnestMoney' | 'Desc' | 'OperatorID' | 'OperatorName' | 'SettleAccountID'>
 
-/** What a reservation says of a line, and of itself, until somebody types something else. */
+/** The values that change with the reservation, unless the person has typed others. */
 const pickLineValues = ({ price, Description = '' }: BillLine) => ({ price, Description })
 const pickHeaderValues = ({ Remarks, OperatorID }: GoodsForm) => ({ Remarks, OperatorID })
 
-/** The line of a reservation from which these goods come. A line that was struck out leaves its number to the next one. */
+/** The reserved line to which a line of the form belongs. The product is compared too, since a new line can get the id of a deleted one. */
 const findReservedLine = ({ OrderProductID, ProductID }: BillLine, lines: readonly ReservedLine[]) =>
   lines.find(line => line.OrderProductID === OrderProductID && line.ProductID === ProductID)
 
 /**
- * How many go out once others have changed how many wait: all of them, unless another quantity was typed.
- * That one stays; where they have delivered some, no more than is left.
+ * The quantity to deliver after others have changed how much is left (`before`, `now`): the whole rest, unless another
+ * quantity was typed. A typed quantity stays, but if others have delivered some, it can't exceed the rest.
  */
 const mergeCount = (typed: number, before: number, now: number) => {
   if (typed === before) return now
@@ -67,8 +66,8 @@ const mergeCount = (typed: number, before: number, now: number) => {
 }
 
 /**
- * What was typed, on the reservation as others have left it: what they delivered meanwhile isn't delivered again, what they added
- * goes along, and what nobody typed is as it was agreed since.
+ * Merges the form with a reservation that others have changed or delivered from. What they delivered isn't delivered again,
+ * what they added is included, and everything that wasn't typed here follows the reservation.
  */
 export const withLatestReservation = (delivery: DeliveryForm, order: LatestReservation, latestLines: ReservedLine[]): DeliveryForm => {
   const { Version, RemainEarnestMoney = 0, SettleAccountID: accountId, Desc, OperatorID, OperatorName: operatorName } = order
@@ -102,7 +101,10 @@ export const withLatestReservation = (delivery: DeliveryForm, order: LatestReser
   return { ...next, form: withCart(form, [...typed, ...added], deliveryTerms(next)) }
 }
 
-/** The reservation is another customer's by now: the goods go out to him, at his rate. */
+/**
+ * Changes the customer of the delivery, since the reservation has another one now. The new customer's discount applies, and
+ * what was typed for the old customer's card and points is dropped.
+ */
 export const withNewCustomer = ({ form, ...delivery }: DeliveryForm, customer: ChosenCustomer): DeliveryForm => {
   const terms = deliveryTerms({ ...delivery, customer })
   const memberDiscountRate = memberRate(terms)
@@ -114,15 +116,14 @@ export const withNewCustomer = ({ form, ...delivery }: DeliveryForm, customer: C
   }
 }
 
-/** The sale that delivers the goods. */
 export const toDeliverySale = (
   { orderId: ReserveOrderID, Version: ReserveVersion, customer, form }: DeliveryForm,
   choices: Choices,
   isOwing: boolean,
 ): SalesOrderInfo => {
-  // The sale numbers its own lines.
+  // The lines of the sale get ids of their own.
   const items = form.items.map(line => ({ ...line, OrderProductID: undefined }))
-  // A rate of 0 is a gift: the lines still tell what it is worth.
+  // At a rate of 0 everything is a gift. The lines keep their amounts, which show what it is worth.
   const info = salesOrderInfo({ ...form, items, discountRate: form.discountRate || 100 }, { customer, ...choices }, false)
   return { ...info, ReserveVersion, SalesOrder: { ...info.SalesOrder, ReserveOrderID, LabelID: isOwing ? `,${owingLabel},` : '' } }
 }

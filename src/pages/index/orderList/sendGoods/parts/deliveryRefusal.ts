@@ -4,7 +4,7 @@ import { isStoredCustomer } from '#src/app/parties/party.ts'
 import { txt } from '#src/utils/txt.ts'
 import type { DeliveryForm } from './deliveryForm.ts'
 
-/** What speaks against a delivery, apart from the stock. */
+/** Why a delivery can't be saved. The stock is checked elsewhere. */
 export const deliveryRefusal = ({ form, customer }: DeliveryForm): Refusal | undefined => {
   const { amountReceivable, realIncome, items } = form
   if (!items.length) return { text: txt('货品信息不能为空') }
@@ -14,5 +14,4 @@ export const deliveryRefusal = ({ form, customer }: DeliveryForm): Refusal | und
   return !isStoredCustomer(customer) && realIncome < amountReceivable ? { text: txt('零售客户/批发客户不能欠款'), field: 'paid' } : undefined
 }
 
-/** What is asked when the customer pays less than is due. */
 export const underpaymentQuestion = ({ form }: DeliveryForm) => paidAmount(form) < form.amountReceivable ? txt('siml_实收小于应收') : undefined

@@ -22,7 +22,7 @@ import { txt } from '#src/utils/txt.ts'
 import { underpaymentQuestion, deliveryRefusal } from './deliveryRefusal.ts'
 import { toDeliverySale, withNewCustomer, withLatestReservation, type DeliveryForm } from './deliveryForm.ts'
 
-/** Answers what a press on "发货" does: one sale, however often it is pressed. */
+/** Returns what the button "发货" does. However often it is pressed, it creates only one sale. */
 export const useDeliverySubmit = (delivery: DeliveryForm, lists: StoreLists) => {
   const { tell, hasValidTexts, refuse, resume, sendForm, finish, finishSale } = useDocumentSubmit({
     forms: () => [delivery.form],
@@ -30,9 +30,9 @@ export const useDeliverySubmit = (delivery: DeliveryForm, lists: StoreLists) => 
   })
   resume(delivery.form)
 
-  /** Whether there is enough of the goods; says what is missing. */
+  /** Whether the stock is sufficient. If not, the person is told what is missing. */
   const isInStock = async () => {
-    // What no answer came for may have left the stock already: the server knows.
+    // After a lost reply, the sale may already have taken its products from the stock. Only the server can tell.
     if (delivery.form.isUnanswered) return true
     const { items } = delivery.form
     const reply = await ifStillOnPage(whileLoading(translateTxt('业务处理中'), () =>
@@ -51,7 +51,8 @@ export const useDeliverySubmit = (delivery: DeliveryForm, lists: StoreLists) => 
       })),
     })
     if (!refusal) return true
-    // Whoever delivered the same order just now has taken the goods: the server says so.
+    // If the reservation has changed, another person may just have delivered these products. Then the server refuses the
+    // sale, and gives the reason.
     const { Data: order } = await whileSaving(() => httpReserveOrder.getReserveOrderInfo(delivery.orderId))
     if (order && order.ReserveOrder.Version !== delivery.Version) return true
     await refuse(refusal)
@@ -68,14 +69,14 @@ export const useDeliverySubmit = (delivery: DeliveryForm, lists: StoreLists) => 
   }
 
   /**
-   * After a refusal: the customer was served elsewhere, or somebody has delivered or changed the reservation meanwhile.
-   * Shows what he has, and what is left to deliver.
+   * Updates the form after a refusal: the customer's balances and, if another person has changed the reservation or
+   * delivered from it (`isConflict`), what is left to deliver.
    */
   const refreshDelivery = async (isConflict: boolean) => {
     const [{ Data }, { Data: units = [] }] = isConflict
       ? await Promise.all([httpReserveOrder.getReserveOrderInfo(delivery.orderId), httpProduct.getUnits()])
       : [{}, {}]
-    // What got no answer may have been paid and delivered itself: what was typed stays.
+    // After a lost reply, the sale may already be saved and have changed these data itself, so everything typed stays.
     if (delivery.form.isUnanswered) {
       if (Data) delivery.Version = Data.ReserveOrder.Version
       return
@@ -96,7 +97,7 @@ export const useDeliverySubmit = (delivery: DeliveryForm, lists: StoreLists) => 
 
   return ignoreWhileRunning(async () => {
     const { form, accountId } = delivery
-    // A card that held less than was typed for it pays only that by now. It was said, and the person goes on from there.
+    // The form is replaced if the card has less money than was typed for it. The person was told, and has to press again.
     if (!await isAccepted() || delivery.form !== form) return
     const choices = {
       OperatorID: form.OperatorID,
@@ -108,19 +109,19 @@ export const useDeliverySubmit = (delivery: DeliveryForm, lists: StoreLists) => 
       () => httpSalesOrder.postSalesOrderInfo(toDeliverySale(delivery, choices, unpaidGoodsAmount(form) > 0)),
       () => { delivery.isSaved = true },
     )
-    // Whoever goes back sees what is still to be delivered then.
+    // The page of the reservation then reads again what is still to be delivered.
     if (delivery.isSaved || form.isUnanswered || reply.ret === -409) storage.set('isEditBack', true)
     if (!isDone(reply)) {
       const told = tell(unsavedText(reply))
       if (reply.ret) await refreshDelivery(reply.ret === -409)
       const { form: refreshedForm } = delivery
-      // Others have delivered all of it: the reservation shows what became of it.
+      // Others have delivered everything: go back to the reservation.
       if (!refreshedForm.items.length) await finish(unsavedText(reply))
       else void told.then(() => showRateChange(form, refreshedForm))
       return
     }
     clearCachedBalances()
-    // Past the reservation.
+    // Go back past the page of the reservation.
     await finishSale(form, Number(reply.Data), () => {
       storage.remove('isEditBack')
       navigateBack(2)
