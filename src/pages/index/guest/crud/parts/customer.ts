@@ -2,7 +2,7 @@ import type { Customer } from '#model/customer.ts'
 import { storage } from '#src/runtime/storage.ts'
 import { txt } from '#src/utils/txt.ts'
 
-/** A new customer belongs to whoever enters him. */
+/** The employee who creates a customer looks after them (`OperatorID`). */
 export const newCustomer = (): Customer => ({
   CustomerID: 0, CustomerNumber: '', Name: '', Code: '', GroupID: 0, StoreID: 0,
   Linkman: '', Mobile: '', Tel: '', Address: '', LabelID: '', Description: '', Created: '',

@@ -14,7 +14,7 @@ import { storage } from '#src/runtime/storage.ts'
 import { calculateDate, formatSpecial, getAssignYear } from '#src/utils/dates.ts'
 import { txt } from '#src/utils/txt.ts'
 
-/** What this year's sales to the customer have earned. */
+/** Shows this year's profit from sales to the customer. */
 const openProfit = async ({ CustomerID, Name }: Customer) => {
   const { startDate = '', endDate = '' } = getAssignYear(Number(calculateDate().slice(0, 4))) ?? {}
   const reply = await httpStat.getProfitCustomerDetail(formatSpecial(startDate), formatSpecial(endDate))
@@ -24,7 +24,7 @@ const openProfit = async ({ CustomerID, Name }: Customer) => {
   redirectTo(pageUrl('/pages/report/pages/report/profitStat/profitStatInfo/profitStatInfo', { num: 1, startDate, endDate }))
 }
 
-/** The pages that show what there is of a customer elsewhere; some take the place of his record (`leaves`). */
+/** The links to other pages about the customer. `leaves` means that the page replaces the customer's record. */
 export const createCustomerLinks = (customer: Customer) => {
   const { CustomerID, Name, OperatorID } = customer
   const links = [

@@ -12,7 +12,7 @@ const kindsByType: Partial<Record<number, { prefix: string, label: string }>> = 
   6: { prefix: 'XSDD', label: collectedLabel },
 }
 
-/** The letters before a document's number, and what it did to the debt. */
+/** The letters before a document's number, and whether it added to the debt or collected some of it. */
 export const statementKind = ({ TypeID }: StatementItem) => kindsByType[TypeID] ?? { prefix: '', label: addedLabel }
 
 const saleReturnName = asWritten('销售退货单')
@@ -22,11 +22,11 @@ const viewPaths: Partial<Record<string, Path>> = {
   收款单: '/pages/detail/sales/salePayment/salePayment',
 }
 
-/** Where a tap leads; other documents have no view. */
+/** The page that shows the document. Undefined for documents that have none. */
 export const findViewPath = ({ OrderTypeName }: StatementItem) => viewPaths[OrderTypeName]
 
-/** Goods that came back make the debt smaller. */
+/** Negative for a return, since it lowers the debt. */
 export const signedPrice = ({ OrderTypeName, Price }: StatementItem) => OrderTypeName === saleReturnName ? -Math.abs(Price) : Price
 
-/** What was paid along with goods, or given back with them: money that no receipt of its own tells of. */
+/** Money that was paid with a sale or given back with a return. The statement has no receipt for it. */
 export const amountPaidAtOnce = ({ TypeID, Collected }: StatementItem) => TypeID === 1 || TypeID === 2 ? Collected : 0
