@@ -3,7 +3,6 @@ import {
   IconMessages, IconPackage, IconPackageExport, IconPackageImport, IconPuzzle, IconTag, IconTruck, IconUsers, IconWallet,
 } from '@tabler/icons-vue'
 
-/** The pictures of the grid's modules by their numbers. */
 export const moduleIcons = {
   1: IconPackage,
   2: IconUsers,

@@ -3,18 +3,18 @@ import type { Url } from '#src/runtime/routes.ts'
 import { txt } from '#src/utils/txt.ts'
 import type { moduleIcons } from './moduleIcons.ts'
 
-/** A shortcut that a person may put on the home screen's grid. */
+/** A link that people can choose for the home screen's grid. */
 interface HomeModule {
-  /** The number under which people's choices are kept; its picture stands under the same one. */
+  /** The chosen links are stored by their ids. `moduleIcons` has an icon for each id. */
   id: keyof typeof moduleIcons
   name: string
   path: Url
-  /** Staff need all of these rights. */
+  /** An employee needs all of these rights. */
   rights?: readonly number[]
   masterOnly?: boolean
-  /** Of use only where goods leave and enter through stock documents. */
+  /** Only shown if two-step stock is on. */
   stockDocument?: boolean
-  /** Always on the grid: the way to its configuration. */
+  /** Always on the grid, since it opens the page where people choose the others. */
   fixed?: boolean
 }
 
@@ -41,17 +41,16 @@ const modules: readonly HomeModule[] = txt([
 
 const defaultChoice = '1,2,3,4,5,6,7,8,9,10,11'
 
-/** The modules that a person may use, in the order of the grid. */
+/** The links that a person may use, in the order of the grid. */
 export const offeredModules = (isMaster: boolean, may: (right: number) => boolean) =>
   modules.filter(({ rights = [], masterOnly }) => isMaster || !masterOnly && rights.every(may))
 
 /** Reads the stored choice, such as "1,4,10". */
 export const parseChosenModules = (homePage?: string) => (homePage || defaultChoice).split(',').map(Number)
 
-/** Writes a choice in the order of the grid. What was chosen and is no longer offered stays chosen. */
+/** Sorts the chosen ids in the order of the grid. Those that the person may no longer use stay chosen. */
 export const sortChoice = (chosen: readonly number[]) => modules.flatMap(({ id, fixed }) => !fixed && chosen.includes(id) ? [id] : [])
 
-/** What stands on the grid. */
 export const gridModules = (offered: readonly HomeModule[], homePage: string | undefined, hasStockDocuments: boolean) => {
   const chosen = parseChosenModules(homePage)
   return offered.filter(({ id, fixed, stockDocument }) => (fixed || chosen.includes(id)) && (hasStockDocuments || !stockDocument))

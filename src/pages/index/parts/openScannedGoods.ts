@@ -12,8 +12,8 @@ import { storage } from '#src/runtime/storage.ts'
 import { getUnitName } from '#src/utils/names.ts'
 
 /**
- * Bills the goods that bear a bar code; who neither sells nor buys looks at them.
- * Goods that the store doesn't know yet are entered by those who may.
+ * Begins a document with the scanned product. People who may neither sell nor buy see the product's page instead. If no
+ * product has this bar code, the page for new products opens, for those who may add one.
  */
 export const openScannedGoods: CodeHandler = async code => {
   const [{ ret, Data }, units] = await whileLoading(translateTxt('加载中'), () => Promise.all([

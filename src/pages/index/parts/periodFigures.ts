@@ -15,19 +15,19 @@ interface StoredFigures {
 
 declare module '#src/runtime/storageKeys.ts' {
   interface StorageKeys {
-    /** The home screen's last figures. */
+    /** The sales figures that the home screen has shown last. */
     periodFigures: StoredFigures
   }
 }
 
-/** The sales of one seller, or of the whole store (0). Until figures arrive, the last ones of today stand there, or none. */
+/** The sales of one employee, or of the whole store (0). Until they are read, the stored figures are shown if they are of today. */
 export const usePeriodFigures = (sellerID: Readonly<Ref<number>>) => {
   const kept = storage.get('periodFigures')
   const rows = shallowRef(kept?.day === transDate() && kept.seller === sellerID.value ? kept.rows : undefined)
   const trouble = shallowRef<string>()
   const read = async () => {
     const [day, asked] = [transDate(), sellerID.value]
-    // Left open overnight, the page still shows those of the day before.
+    // The page was left open overnight: remove yesterday's figures.
     if (storage.get('periodFigures')?.day !== day) rows.value = undefined
     const isStillHere = createSessionCheck()
     const { Data = [], ...reply } = await httpStat.getStatsalesUserIndex(asked)
@@ -38,7 +38,7 @@ export const usePeriodFigures = (sellerID: Readonly<Ref<number>>) => {
     storage.set('periodFigures', { day, seller: asked, rows: Data })
   }
   useAutoRefresh(() => afterPaint().then(read))
-  // The person has got another role.
+  // The person has another role now, and may see other figures.
   watch(sellerID, () => {
     rows.value = undefined
     void read()

@@ -11,7 +11,7 @@ import { httpSystem } from '#src/datas/system.ts'
 import { afterPaint, useAutoRefresh } from '#src/runtime/pages.ts'
 import { storage } from '#src/runtime/storage.ts'
 
-/** Lists that other pages read from the phone's storage. */
+/** Reads the lists that other pages take from the storage. */
 const readLists = async () => {
   void httpStore.getSettleacCounts(true)
   void httpSystem.expressCompanys()
@@ -19,16 +19,16 @@ const readLists = async () => {
 }
 
 interface StoreRecords {
-  /** How many stores the person may enter; 0 until it is known. */
+  /** How many stores the person can open. 0 = not read yet. */
   storeCount: number
   storeInfo?: Store
   storeSetting?: StoreSetting
   storeConfig?: StoreConfig
 }
 
-/** The store's own records. All pages read them from the phone's storage; the home screen keeps them fresh there. */
+/** The records of the store itself. The home screen reads them and keeps them in the storage for all pages. */
 export const useStoreRecords = () => {
-  /** Only the first reading has it. */
+  /** What the sign-in has already read of these records. Only the first refresh uses it. */
   let homePreload = takeHomePreload(currentStoreID())
   const kept = homePreload?.setting ?? storage.get('storeSetting')
   const records = reactive<StoreRecords>({
@@ -58,7 +58,7 @@ export const useStoreRecords = () => {
     records.storeCount = (await httpStore.getStoreList()).Data?.length ?? 0
   }
 
-  // Once for each home screen.
+  // Once, not with every refresh.
   void afterPaint().then(() => {
     void readLists()
     if (!records.storeCount) void readStoreCount()
