@@ -57,55 +57,55 @@ const typed = { ...pot, price: 88, PriceType: 1 as const }
 const [walkInCustomer, walkInSupplier] = [{ CustomerID: 1 }, { SupplierID: 1 }]
 
 test.each<[string, Step[], { [Name in keyof BillingForms]?: object }]>([
-  ['an order that is being entered stays whose it is while somebody else is served', [
+  ['a reservation keeps its customer while a sale for another customer is entered', [
     ['pageItem', chosenFromList(retail)], ['pageItem', { cart: [typed] }], ['saleShipment', chosenFromList(wholesale)], ['saleShipment', { cart: [pot] }],
   ], { pageItem: { party: retail, totalAmount: 88 }, saleShipment: { party: wholesale } }],
-  ['and so does a sale while an order is entered', [
+  ['a sale keeps its customer while a reservation for another customer is entered', [
     ['saleShipment', chosenFromList(wholesale)], ['saleShipment', { cart: [typed] }], ['pageItem', chosenFromList(retail)],
   ], { saleShipment: { party: wholesale, totalAmount: 88 }, pageItem: { party: retail } }],
-  ['the empty forms beside the open one take the customer too', [
+  ['a chosen customer also applies to the empty forms of the same tab, but not to the reservation', [
     ['saleShipment', chosenFromList(retail)],
   ], { saleReturn: { party: retail }, salePayment: { party: retail }, pageItem: { party: walkInCustomer } }],
-  ['a supplier is none of the sales', [
+  ['a chosen supplier applies to all forms for purchases, but not to sales', [
     ['purchasePayment', { supplier }],
   ], { purchaseShipment: { party: supplier }, purchaseReturn: { party: supplier }, saleShipment: { party: walkInCustomer } }],
-  ['who pays an income is served nowhere else', [
+  ['the customer of other income does not apply to sales', [
     ['otherIncome', { customer: retail }],
   ], { otherIncome: { otherCompany: retail }, saleShipment: { party: walkInCustomer } }],
-  ['a supplier who gets an expense as well', [
+  ['the supplier of another expense does not apply to purchases', [
     ['otherExpense', { supplier }],
   ], { otherExpense: { otherCompany: supplier }, purchaseShipment: { party: walkInSupplier } }],
 
-  ['who is chosen gets his own prices', [
+  ['a customer chosen from the list gets their own price instead of a typed one', [
     ['saleShipment', { cart: [typed] }], ['saleShipment', chosenFromList(wholesale)],
   ], { saleShipment: { totalAmount: 80 } }],
-  ['what was typed was agreed with whoever is only just entered', [
+  ['a customer who was just created gets the typed price', [
     ['saleShipment', { cart: [typed] }], ['saleShipment', { customer: wholesale }],
   ], { saleShipment: { totalAmount: 88 } }],
-  ['an order keeps its prices when its customer is chosen again', [
+  ['a reservation keeps its typed price when the same customer is chosen again', [
     ['pageItem', chosenFromList(retail)], ['pageItem', { cart: [typed] }], ['pageItem', chosenFromList(retail)],
   ], { pageItem: { totalAmount: 88 } }],
-  ['what was reserved for nothing is a gift, whoever gets it', [
+  ['a gift in a reservation stays a gift when a customer is chosen', [
     ['pageItem', { cart: [{ ...typed, price: 0 }, pot] }], ['pageItem', chosenFromList(retail)],
   ], { pageItem: { totalAmount: 100 } }],
-  ['goods from a template cost him what they cost everybody of his kind', [
+  ['products from a template get the price for the customer\'s type', [
     ['saleShipment', chosenFromList(wholesale)], ['saleShipment', { cart: [pot], isTemplate: true }],
   ], { saleShipment: { totalAmount: 80 } }],
 
-  ['linked sales belong to their customer, and so does what they come to', [
+  ['linked sales and their amount are removed from a receipt when another customer is chosen', [
     ['salePayment', chosenFromList(retail)], ['salePayment', { sales: { customerID: 3, rows: [debt] } }], ['salePayment', chosenFromList(wholesale)],
   ], { salePayment: { party: wholesale, relevanceOrderList: [], debtParty: 0, totalAmount: 0 } }],
-  ['they stay when he is chosen again', [
+  ['linked sales stay in a receipt when the same customer is chosen again', [
     ['salePayment', chosenFromList(retail)], ['salePayment', { sales: { customerID: 3, rows: [debt] } }], ['salePayment', chosenFromList(retail)],
   ], { salePayment: { relevanceOrderList: [debt], totalAmount: 70 } }],
 
-  ['goods that were scanned at home cost what they are sold and bought for, whoever is chosen then', [
+  ['a product scanned on the home screen has the customer\'s price in sales and the purchase price in purchases', [
     ['saleShipment', { scanned: pot, customer: wholesale }],
   ], {
     saleShipment: { totalAmount: 80 }, saleReturn: { totalAmount: 80 },
     purchaseShipment: { totalAmount: 60 }, pageItem: { items: [] },
   }],
-  ['a kept form brings its customer and its account, and nothing of them to others, but not whose the last one was', [
+  ['a template sets supplier, account and remark of its own form only, with today\'s date and without an operator', [
     ['saleShipment', { cart: [pot] }],
     ['pageItem', {}],
     ['purchaseShipment', {
@@ -147,18 +147,18 @@ const atPrice = (price: number): Parameters<ReassignSale>[0] => (form, terms) =>
   withLines(form, form.items.map(line => applyTypedChange(line, { price })), terms)
 
 test.each<[string, Parameters<ReassignSale>[0], PageResults, object]>([
-  ['at his own rate', form => form, chosenFromList(next), { discountRate: 95, amountReceivable: 95 }],
-  ['also where another one was typed', (form, terms) => withRate(form, 90, terms), chosenFromList(next), { discountRate: 95 }],
-  ['unless he was only just entered, and it was agreed with him',
+  ['gets the discount of the customer\'s level', form => form, chosenFromList(next), { discountRate: 95, amountReceivable: 95 }],
+  ['gets the discount of the customer\'s level instead of a typed one', (form, terms) => withRate(form, 90, terms), chosenFromList(next), { discountRate: 95 }],
+  ['keeps a typed discount if the customer was just created',
     (form, terms) => withRate(form, 90, terms), { customer: next }, { discountRate: 90 }],
-  ['who has his own rate where none was typed', form => form, { customer: next }, { discountRate: 95 }],
-  ['at his own prices', atPrice(88), chosenFromList(wholesale), { totalAmount: 80 }],
-  ['unless they were agreed with him', atPrice(88), { customer: wholesale }, { totalAmount: 88 }],
-  ['without what was typed for the last one\'s card', (form, terms) => withCard(form, 40, terms), chosenFromList(next), { memberDebit: 0 }],
-  ['or said of her points', (form, terms) => withPoints(form, true, terms), chosenFromList(next), { deductibleAmount: 0 }],
-  ['at his address', form => form, chosenFromList(next), { address: '山西路2号' }],
-  ['unless one was typed', form => ({ ...form, orderAddress: '后门' }), chosenFromList(next), { address: '后门' }],
-])('whoever gets a sale, new or saved, has it %s', (_, change, handed, expected) => {
+  ['gets the discount of the level of a customer who was just created', form => form, { customer: next }, { discountRate: 95 }],
+  ['gets the customer\'s price instead of a typed one', atPrice(88), chosenFromList(wholesale), { totalAmount: 80 }],
+  ['keeps a typed price if the customer was just created', atPrice(88), { customer: wholesale }, { totalAmount: 88 }],
+  ['loses the payment that was typed for the first customer\'s card', (form, terms) => withCard(form, 40, terms), chosenFromList(next), { memberDebit: 0 }],
+  ['loses the payment with the first customer\'s points', (form, terms) => withPoints(form, true, terms), chosenFromList(next), { deductibleAmount: 0 }],
+  ['gets the address of the customer', form => form, chosenFromList(next), { address: '山西路2号' }],
+  ['keeps a typed address', form => ({ ...form, orderAddress: '后门' }), chosenFromList(next), { address: '后门' }],
+])('a sale, new or saved, that is given to another customer %s', (_, change, handed, expected) => {
   fakeStorage()
   storage.set('isMaster', true)
   for (const reassign of [reassignNewSale, reassignSavedSale]) {
@@ -167,7 +167,7 @@ test.each<[string, Parameters<ReassignSale>[0], PageResults, object]>([
   }
 })
 
-test('who chooses a customer reads that the discount which was typed has ended', () => {
+test('a typed discount stays for a customer who was just created, and ends with a notice for one chosen from the list', () => {
   vi.mocked(showToast).mockClear()
   const billing = billAfter([['saleShipment', { cart: [pot] }]])
   Object.assign(billing.forms.saleShipment, { discountRate: 90 })
@@ -178,7 +178,7 @@ test('who chooses a customer reads that the discount which was typed has ended',
   expect(showToast).toHaveBeenCalledExactlyOnceWith('折扣率：100%')
 })
 
-test('a return that a member\'s template begins takes back the points that its goods earn, untouched', async () => {
+test('a return from a member\'s template takes back the points that its products earn', async () => {
   const billing = billAfter([['saleReturn', {}]])
   billing.memberSetting = {
     MemberSettingID: 1, StoreID: 1, DiscountLevel1: 10, DiscountLevel2: 10, DiscountLevel3: 10,
@@ -195,13 +195,13 @@ test('a return that a member\'s template begins takes back the points that its g
 })
 
 test.each<[string, Step[], object, number]>([
-  ['a scan at home', [['saleShipment', { scanned: pot }]], {}, 0],
-  ['and its customer', [['saleShipment', { scanned: pot }], ['saleShipment', chosenFromList(wholesale)]], {}, 0],
-  ['a scan whose goods may be saved', [['saleShipment', { scanned: pot }]], { isUnanswered: true }, 1],
-  ['a second piece', [['saleShipment', { scanned: pot }], ['saleShipment', { cart: [{ ...pot, count: 2 }] }]], {}, 1],
-  ['other goods', [['saleShipment', { cart: [pot] }]], {}, 1],
+  ['none after a scan on the home screen', [['saleShipment', { scanned: pot }]], {}, 0],
+  ['none after a scan on the home screen and the choice of a customer', [['saleShipment', { scanned: pot }], ['saleShipment', chosenFromList(wholesale)]], {}, 0],
+  ['a scanned product whose document may already be saved', [['saleShipment', { scanned: pot }]], { isUnanswered: true }, 1],
+  ['a second piece of the scanned product', [['saleShipment', { scanned: pot }], ['saleShipment', { cart: [{ ...pot, count: 2 }] }]], {}, 1],
+  ['a product from the picker', [['saleShipment', { cart: [pot] }]], {}, 1],
   ['a remark', [], { Remarks: '明天送' }, 1],
-])('what would be lost: %s', (_, steps, change, count) => {
+])('unsaved input on the billing page: %s', (_, steps, change, count) => {
   const billing = billAfter(steps)
   Object.assign(billing.forms.saleShipment, change)
   expect(kindsWithInput(billing)).toHaveLength(count)

@@ -4,7 +4,7 @@ import { clearForm, newBilling } from './billingState.ts'
 
 beforeEach(() => { fakeStorage() })
 
-test('an emptied bill that got no answer keeps its name, and how far it was: saving asks which one is meant', () => {
+test('an unanswered form that is emptied keeps its RequestID and state, so that saving can ask which document is meant', () => {
   const bill = newBilling({})
   const sent = { isUnanswered: true, at: '2026-12-29 09:00:00', isRefused: true }
   const { RequestID } = Object.assign(bill.forms.saleShipment, sent)

@@ -2,7 +2,7 @@ import { expect, test } from 'vitest'
 import { newGoodsForm, newSettleForm } from '#src/app/document/forms.ts'
 import { toTemplateValue } from './formTemplates.ts'
 
-test('what is called up is a document of its own, which settles and takes back nothing', () => {
+test('a template has neither linked documents nor balances, and a return in it pays back money instead of a card payment', () => {
   const supplier = { SupplierID: 3, SupplierName: '瓷厂', Payables: 500 }
   const freight = { Pay: 0, SettleAccountID: 0 }
   const payment = {

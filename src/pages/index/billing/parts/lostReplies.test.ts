@@ -154,8 +154,8 @@ const corrections: Record<string, { of?: (kind: BillingKind) => boolean, step: S
 
 test.each([
   ['', false],
-  [', also when the first try arrives late', true],
-])('whoever gets no answer, corrects what he likes and saves again has the one document that he meant%s', async (_name, isLate) => {
+  [', even if the first try reaches the server late', true],
+])('a document that is corrected and saved again after a lost reply is stored once, as corrected%s', async (_name, isLate) => {
   chosenDocument = 'last'
   const [lost, smooth] = [await openShop(), await openShop()]
   for (const [name, { of, step }] of Object.entries(corrections)) for (const kind of billingKinds) {
@@ -181,7 +181,7 @@ test.each([
   }
 })
 
-test('who means the next document gets one of its own, and who says neither saves nothing', async () => {
+test('after a lost reply, other products are saved as a second document if the person says so; if they cancel, nothing is saved', async () => {
   const shop = await openShop()
   const count = (table: string) => shop.db.get<{ count: number }>(`select count(*) as count from ${table}`)?.count
   const lose = async (kind: BillingKind) => {
@@ -212,8 +212,8 @@ test('who means the next document gets one of its own, and who says neither save
 })
 
 test.each([
-  ['its time of then, once no answer came', async ({ phone, save }: Shop) => phone.runWithLostReplies(() => save(sale), 'order'), 0],
-  ['that of now, once the server has refused it', async ({ api, customer, cash, goods, bill, save }: Shop) => {
+  ['the time of the first try, if its reply was lost', async ({ phone, save }: Shop) => phone.runWithLostReplies(() => save(sale), 'order'), 0],
+  ['the current time, if the server has refused the first try', async ({ api, customer, cash, goods, bill, save }: Shop) => {
     const SalesOrder = { CustomerID: customer, SettleAccountID: cash, TotalPriceFinal: 10, Pay: 10 }
     await api('POST', '/salesorderinfo', { SalesOrder, SaleOrderProducts: [{ ProductID: goods, Price: 0.2, Amount: 50 }] })
     expect(await save(sale)).toContain('库存数量不足')
@@ -223,11 +223,11 @@ test.each([
       billTerms(bill, sale),
     ))
   }, 20],
-  ['that of now, where the phone hears only then what time it is', async () => updateServerTime(
+  ['the current time, if the phone has learned the server\'s time in between', async () => updateServerTime(
     Date.now() + 3_600_000,
     Date.now() + 3_600_000,
   ), 20],
-])('a sale that is saved twenty minutes later bears %s', async (_name, before, minutes) => {
+])('a sale that is saved after 20 minutes has %s', async (_name, before, minutes) => {
   const shop = await openShop()
   await enterDocument(shop, sale)
   const start = Date.now()
@@ -239,7 +239,7 @@ test.each([
   expect(OrderDate?.replace('T', ' ')).toBe(formatTime(start + minutes * 60_000))
 })
 
-test('taps change nothing of a document while the phone still asks what it has to know before it saves', async () => {
+test('taps are blocked during all requests that the phone sends before it saves a document', async () => {
   const shop = await openShop()
   storage.set('isMaster', false)
   const ask = fetch
@@ -257,7 +257,7 @@ test('taps change nothing of a document while the phone still asks what it has t
   }
 })
 
-test('a return takes back no more points than the customer has left, from the press after that was said', async () => {
+test('a return of more points than the customer has is refused, then lowered to these points and saved with the next press', async () => {
   const shop = await openShop()
   const { api, bill, customer, cash, save } = shop
   openKind(bill, saleReturn)
@@ -269,7 +269,7 @@ test('a return takes back no more points than the customer has left, from the pr
   expect(await save(saleReturn)).toBe('保存单据成功')
 })
 
-test('what is read after a refused return changes neither one that may be saved nor the next one', async () => {
+test('the latest limits for a return change neither a form that may already be saved nor the next form', async () => {
   const { api, bill, customer, cash, goods } = await openShop()
   const line = { ProductID: goods, Price: 10 }
   const SalesOrder = { CustomerID: customer, SettleAccountID: cash, OrderDate: '2026-07-10 10:00:00' }

@@ -2,12 +2,12 @@ import { expect, test } from 'vitest'
 import { firstButton, firstTab } from './tabs.ts'
 
 test.each([
-  ['purchase returns only', [19, 21], 1, 2],
-  ['sales without a kind of their own', [15], 0, 1],
-  ['expenses', [25], 3, 1],
-  ['reservations, which open on purpose only', [47, 51], undefined, 1],
-  ['nothing', [], undefined, 1],
-])('whoever may bill %s begins there', (_, rights, tab, button) => {
+  ['only purchase returns', 1, 2, [19, 21]],
+  ['sales, but has no right for one of its buttons,', 0, 1, [15]],
+  ['other expenses', 3, 1, [25]],
+  ['only reservations', undefined, 1, [47, 51]],
+  ['no documents', undefined, 1, []],
+])('the billing page of a person who may enter %s opens with tab %s and button %i', (_, tab, button, rights) => {
   const may = (right: number) => rights.includes(right)
   const hover = firstTab(may)
   expect([hover, firstButton(hover, may)]).toEqual([tab, button])

@@ -5,14 +5,14 @@ const row = (ProductID: number, Amount: number, SendAmount: number, StoreAmount:
   ({ ProductID, ProductName: '', Amount, SendAmount, StoreAmount, DeliveryDate })
 
 test.each([
-  ['enough', row(1, 4, 1, 10), 10, -7],
-  ['too little', row(1, 15, 0, 10), 10, 5],
-  ['all delivered', row(1, 4, 4, 3), 3, 1],
-])('what is missing of goods: %s', (_name, report, remain, need) => {
+  ['negative if the stock is sufficient', row(1, 4, 1, 10), 10, -7],
+  ['positive if the stock is too small', row(1, 15, 0, 10), 10, 5],
+  ['calculated from the ordered quantity if all was delivered', row(1, 4, 4, 3), 3, 1],
+])('the missing quantity of a product is %s', (_name, report, remain, need) => {
   expect([...demandByDay([report], false).values()]).toMatchObject([[{ remain, need }]])
 })
 
-test('the earliest delivery takes what it still needs from the stock first, also when nobody sees it', () => {
+test('the earliest delivery takes from the stock first, even if its row is hidden', () => {
   const [later, sooner] = [row(1, 8, 0, 10, '2024-05-12 00:00:00'), row(1, 18, 12, 10, '2024-05-10 00:00:00')]
   expect([...demandByDay([later, row(2, 1, 0, 5, later.DeliveryDate), sooner], true)])
     .toMatchObject([[later.DeliveryDate, [{ ProductID: 1, remain: 4, need: 4 }]]])

@@ -3,7 +3,7 @@ import { reserveOrderInfo } from '#src/app/document/reserve/reserveRecords.ts'
 import { transDate } from '#src/utils/dates.ts'
 import { newForms } from './billingForms.ts'
 
-test('a reservation that was made earlier keeps its day of delivery', () => {
+test('a new reservation whose order date is set back keeps today as its delivery date', () => {
   const form = { ...newForms().pageItem, date: '2024-05-01' }
   expect(reserveOrderInfo(
     form,

@@ -14,16 +14,16 @@ const offer = { countsOnly: false, isOffer: true }
 const shape = (lines: CartLine[]) => lines.map(({ ProductID, count, price }) => [ProductID, count, price])
 
 test.each<[string, CartLine[], number, number[][]]>([
-  ['a first piece', [bread], 1, [[8, 1, 4], [7, 1, 1.5]]],
-  ['one more', [water(2), bread], 3, [[7, 3, 1.5], [8, 1, 4]]],
-  ['one more beside pieces that were given away', [water(1, 0)], 2, [[7, 1, 0], [7, 1, 1.5]]],
-  ['one less of goods that only stand at another price', [water(2, 1)], 1, [[7, 1, 1]]],
-  ['fewer than the line at the usual price holds', [water(2, 0), water(3)], 1, [[7, 1, 0]]],
-  ['none', [water(2, 0), water(3), bread], 0, [[8, 1, 4]]],
-  ['parts of a piece', [water(0.2)], 0.3, [[7, 0.3, 1.5]]],
-])('puts %s into the cart', (_, lines, count, expected) => expect(shape(withCount(lines, water(0), count, prices))).toEqual(expected))
+  ['a first piece adds a line', [bread], 1, [[8, 1, 4], [7, 1, 1.5]]],
+  ['one more piece raises its line', [water(2), bread], 3, [[7, 3, 1.5], [8, 1, 4]]],
+  ['one more piece beside a gift adds a paid line', [water(1, 0)], 2, [[7, 1, 0], [7, 1, 1.5]]],
+  ['one piece less lowers its line, even at another price', [water(2, 1)], 1, [[7, 1, 1]]],
+  ['1 instead of 5 pieces removes the paid line before the gifts', [water(2, 0), water(3)], 1, [[7, 1, 0]]],
+  ['0 removes all its lines', [water(2, 0), water(3), bread], 0, [[8, 1, 4]]],
+  ['a part of a piece more raises its line', [water(0.2)], 0.3, [[7, 0.3, 1.5]]],
+])('another quantity of a product in the cart: %s', (_, lines, count, expected) => expect(shape(withCount(lines, water(0), count, prices))).toEqual(expected))
 
-test('where only quantities matter, goods stand in the cart once', () => {
+test('a cart for quantities only has one line for a product, whatever its price', () => {
   expect(shape(withCount([water(2, 9)], water(0, 0), 5, counts))).toEqual([[7, 5, 9]])
 })
 
@@ -35,19 +35,19 @@ const brief = (lines?: CartLine[]) => lines?.map(({ count, price, Spec }) => Spe
 // Columns: the cart; quantity, price and specification on the sheet; what is typed there; the cart afterwards. If there is a
 // last column, the person can choose between two results. The usual price is 1.50.
 test.each<[string, Brief[], Brief, Partial<CartLine>, Brief[], Brief[]?]>([
-  ['new goods', [], [0, 1.5], {}, [[1, 1.5]]],
-  ['new goods at a price', [], [0, 1.5], { count: 5, price: 1.2 }, [[5, 1.2]]],
-  ['a quantity', [[3, 1.5]], [3, 1.5], { count: 5 }, [[5, 1.5]]],
-  ['the price after the quantity', [[10, 1.5]], [10, 1.5], { price: 1.8 }, [[10, 1.8]]],
-  ['only a specification', [[2, 1.5]], [2, 1.5], { Spec: '大瓶' }, [[2, 1.5, '大瓶']]],
-  ['both prices of two lines', [[5, 1.5], [1, 1.2]], [1, 1.2], { price: 1.5 }, [[5, 1.5], [1, 1.5]]],
-  ['another price and a quantity', [[10, 1.5]], [10, 1.5], { count: 4, price: 1.8 }, [[4, 1.8]], [[10, 1.5], [4, 1.8]]],
-  ['another specification and a quantity', [[10, 1.5, '小瓶']], [10, 1.5, '小瓶'], { count: 4, Spec: '大瓶' },
+  ['without any input, one piece of a new product is added', [], [0, 1.5], {}, [[1, 1.5]]],
+  ['quantity and price add a line for a new product', [], [0, 1.5], { count: 5, price: 1.2 }, [[5, 1.2]]],
+  ['a quantity changes the line', [[3, 1.5]], [3, 1.5], { count: 5 }, [[5, 1.5]]],
+  ['a price changes the line, which keeps its quantity', [[10, 1.5]], [10, 1.5], { price: 1.8 }, [[10, 1.8]]],
+  ['a specification changes the line, which keeps its quantity', [[2, 1.5]], [2, 1.5], { Spec: '大瓶' }, [[2, 1.5, '大瓶']]],
+  ['the price of the first line changes the second line, which stays separate', [[5, 1.5], [1, 1.2]], [1, 1.2], { price: 1.5 }, [[5, 1.5], [1, 1.5]]],
+  ['another price with a quantity changes the line or adds one', [[10, 1.5]], [10, 1.5], { count: 4, price: 1.8 }, [[4, 1.8]], [[10, 1.5], [4, 1.8]]],
+  ['another specification with a quantity changes the line or adds one', [[10, 1.5, '小瓶']], [10, 1.5, '小瓶'], { count: 4, Spec: '大瓶' },
     [[4, 1.5, '大瓶']], [[10, 1.5, '小瓶'], [4, 1.5, '大瓶']]],
-  ['a gift beside paid goods', [[10, 1.5]], [10, 1.5], { price: 0 }, [[10, 1.5], [1, 0]]],
-  ['more gifts than one', [[10, 1.5], [1, 0]], [10, 1.5], { count: 2, price: 0 }, [[10, 1.5], [1, 0], [2, 0]]],
-  ['paid goods beside a gift', [[1, 0]], [0, 1.5], { count: 10 }, [[1, 0], [10, 1.5]]],
-])('the sheet takes %s', (_, lines, [count, price, Spec = ''], typed, ...expected) => {
+  ['the price 0 adds a gift beside a paid line', [[10, 1.5]], [10, 1.5], { price: 0 }, [[10, 1.5], [1, 0]]],
+  ['the price 0 adds a second gift beside the first', [[10, 1.5], [1, 0]], [10, 1.5], { count: 2, price: 0 }, [[10, 1.5], [1, 0], [2, 0]]],
+  ['a quantity adds a paid line beside a gift', [[1, 0]], [0, 1.5], { count: 10 }, [[1, 0], [10, 1.5]]],
+])('typed on the sheet of a product: %s', (_, lines, [count, price, Spec = ''], typed, ...expected) => {
   const cart = lines.map(bottles)
   const held = findLineToIncrease(cart, water(0), prices)
   const sheet = withTypedValues(water(0), held)
@@ -57,9 +57,9 @@ test.each<[string, Brief[], Brief, Partial<CartLine>, Brief[], Brief[]?]>([
 })
 
 test.each([
-  ['goods without a price get their first one where they stand', [water(10, 0)], water(0, 0), { count: 10, price: 96 }, prices, [[10, 96]]],
-  ['nobody is offered the same at two prices', [water(3)], water(0), { count: 100, price: 1.2, Spec: '大瓶' }, offer, [[100, 1.2, '大瓶']]],
-  ['where only quantities matter, a price of 0 is none', [water(3)], water(0), { count: 5, price: 0 }, counts, [[5, 0]]],
+  ['the first price of a product without one changes its line', [water(10, 0)], water(0, 0), { count: 10, price: 96 }, prices, [[10, 96]]],
+  ['in a quote, another price with a quantity changes the product\'s only line', [water(3)], water(0), { count: 100, price: 1.2, Spec: '大瓶' }, offer, [[100, 1.2, '大瓶']]],
+  ['in a cart for quantities only, the price 0 adds no gift but changes the line', [water(3)], water(0), { count: 5, price: 0 }, counts, [[5, 0]]],
 ])('%s', (_, cart, goods, typed, mode, expected) => {
   const held = findLineToIncrease(cart, goods, mode)
   const { changed, added } = withEntry(cart, { ...withTypedValues(goods, held), ...typed }, held, mode)
@@ -67,8 +67,8 @@ test.each([
 })
 
 test.each([
-  [1, 1.1], [2, 1.6], [3, 1.3], [4, 1.4],
-] as const)('a line at a price of kind %i goes on at %s when prices have changed', (PriceType, price) => {
+  ['typed', 1.1, 1], ['retail', 1.6, 2], ['wholesale', 1.3, 3], ['agent', 1.4, 4],
+] as const)('the %s price of a line is %s after the prices of the product have changed', (_, price, PriceType) => {
   const today: LatestGoods = {
     ...water(0), GroupID: 0, StoreID: 1, Code: '', ProductNumber: '', ProductTypeID: 0, BrandID: 0, WarehouseID: 0,
     Amount: 9, InitialStock: 0, InitialCost: 0, PurchaseCost: 0, RetailPrice: 1.6, WholesalePrice: 1.3, AgentPrice: 1.4,
@@ -82,11 +82,11 @@ test.each([
   ['agent', undefined, 1.5],
   ['agent', 0.9, 0.9],
   ['purchase', undefined, 0],
-] as const)('goods without agent or purchase price stand at %s price, quoted %s, for %s', (kind, quoted, price) => {
+] as const)('the %s price of a product without agent and purchase price, with the quote %s, is %s', (kind, quoted, price) => {
   expect(choosePrice({ RetailPrice: 1.5, WholesalePrice: 1.2, AgentPrice: 0, PurchaseCost: 0 }, kind, quoted)).toBe(price)
 })
 
-test('the sum is exact, and the one that the bill will show', () => {
+test('the amount of a cart is the exact sum of its rounded lines', () => {
   expect(summarizeCart([water(3, 0.1), water(1, 0.2), water(0.5, 2.345)])).toEqual({ count: 4.5, money: 1.67 })
   // Each line is rounded by itself, as in the document.
   expect(summarizeCart([water(0.5, 0.25), water(0.5, 0.25, { Spec: '1L' })])).toEqual({ count: 1, money: 0.26 })

@@ -30,11 +30,11 @@ const typed = (): EditedReservation => {
 }
 
 test.each<[string, ChosenCustomer[], number[]]>([
-  ['who is picked again keeps what he was promised', [customer], [70, 0]],
-  ['another one brings his prices, but a gift stays one', [wholesale], [90, 0]],
-  ['an agent brings his own', [agent], [85, 0]],
-  ['back at its own customer it costs what it did', [wholesale, agent, customer], [80, 0]],
-])('a customer of an order: %s', (_, chosen, prices) => {
+  ['the same customer again keeps its typed price and its gift', [customer], [70, 0]],
+  ['a wholesale customer gets the wholesale price and keeps its gift', [wholesale], [90, 0]],
+  ['an agent gets the agent price and keeps its gift', [agent], [85, 0]],
+  ['other customers and then the first one again gets its stored price and keeps its gift', [wholesale, agent, customer], [80, 0]],
+])('a reservation that is given to %s', (_, chosen, prices) => {
   const order = chosen.reduce((before, each) => withCustomer(before, each), typed())
   const { pageItem } = order
   expect(pageItem.items.map(({ price }) => price)).toEqual(prices)
@@ -42,7 +42,7 @@ test.each<[string, ChosenCustomer[], number[]]>([
   expect(toReservationRequest(order).ReserveOrderProducts.map(({ IsTyped }) => IsTyped)).toEqual([prices[0] === 70, false])
 })
 
-test('goods that a colleague has struck out are ordered again by whoever had typed another quantity of them', () => {
+test('a line that another person has deleted is ordered again if its quantity was changed on this phone', () => {
   const order = typed()
   const loaded = { ...order, pageItem: toEditedForm(order.stored, []) }
   const stored = { ReserveOrder, ReserveOrderProducts: [line(2, 0)] }

@@ -8,14 +8,14 @@ const line = (count: number, waitSend: number, isChecked = count > 0): ChosenLin
 })
 
 test.each<[string, ChosenLine, number, ChosenLine]>([
-  ['a part that was chosen stays', line(2, 3), 3, line(2, 3)],
-  ['also once more are ordered', line(2, 3), 5, line(2, 5)],
-  ['but not what others have delivered', line(2, 3), 1, line(1, 1)],
-  ['what was left out stays out', line(3, 3, false), 5, line(5, 5, false)],
-  ['more than was ordered still goes', line(12, 10), 10, line(12, 10)],
-  ['where nobody chose, all goes that waits by now', line(3, 3), 5, line(5, 5)],
-  ['and what had gone before and is ordered again', line(0, 0), 2, line(2, 2)],
-  ['but nothing that has gone', line(3, 3), 0, line(0, 0)],
-])('what goes out of a reservation that was read anew: %s', (_, before, waitSend, after) => {
+  ['a selected part of a line stays selected', line(2, 3), 3, line(2, 3)],
+  ['a selected part of a line stays the same if more is ordered', line(2, 3), 5, line(2, 5)],
+  ['a selected part of a line is lowered to the rest if others have delivered some', line(2, 3), 1, line(1, 1)],
+  ['a line that was not selected stays so', line(3, 3, false), 5, line(5, 5, false)],
+  ['a quantity above the ordered one stays', line(12, 10), 10, line(12, 10)],
+  ['a line that was selected completely stays so if more is ordered', line(3, 3), 5, line(5, 5)],
+  ['a line that was delivered completely is selected if more is ordered', line(0, 0), 2, line(2, 2)],
+  ['a line that others have delivered completely is no longer selected', line(3, 3), 0, line(0, 0)],
+])('the selection for a delivery after the reservation was read again: %s', (_, before, waitSend, after) => {
   expect(withEarlierChoice([line(waitSend, waitSend)], [before])).toEqual([after])
 })

@@ -30,10 +30,10 @@ const delivery = (
 const withPayment = (sent: DeliveryForm, realIncome: number) => ({ ...sent, form: { ...sent.form, realIncome } })
 
 test.each([
-  ['discounts and points', { ISDiscount: true, ISPoint: true }, { amountReceivable: 180, EarnestPay: 20, memberDebit: 53.7 }],
-  ['discounts only', { ISDiscount: true }, { amountReceivable: 180, EarnestPay: 20, memberDebit: 53.7 }],
-  ['points only', { ISPoint: true }, { amountReceivable: 200, EarnestPay: 20, memberDebit: 0 }],
-])('a member of a store that gives %s pays as in any sale, and nothing for a gift', (_name, setting, expected) => {
+  ['discounts and points has the member discount, and deposit and card pay', { ISDiscount: true, ISPoint: true }, { amountReceivable: 180, EarnestPay: 20, memberDebit: 53.7 }],
+  ['discounts only has the member discount, and deposit and card pay', { ISDiscount: true }, { amountReceivable: 180, EarnestPay: 20, memberDebit: 53.7 }],
+  ['points only has no discount, and only the deposit pays', { ISPoint: true }, { amountReceivable: 200, EarnestPay: 20, memberDebit: 0 }],
+])('a delivery to a member in a store with %s', (_name, setting, expected) => {
   expect(delivery(20, member, [line(20, 10), line(0, 2, 2)], setting).form)
     .toMatchObject({ ...expected, totalAmount: 200, Total: 12, realIncome: 0 })
 })
@@ -42,17 +42,17 @@ const choices = { OperatorID: 1, WarehouseID: 0, SettleAccountID: 1 }
 const refusalOrQuestion = (sent: DeliveryForm) => deliveryRefusal(sent)?.text ?? underpaymentQuestion(sent)
 
 test.each<[string, DeliveryForm, string | undefined]>([
-  ['paid by the deposit', delivery(50, known, [line(8, 5)]), undefined],
-  ['paid in part', withPayment(delivery(40, known, [line(10, 10)]), 20), 'siml_实收小于应收'],
-  ['paid too well', withPayment(delivery(40, known, [line(10, 10)]), 80), '本单实收不能大于折后应收'],
-  ['to the counter, with the deposit as a part', withPayment(delivery(50, WalkInRetailCustomer, [line(100)]), 50), '零售客户/批发客户不能欠款'],
-  ['to the counter, paid in full', withPayment(delivery(50, WalkInRetailCustomer, [line(100)]), 100), undefined],
-  ['of nothing', withPayment(delivery(50, known, []), 20), '货品信息不能为空'],
-  ['of too much', delivery(0, known, [line(100_000_000)]), 'siml_ovflow折收'],
-  ['just below too much', delivery(0, known, [line(99_999_999.99)]), 'siml_实收小于应收'],
+  ['that the deposit pays is accepted', delivery(50, known, [line(8, 5)]), undefined],
+  ['that is paid in part needs a confirmation', withPayment(delivery(40, known, [line(10, 10)]), 20), 'siml_实收小于应收'],
+  ['that is paid with too much money is refused', withPayment(delivery(40, known, [line(10, 10)]), 80), '本单实收不能大于折后应收'],
+  ['to a walk-in customer is refused if the deposit would have to pay a part', withPayment(delivery(50, WalkInRetailCustomer, [line(100)]), 50), '零售客户/批发客户不能欠款'],
+  ['to a walk-in customer who pays in full is accepted', withPayment(delivery(50, WalkInRetailCustomer, [line(100)]), 100), undefined],
+  ['without products is refused', withPayment(delivery(50, known, []), 20), '货品信息不能为空'],
+  ['of 100,000,000 is refused', delivery(0, known, [line(100_000_000)]), 'siml_ovflow折收'],
+  ['of 99,999,999.99 only needs a confirmation that it isn\'t paid', delivery(0, known, [line(99_999_999.99)]), 'siml_实收小于应收'],
 ])('a delivery %s', (_, sent, text) => expect(refusalOrQuestion(sent)).toBe(text))
 
-test('what somebody else has delivered meanwhile isn\'t delivered again, what he added goes along; what was typed stays, and all else is as it was agreed since', () => {
+test('a delivery whose reservation was changed by others drops what they delivered, adds what they added, and keeps what was typed', () => {
   const sent = { ...delivery(40, known, [line(10, 6, 1), line(5, 3, 2), line(8, 4, 3)]), left: [line(7, 9, 4)] }
   const typed = { ...sent, form: { ...sent.form, Remarks: '送到后门', items: [line(9, 6, 1), line(5, 3, 2), line(8, 7, 3)] } }
   const order = { Version: 4, RemainEarnestMoney: 10, Desc: '周五送', OperatorID: 7, SettleAccountID: 2 }
@@ -67,14 +67,14 @@ test('what somebody else has delivered meanwhile isn\'t delivered again, what he
   expect(withLatestReservation(withLatestReservation(sent, order, today), { ...order, Desc: '周六送' }, today).form.Remarks).toBe('周六送')
 })
 
-test.each([[5, 4], [3, 3]])('of four that were typed where six waited, and others have left %i, %i go out', (waiting, expected) => {
+test.each([[5, 4], [3, 3]])('a delivery of 4 out of 6 pieces, once others have changed the rest to %i, has %i pieces', (waiting, expected) => {
   const sent = delivery(0, known, [line(10, 6)])
   const typed = { ...sent, form: { ...sent.form, items: [line(10, 4)] } }
   const order = { Version: 4, RemainEarnestMoney: 0, Desc: '', OperatorID: 1, SettleAccountID: 1 }
   expect(withLatestReservation(typed, order, [line(10, waiting)]).form.items).toMatchObject([{ count: expected }])
 })
 
-test('a reservation that another customer has taken over is paid by him, at his rate and with his card', () => {
+test('a delivery whose reservation got another customer has that customer\'s discount and card', () => {
   const sent = delivery(0, { ...member, CustomerID: 4 }, [line(20, 10)], { ISDiscount: true })
   const typed = { ...sent, form: withCard(sent.form, 30, deliveryTerms(sent)) }
   expect(withNewCustomer(typed, known)).toMatchObject(
@@ -83,7 +83,7 @@ test('a reservation that another customer has taken over is paid by him, at his 
   expect(withNewCustomer(typed, member).form).toMatchObject({ amountReceivable: 180, memberDebit: 53.7 })
 })
 
-test('a discount is given for the goods that stood there: what somebody else adds meanwhile doesn\'t go out at it', () => {
+test('a typed discount of a delivery stays if others deliver a part, and ends if they add products', () => {
   const sent = delivery(0, known, [line(10, 6, 1)])
   const half = { ...sent, form: withRate(sent.form, 50, deliveryTerms(sent)) }
   const order = { Version: 4, RemainEarnestMoney: 0, Desc: '', OperatorID: 1, SettleAccountID: 1 }
@@ -94,7 +94,7 @@ test('a discount is given for the goods that stood there: what somebody else add
   expect([fewer, more]).toMatchObject([{ discountRate: 50, amountReceivable: 20 }, { discountRate: 100, amountReceivable: 560 }])
 })
 
-test('the sale names its reservation; its lines share the discount, but for a gift', () => {
+test('the sale of a delivery has the id of its reservation, and its lines share the discount unless everything is a gift', () => {
   const sent = delivery(0, known, [line(10, 10)])
   const saleAt = (discountRate: number, amountReceivable: number) =>
     toDeliverySale({ ...sent, form: { ...sent.form, discountRate, amountReceivable } }, choices, true)
@@ -105,7 +105,7 @@ test('the sale names its reservation; its lines share the discount, but for a gi
   expect(saleAt(0, 0)).toMatchObject({ SalesOrder: { TotalPriceFinal: 0 }, SaleOrderProducts: [{ TotalPriceFinal: 100 }] })
 })
 
-test('goods that go out piece by piece come to what was agreed for all of them', () => {
+test('the amounts of several deliveries of one reserved line add up to its agreed amount', () => {
   const reserved = {
     OrderProductID: 1, GroupID: 0, StoreID: 1, OrderID: 5, ProductID: 1, ProductName: '纯牛奶', ProductPic: '',
     Amount: 300, Price: 0.3333, PreferentialPrice: 0, TotalPrice: 100, TotalPriceFinal: 100,
