@@ -1,11 +1,11 @@
 import { expect, test } from 'vitest'
 import { rolejudge } from '#model/rights.ts'
-import { gridModules, offeredModules, sortChoice } from './modules.ts'
+import { gridModules, allowedModules, sortChosenModules } from './modules.ts'
 
 interface Person { role?: 1 | 2, isMaster?: boolean, rights?: string }
 
 const offered = ({ role = 2, isMaster = false, rights = '' }: Person) =>
-  offeredModules(isMaster, right => rolejudge(role, isMaster, rights, right))
+  allowedModules(isMaster, right => rolejudge(role, isMaster, rights, right))
 
 const all = '1,2,3,4,5,6,7,8,9,10,11,13,14,15,16,17'
 
@@ -22,5 +22,5 @@ test.each<[string, Person, string | undefined, boolean, number[]]>([
 })
 
 test('the chosen links are saved in the order of the grid', () => {
-  expect(sortChoice([10, 1, 4, 2, 6, 12])).toEqual([1, 2, 4, 10])
+  expect(sortChosenModules([10, 1, 4, 2, 6, 12])).toEqual([1, 2, 4, 10])
 })

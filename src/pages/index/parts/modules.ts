@@ -42,14 +42,15 @@ const modules: readonly HomeModule[] = txt([
 const defaultChoice = '1,2,3,4,5,6,7,8,9,10,11'
 
 /** The links that a person may use, in the order of the grid. */
-export const offeredModules = (isMaster: boolean, may: (right: number) => boolean) =>
+export const allowedModules = (isMaster: boolean, may: (right: number) => boolean) =>
   modules.filter(({ rights = [], masterOnly }) => isMaster || !masterOnly && rights.every(may))
 
 /** Reads the stored choice, such as "1,4,10". */
 export const parseChosenModules = (homePage?: string) => (homePage || defaultChoice).split(',').map(Number)
 
 /** Sorts the chosen ids in the order of the grid. Those that the person may no longer use stay chosen. */
-export const sortChoice = (chosen: readonly number[]) => modules.flatMap(({ id, fixed }) => !fixed && chosen.includes(id) ? [id] : [])
+export const sortChosenModules = (chosen: readonly number[]) =>
+  modules.flatMap(({ id, fixed }) => !fixed && chosen.includes(id) ? [id] : [])
 
 export const gridModules = (offered: readonly HomeModule[], homePage: string | undefined, hasStockDocuments: boolean) => {
   const chosen = parseChosenModules(homePage)

@@ -10,7 +10,7 @@ export type Notices = { of: 'system', rows: SystemNotice[] } | { of: 'store', ro
 const maxNoticeAge = 15 * 24 * 3600
 
 /** The service's notices are only shown if the newest one is unread and recent. */
-const isNews = (newest: SystemNotice | undefined) =>
+const isUnreadAndRecent = (newest: SystemNotice | undefined) =>
   newest !== undefined && !newest.ReadTime && serverNow() / 1000 - newest.Created < maxNoticeAge
 
 /** The store's unread notices, if there are any. `ret` tells whether the server has replied. */
@@ -24,5 +24,5 @@ export const fetchUnreadNotices = async (): Promise<{ ret: number, notices?: Not
 export const fetchNewNotices = async (): Promise<Notices | undefined> => {
   const { ret, Data = [] } = await httpNoticeSystem.postNotices({ PageSize, Page: 1 })
   if (ret !== 200) return undefined
-  return isNews(Data[0]) ? { of: 'system', rows: Data } : (await fetchUnreadNotices()).notices
+  return isUnreadAndRecent(Data[0]) ? { of: 'system', rows: Data } : (await fetchUnreadNotices()).notices
 }

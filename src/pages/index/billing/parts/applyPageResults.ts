@@ -15,7 +15,7 @@ import { isStoredCustomer, isStoredParty, type Party } from '#src/app/parties/pa
 import { transDate } from '#src/utils/dates.ts'
 import { clearForm, currentKind, refreshParty } from './billingState.ts'
 import type { BillingState } from './kinds/billingForms.ts'
-import { hasGoods, isFund, isSettleKind, takesStock, type GoodsKind, type SettleKind } from './kinds/kind.ts'
+import { hasGoods, isFundKind, isSettleKind, takesStock, type GoodsKind, type SettleKind } from './kinds/kind.ts'
 import { billingKinds } from './kinds/kinds.ts'
 import { applyQuotes } from './kinds/pricing.ts'
 import { sale } from './kinds/sale.ts'
@@ -81,15 +81,15 @@ const setFormParty = (bill: BillingState, kind: GoodsKind | SettleKind, party: P
 const applyParty = (bill: BillingState, { customer, supplier, wasChosen }: PageResults) => {
   const openedKind = currentKind(bill)
   if (!openedKind) return
-  const party = isFund(openedKind) ? supplier ?? customer : openedKind.party === 'customer' ? customer : supplier
+  const party = isFundKind(openedKind) ? supplier ?? customer : openedKind.party === 'customer' ? customer : supplier
   if (!party) return
-  if (isFund(openedKind)) bill.forms[openedKind.form].otherCompany = party
-  for (const kind of billingKinds) if (!isFund(kind) && kind.hover === openedKind.hover) setFormParty(bill, kind, party, wasChosen)
+  if (isFundKind(openedKind)) bill.forms[openedKind.form].otherCompany = party
+  for (const kind of billingKinds) if (!isFundKind(kind) && kind.hover === openedKind.hover) setFormParty(bill, kind, party, wasChosen)
 }
 
 const applyItem = (bill: BillingState, { item }: PageResults) => {
   const kind = currentKind(bill)
-  if (item && isFund(kind)) bill.forms[kind.form].currentOption = item
+  if (item && isFundKind(kind)) bill.forms[kind.form].currentOption = item
 }
 
 /**

@@ -1,11 +1,11 @@
 import { beforeEach, expect, test } from 'vitest'
 import { fakeStorage } from '#src/runtime/storage.fake.ts'
-import { clearForm, newBilling } from './billingState.ts'
+import { clearForm, newBillingState } from './billingState.ts'
 
 beforeEach(() => { fakeStorage() })
 
 test('an unanswered form that is emptied keeps its RequestID and state, so that saving can ask which document is meant', () => {
-  const bill = newBilling({})
+  const bill = newBillingState({})
   const sent = { isUnanswered: true, at: '2026-12-29 09:00:00', isRefused: true }
   const { RequestID } = Object.assign(bill.forms.saleShipment, sent)
   clearForm(bill, 'saleShipment')

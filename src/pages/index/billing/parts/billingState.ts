@@ -24,7 +24,7 @@ const chooseInitialTabs = ({ hover, saleButtonTag, purchaseButtonTag }: Partial<
 /** Whether new sales begin as unpaid. They do for employees who may not receive money; the owner and managers choose it on this phone. */
 const isUnpaidByDefault = () => may() ? storage.get('defaultReceive') === true : !may(Right.receivePayment)
 
-export const newBilling = (options: Partial<Record<string, string>>): BillingState => {
+export const newBillingState = (options: Partial<Record<string, string>>): BillingState => {
   const forms = newForms(storage.get('warehouseList')?.[0]?.WarehouseID)
   const start = storage.take('returnStart')
   if (options.relation === '1') Object.assign(options.hover === '1' ? forms.purchaseReturn : forms.saleReturn, start)
@@ -66,7 +66,7 @@ export const useCurrentDayInForms = (bill: BillingState) => onNewDay((now, befor
   }
 })
 
-export const goodsForms = (bill: BillingState) =>
+export const listGoodsForms = (bill: BillingState) =>
   billingKinds.filter(hasGoods).map(kind => ({ form: bill.forms[kind.form], takesStock: takesStock(kind) }))
 
 /** Whether the form has only the product that was scanned on the home screen, so that nothing was entered yet. */
@@ -92,14 +92,14 @@ export const hasUnsavedInput = ({ forms }: BillingState, kind: BillingKind) => {
 export const kindsWithInput = (bill: BillingState) => billingKinds.filter(kind => hasUnsavedInput(bill, kind))
 
 /**
- * Empties a form for the next document. The customer or supplier and the account stay, unless `isOthers`: then the next
+ * Empties a form for the next document. The customer or supplier and the account stay, unless `isForOtherParty`: then the next
  * document is for another party. If the last document got no reply, its `RequestID` stays too, and saving asks which of the
  * two documents is meant.
  */
-export const clearForm = (bill: BillingState, name: keyof BillingForms, { isOthers = false } = {}) => {
+export const clearForm = (bill: BillingState, name: keyof BillingForms, { isForOtherParty = false } = {}) => {
   const { [name]: form, pageItem } = bill.forms
   const { RequestID, isUnanswered, at, isRefused } = form
-  const { party, buttonAccount } = isOthers ? newForms()[name] : form
+  const { party, buttonAccount } = isForOtherParty ? newForms()[name] : form
   bill.forms = { ...bill.forms, [name]: newForms('WarehouseID' in form ? form.WarehouseID : undefined)[name] }
   Object.assign(bill.forms[name], { buttonAccount }, party && { party }, isUnanswered && { RequestID, isUnanswered, at, isRefused })
   if (name === 'pageItem') Object.assign(bill.forms.pageItem, { date: pageItem.date, DeliveryDate: pageItem.DeliveryDate })

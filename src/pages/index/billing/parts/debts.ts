@@ -14,54 +14,56 @@ export interface DebtsPageOptions {
    * For a saved receipt or payment: whether the documents that it has settled come first or last in the list. They are no
    * longer among the unpaid ones.
    */
-  own?: 'first' | 'last'
-  read: () => Promise<Reply<DebtRow[]>>
+  settledPosition?: 'first' | 'last'
+  readUnpaid: () => Promise<Reply<DebtRow[]>>
   /**
    * The party's debt when this receipt or payment was first sent. It is set while the reply is missing, since the server may
    * already have lowered the debt.
    */
   owed?: number
   /** Passes all rows, selected or not, and the party's whole debt to the previous page. */
-  answer: (rows: DebtRow[], owed?: number) => void
-  /** The storage key under which `answer` leaves the rows. */
-  key: 'relevanceOrderArr' | 'relevancePurchasePayArr'
+  passBack: (rows: DebtRow[], owed?: number) => void
+  /** The storage key under which `passBack` leaves the rows. */
+  storageKey: 'relevanceOrderArr' | 'relevancePurchasePayArr'
   /** The page that shows one document. */
-  detail: Path
+  detailPage: Path
 }
 
 /** State of a page that lists a party's unpaid documents, to select those that a receipt or payment settles. */
-export const useDebts = ({ linked, own, read, owed: owedThen, answer, key, detail }: DebtsPageOptions) => {
+export const useDebtSelection = (
+  { linked, settledPosition, readUnpaid, owed: earlierDebt, passBack, storageKey, detailPage }: DebtsPageOptions,
+) => {
   const state = usePageState({ linked, chosen: linked.filter(({ selected }) => selected).map(({ OrderID }) => OrderID) })
   /** Until the latest unpaid documents are read, the list shows those that were offered before. They can already be selected and saved. */
   const unpaid = shallowRef(state.linked)
-  const owed = ref(owedThen)
+  const owed = ref(earlierDebt)
   /** The party has unpaid documents, but also a credit that covers them. */
-  const isCovered = ref(false)
+  const isCoveredByCredit = ref(false)
   const listState = ref<ListState>('first')
 
   const load = async () => {
-    const reply = await read()
+    const reply = await readUnpaid()
     listState.value = reply.ret === 200 ? 'end' : failedState(reply)
     if (reply.ret !== 200 || !reply.Data) return
     unpaid.value = reply.Data
-    isCovered.value = !reply.Data.length && Boolean(reply.Amount)
-    owed.value = owedThen ?? reply.Sum
+    isCoveredByCredit.value = !reply.Data.length && Boolean(reply.Amount)
+    owed.value = earlierDebt ?? reply.Sum
   }
   void load()
 
   const rows = computed(() => {
-    const settled = own ? state.linked.filter(row => !unpaid.value.some(({ OrderID }) => OrderID === row.OrderID)) : []
-    return (own === 'first' ? [...settled, ...unpaid.value] : [...unpaid.value, ...settled])
+    const settled = settledPosition ? state.linked.filter(row => !unpaid.value.some(({ OrderID }) => OrderID === row.OrderID)) : []
+    return (settledPosition === 'first' ? [...settled, ...unpaid.value] : [...unpaid.value, ...settled])
       .map(row => ({ ...row, selected: state.chosen.includes(row.OrderID) }))
   })
 
-  onShow(() => storage.remove(key))
+  onShow(() => storage.remove(storageKey))
 
   return {
     state,
     rows,
     owed,
-    isCovered,
+    isCoveredByCredit,
     listState,
     load,
     /**
@@ -69,11 +71,11 @@ export const useDebts = ({ linked, own, read, owed: owedThen, answer, key, detai
      * `onShow` removes the selection if the person comes back here.
      */
     open: (orderID: number) => {
-      answer(rows.value, owed.value)
-      navigateTo(pageUrl(detail, { orderID }))
+      passBack(rows.value, owed.value)
+      navigateTo(pageUrl(detailPage, { orderID }))
     },
     save: () => {
-      answer(rows.value, owed.value)
+      passBack(rows.value, owed.value)
       navigateBack()
     },
   }

@@ -8,7 +8,7 @@ import { httpModel } from '#src/datas/template.ts'
 import { submissionKeys } from '#src/runtime/submission.ts'
 import { txt } from '#src/utils/txt.ts'
 import type { BillingState, BillingForms } from './kinds/billingForms.ts'
-import { hasGoods, isFund, type BillingKind } from './kinds/kind.ts'
+import { hasGoods, isFundKind, type BillingKind } from './kinds/kind.ts'
 
 /**
  * Templates of these documents hold the whole form. Templates of sales and reservations hold only the products, which get
@@ -30,7 +30,7 @@ export const findTemplateType = ({ form }: BillingKind) => templateTypes[form]
 export const templateRefusal = (bill: BillingState, kind: BillingKind) => {
   if (hasGoods(kind)) return bill.forms[kind.form].items.length ? undefined : txt('请先选择货品')
   const hasAmount = bill.forms[kind.form].totalAmount > 0
-  if (isFund(kind)) return hasAmount ? undefined : kind.form === 'otherIncome' ? txt('请输入收入金额') : txt('请输入支出金额')
+  if (isFundKind(kind)) return hasAmount ? undefined : kind.form === 'otherIncome' ? txt('请输入收入金额') : txt('请输入支出金额')
   if (hasAmount && isStoredParty(bill.forms[kind.form].party)) return undefined
   return kind.party === 'customer' ? txt('请选择客户并输入金额') : txt('请选择供应商并输入金额')
 }
@@ -47,7 +47,7 @@ export type TemplateForm = Partial<BillingForms[keyof BillingForms] & Pick<Billi
  * Separates a return from its sale or purchase. Without that document, everything is paid back in money, nothing to a card
  * or as points.
  */
-const withoutSource = (form: BillingForms[keyof BillingForms]) => 'returnable' in form && form.returnable
+const unlinkReturn = (form: BillingForms[keyof BillingForms]) => 'returnable' in form && form.returnable
   ? allocatePayments(
       { ...form, returnable: undefined, seller: undefined, memberDebit: 0, pointDebit: 0, deductibleAmount: 0 },
       { isReturn: true, defaultReceive: false },
@@ -56,7 +56,7 @@ const withoutSource = (form: BillingForms[keyof BillingForms]) => 'returnable' i
 
 /** The form as text for a template, without the ids and links that belong to this one document. */
 export const toTemplateValue = (form: BillingForms[keyof BillingForms], purchaseExpress: BillingState['purchaseExpress']) => JSON.stringify({
-  ...withoutSource(form), ...submissionKeys,
+  ...unlinkReturn(form), ...submissionKeys,
   purchaseExpress: 'PurchaseExpressFeePrice' in form ? purchaseExpress : undefined,
   party: form.party && withNameOnly(form.party),
   otherCompany: 'otherCompany' in form && form.otherCompany ? withNameOnly(form.otherCompany) : undefined,

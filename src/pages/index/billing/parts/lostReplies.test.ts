@@ -14,7 +14,7 @@ import { requestTimeout } from '#src/runtime/settings.ts'
 import { storage } from '#src/runtime/storage.ts'
 import { updateServerTime } from '#src/utils/clock.ts'
 import { formatTime } from '#src/utils/dates.ts'
-import { clearForm, newBilling, openKind } from './billingState.ts'
+import { clearForm, newBillingState, openKind } from './billingState.ts'
 import { readMemberSetting } from './takePageResults.ts'
 import { applyPageResults, type PageResults } from './applyPageResults.ts'
 import { refreshGoodsAvailability } from './kinds/goodsAvailability.ts'
@@ -27,7 +27,7 @@ import { sale } from './kinds/sale.ts'
 import { saleReturn } from './kinds/saleReturn.ts'
 import { billTerms } from './kinds/terms.ts'
 import { useSaving } from './saving.ts'
-import { refreshAndFit } from './availability.ts'
+import { refreshRefusedForm } from './availability.ts'
 
 // The clock stands still, so that both stores save the same times. It is morning, so that twenty minutes later is still the same day.
 vi.useFakeTimers({ toFake: ['Date'], now: new Date(2026, 11, 30, 10) })
@@ -62,7 +62,7 @@ vi.mock('#src/app/textLimits.ts', () => ({ refusedField: () => undefined }))
 vi.mock('#src/components/askLastOrNext.ts', () => ({ askLastOrNext: async () => chosenDocument }))
 
 /** Starts a store with a phone on which documents are entered. */
-const openShop = async () => {
+const openTestShop = async () => {
   const books = await startFilledTestStore()
   const { api, customer, supplier, goods } = books
   const phone = openTestPhone(books)
@@ -80,7 +80,7 @@ const openShop = async () => {
   const lists = reactive<StoreLists>({ accounts: [], operators: [], warehouses: [], labels: [] })
   await readAccounts(lists)
   await readMissingWarehouses(lists)
-  const bill = reactive(newBilling({}))
+  const bill = reactive(newBillingState({}))
   await readMemberSetting(bill)
   const { save } = useSaving(bill, lists)
   return {
@@ -97,18 +97,18 @@ const openShop = async () => {
   }
 }
 
-type Shop = Awaited<ReturnType<typeof openShop>>
+type Shop = Awaited<ReturnType<typeof openTestShop>>
 type Step = (shop: Shop, kind: BillingKind) => unknown
 
 /** Chooses the party of a document. Like the pickers, it passes on data that were just read. */
-const choose = (
+const chooseParty = (
   customer: 'customer' | 'otherCustomer',
   supplier: 'supplier' | 'otherSupplier',
 ): Step => async (shop, kind) => shop.handOver(kind.hover === 1 || kind.hover === 3
   ? { supplier: (await shop.api<Supplier>('GET', `/supplier/${shop[supplier]}`)).Data }
   : { customer: (await shop.api<Customer>('GET', `/customer/${shop[customer]}`)).Data, wasChosen: true })
 
-const pick = (name: 'goods' | 'pot', count: number): Step => async shop => {
+const pickGoods = (name: 'goods' | 'pot', count: number): Step => async shop => {
   const { Data } = await shop.api<Product>('GET', `/product/${shop[name]}`)
   await shop.handOver({ cart: Data && [{ ...Data, count, price: Data.RetailPrice }] })
 }
@@ -117,8 +117,8 @@ const changeForm = (change: object): Step => ({ bill }, kind) => { Object.assign
 
 const enterDocument: Step = async (shop, kind) => {
   openKind(shop.bill, kind)
-  await choose('customer', 'supplier')(shop, kind)
-  await (hasGoods(kind) ? pick('goods', 60) : changeForm({ totalAmount: 400 }))(shop, kind)
+  await chooseParty('customer', 'supplier')(shop, kind)
+  await (hasGoods(kind) ? pickGoods('goods', 60) : changeForm({ totalAmount: 400 }))(shop, kind)
   if (kind === purchase) await changeForm({ PurchaseExpressFeePrice: 8 })(shop, kind)
 }
 
@@ -128,7 +128,7 @@ const enterDocument: Step = async (shop, kind) => {
  */
 const corrections: Record<string, { of?: (kind: BillingKind) => boolean, step: Step }> = {
   nothing: { step: () => {} },
-  party: { step: choose('otherCustomer', 'otherSupplier') },
+  party: { step: chooseParty('otherCustomer', 'otherSupplier') },
   account: { step: (shop, kind) => changeForm({ buttonAccount: shop.bank })(shop, kind) },
   remark: { step: changeForm({ Remarks: '改过' }) },
   freight: { of: kind => kind === purchase, step: changeForm({ PurchaseExpressFeePrice: 9 }) },
@@ -139,15 +139,15 @@ const corrections: Record<string, { of?: (kind: BillingKind) => boolean, step: S
       if (hasGoods(kind)) Object.assign(bill.forms[kind.form], withIncome(bill.forms[kind.form], 20, billTerms(bill, kind)))
     },
   },
-  quantity: { of: hasGoods, step: pick('goods', 70) },
-  'all goods': { of: hasGoods, step: pick('pot', 3) },
+  quantity: { of: hasGoods, step: pickGoods('goods', 70) },
+  'all goods': { of: hasGoods, step: pickGoods('pot', 3) },
   warehouse: {
     of: hasGoods,
     step: async (shop, kind) => {
       if (!hasGoods(kind)) return
       const form = shop.bill.forms[kind.form]
       Object.assign(form, withLines(form, [], billTerms(shop.bill, kind)), { WarehouseID: shop.shelf })
-      await pick('goods', 60)(shop, kind)
+      await pickGoods('goods', 60)(shop, kind)
     },
   },
 }
@@ -157,7 +157,7 @@ test.each([
   [', even if the first try reaches the server late', true],
 ])('a document that is corrected and saved again after a lost reply is stored once, as corrected%s', async (_name, isLate) => {
   chosenDocument = 'last'
-  const [lost, smooth] = [await openShop(), await openShop()]
+  const [lost, smooth] = [await openTestShop(), await openTestShop()]
   for (const [name, { of, step }] of Object.entries(corrections)) for (const kind of billingKinds) {
     if (of && !of(kind)) continue
     lost.phone.activate()
@@ -182,33 +182,33 @@ test.each([
 })
 
 test('after a lost reply, other products are saved as a second document if the person says so; if they cancel, nothing is saved', async () => {
-  const shop = await openShop()
-  const count = (table: string) => shop.db.get<{ count: number }>(`select count(*) as count from ${table}`)?.count
-  const lose = async (kind: BillingKind) => {
+  const shop = await openTestShop()
+  const countRows = (table: string) => shop.db.get<{ count: number }>(`select count(*) as count from ${table}`)?.count
+  const loseReply = async (kind: BillingKind) => {
     await enterDocument(shop, kind)
     await shop.phone.runWithLostReplies(() => shop.save(kind), 'order')
   }
   chosenDocument = undefined
-  await lose(sale)
-  await choose('otherCustomer', 'supplier')(shop, sale)
-  expect([await shop.save(sale), count('salesorder')]).toEqual(['', 1])
+  await loseReply(sale)
+  await chooseParty('otherCustomer', 'supplier')(shop, sale)
+  expect([await shop.save(sale), countRows('salesorder')]).toEqual(['', 1])
   chosenDocument = 'next'
-  expect([await shop.save(sale), count('salesorder')]).toEqual([expect.stringContaining('库存数量不足'), 1])
-  await pick('goods', 40)(shop, sale)
-  expect([await shop.save(sale), count('salesorder')]).toEqual(['保存单据成功', 2])
+  expect([await shop.save(sale), countRows('salesorder')]).toEqual([expect.stringContaining('库存数量不足'), 1])
+  await pickGoods('goods', 40)(shop, sale)
+  expect([await shop.save(sale), countRows('salesorder')]).toEqual(['保存单据成功', 2])
 
   // After a lost reply, an emptied form can also become the next document.
-  await lose(receipt)
+  await loseReply(receipt)
   clearForm(shop.bill, 'salePayment')
   changeForm({ totalAmount: 10 })(shop, receipt)
-  expect([await shop.save(receipt), count('collectionorder')]).toEqual(['保存单据成功', 2])
+  expect([await shop.save(receipt), countRows('collectionorder')]).toEqual(['保存单据成功', 2])
 
   // The second purchase gets freight of its own.
   shop.bill.forms.purchaseShipment.PurchaseExpressFeePrice = 8
-  await lose(purchase)
-  expect(count('purchaseorder')).toBe(1)
-  await pick('pot', 1)(shop, purchase)
-  expect([await shop.save(purchase), count('purchaseorder'), count('purchaseexpressfee')]).toEqual(['保存单据成功', 2, 2])
+  await loseReply(purchase)
+  expect(countRows('purchaseorder')).toBe(1)
+  await pickGoods('pot', 1)(shop, purchase)
+  expect([await shop.save(purchase), countRows('purchaseorder'), countRows('purchaseexpressfee')]).toEqual(['保存单据成功', 2, 2])
 })
 
 test.each([
@@ -228,7 +228,7 @@ test.each([
     Date.now() + 3_600_000,
   ), 20],
 ])('a sale that is saved after 20 minutes has %s', async (_name, before, minutes) => {
-  const shop = await openShop()
+  const shop = await openTestShop()
   await enterDocument(shop, sale)
   const start = Date.now()
   await before(shop)
@@ -240,7 +240,7 @@ test.each([
 })
 
 test('taps are blocked during all requests that the phone sends before it saves a document', async () => {
-  const shop = await openShop()
+  const shop = await openTestShop()
   storage.set('isMaster', false)
   const ask = fetch
   for (const kind of [sale, receipt, payment, saleReturn]) {
@@ -258,11 +258,11 @@ test('taps are blocked during all requests that the phone sends before it saves 
 })
 
 test('a return of more points than the customer has is refused, then lowered to these points and saved with the next press', async () => {
-  const shop = await openShop()
+  const shop = await openTestShop()
   const { api, bill, customer, cash, save } = shop
   openKind(bill, saleReturn)
-  await choose('customer', 'supplier')(shop, saleReturn)
-  await pick('pot', 20)(shop, saleReturn)
+  await chooseParty('customer', 'supplier')(shop, saleReturn)
+  await pickGoods('pot', 20)(shop, saleReturn)
   const { Point } = bill.forms.saleReturn
   await api('PUT', '/customer/member/recharge', { CustomerID: customer, PayType: cash, Pay: -1, GrantPoints: 100 - 1000 })
   expect([Point > 100, await save(saleReturn), bill.forms.saleReturn.Point]).toEqual([true, '扣回积分不能大于剩余积分', 100])
@@ -270,7 +270,7 @@ test('a return of more points than the customer has is refused, then lowered to 
 })
 
 test('the latest limits for a return change neither a form that may already be saved nor the next form', async () => {
-  const { api, bill, customer, cash, goods } = await openShop()
+  const { api, bill, customer, cash, goods } = await openTestShop()
   const line = { ProductID: goods, Price: 10 }
   const SalesOrder = { CustomerID: customer, SettleAccountID: cash, OrderDate: '2026-07-10 10:00:00' }
   const SalesOrderID = Number((await api('POST', '/salesorderinfo', {
@@ -283,7 +283,7 @@ test('the latest limits for a return change neither a form that may already be s
     SalesOrder: { ...SalesOrder, SalesOrderID, TotalPriceFinal: 20, Pay: 20 },
     SaleOrderProducts: [{ ...line, Amount: 2 }],
   })
-  await refreshAndFit(bill, saleReturn)
+  await refreshRefusedForm(bill, saleReturn)
   expect(bill.forms.saleReturn.returnable).toEqual(sold?.Returnable)
 
   const reading = refreshGoodsAvailability(bill, saleReturn)

@@ -26,7 +26,7 @@ import type { BillingState } from './kinds/billingForms.ts'
 import { hasGoods, isSettleKind, type BillingKind } from './kinds/kind.ts'
 import { billTerms } from './kinds/terms.ts'
 import { startNextDocument, mayBeNextDocument, pickPartyAndGoods } from './nextDocument.ts'
-import { refreshAndFit, fitToAvailability, refreshAvailability } from './availability.ts'
+import { refreshRefusedForm, adjustRefusedForm, refreshAvailability } from './availability.ts'
 
 /** What happens after saving: go back, begin the next document, print, or share a link. */
 export type AfterSave = 'back' | 'again' | 'print' | 'share'
@@ -59,13 +59,13 @@ export const useSaving = (bill: BillingState, lists: StoreLists, clear = () => {
     return choice !== undefined
   }
 
-  const isAccepted = async (kind: BillingKind) => {
+  const passesAllChecks = async (kind: BillingKind) => {
     if (!await confirmWhichDocument(kind)) return false
     const { isUnanswered } = bill.forms[kind.form]
-    const renew = () => refreshAvailability(bill, kind)
-    const refusal = await findLatestRefusal(() => kind.refusal(bill), renew, isUnanswered)
+    const refresh = () => refreshAvailability(bill, kind)
+    const refusal = await findLatestRefusal(() => kind.refusal(bill), refresh, isUnanswered)
     // If linked debts have changed, a dialog has just said so. No notice is needed then.
-    if (refusal?.mayBeOutdated && await fitToAvailability(bill, kind)) return false
+    if (refusal?.mayBeOutdated && await adjustRefusedForm(bill, kind)) return false
     if (refusal) return refuse(refusal)
     if (!formSubmit.hasValidTexts() || !await confirmFutureDate(bill.forms[kind.form], bill.forms[kind.form].date)) return false
     const question = await kind.question?.(bill)
@@ -74,8 +74,8 @@ export const useSaving = (bill: BillingState, lists: StoreLists, clear = () => {
       await whileSaving(() => refreshParty(bill, kind))
       if (!await confirmOverpayment(bill.forms[kind.form], bill.forms[kind.form].party)) return false
     }
-    const owing = await findLatestRefusal(() => kind.balanceRefusal?.(bill), renew, isUnanswered)
-    return owing ? refuse(owing) : true
+    const balanceRefusal = await findLatestRefusal(() => kind.balanceRefusal?.(bill), refresh, isUnanswered)
+    return balanceRefusal ? refuse(balanceRefusal) : true
   }
 
   const operatorOptionsFor = (form: BillingState['forms'][BillingKind['form']]) => operatorOptionsForNew(lists.operators, 'items' in form ? form : {})
@@ -116,7 +116,7 @@ export const useSaving = (bill: BillingState, lists: StoreLists, clear = () => {
   /** Saves a document. Returns what to show and print, or nothing if it wasn't saved. */
   const send = async (kind: BillingKind, ending: AfterSave) => {
     if (hasGoods(kind)) Object.assign(bill.forms[kind.form], spreadTypedSum(bill.forms[kind.form], billTerms(bill, kind)))
-    if (!await isAccepted(kind) || !isOnTop(page)) return undefined
+    if (!await passesAllChecks(kind) || !isOnTop(page)) return undefined
 
     const form = bill.forms[kind.form]
     const uploadError = 'imgArr' in form && form.imgArr.length > 0 && await whileSaving(() => uploadPictures(form, 'document'))
@@ -129,10 +129,10 @@ export const useSaving = (bill: BillingState, lists: StoreLists, clear = () => {
       return { ...await post(), printed: toPrintInfo }
     }, () => {
       if (ending !== 'again') lastSaved.value = reactive(copy(bill))
-      clearForm(bill, kind.form, { isOthers: ending !== 'again' })
+      clearForm(bill, kind.form, { isForOtherParty: ending !== 'again' })
       clear()
     })
-    if (reply.ret && !isDone(reply)) void refreshAndFit(bill, kind)
+    if (reply.ret && !isDone(reply)) void refreshRefusedForm(bill, kind)
     if (!isDone(reply)) return void refuse({ text: reply.ret && kind.failureText?.(reply) || unsavedText(reply) })
 
     const OrderID = Number(reply.Data)

@@ -66,7 +66,7 @@ export interface FundKind extends BaseKind {
   type: ItemSide
 }
 
-export const isFund = (kind: BillingKind | undefined): kind is FundKind => kind !== undefined && 'type' in kind
+export const isFundKind = (kind: BillingKind | undefined): kind is FundKind => kind !== undefined && 'type' in kind
 /** Whether the products leave the warehouse. */
 export const takesStock = ({ from }: GoodsKind) => from === 'sales_sale' || from === 'purchaseReturn'
 export const isSettleKind = (kind: BillingKind): kind is SettleKind => 'link' in kind

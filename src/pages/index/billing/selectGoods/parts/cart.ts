@@ -43,9 +43,9 @@ export const refreshCartLine = (line: CartLine, goods: LatestGoods, mode: Pick<P
 }
 
 /** The product with the price, specification and remark that its line in the cart has. */
-export const withTypedValues = (goods: CartLine, held: CartLine | undefined): CartLine => {
-  if (!held) return goods
-  const { price, unmovedPrice, PriceType, isAgreed, Spec, Description, copyDesc } = held
+export const withTypedValues = (goods: CartLine, lineInCart: CartLine | undefined): CartLine => {
+  if (!lineInCart) return goods
+  const { price, unmovedPrice, PriceType, isAgreed, Spec, Description, copyDesc } = lineInCart
   return { ...goods, price, unmovedPrice, PriceType, isAgreed, Spec, Description, copyDesc }
 }
 
@@ -80,27 +80,28 @@ export const withCount = (lines: CartLine[], goods: CartLine, count: number, mod
 }
 
 /** The line that is changed if this price is typed. A gift beside paid products becomes a line of its own. */
-const findLineToChange = (held: CartLine | undefined, price: number, { countsOnly, isOffer }: CartMode) =>
-  countsOnly || isOffer || price || !held?.price ? held : undefined
+const findLineToChange = (lineInCart: CartLine | undefined, price: number, { countsOnly, isOffer }: CartMode) =>
+  countsOnly || isOffer || price || !lineInCart?.price ? lineInCart : undefined
 
 /** The quantity if none is typed: that of the changed line, or 1 for a new line. */
-export const defaultCount = (held: CartLine | undefined, price: number, mode: CartMode) => findLineToChange(held, price, mode)?.count || 1
+export const defaultCount = (lineInCart: CartLine | undefined, price: number, mode: CartMode) =>
+  findLineToChange(lineInCart, price, mode)?.count || 1
 
 /**
  * The cart after something was typed on the sheet of a product, which changes the line (`changed`) or adds one (`added`). If
  * a quantity was typed together with another price or specification, both are possible, and the person has to choose.
  */
-export const withEntry = (
+export const applySheetInput = (
   lines: CartLine[],
-  entry: CartLine,
-  held: CartLine | undefined,
+  typedLine: CartLine,
+  lineInCart: CartLine | undefined,
   mode: CartMode,
 ): { changed?: CartLine[], added?: CartLine[] } => {
-  const line = findLineToChange(held, entry.price, mode)
-  const count = entry.count || defaultCount(held, entry.price, mode)
-  const added = [...lines, { ...entry, count }]
+  const line = findLineToChange(lineInCart, typedLine.price, mode)
+  const count = typedLine.count || defaultCount(lineInCart, typedLine.price, mode)
+  const added = [...lines, { ...typedLine, count }]
   if (!line) return { added }
-  const changed = lines.map(other => other === line ? { ...withTypedValues(line, entry), count } : other)
-  const isOther = entry.Spec !== line.Spec || !mode.countsOnly && line.price > 0 && entry.price !== line.price
-  return entry.count && isOther && !mode.isOffer ? { changed, added } : { changed }
+  const changed = lines.map(other => other === line ? { ...withTypedValues(line, typedLine), count } : other)
+  const isOther = typedLine.Spec !== line.Spec || !mode.countsOnly && line.price > 0 && typedLine.price !== line.price
+  return typedLine.count && isOther && !mode.isOffer ? { changed, added } : { changed }
 }

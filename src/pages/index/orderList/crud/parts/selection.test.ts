@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { withEarlierChoice, type ChosenLine } from './selection.ts'
+import { restoreSelection, type ChosenLine } from './selection.ts'
 
 /** A line with `waitSend` pieces to be delivered, of which `count` are selected. */
 const line = (count: number, waitSend: number, isChecked = count > 0): ChosenLine => ({
@@ -17,5 +17,5 @@ test.each<[string, ChosenLine, number, ChosenLine]>([
   ['a line that was delivered completely is selected if more is ordered', line(0, 0), 2, line(2, 2)],
   ['a line that others have delivered completely is no longer selected', line(3, 3), 0, line(0, 0)],
 ])('the selection for a delivery after the reservation was read again: %s', (_, before, waitSend, after) => {
-  expect(withEarlierChoice([line(waitSend, waitSend)], [before])).toEqual([after])
+  expect(restoreSelection([line(waitSend, waitSend)], [before])).toEqual([after])
 })

@@ -37,7 +37,7 @@ export const readReservation = async (orderID: number, chosen: () => readonly Ch
   const { Data } = reply
   if (reply.ret !== 200 || !Data) return toRefusal(reply)
   const lines = Data.ReserveOrderProducts.map(line => toChosenLine(line, units))
-  return { ret: 200, Data: { order: Data.ReserveOrder, lines: withEarlierChoice(lines, chosen()), sales } }
+  return { ret: 200, Data: { order: Data.ReserveOrder, lines: restoreSelection(lines, chosen()), sales } }
 }
 
 export const filterChosen = (lines: readonly ChosenLine[]) => lines.filter(({ isChecked, count }) => isChecked && count > 0)
@@ -51,7 +51,7 @@ export const withCount = (line: ChosenLine, count: number): ChosenLine => withGo
  * The latest lines with the earlier selection. If the whole rest of a line was selected, its whole rest is selected again,
  * even if that has changed.
  */
-export const withEarlierChoice = (lines: readonly ChosenLine[], before: readonly ChosenLine[]) => lines.map(line => {
+export const restoreSelection = (lines: readonly ChosenLine[], before: readonly ChosenLine[]) => lines.map(line => {
   const chosen = before.find(({ OrderProductID, ProductID }) => OrderProductID === line.OrderProductID && ProductID === line.ProductID)
   if (!chosen) return line
   const { waitSend } = line
@@ -77,7 +77,7 @@ export const withOneMore = (line: ChosenLine) => ({
 })
 
 /** Why a tap on + can't raise the quantity to deliver. */
-export const moreRefusal = ({ count, waitSend }: Pick<ChosenLine, 'count' | 'waitSend'> = { count: 0, waitSend: 0 }) => {
+export const increaseRefusal = ({ count, waitSend }: Pick<ChosenLine, 'count' | 'waitSend'> = { count: 0, waitSend: 0 }) => {
   if (!waitSend) return { text: txt('此货品已发货完毕'), mayBeOutdated: true }
   return count >= waitSend ? { text: txt('不能大于待发数量'), mayBeOutdated: true } : undefined
 }

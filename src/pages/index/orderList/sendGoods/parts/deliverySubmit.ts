@@ -59,7 +59,7 @@ export const useDeliverySubmit = (delivery: DeliveryForm, lists: StoreLists) => 
     return false
   }
 
-  const isAccepted = async () => {
+  const passesAllChecks = async () => {
     const refusal = deliveryRefusal(delivery)
     if (refusal) void refuse(refusal)
     if (refusal || !hasValidTexts() || !await confirmFutureDate(delivery.form, delivery.form.date)) return false
@@ -98,7 +98,7 @@ export const useDeliverySubmit = (delivery: DeliveryForm, lists: StoreLists) => 
   return ignoreWhileRunning(async () => {
     const { form, accountId } = delivery
     // The form is replaced if the card has less money than was typed for it. The person was told, and has to press again.
-    if (!await isAccepted() || delivery.form !== form) return
+    if (!await passesAllChecks() || delivery.form !== form) return
     const choices = {
       OperatorID: form.OperatorID,
       WarehouseID: resolveWarehouseID(form.WarehouseID, lists.warehouses),
