@@ -26,16 +26,16 @@ export const usePeriodFigures = (sellerID: Readonly<Ref<number>>) => {
   const rows = shallowRef(kept?.day === transDate() && kept.seller === sellerID.value ? kept.rows : undefined)
   const trouble = shallowRef<string>()
   const read = async () => {
-    const [day, asked] = [transDate(), sellerID.value]
+    const [day, requestedID] = [transDate(), sellerID.value]
     // The page was left open overnight: remove yesterday's figures.
     if (storage.get('periodFigures')?.day !== day) rows.value = undefined
     const isStillHere = createSessionCheck()
-    const { Data = [], ...reply } = await httpStat.getStatsalesUserIndex(asked)
-    if (asked !== sellerID.value || !isStillHere()) return
+    const { Data = [], ...reply } = await httpStat.getStatsalesUserIndex(requestedID)
+    if (requestedID !== sellerID.value || !isStillHere()) return
     trouble.value = reply.ret === 200 ? undefined : errorText(reply, noAnswer)
     if (trouble.value) return
     rows.value = Data
-    storage.set('periodFigures', { day, seller: asked, rows: Data })
+    storage.set('periodFigures', { day, seller: requestedID, rows: Data })
   }
   useAutoRefresh(() => afterPaint().then(read))
   // The person has another role now, and may see other figures.

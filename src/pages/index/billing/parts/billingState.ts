@@ -11,8 +11,8 @@ import { findKind, billingKinds } from './kinds/kinds.ts'
 import { partyForForm } from './nextDocument.ts'
 import { firstButton, firstTab, allowedButtons, allowedTabs } from './tabs.ts'
 
-const chooseInitialButton = (asked: string | undefined, hover: Hover) =>
-  allowedButtons(hover, may).find(({ tag }) => String(tag) === asked)?.tag ?? firstButton(hover, may)
+const chooseInitialButton = (requestedTag: string | undefined, hover: Hover) =>
+  allowedButtons(hover, may).find(({ tag }) => String(tag) === requestedTag)?.tag ?? firstButton(hover, may)
 
 /** The tab and buttons that the page's address asks for, or else the first ones that the person may use. */
 const chooseInitialTabs = ({ hover, saleButtonTag, purchaseButtonTag }: Partial<Record<string, string>>) => ({

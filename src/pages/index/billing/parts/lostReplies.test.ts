@@ -63,18 +63,18 @@ vi.mock('#src/components/askLastOrNext.ts', () => ({ askLastOrNext: async () => 
 
 /** Starts a store with a phone on which documents are entered. */
 const openTestShop = async () => {
-  const books = await startFilledTestStore()
-  const { api, customer, supplier, goods } = books
-  const phone = openTestPhone(books)
+  const store = await startFilledTestStore()
+  const { api, customer, supplier, goods } = store
+  const phone = openTestPhone(store)
   phone.activate()
   storage.set('isMaster', true)
   const shelf = Number((await api('POST', '/warehouse', { WarehouseName: '货架', Rank: 9, Status: 1 })).Data)
   const pot = Number((await api('POST', '/product', {
     ProductName: '茶壶', Amount: 100, UnitCost: 4, RetailPrice: 30, WholesalePrice: 25, Status: 1,
   })).Data)
-  bookOpeningStock(books.storeContext, goods, shelf, 100, 4)
-  setTypedBalance(books.storeContext, 'customer', customer, 0, 500)
-  setTypedBalance(books.storeContext, 'supplier', supplier, 0, 500)
+  bookOpeningStock(store.storeContext, goods, shelf, 100, 4)
+  setTypedBalance(store.storeContext, 'customer', customer, 0, 500)
+  setTypedBalance(store.storeContext, 'supplier', supplier, 0, 500)
   const otherCustomer = Number((await api('POST', '/customer', { Name: '李四', Receivables: 900 })).Data)
   const otherSupplier = Number((await api('POST', '/supplier', { SupplierName: '木器厂', Payables: 900 })).Data)
   const lists = reactive<StoreLists>({ accounts: [], operators: [], warehouses: [], labels: [] })
@@ -84,7 +84,7 @@ const openTestShop = async () => {
   await readMemberSetting(bill)
   const { save } = useSaving(bill, lists)
   return {
-    ...books, phone, bill, pot, shelf, otherCustomer, otherSupplier,
+    ...store, phone, bill, pot, shelf, otherCustomer, otherSupplier,
     handOver: async (handed: PageResults) => {
       applyPageResults(bill, handed)
       await phone.waitUntilIdle()
@@ -157,7 +157,7 @@ test.each([
   [', even if the first try reaches the server late', true],
 ])('a document that is corrected and saved again after a lost reply is stored once, as corrected%s', async (_name, isLate) => {
   chosenDocument = 'last'
-  const [lost, smooth] = [await openTestShop(), await openTestShop()]
+  const [lost, undisturbed] = [await openTestShop(), await openTestShop()]
   for (const [name, { of, step }] of Object.entries(corrections)) for (const kind of billingKinds) {
     if (of && !of(kind)) continue
     lost.phone.activate()
@@ -170,12 +170,12 @@ test.each([
     vi.setSystemTime(now + 2 * requestTimeout)
     await arrive?.()
     vi.setSystemTime(now)
-    smooth.phone.activate()
-    await enterDocument(smooth, kind)
-    await step(smooth, kind)
-    await smooth.save(kind)
-    const [after, right] = [dumpRecords(lost.db), dumpRecords(smooth.db)]
-    const differing = Object.keys(right).filter(table => after[table] !== right[table])
+    undisturbed.phone.activate()
+    await enterDocument(undisturbed, kind)
+    await step(undisturbed, kind)
+    await undisturbed.save(kind)
+    const [actual, expected] = [dumpRecords(lost.db), dumpRecords(undisturbed.db)]
+    const differing = Object.keys(expected).filter(table => actual[table] !== expected[table])
     expect({ kind: kind.title, name, answer, differing })
       .toEqual({ kind: kind.title, name, answer: expect.stringContaining('成功'), differing: [] })
   }

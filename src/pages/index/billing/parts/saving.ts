@@ -92,18 +92,18 @@ export const useSaving = (bill: BillingState, lists: StoreLists, clear = () => {
     void refreshParty(bill, kind)
   }
 
-  const continueAfterSave = (kind: BillingKind, ending: AfterSave, printed: PrintOrderInfo | undefined, OrderID: number) => {
+  const continueAfterSave = (kind: BillingKind, afterSave: AfterSave, printed: PrintOrderInfo | undefined, OrderID: number) => {
     // The person may have left the page meanwhile.
-    if (ending === 'again' || !isOnTop(page)) return
+    if (afterSave === 'again' || !isOnTop(page)) return
     // Stay on the page if products for the next customer were already scanned, or if a form on another tab was begun.
     const next = hasQueuedCodes() ? kind : kindsWithInput(bill)[0]
     if (next) {
       openKind(bill, next)
       refreshBalances(kind)
     }
-    if (ending === 'back' && !next) navigateBack()
-    if (ending === 'share') navigateTo(pageUrl('/pages/share/shareSalesOrder', { orderID: OrderID }))
-    if (ending === 'print' && printed) {
+    if (afterSave === 'back' && !next) navigateBack()
+    if (afterSave === 'share') navigateTo(pageUrl('/pages/share/shareSalesOrder', { orderID: OrderID }))
+    if (afterSave === 'print' && printed) {
       storage.set('printOrderInfo', printed)
       const open = next ? navigateTo : redirectTo
       open('/pages/print/print')
@@ -114,7 +114,7 @@ export const useSaving = (bill: BillingState, lists: StoreLists, clear = () => {
   const findOperatorName = (form: BillingState['forms'][BillingKind['form']]) => form.OperatorID ? operatorOf(operatorOptionsFor(form), form.OperatorID)?.name : undefined
 
   /** Saves a document. Returns what to show and print, or nothing if it wasn't saved. */
-  const send = async (kind: BillingKind, ending: AfterSave) => {
+  const send = async (kind: BillingKind, afterSave: AfterSave) => {
     if (hasGoods(kind)) Object.assign(bill.forms[kind.form], spreadTypedSum(bill.forms[kind.form], billTerms(bill, kind)))
     if (!await passesAllChecks(kind) || !isOnTop(page)) return undefined
 
@@ -128,8 +128,8 @@ export const useSaving = (bill: BillingState, lists: StoreLists, clear = () => {
       const { send: post, toPrintInfo } = kind.prepare(bill, choices)
       return { ...await post(), printed: toPrintInfo }
     }, () => {
-      if (ending !== 'again') lastSaved.value = reactive(copy(bill))
-      clearForm(bill, kind.form, { isForOtherParty: ending !== 'again' })
+      if (afterSave !== 'again') lastSaved.value = reactive(copy(bill))
+      clearForm(bill, kind.form, { isForOtherParty: afterSave !== 'again' })
       clear()
     })
     if (reply.ret && !isDone(reply)) void refreshRefusedForm(bill, kind)
@@ -141,21 +141,21 @@ export const useSaving = (bill: BillingState, lists: StoreLists, clear = () => {
     if ('items' in form && hasGoods(kind)) rememberGoods(oftenGoodsKey(kind.from, choices.WarehouseID), form.items)
     // Block taps for another second. An impatient second tap on "save" would save what was already scanned for the next customer.
     if (hasQueuedCodes()) await whileSaving(() => new Promise(done => setTimeout(done, 1000)))
-    if (ending === 'again') refreshBalances(kind)
+    if (afterSave === 'again') refreshBalances(kind)
     const sms = 'items' in form && form.expressItem && await saveExpress(form.expressItem, OrderID)
     return { OrderID, sms, printed: reply.printed && { ...reply.printed(OrderID), UserName } }
   }
 
-  const save = async (kind: BillingKind, ending: AfterSave) => {
+  const save = async (kind: BillingKind, afterSave: AfterSave) => {
     if (isBusy) return void tell(txt('提交频率过快，请稍后再试!'))
     isBusy = true
-    const saved = await send(kind, ending).finally(() => { isBusy = false })
+    const saved = await send(kind, afterSave).finally(() => { isBusy = false })
     if (!saved) return
-    const stays = ending === 'again' || hasQueuedCodes()
-    const told = tell(kind.savedText ?? txt('保存单据成功'), undefined, stays ? 'leaves' : 'onlyEnds')
-    if (saved.sms || !stays) await told
+    const stays = afterSave === 'again' || hasQueuedCodes()
+    const noticeClosed = tell(kind.savedText ?? txt('保存单据成功'), undefined, stays ? 'leaves' : 'onlyEnds')
+    if (saved.sms || !stays) await noticeClosed
     if (saved.sms) await tell(saved.sms, undefined, stays ? 'ends' : 'onlyEnds')
-    continueAfterSave(kind, ending, saved.printed, saved.OrderID)
+    continueAfterSave(kind, afterSave, saved.printed, saved.OrderID)
     lastSaved.value = undefined
   }
 

@@ -69,12 +69,12 @@ test.each([
 test.each([
   ['typed', 1.1, 1], ['retail', 1.6, 2], ['wholesale', 1.3, 3], ['agent', 1.4, 4],
 ] as const)('the %s price of a line is %s after the prices of the product have changed', (_, price, PriceType) => {
-  const today: LatestGoods = {
+  const latestGoods: LatestGoods = {
     ...water(0), GroupID: 0, StoreID: 1, Code: '', ProductNumber: '', ProductTypeID: 0, BrandID: 0, WarehouseID: 0,
     Amount: 9, InitialStock: 0, InitialCost: 0, PurchaseCost: 0, RetailPrice: 1.6, WholesalePrice: 1.3, AgentPrice: 1.4,
     MinStock: 0, MaxStock: 0, Status: true, IsMaterial: false, Description: '', unitName: '瓶',
   }
-  expect(refreshCartLine(water(10, 1.1, { PriceType }), today, { prices: 'retail' })).toMatchObject({ count: 10, price, PriceType })
+  expect(refreshCartLine(water(10, 1.1, { PriceType }), latestGoods, { prices: 'retail' })).toMatchObject({ count: 10, price, PriceType })
 })
 
 test.each([

@@ -74,8 +74,8 @@ export const withCount = (lines: CartLine[], goods: CartLine, count: number, mod
   if (!change) return lines
   const line = findLineToIncrease(lines, goods, mode) ?? (change < 0 ? own.at(-1) : undefined)
   if (!line) return [...lines, { ...goods, count: change }]
-  const left = sum([line.count, change])
-  if (left > 0) return lines.map(other => other === line ? { ...line, count: left } : other)
+  const newCount = sum([line.count, change])
+  if (newCount > 0) return lines.map(other => other === line ? { ...line, count: newCount } : other)
   return withCount(lines.filter(other => other !== line), goods, count, mode)
 }
 

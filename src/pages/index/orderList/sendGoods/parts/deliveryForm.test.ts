@@ -56,15 +56,15 @@ test('a delivery whose reservation was changed by others drops what they deliver
   const sent = { ...delivery(40, known, [line(10, 6, 1), line(5, 3, 2), line(8, 4, 3)]), left: [line(7, 9, 4)] }
   const typed = { ...sent, form: { ...sent.form, Remarks: '送到后门', items: [line(9, 6, 1), line(5, 3, 2), line(8, 7, 3)] } }
   const order = { Version: 4, RemainEarnestMoney: 10, Desc: '周五送', OperatorID: 7, SettleAccountID: 2 }
-  const today = [line(12, 2, 1), line(5, 0, 2), line(6, 4, 3), line(7, 9, 4), line(3, 5, 5)].map(now => ({ ...now, Description: '冷藏' }))
-  const next = withLatestReservation(typed, order, today)
+  const latestLines = [line(12, 2, 1), line(5, 0, 2), line(6, 4, 3), line(7, 9, 4), line(3, 5, 5)].map(now => ({ ...now, Description: '冷藏' }))
+  const next = withLatestReservation(typed, order, latestLines)
   expect(next.form).toMatchObject({
     Remarks: '送到后门', OperatorID: 7, EarnestPay: 10,
     items: [{ price: 9, count: 2, Description: '冷藏' }, { price: 6, count: 7 }, { price: 3, count: 5 }],
     amountReceivable: 75,
   })
   expect(toDeliverySale(next, choices, true)).toMatchObject({ ReserveVersion: 4 })
-  expect(withLatestReservation(withLatestReservation(sent, order, today), { ...order, Desc: '周六送' }, today).form.Remarks).toBe('周六送')
+  expect(withLatestReservation(withLatestReservation(sent, order, latestLines), { ...order, Desc: '周六送' }, latestLines).form.Remarks).toBe('周六送')
 })
 
 test.each([[5, 4], [3, 3]])('a delivery of 4 out of 6 pieces, once others have changed the rest to %i, has %i pieces', (waiting, expected) => {
@@ -90,7 +90,7 @@ test('a typed discount of a delivery stays if others deliver a part, and ends if
   const [fewer, more] = [
     [line(10, 4, 1)],
     [line(10, 6, 1), { ...line(100, 5, 2), ProductID: 2 }],
-  ].map(today => withLatestReservation(half, order, today).form)
+  ].map(latestLines => withLatestReservation(half, order, latestLines).form)
   expect([fewer, more]).toMatchObject([{ discountRate: 50, amountReceivable: 20 }, { discountRate: 100, amountReceivable: 560 }])
 })
 

@@ -112,12 +112,12 @@ export const useDeliverySubmit = (delivery: DeliveryForm, lists: StoreLists) => 
     // The page of the reservation then reads again what is still to be delivered.
     if (delivery.isSaved || form.isUnanswered || reply.ret === -409) storage.set('isEditBack', true)
     if (!isDone(reply)) {
-      const told = tell(unsavedText(reply))
+      const noticeClosed = tell(unsavedText(reply))
       if (reply.ret) await refreshDelivery(reply.ret === -409)
       const { form: refreshedForm } = delivery
       // Others have delivered everything: go back to the reservation.
       if (!refreshedForm.items.length) await finish(unsavedText(reply))
-      else void told.then(() => showRateChange(form, refreshedForm))
+      else void noticeClosed.then(() => showRateChange(form, refreshedForm))
       return
     }
     clearCachedBalances()
