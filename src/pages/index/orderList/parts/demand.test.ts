@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { demandByDay } from './demand.ts'
+import { groupDemandByDay } from './demand.ts'
 
 const row = (ProductID: number, Amount: number, SendAmount: number, StoreAmount: number, DeliveryDate = '') =>
   ({ ProductID, ProductName: '', Amount, SendAmount, StoreAmount, DeliveryDate })
@@ -9,11 +9,11 @@ test.each([
   ['positive if the stock is too small', row(1, 15, 0, 10), 10, 5],
   ['calculated from the ordered quantity if all was delivered', row(1, 4, 4, 3), 3, 1],
 ])('the missing quantity of a product is %s', (_name, report, remain, need) => {
-  expect([...demandByDay([report], false).values()]).toMatchObject([[{ remain, need }]])
+  expect([...groupDemandByDay([report], false).values()]).toMatchObject([[{ remain, need }]])
 })
 
 test('the earliest delivery takes from the stock first, even if its row is hidden', () => {
   const [later, sooner] = [row(1, 8, 0, 10, '2024-05-12 00:00:00'), row(1, 18, 12, 10, '2024-05-10 00:00:00')]
-  expect([...demandByDay([later, row(2, 1, 0, 5, later.DeliveryDate), sooner], true)])
+  expect([...groupDemandByDay([later, row(2, 1, 0, 5, later.DeliveryDate), sooner], true)])
     .toMatchObject([[later.DeliveryDate, [{ ProductID: 1, remain: 4, need: 4 }]]])
 })

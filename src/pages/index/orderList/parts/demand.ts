@@ -13,7 +13,7 @@ export interface Demand extends ReserveDemand {
  * The quantity that is missing of each product, by day of delivery. Earlier deliveries take from the stock first. The report
  * ends with the earliest one, so it is read backwards.
  */
-export const demandByDay = (report: readonly ReserveDemand[], hideZero: boolean) => {
+export const groupDemandByDay = (report: readonly ReserveDemand[], hideZero: boolean) => {
   const before = new Map<number, Demand>()
   const rows = report.toReversed().map((row): Demand => {
     const last = before.get(row.ProductID)

@@ -83,7 +83,7 @@ export const increaseRefusal = ({ count, waitSend }: Pick<ChosenLine, 'count' | 
 }
 
 /** The lines to print, with the quantity that is still to be delivered. A completed reservation is printed with the ordered quantities. */
-export const printedLines = (
+export const toPrintedLines = (
   { Status }: ReserveOrder,
   lines: readonly ChosenLine[],
 ): PrintedLine[] => lines.map(({ ordered, waitSend, ...line }) => {
