@@ -2,8 +2,8 @@ import { translateTxt } from '#src/app/language.ts'
 import { choose } from '#src/components/choose.ts'
 
 /**
- * No answer came to a document, and now it names somebody else, or other goods: it may be corrected, or be the next one already.
- * Answers which of the two is meant; nothing when the person wants neither.
+ * The last document got no reply, and the form now has another party or other products. So the person may be correcting that
+ * document, or entering the next one. Returns which of the two; nothing if the sheet was closed.
  */
 export const askLastOrNext = () => choose<'last' | 'next'>([
   { value: 'last', text: translateTxt('修改上一张') },

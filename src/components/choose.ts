@@ -3,7 +3,7 @@ import { shallowRef } from 'vue'
 export interface Choice<T> {
   value: T
   text: string
-  /** What helps to choose, in small letters below. */
+  /** Small text below the choice, which explains it. */
   note?: string
 }
 
@@ -11,7 +11,7 @@ interface ChoiceQuestion {
   kind: 'choice'
   title?: string
   choices: Omit<Choice<unknown>, 'value'>[]
-  /** Position of the present choice. */
+  /** Index of the current choice; -1 = none. */
   current: number
   answer: (position?: number) => void
 }
@@ -25,7 +25,7 @@ interface DateQuestion {
   answer: (day?: string) => void
 }
 
-/** What the sheet over the pages asks at the moment. */
+/** The question that `ChoiceSheet` shows at the moment. */
 export const currentQuestion = shallowRef<ChoiceQuestion | DateQuestion>()
 
 const showQuestion = (next: ChoiceQuestion | DateQuestion) => {
@@ -33,7 +33,7 @@ const showQuestion = (next: ChoiceQuestion | DateQuestion) => {
   currentQuestion.value = next
 }
 
-/** Lets the person tap one of several choices, or actions; nothing when the sheet was closed. */
+/** Lets the person tap one of several choices. Returns nothing if the sheet was closed. */
 export const choose = <T>(choices: Choice<T>[], { title, value }: { title?: string, value?: T } = {}) =>
   new Promise<T | undefined>(resolve => showQuestion({
     kind: 'choice',
@@ -49,6 +49,6 @@ interface DateOptions {
   max?: string
 }
 
-/** Lets the person choose a day as YYYY-MM-DD; nothing when the sheet was closed. */
+/** Lets the person choose a date (YYYY-MM-DD). Returns nothing if the sheet was closed. */
 export const chooseDate = (value = '', options: DateOptions = {}) =>
   new Promise<string | undefined>(answer => showQuestion({ kind: 'date', value, answer, ...options }))

@@ -9,8 +9,8 @@ import { txt } from '#src/utils/txt.ts'
 const types = txt([{ value: -1, text: '全部' }, { value: 1, text: '批发' }, { value: 0, text: '零售' }] as const)
 
 /**
- * What a list of customers is searched by: a name or a number, and the kind of customer.
- * `restart` asks for the list anew; `hint` stands in the field for names.
+ * The search above a list of customers: by name or phone number, and by kind of customer. `restart` loads the list again.
+ * `hint` is the placeholder for names.
  */
 export const useCustomerSearch = (restart: () => Promise<void>, hint: string) => {
   const searches = txt([
@@ -20,7 +20,7 @@ export const useCustomerSearch = (restart: () => Promise<void>, hint: string) =>
   const state = usePageState({
     searchTxt: '',
     searchBy: 'CustomerName' as 'CustomerName' | 'Mobile',
-    /** What the list is asked for. */
+    /** Sent to the server with each request for the list. */
     query: { CustomerName: '', Mobile: '', CustomerType: -1 as CustomerPageQuery['CustomerType'] },
   }, 'search')
 
@@ -33,9 +33,9 @@ export const useCustomerSearch = (restart: () => Promise<void>, hint: string) =>
     state,
     by: computed(() => searches.find(({ value }) => value === state.searchBy) ?? searches[0]),
     typeName: computed(() => types.find(({ value }) => value === state.query.CustomerType)?.text ?? txt('代理')),
-    /** What the list is searched for. */
+    /** The text that the list was searched for. It is empty after `selectSearch`, though the field still shows a text. */
     text: computed(() => state.query[state.searchBy]),
-    /** The text stays for the other kind of search, which begins with the next key. */
+    /** Changes what is searched: name or phone number. The text stays in the field, but isn't searched for until the next key press. */
     selectSearch: async () => {
       const chosen = await choose(choicesTxt(searches), { value: state.searchBy })
       if (!chosen) return

@@ -7,8 +7,8 @@ import {
 } from '@tabler/icons-vue'
 
 /**
- * The icons of what is chosen by data: tab bars, menus, settle accounts, kinds of income and expense.
- * An icon that always stands at the same place is imported there.
+ * Icons whose names come from data: for tab bars, menus, settle accounts, and items of income and expense. Any other icon is
+ * imported where it is used.
  */
 const icons = {
   // Tab bar
@@ -19,7 +19,7 @@ const icons = {
   'good': IconPackage,
   'personal': IconUser,
 
-  // What can be entered
+  // New documents
   'sales-order': IconPackageExport,
   'purchase-order': IconPackageImport,
   'income': IconMoneybag,
@@ -43,7 +43,7 @@ const icons = {
   'alipay': IconBrandAlipay,
   'account-currency': IconWallet,
 
-  // Kinds of income and expense, by the number stored with them; 0 leads to more of them
+  // Items of income and expense, by the number stored with them; 0 = the button "更多"
   'other-type-0': IconDots,
   'other-type-1': IconCoins,
   'other-type-2': IconTruckDelivery,
@@ -72,10 +72,10 @@ const icons = {
 
 const iconByName = new Map<string, Icon>(Object.entries(icons))
 
-/** An icon by the name that records and tables carry. A name that nobody drew shows the first kind's. */
+/** Returns an icon by its name in records and tables. Unknown names get the coins. */
 export const iconOf = (name: string) => iconByName.get(name) ?? icons['other-type-1']
 
-/** The icon of an item of income or expense, by the number stored with it. */
+/** The icon of an income or expense item, by the number stored with it. */
 export const itemIcon = (number: string) => iconOf(`other-type-${number || 1}`)
 
 const accountIcons: Partial<Record<number, keyof typeof icons>> = { 1: 'cash', 2: 'bank', 3: 'pos', 4: 'wechat', 5: 'alipay' }

@@ -3,13 +3,13 @@ import { isUrl } from '#src/runtime/routes.ts'
 
 const characterByEntity: Partial<Record<string, string>> = { lt: '<', gt: '>', nbsp: ' ', amp: '&', quot: '"' }
 
-// Notices name a page of the app by `xcx://` and its route.
+// In notices, a link to a page of the app begins with `xcx://`. It becomes a link that the app understands.
 DOMPurify.addHook('beforeSanitizeAttributes', element => {
   const route = element instanceof HTMLAnchorElement && /^xcx:\/+(.+)/.exec(element.getAttribute('href') ?? '')?.[1]
   if (route && isUrl(`/${route}`)) element.setAttribute('href', `#/${route}`)
 })
 
-// Any other link opens beside the app, not in its place, and shows where it leads.
+// Any other link opens in a new tab, so that the app stays open, and shows which site it leads to.
 DOMPurify.addHook('afterSanitizeAttributes', element => {
   if (!(element instanceof HTMLAnchorElement) || !element.href || element.getAttribute('href')?.startsWith('#/')) return
   element.removeAttribute('style')
@@ -18,7 +18,7 @@ DOMPurify.addHook('afterSanitizeAttributes', element => {
   element.dataset.to = element.host || element.href
 })
 
-/** What a text is made of. */
+/** Allows only what formatted text and pictures need. */
 const sanitizeOptions = {
   ALLOWED_TAGS: [
     'p', 'div', 'section', 'article', 'span', 'font', 'br', 'hr', 'h1', 'h2', 'h3', 'h4', 'h5', 'h6',
@@ -30,6 +30,9 @@ const sanitizeOptions = {
   ALLOW_DATA_ATTR: false,
 }
 
-/** Other people write notices, often with their signs as entities: what isn't text or picture is taken out. */
+/**
+ * Turns a notice into safe HTML. Other people write notices, and their tags often arrive as `&lt;p&gt;`: these are restored,
+ * then everything but text and pictures is removed.
+ */
 export const noticeHtml = (text: string) =>
   DOMPurify.sanitize(text.replace(/&(lt|gt|nbsp|amp|quot);/gi, (entity, name: string) => characterByEntity[name.toLowerCase()] ?? entity), sanitizeOptions)

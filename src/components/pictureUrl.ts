@@ -1,4 +1,4 @@
 import { settings } from '#src/runtime/settings.ts'
 
-/** Where a picture can be read: records hold a path on the server, pictures just taken are data addresses. */
+/** The URL of a picture. Records hold a path on the server. Pictures that were just taken already are URLs with their data. */
 export const pictureUrl = (path: string) => /^[a-z]+:/i.test(path) ? path : settings.API_URL + path.replace(/^\//, '')

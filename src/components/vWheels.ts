@@ -1,6 +1,6 @@
 const item = '.van-picker-column__item'
 
-/** Only the chosen entry of each wheel is a stop for the keyboard, and is told as chosen. */
+/** The keyboard reaches only the chosen entry of each wheel. Screen readers say that it is chosen. */
 const markChosen = (wheels: HTMLElement) => {
   for (const entry of wheels.querySelectorAll<HTMLElement>(item)) {
     const isChosen = entry.matches(`${item}--selected`)
@@ -9,11 +9,12 @@ const markChosen = (wheels: HTMLElement) => {
   }
 }
 
-/** How far a mouse or two fingers turn for one entry. */
+/** How many pixels a mouse wheel or trackpad has to scroll to move on by one entry. */
 const minWheelTurn = 40
 
 /**
- * Wheels that still turn stop as beneath a finger: at the entry that is in their middle, not at the one to which they were on their way.
+ * Stops turning wheels at the entry in their middle, not at the one where they would have come to rest. A simulated touch
+ * does this, as a finger would.
  */
 export const stopWheels = (wheels: HTMLElement) => {
   const touch = (kind: string) => Object.assign(new Event(kind), { touches: [{ clientX: 0, clientY: 0 }], changedTouches: [] })
@@ -23,7 +24,10 @@ export const stopWheels = (wheels: HTMLElement) => {
   }
 }
 
-/** The wheels of a date turn by themselves for fingers alone: the arrow keys and the mouse tap the entry beside the chosen one. */
+/**
+ * The wheels for choosing a date can only be turned by a finger. This adds the arrow keys and the mouse wheel: they tap the
+ * entry beside the chosen one.
+ */
 export const vWheels = {
   mounted: (wheels: HTMLElement) => {
     const tapNeighbour = (target: EventTarget | null, way: number) => {
