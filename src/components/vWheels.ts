@@ -30,9 +30,9 @@ export const stopWheels = (wheels: HTMLElement) => {
  */
 export const vWheels = {
   mounted: (wheels: HTMLElement) => {
-    const tapNeighbour = (target: EventTarget | null, way: number) => {
+    const tapNeighbour = (target: EventTarget | null, direction: number) => {
       const chosen = target instanceof Element ? target.closest('.van-picker-column')?.querySelector(`${item}--selected`) : undefined
-      const next = way > 0 ? chosen?.nextElementSibling : chosen?.previousElementSibling
+      const next = direction > 0 ? chosen?.nextElementSibling : chosen?.previousElementSibling
       if (!(next instanceof HTMLElement)) return
       next.click()
       next.focus({ preventScroll: true })
@@ -46,10 +46,10 @@ export const vWheels = {
       scrolledDistance = 0
     }, { passive: false })
     wheels.addEventListener('keydown', event => {
-      const way = { ArrowUp: -1, ArrowDown: 1 }[event.key]
-      if (!way) return
+      const direction = { ArrowUp: -1, ArrowDown: 1 }[event.key]
+      if (!direction) return
       event.preventDefault()
-      tapNeighbour(event.target, way)
+      tapNeighbour(event.target, direction)
     })
     markChosen(wheels)
   },
