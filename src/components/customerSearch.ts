@@ -10,7 +10,7 @@ const types = txt([{ value: -1, text: '全部' }, { value: 1, text: '批发' }, 
 
 /**
  * The search above a list of customers: by name or phone number, and by kind of customer. `restart` loads the list again.
- * `hint` is the placeholder for names.
+ * `hint` is the placeholder while people search by name.
  */
 export const useCustomerSearch = (restart: () => Promise<void>, hint: string) => {
   const searches = txt([
