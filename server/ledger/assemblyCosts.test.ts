@@ -39,7 +39,7 @@ test('a phone that was refurbished costs what the corrected slip says, and so do
     await add('旧手机'), await add('电池', { Amount: 9, UnitCost: 60 }), await add('翻新手机'), await add('套装'),
   ]
   await buy('2024-05-01', [[phone, 3, 8000]])
-  // All on the day of the purchase, and at the same moment: what is put together comes after what was bought.
+  // All of these have the date and time of the purchase. Assemblies come after purchases of the same moment.
   await assemble('2024-05-01', [[phone, 3], [battery, 3]], [[renewed, 3]], 30)
   await assemble('2024-05-01', [[renewed, 1]], [[set, 2]])
   await sell('2024-05-02', renewed, 1, 1700)
@@ -57,10 +57,11 @@ test('what is put together and taken apart again changes nothing that came befor
   const [tea, box, gift] = [await add('茶叶'), await add('盒子'), await add('礼盒')]
   await buy('2024-05-02', [[tea, 10, 20]])
   await buy('2024-05-03', [[box, 10, 3]])
-  // Nobody had paid for a box by then: it counts with its first price.
+  // On this day nobody had bought a box yet, so the boxes count with the price of their first purchase.
   await assemble('2024-05-02', [[tea, 4], [box, 4]], [[gift, 4]])
   await assemble('2024-05-02', [[gift, 4]], [[tea, 4, 20], [box, 4, 5]])
-  // 18.40 of the 23.00 are the tea's, 4.60 the box's. Six lay there at 20, four came back.
+  // Taking the sets apart brings back 4 pieces of tea for 18.40 and 4 boxes for 4.60. With the 6 pieces at 20.00 that were
+  // left, one piece of tea costs 19.36.
   expect(costs(tea, gift)).toEqual([19.36, 23])
   await buy('2024-05-02', [[tea, 10, 10]], 1)
   expect(costs(tea, gift)).toEqual([10.16, 13])

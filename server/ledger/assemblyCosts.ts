@@ -3,7 +3,10 @@ import type { AssembleItem } from '#model/stock.ts'
 import { shareOut, sumOf } from '#server/data/amounts.ts'
 import type { StoreContext } from '#server/ledger/movements.ts'
 
-/** A moment in the order in which goods came in. At one time the assemblies are the last, by their numbers; 0 is all before them. */
+/**
+ * A position in the order in which stock comes in. `AssembleID` is 0 for purchases and all else: at the same date and time
+ * they come before assemblies.
+ */
 export interface Moment {
   OrderDate: string
   AssembleID: number
@@ -12,14 +15,14 @@ export interface Moment {
 export const isAfter = (one: Moment, other: Moment) =>
   one.OrderDate > other.OrderDate || one.OrderDate === other.OrderDate && one.AssembleID > other.AssembleID
 
-/** The assemblies after a moment that used some goods up. */
+/** Assemblies after this moment that use the product as a part. */
 export const assembliesUsing = ({ db, StoreID }: StoreContext, ProductID: number, { OrderDate, AssembleID }: Moment) => db.all<Moment>(`
   select distinct OrderDate, AssembleID from productassembleitem cross join productassemble using (StoreID, AssembleID)
   where StoreID = ? and ProductID = ? and Type = 0 and (OrderDate, AssembleID) > (?, ?)`, StoreID, ProductID, OrderDate, AssembleID)
 
 /**
- * What goods count with that are used up before they had a cost: the first price that no assembly gave them,
- * else what the user expects to pay.
+ * The cost of a part that was used before it had one: its first price that doesn't come from an assembly, else the typed
+ * `PurchaseCost`.
  */
 const fallbackUnitCost = ({ db, StoreID }: StoreContext, ProductID: number) => db.get<{ Price: number }>(`
   select coalesce((
@@ -29,8 +32,8 @@ const fallbackUnitCost = ({ db, StoreID }: StoreContext, ProductID: number) => d
   ), (select PurchaseCost from product where ProductID = ?2 and IsZeroStock <> 1), 0) as Price`, StoreID, ProductID)?.Price ?? 0
 
 /**
- * What one piece of each goods costs that an assembly made: what was used up for it, at its cost just before,
- * and the work, shared out by price.
+ * The cost of one piece of each assembled product. The parts, at their cost just before, and the fee for the work are shared
+ * among the products by price.
  */
 export const assembledUnitCosts = (books: StoreContext, AssembleID: number, costBefore: (ProductID: number) => number | undefined) => {
   const { db, StoreID } = books

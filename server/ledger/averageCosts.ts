@@ -4,13 +4,11 @@ import { recalculateLossCosts, recalculateSaleCosts } from '#server/ledger/docum
 import type { StoreContext, Movement, PostingKind } from '#server/ledger/movements.ts'
 
 /**
- * Goods cost the moving average of what came in: each purchase mixes its price into the cost of
- * the stock that it meets. Sales, returns, transfers and losses leave the average alone.
- *
- * `goodscost` keeps the average from each moment at which it changed. A document changes it from
- * its own date on, so the walk begins there, with the average and the stock of that moment, and
- * ends with the cost of everything that was sold or lost since. Costs depend on the stored documents
- * alone, not on the order in which they were typed, corrected or deleted.
+ * A product costs the moving average of what came in: each purchase mixes its price into the cost of the stock that it
+ * meets. Sales, returns, transfers and losses leave the average alone. A step is a row of `goodscost`: the average from one
+ * moment on. A document changes the average from its own date on, so the recalculation begins there and corrects everything
+ * that was sold or lost since. Costs depend on the stored documents alone, not on the order in which they were typed,
+ * corrected or deleted.
  */
 interface CostStep extends Moment {
   UnitCost: number
@@ -22,7 +20,10 @@ interface Arrival extends Moment {
   Price: number
 }
 
-/** The way of some goods from a day on: what has come in so far, and what is still to come. */
+/**
+ * The recalculation of one product from a date on. `steps` has the new costs so far; the arrivals from `nextIndex` on aren't
+ * included yet.
+ */
 interface Recalculation {
   from: string
   before: CostStep | undefined
@@ -36,12 +37,11 @@ const lastCostBefore = ({ db, StoreID }: StoreContext, ItemID: number, { OrderDa
   where StoreID = ? and ItemID = ? and (OrderDate, AssembleID) < (?, ?)
   order by OrderDate desc, AssembleID desc limit 1`, StoreID, ItemID, OrderDate, AssembleID)
 
-/** What a transfer moves stays the store's own, also while it is on the road. */
+/** Products of a transfer belong to the store's stock even while they are between two warehouses, so these movements don't count. */
 const isTransferSql = `Kind in ('CKD', 'RKD') and exists (
   select 1 from stockinout as moved
   where moved.StoreID = movement.StoreID and moved.Kind = movement.Kind and moved.OrderID = movement.OrderID and Source = 'DBD')`
 
-/** Movements of goods follow one another by these. */
 const movementOrderSql = 'OrderDate, Kind, OrderID, Line'
 
 interface MovementPosition { Kind: string, OrderID: number, Line: number }
@@ -58,8 +58,8 @@ const startRecalculation = (books: StoreContext, ItemID: number, from: string): 
     ) + (
       select total(Rest) from waitinggoods where StoreID = ?1 and Source = 'DBD' and ProductID = ?2 and Rest <> 0 and Rest > 0
     ) as Held`, StoreID, ItemID)?.Held ?? 0
-  // What there was when goods came in is what there is now, less all that moved since.
-  // Back from one arrival to the one before, each movement is read once.
+  // Find the stock that each arrival met (`Held`): the current stock less all movements since. This goes back from the
+  // latest arrival to the first, so that each movement is read once.
   let next = ['~', '', 0, 0]
   for (const arrival of arrivals.toReversed()) {
     const here = [arrival.OrderDate, arrival.Kind, arrival.OrderID, arrival.Line]
@@ -74,8 +74,8 @@ const startRecalculation = (books: StoreContext, ItemID: number, from: string): 
 }
 
 /**
- * Mixes in what came before a moment, or all of it.
- * Answers the average by then; the first price counts for goods that lay there without one.
+ * Includes the arrivals before `end`, or all of them, and returns the average cost by then. If the stock had no cost before,
+ * it gets the price of the first arrival.
  */
 const recalculateUntil = (walk: Recalculation, end?: Moment) => {
   for (let arrival = walk.arrivals[walk.nextIndex]; arrival && (!end || isAfter(end, arrival)); arrival = walk.arrivals[++walk.nextIndex]) {
@@ -83,7 +83,7 @@ const recalculateUntil = (walk: Recalculation, end?: Moment) => {
     const last = walk.steps.at(-1)
     const cost = (last ?? walk.before)?.UnitCost
     const held = Math.max(Held, 0)
-    // A price without goods is a cost that a person typed.
+    // A price without a quantity replaces the average: a person typed the cost, or the product has no stock tracking.
     const UnitCost = cost === undefined || Units <= 0 ? Price : (held * cost + Units * Price) / (held + Units)
     if (last && !isAfter(arrival, last)) last.UnitCost = UnitCost
     else walk.steps.push({ OrderDate, AssembleID, UnitCost })
@@ -91,7 +91,7 @@ const recalculateUntil = (walk: Recalculation, end?: Moment) => {
   return (walk.steps.at(-1) ?? walk.before)?.UnitCost
 }
 
-/** Keeps what a walk has found, and gives it to the sales and losses since. */
+/** Saves the recalculated average costs of a product, and corrects the sales and losses since the first one that changed. */
 const saveRecalculation = (books: StoreContext, ProductID: number, walk: Recalculation) => {
   const { db, StoreID } = books
   recalculateUntil(walk)
@@ -106,17 +106,20 @@ const saveRecalculation = (books: StoreContext, ProductID: number, walk: Recalcu
   db.run('delete from goodscost where StoreID = ? and ItemID = ? and OrderDate >= ?', StoreID, ProductID, changed)
   for (const step of steps) if (step.OrderDate >= changed) db.insert('goodscost', { ...step, StoreID, ItemID: ProductID })
   db.update('product', { UnitCost: (steps.at(-1) ?? before)?.UnitCost ?? 0 }, { StoreID, ProductID })
-  // The first cost also counts for what left before.
+  // The first cost of a product also applies to all that was sold or lost before it, so correct these too.
   const since = before || place ? changed : ''
   recalculateSaleCosts(books, ProductID, since)
   recalculateLossCosts(books, ProductID, since)
 }
 
-/** What one piece of each goods costs that an assembly makes, as the books stand. */
+/** The cost of one piece of each product that an assembly makes, from the stored costs of its parts. */
 export const assembledUnitCostsAt = (books: StoreContext, at: Moment) =>
   assembledUnitCosts(books, at.AssembleID, ProductID => lastCostBefore(books, ProductID, at)?.UnitCost)
 
-/** How a document moved the goods whose cost it may have changed: they came in with it, or others did after they moved. */
+/**
+ * Stock movements of a document that affect average costs: those with a price, and those before a later change of the cost,
+ * since a later purchase then meets more or less stock.
+ */
 export const findCostMovements = ({ db, StoreID }: StoreContext, Kind: PostingKind, OrderID: number) =>
   db.all<Pick<Movement, 'ItemID' | 'Units' | 'Price'> & { OrderDate: string }>(`
     select ItemID, OrderDate, Units, Price from movement as moved
@@ -126,14 +129,14 @@ export const findCostMovements = ({ db, StoreID }: StoreContext, Kind: PostingKi
     )) order by Line`, StoreID, Kind, OrderID)
 
 /**
- * Works out what goods cost, each from a moment on, and what the sales and losses since then did.
- * What was assembled of them follows: all goods concerned walk on side by side, from one assembly
- * to the next, so that each assembly is reckoned once, and never by what came after it.
+ * Recalculates the average cost of products, each from its `OrderDate` on, with the cost of sales and losses since then.
+ * Products that were assembled from them follow. All products advance together from one assembly to the next, so each
+ * assembly is calculated once, and only from what came before it.
  */
 export const recalculateCosts = (books: StoreContext, moved: readonly { ItemID: number, OrderDate: string }[]) => {
   const { db, StoreID } = books
   const recalculations = new Map<number, Recalculation>()
-  /** The assemblies that are to be reckoned, the next one at the end. */
+  /** Assemblies still to be recalculated, the next one last. */
   const due: Moment[] = []
   const includeProduct = (ItemID: number, OrderDate: string, usedSince: Moment) => {
     const open = recalculations.get(ItemID)
@@ -147,7 +150,7 @@ export const recalculateCosts = (books: StoreContext, moved: readonly { ItemID: 
   }
 
   for (const { ItemID, OrderDate } of moved) {
-    // The first price also counts for what was used up before.
+    // The first cost of a product also applies to assemblies that used it before, so recalculate all of them.
     const isFirst = !db.get(
       'select 1 from goodscost where StoreID = ? and ItemID = ? and OrderDate < ? and AssembleID = 0',
       StoreID, ItemID, OrderDate,

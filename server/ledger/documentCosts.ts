@@ -2,9 +2,9 @@ import type { Db } from '#server/data/db.ts'
 import type { StoreContext } from '#server/ledger/movements.ts'
 
 /**
- * What one piece of a row's goods costs at a moment. Goods that left before any came in cost what
- * the first ones did; what came in for nothing costs nothing. Without a purchase so far, it is what the user expects to pay;
- * goods that keep no stock aren't bought.
+ * SQL for the cost of one piece at a moment. Products that were sold before any came in have the cost of the first that did;
+ * a free purchase counts as cost 0. Without any purchase the typed `PurchaseCost` counts, but not for products without stock
+ * tracking, which aren't bought.
  */
 const unitCostSql = (StoreID: string, ProductID: string, moment: string) => {
   const storedCostSql = (condition: string) =>
@@ -17,15 +17,15 @@ const unitCostSql = (StoreID: string, ProductID: string, moment: string) => {
 export const unitCost = ({ db, StoreID }: StoreContext, ProductID: number, moment: string) =>
   db.get<{ UnitCost: number }>(`select ${unitCostSql('?1', '?2', '?3')} as UnitCost`, StoreID, ProductID, moment)?.UnitCost ?? 0
 
-/** Sales and what came back of them, with the documents that sum their lines up. */
+/** Sales and sales returns: the table with the lines, then the one with the documents and their totals. */
 const saleTables = [['saleorderproduct', 'salesorder'], ['salesreturnorderproduct', 'salesreturnorder']] as const
 
-/** More than most goods ever have; while so many get another cost, all shops wait. */
+/** The server handles no other request while it corrects so many lines. Most products never have more. */
 const maxLinesAtOnce = 5000
 
 /**
- * Corrects the cost of what was sold since a moment, the earliest lines first.
- * Beyond `maxLinesAtOnce` lines, such as a bestseller's sales of many years, `recalculatePendingCosts` corrects the rest.
+ * Corrects the cost of sales and returns since a moment, the earliest lines first. Beyond `maxLinesAtOnce` lines, such as a
+ * bestseller's sales of many years, `recalculatePendingCosts` corrects the rest.
  */
 export const recalculateSaleCosts = ({ db, StoreID }: StoreContext, ProductID: number, since: string) => {
   db.exec('create temp table if not exists renewed (OrderID integer, OrderProductID integer, CostDate text, More real)')
@@ -38,7 +38,7 @@ export const recalculateSaleCosts = ({ db, StoreID }: StoreContext, ProductID: n
       ) where More <> 0 limit ${maxLinesAtOnce}`, StoreID, ProductID, since)
     if (!renewed) continue
     const addDifferenceSql = 'set Cost = round(Cost + More, 2), Profit = round(Profit - More, 2)'
-    // With `+` each one is looked up: else all lines of the store would be read.
+    // The `+` makes SQLite look up each line by its id. Without it, SQLite reads all lines of the store.
     db.run(`
       update ${lines} as line ${addDifferenceSql} from renewed
       where line.StoreID = ? and line.OrderID = +renewed.OrderID and line.OrderProductID = +renewed.OrderProductID`, StoreID)
@@ -52,7 +52,10 @@ export const recalculateSaleCosts = ({ db, StoreID }: StoreContext, ProductID: n
   }
 }
 
-/** Goes on with some of the costs that are left: whoever goes on correcting his own keeps no other shop's waiting. */
+/**
+ * Corrects a part of the sales that still have an old cost. The product is chosen at random: a store that keeps correcting
+ * its purchases doesn't hold up the others.
+ */
 export const recalculatePendingCosts = (db: Db) => {
   const due = db.get<{ StoreID: number, ProductID: number, Since: string }>('select * from costdue order by random() limit 1')
   if (due) db.transaction(() => {
@@ -61,7 +64,6 @@ export const recalculatePendingCosts = (db: Db) => {
   })
 }
 
-/** Gives what was lost of goods since a moment the cost that they had. */
 export const recalculateLossCosts = ({ db, StoreID }: StoreContext, ProductID: number, since: string) => {
   const LossMoney = `cents(${unitCostSql('loss.StoreID', 'loss.ProductID', 'loss.OptionalDate')} * ScrapCount)`
   db.run(`

@@ -2,8 +2,8 @@ import type { StoreContext, PostingKind } from '#server/ledger/movements.ts'
 import { refuse } from '#server/requests/replies.ts'
 
 /**
- * The number that the next document of a kind will get, if nobody saves one before.
- * A restored store keeps under no kind what its new kinds begin after.
+ * The number that the next document of a kind gets, unless another one is saved first. The row with an empty `Kind` counts
+ * for kinds that had no document yet when the store was restored from a backup.
  */
 export const nextNumber = ({ db, StoreID }: StoreContext, Kind: PostingKind) =>
   (db.get<{ OrderID: number }>(
@@ -12,9 +12,8 @@ export const nextNumber = ({ db, StoreID }: StoreContext, Kind: PostingKind) =>
   )?.OrderID ?? 0) + 1
 
 /**
- * Numbers a new document. A phone that lost the answer sends its entry again under the same
- * `RequestID`: that entry keeps the number it got, and what was changed in it meanwhile is saved over its document,
- * if this person `mayEdit` it.
+ * Returns the number for a new document. If the reply was lost, the phone sends the form again with the same `RequestID`:
+ * the document keeps its number, and corrections are saved over it if the caller `mayEdit` it.
  */
 export const assignNumber = (books: StoreContext, Kind: PostingKind, RequestID = '', mayEdit = false) => {
   const { db, StoreID } = books
@@ -38,7 +37,7 @@ export const assignNumber = (books: StoreContext, Kind: PostingKind, RequestID =
   return trackPosting(OrderID)
 }
 
-/** The version of the documents in a table, for a select: the ledger counts how often each was saved. */
+/** SQL for a document's version: how often it was saved. */
 export const versionSql = (table: string, Kind: PostingKind) =>
   `(select Version from posting
     where posting.StoreID = ${table}.StoreID and posting.Kind = '${Kind}' and posting.OrderID = ${table}.OrderID) as Version`

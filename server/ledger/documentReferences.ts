@@ -4,13 +4,13 @@ import { may } from '#server/requests/access.ts'
 import { refuse } from '#server/requests/replies.ts'
 import type { Call } from '#server/requests/http.ts'
 
-/** Documents name it by 0; its stock stands under its own number. */
+/** Documents name the main warehouse as 0, but its stock is stored under this id. */
 export const mainWarehouseID = (db: Db, StoreID: number) =>
   db.get<{ WarehouseID: number }>('select WarehouseID from warehouse where StoreID = ? and IsMain = 1', StoreID)?.WarehouseID ?? 0
 
 /**
- * 0 is the main warehouse. A warehouse that was switched off is refused, unless the document already had it when it was saved last
- * (`previousID`).
+ * 0 is the main warehouse. A warehouse that was switched off is refused, unless the document already had it when it was last
+ * saved (`previousID`).
  */
 export const requireWarehouseID = ({ db, StoreID }: Pick<Call, 'db' | 'StoreID'>, WarehouseID: number, previousID?: number) => {
   if (!WarehouseID) return mainWarehouseID(db, StoreID)
@@ -21,7 +21,7 @@ export const requireWarehouseID = ({ db, StoreID }: Pick<Call, 'db' | 'StoreID'>
   return Status || WarehouseID === previousID ? WarehouseID : refuse('仓库“{}”已停用，请选择其他仓库', -1, WarehouseName)
 }
 
-/** Somebody who works here, or whose documents the store keeps. Nobody named means the caller. */
+/** Accepts employees of the store, and former ones who have documents there. 0 means the caller. */
 export const requireOperatorID = ({ db, StoreID, UserID }: Call, OperatorID: number) => {
   if (!OperatorID || OperatorID === UserID) return UserID
   const known = db.get('select 1 from storeuser where StoreID = ? and UserID = ?', StoreID, OperatorID)
@@ -30,16 +30,15 @@ export const requireOperatorID = ({ db, StoreID, UserID }: Call, OperatorID: num
 }
 
 /**
- * Who a document is booked for. Owner and masters name anybody; what others enter is their own,
- * and what they change stays with whom it was (`standing`).
+ * Only the owner and managers can choose the operator of a document. Otherwise a new document gets the caller, and a saved
+ * one keeps its operator.
  */
 export const resolveOperatorID = (call: Call, OperatorID: number, standing = call.UserID) =>
   requireOperatorID(call, may(call) && OperatorID || standing)
 
-/** What the account in a column is called, for a select. */
 export const accountNameSql = (column: string) => `(select SettleAccountName from settleaccount where SettleAccountID = ${column})`
 
-/** The account that money moves through; a document without money may leave it out. */
+/** Only a document without money may leave out the settle account. */
 export const requireSettleAccountID = ({ db, StoreID }: Call, SettleAccountID: number, amount: number) => {
   if (db.get('select 1 from settleaccount where SettleAccountID = ? and StoreID = ?', SettleAccountID, StoreID)) return SettleAccountID
   return amount === 0 ? 0 : refuse('结算账户不存在，请重新选择')

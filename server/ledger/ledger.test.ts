@@ -65,13 +65,13 @@ test('goods cost the moving average of what came in, whatever becomes of old pur
   buy(2, 3, 5, 3)
   expect(cost()).toBe(2)
 
-  // The first purchase goes after its goods were sold: only the second one is left.
+  // Delete the first purchase although its products were sold: only the second one counts now.
   unbook(books, 'JHD', 1)
   expect(cost()).toBe(3)
   buy(1, 1, 10, 1)
   expect(cost()).toBe(2)
 
-  // A sale typed late, but made before the second purchase, leaves it less stock to meet.
+  // This sale is entered late, but dated before the second purchase, which now meets less stock.
   sell(2, 2, 5)
   expect(cost()).toBe(3)
   unbook(books, 'XSD', 2)
@@ -164,7 +164,7 @@ test('what came in for nothing costs nothing, and changing a remark changes no c
   await api('PUT', '/product', { ProductID, ProductName: '赠品', IsZeroStock: 1, Before: { IsZeroStock: 0 } })
   for (const remark of ['早上到', '下午到']) expect((await buy('PUT', 2, 6, remark)).ret).toBe(204)
   expect(profit()).toBe(7)
-  // A price that is corrected still counts.
+  // A corrected purchase price still counts for a product without stock tracking.
   await buy('PUT', 2, 2)
   expect(profit()).toBe(9)
 })
@@ -203,7 +203,7 @@ test.each([
   for (const [Amount, remark] of [[3, '已送货'], [5, '加两个'], [5, '已付'], [4, '少一个'], [2, '少三个']] as const) {
     await after('PUT', document(Amount, remark))
   }
-  // Where the warehouse confirms what moves, it has nothing to confirm for a remark.
+  // With two-step stock, an edit of the remark gives the warehouse nothing to confirm.
   await work(1)
   await after('PUT', document(2, '月底付'))
   expect((await work(0)).ret).toBe(200)
@@ -249,7 +249,8 @@ test('the sales of the first release get the cost of their day', async () => {
   })
   await sell('2024-05-03')
 
-  // As it was kept then: opening stock on the day on which it was typed, sales at whatever cost stood there.
+  // Restore how the first release stored this: opening stock dated on the day when it was typed, and sales with the cost of
+  // the moment when they were entered.
   db.exec(`
     update movement set OrderDate = (select Created from product where ProductID = ItemID) where Kind = 'QC' and Account = 'stock';
     delete from goodscost; update saleorderproduct set CostDate = '', Cost = 9, Profit = 1; update salesorder set Cost = 9, Profit = 1;

@@ -6,7 +6,7 @@ import type { Account, StoreContext, Movement, PostingKind } from '#server/ledge
 import { mainWarehouseID } from '#server/ledger/documentReferences.ts'
 import { assignNumber } from '#server/ledger/documentNumbers.ts'
 
-/** What a document says about itself in account flows and lists of funds. */
+/** A document as lists of money flows show it. */
 export interface Posting {
   Kind: PostingKind
   OrderID: number
@@ -15,13 +15,16 @@ export interface Posting {
   Counterparty?: CounterpartyKind
   CounterpartyID?: number
   CounterpartyName?: string
-  /** The item type of an other income or expense. */
+  /** Only for other income and other expenses: the item type. */
   TypeID?: number
-  /** The phone's name for the entry that this document was made from. */
+  /** The id of the submission that created this document. */
   RequestID?: string
 }
 
-/** What a posting did to one balance, and where that stands now; or to the goods that wait for the warehouse. */
+/**
+ * How a document changed one balance (`Units`), and the new `Balance`. `waiting` stands for products that wait for the
+ * warehouse's confirmation.
+ */
 export interface BalanceChange {
   Account: Account | 'waiting'
   ItemID: number
@@ -33,7 +36,7 @@ export interface BalanceChange {
 export const tracksStock = ({ db, StoreID }: StoreContext, ProductID: number) =>
   db.get('select 1 from product where ProductID = ? and StoreID = ? and IsZeroStock = 0', ProductID, StoreID) !== undefined
 
-/** What a document pays for one piece of each of its goods, all their lines together: some may be free. */
+/** The price of one piece of each product, averaged over all its lines: some may be gifts. */
 const averagePrices = (movements: readonly Movement[]) => {
   const bought = Map.groupBy(movements.filter(({ Account, Price }) => Account === 'stock' && Price !== undefined), ({ ItemID }) => ItemID)
   return new Map([...bought].map(([ItemID, lines]) => {
@@ -43,8 +46,9 @@ const averagePrices = (movements: readonly Movement[]) => {
 }
 
 /**
- * Gives the main warehouse its own number, takes the stock away from goods that keep none, and leaves out what moves nothing.
- * Where goods stopped keeping stock after the document had moved some, that stays as it was, at the document's price.
+ * Puts the main warehouse's own id in place of 0, removes the stock movements of products without stock tracking, and drops
+ * empty movements. If the document moved such a product while it still had stock tracking, that movement stays, at the
+ * document's current price.
  */
 const toStoredMovements = (books: StoreContext, movements: readonly Movement[], before: readonly Movement[]) => {
   const main = movements.some(({ Account, PlaceID }) => Account === 'stock' && PlaceID === 0) ? mainWarehouseID(books.db, books.StoreID) : 0
@@ -63,7 +67,6 @@ const toStoredMovements = (books: StoreContext, movements: readonly Movement[], 
     .filter(({ Units, Price }) => Units !== 0 || Price !== undefined)
 }
 
-/** How much of each goods moves. */
 const stockUnitsByProduct = (movements: readonly Movement[]) => {
   const units = new Map<number, number>()
   for (const { Account, ItemID, Units } of movements) if (Account === 'stock') units.set(ItemID, (units.get(ItemID) ?? 0) + Units)
@@ -71,9 +74,10 @@ const stockUnitsByProduct = (movements: readonly Movement[]) => {
 }
 
 /**
- * `listedBefore` is what the document's lines said when it was saved last, `movedBefore` what it moved then. The two differ for a product
- * that had no stock tracking at the time: a sale of 3 took nothing out of stock. If the product has stock tracking now, only the change
- * counts: raised to 5, the sale takes 2; lowered to 1, it brings nothing back.
+ * Movements of a document that is saved again. The quantities in its lines (`listedBefore`) and what it moved
+ * (`movedBefore`) differ for a product that had no stock tracking at the time: a sale of 3 took nothing out of stock. If the
+ * product has stock tracking now, only the change counts: raised to 5, the sale takes 2; lowered to 1, it brings nothing
+ * back.
  */
 export const movementsOnResave = (movements: readonly Movement[], listedBefore: readonly Movement[], movedBefore: readonly Movement[]) => {
   const [before, done, prices] = [stockUnitsByProduct(listedBefore), stockUnitsByProduct(movedBefore), averagePrices(movements)]
@@ -95,8 +99,8 @@ export const findMovements = ({ db, StoreID }: StoreContext, Kind: PostingKind, 
   )
 
 /**
- * Goods that stopped keeping stock have none, and an old document can't give them any back:
- * what it moved of them stays in the books without it, once it no longer holds them.
+ * A product whose stock tracking was switched off has no stock, so removing it from an old document must not bring any back.
+ * Its movement stays in the ledger as a typed balance (`QC`) instead.
  */
 const detachUntrackedStock = (books: StoreContext, Kind: PostingKind, OrderID: number, movements: readonly Movement[]) => {
   const { db, StoreID } = books
@@ -112,7 +116,7 @@ const detachUntrackedStock = (books: StoreContext, Kind: PostingKind, OrderID: n
 
 type CostMovement = ReturnType<typeof findCostMovements>[number]
 
-/** The goods that a document moves in another way than before, each since the first moment at which it did or does. */
+/** Products whose movements by a document have changed, each with its earliest date before or after the change. */
 const productsToRecalculate = (before: readonly CostMovement[], now: readonly CostMovement[]) => {
   const ofGoods = (moves: readonly CostMovement[], ProductID: number) => moves.filter(({ ItemID }) => ItemID === ProductID)
   return [...Map.groupBy([...before, ...now], ({ ItemID }) => ItemID)]
@@ -121,8 +125,8 @@ const productsToRecalculate = (before: readonly CostMovement[], now: readonly Co
 }
 
 /**
- * Replaces what a document moved before by what it moves now; the only writer of balances.
- * Saving, editing and deleting are the same act, so an edit takes back exactly what was saved.
+ * The only function that changes balances. Saving, editing and deleting a document all replace its stored movements, so an
+ * edit takes back exactly what was saved.
  */
 const replaceMovements = (
   books: StoreContext, Kind: PostingKind, OrderID: number, OrderDate: string, movements: readonly Movement[],
@@ -160,11 +164,11 @@ const replaceMovements = (
   return changed
 }
 
-/** Makes a new version of a document, so that whoever saw the last one doesn't save over it. */
+/** Saves that are based on the previous version are refused from now on. */
 export const bumpVersion = ({ db, StoreID }: StoreContext, Kind: PostingKind, OrderID: number) =>
   db.run('update posting set Version = Version + 1 where StoreID = ? and Kind = ? and OrderID = ?', StoreID, Kind, OrderID)
 
-/** Books a saved document in place of what was booked for it before. */
+/** Books a saved document, in place of the movements that it had before. */
 export const book = (books: StoreContext, posting: Posting, movements: readonly Movement[]) => {
   const { db, StoreID } = books
   const { Kind, OrderID, OrderDate, RequestID, ...rest } = posting
@@ -174,13 +178,13 @@ export const book = (books: StoreContext, posting: Posting, movements: readonly 
   return replaceMovements(books, Kind, OrderID, OrderDate, movements)
 }
 
-/** Takes back all that a deleted document moved. */
+/** Takes back all movements of a deleted document. */
 export const unbook = (books: StoreContext, Kind: PostingKind, OrderID: number) => {
   books.db.run('delete from posting where StoreID = ? and Kind = ? and OrderID = ?', books.StoreID, Kind, OrderID)
   return replaceMovements(books, Kind, OrderID, '', [])
 }
 
-/** Corrects what goods cost that came in with a document. */
+/** Corrects the price at which a document brought in a product, and all costs that follow from it. */
 export const correctIncomingPrice = (books: StoreContext, Kind: PostingKind, OrderID: number, ProductID: number, Price: number) => {
   const { db, StoreID } = books
   const [came] = db.all<{ OrderDate: string }>(`
@@ -189,6 +193,6 @@ export const correctIncomingPrice = (books: StoreContext, Kind: PostingKind, Ord
   if (came) recalculateCosts(books, [{ ItemID: ProductID, OrderDate: came.OrderDate }])
 }
 
-/** Whether a posting lowered a balance below zero, be it of any item or of one. */
+/** Finds a balance that the changes lowered below 0: of one `item`, or of any. */
 export const findOverdraft = (changes: readonly BalanceChange[], account: Account, item?: number) =>
   changes.find(({ Account, ItemID, Units, Balance }) => Account === account && (item ?? ItemID) === ItemID && Units < 0 && Balance < 0)

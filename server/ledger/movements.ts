@@ -5,7 +5,6 @@ import { WalkInSupplierID } from '#model/supplier.ts'
 import type { Db } from '#server/data/db.ts'
 import type { Submission } from '#server/requests/submission.ts'
 
-/** The store whose books are written. */
 export interface StoreContext {
   db: Db
   StoreID: number
@@ -14,26 +13,25 @@ export interface StoreContext {
 }
 
 /**
- * The document codes, and what the ledger keeps besides: opening balances, transfers between accounts and losses.
- * Offers and orders on them are only numbered.
+ * The codes of documents, and `QC` for typed balances, `ZZ` for transfers between settle accounts, `BS` for losses.
+ * Promotions (`TG`) and orders on them (`TGD`) get numbers here, but move nothing.
  */
 export type PostingKind = DocumentTypeCode | 'QC' | 'ZZ' | 'BS' | 'TG' | 'TGD'
 
 /**
- * What has a balance: stock of goods in a warehouse, debts of customers and to suppliers, money in settle accounts,
- * members' cards and points.
+ * The kinds of balances: stock, debts of customers, debts to suppliers, money in settle accounts, and members' card balances
+ * and points.
  */
 export type Account = 'stock' | 'customer' | 'supplier' | 'account' | 'card' | 'points'
 
-/** One change of one balance. */
 export interface Movement {
   Account: Account
   ItemID: number
-  /** The warehouse, where 0 is the main one; 0 for everything but stock. */
+  /** Only for stock: the warehouse, 0 = the main one. */
   PlaceID: number
-  /** Ten-thousandths. */
+  /** In ten-thousandths. */
   Units: number
-  /** What one piece cost, when the goods came in at a price of their own. */
+  /** The price of one piece, only for incoming stock that changes the average cost. */
   Price?: number
 }
 
@@ -48,7 +46,7 @@ export const stockMovement = (ProductID: number, WarehouseID: number, amount: nu
 
 export const accountMovement = (SettleAccountID: number, amount: number) => movement('account', SettleAccountID, amount)
 
-/** Walk-in parties carry no debt, card or points. */
+/** Walk-in customers have no debt, card or points. */
 const customerMovementFor = (Account: Account) => (CustomerID: number, amount: number) =>
   movement(Account, CustomerID, isWalkIn(CustomerID) ? 0 : amount)
 

@@ -10,7 +10,7 @@ interface Moved {
   Price: number | null
 }
 
-/** What goods cost from when on, worked out plainly from all that ever moved them. */
+/** The average cost of a product from each date on, calculated in the simplest way: from all its movements. */
 const plainCosts = (movements: readonly Moved[]) => {
   let [held, cost] = [0, NaN]
   const costs = new Map<string, number>()
@@ -55,7 +55,7 @@ test('whatever is saved, edited and deleted, every balance is the sum of its mov
   const sale = (OrderID: number) => trade('SalesOrder', 'SaleOrderProducts', {
     CustomerID: pick([1, customer, other]), ReserveOrderID: pick([0, 0, 1, 2, 3]),
   })(OrderID)
-  /** Some goods of a sale come back, or any goods without one. */
+  /** Returns a fifth of a saved sale, or any products without naming a sale. */
   const saleReturn = (OrderID: number) => {
     const free = sale(OrderID)
     const from = pick([undefined, ...db.all<{ OrderID: number, CustomerID: number, TotalPriceFinal: number }>(
@@ -84,7 +84,7 @@ test('whatever is saved, edited and deleted, every balance is the sum of its mov
     CustomerID: customer, SupplierID: supplier, Counterparty: 1, CounterpartyID: customer,
   })
 
-  /** A receipt for everything that a customer owes of some sales. */
+  /** A receipt that settles up to three unpaid sales of the customer. */
   const settling = (OrderID: number) => {
     const open = db.all<{ OrderID: number, OpenAmount: number }>(
       'select OrderID, OpenAmount from salesorder where CustomerID = ? and OpenAmount > 0 and SettledBy in (0, ?) limit 3',
@@ -141,7 +141,7 @@ test('whatever is saved, edited and deleted, every balance is the sum of its mov
     where coalesce(Units, 0) <> coalesce(Sum, 0)`, StoreID)
   expect(wrong()).toEqual([])
 
-  // Whatever order things were typed in, goods cost what their movements say, now and on the day of each sale.
+  // In whatever order documents were typed, the costs must follow from the movements: the current ones, and those on the day of each sale.
   const movements = Map.groupBy(
     db.all<Moved>(`select * from movement where StoreID = ? and Account = 'stock' order by OrderDate, Kind, OrderID, Line`, StoreID),
     ({ ItemID }) => ItemID,
@@ -170,7 +170,7 @@ test('whatever is saved, edited and deleted, every balance is the sum of its mov
         or Profit <> round(TotalPriceFinal - Cost, 2)`)).toEqual([])
   }
 
-  // Receipts and returns free their sales, and sales the reservations that they delivered.
+  // Delete in an order that the server accepts: receipts and returns before their sales, sales before the reservations that they delivered.
   for (const path of ['/collectionorder', '/salesreturnorderinfo', '/salesorderinfo', '']) {
     for (const document of saved.filter(({ kind }) => !path || kind.path === path)) {
       expect(await remove(document)).toMatchObject({ ret: 200 })

@@ -1,6 +1,6 @@
 /**
- * What goods cost from each moment on at which that changed; an assembly, if it was one that changed it,
- * has its own place in that moment.
+ * The average cost of each product, with a row for each moment at which it changed. `AssembleID` is the assembly that
+ * changed it, else 0: assemblies come last at the same date and time.
  */
 export const costTable = `
   create table if not exists goodscost (
@@ -12,7 +12,7 @@ export const costTable = `
     primary key (StoreID, ItemID, OrderDate, AssembleID)
   ) without rowid;`
 
-/** Goods whose sales since a moment still have the cost from before a correction. */
+/** Products whose sales since a moment still have the cost from before a correction. */
 const pendingCostTable = `
   create table if not exists costdue (
     StoreID integer not null,
@@ -22,8 +22,8 @@ const pendingCostTable = `
   ) without rowid;`
 
 /**
- * Every balance follows from the movements; `posting` says whose they are.
- * Amounts are kept as whole numbers of ten-thousandths, so that sums are exact.
+ * Each balance is the sum of its movements; `posting` has the documents that made them. Quantities and amounts are whole
+ * numbers of ten-thousandths, so that sums are exact.
  */
 export const ledgerTables = `
   create table if not exists posting (

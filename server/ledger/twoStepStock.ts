@@ -5,10 +5,9 @@ import { mainWarehouseID } from '#server/ledger/documentReferences.ts'
 import { refuse } from '#server/requests/replies.ts'
 
 /**
- * A store may have its goods leave and enter in two steps: a document says what is to move, and
- * the warehouse confirms what did. Until then the goods wait here and nothing of them is booked.
- * `Rest` is what still waits; like `Units` it is below zero for goods that leave. Few rows have any: whoever
- * looks for them also says that it is not 0, since SQLite finds the short indexes by this condition alone.
+ * Products in documents that the warehouse still has to confirm (two-step stock); until then they aren't booked. `Rest` is
+ * the quantity that still waits. Like `Units` it is negative for products that leave. Queries must say `Rest <> 0` beside
+ * their own condition: few rows have a rest, and SQLite uses the short indexes only then.
  */
 export const waitingGoodsTable = `
   create table if not exists waitinggoods (
@@ -35,7 +34,7 @@ interface GoodsToConfirm extends ProductInWarehouse {
   Price: number | null
 }
 
-/** One row for each goods and warehouse; several prices become their average. */
+/** One row for each product and warehouse, with the average price of its lines. */
 const toGoodsToConfirm = (movements: readonly Movement[], main: number) => {
   const rows = new Map<string, GoodsToConfirm>()
   for (const { ItemID, PlaceID, Units, Price = null } of movements) {
@@ -55,7 +54,7 @@ const findWaitingGoods = ({ db, StoreID }: StoreContext, Source: PostingKind, RO
 export const hasTwoStepStock = ({ db, StoreID }: StoreContext) =>
   db.get('select 1 from store where StoreID = ? and StockInOut = 1', StoreID) !== undefined
 
-/** A document whose goods moved at once goes on that way; all others follow the store's setting. */
+/** A document that has moved stock without the warehouse's confirmation continues to do so. All others follow the store's setting. */
 const skipsConfirmation = (books: StoreContext, Kind: PostingKind, OrderID: number) =>
   !hasTwoStepStock(books)
   || books.db.get(
@@ -63,7 +62,7 @@ const skipsConfirmation = (books: StoreContext, Kind: PostingKind, OrderID: numb
     books.StoreID, Kind, OrderID,
   ) !== undefined
 
-/** Goods that entered already keep their way through the warehouse when only their price is corrected. */
+/** If only prices of a document were corrected, the warehouse's confirmations stay and get the new prices. */
 const correctPrices = (books: StoreContext, Source: PostingKind, ROrderID: number, goods: readonly GoodsToConfirm[]) => {
   const { db, StoreID } = books
   const entered = db.all<{ OrderID: number }>(
@@ -79,16 +78,17 @@ const correctPrices = (books: StoreContext, Source: PostingKind, ROrderID: numbe
 const withoutPrices = (goods: readonly GoodsToConfirm[]) =>
   goods.map(({ ProductID, WarehouseID, Units }) => ({ ProductID, WarehouseID, Units }))
 
-/** What the warehouse has confirmed, if only in part, is neither changed nor taken back. */
+/** Refuses to change or delete a document if the warehouse has confirmed any of it. */
 export const checkNotConfirmed = (books: StoreContext, Source: PostingKind, ROrderID: number, refuseInTwoSteps: () => never) => {
   if (findWaitingGoods(books, Source, ROrderID).every(({ Units, Rest }) => Units === Rest)) return
   if (hasTwoStepStock(books)) refuseInTwoSteps()
-  // Once the two steps are given up, confirmations stay: another document puts right what they moved.
+  // The store has switched two-step stock off since, so this confirmation can't be voided any more: another document has to
+  // correct the stock.
   if (Source === 'XSD' || Source === 'JHD') refuse('货品已出入库，多了请退货，少了请另开单据')
   refuse('货品已出入库，请另开单据更正')
 }
 
-/** Lets goods wait in place of those that the document had waiting before; answers what that changed. */
+/** Replaces the products of a document that wait for the warehouse's confirmation, and returns what changed. */
 const replaceWaitingGoods = (
   books: StoreContext, Source: PostingKind, ROrderID: number, goods: readonly GoodsToConfirm[],
 ): BalanceChange[] => {
@@ -108,8 +108,8 @@ const replaceWaitingGoods = (
 }
 
 /**
- * Books a document with goods in its lines; `before` is what it said when it was stored last.
- * Where the store works in two steps, the goods wait for the warehouse.
+ * Books a document that has products. `before` has its lines as they were last saved, and is empty for a new document. With
+ * two-step stock, the products wait for the warehouse's confirmation.
  */
 export const bookGoodsDocument = (books: StoreContext, posting: Posting, listed: readonly Movement[], before: readonly Movement[] = []) => {
   const { db, StoreID } = books
@@ -124,19 +124,19 @@ export const bookGoodsDocument = (books: StoreContext, posting: Posting, listed:
     : listed
   if (!waiting.length && skipsConfirmation(books, Kind, OrderID)) return book(books, posting, movements)
   const waits = ({ Account, ItemID, Units }: Movement) => Account === 'stock' && Units !== 0 && tracksStock(books, ItemID)
-  // What a transfer brings waits at its other end once it has left.
+  // The incoming products of a transfer wait only after they have left the other warehouse (`changeGoodsInTransit`).
   const first = movements.filter(movement => waits(movement) && !(Kind === 'DBD' && movement.Units > 0))
   const waited = replaceWaitingGoods(books, Kind, OrderID, toGoodsToConfirm(first, mainWarehouseID(db, StoreID)))
   return [...book(books, posting, movements.filter(movement => !waits(movement))), ...waited]
 }
 
-/** Takes back a deleted document, unless the warehouse confirmed some of it. */
+/** Takes back all movements of a deleted document. Refuses this if the warehouse has confirmed any of it. */
 export const unbookGoodsDocument = (books: StoreContext, Kind: PostingKind, OrderID: number) => {
   replaceWaitingGoods(books, Kind, OrderID, [])
   return unbook(books, Kind, OrderID)
 }
 
-/** Some of a document's goods have moved and wait no longer, or came back and wait again. */
+/** Changes how much of a product still waits for the warehouse: less after a confirmation, more after a confirmation was voided. */
 export const changeWaitingUnits = (
   { db, StoreID }: StoreContext,
   Source: string,
@@ -148,8 +148,8 @@ export const changeWaitingUnits = (
     units, StoreID, Source, ROrderID, ProductID, WarehouseID)
 
 /**
- * Goods of a transfer that have left one warehouse wait to enter the other; below zero they came back.
- * Answers whether as many were still on their way.
+ * Products of a transfer that have left one warehouse now wait to enter the other. Negative `units` undo this; the result is
+ * false if some of them have entered already.
  */
 export const changeGoodsInTransit = ({ db, StoreID }: StoreContext, transferID: number, ProductID: number, units: number) => {
   const [waiting] = db.all<{ Units: number, Rest: number }>(`
@@ -164,6 +164,6 @@ export const changeGoodsInTransit = ({ db, StoreID }: StoreContext, transferID: 
   return waiting !== undefined && waiting.Rest >= 0
 }
 
-/** Whether goods wait for the warehouse; as long as some do, the two steps can't be given up. */
+/** While products wait for the warehouse, two-step stock can't be switched off. */
 export const hasWaitingGoods = ({ db, StoreID }: StoreContext) =>
   db.get('select 1 from waitinggoods where StoreID = ? and Rest <> 0', StoreID) !== undefined

@@ -12,7 +12,10 @@ const bookOpeningMovement = (books: StoreContext, movement: Movement, OrderDate 
   return book(books, { ...key, OrderDate }, [movement])
 }
 
-/** The number of the record that an entry made before, 0 for a new one. The balances that it opened are taken back: it opens them anew. */
+/**
+ * Returns the id of the record that an earlier try of this form created, 0 if there is none. The opening balances of that
+ * try are taken back, since the form enters them again.
+ */
 export const undoEarlierTry = (call: Call, table: string, right?: number) => {
   const before = correctableRecordID(call, table, right)
   for (const { key } of call.submission?.earlierRecords ?? []) if (key.Kind === 'QC') unbook(call, 'QC', Number(key.OrderID))
@@ -25,30 +28,29 @@ export const balanceOf = ({ db, StoreID }: StoreContext, Account: Account, ItemI
     StoreID, Account, ItemID, PlaceID,
   )?.Units ?? 0) / 10_000
 
-/** Sets a balance that a person typed: books the difference to what stands there. */
+/** Books the difference between the typed balance and the current one. */
 export const setTypedBalance = (books: StoreContext, Account: Account, ItemID: number, PlaceID: number, amount: number) => {
   const place = Account === 'stock' ? PlaceID || mainWarehouseID(books.db, books.StoreID) : 0
   const Units = toUnits(amount) - toUnits(balanceOf(books, Account, ItemID, place))
   if (Units !== 0) bookOpeningMovement(books, { Account, ItemID, PlaceID: place, Units })
 }
 
-/** Adds to a balance what a person typed. */
 export const addTypedAmount = (books: StoreContext, Account: Exclude<Account, 'stock'>, ItemID: number, amount: number) => {
   const Units = toUnits(amount)
   if (Units) bookOpeningMovement(books, { Account, ItemID, PlaceID: 0, Units })
 }
 
-/** Before every document, whenever that is dated. */
+/** Before the date of any document. */
 export const earliestDate = '0000-01-01T00:00:00'
 
-/** What lies of new goods in a warehouse, and what a piece cost: it was there before anything came in. */
+/** Books the stock and the unit cost of a new product, dated before all documents. */
 export const bookOpeningStock = (books: StoreContext, ProductID: number, WarehouseID: number, amount: number, cost: number) => {
   if (amount || cost) bookOpeningMovement(books, stockMovement(ProductID, WarehouseID, amount, cost || undefined), earliestDate)
 }
 
 /**
- * Sets the cost of goods that a person typed; what comes in later is mixed into it.
- * It takes the place of what was typed while the clock was ahead.
+ * Sets the average cost to one that a person typed; later purchases are mixed into it. Removes typed costs with a date in
+ * the future, which come from a time when the clock was ahead.
  */
 export const setTypedCost = (books: StoreContext, ProductID: number, cost: number) => {
   const ahead = books.db.all<{ OrderID: number }>(`
