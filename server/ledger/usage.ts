@@ -6,7 +6,7 @@ type ReferenceColumn = 'ProductID' | 'UnitID' | 'CustomerID' | 'SupplierID' | 'S
 
 /**
  * The tables with records that refer to an item, and so keep it from being deleted. The columns are compared as a pair: if
- * no index has both, SQLite then reads the table itself.
+ * no index has both, SQLite then reads the table itself. That is faster than to look up each of the store's rows through an index.
  */
 export const tablesReferencing = ({ db, StoreID }: Call, column: ReferenceColumn, ID: number, except: readonly string[]) =>
   tablesWithColumn(db, column).filter(table =>
