@@ -2,7 +2,7 @@ import { DatabaseSync } from 'node:sqlite'
 import { expect, test, vi } from 'vitest'
 import { createLine, startFilledTestStore } from '#server/testing/testBooks.ts'
 
-/** What grows with every day of selling. */
+/** Tables that get new rows every day, so no request may read all of a store's rows. */
 const grown = [
   'salesorder', 'saleorderproduct', 'salesreturnorder', 'salesreturnorderproduct',
   'purchaseorder', 'purchaseorderproduct', 'purchasereturnorder', 'purchasereturnorderproduct',
@@ -34,21 +34,21 @@ test('nobody waits until all that a shop ever sold, or all goods and customers o
     expect([request, (await api(...request)).ret]).toEqual([request, expect.toSatisfy(ret => ret >= 200 && ret < 300)])
   }
 
-  // As it is after years: the store's number alone leaves a hundred thousand rows.
+  // Make SQLite plan as in a store after years: it then expects 100,000 rows for one `StoreID`.
   db.exec('analyze; delete from sqlite_stat1')
   for (const table of grown) db.run(`insert into sqlite_stat1 values (?1, ?1, '100000 100000')`, table)
   db.exec('analyze sqlite_schema')
   const plans = prepared.mock.calls.flatMap(([sql]) => /^\s*(select|insert|update|delete)/.test(sql)
     ? db.all<{ detail: string }>(`explain query plan ${sql}`).map(({ detail }) => `${detail}\n${sql}`)
     : [])
-  // Little waits to leave at a time: the index of that is short.
+  // All rows of the index `waitinggoodsLeaving` may be read: few products wait to leave at a time.
   const isWhole = new RegExp(`^SCAN (product|customer|${grown.join('|')})\\b|^SEARCH (?!.* waitinggoodsLeaving )(${grown.join('|')}) .*\\(StoreID=\\?\\)\n`)
   expect(plans.filter(plan => isWhole.test(plan))).toEqual([])
 })
 
 test('whether anything uses a unit or a warehouse is looked up in the tables themselves, not line by line through an index', async () => {
   const { api, db } = await startFilledTestStore()
-  // As it is in a store with a million lines.
+  // Make SQLite plan as in a store with a million sold lines.
   db.exec(`
     analyze; delete from sqlite_stat1;
     insert into sqlite_stat1 values

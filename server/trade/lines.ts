@@ -5,10 +5,9 @@ import { completeGoodsFields, joinProductNames } from '#server/goods/goodsFields
 import { int, money, num, pictures, text } from '#server/requests/fields.ts'
 import type { Call } from '#server/requests/http.ts'
 
-/** A parcel's tracking number; phones send 0 for none. */
+/** Phones send 0 if there is no tracking number. */
 export const trackingNumber = text.transform(number => number === '0' ? '' : number)
 
-/** A line with goods, as phones send it. */
 export const sentLine = z.object({
   OrderProductID: int, ProductID: int, ProductName: text, ProductPic: pictures, BarCode: text, UnitID: int, Spec: text,
   Amount: num, Price: num, IsTyped: z.coerce.boolean().optional(), TotalPrice: money, TotalPriceFinal: num, Desc: text,
@@ -16,19 +15,18 @@ export const sentLine = z.object({
 
 export type SentLine = z.infer<typeof sentLine>
 
-/** Quantities and prices are kept to four decimals. */
+/** Quantities and prices are stored with four decimals. */
 export const roundTo4Decimals = (number: number) => round(number, 4)
 
-/** Numbers new lines of a document. They are unique in the store: the document's number and a running one. */
+/** Returns a function that numbers the new lines of a document. The ids are unique in the store: they begin with the document's number. */
 export const createLineNumberer = (OrderID: number, before: readonly { OrderProductID: number }[]) => {
   let last = Math.max(OrderID * 10_000, ...before.map(({ OrderProductID }) => OrderProductID))
   return () => ++last
 }
 
 /**
- * The lines of a document as they are stored. Their final amounts add up to the document's, to
- * the cent, so that figures by goods agree with figures by document. A line without goods left
- * is a removed one.
+ * The lines of a document as they are stored. Their final amounts add up to the document's, to the cent, so that reports by
+ * product agree with reports by document. A line with quantity 0 has been removed.
  */
 export const prepareLines = (
   call: Call,

@@ -8,9 +8,9 @@ import { startFilledTestStore } from '#server/testing/testBooks.ts'
 const { api, db, services, owner, StoreID, customer, supplier, goods, cash, addEmployee } = await startFilledTestStore()
 const { UserID: colleague } = addEmployee(4)
 
-/** The owner's documents are worth 10, the colleague's 1; all are of the same two days. */
 const line = (TotalPriceFinal: number) =>
   [{ ProductID: goods, Amount: 1, Price: TotalPriceFinal, TotalPrice: TotalPriceFinal, TotalPriceFinal }]
+// On each of two days, the owner has two documents of 10.00 of each kind, and the colleague has one of 1.00.
 for (const [OperatorID, worth] of [[owner, 10], [owner, 10], [colleague, 1]] as const) {
   for (const OrderDate of ['2024-05-02 09:00:00', '2024-05-03 09:00:00']) {
     const own = {
@@ -41,7 +41,7 @@ const ask = async (path: string, roleStr: string, body: object = {}, params: Rec
   }) as Reply<Record<string, number>>
 }
 
-/** Somebody who may see the documents of a kind, but not everybody's, asks for the owner's by hand. */
+/** Without the right to see all documents, a request for the owner's returns the caller's own. */
 test.each([
   ['/salesorder/statis/list/check', Right.seeSales, Right.seeAllSales],
   ['/salesreturnorderspagelist', Right.seeSales, Right.seeAllSales],
@@ -72,7 +72,7 @@ test('incomes and expenses are the own ones without the right to all', async () 
   const sumOf = async (type: string, rights: string) =>
     (await ask('/incomeandexpenses/orders/statis/search/:type', rights, { OperatorID: 0 }, { type })).Data?.StatisMoney
   const all = `${Right.seeFunds},${Right.seeAllFunds}`
-  // A sale, a purchase return and a receipt each bring money in.
+  // A sale, a purchase return and a receipt each bring in money.
   expect(await Promise.all([sumOf('1', `${Right.seeFunds}`), sumOf('2', `${Right.seeFunds}`), sumOf('1', all)])).toEqual([6, 6, 126])
 })
 

@@ -11,12 +11,12 @@ import { post, type Call } from '#server/requests/http.ts'
 import { pageReplyByDay, pageReply, selectTotals, betweenDates, type Condition, type ListQuery } from '#server/requests/listQuery.ts'
 import type { DocumentKind } from '#server/trade/orders.ts'
 
-/** The lists and sums of documents ask the same things under several names. */
+/** The fields of all lists and totals of documents. Some endpoints use other names for the same thing, such as `Start` for `StartDate`. */
 export const orderQuery = z.object({
   ...paging, UserID: int, OperatorID: int, OrderID: documentNumberFilter, Name: text, CustomerName: text, SupplierName: text,
   StoredNames: storedNames,
   StartDate: dateTime, EndDate: dateTime, Start: dateTime, End: dateTime,
-  /** -1 = all. */
+  /** Only for purchases: 1 = arrived, 0 = on the way, -1 = all. */
   IsArrival: withDefault(-1, int),
 })
 
@@ -27,7 +27,10 @@ const partyNameConditions = {
   SupplierName: `SupplierID in (select SupplierID from supplier where StoreID = ? and ${containsSql('SupplierName')})`,
 }
 
-/** The documents of whoever bears a name today, whatever he was called when they were written, and those that bear it themselves. */
+/**
+ * Finds documents by the customer's or supplier's current name, or by the name stored in the document. `stored` has names
+ * such as 零售客户 that are stored in Chinese, but searched for in another language.
+ */
 export const partyCondition = ({ StoreID }: Call, party: DocumentKind['party'], wanted: string, stored: readonly string[]): Condition =>
   [`${partyNameConditions[party]} or ${containsSql(party)} or ${inListSql(party)}`, StoreID, wanted, wanted, JSON.stringify(stored)]
 
@@ -46,7 +49,7 @@ export const orderFilter = (
     betweenDates(asked.StartDate || asked.Start, asked.EndDate || asked.End, date),
     OperatorID !== 0 && ['OperatorID = ?', OperatorID],
     asked.OrderID !== 0 && ['OrderID = ?', asked.OrderID],
-    // People also type a number as it is printed, with its letters.
+    // The text may also be a document's number with its letters, as it is printed: XSD12.
     name !== '' && [`${named} or '${Kind}' || OrderID = ?`, ...values, name.trim().toUpperCase()],
   ] satisfies (Condition | false)[]
 }
@@ -58,18 +61,18 @@ interface OrderList {
   sumPath: string
   trade: DocumentKind
   right: number
-  /** What the documents together come to. */
+  /** SQL for the amount that is added up over all documents. */
   sum?: string
   /**
-   * Where the list reads, when it isn't just the documents' own table;
-   * `date` is the day at which a document is looked for, if that isn't its own.
+   * The SQL source of the list, if it isn't just the table of these documents. `date` is the column for the chosen days, if
+   * it isn't `OrderDate`.
    */
   source?: (call: Call) => Pick<ListQuery, 'from' | 'values'> & { columns: string, date?: string }
-  /** A condition that only this kind of document knows. */
+  /** A filter that only this kind of document has. */
   extraCondition?: (asked: Asked) => Condition | false
 }
 
-/** A list of documents, with its own address for the sum. */
+/** The endpoints for a list of documents and for its total. */
 export const orderList = ({
   path, sumPath, trade, right,
   sum = 'TotalPriceFinal',
@@ -87,7 +90,7 @@ export const orderList = ({
         ...found, columns: `${columns}, ${accountNameColumn(trade.orders)}, ${versionSql(trade.orders, trade.Kind)}`,
       }, sum, asked)
     }, { right }),
-    // Here the phone names the operator as the user.
+    // For totals, phones send the operator as `UserID`.
     post(sumPath, orderQuery, (call, asked) => done(selectTotals(call, {
       ...buildQuery(call, asked, asked.OperatorID || asked.UserID), columns: `round(total(${sum}), 2) as TotalPriceFinal`,
     })), { right }),
@@ -96,7 +99,7 @@ export const orderList = ({
 
 const sameDaySql = 'partition by substr(OrderDate, 1, 10)'
 
-/** In which documents goods were sold, bought or returned, each with what its whole day comes to. */
+/** The sales, purchases or returns of one product, each with the quantity and amount of its whole day. */
 export const goodsHistory = (path: string, { orders, lines, party, read, seeAll }: DocumentKind) =>
   post(`${path}/:store`, z.object({ ...paging, ProductID: int, StartDate: dateTime, EndDate: dateTime }), (call, asked) => {
     const OperatorID = operatorFilter(call, seeAll)

@@ -8,15 +8,15 @@ import { checkVersion } from '#server/requests/edits.ts'
 import type { Call } from '#server/requests/http.ts'
 import { checkPictures } from '#server/uploads/unusedPictures.ts'
 
-/** A kind of document with goods in its lines, and where it is kept. */
+/** A kind of document that has products, with its tables. */
 export interface DocumentKind {
   Kind: PostingKind
   orders: string
   lines: string
   party: 'CustomerName' | 'SupplierName'
-  /** Whoever holds one of these permissions may look at them. */
+  /** People with any of these rights may see the documents. */
   read: readonly number[]
-  /** Whoever lacks this permission sees the own documents only. */
+  /** Without this right, people see only their own documents. */
   seeAll: number
 }
 
@@ -57,12 +57,15 @@ export const findOrder = <Order extends OrderRow>({ db, StoreID }: Call, { Kind,
 export const findLines = <Line>({ db, StoreID }: Call, { lines }: DocumentKind, OrderID: number) =>
   db.all<Line>(`select * from ${lines} where StoreID = ? and OrderID = ? order by OrderProductID`, StoreID, OrderID)
 
-/** A single document is for whoever finds it in the list. */
+/** The same rule as for lists: without the right `seeAll`, callers may see only their own documents. */
 export const checkMayView = (call: Call, seeAll: number, { OperatorID }: { OperatorID: number }) => {
   if (OperatorID !== call.UserID && !may(call, seeAll)) forbid()
 }
 
-/** The stored document that a request is about. Whoever changes it says which version of it he saw. */
+/**
+ * Finds a document, and refuses if the caller may not see it. `Version` is the one that their page shows: the request is
+ * also refused if somebody has changed the document since.
+ */
 export const requireOrder = <Order extends OrderRow>(call: Call, trade: DocumentKind, OrderID: number, Version = 0) => {
   const order = findOrder<Order>(call, trade, OrderID) ?? refuse('单据不存在或已被删除')
   checkMayView(call, trade.seeAll, order)
@@ -75,12 +78,12 @@ const hasStoredValues = (stored: object, sent: object) => {
   return Object.entries(stored).every(([name, value]) => (given.get(name) ?? value) === value)
 }
 
-/** Whether a document came back as it is stored: printing a return saves it first. */
+/** Whether a document was sent exactly as it is stored. The app saves a return each time before it prints it. */
 export const isUnchanged = (stored: object, order: object, linesBefore: readonly object[], lines: readonly object[]) =>
   hasStoredValues(stored, order) && linesBefore.length === lines.length
   && lines.every((line, index) => hasStoredValues(linesBefore[index] ?? {}, line))
 
-/** Keeps a document and its lines in place of what was stored under its number. */
+/** Saves a document with its lines, in place of what was stored under its number. */
 export const storeOrder = (
   call: Call, { orders, lines: table }: DocumentKind, OrderID: number, order: object, lines: readonly object[],
 ) => {

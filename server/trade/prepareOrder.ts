@@ -29,7 +29,7 @@ export const prepareOrder = <Row extends OrderRow, Order extends SentOrder>(
 ) => {
   const isBelowZero = ({ Amount, Price, TotalPrice, TotalPriceFinal }: SentLine) => Math.min(Amount, Price, TotalPrice, TotalPriceFinal) < 0
   if (sentLines.some(isBelowZero) || order.TotalPriceFinal < 0) refuse('数量和金额不能小于零')
-  // Goods that were struck out go along with quantity 0.
+  // Removed lines are sent too, with quantity 0.
   if (!sentLines.some(({ Amount }) => Amount > 0)) refuse('请先选择货品')
   const before = findOrder<Row>(call, trade, OrderID)
   const linesBefore = before ? findLines<SentLine>(call, trade, OrderID) : []

@@ -53,7 +53,8 @@ test('a sale takes back what it sold, once, and what its returns took off the de
   expect(await shrink(13, { TotalPriceFinal: 49.99 })).toMatchObject({ ret: -1, Data: '该单据已有退货，请先删除退货单' })
   expect(await shrink(5, { CustomerID: other })).toMatchObject({ ret: -1, Data: '该单据已有退货，不能更换客户或供应商' })
 
-  // The receipt asks for what is left; once it is gone, so is what came back meanwhile.
+  // The receipt settles the 230.00 that the first return has left unpaid. Another return follows, so 200.00 are unpaid after
+  // the receipt is deleted.
   const receipt = await api('POST', '/collectionorder', { CustomerID: customer, Pay: 230, SettleAccountID: cash, SalesOrderIDs: `${sale}` })
   expect(receipt).toMatchObject({ ret: 201 })
   expect((await saleOf(sale))?.Returnable).toMatchObject({ TotalPriceFinal: 330, Pay: 330 })
@@ -144,7 +145,7 @@ test('a return brings no more than its goods had brought, and gives back no more
   const edit = (fields: object, lines = [saw]) => api('PUT', '/salesreturnorderinfo', sales(lines, { OrderID: returned.Data, ...fields }))
   expect(await edit({ TotalPriceFinal: 90, Pay: 90 }, [hammer])).toMatchObject(tooMuch)
 
-  // One that was saved with more keeps that, but gets no more.
+  // An old return with amounts above the limit keeps them when it is edited, but they can't be raised.
   db.update('salesreturnorder', { TotalPriceFinal: 500, Pay: 510 }, { StoreID, OrderID: Number(returned.Data) })
   expect(await edit({ TotalPriceFinal: 500, Pay: 510, Desc: '退' })).toEqual({ ret: 204 })
   expect(await edit({ TotalPriceFinal: 500, Pay: 511 })).toMatchObject(tooMuchPaid)
@@ -181,7 +182,7 @@ test('goods go back to the warehouse from which they came, and to a supplier onl
     PurchaseOrder: { PurchaseOrderID: purchase, WarehouseID: yard },
     Returnable: { Lines: [{ Amount: 30 }] },
   })
-  // 60 were bought, 10 paid, and 4 went back.
+  // Bought for 60.00, paid 10.00, returned for 4.00: `Pay` includes the return.
   expect(await api('POST', '/purchaseorder/supplierdebt/orderlist', { ID: supplier }))
     .toMatchObject({ Data: [{ TotalPriceFinal: 60, Pay: 14 }] })
 })

@@ -10,7 +10,7 @@ import {
   requireOrder, purchase, purchaseReturn, removeOrder, sale, salesReturn, findLines, findOrder, type OrderRow, type DocumentKind,
 } from '#server/trade/orders.ts'
 
-/** What counts of a document when its goods come back. Suppliers know neither card, points nor fees. */
+/** The fields of a document that matter for its returns. Purchases have neither card payments nor points, so these are optional. */
 interface TradedRow extends OrderRow, Partial<Omit<Payment, 'Pay'>> {
   TotalPriceFinal: number
   Pay: number
@@ -24,15 +24,15 @@ interface TradedRow extends OrderRow, Partial<Omit<Payment, 'Pay'>> {
   PurchaseOrderID?: number
 }
 
-/** Documents whose goods may come back, and the returns that name them. */
+/** The two kinds of documents that can be returned, sales and purchases, with what differs between them. */
 export interface ReturnRules {
   source: DocumentKind
   returns: DocumentKind
   sourceID: 'SalesOrderID' | 'PurchaseOrderID'
   partyID: 'CustomerID' | 'SupplierID'
-  /** Where the ledger keeps what the party owes, or is owed. */
+  /** The ledger's account for the debts. */
   debt: 'customer' | 'supplier'
-  /** What was left open when the document was saved. */
+  /** The amount that was unpaid when the document was saved, without its returns. */
   calculateOpenAmount: (order: Required<TradedRow>) => number
 }
 
@@ -67,13 +67,13 @@ const findReturns = ({ db, StoreID }: Call, { returns, sourceID }: ReturnRules, 
     StoreID, OrderID, except,
   )
 
-/** What can still come back of a document; `except` is the return that is looked at. */
+/** What can still be returned of a document. `except` is a return that isn't counted, because it is being shown or edited. */
 const calculateReturnable = (call: Call, rules: ReturnRules, order: TradedRow, except?: number): Returnable => {
   const { SalesOtherIncome, ExpendTakenOff, EarnestPay } = { ...emptyFields, ...order }
   const all = loadLinesAndAmounts(call, rules.source, order)
   const settled = order.SettledBy ? order.OpenAmount : 0
   return withoutReturns(
-    // What the store's own cost took off, goods didn't bring.
+    // `ExpendTakenOff` was taken off the price of an old sale, so it can't be refunded.
     {
       ...all,
       TotalPriceFinal: cents(all.TotalPriceFinal - ExpendTakenOff),
@@ -84,18 +84,18 @@ const calculateReturnable = (call: Call, rules: ReturnRules, order: TradedRow, e
   )
 }
 
-/** The same for whoever opens a document, or a return that started from one. */
+/** What can still be returned of a document. For a return, this is about the document that it came from. */
 export const findReturnable = (call: Call, rules: ReturnRules, trade: DocumentKind, order: Pick<TradedRow, 'OrderID' | ReturnRules['sourceID']>) => {
   const isReturn = trade === rules.returns
   const from = findOrder<TradedRow>(call, rules.source, isReturn ? order[rules.sourceID] ?? 0 : order.OrderID)
   return from && calculateReturnable(call, rules, from, isReturn ? order.OrderID : undefined)
 }
 
-/** What of a document is still open, when its returns took something off. */
+/** The unpaid amount of a document, less what its returns took off the debt. */
 export const openAmountAfterReturns = (call: Call, rules: ReturnRules, OrderID: number, open: number) =>
   Math.max(0, cents(open - sumOf(findReturns(call, rules, OrderID), debtReduction)))
 
-/** A receipt or payment goes on having paid what was open when it settled the document. */
+/** Updates the unpaid amount after a return. A settled document keeps its amount: this is what the receipt or payment has paid. */
 export const recalculateOpenAmount = (call: Call, rules: ReturnRules, OrderID: number) => {
   const order = findOrder<TradedRow>(call, rules.source, OrderID)
   if (!order || order.SettledBy) return
@@ -106,7 +106,10 @@ export const recalculateOpenAmount = (call: Call, rules: ReturnRules, OrderID: n
 const activeWarehouseID = ({ db, StoreID }: Call, WarehouseID: number) =>
   db.get('select 1 from warehouse where StoreID = ? and WarehouseID = ? and Status <> 0', StoreID, WarehouseID) ? WarehouseID : 0
 
-/** The document from which a return started when it was saved first, and the return as it goes on. Its goods go where they came from. */
+/**
+ * Returns the document from which a return was started, and the return with that document's id. A saved return can't change
+ * to another document. The products of a new return go back to the warehouse that they came from.
+ */
 export const resolveReturnSource = <Order extends { WarehouseID: number }>(
   call: Call,
   rules: ReturnRules,
@@ -129,8 +132,8 @@ export const resolveReturnSource = <Order extends { WarehouseID: number }>(
 }
 
 /**
- * Refuses that a return takes less off a debt, or nothing any more, once the rest of it was paid:
- * what is owed again would stand on no list of open documents.
+ * Refuses to lower or delete a return if this would bring back debt for a document that is already settled: no list of
+ * unpaid documents would show that debt.
  */
 const checkDebtStaysSettled = (
   call: Call, rules: ReturnRules, from: TradedRow | undefined, before: TradedRow | undefined, takenOff = 0,
@@ -143,7 +146,7 @@ const checkDebtStaysSettled = (
 
 type Goods = Pick<SentLine, 'ProductID' | 'ProductName' | 'Spec' | 'Price' | 'Amount'>
 
-/** Refuses a return that takes more than its document still has. What it took before may stay, or become less. */
+/** Refuses a return that takes more than is left of its document. The quantities and amounts of a saved return may stay or be lowered. */
 export const checkReturn = (
   call: Call,
   rules: ReturnRules,
@@ -172,7 +175,7 @@ export const checkReturn = (
   checkDebtStaysSettled(call, rules, from, before, debtReduction(order))
 }
 
-/** Refuses to make a document smaller than what came back of it, or to give it to somebody else. */
+/** Refuses to change a document so that it has less than was returned of it, or another customer or supplier. */
 export const checkCoversReturns = (
   call: Call,
   rules: ReturnRules,
@@ -192,9 +195,9 @@ export const checkCoversReturns = (
       refuse('【{}】已退货，数量不能少于:{}', -1, returned.find(line => line.ProductID === ProductID)?.ProductName ?? '', back)
     }
   }
-  // What came back was given back at the rate of then.
+  // Returns count with their own amounts: the document may have had another discount rate at the time.
   const worth = cents(sumOf(returns, ({ TotalPriceFinal }) => TotalPriceFinal))
-  // Nor does a card pay afterwards for what went back in money.
+  // Products that were refunded in money can't be paid by card or points afterwards.
   const leftInMoney = (row: TradedRow) =>
     cents(paidWithoutCardOrPoints(calculateReturnable(call, rules, row)) + sumOf(returns, debtReduction))
   const isByCard = leftInMoney({ ...before, ...order }) < Math.min(0, leftInMoney(before))

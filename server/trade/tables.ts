@@ -1,6 +1,6 @@
 /**
- * What sales, purchases and their returns keep alike. `SettledBy` is the receipt or payment that settled the document;
- * years of them are `summed` from an index alone.
+ * SQL for a table of sales, purchases or their returns. `SettledBy` is the receipt or payment that settled the document. The
+ * index includes the columns in `summed`, so that totals over years needn't read the table.
  */
 const ordersTableSql = (table: string, party: 'CustomerID' | 'SupplierID', columns: string, summed = 'TotalPriceFinal') => `
   create table if not exists ${table} (
@@ -53,8 +53,8 @@ const linesTableSql = (table: string, columns = '', index = `${table}Product on 
   create index if not exists ${index};`
 
 /**
- * A delivery knows the purchase that its customer's own store has made of it, by that store and its number there;
- * so do returns that were taken off it.
+ * `CustomerPurchaseID` is the purchase that the customer's own store, `PurchaseStoreID`, has made of this delivery. Returns
+ * that were deducted from that purchase have it too.
  */
 const customerColumns = `
     CustomerID integer not null,
@@ -87,8 +87,8 @@ const supplierColumns = `
     IsReserveOrder integer not null default 0`
 
 /**
- * Lines with a customer's party know what the goods cost, as of the moment at which they left;
- * those with a supplier's are what they cost. Years of them are summed by goods from an index alone.
+ * SQL for the lines of sales and sales returns. `Cost` is what the products cost the store on `CostDate`, when they were
+ * sold. The index includes all that reports add up, so that totals over years needn't read the table.
  */
 const soldLinesTableSql = (table: string) => linesTableSql(
   table,
@@ -103,7 +103,7 @@ export const tradeTables = [
     SalesOtherIncome real not null default 0`, 'TotalPriceFinal, SalesOtherIncome'), linesTableSql('purchaseorderproduct'),
   ordersTableSql('purchasereturnorder', 'SupplierID', `${supplierColumns},
     PurchaseOrderID integer not null default 0`), linesTableSql('purchasereturnorderproduct'),
-  // Few documents bear these numbers. Whoever looks for one also says that it is above 0: else all documents are read.
+  // Most documents have 0 here, so these indexes leave them out. A query must say `> 0` too: otherwise SQLite reads all documents.
   `
   create index if not exists saleorderproductRemark on saleorderproduct (StoreID, Desc) where Desc <> '';
   create index if not exists salesorderSettled on salesorder (StoreID, SettledBy) where SettledBy > 0;
