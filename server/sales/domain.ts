@@ -56,7 +56,7 @@ export const sales: Domain = {
     get('/salesorderinfo/:order', call => saleReply(call, sale), { right: sale.read }),
 
     post('/salesorderinfo', sentSale, (call, sent) => {
-      // Whoever may deliver a reservation bills it too, but nothing else.
+      // People who may only handle reservations can save a sale if it delivers one.
       if (!sent.SalesOrder.ReserveOrderID && !may(call, Right.sell)) forbid()
       const OrderID = assignNumber(call, sale.Kind, sent.RequestID, mayCorrect(call, Right.editSales))
       saveSale(call, OrderID, sent)
@@ -64,7 +64,7 @@ export const sales: Domain = {
     }, { right: [Right.sell, ...reservationRights] }),
 
     put('/salesorderinfo', sentSale, (call, sent) => {
-      // The tracking number is written with the express note alone.
+      // Only the express note changes the tracking number of a sale, so an edit keeps the stored one.
       const { OrderID, ExpressID } = requireOrder<SaleRow & { ExpressID: string }>(
         call, sale, sent.SalesOrder.OrderID, sent.SalesOrder.Version,
       )

@@ -41,7 +41,7 @@ const sentExpressOrder = z.object({
 const findExpressOrder = ({ db, StoreID }: Call, OrderID: number) =>
   db.get<ExpressOrder & { Created: string }>('select * from expressorder where StoreID = ? and OrderID = ?', StoreID, OrderID)
 
-/** A sale has one note, whose freight the store pays. */
+/** Saves the one express note that a sale has, and books its fee, which the store pays. */
 const save = (call: Call, { ExpressOrderID: _, Before, ...typed }: z.infer<typeof sentExpressOrder>) => {
   const { db, StoreID } = call
   const { OrderID } = typed

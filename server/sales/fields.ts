@@ -4,10 +4,10 @@ import { int, dateTime, money, num, pictures, text } from '#server/requests/fiel
 import { sentLine, trackingNumber } from '#server/trade/lines.ts'
 import type { OrderRow } from '#server/trade/orders.ts'
 
-/** What a sale asks for in money: with its fees, less card and points. */
+/** The amount of a sale that is to be paid in money: with extra fees, less card and points. */
 export const amountDueSql = 'TotalPriceFinal + SalesOtherIncome - ExpendTakenOff - CardPay - PointTransPrice'
 
-/** The extra fees of a sale, as tables keep them. */
+/** The extra fees of a sale: the customer pays those that begin with `Income`, the store those with `Expend`. */
 export const feeColumns = `
   IncomeFreightCost real not null,
   IncomeMaterialsCost real not null,
@@ -31,7 +31,6 @@ const order = z.object({
   IsSend: int, ExpressID: trackingNumber, Desc: text, LabelID: text, SalesOrderImg: pictures,
 })
 
-/** The extra fees of a sale. */
 export const extraFees = z.object({
   IncomeFreightCost: money, IncomeMaterialsCost: money, IncomePackCost: money,
   IncomeInstallCost: money, IncomeRecycleCost: money, IncomeOtherCost: money, IncomeDesc: text,

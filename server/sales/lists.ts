@@ -15,33 +15,33 @@ import { amountDueSql, type SaleRow } from '#server/sales/fields.ts'
 import { accountNameColumn, partyCondition, goodsHistory, orderFilter, orderList, orderQuery } from '#server/trade/orderLists.ts'
 import { sale, salesReturn } from '#server/trade/orders.ts'
 
-/** Where the chosen kind of search looks for its text. What other tables know is looked up once, not for each sale. */
+/**
+ * The search conditions for the field that the person has chosen (`selectTypeID`). Other tables are searched in a subquery,
+ * which runs once and not for each sale.
+ */
 const searchConditions: Record<number, (text: string, call: Call, stored: readonly string[]) => Condition> = {
   1: (text, call, stored) => partyCondition(call, sale.party, text, stored),
   2: text => [containsSql('Desc'), text],
   3: (text, { StoreID }) =>
     [`CustomerID in (select CustomerID from customer where StoreID = ? and ${containsSql('Mobile')})`, StoreID, text],
-  // As the app writes it, or the number alone.
+  // The number of a reservation, with or without the letters that the app shows before it.
   4: text => [`ReserveOrderID > 0 and ${containsSql(`'XSDD' || ReserveOrderID`)}`, text],
   5: (text, { StoreID }) =>
     [`OrderID in (select OrderID from saleorderproduct where StoreID = ? and Desc <> '' and ${containsSql('Desc')})`, StoreID, text],
-  // Most names stand there just as they are typed: these needn't be folded first.
+  // `instr` is fast and finds most names as they were typed. Only the others need `containsSql`, which has to normalize each name first.
   6: text => [`instr(ProductNames, ?) or ${containsSql('ProductNames')}`, text, text],
 }
 
-/** The labels as people see them: a sale that a receipt settled shows "settled" (2) in place of "owing" (6). */
+/** The labels as the app shows them: once a receipt has settled a sale, "settled" (2) replaces "not fully paid" (6). */
 const shownLabels = `iif(SettledBy > 0, replace(',' || LabelID || ',', ',6,', ',2,'), ',' || LabelID || ',')`
 
-/** Each sale that has labels is compared with each one asked for: only with those that there are. */
+/** Only existing labels are searched for, since each sale is compared with each of them. */
 const labelCondition = (labels: readonly number[]): Condition => [
   `LabelID <> '' and exists (select 1 from json_each(?) where instr(${shownLabels}, ',' || value || ','))`,
   JSON.stringify(salesLabels.map(({ ID }) => ID).filter(ID => labels.includes(ID))),
 ]
 
-/**
- * What a receipt needs to know of a sale.
- * The deposit that a delivery used, and what returns took off the debt, were paid like its money.
- */
+/** The columns of a sale that a receipt needs. `Pay` also contains the deposit that a delivery used, and what returns took off the debt. */
 const debtColumns = `OrderID, OrderDate, CustomerID, CustomerName, TotalPriceFinal, SalesOtherIncome, ExpendTakenOff,
   CardPay, PointTransPrice, round(${amountDueSql} - OpenAmount, 2) as Pay`
 
@@ -82,7 +82,7 @@ export const saleLists = [
         betweenDates(asked.StartDate, asked.EndDate),
       ],
     }, asked),
-    // What he owes in all: credit may cover some of it.
+    // The customer's debt in all. It is less than the unpaid sales if the customer has credit.
     Sum: balanceOf(call, 'customer', asked.CustomerID),
   }), { right: [Right.receivePayment, Right.seeSales] }),
 

@@ -10,13 +10,13 @@ interface Order {
   TotalPriceFinal: number
   CardPay: number
   ReserveOrderID?: number
-  /** Earned, used, and what the used ones paid. */
+  /** `Point` is earned by the sale, `PointPay` is used for it, and `PointTransPrice` is the amount that the used points pay. */
   Point: number
   PointPay: number
   PointTransPrice: number
 }
 
-/** The store's terms for a customer's points; nothing where he has none. */
+/** The store's settings for points, or nothing if the customer isn't a member. */
 const findPointSetting = ({ db, StoreID }: Call, CustomerID: number): MemberSetting | undefined => {
   const setting = findMemberSetting(db, StoreID)
   return setting?.ISPoint && db.get('select 1 from customer where StoreID = ? and CustomerID = ? and MemberLevel > 0', StoreID, CustomerID)
@@ -25,9 +25,9 @@ const findPointSetting = ({ db, StoreID }: Call, CustomerID: number): MemberSett
 }
 
 /**
- * The points that a sale earns: never more than the store gives for its amount. Those that pay are
- * worth what the store says. What was agreed when the sale was saved stays, whatever the terms are now:
- * a correction may use fewer points at their worth of then, and earns in proportion.
+ * Returns the points that a sale earns: never more than the store gives for its amount. Refuses used points that pay more
+ * than they are worth. When a sale is edited, the settings from when it was saved still apply: fewer points can be used at
+ * their old value, and the earned ones change in proportion.
  */
 export const calculateEarnedPoints = (call: Call, order: Order, stored: Order | undefined) => {
   const terms = findPointSetting(call, order.CustomerID)
@@ -40,16 +40,13 @@ export const calculateEarnedPoints = (call: Call, order: Order, stored: Order | 
     else if (PointTransPrice > (terms.PointPay && cents(PointPay / terms.PointPay))) refuse('积分抵扣的金额有误')
   }
   const earned = terms ? pointsEarned(order.TotalPriceFinal, terms) : 0
-  // Reserved goods earn points for what the card pays of them.
+  // Deliveries of reservations earn points only for what is paid by card.
   const earningField = before?.ReserveOrderID ? 'CardPay' : 'TotalPriceFinal'
   const kept = before ? Math.max(before.Point, pointsAfterEdit(before.Point, before[earningField], order[earningField]) ?? 0) : 0
   return Math.min(order.Point, Math.max(earned, kept))
 }
 
-/**
- * Points that come back without a sale do so at the rate at which they pay.
- * What was given back before stays, whatever the rate is now.
- */
+/** A return without its sale gives back points at their current value. A saved return keeps its points, even if their value has changed. */
 export const checkReturnedPoints = (call: Call, { CustomerID, PointPay, PointTransPrice }: Order, before: Order | undefined) => {
   if (PointPay === before?.PointPay && PointTransPrice === before.PointTransPrice) return
   if (PointPay > Math.ceil(PointTransPrice * (findPointSetting(call, CustomerID)?.PointPay ?? 0))) refuse('积分抵扣的金额有误')

@@ -15,7 +15,7 @@ export const saleMovements = (order: Order, lines: Lines): Movement[] => [
   pointsMovement(order.CustomerID, order.Point - order.PointPay),
 ]
 
-/** Whatever the customer paid with comes back, and the points that the goods had earned go. */
+/** The customer gets back the money, card balance and points that paid, and loses the points that the sale had earned. */
 export const salesReturnMovements = (order: Order, lines: Lines): Movement[] => [
   ...lines.map(({ ProductID, Amount }) => stockMovement(ProductID, order.WarehouseID, Amount)),
   accountMovement(order.SettleAccountID, -order.Pay),

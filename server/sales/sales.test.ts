@@ -18,7 +18,7 @@ test('a sale that can\'t be is refused in plain words and leaves no trace', asyn
     [sale({ PointPay: 1001 }), '扣除积分不能大于剩余积分'],
     [sale({ PointPay: 1, PointTransPrice: 9 }), '积分抵扣的金额有误'],
     [sale({ CustomerID: 1, Pay: 19.99 }), '零售客户/批发客户不能欠款'],
-    // Also where whoever sells below cost was asked about it.
+    // Refused even if the seller has confirmed in the app to sell below cost.
     [sale({ CustomerID: 1, Pay: 1 }, [createLine(goods, 1, 0)]), '零售客户/批发客户不能欠款'],
     [sale({ CustomerID: 2, CardPay: 5 }), '零售客户/批发客户没有会员卡和积分'],
     [sale({ CustomerID: 99 }), '该客户不存在或已被删除，请选择其他客户'],
@@ -33,10 +33,10 @@ test('a sale that can\'t be is refused in plain words and leaves no trace', asyn
   expect(readBalances()).toEqual(before)
   expect(db.all('select OrderID from salesorder union all select OrderID from saleorderproduct')).toEqual([])
 
-  // Services never run out.
+  // A product without stock tracking never runs out.
   expect(await api('POST', '/salesorderinfo', sale({}, [createLine(service, 5000, 1)]))).toMatchObject({ ret: 201, Data: 1 })
 
-  // What was paid too much long ago may stay.
+  // An old sale that was overpaid keeps its payment when it is edited, but it can't be raised.
   db.exec('update salesorder set Pay = 25')
   expect(await api('PUT', '/salesorderinfo', sale({ OrderID: 1, Pay: 25, Desc: '多收' }))).toEqual({ ret: 204 })
   expect(await api('PUT', '/salesorderinfo', sale({ OrderID: 1, Pay: 26 }))).toMatchObject({ ret: -1, Data: '本单实收不能大于折后应收' })
@@ -67,7 +67,7 @@ test('a sale can be corrected when the points that it earned are spent, and its 
   expect(await api('PUT', '/salesorderinfo', sale(50, { OrderID: 1, Point: 50 }))).toEqual({ ret: 204 })
   expect(readBalances().points).toBe(-350)
 
-  // Who is no member any more gets his points back all the same.
+  // A customer who is no longer a member still gets back points that an edited sale doesn't use any more.
   await api('PUT', '/customer', { CustomerID: customer, MemberLevel: 0, Before: { MemberLevel: 1 } })
   expect(await api('PUT', '/salesorderinfo', sale(700, { OrderID: 2, PointPay: 1400, PointTransPrice: 690 })))
     .toMatchObject({ ret: -1, Data: '该客户不能使用积分' })
@@ -88,7 +88,7 @@ test('an edited sale keeps its lines, their cost and the cents of its total', as
   expect(stored?.SaleOrderProducts.map(({ TotalPriceFinal }) => TotalPriceFinal)).toEqual([3.33, 3.34, 3.33])
   expect(stored?.SalesOrder).toMatchObject({ Cost: 8, Profit: 2, ProductNames: '茶杯,送货上门,茶杯' })
 
-  // The goods became dearer since, but not for this sale; one line goes.
+  // The product is bought at a higher price after the sale, which keeps its cost. One line of the sale is removed.
   await api('POST', '/purchaseorder', {
     PurchaseOrder: { TotalPriceFinal: 900, OrderDate: '2024-05-02' },
     PurchaseOrderProducts: [createLine(goods, 100, 9)],
@@ -130,7 +130,7 @@ test('a sale keeps the cost of its day through edits, and goods that come back t
   await api('POST', '/salesreturnorderinfo', order('2024-05-06', 10))
   await api('POST', '/salesreturnorderinfo', order('2024-05-06', 10, { SalesOrderID: 2 }))
   expect(costs()).toEqual([4, 80, 110, 80])
-  // The sale was dated wrongly: what came back of it follows.
+  // When the sale gets another date, its return gets the same new cost.
   await api('PUT', '/salesorderinfo', order('2024-05-05', 10, { OrderID: 2 }))
   expect(costs()).toEqual([4, 95, 95, 95])
 })
@@ -150,7 +150,7 @@ test('what a sale costs the store beside its goods is not taken off what its cus
     const { Data: statement } = await api<CustomerStatement>('POST', '/customer/checkorder/statisandlist', {
       ...all, Start: '2000-01-01', End: '2100-01-01',
     })
-    // Every place says the same, and nothing counts as collected.
+    // The unpaid list, the statement and the balance all show the same debt, and no receipt.
     expect([unpaid ? unpaidSaleAmount(unpaid) : 0, statement?.EndAmount, statement?.ReFundAmount, statement?.IncomeAmount])
       .toEqual([readBalances().customer, readBalances().customer, readBalances().customer, 0])
     return readBalances().customer
@@ -202,7 +202,7 @@ test('sales are found by what people remember of them, and staff see their own',
     [{ Name: '五楼', selectTypeID: 5 }, [10, 2]],
     [{ Name: '茶', selectTypeID: 6 }, [12, 1]],
     [{ LabelID: '3,5' }, [12, 1]],
-    // Its receipt turned "owing" into "settled".
+    // The receipt changed the label "not fully paid" (6) to "settled" (2).
     [{ LabelID: '2' }, [10, 2]],
     [{ LabelID: '6' }, [0]],
   ]
@@ -229,7 +229,7 @@ test('a delivered reservation uses its deposit and knows what is still to come',
   }
   await deliver(5, 20)
   expect(await reservation()).toMatchObject(afterTheFirst)
-  // Corrected, it still has the deposit that it used.
+  // A corrected delivery keeps the deposit that it has used.
   const { Data: first } = await api<SalesOrderInfo>('GET', '/salesorderinfo/1')
   expect(await api('PUT', '/salesorderinfo', { ...first, SalesOrder: { ...first?.SalesOrder, Desc: '送到门口' } })).toEqual({ ret: 204 })
   expect(await reservation()).toMatchObject(afterTheFirst)
@@ -248,7 +248,7 @@ test('a delivered reservation uses its deposit and knows what is still to come',
   })
   expect(await Promise.all(['XSDD1', '1', '0'].map(deliveriesOf))).toEqual([2, 2, 0])
   await api('DELETE', '/salesorder', { SalesOrder: { OrderID: 3 }, SaleOrderProducts: [] })
-  // A receipt sees the deposit as money that was paid.
+  // The list from which receipts are made counts the used deposit as paid.
   expect(await api<SalesOrder[]>('POST', '/salesorder/list/customerarrearage', { CustomerID: customer }))
     .toMatchObject({ Data: [{ OrderID: 2, TotalPriceFinal: 70, Pay: 30 }] })
 

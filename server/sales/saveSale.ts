@@ -38,8 +38,8 @@ const checkPayment = ({
 }
 
 /**
- * A sale may not spend more of a card, of points or of the stock than there is.
- * Points that it earns less of when it is corrected may be spent already.
+ * Refuses a sale that takes more from the card, the points or the stock than there is. Points may fall below 0 if an edit
+ * takes back earned points that the customer has already spent.
  */
 const checkSufficientBalances = (call: Call, { PointPay }: { PointPay: number }, changes: readonly BalanceChange[]) => {
   if (findOverdraft(changes, 'card')) refuse('会员卡扣款不能大于会员卡余额')
@@ -47,7 +47,7 @@ const checkSufficientBalances = (call: Call, { PointPay }: { PointPay: number },
   checkAvailableStock(call, changes)
 }
 
-/** What sales and their returns have in common. */
+/** Checks and completes the fields that sales and sales returns have in common. */
 const prepare = (
   call: Call, trade: DocumentKind, OrderID: number, { SalesOrder: order, SaleOrderProducts }: SentSale, defaultOperatorID?: number,
 ) => {
@@ -56,7 +56,10 @@ const prepare = (
   return { ...rest, header: { ...header, ...resolveCustomer(call, order.CustomerID, order.CustomerName) } }
 }
 
-/** What the goods cost the store when they were sold, whatever the phone sends for that. */
+/**
+ * Adds to a document and its lines what the products cost the store on `CostDate`, and the profit. What the phone sends for
+ * these is ignored.
+ */
 const addCosts = <Order extends { TotalPriceFinal: number }>(call: Call, order: Order, sold: readonly SentLine[], CostDate: string) => {
   const lines = sold.map(line => {
     const Cost = cents(unitCost(call, line.ProductID, CostDate) * line.Amount)
@@ -79,7 +82,7 @@ const replaceExtraFees = ({ db, StoreID }: Call, SalesOrderID: number, fees: Sen
   if (fees) db.insert('salesotherincomeexpend', { ...fees, StoreID, SalesOrderID })
 }
 
-/** What came back of a sale goes on costing what it did then, when the sale gets another date. */
+/** The products of a return cost what they did when they were sold. So when the sale gets another date, its returns follow. */
 const updateReturnCostDates = (call: Call, SalesOrderID: number, CostDate: string) => {
   const { db, StoreID } = call
   const returned = db.all<{ ProductID: number }>(`
@@ -92,11 +95,11 @@ const updateReturnCostDates = (call: Call, SalesOrderID: number, CostDate: strin
 
 const customerPurchaseFields = ['CustomerID', 'TotalPriceFinal', 'SalesOtherIncome', 'ExpendTakenOff', 'Pay', 'CardPay', 'PointTransPrice'] as const
 
-/** What a customer's own store has of a delivery in its books. */
+/** The values of a delivery that the customer's own store has copied into a purchase. */
 const customerPurchaseValues = (order: Pick<SaleRow, typeof customerPurchaseFields[number]>, lines: readonly SentLine[]) =>
   [customerPurchaseFields.map(name => order[name]), lines.map(({ ProductID, Amount, Price }) => [ProductID, Amount, Price])]
 
-/** Whether a correction changes what a customer's own store has in its books. */
+/** Whether an edit changes values that the customer's own store has already copied into a purchase. */
 const changesCustomerPurchase = (
   before: SaleRow | undefined,
   linesBefore: readonly SentLine[],
@@ -108,8 +111,8 @@ const changesCustomerPurchase = (
 }
 
 /**
- * What pays a delivery of the deposit. Who corrects it uses no more than it did, whatever has become free since;
- * one that is sent anew is still a new one.
+ * The part of the deposit that a delivery uses. An edited delivery uses no more than before, even if more is free by now. A
+ * form that is sent again after a lost reply still counts as new.
  */
 const depositToUse = (call: Call, header: ReturnType<typeof prepare>['header'], ReserveOrderID: number, corrected?: SaleRow) =>
   Math.min(depositLeft(call, ReserveOrderID, header.OrderID), corrected?.EarnestPay ?? Infinity, unpaidSaleAmount(header))
@@ -136,7 +139,7 @@ export const saveSale = (call: Call, OrderID: number, sent: SentSale, isCorrecti
     header.OrderDate,
   )
   if (overpaidAmount(header) > (before ? overpaidAmount(before) : 0)) refuse('本单实收不能大于折后应收')
-  // What they didn't pay would be lost.
+  // Walk-in customers have no debt, so an unpaid rest would be lost.
   if (isWalkIn(order.CustomerID) && open !== 0) refuse('零售客户/批发客户不能欠款')
 
   storeOrder(call, sale, OrderID, order, lines)
@@ -156,7 +159,7 @@ export const saveSale = (call: Call, OrderID: number, sent: SentSale, isCorrecti
   saveTypedPricesAsQuotes(call, { ...order, Kind: 'XSD', lines }, before && { ...before, Kind: 'XSD', lines: linesBefore }, reserved)
 }
 
-/** Returns come with their quantities and points under either sign and are kept under the positive one. */
+/** Phones send the quantities and points of returns with either sign; they are stored as positive numbers. */
 const withPositiveAmounts = (sent: SentSale): SentSale => ({
   ...sent,
   SalesOrder: { ...sent.SalesOrder, Point: Math.abs(sent.SalesOrder.Point) },
@@ -165,20 +168,23 @@ const withPositiveAmounts = (sent: SentSale): SentSale => ({
   })),
 })
 
-/** The store of a customer for whom goods were reserved takes in what is left of their delivery. */
+/**
+ * If the sale delivered a reservation, the customer's own store may be about to copy that delivery. With a new version of
+ * the reservation, it has to read first what the return has left.
+ */
 const refreshReservationOfSale = (call: Call, SalesOrderID: number) => {
   const { ReserveOrderID } = findOrder<SaleRow>(call, sale, SalesOrderID) ?? {}
   if (ReserveOrderID) refreshReservation(call, ReserveOrderID)
 }
 
-/** A delivery that came back in part was taken in without that. */
+/** The customer's own store has already copied the delivery without these products. */
 const refuseDeductedReturn = () => refuse('客户的采购单已扣除该退货，客户、货品和金额不能再修改，也不能删除')
 
-/** Printing a return saves it first, so a return that comes back as it is stored needs no permission. */
+/** The app saves a return each time before it prints it, so nobody needs a right to save it unchanged. */
 export const saveSalesReturn = (call: Call, OrderID: number, sent: SentSale, mayEdit = true) => {
   const positive = withPositiveAmounts(sent)
   const { from, order: linkedOrder } = resolveReturnSource(call, saleReturnRules, OrderID, positive.SalesOrder)
-  // What comes back of a sale is taken off the figures of whoever made it.
+  // The operator of the sale is the default for its return, which lowers that person's sales figures.
   const { before, header: preparedHeader, lines: returned, linesBefore } = prepare(
     call, salesReturn, OrderID, { ...positive, SalesOrder: linkedOrder }, from?.OperatorID,
   )

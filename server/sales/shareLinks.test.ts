@@ -15,7 +15,7 @@ const share = async (OrderID: number, ViewPassword = '', IsReturn = 0) => {
   return { ret, LinkKey: Data ?? '' }
 }
 
-/** A customer's phone: it shows no sign-in. */
+/** Opens a link as the customer does, without signing in. */
 const look = async (LinkKey: string, ViewPassword = '') =>
   (await app.inject({ method: 'POST', url: '/salesapi/api/ordertransmit/view', payload: { LinkKey, ViewPassword } })).json()
 
@@ -63,7 +63,7 @@ test('a password stands before everything, also when it is set later, and can\'t
   const OrderID = await sell()
   const { LinkKey } = await share(OrderID)
   await share(OrderID, 'A1')
-  // Shared again with an empty field, it isn't open to everybody.
+  // Sharing the sale again with an empty password field keeps the password.
   await share(OrderID)
   expect(await look(LinkKey)).toEqual({ ret: 203, Data: { ShopName: '晨光百货' } })
   expect((await look(LinkKey, 'A1')).Data).toMatchObject({ OrderID })
@@ -100,7 +100,7 @@ test.each([0, 1])('the link of a sale or return (%i) ends once that is another c
   expect((await look(LinkKey)).ret).toBe(404)
   const next = await share(OrderID, '', IsReturn)
   expect([next.ret, (await look(next.LinkKey)).Data]).toEqual([201, expect.objectContaining({ CustomerName: `王五${IsReturn}` })])
-  // Corrected back, it opens to nobody who got it meanwhile.
+  // If the document goes back to the first customer, neither of the two links works again.
   await correct(customer)
   expect([(await look(LinkKey)).ret, (await look(next.LinkKey)).ret]).toEqual([404, 404])
 })

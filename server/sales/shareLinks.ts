@@ -33,13 +33,13 @@ interface Share {
   LinkKey: string
 }
 
-/** Nobody finds one link by another. */
+/** Random, so that nobody can guess the link of another sale. */
 const newKey = () => randomBytes(16).toString('base64url')
 
-/** Keys have 22 letters. Chats take a full stop behind a link, or whatever else stands there, for its end. */
+/** A key has 22 characters. Chat apps may take a full stop or other text after a link for a part of it, so the rest is ignored. */
 const extractLinkKey = (link: string) => link.slice(0, 22)
 
-/** What the receipt says, and nothing else. */
+/** Customers see only what the printed receipt shows. */
 const findSaleSlip = ({ db }: Call, { StoreID, OrderID, IsReturn }: Share): SaleSlip | undefined => {
   const { orders, lines } = IsReturn ? salesReturn : sale
   const order = db.get<Omit<SaleSlip, 'SaleOrderProducts'>>(`
@@ -58,7 +58,7 @@ const findSaleSlip = ({ db }: Call, { StoreID, OrderID, IsReturn }: Share): Sale
 
 const rateLimitSubject = (LinkKey: string) => `share ${LinkKey}`
 
-/** Five wrong tries, then whoever guesses waits; all phones together have thirty in a day. */
+/** Refuses after 5 wrong passwords from one network within 10 minutes, or 30 a day from all networks together. */
 const checkPassword = (call: Call, { LinkKey, ViewPassword }: Share, typed: string) => {
   const subject = rateLimitSubject(LinkKey)
   return runExclusive(subject, async () => {
@@ -68,7 +68,10 @@ const checkPassword = (call: Call, { LinkKey, ViewPassword }: Share, typed: stri
   })
 }
 
-/** Ends the link of a document that the customer who holds it no longer owns. One of the counter goes with whoever gets a record. */
+/**
+ * Deletes the link to a document that gets another customer, since the previous one still has the link. If the previous one
+ * was a walk-in customer, the link stays.
+ */
 export const endShareIfCustomerChanged = (
   { db, StoreID }: Call,
   trade: DocumentKind,
@@ -80,10 +83,7 @@ export const endShareIfCustomerChanged = (
 }
 
 export const shareRoutes = [
-  /**
-   * Answers the key of the link. 203 says that the document was shared before:
-   * a new password counts all the same, and without one the old one stays.
-   */
+  /** Returns the key of the link. 203 means that the document was shared before. An empty password keeps the previous one. */
   post('/ordertransmitpost', z.object({
     OrderID: int, CustomerID: int, IsReturn: flag, ViewPassword: text,
   }), async (call, { OrderID, CustomerID, IsReturn, ViewPassword: typed }) => {
@@ -92,7 +92,7 @@ export const shareRoutes = [
     const key = { StoreID, OrderID, IsReturn }
     return db.transaction(() => {
       const order = requireOrder<SaleRow>(call, IsReturn ? salesReturn : sale, OrderID)
-      // Whoever shares it has the customer before him whom his page shows. Older phones don't tell.
+      // A colleague may have changed the customer since the person's page was loaded. Older phones don't send `CustomerID`.
       if (CustomerID && CustomerID !== order.CustomerID) refuse('该单据的客户刚被更换，请核对后再分享')
       const before = db.get<Share>(
         'select * from ordertransmit where StoreID = ? and OrderID = ? and IsReturn = ?',
@@ -101,13 +101,13 @@ export const shareRoutes = [
       const LinkKey = before?.LinkKey || newKey()
       if (before) db.update('ordertransmit', { ViewPassword: ViewPassword || before.ViewPassword, LinkKey }, key)
       else db.insert('ordertransmit', { ...key, ViewPassword, LinkKey, Created: stamp(call.now) })
-      // A new password begins with no wrong try.
+      // Wrong tries for the old password don't count for a new one.
       if (typed) resetAttempts(db, rateLimitSubject(LinkKey))
       return { ret: before ? 203 : 201, Data: LinkKey }
     })
   }, { everyone: true, isAsync: true }),
 
-  /** What a customer sees who follows the link: he has no account here. */
+  /** For customers who follow a link: they have no user account. */
   post('/ordertransmit/view', z.object({ LinkKey: text, ViewPassword: text }), async (call, { LinkKey, ViewPassword }) => {
     const share = LinkKey ? call.db.get<Share>('select * from ordertransmit where LinkKey = ?', extractLinkKey(LinkKey)) : undefined
     const slip = share && findSaleSlip(call, share)

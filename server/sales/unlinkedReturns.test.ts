@@ -90,7 +90,7 @@ test('what a card paid comes back to the card, on whatever way money is asked fo
     'PUT', '/salesreturnorderinfo', worth([createLine(goods, 0.5, 100)], { OrderID: first.Data, Pay: 40.01, CardPay: 9.99 }),
   )).toMatchObject(byCard)
   expect(readBalances()).toEqual(before)
-  // Nothing that a card paid is left with him.
+  // All that the card paid has been returned, so a return without its sale is accepted again.
   expect(await giveBack(10)).toMatchObject(saved)
 })
 

@@ -8,8 +8,8 @@ import type { SaleRow } from '#server/sales/fields.ts'
 import type { SentLine } from '#server/trade/lines.ts'
 
 /**
- * The dearest price on the list, or of all that the customer was ever quoted.
- * What the caller himself has quoted is no proof of what was paid.
+ * The highest price that the customer may have paid for a product: on the price list, or in a quote. Quotes by the caller
+ * don't count, since callers could raise the limit with them.
  */
 const highestPriceSql = `
   select ProductID, IsZeroStock, max(RetailPrice, WholesalePrice, AgentPrice, coalesce((
@@ -18,7 +18,7 @@ const highestPriceSql = `
   ), 0)) as Price
   from product where StoreID = ?1 and ProductID = ?2`
 
-/** A sale that a card or points have paid, and of whose goods not all came back. */
+/** Finds a sale that was paid in part by card or points, and whose products haven't all been returned. */
 const cardSaleSql = `
   select 1 from salesorder as sale cross join saleorderproduct as sold using (StoreID, OrderID)
   where StoreID = ?1 and CustomerID = ?3 and CardPay + PointTransPrice > 0 and ProductID = ?2
@@ -27,7 +27,7 @@ const cardSaleSql = `
     where giving.StoreID = ?1 and giving.SalesOrderID = sale.OrderID and giving.SalesOrderID > 0 and back.ProductID = ?2
   ), 0), 4) > 0`
 
-/** On what terms a customer's goods come back without their sale. */
+/** The limits for returning products without naming their sale. */
 export const findUnlinkedReturnTerms = ({ db, StoreID, UserID }: Call, CustomerID: number, goods: readonly number[]) =>
   [...new Set(goods)].flatMap((ProductID): TermsWithoutSale[] => {
     const priced = db.get<Omit<TermsWithoutSale, 'ByCard'>>(highestPriceSql, StoreID, ProductID, CustomerID, UserID)
@@ -38,7 +38,7 @@ export const findUnlinkedReturnTerms = ({ db, StoreID, UserID }: Call, CustomerI
 
 type Returned = Pick<SaleRow, 'CustomerID' | 'TotalPriceFinal' | 'Pay' | 'CardPay' | 'PointTransPrice' | 'Point'>
 
-/** Refuses that somebody who may not spend the store's money pays it out for goods that nobody has bought at that price. */
+/** Callers without the right to spend the store's money can't refund more for a product than the customer may have paid. */
 export const checkUnlinkedReturn = (
   call: Call,
   order: Returned,
