@@ -9,19 +9,18 @@ const order = z.object({
   WarehouseID: int, SettleAccountID: int, OperatorID: int,
   TotalPrice: money, TotalPriceFinal: money, Pay: money,
   Desc: text, ExpressID: trackingNumber, PurchaseOrderImg: pictures, PurchaseExpressFeeID: int,
-  // Goods have arrived unless the phone says that they haven't.
+  // If a phone doesn't send this, the products have arrived.
   IsArrival: withDefault(1, flag),
 })
 
-/** A purchase, as phones send it. */
 export const sentPurchase = z.object({
-  // Phones of earlier builds know nothing of what is asked for beside the goods. The others send it along, to say that they do.
+  // Phones with an older release don't know extra fees. Others send this field to show that they do; its value isn't used.
   PurchaseOrder: order.extend({ SalesOtherIncome: z.unknown().optional() }), PurchaseOrderProducts: z.array(sentLine), RequestID: text,
 })
 
 export type SentPurchase = z.infer<typeof sentPurchase>
 
-/** A return also names the purchase that it started from. */
+/** A return also names the purchase from which it was started. */
 export const sentPurchaseReturn = sentPurchase.extend({ PurchaseOrder: order.extend({ PurchaseOrderID: int }) })
 
 export type SentPurchaseReturn = z.infer<typeof sentPurchaseReturn>

@@ -12,8 +12,8 @@ import { get, post, type Call } from '#server/requests/http.ts'
 import { purchase } from '#server/trade/orders.ts'
 
 /**
- * A freight fee is sent ahead of its purchase: `OrderID` stays 0, and nothing is paid, until a saved purchase names it. Until then it keeps
- * neither supplier nor account from being deleted.
+ * The phone saves a freight fee before the purchase. Until a saved purchase names the fee, its `OrderID` is 0, nothing is
+ * paid, and its supplier and account can still be deleted.
  */
 export const freightTables = `
   create table if not exists purchaseexpressfee (
@@ -49,7 +49,10 @@ export const removeFreight = (call: Call, OrderID: number) => {
   unbook(call, 'CGYF', OrderID)
 }
 
-/** Gives a saved purchase the one fee that it names, and returns that fee's id. */
+/**
+ * Links a freight fee to a saved purchase and books it, in place of the fee that the purchase had. Returns the id of the
+ * linked fee, 0 if there is none.
+ */
 export const linkFreight = (call: Call, OrderID: number, PurchaseExpressFeeID: number) => {
   const { db, StoreID } = call
   const chosenFee = PurchaseExpressFeeID ? feeBy(call, 'PurchaseExpressFeeID', PurchaseExpressFeeID) : undefined

@@ -10,10 +10,9 @@ import { pageReply, betweenDates } from '#server/requests/listQuery.ts'
 import { goodsHistory, orderList } from '#server/trade/orderLists.ts'
 import { purchase, purchaseReturn } from '#server/trade/orders.ts'
 
-/** All that a purchase asks for: beside the goods, too. */
 const totalWithFeesSql = 'TotalPriceFinal + SalesOtherIncome'
 
-/** What a payment needs to know of a purchase: what returns took off the debt was paid like its money. */
+/** The columns of a purchase that a payment needs. `Pay` also contains what returns took off the debt. */
 const debtColumns = `OrderID, OrderDate, SupplierID, SupplierName,
   round(${totalWithFeesSql}, 2) as TotalPriceFinal, round(${totalWithFeesSql} - OpenAmount, 2) as Pay`
 
@@ -46,7 +45,7 @@ export const purchaseLists = [
         betweenDates(asked.Start, asked.End),
       ],
     }, asked),
-    // What he is owed in all: credit may cover some of it.
+    // What the store owes the supplier in all. It is less than the unpaid purchases if the store has credit.
     Sum: balanceOf(call, 'supplier', asked.ID),
   }), { right: [Right.pay, Right.seePurchases] }),
 

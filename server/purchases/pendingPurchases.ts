@@ -7,18 +7,21 @@ import { stamp } from '#server/requests/fields.ts'
 import type { Call } from '#server/requests/http.ts'
 import { amountDueSql } from '#server/sales/fields.ts'
 
-/** What of a delivery came back already: how many pieces, what they were worth, or what was given back. */
+/** SQL for a total over all returns of a delivery, such as their quantity or amount. */
 const returnedTotalSql = (what: string) =>
   `(select total(${what}) from salesreturnorder as back
     where back.StoreID = sold.StoreID and back.SalesOrderID = sold.OrderID and back.SalesOrderID > 0)`
 
-/** A delivery that stands in no purchase yet, as it is by now: what is asked for its goods and beside them, in money, and what was paid. */
+/**
+ * A delivery from the supplier's own store that this store hasn't copied into a purchase yet. Returns are already deducted,
+ * and what card or points paid. `SalesOtherIncome` is freight and other fees.
+ */
 export interface Delivery extends Record<'TotalPriceFinal' | 'SalesOtherIncome' | 'Pay', number> {
   OrderID: number
   OrderDate: string
 }
 
-/** Those of a reservation that have goods left. What card or points paid isn't asked for. */
+/** The deliveries of a reservation that have products left after their returns. */
 const findUnrecordedDeliveries = (
   { db }: Call,
   { StoreID, OrderID }: Pick<ReserveOrder, 'StoreID' | 'OrderID'>,
@@ -32,35 +35,38 @@ const findUnrecordedDeliveries = (
     return { OrderID, OrderDate, TotalPriceFinal: cents(Due - fees), SalesOtherIncome: cents(fees), Pay: cents(Pay) }
   })
 
-/** What the rest of a line costs. */
+/** SQL for the price of what is still to be delivered of a reserved line. */
 export const undeliveredTotalSql = 'iif(line.Amount > SendedAmount, round(TotalPrice - SendedTotalPrice, 2), 0)'
 
-/** A reservation of a supplier's store, as it is stored there. */
+/** A reservation in the supplier's own store, made for this store. */
 interface SupplierReservation extends ReserveOrder {
   SupplierID: number
   SupplierName: string
-  /** When goods came last, if any did. */
+  /** The date of the last delivery. */
   Delivered: string | null
   ToCome: number
 }
 
-/** The same with what this store waits for: what was delivered and not taken in yet, else what is still to come. */
+/**
+ * A reservation that this store can copy into a purchase. Its amounts are those of the deliveries that aren't in a purchase
+ * yet. If there are none, they are those of what is still to come.
+ */
 interface PendingPurchase extends SupplierReservation {
   SalesOtherIncome: number
   Pay: number
   deliveries: Delivery[]
 }
 
-/** Something about the deliveries of a reservation in a row. */
+/** SQL for a value from the deliveries of a reservation. */
 const deliveriesSql = (what: string, which = '') =>
   `(select ${what} from salesorder as sold
     where sold.StoreID = reserveorder.StoreID and sold.ReserveOrderID = reserveorder.OrderID and sold.ReserveOrderID > 0 ${which})`
 
 /**
- * A supplier that keeps its own store in the system reserves goods for this one, its customer. Until all of them were taken in, such a
- * reservation stands among this store's purchases, under the supplier's number and store. What was reserved before both knew one another,
- * or before this store began its books anew, is entered there by hand;
- * and before the supplier's owner had proved his number, it may be somebody else's.
+ * Reservations that suppliers with their own store in this system hold for this store. They appear in the list of purchases,
+ * with the supplier's number and store, until all products are taken in. Left out is what was reserved before the two stores
+ * were linked, or before this store erased its data: people enter that by hand. Also left out is what was reserved before
+ * the supplier's owner proved their phone number, since it may come from a stranger.
  */
 export const findPendingPurchases = (call: Call) => call.db.all<SupplierReservation>(`
   select reserveorder.*, SupplierID, SupplierName, ${versionSql('reserveorder', 'XSDD')}, ${deliveriesSql('max(OrderDate)')} as Delivered,
@@ -81,7 +87,7 @@ export const findPendingPurchases = (call: Call) => call.db.all<SupplierReservat
   })
   .filter(({ deliveries, Status }) => deliveries.length > 0 || Status !== 2)
 
-/** It stands at the day on which goods came last, or are to come. */
+/** The day of the last delivery, or else the planned one. */
 export const deliveryDay = ({ Delivered, DeliveryDate }: SupplierReservation) => Delivered ?? DeliveryDate
 
 const columns = [
@@ -96,7 +102,10 @@ const purchasesAndPendingSql = `(
   select ${listedColumns.map(name => `value ->> '${name}'`).join()} from json_each(?1)
 ) as purchaseorder`
 
-/** Where the list of purchases reads: few stores have a supplier for whom they wait. */
+/**
+ * What the list of purchases reads: the purchases, and the reservations in suppliers' own stores. Few stores have such
+ * reservations, so most read only their own table.
+ */
 export const purchaseSource = (call: Call) => {
   const waiting = findPendingPurchases(call)
   if (!waiting.length) return { from: 'purchaseorder', columns: '*' }
@@ -105,7 +114,7 @@ export const purchaseSource = (call: Call) => {
     const OrderDate = deliveryDay(order)
     return {
       ...order, StoreID: call.StoreID, SellerID: order.StoreID,
-      // What is planned for later is listed today: nobody looks for purchases in the days to come.
+      // Deliveries that are planned for later are listed under today, since people don't look for purchases on future days.
       ListedAt: OrderDate < today ? OrderDate : today, OrderDate,
       OperatorID: 0, WarehouseID: 0, SettleAccountID: 0, IsArrival: 0, IsReserveOrder: 1,
     }

@@ -9,7 +9,7 @@ type Order = Pick<
 
 type Lines = readonly Pick<PurchaseOrderProduct, 'ProductID' | 'Amount' | 'TotalPriceFinal'>[]
 
-/** Goods that are still on their way are owed, but don't lie in the warehouse. */
+/** Products that are still on the way count as debt, but not as stock. */
 export const purchaseMovements = (order: Order, lines: Lines): Movement[] => [
   ...order.IsArrival === 0
     ? []

@@ -34,7 +34,10 @@ const posting = (
   Kind, OrderID, OrderDate, OperatorID, RequestID, Counterparty: 2, CounterpartyID: SupplierID, CounterpartyName: SupplierName,
 })
 
-/** Phones that know nothing of the fees lower a payment to what the goods cost: what was paid beyond that stays, as far as it is due. */
+/**
+ * Phones with an older release don't know extra fees, and lower a payment to the price of the products. What was paid beyond
+ * that price stays, up to the amount that is due.
+ */
 const paymentWithFees = (
   { SalesOtherIncome, Pay: paid }: PurchaseRow,
   { TotalPriceFinal, Pay }: Pick<PurchaseRow, 'TotalPriceFinal' | 'Pay'>,
@@ -43,7 +46,7 @@ const paymentWithFees = (
   return Pay === TotalPriceFinal ? Math.max(Pay, Math.min(paid, due)) : Pay
 }
 
-/** `fees` are what the supplier's own store asks for beside the goods. They stay with the purchase, whatever phones send. */
+/** `fees` are freight and the like that the supplier's own store asks for. An edit never changes them, whatever the phone sends. */
 export const savePurchase = (call: Call, OrderID: number, sent: SentPurchase, fees = 0) => {
   const { before, header: preparedHeader, lines, linesBefore } = prepare(call, purchase, OrderID, sent)
   const knowsFees = sent.PurchaseOrder.SalesOtherIncome !== undefined
@@ -66,9 +69,9 @@ export const savePurchase = (call: Call, OrderID: number, sent: SentPurchase, fe
   )
 }
 
-/** Printing a return saves it first, so a return that comes back as it is stored needs no permission. */
+/** The app saves a return each time before it prints it, so nobody needs a right to save it unchanged. */
 export const savePurchaseReturn = (call: Call, OrderID: number, sent: SentPurchaseReturn, mayEdit = true) => {
-  // Phones send returned quantities under either sign.
+  // Phones send returned quantities with either sign.
   const positive = { ...sent, PurchaseOrderProducts: sent.PurchaseOrderProducts.map(line => ({ ...line, Amount: Math.abs(line.Amount) })) }
   const { from, order: linkedOrder } = resolveReturnSource(call, purchaseReturnRules, OrderID, positive.PurchaseOrder)
   const { before, header, lines, linesBefore } = prepare(call, purchaseReturn, OrderID, { ...positive, PurchaseOrder: linkedOrder })
@@ -88,8 +91,8 @@ export const savePurchaseReturn = (call: Call, OrderID: number, sent: SentPurcha
 }
 
 /**
- * What a store has made purchases of, in the books of its suppliers, and where these keep the purchase's number: reservations, deliveries,
- * and returns that were taken off them.
+ * Documents of suppliers' own stores that this store has copied into a purchase, with the column that has the purchase's
+ * number: reservations, deliveries, and returns that were deducted from them.
  */
 const purchaseReferences = [
   ['reserveorder', 'PurchaseOrderID'],
@@ -97,7 +100,10 @@ const purchaseReferences = [
   ['salesreturnorder', 'CustomerPurchaseID'],
 ] as const
 
-/** All that purchases of a store were made of waits again: that of all its purchases, or of some. */
+/**
+ * After purchases were deleted, the supplier's documents from which they were copied can be taken in again. `first` and
+ * `last` are numbers of purchases; the default is all.
+ */
 export const clearPurchaseReferences = ({ db, StoreID }: Pick<Call, 'db' | 'StoreID'>, first = 1, last = Number.MAX_SAFE_INTEGER) => {
   for (const [table, number] of purchaseReferences) {
     db.run(

@@ -29,7 +29,7 @@ const shops = async () => {
       },
       ReserveOrderProducts: [{ ProductID, Amount, Price, TotalPrice: Amount * Price, Spec }],
     })).Data ?? 0
-  /** Delivers some of the goods, at a rate, and takes money for them. */
+  /** Delivers a part of a reservation. With a `rate` of 0.9, the customer pays 90%. */
   const deliver = async (ReserveOrderID: number, Amount: number, Price: number, Pay: number, rate = 1, more = {}) =>
     (await api<number>('POST', '/salesorderinfo', {
       SalesOrder: {
@@ -57,7 +57,7 @@ const shops = async () => {
 
 test('what a supplier\'s own store reserves for this one stands among the purchases until it has arrived', async () => {
   const { api, buy, db, seller, sellerOwner, buyer, goods, reserve, listed, arrive, balances } = await shops()
-  // Whoever has taken a supplier's name is still a stranger: his reservation is nobody's purchase.
+  // This supplier has the name of the other store, but another phone number. So that store's reservation isn't listed as a purchase.
   const supplier = (await buy('POST', '/supplier', { SupplierName: '晨光百货', Mobile: '13800000009' })).Data
   await reserve(goods, 10, 10, 30)
   expect(await listed()).toEqual([])
@@ -67,7 +67,7 @@ test('what a supplier\'s own store reserves for this one stands among the purcha
   const order = await reserve(goods, 10, 10, 30)
   expect(await listed()).toEqual([{ OrderID: order, StoreID: seller, SupplierName: '晨光百货', TotalPriceFinal: 100, IsReserveOrder: 1 }])
   expect(await listed({ IsArrival: 1 })).toEqual([])
-  // Planned for later, it stands among the purchases of today.
+  // A delivery that is planned for a later day is listed under today.
   const today = stamp(new Date()).slice(0, 10)
   expect(await listed({ StartDate: today, EndDate: today })).toEqual([])
   db.update('reserveorder', { DeliveryDate: '2999-05-03T10:00:00' }, { StoreID: seller })
@@ -91,23 +91,23 @@ test('what a supplier\'s own store reserves for this one stands among the purcha
     { Account: 'supplier', ItemID: supplier, Amount: 70 },
   ])
 
-  // Whoever changes his number is still known by the old one.
+  // The supplier's own store is still recognised after its owner's phone number has changed.
   keepSupplierLinks({ db, UserID: sellerOwner })
   db.update('user', { Mobile: '13800000088' }, { UserID: sellerOwner })
 
-  // The supplier owes all of it now: he neither changes nor deletes it.
+  // The customer has booked the whole order as a purchase, so the supplier can neither change nor delete it.
   const stored = (await api<ReserveOrderInfo>('GET', `/sales/reserveorder/${order}`)).Data
   expect(await api('POST', '/sales/reserveorder/v2', {
     ...stored, ReserveOrder: { ...stored?.ReserveOrder, EarnestMoney: 0, IsUpdate: 1 },
   })).toMatchObject({ ret: -1, Data: taken })
   expect(await api('DELETE', `/sales/reserveorder/${order}`)).toMatchObject({ ret: -1, Data: taken })
 
-  // Once the purchase is deleted, the reservation waits again.
+  // After the purchase is deleted, the reservation is listed again.
   expect(await buy('DELETE', '/purchaseorder', { PurchaseOrder: { OrderID: 1 } })).toMatchObject({ ret: 200 })
   expect(await listed()).toMatchObject([{ StoreID: seller, IsReserveOrder: 1 }])
   expect((await arrive(order)).ret).toBe(201)
 
-  // Whoever erases his books counts on nothing in them any more.
+  // After the customer has erased their store's data, the supplier can delete the order.
   createProof({ db }, '13900000001', 'account')
   expect((await buy('DELETE', `/store/data/clear/${buyer}`)).ret).toBe(200)
   expect((await api('DELETE', `/sales/reserveorder/${order}`)).ret).toBe(200)
@@ -127,7 +127,7 @@ test(
     expect([await offered(), (await arrive(early)).ret]).toEqual([[], -1])
 
     const first = await reserve(goods, 10, 5)
-    // Taking the number out and putting it in again changes nothing, whatever comes in between.
+    // Removing the store from the customer's record and adding it again changes nothing, also for what was reserved in between.
     await link(0)
     nextMinute()
     const between = await reserve(goods, 10, 5)
@@ -153,7 +153,7 @@ test('a delivery is free again once its customer has deleted the purchase, whate
   const sale = await deliver(await reserve(goods, 10, 5), 10, 5, 0)
   expect((await arrive(1)).ret).toBe(201)
   const remove = async () => (await api('DELETE', '/salesorder', { SalesOrder: { OrderID: sale } })).ret
-  // Another shop that bears his number deletes a purchase with the same one.
+  // The customer's record gets another store, which then deletes a purchase with the same number. This must not release the delivery.
   const other = addUser(db, { UserName: '钱老板', Mobile: '13900000002' })
   const stranger = createStore(db, other, { ShopName: '别家' })
   const elsewhere = signIn(other, stranger)
@@ -169,13 +169,13 @@ test('a delivery is free again once its customer has deleted the purchase, whate
 test('whoever took a supplier\'s number without having it reserves for nobody, until a code has proved it', async () => {
   const { api, buy, call, db, seller, goods, reserve, listed, signIn } = await shops()
   await buy('POST', '/supplier', { SupplierName: '瓷厂', Mobile: '13900000005' })
-  // Listed as somebody's staff, the number opens a shop of its own.
+  // The phone number belongs to an invited employee, who hasn't proved it, and becomes the owner of the supplier's store.
   await api('POST', '/v1/storeuser/invitev1', { Status: 1, Password: 'abc123', RoleID: 4, UserName: '瓷厂', Mobile: '13900000005' })
   const { UserID = 0 } = db.get<{ UserID: number }>("select UserID from user where Mobile = '13900000005'") ?? {}
   db.update('store', { Creator: UserID }, { StoreID: seller })
   await reserve(goods, 10, 900)
   expect(await listed()).toEqual([])
-  // Another number that he does have makes nothing of the first.
+  // Proving another phone number doesn't prove the first one.
   const own = signIn(UserID, seller)
   const change = async (NewMobile: string) => (await own('PUT', '/user/mobile', {
     Guid: createProof({ db }, NewMobile, 'changeNumber'), NewMobile, Password: digestOf('abc123'),
@@ -184,7 +184,7 @@ test('whoever took a supplier\'s number without having it reserves for nobody, u
 
   db.update('user', { Mobile: '13900000005', IsProved: 0 }, { UserID })
   const reset = { GUID: createProof({ db }, '13900000005', 'account'), Mobile: '13900000005', Password: digestOf('own123') }
-  // What was reserved in his name until then may be a stranger's.
+  // What was reserved before the phone number was proved may come from a stranger.
   db.update('reserveorder', { Created: '2024-05-06T09:00:00' }, { StoreID: seller })
   expect([(await call('', 'PUT', '/user/password/reset', reset)).ret, await listed()]).toEqual([204, []])
   await reserve(goods, 10, 800)
@@ -215,13 +215,13 @@ test('each delivery of a supplier\'s store is taken in once, with its goods, its
     { Account: 'supplier', ItemID: supplier, Amount: 38 },
   ])
 
-  // The other two stay in the list until they come.
+  // The other two pieces stay in the list until they are delivered.
   expect(await listed()).toMatchObject([{ IsReserveOrder: 0 }, { TotalPriceFinal: 80, IsReserveOrder: 1 }])
   expect(await arrive(order)).toMatchObject({ ret: -1, Data: '供应商还没有发货，发货后才能入库' })
   const remove = () => api('DELETE', '/salesorder', { SalesOrder: { OrderID: sale } })
   expect(await remove()).toMatchObject({ ret: -1, Data: '客户已将该单据转为采购单，不能删除' })
 
-  // What the customer has in his books stays; all else can be corrected.
+  // The supplier can't change what the customer has copied into a purchase, but can correct all else.
   const saved = (await api<SalesOrderInfo>('GET', `/salesorderinfo/${sale}`)).Data
   const [line] = saved?.SaleOrderProducts ?? []
   const correct = (changes: object, lineChanges = {}) => api('PUT', '/salesorderinfo', {
@@ -273,7 +273,7 @@ test('what came back of a delivery isn\'t taken in with it, and stays as it is f
   expect((await buy('DELETE', '/purchaseorder', { PurchaseOrder: { OrderID: 1 } })).ret).toBe(200)
   expect((await remove()).ret).toBe(200)
   expect(await listed()).toMatchObject([{ TotalPriceFinal: 50 }])
-  // Once nothing is left of it, there is nothing to take in.
+  // After all products are returned, there is nothing to take in.
   await api('POST', '/salesreturnorderinfo', giveBack(10))
   expect(await listed()).toEqual([])
 })
@@ -291,7 +291,7 @@ test('freight that a supplier asks for is owed beside the goods, whose price it 
   expect(await purchases()).toMatchObject(figures)
   expect(await buy('GET', `/product/${own}`)).toMatchObject({ Data: { UnitCost: 6 } })
 
-  // Phones that know nothing of it keep it when they correct something.
+  // A phone with an older release doesn't send the freight. Its edit keeps it.
   const edit = (Amount: number) => buy('PUT', '/purchaseorder', {
     PurchaseOrder: { OrderID: 1, SupplierID: supplier, TotalPriceFinal: Amount * 6 },
     PurchaseOrderProducts: [createLine(own, Amount, 6)],
@@ -396,12 +396,12 @@ test('goods from a supplier are the ones that were copied from his, or have thei
   await add(buy, { Spec: '5L', UnitID: unit })
   const boxed = await add(buy, { ProductName: '鲁花', Spec: '1.8L', BarCode: '6901', UnitID: box })
   const first = await reserve(small, 10, 38)
-  // Entered anew, they would be there twice.
+  // The bar code fits, but the unit differs. The refusal doesn't suggest adding the product, which would then exist twice.
   const differs = { ret: -1, Text: expect.stringContaining('规格或单位不同'), Values: ['花生油', '1.8L', '个'] }
   expect(await arrive(first)).toMatchObject({ ...differs, Goods: [{ ProductID: boxed, UnitName: '箱' }] })
   await buy('DELETE', `/product/${boxed}`)
   await add(buy, { Spec: '2L', UnitID: unit })
-  // Their name alone may be that of other goods.
+  // If only the name fits, it may be another product, so the refusal suggests adding it.
   expect(await arrive(first)).toMatchObject({
     ...differs, Text: expect.stringContaining('不是同一种货品请新增'), Goods: [{ Spec: '5L' }, { Spec: '2L' }],
   })
@@ -424,7 +424,7 @@ test('goods from a supplier are the ones that were copied from his, or have thei
   db.update('product', { CopiedFrom: small }, { ProductID: copy })
   expect(await got()).toBe(copy)
 
-  // A copy stands for all sizes of the supplier's goods, but for those that have a record of their own.
+  // A copied product stands for all sizes of the supplier's product, except for sizes that have a product of their own.
   const coat = await add(api, { ProductName: '外套', Spec: 'M/L/XL', UnitID: 1 })
   const copied = await add(buy, { ProductName: '外套', Spec: 'M/L/XL', UnitID: unit })
   db.update('product', { CopiedFrom: coat }, { ProductID: copied })

@@ -22,12 +22,12 @@ interface Line extends Pick<
 > {
   OrderProductID: number
   Spec: string
-  /** Of the supplier's goods: each store has units of its own. */
+  /** The name of the unit in the supplier's store: each store numbers its units differently. */
   UnitName: string
   BarCode: string
 }
 
-/** The lines of a supplier's document, without what they cost him. */
+/** The lines of a document in the supplier's own store, without the supplier's costs. */
 const findSupplierLines = (
   { db }: Call,
   table: string,
@@ -40,7 +40,7 @@ const findSupplierLines = (
     left join unit on unit.StoreID = line.StoreID and unit.UnitID = line.UnitID
   where line.StoreID = ? and OrderID = ? order by OrderProductID`, StoreID, OrderID).filter(({ Amount }) => Amount > 0)
 
-/** What is left of the goods of a delivery, with what is asked for them. */
+/** The products of a delivery that weren't returned. Its amount is shared out among them. */
 const findUnreturnedLines = (call: Call, StoreID: number, { OrderID, TotalPriceFinal }: Delivery) => {
   const returned = call.db.all<Line>(`
     select line.ProductID, Spec, Price, Amount from ${salesReturn.orders} join ${salesReturn.lines} as line using (StoreID, OrderID)
@@ -62,8 +62,8 @@ const discountRateOf = (lines: readonly Line[]) => {
 }
 
 /**
- * A purchase has one rate. Where its deliveries have several, or ask for more than their prices, these are what the goods really cost: so
- * each can go back for its own.
+ * A purchase has one discount rate. If its deliveries have different rates, or cost more than their prices, the lines get
+ * the prices that were really paid. So each product can be returned at its own price.
  */
 const withUniformDiscount = (deliveries: readonly Line[][]) => {
   const lines = deliveries.flat()
@@ -73,8 +73,8 @@ const withUniformDiscount = (deliveries: readonly Line[][]) => {
 }
 
 /**
- * A reservation as it can be taken in, at the day of the last delivery in it, and never at a day to come. Before the first
- * delivery that is the whole order; after it, what is still to come has to wait.
+ * A reservation as this store can copy it into a purchase. Before the first delivery that is the whole order, later only
+ * what was delivered. The date is that of the last delivery, but never in the future.
  */
 const requirePendingPurchase = (call: Call, OrderID: number, SellerID: number, shownVersion = 0) => {
   const { deliveries, ...order } = findPendingPurchases(call).find(each => each.OrderID === OrderID && each.StoreID === SellerID)
@@ -96,7 +96,7 @@ const requirePendingPurchase = (call: Call, OrderID: number, SellerID: number, s
       TotalPrice: cents(sumOf(lines, line => line.TotalPrice)),
       EarnestMoney: order.Pay,
       OrderDate: last < now ? last : now,
-      // Staff have three days from when it came, or was to come.
+      // Employees may take in or delete an order until three days after this day.
       DeliveryDate: deliveryDay(order),
     },
     lines, deliveries, isWaiting: order.Delivered !== null && !deliveries.length,
@@ -104,16 +104,17 @@ const requirePendingPurchase = (call: Call, OrderID: number, SellerID: number, s
 }
 
 interface MatchingProduct extends BlockingGoods {
-  /** By what they are like those of a supplier: 1 copied from them, 2 their bar code, 3 their name. */
+  /** How a product matches the supplier's: 1 = copied from it, 2 = same bar code, 3 = same name. */
   Fit: number
 }
 
-/** Those that are alike by the best sign. */
+/** The products are sorted by `Fit`, so the first one has the best. */
 const bestMatches = (goods: readonly MatchingProduct[]) => goods.filter(({ Fit }) => Fit === goods[0]?.Fit)
 
 /**
- * The same goods in this store: copied from the supplier's, else with their bar code, else with their name. Unit and specification have to
- * fit too. A copy that lists other ones stands for whichever of the supplier's sizes was chosen, unless there is a record of just that one.
+ * The id of this store's product for a line of the supplier: one that was copied from the supplier's product, else one with
+ * its bar code, else one with its name. Unit and specification have to match too. A copy that lists several sizes stands for
+ * each of them, unless another product has exactly this size.
  */
 const requireOwnProductID = ({ db, StoreID }: Call, { ProductID, ProductName, BarCode, Spec, UnitName }: Line) => {
   const alike = db.all<MatchingProduct>(`
@@ -135,14 +136,14 @@ const requireOwnProductID = ({ db, StoreID }: Call, { ProductID, ProductName, Ba
   if (own) throw new Refusal({ ...refusal('本店有多个货品符合“{}”（规格：{}，单位：{}），请先修改', -1, ...named), Goods: found })
   if (!alike.length) refuse('本店还没有货品“{}”（规格：{}，单位：{}），请先新建', -1, ...named)
   const closest = bestMatches(alike)
-  // A name alone is borne by other goods too, such as another size.
+  // Another product, such as another size, may have the same name, so the refusal suggests adding this one.
   if (closest.every(({ Fit }) => Fit === 3)) {
     throw new Refusal({ ...refusal('本店同名货品与“{}”（规格：{}，单位：{}）的规格或单位不同，不是同一种货品请新增，是同一种请先修改本店货品', -1, ...named), Goods: closest })
   }
   throw new Refusal({ ...refusal('本店货品与“{}”（规格：{}，单位：{}）的规格或单位不同，请先修改，不是同一种货品请以此名称复制添加', -1, ...named), Goods: closest })
 }
 
-/** Turns goods that have arrived into a purchase of its own, paid with what the supplier got for them. */
+/** Creates a purchase from products that have arrived. What the supplier has received for them counts as paid. */
 const convertToPurchase = (call: Call, { order, lines, deliveries, isWaiting }: ReturnType<typeof requirePendingPurchase>) => {
   const { db, StoreID, UserID, now } = call
   if (isWaiting) refuse('供应商还没有发货，发货后才能入库')
@@ -151,7 +152,7 @@ const convertToPurchase = (call: Call, { order, lines, deliveries, isWaiting }: 
     'select SettleAccountID from settleaccount where StoreID = ? order by IsDefault desc',
     StoreID,
   ) ?? refuse('请先添加结算账户')
-  // What was delivered since a first try comes on top of what that one took: its purchase stays.
+  // A form that is sent again still makes a new purchase: it can only contain what was delivered since the first try, whose purchase stays.
   const OrderID = assignNumber(call, purchase.Kind)
   call.submission?.createdRecords.push({ table: 'posting', key: { StoreID, Kind: purchase.Kind, OrderID } })
   savePurchase(call, OrderID, {
@@ -194,7 +195,7 @@ export const supplierReservationRoutes = [
   }), (call, { ReserveOrder: { OrderID, StoreID, Version } }) =>
     created(convertToPurchase(call, requirePendingPurchase(call, OrderID, StoreID, Version))), { right: Right.editPurchases }),
 
-  /** Calls an order off, as long as no money was paid for it. */
+  /** Deletes an order in the supplier's own store, unless something was delivered or a deposit was paid. */
   del('/sales/reserveorder/:order/:store', call => {
     const { OrderID, StoreID, EarnestMoney, Status } = requirePendingPurchase(
       call, Number(call.params.order), Number(call.params.store),
