@@ -11,16 +11,17 @@ import { refuse } from '#server/requests/replies.ts'
 import { checkVersion } from '#server/requests/edits.ts'
 import type { Call } from '#server/requests/http.ts'
 
-/** Who opens a reservation also changes and delivers it. Deposits stand among the funds: their list opens reservations too. */
+/**
+ * Any of these rights is enough to open, change and deliver a reservation. `seeFunds` is among them because the list of
+ * funds contains deposits, and opens their reservations.
+ */
 export const reservationRights = [Right.seeReservations, Right.reserve, Right.seeFunds]
 
-/** Who sees the own reservations only. */
 export const seesOnlyOwnReservations = (call: Call) => !may(call) && may(call, Right.ownReservations)
 
-/** Whose reservations somebody sees, as a condition of every list of them: 0 = everybody's. */
+/** The `OperatorID` by which lists of reservations are filtered, 0 = no filter. */
 export const reservationOperatorFilter = (call: Call) => seesOnlyOwnReservations(call) ? call.UserID : 0
 
-/** So many of some goods, in one size and at one price, and what they come to. */
 type PricedLine = Pick<ReserveOrderProduct, 'ProductID' | 'Amount' | 'Price' | 'TotalPrice'> & { Spec: string }
 
 interface ReservedLine extends PricedLine {
@@ -29,15 +30,16 @@ interface ReservedLine extends PricedLine {
   SendedTotalPrice: number
 }
 
-/** Sales keep their prices to four decimals. */
+/** Sales store prices with four decimals, so only these are compared. */
 const isAlike = (one: PricedLine) => (other: PricedLine) =>
   one.ProductID === other.ProductID && one.Spec === other.Spec && round(one.Price, 4) === round(other.Price, 4)
 
 const isFullyDelivered = ({ Amount, SendedAmount }: ReservedLine) => SendedAmount >= Amount
 
 /**
- * What was asked for the part of a line that is delivered, odd cents and all: the rest costs what is left of its price. Of lines
- * that are alike the first one that is open answers for those before it.
+ * The part of a line's price that was charged for its deliveries, exact to the cent: the rest of the line costs what is
+ * left. If several lines are alike, the first one that isn't fully delivered gets the difference between what was charged
+ * and the prices of the lines before it.
  */
 const calculateDeliveredPrice = (line: ReservedLine, before: readonly ReservedLine[], delivered: readonly PricedLine[]) => {
   if (isFullyDelivered(line)) return line.TotalPrice
@@ -50,7 +52,10 @@ const calculateDeliveredPrice = (line: ReservedLine, before: readonly ReservedLi
   )
 }
 
-/** Counts what was delivered for the lines that reserved it. They fill up in order, and the last line of the goods takes what is over. */
+/**
+ * Counts delivered quantities for the reserved lines, in their order. If more was delivered than reserved, the last line of
+ * the product gets the surplus.
+ */
 export const allocateDeliveries = (reserved: readonly ReservedLine[], delivered: readonly PricedLine[]): ReservedLine[] => {
   const { left, over } = subtractGoods(reserved.map(line => ({ ...line, Price: round(line.Price, 4) })), delivered)
   const lines = reserved.map((line, index) => {
@@ -70,8 +75,8 @@ const statusOf = (lines: readonly ReservedLine[]): ReserveOrderStatus => {
 }
 
 /**
- * A delivery belongs to the customer who reserved.
- * A new one also says which version of the reservation it goes by: others may have delivered meanwhile.
+ * Refuses a delivery to another customer than the one who reserved. A new delivery is also refused if a colleague has
+ * delivered or changed something since the page was loaded (`shownVersion`).
  */
 export const checkDelivery = (call: Call, ReserveOrderID: number, CustomerID: number, isNew: boolean, shownVersion: number) => {
   const { db, StoreID } = call
@@ -86,7 +91,7 @@ export const checkDelivery = (call: Call, ReserveOrderID: number, CustomerID: nu
   if (order.CustomerID !== CustomerID) refuse('该订单属于其他客户')
 }
 
-/** Who took a reservation: its deliveries are his sales too, whoever hands out the goods. */
+/** Deliveries count as sales of the operator who took the reservation, even if a colleague hands out the products. */
 export const findReservationOperatorID = ({ db, StoreID }: StoreContext, ReserveOrderID: number) =>
   ReserveOrderID
     ? db.get<Pick<ReserveOrder, 'OperatorID'>>(
@@ -99,7 +104,7 @@ export const findReservedLines = ({ db, StoreID }: StoreContext, OrderID: number
   select OrderProductID, ProductID, Spec, Amount, Price, TotalPrice, SendedAmount, SendedTotalPrice
   from reserveorderproduct where StoreID = ? and OrderID = ? order by OrderProductID`, StoreID, OrderID)
 
-/** What a delivery may use of the deposit: all that the other ones left. */
+/** The part of the deposit that deliveries haven't used. The delivery `except` isn't counted. */
 export const depositLeft = ({ db, StoreID }: StoreContext, ReserveOrderID: number, except = 0) =>
   cents(db.get<{ Rest: number }>(`
     select EarnestMoney - (
@@ -110,9 +115,8 @@ export const depositLeft = ({ db, StoreID }: StoreContext, ReserveOrderID: numbe
     from reserveorder where StoreID = ? and OrderID = ?`, except, StoreID, ReserveOrderID)?.Rest ?? 0)
 
 /**
- * Works out from the sales that deliver a reservation what is delivered of it and what remains
- * of its deposit. Called whenever one of them or the reservation itself changes, so there is
- * nothing to take back.
+ * Calculates what was delivered of a reservation and what is left of its deposit. This always starts from all of its
+ * deliveries, so a changed or deleted one needs no correction.
  */
 export const recalculateReservation = (books: StoreContext, OrderID: number) => {
   const { db, StoreID } = books
@@ -131,7 +135,10 @@ export const recalculateReservation = (books: StoreContext, OrderID: number) => 
   db.update('reserveorder', { Status: statusOf(lines), RemainEarnestMoney: depositLeft(books, OrderID) }, key)
 }
 
-/** A sale that delivers a reservation was saved, changed or deleted: whoever saw the reservation before has to look at it again. */
+/**
+ * Call this after a delivery was saved, changed or deleted. The reservation gets a new version, so that people who have the
+ * old one open must read it again before they save.
+ */
 export const refreshReservation = (books: StoreContext, OrderID: number) => {
   recalculateReservation(books, OrderID)
   bumpVersion(books, 'XSDD', OrderID)

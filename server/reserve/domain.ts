@@ -39,7 +39,7 @@ const isPendingSql = 'StoreID = ? and Amount > SendedAmount'
 
 const statQuery = z.object({ ...paging, Status: int, ID: int, Start: dateTime, End: dateTime })
 
-/** Lines that are still to be delivered, of orders in one state. */
+/** Lines that aren't fully delivered, of reservations with one status. */
 const pendingLines = (call: Call, { Status, ID, Start, End }: z.infer<typeof statQuery>) => ({
   from: 'reserveorderproduct as line join reserveorder using (StoreID, OrderID)',
   where: [
@@ -85,13 +85,13 @@ export const reserve: Domain = {
       const OperatorID = reservationOperatorFilter(call) || asked.OperatorID
       const [days, ...ends] = betweenDates(asked.StartDate, asked.EndDate, asked.Type === 2 ? 'DeliveryDate' : 'OrderDate')
       return done(selectAll<ReserveOrder>(call, {
-        // People look for a customer by the name that he has today.
+        // The current name of the customer, since people look for that one.
         columns: `reserveorder.*, coalesce((select Name from customer
           where customer.StoreID = reserveorder.StoreID and customer.CustomerID = reserveorder.CustomerID), CustomerName) as CustomerName`,
         from: 'reserveorder',
         where: [
           ['StoreID = ?', call.StoreID],
-          // The home screen counts all that are open.
+          // The home screen also counts open reservations outside the chosen days.
           [`${days} or ? and Status < 2`, ...ends, asked.WithOpen],
           OperatorID !== 0 && ['OperatorID = ?', OperatorID],
           asked.Status !== -1 && ['Status = ?', asked.Status],
@@ -100,8 +100,8 @@ export const reserve: Domain = {
     }, { right: Right.seeReservations }),
 
     /**
-     * What the open reservations need, in all (1) or by day of delivery (2). The page reads the list from its end: the earliest delivery
-     * takes from the stock first.
+     * The products that open reservations need: in all (1), or by day of delivery (2). The page reads the list from its end,
+     * so that the earliest delivery uses the stock first.
      */
     get('/sales/reserveorder/report/:statisticsType/list', call => {
       const { db, StoreID, params } = call
@@ -129,7 +129,7 @@ export const reserve: Domain = {
       order: 'DeliveryDate, OrderID',
     }, asked), { right: Right.seeReservations }),
 
-    // The page cuts the last character off the names.
+    // The comma is for the page, which cuts off the last character of the names.
     get('/salesorder/list/reserveorderid/:reservation', call => done(call.db.all<SalesOrder>(`
       select *, ProductNames || ',' as ProductNames, SettledBy <> 0 as IsRepayment from salesorder
       where StoreID = ? and ReserveOrderID = ? and ReserveOrderID > 0 order by OrderID desc`,

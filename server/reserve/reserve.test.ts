@@ -58,7 +58,7 @@ test('two people deliver the same reservation: the second one has to look again,
 
   const Version = await seen()
   expect([await send('first', Version), await send('second', Version)]).toEqual([201, -409])
-  // No answer came, and something was changed before the next try: it is the same delivery.
+  // The reply was lost, and the remark was changed before the form was sent again: it is still the same delivery.
   expect(await send('first', Version, '送到后门')).toBe(201)
   expect(readBalances()).toMatchObject({ stock: 95, customer: 50 })
   expect([await send('second', await seen()), await send('third', await seen())]).toEqual([201, -409])
@@ -73,7 +73,7 @@ test('an order that was saved before an update is known when it comes again, wha
     ReserveOrder: { CustomerID: customer, OrderDate: '2024-05-01', DeliveryDate: '2024-05-02' }, ReserveOrderProducts: [line],
   })
   const first = await reserve()
-  // As release 9 kept it.
+  // How release 9 stored what the form had sent.
   db.run('update answer set Sent = ?', 'XH3mD5yIot28xbcnNmMqw8aRFlcEUTtEpMhob7zaFc0= Foh5lYGxczyYU7DdiYmpSd2xeI2vz9fCsBVcoiFLgbg=')
   await api('POST', '/salesorderinfo', {
     SalesOrder: { CustomerID: customer, ReserveOrderID: 1, TotalPriceFinal: 10 }, SaleOrderProducts: [line],
@@ -112,7 +112,7 @@ test('a remark on a delivery uses no deposit that has become free since', async 
   const deliver = (order = {}) =>
     api('POST', '/salesorderinfo', { SalesOrder: { ...sale, ...order }, SaleOrderProducts: [line], RequestID: 'first' })
   const paid = async (OrderID: number) => (await api<SalesOrderInfo>('GET', `/salesorderinfo/${OrderID}`)).Data?.SalesOrder.EarnestPay
-  // Sent once more with other quantities, it is still new.
+  // A form that is sent again with another amount still counts as a new delivery, so it can use more of the deposit.
   await deliver({ TotalPriceFinal: 20 })
   await deliver()
   await api('POST', '/salesorderinfo', { SalesOrder: sale, SaleOrderProducts: [line] })
@@ -157,7 +157,7 @@ test('a reservation of kilos is complete once all of them are delivered, also wh
   const complete = { ReserveOrder: { Status: 2 }, ReserveOrderProducts: [{ Amount: 0.3, SendedAmount: 0.3 }] }
   expect(await read()).toMatchObject(complete)
 
-  // As they were kept before.
+  // Older releases stored the quantity with a rounding error, so the reservation was never complete.
   db.run('update reserveorderproduct set Amount = 0.1 + 0.2')
   db.exec('update reserveorder set Status = 1; pragma user_version = 14')
   bringUpToDate(db)
@@ -221,7 +221,7 @@ test('the home screen counts the customers and reservations that the lists behin
   expect(await api('GET', '/storesetting')).toMatchObject({ Data: { CustomerCount: 3, ReserveOrderCount: 2 } })
   expect(await own('GET', '/storesetting')).toMatchObject({ Data: { CustomerCount: 1, ReserveOrderCount: 1 } })
 
-  // Those that are still open stand there whatever their day.
+  // With `WithOpen`, the list also has open reservations outside the chosen days.
   for (const Status of [0, 2]) {
     await api('POST', '/sales/reserveorder', {
       ReserveOrder: { CustomerID: customer, DeliveryDate: '2020-05-01' }, ReserveOrderProducts: [{ ProductID: goods, Amount: 1 }],

@@ -15,7 +15,10 @@ import { depositLeft, recalculateReservation, findReservedLines } from '#server/
 import { roundTo4Decimals, lineTotals, createLineNumberer, sentLine } from '#server/trade/lines.ts'
 import { resolveCustomer } from '#server/trade/parties.ts'
 
-/** The fields keep their order: an entry that is sent again after an update is known by it. */
+/**
+ * Don't change the order of these fields: the server compares a form that is sent again, also after an update, with what it
+ * stored of the first try.
+ */
 const reservedLine = z.object({
   OrderProductID: int, ProductID: int, ProductName: text, ProductPic: pictures, UnitID: int, Spec: text,
   Amount: num, SendedAmount: num, Price: num, IsTyped: sentLine.shape.IsTyped, TotalPrice: money, Desc: text,
@@ -31,12 +34,12 @@ export const sentReservation = z.object({
 })
 
 type SentReservation = z.infer<typeof sentReservation>
-/** A reservation as it is stored: with the purchase that its customer's own store has made of the whole order. */
+/** A stored reservation. `PurchaseOrderID` is the purchase that the customer's own store has made of the whole order. */
 interface ReservedRow extends ReserveOrder {
   PurchaseOrderID: number
 }
 
-/** A deposit is money in an account; goods and debts follow with the deliveries. */
+/** A reservation moves only its deposit. Stock and debt change with the deliveries. */
 const reservationMovements = ({ SettleAccountID, EarnestMoney }: Pick<ReserveOrder, 'SettleAccountID' | 'EarnestMoney'>): Movement[] =>
   [accountMovement(SettleAccountID, EarnestMoney)]
 
@@ -70,7 +73,7 @@ const linesToStore = (
 const hasDeliveries = ({ db, StoreID }: StoreContext, OrderID: number) =>
   db.get('select 1 from salesorder where StoreID = ? and ReserveOrderID = ? and ReserveOrderID > 0', StoreID, OrderID) !== undefined
 
-/** The customer's own store counts on all of it. */
+/** The customer's own store has already booked the whole order. */
 const checkNotPurchased = (order?: ReservedRow) => { if (order?.PurchaseOrderID) refuse('客户已将该订单转为采购单，不能修改或删除') }
 
 export const removeReservation = (books: StoreContext, OrderID: number) => {
@@ -85,7 +88,6 @@ export const removeReservation = (books: StoreContext, OrderID: number) => {
   unbook(books, 'XSDD', OrderID)
 }
 
-/** Saves a new reservation, or an edited one. */
 export const saveReservation = (
   call: Call,
   OrderID: number,
@@ -106,15 +108,15 @@ export const saveReservation = (
   if (before && before.CustomerID !== customer.CustomerID && hasDeliveries(call, OrderID)) refuse('该订单已发货，不能更换客户')
 
   const TotalPrice = cents(sumOf(lines, line => line.TotalPrice))
-  // Deliveries may have used more of it than their goods are worth: freight, too.
+  // Deliveries may have used more of the deposit than their products cost, for example for freight.
   if (order.EarnestMoney > Math.max(TotalPrice, used)) refuse('定金不能大于总金额')
   const row = {
     ...order,
     ...customer,
-    // Pages send the day alone; the same day keeps its time.
+    // Pages send only the day. If it is the same as before, the time stays too.
     OrderDate: before && before.OrderDate.startsWith(order.OrderDate) ? before.OrderDate : documentDate(order.OrderDate, call.now),
     DeliveryDate: documentDate(order.DeliveryDate, call.now),
-    // Whoever changes a reservation may hand it on.
+    // Everyone who may change a reservation can also choose another operator.
     OperatorID: requireOperatorID(call, order.OperatorID),
     SettleAccountID: requireSettleAccountID(call, order.SettleAccountID, order.EarnestMoney),
     ...lineTotals(lines),
@@ -123,7 +125,8 @@ export const saveReservation = (
     RemainEarnestMoney: order.EarnestMoney,
     Created: before?.Created ?? stamp(call.now),
   }
-  // Its owner may have proved since which number is his.
+  // The customer's own store recognises this one by its owner's phone number, which may have been proved only recently: link
+  // the two stores now.
   if (!before) saveStoreLinks(call, 'CustomerID', customer.CustomerID)
   if (!db.update('reserveorder', row, key)) db.insert('reserveorder', { ...row, ...key })
   db.run('delete from reserveorderproduct where StoreID = ? and OrderID = ?', StoreID, OrderID)
