@@ -38,7 +38,7 @@ test('a receipt settles whole sales of its own customer, and frees them when it 
   expect(await api('GET', '/salesorderbyrepaymentorder/1')).toMatchObject({ Data: [{ OrderID: 1, Pay: 0 }, { OrderID: 2, Pay: 9.8 }] })
   expect(await api('GET', '/otherincome/repaymentorderbysalesorder/2')).toMatchObject({ Data: [{ OrderID: 1, Pay: 150.3 }] })
 
-  // Another choice frees the first one; a deletion frees them all.
+  // When the receipt names other sales, the one that it no longer names is unpaid again. When it is deleted, all are.
   expect(await api('PUT', '/collectionorder', { ...receive(50.2, '2'), OrderID: 1 })).toEqual({ ret: 204 })
   expect([await unpaid(), readBalances().customer]).toEqual([[1], 100.1])
   await api('DELETE', '/collectionorder/1')
@@ -70,21 +70,22 @@ test.each([
   expect(await api('POST', path, pay(800))).toMatchObject({ ret: -1, Data: '还款金额和欠款金额不一致，部分还款请不要关联单据' })
   expect((await api('POST', path, pay(788.79))).ret).toBe(201)
   expect([readBalances()[debt], (await api('POST', unpaid, { ID, CustomerID: ID })).Data]).toEqual([0, []])
-  // What it had paid itself is owed again while it is corrected; the whole sum is taken as well.
+  // While a payment is edited, its document counts as unpaid. Accepted are the debt that it paid before and the document's whole amount.
   for (const [Pay, left] of [[788.79, 0], [816.77, -27.98]] as const) {
     expect(await api('PUT', path, pay(Pay, { OrderID: 1 }))).toEqual({ ret: 204 })
     expect(readBalances()[debt]).toBe(left)
   }
   await api('DELETE', `${path}/1`)
 
-  // Sent again after a lost answer: what was traded on credit meanwhile is another debt.
+  // The reply was lost, and the form is sent again. What was sold or bought on credit in the meantime doesn't change the
+  // amount that is accepted.
   const RequestID = 'once'
   await api('POST', path, pay(788.79, { RequestID }))
   await trade(order, 100)
   expect(await api('POST', path, pay(788.79, { RequestID, Desc: '微信' }))).toMatchObject({ ret: 201, Data: 2 })
   const uneven = { ret: -1, Data: '还款金额和欠款金额不一致，部分还款请不要关联单据' }
   expect(await api('POST', path, pay(700, { RequestID }))).toMatchObject(uneven)
-  // Nor does the same sum settle a document more.
+  // The amount that settled one document doesn't settle two.
   const both = (Pay: number) => api('PUT', path, pay(Pay, { OrderID: 2, [links]: '1,2' }))
   expect(await both(788.79)).toMatchObject(uneven)
   expect(readBalances()[debt]).toBe(100)
@@ -129,7 +130,7 @@ test('freight is paid once a saved purchase names it, and goes with that purchas
   expect(readBalances().bank).toBe(-3)
   for (const OrderID of [1, 2]) await api('DELETE', '/purchaseorder', { PurchaseOrder: { OrderID } })
   expect(readBalances().bank).toBe(0)
-  // One whose purchase was never saved keeps nobody.
+  // The fee of a purchase that was never saved keeps neither its supplier nor its account from being deleted.
   await fee(5)
   expect([(await api('DELETE', `/supplier/${supplier}`)).ret, (await api('DELETE', `/settleaccount/${bank}`)).ret]).toEqual([200, 200])
 })
@@ -141,10 +142,10 @@ test('the freight of a sale goes with it', async () => {
     SalesOrder: { TotalPriceFinal: 10, Pay: 10, SettleAccountID: cash }, SaleOrderProducts: [createLine(goods, 1, 10)],
   })
   await api('POST', '/expressorder', { OrderID: 1, ExpressID: 'SF1', CustomerName: '陈女士', Pay: 8, SettleAccountID: cash })
-  // A colleague who began a note of his own says nothing of the freight.
+  // A colleague who began a new express note at the same time sends no freight: the stored amount stays.
   await api('POST', '/expressorder', { OrderID: 1, ExpressID: 'SF2', Before: { ExpressID: '' } })
   expect(await api('GET', '/expressorder/1')).toMatchObject({ Data: { ExpressID: 'SF2', Pay: 8 } })
-  // It is the customer's, whoever gets the parcel.
+  // The freight is listed under the customer of the sale, even if the express note names another person.
   const { Data } = await api<FundOrderPage>('POST', '/incomeandexpenses/orders/statis/search/2', {
     Page: 1, PageSize: 9, StartDate: '20000101', EndDate: '20991231',
   })
@@ -163,7 +164,7 @@ test('money leaves an account as far as it lies there; the other one may be over
   })).json().ret
   await api('POST', '/otherincome', { Pay: 1000, SettleAccountID: cash })
   await api('POST', '/otherexpenditure', { Pay: 500, SettleAccountID: bank })
-  // Corrected after a lost answer.
+  // Three tries of one form: the second one corrects the amount, the third one asks for more than the account has.
   expect([await transfer(100), await transfer(50), await transfer(1001)]).toEqual([201, 201, -1])
   expect(readBalances()).toMatchObject({ cash: 950, bank: -450 })
 })

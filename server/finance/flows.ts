@@ -12,7 +12,7 @@ import { int, dateTime, paging, documentNumberFilter, storedNames, text } from '
 import { post, type Call } from '#server/requests/http.ts'
 import { pageReplyByDay, pageReply, selectTotals, betweenDates, type Condition } from '#server/requests/listQuery.ts'
 
-/** Money that a document put into an account or took out of it, with the item of other incomes and expenses. */
+/** SQL source: all documents that moved money, with the item of other incomes and other expenses. */
 export const moneyMovementsSql = `movement join posting using (StoreID, Kind, OrderID)
   left join incometype on posting.Kind = 'SRD' and IncomeTypeID = TypeID
   left join expendituretype on posting.Kind = 'ZCD' and ExpenditureTypeID = TypeID`
@@ -20,13 +20,12 @@ export const moneyMovementsSql = `movement join posting using (StoreID, Kind, Or
 const itemNameSql = `coalesce(IncomeTypeName, ExpenditureTypeName, case Kind when 'SRD' then '其他收入' when 'ZCD' then '其他支出' end)`
 const titleColumns = `Kind, ${itemNameSql} as item, coalesce(incometype.Icon, expendituretype.Icon) as itemIcon`
 
-/** Opening balances and transfers between accounts are no business. */
+/** Leaves out typed opening balances and transfers between accounts, which are neither incomes nor expenses. */
 const businessCondition = (StoreID: number): Condition => [`movement.StoreID = ? and Account = 'account' and Kind not in ('QC', 'ZZ')`, StoreID]
 
-/** The latest money first. */
 export const latestFirst = 'movement.OrderDate desc, Kind, OrderID desc'
 
-/** What a list of funds says of each document; `Pay` is how it shows the money. */
+/** The columns that lists of funds need. `Pay` is SQL for the amount, with the sign that the list shows. */
 export const fundColumns = (Pay: string) => `
   ${titleColumns}, movement.OrderDate, OrderID, Counterparty, CounterpartyID, CounterpartyName, ItemID as SettleAccountID, ${Pay} as Pay,
   ${accountNameSql('ItemID')} as SettleAccountName`
@@ -42,14 +41,14 @@ const findTitle = ({ Kind, item, itemIcon }: TitleFields, money: number): FundTi
   return { ...rest, name: money < 0 && back || name }
 }
 
-/** The kinds of document whose title holds a text, or is one of some. */
+/** The kinds of documents whose title contains `text`, or is one of the Chinese titles in `stored`. The result is JSON for the query. */
 const kindsWithTitle = (text: string, stored: readonly string[]) => JSON.stringify(
   Object.entries(fundTitles)
     .filter(([, { name, back = name }]) => [name, back].some(title => title.includes(text) || stored.includes(title)))
     .map(([Kind]) => Kind),
 )
 
-/** A member's recharge opens without being read again: its row brings along what the page shows. */
+/** Rows of lists bring along what the page of a recharge shows, since that page reads nothing itself. */
 const findRecharge = ({ db, StoreID }: Call, OrderID: number) =>
   db.get<{ name: string, Counterparty: number, GrantMoney: number, GrantPoints: number }>(`
     select CustomerName as name, PayType as Counterparty, GrantMoney, GrantPoints
@@ -57,7 +56,7 @@ const findRecharge = ({ db, StoreID }: Call, OrderID: number) =>
 
 export type StoredFund = TitleFields & Omit<IncomeExpenseOrder, 'OrderType' | 'OrderTypeName' | 'Name' | 'Icon' | 'IsReturn'>
 
-/** A row of `fundColumns` as phones know it: wherever it stands, it opens alike. */
+/** Converts a row with `fundColumns` into what phones expect, so that a document opens in the same way from every list. */
 export const toFundRow = (call: Call, { Kind, item, itemIcon, ...row }: StoredFund): IncomeExpenseOrder => {
   const { name, Icon, fund = Kind, IsReturn = 0 } = findTitle({ Kind, item, itemIcon }, row.Pay)
   return { ...row, OrderType: fund, OrderTypeName: name, Name: name, Icon, IsReturn, ...Kind === 'CZD' && findRecharge(call, row.OrderID) }
@@ -91,7 +90,7 @@ const fundsQuery = z.object({
   StartDate: dateTime, EndDate: dateTime, SearchType: text, StoredNames: storedNames,
 })
 
-/** Incomes are 1, expenses 2. Money that a member got back is an income below zero, as its page shows it. */
+/** The list of incomes (type 1) or expenses (type 2). A refund to a member is a negative income, since its page shows it like this. */
 const fundsList = post('/incomeandexpenses/orders/statis/search/:type', fundsQuery, (call, asked) => {
   const incoming = call.params.type === '1'
   const OperatorID = operatorFilter(call, Right.seeAllFunds, asked.OperatorID)

@@ -6,13 +6,13 @@ import { checkNameIsUnique, upsertRecord, earlierRecordID } from '#server/reques
 import { int, text } from '#server/requests/fields.ts'
 import { del, get, post, put, type Call } from '#server/requests/http.ts'
 
-/** Where the items of a kind of document are kept. Those of store 0 are there for all. */
+/** A table with items, and the name of its column `name`. Items of store 0 exist in all stores. */
 export interface ItemTable {
   table: string
   name: string
 }
 
-/** The name of an item as it is kept: short, and the only one in its list. */
+/** Returns the trimmed name. Refuses one that is too long or already in use. */
 export const checkedItemName = (call: Call, { table, name }: ItemTable, ownID: number, typed: string) => {
   const found = typed.trim() || refuse('名称不能为空')
   const most = maxLength('itemName')
@@ -21,12 +21,12 @@ export const checkedItemName = (call: Call, { table, name }: ItemTable, ownID: n
   return found
 }
 
-/** The items that other incomes, and other expenses, are booked under. */
+/** The items to choose from for other incomes, or for other expenses. */
 interface ItemType extends ItemTable {
   table: 'incometype' | 'expendituretype'
   ID: 'IncomeTypeID' | 'ExpenditureTypeID'
   name: 'IncomeTypeName' | 'ExpenditureTypeName'
-  /** The documents that name it. */
+  /** The table of the documents that use these items. */
   orders: 'otherincome' | 'otherexpenditure'
 }
 
@@ -38,7 +38,7 @@ const expenseType: ItemType = {
   table: 'expendituretype', ID: 'ExpenditureTypeID', name: 'ExpenditureTypeName', orders: 'otherexpenditure',
 }
 
-/** Reports keep the ids 1 and 2 for goods and for debts. */
+/** The ids begin at 3, since reports use 1 for products and 2 for debts. */
 const tables = ({ table, ID, name }: ItemType) => `
   create table if not exists ${table} (
     ${ID} integer primary key autoincrement,

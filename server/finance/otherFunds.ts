@@ -16,7 +16,7 @@ import { checkMayView } from '#server/trade/orders.ts'
 import { resolveCustomer, resolveSupplier } from '#server/trade/parties.ts'
 import { checkPictures } from '#server/uploads/unusedPictures.ts'
 
-/** Money that came in or went out for something else than goods. */
+/** Other incomes or other expenses: money that has nothing to do with products. */
 interface OtherFund {
   Kind: 'SRD' | 'ZCD'
   table: 'otherincome' | 'otherexpenditure'

@@ -15,7 +15,7 @@ import { post, put, type Call } from '#server/requests/http.ts'
 import { pageReply, betweenDates, type Condition } from '#server/requests/listQuery.ts'
 import { sendChangeAlerts } from '#server/sms/changeAlerts.ts'
 
-/** Money put on members' cards; a refund is one below zero. */
+/** Recharges of members' cards. `Pay` is negative for a refund. */
 export const rechargeTables = `
   create table if not exists memberrecharge (
     StoreID integer not null,
@@ -36,7 +36,7 @@ const sent = z.object({
   CustomerID: int, PayType: int, Pay: money, GrantMoney: money, GrantPoints: num, MayOverdraw: flag.optional(), RequestID: text,
 })
 
-/** What the store gives on top reaches the card, but no account. */
+/** What the store grants on top of a recharge goes to the card and the points, but not to a settle account. */
 const rechargeMovements = (
   { CustomerID, PayType, Pay, GrantMoney, GrantPoints }: Omit<z.infer<typeof sent>, 'RequestID' | 'MayOverdraw'>,
 ): Movement[] => [accountMovement(PayType, Pay), cardMovement(CustomerID, Pay + GrantMoney), pointsMovement(CustomerID, GrantPoints)]
@@ -47,10 +47,10 @@ const recharge = (call: Call, { RequestID, MayOverdraw, ...order }: z.infer<type
   const { Pay, GrantMoney, GrantPoints } = order
   if (!Pay) refuse('请输入正确的金额')
   if (Pay < 0 && !may(call, Right.otherExpense)) forbid()
-  // A refund takes points off.
+  // A refund takes points off, so `GrantPoints` must have the sign of `Pay`.
   if (GrantMoney < 0 || GrantPoints * Pay < 0) refuse('提交的内容有误，请检查后重试')
   const { CustomerID, Name: CustomerName, MemberLevel } = requireVisibleCustomer(call, order.CustomerID)
-  // What lies on the card of somebody who was a member can still be paid back.
+  // A former member can still get a refund, but not recharge the card.
   if (!MemberLevel && Pay > 0) refuse('该客户不是会员，无法充值')
   const row = {
     ...order, CustomerName, PayType: requireSettleAccountID(call, order.PayType, order.Pay), OrderDate: stamp(call.now), OperatorID,
@@ -61,12 +61,14 @@ const recharge = (call: Call, { RequestID, MayOverdraw, ...order }: z.infer<type
     Kind: 'CZD', OrderID, OrderDate: row.OrderDate, OperatorID, RequestID,
     Counterparty: 1, CounterpartyID: CustomerID, CounterpartyName: CustomerName,
   }, rechargeMovements(row))
-  // Somebody else may have paid it out while this phone looked at the balance. One with an older program asks, but doesn't say so.
+  // A colleague may have refunded the balance since this person's page was loaded. `MayOverdraw` says whether the person has
+  // agreed to refund more than the card holds. Older phones also ask, but don't send the answer, so their refunds are
+  // accepted.
   if (MayOverdraw === 0 && findOverdraft(changes, 'card')) refuse('会员卡余额刚有变动，请核对后再退款', -409)
   sendChangeAlerts(call, changes)
 }
 
-/** The two kinds of log: what was paid onto cards, and what members bought. */
+/** The sources of the two lists of a member: recharges (`all`) and sales. */
 const logs = {
   all: {
     from: 'memberrecharge',
@@ -82,7 +84,10 @@ const logs = {
 
 const logQuery = z.object({ ...paging, ID: int, Name: text, Start: dateTime, End: dateTime })
 
-/** One page of what a member paid onto the card, or bought; 0 = all members, or those that one person looks after. */
+/**
+ * One page of members' recharges or purchases. `asked.ID` is the member, 0 = all; with an `OperatorID`, only those whom this
+ * employee looks after.
+ */
 export const memberLog = (call: Call, asked: z.infer<typeof logQuery>, OperatorID = 0) => {
   const { from, columns } = asked.Name === 'sales' ? logs.sales : logs.all
   const where: (Condition | false)[] = [

@@ -24,7 +24,7 @@ test('a typed balance corrects what was shown, not what was taken in meanwhile',
   expect((await named('微信支付'))?.Balance).toBe(10)
   await api('PUT', '/settleaccount', { ...loaded, Balance: '100.50', Before: { Balance: 0 } })
   expect((await named('微信支付'))?.Balance).toBe(110.5)
-  // Whoever doesn't say what he saw moves no money.
+  // Without `Before`, the server doesn't know which balance the person saw, so it changes nothing.
   await api('PUT', '/settleaccount', { ...loaded, Balance: 7 })
   expect((await named('微信'))?.Balance).toBe(110.5)
 })
@@ -72,7 +72,7 @@ test('a store always has cash and one default account', async () => {
   book({ db, StoreID }, { Kind: 'XSD', OrderID: 1, OrderDate: '2024-05-01' }, [accountMovement(used, 10)])
   expect([await remove('现金'), await remove('建行'), await remove('支付宝'), await remove('微信')]).toEqual([205, 205, 205, 200])
 
-  // The default can be handed over but not given up.
+  // Another account can become the default one, but the default can't just be switched off.
   await api('PUT', '/settleaccount', { ...blank, SettleAccountID: bank, SettleAccountName: '建行', Balance: 5 })
   expect((await named('建行'))?.IsDefault).toBe(1)
 })

@@ -37,7 +37,7 @@ const selectAccountsSql = `
 
 type StoredAccount = SettleAccount & { Balance: number }
 
-/** Everybody takes money into the accounts; what lies there is for whoever may see it. */
+/** All employees can choose an account, but only people with the right `seeFunds` see its balance. */
 const withoutHiddenBalance = (call: Call) => ({ Balance, ...account }: SettleAccount): SettleAccount =>
   may(call, Right.seeFunds) ? { ...account, Balance } : account
 
@@ -46,12 +46,12 @@ const requireAccount = ({ db, StoreID }: Call, SettleAccountID: number) =>
 
 const record = z.object({
   SettleAccountID: int, SettleAccountName: text, AccountTypeID: int.pipe(z.number().min(1).max(6)), AccountName: text,
-  // 0 = none.
+  // Phones send 0 if there is no account number.
   Account: text.transform(number => number === '0' ? '' : number),
   Balance: balance.transform(cents), QRCode: pictures, UseQRCode: flag, IsDefault: flag,
 })
 
-/** Saves an account; a new default takes the place of the one before, and a store never has none. */
+/** Saves an account. A store always has exactly one default: a new one replaces the one before, and the only one can't be switched off. */
 const save = (call: Call, SettleAccountID: number, { Balance: _, ...fields }: z.infer<typeof record>) => {
   const { db, StoreID } = call
   const SettleAccountName = fields.SettleAccountName.trim() || refuse('名称不能为空')

@@ -23,11 +23,11 @@ import { checkMayView, purchase, sale, type DocumentKind } from '#server/trade/o
 import { resolveCustomer, resolveSupplier } from '#server/trade/parties.ts'
 import { purchaseReturnRules, recalculateOpenAmount, saleReturnRules, type ReturnRules } from '#server/trade/returns.ts'
 
-/** Money from a customer, or to a supplier, that may settle sales or purchases. */
+/** Receipts from customers, or payments to suppliers. Both can settle documents. */
 interface Settlement {
   Kind: 'SKD' | 'FKD'
   table: string
-  /** What it may settle. */
+  /** The kind of document that it can settle. */
   settles: ReturnRules
   Counterparty: 1 | 2
   resolveParty: (call: Call, ID: number) => { CustomerName: string } | { SupplierName: string }
@@ -80,7 +80,7 @@ const table = (name: string, party: string) => `
 
 export const settlementTables = table('collectionorder', 'Customer') + table('paymentorder', 'Supplier')
 
-/** Reads "12,13", and "12_1,13_0", where 13 is not to be settled. */
+/** Reads the ids from "12,13", or from "12_1,13_0": there, 13 isn't selected. */
 const linkedIDs = longText.transform(links => [...new Set(
   links.split(',')
     .map(link => link.split('_'))
@@ -95,8 +95,9 @@ const sent = z.object({
 })
 
 /**
- * Marks documents as settled; what they say of their own payment stays. The money is booked already. `owedThen` is what the party owed when
- * the same ones were settled first.
+ * Marks documents as settled by a receipt or payment, which is already booked. Their own `Pay` doesn't change. The amount
+ * must be what they leave unpaid, or all that the party owes if that is less. An edit may keep the amount with which it
+ * first settled the same documents (`owedThen`).
  */
 const settle = (
   call: Call,
@@ -124,7 +125,8 @@ const settle = (
 }
 
 /**
- * Lets go of what a receipt or payment had settled; `next` marks what it settles now. Returns that came meanwhile count for what it leaves.
+ * Makes the documents of a receipt or payment unpaid again. `next` marks those that it settles from now on. The unpaid
+ * amounts of all others are calculated again, since products may have been returned in the meantime.
  */
 const unsettle = (call: Call, { settles }: Settlement, OrderID: number, next = () => {}) => {
   const { db, StoreID } = call
@@ -175,7 +177,10 @@ const save = (
   unsettle(call, kind, OrderID, () => { if (linked.length) settle(call, kind, OrderID, PartyID, linked, order.Pay, owedThen) })
 }
 
-/** Whether a receipt or payment brought less than its documents had left open: how much of it went to each, nobody can tell. */
+/**
+ * Whether a receipt or payment is less than the unpaid amounts of its documents, because credit covered the rest. Then it
+ * isn't known how much of it went to each document.
+ */
 export const hasCredit = (
   { db, StoreID }: Pick<Call, 'db' | 'StoreID'>,
   OrderID: number,
@@ -185,7 +190,10 @@ export const hasCredit = (
     and Pay < (select round(total(OpenAmount), 2) from ${orders}
       where StoreID = ?1 and SettledBy = ?2 and SettledBy > 0)`, StoreID, OrderID) ? 1 : 0
 
-/** What the party owed in all when a receipt or payment settled the same documents first: where credit counted, it asked for just that. */
+/**
+ * The amount of a receipt or payment before it was edited, if it still has the same party and documents: an edit may keep
+ * it, even if the party owes another amount by now.
+ */
 const owedBefore = (call: Call, kind: Settlement, OrderID: number, PartyID: number, IDs: readonly number[]) => {
   const { partyID, source: { orders } } = kind.settles
   const before = findSettlement<{ Pay: number, CustomerID?: number, SupplierID?: number }>(call, kind, OrderID)
@@ -199,7 +207,7 @@ const owedBefore = (call: Call, kind: Settlement, OrderID: number, PartyID: numb
 
 const routes = (kind: Settlement) => {
   const { paths, rights, settles: { source } } = kind
-  // Found in the same way as what it settles.
+  // Receipts and payments have the same filters and rights as the documents that they settle.
   const filterKind = { ...source, Kind: kind.Kind }
   return [
     get(`${paths.order}id`, call => done(nextNumber(call, kind.Kind)), everyone),
@@ -244,7 +252,7 @@ export const settlementRoutes = [
   ...routes(receipt),
   ...routes(payment),
 
-  /** The receipts that settled a sale: one, or none. */
+  /** Returns a list, but with one receipt at most. */
   get('/otherincome/repaymentorderbysalesorder/:order', call => {
     const receiptID = findSettlementID(call, sale)
     return done<CollectionOrder[]>(receiptID

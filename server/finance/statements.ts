@@ -8,7 +8,7 @@ import { done } from '#server/requests/replies.ts'
 import { int, limitAndOffset, dateTime, paging, dateRange } from '#server/requests/fields.ts'
 import { post } from '#server/requests/http.ts'
 
-/** The documents of a statement: what was sold, came back and was received. */
+/** The documents of a customer's statement: sales, sales returns and receipts. */
 const documents = `
   select 1 as TypeID, 'XSD' as Kind, '销售单' as OrderTypeName, OrderID, OrderDate,
     TotalPriceFinal + SalesOtherIncome - ExpendTakenOff as Price, 1 as Sign
@@ -22,21 +22,30 @@ const documents = `
 
 const newestFirst = 'order by OrderDate desc, TypeID, OrderID desc'
 
-/** What was collected with a document: whatever it added without becoming a debt. Given back with a return, it is below zero. */
+/**
+ * The money that was received with a document: the part of its price that didn't change the customer's debt. It is negative
+ * if money was refunded with a return.
+ */
 const collected = `
   round(Price * Sign - (
     select total(Units) / 10000 from movement
     where StoreID = ?1 and movement.Kind = document.Kind and movement.OrderID = document.OrderID and +Account = 'customer' and ItemID = ?2
   ), 2)`
 
-/** What the customer owed before the period and at its end. Opening balances were there from the start, whenever they were typed. */
+/**
+ * The customer's debt before the period and at its end. Typed opening balances (`QC`) count from the beginning, whenever
+ * they were entered.
+ */
 const debts = `
   select total(Units) filter (where OrderDate < ?3 or Kind = 'QC') / 10000 as StartAmount,
     total(Units) filter (where OrderDate <= ?4 or Kind = 'QC') / 10000 as EndAmount
   from movement where StoreID = ?1 and Account = 'customer' and ItemID = ?2`
 
 export const statementRoutes = [
-  /** What a customer owed, what was added and what was collected. The balances are the ledger's own, and the figures add up to them. */
+  /**
+   * A customer's statement. The first and the last balance come from the ledger. The received amount is calculated from
+   * them, so that the statement always adds up.
+   */
   post('/customer/checkorder/statisandlist', z.object({ ...paging, CustomerID: int, Start: dateTime, End: dateTime }), (call, asked) => {
     const { db, StoreID, UserID } = call
     if (requireCustomer(call, asked.CustomerID).OperatorID !== UserID && !may(call)) forbid()
