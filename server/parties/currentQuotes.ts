@@ -5,13 +5,10 @@ export type OfferRow = Pick<
   'OfferID' | 'StoreID' | 'ProductID' | 'TargetID' | 'WholesalePrice' | 'Desc' | 'OperatorID' | 'Created'
 >
 
-/** A quote counts until its customer is billed the list price. */
+/** A quote ends when the customer is billed the list price. */
 export const isCurrentQuoteSql = `EndedBy = ''`
 
-/**
- * Only the history of quotes is kept: what a customer was quoted for goods is the newest entry,
- * and carries that entry's number.
- */
+/** The table keeps the history of quotes. The current quote of a customer for a product is the latest row, whose id it has. */
 export const currentQuotesSql = (condition: string) => `
   select max(OfferID) as OfferID, StoreID, ProductID, TargetID, WholesalePrice, Desc, OperatorID, Created
   from customeroffer where StoreID = ?1 and ${isCurrentQuoteSql} and ${condition} group by TargetID, ProductID`

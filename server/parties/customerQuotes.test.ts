@@ -50,7 +50,7 @@ test('a quote is the newest of its history', async () => {
   await api('DELETE', `/customer/offerlog/${newest?.OfferID}`)
   expect(await prices()).toEqual({ cup: 8, pot: 30.5 })
 
-  // The list on the phone is older than the last change of the price.
+  // The phone's list is older than the latest quote. Its outdated id still deletes the quote with all its history.
   const shown = (await quotes()).find(({ ProductID }) => ProductID === cup)
   await quote(cup, 6)
   expect((await api('DELETE', `/customer/offer/${shown?.OfferID}`)).ret).toBe(200)
@@ -88,7 +88,7 @@ test('sales change the quotes of their customer only where the store wants it', 
   expect(await api('GET', '/storesetting/autoupoffer/1')).toEqual({ ret: 204, Data: 1 })
   await sell(7)
   expect(await prices()).toEqual({ cup: 7 })
-  // Whoever pays what everybody pays was promised nothing: the next price list holds for him too.
+  // A sale at the list price ends the quote: from now on the customer pays the current list price.
   await sell(9)
   expect(await prices()).toEqual({})
   await sell(7)

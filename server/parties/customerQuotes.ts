@@ -12,13 +12,16 @@ import { upsertRecord, mayCorrect, deleteEarlierRows } from '#server/requests/su
 import { int, limitAndOffset, money, paging, stamp, text } from '#server/requests/fields.ts'
 import { del, get, post, type Call } from '#server/requests/http.ts'
 
-/** What the customer was billed last for each of his goods, and when. His own bills are few; those of one goods may be many. */
+/**
+ * The last price at which the customer bought each product, and when. The query begins with the customer's sales, since a
+ * product can have many more.
+ */
 const lastBilledPricesSql = `
   select ProductID, Price as LastOrderPrice, instant(max(OrderDate)) as LastOrderDate
   from salesorder cross join saleorderproduct using (StoreID, OrderID)
   where salesorder.StoreID = ?1 and CustomerID = ?2 group by ProductID`
 
-/** Every price of a quote holds the quoted one: pages lay whichever they need over the goods' own. */
+/** Pages may use any of the prices in place of the product's own, so all of them are the quoted one. */
 const quoteColumnsSql = 'offer.*, 0 as GroupID, offer.WholesalePrice as RetailPrice, offer.WholesalePrice as AgentPrice, 0 as KeyAccountPrice'
 
 const findQuotes = ({ db, StoreID }: Call, CustomerID: number, limit = -1, offset = 0) => db.all<CustomerOffer>(`
@@ -28,7 +31,7 @@ const findQuotes = ({ db, StoreID }: Call, CustomerID: number, limit = -1, offse
     join product using (StoreID, ProductID) left join (${lastBilledPricesSql}) using (ProductID)
   order by OfferID desc`, StoreID, CustomerID, limit, offset)
 
-/** A customer's prices are for whoever sees him, or all bills, on which they stand. */
+/** People who may see the customer, or all sales, also see the prices quoted to this customer. */
 export const checkMaySeeQuotes = (call: Call, CustomerID: number) => {
   if (!may(call, Right.seeAllSales)) requireVisibleCustomer(call, CustomerID)
 }
@@ -45,13 +48,16 @@ const addQuote = (call: Call, { ProductName, ...quote }: z.infer<typeof quoteFie
   return insertQuote(call, quote)
 }
 
-/** Adds quotes in place of those that the same entry added just now. Later they belong to the history, which only the owner shortens. */
+/**
+ * If the form is sent again soon after a lost reply, its quotes replace those of the first try. Later those belong to the
+ * history, from which only the owner may delete.
+ */
 const addQuotes = (call: Call, offers: readonly z.infer<typeof quoteFields>[]) => {
   if (mayCorrect(call)) deleteEarlierRows(call, 'customeroffer')
   return offers.map(offer => addQuote(call, offer))
 }
 
-/** One look at all goods finds those of a page and how many there are; the rest is read of these alone. */
+/** The inner query finds the products of one page and counts all that match. The rest is read only for the products of the page. */
 const quotedGoodsSql = `
   select ${listColumns}, ${stockSql()} as Amount, RetailPrice as Price, coalesce((
     select WholesalePrice from customeroffer
@@ -87,11 +93,11 @@ export const quoteRoutes = [
     ? created(addQuotes(call, [offer])[0])
     : refuse('报价不能为0或负数'), everyone),
 
-  // Goods without a price in the list were picked but not quoted. The newest quotes stand first: the last ones are added first.
+  // Selected products without a price aren't quoted. Lists show the latest quote first, so the last product is added first.
   post('/customer/customerofferpost', z.array(quoteFields), (call, offers) =>
     created(addQuotes(call, offers.filter(({ WholesalePrice }) => WholesalePrice > 0).toReversed()).length), everyone),
 
-  // The list may be older than the newest entry: any entry stands for the whole quote.
+  // The phone's list may be outdated, so any id from the history stands for the whole quote.
   del('/customer/offer/:offer', ({ db, StoreID, params }) => {
     const removed = db.run(`
       delete from customeroffer where StoreID = ?1 and (TargetID, ProductID) = (
@@ -125,7 +131,7 @@ export const quoteRoutes = [
     ...paging, CustomerID: int, ProductTypeID: int, ProductName: text, OnlyUntyped: z.boolean().optional(),
   }), (call, asked) => {
     checkMaySeeQuotes(call, asked.CustomerID)
-    // The first page asks for category 0 and means all of them.
+    // Phones send category 0 for all products. In the query, -1 means all, and 0 means products without a category.
     const category = asked.OnlyUntyped ? 0 : asked.ProductTypeID || -1
     const { limit, offset } = limitAndOffset(asked)
     const rows = call.db.all<ProductRow & { Price: number, Quoted: number, Matching: number }>(

@@ -24,7 +24,7 @@ const levelNames = ['', '铜牌会员', '银牌会员', '金牌会员']
 const columns = `customer.*, ${balanceSql('customer', 'customer')} as Receivables,
   ${balanceSql('customer', 'card')} as CardBalance, ${balanceSql('customer', 'points')} as MemberPoints`
 
-/** The customers of the counter: the same in every store, and never stored. */
+/** Walk-in customers are the same in every store, and in no table. */
 const walkInCustomer = (CustomerID: number, StoreID: number): Customer => ({
   CustomerID, StoreID, GroupID: 0, CustomerNumber: '',
   Name: CustomerID === WalkInRetailCustomerID ? walkInNames.retail : walkInNames.wholesale,
@@ -50,7 +50,7 @@ const query = z.object({
   LabelID: ids, Mobile: text, Orderby: text, UpDown: int, After: int,
 })
 
-/** `type` 1 asks for debtors, 2 for members. Who holds several labels must have them all. */
+/** `type` (?7) 1 finds customers with debt, 2 members. Customers must have all labels in ?6. */
 const matchesFilterSql = `StoreID = ?1
     and (?2 = '' or ${anyContainsSql(searchColumns.customer, '?2')})
     and (?3 = '' or ${anyContainsSql(searchColumns.phones, '?3')})
@@ -63,7 +63,7 @@ const matchesFilterSql = `StoreID = ?1
 const latestFollowUpSql = `select FollowUpContent from followuplog
   where followuplog.StoreID = customer.StoreID and followuplog.CustomerID = customer.CustomerID order by ID desc limit 1`
 
-/** A single record is for whoever finds it in the list, and for whoever sold to this customer or took his reservation. */
+/** Callers without the right to see all customers may see those whom they look after, sold to or took a reservation from. */
 export const requireVisibleCustomer = (call: Call, CustomerID: number) => {
   const { db, StoreID, UserID } = call
   const customer = requireCustomer(call, CustomerID)
@@ -96,7 +96,10 @@ const record = z.object({
   OpenQuorvel: flag, CustomerStoreID: int, CustomerStoreNo: int,
 } satisfies FieldsOf<Customer, 'CustomerID' | 'GroupID' | 'StoreID' | 'Created' | 'Receivables' | 'CardBalance' | 'MemberPoints'>)
 
-/** The owner gives customers to anybody. Others look after them themselves or let them go, and leave those of a colleague with him. */
+/**
+ * The employee who looks after a customer. The owner can choose anyone. Others can only take a new customer themselves, or
+ * give up one of their own.
+ */
 const resolveSalespersonID = (call: Call, OperatorID: number, before = call.UserID) => {
   const { Role, UserID } = call
   if (Role === 1) return OperatorID && OperatorID !== before ? requireOperatorID(call, OperatorID) : OperatorID
@@ -110,7 +113,6 @@ const validateCustomer = (call: Call, CustomerID: number, fields: z.infer<typeof
   return { ...fields, Name, CustomerNumber, ...buildSearchCodes(Name, fields.Code) }
 }
 
-/** Tells a new member so. */
 const notifyNewMember = (call: Call, { MemberLevel, Mobile, Name }: z.infer<typeof record>) => {
   if (MemberLevel) notify(call, SmsKind.memberJoined, Mobile, Name)
 }
@@ -138,7 +140,8 @@ export const customerRoutes = [
   }), (call, { Receivables, CardBalance, MemberPoints, ...body }) => {
     if (Math.min(CardBalance, MemberPoints) < 0) refuse('金额不能小于零')
     const earlierID = undoEarlierTry(call, 'customer', Right.editCustomer)
-    // Salespeople look after the customers whom they enter; who sees his own only would lose sight of one who is nobody's.
+    // New customers belong to the salesperson who enters them, and to people who see only their own customers: otherwise
+    // these couldn't see the new one.
     const isOwn = !may(call) && (may(call, Right.ownSalesFigures) || !may(call, Right.seeAllCustomers))
     const customer = { ...body, OperatorID: resolveSalespersonID(call, body.OperatorID) || (isOwn ? call.UserID : 0) }
     const CustomerID = upsertRecord(call, 'customer', { CustomerID: earlierID }, {
@@ -180,7 +183,7 @@ export const customerRoutes = [
     return db.run('delete from customer where StoreID = ? and CustomerID = ?', StoreID, CustomerID) ? done() : refuse('该客户不存在或已被删除')
   }, { right: Right.deleteCustomer }),
 
-  // Of all that the person finds in the list; the credit of one pays no debt of another.
+  // The total of the customers whom the caller may see. The credit of one customer doesn't reduce the debt of another.
   get('/store/customer/receivables/sum', call => done(call.db.get<{ Sum: number }>(`
     select total(max(Units, 0)) / 10000 as Sum from balance join customer on customer.StoreID = balance.StoreID and CustomerID = ItemID
     where balance.StoreID = ?1 and Account = 'customer' and (?2 = 0 or OperatorID = ?2)`,

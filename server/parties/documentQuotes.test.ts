@@ -5,13 +5,13 @@ import { createLine, startFilledTestStore } from '#server/testing/testBooks.ts'
 beforeEach(() => { vi.useFakeTimers({ toFake: ['Date'] }) })
 afterEach(() => { vi.useRealTimers() })
 
-/** What a document says besides, and whether its price was typed: phones of release 9 leave that open. */
+/** Other fields of a document. `IsTyped` says whether its price was typed; phones with release 9 don't send it. */
 interface More {
   IsTyped?: boolean
   [field: string]: unknown
 }
 
-/** A shop that follows prices, where the goods cost everybody 10; each request comes a minute after the last. */
+/** A store that saves typed prices as quotes. The product costs 10 on the price list. Each request comes a minute after the one before. */
 const shop = async () => {
   const { api, customer, goods } = await startFilledTestStore()
   await api('GET', '/storesetting/autoupoffer/1')

@@ -8,7 +8,7 @@ import { currentQuotesSql, type OfferRow } from '#server/parties/currentQuotes.t
 import { stamp } from '#server/requests/fields.ts'
 import type { Call } from '#server/requests/http.ts'
 
-/** A sale or a reservation, with what its customer was billed. */
+/** A sale or a reservation. */
 interface PricedDocument {
   Kind: 'XSD' | 'XSDD'
   OrderID: number
@@ -19,14 +19,14 @@ interface PricedDocument {
 
 const quoteSource = ({ Kind, OrderID }: PricedDocument) => Kind + OrderID
 
-/** The lines that count for the goods: the last one of each. What stands there for nothing is a gift. */
+/** The price of each product: the last line counts, but not gifts, whose price is 0. */
 const pricedLinesByProduct = ({ lines }: PricedDocument) => new Map(
   lines.filter(({ Price }) => Price > 0).map(line => [line.ProductID, { ...line, Price: round(line.Price, 4) }]),
 )
 
 /**
- * Whether the customer was quoted the goods, or billed for them, since a sale was entered:
- * then its correction comes too late for his price.
+ * Whether the customer got another quote or price for the product after this sale was entered. Then an edit of the sale
+ * doesn't change the quote any more.
  */
 const hasNewerPrice = ({ db, StoreID }: StoreContext, order: PricedDocument, ProductID: number) => order.Kind === 'XSD' && db.get(`
   select 1 from customeroffer where StoreID = ?1 and TargetID = ?2 and ProductID = ?3 and Source <> ?4 and Created > ?5
@@ -35,7 +35,7 @@ const hasNewerPrice = ({ db, StoreID }: StoreContext, order: PricedDocument, Pro
   where StoreID = ?1 and CustomerID = ?2 and OrderID > ?6 and ProductID = ?3 and Price > 0`,
 StoreID, order.CustomerID, ProductID, quoteSource(order), order.Created, order.OrderID) !== undefined
 
-/** The goods whose price is another one, or another customer's, in the `other` version of a document. */
+/** The prices of a document that are different in its `other` version, or that another customer has there. */
 const findChangedPrices = (books: StoreContext, order: PricedDocument, other?: PricedDocument) => {
   const prices = other?.CustomerID === order.CustomerID ? pricedLinesByProduct(other) : undefined
   return [...pricedLinesByProduct(order).values()].filter(({ ProductID, Price }) =>
@@ -56,7 +56,7 @@ export const removeQuotesOfDocument = (books: StoreContext, before: PricedDocume
   }
 }
 
-/** What goods cost everybody of a kind. */
+/** The list price for a type of customer; the retail price if the product has no price for this type. */
 const findListPrice = ({ db, StoreID }: Call, ProductID: number, type: CustomerType) => {
   const price = db.get<Pick<Product, 'RetailPrice' | 'WholesalePrice' | 'AgentPrice'>>(
     'select RetailPrice, WholesalePrice, AgentPrice from product where StoreID = ? and ProductID = ?', StoreID, ProductID)
@@ -64,8 +64,9 @@ const findListPrice = ({ db, StoreID }: Call, ProductID: number, type: CustomerT
 }
 
 /**
- * Takes over the prices that were typed on a document as its customer's quotes, where the store wants that. The list price is no promise:
- * whoever pays it goes on paying what everybody of his kind does. Prices that were `reserved` were agreed on another day, and are no news.
+ * Saves prices that a person typed on a document as quotes for its customer, if the store has switched this on. The list
+ * price isn't saved but ends a quote: the customer then pays the current list price. Prices that the reservation of a
+ * delivery already had (`reserved`) don't count, since they were agreed on earlier.
  */
 export const saveTypedPricesAsQuotes = (call: Call, current: PricedDocument, before?: PricedDocument, reserved: PricedDocument['lines'] = []) => {
   const { db, StoreID, UserID } = call
@@ -76,7 +77,7 @@ export const saveTypedPricesAsQuotes = (call: Call, current: PricedDocument, bef
   const Source = quoteSource(current)
   for (const { ProductID, Price: WholesalePrice, IsTyped } of findChangedPrices(call, current, before)) {
     const isListed = WholesalePrice === findListPrice(call, ProductID, CustomerType)
-    // Phones of release 9 don't say what was typed.
+    // Phones with release 9 don't say whether a price was typed. For them, each price that isn't on the price list counts as typed.
     const isTyped = IsTyped ?? !(isListed || WholesalePrice === findListPrice(call, ProductID, 1))
     const isReserved = reserved.some(line => line.ProductID === ProductID && round(line.Price, 4) === WholesalePrice)
     const quote = db.get<OfferRow>(currentQuotesSql('TargetID = ?2 and ProductID = ?3 and Source <> ?4'), StoreID, TargetID, ProductID, Source)

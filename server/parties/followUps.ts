@@ -41,12 +41,12 @@ export const followUpRoutes = [
   }, { right: Right.seeCustomers }),
 
   put('/customer/followuplogpost', z.object({ ID: int, FollowUpContent: content }), (call, { ID, FollowUpContent }) => {
-    // It keeps its day, from which its author's right to take it back counts.
+    // The note keeps its date, since its author can delete it only for a day.
     call.db.update('followuplog', { FollowUpContent }, { ID: requireNote(call, ID).ID })
     return saved()
   }, { right: Right.seeCustomers }),
 
-  // Staff may take back a note of today; older ones are the owner's.
+  // Employees can delete a note for 24 hours, the owner at any time.
   del('/customer/followuplogdel/:note/:store', call => {
     const { ID, FollowUpDate } = requireNote(call, Number(call.params.note))
     if (call.Role !== 1 && call.now.getTime() - new Date(FollowUpDate).getTime() >= millisecondsPerDay) refuse('抱歉！您无权删除该记录')

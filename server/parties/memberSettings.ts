@@ -8,7 +8,7 @@ import { mergeEdit, oldValues } from '#server/requests/edits.ts'
 import { flag, int, num } from '#server/requests/fields.ts'
 import { get, put } from '#server/requests/http.ts'
 
-/** Nobody gives anything away until the owner turns it on. */
+/** Discounts and points are off until the owner switches them on. */
 const defaultSetting = {
   DiscountLevel1: 9.8, DiscountLevel2: 9.5, DiscountLevel3: 9,
   ISDiscount: 0, ISPoint: 0, Point: 1, PointPay: 100, PointMax: 5000,
@@ -22,7 +22,7 @@ export const findMemberSetting = (db: Db, StoreID: number) => {
   return row && { ...row, ISDiscount: Boolean(row.ISDiscount), ISPoint: Boolean(row.ISPoint) }
 }
 
-/** A store whose data was erased still has its own. */
+/** Erasing a store's data keeps these settings, so it may have them already. */
 export const addInitialMemberSetting = (db: Db, StoreID: number) => {
   if (!findMemberSetting(db, StoreID)) db.insert('membersetting', { StoreID, ...defaultSetting })
 }
@@ -33,7 +33,7 @@ const setting = z.object({
 })
 
 export const memberSettingRoutes = [
-  // A store without settings answers an empty text, never null.
+  // Phones expect an empty text if a store has no settings, not null.
   get('/customer/membersetting/detail', ({ db, StoreID }) => done<MemberSetting | ''>(findMemberSetting(db, StoreID) ?? ''), everyone),
 
   put('/customer/member/setting', setting, ({ db, StoreID }, { Before, ...sent }) => {

@@ -116,7 +116,7 @@ test('staff take back their notes for a day, the owner any', async () => {
   })).Data)
   const old = await note('2024-05-01 10:00:00')
   const fresh = await note('')
-  // A changed note keeps its day.
+  // An edited note keeps its date.
   await seller('PUT', '/customer/followuplogpost', { ID: old, FollowUpContent: '回访两次', FollowUpDate: new Date().toISOString() })
   const remove = async (ID: number, as = seller) => (await as('DELETE', `/customer/followuplogdel/${ID}/1`)).ret
   expect([await remove(old), await remove(old, addEmployee(ownOnlyRole).api), await remove(fresh), await remove(old, api)])

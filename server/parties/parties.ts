@@ -5,7 +5,10 @@ import { setTypedBalance } from '#server/ledger/typedBalances.ts'
 import { tablesReferencing, hasDocumentMovements } from '#server/ledger/usage.ts'
 import type { Call } from '#server/requests/http.ts'
 
-/** Customers and suppliers differ in what their balances are called and who names them. */
+/**
+ * What differs between customers and suppliers. `accounts` are their balances in the ledger. `own` are tables that may name
+ * them without keeping them from being deleted.
+ */
 const kinds = {
   customer: { column: 'CustomerID', counterparty: 1, accounts: ['customer', 'card', 'points'], own: ['customer', 'followuplog'] },
   supplier: { column: 'SupplierID', counterparty: 2, accounts: ['supplier'], own: ['supplier', 'product', 'purchaseexpressfee'] },
@@ -18,13 +21,16 @@ const kinds = {
 
 type Kind = keyof typeof kinds
 
-/** What a party is found by, beside its name. Where nobody typed a short code, it is made of the initials that a code may hold. */
+/**
+ * What people can type to find a customer or supplier, beside the name. If no short code was typed, it consists of the
+ * initials, as far as they are allowed in a code.
+ */
 export const buildSearchCodes = (name: string, typed: string) => {
   const Initials = initials(name, 'party')
   return { Initials, Code: typed || Initials.replace(/\W/g, '') }
 }
 
-/** The balance of the party in a row, for a select. */
+/** SQL for a balance of the customer or supplier in the current row. */
 export const balanceSql = (kind: Kind, account: Account) => `coalesce((
   select Units from balance
   where balance.StoreID = ${kind}.StoreID and Account = '${account}' and ItemID = ${kinds[kind].column} and PlaceID = 0
@@ -40,7 +46,7 @@ export const isPartyInUse = (call: Call, kind: Kind, ID: number) => {
     ) !== undefined
 }
 
-/** A deleted party leaves no balance behind. */
+/** Call this before a customer or supplier is deleted, so that no balance is left. */
 export const clearBalances = (call: Call, kind: Kind, ID: number) => {
   for (const account of kinds[kind].accounts) setTypedBalance(call, account, ID, 0, 0)
 }

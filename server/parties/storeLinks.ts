@@ -2,8 +2,9 @@ import { stamp } from '#server/requests/fields.ts'
 import type { Call } from '#server/requests/http.ts'
 
 /**
- * Since when a store and one that sells to it know one another: it takes in what was reserved for it from then on. A link
- * stays here when either of them takes the other's number out, so that nothing has changed once it is put in again.
+ * Since when a store (`StoreID`) and its supplier's store (`SellerID`) know each other. The store can take in what the
+ * supplier has reserved for it from then on. The link stays if one of them removes the other's number, so that adding it
+ * again changes nothing.
  */
 export const linkTable = `
   create table if not exists storelink (
@@ -14,9 +15,9 @@ export const linkTable = `
   ) without rowid;`
 
 /**
- * Of pairs of a store and one that names it as its customer (StoreID, SellerID), those in which the store knows the seller as its supplier.
- * Any shop may take any name: a supplier is known by the mobile number that its owner has proved, and that the store keeps with it. He
- * stays known when he changes that number. However many customers of the seller are the same store, its suppliers are looked through once.
+ * `pairs` has stores (`StoreID`) with other stores that name them as customers (`SellerID`). Of these, the query finds the
+ * pairs in which the store also has the other one as a supplier. Any store can use any name, so a supplier is recognised by
+ * the phone number that its owner has proved, or by `KnownUserID` after that number has changed.
  */
 export const knownSellersSql = (pairs: string) => `
   ${pairs} as pair cross join store as seller on seller.StoreID = SellerID and SellerID <> pair.StoreID
@@ -25,11 +26,17 @@ export const knownSellersSql = (pairs: string) => `
     where known.StoreID = pair.StoreID
       and (KnownUserID = owner.UserID or KnownUserID = 0 and owner.Mobile in (known.Mobile, known.Tel)))`
 
-/** The stores that customers stand for, with those whose customers they are. */
+/**
+ * Stores that are customers of another store, the `SellerID`. `distinct` is for a store that is several customers of the
+ * same one: its suppliers are searched only once.
+ */
 export const customerStoresSql = (which = 'true') =>
   `(select distinct CustomerStoreID as StoreID, StoreID as SellerID from customer where CustomerStoreID > 0 and ${which})`
 
-/** Notes which stores have come to know one another: that of a customer, or all that sell to a store. */
+/**
+ * Links stores that know each other by now: the store of one customer (`CustomerID`), or a store with all that sell to it
+ * (`CustomerStoreID`).
+ */
 export const saveStoreLinks = ({ db, now }: Pick<Call, 'db' | 'now'>, of: 'CustomerID' | 'CustomerStoreID', ID: number) =>
   db.run(`
     insert or ignore into storelink (StoreID, SellerID, Since)

@@ -19,7 +19,7 @@ import { pageReply } from '#server/requests/listQuery.ts'
 
 const columns = `supplier.*, ${balanceSql('supplier', 'supplier')} as Payables`
 
-/** The supplier of the counter: the same in every store, and never stored. */
+/** The walk-in supplier is the same in every store, and in no table. */
 const walkInSupplier = (StoreID: number): Supplier => ({
   SupplierID: WalkInSupplierID, StoreID, GroupID: 0, SupplierName: walkInNames.supplier, Code: '',
   Linkman: '', Tel: '', Mobile: '', Address: '', Description: '', Created: '', Payables: 0, InitalPayables: 0,
@@ -47,7 +47,7 @@ const validateSupplier = (call: Call, SupplierID: number, fields: z.infer<typeof
   return { ...fields, SupplierName, ...buildSearchCodes(SupplierName, fields.Code) }
 }
 
-/** Whoever changes his number stays the supplier that stores know by the old one. */
+/** Call this before a person's phone number changes: then stores that have them as a supplier still recognise them. */
 export const keepSupplierLinks = ({ db, UserID }: Pick<Call, 'db' | 'UserID'>) => db.run(`
   update supplier set KnownUserID = UserID from user
   where user.UserID = ? and user.Mobile <> '' and KnownUserID = 0 and user.Mobile in (supplier.Mobile, supplier.Tel)`, UserID)
@@ -61,9 +61,9 @@ export const supplierRoutes = [
   post('/suppliers/page', z.object({
     ...paging, SupplierName: text, Payables: int, UpDown: int, Orderby: text, After: int,
   }), (call, asked) => {
-    // Whom the store owes nothing tells no list to those who aren't shown debts.
+    // Without the right to see debts, the list can't be filtered or sorted by them either, since that would reveal them.
     const seesDebts = may(call, Right.seeSuppliers)
-    // The other way round than for customers: 1 ascends.
+    // 1 sorts in ascending order, unlike in the list of customers.
     const order = seesDebts && asked.Orderby === 'Payables' ? `Payables ${asked.UpDown === 1 ? 'asc' : 'desc'},` : ''
     return pageReply<Supplier>(call, {
       columns, from: 'supplier', order: `${order} SupplierID desc`,
@@ -91,7 +91,7 @@ export const supplierRoutes = [
     const stored = requireSupplier(call, SupplierID)
     const change = changeSinceShown(sent.InitalPayables, Before?.InitalPayables)
     const supplier = { ...mergeEdit(sent, stored, Before), InitalPayables: cents(stored.InitalPayables + change) }
-    // Another number is another person.
+    // Another phone number belongs to another person.
     const isAnotherPerson = supplier.Mobile !== stored.Mobile || supplier.Tel !== stored.Tel
     const row = { ...validateSupplier(call, SupplierID, supplier), ...isAnotherPerson && { KnownUserID: 0 } }
     if (!call.db.update('supplier', row, { SupplierID, StoreID: call.StoreID })) refuse('该供应商不存在或已被删除')

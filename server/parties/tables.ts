@@ -1,4 +1,4 @@
-/** What parties owe, members' cards and points aren't kept here but in the ledger's balances. Ids 1 and 2 belong to walk-in parties. */
+/** Debts, card balances and points are in the ledger's balances. Ids begin at 3, since 1 and 2 are walk-in customers and suppliers. */
 export const partyTables = `
   create table if not exists customer (
     CustomerID integer primary key autoincrement,
