@@ -70,7 +70,7 @@ test('the money left on the day on which it was paid, under the name of a claim'
   await api('POST', '/expenses/invoice', claim({ Status: 1 }))
   await api('POST', '/expenses/invoice', claim())
   await api('PUT', '/expenses/invoice', claim({ ID: 2, Status: 1 }))
-  // A correction pays nothing anew.
+  // Editing a reimbursed claim doesn't pay it again.
   await api('PUT', '/expenses/invoice', claim({ ID: 1, Status: 1, Desc: '洗车' }))
   const flow = await api<SettleAccountOrder[]>('POST', '/settleaccountorders', { ID: cash, Page: 1, PageSize: 20 })
   expect(flow.Data?.map(({ Name, OrderID, TotalPrice, OrderDate }) => [Name, OrderID, TotalPrice, new Date(OrderDate).toDateString()]))
@@ -91,7 +91,7 @@ test('staff claim what they spent, and nobody without the right to it pays it ba
   expect([await save({ ID: 2, Price: 1 }), await remove(2)]).toEqual([-403, -403])
 
   await api('PUT', '/expenses/invoice', claim({ ID: 1, Status: 1 }))
-  // A request that is sent again takes back no payment either.
+  // An old form that is sent again can't take back the payment either.
   expect([await save({ ID: 1 }), await save({ RequestID: 'mine', Price: 9 }), await remove(1), readBalances().cash])
     .toEqual([-403, -1, -403, -48.5])
   await api('PUT', '/expenses/invoice', claim({ ID: 1 }))
@@ -131,7 +131,7 @@ test('claims are found by day, item, person, state and remark', async () => {
     ClerkID: colleague, ExpensesInvoiceTypeID: 2, ExpensesTime: midnight('2024-05-07'), Desc: '工作餐', Status: 1,
   }))
   const found = async (asked: object) => (await list(asked)).map(({ ID }) => ID)
-  // The phone asks for the days by the midnight of the first and the afternoon of the last one, in UTC.
+  // Phones send the midnight of the first day and the afternoon of the last day, both in UTC.
   const days = (from: string, to: string) => ({ Start: midnight(from), End: midnight(to) + 57600 })
   expect(await Promise.all([
     {}, days('2024-05-06', '2024-05-06'), days('2024-05-07', '2024-05-31'),
@@ -173,7 +173,7 @@ test('whoever asks is the first of the clerks, and remarks come back the latest 
   const remarks = async () => (await api<ClaimCommonRemark[]>('GET', '/expenses/eicomoondesc/list')).Data ?? []
   expect((await remarks()).map(({ Desc }) => Desc)).toEqual(['打车', '停车费'])
   await api('DELETE', `/expenses/eicomoondesc/${(await remarks())[0]?.ID}`)
-  // Saving something else of a claim doesn't bring its remark back.
+  // Editing another field of a claim doesn't add its deleted remark to the list again.
   await api('PUT', '/expenses/invoice', claim({ ID: 2, Desc: '打车', Price: 9 }))
   expect((await remarks()).map(({ Desc }) => Desc)).toEqual(['停车费'])
 })

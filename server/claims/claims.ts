@@ -47,17 +47,20 @@ export const claimTables = `
 
 const reimbursedStatus = 1
 
-/** A moment in Unix seconds, as phones send it here; its year has four digits. */
+/** Phones send Unix seconds here. Years with more than four digits are refused. */
 const unixTime = int.transform(seconds => seconds < 0 || seconds >= 253_402_300_800 ? refuse('这个日期不存在，请重新选择') : seconds)
 
-/** Phones name a day by its midnight in UTC, wherever they are; any other moment counts by the shop's clock. 0 is no day. */
+/**
+ * Phones send a day as its midnight in UTC, whatever their time zone. For any other time, the day in the store's time zone
+ * counts. 0 = no day.
+ */
 const claimDay = (time: number) => {
   if (!time) return ''
   const date = new Date(time * 1000)
   return (time % 86400 ? stamp(date) : date.toISOString()).slice(0, 10)
 }
 
-/** Phones ask up to an afternoon in UTC, which is the next morning in China already: the day in UTC is meant. */
+/** Phones send the last day as an afternoon in UTC, when the next day has already begun in China. So the day in UTC counts. */
 const searchDay = (time: number) => time ? new Date(time * 1000).toISOString().slice(0, 10) : ''
 
 interface StoredClaim extends Pick<ExpensesInvoice, 'UserID' | 'UserName' | 'ClerkID' | 'ClerkUserName' | 'Status' | 'Desc' | 'Version'> {
@@ -81,13 +84,13 @@ const sent = z.object({
   Status: int, Price: money, PayeeAccount: text, PayeeAccountTypeID: int, RequestID: text,
 })
 
-/** The money leaves the account when a claim is reimbursed; one that is entered as such was paid on its own day. */
+/** The money leaves the account when a claim is marked as reimbursed. A new claim that is already marked was paid on its own day. */
 const paymentTimeOf = ({ now }: Call, OrderDate: string, before?: StoredClaim) => {
   if (before?.Status === reimbursedStatus) return before.Paid
   return before ? stamp(now) : OrderDate + stamp(now).slice(10)
 }
 
-/** Everybody claims what he spent himself. Money that was paid back, and what others claim, is for whoever answers for it. */
+/** Employees can change and delete their own claims until these are reimbursed. All else needs a right. */
 const isOwnUnpaidClaim = ({ UserID }: Call, claim: StoredClaim) => claim.UserID === UserID && claim.Status !== reimbursedStatus
 
 const save = (call: Call, OrderID: number, claim: z.infer<typeof sent>, before = findClaim(call, OrderID)) => {
@@ -106,7 +109,7 @@ const save = (call: Call, OrderID: number, claim: z.infer<typeof sent>, before =
   const row = {
     ExpensesInvoiceTypeID, Price, OrderDate, Status, Paid, PayeeAccount, SettleAccountID,
     Files, Desc, LastOperationTime: unixSeconds(now), ClerkID,
-    // Who has left the shop keeps his claims.
+    // A claim keeps its employee, even after they have left the store.
     ClerkUserName: ClerkID === before?.ClerkID ? before.ClerkUserName : requireEmployeeName(call, ClerkID),
   }
   checkPictures(call, 'expensesinvoice', row)
@@ -119,7 +122,7 @@ const save = (call: Call, OrderID: number, claim: z.infer<typeof sent>, before =
   }, Paid ? [accountMovement(SettleAccountID, -Price)] : [])
 }
 
-/** `Start` and `End` are moments in the days that are asked for. */
+/** `Start` and `End` are moments within the first and the last day. */
 const query = z.object({
   ...paging, ID: int, Status: int, ExpensesInvoiceSearchType: ids, InvoiceNo: documentNumberFilter, ClerkID: int, ClerkUserName: text,
   Start: unixTime.transform(searchDay), End: unixTime.transform(searchDay), PayeeAccountTypeID: int, Desc: text,
@@ -134,7 +137,7 @@ const columns = `
 
 export const claimRoutes = [
   post('/expenses/invoice', sent, (call, claim) => {
-    // What may be changed of it, `save` says.
+    // The number is always reused for a form that is sent again: `save` checks whether the caller may change the claim.
     const OrderID = assignNumber(call, 'BX', claim.RequestID, true)
     save(call, OrderID, claim)
     return created(OrderID)
@@ -186,7 +189,7 @@ export const claimRoutes = [
     return { ...pageReply<ExpensesInvoice>(call, source, asked), Sum: cents(sumOf(Days, ({ Sum }) => Sum)), Days }
   }, everyone),
 
-  /** Whoever asks stands first: most people claim what they paid themselves. */
+  /** The caller comes first, since most people enter their own expenses. */
   post('/expenses/clerk/pagelist', z.object({ ...paging, ClerkUserName: text, IsJob: int }), (call, asked) => pageReply<ExpensesClerk>(call, {
     columns: 'UserID as ID, UserName',
     from: 'storeuser join user using (UserID)',

@@ -3,7 +3,7 @@ import { claimItemRoutes, claimItemTables } from '#server/claims/items.ts'
 import { remarkRoutes, remarkTables } from '#server/claims/remarks.ts'
 import type { Domain } from '#server/requests/domain.ts'
 
-/** What staff paid for the store, and get back. */
+/** Expenses that employees have paid for the store, and get back. */
 export const claims: Domain = {
   tables: claimItemTables + claimTables + remarkTables,
   routes: [...claimItemRoutes, ...claimRoutes, ...remarkRoutes],

@@ -9,7 +9,7 @@ import { del, get, put, type Call } from '#server/requests/http.ts'
 
 const claimItemTable: ItemTable = { table: 'expensesinvoicetype', name: 'Name' }
 
-/** The stores' own items are numbered from 100 on. */
+/** Ids below 100 are for the items that all stores have. */
 export const claimItemTables = `
   create table if not exists expensesinvoicetype (
     ID integer primary key autoincrement,

@@ -11,10 +11,10 @@ export const remarkTables = `
     unique (StoreID, Desc)
   );`
 
-/** More would bury the form that offers them. */
+/** A longer list of suggestions would cover the form. */
 const maxRemarks = 20
 
-/** Offers a remark for the next claims, as the latest of them. */
+/** Saves a remark as the latest suggestion for further claims. */
 export const rememberRemark = ({ db, StoreID }: Call, Desc: string) => {
   if (!Desc) return
   db.run('delete from eicomoondesc where StoreID = ? and Desc = ?', StoreID, Desc)
