@@ -10,8 +10,8 @@ import { createPictureCopier } from '#server/uploads/pictures.ts'
 type CopiedFields = Pick<Product, 'BarCode' | 'ImageList' | 'Introduce'>
 
 /**
- * Takes the goods of an offer into the caller's own catalogue, each of them once: what the offer shows of them,
- * and as purchase price the one that was offered. Goods whose bar code the store has are there already; 203 says that all were.
+ * Copies the products of an offer into the caller's store, with the offered price as purchase price. Products that were
+ * copied before, or whose bar code the store already has, are left out. 203 means that none was left to copy.
  */
 export const copyGoods = (call: Call, ID: number) => {
   const { db, StoreID } = call

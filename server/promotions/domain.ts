@@ -4,7 +4,7 @@ import { promotionRoutes } from '#server/promotions/promotions.ts'
 import { promotionTables } from '#server/promotions/tables.ts'
 import type { Domain } from '#server/requests/domain.ts'
 
-/** What stores offer one another, outside their own books: goods by a link, and the orders that come of it. */
+/** Products that stores offer each other through a link, and the orders for them. None of this changes stock, money or debts. */
 export const promotions: Domain = {
   tables: promotionTables,
   routes: [...promotionRoutes, ...offerRoutes, ...offerOrderRoutes],

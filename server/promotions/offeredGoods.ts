@@ -8,14 +8,13 @@ import { unixSeconds } from '#server/requests/fields.ts'
 import type { Call } from '#server/requests/http.ts'
 import type { Condition } from '#server/requests/listQuery.ts'
 
-/** Nobody finds one offer by another. */
+/** Random, so that nobody can guess the id of another offer. */
 export const newID = () => randomInt(1, 2 ** 48 - 1)
 
-/** Lists ask for days; offers and orders keep the moment in Unix seconds. */
+/** Lists ask for days, but the column has Unix seconds. */
 export const createdWithin = (from: string, to: string, column = 'Created'): Condition =>
   [`${column} between instant(? || 'T00:00:00') and instant(? || 'T23:59:59')`, from || '0000', to || '9999']
 
-/** The unit in which a store counts goods that it offers. */
 export const requireUnitName = (
   { db, StoreID }: Call,
   { ProductID, ProductName }: Pick<Product, 'ProductID' | 'ProductName'>,
@@ -27,10 +26,9 @@ type OfferedLine = Pick<OfferProduct, 'ID' | 'ProductID' | 'ProductName' | 'Offe
 
 const lineColumns = 'ID, ProductID, ProductName, OfferPrice, Image, Spec, unitName'
 
-/** Goods are offered while they are on sale. */
 export const isOnSaleSql = 'ProductID in (select ProductID from product where Status = 1)'
 
-/** What a store offers under a number: several goods, or a single one, which is its own line. */
+/** The id is that of an offer with several products, or of a single promoted product. Refuses if it has ended. */
 export const requireOfferedGoods = (db: Db, ID: number) => {
   const offer = db.get<{ ID: number, StoreID: number, ShopName: string, IsCopy: number }>(`
     select ID, StoreID, ShopName, IsCopy
@@ -45,7 +43,10 @@ export const requireOfferedGoods = (db: Db, ID: number) => {
   return { ...offer, lines }
 }
 
-/** Notes that the caller's store has got an offer; to its sender, and to whoever has no store yet, it stays as it is. */
+/**
+ * Adds an offer to those that the caller's store has received. Nothing happens for the store that sent it, or for callers
+ * without a store.
+ */
 export const saveReceivedOffer = ({ db, StoreID, now }: Call, GeneralizeOfferID: number) => {
   if (StoreID) checkStoreIsOpen(db, StoreID)
   const { StoreID: sender } = requireOfferedGoods(db, GeneralizeOfferID)

@@ -29,7 +29,7 @@ const requireOffer = ({ db }: Call, ID: number) => db.get<Row>('select * from ge
 const offerReply = (call: Call, ID: number) => {
   const offer = requireOffer(call, ID)
   checkStoreIsOpen(call.db, offer.StoreID)
-  // Its sender sees all that he chose.
+  // The sender also sees products that have been taken off sale.
   const OfferProducts = call.db.all<OfferProduct>(`
     select * from offerproduct where GeneralizeOfferID = ? and (StoreID = ? or ${isOnSaleSql}) order by ID`, ID, call.StoreID)
   if (!OfferProducts.length) refuse('该推广已结束', 404)
@@ -39,7 +39,7 @@ const offerReply = (call: Call, ID: number) => {
   })
 }
 
-/** Whoever has a line open orders it by its number: a line that stays keeps it. */
+/** Saves the lines of an offer. A line that stays keeps its id, since customers who have the offer open order by it. */
 const saveLines = (call: Call, GeneralizeOfferID: number, lines: z.infer<typeof offerFields>['OfferProducts']) => {
   const { db, StoreID, now } = call
   if (!lines.length) refuse('请先选择报价货品')
@@ -57,7 +57,7 @@ const saveLines = (call: Call, GeneralizeOfferID: number, lines: z.infer<typeof 
   }
 }
 
-/** Offers are received under a number of their own: pages name either. */
+/** A received offer has its own id, beside that of the offer. Pages send either of them. */
 const resolveOfferID = ({ db, StoreID, params }: Call) => {
   const ID = Number(params.offer)
   return db.get<{ ID: number }>('select GeneralizeOfferID as ID from generalizereceive where StoreID = ? and ID = ?', StoreID, ID)?.ID ?? ID
@@ -75,7 +75,7 @@ export const offerRoutes = [
     return created({ ID })
   }, everyone),
 
-  /** Whoever received the offer finds it as it is now. */
+  /** Stores that have received the offer see its new state. */
   put('/generalize/offer', offerFields, (call, { GeneralizeOffer: { ID, OfferName, IsCopy, Version }, OfferProducts }) => {
     const { db, StoreID, now } = call
     const before = requireOffer(call, ID)
@@ -104,7 +104,7 @@ export const offerRoutes = [
     return done()
   }, everyone),
 
-  /** Nobody proves his number for an offer that has ended. */
+  /** The app asks this first, so that nobody has to prove their phone number for an offer that has ended. */
   get('/generalize/open/:offer', ({ db, params }) => {
     requireOfferedGoods(db, Number(params.offer))
     return done()

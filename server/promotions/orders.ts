@@ -17,7 +17,10 @@ const offerOrderFields = z.object({
   OfferOrderProducts: z.array(z.object({ ID: int, Price: num, Count: num })),
 })
 
-/** Of what a customer sends, only which lines he wants and how many is believed; all else is as it was offered. */
+/**
+ * Only the chosen lines and their quantities are taken from the phone. Everything else comes from the offer, and another
+ * price is refused.
+ */
 const placeOrder = (call: Call, { GeneralizeOfferOrder: { GeneralizeOfferID }, OfferOrderProducts }: z.infer<typeof offerOrderFields>) => {
   const { db, StoreID, UserID: Creater, now } = call
   const { StoreID: SalesStoreID, ShopName: SalesStoreName, lines: offered } = requireOfferedGoods(db, GeneralizeOfferID)
@@ -52,7 +55,7 @@ const placeOrder = (call: Call, { GeneralizeOfferOrder: { GeneralizeOfferID }, O
   return OrderID
 }
 
-/** Which of a store's orders: those that it placed itself, or those of its customers. */
+/** Conditions for the orders that a store has placed, and for those of its customers. */
 const [ownOrdersSql, customerOrdersSql] = ['SalesStoreID <> StoreID', 'SalesStoreID = StoreID'] as const
 
 const query = z.object({ ...paging, OrderID: documentNumberFilter, Start: dateTime, End: dateTime })

@@ -46,7 +46,7 @@ test('an order has the store, the goods and the prices of the offer, whatever th
   const read = async () => (await customer<GeneralizeOrderInfo>('GET', `/generalize/offer/order/${placed?.ID}`)).Data?.OfferOrderProducts
   expect(await read()).toMatchObject([{ ProductName: '茶杯', Spec: '白瓷', Price: 9, Count: 6, Image: image }])
 
-  // What went off sale is offered no longer; its sender still has it in his offer.
+  // A product that is off sale can't be ordered any more, but its sender still sees it in the offer.
   db.update('product', { Status: 0 }, { ProductID: goods })
   const sender = await api<GeneralizeOfferInfo>('GET', `/generalize/offer/${ID}`)
   expect([(await orderOf(ID, [wanted])).ret, await open(ID), sender.Data?.OfferProducts.length]).toEqual([-1, '该推广已结束', 1])
@@ -73,7 +73,7 @@ test('an offer is read by its sender and whoever got the link, as it is now, unt
     OfferProducts: [{ ...line, ProductID: service }, { ...before, OfferPrice: 8 }],
   }
   expect((await customer('PUT', '/generalize/offer', changed)).ret).toBe(404)
-  // The same change from a second phone comes too late.
+  // A second phone sends the same change, but from the version before.
   expect([(await api('PUT', '/generalize/offer', changed)).ret, (await api('PUT', '/generalize/offer', changed)).ret]).toEqual([201, -409])
   expect(await read(customer)).toMatchObject({
     GeneralizeOffer: { OfferName: '元宵报价', CodeID: 2 },

@@ -32,7 +32,7 @@ const upsertPromotion = (call: Call, promotion: z.infer<typeof promotionFields>)
   return { ID }
 }
 
-/** Goods that a store promotes by themselves, on a poster or a card. Each time is a promotion of its own. */
+/** Single products that a store promotes with a poster or card. Each time, a new promotion is created. */
 export const promotionRoutes = [
   post('/generalize', promotionFields, (call, promotion) => created(upsertPromotion(call, promotion)), everyone),
 

@@ -1,7 +1,7 @@
 /**
- * What is offered carries a number that can't be guessed: whoever got the link may read it, and nobody else.
- * A goods promotion, an offer and a received offer never share a number. Each side keeps an order as a copy
- * of its own, under its `StoreID`: the one may delete it, or close its store, without a loss for the other.
+ * Offers have random ids: people who got the link can read them, others can't guess it. Single promotions, offers and
+ * received offers never have the same id. An order is stored twice, once under the `StoreID` of each side, so that one side
+ * can delete it or close its store without a loss for the other.
  */
 export const promotionTables = `
   create table if not exists generalize (
