@@ -17,7 +17,7 @@ const open = async () => {
   return { ...books, claim, list }
 }
 
-test.each([1e14, 253_402_300_800, -1])('a day that no calendar has is refused: %d', async seconds => {
+test.each([1e14, 253_402_300_800, -1])('an expense claim with an impossible date is refused: %d seconds since 1970', async seconds => {
   const { api, claim, list } = await open()
   const refusal = { ret: -1, Msg: '这个日期不存在，请重新选择' }
   expect(await api('POST', '/expenses/invoice', claim({ ExpensesTime: seconds }))).toMatchObject(refusal)
@@ -25,7 +25,7 @@ test.each([1e14, 253_402_300_800, -1])('a day that no calendar has is refused: %
   expect(await list()).toEqual([])
 })
 
-test('a claim takes its money from the account while it is reimbursed', async () => {
+test('an expense claim takes money from its account only while it is marked as reimbursed', async () => {
   const { api, readBalances, cash, bank, claim, list } = await open()
   expect(await api('POST', '/expenses/invoice', claim())).toMatchObject({ ret: 201, Data: 1 })
   expect(readBalances().cash).toBe(0)
@@ -46,7 +46,7 @@ test('a claim takes its money from the account while it is reimbursed', async ()
   expect([readBalances().cash, await list()]).toEqual([0, []])
 })
 
-test('a thousand claims come to their whole sum, also by month, whichever page is asked for', async () => {
+test('each page of expense claims has the total of all pages, and that of each month', async () => {
   const { api, db, claim } = await open()
   await api('POST', '/expenses/invoice', claim({ Price: 1 }))
   await api('POST', '/expenses/invoice', claim({ Price: 0.5, Status: 1, ExpensesTime: midnight('2023-12-31') }))
@@ -64,7 +64,7 @@ test('a thousand claims come to their whole sum, also by month, whichever page i
   expect(await ask({ Page: 1, Status: 1 })).toMatchObject({ Amount: 1, Sum: 0.5 })
 })
 
-test('the money left on the day on which it was paid, under the name of a claim', async () => {
+test('a reimbursed claim is in the account\'s flow on the day on which it was paid', async () => {
   const { api, cash, claim } = await open()
   const today = new Date().toDateString()
   await api('POST', '/expenses/invoice', claim({ Status: 1 }))
@@ -79,7 +79,7 @@ test('the money left on the day on which it was paid, under the name of a claim'
   expect(funds.Data).toMatchObject({ StatisMoney: 97, Datas: [{ OrderType: 'BX', Name: '报销' }, {}] })
 })
 
-test('staff claim what they spent, and nobody without the right to it pays it back or touches what others claim', async () => {
+test('employees can change only their own claims, and only until these are reimbursed', async () => {
   const { api, claim, readBalances, addEmployee } = await open()
   const { UserID: seller, api: own } = addEmployee(4, '小杨')
   const save = async (changed: object) =>
@@ -98,7 +98,7 @@ test('staff claim what they spent, and nobody without the right to it pays it ba
   expect(await remove(1)).toBe(200)
 })
 
-test('what is no claim is refused, and nothing moves', async () => {
+test('an invalid expense claim is refused with its reason, and moves no money', async () => {
   const { api, readBalances, claim, list } = await open()
   const wrong: [object, string][] = [
     [{ Price: 0 }, '请输入正确的金额'],
@@ -114,7 +114,7 @@ test('what is no claim is refused, and nothing moves', async () => {
   expect([readBalances().cash, await list()]).toEqual([0, []])
 })
 
-test('of two people who change a claim, the second one has to look again', async () => {
+test('if two people edit the same claim, the second one is refused', async () => {
   const { api, claim, list } = await open()
   await api('POST', '/expenses/invoice', claim())
   const [{ Version } = { Version: 0 }] = await list({ ID: 1 })
@@ -123,7 +123,7 @@ test('of two people who change a claim, the second one has to look again', async
   expect(await list({ ID: 1 })).toMatchObject([{ Price: 30, Version: Number(Version) + 1 }])
 })
 
-test('claims are found by day, item, person, state and remark', async () => {
+test('expense claims are found by day, item, employee, status and remark', async () => {
   const { api, claim, list, addEmployee } = await open()
   const { UserID: colleague } = addEmployee(4, '阿强')
   await api('POST', '/expenses/invoice', claim())
@@ -140,7 +140,7 @@ test('claims are found by day, item, person, state and remark', async () => {
   ].map(found))).toEqual([[2, 1], [1], [2], [2], [2], [], [2], [1], [1]])
 })
 
-test('a store adds items of its own; those in use and those of all stores stay', async () => {
+test('a store can add and delete items for claims, except for those in use or shared by all stores', async () => {
   const { api, claim } = await open()
   const items = async () => (await api<ExpensesInvoiceType[]>('GET', '/expenses/invoice/type/list')).Data ?? []
   const builtIn = await items()
@@ -163,7 +163,7 @@ test('a store adds items of its own; those in use and those of all stores stay',
   expect(await items()).toEqual(builtIn)
 })
 
-test('whoever asks is the first of the clerks, and remarks come back the latest last', async () => {
+test('the caller is first in the list of employees for a claim, and the latest remark is last in its list', async () => {
   const { api, claim, addEmployee } = await open()
   const { api: own } = addEmployee(4, '阿强')
   const clerks = await own<ExpensesClerk[]>('POST', '/expenses/clerk/pagelist', { IsJob: -1, PageSize: 10, Page: 1 })

@@ -5,7 +5,7 @@ import { openSession } from '#server/accounts/sessions.ts'
 import { apiRoot } from '#server/serving/app.ts'
 import { createLine, startFilledTestStore } from '#server/testing/testBooks.ts'
 
-test('a receipt settles whole sales of its own customer, and frees them when it goes', async () => {
+test('a receipt settles whole sales of its customer, which are unpaid again after it is deleted', async () => {
   const { api, readBalances, customer, goods, cash } = await startFilledTestStore()
   const other = (await api('POST', '/customer', { Name: '李四' })).Data
   const sell = (CustomerID: unknown, TotalPriceFinal: number, Pay: number) => api('POST', '/salesorderinfo', {
@@ -47,14 +47,14 @@ test('a receipt settles whole sales of its own customer, and frees them when it 
 
 test.each([
   {
-    party: 'CustomerID', trade: ['/salesorderinfo', '/salesreturnorderinfo', 'SalesOrder', 'SaleOrderProducts'],
+    document: 'receipt', party: 'CustomerID', trade: ['/salesorderinfo', '/salesreturnorderinfo', 'SalesOrder', 'SaleOrderProducts'],
     unpaid: '/salesorder/list/customerarrearage', path: '/collectionorder', links: 'SalesOrderIDs',
   },
   {
-    party: 'SupplierID', trade: ['/purchaseorder', '/purchasereturnorder', 'PurchaseOrder', 'PurchaseOrderProducts'],
+    document: 'payment', party: 'SupplierID', trade: ['/purchaseorder', '/purchasereturnorder', 'PurchaseOrder', 'PurchaseOrderProducts'],
     unpaid: '/purchaseorder/supplierdebt/orderlist', path: '/paymentorder', links: 'PurchaseOrderIDs',
   },
-] as const)('what came back without its document counts when $path settles it', async ({
+] as const)('a $document settles its documents for less if the party has credit from an unlinked return', async ({
   party, trade: [order, back, header, lines], unpaid, path, links,
 }) => {
   const { api, readBalances, customer, supplier, goods, cash } = await startFilledTestStore()
@@ -93,7 +93,7 @@ test.each([
   expect(readBalances()[debt]).toBe(0)
 })
 
-test('a purchase stays as it is while a payment settles it', async () => {
+test('a purchase can\'t be edited or deleted while a payment settles it', async () => {
   const { api, supplier, goods, bank } = await startFilledTestStore()
   const purchase = {
     PurchaseOrder: { OrderID: 1, SupplierID: supplier, TotalPriceFinal: 10 }, PurchaseOrderProducts: [createLine(goods, 1, 10)],
@@ -108,7 +108,7 @@ test('a purchase stays as it is while a payment settles it', async () => {
   expect(await api('PUT', '/purchaseorder', purchase)).toEqual({ ret: 204 })
 })
 
-test('freight is paid once a saved purchase names it, and goes with that purchase', async () => {
+test('freight is booked when its purchase is saved, and taken back when that is deleted', async () => {
   const { api, readBalances, supplier, goods, cash, bank } = await startFilledTestStore()
   const fee = (Pay: number, PurchaseExpressFeeID = 0) => api<number>('POST', '/purchaseexpressfeepost', {
     PurchaseExpressFeeID, Pay, SettleAccountID: bank, SupplierID: supplier,
@@ -135,7 +135,7 @@ test('freight is paid once a saved purchase names it, and goes with that purchas
   expect([(await api('DELETE', `/supplier/${supplier}`)).ret, (await api('DELETE', `/settleaccount/${bank}`)).ret]).toEqual([200, 200])
 })
 
-test('the freight of a sale goes with it', async () => {
+test('the express fee of a sale is taken back when the sale is deleted', async () => {
   const { api, readBalances, goods, cash } = await startFilledTestStore()
   const before = readBalances()
   await api('POST', '/salesorderinfo', {
@@ -154,7 +154,7 @@ test('the freight of a sale goes with it', async () => {
   expect(readBalances()).toEqual(before)
 })
 
-test('money leaves an account as far as it lies there; the other one may be overdrawn', async () => {
+test('a transfer can\'t take more than the account has, even if the other account is overdrawn', async () => {
   const { app, api, owner, db, StoreID, readBalances, cash, bank } = await startFilledTestStore()
   const token = openSession(db, owner, StoreID)
   const transfer = async (Amount: number) => (await app.inject({
@@ -170,15 +170,15 @@ test('money leaves an account as far as it lies there; the other one may be over
 })
 
 test.each([
-  ['that didn\'t know of it is told so', { MayOverdraw: false }, -409],
-  ['that has asked is saved', { MayOverdraw: true }, 204],
-  ['whose program never says whether it asked is saved', {}, 204],
-])('more paid back than a card holds by a phone %s', async (_name, more, ret) => {
+  ['refused if the person hasn\'t agreed to it', { MayOverdraw: false }, -409],
+  ['saved if the person has agreed to it', { MayOverdraw: true }, 204],
+  ['saved if an older phone doesn\'t say whether the person has agreed', {}, 204],
+])('a refund above the card balance is %s', async (_name, more, ret) => {
   const { api, customer, cash } = await startFilledTestStore()
   expect(await api('PUT', '/customer/member/recharge', { CustomerID: customer, PayType: cash, Pay: -5000, ...more })).toMatchObject({ ret })
 })
 
-test('account flows, funds lists and statements agree with the balances', async () => {
+test('the flow of an account, the lists of funds and a customer\'s statement agree with the balances', async () => {
   const { api, readBalances, customer, goods, cash, bank } = await startFilledTestStore()
   const sale = { CustomerID: customer, TotalPriceFinal: 100, SettleAccountID: cash, OrderDate: '2024-05-01 10:00:00' }
   await api('POST', '/salesorderinfo', {

@@ -16,7 +16,7 @@ const shop = () => {
   return { ...store, list, named }
 }
 
-test('a typed balance corrects what was shown, not what was taken in meanwhile', async () => {
+test('a typed account balance changes it by the difference to the shown one, so money received since then stays', async () => {
   const { api, db, StoreID, named } = shop()
   const loaded = await named('微信')
   book({ db, StoreID }, { Kind: 'XSD', OrderID: 1, OrderDate: '2024-05-01' }, [accountMovement(loaded?.SettleAccountID ?? 0, 10)])
@@ -29,7 +29,7 @@ test('a typed balance corrects what was shown, not what was taken in meanwhile',
   expect((await named('微信'))?.Balance).toBe(110.5)
 })
 
-test('an account that many sales have filled can still be renamed; a figure that is too large is refused by its name', async () => {
+test('an account with a huge balance can be renamed, but a typed balance that is too large is refused', async () => {
   const { api, db, StoreID, named } = shop()
   const full = (await named('微信'))?.SettleAccountID ?? 0
   for (const OrderID of [1, 2]) book({ db, StoreID }, { Kind: 'XSD', OrderID, OrderDate: '2024-05-01' }, [accountMovement(full, 9e9)])
@@ -43,7 +43,7 @@ test('an account that many sales have filled can still be renamed; a figure that
   expect(await api('PUT', '/settleaccount', { ...loaded, Balance: 'abc' })).toMatchObject({ ret: -400, Msg: '提交的内容有误，请检查后重试' })
 })
 
-test('what lies in an account travels only to whoever may see funds', async () => {
+test('account balances are sent only to people who may see funds', async () => {
   const { addEmployee } = shop()
   const isTold = async (RoleID: number) => {
     const { api: own } = addEmployee(RoleID, '小杨')
@@ -58,7 +58,7 @@ test('what lies in an account travels only to whoever may see funds', async () =
   expect([await isTold(accountant), await isTold(seller)]).toEqual([Array(5).fill(true), Array(5).fill(false)])
 })
 
-test('a store always has cash and one default account', async () => {
+test('a store can\'t delete its cash account, its default account or a used one', async () => {
   const { api, db, StoreID, list, named } = shop()
   const add = async (SettleAccountName: string, fields = {}) =>
     api<number>('POST', '/settleaccount', { ...blank, SettleAccountName, ...fields })

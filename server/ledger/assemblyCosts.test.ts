@@ -33,7 +33,7 @@ const openWorkshop = async () => {
   }
 }
 
-test('a phone that was refurbished costs what the corrected slip says, and so do its sale, its loss and the set with it', async () => {
+test('correcting the price of a part corrects the assembled product, its sale, its loss and the set made with it', async () => {
   const { api, add, buy, sell, assemble, costs, profits } = await openWorkshop()
   const [phone, battery, renewed, set] = [
     await add('旧手机'), await add('电池', { Amount: 9, UnitCost: 60 }), await add('翻新手机'), await add('套装'),
@@ -52,7 +52,7 @@ test('a phone that was refurbished costs what the corrected slip says, and so do
   expect(await api('POST', '/scraporder/list', {})).toMatchObject({ Data: { ScrapStatScrapTypeList: [{ LossMoney: 870 }] } })
 })
 
-test('what is put together and taken apart again changes nothing that came before it', async () => {
+test('assembling and taking apart on one day costs parts at their price just before, also after a correction', async () => {
   const { add, buy, assemble, costs } = await openWorkshop()
   const [tea, box, gift] = [await add('茶叶'), await add('盒子'), await add('礼盒')]
   await buy('2024-05-02', [[tea, 10, 20]])
@@ -69,7 +69,7 @@ test('what is put together and taken apart again changes nothing that came befor
   expect(costs(tea, gift)).toEqual([10.8, 15])
 })
 
-test('an assembly that is corrected after a lost answer costs nothing of its first try', async () => {
+test('an assembly that is sent again with changes leaves no costs of its first try', async () => {
   const { add, buy, assemble, costs } = await openWorkshop()
   const [part, made] = [await add('零件', { Amount: 100, UnitCost: 10 }), await add('成品')]
   await buy('2024-05-05', [[part, 100, 30]])
@@ -87,7 +87,7 @@ interface Moved {
   Price: number | null
 }
 
-test('whatever is assembled, corrected and voided, all costs are those of a plain reckoning from the beginning', async () => {
+test('after 400 random purchases, sales and assemblies, all costs equal a simple calculation from the beginning', async () => {
   const { api, db, add, buy, sell, assemble } = await openWorkshop()
   const goods = [
     await add('甲', { Amount: 500, UnitCost: 5 }), await add('乙', { PurchaseCost: 3 }), await add('丙'),

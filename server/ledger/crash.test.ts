@@ -8,7 +8,7 @@ import { bringUpToDate } from '#server/serving/upgrade.ts'
 import { createStore } from '#server/stores/createStore.ts'
 import { startServer, createTestFolder } from '#server/testing/testServer.ts'
 
-test('a server that dies while phones save keeps every answered sale whole, and no half of another', async () => {
+test('after the server is killed, every confirmed sale is complete, and no sale is stored in part', async () => {
   const folder = createTestFolder()
   const file = join(folder, 'store.db')
   const before = openDb(file)

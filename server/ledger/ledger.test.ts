@@ -31,7 +31,7 @@ const setUp = (goods = {}) => {
   return { books, ProductID, cost, buy, sell, inStock: () => balanceOf(books, 'stock', ProductID, main) }
 }
 
-test('a document posted again replaces what it moved before', () => {
+test('a document that is booked again replaces its earlier movements', () => {
   const { books } = setUp()
   const debt = () => balanceOf(books, 'customer', 7)
   book(books, { Kind: 'XSD', OrderID: 1, OrderDate: '2024-05-01' }, [customerDebtMovement(7, 100.1)])
@@ -43,7 +43,7 @@ test('a document posted again replaces what it moved before', () => {
   expect(debt()).toBe(0)
 })
 
-test('a typed opening balance counts as the difference to what stands there', () => {
+test('a typed stock becomes the new stock, whatever was sold before', () => {
   const { books, ProductID, inStock, sell } = setUp()
   setTypedBalance(books, 'stock', ProductID, 0, 10)
   sell(1, 2, 3)
@@ -51,14 +51,14 @@ test('a typed opening balance counts as the difference to what stands there', ()
   expect(inStock()).toBe(12)
 })
 
-test('goods that keep no stock cost what was paid for them last, with what came along for nothing', () => {
+test('the cost of a product without stock tracking is its last purchase price, averaged with free pieces', () => {
   const { books, ProductID, cost, buy, inStock } = setUp({ IsZeroStock: 1 })
   buy(1, 1, 10, 9)
   book(books, { Kind: 'JHD', OrderID: 2, OrderDate: '2024-05-02T10:00:00' }, [stockMovement(ProductID, 0, 10, 6), stockMovement(ProductID, 0, 2, 0)])
   expect([cost(), inStock()]).toEqual([5, 0])
 })
 
-test('goods cost the moving average of what came in, whatever becomes of old purchases', () => {
+test('the cost of a product stays the moving average when old purchases are deleted, changed or added', () => {
   const { books, ProductID, cost, buy, sell } = setUp()
   buy(1, 1, 10, 1)
   sell(1, 2, 5)
@@ -82,7 +82,7 @@ test('goods cost the moving average of what came in, whatever becomes of old pur
   expect(cost()).toBe(8)
 })
 
-test('a cost that was typed while the clock was a year ahead gives way to the next one that is typed', () => {
+test('a cost typed while the clock was a year ahead is replaced by the next typed cost', () => {
   const { books, ProductID, cost, buy } = setUp()
   buy(1, 1, 10, 2)
   setTypedCost({ ...books, now: new Date(2025, 4, 2) }, ProductID, 9)
@@ -92,7 +92,7 @@ test('a cost that was typed while the clock was a year ahead gives way to the ne
   expect(cost()).toBe(4)
 })
 
-test('a purchase that is dated back before years of sales gives all of them its cost, bit by bit', async () => {
+test('a purchase dated before many sales corrects the cost of all of them, in several steps', async () => {
   const { api, db, goods } = await startFilledTestStore()
   const sales = 12
   for (let sale = 0; sale < sales; sale++) {
@@ -115,7 +115,7 @@ test('a purchase that is dated back before years of sales gives all of them its 
   expect(db.all('select * from costdue')).toEqual([])
 })
 
-test('a shop whose costs follow without end keeps no other shop waiting', async () => {
+test('a store that always has costs to correct doesn\'t keep another store\'s from being corrected', async () => {
   const { db } = await startFilledTestStore()
   const wait = (StoreID: number) => db.run("insert or ignore into costdue values (?, 1, '')", StoreID)
   wait(2)
@@ -126,7 +126,7 @@ test('a shop whose costs follow without end keeps no other shop waiting', async 
   expect(db.get('select 1 from costdue where StoreID = 2')).toBeUndefined()
 })
 
-test('goods that were sold before they came in cost what was paid for them', () => {
+test('a product that was sold below stock 0 costs the price of its next purchase', () => {
   const { cost, buy, sell } = setUp()
   buy(1, 1, 10, 2)
   sell(1, 2, 15)
@@ -134,14 +134,14 @@ test('goods that were sold before they came in cost what was paid for them', () 
   expect(cost()).toBe(4)
 })
 
-test('goods that keep no stock have a cost all the same', () => {
+test('a product without stock tracking has stock 0, but a cost', () => {
   const { cost, buy, sell, inStock } = setUp({ IsZeroStock: 1 })
   buy(1, 1, 10, 4)
   sell(1, 2, 3)
   expect([inStock(), cost()]).toEqual([0, 4])
 })
 
-test('what came in for nothing costs nothing, and changing a remark changes no cost, also of goods that stopped keeping stock', async () => {
+test('a free purchase has cost 0, and editing its remark changes no profit, even after stock tracking was switched off', async () => {
   const { api, db, supplier, cash } = await startFilledTestStore()
   const ProductID = Number((await api('POST', '/product', { ProductName: '赠品', PurchaseCost: 5, RetailPrice: 10, Status: 1 })).Data)
   const buy = (method: 'POST' | 'PUT', OrderID: number, Price: number, Desc = '') => api(method, '/purchaseorder', {
@@ -171,10 +171,10 @@ test('what came in for nothing costs nothing, and changing a remark changes no c
 
 test.each([
   ['sale', '/salesorderinfo', '/salesorder', -1],
-  ['return of a sale', '/salesreturnorderinfo', '/salesreturnorderdelete', 1],
+  ['sales return', '/salesreturnorderinfo', '/salesreturnorderdelete', 1],
   ['purchase', '/purchaseorder', '/purchaseorder', 1],
-  ['return of a purchase', '/purchasereturnorder', '/purchasereturnorder', -1],
-])('goods that began to keep stock after a %s moved them are moved by it no more than its quantity changes', async (
+  ['purchase return', '/purchasereturnorder', '/purchasereturnorder', -1],
+])('a %s from before the product had stock tracking moves stock only by later changes of its quantity', async (
   _kind, path, removal, sign,
 ) => {
   const { api, service, storeContext, db, StoreID } = await startFilledTestStore()
@@ -212,7 +212,7 @@ test.each([
   expect(stocks).toEqual([10, 10 + 2 * sign, 10 + 2 * sign, 10 + sign, 10, 10, 10 + 2 * sign, 10])
 })
 
-test('goods that began to keep stock while they were on their way arrive whole', async () => {
+test('a purchase on its way adds its whole quantity on arrival, even if stock tracking was switched on in between', async () => {
   const { api, service, storeContext, db, StoreID } = await startFilledTestStore()
   const purchase = (IsArrival: number, OrderID = 0) => ({
     PurchaseOrder: { OrderID, TotalPriceFinal: 30, IsArrival },
@@ -224,7 +224,7 @@ test('goods that began to keep stock while they were on their way arrive whole',
   expect(balanceOf(storeContext, 'stock', service, mainWarehouseID(db, StoreID))).toBe(3)
 })
 
-test('an entry that is sent twice keeps its number', () => {
+test('a form that is sent twice gets the same document number', () => {
   const { books } = setUp()
   const save = (RequestID?: string) => {
     const OrderID = assignNumber(books, 'SKD', RequestID, true)
@@ -236,7 +236,7 @@ test('an entry that is sent twice keeps its number', () => {
   expect(nextNumber(books, 'SKD')).toBe(5)
 })
 
-test('the sales of the first release get the cost of their day', async () => {
+test('an upgrade from the first release gives old sales the cost of their day', async () => {
   const { api, db, goods } = await startFilledTestStore()
   const sell = (OrderDate: string) => api('POST', '/salesorderinfo', {
     SalesOrder: { OrderDate, TotalPriceFinal: 10, Pay: 10, SettleAccountID: 1 },

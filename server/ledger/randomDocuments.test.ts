@@ -25,7 +25,7 @@ const plainCosts = (movements: readonly Moved[]) => {
   return [...costs]
 }
 
-test('whatever is saved, edited and deleted, every balance is the sum of its movements', async () => {
+test('after 1,500 random changes of documents, all balances equal the sum of their movements, and all costs are right', async () => {
   const { api, db, StoreID, customer, supplier, goods, service, cash, bank } = await startFilledTestStore()
   const other = Number((await api('POST', '/customer', { Name: '李四' })).Data)
   const rice = Number((await api('POST', '/product', { ProductName: '大米', Amount: 500, PurchaseCost: 3 })).Data)

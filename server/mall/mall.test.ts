@@ -3,7 +3,7 @@ import type { ShopOrderInfo } from '#model/mall.ts'
 import { placeMallOrders } from '#server/seed/mall.ts'
 import { startTestStore } from '#server/testing/testStore.ts'
 
-test('an order moves on when it is shipped, and is shipped once', async () => {
+test('an order of the online mall moves to the shipped ones, and can\'t be shipped twice', async () => {
   const { db, api, StoreID } = startTestStore()
   placeMallOrders(db, StoreID, new Date())
   const list = async (Status: number) =>

@@ -33,7 +33,7 @@ const shop = async () => {
   return { api, db, staff: addEmployee, customer, cup, pot, quote, quotes, prices, sell }
 }
 
-test('a quote is the newest of its history', async () => {
+test('the current quote is the latest one in its history, and the one before counts after it is deleted', async () => {
   const { api, customer, cup, pot, quote, quotes, prices } = await shop()
   expect([await quote(cup, '8.00', '老客户'), await quote(cup, 7), await quote(cup, 0)]).toEqual([201, 201, -1])
   const listed = [{ ProductID: cup, WholesalePrice: 0 }, { ProductID: pot, WholesalePrice: '30.5' }]
@@ -59,7 +59,7 @@ test('a quote is the newest of its history', async () => {
   expect([await page(1), await page(2)]).toMatchObject([{ Data: { length: 1 }, Amount: 1 }, { Data: [], Amount: 1 }])
 })
 
-test('whoever looks after some customers only sees and changes the quotes of these', async () => {
+test('employees who see only their own customers can read and add quotes only for these', async () => {
   const { api, customer, cup, quote, staff } = await shop()
   await quote(cup, 8)
   const { UserID, api: seller } = staff(ownOnlyRole)
@@ -78,7 +78,7 @@ test('whoever looks after some customers only sees and changes the quotes of the
   for (const path of ['offer', 'offerlog']) expect((await seller('DELETE', `/customer/${path}/${entry?.OfferID}`)).ret).toBe(-403)
 })
 
-test('sales change the quotes of their customer only where the store wants it', async () => {
+test('prices of sales become quotes only while the store has this switched on', async () => {
   const { api, quote, quotes, prices, cup, sell } = await shop()
   await quote(cup, 8)
   expect((await sell(7.5)).ret).toBe(201)

@@ -48,68 +48,68 @@ const shop = async () => {
 type Shop = Awaited<ReturnType<typeof shop>>
 
 test.each<[string, (shop: Shop) => Promise<unknown>, number | undefined]>([
-  ['a slip goes with its correction', async ({ sell, correct }) => correct(await sell(80), 10), undefined],
-  ['the right price is tracked in its place', async ({ sell, correct }) => correct(await sell(80), 8), 8],
-  ['the price before a slip counts again', async ({ quote, sell, correct }) => {
+  ['a mistyped price leaves no quote after its sale is corrected to the list price', async ({ sell, correct }) => correct(await sell(80), 10), undefined],
+  ['the corrected price of a sale replaces the mistyped one as the quote', async ({ sell, correct }) => correct(await sell(80), 8), 8],
+  ['a sale that is corrected to the price of the earlier quote restores that quote', async ({ quote, sell, correct }) => {
     await quote(9); await correct(await sell(80), 9)
   }, 9],
-  ['the price before a deleted sale counts again', async ({ quote, sell, remove }) => {
+  ['deleting a sale restores the quote from before it', async ({ quote, sell, remove }) => {
     await quote(9); await remove(await sell(80))
   }, 9],
-  ['also where the sale was at the list price', async ({ quote, sell, remove }) => {
+  ['deleting a sale at the list price restores the quote that it had ended', async ({ quote, sell, remove }) => {
     await quote(9); await remove(await sell(10, { IsTyped: true }))
   }, 9],
-  ['and where it was another customer\'s', async ({ quote, sell, correct, other }) => {
+  ['a sale that gets another customer restores the first customer\'s earlier quote', async ({ quote, sell, correct, other }) => {
     await quote(9); await correct(await sell(80), 80, { CustomerID: other })
   }, 9],
-  ['a remark changes nothing', async ({ sell, correct, list }) => {
+  ['editing the remark of a sale keeps its quote, even if the list price is the same by now', async ({ sell, correct, list }) => {
     const order = await sell(8); await list(8); await correct(order, 8, { Desc: '已送货' })
   }, 8],
-  ['what was quoted since the sale stays', async ({ quote, sell, correct }) => {
+  ['editing a sale keeps a quote that was entered after it', async ({ quote, sell, correct }) => {
     const order = await sell(80); await quote(9); await correct(order, 7)
   }, 9],
-  ['what was billed since the sale stays', async ({ sell, correct }) => {
+  ['editing a sale keeps the price of a later sale as the quote', async ({ sell, correct }) => {
     const order = await sell(8); await sell(8); await correct(order, 7)
   }, 8],
-  ['a quote outlives the day on which the list equals it', async ({ quote, list, sell }) => {
+  ['a quote stays after a sale on a day when the list price is the same', async ({ quote, list, sell }) => {
     await quote(8); await list(8); await sell(8, { IsTyped: true }); await list(12)
   }, 8],
-  ['the list price is no promise', async ({ quote, sell }) => {
+  ['a sale at the typed list price ends the quote', async ({ quote, sell }) => {
     await quote(8); await sell(10, { IsTyped: true })
   }, undefined],
-  ['nor is that of agents, on an order', async ({ quote, list, makeAgent, reserve }) => {
+  ['a reservation at the typed agent price ends an agent\'s quote', async ({ quote, list, makeAgent, reserve }) => {
     await quote(9); await list(10, 8); await makeAgent(); await reserve(8, 0, { IsTyped: true })
   }, undefined],
-  ['the wholesale price on an agent\'s order is one', async ({ quote, list, makeAgent, reserve }) => {
+  ['a typed retail price on an agent\'s reservation becomes the quote', async ({ quote, list, makeAgent, reserve }) => {
     await quote(9); await list(10, 8); await makeAgent(); await reserve(10, 0, { IsTyped: true })
   }, 10],
-  ['unless a phone of release 9 may have asked for it by itself', async ({ quote, list, makeAgent, reserve }) => {
+  ['a retail price on an agent\'s reservation from a phone with release 9 keeps the quote, since it may not be typed', async ({ quote, list, makeAgent, reserve }) => {
     await quote(9); await list(10, 8); await makeAgent(); await reserve(10)
   }, 9],
-  ['as it may have for the list price', async ({ quote, sell }) => {
+  ['a sale at the list price from a phone with release 9 keeps the quote, since the price may not be typed', async ({ quote, sell }) => {
     await quote(8); await sell(10)
   }, 8],
-  ['what nobody typed is no price of his: the list has changed while the bill was open', async ({ list, sell }) => {
+  ['a price that wasn\'t typed becomes no quote, even if the list price has changed in the meantime', async ({ list, sell }) => {
     await list(11); await sell(10, { IsTyped: false })
   }, undefined],
-  ['nor does it end a quote that he was given meanwhile', async ({ quote, sell }) => {
+  ['a list price that wasn\'t typed doesn\'t end the quote', async ({ quote, sell }) => {
     await quote(8); await sell(10, { IsTyped: false })
   }, 8],
-  ['a delivery brings no price of yesterday: the list has changed', async ({ reserve, list, sell }) => {
+  ['a delivery at the reserved price adds no quote, even if the list price has changed since', async ({ reserve, list, sell }) => {
     const ReserveOrderID = await reserve(10); await list(11); await sell(10, { ReserveOrderID })
   }, undefined],
-  ['nor does it undo what was quoted since', async ({ quote, reserve, sell }) => {
+  ['a delivery at the reserved price keeps a quote that was entered after the reservation', async ({ quote, reserve, sell }) => {
     await quote(8); const ReserveOrderID = await reserve(8); await quote(9); await sell(8, { ReserveOrderID })
   }, 9],
-  ['a price that is changed on the delivery counts', async ({ reserve, sell }) => sell(7, { ReserveOrderID: await reserve(10) }), 7],
-  ['so does one that is typed on the reservation', async ({ reserve }) => reserve(7), 7],
-  ['but not each time that this is saved', async ({ quote, reserve }) => {
+  ['a price that is changed on the delivery becomes the quote', async ({ reserve, sell }) => sell(7, { ReserveOrderID: await reserve(10) }), 7],
+  ['a price that is typed on a reservation becomes the quote', async ({ reserve }) => reserve(7), 7],
+  ['saving a reservation again at the same price keeps a newer quote', async ({ quote, reserve }) => {
     const order = await reserve(7); await quote(9); await reserve(7, order)
   }, 9],
-  ['an order that he takes over from somebody else ends no quote', async ({ quote, reserve, other }) => {
+  ['a reservation that comes from another customer doesn\'t end the quote', async ({ quote, reserve, other }) => {
     await quote(8); await reserve(10, await reserve(10, 0, { CustomerID: other }), { IsTyped: false })
   }, 8],
-  ['only when it changes', async ({ quote, reserve }) => {
+  ['a new price on an edited reservation replaces a newer quote', async ({ quote, reserve }) => {
     const order = await reserve(7); await quote(9); await reserve(6, order)
   }, 6],
 ])('%s', async (_, act, quoted) => {
@@ -118,7 +118,7 @@ test.each<[string, (shop: Shop) => Promise<unknown>, number | undefined]>([
   expect(await store.quoted()).toBe(quoted)
 })
 
-test('a sale that gets another customer brings its price along', async () => {
+test('a sale that gets another customer takes its price along as that customer\'s quote', async () => {
   const { sell, correct, quoted, other } = await shop()
   await correct(await sell(8), 8, { CustomerID: other })
   expect([await quoted(), await quoted(other)]).toEqual([undefined, 8])

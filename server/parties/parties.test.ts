@@ -19,7 +19,7 @@ const shop = () => {
   return { ...store, addCustomer, addSupplier }
 }
 
-test('customers are found by whom they are, what they owe and whose they are', async () => {
+test('customers are found by name, number, phone, type, label and debt; employees find only their own', async () => {
   const { api, addCustomer, addEmployee } = shop()
   const seller = addEmployee(ownOnlyRole)
   const other = await addCustomer('曾国藩', {
@@ -61,7 +61,7 @@ test('customers are found by whom they are, what they owe and whose they are', a
   expect((await api('GET', '/store/customer/receivables/sum')).Data).toBe(120.5)
 })
 
-test('an edited record moves a debt by what was typed, whatever was sold meanwhile', async () => {
+test('a typed debt in a customer\'s record changes it by the difference, so sales since then still count', async () => {
   const { api, db, StoreID, addCustomer, addSupplier } = shop()
   const id = await addCustomer('张三', { Receivables: 100, CardBalance: '50', MemberPoints: 7 })
   const read = async () => (await api<Customer>('GET', `/customer/${id}`)).Data
@@ -82,7 +82,7 @@ test('an edited record moves a debt by what was typed, whatever was sold meanwhi
   expect(Data?.map(supplier => supplier.Payables)).toEqual([-3, 10])
 })
 
-test('what may not be saved or deleted is refused with the code that the app knows', async () => {
+test('customers and suppliers with a duplicate name, or with documents, are refused with the expected code', async () => {
   const { api, db, StoreID, addCustomer, addSupplier, addEmployee } = shop()
   const busy = await addCustomer('张三', { CustomerNumber: '1' })
   const idle = await addCustomer('李四', { Receivables: 9 })
@@ -107,7 +107,7 @@ test('what may not be saved or deleted is refused with the code that the app kno
   expect((await api('GET', '/store/customer/receivables/sum')).Data).toBe(0)
 })
 
-test('staff take back their notes for a day, the owner any', async () => {
+test('employees can delete their follow-up notes for a day, the owner can delete all', async () => {
   const { api, addCustomer, addEmployee } = shop()
   const { UserID, api: seller } = addEmployee(ownOnlyRole)
   const CustomerID = await addCustomer('张三', { OperatorID: UserID })
@@ -123,7 +123,7 @@ test('staff take back their notes for a day, the owner any', async () => {
     .toEqual([-1, -403, 201, 201])
 })
 
-test('money goes on the cards of members, and comes back from all', async () => {
+test('only members can recharge a card, but former members can still get a refund', async () => {
   const { api } = startTestStore()
   const { Data: CustomerID } = await api('POST', '/customer', { Name: '黄丽萍' })
   const pay = async (Pay: number) => (await api('PUT', '/customer/member/recharge', { CustomerID, PayType: 1, Pay })).ret
@@ -136,7 +136,7 @@ test('money goes on the cards of members, and comes back from all', async () => 
   expect(await pay(-100)).toBe(204)
 })
 
-test('a new shop gives members nothing until its owner turns it on; of two who change the terms, each changes his own', async () => {
+test('a new store has points and discounts switched off, and two people can edit different member settings at once', async () => {
   const { api } = startTestStore()
   const terms = async () => (await api<MemberSetting>('GET', '/customer/membersetting/detail')).Data
   const before = await terms()

@@ -31,7 +31,7 @@ const orderOf = (GeneralizeOfferID: number, lines: object[]) =>
 const listed = async <Row>(path: string, by = api, query: object = {}) =>
   (await by<Row[]>('POST', path, { Page: 1, PageSize: 20, ...query })).Data ?? []
 
-test('an order has the store, the goods and the prices of the offer, whatever the phone sends', async () => {
+test('an order on an offer takes store, products and prices from the offer, not from the phone', async () => {
   const ID = await offer()
   const [offered] = (await open(ID))?.OfferProducts ?? []
   const wanted = { ID: offered?.ID, Price: 9, Count: 6, ProductID: service, ProductName: '金条', Image: 'x' }
@@ -58,7 +58,7 @@ test('an order has the store, the goods and the prices of the offer, whatever th
   expect([await listed('/generalize/offer/order/list'), await read()]).toEqual([[], [expect.objectContaining({ Count: 6 })]])
 })
 
-test('an offer is read by its sender and whoever got the link, as it is now, until it is deleted', async () => {
+test('an offer can be read only by its sender and by stores that opened its link, until it is deleted', async () => {
   const [ID, stranger] = [await offer(), openStore('隔壁')]
   const read = async (by: typeof api) => (await by<GeneralizeOfferInfo>('GET', `/generalize/offer/${ID}`)).Data
   await open(ID)
@@ -85,7 +85,7 @@ test('an offer is read by its sender and whoever got the link, as it is now, unt
   expect([await received(), await open(ID)]).toEqual([[], expect.any(String)])
 })
 
-test('goods of another store show their introduction once they were offered, and never what they cost', async () => {
+test('another store\'s product can be read only after it was promoted, and without its prices and cost', async () => {
   const read = (by: typeof api) => by<Product>('GET', `/product/${goods}`)
   const visitor = openStore('过客')
   expect((await read(visitor)).ret).toBe(404)
@@ -96,7 +96,7 @@ test('goods of another store show their introduction once they were offered, and
     .toEqual(['ProductID', 'ProductName', 'Spec', 'ProductPic', 'ImageList', 'Introduce'])
 })
 
-test('goods are copied once, at the offered price, where the sender allows it', async () => {
+test('offered products can be copied once, with the offered price, if the sender allows it', async () => {
   const copy = async (ID: number, by = customer) => (await by('POST', `/generalize/offer/product/get/${ID}`, {})).ret
   const cola = (await api<number>('POST', '/product', { ProductName: '可乐', BarCode: '6928804011142' })).Data
   await customer('POST', '/product', { ProductName: '可口可乐', BarCode: '6928804011142' })
@@ -115,7 +115,7 @@ test('goods are copied once, at the offered price, where the sender allows it', 
   ])
 })
 
-test('whoever may not buy for his shop reads what it is offered, and orders nothing in its name', async () => {
+test('an employee without the right to purchase can read an offer, but not order', async () => {
   const ID = await offer()
   const owner = addUser(db, { UserName: '老板', Mobile: `1390000000${++stores}` })
   const shop = createStore(db, owner, { ShopName: '小卖部' })

@@ -55,7 +55,7 @@ const shops = async () => {
   return { api, buy, call, signIn, db, seller, sellerOwner, buyer, customer, goods, reserve, deliver, listed, arrive, balances }
 }
 
-test('what a supplier\'s own store reserves for this one stands among the purchases until it has arrived', async () => {
+test('a reservation by a supplier\'s own store is listed among the customer\'s purchases until it is taken in', async () => {
   const { api, buy, db, seller, sellerOwner, buyer, goods, reserve, listed, arrive, balances } = await shops()
   // This supplier has the name of the other store, but another phone number. So that store's reservation isn't listed as a purchase.
   const supplier = (await buy('POST', '/supplier', { SupplierName: '晨光百货', Mobile: '13800000009' })).Data
@@ -114,7 +114,7 @@ test('what a supplier\'s own store reserves for this one stands among the purcha
 })
 
 test(
-  'what was reserved before both shops knew one another, or before the customer began his books anew, is nothing to take in',
+  'reservations from before the stores were linked, or before the customer erased their data, can\'t be taken in',
   async () => {
     const { api, buy, db, buyer, customer, goods, reserve, deliver, listed, arrive } = await shops()
     const know = () => buy('POST', '/supplier', { SupplierName: '晨光百货', Mobile: '13800000001' })
@@ -146,7 +146,7 @@ test(
   },
 )
 
-test('a delivery is free again once its customer has deleted the purchase, whatever shop stands in his record by then', async () => {
+test('a delivery can be deleted only after the customer\'s store has deleted its purchase, not when another store has', async () => {
   const { api, buy, signIn, db, customer, goods, reserve, deliver, arrive } = await shops()
   await buy('POST', '/supplier', { SupplierName: '晨光百货', Mobile: '13800000001' })
   await buy('POST', '/product', { ProductName: '茶杯' })
@@ -166,7 +166,7 @@ test('a delivery is free again once its customer has deleted the purchase, whate
   expect(await remove()).toBe(200)
 })
 
-test('whoever took a supplier\'s number without having it reserves for nobody, until a code has proved it', async () => {
+test('reservations by a store whose owner hasn\'t proved the phone number appear in no other store', async () => {
   const { api, buy, call, db, seller, goods, reserve, listed, signIn } = await shops()
   await buy('POST', '/supplier', { SupplierName: '瓷厂', Mobile: '13900000005' })
   // The phone number belongs to an invited employee, who hasn't proved it, and becomes the owner of the supplier's store.
@@ -193,7 +193,7 @@ test('whoever took a supplier\'s number without having it reserves for nobody, u
 
 const taken = '客户已将该订单转为采购单，不能修改或删除'
 
-test('each delivery of a supplier\'s store is taken in once, with its goods, its rate and what was paid for it', async () => {
+test('each delivery of a supplier\'s store is taken in once, with its products, discount rate and payment', async () => {
   const { api, buy, seller, goods, reserve, deliver, listed, arrive, balances } = await shops()
   const supplier = (await buy('POST', '/supplier', { SupplierName: '晨光百货', Mobile: '13800000001' })).Data
   const own = (await buy('POST', '/product', { ProductName: '茶杯' })).Data
@@ -245,7 +245,7 @@ test('each delivery of a supplier\'s store is taken in once, with its goods, its
   expect((await remove()).ret).toBe(200)
 })
 
-test('what came back of a delivery isn\'t taken in with it, and stays as it is from then on', async () => {
+test('a delivery is taken in without its returned products, and that return can\'t be changed afterwards', async () => {
   const { api, buy, seller, customer, goods, reserve, deliver, listed, arrive, balances } = await shops()
   const supplier = (await buy('POST', '/supplier', { SupplierName: '晨光百货', Mobile: '13800000001' })).Data
   const own = (await buy('POST', '/product', { ProductName: '茶杯' })).Data
@@ -278,7 +278,7 @@ test('what came back of a delivery isn\'t taken in with it, and stays as it is f
   expect(await listed()).toEqual([])
 })
 
-test('freight that a supplier asks for is owed beside the goods, whose price it leaves alone', async () => {
+test('freight from a supplier\'s store adds to the debt, but not to the cost of the products', async () => {
   const { buy, goods, reserve, deliver, arrive, balances } = await shops()
   const supplier = (await buy('POST', '/supplier', { SupplierName: '晨光百货', Mobile: '13800000001' })).Data
   const own = (await buy<number>('POST', '/product', { ProductName: '茶杯' })).Data ?? 0
@@ -315,10 +315,10 @@ test('freight that a supplier asks for is owed beside the goods, whose price it 
 })
 
 test.each([
-  ['what was paid in full', 72, { Pay: 54 }, 66],
-  ['what was paid in part', 30, { Pay: 30 }, 30],
-  ['what is lowered by somebody who sees the freight', 72, { Pay: 54, SalesOtherIncome: 12 }, 54],
-])('a phone that knows nothing of the freight corrects the goods: %s stays so', async (_, paid, sent, Pay) => {
+  ['an older phone, which doesn\'t know the freight, leaves it paid in full', 72, { Pay: 54 }, 66],
+  ['an older phone, which doesn\'t know the freight, keeps a partial payment', 30, { Pay: 30 }, 30],
+  ['a newer phone can lower the payment', 72, { Pay: 54, SalesOtherIncome: 12 }, 54],
+])('a purchase with freight is edited to fewer products: %s', async (_, paid, sent, Pay) => {
   const { buy, goods, reserve, deliver, arrive } = await shops()
   const SupplierID = (await buy('POST', '/supplier', { SupplierName: '晨光百货', Mobile: '13800000001' })).Data
   const own = (await buy<number>('POST', '/product', { ProductName: '茶杯' })).Data ?? 0
@@ -332,7 +332,7 @@ test.each([
   expect((await buy<PurchaseOrderInfo>('GET', '/purchaseorderinfo/1')).Data?.PurchaseOrder).toMatchObject({ SalesOtherIncome: 12, Pay })
 })
 
-test('what was delivered since an answer got lost becomes another purchase; the same request once more makes none', async () => {
+test('a form that is sent again makes no second purchase, but products delivered since then make another one', async () => {
   const { buy, seller, goods, reserve, deliver, arrive, balances } = await shops()
   await buy('POST', '/supplier', { SupplierName: '晨光百货', Mobile: '13800000001' })
   await buy('POST', '/product', { ProductName: '茶杯' })
@@ -353,10 +353,10 @@ test('what was delivered since an answer got lost becomes another purchase; the 
 })
 
 test.each([
-  ['of its last delivery', ['2024-05-04', '2024-04-30'], '2024-05-04'],
-  ['of today, when the delivery is dated later', ['2024-05-09'], '2024-05-06'],
-  ['of today, before anything was delivered', [], '2024-05-06'],
-])('a purchase bears the day %s, and the page shows it', async (_, days, day) => {
+  ['of the last delivery', ['2024-05-04', '2024-04-30'], '2024-05-04'],
+  ['of today if the delivery has a later date', ['2024-05-09'], '2024-05-06'],
+  ['of today if nothing was delivered yet', [], '2024-05-06'],
+])('a purchase from a supplier\'s reservation has the date %s', async (_, days, day) => {
   const { buy, seller, goods, reserve, deliver, arrive } = await shops()
   await buy('POST', '/supplier', { SupplierName: '晨光百货', Mobile: '13800000001' })
   await buy('POST', '/product', { ProductName: '茶杯' })
@@ -367,7 +367,7 @@ test.each([
   expect((await buy<PurchaseOrderInfo>('GET', '/purchaseorderinfo/1')).Data?.PurchaseOrder.OrderDate).toBe(`${day}T10:00:00`)
 })
 
-test('of two deliveries at different rates in one purchase, each piece goes back for what it cost', async () => {
+test('products of two deliveries with different discounts can each be returned at their own price', async () => {
   const { buy, goods, reserve, deliver, arrive } = await shops()
   const SupplierID = (await buy('POST', '/supplier', { SupplierName: '晨光百货', Mobile: '13800000001' })).Data
   const own = (await buy<number>('POST', '/product', { ProductName: '茶杯' })).Data ?? 0
@@ -385,7 +385,7 @@ test('of two deliveries at different rates in one purchase, each piece goes back
   })).toMatchObject({ ret: 201 })
 })
 
-test('goods from a supplier are the ones that were copied from his, or have their code or name, in the same size and unit', async () => {
+test('a supplier\'s product matches this store\'s copy of it, or one with the same bar code or name, if size and unit are equal', async () => {
   const { api, buy, db, buyer, reserve, arrive } = await shops()
   await buy('POST', '/supplier', { SupplierName: '晨光百货', Mobile: '13800000001' })
   const add = async (as: typeof api, goods: object) =>

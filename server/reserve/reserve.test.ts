@@ -19,31 +19,31 @@ const sentOf = (ordered: readonly Goods[], sold: readonly Goods[]) => allocateDe
 )
 
 test.each<[string, Goods[], Goods[], number[]]>([
-  ['a gift and some of the others', [gift, paid], [[1, 0], [5, 10]], [1, 5]],
-  ['the others, and the gift later', [gift, paid], [[10, 10]], [0, 10]],
-  ['the gift, entered last', [paid, gift], [[2, 0]], [0, 2]],
-  ['at a price that was changed', [paid, gift], [[11, 9]], [10, 1]],
-  ['more than was ordered', [gift, paid], [[13, 10]], [2, 11]],
-  ['in parts of a piece', [[0.8, 1]], [[0.7, 1], [0.1, 1]], [0.8]],
-  ['at a price that went on', [[3, 3.333333], [3, 1]], [[2, 1], [3, 3.3333]], [3, 2]],
-  ['in the second size', [large, small], [[3, 10, 'XL']], [0, 3]],
-  ['in the second size, cheaper', [large, small], [[3, 9, 'XL']], [0, 3]],
-  ['in a size that nobody ordered', [large, [3, 12, 'XL']], [[3, 12, 'M']], [0, 3]],
-])('delivered: %s', (_name, ordered, sold, sent) => expect(sentOf(ordered, sold).map(({ SendedAmount }) => SendedAmount)).toEqual(sent))
+  ['one of two gifts and five paid pieces', [gift, paid], [[1, 0], [5, 10]], [1, 5]],
+  ['all paid pieces, but no gift', [gift, paid], [[10, 10]], [0, 10]],
+  ['only the gifts, whose line is the last one', [paid, gift], [[2, 0]], [0, 2]],
+  ['at another price, in the order of the lines', [paid, gift], [[11, 9]], [10, 1]],
+  ['more than was reserved, with the surplus on the last line', [gift, paid], [[13, 10]], [2, 11]],
+  ['parts of one piece', [[0.8, 1]], [[0.7, 1], [0.1, 1]], [0.8]],
+  ['at a price with more than four decimals', [[3, 3.333333], [3, 1]], [[2, 1], [3, 3.3333]], [3, 2]],
+  ['the second of two sizes', [large, small], [[3, 10, 'XL']], [0, 3]],
+  ['the second of two sizes, at a lower price', [large, small], [[3, 9, 'XL']], [0, 3]],
+  ['a size that wasn\'t reserved, on the line with its price', [large, [3, 12, 'XL']], [[3, 12, 'M']], [0, 3]],
+])('a delivery counts for the reserved lines that fit: %s', (_name, ordered, sold, sent) => expect(sentOf(ordered, sold).map(({ SendedAmount }) => SendedAmount)).toEqual(sent))
 
 test.each<[string, Goods[], Goods[], number[]]>([
-  ['odd cents and all', [[3, 33.3333, '', 100]], [[1, 33.3333, '', 33.34]], [33.34]],
+  ['exact to the cent', [[3, 33.3333, '', 100]], [[1, 33.3333, '', 33.34]], [33.34]],
   [
-    'whichever of two alike went out',
+    'the first of two equal lines first',
     [[2, 0.335], [2, 0.335]],
     [[1, 0.335, '', 0.34], [1, 0.335, '', 0.34], [1, 0.335, '', 0.34]],
     [0.67, 0.35],
   ],
-  ['but not what some were cheaper', [paid], [[2, 10], [3, 8]], [50]],
-])('what was delivered is taken off the price of its line, %s', (_name, ordered, sold, asked) =>
+  ['at the reserved price, even if some pieces were sold for less', [paid], [[2, 10], [3, 8]], [50]],
+])('the price of what was delivered is taken off the reserved line: %s', (_name, ordered, sold, asked) =>
   expect(sentOf(ordered, sold).map(({ SendedTotalPrice }) => SendedTotalPrice)).toEqual(asked))
 
-test('two people deliver the same reservation: the second one has to look again, and what is all delivered takes no more', async () => {
+test('a delivery is refused if a colleague has delivered in the meantime, or if all is delivered', async () => {
   const { api, readBalances, customer, goods } = await startFilledTestStore()
   const line = { ProductID: goods, Amount: 5, Price: 10, TotalPrice: 50 }
   await api('POST', '/sales/reserveorder', {
@@ -65,7 +65,7 @@ test('two people deliver the same reservation: the second one has to look again,
   expect(readBalances()).toMatchObject({ stock: 90, customer: 100 })
 })
 
-test('an order that was saved before an update is known when it comes again, whatever went out of it meanwhile', async () => {
+test('a reservation form from before an update is recognised when it is sent again, even after a delivery', async () => {
   const { api, db, customer, goods } = await startFilledTestStore()
   const line = { ProductID: goods, Amount: 1, Price: 10, TotalPrice: 10 }
   const reserve = () => api('POST', '/sales/reserveorder/v2', {
@@ -81,7 +81,7 @@ test('an order that was saved before an update is known when it comes again, wha
   expect(await reserve()).toEqual(first)
 })
 
-test('once goods were delivered, a reservation stays with its customer', async () => {
+test('a reservation can get another customer only until its first delivery', async () => {
   const { api, customer, goods, cash } = await startFilledTestStore()
   const other = (await api('POST', '/customer', { Name: '李四' })).Data
   const line = { ProductID: goods, Amount: 4, Price: 1, TotalPrice: 4 }
@@ -101,7 +101,7 @@ test('once goods were delivered, a reservation stays with its customer', async (
   expect((await reserve(other, 1)).ret).toBe(204)
 })
 
-test('a remark on a delivery uses no deposit that has become free since', async () => {
+test('editing the remark of a delivery doesn\'t use deposit that has become free since', async () => {
   const { api, customer, goods, cash } = await startFilledTestStore()
   const line = { ProductID: goods, Amount: 5, Price: 10, TotalPrice: 50, TotalPriceFinal: 50 }
   await api('POST', '/sales/reserveorder', {
@@ -124,7 +124,7 @@ test('a remark on a delivery uses no deposit that has become free since', async 
   expect(await paid(2)).toBe(0)
 })
 
-test('the rest of a reservation is called off, also when a delivery used more of the deposit than its goods are worth', async () => {
+test('a reservation can be reduced to what was delivered, even if freight has used a part of the deposit', async () => {
   const { api, customer, goods, cash } = await startFilledTestStore()
   const order = (OrderID: number, Amount: number, EarnestMoney: number) => api('POST', '/sales/reserveorder/v2', {
     ReserveOrder: { OrderID, IsUpdate: OrderID && 1, CustomerID: customer, EarnestMoney, SettleAccountID: cash },
@@ -139,7 +139,7 @@ test('the rest of a reservation is called off, also when a delivery used more of
     .toMatchObject([{ Data: '订金不能少于发货时已抵扣的金额' }, { Data: '定金不能大于总金额' }, { ret: 204 }])
 })
 
-test('a reservation of kilos is complete once all of them are delivered, also when it was changed between', async () => {
+test('a reservation of 0.3 kg is complete after deliveries of 0.1 and 0.2, without a rounding error', async () => {
   const { api, db, customer, goods } = await startFilledTestStore()
   const line = (Amount: number, more = {}) => ({ ProductID: goods, Amount, Price: 10, TotalPrice: 10 * Amount, ...more })
   const deliver = (Amount: number) => api('POST', '/salesorderinfo', {
@@ -164,7 +164,7 @@ test('a reservation of kilos is complete once all of them are delivered, also wh
   expect(await read()).toMatchObject(complete)
 })
 
-test('what went out is the size that went out, also in orders that had counted another one', async () => {
+test('a delivery counts for its own size, and an upgrade corrects reservations that counted another one', async () => {
   const { api, db, customer, goods } = await startFilledTestStore()
   const line = (Spec: string, Amount: number, TotalPrice: number) => ({ ProductID: goods, Spec, Amount, Price: 33.3333, TotalPrice })
   const read = async () => (await api<ReserveOrderInfo>('GET', '/sales/reserveorder/1')).Data
@@ -184,7 +184,7 @@ test('what went out is the size that went out, also in orders that had counted a
   expect(await read()).toMatchObject({ ...sent, ReserveOrder: { Version: (before?.ReserveOrder.Version ?? 0) + 1 } })
 })
 
-test('a reservation that is changed keeps its time on the same day', async () => {
+test('an edited reservation keeps its time unless it gets another day', async () => {
   const { api, customer, goods } = await startFilledTestStore()
   const save = (fields: object) => api('POST', '/sales/reserveorder/v2', {
     ReserveOrder: { CustomerID: customer, ...fields }, ReserveOrderProducts: [{ ProductID: goods, Amount: 1 }],
@@ -197,7 +197,7 @@ test('a reservation that is changed keeps its time on the same day', async () =>
   expect(await date()).toBe('2024-05-02T00:00:00')
 })
 
-test('who took a reservation reads its customer, and what he gets as a member', async () => {
+test('an employee can open a customer\'s record after taking a reservation from them', async () => {
   const { api, customer, goods, addEmployee } = await startFilledTestStore()
   const { UserID: seller, api: own } = addEmployee(ownOnlyRole)
   const read = async () => (await own('GET', `/customer/${customer}`)).ret
@@ -208,7 +208,7 @@ test('who took a reservation reads its customer, and what he gets as a member', 
   expect(await read()).toBe(200)
 })
 
-test('the home screen counts the customers and reservations that the lists behind it show', async () => {
+test('the home screen counts only the customers and reservations that the person may see', async () => {
   const { api, db, customer, goods, addEmployee } = await startFilledTestStore()
   const { UserID: seller, api: own } = addEmployee(ownOnlyRole)
   for (const OperatorID of [0, seller]) {
@@ -234,7 +234,7 @@ test('the home screen counts the customers and reservations that the lists behin
   expect([await listed(), await listed({ WithOpen: 1 })]).toEqual([[2, 1], [3, 2, 1]])
 })
 
-test('the reports tell what is still to be delivered', async () => {
+test('the reports of reservations show the reserved and the delivered quantity of each product', async () => {
   const { api, customer, goods, service, cash } = await startFilledTestStore()
   const line = (ProductID: number, Amount: number) => ({ ProductID, Amount, Price: 1, TotalPrice: Amount })
   const reserve = (DeliveryDate: string, ...lines: object[]) => api('POST', '/sales/reserveorder', {

@@ -5,7 +5,7 @@ import { startFilledTestStore } from '#server/testing/testBooks.ts'
 const { api, customer, goods, cash } = await startFilledTestStore()
 await api('PUT', '/customer/member/setting', { ISPoint: 1, Point: 1, PointPay: 2, PointMax: 100 })
 
-test('points stay with whom they were earned by', async () => {
+test('a sale that gets another customer, who is no member, earns no points', async () => {
   const other = (await api('POST', '/customer', { Name: '李四' })).Data
   const sale = (CustomerID: unknown) => ({
     SalesOrder: { OrderID: 1, CustomerID, TotalPriceFinal: 60, Pay: 60, SettleAccountID: cash, Point: 60 },
@@ -17,12 +17,12 @@ test('points stay with whom they were earned by', async () => {
 })
 
 test.each([
-  ['a sale takes as many points as the store allows, at what they are worth', '/salesorderinfo', 100, 50, 201],
-  ['a sale takes no point more', '/salesorderinfo', 101, 50, -1],
-  ['points pay no cent more than they are worth', '/salesorderinfo', 100, 50.01, -1],
-  ['a return gives back the points that paid', '/salesreturnorderinfo', 100, 50, 201],
-  ['a return gives back no point more', '/salesreturnorderinfo', 101, 50, -1],
-  ['points that are worth nothing pay nothing', '/salesorderinfo', 1, 50, -1, { PointPay: 0 }],
+  ['a sale accepts the largest number of points that the store allows', '/salesorderinfo', 100, 50, 201],
+  ['a sale with more points than the store allows is refused', '/salesorderinfo', 101, 50, -1],
+  ['a sale is refused if its points pay more than they are worth', '/salesorderinfo', 100, 50.01, -1],
+  ['a return without its sale gives back points at their current value', '/salesreturnorderinfo', 100, 50, 201],
+  ['a return without its sale is refused if it gives back too many points for their value', '/salesreturnorderinfo', 101, 50, -1],
+  ['a sale with points is refused if the store has set their value to 0', '/salesorderinfo', 1, 50, -1, { PointPay: 0 }],
 ])('%s', async (_name, path, PointPay, PointTransPrice, ret, terms?: object) => {
   if (terms) await api('PUT', '/customer/member/setting', { ...terms, Before: { PointPay: 2 } })
   expect(await api('POST', path, {
@@ -31,7 +31,7 @@ test.each([
   })).toMatchObject({ ret })
 })
 
-test('a corrected sale uses fewer points at their worth of then and earns in proportion, though its customer gets none any more', async () => {
+test('editing a former member\'s sale uses points at their old value, and changes earned points in proportion', async () => {
   const { api, db, customer, goods, readBalances } = await startFilledTestStore()
   const before = readBalances().points
   const sale = (TotalPriceFinal: number, fields: object) => ({

@@ -7,7 +7,7 @@ import { ownOnlyRole } from '#server/testing/testRoles.ts'
 
 vi.mock(import('#server/requests/roles.ts'), async original => (await import('#server/testing/testRoles.ts')).withOwnOnlyRole(original))
 
-test('a sale that can\'t be is refused in plain words and leaves no trace', async () => {
+test('an invalid sale is refused with its reason, and changes nothing', async () => {
   const { api, db, readBalances, customer, goods, service, cash } = await startFilledTestStore()
   const sale = (fields: object, lines = [createLine(goods, 2, 10)]) =>
     ({ SalesOrder: { CustomerID: customer, TotalPriceFinal: 20, Pay: 20, SettleAccountID: cash, ...fields }, SaleOrderProducts: lines })
@@ -42,7 +42,7 @@ test('a sale that can\'t be is refused in plain words and leaves no trace', asyn
   expect(await api('PUT', '/salesorderinfo', sale({ OrderID: 1, Pay: 26 }))).toMatchObject({ ret: -1, Data: '本单实收不能大于折后应收' })
 })
 
-test('an entry that a phone sends again is still one sale, with what was sent last', async () => {
+test('a form that is sent three times makes one sale, with the values of the last try', async () => {
   const { api, readBalances, customer, goods, cash } = await startFilledTestStore()
   const before = readBalances()
   const send = (Pay: number) => api('POST', '/salesorderinfo', {
@@ -55,7 +55,7 @@ test('an entry that a phone sends again is still one sale, with what was sent la
   expect(await api('GET', '/salesorderid')).toMatchObject({ Data: 2 })
 })
 
-test('a sale can be corrected when the points that it earned are spent, and its customer has none any more', async () => {
+test('a sale can be lowered after its earned points were spent, and after its customer\'s membership ended', async () => {
   const { api, readBalances, customer, goods, cash } = await startFilledTestStore()
   const sale = (Price: number, fields: object) => ({
     SalesOrder: { CustomerID: customer, TotalPriceFinal: Price, Pay: Price, SettleAccountID: cash, ...fields },
@@ -75,7 +75,7 @@ test('a sale can be corrected when the points that it earned are spent, and its 
   expect(readBalances().points).toBe(1050)
 })
 
-test('an edited sale keeps its lines, their cost and the cents of its total', async () => {
+test('an edited sale keeps the ids and costs of its lines, and their amounts add up to its total', async () => {
   const { api, customer, goods, service, cash } = await startFilledTestStore()
   const order = { CustomerID: customer, Pay: 0, SettleAccountID: cash, OrderDate: '2024-05-01 10:00:00' }
   const third = (ProductID: number) => createLine(ProductID, 1, 3.33, { TotalPriceFinal: 3.3333 })
@@ -104,7 +104,7 @@ test('an edited sale keeps its lines, their cost and the cents of its total', as
     .toEqual([[10001, 3.5], [10003, 3.5], [10004, 0]])
 })
 
-test('a sale keeps the cost of its day through edits, and goods that come back take it along', async () => {
+test('a sale keeps the cost of its day when it is edited, and its returns have the same cost', async () => {
   const { api, db, supplier } = await startFilledTestStore()
   const screws = Number((await api('POST', '/product', { ProductName: '螺丝' })).Data)
   const buy = (OrderDate: string, Amount: number, Price: number) => api('POST', '/purchaseorder', {
@@ -135,7 +135,7 @@ test('a sale keeps the cost of its day through edits, and goods that come back t
   expect(costs()).toEqual([4, 95, 95, 95])
 })
 
-test('what a sale costs the store beside its goods is not taken off what its customer owes; what it took off an old sale stays off', async () => {
+test('the store\'s own expense for a sale doesn\'t reduce the customer\'s debt, except in old sales where it already did', async () => {
   const { api, db, readBalances, customer, goods, cash } = await startFilledTestStore()
   const sale = (fields: object = {}, Amount = 10) => ({
     SalesOrder: {
@@ -166,7 +166,7 @@ test('what a sale costs the store beside its goods is not taken off what its cus
   expect(await owed(sale({}, 20))).toBe(190)
 })
 
-test('sales are found by what people remember of them, and staff see their own', async () => {
+test('sales are found by number, customer, phone, remark, product and label; employees find only their own', async () => {
   const { api, db, customer, goods, service, cash, addEmployee } = await startFilledTestStore()
   const { UserID: seller, api: own } = addEmployee(ownOnlyRole)
   db.update('customer', { Mobile: '13912345678' }, { CustomerID: customer })
@@ -210,7 +210,7 @@ test('sales are found by what people remember of them, and staff see their own',
   expect(await find({}, own)).toEqual([10, 2])
 })
 
-test('a delivered reservation uses its deposit and knows what is still to come', async () => {
+test('deliveries use the deposit of their reservation, which shows what is still to be delivered', async () => {
   const { api, readBalances, customer, goods, service, cash } = await startFilledTestStore()
   const before = readBalances()
   const reservation = async () => (await api<{ ReserveOrder: object, ReserveOrderProducts: object[] }>('GET', '/sales/reserveorder/1')).Data

@@ -19,7 +19,7 @@ const share = async (OrderID: number, ViewPassword = '', IsReturn = 0) => {
 const look = async (LinkKey: string, ViewPassword = '') =>
   (await app.inject({ method: 'POST', url: '/salesapi/api/ordertransmit/view', payload: { LinkKey, ViewPassword } })).json()
 
-test('a link shows what the receipt says and nothing else, until the sale is deleted', async () => {
+test('the link to a sale shows only what the printed receipt has, and ends when the sale is deleted', async () => {
   const [first, second] = [await sell(), await sell()]
   const { ret, LinkKey } = await share(first)
   expect([ret, (await share(first)).ret, (await share(first)).LinkKey]).toEqual([201, 203, LinkKey])
@@ -32,7 +32,7 @@ test('a link shows what the receipt says and nothing else, until the sale is del
   expect([await look(LinkKey), await look('')].map(reply => reply.ret)).toEqual([404, 404])
 })
 
-test('a link tells which receipt paid a sale later', async () => {
+test('the link to a sale shows the receipt that settled it later', async () => {
   const OrderID = await sell()
   const { LinkKey } = await share(OrderID)
   expect((await look(LinkKey)).Data).toMatchObject({ Pay: 0, Receipt: 0, ReceiptPay: 0 })
@@ -42,7 +42,7 @@ test('a link tells which receipt paid a sale later', async () => {
   expect((await look(LinkKey)).Data).toMatchObject({ Pay: 0, Receipt: receipt, ReceiptPay: 18 })
 })
 
-test('it names no sum where credit paid a part', async () => {
+test('the link to a sale shows no receipt amount if credit paid a part of it', async () => {
   const OrderID = await sell()
   const { Data: customer } = await api('POST', '/customer', { Name: '李四' })
   await api('PUT', '/salesorderinfo', {
@@ -59,7 +59,7 @@ test('it names no sum where credit paid a part', async () => {
   expect((await look((await share(OrderID)).LinkKey)).Data).toMatchObject({ Receipt: receipt, ReceiptPay: 0 })
 })
 
-test('a password stands before everything, also when it is set later, and can\'t be guessed; a new one opens to whoever was shut out', async () => {
+test('a link with a password is locked after five wrong tries, until the sale is shared with a new password', async () => {
   const OrderID = await sell()
   const { LinkKey } = await share(OrderID)
   await share(OrderID, 'A1')
@@ -74,19 +74,22 @@ test('a password stands before everything, also when it is set later, and can\'t
   expect((await look(LinkKey, 'B2')).Data).toMatchObject({ OrderID })
 })
 
-test('a family opens a locked link at once; of guesses that are sent at once five count', async () => {
+test('seven phones can open a link at once with the right password, but only five wrong tries are checked', async () => {
   const { LinkKey } = await share(await sell(), 'A1')
   const atOnce = async (typed: string) => (await Promise.all(Array.from({ length: 7 }, () => look(LinkKey, typed)))).map(({ ret }) => ret)
   expect([await atOnce('A1'), await atOnce('1')]).toEqual([Array(7).fill(200), [203, 203, 203, 203, 203, -1, -1]])
 })
 
-test.each([['A1', digestOf('A1')], [digestOf('A1'), 'A1']])('a password that was sent as %s opens to %s', async (sent, typed) => {
+test.each([
+  ['plain text from the shop, as a digest from the customer', 'A1', digestOf('A1')],
+  ['a digest from the shop, as plain text from the customer', digestOf('A1'), 'A1'],
+])('a link opens if its password comes as %s', async (_, sent, typed) => {
   const OrderID = await sell()
   const { LinkKey } = await share(OrderID, sent)
   expect((await look(LinkKey, typed)).Data).toMatchObject({ OrderID })
 })
 
-test.each([0, 1])('the link of a sale or return (%i) ends once that is another customer\'s', async IsReturn => {
+test.each([['sale', 0], ['sales return', 1]])('the link to a %s ends when the document gets another customer', async (_, IsReturn) => {
   const path = IsReturn ? '/salesreturnorderinfo' : '/salesorderinfo'
   const OrderID = await sell(path)
   const { LinkKey } = await share(OrderID, '', IsReturn)
@@ -105,19 +108,19 @@ test.each([0, 1])('the link of a sale or return (%i) ends once that is another c
   expect([(await look(LinkKey)).ret, (await look(next.LinkKey)).ret]).toEqual([404, 404])
 })
 
-test('a sale that a colleague has given to another customer meanwhile isn\'t shared with the one before', async () => {
+test('sharing a sale is refused if it has got another customer since the page was loaded', async () => {
   const OrderID = await sell()
   const shareWith = async (CustomerID?: number) => (await api('POST', '/ordertransmitpost', { OrderID, CustomerID, IsReturn: 0 })).ret
   expect([await shareWith(customer + 1), await shareWith(customer), await shareWith()]).toEqual([-1, 201, 203])
 })
 
-test('a link opens with what a chat has taken for its end', async () => {
+test('a link still opens if a chat app has added a character to its end', async () => {
   const OrderID = await sell()
   const { LinkKey } = await share(OrderID)
   for (const stuck of ['%E3%80%82', ')', '_']) expect((await look(LinkKey + stuck)).Data).toMatchObject({ OrderID })
 })
 
-test('a link goes on once a sale of the counter is that of a stored customer, and ends when it goes back there', async () => {
+test('a link stays when its sale goes from a walk-in to a stored customer, and ends on the way back', async () => {
   const save = (method: 'POST' | 'PUT', CustomerID: number, OrderID?: number) => api<number>(method, '/salesorderinfo', {
     SalesOrder: { OrderID, CustomerID, TotalPriceFinal: 8, Pay: 8, SettleAccountID: cash },
     SaleOrderProducts: [{ ProductID: goods, Amount: 1, Price: 8, TotalPrice: 8 }],
@@ -132,7 +135,7 @@ test('a link goes on once a sale of the counter is that of a stored customer, an
   expect(answers).toEqual([200, 200, 404])
 })
 
-test('a return is shared like a sale', async () => {
+test('a sales return can be shared by a link, too', async () => {
   const OrderID = await sell('/salesreturnorderinfo')
   expect((await look((await share(OrderID, '', 1)).LinkKey)).Data).toMatchObject({ IsReturn: 1, OrderID })
 })

@@ -20,7 +20,7 @@ const tooDear = { ret: -1, Data: '退货金额超过了货品标价和客户报�
 const tooMuch = { ret: -1, Data: '退回的金额不能大于退货金额' }
 const saved = { ret: 201 }
 
-test('a salesperson takes goods back without their sale for what they cost the customer, whoever he is, and pays out no more', async () => {
+test('a salesperson can\'t refund more than the list price for products returned without their sale', async () => {
   const CustomerID = await add('/customer', { Name: '阿猫', Receivables: -500 })
   const unpriced = await add('/product', { ProductName: '样品', Amount: 5, Status: 1 })
   const forAgents = await add('/product', { ProductName: '茶盘', Amount: 5, AgentPrice: 30, Status: 1 })
@@ -35,7 +35,7 @@ test('a salesperson takes goods back without their sale for what they cost the c
   expect(await giveBack(500, { CustomerID }, unpriced, api)).toMatchObject(saved)
 })
 
-test('what a customer was quoted is what goods cost him, also once he pays the list price, but not what the salesperson has quoted him just now', async () => {
+test('without its sale, a product can be refunded up to the customer\'s highest quote, except for the salesperson\'s own quotes', async () => {
   const CustomerID = await add('/customer', { Name: '老顾客' })
   const quote = (by: typeof api, WholesalePrice: number) =>
     by('POST', '/customer/offer', { ProductID: goods, TargetID: CustomerID, WholesalePrice })
@@ -47,7 +47,7 @@ test('what a customer was quoted is what goods cost him, also once he pays the l
   expect(await giveBack(12.01, { CustomerID })).toMatchObject(tooDear)
 })
 
-test('what keeps no stock brings a salesperson money only from its sale', async () => {
+test('a salesperson can refund money for a product without stock tracking only from its sale', async () => {
   const unseen = { ret: -1, Data: '含零库存货品，不能直接退款，请从原销售单退货' }
   const both = worth([createLine(goods, 1, 10), createLine(service, 1, 20)], { CustomerID: 1, Pay: 30 })
   expect(await seller('POST', '/salesreturnorderinfo', both)).toMatchObject(unseen)
@@ -58,7 +58,7 @@ test('what keeps no stock brings a salesperson money only from its sale', async 
   expect(await giveBack(20, { CustomerID: 1, SalesOrderID }, service)).toMatchObject(saved)
 })
 
-test('what is stored may stay or be lowered', async () => {
+test('a return above the limit can be edited by a supervisor to a lower price, not to a higher one', async () => {
   const { Data: OrderID } = await giveBack(50, { CustomerID: 1 }, goods, api)
   const supervisor = addEmployee(6).api
   const edit = (price: number, fields = {}) =>
@@ -69,7 +69,7 @@ test('what is stored may stay or be lowered', async () => {
   expect(await edit(50)).toMatchObject(tooDear)
 })
 
-test('what a card paid comes back to the card, on whatever way money is asked for', async () => {
+test('the part of a sale that was paid by card can\'t be refunded in money', async () => {
   const before = readBalances()
   const SalesOrderID = await sell(100, { CardPay: 60 })
   const byCard = { ret: -1, Data: '会员卡和积分支付的部分不能退现金' }
@@ -94,7 +94,7 @@ test('what a card paid comes back to the card, on whatever way money is asked fo
   expect(await giveBack(10)).toMatchObject(saved)
 })
 
-test('a sale that a plain receipt has paid comes back in money, and no card pays for it afterwards', async () => {
+test('after a sale was refunded in money, it can\'t be changed to a payment by card', async () => {
   const SalesOrderID = await sell(100, {})
   await add('/collectionorder', { CustomerID: customer, Pay: 100, SettleAccountID: cash })
   expect(await giveBack(100, { SalesOrderID })).toMatchObject(saved)

@@ -9,7 +9,7 @@ const grown = [
   'posting', 'movement', 'waitinggoods',
 ]
 
-test('nobody waits until all that a shop ever sold, or all goods and customers of the server, are looked through', async () => {
+test('no query of common requests reads all documents of a store, or all products or customers of the server', async () => {
   const prepared = vi.spyOn(DatabaseSync.prototype, 'prepare')
   const { api, db, customer, supplier, goods, cash } = await startFilledTestStore()
   const lines = [createLine(goods, 1, 10)]
@@ -46,7 +46,7 @@ test('nobody waits until all that a shop ever sold, or all goods and customers o
   expect(plans.filter(plan => isWhole.test(plan))).toEqual([])
 })
 
-test('whether anything uses a unit or a warehouse is looked up in the tables themselves, not line by line through an index', async () => {
+test('deleting a unit or a warehouse checks its use by reading the tables, not through an index for each line', async () => {
   const { api, db } = await startFilledTestStore()
   // Make SQLite plan as in a store with a million sold lines.
   db.exec(`

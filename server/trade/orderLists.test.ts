@@ -49,7 +49,7 @@ test.each([
   ['/purchaseordersbypagedate/0', Right.seePurchases, Right.seeAllPurchases],
   ['/purchasereturnorderspagelist', Right.seePurchases, Right.seeAllPurchases],
   ['/paymentordersgetbydate', Right.seePurchases, Right.seeAllPurchases],
-])('%s shows everybody’s documents only to those who may see them', async (path, see, seeAll) => {
+])('the list %s contains documents of colleagues only with the right to see all', async (path, see, seeAll) => {
   const count = async (rights: string, OperatorID: number) => (await ask(path, rights, { OperatorID })).Amount
   expect([
     await count(`${see}`, owner), await count(`${see}`, 0),
@@ -63,12 +63,12 @@ test.each([
   ['/PurchaseOrderDataSummarizingGet', Right.seePurchases],
   ['/purchase/returnorder/datasum', Right.seePurchases],
   ['/purchase/paymentorder/datasum', Right.seePurchases],
-])('%s counts the own documents too', async (path, see) => {
+])('the total %s contains only the caller\'s own documents without the right to see all', async (path, see) => {
   const { Data } = await ask(path, `${see}`, { OperatorID: owner, UserID: owner })
   expect(Data?.Pay ?? Data?.TotalPriceFinal).toBe(2)
 })
 
-test('incomes and expenses are the own ones without the right to all', async () => {
+test('the lists of incomes and expenses add up only the caller\'s own ones without the right to see all', async () => {
   const sumOf = async (type: string, rights: string) =>
     (await ask('/incomeandexpenses/orders/statis/search/:type', rights, { OperatorID: 0 }, { type })).Data?.StatisMoney
   const all = `${Right.seeFunds},${Right.seeAllFunds}`
@@ -76,7 +76,7 @@ test('incomes and expenses are the own ones without the right to all', async () 
   expect(await Promise.all([sumOf('1', `${Right.seeFunds}`), sumOf('2', `${Right.seeFunds}`), sumOf('1', all)])).toEqual([6, 6, 126])
 })
 
-test('a page knows what its days come to, with the documents on other pages', async () => {
+test('a page of sales has the total of each of its days, including sales on other pages', async () => {
   const sale = await api('POST', '/salesorder/statis/list/check', { Page: 1, PageSize: 2, StartDate: '20240501', EndDate: '20240531' })
   expect(sale.Days).toEqual([{ Day: '2024-05-03', Count: 3, Sum: 21 }] satisfies DaySum[])
   expect(sale).toMatchObject({ Amount: 6, Data: { TotalPriceFinal: 42 } })

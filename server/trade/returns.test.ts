@@ -33,7 +33,7 @@ const unpaid = async () =>
   (await api<SalesOrder[]>('POST', '/salesorder/list/customerarrearage', { CustomerID: customer }))
     .Data?.map(({ OrderID, TotalPriceFinal, Pay }) => [OrderID, TotalPriceFinal - Pay])
 
-test('a sale takes back what it sold, once, and what its returns took off the debt is collected no more', async () => {
+test('returns of a sale can\'t exceed what it sold, and reduce what a receipt asks for', async () => {
   const sale = await sell([line(5, 50), line(13, 10)], { Pay: 100 })
   const first = Number((await giveBack(sale, [line(1, 50)])).Data)
   expect([readBalances().customer, await unpaid()]).toEqual([230, [[sale, 230]]])
@@ -71,7 +71,7 @@ test('a sale takes back what it sold, once, and what its returns took off the de
   expect(await api('DELETE', '/salesorder', { SalesOrder: { OrderID: sale } })).toEqual({ ret: 200 })
 })
 
-test('an old sale that asked for less than its goods gives back no more than it asked for', async () => {
+test('an old sale with the store\'s expense taken off its price refunds only what was asked for', async () => {
   const before = readBalances()
   const lines = [line(10, 10)]
   const sale = await sell(lines, { SalesOtherExpend: 30 })
@@ -84,7 +84,7 @@ test('an old sale that asked for less than its goods gives back no more than it 
   expect(readBalances()).toEqual(before)
 })
 
-test('a return that left the customer something to his good is corrected and deleted, though its sale was settled', async () => {
+test('a return that gave the customer credit can be edited and deleted after its sale was settled', async () => {
   const before = readBalances().customer
   const sale = await sell([line(10, 10)], { Pay: 90 })
   const receipt = await api('POST', '/collectionorder', { CustomerID: customer, Pay: 10, SettleAccountID: cash, SalesOrderIDs: `${sale}` })
@@ -99,7 +99,7 @@ test('a return that left the customer something to his good is corrected and del
   await api('DELETE', '/salesorder', { SalesOrder: { OrderID: sale } })
 })
 
-test('card and points get back at most what they paid, at whatever rate, and lose what they earned', async () => {
+test('a return gives back to card and points at most what they paid, and takes back earned points', async () => {
   const before = readBalances()
   await api('PUT', '/customer/member/setting', {
     ISPoint: true, ISDiscount: true, Point: 1, PointPay: 2, PointMax: 5000,
@@ -117,7 +117,7 @@ test('card and points get back at most what they paid, at whatever rate, and los
   expect(readBalances()).toEqual(before)
 })
 
-test('once all points of a sale are given back, the rest of its goods comes back without any', async () => {
+test('after all points used for a sale were given back, its other products are refunded in money', async () => {
   await api('PUT', '/customer/member/setting', { ISPoint: true, PointPay: 1, PointMax: 5000 })
   const before = readBalances()
   const lines = [line(1, 9.55), line(1, 10.45, { ProductID: service })]
@@ -133,7 +133,7 @@ test('once all points of a sale are given back, the rest of its goods comes back
   expect(readBalances()).toEqual(before)
 })
 
-test('a return brings no more than its goods had brought, and gives back no more than it is worth', async () => {
+test('a return can\'t be worth more than its products were sold for, nor refund more than it is worth', async () => {
   const [hammer, saw] = [line(1, 10), line(1, 100, { ProductID: service })]
   const sale = await sell([hammer, saw], { TotalPriceFinal: 99, Pay: 99 })
   const tooMuch = { ret: -1, Data: '退货金额不能大于这些货品原来的成交金额' }
@@ -155,7 +155,7 @@ test('a return brings no more than its goods had brought, and gives back no more
   expect(await giveBack(sale, [hammer], { TotalPriceFinal: 9, Pay: 9 })).toMatchObject({ ret: 201 })
 })
 
-test('customers of the counter get at most what the return is worth', async () => {
+test('a return by a walk-in customer can\'t refund more than it is worth', async () => {
   const back = (Pay: number, fields = {}) => [sales([line(1, 10)], { CustomerID: 1, Pay, ...fields })] as const
   expect(await api('POST', '/salesreturnorderinfo', ...back(10.01))).toMatchObject({ ret: -1, Data: '零售客户/批发客户不能欠款' })
   const { Data: OrderID } = await api('POST', '/salesreturnorderinfo', ...back(4))
@@ -163,7 +163,7 @@ test('customers of the counter get at most what the return is worth', async () =
   expect(await api('PUT', '/salesreturnorderinfo', ...back(5, { OrderID }))).toEqual({ ret: 204 })
 })
 
-test('goods go back to the warehouse from which they came, and to a supplier only what lies there', async () => {
+test('returned products go back to the warehouse of their sale, and to a supplier only as many as are in stock', async () => {
   const lying = (WarehouseID: number) => balanceOf({ db, StoreID }, 'stock', goods, WarehouseID)
   const main = lying(mainWarehouseID(db, StoreID))
   const purchase = Number((await api('POST', '/purchaseorder', purchases([line(30, 2)], { WarehouseID: yard, Pay: 10 }))).Data)
@@ -187,7 +187,7 @@ test('goods go back to the warehouse from which they came, and to a supplier onl
     .toMatchObject({ Data: [{ TotalPriceFinal: 60, Pay: 14 }] })
 })
 
-test('what is on its way doesn\'t go back to its supplier, and what went back had arrived', async () => {
+test('a purchase on its way can\'t be returned, and a purchase with returns can\'t be set back to "on its way"', async () => {
   const before = readBalances().stock
   const { Data: OrderID } = await api('POST', '/purchaseorder', purchases([line(3, 2)], { IsArrival: 0 }))
   const giveBack = () => api('POST', '/purchasereturnorder', purchases([line(2, 2)], { PurchaseOrderID: OrderID }))
