@@ -6,15 +6,15 @@ import { startFilledTestStore } from '#server/testing/testBooks.ts'
 const midnight = (day: string) => Date.parse(day) / 1000
 
 const open = async () => {
-  const books = await startFilledTestStore()
-  const { api, owner, cash } = books
+  const store = await startFilledTestStore()
+  const { api, owner, cash } = store
   const claim = (changed: object = {}) => ({
     ExpensesInvoiceTypeID: 1, ClerkID: owner, Price: '48.5', ExpensesTime: midnight('2024-05-06'),
     Status: 2, PayeeAccountTypeID: cash, Desc: '停车费', ...changed,
   })
   const list = async (asked: object = {}) =>
     (await api<ExpensesInvoice[]>('POST', '/expenses/invoice/pagelist', { Page: 1, PageSize: 999, ...asked })).Data ?? []
-  return { ...books, claim, list }
+  return { ...store, claim, list }
 }
 
 test.each([1e14, 253_402_300_800, -1])('an expense claim with an impossible date is refused: %d seconds since 1970', async seconds => {

@@ -54,14 +54,14 @@ const unixTime = int.transform(seconds => seconds < 0 || seconds >= 253_402_300_
  * Phones send a day as its midnight in UTC, whatever their time zone. For any other time, the day in the store's time zone
  * counts. 0 = no day.
  */
-const claimDay = (time: number) => {
+const toClaimDay = (time: number) => {
   if (!time) return ''
   const date = new Date(time * 1000)
   return (time % 86400 ? stamp(date) : date.toISOString()).slice(0, 10)
 }
 
 /** Phones send the last day as an afternoon in UTC, when the next day has already begun in China. So the day in UTC counts. */
-const searchDay = (time: number) => time ? new Date(time * 1000).toISOString().slice(0, 10) : ''
+const toSearchDay = (time: number) => time ? new Date(time * 1000).toISOString().slice(0, 10) : ''
 
 interface StoredClaim extends Pick<ExpensesInvoice, 'UserID' | 'UserName' | 'ClerkID' | 'ClerkUserName' | 'Status' | 'Desc' | 'Version'> {
   Paid: string
@@ -79,9 +79,9 @@ const requireEmployeeName = ({ db, StoreID }: Call, UserID: number) => db.get<Ex
   StoreID, UserID,
 )?.UserName ?? refuse('所选员工已不在本店，请重新选择')
 
-const sent = z.object({
-  ID: int, Version: int, ExpensesInvoiceTypeID: int, ClerkID: int, ExpensesTime: unixTime.transform(claimDay), Files: pictures, Desc: text,
-  Status: int, Price: money, PayeeAccount: text, PayeeAccountTypeID: int, RequestID: text,
+const sentClaim = z.object({
+  ID: int, Version: int, ExpensesInvoiceTypeID: int, ClerkID: int, ExpensesTime: unixTime.transform(toClaimDay),
+  Files: pictures, Desc: text, Status: int, Price: money, PayeeAccount: text, PayeeAccountTypeID: int, RequestID: text,
 })
 
 /** The money leaves the account when a claim is marked as reimbursed. A new claim that is already marked was paid on its own day. */
@@ -93,14 +93,14 @@ const paymentTimeOf = ({ now }: Call, OrderDate: string, before?: StoredClaim) =
 /** Employees can change and delete their own claims until these are reimbursed. All else needs a right. */
 const isOwnUnpaidClaim = ({ UserID }: Call, claim: StoredClaim) => claim.UserID === UserID && claim.Status !== reimbursedStatus
 
-const save = (call: Call, OrderID: number, claim: z.infer<typeof sent>, before = findClaim(call, OrderID)) => {
+const saveClaim = (call: Call, OrderID: number, claim: z.infer<typeof sentClaim>, before = findClaim(call, OrderID)) => {
   const { db, StoreID, now } = call
   const { ExpensesInvoiceTypeID, ClerkID, Files, Price, PayeeAccount, PayeeAccountTypeID, RequestID } = claim
   if (Price <= 0) refuse('请输入正确的金额')
   requireClaimItem(call, ExpensesInvoiceTypeID)
   const Status = claim.Status === reimbursedStatus ? reimbursedStatus : 2
-  const staysOwnOpen = Status !== reimbursedStatus && (!before || isOwnUnpaidClaim(call, before))
-  if (!staysOwnOpen && !may(call, Right.otherExpense)) forbid()
+  const isOwnUnpaid = Status !== reimbursedStatus && (!before || isOwnUnpaidClaim(call, before))
+  if (!isOwnUnpaid && !may(call, Right.otherExpense)) forbid()
   const OrderDate = claim.ExpensesTime || stamp(now).slice(0, 10)
   const Paid = Status === reimbursedStatus ? paymentTimeOf(call, OrderDate, before) : ''
   const SettleAccountID = requireSettleAccountID(call, PayeeAccountTypeID, Status === reimbursedStatus ? Price : 0)
@@ -125,7 +125,7 @@ const save = (call: Call, OrderID: number, claim: z.infer<typeof sent>, before =
 /** `Start` and `End` are moments within the first and the last day. */
 const query = z.object({
   ...paging, ID: int, Status: int, ExpensesInvoiceSearchType: ids, InvoiceNo: documentNumberFilter, ClerkID: int, ClerkUserName: text,
-  Start: unixTime.transform(searchDay), End: unixTime.transform(searchDay), PayeeAccountTypeID: int, Desc: text,
+  Start: unixTime.transform(toSearchDay), End: unixTime.transform(toSearchDay), PayeeAccountTypeID: int, Desc: text,
 })
 
 const columns = `
@@ -136,17 +136,17 @@ const columns = `
   ${versionSql('expensesinvoice', 'BX')}`
 
 export const claimRoutes = [
-  post('/expenses/invoice', sent, (call, claim) => {
+  post('/expenses/invoice', sentClaim, (call, claim) => {
     // The number is always reused for a form that is sent again: `save` checks whether the caller may change the claim.
     const OrderID = assignNumber(call, 'BX', claim.RequestID, true)
-    save(call, OrderID, claim)
+    saveClaim(call, OrderID, claim)
     return created(OrderID)
   }, everyone),
 
-  put('/expenses/invoice', sent, (call, claim) => {
+  put('/expenses/invoice', sentClaim, (call, claim) => {
     const before = findClaim(call, claim.ID) ?? refuseMissingClaim()
     checkVersion(call, before, claim.Version)
-    save(call, claim.ID, claim, before)
+    saveClaim(call, claim.ID, claim, before)
     return saved()
   }, everyone),
 

@@ -1,6 +1,6 @@
 import { z } from 'zod'
 import { defaultClaimTypes, type ExpensesInvoiceType } from '#model/claim.ts'
-import { checkedItemName, type ItemTable } from '#server/finance/itemTypes.ts'
+import { requireValidItemName, type ItemTable } from '#server/finance/itemTypes.ts'
 import { everyone } from '#server/requests/access.ts'
 import { done, refuse, saved } from '#server/requests/replies.ts'
 import { upsertRecord, earlierRecordID } from '#server/requests/submission.ts'
@@ -35,7 +35,7 @@ export const claimItemRoutes = [
 
   put('/expenses/invoice/type', z.object({ ID: int, Name: text, Icon: text }), (call, { Name, Icon, ...sent }) => {
     const ID = sent.ID ? requireOwnItemID(call, sent.ID) : earlierRecordID(call, claimItemTable.table)
-    upsertRecord(call, claimItemTable.table, { ID }, { Name: checkedItemName(call, claimItemTable, ID, Name), Icon: Icon || '1' })
+    upsertRecord(call, claimItemTable.table, { ID }, { Name: requireValidItemName(call, claimItemTable, ID, Name), Icon: Icon || '1' })
     return saved()
   }, everyone),
 

@@ -21,7 +21,7 @@ const itemNameSql = `coalesce(IncomeTypeName, ExpenditureTypeName, case Kind whe
 const titleColumns = `Kind, ${itemNameSql} as item, coalesce(incometype.Icon, expendituretype.Icon) as itemIcon`
 
 /** Leaves out typed opening balances and transfers between accounts, which are neither incomes nor expenses. */
-const businessCondition = (StoreID: number): Condition => [`movement.StoreID = ? and Account = 'account' and Kind not in ('QC', 'ZZ')`, StoreID]
+const incomeAndExpenseCondition = (StoreID: number): Condition => [`movement.StoreID = ? and Account = 'account' and Kind not in ('QC', 'ZZ')`, StoreID]
 
 export const latestFirst = 'movement.OrderDate desc, Kind, OrderID desc'
 
@@ -42,7 +42,7 @@ const findTitle = ({ Kind, item, itemIcon }: TitleFields, money: number): FundTi
 }
 
 /** The kinds of documents whose title contains `text`, or is one of the Chinese titles in `stored`. The result is JSON for the query. */
-const kindsWithTitle = (text: string, stored: readonly string[]) => JSON.stringify(
+const findKindsByTitle = (text: string, stored: readonly string[]) => JSON.stringify(
   Object.entries(fundTitles)
     .filter(([, { name, back = name }]) => [name, back].some(title => title.includes(text) || stored.includes(title)))
     .map(([Kind]) => Kind),
@@ -67,7 +67,7 @@ const accountFlowRoute = post('/settleaccountorders', z.object({ ...paging, ID: 
     from: moneyMovementsSql,
     order: latestFirst,
     where: [
-      businessCondition(call.StoreID),
+      incomeAndExpenseCondition(call.StoreID),
       ['ItemID = ?', asked.ID],
       betweenDates(asked.Start, asked.End, 'movement.OrderDate'),
     ] satisfies Condition[],
@@ -99,7 +99,7 @@ const fundsList = post('/incomeandexpenses/orders/statis/search/:type', fundsQue
   const source = {
     from: moneyMovementsSql, order: latestFirst,
     where: [
-      businessCondition(call.StoreID),
+      incomeAndExpenseCondition(call.StoreID),
       [incoming ? `Units > 0 or Kind = 'CZD'` : `Units < 0 and Kind <> 'CZD'`],
       betweenDates(asked.StartDate, asked.EndDate, 'movement.OrderDate'),
       OperatorID !== 0 && ['OperatorID = ?', OperatorID],
@@ -110,7 +110,7 @@ const fundsList = post('/incomeandexpenses/orders/statis/search/:type', fundsQue
       ],
       asked.SearchType !== '' && [
         `${containsSql(itemNameSql)} or ${inListSql(itemNameSql)} or ${inListSql('Kind')}`,
-        folded(asked.SearchType), stored, kindsWithTitle(asked.SearchType.trim(), asked.StoredNames),
+        folded(asked.SearchType), stored, findKindsByTitle(asked.SearchType.trim(), asked.StoredNames),
       ],
     ] satisfies (Condition | false)[],
   }

@@ -13,12 +13,12 @@ export interface ItemTable {
 }
 
 /** Returns the trimmed name. Refuses one that is too long or already in use. */
-export const checkedItemName = (call: Call, { table, name }: ItemTable, ownID: number, typed: string) => {
-  const found = typed.trim() || refuse('名称不能为空')
-  const most = maxLength('itemName')
-  if (found.length > most) refuse('内容太长，最多{}个字', -1, most)
-  checkNameIsUnique(call, table, name, found, ownID)
-  return found
+export const requireValidItemName = (call: Call, { table, name }: ItemTable, ownID: number, typed: string) => {
+  const trimmed = typed.trim() || refuse('名称不能为空')
+  const limit = maxLength('itemName')
+  if (trimmed.length > limit) refuse('内容太长，最多{}个字', -1, limit)
+  checkNameIsUnique(call, table, name, trimmed, ownID)
+  return trimmed
 }
 
 /** The items to choose from for other incomes, or for other expenses. */
@@ -39,7 +39,7 @@ const expenseType: ItemType = {
 }
 
 /** The ids begin at 3, since reports use 1 for products and 2 for debts. */
-const tables = ({ table, ID, name }: ItemType) => `
+const itemTypeTableSql = ({ table, ID, name }: ItemType) => `
   create table if not exists ${table} (
     ${ID} integer primary key autoincrement,
     StoreID integer not null,
@@ -50,24 +50,24 @@ const tables = ({ table, ID, name }: ItemType) => `
   );
   insert into sqlite_sequence (name, seq) select '${table}', 2 where not exists (select 1 from sqlite_sequence where name = '${table}');`
 
-export const itemTypeTables = tables(incomeType) + tables(expenseType)
+export const itemTypeTables = itemTypeTableSql(incomeType) + itemTypeTableSql(expenseType)
 
-const sent = z.object({ IncomeTypeID: int, IncomeTypeName: text, ExpenditureTypeID: int, ExpenditureTypeName: text, Icon: text })
+const sentItemType = z.object({ IncomeTypeID: int, IncomeTypeName: text, ExpenditureTypeID: int, ExpenditureTypeName: text, Icon: text })
 
-const routes = (kind: ItemType) => {
+const createItemTypeRoutes = (kind: ItemType) => {
   const { table, ID, name, orders } = kind
   return [
     get(`/${table}s`, ({ db, StoreID }) => done(db.all(`select * from ${table} where StoreID = ? order by ${ID}`, StoreID)), everyone),
 
-    post(`/${table}`, sent, (call, type) => {
+    post(`/${table}`, sentItemType, (call, type) => {
       const before = earlierRecordID(call, table)
       return created(upsertRecord(call, table, { [ID]: before }, {
-        [name]: checkedItemName(call, kind, before, type[name]), Icon: type.Icon || '1',
+        [name]: requireValidItemName(call, kind, before, type[name]), Icon: type.Icon || '1',
       }))
     }, everyone),
 
-    put(`/${table}`, sent, (call, type) => {
-      const row = { [name]: checkedItemName(call, kind, type[ID], type[name]), Icon: type.Icon || '1' }
+    put(`/${table}`, sentItemType, (call, type) => {
+      const row = { [name]: requireValidItemName(call, kind, type[ID], type[name]), Icon: type.Icon || '1' }
       return call.db.update(table, row, { StoreID: call.StoreID, [ID]: type[ID] }) ? saved() : refuse('该项目不存在或已被删除')
     }, everyone),
 
@@ -80,4 +80,4 @@ const routes = (kind: ItemType) => {
   ]
 }
 
-export const itemTypeRoutes = [...routes(incomeType), ...routes(expenseType)]
+export const itemTypeRoutes = [...createItemTypeRoutes(incomeType), ...createItemTypeRoutes(expenseType)]

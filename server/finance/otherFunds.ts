@@ -41,7 +41,7 @@ const expense: OtherFund = {
   sign: -1, right: Right.otherExpense,
 }
 
-const table = ({ table, typeID }: OtherFund) => `
+const fundTableSql = ({ table, typeID }: OtherFund) => `
   create table if not exists ${table} (
     StoreID integer not null,
     OrderID integer not null,
@@ -61,9 +61,9 @@ const table = ({ table, typeID }: OtherFund) => `
     primary key (StoreID, OrderID)
   ) without rowid;`
 
-export const otherFundTables = table(income) + table(expense)
+export const otherFundTables = fundTableSql(income) + fundTableSql(expense)
 
-const sent = z.object({
+const sentFund = z.object({
   OrderID: int, Version: int, IncomeTypeID: int, ExpenditureTypeID: int, Icon: text,
   Counterparty: int, CounterpartyID: int, SettleAccountID: int,
   BillPic: pictures, Pay: money, OrderDate: dateTime, Desc: text, OperatorID: int, RequestID: text,
@@ -89,11 +89,11 @@ const requireFund = (call: Call, { Kind, table, ID }: OtherFund, OrderID: number
   return order
 }
 
-const save = (
+const saveFund = (
   call: Call,
   { Kind, table, types, typeID, sign }: OtherFund,
   OrderID: number,
-  { RequestID, Version: _, IncomeTypeID, ExpenditureTypeID, ...order }: z.infer<typeof sent>,
+  { RequestID, Version: _, IncomeTypeID, ExpenditureTypeID, ...order }: z.infer<typeof sentFund>,
   defaultOperatorID = call.UserID,
 ) => {
   const { db, StoreID } = call
@@ -114,20 +114,20 @@ const save = (
   book(call, { Kind, OrderID, OrderDate, OperatorID, RequestID, TypeID, ...party }, [accountMovement(SettleAccountID, sign * order.Pay)])
 }
 
-const routes = (fund: OtherFund) => {
+const createFundRoutes = (fund: OtherFund) => {
   const { Kind, table, right } = fund
   return [
     get(`/${table}id`, call => done(nextNumber(call, Kind)), everyone),
     get(`/${table}getbyorderid/:order`, call => done(requireFund(call, fund, Number(call.params.order))), { right: [Right.seeFunds, right] }),
 
-    post(`/${table}`, sent, (call, order) => {
+    post(`/${table}`, sentFund, (call, order) => {
       const OrderID = assignNumber(call, Kind, order.RequestID, mayCorrect(call, Right.editFunds))
-      save(call, fund, OrderID, order)
+      saveFund(call, fund, OrderID, order)
       return created(OrderID)
     }, { right }),
 
-    put(`/${table}`, sent, (call, order) => {
-      save(call, fund, order.OrderID, order, requireFund(call, fund, order.OrderID, order.Version).OperatorID)
+    put(`/${table}`, sentFund, (call, order) => {
+      saveFund(call, fund, order.OrderID, order, requireFund(call, fund, order.OrderID, order.Version).OperatorID)
       return saved()
     }, { right: Right.editFunds }),
 
@@ -140,4 +140,4 @@ const routes = (fund: OtherFund) => {
   ]
 }
 
-export const otherFundRoutes = [...routes(income), ...routes(expense)]
+export const otherFundRoutes = [...createFundRoutes(income), ...createFundRoutes(expense)]

@@ -32,16 +32,16 @@ export const rechargeTables = `
   ) without rowid;
   create index if not exists memberrechargeDate on memberrecharge (StoreID, OrderDate);`
 
-const sent = z.object({
+const sentRecharge = z.object({
   CustomerID: int, PayType: int, Pay: money, GrantMoney: money, GrantPoints: num, MayOverdraw: flag.optional(), RequestID: text,
 })
 
 /** What the store grants on top of a recharge goes to the card and the points, but not to a settle account. */
 const rechargeMovements = (
-  { CustomerID, PayType, Pay, GrantMoney, GrantPoints }: Omit<z.infer<typeof sent>, 'RequestID' | 'MayOverdraw'>,
+  { CustomerID, PayType, Pay, GrantMoney, GrantPoints }: Omit<z.infer<typeof sentRecharge>, 'RequestID' | 'MayOverdraw'>,
 ): Movement[] => [accountMovement(PayType, Pay), cardMovement(CustomerID, Pay + GrantMoney), pointsMovement(CustomerID, GrantPoints)]
 
-const recharge = (call: Call, { RequestID, MayOverdraw, ...order }: z.infer<typeof sent>) => {
+const rechargeCard = (call: Call, { RequestID, MayOverdraw, ...order }: z.infer<typeof sentRecharge>) => {
   const { db, StoreID, UserID: OperatorID } = call
   if (isWalkIn(order.CustomerID)) refuse('请选择客户')
   const { Pay, GrantMoney, GrantPoints } = order
@@ -103,8 +103,8 @@ export const memberLog = (call: Call, asked: z.infer<typeof logQuery>, OperatorI
 }
 
 export const rechargeRoutes = [
-  put('/customer/member/recharge', sent, (call, order) => {
-    recharge(call, order)
+  put('/customer/member/recharge', sentRecharge, (call, order) => {
+    rechargeCard(call, order)
     return saved()
   }, { right: Right.seeCustomers }),
 

@@ -52,7 +52,7 @@ const record = z.object({
 })
 
 /** Saves an account. A store always has exactly one default: a new one replaces the one before, and the only one can't be switched off. */
-const save = (call: Call, SettleAccountID: number, { Balance: _, ...fields }: z.infer<typeof record>) => {
+const saveAccount = (call: Call, SettleAccountID: number, { Balance: _, ...fields }: z.infer<typeof record>) => {
   const { db, StoreID } = call
   const SettleAccountName = fields.SettleAccountName.trim() || refuse('名称不能为空')
   checkNameIsUnique(call, 'settleaccount', 'SettleAccountName', SettleAccountName, SettleAccountID, () => refuse('账户名称已重复', 202))
@@ -77,14 +77,14 @@ export const settleAccounts: Domain = {
     get('/settleaccount/:account', call => done(withoutHiddenBalance(call)(requireAccount(call, Number(call.params.account)))), everyone),
 
     post('/settleaccount', record, (call, body) => {
-      const SettleAccountID = save(call, undoEarlierTry(call, 'settleaccount'), body)
+      const SettleAccountID = saveAccount(call, undoEarlierTry(call, 'settleaccount'), body)
       addTypedAmount(call, 'account', SettleAccountID, body.Balance)
       return created(SettleAccountID)
     }, { only: 'master' }),
 
     put('/settleaccount', record.extend({ Before: oldValues }), (call, { Before, ...sent }) => {
       const account = requireAccount(call, sent.SettleAccountID)
-      save(call, account.SettleAccountID, mergeEdit(sent, account, Before))
+      saveAccount(call, account.SettleAccountID, mergeEdit(sent, account, Before))
       addTypedAmount(call, 'account', account.SettleAccountID, changeSinceShown(sent.Balance, Before?.Balance))
       return saved()
     }, { only: 'master' }),

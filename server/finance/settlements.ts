@@ -18,7 +18,7 @@ import { mayCorrect } from '#server/requests/submission.ts'
 import { documentDate, int, longText, dateTime, money, stamp, text } from '#server/requests/fields.ts'
 import { del, get, post, put, type Call } from '#server/requests/http.ts'
 import { pageReply, selectTotals } from '#server/requests/listQuery.ts'
-import { accountNameColumn, orderFilter, orderQuery } from '#server/trade/orderLists.ts'
+import { accountNameColumn, createOrderFilter, orderQuery } from '#server/trade/orderLists.ts'
 import { checkMayView, purchase, sale, type DocumentKind } from '#server/trade/orders.ts'
 import { resolveCustomer, resolveSupplier } from '#server/trade/parties.ts'
 import { purchaseReturnRules, recalculateOpenAmount, saleReturnRules, type ReturnRules } from '#server/trade/returns.ts'
@@ -61,7 +61,7 @@ const payment: Settlement = {
   rights: { create: Right.pay, edit: Right.editPurchases, remove: Right.deletePurchases, see: Right.seePurchases },
 }
 
-const table = (name: string, party: string) => `
+const settlementTableSql = (name: string, party: string) => `
   create table if not exists ${name} (
     StoreID integer not null,
     OrderID integer not null,
@@ -78,7 +78,7 @@ const table = (name: string, party: string) => `
   ) without rowid;
   create index if not exists ${name}Date on ${name} (StoreID, OrderDate);`
 
-export const settlementTables = table('collectionorder', 'Customer') + table('paymentorder', 'Supplier')
+export const settlementTables = settlementTableSql('collectionorder', 'Customer') + settlementTableSql('paymentorder', 'Supplier')
 
 /** Reads the ids from "12,13", or from "12_1,13_0": there, 13 isn't selected. */
 const linkedIDs = longText.transform(links => [...new Set(
@@ -89,7 +89,7 @@ const linkedIDs = longText.transform(links => [...new Set(
     .filter(Boolean),
 )])
 
-const sent = z.object({
+const sentSettlement = z.object({
   OrderID: int, Version: int, CustomerID: int, SupplierID: int, Pay: money, SettleAccountID: int,
   OrderDate: dateTime, Desc: text, OperatorID: int, SalesOrderIDs: linkedIDs, PurchaseOrderIDs: linkedIDs, RequestID: text,
 })
@@ -97,16 +97,16 @@ const sent = z.object({
 /**
  * Marks documents as settled by a receipt or payment, which is already booked. Their own `Pay` doesn't change. The amount
  * must be what they leave unpaid, or all that the party owes if that is less. An edit may keep the amount with which it
- * first settled the same documents (`owedThen`).
+ * first settled the same documents (`previousAmount`).
  */
-const settle = (
+const settleDocuments = (
   call: Call,
   { settles: { source: { orders }, partyID, debt } }: Settlement,
   OrderID: number,
   PartyID: number,
   IDs: readonly number[],
   Pay: number,
-  owedThen?: number,
+  previousAmount?: number,
 ) => {
   const { db, StoreID } = call
   const unpaid = db.all<{ OpenAmount: number }>(`
@@ -114,9 +114,9 @@ const settle = (
     where StoreID = ? and ${partyID} = ? and OpenAmount > 0 and SettledBy = 0
       and OrderID in (select value from json_each(?))`, StoreID, PartyID, JSON.stringify(IDs))
   if (unpaid.length < IDs.length) refuse('关联的单据已结清，或不属于该客户或供应商，请重新选择')
-  const open = cents(sumOf(unpaid, ({ OpenAmount }) => OpenAmount))
-  const owedNow = cents(balanceOf(call, debt, PartyID) + Pay)
-  const accepted = [open, amountToSettle(open, owedNow), amountToSettle(open, owedThen)]
+  const unpaidTotal = cents(sumOf(unpaid, ({ OpenAmount }) => OpenAmount))
+  const currentDebt = cents(balanceOf(call, debt, PartyID) + Pay)
+  const accepted = [unpaidTotal, amountToSettle(unpaidTotal, currentDebt), amountToSettle(unpaidTotal, previousAmount)]
   if (!accepted.includes(Pay)) refuse('还款金额和欠款金额不一致，部分还款请不要关联单据')
   db.run(
     `update ${orders} set SettledBy = ? where StoreID = ? and OrderID in (select value from json_each(?))`,
@@ -125,16 +125,16 @@ const settle = (
 }
 
 /**
- * Makes the documents of a receipt or payment unpaid again. `next` marks those that it settles from now on. The unpaid
+ * Makes the documents of a receipt or payment unpaid again. `settleNext` marks those that it settles from now on. The unpaid
  * amounts of all others are calculated again, since products may have been returned in the meantime.
  */
-const unsettle = (call: Call, { settles }: Settlement, OrderID: number, next = () => {}) => {
+const unsettleDocuments = (call: Call, { settles }: Settlement, OrderID: number, settleNext = () => {}) => {
   const { db, StoreID } = call
   const before = db.all<{ OrderID: number }>(
     `update ${settles.source.orders} set SettledBy = 0 where StoreID = ? and SettledBy = ? and SettledBy > 0 returning OrderID`,
     StoreID, OrderID,
   )
-  next()
+  settleNext()
   for (const each of before) recalculateOpenAmount(call, settles, each.OrderID)
 }
 
@@ -150,11 +150,11 @@ const requireSettlement = (call: Call, kind: Settlement, OrderID: number, Versio
   return order
 }
 
-const save = (
+const saveSettlement = (
   call: Call,
   kind: Settlement,
   OrderID: number,
-  { RequestID, Version: _, SalesOrderIDs, PurchaseOrderIDs, CustomerID, SupplierID, ...order }: z.infer<typeof sent>,
+  { RequestID, Version: _, SalesOrderIDs, PurchaseOrderIDs, CustomerID, SupplierID, ...order }: z.infer<typeof sentSettlement>,
   defaultOperatorID = call.UserID,
 ) => {
   const { db, StoreID } = call
@@ -167,14 +167,16 @@ const save = (
   const OperatorID = resolveOperatorID(call, order.OperatorID, defaultOperatorID)
   const row = { ...order, ...party, OrderDate, OperatorID, SettleAccountID }
   const linked = [...SalesOrderIDs, ...PurchaseOrderIDs]
-  const owedThen = owedBefore(call, kind, OrderID, PartyID, linked)
+  const previousAmount = findPreviousAmount(call, kind, OrderID, PartyID, linked)
   if (!db.update(kind.table, row, { StoreID, OrderID })) db.insert(kind.table, { ...row, StoreID, OrderID, Created: stamp(call.now) })
   const CounterpartyName = 'CustomerName' in party ? party.CustomerName : party.SupplierName
   book(call, {
     Kind: kind.Kind, OrderID, OrderDate, OperatorID, RequestID,
     Counterparty: kind.Counterparty, CounterpartyID: PartyID, CounterpartyName,
   }, kind.movements({ PartyID, SettleAccountID, Pay: order.Pay }))
-  unsettle(call, kind, OrderID, () => { if (linked.length) settle(call, kind, OrderID, PartyID, linked, order.Pay, owedThen) })
+  unsettleDocuments(call, kind, OrderID, () => {
+    if (linked.length) settleDocuments(call, kind, OrderID, PartyID, linked, order.Pay, previousAmount)
+  })
 }
 
 /**
@@ -194,7 +196,7 @@ export const hasCredit = (
  * The amount of a receipt or payment before it was edited, if it still has the same party and documents: an edit may keep
  * it, even if the party owes another amount by now.
  */
-const owedBefore = (call: Call, kind: Settlement, OrderID: number, PartyID: number, IDs: readonly number[]) => {
+const findPreviousAmount = (call: Call, kind: Settlement, OrderID: number, PartyID: number, IDs: readonly number[]) => {
   const { partyID, source: { orders } } = kind.settles
   const before = findSettlement<{ Pay: number, CustomerID?: number, SupplierID?: number }>(call, kind, OrderID)
   const settled = call.db.all<{ OrderID: number }>(
@@ -205,7 +207,7 @@ const owedBefore = (call: Call, kind: Settlement, OrderID: number, PartyID: numb
   return before?.[partyID] === PartyID && isSame ? before.Pay : undefined
 }
 
-const routes = (kind: Settlement) => {
+const createSettlementRoutes = (kind: Settlement) => {
   const { paths, rights, settles: { source } } = kind
   // Receipts and payments have the same filters and rights as the documents that they settle.
   const filterKind = { ...source, Kind: kind.Kind }
@@ -213,20 +215,20 @@ const routes = (kind: Settlement) => {
     get(`${paths.order}id`, call => done(nextNumber(call, kind.Kind)), everyone),
     get(`${paths.order}/:order`, call => done(requireSettlement(call, kind, Number(call.params.order))), { right: [rights.see, rights.create] }),
 
-    post(paths.order, sent, (call, order) => {
+    post(paths.order, sentSettlement, (call, order) => {
       const OrderID = assignNumber(call, kind.Kind, order.RequestID, mayCorrect(call, kind.rights.edit))
-      save(call, kind, OrderID, order)
+      saveSettlement(call, kind, OrderID, order)
       return created(OrderID)
     }, { right: rights.create }),
 
-    put(paths.order, sent, (call, order) => {
-      save(call, kind, order.OrderID, order, requireSettlement(call, kind, order.OrderID, order.Version).OperatorID)
+    put(paths.order, sentSettlement, (call, order) => {
+      saveSettlement(call, kind, order.OrderID, order, requireSettlement(call, kind, order.OrderID, order.Version).OperatorID)
       return saved()
     }, { right: rights.edit }),
 
     del(`${paths.order}/:order`, call => {
       const { OrderID } = requireSettlement(call, kind, Number(call.params.order))
-      unsettle(call, kind, OrderID)
+      unsettleDocuments(call, kind, OrderID)
       call.db.run(`delete from ${kind.table} where StoreID = ? and OrderID = ?`, call.StoreID, OrderID)
       unbook(call, kind.Kind, OrderID)
       return done()
@@ -234,11 +236,11 @@ const routes = (kind: Settlement) => {
 
     post(paths.list, orderQuery, (call, asked) => pageReply(call, {
       columns: `*, OrderID as CollectionID, ${source.party} as Name, ${accountNameColumn(kind.table)}, ${versionSql(kind.table, kind.Kind)}`,
-      from: kind.table, where: orderFilter(call, filterKind, asked, asked.OperatorID),
+      from: kind.table, where: createOrderFilter(call, filterKind, asked, asked.OperatorID),
     }, asked), { right: rights.see }),
 
     post(paths.sum, orderQuery, (call, asked) => done(selectTotals(call, {
-      columns: 'round(total(Pay), 2) as Pay', from: kind.table, where: orderFilter(call, filterKind, asked, asked.OperatorID || asked.UserID),
+      columns: 'round(total(Pay), 2) as Pay', from: kind.table, where: createOrderFilter(call, filterKind, asked, asked.OperatorID || asked.UserID),
     })), { right: rights.see }),
   ]
 }
@@ -249,8 +251,8 @@ const findSettlementID = ({ db, StoreID, params }: Call, { orders }: DocumentKin
 )?.SettledBy
 
 export const settlementRoutes = [
-  ...routes(receipt),
-  ...routes(payment),
+  ...createSettlementRoutes(receipt),
+  ...createSettlementRoutes(payment),
 
   /** Returns a list, but with one receipt at most. */
   get('/otherincome/repaymentorderbysalesorder/:order', call => {

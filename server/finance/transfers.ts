@@ -24,10 +24,12 @@ export const transferTables = `
     primary key (StoreID, AccountTransferID)
   ) without rowid;`
 
-const sent = z.object({ OrderDatetime: dateTime, Desc: text, Amount: money, FromAccountID: int, TargetAccountID: int, RequestID: text })
+const sentTransfer = z.object({
+  OrderDatetime: dateTime, Desc: text, Amount: money, FromAccountID: int, TargetAccountID: int, RequestID: text,
+})
 
 export const transferRoutes = [
-  post('/accounttransfer', sent, (call, { RequestID, OrderDatetime, ...transfer }) => {
+  post('/accounttransfer', sentTransfer, (call, { RequestID, OrderDatetime, ...transfer }) => {
     const { db, StoreID, UserID: OperatorID, now } = call
     const { Amount, FromAccountID, TargetAccountID } = transfer
     if (Amount <= 0) refuse('请输入正确的金额')

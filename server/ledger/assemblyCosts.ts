@@ -16,7 +16,7 @@ export const isAfter = (one: Moment, other: Moment) =>
   one.OrderDate > other.OrderDate || one.OrderDate === other.OrderDate && one.AssembleID > other.AssembleID
 
 /** Assemblies after this moment that use the product as a part. */
-export const assembliesUsing = ({ db, StoreID }: StoreContext, ProductID: number, { OrderDate, AssembleID }: Moment) => db.all<Moment>(`
+export const findAssembliesUsing = ({ db, StoreID }: StoreContext, ProductID: number, { OrderDate, AssembleID }: Moment) => db.all<Moment>(`
   select distinct OrderDate, AssembleID from productassembleitem cross join productassemble using (StoreID, AssembleID)
   where StoreID = ? and ProductID = ? and Type = 0 and (OrderDate, AssembleID) > (?, ?)`, StoreID, ProductID, OrderDate, AssembleID)
 
@@ -24,7 +24,7 @@ export const assembliesUsing = ({ db, StoreID }: StoreContext, ProductID: number
  * The cost of a part that was used before it had one: its first price that doesn't come from an assembly, else the typed
  * `PurchaseCost`.
  */
-const fallbackUnitCost = ({ db, StoreID }: StoreContext, ProductID: number) => db.get<{ Price: number }>(`
+const findFallbackUnitCost = ({ db, StoreID }: StoreContext, ProductID: number) => db.get<{ Price: number }>(`
   select coalesce((
     select Price from movement
     where StoreID = ?1 and Account = 'stock' and ItemID = ?2 and Price is not null and Kind <> 'ZC'
@@ -35,8 +35,10 @@ const fallbackUnitCost = ({ db, StoreID }: StoreContext, ProductID: number) => d
  * The cost of one piece of each assembled product. The parts, at their cost just before, and the fee for the work are shared
  * among the products by price.
  */
-export const assembledUnitCosts = (books: StoreContext, AssembleID: number, costBefore: (ProductID: number) => number | undefined) => {
-  const { db, StoreID } = books
+export const calculateAssembledUnitCosts = (
+  context: StoreContext, AssembleID: number, costBefore: (ProductID: number) => number | undefined,
+) => {
+  const { db, StoreID } = context
   const items = db.all<AssembleItem>(
     'select * from productassembleitem where StoreID = ? and AssembleID = ? order by ItemID',
     StoreID, AssembleID,
@@ -48,7 +50,7 @@ export const assembledUnitCosts = (books: StoreContext, AssembleID: number, cost
   const used = items.filter(({ Type }) => Type === 0)
   const made = items.filter(({ Type }) => Type === 1)
   const total = cents(
-    sumOf(used, ({ ProductID, Amount }) => (costBefore(ProductID) ?? fallbackUnitCost(books, ProductID)) * Amount) + Expend,
+    sumOf(used, ({ ProductID, Amount }) => (costBefore(ProductID) ?? findFallbackUnitCost(context, ProductID)) * Amount) + Expend,
   )
   const shares = shareOut(total, made.map(({ Price, Amount }) => Price * Amount))
   const byGoods = Map.groupBy(made.map((item, index) => ({ ...item, share: shares[index] ?? 0 })), ({ ProductID }) => ProductID)

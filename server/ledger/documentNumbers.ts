@@ -15,10 +15,10 @@ export const nextNumber = ({ db, StoreID }: StoreContext, Kind: PostingKind) =>
  * Returns the number for a new document. If the reply was lost, the phone sends the form again with the same `RequestID`:
  * the document keeps its number, and corrections are saved over it if the caller `mayEdit` it.
  */
-export const assignNumber = (books: StoreContext, Kind: PostingKind, RequestID = '', mayEdit = false) => {
-  const { db, StoreID } = books
+export const assignNumber = (context: StoreContext, Kind: PostingKind, RequestID = '', mayEdit = false) => {
+  const { db, StoreID } = context
   const trackPosting = (OrderID: number) => {
-    if (RequestID) books.submission?.createdRecords.push({ table: 'posting', key: { StoreID, Kind, OrderID } })
+    if (RequestID) context.submission?.createdRecords.push({ table: 'posting', key: { StoreID, Kind, OrderID } })
     return OrderID
   }
   const saved = RequestID && db.get<{ OrderID: number }>(
@@ -27,12 +27,12 @@ export const assignNumber = (books: StoreContext, Kind: PostingKind, RequestID =
   )
   if (saved) {
     if (!mayEdit) refuse('这张单据已经保存过了，单号是{}，修改需要相关权限', -1, saved.OrderID)
-    if (books.submission?.earlierRecords.some(({ key, isChangedByOthers }) => key.Kind === Kind && isChangedByOthers)) {
+    if (context.submission?.earlierRecords.some(({ key, isChangedByOthers }) => key.Kind === Kind && isChangedByOthers)) {
       refuse('这张单据已经保存过了，单号是{}，之后又被其他人修改过，请到该单据中核对', -1, saved.OrderID)
     }
     return trackPosting(saved.OrderID)
   }
-  const OrderID = nextNumber(books, Kind)
+  const OrderID = nextNumber(context, Kind)
   db.run('insert or replace into lastnumber (StoreID, Kind, OrderID) values (?, ?, ?)', StoreID, Kind, OrderID)
   return trackPosting(OrderID)
 }

@@ -33,8 +33,8 @@ export const requireOperatorID = ({ db, StoreID, UserID }: Call, OperatorID: num
  * Only the owner and managers can choose the operator of a document. Otherwise a new document gets the caller, and a saved
  * one keeps its operator.
  */
-export const resolveOperatorID = (call: Call, OperatorID: number, standing = call.UserID) =>
-  requireOperatorID(call, may(call) && OperatorID || standing)
+export const resolveOperatorID = (call: Call, OperatorID: number, currentOperatorID = call.UserID) =>
+  requireOperatorID(call, may(call) && OperatorID || currentOperatorID)
 
 export const accountNameSql = (column: string) => `(select SettleAccountName from settleaccount where SettleAccountID = ${column})`
 

@@ -12,61 +12,61 @@ import { startTestStore } from '#server/testing/testStore.ts'
 const setUp = (goods = {}) => {
   const { db, StoreID } = startTestStore()
   const ProductID = db.insert('product', { StoreID, ProductName: '茶杯', Created: '', ...goods })
-  const books = { db, StoreID }
+  const context = { db, StoreID }
   const cost = () => db.get<{ UnitCost: number }>('select UnitCost from product where ProductID = ?', ProductID)?.UnitCost
   const main = db.get<{ WarehouseID: number }>('select WarehouseID from warehouse where StoreID = ? and IsMain = 1', StoreID)?.WarehouseID
     ?? 0
   const buy = (OrderID: number, day: number, amount: number, price: number) =>
     book(
-      books,
+      context,
       { Kind: 'JHD', OrderID, OrderDate: `2024-05-${String(day).padStart(2, '0')}T10:00:00` },
       [stockMovement(ProductID, 0, amount, price)],
     )
   const sell = (OrderID: number, day: number, amount: number) =>
     book(
-      books,
+      context,
       { Kind: 'XSD', OrderID, OrderDate: `2024-05-${String(day).padStart(2, '0')}T12:00:00` },
       [stockMovement(ProductID, 0, -amount)],
     )
-  return { books, ProductID, cost, buy, sell, inStock: () => balanceOf(books, 'stock', ProductID, main) }
+  return { context, ProductID, cost, buy, sell, inStock: () => balanceOf(context, 'stock', ProductID, main) }
 }
 
 test('a document that is booked again replaces its earlier movements', () => {
-  const { books } = setUp()
-  const debt = () => balanceOf(books, 'customer', 7)
-  book(books, { Kind: 'XSD', OrderID: 1, OrderDate: '2024-05-01' }, [customerDebtMovement(7, 100.1)])
-  book(books, { Kind: 'SKD', OrderID: 1, OrderDate: '2024-05-02' }, [customerDebtMovement(7, -30)])
+  const { context } = setUp()
+  const debt = () => balanceOf(context, 'customer', 7)
+  book(context, { Kind: 'XSD', OrderID: 1, OrderDate: '2024-05-01' }, [customerDebtMovement(7, 100.1)])
+  book(context, { Kind: 'SKD', OrderID: 1, OrderDate: '2024-05-02' }, [customerDebtMovement(7, -30)])
   expect(debt()).toBe(70.1)
-  book(books, { Kind: 'XSD', OrderID: 1, OrderDate: '2024-05-01' }, [customerDebtMovement(8, 20)])
-  expect([debt(), balanceOf(books, 'customer', 8)]).toEqual([-30, 20])
-  unbook(books, 'SKD', 1)
+  book(context, { Kind: 'XSD', OrderID: 1, OrderDate: '2024-05-01' }, [customerDebtMovement(8, 20)])
+  expect([debt(), balanceOf(context, 'customer', 8)]).toEqual([-30, 20])
+  unbook(context, 'SKD', 1)
   expect(debt()).toBe(0)
 })
 
 test('a typed stock becomes the new stock, whatever was sold before', () => {
-  const { books, ProductID, inStock, sell } = setUp()
-  setTypedBalance(books, 'stock', ProductID, 0, 10)
+  const { context, ProductID, inStock, sell } = setUp()
+  setTypedBalance(context, 'stock', ProductID, 0, 10)
   sell(1, 2, 3)
-  setTypedBalance(books, 'stock', ProductID, 0, 12)
+  setTypedBalance(context, 'stock', ProductID, 0, 12)
   expect(inStock()).toBe(12)
 })
 
 test('the cost of a product without stock tracking is its last purchase price, averaged with free pieces', () => {
-  const { books, ProductID, cost, buy, inStock } = setUp({ IsZeroStock: 1 })
+  const { context, ProductID, cost, buy, inStock } = setUp({ IsZeroStock: 1 })
   buy(1, 1, 10, 9)
-  book(books, { Kind: 'JHD', OrderID: 2, OrderDate: '2024-05-02T10:00:00' }, [stockMovement(ProductID, 0, 10, 6), stockMovement(ProductID, 0, 2, 0)])
+  book(context, { Kind: 'JHD', OrderID: 2, OrderDate: '2024-05-02T10:00:00' }, [stockMovement(ProductID, 0, 10, 6), stockMovement(ProductID, 0, 2, 0)])
   expect([cost(), inStock()]).toEqual([5, 0])
 })
 
 test('the cost of a product stays the moving average when old purchases are deleted, changed or added', () => {
-  const { books, ProductID, cost, buy, sell } = setUp()
+  const { context, ProductID, cost, buy, sell } = setUp()
   buy(1, 1, 10, 1)
   sell(1, 2, 5)
   buy(2, 3, 5, 3)
   expect(cost()).toBe(2)
 
   // Delete the first purchase although its products were sold: only the second one counts now.
-  unbook(books, 'JHD', 1)
+  unbook(context, 'JHD', 1)
   expect(cost()).toBe(3)
   buy(1, 1, 10, 1)
   expect(cost()).toBe(2)
@@ -74,19 +74,19 @@ test('the cost of a product stays the moving average when old purchases are dele
   // This sale is entered late, but dated before the second purchase, which now meets less stock.
   sell(2, 2, 5)
   expect(cost()).toBe(3)
-  unbook(books, 'XSD', 2)
+  unbook(context, 'XSD', 2)
   buy(2, 3, 15, 5)
   expect(cost()).toBe(4)
 
-  setTypedCost(books, ProductID, 8)
+  setTypedCost(context, ProductID, 8)
   expect(cost()).toBe(8)
 })
 
 test('a cost typed while the clock was a year ahead is replaced by the next typed cost', () => {
-  const { books, ProductID, cost, buy } = setUp()
+  const { context, ProductID, cost, buy } = setUp()
   buy(1, 1, 10, 2)
-  setTypedCost({ ...books, now: new Date(2025, 4, 2) }, ProductID, 9)
-  setTypedCost({ ...books, now: new Date(2024, 4, 2) }, ProductID, 3)
+  setTypedCost({ ...context, now: new Date(2025, 4, 2) }, ProductID, 9)
+  setTypedCost({ ...context, now: new Date(2024, 4, 2) }, ProductID, 3)
   expect(cost()).toBe(3)
   buy(2, 3, 10, 5)
   expect(cost()).toBe(4)
@@ -225,15 +225,15 @@ test('a purchase on its way adds its whole quantity on arrival, even if stock tr
 })
 
 test('a form that is sent twice gets the same document number', () => {
-  const { books } = setUp()
+  const { context } = setUp()
   const save = (RequestID?: string) => {
-    const OrderID = assignNumber(books, 'SKD', RequestID, true)
-    book(books, { Kind: 'SKD', OrderID, OrderDate: '2024-05-01', RequestID }, [])
+    const OrderID = assignNumber(context, 'SKD', RequestID, true)
+    book(context, { Kind: 'SKD', OrderID, OrderDate: '2024-05-01', RequestID }, [])
     return OrderID
   }
-  expect([save('a'), save('a'), save(), save(), save('b'), nextNumber(books, 'SKD')]).toEqual([1, 1, 2, 3, 4, 5])
-  unbook(books, 'SKD', 4)
-  expect(nextNumber(books, 'SKD')).toBe(5)
+  expect([save('a'), save('a'), save(), save(), save('b'), nextNumber(context, 'SKD')]).toEqual([1, 1, 2, 3, 4, 5])
+  unbook(context, 'SKD', 4)
+  expect(nextNumber(context, 'SKD')).toBe(5)
 })
 
 test('an upgrade from the first release gives old sales the cost of their day', async () => {

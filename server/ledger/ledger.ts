@@ -33,11 +33,11 @@ export interface BalanceChange {
   Balance: number
 }
 
-export const tracksStock = ({ db, StoreID }: StoreContext, ProductID: number) =>
+export const hasStockTracking = ({ db, StoreID }: StoreContext, ProductID: number) =>
   db.get('select 1 from product where ProductID = ? and StoreID = ? and IsZeroStock = 0', ProductID, StoreID) !== undefined
 
 /** The price of one piece of each product, averaged over all its lines: some may be gifts. */
-const averagePrices = (movements: readonly Movement[]) => {
+const calculateAveragePrices = (movements: readonly Movement[]) => {
   const bought = Map.groupBy(movements.filter(({ Account, Price }) => Account === 'stock' && Price !== undefined), ({ ItemID }) => ItemID)
   return new Map([...bought].map(([ItemID, lines]) => {
     const units = sumOf(lines, ({ Units }) => Units)
@@ -50,24 +50,24 @@ const averagePrices = (movements: readonly Movement[]) => {
  * empty movements. If the document moved such a product while it still had stock tracking, that movement stays, at the
  * document's current price.
  */
-const toStoredMovements = (books: StoreContext, movements: readonly Movement[], before: readonly Movement[]) => {
-  const main = movements.some(({ Account, PlaceID }) => Account === 'stock' && PlaceID === 0) ? mainWarehouseID(books.db, books.StoreID) : 0
-  const stocked = new Map(movements.filter(({ Account }) => Account === 'stock').map(({ ItemID }) => [ItemID, tracksStock(books, ItemID)]))
-  const kept = before.filter(({ Account, ItemID, Units }) => Account === 'stock' && Units !== 0 && stocked.get(ItemID) === false)
-  const isKept = new Set(kept.map(({ ItemID }) => ItemID))
-  const prices = averagePrices(movements)
+const toStoredMovements = (context: StoreContext, movements: readonly Movement[], before: readonly Movement[]) => {
+  const main = movements.some(({ Account, PlaceID }) => Account === 'stock' && PlaceID === 0) ? mainWarehouseID(context.db, context.StoreID) : 0
+  const isTracked = new Map(movements.filter(({ Account }) => Account === 'stock').map(({ ItemID }) => [ItemID, hasStockTracking(context, ItemID)]))
+  const keptMovements = before.filter(({ Account, ItemID, Units }) => Account === 'stock' && Units !== 0 && isTracked.get(ItemID) === false)
+  const isKept = new Set(keptMovements.map(({ ItemID }) => ItemID))
+  const prices = calculateAveragePrices(movements)
   return movements
     .filter(({ Account, ItemID }) => Account !== 'stock' || !isKept.has(ItemID))
     .map((movement): Movement => {
       if (movement.Account !== 'stock') return movement
-      const there = { ...movement, PlaceID: movement.PlaceID || main }
-      return stocked.get(movement.ItemID) ? there : { ...there, Units: 0, Price: prices.get(movement.ItemID) }
+      const stored = { ...movement, PlaceID: movement.PlaceID || main }
+      return isTracked.get(movement.ItemID) ? stored : { ...stored, Units: 0, Price: prices.get(movement.ItemID) }
     })
-    .concat(kept.map(movement => ({ ...movement, Price: prices.get(movement.ItemID) })))
+    .concat(keptMovements.map(movement => ({ ...movement, Price: prices.get(movement.ItemID) })))
     .filter(({ Units, Price }) => Units !== 0 || Price !== undefined)
 }
 
-const stockUnitsByProduct = (movements: readonly Movement[]) => {
+const sumStockUnitsByProduct = (movements: readonly Movement[]) => {
   const units = new Map<number, number>()
   for (const { Account, ItemID, Units } of movements) if (Account === 'stock') units.set(ItemID, (units.get(ItemID) ?? 0) + Units)
   return units
@@ -79,15 +79,18 @@ const stockUnitsByProduct = (movements: readonly Movement[]) => {
  * product has stock tracking now, only the change counts: raised to 5, the sale takes 2; lowered to 1, it brings nothing
  * back.
  */
-export const movementsOnResave = (movements: readonly Movement[], listedBefore: readonly Movement[], movedBefore: readonly Movement[]) => {
-  const [before, done, prices] = [stockUnitsByProduct(listedBefore), stockUnitsByProduct(movedBefore), averagePrices(movements)]
+export const calculateResaveMovements = (
+  movements: readonly Movement[], listedBefore: readonly Movement[], movedBefore: readonly Movement[],
+) => {
+  const [before, done] = [sumStockUnitsByProduct(listedBefore), sumStockUnitsByProduct(movedBefore)]
+  const prices = calculateAveragePrices(movements)
   const differs = ({ Account, ItemID }: Movement) =>
     Account === 'stock' && before.has(ItemID) && before.get(ItemID) !== (done.get(ItemID) ?? 0)
-  const partly = movements.filter(differs)
-  const units = stockUnitsByProduct(partly)
+  const changedMovements = movements.filter(differs)
+  const units = sumStockUnitsByProduct(changedMovements)
   return movements.filter(movement => !differs(movement)).concat([...units].flatMap(([ItemID, wanted]) => {
     const Units = (done.get(ItemID) ?? 0) + wanted - (before.get(ItemID) ?? 0)
-    const first = partly.find(movement => movement.ItemID === ItemID)
+    const first = changedMovements.find(movement => movement.ItemID === ItemID)
     return first ? { ...first, Units: wanted < 0 ? Math.min(Units, 0) : Math.max(Units, 0), Price: prices.get(ItemID) } : []
   }))
 }
@@ -102,8 +105,8 @@ export const findMovements = ({ db, StoreID }: StoreContext, Kind: PostingKind, 
  * A product whose stock tracking was switched off has no stock, so removing it from an old document must not bring any back.
  * Its movement stays in the ledger as a typed balance (`QC`) instead.
  */
-const detachUntrackedStock = (books: StoreContext, Kind: PostingKind, OrderID: number, movements: readonly Movement[]) => {
-  const { db, StoreID } = books
+const detachUntrackedStock = (context: StoreContext, Kind: PostingKind, OrderID: number, movements: readonly Movement[]) => {
+  const { db, StoreID } = context
   const untrackedStockSql = `StoreID = ? and Kind = ? and OrderID = ? and +Account = 'stock' and Units <> 0
     and exists (select 1 from product where ProductID = ItemID and IsZeroStock = 1) and ItemID not in (select value from json_each(?))`
   const values = [
@@ -111,13 +114,13 @@ const detachUntrackedStock = (books: StoreContext, Kind: PostingKind, OrderID: n
     JSON.stringify(movements.filter(({ Account }) => Account === 'stock').map(({ ItemID }) => ItemID)),
   ]
   if (!db.get(`select 1 from movement where ${untrackedStockSql}`, ...values)) return
-  db.run(`update movement set Kind = 'QC', OrderID = ?, Price = null where ${untrackedStockSql}`, assignNumber(books, 'QC'), ...values)
+  db.run(`update movement set Kind = 'QC', OrderID = ?, Price = null where ${untrackedStockSql}`, assignNumber(context, 'QC'), ...values)
 }
 
 type CostMovement = ReturnType<typeof findCostMovements>[number]
 
 /** Products whose movements by a document have changed, each with its earliest date before or after the change. */
-const productsToRecalculate = (before: readonly CostMovement[], now: readonly CostMovement[]) => {
+const findProductsToRecalculate = (before: readonly CostMovement[], now: readonly CostMovement[]) => {
   const ofGoods = (moves: readonly CostMovement[], ProductID: number) => moves.filter(({ ItemID }) => ItemID === ProductID)
   return [...Map.groupBy([...before, ...now], ({ ItemID }) => ItemID)]
     .filter(([ItemID]) => !isDeepStrictEqual(ofGoods(before, ItemID), ofGoods(now, ItemID)))
@@ -129,13 +132,13 @@ const productsToRecalculate = (before: readonly CostMovement[], now: readonly Co
  * edit takes back exactly what was saved.
  */
 const replaceMovements = (
-  books: StoreContext, Kind: PostingKind, OrderID: number, OrderDate: string, movements: readonly Movement[],
+  context: StoreContext, Kind: PostingKind, OrderID: number, OrderDate: string, movements: readonly Movement[],
 ): BalanceChange[] => {
-  const { db, StoreID } = books
-  const costsBefore = findCostMovements(books, Kind, OrderID)
-  detachUntrackedStock(books, Kind, OrderID, movements)
-  const before = findMovements(books, Kind, OrderID)
-  const after = toStoredMovements(books, movements, before)
+  const { db, StoreID } = context
+  const costsBefore = findCostMovements(context, Kind, OrderID)
+  detachUntrackedStock(context, Kind, OrderID, movements)
+  const before = findMovements(context, Kind, OrderID)
+  const after = toStoredMovements(context, movements, before)
 
   const changes = new Map<string, BalanceChange>()
   const add = ({ Account, ItemID, PlaceID, Units }: Movement, sign: 1 | -1) => {
@@ -160,7 +163,7 @@ const replaceMovements = (
       returning Units`, StoreID, change.Account, change.ItemID, change.PlaceID, change.Units)?.Units ?? 0
   }
 
-  recalculateCosts(books, productsToRecalculate(costsBefore, findCostMovements(books, Kind, OrderID)))
+  recalculateCosts(context, findProductsToRecalculate(costsBefore, findCostMovements(context, Kind, OrderID)))
   return changed
 }
 
@@ -169,28 +172,28 @@ export const bumpVersion = ({ db, StoreID }: StoreContext, Kind: PostingKind, Or
   db.run('update posting set Version = Version + 1 where StoreID = ? and Kind = ? and OrderID = ?', StoreID, Kind, OrderID)
 
 /** Books a saved document, in place of the movements that it had before. */
-export const book = (books: StoreContext, posting: Posting, movements: readonly Movement[]) => {
-  const { db, StoreID } = books
+export const book = (context: StoreContext, posting: Posting, movements: readonly Movement[]) => {
+  const { db, StoreID } = context
   const { Kind, OrderID, OrderDate, RequestID, ...rest } = posting
   const known = db.update('posting', { OrderDate, ...rest }, { StoreID, Kind, OrderID })
-  if (known) bumpVersion(books, Kind, OrderID)
+  if (known) bumpVersion(context, Kind, OrderID)
   else db.insert('posting', { StoreID, Kind, OrderID, OrderDate, ...rest, RequestID: RequestID || undefined })
-  return replaceMovements(books, Kind, OrderID, OrderDate, movements)
+  return replaceMovements(context, Kind, OrderID, OrderDate, movements)
 }
 
 /** Takes back all movements of a deleted document. */
-export const unbook = (books: StoreContext, Kind: PostingKind, OrderID: number) => {
-  books.db.run('delete from posting where StoreID = ? and Kind = ? and OrderID = ?', books.StoreID, Kind, OrderID)
-  return replaceMovements(books, Kind, OrderID, '', [])
+export const unbook = (context: StoreContext, Kind: PostingKind, OrderID: number) => {
+  context.db.run('delete from posting where StoreID = ? and Kind = ? and OrderID = ?', context.StoreID, Kind, OrderID)
+  return replaceMovements(context, Kind, OrderID, '', [])
 }
 
 /** Corrects the price at which a document brought in a product, and all costs that follow from it. */
-export const correctIncomingPrice = (books: StoreContext, Kind: PostingKind, OrderID: number, ProductID: number, Price: number) => {
-  const { db, StoreID } = books
-  const [came] = db.all<{ OrderDate: string }>(`
+export const correctIncomingPrice = (context: StoreContext, Kind: PostingKind, OrderID: number, ProductID: number, Price: number) => {
+  const { db, StoreID } = context
+  const [corrected] = db.all<{ OrderDate: string }>(`
     update movement set Price = ? where StoreID = ? and Kind = ? and OrderID = ? and +Account = 'stock' and ItemID = ? and Price <> ?
     returning OrderDate`, Price, StoreID, Kind, OrderID, ProductID, Price)
-  if (came) recalculateCosts(books, [{ ItemID: ProductID, OrderDate: came.OrderDate }])
+  if (corrected) recalculateCosts(context, [{ ItemID: ProductID, OrderDate: corrected.OrderDate }])
 }
 
 /** Finds a balance that the changes lowered below 0: of one `item`, or of any. */

@@ -38,21 +38,21 @@ export interface Movement {
 export const toUnits = (amount: number) => round(amount * 10_000, 0)
 export const toAmount = (units: number) => units / 10_000
 
-const movement = (Account: Account, ItemID: number, amount: number, PlaceID = 0): Movement =>
+const createMovement = (Account: Account, ItemID: number, amount: number, PlaceID = 0): Movement =>
   ({ Account, ItemID, PlaceID, Units: toUnits(amount) })
 
 export const stockMovement = (ProductID: number, WarehouseID: number, amount: number, Price?: number): Movement =>
-  ({ ...movement('stock', ProductID, amount, WarehouseID), Price })
+  ({ ...createMovement('stock', ProductID, amount, WarehouseID), Price })
 
-export const accountMovement = (SettleAccountID: number, amount: number) => movement('account', SettleAccountID, amount)
+export const accountMovement = (SettleAccountID: number, amount: number) => createMovement('account', SettleAccountID, amount)
 
 /** Walk-in customers have no debt, card or points. */
-const customerMovementFor = (Account: Account) => (CustomerID: number, amount: number) =>
-  movement(Account, CustomerID, isWalkIn(CustomerID) ? 0 : amount)
+const createCustomerMovement = (Account: Account) => (CustomerID: number, amount: number) =>
+  createMovement(Account, CustomerID, isWalkIn(CustomerID) ? 0 : amount)
 
-export const customerDebtMovement = customerMovementFor('customer')
-export const cardMovement = customerMovementFor('card')
-export const pointsMovement = customerMovementFor('points')
+export const customerDebtMovement = createCustomerMovement('customer')
+export const cardMovement = createCustomerMovement('card')
+export const pointsMovement = createCustomerMovement('points')
 
 export const supplierDebtMovement = (SupplierID: number, amount: number) =>
-  movement('supplier', SupplierID, SupplierID > WalkInSupplierID ? amount : 0)
+  createMovement('supplier', SupplierID, SupplierID > WalkInSupplierID ? amount : 0)

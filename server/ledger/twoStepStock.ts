@@ -1,5 +1,5 @@
 import { isDeepStrictEqual } from 'node:util'
-import { book, tracksStock, movementsOnResave, findMovements, correctIncomingPrice, unbook, type BalanceChange, type Posting } from '#server/ledger/ledger.ts'
+import { book, hasStockTracking, calculateResaveMovements, findMovements, correctIncomingPrice, unbook, type BalanceChange, type Posting } from '#server/ledger/ledger.ts'
 import type { StoreContext, Movement, PostingKind } from '#server/ledger/movements.ts'
 import { mainWarehouseID } from '#server/ledger/documentReferences.ts'
 import { refuse } from '#server/requests/replies.ts'
@@ -35,14 +35,14 @@ interface GoodsToConfirm extends ProductInWarehouse {
 }
 
 /** One row for each product and warehouse, with the average price of its lines. */
-const toGoodsToConfirm = (movements: readonly Movement[], main: number) => {
+const groupGoodsToConfirm = (movements: readonly Movement[], main: number) => {
   const rows = new Map<string, GoodsToConfirm>()
   for (const { ItemID, PlaceID, Units, Price = null } of movements) {
     const WarehouseID = PlaceID || main
     const row = rows.get(`${ItemID} ${WarehouseID}`) ?? { ProductID: ItemID, WarehouseID, Units: 0, Price }
-    const all = row.Units + Units
-    if (Price !== null && row.Price !== null && all !== 0) row.Price = (row.Units * row.Price + Units * Price) / all
-    rows.set(`${ItemID} ${WarehouseID}`, { ...row, Units: all })
+    const totalUnits = row.Units + Units
+    if (Price !== null && row.Price !== null && totalUnits !== 0) row.Price = (row.Units * row.Price + Units * Price) / totalUnits
+    rows.set(`${ItemID} ${WarehouseID}`, { ...row, Units: totalUnits })
   }
   return [...rows.values()].sort((one, other) => one.ProductID - other.ProductID || one.WarehouseID - other.WarehouseID)
 }
@@ -55,23 +55,23 @@ export const hasTwoStepStock = ({ db, StoreID }: StoreContext) =>
   db.get('select 1 from store where StoreID = ? and StockInOut = 1', StoreID) !== undefined
 
 /** A document that has moved stock without the warehouse's confirmation continues to do so. All others follow the store's setting. */
-const skipsConfirmation = (books: StoreContext, Kind: PostingKind, OrderID: number) =>
-  !hasTwoStepStock(books)
-  || books.db.get(
+const skipsConfirmation = (context: StoreContext, Kind: PostingKind, OrderID: number) =>
+  !hasTwoStepStock(context)
+  || context.db.get(
     `select 1 from movement where StoreID = ? and Kind = ? and OrderID = ? and +Account = 'stock' and Units <> 0`,
-    books.StoreID, Kind, OrderID,
+    context.StoreID, Kind, OrderID,
   ) !== undefined
 
 /** If only prices of a document were corrected, the warehouse's confirmations stay and get the new prices. */
-const correctPrices = (books: StoreContext, Source: PostingKind, ROrderID: number, goods: readonly GoodsToConfirm[]) => {
-  const { db, StoreID } = books
+const correctPrices = (context: StoreContext, Source: PostingKind, ROrderID: number, goods: readonly GoodsToConfirm[]) => {
+  const { db, StoreID } = context
   const entered = db.all<{ OrderID: number }>(
     `select OrderID from stockinout where StoreID = ? and Kind = 'RKD' and Source = ? and ROrderID = ?`,
     StoreID, Source, ROrderID,
   )
   for (const { ProductID, WarehouseID, Price } of goods) {
     db.update('waitinggoods', { Price }, { StoreID, Source, ROrderID, ProductID, WarehouseID })
-    if (Price !== null) for (const { OrderID } of entered) correctIncomingPrice(books, 'RKD', OrderID, ProductID, Price)
+    if (Price !== null) for (const { OrderID } of entered) correctIncomingPrice(context, 'RKD', OrderID, ProductID, Price)
   }
 }
 
@@ -79,9 +79,9 @@ const withoutPrices = (goods: readonly GoodsToConfirm[]) =>
   goods.map(({ ProductID, WarehouseID, Units }) => ({ ProductID, WarehouseID, Units }))
 
 /** Refuses to change or delete a document if the warehouse has confirmed any of it. */
-export const checkNotConfirmed = (books: StoreContext, Source: PostingKind, ROrderID: number, refuseInTwoSteps: () => never) => {
-  if (findWaitingGoods(books, Source, ROrderID).every(({ Units, Rest }) => Units === Rest)) return
-  if (hasTwoStepStock(books)) refuseInTwoSteps()
+export const checkNotConfirmed = (context: StoreContext, Source: PostingKind, ROrderID: number, refuseInTwoSteps: () => never) => {
+  if (findWaitingGoods(context, Source, ROrderID).every(({ Units, Rest }) => Units === Rest)) return
+  if (hasTwoStepStock(context)) refuseInTwoSteps()
   // The store has switched two-step stock off since, so this confirmation can't be voided any more: another document has to
   // correct the stock.
   if (Source === 'XSD' || Source === 'JHD') refuse('货品已出入库，多了请退货，少了请另开单据')
@@ -90,20 +90,20 @@ export const checkNotConfirmed = (books: StoreContext, Source: PostingKind, ROrd
 
 /** Replaces the products of a document that wait for the warehouse's confirmation, and returns what changed. */
 const replaceWaitingGoods = (
-  books: StoreContext, Source: PostingKind, ROrderID: number, goods: readonly GoodsToConfirm[],
+  context: StoreContext, Source: PostingKind, ROrderID: number, goods: readonly GoodsToConfirm[],
 ): BalanceChange[] => {
-  const { db, StoreID } = books
-  const before = findWaitingGoods(books, Source, ROrderID)
+  const { db, StoreID } = context
+  const before = findWaitingGoods(context, Source, ROrderID)
   if (isDeepStrictEqual(withoutPrices(before), withoutPrices(goods))) {
-    correctPrices(books, Source, ROrderID, goods)
+    correctPrices(context, Source, ROrderID, goods)
     return []
   }
-  checkNotConfirmed(books, Source, ROrderID, () => refuse('货品已出入库，请先作废出入库单'))
+  checkNotConfirmed(context, Source, ROrderID, () => refuse('货品已出入库，请先作废出入库单'))
   db.run('delete from waitinggoods where StoreID = ? and Source = ? and ROrderID = ?', StoreID, Source, ROrderID)
   for (const row of goods) db.insert('waitinggoods', { ...row, StoreID, Source, ROrderID, Rest: row.Units })
   return goods.map(({ ProductID, WarehouseID, Units }) => {
-    const then = before.find(row => row.ProductID === ProductID && row.WarehouseID === WarehouseID)
-    return { Account: 'waiting', ItemID: ProductID, PlaceID: WarehouseID, Units: Units - (then?.Units ?? 0), Balance: Units }
+    const previous = before.find(row => row.ProductID === ProductID && row.WarehouseID === WarehouseID)
+    return { Account: 'waiting', ItemID: ProductID, PlaceID: WarehouseID, Units: Units - (previous?.Units ?? 0), Balance: Units }
   })
 }
 
@@ -111,29 +111,31 @@ const replaceWaitingGoods = (
  * Books a document that has products. `before` has its lines as they were last saved, and is empty for a new document. With
  * two-step stock, the products wait for the warehouse's confirmation.
  */
-export const bookGoodsDocument = (books: StoreContext, posting: Posting, listed: readonly Movement[], before: readonly Movement[] = []) => {
-  const { db, StoreID } = books
+export const bookGoodsDocument = (
+  context: StoreContext, posting: Posting, listed: readonly Movement[], before: readonly Movement[] = [],
+) => {
+  const { db, StoreID } = context
   const { Kind, OrderID } = posting
-  const waiting = findWaitingGoods(books, Kind, OrderID)
+  const waiting = findWaitingGoods(context, Kind, OrderID)
   const movements = before.length
-    ? movementsOnResave(listed, before, [
-        ...findMovements(books, Kind, OrderID),
+    ? calculateResaveMovements(listed, before, [
+        ...findMovements(context, Kind, OrderID),
         ...waiting.map(({ ProductID, WarehouseID, Units }): Movement =>
           ({ Account: 'stock', ItemID: ProductID, PlaceID: WarehouseID, Units })),
       ])
     : listed
-  if (!waiting.length && skipsConfirmation(books, Kind, OrderID)) return book(books, posting, movements)
-  const waits = ({ Account, ItemID, Units }: Movement) => Account === 'stock' && Units !== 0 && tracksStock(books, ItemID)
+  if (!waiting.length && skipsConfirmation(context, Kind, OrderID)) return book(context, posting, movements)
+  const mustWait = ({ Account, ItemID, Units }: Movement) => Account === 'stock' && Units !== 0 && hasStockTracking(context, ItemID)
   // The incoming products of a transfer wait only after they have left the other warehouse (`changeGoodsInTransit`).
-  const first = movements.filter(movement => waits(movement) && !(Kind === 'DBD' && movement.Units > 0))
-  const waited = replaceWaitingGoods(books, Kind, OrderID, toGoodsToConfirm(first, mainWarehouseID(db, StoreID)))
-  return [...book(books, posting, movements.filter(movement => !waits(movement))), ...waited]
+  const movementsToWait = movements.filter(movement => mustWait(movement) && !(Kind === 'DBD' && movement.Units > 0))
+  const waitingChanges = replaceWaitingGoods(context, Kind, OrderID, groupGoodsToConfirm(movementsToWait, mainWarehouseID(db, StoreID)))
+  return [...book(context, posting, movements.filter(movement => !mustWait(movement))), ...waitingChanges]
 }
 
 /** Takes back all movements of a deleted document. Refuses this if the warehouse has confirmed any of it. */
-export const unbookGoodsDocument = (books: StoreContext, Kind: PostingKind, OrderID: number) => {
-  replaceWaitingGoods(books, Kind, OrderID, [])
-  return unbook(books, Kind, OrderID)
+export const unbookGoodsDocument = (context: StoreContext, Kind: PostingKind, OrderID: number) => {
+  replaceWaitingGoods(context, Kind, OrderID, [])
+  return unbook(context, Kind, OrderID)
 }
 
 /** Changes how much of a product still waits for the warehouse: less after a confirmation, more after a confirmation was voided. */

@@ -6,10 +6,10 @@ import { correctableRecordID } from '#server/requests/submission.ts'
 import { stamp } from '#server/requests/fields.ts'
 import type { Call } from '#server/requests/http.ts'
 
-const bookOpeningMovement = (books: StoreContext, movement: Movement, OrderDate = stamp(books.now ?? new Date())) => {
-  const key = { StoreID: books.StoreID, Kind: 'QC', OrderID: assignNumber(books, 'QC') } as const
-  books.submission?.createdRecords.push({ table: 'posting', key })
-  return book(books, { ...key, OrderDate }, [movement])
+const bookOpeningMovement = (context: StoreContext, movement: Movement, OrderDate = stamp(context.now ?? new Date())) => {
+  const key = { StoreID: context.StoreID, Kind: 'QC', OrderID: assignNumber(context, 'QC') } as const
+  context.submission?.createdRecords.push({ table: 'posting', key })
+  return book(context, { ...key, OrderDate }, [movement])
 }
 
 /**
@@ -29,34 +29,34 @@ export const balanceOf = ({ db, StoreID }: StoreContext, Account: Account, ItemI
   )?.Units ?? 0) / 10_000
 
 /** Books the difference between the typed balance and the current one. */
-export const setTypedBalance = (books: StoreContext, Account: Account, ItemID: number, PlaceID: number, amount: number) => {
-  const place = Account === 'stock' ? PlaceID || mainWarehouseID(books.db, books.StoreID) : 0
-  const Units = toUnits(amount) - toUnits(balanceOf(books, Account, ItemID, place))
-  if (Units !== 0) bookOpeningMovement(books, { Account, ItemID, PlaceID: place, Units })
+export const setTypedBalance = (context: StoreContext, Account: Account, ItemID: number, PlaceID: number, amount: number) => {
+  const storedPlaceID = Account === 'stock' ? PlaceID || mainWarehouseID(context.db, context.StoreID) : 0
+  const Units = toUnits(amount) - toUnits(balanceOf(context, Account, ItemID, storedPlaceID))
+  if (Units !== 0) bookOpeningMovement(context, { Account, ItemID, PlaceID: storedPlaceID, Units })
 }
 
-export const addTypedAmount = (books: StoreContext, Account: Exclude<Account, 'stock'>, ItemID: number, amount: number) => {
+export const addTypedAmount = (context: StoreContext, Account: Exclude<Account, 'stock'>, ItemID: number, amount: number) => {
   const Units = toUnits(amount)
-  if (Units) bookOpeningMovement(books, { Account, ItemID, PlaceID: 0, Units })
+  if (Units) bookOpeningMovement(context, { Account, ItemID, PlaceID: 0, Units })
 }
 
 /** Before the date of any document. */
 export const earliestDate = '0000-01-01T00:00:00'
 
 /** Books the stock and the unit cost of a new product, dated before all documents. */
-export const bookOpeningStock = (books: StoreContext, ProductID: number, WarehouseID: number, amount: number, cost: number) => {
-  if (amount || cost) bookOpeningMovement(books, stockMovement(ProductID, WarehouseID, amount, cost || undefined), earliestDate)
+export const bookOpeningStock = (context: StoreContext, ProductID: number, WarehouseID: number, amount: number, cost: number) => {
+  if (amount || cost) bookOpeningMovement(context, stockMovement(ProductID, WarehouseID, amount, cost || undefined), earliestDate)
 }
 
 /**
  * Sets the average cost to one that a person typed; later purchases are mixed into it. Removes typed costs with a date in
  * the future, which come from a time when the clock was ahead.
  */
-export const setTypedCost = (books: StoreContext, ProductID: number, cost: number) => {
-  const ahead = books.db.all<{ OrderID: number }>(`
+export const setTypedCost = (context: StoreContext, ProductID: number, cost: number) => {
+  const costsInFuture = context.db.all<{ OrderID: number }>(`
     select OrderID from movement
     where StoreID = ? and Account = 'stock' and ItemID = ? and OrderDate > ? and Kind = 'QC' and Units = 0 and Price is not null`,
-  books.StoreID, ProductID, stamp(books.now ?? new Date()))
-  for (const { OrderID } of ahead) unbook(books, 'QC', OrderID)
-  bookOpeningMovement(books, stockMovement(ProductID, 0, 0, cost))
+  context.StoreID, ProductID, stamp(context.now ?? new Date()))
+  for (const { OrderID } of costsInFuture) unbook(context, 'QC', OrderID)
+  bookOpeningMovement(context, stockMovement(ProductID, 0, 0, cost))
 }

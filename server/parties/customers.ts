@@ -76,7 +76,7 @@ export const requireVisibleCustomer = (call: Call, CustomerID: number) => {
   return hasServed('salesorder') || hasServed('reserveorder') ? customer : forbid()
 }
 
-const customerPageReply = (call: Call, asked: z.infer<typeof query>, condition = 'true') => {
+const createCustomerPageReply = (call: Call, asked: z.infer<typeof query>, condition = 'true') => {
   const values = [
     call.StoreID, folded(asked.CustomerName), folded(asked.Mobile), asked.CustomerType,
     operatorFilter(call, Right.seeAllCustomers, asked.OperatorID), JSON.stringify(asked.LabelID), asked.type,
@@ -118,10 +118,10 @@ const notifyNewMember = (call: Call, { MemberLevel, Mobile, Name }: z.infer<type
 }
 
 export const customerRoutes = [
-  post('/customer/search/list', query, customerPageReply, { right: Right.seeCustomers }),
+  post('/customer/search/list', query, createCustomerPageReply, { right: Right.seeCustomers }),
 
   post('/customer/havecustomerfollowuplogget', query, (call, asked) =>
-    customerPageReply(call, asked, `exists (${latestFollowUpSql})`), { right: Right.seeCustomers }),
+    createCustomerPageReply(call, asked, `exists (${latestFollowUpSql})`), { right: Right.seeCustomers }),
 
   get('/customers', call => {
     const operator = operatorFilter(call, Right.seeAllCustomers)

@@ -36,20 +36,20 @@ const hasNewerPrice = ({ db, StoreID }: StoreContext, order: PricedDocument, Pro
 StoreID, order.CustomerID, ProductID, quoteSource(order), order.Created, order.OrderID) !== undefined
 
 /** The prices of a document that are different in its `other` version, or that another customer has there. */
-const findChangedPrices = (books: StoreContext, order: PricedDocument, other?: PricedDocument) => {
+const findChangedPrices = (context: StoreContext, order: PricedDocument, other?: PricedDocument) => {
   const prices = other?.CustomerID === order.CustomerID ? pricedLinesByProduct(other) : undefined
   return [...pricedLinesByProduct(order).values()].filter(({ ProductID, Price }) =>
-    prices?.get(ProductID)?.Price !== Price && !hasNewerPrice(books, order, ProductID))
+    prices?.get(ProductID)?.Price !== Price && !hasNewerPrice(context, order, ProductID))
 }
 
 /**
  * Removes the quotes that a document gave its customer, except for prices that are still in `current`.
  * The quotes before the removed ones count again.
  */
-export const removeQuotesOfDocument = (books: StoreContext, before: PricedDocument, current?: PricedDocument) => {
-  const { db, StoreID } = books
+export const removeQuotesOfDocument = (context: StoreContext, before: PricedDocument, current?: PricedDocument) => {
+  const { db, StoreID } = context
   if (isWalkIn(before.CustomerID)) return
-  for (const { ProductID } of findChangedPrices(books, before, current)) {
+  for (const { ProductID } of findChangedPrices(context, before, current)) {
     const quote = [StoreID, before.CustomerID, ProductID, quoteSource(before)]
     db.run('delete from customeroffer where StoreID = ? and TargetID = ? and ProductID = ? and Source = ?', ...quote)
     db.run(`update customeroffer set EndedBy = '' where StoreID = ? and TargetID = ? and ProductID = ? and EndedBy = ?`, ...quote)

@@ -14,8 +14,8 @@ export const labelRoutes = [
   post('/customer/customerlabelpost', z.object({ LabelName: text }), (call, sent) => {
     const LabelName = sent.LabelName.trim()
     const ID = earlierRecordID(call, 'customerlabel')
-    const most = maxLength('labelName')
-    if (!LabelName || LabelName.length > most) refuse('请输入1到{}个字的标签', -1, most)
+    const limit = maxLength('labelName')
+    if (!LabelName || LabelName.length > limit) refuse('请输入1到{}个字的标签', -1, limit)
     checkNameIsUnique(call, 'customerlabel', 'LabelName', LabelName, ID)
     return created(upsertRecord(call, 'customerlabel', { ID }, { LabelName }))
   }, { right: Right.seeCustomers }),

@@ -30,14 +30,14 @@ export const knownSellersSql = (pairs: string) => `
  * Stores that are customers of another store, the `SellerID`. `distinct` is for a store that is several customers of the
  * same one: its suppliers are searched only once.
  */
-export const customerStoresSql = (which = 'true') =>
-  `(select distinct CustomerStoreID as StoreID, StoreID as SellerID from customer where CustomerStoreID > 0 and ${which})`
+export const customerStoresSql = (condition = 'true') =>
+  `(select distinct CustomerStoreID as StoreID, StoreID as SellerID from customer where CustomerStoreID > 0 and ${condition})`
 
 /**
  * Links stores that know each other by now: the store of one customer (`CustomerID`), or a store with all that sell to it
  * (`CustomerStoreID`).
  */
-export const saveStoreLinks = ({ db, now }: Pick<Call, 'db' | 'now'>, of: 'CustomerID' | 'CustomerStoreID', ID: number) =>
+export const saveStoreLinks = ({ db, now }: Pick<Call, 'db' | 'now'>, column: 'CustomerID' | 'CustomerStoreID', ID: number) =>
   db.run(`
     insert or ignore into storelink (StoreID, SellerID, Since)
-    select pair.StoreID, SellerID, ? from ${knownSellersSql(customerStoresSql(`${of} = ?`))}`, stamp(now), ID)
+    select pair.StoreID, SellerID, ? from ${knownSellersSql(customerStoresSql(`${column} = ?`))}`, stamp(now), ID)

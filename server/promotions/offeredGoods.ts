@@ -9,10 +9,10 @@ import type { Call } from '#server/requests/http.ts'
 import type { Condition } from '#server/requests/listQuery.ts'
 
 /** Random, so that nobody can guess the id of another offer. */
-export const newID = () => randomInt(1, 2 ** 48 - 1)
+export const createOfferID = () => randomInt(1, 2 ** 48 - 1)
 
 /** Lists ask for days, but the column has Unix seconds. */
-export const createdWithin = (from: string, to: string, column = 'Created'): Condition =>
+export const createdWithinCondition = (from: string, to: string, column = 'Created'): Condition =>
   [`${column} between instant(? || 'T00:00:00') and instant(? || 'T23:59:59')`, from || '0000', to || '9999']
 
 export const requireUnitName = (
@@ -55,5 +55,5 @@ export const saveReceivedOffer = ({ db, StoreID, now }: Call, GeneralizeOfferID:
     || StoreID === sender
     || db.get('select 1 from generalizereceive where StoreID = ? and GeneralizeOfferID = ?', StoreID, GeneralizeOfferID)
   ) return
-  db.insert('generalizereceive', { ID: newID(), StoreID, GeneralizeOfferID, Created: unixSeconds(now) })
+  db.insert('generalizereceive', { ID: createOfferID(), StoreID, GeneralizeOfferID, Created: unixSeconds(now) })
 }

@@ -3,7 +3,7 @@ import type { GeneralizeOffer, GeneralizeOfferInfo, OfferProduct } from '#model/
 import { Right } from '#model/rights.ts'
 import { assignNumber } from '#server/ledger/documentNumbers.ts'
 import { copyGoods } from '#server/promotions/copyGoods.ts'
-import { createdWithin, newID, requireOfferedGoods, isOnSaleSql, saveReceivedOffer, requireUnitName } from '#server/promotions/offeredGoods.ts'
+import { createdWithinCondition, createOfferID, requireOfferedGoods, isOnSaleSql, saveReceivedOffer, requireUnitName } from '#server/promotions/offeredGoods.ts'
 import { checkStoreIsOpen, everyone } from '#server/requests/access.ts'
 import { created, done, refuse } from '#server/requests/replies.ts'
 import { checkVersion } from '#server/requests/edits.ts'
@@ -40,7 +40,7 @@ const offerReply = (call: Call, ID: number) => {
 }
 
 /** Saves the lines of an offer. A line that stays keeps its id, since customers who have the offer open order by it. */
-const saveLines = (call: Call, GeneralizeOfferID: number, lines: z.infer<typeof offerFields>['OfferProducts']) => {
+const saveOfferLines = (call: Call, GeneralizeOfferID: number, lines: z.infer<typeof offerFields>['OfferProducts']) => {
   const { db, StoreID, now } = call
   if (!lines.length) refuse('请先选择报价货品')
   const known = new Set(db.all<{ ID: number }>(
@@ -69,9 +69,9 @@ export const offerRoutes = [
   post('/generalize/offer', offerFields, (call, { GeneralizeOffer: { OfferName, IsCopy }, OfferProducts }) => {
     const { UserID, now } = call
     const earlierID = earlierRecordID(call, 'generalizeoffer')
-    const fields = earlierID ? {} : { ID: newID(), CodeID: assignNumber(call, 'TG'), Creater: UserID, Created: unixSeconds(now) }
+    const fields = earlierID ? {} : { ID: createOfferID(), CodeID: assignNumber(call, 'TG'), Creater: UserID, Created: unixSeconds(now) }
     const ID = upsertRecord(call, 'generalizeoffer', { ID: earlierID }, { ...fields, OfferName, IsCopy, Updated: unixSeconds(now) })
-    saveLines(call, ID, OfferProducts)
+    saveOfferLines(call, ID, OfferProducts)
     return created({ ID })
   }, everyone),
 
@@ -84,7 +84,7 @@ export const offerRoutes = [
     db.update('generalizeoffer', {
       OfferName, IsCopy, Version: (before.Version ?? 0) + 1, Created: unixSeconds(now), Updated: unixSeconds(now),
     }, { ID })
-    saveLines(call, ID, OfferProducts)
+    saveOfferLines(call, ID, OfferProducts)
     return created({ ID })
   }, everyone),
 
@@ -112,7 +112,7 @@ export const offerRoutes = [
 
   post('/generalize/offer/list', query, (call, { OrderID, Start, End, ...page }) => pageReply<GeneralizeOffer>(call, {
     columns: 'ID, OfferName, CodeID, Created', from: 'generalizeoffer', order: 'Created desc, CodeID desc',
-    where: [['StoreID = ?', call.StoreID], createdWithin(Start, End), OrderID !== 0 && ['CodeID = ?', OrderID]],
+    where: [['StoreID = ?', call.StoreID], createdWithinCondition(Start, End), OrderID !== 0 && ['CodeID = ?', OrderID]],
   }, page), everyone),
 
   post('/generalize/offer/receive/:offer', z.unknown(), call => {
@@ -129,7 +129,7 @@ export const offerRoutes = [
     order: 'received.Created desc, received.ID',
     where: [
       ['received.StoreID = ?', call.StoreID],
-      createdWithin(Start, End, 'received.Created'),
+      createdWithinCondition(Start, End, 'received.Created'),
       OrderID !== 0 && ['CodeID = ?', OrderID],
     ],
   }, page), everyone),

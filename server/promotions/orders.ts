@@ -4,7 +4,7 @@ import { Right } from '#model/rights.ts'
 import { cents } from '#model/rounding.ts'
 import { sumOf } from '#server/data/amounts.ts'
 import { assignNumber } from '#server/ledger/documentNumbers.ts'
-import { createdWithin, requireOfferedGoods } from '#server/promotions/offeredGoods.ts'
+import { createdWithinCondition, requireOfferedGoods } from '#server/promotions/offeredGoods.ts'
 import { everyone } from '#server/requests/access.ts'
 import { created, done, refuse } from '#server/requests/replies.ts'
 import { upsertRecord, earlierRecordID, deleteEarlierRows } from '#server/requests/submission.ts'
@@ -44,12 +44,12 @@ const placeOrder = (call: Call, { GeneralizeOfferOrder: { GeneralizeOfferID }, O
   const Price = cents(sumOf(lines, line => line.Price * line.Count))
   const times = { Created: unixSeconds(now), Updated: unixSeconds(now) }
   for (const holder of [StoreID, SalesStoreID]) {
-    const books = { ...call, StoreID: holder }
-    const GeneralizeOfferOrderID = upsertRecord(books, 'generalizeofferorder', { ID: 0 }, {
+    const holderCall = { ...call, StoreID: holder }
+    const GeneralizeOfferOrderID = upsertRecord(holderCall, 'generalizeofferorder', { ID: 0 }, {
       OrderID, StoreName, SalesStoreID, SalesStoreName, GeneralizeOfferID, Price, Creater, ...times,
     })
     for (const line of lines) {
-      upsertRecord(books, 'offerorderproduct', { ID: 0 }, { ...line, GeneralizeOfferOrderID, OrderID, Updated: times.Updated })
+      upsertRecord(holderCall, 'offerorderproduct', { ID: 0 }, { ...line, GeneralizeOfferOrderID, OrderID, Updated: times.Updated })
     }
   }
   return OrderID
@@ -63,7 +63,7 @@ const query = z.object({ ...paging, OrderID: documentNumberFilter, Start: dateTi
 const orderListRoute = (path: string, whichOrdersSql: string) =>
   post(path, query, (call, { OrderID, Start, End, ...page }) => pageReply<GeneralizeOfferOrder>(call, {
     from: 'generalizeofferorder', order: 'ID desc',
-    where: [['StoreID = ?', call.StoreID], [whichOrdersSql], createdWithin(Start, End), OrderID !== 0 && ['OrderID = ?', OrderID]],
+    where: [['StoreID = ?', call.StoreID], [whichOrdersSql], createdWithinCondition(Start, End), OrderID !== 0 && ['OrderID = ?', OrderID]],
   }, page), everyone)
 
 const refuseMissingOrder = () => refuse('订单不存在或已被删除', 404)

@@ -35,7 +35,7 @@ const fee = z.object({
   PurchaseExpressFeeID: int, OperatorID: int, SupplierID: int, SupplierName: text, SettleAccountID: int, Pay: money, OrderDate: dateTime,
 })
 
-const feeBy = ({ db, StoreID }: Call, column: 'OrderID' | 'PurchaseExpressFeeID', ID: number) =>
+const findFee = ({ db, StoreID }: Call, column: 'OrderID' | 'PurchaseExpressFeeID', ID: number) =>
   db.get<PurchaseExpressFee>(`select * from purchaseexpressfee where StoreID = ? and ${column} = ?`, StoreID, ID)
 
 const bookFee = (call: Call, { OrderID, OrderDate, OperatorID, SupplierID, SupplierName, SettleAccountID, Pay }: PurchaseExpressFee) =>
@@ -55,7 +55,7 @@ export const removeFreight = (call: Call, OrderID: number) => {
  */
 export const linkFreight = (call: Call, OrderID: number, PurchaseExpressFeeID: number) => {
   const { db, StoreID } = call
-  const chosenFee = PurchaseExpressFeeID ? feeBy(call, 'PurchaseExpressFeeID', PurchaseExpressFeeID) : undefined
+  const chosenFee = PurchaseExpressFeeID ? findFee(call, 'PurchaseExpressFeeID', PurchaseExpressFeeID) : undefined
   if (chosenFee?.OrderID === OrderID) return chosenFee.PurchaseExpressFeeID
   removeFreight(call, OrderID)
   if (!chosenFee || chosenFee.OrderID) return 0
@@ -68,7 +68,7 @@ export const freightRoutes = [
   post('/purchaseexpressfeepost', fee, (call, { PurchaseExpressFeeID: sentID, ...sent }) => {
     if (sent.Pay < 0) refuse('金额不能小于零')
     const PurchaseExpressFeeID = sentID || earlierRecordID(call, 'purchaseexpressfee')
-    const known = feeBy(call, 'PurchaseExpressFeeID', PurchaseExpressFeeID)
+    const known = findFee(call, 'PurchaseExpressFeeID', PurchaseExpressFeeID)
     const row = {
       ...sent,
       SettleAccountID: requireSettleAccountID(call, sent.SettleAccountID, sent.Pay),
@@ -83,7 +83,7 @@ export const freightRoutes = [
   }, { right: [Right.purchase, Right.editPurchases] }),
 
   get('/purchaseexpressfeeget/:store/:order', call => {
-    const linked = feeBy(call, 'OrderID', Number(call.params.order))
+    const linked = findFee(call, 'OrderID', Number(call.params.order))
     return done(linked ? [linked] : [])
   }, { right: purchase.read }),
 ]

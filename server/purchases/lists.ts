@@ -2,12 +2,12 @@ import { z } from 'zod'
 import type { DebtPurchaseOrder } from '#model/purchase.ts'
 import { Right } from '#model/rights.ts'
 import { balanceOf } from '#server/ledger/typedBalances.ts'
-import { purchaseSource } from '#server/purchases/pendingPurchases.ts'
+import { createPurchaseSource } from '#server/purchases/pendingPurchases.ts'
 import { done } from '#server/requests/replies.ts'
 import { int, dateTime, paging } from '#server/requests/fields.ts'
 import { get, post } from '#server/requests/http.ts'
 import { pageReply, betweenDates } from '#server/requests/listQuery.ts'
-import { goodsHistory, orderList } from '#server/trade/orderLists.ts'
+import { createGoodsHistoryRoute, createOrderListRoutes } from '#server/trade/orderLists.ts'
 import { purchase, purchaseReturn } from '#server/trade/orders.ts'
 
 const totalWithFeesSql = 'TotalPriceFinal + SalesOtherIncome'
@@ -17,24 +17,24 @@ const debtColumns = `OrderID, OrderDate, SupplierID, SupplierName,
   round(${totalWithFeesSql}, 2) as TotalPriceFinal, round(${totalWithFeesSql} - OpenAmount, 2) as Pay`
 
 export const purchaseLists = [
-  ...orderList({
+  ...createOrderListRoutes({
     path: '/purchaseordersbypagedate/0',
     sumPath: '/PurchaseOrderDataSummarizingGet',
     trade: purchase,
     right: Right.seePurchases,
-    source: purchaseSource,
+    source: createPurchaseSource,
     sum: totalWithFeesSql,
     extraCondition: ({ IsArrival }) => IsArrival !== -1 && ['IsArrival = ?', IsArrival],
   }),
-  ...orderList({
+  ...createOrderListRoutes({
     path: '/purchasereturnorderspagelist',
     sumPath: '/purchase/returnorder/datasum',
     trade: purchaseReturn,
     right: Right.seePurchases,
   }),
 
-  goodsHistory('/purchaseorderproductofdetailspagelist', purchase),
-  goodsHistory('/purchasereturnorderproductofdetailspagelist', purchaseReturn),
+  createGoodsHistoryRoute('/purchaseorderproductofdetailspagelist', purchase),
+  createGoodsHistoryRoute('/purchasereturnorderproductofdetailspagelist', purchaseReturn),
 
   post('/purchaseorder/supplierdebt/orderlist', z.object({ ...paging, ID: int, Start: dateTime, End: dateTime }), (call, asked) => ({
     ...pageReply<DebtPurchaseOrder>(call, {

@@ -8,8 +8,8 @@ import type { Call } from '#server/requests/http.ts'
 import { amountDueSql } from '#server/sales/fields.ts'
 
 /** SQL for a total over all returns of a delivery, such as their quantity or amount. */
-const returnedTotalSql = (what: string) =>
-  `(select total(${what}) from salesreturnorder as back
+const returnedTotalSql = (expression: string) =>
+  `(select total(${expression}) from salesreturnorder as back
     where back.StoreID = sold.StoreID and back.SalesOrderID = sold.OrderID and back.SalesOrderID > 0)`
 
 /**
@@ -58,9 +58,9 @@ interface PendingPurchase extends SupplierReservation {
 }
 
 /** SQL for a value from the deliveries of a reservation. */
-const deliveriesSql = (what: string, which = '') =>
-  `(select ${what} from salesorder as sold
-    where sold.StoreID = reserveorder.StoreID and sold.ReserveOrderID = reserveorder.OrderID and sold.ReserveOrderID > 0 ${which})`
+const deliveryValueSql = (expression: string, condition = '') =>
+  `(select ${expression} from salesorder as sold
+    where sold.StoreID = reserveorder.StoreID and sold.ReserveOrderID = reserveorder.OrderID and sold.ReserveOrderID > 0 ${condition})`
 
 /**
  * Reservations that suppliers with their own store in this system hold for this store. They appear in the list of purchases,
@@ -69,7 +69,7 @@ const deliveriesSql = (what: string, which = '') =>
  * the supplier's owner proved their phone number, since it may come from a stranger.
  */
 export const findPendingPurchases = (call: Call) => call.db.all<SupplierReservation>(`
-  select reserveorder.*, SupplierID, SupplierName, ${versionSql('reserveorder', 'XSDD')}, ${deliveriesSql('max(OrderDate)')} as Delivered,
+  select reserveorder.*, SupplierID, SupplierName, ${versionSql('reserveorder', 'XSDD')}, ${deliveryValueSql('max(OrderDate)')} as Delivered,
     (select round(total(${undeliveredTotalSql}), 2) from reserveorderproduct as line
       where line.StoreID = reserveorder.StoreID and line.OrderID = reserveorder.OrderID) as ToCome
   from ${knownSellersSql('storelink')} cross join store as own on own.StoreID = pair.StoreID
@@ -77,12 +77,12 @@ export const findPendingPurchases = (call: Call) => call.db.all<SupplierReservat
     cross join reserveorder on reserveorder.CustomerID = customer.CustomerID and reserveorder.StoreID = seller.StoreID
       and reserveorder.Created >= max(Since, own.BookSince, owner.Proved)
   where pair.StoreID = ? and seller.Status = 1 and PurchaseOrderID = 0
-    and (reserveorder.Status <> 2 or exists ${deliveriesSql('1', 'and CustomerPurchaseID = 0')})`, call.StoreID)
+    and (reserveorder.Status <> 2 or exists ${deliveryValueSql('1', 'and CustomerPurchaseID = 0')})`, call.StoreID)
   .map((order): PendingPurchase => {
     const deliveries = findUnrecordedDeliveries(call, order)
-    const all = (what: 'TotalPriceFinal' | 'SalesOtherIncome' | 'Pay') => cents(sumOf(deliveries, each => each[what]))
+    const sumDeliveries = (field: 'TotalPriceFinal' | 'SalesOtherIncome' | 'Pay') => cents(sumOf(deliveries, each => each[field]))
     return deliveries.length
-      ? { ...order, deliveries, TotalPriceFinal: all('TotalPriceFinal'), SalesOtherIncome: all('SalesOtherIncome'), Pay: all('Pay') }
+      ? { ...order, deliveries, TotalPriceFinal: sumDeliveries('TotalPriceFinal'), SalesOtherIncome: sumDeliveries('SalesOtherIncome'), Pay: sumDeliveries('Pay') }
       : { ...order, deliveries, TotalPriceFinal: order.ToCome, SalesOtherIncome: 0, Pay: order.RemainEarnestMoney ?? 0 }
   })
   .filter(({ deliveries, Status }) => deliveries.length > 0 || Status !== 2)
@@ -106,7 +106,7 @@ const purchasesAndPendingSql = `(
  * What the list of purchases reads: the purchases, and the reservations in suppliers' own stores. Few stores have such
  * reservations, so most read only their own table.
  */
-export const purchaseSource = (call: Call) => {
+export const createPurchaseSource = (call: Call) => {
   const waiting = findPendingPurchases(call)
   if (!waiting.length) return { from: 'purchaseorder', columns: '*' }
   const today = stamp(call.now)

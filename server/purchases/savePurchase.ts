@@ -10,12 +10,12 @@ import { forbid } from '#server/requests/access.ts'
 import { refuse } from '#server/requests/replies.ts'
 import type { Call } from '#server/requests/http.ts'
 import { checkAvailableStock } from '#server/stock/shortage.ts'
-import { requireOrder, purchase, purchaseReturn, removeOrder, storeOrder, isUnchanged, type DocumentKind } from '#server/trade/orders.ts'
+import { requireOrder, purchase, purchaseReturn, removeOrder, saveOrder, isUnchanged, type DocumentKind } from '#server/trade/orders.ts'
 import { resolveSupplier } from '#server/trade/parties.ts'
 import { prepareOrder } from '#server/trade/prepareOrder.ts'
-import { checkCoversReturns, checkNothingReturned, checkReturn, openAmountAfterReturns, purchaseReturnRules, recalculateOpenAmount, resolveReturnSource } from '#server/trade/returns.ts'
+import { checkCoversReturns, checkNothingReturned, checkReturn, deductReturnsFromOpenAmount, purchaseReturnRules, recalculateOpenAmount, resolveReturnSource } from '#server/trade/returns.ts'
 
-const prepare = <Sent extends SentPurchase>(
+const preparePurchase = <Sent extends SentPurchase>(
   call: Call,
   trade: DocumentKind,
   OrderID: number,
@@ -26,9 +26,9 @@ const prepare = <Sent extends SentPurchase>(
   return { ...rest, header: { ...header, ...resolveSupplier(call, order.SupplierID, order.SupplierName) } }
 }
 
-const posting = (
+const toPosting = (
   { Kind }: DocumentKind,
-  { OrderID, OrderDate, OperatorID, SupplierID, SupplierName }: ReturnType<typeof prepare>['header'],
+  { OrderID, OrderDate, OperatorID, SupplierID, SupplierName }: ReturnType<typeof preparePurchase>['header'],
   RequestID: string,
 ): Posting => ({
   Kind, OrderID, OrderDate, OperatorID, RequestID, Counterparty: 2, CounterpartyID: SupplierID, CounterpartyName: SupplierName,
@@ -48,7 +48,7 @@ const paymentWithFees = (
 
 /** `fees` are freight and the like that the supplier's own store asks for. An edit never changes them, whatever the phone sends. */
 export const savePurchase = (call: Call, OrderID: number, sent: SentPurchase, fees = 0) => {
-  const { before, header: preparedHeader, lines, linesBefore } = prepare(call, purchase, OrderID, sent)
+  const { before, header: preparedHeader, lines, linesBefore } = preparePurchase(call, purchase, OrderID, sent)
   const knowsFees = sent.PurchaseOrder.SalesOtherIncome !== undefined
   const header = {
     ...preparedHeader,
@@ -60,12 +60,12 @@ export const savePurchase = (call: Call, OrderID: number, sent: SentPurchase, fe
   if (before) checkCoversReturns(call, purchaseReturnRules, before, header, lines, linesBefore)
   const order = {
     ...header,
-    OpenAmount: openAmountAfterReturns(call, purchaseReturnRules, OrderID, unpaidPurchaseAmount(header)),
+    OpenAmount: deductReturnsFromOpenAmount(call, purchaseReturnRules, OrderID, unpaidPurchaseAmount(header)),
     PurchaseExpressFeeID: linkFreight(call, OrderID, header.PurchaseExpressFeeID),
   }
-  storeOrder(call, purchase, OrderID, order, lines)
+  saveOrder(call, purchase, OrderID, order, lines)
   bookGoodsDocument(
-    call, posting(purchase, order, sent.RequestID), purchaseMovements(order, lines), before && purchaseMovements(before, linesBefore),
+    call, toPosting(purchase, order, sent.RequestID), purchaseMovements(order, lines), before && purchaseMovements(before, linesBefore),
   )
 }
 
@@ -74,16 +74,16 @@ export const savePurchaseReturn = (call: Call, OrderID: number, sent: SentPurcha
   // Phones send returned quantities with either sign.
   const positive = { ...sent, PurchaseOrderProducts: sent.PurchaseOrderProducts.map(line => ({ ...line, Amount: Math.abs(line.Amount) })) }
   const { from, order: linkedOrder } = resolveReturnSource(call, purchaseReturnRules, OrderID, positive.PurchaseOrder)
-  const { before, header, lines, linesBefore } = prepare(call, purchaseReturn, OrderID, { ...positive, PurchaseOrder: linkedOrder })
+  const { before, header, lines, linesBefore } = preparePurchase(call, purchaseReturn, OrderID, { ...positive, PurchaseOrder: linkedOrder })
   const order = { ...header, OpenAmount: 0 }
   if (before && isUnchanged(before, order, linesBefore, lines)) return
   if (!mayEdit) forbid()
   if (isWalkIn(order.SupplierID) && order.Pay > order.TotalPriceFinal) refuse('零散供应商不能欠款')
   if (from) checkReturn(call, purchaseReturnRules, from, before, order, lines, linesBefore)
-  storeOrder(call, purchaseReturn, OrderID, order, lines)
+  saveOrder(call, purchaseReturn, OrderID, order, lines)
   checkAvailableStock(call, bookGoodsDocument(
     call,
-    posting(purchaseReturn, order, sent.RequestID),
+    toPosting(purchaseReturn, order, sent.RequestID),
     purchaseReturnMovements(order, lines),
     before && purchaseReturnMovements(before, linesBefore),
   ))

@@ -47,9 +47,9 @@ const findUnreturnedLines = (call: Call, StoreID: number, { OrderID, TotalPriceF
     where StoreID = ? and SalesOrderID = ? and SalesOrderID > 0`, StoreID, OrderID)
   const sold = findSupplierLines(call, sale.lines, 'line.Amount, TotalPrice, TotalPriceFinal', { StoreID, OrderID })
     .map(line => ({ ...line, Sold: line.Amount }))
-  const left = withoutGoods(sold, returned)
-  const shares = shareOut(TotalPriceFinal, left.map(line => line.TotalPriceFinal * line.Amount / line.Sold))
-  return left.map(({ Sold, ...line }, index): Line => ({
+  const unreturned = withoutGoods(sold, returned)
+  const shares = shareOut(TotalPriceFinal, unreturned.map(line => line.TotalPriceFinal * line.Amount / line.Sold))
+  return unreturned.map(({ Sold, ...line }, index): Line => ({
     ...line,
     TotalPrice: cents(line.TotalPrice * line.Amount / Sold),
     TotalPriceFinal: shares[index] ?? 0,
@@ -109,7 +109,7 @@ interface MatchingProduct extends BlockingGoods {
 }
 
 /** The products are sorted by `Fit`, so the first one has the best. */
-const bestMatches = (goods: readonly MatchingProduct[]) => goods.filter(({ Fit }) => Fit === goods[0]?.Fit)
+const findBestMatches = (goods: readonly MatchingProduct[]) => goods.filter(({ Fit }) => Fit === goods[0]?.Fit)
 
 /**
  * The id of this store's product for a line of the supplier: one that was copied from the supplier's product, else one with
@@ -117,25 +117,25 @@ const bestMatches = (goods: readonly MatchingProduct[]) => goods.filter(({ Fit }
  * each of them, unless another product has exactly this size.
  */
 const requireOwnProductID = ({ db, StoreID }: Call, { ProductID, ProductName, BarCode, Spec, UnitName }: Line) => {
-  const alike = db.all<MatchingProduct>(`
+  const similarProducts = db.all<MatchingProduct>(`
     select ProductID, ProductName, Spec, coalesce(UnitName, '') as UnitName,
       case when CopiedFrom = ?2 then 1 when ${hasBarCodeSql('?3')} then 2 when ProductName = ?4 then 3 end as Fit
     from product left join unit using (StoreID, UnitID)
     where StoreID = ?1 and Fit is not null order by Fit`, StoreID, ProductID, BarCode, ProductName)
-  const inUnit = alike.filter(goods => goods.UnitName === UnitName)
-  const fitting = inUnit.filter(goods => !Spec || !goods.Spec || goods.Spec === Spec)
-  const copies = inUnit.filter(({ Fit }) => Fit === 1)
-  const found = bestMatches(!copies.length ? fitting : [
-    inUnit.filter(goods => Spec && goods.Spec === Spec),
-    fitting.filter(goods => copies.includes(goods)),
+  const withSameUnit = similarProducts.filter(goods => goods.UnitName === UnitName)
+  const withSameSpec = withSameUnit.filter(goods => !Spec || !goods.Spec || goods.Spec === Spec)
+  const copies = withSameUnit.filter(({ Fit }) => Fit === 1)
+  const found = findBestMatches(!copies.length ? withSameSpec : [
+    withSameUnit.filter(goods => Spec && goods.Spec === Spec),
+    withSameSpec.filter(goods => copies.includes(goods)),
     copies,
-  ].find(some => some.length) ?? [])
-  const [own, another] = found
-  if (own && !another) return own.ProductID
+  ].find(matches => matches.length) ?? [])
+  const [match, otherMatch] = found
+  if (match && !otherMatch) return match.ProductID
   const named = [ProductName, Spec || '-', UnitName || '-']
-  if (own) throw new Refusal({ ...refusal('本店有多个货品符合“{}”（规格：{}，单位：{}），请先修改', -1, ...named), Goods: found })
-  if (!alike.length) refuse('本店还没有货品“{}”（规格：{}，单位：{}），请先新建', -1, ...named)
-  const closest = bestMatches(alike)
+  if (match) throw new Refusal({ ...refusal('本店有多个货品符合“{}”（规格：{}，单位：{}），请先修改', -1, ...named), Goods: found })
+  if (!similarProducts.length) refuse('本店还没有货品“{}”（规格：{}，单位：{}），请先新建', -1, ...named)
+  const closest = findBestMatches(similarProducts)
   // Another product, such as another size, may have the same name, so the refusal suggests adding this one.
   if (closest.every(({ Fit }) => Fit === 3)) {
     throw new Refusal({ ...refusal('本店同名货品与“{}”（规格：{}，单位：{}）的规格或单位不同，不是同一种货品请新增，是同一种请先修改本店货品', -1, ...named), Goods: closest })

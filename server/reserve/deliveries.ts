@@ -59,9 +59,9 @@ const calculateDeliveredPrice = (line: ReservedLine, before: readonly ReservedLi
 export const allocateDeliveries = (reserved: readonly ReservedLine[], delivered: readonly PricedLine[]): ReservedLine[] => {
   const { left, over } = subtractGoods(reserved.map(line => ({ ...line, Price: round(line.Price, 4) })), delivered)
   const lines = reserved.map((line, index) => {
-    const isOwn = ({ ProductID }: PricedLine) => ProductID === line.ProductID
-    const more = reserved.slice(index + 1).some(isOwn) ? [] : over.filter(isOwn)
-    return { ...line, SendedAmount: round(line.Amount - (left[index]?.Amount ?? 0) + sumOf(more, ({ Amount }) => Amount), 4) }
+    const isSameProduct = ({ ProductID }: PricedLine) => ProductID === line.ProductID
+    const surplus = reserved.slice(index + 1).some(isSameProduct) ? [] : over.filter(isSameProduct)
+    return { ...line, SendedAmount: round(line.Amount - (left[index]?.Amount ?? 0) + sumOf(surplus, ({ Amount }) => Amount), 4) }
   })
   return lines.map((line, index) => ({
     ...line,
@@ -69,7 +69,7 @@ export const allocateDeliveries = (reserved: readonly ReservedLine[], delivered:
   }))
 }
 
-const statusOf = (lines: readonly ReservedLine[]): ReserveOrderStatus => {
+const calculateStatus = (lines: readonly ReservedLine[]): ReserveOrderStatus => {
   if (lines.every(isFullyDelivered)) return 2
   return lines.some(({ SendedAmount }) => SendedAmount > 0) ? 1 : 0
 }
@@ -105,7 +105,7 @@ export const findReservedLines = ({ db, StoreID }: StoreContext, OrderID: number
   from reserveorderproduct where StoreID = ? and OrderID = ? order by OrderProductID`, StoreID, OrderID)
 
 /** The part of the deposit that deliveries haven't used. The delivery `except` isn't counted. */
-export const depositLeft = ({ db, StoreID }: StoreContext, ReserveOrderID: number, except = 0) =>
+export const calculateDepositLeft = ({ db, StoreID }: StoreContext, ReserveOrderID: number, except = 0) =>
   cents(db.get<{ Rest: number }>(`
     select EarnestMoney - (
       select total(EarnestPay) from salesorder
@@ -118,28 +118,28 @@ export const depositLeft = ({ db, StoreID }: StoreContext, ReserveOrderID: numbe
  * Calculates what was delivered of a reservation and what is left of its deposit. This always starts from all of its
  * deliveries, so a changed or deleted one needs no correction.
  */
-export const recalculateReservation = (books: StoreContext, OrderID: number) => {
-  const { db, StoreID } = books
+export const recalculateReservation = (context: StoreContext, OrderID: number) => {
+  const { db, StoreID } = context
   const key = { StoreID, OrderID }
   const delivered = db.all<PricedLine>(`
     select ProductID, Spec, Amount, saleorderproduct.Price, saleorderproduct.TotalPrice
     from salesorder join saleorderproduct using (StoreID, OrderID)
     where StoreID = ? and ReserveOrderID = ? and ReserveOrderID > 0`, StoreID, OrderID)
-  const lines = allocateDeliveries(findReservedLines(books, OrderID), delivered)
+  const lines = allocateDeliveries(findReservedLines(context, OrderID), delivered)
   for (const { OrderProductID, SendedAmount, SendedTotalPrice } of lines) {
     db.run(
       'update reserveorderproduct set SendedAmount = ?, SendedTotalPrice = ? where StoreID = ? and OrderID = ? and OrderProductID = ?',
       SendedAmount, SendedTotalPrice, StoreID, OrderID, OrderProductID,
     )
   }
-  db.update('reserveorder', { Status: statusOf(lines), RemainEarnestMoney: depositLeft(books, OrderID) }, key)
+  db.update('reserveorder', { Status: calculateStatus(lines), RemainEarnestMoney: calculateDepositLeft(context, OrderID) }, key)
 }
 
 /**
  * Call this after a delivery was saved, changed or deleted. The reservation gets a new version, so that people who have the
  * old one open must read it again before they save.
  */
-export const refreshReservation = (books: StoreContext, OrderID: number) => {
-  recalculateReservation(books, OrderID)
-  bumpVersion(books, 'XSDD', OrderID)
+export const refreshReservation = (context: StoreContext, OrderID: number) => {
+  recalculateReservation(context, OrderID)
+  bumpVersion(context, 'XSDD', OrderID)
 }

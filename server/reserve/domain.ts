@@ -28,7 +28,7 @@ const requireReservation = (call: Call, OrderID: number, Version = 0) => {
   return order
 }
 
-const create = (call: Call, sent: z.infer<typeof sentReservation>) => {
+const createReservation = (call: Call, sent: z.infer<typeof sentReservation>) => {
   if (!may(call, Right.reserve)) forbid()
   const OrderID = assignNumber(call, 'XSDD', sent.RequestID, mayCorrect(call, Right.reserve))
   saveReservation(call, OrderID, sent)
@@ -40,7 +40,7 @@ const isPendingSql = 'StoreID = ? and Amount > SendedAmount'
 const statQuery = z.object({ ...paging, Status: int, ID: int, Start: dateTime, End: dateTime })
 
 /** Lines that aren't fully delivered, of reservations with one status. */
-const pendingLines = (call: Call, { Status, ID, Start, End }: z.infer<typeof statQuery>) => ({
+const buildPendingLinesQuery = (call: Call, { Status, ID, Start, End }: z.infer<typeof statQuery>) => ({
   from: 'reserveorderproduct as line join reserveorder using (StoreID, OrderID)',
   where: [
     [`${isPendingSql} and Status = ?`, call.StoreID, Status],
@@ -65,10 +65,10 @@ export const reserve: Domain = {
       return done<ReserveOrderInfo>({ ReserveOrder, ReserveOrderProducts })
     }, { right: reservationRights }),
 
-    post('/sales/reserveorder', sentReservation, create, { right: Right.reserve }),
+    post('/sales/reserveorder', sentReservation, createReservation, { right: Right.reserve }),
 
     post('/sales/reserveorder/v2', sentReservation, (call, sent) => {
-      if (!sent.ReserveOrder.IsUpdate) return create(call, sent)
+      if (!sent.ReserveOrder.IsUpdate) return createReservation(call, sent)
       const { OrderID, Version } = sent.ReserveOrder
       saveReservation(call, requireReservation(call, OrderID, Version).OrderID, sent)
       return saved()
@@ -116,7 +116,7 @@ export const reserve: Domain = {
     }, { right: Right.seeReservations }),
 
     post('/sales/reserveorder/stat/status', statQuery, (call, asked) => pageReply<ReserveStat>(call, {
-      ...pendingLines(call, asked),
+      ...buildPendingLinesQuery(call, asked),
       group: 'ProductID',
       columns: `ProductID, (select ProductName from product where product.ProductID = line.ProductID) as ProductName, ${specSql('line')},
         round(sum(SendedAmount), 4) as SendedAmount, round(sum(Amount), 4) as TotalAmount, count(distinct OrderID) as TotalCount`,
@@ -124,7 +124,7 @@ export const reserve: Domain = {
     }, asked), { right: Right.seeReservations }),
 
     post('/sales/reserveorder/stat/list/status', statQuery, (call, asked) => pageReply<ReserveStatLine>(call, {
-      ...pendingLines(call, asked),
+      ...buildPendingLinesQuery(call, asked),
       columns: 'OrderID, OrderProductID, CustomerName, Spec, Amount, SendedAmount, line.Created, DeliveryDate',
       order: 'DeliveryDate, OrderID',
     }, asked), { right: Right.seeReservations }),

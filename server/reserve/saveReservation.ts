@@ -11,8 +11,8 @@ import { saveStoreLinks } from '#server/parties/storeLinks.ts'
 import { refuse } from '#server/requests/replies.ts'
 import { documentDate, flag, int, dateTime, money, num, pictures, stamp, text } from '#server/requests/fields.ts'
 import type { Call } from '#server/requests/http.ts'
-import { depositLeft, recalculateReservation, findReservedLines } from '#server/reserve/deliveries.ts'
-import { roundTo4Decimals, lineTotals, createLineNumberer, sentLine } from '#server/trade/lines.ts'
+import { calculateDepositLeft, recalculateReservation, findReservedLines } from '#server/reserve/deliveries.ts'
+import { roundTo4Decimals, calculateLineTotals, createLineNumberer, sentLine } from '#server/trade/lines.ts'
 import { resolveCustomer } from '#server/trade/parties.ts'
 
 /**
@@ -43,13 +43,13 @@ interface ReservedRow extends ReserveOrder {
 const reservationMovements = ({ SettleAccountID, EarnestMoney }: Pick<ReserveOrder, 'SettleAccountID' | 'EarnestMoney'>): Movement[] =>
   [accountMovement(SettleAccountID, EarnestMoney)]
 
-const linesToStore = (
+const prepareReservedLines = (
   call: Call,
   OrderID: number,
   sent: SentReservation['ReserveOrderProducts'],
   before: readonly ReserveOrderProduct[],
 ) => {
-  const next = createLineNumberer(OrderID, before)
+  const nextLineID = createLineNumberer(OrderID, before)
   return sent.map(line => {
     const stored = before.find(({ OrderProductID }) => OrderProductID === line.OrderProductID)
     const { ProductName, ProductPic, UnitID, Spec, UnitCost } = completeGoodsFields(call, line, stored)
@@ -58,7 +58,7 @@ const linesToStore = (
     return {
       ...line,
       ProductName, ProductPic, UnitID, Spec,
-      OrderProductID: stored?.OrderProductID ?? next(),
+      OrderProductID: stored?.OrderProductID ?? nextLineID(),
       Amount: roundTo4Decimals(ordered.Amount),
       TotalPrice: ordered.TotalPrice,
       TotalPriceFinal: ordered.TotalPrice,
@@ -76,16 +76,16 @@ const hasDeliveries = ({ db, StoreID }: StoreContext, OrderID: number) =>
 /** The customer's own store has already booked the whole order. */
 const checkNotPurchased = (order?: ReservedRow) => { if (order?.PurchaseOrderID) refuse('客户已将该订单转为采购单，不能修改或删除') }
 
-export const removeReservation = (books: StoreContext, OrderID: number) => {
-  const { db, StoreID } = books
+export const removeReservation = (context: StoreContext, OrderID: number) => {
+  const { db, StoreID } = context
   const order = db.get<ReservedRow>('select * from reserveorder where StoreID = ? and OrderID = ?', StoreID, OrderID)
   checkNotPurchased(order)
-  if (hasDeliveries(books, OrderID)) refuse('该订单已发货，不能删除', 205)
-  if (order) removeQuotesOfDocument(books, { ...order, Kind: 'XSDD', lines: findReservedLines(books, OrderID) })
+  if (hasDeliveries(context, OrderID)) refuse('该订单已发货，不能删除', 205)
+  if (order) removeQuotesOfDocument(context, { ...order, Kind: 'XSDD', lines: findReservedLines(context, OrderID) })
   for (const table of ['reserveorder', 'reserveorderproduct']) {
     db.run(`delete from ${table} where StoreID = ? and OrderID = ?`, StoreID, OrderID)
   }
-  unbook(books, 'XSDD', OrderID)
+  unbook(context, 'XSDD', OrderID)
 }
 
 export const saveReservation = (
@@ -99,10 +99,10 @@ export const saveReservation = (
   checkNotPurchased(before)
   const linesBefore = db.all<ReserveOrderProduct>('select * from reserveorderproduct where StoreID = ? and OrderID = ?', StoreID, OrderID)
   if (ReserveOrderProducts.some(({ Amount, Price, TotalPrice }) => Math.min(Amount, Price, TotalPrice) < 0)) refuse('数量和金额不能小于零')
-  const lines = linesToStore(call, OrderID, ReserveOrderProducts, linesBefore)
+  const lines = prepareReservedLines(call, OrderID, ReserveOrderProducts, linesBefore)
   if (!lines.length) refuse('请先选择货品')
   if (order.EarnestMoney < 0) refuse('金额不能小于零')
-  const used = before ? cents(before.EarnestMoney - depositLeft(call, OrderID)) : 0
+  const used = before ? cents(before.EarnestMoney - calculateDepositLeft(call, OrderID)) : 0
   if (order.EarnestMoney < used) refuse('订金不能少于发货时已抵扣的金额')
   const customer = resolveCustomer(call, order.CustomerID, order.CustomerName)
   if (before && before.CustomerID !== customer.CustomerID && hasDeliveries(call, OrderID)) refuse('该订单已发货，不能更换客户')
@@ -119,7 +119,7 @@ export const saveReservation = (
     // Everyone who may change a reservation can also choose another operator.
     OperatorID: requireOperatorID(call, order.OperatorID),
     SettleAccountID: requireSettleAccountID(call, order.SettleAccountID, order.EarnestMoney),
-    ...lineTotals(lines),
+    ...calculateLineTotals(lines),
     TotalPrice,
     TotalPriceFinal: before ? TotalPrice : order.TotalPriceFinal || TotalPrice,
     RemainEarnestMoney: order.EarnestMoney,

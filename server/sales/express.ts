@@ -42,7 +42,7 @@ const findExpressOrder = ({ db, StoreID }: Call, OrderID: number) =>
   db.get<ExpressOrder & { Created: string }>('select * from expressorder where StoreID = ? and OrderID = ?', StoreID, OrderID)
 
 /** Saves the one express note that a sale has, and books its fee, which the store pays. */
-const save = (call: Call, { ExpressOrderID: _, Before, ...typed }: z.infer<typeof sentExpressOrder>) => {
+const saveExpressOrder = (call: Call, { ExpressOrderID: _, Before, ...typed }: z.infer<typeof sentExpressOrder>) => {
   const { db, StoreID } = call
   const { OrderID } = typed
   const stored = findExpressOrder(call, OrderID)
@@ -71,12 +71,12 @@ const replyIfFound = (row: ExpressOrder | undefined) => done(row ?? refuse('å•æ
 
 export const expressRoutes = [
   post('/expressorder', sentExpressOrder, (call, sent) => {
-    save(call, sent)
+    saveExpressOrder(call, sent)
     return created(findExpressOrder(call, sent.OrderID)?.ExpressOrderID)
   }, { right: Right.billSales }),
 
   put('/expressorder', sentExpressOrder, (call, sent) => {
-    save(call, sent)
+    saveExpressOrder(call, sent)
     return saved()
   }, { right: Right.billSales }),
 

@@ -12,7 +12,7 @@ import { ids, int, dateTime, paging } from '#server/requests/fields.ts'
 import { get, post, type Call } from '#server/requests/http.ts'
 import { pageReplyByDay, pageReply, betweenDates, type Condition } from '#server/requests/listQuery.ts'
 import { amountDueSql, type SaleRow } from '#server/sales/fields.ts'
-import { accountNameColumn, partyCondition, goodsHistory, orderFilter, orderList, orderQuery } from '#server/trade/orderLists.ts'
+import { accountNameColumn, createPartyCondition, createGoodsHistoryRoute, createOrderFilter, createOrderListRoutes, orderQuery } from '#server/trade/orderLists.ts'
 import { sale, salesReturn } from '#server/trade/orders.ts'
 
 /**
@@ -20,7 +20,7 @@ import { sale, salesReturn } from '#server/trade/orders.ts'
  * which runs once and not for each sale.
  */
 const searchConditions: Record<number, (text: string, call: Call, stored: readonly string[]) => Condition> = {
-  1: (text, call, stored) => partyCondition(call, sale.party, text, stored),
+  1: (text, call, stored) => createPartyCondition(call, sale.party, text, stored),
   2: text => [containsSql('Desc'), text],
   3: (text, { StoreID }) =>
     [`CustomerID in (select CustomerID from customer where StoreID = ? and ${containsSql('Mobile')})`, StoreID, text],
@@ -36,7 +36,7 @@ const searchConditions: Record<number, (text: string, call: Call, stored: readon
 const shownLabels = `iif(SettledBy > 0, replace(',' || LabelID || ',', ',6,', ',2,'), ',' || LabelID || ',')`
 
 /** Only existing labels are searched for, since each sale is compared with each of them. */
-const labelCondition = (labels: readonly number[]): Condition => [
+const createLabelCondition = (labels: readonly number[]): Condition => [
   `LabelID <> '' and exists (select 1 from json_each(?) where instr(${shownLabels}, ',' || value || ','))`,
   JSON.stringify(salesLabels.map(({ ID }) => ID).filter(ID => labels.includes(ID))),
 ]
@@ -52,9 +52,9 @@ export const saleLists = [
   post('/salesorder/statis/list/check', orderQuery.extend({ LabelID: ids, selectTypeID: int }), (call, asked) => {
     const searchCondition = searchConditions[asked.selectTypeID]
     const where = [
-      ...orderFilter(call, sale, { ...asked, Name: searchCondition ? '' : asked.Name }, asked.OperatorID),
+      ...createOrderFilter(call, sale, { ...asked, Name: searchCondition ? '' : asked.Name }, asked.OperatorID),
       searchCondition !== undefined && asked.Name !== '' && searchCondition(folded(asked.Name), call, asked.StoredNames),
-      asked.LabelID.length > 0 && labelCondition(asked.LabelID),
+      asked.LabelID.length > 0 && createLabelCondition(asked.LabelID),
     ] satisfies (Condition | false)[]
     const columns = `*, SettledBy > 0 as IsRepayment, ${accountNameColumn('salesorder')}, ${versionSql('salesorder', sale.Kind)}`
     const { Data: SalesOrders, Sum: TotalPriceFinal, ...page } = pageReplyByDay<SaleRow>(
@@ -66,10 +66,10 @@ export const saleLists = [
     return { ...page, ...done<SalesOrderPage>({ SalesOrders, TotalPriceFinal }) }
   }, { right: sale.read }),
 
-  ...orderList({ path: '/salesreturnorderspagelist', sumPath: '/sales/returnorder/datasum', trade: salesReturn, right: Right.seeSales }),
+  ...createOrderListRoutes({ path: '/salesreturnorderspagelist', sumPath: '/sales/returnorder/datasum', trade: salesReturn, right: Right.seeSales }),
 
-  goodsHistory('/saleorderproductofdetailspagelist', sale),
-  goodsHistory('/salereturnorderproductofdetailspagelist', salesReturn),
+  createGoodsHistoryRoute('/saleorderproductofdetailspagelist', sale),
+  createGoodsHistoryRoute('/salereturnorderproductofdetailspagelist', salesReturn),
 
   post('/salesorder/list/customerarrearage', z.object({
     ...paging, CustomerID: int, StartDate: dateTime, EndDate: dateTime,

@@ -10,7 +10,7 @@ import { saveTypedPricesAsQuotes, removeQuotesOfDocument } from '#server/parties
 import { forbid } from '#server/requests/access.ts'
 import { refuse } from '#server/requests/replies.ts'
 import type { Call } from '#server/requests/http.ts'
-import { checkDelivery, depositLeft, refreshReservation, findReservationOperatorID, findReservedLines } from '#server/reserve/deliveries.ts'
+import { checkDelivery, calculateDepositLeft, refreshReservation, findReservationOperatorID, findReservedLines } from '#server/reserve/deliveries.ts'
 import { saleMovements, salesReturnMovements } from '#server/sales/saleMovements.ts'
 import { removeExpressOrder } from '#server/sales/express.ts'
 import type { SaleRow, SentSale } from '#server/sales/fields.ts'
@@ -21,12 +21,12 @@ import { sendChangeAlerts } from '#server/sms/changeAlerts.ts'
 import { checkAvailableStock } from '#server/stock/shortage.ts'
 import type { SentLine } from '#server/trade/lines.ts'
 import {
-  requireOrder, removeOrder, sale, salesReturn, findLines, findOrder, storeOrder, isUnchanged, type DocumentKind,
+  requireOrder, removeOrder, sale, salesReturn, findLines, findOrder, saveOrder, isUnchanged, type DocumentKind,
 } from '#server/trade/orders.ts'
 import { resolveCustomer } from '#server/trade/parties.ts'
 import { prepareOrder } from '#server/trade/prepareOrder.ts'
 import {
-  checkCoversReturns, checkNothingReturned, checkReturn, openAmountAfterReturns, removeReturn, recalculateOpenAmount, saleReturnRules,
+  checkCoversReturns, checkNothingReturned, checkReturn, deductReturnsFromOpenAmount, removeReturn, recalculateOpenAmount, saleReturnRules,
   resolveReturnSource,
 } from '#server/trade/returns.ts'
 
@@ -48,7 +48,7 @@ const checkSufficientBalances = (call: Call, { PointPay }: { PointPay: number },
 }
 
 /** Checks and completes the fields that sales and sales returns have in common. */
-const prepare = (
+const prepareSale = (
   call: Call, trade: DocumentKind, OrderID: number, { SalesOrder: order, SaleOrderProducts }: SentSale, defaultOperatorID?: number,
 ) => {
   checkPayment(order)
@@ -69,9 +69,9 @@ const addCosts = <Order extends { TotalPriceFinal: number }>(call: Call, order: 
   return { lines, order: { ...order, Cost, Profit: cents(order.TotalPriceFinal - Cost) } }
 }
 
-const posting = (
+const toPosting = (
   { Kind }: DocumentKind,
-  { OrderID, OrderDate, OperatorID, CustomerID, CustomerName }: ReturnType<typeof prepare>['header'],
+  { OrderID, OrderDate, OperatorID, CustomerID, CustomerName }: ReturnType<typeof prepareSale>['header'],
   RequestID: string,
 ): Posting => ({
   Kind, OrderID, OrderDate, OperatorID, RequestID, Counterparty: 1, CounterpartyID: CustomerID, CounterpartyName: CustomerName,
@@ -96,7 +96,7 @@ const updateReturnCostDates = (call: Call, SalesOrderID: number, CostDate: strin
 const customerPurchaseFields = ['CustomerID', 'TotalPriceFinal', 'SalesOtherIncome', 'ExpendTakenOff', 'Pay', 'CardPay', 'PointTransPrice'] as const
 
 /** The values of a delivery that the customer's own store has copied into a purchase. */
-const customerPurchaseValues = (order: Pick<SaleRow, typeof customerPurchaseFields[number]>, lines: readonly SentLine[]) =>
+const pickCustomerPurchaseValues = (order: Pick<SaleRow, typeof customerPurchaseFields[number]>, lines: readonly SentLine[]) =>
   [customerPurchaseFields.map(name => order[name]), lines.map(({ ProductID, Amount, Price }) => [ProductID, Amount, Price])]
 
 /** Whether an edit changes values that the customer's own store has already copied into a purchase. */
@@ -107,18 +107,18 @@ const changesCustomerPurchase = (
   lines: readonly SentLine[],
 ) => {
   if (!before?.CustomerPurchaseID) return false
-  return !isDeepStrictEqual(customerPurchaseValues(before, linesBefore), customerPurchaseValues({ ...before, ...order }, lines))
+  return !isDeepStrictEqual(pickCustomerPurchaseValues(before, linesBefore), pickCustomerPurchaseValues({ ...before, ...order }, lines))
 }
 
 /**
  * The part of the deposit that a delivery uses. An edited delivery uses no more than before, even if more is free by now. A
  * form that is sent again after a lost reply still counts as new.
  */
-const depositToUse = (call: Call, header: ReturnType<typeof prepare>['header'], ReserveOrderID: number, corrected?: SaleRow) =>
-  Math.min(depositLeft(call, ReserveOrderID, header.OrderID), corrected?.EarnestPay ?? Infinity, unpaidSaleAmount(header))
+const calculateDepositToUse = (call: Call, header: ReturnType<typeof prepareSale>['header'], ReserveOrderID: number, corrected?: SaleRow) =>
+  Math.min(calculateDepositLeft(call, ReserveOrderID, header.OrderID), corrected?.EarnestPay ?? Infinity, unpaidSaleAmount(header))
 
 export const saveSale = (call: Call, OrderID: number, sent: SentSale, isCorrection = false) => {
-  const { before, header: preparedHeader, lines: sold, linesBefore } = prepare(
+  const { before, header: preparedHeader, lines: sold, linesBefore } = prepareSale(
     call, sale, OrderID, sent, findReservationOperatorID(call, sent.SalesOrder.ReserveOrderID),
   )
   const header = { ...preparedHeader, ExpendTakenOff: expendTakenOffAfterEdit(preparedHeader, before?.ExpendTakenOff) }
@@ -129,9 +129,9 @@ export const saveSale = (call: Call, OrderID: number, sent: SentSale, isCorrecti
   }
   const ReserveOrderID = before?.ReserveOrderID ?? header.ReserveOrderID
   if (ReserveOrderID) checkDelivery(call, ReserveOrderID, header.CustomerID, !before, sent.ReserveVersion)
-  const EarnestPay = ReserveOrderID ? depositToUse(call, header, ReserveOrderID, isCorrection ? before : undefined) : 0
+  const EarnestPay = ReserveOrderID ? calculateDepositToUse(call, header, ReserveOrderID, isCorrection ? before : undefined) : 0
   const open = unpaidSaleAmount({ ...header, EarnestPay })
-  const OpenAmount = openAmountAfterReturns(call, saleReturnRules, OrderID, open)
+  const OpenAmount = deductReturnsFromOpenAmount(call, saleReturnRules, OrderID, open)
   const { order, lines } = addCosts(
     call,
     { ...header, Point: calculateEarnedPoints(call, header, before), ReserveOrderID, EarnestPay, OpenAmount },
@@ -142,13 +142,13 @@ export const saveSale = (call: Call, OrderID: number, sent: SentSale, isCorrecti
   // Walk-in customers have no debt, so an unpaid rest would be lost.
   if (isWalkIn(order.CustomerID) && open !== 0) refuse('零售客户/批发客户不能欠款')
 
-  storeOrder(call, sale, OrderID, order, lines)
+  saveOrder(call, sale, OrderID, order, lines)
   endShareIfCustomerChanged(call, sale, before, order)
   replaceExtraFees(call, OrderID, sent.SalesOtherIncomeExpend)
   if (before) updateReturnCostDates(call, OrderID, order.OrderDate)
   const changes = bookGoodsDocument(
     call,
-    posting(sale, order, sent.RequestID),
+    toPosting(sale, order, sent.RequestID),
     saleMovements(order, lines),
     before && saleMovements(before, linesBefore),
   )
@@ -185,7 +185,7 @@ export const saveSalesReturn = (call: Call, OrderID: number, sent: SentSale, may
   const positive = withPositiveAmounts(sent)
   const { from, order: linkedOrder } = resolveReturnSource(call, saleReturnRules, OrderID, positive.SalesOrder)
   // The operator of the sale is the default for its return, which lowers that person's sales figures.
-  const { before, header: preparedHeader, lines: returned, linesBefore } = prepare(
+  const { before, header: preparedHeader, lines: returned, linesBefore } = prepareSale(
     call, salesReturn, OrderID, { ...positive, SalesOrder: linkedOrder }, from?.OperatorID,
   )
   const header = { ...preparedHeader, OpenAmount: 0 }
@@ -199,11 +199,11 @@ export const saveSalesReturn = (call: Call, OrderID: number, sent: SentSale, may
     checkUnlinkedReturn(call, header, before, returned, linesBefore)
   }
   const { order, lines } = addCosts(call, { ...header, SalesOrderID: from?.OrderID ?? 0 }, returned, from?.OrderDate ?? header.OrderDate)
-  storeOrder(call, salesReturn, OrderID, order, lines)
+  saveOrder(call, salesReturn, OrderID, order, lines)
   endShareIfCustomerChanged(call, salesReturn, before, order)
   const changes = bookGoodsDocument(
     call,
-    posting(salesReturn, order, sent.RequestID),
+    toPosting(salesReturn, order, sent.RequestID),
     salesReturnMovements(order, lines),
     before && salesReturnMovements(before, linesBefore),
   )

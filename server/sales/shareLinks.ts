@@ -34,7 +34,7 @@ interface Share {
 }
 
 /** Random, so that nobody can guess the link of another sale. */
-const newKey = () => randomBytes(16).toString('base64url')
+const createLinkKey = () => randomBytes(16).toString('base64url')
 
 /** A key has 22 characters. Chat apps may take a full stop or other text after a link for a part of it, so the rest is ignored. */
 const extractLinkKey = (link: string) => link.slice(0, 22)
@@ -98,7 +98,7 @@ export const shareRoutes = [
         'select * from ordertransmit where StoreID = ? and OrderID = ? and IsReturn = ?',
         StoreID, OrderID, IsReturn,
       )
-      const LinkKey = before?.LinkKey || newKey()
+      const LinkKey = before?.LinkKey || createLinkKey()
       if (before) db.update('ordertransmit', { ViewPassword: ViewPassword || before.ViewPassword, LinkKey }, key)
       else db.insert('ordertransmit', { ...key, ViewPassword, LinkKey, Created: stamp(call.now) })
       // Wrong tries for the old password don't count for a new one.

@@ -37,14 +37,14 @@ export const prepareLines = (
 ) => {
   const lines = sent.filter(({ Amount }) => Amount !== 0)
   const shares = shareOut(TotalPriceFinal, lines.map(line => line.TotalPriceFinal))
-  const next = createLineNumberer(OrderID, before)
+  const nextLineID = createLineNumberer(OrderID, before)
   return lines.map((line, index): SentLine => {
     const known = before.find(({ OrderProductID, ProductID }) => OrderProductID === line.OrderProductID && ProductID === line.ProductID)
     const { ProductName, ProductPic, BarCode, UnitID, Spec } = completeGoodsFields(call, line, known)
     return {
       ...line,
       ProductName, ProductPic, BarCode, UnitID, Spec,
-      OrderProductID: known?.OrderProductID ?? next(),
+      OrderProductID: known?.OrderProductID ?? nextLineID(),
       Amount: roundTo4Decimals(line.Amount),
       Price: roundTo4Decimals(line.Price),
       TotalPriceFinal: shares[index] ?? 0,
@@ -52,7 +52,7 @@ export const prepareLines = (
   })
 }
 
-export const lineTotals = (lines: readonly Pick<SentLine, 'Amount' | 'ProductName'>[]) => ({
+export const calculateLineTotals = (lines: readonly Pick<SentLine, 'Amount' | 'ProductName'>[]) => ({
   Count: roundTo4Decimals(sumOf(lines, ({ Amount }) => Amount)),
   ProductNames: joinProductNames(lines),
 })

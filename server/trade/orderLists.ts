@@ -31,10 +31,10 @@ const partyNameConditions = {
  * Finds documents by the customer's or supplier's current name, or by the name stored in the document. `stored` has names
  * such as 零售客户 that are stored in Chinese, but searched for in another language.
  */
-export const partyCondition = ({ StoreID }: Call, party: DocumentKind['party'], wanted: string, stored: readonly string[]): Condition =>
+export const createPartyCondition = ({ StoreID }: Call, party: DocumentKind['party'], wanted: string, stored: readonly string[]): Condition =>
   [`${partyNameConditions[party]} or ${containsSql(party)} or ${inListSql(party)}`, StoreID, wanted, wanted, JSON.stringify(stored)]
 
-export const orderFilter = (
+export const createOrderFilter = (
   call: Call,
   { Kind, party, seeAll }: Pick<DocumentKind, 'Kind' | 'party' | 'seeAll'>,
   asked: Asked,
@@ -43,7 +43,7 @@ export const orderFilter = (
 ) => {
   const OperatorID = operatorFilter(call, seeAll, operator)
   const name = asked.Name || asked.CustomerName || asked.SupplierName
-  const [named, ...values] = partyCondition(call, party, folded(name), asked.StoredNames)
+  const [named, ...values] = createPartyCondition(call, party, folded(name), asked.StoredNames)
   return [
     ['StoreID = ?', call.StoreID],
     betweenDates(asked.StartDate || asked.Start, asked.EndDate || asked.End, date),
@@ -73,7 +73,7 @@ interface OrderList {
 }
 
 /** The endpoints for a list of documents and for its total. */
-export const orderList = ({
+export const createOrderListRoutes = ({
   path, sumPath, trade, right,
   sum = 'TotalPriceFinal',
   source = () => ({ from: trade.orders, columns: '*' }),
@@ -81,7 +81,7 @@ export const orderList = ({
 }: OrderList) => {
   const buildQuery = (call: Call, asked: Asked, operator: number) => {
     const { date, ...place } = source(call)
-    return { ...place, where: [...orderFilter(call, trade, asked, operator, date), extraCondition(asked)] }
+    return { ...place, where: [...createOrderFilter(call, trade, asked, operator, date), extraCondition(asked)] }
   }
   return [
     post(path, orderQuery, (call, asked) => {
@@ -100,7 +100,7 @@ export const orderList = ({
 const sameDaySql = 'partition by substr(OrderDate, 1, 10)'
 
 /** The sales, purchases or returns of one product, each with the quantity and amount of its whole day. */
-export const goodsHistory = (path: string, { orders, lines, party, read, seeAll }: DocumentKind) =>
+export const createGoodsHistoryRoute = (path: string, { orders, lines, party, read, seeAll }: DocumentKind) =>
   post(`${path}/:store`, z.object({ ...paging, ProductID: int, StartDate: dateTime, EndDate: dateTime }), (call, asked) => {
     const OperatorID = operatorFilter(call, seeAll)
     return pageReply<ProductHistoryLine>(call, {

@@ -2,7 +2,7 @@ import { requireSettleAccountID, resolveOperatorID, requireWarehouseID } from '#
 import { refuse } from '#server/requests/replies.ts'
 import { documentDate, stamp } from '#server/requests/fields.ts'
 import type { Call } from '#server/requests/http.ts'
-import { lineTotals, prepareLines, type SentLine } from '#server/trade/lines.ts'
+import { calculateLineTotals, prepareLines, type SentLine } from '#server/trade/lines.ts'
 import { findLines, findOrder, type OrderRow, type DocumentKind } from '#server/trade/orders.ts'
 
 interface SentOrder {
@@ -36,7 +36,7 @@ export const prepareOrder = <Row extends OrderRow, Order extends SentOrder>(
   const lines = prepareLines(call, OrderID, sentLines, order.TotalPriceFinal, linesBefore)
   const header = {
     ...order,
-    ...lineTotals(lines),
+    ...calculateLineTotals(lines),
     OrderID,
     OrderDate: documentDate(order.OrderDate, call.now),
     OperatorID: resolveOperatorID(call, order.OperatorID, before?.OperatorID ?? defaultOperatorID),

@@ -6,8 +6,8 @@ import { mainWarehouseID } from '#server/ledger/documentReferences.ts'
 import { balanceOf } from '#server/ledger/typedBalances.ts'
 import { startFilledTestStore } from '#server/testing/testBooks.ts'
 
-const books = await startFilledTestStore()
-const { api, db, StoreID, customer, supplier, goods, service, cash, readBalances } = books
+const store = await startFilledTestStore()
+const { api, db, StoreID, customer, supplier, goods, service, cash, readBalances } = store
 const other = Number((await api('POST', '/customer', { Name: '李四' })).Data)
 const yard = Number((await api('POST', '/warehouse', { WarehouseName: '后院仓', Status: 1 })).Data)
 

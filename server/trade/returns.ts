@@ -70,15 +70,15 @@ const findReturns = ({ db, StoreID }: Call, { returns, sourceID }: ReturnRules, 
 /** What can still be returned of a document. `except` is a return that isn't counted, because it is being shown or edited. */
 const calculateReturnable = (call: Call, rules: ReturnRules, order: TradedRow, except?: number): Returnable => {
   const { SalesOtherIncome, ExpendTakenOff, EarnestPay } = { ...emptyFields, ...order }
-  const all = loadLinesAndAmounts(call, rules.source, order)
+  const sourceAmounts = loadLinesAndAmounts(call, rules.source, order)
   const settled = order.SettledBy ? order.OpenAmount : 0
   return withoutReturns(
     // `ExpendTakenOff` was taken off the price of an old sale, so it can't be refunded.
     {
-      ...all,
-      TotalPriceFinal: cents(all.TotalPriceFinal - ExpendTakenOff),
+      ...sourceAmounts,
+      TotalPriceFinal: cents(sourceAmounts.TotalPriceFinal - ExpendTakenOff),
       Fees: SalesOtherIncome,
-      Pay: cents(all.Pay + EarnestPay + settled),
+      Pay: cents(sourceAmounts.Pay + EarnestPay + settled),
     },
     findReturns(call, rules, order.OrderID, except).map(row => loadLinesAndAmounts(call, rules.returns, row)),
   )
@@ -92,18 +92,18 @@ export const findReturnable = (call: Call, rules: ReturnRules, trade: DocumentKi
 }
 
 /** The unpaid amount of a document, less what its returns took off the debt. */
-export const openAmountAfterReturns = (call: Call, rules: ReturnRules, OrderID: number, open: number) =>
+export const deductReturnsFromOpenAmount = (call: Call, rules: ReturnRules, OrderID: number, open: number) =>
   Math.max(0, cents(open - sumOf(findReturns(call, rules, OrderID), debtReduction)))
 
 /** Updates the unpaid amount after a return. A settled document keeps its amount: this is what the receipt or payment has paid. */
 export const recalculateOpenAmount = (call: Call, rules: ReturnRules, OrderID: number) => {
   const order = findOrder<TradedRow>(call, rules.source, OrderID)
   if (!order || order.SettledBy) return
-  const OpenAmount = openAmountAfterReturns(call, rules, OrderID, rules.calculateOpenAmount({ ...emptyFields, ...order }))
+  const OpenAmount = deductReturnsFromOpenAmount(call, rules, OrderID, rules.calculateOpenAmount({ ...emptyFields, ...order }))
   call.db.update(rules.source.orders, { OpenAmount }, { StoreID: call.StoreID, OrderID })
 }
 
-const activeWarehouseID = ({ db, StoreID }: Call, WarehouseID: number) =>
+const findActiveWarehouseID = ({ db, StoreID }: Call, WarehouseID: number) =>
   db.get('select 1 from warehouse where StoreID = ? and WarehouseID = ? and Status <> 0', StoreID, WarehouseID) ? WarehouseID : 0
 
 /**
@@ -126,7 +126,7 @@ export const resolveReturnSource = <Order extends { WarehouseID: number }>(
     order: {
       ...order,
       [rules.sourceID]: startID,
-      WarehouseID: from && !before ? activeWarehouseID(call, from.WarehouseID) : order.WarehouseID,
+      WarehouseID: from && !before ? findActiveWarehouseID(call, from.WarehouseID) : order.WarehouseID,
     },
   }
 }
@@ -136,11 +136,11 @@ export const resolveReturnSource = <Order extends { WarehouseID: number }>(
  * unpaid documents would show that debt.
  */
 const checkDebtStaysSettled = (
-  call: Call, rules: ReturnRules, from: TradedRow | undefined, before: TradedRow | undefined, takenOff = 0,
+  call: Call, rules: ReturnRules, from: TradedRow | undefined, before: TradedRow | undefined, newDebtReduction = 0,
 ) => {
-  const owed = before ? debtReduction(before) - takenOff : 0
-  if (!from?.SettledBy || owed <= 0) return
-  const open = openAmountAfterReturns(call, rules, from.OrderID, rules.calculateOpenAmount({ ...emptyFields, ...from }) + owed)
+  const restoredDebt = before ? debtReduction(before) - newDebtReduction : 0
+  if (!from?.SettledBy || restoredDebt <= 0) return
+  const open = deductReturnsFromOpenAmount(call, rules, from.OrderID, rules.calculateOpenAmount({ ...emptyFields, ...from }) + restoredDebt)
   if (open > from.OpenAmount) refuse('原单据已结清，请先删除关联的收款单或付款单')
 }
 
@@ -157,20 +157,20 @@ export const checkReturn = (
   linesBefore: readonly Goods[],
 ) => {
   if (order[rules.partyID] !== from[rules.partyID] && order[rules.partyID] !== before?.[rules.partyID]) refuse('退货单属于原单据的客户或供应商，不能更换')
-  const left = calculateReturnable(call, rules, from, order.OrderID)
-  const [returnableByProduct, amountsBefore, amountsNow] = [left.Lines, linesBefore, lines].map(amountByProduct)
+  const returnable = calculateReturnable(call, rules, from, order.OrderID)
+  const [returnableByProduct, amountsBefore, amountsNow] = [returnable.Lines, linesBefore, lines].map(amountByProduct)
   for (const { ProductID, ProductName } of lines) {
-    const [rest, now] = [returnableByProduct?.get(ProductID) ?? 0, amountsNow?.get(ProductID) ?? 0]
-    if (now > Math.max(rest, amountsBefore?.get(ProductID) ?? 0)) refuse('【{}】最多还能退:{}', -1, ProductName, rest)
+    const [returnableAmount, newAmount] = [returnableByProduct?.get(ProductID) ?? 0, amountsNow?.get(ProductID) ?? 0]
+    if (newAmount > Math.max(returnableAmount, amountsBefore?.get(ProductID) ?? 0)) refuse('【{}】最多还能退:{}', -1, ProductName, returnableAmount)
   }
-  const [now, then] = [
+  const [now, previous] = [
     { ...emptyFields, ...order, Lines: lines }, { ...emptyFields, TotalPriceFinal: 0, Pay: 0, ...before, Lines: linesBefore },
   ]
-  const isMore = (field: 'CardPay' | 'PointPay' | 'PointTransPrice', limit = left[field]) => now[field] > Math.max(limit, then[field])
-  if (isMore('CardPay') || isMore('PointTransPrice') || isMore('PointPay', pointsFor(left, now.PointTransPrice))) {
+  const isMore = (field: 'CardPay' | 'PointPay' | 'PointTransPrice', limit = returnable[field]) => now[field] > Math.max(limit, previous[field])
+  if (isMore('CardPay') || isMore('PointTransPrice') || isMore('PointPay', pointsFor(returnable, now.PointTransPrice))) {
     refuse('退回会员卡和积分的金额不能大于其支付的金额')
   }
-  const excess = findReturnExcess(left, now, then)
+  const excess = findReturnExcess(returnable, now, previous)
   if (excess) refuse(excess)
   checkDebtStaysSettled(call, rules, from, before, debtReduction(order))
 }
@@ -187,21 +187,21 @@ export const checkCoversReturns = (
   const returns = findReturns(call, rules, before.OrderID)
   if (!returns.length) return
   if (order[rules.partyID] !== before[rules.partyID]) refuse('该单据已有退货，不能更换客户或供应商')
-  const [now, then] = [lines, linesBefore].map(amountByProduct)
+  const [newAmounts, previousAmounts] = [lines, linesBefore].map(amountByProduct)
   const returned = returns.flatMap(({ OrderID }) => findLines<SentLine>(call, rules.returns, OrderID))
-  for (const [ProductID, back] of amountByProduct(returned)) {
-    const kept = now?.get(ProductID) ?? 0
-    if (kept < back && kept < (then?.get(ProductID) ?? 0)) {
-      refuse('【{}】已退货，数量不能少于:{}', -1, returned.find(line => line.ProductID === ProductID)?.ProductName ?? '', back)
+  for (const [ProductID, returnedAmount] of amountByProduct(returned)) {
+    const newAmount = newAmounts?.get(ProductID) ?? 0
+    if (newAmount < returnedAmount && newAmount < (previousAmounts?.get(ProductID) ?? 0)) {
+      refuse('【{}】已退货，数量不能少于:{}', -1, returned.find(line => line.ProductID === ProductID)?.ProductName ?? '', returnedAmount)
     }
   }
   // Returns count with their own amounts: the document may have had another discount rate at the time.
-  const worth = cents(sumOf(returns, ({ TotalPriceFinal }) => TotalPriceFinal))
+  const returnedTotal = cents(sumOf(returns, ({ TotalPriceFinal }) => TotalPriceFinal))
   // Products that were refunded in money can't be paid by card or points afterwards.
   const leftInMoney = (row: TradedRow) =>
     cents(paidWithoutCardOrPoints(calculateReturnable(call, rules, row)) + sumOf(returns, debtReduction))
   const isByCard = leftInMoney({ ...before, ...order }) < Math.min(0, leftInMoney(before))
-  if (isByCard || order.TotalPriceFinal < Math.min(worth, before.TotalPriceFinal)) refuse('该单据已有退货，请先删除退货单')
+  if (isByCard || order.TotalPriceFinal < Math.min(returnedTotal, before.TotalPriceFinal)) refuse('该单据已有退货，请先删除退货单')
 }
 
 export const checkNothingReturned = (call: Call, rules: ReturnRules, OrderID: number) => {
