@@ -122,7 +122,7 @@ const saveClaim = (call: Call, OrderID: number, claim: z.infer<typeof sentClaim>
   }, Paid ? [accountMovement(SettleAccountID, -Price)] : [])
 }
 
-/** `Start` and `End` are moments within the first and the last day. */
+/** `Start` and `End` are moments within the first and the last day of the chosen range. */
 const query = z.object({
   ...paging, ID: int, Status: int, ExpensesInvoiceSearchType: ids, InvoiceNo: documentNumberFilter, ClerkID: int, ClerkUserName: text,
   Start: unixTime.transform(toSearchDay), End: unixTime.transform(toSearchDay), PayeeAccountTypeID: int, Desc: text,
@@ -137,7 +137,7 @@ const columns = `
 
 export const claimRoutes = [
   post('/expenses/invoice', sentClaim, (call, claim) => {
-    // The number is always reused for a form that is sent again: `save` checks whether the caller may change the claim.
+    // A form that is sent again always keeps its number here: `saveClaim` checks whether the caller may change the claim.
     const OrderID = assignNumber(call, 'BX', claim.RequestID, true)
     saveClaim(call, OrderID, claim)
     return created(OrderID)

@@ -70,7 +70,7 @@ test.each([
   expect(await api('POST', path, pay(800))).toMatchObject({ ret: -1, Data: '还款金额和欠款金额不一致，部分还款请不要关联单据' })
   expect((await api('POST', path, pay(788.79))).ret).toBe(201)
   expect([readBalances()[debt], (await api('POST', unpaid, { ID, CustomerID: ID })).Data]).toEqual([0, []])
-  // While a payment is edited, its document counts as unpaid. Accepted are the debt that it paid before and the document's whole amount.
+  // An edited receipt or payment may keep its amount, or pay its document in full.
   for (const [Pay, left] of [[788.79, 0], [816.77, -27.98]] as const) {
     expect(await api('PUT', path, pay(Pay, { OrderID: 1 }))).toEqual({ ret: 204 })
     expect(readBalances()[debt]).toBe(left)

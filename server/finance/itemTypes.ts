@@ -6,7 +6,7 @@ import { checkNameIsUnique, upsertRecord, earlierRecordID } from '#server/reques
 import { int, text } from '#server/requests/fields.ts'
 import { del, get, post, put, type Call } from '#server/requests/http.ts'
 
-/** A table with items, and the name of its column `name`. Items of store 0 exist in all stores. */
+/** A table with items; `name` is the column with their names. Items of store 0 exist in all stores. */
 export interface ItemTable {
   table: string
   name: string

@@ -254,7 +254,7 @@ export const settlementRoutes = [
   ...createSettlementRoutes(receipt),
   ...createSettlementRoutes(payment),
 
-  /** Returns a list, but with one receipt at most. */
+  /** Returns a list, although a sale has one receipt at most. */
   get('/otherincome/repaymentorderbysalesorder/:order', call => {
     const receiptID = findSettlementID(call, sale)
     return done<CollectionOrder[]>(receiptID

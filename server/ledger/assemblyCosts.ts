@@ -21,8 +21,8 @@ export const findAssembliesUsing = ({ db, StoreID }: StoreContext, ProductID: nu
   where StoreID = ? and ProductID = ? and Type = 0 and (OrderDate, AssembleID) > (?, ?)`, StoreID, ProductID, OrderDate, AssembleID)
 
 /**
- * The cost of a part that was used before it had one: its first price that doesn't come from an assembly, else the typed
- * `PurchaseCost`.
+ * The cost of a part that was used before it had any cost: its first price that doesn't come from an assembly, else the
+ * typed `PurchaseCost`.
  */
 const findFallbackUnitCost = ({ db, StoreID }: StoreContext, ProductID: number) => db.get<{ Price: number }>(`
   select coalesce((

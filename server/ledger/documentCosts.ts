@@ -2,8 +2,8 @@ import type { Db } from '#server/data/db.ts'
 import type { StoreContext } from '#server/ledger/movements.ts'
 
 /**
- * SQL for the cost of one piece at a moment. Products that were sold before any came in have the cost of the first that did;
- * a free purchase counts as cost 0. Without any purchase the typed `PurchaseCost` counts, but not for products without stock
+ * SQL for the cost of one piece at a moment. A product that was sold before any came in costs what the first purchase did; a
+ * free purchase counts as cost 0. Without any purchase it is the typed `PurchaseCost`, or 0 for products without stock
  * tracking, which aren't bought.
  */
 const unitCostSql = (StoreID: string, ProductID: string, moment: string) => {
@@ -20,7 +20,7 @@ export const unitCost = ({ db, StoreID }: StoreContext, ProductID: number, momen
 /** Sales and sales returns: the table with the lines, then the one with the documents and their totals. */
 const saleTables = [['saleorderproduct', 'salesorder'], ['salesreturnorderproduct', 'salesreturnorder']] as const
 
-/** The server handles no other request while it corrects so many lines. Most products never have more. */
+/** More lines at once would hold up all other requests for too long. Most products never have so many. */
 const maxLinesAtOnce = 5000
 
 /**

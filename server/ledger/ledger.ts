@@ -6,7 +6,7 @@ import type { Account, StoreContext, Movement, PostingKind } from '#server/ledge
 import { mainWarehouseID } from '#server/ledger/documentReferences.ts'
 import { assignNumber } from '#server/ledger/documentNumbers.ts'
 
-/** A document as lists of money flows show it. */
+/** What lists of money flows show of a document. */
 export interface Posting {
   Kind: PostingKind
   OrderID: number
@@ -167,7 +167,7 @@ const replaceMovements = (
   return changed
 }
 
-/** Saves that are based on the previous version are refused from now on. */
+/** Raises the version of a document, so that a save is refused if it is based on the previous one. */
 export const bumpVersion = ({ db, StoreID }: StoreContext, Kind: PostingKind, OrderID: number) =>
   db.run('update posting set Version = Version + 1 where StoreID = ? and Kind = ? and OrderID = ?', StoreID, Kind, OrderID)
 

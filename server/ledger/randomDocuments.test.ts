@@ -55,7 +55,7 @@ test('after 1,500 random changes of documents, all balances equal the sum of the
   const sale = (OrderID: number) => trade('SalesOrder', 'SaleOrderProducts', {
     CustomerID: pick([1, customer, other]), ReserveOrderID: pick([0, 0, 1, 2, 3]),
   })(OrderID)
-  /** Returns a fifth of a saved sale, or any products without naming a sale. */
+  /** A return of a fifth of a saved sale, or of any products without a sale. */
   const saleReturn = (OrderID: number) => {
     const free = sale(OrderID)
     const from = pick([undefined, ...db.all<{ OrderID: number, CustomerID: number, TotalPriceFinal: number }>(

@@ -150,8 +150,8 @@ export const changeWaitingUnits = (
     units, StoreID, Source, ROrderID, ProductID, WarehouseID)
 
 /**
- * Products of a transfer that have left one warehouse now wait to enter the other. Negative `units` undo this; the result is
- * false if some of them have entered already.
+ * Adds products of a transfer that have left one warehouse to those that wait to enter the other. Negative `units` undo
+ * this; the result is false if some of them have entered already.
  */
 export const changeGoodsInTransit = ({ db, StoreID }: StoreContext, transferID: number, ProductID: number, units: number) => {
   const [waiting] = db.all<{ Units: number, Rest: number }>(`

@@ -13,8 +13,8 @@ import { int, limitAndOffset, money, paging, stamp, text } from '#server/request
 import { del, get, post, type Call } from '#server/requests/http.ts'
 
 /**
- * The last price at which the customer bought each product, and when. The query begins with the customer's sales, since a
- * product can have many more.
+ * The last price at which the customer bought each product, and when. The query begins with the customer's sales, since
+ * those of a product can be many more.
  */
 const lastBilledPricesSql = `
   select ProductID, Price as LastOrderPrice, instant(max(OrderDate)) as LastOrderDate

@@ -35,7 +35,10 @@ const hasNewerPrice = ({ db, StoreID }: StoreContext, order: PricedDocument, Pro
   where StoreID = ?1 and CustomerID = ?2 and OrderID > ?6 and ProductID = ?3 and Price > 0`,
 StoreID, order.CustomerID, ProductID, quoteSource(order), order.Created, order.OrderID) !== undefined
 
-/** The prices of a document that are different in its `other` version, or that another customer has there. */
+/**
+ * The prices of a document that its `other` version doesn't have, or has for another customer. Products with a newer price
+ * are left out.
+ */
 const findChangedPrices = (context: StoreContext, order: PricedDocument, other?: PricedDocument) => {
   const prices = other?.CustomerID === order.CustomerID ? pricedLinesByProduct(other) : undefined
   return [...pricedLinesByProduct(order).values()].filter(({ ProductID, Price }) =>

@@ -22,7 +22,7 @@ export const findMemberSetting = (db: Db, StoreID: number) => {
   return row && { ...row, ISDiscount: Boolean(row.ISDiscount), ISPoint: Boolean(row.ISPoint) }
 }
 
-/** Erasing a store's data keeps these settings, so it may have them already. */
+/** Erasing a store's data keeps these settings, so the store may have them already. */
 export const addInitialMemberSetting = (db: Db, StoreID: number) => {
   if (!findMemberSetting(db, StoreID)) db.insert('membersetting', { StoreID, ...defaultSetting })
 }

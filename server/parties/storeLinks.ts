@@ -27,8 +27,8 @@ export const knownSellersSql = (pairs: string) => `
       and (KnownUserID = owner.UserID or KnownUserID = 0 and owner.Mobile in (known.Mobile, known.Tel)))`
 
 /**
- * Stores that are customers of another store, the `SellerID`. `distinct` is for a store that is several customers of the
- * same one: its suppliers are searched only once.
+ * Pairs of a store and another one that has it as a customer (`SellerID`). If it is there as several customers, `distinct`
+ * leaves one pair, so that the store's suppliers are searched only once.
  */
 export const customerStoresSql = (condition = 'true') =>
   `(select distinct CustomerStoreID as StoreID, StoreID as SellerID from customer where CustomerStoreID > 0 and ${condition})`

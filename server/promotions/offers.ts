@@ -75,7 +75,7 @@ export const offerRoutes = [
     return created({ ID })
   }, everyone),
 
-  /** Stores that have received the offer see its new state. */
+  /** Changes an offer. Stores that have received it see the new version. */
   put('/generalize/offer', offerFields, (call, { GeneralizeOffer: { ID, OfferName, IsCopy, Version }, OfferProducts }) => {
     const { db, StoreID, now } = call
     const before = requireOffer(call, ID)

@@ -9,7 +9,7 @@ const order = z.object({
   WarehouseID: int, SettleAccountID: int, OperatorID: int,
   TotalPrice: money, TotalPriceFinal: money, Pay: money,
   Desc: text, ExpressID: trackingNumber, PurchaseOrderImg: pictures, PurchaseExpressFeeID: int,
-  // If a phone doesn't send this, the products have arrived.
+  // If a phone doesn't send this, the products count as arrived.
   IsArrival: withDefault(1, flag),
 })
 

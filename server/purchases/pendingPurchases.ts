@@ -21,7 +21,7 @@ export interface Delivery extends Record<'TotalPriceFinal' | 'SalesOtherIncome' 
   OrderDate: string
 }
 
-/** The deliveries of a reservation that have products left after their returns. */
+/** The deliveries of a reservation that aren't in a purchase yet, and have products left after their returns. */
 const findUnrecordedDeliveries = (
   { db }: Call,
   { StoreID, OrderID }: Pick<ReserveOrder, 'StoreID' | 'OrderID'>,

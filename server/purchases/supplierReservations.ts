@@ -152,7 +152,8 @@ const convertToPurchase = (call: Call, { order, lines, deliveries, isWaiting }: 
     'select SettleAccountID from settleaccount where StoreID = ? order by IsDefault desc',
     StoreID,
   ) ?? refuse('请先添加结算账户')
-  // A form that is sent again still makes a new purchase: it can only contain what was delivered since the first try, whose purchase stays.
+  // Always take a new number, even if the form was sent before: the purchase of the first try stays, and this one has what
+  // was delivered since.
   const OrderID = assignNumber(call, purchase.Kind)
   call.submission?.createdRecords.push({ table: 'posting', key: { StoreID, Kind: purchase.Kind, OrderID } })
   savePurchase(call, OrderID, {

@@ -18,7 +18,7 @@ test('an invalid sale is refused with its reason, and changes nothing', async ()
     [sale({ PointPay: 1001 }), '扣除积分不能大于剩余积分'],
     [sale({ PointPay: 1, PointTransPrice: 9 }), '积分抵扣的金额有误'],
     [sale({ CustomerID: 1, Pay: 19.99 }), '零售客户/批发客户不能欠款'],
-    // Refused even if the seller has confirmed in the app to sell below cost.
+    // An unpaid rest is refused even if the seller has confirmed in the app to sell below cost.
     [sale({ CustomerID: 1, Pay: 1 }, [createLine(goods, 1, 0)]), '零售客户/批发客户不能欠款'],
     [sale({ CustomerID: 2, CardPay: 5 }), '零售客户/批发客户没有会员卡和积分'],
     [sale({ CustomerID: 99 }), '该客户不存在或已被删除，请选择其他客户'],
@@ -36,7 +36,7 @@ test('an invalid sale is refused with its reason, and changes nothing', async ()
   // A product without stock tracking never runs out.
   expect(await api('POST', '/salesorderinfo', sale({}, [createLine(service, 5000, 1)]))).toMatchObject({ ret: 201, Data: 1 })
 
-  // An old sale that was overpaid keeps its payment when it is edited, but it can't be raised.
+  // An old sale that was overpaid keeps its payment when it is edited, but the payment can't be raised.
   db.exec('update salesorder set Pay = 25')
   expect(await api('PUT', '/salesorderinfo', sale({ OrderID: 1, Pay: 25, Desc: '多收' }))).toEqual({ ret: 204 })
   expect(await api('PUT', '/salesorderinfo', sale({ OrderID: 1, Pay: 26 }))).toMatchObject({ ret: -1, Data: '本单实收不能大于折后应收' })

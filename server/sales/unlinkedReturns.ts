@@ -18,7 +18,7 @@ const highestPriceSql = `
   ), 0)) as Price
   from product where StoreID = ?1 and ProductID = ?2`
 
-/** Finds a sale that was paid in part by card or points, and whose products haven't all been returned. */
+/** Finds a sale of the product that was paid in part by card or points, and of which not all pieces were returned. */
 const cardSaleSql = `
   select 1 from salesorder as sale cross join saleorderproduct as sold using (StoreID, OrderID)
   where StoreID = ?1 and CustomerID = ?3 and CardPay + PointTransPrice > 0 and ProductID = ?2

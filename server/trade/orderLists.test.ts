@@ -41,7 +41,7 @@ const ask = async (path: string, roleStr: string, body: object = {}, params: Rec
   }) as Reply<Record<string, number>>
 }
 
-/** Without the right to see all documents, a request for the owner's returns the caller's own. */
+/** Without the right to see all documents, callers who ask for the owner's get their own. */
 test.each([
   ['/salesorder/statis/list/check', Right.seeSales, Right.seeAllSales],
   ['/salesreturnorderspagelist', Right.seeSales, Right.seeAllSales],

@@ -16,8 +16,9 @@ interface SentOrder {
 }
 
 /**
- * Returns a document with products as it is to be stored, all but its customer or supplier, and what was stored under its number before.
- * Only the owner and managers can choose another operator. A new document's default is `defaultOperatorID`, or else the caller.
+ * Checks a document with products, and returns it as it is to be stored, still without its customer or supplier. `before`
+ * and `linesBefore` are what is stored of it so far. Only the owner and managers can choose another operator. The default
+ * for a new document is `defaultOperatorID`, or else the caller.
  */
 export const prepareOrder = <Row extends OrderRow, Order extends SentOrder>(
   call: Call,

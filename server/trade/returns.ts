@@ -24,13 +24,13 @@ interface TradedRow extends OrderRow, Partial<Omit<Payment, 'Pay'>> {
   PurchaseOrderID?: number
 }
 
-/** The two kinds of documents that can be returned, sales and purchases, with what differs between them. */
+/** What differs between returns of sales and returns of purchases. */
 export interface ReturnRules {
   source: DocumentKind
   returns: DocumentKind
   sourceID: 'SalesOrderID' | 'PurchaseOrderID'
   partyID: 'CustomerID' | 'SupplierID'
-  /** The ledger's account for the debts. */
+  /** The balance in the ledger that has the party's debt. */
   debt: 'customer' | 'supplier'
   /** The amount that was unpaid when the document was saved, without its returns. */
   calculateOpenAmount: (order: Required<TradedRow>) => number
