@@ -36,7 +36,7 @@ interface TitleFields {
   itemIcon: string | null
 }
 
-const findTitle = ({ Kind, item, itemIcon }: TitleFields, money: number): FundTitle => {
+const findFundTitle = ({ Kind, item, itemIcon }: TitleFields, money: number): FundTitle => {
   const { name, back, ...rest } = fundTitles[Kind] ?? { name: item ?? '', Icon: itemIcon ?? '1' }
   return { ...rest, name: money < 0 && back || name }
 }
@@ -58,7 +58,7 @@ export type StoredFund = TitleFields & Omit<IncomeExpenseOrder, 'OrderType' | 'O
 
 /** Converts a row with `fundColumns` into what phones expect, so that a document opens in the same way from every list. */
 export const toFundRow = (call: Call, { Kind, item, itemIcon, ...row }: StoredFund): IncomeExpenseOrder => {
-  const { name, Icon, fund = Kind, IsReturn = 0 } = findTitle({ Kind, item, itemIcon }, row.Pay)
+  const { name, Icon, fund = Kind, IsReturn = 0 } = findFundTitle({ Kind, item, itemIcon }, row.Pay)
   return { ...row, OrderType: fund, OrderTypeName: name, Name: name, Icon, IsReturn, ...Kind === 'CZD' && findRecharge(call, row.OrderID) }
 }
 
@@ -78,7 +78,7 @@ const accountFlowRoute = post('/settleaccountorders', z.object({ ...paging, ID: 
       Counterparty as IDType, CounterpartyID as ID, CounterpartyName as personName, Units / 10000.0 as TotalPrice`,
   }, asked)
   const Data = rows.map(({ Kind, item, itemIcon, ...row }): SettleAccountOrder => {
-    const { name, Icon, flow = Kind } = findTitle({ Kind, item, itemIcon }, row.TotalPrice)
+    const { name, Icon, flow = Kind } = findFundTitle({ Kind, item, itemIcon }, row.TotalPrice)
     return { ...row, OrderType: flow, Name: name, Icon, ...Kind === 'CZD' && findRecharge(call, row.OrderID) }
   })
   const { Sum = 0 } = selectTotals<{ Sum: number }>(call, { ...source, columns: 'total(Units) / 10000 as Sum' }) ?? {}

@@ -183,7 +183,7 @@ const saveSettlement = (
  * Whether a receipt or payment is less than the unpaid amounts of its documents, because credit covered the rest. Then it
  * isn't known how much of it went to each document.
  */
-export const hasCredit = (
+export const isPartlyPaidByCredit = (
   { db, StoreID }: Pick<Call, 'db' | 'StoreID'>,
   OrderID: number,
   { table, settles: { source: { orders } } } = receipt,
@@ -258,13 +258,13 @@ export const settlementRoutes = [
   get('/otherincome/repaymentorderbysalesorder/:order', call => {
     const receiptID = findSettlementID(call, sale)
     return done<CollectionOrder[]>(receiptID
-      ? [{ ...findSettlement<CollectionOrder>(call, receipt, receiptID) ?? refuse('单据不存在或已被删除'), HasCredit: hasCredit(call, receiptID) }]
+      ? [{ ...findSettlement<CollectionOrder>(call, receipt, receiptID) ?? refuse('单据不存在或已被删除'), HasCredit: isPartlyPaidByCredit(call, receiptID) }]
       : [])
   }, { right: sale.read }),
 
   get('/paymentorder/purchaseorderid/:order', call => {
     const paymentID = findSettlementID(call, purchase)
     const order = paymentID ? findSettlement<PaymentOrder>(call, payment, paymentID) : undefined
-    return done<PaymentOrder>(order ? { ...order, HasCredit: hasCredit(call, order.OrderID, payment) } : refuse('该采购单还没有关联付款单', 404))
+    return done<PaymentOrder>(order ? { ...order, HasCredit: isPartlyPaidByCredit(call, order.OrderID, payment) } : refuse('该采购单还没有关联付款单', 404))
   }, { right: purchase.read }),
 ]

@@ -98,14 +98,14 @@ test('after 400 random purchases, sales and assemblies, all costs equal a simple
     ProductCheckStockDetails: goods.slice(1, 4).map(ProductID => ({ ProductID, NewStockAmount: 900 })),
   })
   const random = seededRandom(11)
-  const upTo = (most: number) => 1 + Math.floor(random() * most)
+  const upTo = (max: number) => 1 + Math.floor(random() * max)
   const date = () => `2024-05-${String(upTo(28)).padStart(2, '0')}`
-  const some = () => [...goods].sort(() => random() - 0.5)
+  const shuffledGoods = () => [...goods].sort(() => random() - 0.5)
   const parts = (chosen: number[]): Part[] => chosen.map(ID => [ID, upTo(9), upTo(20)])
 
   let [bought, made] = [0, 0]
   for (let turn = 0; turn < 400; turn++) {
-    const [one = 0, two = 0, three = 0, four = 0] = some()
+    const [one = 0, two = 0, three = 0, four = 0] = shuffledGoods()
     const act = random()
     const { ret } = act < 0.2
       ? await buy(date(), parts([one, two]))
@@ -140,16 +140,16 @@ test('after 400 random purchases, sales and assemblies, all costs equal a simple
       sumOf(results, item => item.ProductID === ID ? shares[results.indexOf(item)] ?? 0 : 0)
       / sumOf(results, item => item.ProductID === ID ? item.Amount : 0)
     for (const { ItemID, OrderDate, Units, Price: stored } of document) {
-      const lying = held.get(ItemID) ?? 0
+      const stock = held.get(ItemID) ?? 0
       if (stored !== null) {
         const Price = Kind === 'ZC' ? priceOf(ItemID) : stored
         const before = cost.get(ItemID)
         cost.set(ItemID, before === undefined || Units <= 0
           ? Price
-          : (Math.max(lying, 0) * before + Units * Price) / (Math.max(lying, 0) + Units))
+          : (Math.max(stock, 0) * before + Units * Price) / (Math.max(stock, 0) + Units))
         steps.push([ItemID, OrderDate, cost.get(ItemID) ?? 0])
       }
-      held.set(ItemID, lying + Units)
+      held.set(ItemID, stock + Units)
     }
   }
   const sold = db.all<{ ProductID: number, CostDate: string, Amount: number, Cost: number }>('select * from saleorderproduct')

@@ -117,10 +117,10 @@ test('a purchase dated before many sales corrects the cost of all of them, in se
 
 test('a store that always has costs to correct doesn\'t keep another store\'s from being corrected', async () => {
   const { db } = await startFilledTestStore()
-  const wait = (StoreID: number) => db.run("insert or ignore into costdue values (?, 1, '')", StoreID)
-  wait(2)
+  const addPendingCosts = (StoreID: number) => db.run("insert or ignore into costdue values (?, 1, '')", StoreID)
+  addPendingCosts(2)
   for (let time = 0; time < 100; time++) {
-    wait(1)
+    addPendingCosts(1)
     recalculatePendingCosts(db)
   }
   expect(db.get('select 1 from costdue where StoreID = 2')).toBeUndefined()
@@ -178,7 +178,7 @@ test.each([
   _kind, path, removal, sign,
 ) => {
   const { api, service, storeContext, db, StoreID } = await startFilledTestStore()
-  const work = (ConfigItemValue: 0 | 1) => api('POST', '/store/configitem', { ConfigItem: 'StockInOut', ConfigItemValue })
+  const setTwoStepStock = (ConfigItemValue: 0 | 1) => api('POST', '/store/configitem', { ConfigItem: 'StockInOut', ConfigItemValue })
   const document = (Amount: number, Desc: string, more: object = {}) => {
     const [order, lines] = [
       { OrderID: 1, TotalPriceFinal: 10 * Amount, Pay: 10 * Amount, SettleAccountID: 1, Desc, ...more },
@@ -186,7 +186,7 @@ test.each([
     ]
     return { SalesOrder: order, SaleOrderProducts: lines, PurchaseOrder: order, PurchaseOrderProducts: lines }
   }
-  const count = async (NewStockAmount: number) => {
+  const startStockTracking = async (NewStockAmount: number) => {
     await api('PUT', '/product', { ProductID: service, ProductName: '贴膜', IsZeroStock: 0, Before: { IsZeroStock: 1 } })
     await api('POST', '/productcheckstockpost', {
       ProductCheckStock: {},
@@ -194,21 +194,21 @@ test.each([
     })
   }
   const stocks: number[] = []
-  const after = async (method: 'PUT' | 'DELETE', body: object) => {
+  const changeAndReadStock = async (method: 'PUT' | 'DELETE', body: object) => {
     expect(await api(method, method === 'PUT' ? path : removal, body)).toMatchObject({ ret: method === 'PUT' ? 204 : 200 })
     stocks.push(balanceOf(storeContext, 'stock', service, mainWarehouseID(db, StoreID)))
   }
   await api('POST', path, document(3, '', { OrderID: 0 }))
-  await count(10)
+  await startStockTracking(10)
   for (const [Amount, remark] of [[3, '已送货'], [5, '加两个'], [5, '已付'], [4, '少一个'], [2, '少三个']] as const) {
-    await after('PUT', document(Amount, remark))
+    await changeAndReadStock('PUT', document(Amount, remark))
   }
   // With two-step stock, an edit of the remark gives the warehouse nothing to confirm.
-  await work(1)
-  await after('PUT', document(2, '月底付'))
-  expect((await work(0)).ret).toBe(200)
-  await after('PUT', document(4, '又两个'))
-  await after('DELETE', document(4, ''))
+  await setTwoStepStock(1)
+  await changeAndReadStock('PUT', document(2, '月底付'))
+  expect((await setTwoStepStock(0)).ret).toBe(200)
+  await changeAndReadStock('PUT', document(4, '又两个'))
+  await changeAndReadStock('DELETE', document(4, ''))
   expect(stocks).toEqual([10, 10 + 2 * sign, 10 + 2 * sign, 10 + sign, 10, 10, 10 + 2 * sign, 10])
 })
 

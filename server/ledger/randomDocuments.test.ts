@@ -11,7 +11,7 @@ interface Moved {
 }
 
 /** The average cost of a product from each date on, calculated in the simplest way: from all its movements. */
-const plainCosts = (movements: readonly Moved[]) => {
+const calculateCostsSimply = (movements: readonly Moved[]) => {
   let [held, cost] = [0, NaN]
   const costs = new Map<string, number>()
   for (const { OrderDate, Units, Price } of movements) {
@@ -85,7 +85,7 @@ test('after 1,500 random changes of documents, all balances equal the sum of the
   })
 
   /** A receipt that settles up to three unpaid sales of the customer. */
-  const settling = (OrderID: number) => {
+  const settlingReceipt = (OrderID: number) => {
     const open = db.all<{ OrderID: number, OpenAmount: number }>(
       'select OrderID, OpenAmount from salesorder where CustomerID = ? and OpenAmount > 0 and SettledBy in (0, ?) limit 3',
       customer, OrderID || -1,
@@ -106,7 +106,7 @@ test('after 1,500 random changes of documents, all balances equal the sum of the
     { path: '/salesreturnorderinfo', body: saleReturn, removal: '/salesreturnorderdelete', header: 'SalesOrder' },
     { path: '/purchaseorder', body: purchase, removal: '/purchaseorder', header: 'PurchaseOrder' },
     { path: '/purchasereturnorder', body: purchase, removal: '/purchasereturnorder', header: 'PurchaseOrder' },
-    { path: '/collectionorder', body: settling },
+    { path: '/collectionorder', body: settlingReceipt },
     { path: '/paymentorder', body: fund },
     { path: '/otherincome', body: fund },
     { path: '/otherexpenditure', body: fund },
@@ -134,19 +134,19 @@ test('after 1,500 random changes of documents, all balances equal the sum of the
   }
   expect(Math.min(...Object.values(count))).toBeGreaterThan(50)
 
-  const wrong = () => db.all(`
+  const findWrongBalances = () => db.all(`
     select Account, ItemID, PlaceID, Units, Sum
     from (select Account, ItemID, PlaceID, sum(Units) as Sum from movement where StoreID = ?1 group by 1, 2, 3)
     full join (select Account, ItemID, PlaceID, Units from balance where StoreID = ?1) using (Account, ItemID, PlaceID)
     where coalesce(Units, 0) <> coalesce(Sum, 0)`, StoreID)
-  expect(wrong()).toEqual([])
+  expect(findWrongBalances()).toEqual([])
 
   // In whatever order documents were typed, the costs must follow from the movements: the current ones, and those on the day of each sale.
   const movements = Map.groupBy(
     db.all<Moved>(`select * from movement where StoreID = ? and Account = 'stock' order by OrderDate, Kind, OrderID, Line`, StoreID),
     ({ ItemID }) => ItemID,
   )
-  const costs = new Map([...movements].map(([ProductID, moved]) => [ProductID, plainCosts(moved)]))
+  const costs = new Map([...movements].map(([ProductID, moved]) => [ProductID, calculateCostsSimply(moved)]))
   const costOn = (ProductID: number, date: string) =>
     (costs.get(ProductID)?.findLast(([from]) => from <= date) ?? costs.get(ProductID)?.[0])?.[1] ?? 0
   for (const { ProductID, UnitCost } of db.all<{ ProductID: number, UnitCost: number }>('select * from product')) {
@@ -178,5 +178,5 @@ test('after 1,500 random changes of documents, all balances equal the sum of the
     }
   }
   expect(db.all(`select * from movement where Kind <> 'QC'`)).toEqual([])
-  expect(wrong()).toEqual([])
+  expect(findWrongBalances()).toEqual([])
 })

@@ -15,7 +15,7 @@ afterEach(() => { vi.useRealTimers() })
 
 const nextMinute = () => vi.setSystemTime(Date.now() + 60_000)
 
-const shops = async () => {
+const openLinkedStores = async () => {
   const { api, call, db, signIn, StoreID: seller, goods, cash } = await startFilledTestStore()
   const buyerOwner = addUser(db, { UserName: '赵老板', Mobile: '13900000001' })
   const buyer = createStore(db, buyerOwner, { ShopName: '街角茶馆' })
@@ -44,7 +44,7 @@ const shops = async () => {
   })).Data?.map(({ OrderID, StoreID, SupplierName, TotalPriceFinal, IsReserveOrder }) => ({
     OrderID, StoreID, SupplierName, TotalPriceFinal, IsReserveOrder,
   }))
-  const arrive = (OrderID: number, Version = 0) => buy<number>('POST', '/salesreserveordertopurchaseorder', {
+  const takeIn = (OrderID: number, Version = 0) => buy<number>('POST', '/salesreserveordertopurchaseorder', {
     ReserveOrder: { OrderID, StoreID: seller, Version },
   })
   const balances = () => db.all(
@@ -52,11 +52,11 @@ const shops = async () => {
     buyer,
   )
   const sellerOwner = db.get<{ Creator: number }>('select Creator from store where StoreID = ?', seller)?.Creator ?? 0
-  return { api, buy, call, signIn, db, seller, sellerOwner, buyer, customer, goods, reserve, deliver, listed, arrive, balances }
+  return { api, buy, call, signIn, db, seller, sellerOwner, buyer, customer, goods, reserve, deliver, listed, takeIn, balances }
 }
 
 test('a reservation by a supplier\'s own store is listed among the customer\'s purchases until it is taken in', async () => {
-  const { api, buy, db, seller, sellerOwner, buyer, goods, reserve, listed, arrive, balances } = await shops()
+  const { api, buy, db, seller, sellerOwner, buyer, goods, reserve, listed, takeIn, balances } = await openLinkedStores()
   // This supplier has the name of the other store, but another phone number. So that store's reservation isn't listed as a purchase.
   const supplier = (await buy('POST', '/supplier', { SupplierName: '晨光百货', Mobile: '13800000009' })).Data
   await reserve(goods, 10, 10, 30)
@@ -75,15 +75,15 @@ test('a reservation by a supplier\'s own store is listed among the customer\'s p
   db.update('store', { Status: 0 }, { StoreID: seller })
   expect([
     await listed(),
-    (await arrive(order)).ret,
+    (await takeIn(order)).ret,
     (await buy('DELETE', `/sales/reserveorder/${order}/${seller}`)).ret,
   ]).toEqual([[], -1, -1])
   db.update('store', { Status: 1 }, { StoreID: seller })
 
-  expect(await arrive(order)).toMatchObject({ ret: -1, Text: '本店还没有货品“{}”（规格：{}，单位：{}），请先新建', Values: ['茶杯', '-', '-'] })
+  expect(await takeIn(order)).toMatchObject({ ret: -1, Text: '本店还没有货品“{}”（规格：{}，单位：{}），请先新建', Values: ['茶杯', '-', '-'] })
   const own = (await buy('POST', '/product', { ProductName: '茶杯' })).Data
   expect(await buy('DELETE', `/sales/reserveorder/${order}/${seller}`)).toMatchObject({ ret: -1, Data: '该订单已付订金，请联系供应商取消' })
-  expect([await arrive(order), await arrive(order)]).toMatchObject([{ ret: 201, Data: 1 }, { ret: -1 }])
+  expect([await takeIn(order), await takeIn(order)]).toMatchObject([{ ret: 201, Data: 1 }, { ret: -1 }])
   expect(await listed()).toEqual([{ OrderID: 1, StoreID: buyer, SupplierName: '晨光百货', TotalPriceFinal: 100, IsReserveOrder: 0 }])
   expect(balances()).toMatchObject([
     { Account: 'account', Amount: -30 },
@@ -105,7 +105,7 @@ test('a reservation by a supplier\'s own store is listed among the customer\'s p
   // After the purchase is deleted, the reservation is listed again.
   expect(await buy('DELETE', '/purchaseorder', { PurchaseOrder: { OrderID: 1 } })).toMatchObject({ ret: 200 })
   expect(await listed()).toMatchObject([{ StoreID: seller, IsReserveOrder: 1 }])
-  expect((await arrive(order)).ret).toBe(201)
+  expect((await takeIn(order)).ret).toBe(201)
 
   // After the customer has erased their store's data, the supplier can delete the order.
   createProof({ db }, '13900000001', 'account')
@@ -116,15 +116,15 @@ test('a reservation by a supplier\'s own store is listed among the customer\'s p
 test(
   'reservations from before the stores were linked, or before the customer erased their data, can\'t be taken in',
   async () => {
-    const { api, buy, db, buyer, customer, goods, reserve, deliver, listed, arrive } = await shops()
-    const know = () => buy('POST', '/supplier', { SupplierName: '晨光百货', Mobile: '13800000001' })
+    const { api, buy, db, buyer, customer, goods, reserve, deliver, listed, takeIn } = await openLinkedStores()
+    const addSupplier = () => buy('POST', '/supplier', { SupplierName: '晨光百货', Mobile: '13800000001' })
     const link = async (CustomerStoreID: number) => api('PUT', '/customer', { CustomerID: customer, Name: '街角茶馆', CustomerStoreID })
     const offered = async () => (await listed())?.map(({ OrderID }) => OrderID)
     const early = await reserve(goods, 10, 5)
     nextMinute()
-    await know()
+    await addSupplier()
     await deliver(early, 10, 5, 0)
-    expect([await offered(), (await arrive(early)).ret]).toEqual([[], -1])
+    expect([await offered(), (await takeIn(early)).ret]).toEqual([[], -1])
 
     const first = await reserve(goods, 10, 5)
     // Removing the store from the customer's record and adding it again changes nothing, also for what was reserved in between.
@@ -139,7 +139,7 @@ test(
     createProof({ db }, '13900000001', 'account')
     nextMinute()
     expect((await buy('DELETE', `/store/data/clear/${buyer}`)).ret).toBe(200)
-    await know()
+    await addSupplier()
     expect(await offered()).toEqual([])
     const next = await reserve(goods, 10, 5)
     expect(await offered()).toEqual([next])
@@ -147,11 +147,11 @@ test(
 )
 
 test('a delivery can be deleted only after the customer\'s store has deleted its purchase, not when another store has', async () => {
-  const { api, buy, signIn, db, customer, goods, reserve, deliver, arrive } = await shops()
+  const { api, buy, signIn, db, customer, goods, reserve, deliver, takeIn } = await openLinkedStores()
   await buy('POST', '/supplier', { SupplierName: '晨光百货', Mobile: '13800000001' })
   await buy('POST', '/product', { ProductName: '茶杯' })
   const sale = await deliver(await reserve(goods, 10, 5), 10, 5, 0)
-  expect((await arrive(1)).ret).toBe(201)
+  expect((await takeIn(1)).ret).toBe(201)
   const remove = async () => (await api('DELETE', '/salesorder', { SalesOrder: { OrderID: sale } })).ret
   // The customer's record gets another store, which then deletes a purchase with the same number. This must not release the delivery.
   const other = addUser(db, { UserName: '钱老板', Mobile: '13900000002' })
@@ -167,7 +167,7 @@ test('a delivery can be deleted only after the customer\'s store has deleted its
 })
 
 test('reservations by a store whose owner hasn\'t proved the phone number appear in no other store', async () => {
-  const { api, buy, call, db, seller, goods, reserve, listed, signIn } = await shops()
+  const { api, buy, call, db, seller, goods, reserve, listed, signIn } = await openLinkedStores()
   await buy('POST', '/supplier', { SupplierName: '瓷厂', Mobile: '13900000005' })
   // The phone number belongs to an invited employee, who hasn't proved it, and becomes the owner of the supplier's store.
   await api('POST', '/v1/storeuser/invitev1', { Status: 1, Password: 'abc123', RoleID: 4, UserName: '瓷厂', Mobile: '13900000005' })
@@ -194,20 +194,20 @@ test('reservations by a store whose owner hasn\'t proved the phone number appear
 const taken = '客户已将该订单转为采购单，不能修改或删除'
 
 test('each delivery of a supplier\'s store is taken in once, with its products, discount rate and payment', async () => {
-  const { api, buy, seller, goods, reserve, deliver, listed, arrive, balances } = await shops()
+  const { api, buy, seller, goods, reserve, deliver, listed, takeIn, balances } = await openLinkedStores()
   const supplier = (await buy('POST', '/supplier', { SupplierName: '晨光百货', Mobile: '13800000001' })).Data
   const own = (await buy('POST', '/product', { ProductName: '茶杯' })).Data
   const order = await reserve(goods, 10, 40, 100)
   const shown = async () => (await buy<ReserveOrderInfo>('GET', `/sales/reserveorder/${order}/${seller}`)).Data
   const before = await shown()
   const sale = await deliver(order, 8, 40, 150, 0.9)
-  expect((await arrive(order, before?.ReserveOrder.Version)).ret).toBe(-409)
+  expect((await takeIn(order, before?.ReserveOrder.Version)).ret).toBe(-409)
   expect(await shown()).toMatchObject({
     ReserveOrder: { TotalPriceFinal: 288, EarnestMoney: 250, OrderDate: '2024-05-06T09:00:00' },
     ReserveOrderProducts: [{ Amount: 8, Price: 40 }],
   })
   expect(await listed()).toMatchObject([{ TotalPriceFinal: 288, IsReserveOrder: 1 }])
-  const { ret, Data: purchase } = await arrive(order)
+  const { ret, Data: purchase } = await takeIn(order)
   expect(ret).toBe(201)
   expect(balances()).toMatchObject([
     { Account: 'account', Amount: -250 },
@@ -217,7 +217,7 @@ test('each delivery of a supplier\'s store is taken in once, with its products, 
 
   // The other two pieces stay in the list until they are delivered.
   expect(await listed()).toMatchObject([{ IsReserveOrder: 0 }, { TotalPriceFinal: 80, IsReserveOrder: 1 }])
-  expect(await arrive(order)).toMatchObject({ ret: -1, Data: '供应商还没有发货，发货后才能入库' })
+  expect(await takeIn(order)).toMatchObject({ ret: -1, Data: '供应商还没有发货，发货后才能入库' })
   const remove = () => api('DELETE', '/salesorder', { SalesOrder: { OrderID: sale } })
   expect(await remove()).toMatchObject({ ret: -1, Data: '客户已将该单据转为采购单，不能删除' })
 
@@ -236,7 +236,7 @@ test('each delivery of a supplier\'s store is taken in once, with its products, 
   expect(await correct({ Desc: '放门口', OrderDate: '2024-05-05 09:00:00' }, { Desc: '蓝色' })).toMatchObject({ ret: 204 })
 
   await deliver(order, 2, 40, 80)
-  expect((await arrive(order)).ret).toBe(201)
+  expect((await takeIn(order)).ret).toBe(201)
   expect(await listed()).toMatchObject([{ TotalPriceFinal: 80, IsReserveOrder: 0 }, { TotalPriceFinal: 288, IsReserveOrder: 0 }])
 
   expect((await buy('DELETE', '/purchaseorder', { PurchaseOrder: { OrderID: purchase } })).ret).toBe(200)
@@ -246,7 +246,7 @@ test('each delivery of a supplier\'s store is taken in once, with its products, 
 })
 
 test('a delivery is taken in without its returned products, and that return can\'t be changed afterwards', async () => {
-  const { api, buy, seller, customer, goods, reserve, deliver, listed, arrive, balances } = await shops()
+  const { api, buy, seller, customer, goods, reserve, deliver, listed, takeIn, balances } = await openLinkedStores()
   const supplier = (await buy('POST', '/supplier', { SupplierName: '晨光百货', Mobile: '13800000001' })).Data
   const own = (await buy('POST', '/product', { ProductName: '茶杯' })).Data
   const order = await reserve(goods, 10, 5)
@@ -258,8 +258,8 @@ test('a delivery is taken in without its returned products, and that return can\
     SaleOrderProducts: [createLine(goods, Amount, 5)],
   })
   const returned = (await api('POST', '/salesreturnorderinfo', giveBack(3))).Data
-  expect((await arrive(order, seen)).ret).toBe(-409)
-  expect((await arrive(order, await version())).ret).toBe(201)
+  expect((await takeIn(order, seen)).ret).toBe(-409)
+  expect((await takeIn(order, await version())).ret).toBe(201)
   expect(balances()).toMatchObject([
     { Account: 'account', Amount: -20 },
     { Account: 'stock', ItemID: own, Amount: 7 },
@@ -279,7 +279,7 @@ test('a delivery is taken in without its returned products, and that return can\
 })
 
 test('freight from a supplier\'s store adds to the debt, but not to the cost of the products', async () => {
-  const { buy, goods, reserve, deliver, arrive, balances } = await shops()
+  const { buy, goods, reserve, deliver, takeIn, balances } = await openLinkedStores()
   const supplier = (await buy('POST', '/supplier', { SupplierName: '晨光百货', Mobile: '13800000001' })).Data
   const own = (await buy<number>('POST', '/product', { ProductName: '茶杯' })).Data ?? 0
   const order = await reserve(goods, 10, 6)
@@ -287,7 +287,7 @@ test('freight from a supplier\'s store adds to the debt, but not to the cost of 
   const purchases = async () => (await buy<PurchaseOrder[]>('POST', '/purchaseordersbypagedate/0', { IsArrival: -1 }))
   const figures = { Data: [{ TotalPriceFinal: 60, SalesOtherIncome: 12, Pay: 0 }], Sum: 72 }
   expect(await purchases()).toMatchObject(figures)
-  expect((await arrive(order)).ret).toBe(201)
+  expect((await takeIn(order)).ret).toBe(201)
   expect(await purchases()).toMatchObject(figures)
   expect(await buy('GET', `/product/${own}`)).toMatchObject({ Data: { UnitCost: 6 } })
 
@@ -319,11 +319,11 @@ test.each([
   ['an older phone, which doesn\'t know the freight, keeps a partial payment', 30, { Pay: 30 }, 30],
   ['a newer phone can lower the payment', 72, { Pay: 54, SalesOtherIncome: 12 }, 54],
 ])('a purchase with freight is edited to fewer products: %s', async (_, paid, sent, Pay) => {
-  const { buy, goods, reserve, deliver, arrive } = await shops()
+  const { buy, goods, reserve, deliver, takeIn } = await openLinkedStores()
   const SupplierID = (await buy('POST', '/supplier', { SupplierName: '晨光百货', Mobile: '13800000001' })).Data
   const own = (await buy<number>('POST', '/product', { ProductName: '茶杯' })).Data ?? 0
   await deliver(await reserve(goods, 10, 6), 10, 6, paid, 1, { SalesOtherIncome: 12 })
-  await arrive(1)
+  await takeIn(1)
   const { SettleAccountID } = (await buy<PurchaseOrderInfo>('GET', '/purchaseorderinfo/1')).Data?.PurchaseOrder ?? {}
   expect((await buy('PUT', '/purchaseorder', {
     PurchaseOrder: { OrderID: 1, SupplierID, SettleAccountID, TotalPriceFinal: 54, ...sent },
@@ -333,7 +333,7 @@ test.each([
 })
 
 test('a form that is sent again makes no second purchase, but products delivered since then make another one', async () => {
-  const { buy, seller, goods, reserve, deliver, arrive, balances } = await shops()
+  const { buy, seller, goods, reserve, deliver, takeIn, balances } = await openLinkedStores()
   await buy('POST', '/supplier', { SupplierName: '晨光百货', Mobile: '13800000001' })
   await buy('POST', '/product', { ProductName: '茶杯' })
   const order = await reserve(goods, 10, 5)
@@ -349,7 +349,7 @@ test('a form that is sent again makes no second purchase, but products delivered
   await deliver(order, 3, 5, 0)
   expect(await take()).toEqual([2, 2])
   expect(balances()).toMatchObject([{ Account: 'stock', Amount: 5 }, { Account: 'supplier', Amount: 25 }])
-  expect((await arrive(order)).ret).toBe(-1)
+  expect((await takeIn(order)).ret).toBe(-1)
 })
 
 test.each([
@@ -357,24 +357,24 @@ test.each([
   ['of today if the delivery has a later date', ['2024-05-09'], '2024-05-06'],
   ['of today if nothing was delivered yet', [], '2024-05-06'],
 ])('a purchase from a supplier\'s reservation has the date %s', async (_, days, day) => {
-  const { buy, seller, goods, reserve, deliver, arrive } = await shops()
+  const { buy, seller, goods, reserve, deliver, takeIn } = await openLinkedStores()
   await buy('POST', '/supplier', { SupplierName: '晨光百货', Mobile: '13800000001' })
   await buy('POST', '/product', { ProductName: '茶杯' })
   const order = await reserve(goods, 10, 5)
   for (const OrderDate of days) await deliver(order, 1, 5, 0, 1, { OrderDate })
   expect((await buy<ReserveOrderInfo>('GET', `/sales/reserveorder/${order}/${seller}`)).Data?.ReserveOrder.OrderDate.slice(0, 10)).toBe(day)
-  await arrive(order)
+  await takeIn(order)
   expect((await buy<PurchaseOrderInfo>('GET', '/purchaseorderinfo/1')).Data?.PurchaseOrder.OrderDate).toBe(`${day}T10:00:00`)
 })
 
 test('products of two deliveries with different discounts can each be returned at their own price', async () => {
-  const { buy, goods, reserve, deliver, arrive } = await shops()
+  const { buy, goods, reserve, deliver, takeIn } = await openLinkedStores()
   const SupplierID = (await buy('POST', '/supplier', { SupplierName: '晨光百货', Mobile: '13800000001' })).Data
   const own = (await buy<number>('POST', '/product', { ProductName: '茶杯' })).Data ?? 0
   const order = await reserve(goods, 10, 6.2)
   await deliver(order, 4, 6.2, 0, 0.95)
   await deliver(order, 4, 6.2, 0)
-  await arrive(order)
+  await takeIn(order)
   expect((await buy<PurchaseOrderInfo>('GET', '/purchaseorderinfo/1')).Data).toMatchObject({
     PurchaseOrder: { TotalPriceFinal: 48.36 },
     PurchaseOrderProducts: [{ Price: 5.89 }, { Price: 6.2 }],
@@ -386,7 +386,7 @@ test('products of two deliveries with different discounts can each be returned a
 })
 
 test('a supplier\'s product matches this store\'s copy of it, or one with the same bar code or name, if size and unit are equal', async () => {
-  const { api, buy, db, buyer, reserve, arrive } = await shops()
+  const { api, buy, db, buyer, reserve, takeIn } = await openLinkedStores()
   await buy('POST', '/supplier', { SupplierName: '晨光百货', Mobile: '13800000001' })
   const add = async (as: typeof api, goods: object) =>
     (await as<number>('POST', '/product', { ProductName: '花生油', Status: 1, ...goods })).Data ?? 0
@@ -398,22 +398,22 @@ test('a supplier\'s product matches this store\'s copy of it, or one with the sa
   const first = await reserve(small, 10, 38)
   // The bar code fits, but the unit differs. The refusal doesn't suggest adding the product, which would then exist twice.
   const differs = { ret: -1, Text: expect.stringContaining('规格或单位不同'), Values: ['花生油', '1.8L', '个'] }
-  expect(await arrive(first)).toMatchObject({ ...differs, Goods: [{ ProductID: boxed, UnitName: '箱' }] })
+  expect(await takeIn(first)).toMatchObject({ ...differs, Goods: [{ ProductID: boxed, UnitName: '箱' }] })
   await buy('DELETE', `/product/${boxed}`)
   await add(buy, { Spec: '2L', UnitID: unit })
   // If only the name fits, it may be another product, so the refusal suggests adding it.
-  expect(await arrive(first)).toMatchObject({
+  expect(await takeIn(first)).toMatchObject({
     ...differs, Text: expect.stringContaining('不是同一种货品请新增'), Goods: [{ Spec: '5L' }, { Spec: '2L' }],
   })
   const [named, alike] = [await add(buy, { Spec: '1.8L', UnitID: unit }), await add(buy, { ProductName: '花生油', UnitID: unit })]
-  expect(await arrive(first)).toMatchObject({
+  expect(await takeIn(first)).toMatchObject({
     ret: -1,
     Text: '本店有多个货品符合“{}”（规格：{}，单位：{}），请先修改',
     Goods: [{ ProductID: named }, { ProductID: alike }],
   })
   await buy('DELETE', `/product/${alike}`)
   const got = async (goods = small, Spec?: string) => {
-    const { Data: OrderID } = await arrive(await reserve(goods, 1, 38, 0, Spec))
+    const { Data: OrderID } = await takeIn(await reserve(goods, 1, 38, 0, Spec))
     return db.get<{ ProductID: number }>(
       'select ProductID from purchaseorderproduct where StoreID = ? and OrderID = ?',
       buyer, OrderID ?? 0,

@@ -31,7 +31,7 @@ interface ReservedLine extends PricedLine {
 }
 
 /** Sales store prices with four decimals, so only these are compared. */
-const isAlike = (one: PricedLine) => (other: PricedLine) =>
+const hasSameProductAndPrice = (one: PricedLine) => (other: PricedLine) =>
   one.ProductID === other.ProductID && one.Spec === other.Spec && round(one.Price, 4) === round(other.Price, 4)
 
 const isFullyDelivered = ({ Amount, SendedAmount }: ReservedLine) => SendedAmount >= Amount
@@ -65,7 +65,9 @@ export const allocateDeliveries = (reserved: readonly ReservedLine[], delivered:
   })
   return lines.map((line, index) => ({
     ...line,
-    SendedTotalPrice: calculateDeliveredPrice(line, lines.slice(0, index).filter(isAlike(line)), delivered.filter(isAlike(line))),
+    SendedTotalPrice: calculateDeliveredPrice(
+      line, lines.slice(0, index).filter(hasSameProductAndPrice(line)), delivered.filter(hasSameProductAndPrice(line)),
+    ),
   }))
 }
 

@@ -16,7 +16,7 @@ const share = async (OrderID: number, ViewPassword = '', IsReturn = 0) => {
 }
 
 /** Opens a link as the customer does, without signing in. */
-const look = async (LinkKey: string, ViewPassword = '') =>
+const openLink = async (LinkKey: string, ViewPassword = '') =>
   (await app.inject({ method: 'POST', url: '/salesapi/api/ordertransmit/view', payload: { LinkKey, ViewPassword } })).json()
 
 test('the link to a sale shows only what the printed receipt has, and ends when the sale is deleted', async () => {
@@ -25,21 +25,21 @@ test('the link to a sale shows only what the printed receipt has, and ends when 
   expect([ret, (await share(first)).ret, (await share(first)).LinkKey]).toEqual([201, 203, LinkKey])
   expect(LinkKey).toMatch(/^[\w-]{22}$/)
   expect((await share(second)).LinkKey).not.toBe(LinkKey)
-  const slip: SaleSlip = (await look(LinkKey)).Data
+  const slip: SaleSlip = (await openLink(LinkKey)).Data
   expect(slip).toMatchObject({ ShopName: '晨光百货', OrderID: first, TotalPriceFinal: 18, SaleOrderProducts: [{ Amount: 2, TotalPrice: 20 }] })
   expect(JSON.stringify(slip)).not.toMatch(/Cost|Profit|备注|ID"(?<!OrderID")/)
   await api('DELETE', '/salesorder', { SalesOrder: { OrderID: first } })
-  expect([await look(LinkKey), await look('')].map(reply => reply.ret)).toEqual([404, 404])
+  expect([await openLink(LinkKey), await openLink('')].map(reply => reply.ret)).toEqual([404, 404])
 })
 
 test('the link to a sale shows the receipt that settled it later', async () => {
   const OrderID = await sell()
   const { LinkKey } = await share(OrderID)
-  expect((await look(LinkKey)).Data).toMatchObject({ Pay: 0, Receipt: 0, ReceiptPay: 0 })
+  expect((await openLink(LinkKey)).Data).toMatchObject({ Pay: 0, Receipt: 0, ReceiptPay: 0 })
   const { Data: receipt } = await api('POST', '/collectionorder', {
     CustomerID: customer, Pay: 18, SettleAccountID: cash, SalesOrderIDs: String(OrderID),
   })
-  expect((await look(LinkKey)).Data).toMatchObject({ Pay: 0, Receipt: receipt, ReceiptPay: 18 })
+  expect((await openLink(LinkKey)).Data).toMatchObject({ Pay: 0, Receipt: receipt, ReceiptPay: 18 })
 })
 
 test('the link to a sale shows no receipt amount if credit paid a part of it', async () => {
@@ -56,7 +56,7 @@ test('the link to a sale shows no receipt amount if credit paid a part of it', a
   const { Data: receipt } = await api('POST', '/collectionorder', {
     CustomerID: customer, Pay: 9, SettleAccountID: cash, SalesOrderIDs: String(OrderID),
   })
-  expect((await look((await share(OrderID)).LinkKey)).Data).toMatchObject({ Receipt: receipt, ReceiptPay: 0 })
+  expect((await openLink((await share(OrderID)).LinkKey)).Data).toMatchObject({ Receipt: receipt, ReceiptPay: 0 })
 })
 
 test('a link with a password is locked after five wrong tries, until the sale is shared with a new password', async () => {
@@ -65,18 +65,19 @@ test('a link with a password is locked after five wrong tries, until the sale is
   await share(OrderID, 'A1')
   // Sharing the sale again with an empty password field keeps the password.
   await share(OrderID)
-  expect(await look(LinkKey)).toEqual({ ret: 203, Data: { ShopName: '晨光百货' } })
-  expect((await look(LinkKey, 'A1')).Data).toMatchObject({ OrderID })
+  expect(await openLink(LinkKey)).toEqual({ ret: 203, Data: { ShopName: '晨光百货' } })
+  expect((await openLink(LinkKey, 'A1')).Data).toMatchObject({ OrderID })
   const tries = []
-  for (const typed of ['1', '2', '3', '4', '5', '6', 'A1']) tries.push(await look(LinkKey, typed))
+  for (const typed of ['1', '2', '3', '4', '5', '6', 'A1']) tries.push(await openLink(LinkKey, typed))
   expect(tries.map(({ ret }) => ret)).toEqual([203, 203, 203, 203, 203, -1, -1])
   await share(OrderID, 'B2')
-  expect((await look(LinkKey, 'B2')).Data).toMatchObject({ OrderID })
+  expect((await openLink(LinkKey, 'B2')).Data).toMatchObject({ OrderID })
 })
 
 test('seven phones can open a link at once with the right password, but only five wrong tries are checked', async () => {
   const { LinkKey } = await share(await sell(), 'A1')
-  const atOnce = async (typed: string) => (await Promise.all(Array.from({ length: 7 }, () => look(LinkKey, typed)))).map(({ ret }) => ret)
+  const atOnce = async (typed: string) =>
+    (await Promise.all(Array.from({ length: 7 }, () => openLink(LinkKey, typed)))).map(({ ret }) => ret)
   expect([await atOnce('A1'), await atOnce('1')]).toEqual([Array(7).fill(200), [203, 203, 203, 203, 203, -1, -1]])
 })
 
@@ -86,7 +87,7 @@ test.each([
 ])('a link opens if its password comes as %s', async (_, sent, typed) => {
   const OrderID = await sell()
   const { LinkKey } = await share(OrderID, sent)
-  expect((await look(LinkKey, typed)).Data).toMatchObject({ OrderID })
+  expect((await openLink(LinkKey, typed)).Data).toMatchObject({ OrderID })
 })
 
 test.each([['sale', 0], ['sales return', 1]])('the link to a %s ends when the document gets another customer', async (_, IsReturn) => {
@@ -98,14 +99,14 @@ test.each([['sale', 0], ['sales return', 1]])('the link to a %s ends when the do
     SaleOrderProducts: [{ ProductID: goods, Amount: 2, Price: 8, TotalPrice: 16 }],
   })
   await correct(customer)
-  expect((await look(LinkKey)).Data).toMatchObject({ TotalPriceFinal: 16 })
+  expect((await openLink(LinkKey)).Data).toMatchObject({ TotalPriceFinal: 16 })
   await correct((await api<number>('POST', '/customer', { Name: `王五${IsReturn}` })).Data)
-  expect((await look(LinkKey)).ret).toBe(404)
+  expect((await openLink(LinkKey)).ret).toBe(404)
   const next = await share(OrderID, '', IsReturn)
-  expect([next.ret, (await look(next.LinkKey)).Data]).toEqual([201, expect.objectContaining({ CustomerName: `王五${IsReturn}` })])
+  expect([next.ret, (await openLink(next.LinkKey)).Data]).toEqual([201, expect.objectContaining({ CustomerName: `王五${IsReturn}` })])
   // If the document goes back to the first customer, neither of the two links works again.
   await correct(customer)
-  expect([(await look(LinkKey)).ret, (await look(next.LinkKey)).ret]).toEqual([404, 404])
+  expect([(await openLink(LinkKey)).ret, (await openLink(next.LinkKey)).ret]).toEqual([404, 404])
 })
 
 test('sharing a sale is refused if it has got another customer since the page was loaded', async () => {
@@ -117,7 +118,7 @@ test('sharing a sale is refused if it has got another customer since the page wa
 test('a link still opens if a chat app has added a character to its end', async () => {
   const OrderID = await sell()
   const { LinkKey } = await share(OrderID)
-  for (const stuck of ['%E3%80%82', ')', '_']) expect((await look(LinkKey + stuck)).Data).toMatchObject({ OrderID })
+  for (const stuck of ['%E3%80%82', ')', '_']) expect((await openLink(LinkKey + stuck)).Data).toMatchObject({ OrderID })
 })
 
 test('a link stays when its sale goes from a walk-in to a stored customer, and ends on the way back', async () => {
@@ -130,12 +131,12 @@ test('a link stays when its sale goes from a walk-in to a stored customer, and e
   const answers = []
   for (const CustomerID of [2, customer, 1]) {
     await save('PUT', CustomerID, OrderID)
-    answers.push((await look(LinkKey)).ret)
+    answers.push((await openLink(LinkKey)).ret)
   }
   expect(answers).toEqual([200, 200, 404])
 })
 
 test('a sales return can be shared by a link, too', async () => {
   const OrderID = await sell('/salesreturnorderinfo')
-  expect((await look((await share(OrderID, '', 1)).LinkKey)).Data).toMatchObject({ IsReturn: 1, OrderID })
+  expect((await openLink((await share(OrderID, '', 1)).LinkKey)).Data).toMatchObject({ IsReturn: 1, OrderID })
 })

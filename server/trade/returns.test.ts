@@ -164,12 +164,12 @@ test('a return by a walk-in customer can\'t refund more than it is worth', async
 })
 
 test('returned products go back to the warehouse of their sale, and to a supplier only as many as are in stock', async () => {
-  const lying = (WarehouseID: number) => balanceOf({ db, StoreID }, 'stock', goods, WarehouseID)
-  const main = lying(mainWarehouseID(db, StoreID))
+  const stockIn = (WarehouseID: number) => balanceOf({ db, StoreID }, 'stock', goods, WarehouseID)
+  const main = stockIn(mainWarehouseID(db, StoreID))
   const purchase = Number((await api('POST', '/purchaseorder', purchases([line(30, 2)], { WarehouseID: yard, Pay: 10 }))).Data)
   const sale = await sell([line(28, 10)], { WarehouseID: yard, Pay: 280 })
   expect(await giveBack(sale, [line(1, 10)], { Pay: 10 })).toMatchObject({ ret: 201 })
-  expect([lying(yard), lying(mainWarehouseID(db, StoreID))]).toEqual([3, main])
+  expect([stockIn(yard), stockIn(mainWarehouseID(db, StoreID))]).toEqual([3, main])
 
   const send = (Amount: number, fields = {}) => purchases([line(Amount, 2)], { PurchaseOrderID: purchase, ...fields })
   expect(await api('POST', '/purchasereturnorder', send(4))).toMatchObject({ ret: -1, Data: '【茶杯】库存数量不足，当前库存为:3' })
@@ -177,7 +177,7 @@ test('returned products go back to the warehouse of their sale, and to a supplie
   const { Data: OrderID } = await api('POST', '/purchasereturnorder', send(3))
   await sell([line(1, 10)], { Pay: 10 })
   expect(await api('PUT', '/purchasereturnorder', send(2, { OrderID, WarehouseID: yard }))).toEqual({ ret: 204 })
-  expect(lying(yard)).toBe(1)
+  expect(stockIn(yard)).toBe(1)
   expect((await api<PurchaseOrderInfo>('GET', `/purchasereturnorderinfo/${Number(OrderID)}`)).Data).toMatchObject({
     PurchaseOrder: { PurchaseOrderID: purchase, WarehouseID: yard },
     Returnable: { Lines: [{ Amount: 30 }] },
