@@ -115,7 +115,7 @@ test('a purchase dated before many sales corrects the cost of all of them, in se
   expect(db.all('select * from costdue')).toEqual([])
 })
 
-test('a store that always has costs to correct doesn\'t keep another store\'s from being corrected', async () => {
+test('the costs of a store are corrected even if another store always has more to correct', async () => {
   const { db } = await startFilledTestStore()
   const addPendingCosts = (StoreID: number) => db.run("insert or ignore into costdue values (?, 1, '')", StoreID)
   addPendingCosts(2)

@@ -22,14 +22,14 @@ test.each<[string, Goods[], Goods[], number[]]>([
   ['one of two gifts and five paid pieces', [gift, paid], [[1, 0], [5, 10]], [1, 5]],
   ['all paid pieces, but no gift', [gift, paid], [[10, 10]], [0, 10]],
   ['only the gifts, whose line is the last one', [paid, gift], [[2, 0]], [0, 2]],
-  ['at another price, in the order of the lines', [paid, gift], [[11, 9]], [10, 1]],
+  ['pieces at another price, in the order of the lines', [paid, gift], [[11, 9]], [10, 1]],
   ['more than was reserved, with the surplus on the last line', [gift, paid], [[13, 10]], [2, 11]],
   ['parts of one piece', [[0.8, 1]], [[0.7, 1], [0.1, 1]], [0.8]],
-  ['at a price with more than four decimals', [[3, 3.333333], [3, 1]], [[2, 1], [3, 3.3333]], [3, 2]],
+  ['pieces at a price with more than four decimals', [[3, 3.333333], [3, 1]], [[2, 1], [3, 3.3333]], [3, 2]],
   ['the second of two sizes', [large, small], [[3, 10, 'XL']], [0, 3]],
   ['the second of two sizes, at a lower price', [large, small], [[3, 9, 'XL']], [0, 3]],
   ['a size that wasn\'t reserved, on the line with its price', [large, [3, 12, 'XL']], [[3, 12, 'M']], [0, 3]],
-])('a delivery counts for the reserved lines that fit: %s', (_name, ordered, sold, sent) => expect(sentOf(ordered, sold).map(({ SendedAmount }) => SendedAmount)).toEqual(sent))
+])('deliveries are counted for the right lines of a reservation: %s', (_name, ordered, sold, sent) => expect(sentOf(ordered, sold).map(({ SendedAmount }) => SendedAmount)).toEqual(sent))
 
 test.each<[string, Goods[], Goods[], number[]]>([
   ['exact to the cent', [[3, 33.3333, '', 100]], [[1, 33.3333, '', 33.34]], [33.34]],

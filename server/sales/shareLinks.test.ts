@@ -82,9 +82,9 @@ test('seven phones can open a link at once with the right password, but only fiv
 })
 
 test.each([
-  ['plain text from the shop, as a digest from the customer', 'A1', digestOf('A1')],
-  ['a digest from the shop, as plain text from the customer', digestOf('A1'), 'A1'],
-])('a link opens if its password comes as %s', async (_, sent, typed) => {
+  ['plain text, and the customer sends its digest', 'A1', digestOf('A1')],
+  ['a digest, and the customer sends the plain text', digestOf('A1'), 'A1'],
+])('a link opens with its password if the shop has sent %s', async (_, sent, typed) => {
   const OrderID = await sell()
   const { LinkKey } = await share(OrderID, sent)
   expect((await openLink(LinkKey, typed)).Data).toMatchObject({ OrderID })
