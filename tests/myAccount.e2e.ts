@@ -12,13 +12,13 @@ const site = await startTestSite({ weChatIdentity: async OpenID => ({ OpenID, Ni
 const store = openStore(site)
 const personal = '/pages/personal/pages/personal/personal'
 
-/** The owner of a shop, who signs in with a number and a password. */
+/** Adds a user with a store of their own, who can sign in with a mobile number and a password. */
 const register = async (Mobile: string, password: string) => {
   const UserID = addUser(site.db, { UserName: Mobile, Mobile, PasswordHash: await hashPassword(hexMD5(password)) })
   createStore(site.db, UserID, { ShopName: `${Mobile}的店`, IndustryID: 1 })
 }
 
-/** A phone on which somebody has just signed in, and looks at his account. */
+/** Signs in on a new phone, and opens the page with the person's account. */
 const signIn = async (mobile: string, password: string) => {
   const page = await site.openPhone()
   await page.goto(site.url)
@@ -46,7 +46,7 @@ test('an account moves to another number, which signs in from then on, and the o
   await tap('完成')
   await expectNotice(page, '密码错误')
   await type('输入当前账号密码', 'abc123')
-  // Done, but the answer is lost.
+  // The server changes the number, but its reply gets lost.
   await loseReply(page, '**/user/mobile/**')
   await tap('完成')
   await expectNotice(page, '网络异常')
@@ -55,7 +55,7 @@ test('an account moves to another number, which signs in from then on, and the o
   await expectPage('personal/pages/personal/security/mobile/mobile')
   await expectText('13900000002')
 
-  // The next start signs in by itself, with the new number.
+  // At its next start the phone signs in automatically, with the new number.
   await page.goto(`${site.url}?again`)
   await expectPage('index/index')
 

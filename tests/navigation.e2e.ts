@@ -10,7 +10,7 @@ site.db.update('store', { IndustryID: 3 }, { StoreID: store.StoreID })
 await store.addGoods({ ProductName: '龙井', RetailPrice: 10, InitialStock: 50, Amount: 50 })
 await store.callApi('POST', '/customer', { Name: '张三', CustomerType: 0 })
 
-/** Opens the sign-in page, registration and the agreement above one another, with a number typed on each that takes one. */
+/** Opens the sign-in page, the registration and the user agreement on top of each other, and types a number on the first two. */
 const openThreePages = async () => {
   const page = await site.openPhone()
   const field = page.locator(topPage).getByPlaceholder('请输入手机号')
@@ -84,7 +84,7 @@ test('who has saved and goes back before the page does goes on with his first ta
   const { page, expectPage, tap, field } = phoneActions(await store.openPage('/pages/index/index'))
   await expectPage('index/index')
   await page.evaluate(() => {
-    // However long the machine takes, the notice still stands.
+    // Notices stay open for a minute, so that this one is still there when the test goes back, however slow the machine is.
     const wait = window.setTimeout
     Object.assign(window, { setTimeout: (task: TimerHandler, time = 0) => wait(task, time < 1000 ? time : 60_000) })
     location.hash = '#/pages/index/guest/crud/add'
@@ -101,7 +101,7 @@ test('who has saved and goes back before the page does goes on with his first ta
 
 test('a relaunch leaves one page, and none to go back to', async () => {
   const { page, tap, expectPageTitle } = await openThreePages()
-  // Followed without a sign-in, the address of a store's page ends at the sign-in page.
+  // Without a sign-in, the URL of a page for stores restarts the app on the sign-in page.
   await page.evaluate(() => { location.hash = '#/pages/store/store' })
   await page.getByRole('dialog').getByRole('button', { name: '确定' }).tap()
   await expectPageTitle('登录')

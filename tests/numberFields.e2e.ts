@@ -56,7 +56,7 @@ test('what is typed or pasted stays whole, is refused where it is no figure, and
   await goods.field('批发价').fill('6901234567892')
   await goods.tap('保存')
   await expectNotice(goods.page, '“批发价”的数字太大，无法保存')
-  // What is being saved takes no keys until its page is drawn again: nobody types as soon as this test does.
+  // The form takes no input while it is being saved. The test would type too early, so it waits for the end of that.
   await goods.page.locator('body.van-toast--unclickable').waitFor({ state: 'detached' })
   await goods.field('批发价').fill('￥12,000,000.5')
   await goods.tap('保存')
@@ -100,11 +100,11 @@ test('a figure that its field can\'t take is refused before it is saved, by the 
   await expectNotice(page, '新增支出单成功')
   expect(expenses()).toEqual([...before, 12.34])
 
-  // A mark that were left out would make 5 of it.
   const setting = () => site.db.get('select PointPay from membersetting where StoreID = ?', store.StoreID)
   const points = await open('/pages/personal/pages/personal/memberSetting/memberSetting')
   await points.screen.getByRole('tab', { name: '积分设置' }).tap()
   await points.field('积分消费比例').focus()
+  // Without its comma, this would be read as 5.
   await points.page.keyboard.type('0,05')
   await points.tap('保存')
   await expectNotice(points.page, '请输入整数')

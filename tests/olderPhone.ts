@@ -1,6 +1,6 @@
 /**
- * Runs in a page before its own scripts: takes away what either iOS 15 or Chrome 100 lacks,
- * so that an end-to-end test fails where the app relies on it.
+ * Removes browser features that iOS 15 or Chrome 100 doesn't have, so that end-to-end tests fail if the app uses them. Runs
+ * in a page before its own scripts.
  */
 export const removeNewFeatures = () => {
   const removeProperties = (owner: object | undefined, ...names: PropertyKey[]) => {
@@ -34,7 +34,7 @@ export const removeNewFeatures = () => {
   removeProperties(Crypto.prototype, 'randomUUID')
   removeProperties(Navigator.prototype, 'locks')
   removeProperties(Document.prototype, 'startViewTransition')
-  // But for checkVisibility, by which the tests themselves find what is in sight.
+  // `checkVisibility` stays, although older phones don't have it: the tests use it to find visible elements.
   removeProperties(Element.prototype, 'setHTML', 'setHTMLUnsafe')
   removeProperties(HTMLElement.prototype, 'hidePopover', 'inert', 'showPopover', 'togglePopover')
   removeProperties(HTMLDialogElement.prototype, 'close', 'show', 'showModal')
@@ -45,8 +45,8 @@ export const removeNewFeatures = () => {
     'BarcodeDetector', 'BroadcastChannel', 'CompressionStream', 'DecompressionStream', 'Iterator', 'OffscreenCanvas',
     'cancelIdleCallback', 'reportError', 'requestIdleCallback', 'scheduler', 'structuredClone',
   )
-  // The build writes a pattern that such phones can't read as RegExp(…), with `new` or without:
-  // they would fail where it is used, or at once.
+  // The build turns patterns that older phones can't read into calls of `RegExp`, with or without `new`. There the app would
+  // fail, so these calls fail here too.
   const createPattern = (Pattern: RegExpConstructor, [source, flags]: [string | RegExp, string?]) => {
     if (/\(\?<[=!]/.test(String(source)) || flags?.includes('v')) throw new SyntaxError(`Older phones can't read the pattern ${source}`)
     return new Pattern(source, flags)

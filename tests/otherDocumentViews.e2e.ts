@@ -95,7 +95,7 @@ test('an expense is moved to another supplier, account and amount; its picture s
 
   const again = await open(`/pages/detail/funds/expense/expense?id=${orderID}`)
   await again.expectText('宏达印刷')
-  // The picture has such a button too.
+  // The picture has a delete button too, which comes first.
   await again.screen.getByRole('button', { name: '删除' }).last().tap()
   await again.confirm()
   await expectNotice(again.page, '删除成功')
@@ -123,7 +123,7 @@ test('what was counted becomes the stock; a deleted check takes back its differe
   await count('香皂', '10')
   await count('麻绳', '4.5')
   await check.tap('选好了')
-  // Two pieces at 2.00 are gone, one and a half at 1.50 were found.
+  // Two bars of soap at 2.00 are missing, and 1.5 ropes at 1.50 were found.
   await check.expectText('￥-1.75')
   await check.tap('保存')
   await expectNotice(check.page, '保存成功')

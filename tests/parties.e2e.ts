@@ -47,7 +47,7 @@ test('a list goes on page by page, after a lost answer too, and stays where it w
   expect(await screen.locator('article').count()).toBe(1)
 }, 60_000)
 
-/** A phone that holds a customer's record, open to be changed. */
+/** Opens a customer's record on a new phone, ready to be edited. */
 const openForEdit = async (CustomerID: number) => {
   const page = await store.openPage(`/pages/index/guest/crud/detail?CustomerID=${CustomerID}`)
   const tap = (name: string) => page.locator(topPage).getByRole('button', { name }).first().tap()
@@ -156,7 +156,7 @@ test('the owner sees whose customer somebody is, though that one has left, and t
   await tap('编辑')
   await tap(/^业务员/)
   await tap('选择业务员')
-  // Also before the record was read anew.
+  // The page must show the change even if it can't read the record again after saving it.
   await page.route(`**/customer/${CustomerID}/*`, call => call.abort())
   await tap('保存')
   await confirm()
@@ -208,7 +208,7 @@ test('suppliers come page by page, and a page that got lost comes with the next 
       return body.scrollTop === before
     })
     isDone = isWhole && isAtEnd
-    // Whoever stands at the end already when a page gets lost has to come there anew.
+    // The next part of the list loads when its end is reached. If that request failed, scroll up first, so that the end is reached again.
     if (isAtEnd && !isWhole) await screen.locator('.page-body').evaluate(body => { body.scrollBy(0, -300) })
   }
   expect(asked).toEqual([2, 3, 3])

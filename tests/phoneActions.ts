@@ -1,9 +1,11 @@
 import type { Page } from 'playwright-core'
 import { tapWithRetry, topPage } from './e2e.ts'
 
-/** What a person does on a phone. Buttons and texts are found by a part of what they say; the first one counts. */
+/**
+ * Finds and taps things on the top page of a phone, as people do. A part of a button's name or of a text is enough, and the
+ * first match counts.
+ */
 export const phoneActions = (page: Page) => {
-  /** The page on top. */
   const screen = page.locator(topPage)
   const button = (name: string | RegExp) => screen.getByRole('button', { name }).first()
   const tap = (name: string | RegExp) => tapWithRetry(button(name))
@@ -16,10 +18,10 @@ export const phoneActions = (page: Page) => {
     button,
     tap,
     tickCheckbox,
-    /** A field by its label; `type` finds it by what it shows while it is empty. */
+    /** Finds a field by its label; `type` finds it by its placeholder. */
     field: (name: string) => screen.getByRole('textbox', { name }),
     type,
-    /** Turns the year of a document's date by one, and answers what it shows then. */
+    /** Changes the year of a document's date by one, and returns the new date. */
     changeYear: async (key: 'ArrowDown' | 'ArrowUp') => {
       const date = button(/日期|时间/)
       await date.tap()
@@ -29,18 +31,18 @@ export const phoneActions = (page: Page) => {
       await sheet.waitFor({ state: 'hidden' })
       return /\d{4}-\d\d-\d\d/.exec(await date.textContent() ?? '')?.[0] ?? ''
     },
-    /** The question whether a document is meant for a day far ahead. */
+    /** Waits for the question whether a document is really meant for a day far ahead. */
     expectDateQuestion: (day: string) => page.getByRole('dialog').getByText(`单据日期是${day.replaceAll('-', '-\u2060')}`).waitFor(),
-    /** A row of a list, by what it says. */
+    /** A row of a list that contains the text. */
     row: (text: string) => screen.locator('.entry', { hasText: text }),
     expectText: (text: string | RegExp) => screen.getByText(text).first().waitFor(),
     expectPage: (route: string) => page.locator(`${topPage}[data-route="pages/${route}"]`).waitFor(),
-    /** Answers the question that is open. */
+    /** Presses a button of the open dialog. */
     answerDialog,
     confirm: () => answerDialog('确定'),
-    /** With a number and a password, also where the sign-in page first shows the ways in. */
+    /** Signs in with a mobile number and a password, even if the sign-in page first offers several ways to sign in. */
     signIn: async (mobile: string, password: string) => {
-      // It shows dots in place of its hint where the phone remembers one.
+      // Search by type, not by placeholder: if the phone remembers a password, the field shows dots instead of its placeholder.
       const field = screen.locator('input[type=password]')
       await button(/^(立即登录|登录)$/).waitFor()
       if (!await field.isVisible()) await tap('立即登录')
@@ -52,7 +54,7 @@ export const phoneActions = (page: Page) => {
   }
 }
 
-/** The same where documents are entered. */
+/** `phoneActions`, and what people do on the billing page. */
 export const documentActions = (page: Page) => {
   const actions = phoneActions(page)
   const { tap, row, expectPage } = actions

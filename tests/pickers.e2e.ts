@@ -26,7 +26,7 @@ test('goods of a category, goods found by their initials and a customer\'s quote
   const { page, screen, tap, expectText, row, expectPage } = await openForm(1)
   await tap(/^客户/)
   await screen.getByRole('searchbox').fill('yyh')
-  // He has paid in advance: only what is owed stands out.
+  // The customer has paid in advance. Only debts are bold, not credits.
   expect(await row('音乐盒礼品店').getByText('￥-400.00').evaluate(sum => getComputedStyle(sum).fontWeight)).toBe('400')
   await row('音乐盒礼品店').getByRole('button').tap()
 
@@ -101,7 +101,7 @@ test('a buyer corrects price and quantity of what he has picked, and buys it onc
 
   await tap('选择货品')
   await row('一次性纸杯').waitFor()
-  // Only a scanner's whole code is billed with that key.
+  // Enter adds a product to the cart only after a whole bar code, not after a part of a name.
   await search('纸杯')
   await search('6901234567892')
   await expectText('￥3.90')
@@ -144,7 +144,7 @@ test('in the sheet of the picker no quantity is the usual one, and 0 is none', a
   await tap('选好了')
   await expectText('￥2.00 × 3')
 
-  // A rate of 0 gives the goods away; one that is deleted comes back.
+  // A discount rate of 0 makes the products free. If the rate is deleted, the last one comes back.
   await field('折扣率').fill('0')
   await expect.poll(() => field('折后应收').inputValue()).toBe('0.00')
   await field('折扣率').fill('50')
@@ -214,7 +214,7 @@ test('a receipt settles the sales that were ticked, and the one that was looked 
   }
   const sell = (Amount: number) => move('/salesorderinfo', Amount)
   const [small, middle, large] = [await sell(1), await sell(10), await sell(20)]
-  // Some of it came back: that much less is owed.
+  // Two pieces of the large sale are returned, which lowers its unpaid amount.
   await move('/salesreturnorderinfo', 2, large)
   const fetchDebt = async () => (await store.callApi<Customer>('GET', `/customer/${CustomerID}`)).Receivables
 
@@ -228,7 +228,7 @@ test('a receipt settles the sales that were ticked, and the one that was looked 
 
   await expectPage('index/billing/billing')
   expect(await screen.getByRole('textbox', { name: '金额' }).inputValue()).toBe('84.00')
-  // Who looks at them again without a network keeps what he has chosen.
+  // The selected sales must stay selected if the page opens again without a network.
   await page.route('**/customerarrearage/**', route => route.abort())
   await tap('添加关联销售单')
   await tap('确认保存')

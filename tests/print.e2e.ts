@@ -19,7 +19,7 @@ const sale: PrintOrderInfo = {
   products: [{ ProductID: 1, ProductName: '东北长粒香大米', ProductPic: '', UnitID: 1, Amount: 2, Price: 35, TotalPrice: 70 }],
 }
 
-/** Opens the print page with a printer nearby, and chooses that printer. */
+/** Opens the print page with a simulated printer nearby, and selects that printer. */
 const openPrint = async (printOrderInfo: PrintOrderInfo, options?: BrowserContextOptions) => {
   const page = await store.openPage('/pages/print/print', { ...store.owner, printOrderInfo }, options)
   const printer = await plugInPrinter(page, { canSearch: true, deviceNames: ['Watch', 'BlueTooth Printer'] })
@@ -97,7 +97,7 @@ test('a receipt designed on an iPhone is printed so, in one go', async () => {
   await page.locator(topPage).getByRole('textbox', { name: '页脚' }).fill('合作愉快')
   await button('保存').tap()
   await page.locator(`${topPage}[data-route="pages/print/print"]`).getByText('合作愉快').waitFor()
-  // Nothing is owed here: the next receipts still say so where something is.
+  // This purchase has no debt, so its slip shows none. The saved template must keep these fields for slips with a debt.
   const { Template } = site.db.get<{ Template: string }>("select Template from printtemplate where PrintType = 'PurchaseOrder'")
     ?? { Template: '{}' }
   const { printContent }: ReceiptTemplate = JSON.parse(Template)

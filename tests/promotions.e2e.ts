@@ -14,11 +14,11 @@ import { openStore } from './store.ts'
 const site = await startTestSite({}, { ShowShare: true })
 const store = openStore(site)
 
-/** Takes the place of the phone's own sharing; the window's name holds the address. */
+/** Replaces the phone's share function: the shared link is stored in `window.name`. */
 const captureSharedLink = (page: Page) => page.evaluate(() => { navigator.share = async ({ url } = {}) => { window.name = url ?? '' } })
 
 let buyerCount = 0
-/** Another store, which gets offers. */
+/** Adds another store, which can receive offers. */
 const openBuyer = (ShopName: string) => {
   const userId = addUser(site.db, { UserName: '赵老板', Mobile: `1390000000${++buyerCount}` })
   const StoreID = createStore(site.db, userId, { ShopName })
@@ -114,7 +114,7 @@ test('an offer is put together, handed on, changed and deleted; what a customer 
   await expectNotice(documents, '删除成功')
   await documents.locator(topPage).getByText('无记录').waitFor()
 
-  // The order outlives the offer, as it was placed.
+  // The customer's order still exists after its offer was deleted.
   await documents.getByRole('tab', { name: '下单', exact: true }).tap()
   await documents.getByRole('tab', { name: '客户下单' }).tap()
   await list.tap(/街角茶馆/)
@@ -170,7 +170,7 @@ test('goods that were chosen a moment ago go out with their offer, however slow 
   await tap('增加 冷水壶')
   const { promise: slow, resolve: goOn } = Promise.withResolvers<void>()
   let asked = 0
-  // The picker has looked once.
+  // Only the first request for the units gets a reply. The offer must go out without waiting for the others.
   await page.route('**/units/*', async call => {
     if (asked++) await slow
     await call.continue()

@@ -10,11 +10,11 @@ import { openStore } from './store.ts'
 const dist = join(mkdtempSync(join(tmpdir(), 'vantrel-foreign-')), 'dist')
 afterAll(() => rmSync(join(dist, '..'), { recursive: true }))
 cpSync(inject('dist'), dist, { recursive: true })
-// Links that an installation names are no files of the app.
+// This link contains `/assets/`, but the app must not treat it as one of its own files.
 const site = await startTestSite({}, { AgreementUrl: 'https://shop.example/assets/agreement.html' }, dist)
 const store = openStore(site)
 
-/** What a network, or a proxy, answers in the server's place, and to which addresses. */
+/** While set, a network or proxy replies instead of the server, to all requests whose path begins with `to`. */
 let foreignReply: { to: string, status?: number, headers?: Record<string, string> } | undefined
 afterEach(() => { foreignReply = undefined })
 const foreignPage = '<title>Notice</title><body>Please sign in to this network<script src="assets/sign-in.js"></script>'
@@ -24,8 +24,8 @@ site.server.server.removeAllListeners('request').on('request', (call, reply) => 
   reply.writeHead(foreignReply.status ?? 200, { 'content-type': 'text/html', ...foreignReply.headers }).end(foreignPage)
 })
 
-/** A new build, whose start needs one more file. */
 let builds = 0
+/** Publishes a new build of the app, which needs one more file to start. */
 const publishBuild = () => {
   const start = join(dist, 'index.html')
   const page = readFileSync(start, 'utf8')

@@ -32,7 +32,7 @@ test('goods are bought on credit with their freight, paid off, and go back in pa
   const { page, screen, tap, field, expectPage, chooseParty, pickGoods, editLine } = documentActions(
     await store.openPage('/pages/index/billing/billing?hover=1&&purchaseButtonTag=1'),
   )
-  // However slow the machine is: only the test lets time go on.
+  // The phone's clock only moves when the test says so, however slow the machine is.
   let now = Date.now()
   const advanceClock = () => page.clock.setFixedTime(now += 5000)
   await advanceClock()
@@ -48,7 +48,7 @@ test('goods are bought on credit with their freight, paid off, and go back in pa
   await page.getByRole('dialog').last().getByText(/^银行卡/).tap()
   await freight.getByRole('button', { name: '保存' }).tap()
 
-  // The server refuses the first try: its freight goes along with the next one.
+  // The server refuses the first try because of its date. Its freight must then be saved with the second try, and only once.
   await page.route(
     '**/purchaseorder/*',
     call => call.continue({ postData: call.request().postData()?.replace(/"OrderDate":"[^"]*"/, '"OrderDate":"2026-13-45"') }),
@@ -71,7 +71,7 @@ test('goods are bought on credit with their freight, paid off, and go back in pa
   await screen.getByText('JHD1').waitFor()
   expect(await field('金额').inputValue()).toBe('12.00')
   await tap('再记一笔')
-  // What the supplier is owed is read first: the notice of the last document may still stand.
+  // Wait for the balances, not for the notice: the one of the last document may still be open.
   await expect.poll(async () => [await fetchBalances(), await fetchUnpaid()]).toMatchObject([{ owed: 0, cash: -30 }, []])
 
   await screen.getByRole('tab', { name: '退货' }).tap()

@@ -18,7 +18,6 @@ const open = async (view: string, orderID: number) => {
   const form = phoneActions(await store.openPage(`/pages/detail/purchases/${view}/${view}?orderID=${orderID}`))
   return {
     ...form,
-    /** Types another quantity of goods into their editor. */
     setQuantity: async (goods: string, count: string) => {
       await form.tap(new RegExp(`^${goods}`))
       const editor = form.page.getByRole('dialog', { name: goods })
@@ -170,7 +169,7 @@ test('a payment is made to settle a purchase, and lets it go when it is deleted'
   expect(await fetchUnpaid()).toEqual([purchaseID])
 })
 
-/** A supplier with a store of his own, where this one is a customer. */
+/** Adds a supplier who has a store in the system too, in which this store is a customer. */
 const openSupplier = async (SupplierName: string, Mobile: string) => {
   await store.callApi<number>('POST', '/supplier', { SupplierName, Mobile })
   const ownerID = addUser(site.db, { UserName: '赵老板', Mobile })
@@ -230,7 +229,7 @@ test('what a supplier\'s own store has delivered becomes a purchase, once there 
   await purchase.expectText('费用￥12.00')
   await purchase.tap('修改')
   await purchase.expectText('欠款：￥92.00')
-  // Units are named as the phone shows them.
+  // The dialog must name the unit as the phone's language does: 个 is "cái" in Vietnamese.
   const { UnitID } = site.db.get<{ UnitID: number }>("select UnitID from unit where StoreID = ? and UnitName = '个'", seller) ?? {}
   const pot = await sell('/product', { ProductName: '茶壶', UnitID })
   const next = await sell('/sales/reserveorder', {

@@ -11,13 +11,16 @@ const soap = await store.addGoods({ ProductName: '香皂', RetailPrice: 5, Initi
 const tea = await store.addGoods({ ProductName: '花茶', RetailPrice: 9, InitialStock: 100, Amount: 100 })
 const countSales = () => site.db.get<{ count: number }>('select count(*) as count from salesorder')?.count
 
-/** A thumb whose taps follow one another as quickly as it is told, however busy the machine is: each says itself when it was. */
+/** Taps with exact pauses, even on a busy machine, because each tap carries its own time. */
 const createQuickThumb = async (page: Page) => {
   await page.addStyleTag({ content: '#resting-thumb { display: none }' })
   const phone = await page.context().newCDPSession(page)
   let time = Date.now() / 1000
   let place = { x: 0, y: 0 }
-  /** Taps where the last tap was; a finger that `slides` is so far below on its way. */
+  /**
+   * Taps the same spot again, `pause` milliseconds after the last tap. With `slides`, the finger moves that many pixels
+   * below the spot before it lifts.
+   */
   const tapAgain = async (after: number, ...slides: number[]) => {
     time += after / 1000
     await page.waitForTimeout(Math.max(0, time * 1000 - Date.now()))
@@ -31,10 +34,11 @@ const createQuickThumb = async (page: Page) => {
   }
   return {
     tapAgain,
-    /** The person looks at what has come. */
+    /** Counts the next pause from now, not from the last tap. */
     restartTimer: () => { time = Date.now() / 1000 },
     tap: async (button: Locator, after = 300) => {
-      // Waits until it is drawn, not until it takes taps. What stands in for a page to come goes with all its buttons.
+      // Taps as soon as the button is drawn, even if it takes no taps yet. A placeholder can vanish together with its
+      // buttons before their position is read: then look again.
       let box
       do {
         await button.scrollIntoViewIfNeeded().catch(() => {})
@@ -75,7 +79,7 @@ test('the second tap of a doubled thumb saves no sale, moves no cursor and close
   await tapTwice(button('出货'))
   await tapTwice(button('选择货品'))
   for (const { ProductName } of [soap, tea]) await thumb.tap(button(`增加 ${ProductName}`))
-  // Each of the next lies where the page below has another button or field.
+  // Where these buttons are, the page behind them has another button or field, which the second tap must not reach.
   await tapTwice(button('选好了'))
   await tapTwice(button(/^花茶/))
   const editor = page.getByRole('dialog', { name: '花茶' })
@@ -121,7 +125,10 @@ test('an impatient second tap on a phone that stands still for a moment saves no
   expect(countSales()).toBe(before)
 })
 
-/** An impatient thumb comes down where a button was tapped just as something else is drawn there, or rests there already. */
+/**
+ * Taps the spot of a button as soon as another one appears there. With `isTouchingBefore`, the finger already touches the
+ * screen before that.
+ */
 const tapWhenReplaced = (button: Locator, rests: boolean) => button.evaluate(async (tapped, rests) => {
   const { left, width, top, height } = tapped.getBoundingClientRect()
   const place = { clientX: left + width / 2, clientY: top + height / 2 }
@@ -198,7 +205,10 @@ test('a document gets the date in the middle of its wheels, which may still turn
   const finger = await page.context().newCDPSession(page)
   const sheet = page.getByRole('dialog', { name: '日期' })
   const year = async () => /\d{4}/.exec(await button(/^日期/).textContent() ?? '')?.[0]
-  /** Throws the wheel of the years, and presses a button after a while. Answers the year that stood in the middle just then. */
+  /**
+   * Flicks the wheel with the years, and presses a button of the sheet `delay` milliseconds later. Returns the year that was
+   * in the middle of the wheel at that moment.
+   */
   const throwAndPress = async (name: string, distance: number, after: number) => {
     await button(/^日期/).tap()
     const pressed = sheet.getByRole('button', { name, exact: true })

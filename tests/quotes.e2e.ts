@@ -45,7 +45,7 @@ test('a template becomes a customer\'s prices, which follow what he is charged',
   await tap('保存')
   await screen.getByRole('textbox', { name: '模板名称' }).fill('老客户价')
   await tap('保存')
-  // Back leads past the goods, too.
+  // The person presses "back" at the same moment as the page closes itself. This must not return to the list of products.
   await goBackOnNotice(page, '保存模板成功')
   await answerDialog('保存')
   await tap(/^老客户价/)

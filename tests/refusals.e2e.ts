@@ -20,7 +20,7 @@ await store.callApi('POST', '/warehouse', { WarehouseName: '城东分店', Statu
 const openActions = async (address: string) => phoneActions(await store.openPage(address))
 const openForm = async (query: string) => documentActions(await store.openPage(`/pages/index/billing/billing?${query}`))
 
-/** A colleague changes something meanwhile, on a phone of his own. */
+/** Sends a change to the server, as a colleague's phone would while a page is open. */
 const changeAsColleague = async (method: 'POST' | 'PUT' | 'DELETE', path: string, body?: object) => {
   const answer = await site.server.inject({ method, url: `${apiRoot}${path}/${store.owner.token}`, payload: body })
   expect(answer.json()).toMatchObject({ ret: expect.toSatisfy((ret: number) => ret > 0 && ret < 300) })
@@ -36,13 +36,12 @@ const colleague = {
     PurchaseOrder: { SupplierID: 1, SettleAccountID, TotalPriceFinal: Amount, Pay: Amount },
     PurchaseOrderProducts: [{ ProductID, Amount, Price: 1, TotalPrice: Amount, TotalPriceFinal: Amount }],
   }),
-  /** From now on the goods keep no stock. */
   dropStock: async ({ ProductID }: Pick<Product, 'ProductID'>) => changeAsColleague('PUT', '/product', {
     ...await store.callApi<Product>('GET', `/product/${ProductID}`),
     IsZeroStock: 1,
     Before: { IsZeroStock: 0 },
   }),
-  /** Corrects how many were sold, at the same price, or to whom. */
+  /** Changes the quantity in a sale of one product, at the same price. `fields` can change more of the sale, such as its customer. */
   correctSale: async (OrderID: number, Amount: number, stored: object = {}) => {
     const { SalesOrder, SaleOrderProducts: [line] } = await store.callApi<SalesOrderInfo>('GET', `/salesorderinfo/${OrderID}`)
     const sum = Amount * (line?.Price ?? 0)
@@ -51,7 +50,7 @@ const colleague = {
       SaleOrderProducts: [{ ...line, Amount, TotalPrice: sum, TotalPriceFinal: sum }],
     })
   },
-  /** Corrects how many are reserved, or for whom. */
+  /** Changes the quantity in a reservation of one product. `fields` can change more of it, such as the customer. */
   correctReservation: async (OrderID: number, goods: Product, Amount: number, stored: object = {}) => {
     const { ReserveOrder: { Version }, ReserveOrderProducts: [line] }
       = await store.callApi<ReserveOrderInfo>('GET', `/sales/reserveorder/${OrderID}`)
@@ -90,7 +89,7 @@ test('who was refused for stock, on a new sale and on a saved one, is served onc
   expect((await store.callApi<Product>('GET', `/product/${box.ProductID}`)).Amount).toBe(3)
 })
 
-/** Three sets need three of the goods, or are made of them. */
+/** Opens the form that assembles (组合) or takes apart (拆分) products, with a quantity that needs three pieces of `goods`. */
 const openAssembly = async (way: '组合' | '拆分', goods: Product) => {
   const other = await store.addGoods({ ProductName: `${goods.ProductName}零件` })
   const [whole, part] = way === '组合' ? [other, goods] : [goods, other]
@@ -103,13 +102,13 @@ const openAssembly = async (way: '组合' | '拆分', goods: Product) => {
 }
 
 interface StockCase {
-  /** Where three of the goods are to leave their warehouse, though one is there. */
+  /** The document for which three pieces are needed, while only one is in stock. */
   what: string
   open: (goods: Product) => Promise<PageActions>
   save?: string
   refusal: string
   isAcknowledged?: boolean
-  /** What a colleague does meanwhile, and how many there are in the end. */
+  /** How a colleague makes the document possible: by buying 5 pieces, or by turning off stock tracking. */
   meanwhile?: 'buy' | 'dropStock'
   remainingStock?: number
 }
@@ -224,7 +223,7 @@ test.each<{ what: string, open: (soap: Product, CustomerID: number) => Promise<P
   const CustomerID = await store.callApi<number>('POST', '/customer', { Name: what, MemberLevel: 1 })
   setTypedBalance({ db: site.db, StoreID: store.StoreID }, 'card', CustomerID, 0, 200)
   const { page, field, tap } = await open(soap, CustomerID)
-  // Saving doesn't wait for what the field itself asks.
+  // When an amount is typed, the field reads the card's latest balance. This reply is held back: saving must not wait for it.
   const refused = Promise.withResolvers<undefined>()
   if (save !== '发货') {
     await page.route(`**/customer/${CustomerID}/*`, async call => { await refused.promise.then(() => call.continue()) }, { times: 1 })
@@ -363,7 +362,7 @@ test('a receipt for a sale that was corrected says what is owed by now, and take
   await receipt.screen.getByRole('checkbox', { name: `XSD${OrderID}` }).check()
   await receipt.tap(/^确认/)
   await receipt.expectPage('index/billing/billing')
-  // What no reading can change is refused without one.
+  // An amount that is always too large must be refused without reading the latest debts.
   const asked: string[] = []
   receipt.page.on('request', request => { asked.push(request.url()) })
   await receipt.field('金额').fill('100000000')
@@ -378,7 +377,7 @@ test('a receipt for a sale that was corrected says what is owed by now, and take
   await receipt.tap('再记一笔')
   await expectNotice(receipt.page, '保存单据成功')
 
-  // The receipt is a mistake: once a colleague has deleted it, the sale can be corrected on a page that still shows it as settled.
+  // A colleague deletes the receipt. Then the sale can be edited, even on a page that still shows it as settled.
   const sale = await openActions(`/pages/detail/sales/saleOrder/saleOrder?orderID=${OrderID}`)
   await sale.tap('修改')
   await expectNotice(sale.page, '已关联')

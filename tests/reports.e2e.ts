@@ -11,7 +11,7 @@ const store = openStore(site)
 site.db.update('store', { IndustryID: 3 }, { StoreID: store.StoreID })
 const reports = '/pages/report/pages/report'
 
-/** Goods are sold, and come back, on some days. */
+/** Saves sales of one product on certain days. A negative amount is a return. */
 const addSales = async (...sales: [OrderDate: string, amount: number, CustomerName?: string][]) => {
   const { ProductID } = await store.addGoods({ ProductName: '龙井茶叶', RetailPrice: 10, InitialStock: 100, Amount: 100 })
   const customers = new Map<string, number>()
@@ -71,7 +71,7 @@ test('two sales and a return come to the same on every page', async () => {
   await page.goBack()
   await expectText('销售统计详情')
   await Promise.all([page.waitForResponse(/\/stat\/sales\//), page.goBack()])
-  // Its figures are read anew; the column that was touched stays marked.
+  // After "back" the report loads its data again, and the selected column stays selected.
   expect(await screen.locator('.reading').innerText()).toContain('￥30.00')
   await tap('按货品销售额排行')
   await expectText('龙井茶叶')
@@ -157,7 +157,7 @@ test('the week of New Year, and days that are chosen by hand, are the same days 
     await screen.getByRole('tab', { name: '本月' }).tap()
     await expectText(/￥27(\.00)?$/)
   }
-  // Under days that can't be asked for stand no figures of others, until the other end is mended.
+  // The period is now too long, so the report shows no figures until its end is changed too.
   await pick('开始时间 2021-01-01', 0, '2019')
   await expect.poll(readFigures).toEqual([])
   await pick('结束时间 2021-01-01', 0, '2020')

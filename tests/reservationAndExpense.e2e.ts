@@ -14,7 +14,7 @@ const fetchCash = async () => (await store.callApi<SettleAccount[]>('GET', '/set
 
 const openForm = async (hover: 3 | 4) => {
   const form = documentActions(await store.openPage(`/pages/index/billing/billing?hover=${hover}`))
-  // However slow the machine is: only the test lets time go on.
+  // The phone's clock only moves when the test says so, however slow the machine is.
   let now = Date.now()
   const advanceClock = () => form.page.clock.setFixedTime(now += 5000)
   await advanceClock()

@@ -78,7 +78,7 @@ test('the list shows what is wanted when, and how many goods are missing for it'
   await expectText('没有更多了')
   await tap('筛选')
   expect(await screen.getByText('开始时间').count()).toBe(0)
-  // The days that were chosen before come back with a tap.
+  // Selecting 自定义 again brings back the dates that were chosen before.
   await screen.getByRole('radio', { name: '自定义' }).tap()
   await expectText('开始时间')
   await tap('保存')
@@ -129,7 +129,7 @@ test('an edited reservation owes what it owed, but for what was changed', async 
   await expectNotice(page, '该订单已发货，不能删除')
   await tap(/^客户/)
   await expectNotice(page, '该订单已发货，不能更换客户')
-  // The rest is called off: the order is what was delivered.
+  // The customer cancels what is still to be delivered.
   await expectText('待发：￥8.00 × 7')
   await tap('删除 盘子')
   await tap('删除 茶杯')
@@ -150,7 +150,7 @@ test('a deleted reservation gives its deposit back', async () => {
   await screen.getByRole('button', { name: /蓝天幼儿园/ }).tap()
   await tap('编辑')
   await tap('删除订单')
-  // Back leads past the order that is gone, too.
+  // The person presses "back" at the same moment as the page closes itself. This must not return to the deleted reservation.
   await goBackOnNotice(page, '删除成功')
   await confirm()
   await expectText('列表')

@@ -52,7 +52,7 @@ test('phones that worked on after a backup write over nothing once it is restore
   await sell(10)
   expect(spawnSync(process.execPath, ['scripts/backup.ts', file], { env: { ...process.env, DATA_DIR: folder } }).status).toBe(0)
 
-  /** He is led to his shop anew, and reads there what became of it. */
+  /** The phone asks for the store again, and then says that the data come from a backup. */
   const expectRestoredNotice = async (page: Page) => {
     await page.getByRole('dialog').getByText('门店已切换').waitFor()
     await phoneActions(page).confirm()

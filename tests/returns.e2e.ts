@@ -164,7 +164,7 @@ test('a debt that a plain receipt has paid is not offered again', async () => {
   await bill.tap('添加关联销售单')
   await bill.expectText('该客户没有欠款')
 
-  // What the receipt itself had paid counts as owed.
+  // The receipt can still be edited: the debt that it has settled itself counts as open.
   const receipt = await open('sales/salePayment/salePayment', receiptID)
   await receipt.tap('修改')
   await receipt.field('备注').fill('现金')
@@ -188,7 +188,7 @@ test('what came back without its sale is not collected with it', async () => {
   await bill.screen.getByRole('checkbox', { name: '全选' }).check()
   await bill.tap('确认保存')
   expect(await bill.field('金额').inputValue()).toBe('788.79')
-  // All of it can be taken, but not unasked.
+  // Receiving more than the customer owes is possible, but only after a question.
   await bill.field('金额').fill('816.77')
   await bill.tap('确认保存')
   await bill.page.getByRole('dialog').filter({ hasText: '收款金额大于客户欠款' }).getByRole('button', { name: '取消' }).tap()

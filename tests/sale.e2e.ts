@@ -88,7 +88,7 @@ test('what the shop pays for a sale is nothing to its customer, but stays off an
 test('what speaks against a sale is said, and the mended one is saved once, though its first answer gets lost', async () => {
   const salt = await store.addGoods({ ProductName: '食盐', RetailPrice: 3, InitialStock: 5, Amount: 5 })
   const { page, pickGoods, editLine, field, tap } = await openForm()
-  // Time stands still: a refusal on the phone begins no pause.
+  // With a stopped clock, the pause after a submission never ends. So this also tests that a refusal on the phone starts no pause.
   await page.clock.setFixedTime(Date.now())
   await pickGoods(salt.ProductName, '6')
   await tap('确认保存')
@@ -154,7 +154,7 @@ test('what a customer owes is not paid by a correction, and goods without a pric
 
   await pickGoods(tape.ProductName, '4')
   await field('折后应收').fill('50')
-  // Some phones leave the field where it is.
+  // On some phones a tap on a button leaves the focus in the field.
   await page.locator(topPage).getByRole('button', { name: '再记一笔' }).evaluate((button: HTMLElement) => { button.click() })
   await expectNotice(page, '保存单据成功')
   expect(await fetchCash()).toBe(before + 80)
@@ -239,7 +239,7 @@ test('a scanner in the hand puts goods on a bill, whatever was tapped last', asy
     await store.addGoods({ ProductName: '料酒', BarCode: '6902222222222', RetailPrice: 9, Amount: 10, InitialStock: 10 }),
   ]
   const { page, tap, expectText } = await openForm()
-  // As fast as a scanner, also on a busy machine.
+  // Presses all keys at once, because a busy machine would otherwise be slower than a scanner.
   const scan = (code = '') => Promise.all([...code, 'Enter'].map(key => page.keyboard.press(key)))
   await tap('选择货品')
   await tap(`增加 ${soap.ProductName}`)
@@ -253,14 +253,14 @@ test('a scanner in the hand puts goods on a bill, whatever was tapped last', asy
   await scan(wine.BarCode)
   await scan(soap.BarCode)
   await expectText('总计金额￥42.00')
-  // A scan answers no question, and waits for its end.
+  // A scan while a question is open doesn't answer it. The product is added afterwards.
   await page.goBack()
   const no = page.getByRole('dialog').getByRole('button', { name: '取消' })
   await no.waitFor()
   await scan(wine.BarCode)
   await no.tap()
   await expectText('总计金额￥51.00')
-  // What the next customer buys goes on his bill, though this one is still being saved.
+  // A product that is scanned while a sale is being saved belongs to the next sale.
   let isScanned = () => {}
   const scanned = new Promise<void>(done => { isScanned = done })
   await page.route('**/salesorderinfo/*', async route => {

@@ -13,7 +13,7 @@ import { openStore } from './store.ts'
 const site = await startTestSite()
 const store = openStore(site)
 
-/** A gold member, who pays 90 %, with money on the card. */
+/** Adds a gold member, who pays 90 % and has 500.00 on the card. */
 const addMember = async (Name: string) => {
   const CustomerID = await store.callApi<number>('POST', '/customer', { Name, MemberLevel: 3 })
   const { StoreID } = await store.callApi<Customer>('GET', `/customer/${CustomerID}`)
@@ -53,7 +53,7 @@ test('a member keeps his discount while lines come and go, on the receipt and on
   await tap('扫码')
   await expectText('￥150.00')
   expect(await field('折后应收').inputValue()).toBe('135.00')
-  // At once, it would be taken for the second tap of a hurried thumb.
+  // The app would ignore an immediate second tap on the same spot as a double tap.
   await page.clock.setFixedTime(Date.now() + 1000)
   await tap('删除 食盐')
   await tap('打印')
@@ -192,7 +192,7 @@ test('a receipt is made to settle two sales, shows them, and lets them go when i
 
   const receipt = await open('salePayment', receiptID)
   await receipt.tap('修改')
-  // Somebody else had paid it.
+  // The payment came from another customer.
   await receipt.tap(/^客户/)
   await receipt.tap(/好再来家常菜/)
   await receipt.expectText('好再来家常菜')
@@ -210,7 +210,7 @@ test('a receipt is made to settle two sales, shows them, and lets them go when i
   const sale = await open('saleOrder', Number(sales[1]))
   await sale.tap('修改')
   await expectNotice(sale.page, '此订单已关联收款单，禁止修改')
-  // Its goods are sent now that they are paid.
+  // A settled sale can't be edited, but its express note can still be filled in.
   await sale.tap(/^快递单/)
   await sale.field('快递单号').fill('SF1420786335120')
   await sale.field('快递公司').fill('顺丰')
@@ -250,7 +250,7 @@ test('a saved sale says what its customer still owes of it, whatever has paid it
   await page.goto(`${site.url}/#/pages/detail/sales/saleOrder/saleOrder?orderID=${settled}`)
   await expectText(`XSD${settled}`)
   expect(await readShownDebts()).toEqual([])
-  // Nobody who has paid gets a paper that says otherwise because the line has lost his receipt.
+  // If the receipt of a paid sale can't be loaded, the sale isn't printed: the slip would say that it is unpaid.
   await page.route('**/repaymentorderbysalesorder/**', route => route.abort(), { times: 1 })
   await tap('打印')
   await expectNotice(page, '网络异常，请稍后再试')
@@ -327,7 +327,7 @@ test('of two phones that edit the same sale, the second one sees it anew and goe
   await second.tap('确认保存')
   await expectNotice(second.page, '单据刚被其他人修改过')
   await second.expectText('￥25.00')
-  // The first one has put 10 more into the till.
+  // The sale that was edited on the first phone has added 10.00 to the cash.
   await second.expectText(`(${after})`)
   expect(await second.field('备注').inputValue()).toBe('')
   await second.tap('填入我的修改')

@@ -23,7 +23,7 @@ const unknownCode = '6909999999999'
 
 const pause = (time: number) => new Promise(done => setTimeout(done, time))
 
-/** A till with a scanner, whose server takes its time. */
+/** Opens a page for a hand scanner. The server takes 300 to 600 ms for each reply. */
 const openWithScanner = async (url = '/pages/index/billing/billing?hover=0&saleButtonTag=1') => {
   const actions = phoneActions(await store.openPage(url))
   const { page, screen, button } = actions
@@ -34,15 +34,15 @@ const openWithScanner = async (url = '/pages/index/billing/billing?hover=0&saleB
   })
   return {
     ...actions,
-    /** All keys at once, as fast as a scanner also on a busy machine. */
+    /** Presses all keys at once, because a busy machine would otherwise be slower than a scanner. */
     scan: (...read: (Goods | typeof unknownCode)[]) =>
       Promise.all(read.flatMap(each => [...codeByGoods[each] ?? each, 'Enter']).map(key => page.keyboard.press(key))),
-    /** A finger that doesn't wait until a button can be pressed. */
+    /** Taps without waiting until the button can be pressed. */
     tapAtOnce: async (name: string) => {
       const place = await button(name).boundingBox()
       if (place) await page.touchscreen.tap(place.x + place.width / 2, place.y + place.height / 2)
     },
-    /** What the notice says that waits to be tapped away. */
+    /** Returns the text of the open dialog, and closes the dialog. */
     readNotice: async () => {
       const notice = page.locator('.van-dialog')
       await notice.waitFor()
@@ -52,7 +52,7 @@ const openWithScanner = async (url = '/pages/index/billing/billing?hover=0&saleB
       return text
     },
     expectTotal: (sum: string) => screen.getByText(`总计金额￥${sum}`).waitFor(),
-    /** Nothing goes on the bill for as long as the server needs to answer. */
+    /** Waits for longer than the server needs to reply, and expects that nothing was added to the sale. */
     expectTotalUnchanged: async () => {
       const total = screen.getByText('总计金额￥')
       const before = await total.textContent()
@@ -70,7 +70,6 @@ const fetchLastSales = async (count: number) => {
   }))
 }
 
-/** The request for the next code gets no answer. */
 const loseNextLookup = (page: Page) => page.route('**/productbybarcode/*', call => call.abort(), { times: 1 })
 
 test('a press at once saves all that was scanned before it, and what is scanned after it goes on the next bill', async () => {
@@ -100,7 +99,7 @@ test('what nobody knows, and what got no answer, is named until it is tapped awa
   await scan('大米', '盐')
   expect(await readNotice()).toContain(codeByGoods.大米)
   await expectTotal('10.70')
-  // A sheet holds codes too.
+  // Codes that are scanned while a sheet is open are added after it was closed.
   await tap(/^可乐/)
   const editor = page.getByRole('dialog', { name: '可乐' })
   await editor.getByRole('textbox', { name: '数量' }).fill('2')
@@ -156,7 +155,7 @@ test('the first customer is scanned on the home screen, whatever else is open th
 
 test('without https, the code on a photo goes on the bill', async () => {
   const { page, expectTotal, tap } = await openWithScanner()
-  // Browsers have it on phones only.
+  // Only browsers on phones have `capture`, which tells the app that it can take a photo.
   await page.addInitScript(() => { HTMLInputElement.prototype.capture = '' })
   await page.goto(`${site.insecureUrl}/#/pages/index/billing/billing?hover=0&saleButtonTag=1`)
   const photo = await site.openPhone()
@@ -174,7 +173,7 @@ test('without https, the code on a photo goes on the bill', async () => {
 
 test('a short code is neither an amount nor a remark; a figure that was typed before it is no part of it', async () => {
   const { page, screen, scan, expectTotal, field, tap } = await openWithScanner()
-  /** Its speed tells such a code: a busy machine may take longer for each key. */
+  /** The app recognises a short code only by its speed. This sets 5 ms between the keys, because a busy machine may be slower. */
   const scanQuickly = async (goods: Goods) => {
     await page.evaluate(() => {
       let time = performance.now()
@@ -197,7 +196,7 @@ test('a short code is neither an amount nor a remark; a figure that was typed be
   await page.getByRole('dialog', { name: '大米' }).getByRole('button', { name: '保存' }).tap()
   await scan('可乐')
   await expectTotal('753.40')
-  // A page moves the focus in the middle of a code.
+  // The focus moves to another element in the middle of a code.
   await page.evaluate(code => [...code, 'Enter'].forEach((key, at) => {
     const place = at < 3 ? document.querySelector('button') : document.body
     place?.dispatchEvent(new KeyboardEvent('keydown', { key, bubbles: true }))
@@ -222,7 +221,7 @@ test('a code is goods too where a keyboard composes Chinese: its field keeps wha
       expect(await place.inputValue()).toBe(before)
     }
   }
-  // Without a field, such a keyboard tells no more than where its keys lie.
+  // Outside a field, a keyboard for Chinese only reports the position of each key (`Digit6`), not its character.
   await page.evaluate(code => [...[...code].map(digit => `Digit${digit}`), 'Enter'].forEach(key => {
     document.body.dispatchEvent(new KeyboardEvent('keydown', { key: 'Process', code: key, bubbles: true }))
   }), codeByGoods.可乐 ?? '')
@@ -236,7 +235,7 @@ test('a code is goods too where a keyboard composes Chinese: its field keeps wha
   }
   await tap('选好了')
   await expectTotal('69.20')
-  // A word that was chosen comes as fast as a code.
+  // A word that is selected from a keyboard's suggestions arrives as fast as a code, but isn't one.
   await field('现金收入').fill('69.2')
   await field('备注').press('End')
   await Promise.all([compose('houmenxiexie'), choose('后门，谢谢'), choose('\n')])
@@ -371,7 +370,7 @@ test('what is scanned while a question is open goes on the bill that its answer 
   const { screen, scan, answerDialog, expectText, tap } = await openWithScanner('/pages/index/billing/billing?hover=1&purchaseButtonTag=1')
   await scan('可乐')
   await expectText('可乐')
-  // Bought for nothing: the page asks.
+  // The purchase has a price of 0, so the page asks a question.
   await tap('再记一笔')
   await scan('啤酒')
   await answerDialog('取消')

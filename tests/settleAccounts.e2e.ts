@@ -13,7 +13,7 @@ const open = async (address: string) => {
   const phone = phoneActions(await store.openPage(address))
   return {
     ...phone,
-    /** What the list of accounts shows, its sum first. */
+    /** The total of all accounts, followed by the balance of each. */
     readBalances: async () => (await phone.screen.locator('.figures dd, .balance').allInnerTexts()).map(Number),
   }
 }
@@ -124,7 +124,7 @@ test('the flow goes on over several pages, and shows what was corrected in one o
   await tap('确认保存')
   await expectNotice(page, '收支单修改成功')
   await expectText('￥1040.00')
-  // It stands where the time of its correction puts it.
+  // The edit gave the income a later time, so its row is now at the top.
   await screen.locator('.page-body').evaluate(body => { body.scrollTop = 0 })
   await screen.getByRole('button', { name: new RegExp(`￥6.00\\s*SRD${orders[0]}$`) }).waitFor()
   expect(await store.callApi<OtherIncome>('GET', `/otherincomegetbyorderid/${orders[0]}`))

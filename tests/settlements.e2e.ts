@@ -17,7 +17,7 @@ const createLines = (worth: number) => [{ ProductID: goods.ProductID, Amount: wo
 const account = { SettleAccountID: cash?.SettleAccountID }
 const createTotals = (worth: number) => ({ ...account, TotalPrice: worth, TotalPriceFinal: worth, Pay: 0 })
 
-/** However slow the machine is: only the test lets time go on. */
+/** The phone's clock only moves with `advanceClock`, however slow the machine is. */
 const open = async (address: string) => {
   const phone = phoneActions(await store.openPage(address, accountant))
   let now = Date.now()

@@ -2,7 +2,7 @@ import { mkdtempSync, rmSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import type { TestProject } from 'vitest/node'
-// Finds a browser once, before the test files, which all look for it, start in parallel.
+// This import finds the browser once, before the test files start in parallel and all need it.
 import './browser.ts'
 import { buildWebApp } from './build.ts'
 

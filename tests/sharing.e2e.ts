@@ -10,7 +10,7 @@ import { phoneActions } from './phoneActions.ts'
 import { expectNotice, shopHost, startTestSite, topPage } from './e2e.ts'
 import { openStore } from './store.ts'
 
-// The shop's own phone has the app open at the machine itself; whoever gets a link doesn't.
+// The store's own phone opens the app at 127.0.0.1. Links for others need the store's address in the network.
 const site = await startTestSite({}, { ShowShare: true, NetworkAddress: shopHost })
 const store = openStore(site)
 
@@ -39,7 +39,7 @@ test('a sale is billed and shared by a code; its customer reads it on a phone th
   await tap('选择货品')
   await page.locator(topPage).getByRole('button', { name: `增加 ${ProductName}` }).tap()
   await tap('选好了')
-  // Somebody else sells meanwhile: the number that the form has shown is his.
+  // A colleague's sale takes the number that the form has shown, so this sale gets the next one.
   const other = await sell(rice)
   await tap('转发')
   await answerDialog('确定')
@@ -177,7 +177,7 @@ test('a member reads what his card and points hold now', async () => {
   })
   expect(isMinusFirst).toBe(true)
 
-  // What they paid is still named once the store has no members any more.
+  // Payments by card and points are still shown after the store has turned off memberships.
   site.db.update('membersetting', { ISDiscount: 0, ISPoint: 0 }, { StoreID: store.StoreID })
   await page.reload()
   await expect.poll(() => screen.innerText()).toMatch(/会员卡扣款\s*300.00\s*积分抵扣\s*20.00/)
@@ -195,7 +195,7 @@ test('a long sale with long names becomes one picture on the phone', async () =>
   await phoneActions(page).tap('保存手机')
   const picture = readFileSync(await (await saving).path())
   await expectNotice(page, '保存成功')
-  // As wide as the phone, and high enough for 30 names of which half take three lines.
+  // The picture must be as wide as the phone, and high enough for 30 names, half of which take three lines.
   const { width, height } = await page.evaluate(async bytes => {
     const { width, height } = await createImageBitmap(new Blob([new Uint8Array(bytes)]))
     return { width, height }

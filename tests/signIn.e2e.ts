@@ -78,14 +78,14 @@ test('every trouble of the server is told, and the next try works', async () => 
   await page.route('**/applet/login/**', call => call.abort(), { times: 1 })
   await tap('登录')
   await expectNotice(page, '网络异常，请稍后再试')
-  // Long before its four seconds are over.
+  // The next notice replaces this one at once. By itself it would stay for four seconds.
   await page.getByText('无法连接服务器').waitFor({ state: 'hidden', timeout: 2500 })
 
   await type('请输入密码', 'abc124')
   await tap('登录')
   await expectNotice(page, '用户名或密码错误')
 
-  // A slow answer: taps meanwhile ask nothing more.
+  // While the server is slow to reply, more taps must not send more requests.
   await type('请输入密码', 'abc123')
   let asked = 0
   let answer = () => {}
@@ -98,7 +98,7 @@ test('every trouble of the server is told, and the next try works', async () => 
   await tap('登录')
   await page.getByText('登录中').last().waitFor()
   await button('登录').dispatchEvent('click')
-  // The shop takes taps with the frame that shows it, and none before.
+  // The home page takes taps from the frame on in which it is drawn, not before.
   const takesTaps = page.evaluate(() => new Promise<boolean[]>(done => {
     const look = () => document.elementFromPoint(innerWidth / 2, innerHeight * 3 / 4)?.closest('.page') !== null
     new MutationObserver((_, changes) => {
@@ -115,7 +115,7 @@ test('every trouble of the server is told, and the next try works', async () => 
 })
 
 test('a forgotten password gives way to a new one', async () => {
-  // A number gets one SMS a minute, and registering took one.
+  // Forget the text message of the registration: the server sends a number only one a minute.
   site.db.run('delete from attempt')
   const page = await site.openPhone()
   const { type, tap, expectPage, signIn } = phoneActions(page)
@@ -165,7 +165,7 @@ test('outside WeChat the link leads on after a sign-in with a number', async () 
   await page.locator(topPage).getByText('无货品记录').waitFor()
 })
 
-/** A phone on which WeChat vouches for its owner. */
+/** Opens a phone with WeChat. `code` is what WeChat returns for a sign-in; without it, the person has refused. */
 const openWeChatPhone = async (code?: string) => {
   const page = await site.openPhone()
   await page.context().addInitScript(signInCode => {
@@ -208,7 +208,6 @@ test('WeChat is bound to a number once, then signs in alone, also by itself at t
   await phoneActions(nextStart).expectPage('index/index')
 })
 
-/** Opens the app, and signs in. */
 const openAndSignIn = async (page: Page, mobile: string, password: string, url = site.url) => {
   await page.goto(url)
   await phoneActions(page).signIn(mobile, password)
@@ -303,7 +302,7 @@ test.each([
   await phoneActions(other).expectText('晨光二店')
   await (await start()).expectText('晨光百货')
 
-  // What a new password does to all other phones.
+  // The person's password is changed, which ends all sessions.
   const UserID = site.db.get<{ UserID: number }>("select UserID from user where Mobile = '13900000001'")?.UserID
   const { PasswordHash } = site.db.get<{ PasswordHash: string }>('select PasswordHash from user where UserID = ?', UserID) ?? {}
   site.db.run('delete from session')
@@ -320,7 +319,7 @@ test.each([
   await out.confirm()
   await expectNotice(out.page, '退出中')
   await out.expectPage('login/login')
-  // In all tabs.
+  // Signing out applies to all tabs of the phone.
   await phoneActions(phone).expectPage('login/login')
   await (await start()).tap('立即登录')
 })

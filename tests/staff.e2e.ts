@@ -10,7 +10,7 @@ const personal = '/pages/personal/pages/personal'
 
 const readLastSms = (form: RegExp) => form.exec(site.sms.at(-1)?.Text ?? '')?.[1] ?? ''
 
-/** The owner opens a member's record, and gives him another role or his leave. */
+/** Changes one field in an employee's record on the owner's phone, such as the role. */
 const changeEmployee = async (boss: Page, name: string | RegExp, field: RegExp, value: string) => {
   const owner = phoneActions(boss)
   await owner.tap(name)
@@ -22,7 +22,7 @@ const changeEmployee = async (boss: Page, name: string | RegExp, field: RegExp, 
   await sheet.waitFor({ state: 'hidden' })
 }
 
-/** The owner enters somebody for his staff. */
+/** Fills in the form for a new employee on the owner's phone, and presses its button twice. */
 const addEmployee = async (boss: Page, mobile: string, name: string, password = 'abc123') => {
   const { tap, type, screen } = phoneActions(boss)
   await tap('添加手机账号')
@@ -68,7 +68,7 @@ test('a seller is taken on and sells without seeing profits; what his role and h
   await seller.tap('保存')
   await expectNotice(phone, '保存单据成功')
   await seller.expectPage('index/index')
-  // Promoted, he finds the statistics as soon as he looks at his phone again.
+  // After a promotion, the employee sees the button for statistics when they look at the phone again.
   await seller.button('货品').waitFor()
   await changeEmployee(boss, '小李', /^员工权限/, '销售主管')
   await phone.evaluate(() => document.dispatchEvent(new Event('visibilitychange')))
@@ -85,7 +85,7 @@ test('a seller is taken on and sells without seeing profits; what his role and h
   await phone.goto(`${site.url}/#/pages/index/index`)
   await phone.getByText('登录已过期，请重新登录').waitFor()
 
-  // The next one gets his SIM, but not his sales.
+  // The next employee gets the same mobile number, but must not get the sales of the last one.
   await addEmployee(boss, '13900000001', '小孙')
   await boss.getByText('号码换了人，请先删除他').waitFor()
   await owner.confirm()
@@ -112,7 +112,7 @@ test('the shop\'s SIM card goes through three hands: the phone of the first one 
   await phone.goto(site.url)
   await phoneActions(phone).signIn(sim, 'abc123')
   await phoneActions(phone).expectPage('index/index')
-  /** It starts anew, and signs in by itself. */
+  /** Starts the app again, which then signs in automatically. */
   const start = async () => {
     await phone.goto(`${site.url}?${Date.now()}`)
     return phoneActions(phone)
@@ -133,7 +133,7 @@ test('the shop\'s SIM card goes through three hands: the phone of the first one 
   await owner.tap(/^添加$/)
   await expectNotice(boss, '加入成功')
 
-  // The third one begins with the password of the first again.
+  // The third employee gets the same first password as the first one.
   removeColleague()
   await addColleague('小郑')
   await start()

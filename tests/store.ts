@@ -9,13 +9,13 @@ import { joinStore } from '#server/stores/staff.ts'
 import type { StorageKeys } from '#src/runtime/storageKeys.ts'
 import type { startTestSite } from './e2e.ts'
 
-/** A new store whose owner is signed in, on phones and for the tests' own questions. */
+/** Creates a store with a signed-in owner. */
 export const openStore = ({ db, server, openPhone, url }: Awaited<ReturnType<typeof startTestSite>>) => {
   const ownerID = addUser(db, { UserName: '王店长', Mobile: '13800000001' })
   const StoreID = createStore(db, ownerID, { ShopName: '晨光百货' })
-  // New shops begin without.
+  // New stores have no member discounts and no points.
   db.update('membersetting', { ISDiscount: 1, ISPoint: 1, PointPay: 2 }, { StoreID })
-  /** What a phone keeps of a person who signed in. */
+  /** The data that a phone stores after this person has signed in. */
   const signIn = (userId: number) => ({ token: openSession(db, userId, StoreID), loginInfo: userRecord(db, userId, StoreID), userId })
   const owner = signIn(ownerID)
 
@@ -31,16 +31,16 @@ export const openStore = ({ db, server, openPhone, url }: Awaited<ReturnType<typ
     StoreID,
     owner,
     signIn,
-    /** Takes somebody on. */
+    /** Adds an employee, and returns the user's id. */
     employ: (UserName: string, RoleID: number) => {
       const UserID = addUser(db, { UserName })
       joinStore(db, StoreID, UserID, RoleID, new Date())
       return UserID
     },
-    /** Goods as the server keeps them. */
+    /** Adds a product, and returns it as the server has stored it. */
     addGoods: async (goods: Partial<Product>) =>
       callApi<Product>('GET', `/product/${await callApi<number>('POST', '/product', { UnitID: 1, Status: true, ...goods })}`),
-    /** Sells some goods at a price: to the counter for cash, unless the order says something else. */
+    /** Saves a sale to a walk-in customer who pays in cash, unless `order` says otherwise. */
     sell: ({ ProductID }: Pick<Product, 'ProductID'>, Amount: number, Price: number, order: object = {}) => {
       const sums = { TotalPrice: Amount * Price, TotalPriceFinal: Amount * Price }
       return callApi<number>('POST', '/salesorderinfo', {
@@ -48,7 +48,7 @@ export const openStore = ({ db, server, openPhone, url }: Awaited<ReturnType<typ
         SaleOrderProducts: [{ ProductID, Amount, Price, ...sums }],
       })
     },
-    /** A phone that opens a page of the store, in the owner's hand or in another's. */
+    /** Opens a page on a new phone on which the owner, or another `person`, is signed in. */
     openPage: async (page: string, person: Partial<StorageKeys> = owner, options: BrowserContextOptions = {}) => {
       const screen = await openPhone(options)
       await screen.addInitScript(stored => {

@@ -102,7 +102,7 @@ test('a second store joins the brand of the first and has nothing of it', async 
   await named('晨光粮油')
 })
 
-/** The phone says that it shows another store than the server, and leads to the list of stores. */
+/** Waits for the notice that the server has another store open than the phone, and for the list of stores that follows. */
 const expectStoreSwitched = async (page: Page) => {
   await page.getByRole('dialog').getByText('门店已切换，请重新选择门店').waitFor()
   await phoneActions(page).confirm()
@@ -193,7 +193,7 @@ test('erasing a store\'s data takes its owner\'s proof and leaves a store that s
   await page.getByRole('dialog').getByRole('button', { name: '点错了' }).tap()
   await tap('删除数据')
   const confirm = await fillDeletionDialog(site, page)
-  // The answer is lost; the second tap gets it.
+  // The reply gets lost after the data were deleted. The second tap must succeed all the same.
   await page.route('**/data/clear/**', async call => {
     await call.fetch()
     await call.abort()
@@ -242,7 +242,7 @@ test('an owner deletes one store and goes on in the other; after the last one he
   await tap('晨光二店')
   await deleteStore()
   await expectPage('store/store')
-  // His other phone goes on without telling him to ask the owner.
+  // The owner's other phone must offer to open a store, not say that the owner has removed them.
   await second.page.goto(site.url)
   await second.expectPage('store/store')
   expect(await second.screen.innerText()).not.toContain('您已不在门店')

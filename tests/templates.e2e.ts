@@ -49,7 +49,7 @@ test('a sale is kept as a template and called up for a customer, at his prices a
   await naming.getByRole('textbox').fill('早市')
   await naming.getByRole('button', { name: '保存' }).tap()
   await expectNotice(page, '保存成功')
-  // A second tap finds the sheet on its way out.
+  // The second tap comes while the sheet is closing, and must not save another template.
   await naming.getByRole('button', { name: '保存' }).dispatchEvent('click')
   await naming.waitFor({ state: 'hidden' })
   expect(await store.callApi('POST', '/model/sales/list', { PageSize: 20, Page: 1 })).toHaveLength(1)
@@ -98,7 +98,7 @@ test('a template is put together, changed and billed at once', async () => {
   await screen.getByPlaceholder('输入备注').fill('送到后门')
   await tap('保存')
   await expectText('￥20.00')
-  // A hurried thumb makes no second one.
+  // A double tap must not save two templates.
   await screen.getByRole('button', { name: '保存' }).dblclick()
   await expectNotice(page, '保存成功')
   await expectText('食堂 50% & 每周')

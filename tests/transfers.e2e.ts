@@ -17,7 +17,7 @@ const salespersonID = store.employ('小杨', 4)
 const branchID = await store.callApi<number>('POST', '/warehouse', { WarehouseName: '城东分店', Status: 1, Rank: 100 })
 await store.callApi('POST', '/warehouse', { WarehouseID: mainWarehouseID, WarehouseName: '主仓库', UserID: storekeeperID, Status: 1, Rank: 1 })
 
-/** What lies in the main warehouse and in the branch, and the money in the cash box. */
+/** Stock of the main warehouse, stock of the branch, and cash. */
 const readState = async () => {
   const fetchStock = async (WarehouseID?: number) => {
     const { Products } = await store.callApi<{ Products: Product[] }>('POST', '/product/warehouse/list/page', {
@@ -53,7 +53,7 @@ test('goods go to another warehouse for a fee, and come back when the transfer i
   await expectNotice(page, '【茶杯】库存不足！')
   await screen.getByRole('textbox', { name: '数量 茶杯' }).fill('5')
 
-  // What was entered stays, and the next tap makes no second transfer.
+  // The form must stay after a lost reply, and saving it again must not add a second transfer.
   await loseReply(page, '**/stocktransfer/*')
   await tap('确认保存')
   await expectNotice(page, '网络异常')
@@ -61,7 +61,7 @@ test('goods go to another warehouse for a fee, and come back when the transfer i
   await expectNotice(page, '保存成功')
   expect(await readState()).toEqual([7, 5, -10])
 
-  // Who keeps the warehouse has no right to money: he neither spends the fee nor takes it back.
+  // The storekeeper has no right to money, and so can't enter a fee or void a transfer that had one.
   const his = transferActions(await store.openPage('/pages/warehouse/warehouseDetail/warehouseDetail', store.signIn(storekeeperID)))
   await his.tap('调拨开单')
   await his.screen.getByText(/^调拨费用/).locator('..').getByText('没有相关权限').waitFor()
@@ -97,7 +97,7 @@ test('in two steps goods leave when the keeper of the warehouse says so', async 
   await other.tap('确认出库')
   await expectNotice(other.screen.page(), '需要仓库管理员或老板权限')
 
-  // Two who may confirm open the same sale: the second one learns that the first was faster.
+  // Two people who may confirm a sale have it open. The second one must be told that it was already confirmed.
   const [first, second] = [
     transferActions(await store.openPage(list, store.signIn(storekeeperID))), transferActions(await store.openPage(list)),
   ]
@@ -153,7 +153,7 @@ test('what has left one warehouse can enter the other, and the rest waits to lea
   await expectNotice(page, '保存成功')
   expect((await readState()).slice(0, 2)).toEqual([4, 6])
 
-  // A part that got no answer has left by the time when the phone wakes up: what is confirmed then is the next one.
+  // Three pieces leave, but the reply gets lost. When the phone wakes up, it must notice this, and offer only the last piece.
   await screen.getByRole('tab', { name: '出库', exact: true }).tap()
   await tap(/^调拨单 DBD/)
   await count.fill('3')
@@ -216,7 +216,7 @@ test('who keeps a warehouse reports what broke there, and reads what is left onc
   await screen.getByText('东郊仓(1)').waitFor()
   expect(await screen.getByRole('textbox', { name: '报损数量' }).inputValue()).toBe('3')
 
-  // He counts there as well, though nothing should be left.
+  // The storekeeper can also start a stock check there, although the stock is 0.
   await count(0)
   const counting = transferActions(await store.openPage(`/pages/goods/crud/detail?id=${ProductID}`, signedIn))
   await counting.tap('盘点')

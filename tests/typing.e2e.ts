@@ -9,7 +9,6 @@ import { openStore } from './store.ts'
 const site = await startTestSite()
 const store = openStore(site)
 
-/** A page with what most forms have. */
 const open = async (route: string) => {
   const page = await store.openPage(route)
   const screen = page.locator(topPage)
@@ -127,7 +126,7 @@ test('a bill gives way to the keyboard; where everything is enlarged it keeps it
   const resize = async (height: number, width = 375) => {
     await page.setViewportSize({ width, height })
     await page.waitForFunction(height => innerHeight === height, height)
-    // The page hears of it with the next frame.
+    // The app reacts to the new size with the next frame.
     await page.evaluate(() => new Promise(requestAnimationFrame))
   }
   await expectText('金额')
@@ -136,19 +135,19 @@ test('a bill gives way to the keyboard; where everything is enlarged it keeps it
   await field('金额').focus()
   await resize(400)
   await expect.poll(shown).toEqual([false, false])
-  // Nothing moves beneath the thumb that leaves the field.
+  // The tap that takes the focus out of the field must hit its button. So the layout changes only when the keyboard closes.
   await bill.tap('添加关联销售单')
   await expectNotice(page, '请选择客户')
   await resize(667)
   await expect.poll(shown).toEqual([true, true])
-  // So it does on a tablet.
+  // Tabs and buttons also make room for the keyboard of a tablet.
   await resize(700, 1024)
   await field('金额').focus()
   await resize(340, 1024)
   await expect.poll(shown).toEqual([false, false])
 })
 
-/** iPhones lay it over the page, which shows only this part of itself. */
+/** Imitates the keyboard of an iPhone, which covers a part of the page. `shown` is the part that stays visible. */
 const showKeyboard = (page: Page, shown: { height: number, offsetTop: number, scale?: number }) => page.evaluate(shown => {
   for (const [name, value] of Object.entries(shown)) Object.defineProperty(visualViewport, name, { value, configurable: true })
   visualViewport?.dispatchEvent(new Event('resize'))
@@ -172,12 +171,12 @@ test('a sheet in the middle stands whole above every keyboard', async () => {
   await page.setViewportSize({ width: 375, height: 332 })
   await isWithin(0, 332)
   await page.setViewportSize({ width: 375, height: 667 })
-  // Or the page is pushed up, as far as the phone likes.
+  // On an iPhone the keyboard covers the page, and may also push it up.
   for (const offsetTop of [0, 150]) {
     await showKeyboard(page, { height: 332, offsetTop })
     await isWithin(offsetTop, offsetTop + 332)
   }
-  // Who has zoomed in moves to its buttons himself.
+  // While the page is zoomed in, the sheet stays where it is: people scroll to its buttons themselves.
   const places = []
   for (const offsetTop of [0, 150]) {
     await showKeyboard(page, { height: 166, offsetTop, scale: 2 })
@@ -202,7 +201,7 @@ test('on an iPhone that lies on its side, the price of a line is in sight while 
   await expect.poll(isFieldVisible).toBe(true)
 })
 
-// The older browser can't be told of a clock.
+// The older browser can't simulate the clock at the top of an iPhone's screen.
 test.skipIf(process.env.CHROMIUM === 'older')('in the app on an iPhone, whose page begins behind the clock, a tall sheet can be closed while somebody types', async () => {
   await store.addGoods({ ProductName: '插座', RetailPrice: 5, InitialStock: 9, Amount: 9 })
   const { page, pickGoods, tap } = documentActions(await store.openPage('/pages/index/billing/billing?hover=0&saleButtonTag=1'))

@@ -77,7 +77,7 @@ test('a store opens an offer twice, changes what it wants, and has the goods onc
   await expectText('￥120.00')
   await tap('增加 茶杯')
   await expectText('￥129.00')
-  // A look at the goods keeps what was changed.
+  // Opening a product must not undo the changed quantity.
   await page.locator(topPage).getByRole('button', { name: /^茶杯/ }).tap()
   await expectPage('goods/quotation/detail')
   await expectText('手工制作')
@@ -90,7 +90,7 @@ test('a store opens an offer twice, changes what it wants, and has the goods onc
   await expectNotice(page, '该商品已复制')
   expect(site.db.all('select ProductName, PurchaseCost from product where StoreID = ? order by PurchaseCost', StoreID))
     .toEqual([{ ProductName: '茶杯', PurchaseCost: 9 }, { ProductName: '紫砂壶', PurchaseCost: 66 }])
-  // The pictures are its own: they stay when the sender's go.
+  // The store gets its own copy of the picture, which stays if the sender deletes theirs.
   const { ProductPic } = site.db.get<{ ProductPic: string }>(
     "select ProductPic from product where StoreID = ? and ProductName = '茶杯'",
     StoreID,
@@ -157,11 +157,11 @@ test('where WeChat vouches for a visitor, his first visit gives that account the
   expect(site.db.all("select Mobile, WxNickName from user where WxAppOpenID = 'chen'"))
     .toEqual([{ Mobile: '13900000002', WxNickName: '陈小姐' }])
 
-  // Without an answer nothing is lost, and the next try orders.
+  // Without a network the order isn't sent, but can be sent afterwards.
   await page.context().setOffline(true)
   await tap('确认下单')
   await expectNotice(page, '网络异常')
-  // The page reads the offer anew once the network is back.
+  // The page reads the offer again when the network is back. The offer must not change before that.
   const isRead = page.waitForResponse('**/generalize/offer/receive/**')
   await page.context().setOffline(false)
   await isRead

@@ -1,14 +1,14 @@
 import JsBarcode from 'jsbarcode'
 
 interface Roll {
-  /** Dots across the print head. */
+  /** In dots. */
   headWidth: number
-  /** The height in dots of the labels on the roll. */
+  /** In dots. Receipt paper has no labels. */
   labelHeight?: number
 }
 
 const dotsPerMillimetre = 8
-/** Receipts 58 and 80 mm wide, and labels 58 mm wide. */
+/** Widths of receipt paper in millimetres, or width and height of labels. */
 const rolls = {
   58: { headWidth: 384 },
   80: { headWidth: 576 },
@@ -19,19 +19,18 @@ const rolls = {
 export type PaperKind = keyof typeof rolls
 export const isPaperKind = (kind: string): kind is `${PaperKind}` => kind in rolls
 
-/** The labels of a roll lie 2 mm apart. */
+/** The gap between two labels of a roll is 2 mm. */
 const labelGap = 2 * dotsPerMillimetre
 const labelWidth = 58 * dotsPerMillimetre
 
-/** The printed strip. */
 interface Paper {
   /** The printed text line by line, with a blank for every empty column. */
   lines: string[]
-  /** The codes printed as bars. */
+  /** The contents of the printed bar codes. */
   codes: string[]
-  /** What the printer could not make sense of; a real one prints rubbish for it. */
+  /** Unknown commands, and texts or bar codes that don't fit. A real printer prints rubbish for them. */
   mistakes: string[]
-  /** The dots that the paper has moved. */
+  /** How far the paper has moved, in dots. */
   length: number
   svg: string
 }
@@ -51,7 +50,7 @@ const encodeBars = (code: string, format: string | undefined) => {
 
 const openingBrace = 0x7b
 
-/** Code 128 names the set of what follows: from "{C" on, each byte holds two digits. */
+/** In Code 128 data, "{" and a letter select a character set. In set C each byte stands for two digits. */
 const decodeCode = (data: number[]) => {
   if (data[0] !== openingBrace) return String.fromCharCode(...data)
   const rest = [...data]
@@ -69,7 +68,7 @@ const escapeXml = (text: string) => text.replace(/[&<>]/g, sign => `&#${sign.cha
 
 const hex = (...bytes: number[]) => bytes.map(byte => byte.toString(16).padStart(2, '0')).join(' ')
 
-/** Prints the bytes as a receipt printer does: GBK text, tabs every eight columns, and the commands for bars. */
+/** Draws what a receipt printer makes of the bytes: GBK text, tabs every eight columns, and commands for the layout and for bar codes. */
 export const printOn = (kind: PaperKind | `${PaperKind}`, bytes: Uint8Array): Paper => {
   const { headWidth, labelHeight }: Roll = rolls[kind]
   const rows: { x: number, text: string }[][] = [[]]
@@ -81,7 +80,7 @@ export const printOn = (kind: PaperKind | `${PaperKind}`, bytes: Uint8Array): Pa
   let position = 0
   let indent = 0
   let lineHeight = defaultLineHeight
-  /** How many times as wide as usual the letters are. */
+  /** The width of the letters; 1 is normal. */
   let textScale = 1
   let isChinese = true
   let barHeight = 162
@@ -103,7 +102,7 @@ export const printOn = (kind: PaperKind | `${PaperKind}`, bytes: Uint8Array): Pa
 
   const printBars = () => {
     const kind = nextByte()
-    // What comes piece by piece can end anywhere.
+    // The preview also draws data that are still arriving, so the 0 that ends the bar code can be missing.
     const length = kind < 65 ? Math.max(0, bytes.indexOf(0, position) - position) : nextByte()
     const data = [...bytes.subarray(position, position + length)]
     const code = decodeCode(data)
@@ -134,7 +133,7 @@ export const printOn = (kind: PaperKind | `${PaperKind}`, bytes: Uint8Array): Pa
     '1d 4c': () => { indent = x = nextByte() + 256 * nextByte() },
     '1d 68': () => { barHeight = nextByte() },
     '1d 77': () => { barWidth = nextByte() },
-    // Where the digits stand under the bars, and in which letters.
+    // Position and font of the digits below a bar code: their values are skipped.
     '1d 48': nextByte,
     '1d 66': nextByte,
     '1d 6b': printBars,

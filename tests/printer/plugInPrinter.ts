@@ -17,14 +17,14 @@ const bundlePrinter = async () => {
 
 let printerScript: Promise<string> | undefined
 
-/** Puts a printer beside the page, before the page is opened. */
+/** Simulates a Bluetooth printer near the phone, from the next load of the page on. */
 export const plugInPrinter = async (page: Page, options: PrinterOptions = {}) => {
   printerScript ??= bundlePrinter()
   await page.addInitScript({ content: `${await printerScript};printing.plugInPrinter(${JSON.stringify(options)})` })
   const writes = () => page.evaluate(() => globalThis.printer?.writes ?? [])
   return {
     writes,
-    /** What stands on the paper by now. */
+    /** Everything that has been printed so far. */
     paper: async (kind: PaperKind = 58) => printOn(kind, Uint8Array.from((await writes()).flatMap(({ bytes }) => bytes))),
     setState: (mood: PrinterState) => page.evaluate(mood => globalThis.printer?.become(mood), mood),
   }

@@ -2,8 +2,8 @@ import { isPaperKind, printOn } from './paper.ts'
 import { plugInPrinter } from './printer.ts'
 
 /**
- * `?printer=58` or `80`, or `58*30` and `58*40` for labels, in the address: a printer stands beside the app and shows its paper in the
- * corner. A tap puts the paper away.
+ * `?printer=58` in the URL simulates a receipt printer, and shows its paper in the corner; `80` is a wider one, `58*30` and
+ * `58*40` print labels. A tap removes the paper.
  */
 const requestedKind = new URLSearchParams(location.search).get('printer')
 

@@ -1,15 +1,14 @@
-/**
- * A receipt printer for browsers without one: it stands in for the browser's own Bluetooth, so that the app's whole
- * way to a printer is walked, and it records every write with its time.
- */
 export interface PrinterOptions {
-  /** Whether the app may look around by itself, as in a phone's shell; else the browser asks the person to choose. */
+  /** Whether the app can search for printers itself, as in the native app. Otherwise the browser asks the person to choose one. */
   canSearch?: boolean
-  /** Names of everything nearby; the printer answers to the first "BlueTooth Printer". */
+  /** Names of all devices nearby. The first "BlueTooth Printer" is the simulated one. */
   deviceNames?: string[]
 }
 
-/** "off": the phone's Bluetooth is off; "away": the printer is; "jammed": it is connected and answers no write. */
+/**
+ * `off`: the phone's Bluetooth is off. `away`: the printer is out of reach. `jammed`: it is connected, but confirms nothing
+ * that it is sent.
+ */
 export type PrinterState = 'ready' | 'off' | 'away' | 'jammed'
 
 interface Write {
@@ -20,7 +19,7 @@ interface Write {
 
 interface Printer {
   writes: Write[]
-  /** A printer that goes away, or a phone whose Bluetooth is switched off, loses the connection. */
+  /** `off` and `away` also end the connection. */
   become(mood: PrinterState): void
 }
 
@@ -40,6 +39,10 @@ const characteristic = (id: string, properties: object, write: (bytes: DataView)
   writeValueWithoutResponse: write,
 })
 
+/**
+ * Simulates a receipt printer in a browser. It replaces the browser's Bluetooth, so that the app's own code for printers runs, and
+ * records every write with its time.
+ */
 export const plugInPrinter = ({ canSearch = false, deviceNames = [printerName] }: PrinterOptions = {}) => {
   const writes: Write[] = []
   let state: PrinterState = 'ready'
