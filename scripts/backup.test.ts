@@ -18,7 +18,7 @@ test('a copy that is made while phones sell opens, with its pictures, and every 
   mkdirSync(join(folder, 'uploadfile/202612'))
   writeFileSync(join(folder, 'uploadfile/202612/picture.jpg'), 'picture')
 
-  // One that was killed long ago left its copy.
+  // An old backup that was killed has left its copy of the database.
   const leftover = join(folder, 'backup-1.db')
   writeFileSync(leftover, 'books')
   utimesSync(leftover, 0, 0)
@@ -33,7 +33,7 @@ test('a copy that is made while phones sell opens, with its pictures, and every 
     while (isSelling) replies.add((await callApi(`/salesorderinfo/${Token}`, sale)).ret)
   })
   const file = join(createTestFolder(), 'store.tgz')
-  // Somebody else who may write there waits for the books; on Windows only an administrator could.
+  // Another user who may write to this folder has put a link there, to get the data. On Windows only administrators can do that.
   if (process.platform !== 'win32') symlinkSync(leftover, `${file}.part`)
   const backup = spawn(process.execPath, ['scripts/backup.ts', file], {
     env: { ...process.env, DATA_DIR: folder },
@@ -60,7 +60,8 @@ test('a copy that is made while phones sell opens, with its pictures, and every 
   expect(last).toBeGreaterThan(0)
   db.close()
 
-  // Phones that sold on after the backup stay signed in, but name what is gone.
+  // Phones that went on selling after the backup stay signed in, but refer to data that are gone. The server refuses these,
+  // and gives new sales numbers that no lost sale can have.
   const restartedServer = await startServer(restored, {})
   const sell = async (headers: Record<string, string>) =>
     (await fetch(`${restartedServer.url}/salesapi/api/salesorderinfo/${Token}`, { method: 'POST', body: JSON.stringify(sale), headers })).json()

@@ -6,19 +6,19 @@ import { create } from 'tar'
 import { markAsBackup } from '#server/serving/restoredBackup.ts'
 import { dataDir } from '#server/settings.ts'
 
-/** Packs records and pictures into one file, also while the server runs. */
+/** Packs the database and the pictures into one file. The server can go on running. */
 const backUp = async (file: string) => {
-  // What a backup left that was killed would fill the disk.
+  // Copies that a killed backup has left would fill the disk, so delete those that are older than a day.
   for (const staleCopy of globSync('backup-*.db*', { cwd: dataDir })) {
     if (Date.now() - statSync(join(dataDir, staleCopy)).mtimeMs > 86_400_000) rmSync(join(dataDir, staleCopy))
   }
   const copy = `backup-${process.pid}.db`
-  // What lies there is a rest, or was laid there to catch the books.
+  // A file with this name was left by a killed backup, or another user has put it there to get the data.
   rmSync(`${file}.part`, { force: true })
   try {
     new DatabaseSync(join(dataDir, 'store.db'), { readOnly: true, timeout: 5000 }).prepare('vacuum into ?').run(join(dataDir, copy))
     markAsBackup(join(dataDir, copy))
-    // The pictures come second: what the records name is there already.
+    // Pack the pictures after the database: then every picture that it names is on disk.
     const archive = create({
       gzip: true,
       cwd: dataDir,
@@ -32,7 +32,7 @@ const backUp = async (file: string) => {
 }
 
 const [file] = process.argv.slice(2)
-// The file holds all of the store's books.
+// Only the current user may read the backup, because it contains all data of the store.
 process.umask(0o077)
 try {
   if (!file) throw new Error('name the file: npm run backup -- store.tgz')

@@ -14,11 +14,11 @@ const measurePhone = async () => {
   }
 }
 
-/** Prints what is to be fast beside what is; it is no test and fails nothing. */
-// First: a build leaves so much behind in this process that tidying it up would stop the clock of whoever sells.
+// Measure the server before anything else builds the app in this process: cleaning up the memory after a build would distort the times.
 const server = [...await measureServer(), ...await measurePickers()]
 const rows = [await measureSize(), ...server, ...await measurePhone()]
 
+/** Prints each measured value beside its target. A missed target fails nothing. */
 const width = Math.max(...rows.map(({ title }) => title.length))
 for (const { title, measured, target, isReached } of rows) {
   console.log(`${isReached ? '✓' : '✗'} ${title.padEnd(width)}  ${measured.padEnd(26)}  ${target}`)

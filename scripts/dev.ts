@@ -3,14 +3,14 @@ import { createServer } from 'vite'
 import { withSettings } from '#server/serving/web.ts'
 import { appSettings, port } from '#server/settings.ts'
 
-/** The app with live reload, and behind it the store server, which starts again when its files change. */
+/** Runs the app with live reload. The store server runs behind it on the next port, and restarts when its files change. */
 const storePort = port + 1
 const storeServer = spawn(process.execPath, ['--watch', 'server/main.ts'], {
   stdio: ['inherit', 'pipe', 'inherit'],
   env: { ...process.env, PORT: String(storePort) },
 })
 process.on('exit', () => storeServer.kill())
-// It names the address at which it listens; people open the app before it.
+// The store server prints its own URL, but people should open the app in front of it: print the app's port instead.
 storeServer.stdout.on('data', output => process.stdout.write(String(output).replaceAll(`:${storePort}`, `:${port}`)))
 
 const vite = await createServer({

@@ -2,7 +2,7 @@ import { readFileSync } from 'node:fs'
 import { chromium } from 'playwright-core'
 import { launchOptions } from '../tests/browser.ts'
 
-/** Draws the app's icons anew from `public/icon.svg`. The full one has no round corners: phones cut it to their own shape. */
+/** Draws the app's icons again from `public/icon.svg`. The icon `full` has no round corners, because phones cut it to their own shape. */
 const iconSvg = readFileSync('public/icon.svg', 'utf8')
 const icons = [
   { name: '192', size: 192, drawing: iconSvg },

@@ -1,7 +1,10 @@
 import fs from 'node:fs'
 import { afterAll, afterEach } from 'vitest'
 
-/** What was printed since the last test. Whoever expects it hears it himself, as with `vi.spyOn(console, 'error')`. */
+/**
+ * Everything that was printed since the last test. Tests that expect output catch it themselves, for example with
+ * `vi.spyOn(console, 'error')`.
+ */
 let unexpectedOutput = ''
 
 const capture = (part: string | Uint8Array) => {
@@ -11,7 +14,7 @@ const capture = (part: string | Uint8Array) => {
 process.stdout.write = capture
 process.stderr.write = capture
 
-// The server's log goes past them.
+// The server's log doesn't go through `process.stdout`, but through `fs.writeSync`.
 const { writeSync } = fs
 Object.assign(fs, {
   writeSync: (...given: Parameters<typeof writeSync>) => given[0] === 1 && capture(given[1])

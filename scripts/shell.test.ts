@@ -6,7 +6,10 @@ import { expect, test } from 'vitest'
 import { createTestFolder } from '#server/testing/testServer.ts'
 import { Version } from '#src/runtime/settings.ts'
 
-/** A new project for a phone, finished twice, as each copy of the app does it; answers how its files read. */
+/**
+ * Creates a new native project, and runs `scripts/shell.ts` twice in it, as when the app is copied there twice. Returns a
+ * function that reads a file of the project.
+ */
 const finishProject = async (platform: 'android' | 'ios', template: string, web: string) => {
   const folder = createTestFolder()
   mkdirSync(join(folder, platform, web), { recursive: true })
@@ -29,7 +32,7 @@ test('a phone shell has the app\'s version, and an iPhone asks for its camera in
   const ios = await finishProject('ios', 'ios-spm-template', 'App/App/public')
   const project = ios('App/App.xcodeproj/project.pbxproj')
   expect(project.match(/(?<=MARKETING_VERSION = ).*(?=;)/g)).toEqual([Version.slice(1), Version.slice(1)])
-  // Named, used, and each of these in a list.
+  // The file itself, its use as a resource, and a list entry for each of these.
   expect(project.match(/^.*InfoPlist\.xcstrings/gm)).toHaveLength(4)
   const { localizations } = JSON.parse(ios('App/App/InfoPlist.xcstrings')).strings.NSCameraUsageDescription
   expect(

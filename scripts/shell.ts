@@ -9,18 +9,18 @@ import { languageMap as uyghur } from '#src/static/lang/zh_UEY.ts'
 import { txt } from '#src/utils/txt.ts'
 
 /*
- * Finishes a phone shell each time that the app is copied into it: its version, what it may use, its icons, and where its store server is.
- * Permissions that stand there already stay as they are, so that their texts can be changed by hand.
+ * Completes a native project each time that the app is copied into it: version, permissions, icons, and the URL of the store
+ * server. Permissions that the project already has stay unchanged, so that their texts can be edited by hand.
  */
 
 const version = Version.replace('v', '')
 const brand = '#1eb6a7'
-/** One pixel in this colour. */
+/** A picture of one pixel in the brand's colour. */
 const brandPixel = Buffer.from('iVBORw0KGgoAAAANSUhEUgAAAAEAAAABCAIAAACQd1PeAAAADElEQVR42mOQ27YcAAJxAXymG0j9AAAAAElFTkSuQmCC', 'base64')
 
 const editFile = (file: string, edit: (text: string) => string) => writeFileSync(file, edit(readFileSync(file, 'utf8')))
 
-/** Puts in before `end` what is not named there yet. */
+/** Inserts the entries whose names aren't in the file yet, before the last `end`. */
 const insertMissing = (file: string, end: string, entries: Record<string, string>) => editFile(file, text => {
   const missing = Object.entries(entries).flatMap(([name, entry]) => text.includes(name) ? [] : [entry])
   const at = text.lastIndexOf(end)
@@ -36,13 +36,13 @@ const finishAndroid = () => {
     ...permissionEntry('CAMERA'),
     'android.hardware.camera"': '    <uses-feature android:name="android.hardware.camera" android:required="false" />',
     'IMAGE_CAPTURE': '    <queries><intent><action android:name="android.media.action.IMAGE_CAPTURE" /></intent></queries>',
-    // Printers are searched for, not places; older phones know no difference.
+    // The app searches for printers, not for the phone's location. Older phones need the location permissions for both.
     ...permissionEntry('BLUETOOTH_SCAN', ' android:usesPermissionFlags="neverForLocation"'),
     ...permissionEntry('BLUETOOTH_CONNECT'),
     ...permissionEntry('ACCESS_COARSE_LOCATION', ' android:maxSdkVersion="30"'),
     ...permissionEntry('ACCESS_FINE_LOCATION', ' android:maxSdkVersion="30"'),
   })
-  // A copy in the owner's cloud would hold his sign-in.
+  // The phone's backup in the cloud would contain the person's sign-in.
   editFile(`${main}/AndroidManifest.xml`, text => text.replace('android:allowBackup="true"', 'android:allowBackup="false"'))
 
   editFile('android/app/build.gradle', text => text.replace(/(?<=versionName )"[^"]*"/, `"${version}"`))
@@ -66,7 +66,7 @@ const finishAndroid = () => {
   return `${main}/assets/public`
 }
 
-/** Why an iPhone is asked for something. */
+/** The reasons that an iPhone shows when it asks for a permission. */
 const permissionReasons = txt({
   NSCameraUsageDescription: '用于扫描货品条码，拍摄头像、货品和单据图片',
   NSPhotoLibraryUsageDescription: '用于从相册选择头像、货品和单据图片',
@@ -74,13 +74,13 @@ const permissionReasons = txt({
   NSBluetoothAlwaysUsageDescription: '用于连接蓝牙打印机，打印单据和标签',
 })
 
-/** Where an iPhone looks these up in its own language. */
+/** The file in which an iPhone finds these reasons in its own language. */
 const translationsFile = 'InfoPlist.xcstrings'
 const translationsByTag: Record<string, Readonly<Record<string, string>>> = {
   'zh-Hans': {}, 'zh-Hant': traditional, 'en': english, 'vi': vietnamese, 'ug': uyghur,
 }
 
-/** In simplified Chinese they say what stands in the project: it may have been changed by hand. */
+/** The reasons in simplified Chinese come from the project, where they may have been edited by hand. */
 const translateReasons = (plist: string) => Object.fromEntries(Object.entries(permissionReasons).map(([name, text]) => {
   const storedText = new RegExp(`<key>${name}</key>\\s*<string>([^<]*)`).exec(plist)?.[1]
   const localizations = Object.entries(translationsByTag)
@@ -88,7 +88,7 @@ const translateReasons = (plist: string) => Object.fromEntries(Object.entries(pe
   return [name, { localizations: Object.fromEntries(localizations) }]
 }))
 
-/** A file of the project is named four times in it. */
+/** An Xcode project lists each of its files in four places. */
 const addTranslationsFile = (project: string) => {
   const [used, file] = ['56414E5452454C0000000001', '56414E5452454C0000000002']
   return project
@@ -112,7 +112,7 @@ const finishIos = () => {
     (text.includes(translationsFile) ? text : addTranslationsFile(text)).replace(/(?<=MARKETING_VERSION = )[^;]*/g, version))
   insertMissing(`${main}/Info.plist`, '</dict>', {
     ...Object.fromEntries(Object.entries(permissionReasons).map(([name, text]) => [name, `\t<key>${name}</key>\n\t<string>${text}</string>`])),
-    // The phone's own menus speak these languages.
+    // Languages in which the iPhone shows its own menus within the app.
     CFBundleLocalizations: `\t<key>CFBundleLocalizations</key>\n`
       + `\t<array>${Object.keys(translationsByTag).map(tag => `<string>${tag}</string>`).join('')}</array>`,
   })

@@ -11,7 +11,7 @@ import { languageMap as uyghur } from '#src/static/lang/zh_UEY.ts'
 interface Text {
   line: number
   text: string
-  /** What to write instead; a text without it is in order and belongs into the packs. */
+  /** The correct code for a text that isn't translated yet. Texts without this are correct, and the language packs must contain them. */
   mend?: string
 }
 
@@ -26,7 +26,7 @@ const treatmentByFunction: Partial<Record<string, Treatment>> = {
 
 const isText = (node: ts.Node) => ts.isStringLiteralLike(node) || ts.isTemplateHead(node) || ts.isTemplateMiddleOrTemplateTail(node)
 
-/** What is compared, or names a property, is never shown. */
+/** Texts that are compared, or that name a property, never appear on the screen. */
 const isShown = (text: ts.Node) => {
   const { parent } = text
   return !(ts.isBinaryExpression(parent) && ts.tokenToString(parent.operatorToken.kind)?.endsWith('==')
@@ -60,7 +60,7 @@ const scriptTexts = (script: string, treatmentOutside: Treatment = 'none') => {
   return found
 }
 
-/** The same for a template. Under an element with a Chinese `lang` everything is as written. */
+/** The Chinese texts of a template, except those under an element with a Chinese `lang`, which are never translated. */
 const templateTexts = (nodes: TemplateChildNode[]): ReturnType<typeof scriptTexts> => nodes.flatMap(node => {
   const expression = (part?: ExpressionNode) => part?.type === NodeTypes.SIMPLE_EXPRESSION && chinese.test(part.content)
     ? scriptTexts(`(${part.content}`).map(text => ({ ...text, offset: part.loc.start.offset + text.offset - 1 }))
@@ -90,13 +90,16 @@ const componentTexts = (source: string) => {
   return [...inScripts, ...templateTexts(template?.ast?.children ?? [])]
 }
 
-/** Pages look up the names that both programs share. What is put together for both, such as a message, stays as written. */
+/**
+ * The texts of `model`, which app and server share. Pages translate them, except for those that are joined from parts, such
+ * as messages.
+ */
 const sharedTexts = (source: string) => scriptTexts(source, 'lookedUp').filter(({ mend }) => !mend)
 
-/** What the server says when it refuses: phones look that up. All else that it writes stays as written. */
+/** The reasons with which the server refuses requests. Phones translate these, but no other text of the server. */
 const refusalTexts = (script: string) => {
   const found: ReturnType<typeof scriptTexts> = []
-  /** Reasons that both programs know are what a function of `model` answers. */
+  /** Whether the reason comes from a function of `model`, where it is checked already. */
   const isShared = (reason: string) => new RegExp(`\\b(\\w+)\\b[^}]*\\} from '#model/[^]*const ${reason} = \\1\\(`).test(script)
   const addReason = (reason: ts.Node | undefined) => {
     if (!reason || ts.isSpreadElement(reason) || ts.isIdentifier(reason) && isShared(reason.text)) return
@@ -114,7 +117,7 @@ const refusalTexts = (script: string) => {
   return found
 }
 
-/** The Chinese texts of a file in the order in which they stand. */
+/** The Chinese texts of a file, in the order of the file. */
 export const readTexts = (file: string, source: string): Text[] => {
   if (!chinese.test(source)) return []
   const read = file.endsWith('.vue')
@@ -129,7 +132,7 @@ export const readTexts = (file: string, source: string): Text[] => {
 
 type Pack = Readonly<Record<string, string>>
 
-/** What the texts that stand under a tag say in Chinese. */
+/** The Chinese texts of the entries whose key is a tag, such as `siml_…`, instead of the text itself. */
 const textByTag: Pack = sentences
 
 const packs: Record<string, Pack> = { zh_TW: traditional, en_US: english, vi_VN: vietnamese, zh_UEY: uyghur }
@@ -138,7 +141,6 @@ const sortEntries = (pack: Pack) => Object.entries(pack).sort(([a], [b]) => a < 
 
 const quoteText = (text: string) => `'${text.replaceAll('\\', '\\\\').replaceAll("'", "\\'")}'`
 
-/** Puts the entries of every pack in order. */
 const sortPacks = () => {
   for (const [name, pack] of Object.entries(packs)) {
     const lines = sortEntries(pack).map(([key, value]) => `  ${quoteText(key)}: ${quoteText(value)},\n`)
@@ -146,26 +148,25 @@ const sortPacks = () => {
   }
 }
 
-/** What the packs lack of the texts that the app shows. */
+/** A message for each text that is missing in a language pack. */
 const missingEntries = (keys: Iterable<string>, packs: Readonly<Record<string, Pack>>) => [...keys].flatMap(key => {
   const lacking = Object.keys(packs).filter(name => !packs[name]?.[key])
   return lacking.length ? [`"${key}": no entry in ${lacking.join(', ')}`] : []
 })
 
-/** What stands between quotes, also word by word: seed data writes names as one list. */
+/** All texts between quotes, and each of their words, because seed data contain lists of names in one text. */
 const findQuotedTexts = (source: string) => [/'(?=([^'\n]*)')/g, /"(?=([^"\n]*)")/g, /`(?=([^`\n]*)`)/g]
   .flatMap(quotes => Array.from(source.matchAll(quotes), ([, text = '']) => [text, ...text.split(' ')]).flat())
 
-/** What the packs hold though neither program says it. */
 export const unusedEntries = (sources: readonly string[], packs: Readonly<Record<string, Pack>>) => {
   const said = new Set(sources.flatMap(findQuotedTexts))
   return [...new Set(Object.values(packs).flatMap(pack => Object.keys(pack)))].filter(key => !said.has(key))
 }
 
 /**
- * Every Chinese text of the app passes through the language packs or is marked as one that does not.
- * With `--keys`: prints what the packs have to hold, each text with the place where it is first used.
- * With `--sort`: puts the packs in order, for whoever has added entries.
+ * Checks that every Chinese text of the app is translated by the language packs, or marked as never translated. `--keys`
+ * prints the texts that the packs must contain, each with the place of its first use. `--sort` sorts the packs after
+ * somebody has added entries.
  */
 const check = () => {
   if (process.argv.includes('--sort')) return sortPacks()

@@ -1,9 +1,9 @@
 #!/bin/sh
-# Updates the program behind the service `vantrel`. The new one is made ready in a folder beside it, and has to answer:
-# whatever fails, the shop goes on with the program that it has.
+# Updates the program of the service `vantrel`. The new version is prepared in a folder beside the running one, and must reply
+# after its start. If anything fails, the store goes on with the version that it has.
 set -e
 here=$(cd "$(dirname "$0")/.." && pwd -P)
-# A shell that has updated before still stands in the last program's folder.
+# After an earlier update, the terminal is still in the folder of the old version, whose name now ends with `.old`.
 here=${here%.old}
 
 exec 9<"$here/.."
@@ -11,7 +11,7 @@ flock -n 9 || { echo "Another update is running" >&2; exit 1; }
 trap 'code=$?; rm -rf "$here.new"; [ $code = 0 ] || echo "Nothing was updated" >&2' EXIT
 trap 'exit 1' HUP INT TERM
 
-# Asks the server for a minute, where its own settings say that it listens.
+# Waits up to a minute until the server replies. Its port is in the settings of its process.
 answers() {
   for _ in $(seq 60); do
     sleep 1
@@ -26,10 +26,10 @@ answers() {
   return 1
 }
 
-# Keeps the new program if it answers, else the last one.
+# Keeps the new version if it replies; otherwise brings back the last one.
 settle() {
   if answers; then
-    # Where `git pull` has brought nothing, there is still the program before to go back to.
+    # If `git pull` has brought nothing new, `.old` stays as it is, so that people can still go back to an older version.
     if [ "$(git -C "$here" rev-parse HEAD)" != "$(git -C "$here.last" rev-parse HEAD)" ]; then
       rm -rf "$here.old"
       mv "$here.last" "$here.old"
@@ -44,7 +44,7 @@ settle() {
   fi
 }
 
-# An update was cut short before this was known.
+# An earlier update was interrupted before it was clear whether the new version replies.
 if [ -e "$here.last" ]; then settle; fi
 
 data=$(find "$here" -name node_modules -prune -o -name store.db -print)
@@ -57,15 +57,15 @@ if [ "$(df --output=avail "$here/.." | tail -n 1)" -lt 1000000 ]; then
   exit 1
 fi
 
-# The server runs as another user, who has to read all of it.
+# The server runs as another user, who must be able to read all files.
 umask 022
 rm -rf "$here.new"
 cp -a "$here" "$here.new"
 (cd "$here.new" && git pull --rebase --autostash && npm ci && npx vite build)
-# After a power cut, what isn't on the disk yet would be missing from the new program.
+# Write everything to the disk: after a power cut, files of the new version could be missing otherwise.
 sync
 
-# From here on it comes to its end, also when the terminal is closed, or the shell is killed that runs all this.
+# From here on the update runs to its end, even if the terminal is closed or this shell is killed.
 trap '' HUP INT TERM
 (
   mv "$here" "$here.last"

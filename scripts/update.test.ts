@@ -6,7 +6,7 @@ import { join } from 'node:path'
 import { expect, onTestFinished, test } from 'vitest'
 import { createTestFolder } from '#server/testing/testServer.ts'
 
-/** A server that answers as the store server does; only its own settings tell where. */
+/** Starts a server that replies like the store server. Only the settings of its process tell its port. Returns the process id. */
 const startServer = async () => {
   const free = createServer().listen(0)
   await once(free, 'listening')
@@ -24,21 +24,20 @@ const startServer = async () => {
 }
 
 interface UpdateConditions {
-  /** Which release lies in which folder. */
+  /** The release in each folder. */
   releases?: Record<string, string>
   /** The release that `git pull` brings. */
   pulledRelease?: string
-  /** A command that fails. */
+  /** The name of a command that fails. */
   failingCommand?: string
-  /** Kilobytes on the disk. */
   freeKilobytes?: number
-  /** A folder of the program in which the data lie. */
+  /** A folder within the program's folder that contains the store's data. */
   dataFolder?: string
 }
 
 /**
- * Runs an update by commands that only pretend; tells which release lies where after it, and how often the server was started.
- * The release "mute" never answers.
+ * Runs `scripts/update.sh` with fake system commands. Returns its exit code, the number of server starts, and the release in
+ * each folder afterwards. The release "mute" never replies.
  */
 const runUpdate = async ({
   releases = { 'vantrel': 'second', 'vantrel.old': 'first' },

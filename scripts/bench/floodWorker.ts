@@ -1,7 +1,10 @@
 import { parentPort, workerData } from 'node:worker_threads'
 import { floods } from './floods.ts'
 
-/** A hundred phones that ask for all they can, in a thread of their own: whoever sells meanwhile waits for the server only. */
+/**
+ * Repeats one request from 100 phones without a pause. This runs in a thread of its own, so that the measured sales wait for
+ * nothing but the server.
+ */
 const phoneCount = 100
 const { what, api, store } = workerData
 

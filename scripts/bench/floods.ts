@@ -1,25 +1,25 @@
-/** A free account with a store, and what somebody can enter there in some minutes. */
+/** A store that anybody can open for free, with data that can be entered there within minutes. */
 export interface SmallStore {
   token: string
   ProductID: number
-  /** Goods that 200 sales hold 500 times each. */
+  /** The id of a product with 100,000 sale lines: 500 in each of 200 sales. */
   bestseller: number
   SettleAccountID: number
 }
 
-/** What callers may send without end. */
+/** A request that anybody could send endlessly to slow down the server. */
 interface Flood {
   what: string
   method: 'GET' | 'POST' | 'PUT'
   path: (store: SmallStore) => string
   body?: (store: SmallStore) => object
-  /** What the server answers: a flood that it refuses at once would measure nothing. */
+  /** The expected result in the reply. Requests that are refused at once would measure nothing. */
   ret: number
 }
 
 /**
- * What costs the server most of all: hashes, remembered answers, documents of 500 lines, looks at much that was entered for it,
- * and bodies as large as they may be.
+ * The requests that cost the server most: password hashes, stored replies, documents with 500 lines, searches in a lot of
+ * data, and bodies of the largest size.
  */
 export const floods: readonly Flood[] = [
   {
@@ -44,7 +44,8 @@ export const floods: readonly Flood[] = [
     what: 'purchases that are dated back before 100,000 sold lines', method: 'POST', path: ({ token }) => `/purchaseorder/${token}`,
     ret: 201,
     body: ({ bestseller, SettleAccountID }) => {
-      // Less than a cent a piece would change no line.
+      // The price for a piece must change by a cent or more, else the cost of the sold lines stays the same and there is
+      // nothing to measure.
       const paid = Math.round(Math.random() * 10_000_000)
       return {
         PurchaseOrder: { OrderDate: '2020-01-01', TotalPriceFinal: paid, Pay: paid, SettleAccountID },

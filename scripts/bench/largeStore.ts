@@ -8,14 +8,14 @@ import { createStore } from '#server/stores/createStore.ts'
 export const linesPerSale = 20
 export const totalSales = 50_000
 export const totalGoods = 5000
-/** Three lines of ten hold these goods. */
+/** This product is in three of ten sale lines. */
 export const popularProductID = 1
 const totalCustomers = 1000
-/** One sale of ten is this customer's. */
+/** This customer has one of ten sales. */
 export const regularCustomerID = 3
 const secondsBetweenSales = Math.floor(730 * 86_400 / totalSales)
 
-/** Writes two years of a busy store: 1,000,000 sale lines, and what the ledger booked for them. */
+/** Writes two years of a busy store into a new database: 1,000,000 sale lines with their movements. Returns the owner's token. */
 export const buildLargeStore = (folder: string) => {
   const db = openDb(join(folder, 'store.db'))
   bringUpToDate(db)
@@ -24,7 +24,7 @@ export const buildLargeStore = (folder: string) => {
   const token = openSession(db, owner, StoreID)
 
   const numbersSql = (to: number) => `with recursive n (i) as (select 0 union all select i + 1 from n where i < ${to - 1})`
-  // Every sale holds goods from all over the shelves.
+  // The products of a sale are spread over the whole table, as in a real store.
   const product = `iif(i % 10 < 3, ${popularProductID}, 1 + i * 7919 % ${totalGoods})`
   const order = `1 + i / ${linesPerSale}`
   const saleDateSql = (sale: string) =>

@@ -2,7 +2,10 @@ import type { Page } from 'playwright-core'
 import { median, timeRow, type Row } from './row.ts'
 import { recordCount, slowdown, type SlowPhone } from './slowPhone.ts'
 
-/** Milliseconds from each key to the frame that shows what it finds, and the wait for frames while the list rushes by. */
+/**
+ * Measures the milliseconds from typing a search text, and from tapping +, until the result is drawn. `blank` counts the
+ * frames without rows while the list scrolls fast.
+ */
 const measureList = (texts: string[]) => async (page: Page) => {
   const { typing, tapping, blank } = await page.evaluate(async texts => {
     const measureFrame = async (act: () => void) => {
@@ -48,7 +51,6 @@ const measureList = (texts: string[]) => async (page: Page) => {
 
 const blankFramesRow = (title: string, blank: number): Row => ({ title, measured: `${blank} empty frames`, target: 'none', isReached: blank === 0 })
 
-/** Long lists on a phone with a slow processor. */
 export const measureLists = async (phone: SlowPhone): Promise<Row[]> => {
   const goods = await phone.measurePage(
     'pages/index/billing/selectGoods/selectGoods',

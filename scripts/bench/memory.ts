@@ -1,6 +1,5 @@
 import { execFileSync } from 'node:child_process'
 
-/** Megabytes of a process, and of those that it has started. */
 export const measureMemory = (pid = 0) => {
   const processes = execFileSync('ps', ['-A', '-o', 'pid=,ppid=,rss='], { encoding: 'utf8' })
     .trim()

@@ -52,7 +52,7 @@ export const openSmallStore = (folder: string): SmallStore => {
 
 const saleCount = 100
 
-/** How long the slowest sale takes, and how much memory the server, while a hundred phones at a time ask for all they can. */
+/** Measures the slowest sale, and the server's memory, while 100 phones repeat one of the `floods`. */
 export const measureFloods = async (api: string, sell: () => Promise<unknown>, store: SmallStore, pid?: number): Promise<Row[]> => {
   const rows: Row[] = []
   for (const { what } of floods) {

@@ -6,7 +6,7 @@ const rounds = 7
 const home = 'pages/index/index'
 const billing = 'pages/index/billing/billing'
 
-/** From page to page: what is tapped, and where it leads. */
+/** The buttons to tap one after the other, and the page that each of them opens. */
 const pageChanges = [
   ['首页配置', 'pages/index/functionModule/functionModule'],
   ['返回', home],
@@ -17,7 +17,10 @@ const pageChanges = [
   ['返回', home],
 ] as const
 
-/** Milliseconds from a tap, or from the server's last answer to it, until the page that it opens is drawn and the next tap counts. */
+/**
+ * Milliseconds from a tap until the next page is drawn and takes taps. With `isSinceReply`, the time counts from the
+ * server's last reply.
+ */
 const measureTap = (page: Page, name: string, route: string, isSinceReply = false) => page.evaluate(async ([name, route, afterAnswers]) => {
   const findTopPage = () => [...document.querySelectorAll<HTMLElement>('.page')].find(page => page.checkVisibility())
   const button = [...findTopPage()?.querySelectorAll('button') ?? []].find(button => [button.ariaLabel, button.innerText.trim()].includes(name))
@@ -29,7 +32,7 @@ const measureTap = (page: Page, name: string, route: string, isSinceReply = fals
       target.dispatchEvent(new PointerEvent(kind, { bubbles: true, cancelable: true, detail: 1, clientX, clientY }))
     }
   }
-  /** A tap elsewhere gets through to the page on top. It ends there: nothing is pressed. */
+  /** Tries with a tap whether the top page takes taps yet. The tap is caught before it presses anything. */
   const reactsToTaps = () => {
     const place = [x, y > innerHeight / 2 ? innerHeight / 3 : innerHeight * 2 / 3] as const
     const target = document.elementFromPoint(...place)
@@ -73,11 +76,11 @@ const measurePageChanges = async (page: Page) => {
   return Math.max(...times.map(median))
 }
 
-/** Pages of the tab bar: what is tapped on the way there, what shows that they are drawn, and the answer for which they wait. */
+/** Tabs to measure: the buttons that open them, an element that shows that they are drawn, and the reply for which they wait. */
 const documentsTab = { taps: ['单据'], shown: '[data-route="pages/detail/detail"] .item', answer: '/salesorder/statis' }
 const reportTab = { taps: ['统计', '销售统计'], shown: '[data-route$="saleCount"] rect', answer: '/stat/sales/' }
 
-/** Milliseconds from the server's answer until it is drawn. */
+/** Milliseconds from the server's reply until the tab is drawn. */
 const measureTab = (tab: typeof documentsTab) => async (page: Page) => {
   const times: number[] = []
   for (let round = 0; round < rounds; round++) {
@@ -104,7 +107,6 @@ const measureTab = (tab: typeof documentsTab) => async (page: Page) => {
   return median(times)
 }
 
-/** Page changes on a phone with a slow processor. */
 export const measurePages = async (phone: SlowPhone): Promise<Row[]> => {
   const signIns: number[] = []
   for (let round = 0; round < rounds; round++) signIns.push(await phone.measurePage('pages/login/login', '.page', signIn))

@@ -21,11 +21,11 @@ const phoneCount = 3
 const saleCount = 100
 const salespersonRoleID = 4
 
-/** How long the slowest sale takes while salespeople open the picker of a large shop on their phones, which know no goods yet. */
+/** Measures the slowest sale while salespeople open the product picker of a large store on new phones, which load all products first. */
 export const measurePickers = async (): Promise<Row[]> => {
   const folder = mkdtempSync(join(tmpdir(), 'vantrel-bench-'))
   const dist = join(folder, 'dist')
-  // Apart from this process, whose clock goes on while it sells.
+  // Build the app in another process: in this one, cleaning up the memory afterwards would distort the times.
   execFileSync(process.execPath, ['node_modules/vite/bin/vite.js', 'build', '--logLevel', 'warn', '--outDir', dist])
   const db = openDb(join(folder, 'store.db'))
   bringUpToDate(db)

@@ -9,7 +9,7 @@ type CallServer = (path: string, body?: string, method?: 'DELETE') => Promise<{ 
 
 const dayBeforeToday = (daysAgo: number) => new Date(Date.now() - daysAgo * 86_400_000).toISOString().slice(0, 10)
 
-/** What people do now and then: the whole shop waits as long as they do. */
+/** Measures rare actions, because the whole store waits until the server has finished them. */
 export const measureRareActions = async (callServer: CallServer): Promise<Row[]> => {
   const deletions: number[] = []
   for (let run = 0; run < 5; run++) {
@@ -31,12 +31,12 @@ export const measureRareActions = async (callServer: CallServer): Promise<Row[]>
   ]
 }
 
-/** The first start after an update: from the first release, and from the one before the lines of sales were indexed anew. */
+/** Measures the first start after an update from the first release, and from the last one before the sale lines got new indexes. */
 export const measureUpdates = async (folder: string, start: () => ChildProcess): Promise<Row[]> => {
   const rows: Row[] = []
   for (const [version, limit] of [[1, 30_000], [15, 5000]] as const) {
     const db = new DatabaseSync(join(folder, 'store.db'))
-    // Which stores know one another wasn't kept yet.
+    // These versions didn't store yet which stores are linked.
     db.exec(`delete from storelink; pragma user_version = ${version}`)
     db.close()
     const startedAt = performance.now()

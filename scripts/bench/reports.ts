@@ -5,7 +5,7 @@ type CallServer = (path: string, body?: string) => Promise<unknown>
 
 const firstPage = (StartDate: string, EndDate: string) => ({ StartDate, EndDate, Page: 1, PageSize: 20 })
 
-/** What each report asks for between two days; `isMonthly` where it never covers more than a month. */
+/** The requests of all reports for a period. Reports with `isMonthly` never cover more than a month. */
 const reports: readonly {
   title: string
   path: (start: string, end: string) => string
@@ -47,7 +47,7 @@ const reports: readonly {
 
 const compactDay = (date: Date) => String(date.getFullYear() * 10_000 + (date.getMonth() + 1) * 100 + date.getDate())
 
-/** Reports of last month, whole, and of two years. */
+/** Measures the reports for all of last month, and for two years. */
 export const measureReports = async (callServer: CallServer): Promise<Row[]> => {
   const now = new Date()
   const [year, month] = [now.getFullYear(), now.getMonth()]

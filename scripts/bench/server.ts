@@ -39,7 +39,7 @@ const createPurchaseBody = (ProductID: number) => JSON.stringify({
   PurchaseOrderProducts: [{ ProductID, Amount: 10, Price: 5, TotalPrice: 50, TotalPriceFinal: 50 }],
 })
 
-/** Ways to look for documents; a year is the longest range that people choose with one tap. */
+/** Searches for documents. They cover a year, the longest period that people choose with one tap. */
 const searches: [path: string, asked: object][] = [
   ...[
     {}, { OrderID: 777 }, { LabelID: '1,2,6' },
@@ -50,7 +50,7 @@ const searches: [path: string, asked: object][] = [
   ['/incomeandexpenses/orders/statis/search/1', { CounterpartyName: '客户99' }],
 ]
 
-/** Starts the server just as `npm start` does, with the same limits to its memory. */
+/** Starts the server as `npm start` does, with the same memory limits. */
 export const startServer = (folder: string, settings: Record<string, string> = {}) => {
   const { scripts } = JSON.parse(readFileSync('package.json', 'utf8'))
   const [, options = ''] = /&& node (.+)$/.exec(scripts.start) ?? []
@@ -61,8 +61,8 @@ export const startServer = (folder: string, settings: Record<string, string> = {
 }
 
 /**
- * Writes the very rows that the server wrote for its last sales once more, under new numbers and with nothing around it.
- * Milliseconds for each sale.
+ * Measures how fast the database alone could be: writes the rows of the server's last sales again, under new numbers.
+ * Returns milliseconds a sale.
  */
 const measureBareInserts = (file: string, after: number) => {
   const db = new DatabaseSync(file)
@@ -114,7 +114,7 @@ export const measureServer = async (): Promise<Row[]> => {
     await sell(measuredSales)
     const savingTime = (performance.now() - start) / measuredSales
 
-    // In turns, so that both meet the same disk.
+    // Alternate between the two products, so that a slow disk affects both.
     const purchaseTimes: { often: number, seldom: number }[] = []
     for (let run = 0; run < 50; run++) {
       const buy = (ProductID: number) => medianTime(1, () => callServer('/purchaseorder', createPurchaseBody(ProductID)))

@@ -5,7 +5,7 @@ import type { Row } from './row.ts'
 const firstPages = ['/index.html', '/src/pages/login/login.vue']
 const maxKilobytes = 150
 
-/** Script and styles that a phone loads before it shows the sign-in page, gzipped. */
+/** Measures the scripts and styles that a phone loads before it shows the sign-in page, gzipped. */
 export const measureSize = async (): Promise<Row> => {
   const built = await build({ logLevel: 'warn', build: { write: false } })
   if (!('output' in built)) throw new Error('one build was asked for')

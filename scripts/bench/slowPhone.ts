@@ -19,14 +19,14 @@ declare global {
   var nextFrame: () => Promise<unknown>
 }
 
-/** How many goods, and how many customers, the store has. */
+/** The number of products, and also of customers. */
 export const recordCount = 10_000
 export const saleCount = 50_000
 export const slowdown = 4
 
 export const password = 'abc123'
 
-/** A store with as many goods as customers; answers what a phone keeps of its owner. */
+/** Creates a store with `rows` products and as many customers. Returns the data that a phone stores after its owner has signed in. */
 export const createStoreWithRows = async (db: Db, rows: number) => {
   const Mobile = '13800000001'
   const owner = addUser(db, { UserName: '王店长', Mobile, PasswordHash: await hashPassword(hexMD5(password)) })
@@ -48,7 +48,7 @@ export const createStoreWithRows = async (db: Db, rows: number) => {
   return { token: openSession(db, owner, StoreID), loginInfo: userRecord(db, owner, StoreID), userId: owner, Mobile, autoLogin: false }
 }
 
-/** Puts a phone in the hand of somebody who has signed in. */
+/** Signs a person in on a phone, by storing the data that the app would store. */
 export const signInPhone = (phone: BrowserContext, person: object) => phone.addInitScript(stored => {
   for (const [key, value] of Object.entries(stored)) localStorage.setItem(`vantrel.${key}`, JSON.stringify(value))
 }, person)
@@ -63,7 +63,7 @@ const defineNextFrame = () => {
   })
 }
 
-/** A phone in the hand of the store's owner, on which the built app runs as on a slow processor. */
+/** Starts a server with the built app and a large store, and a phone with a slow processor on which the owner is signed in. */
 export const startSlowPhone = async () => {
   const folder = mkdtempSync(join(tmpdir(), 'vantrel-bench-'))
   const dist = join(folder, 'dist')
@@ -79,7 +79,7 @@ export const startSlowPhone = async () => {
   await signInPhone(context, owner)
 
   return {
-    /** Opens a page, and measures on it once it has all that it asked for. */
+    /** Opens a page, waits until it has loaded all of its data, and then calls `measure`. */
     measurePage: async <T>(route: string, ready: string, measure: (page: Page) => Promise<T>) => {
       const page = await context.newPage()
       await page.goto(`${url}/#/${route}`)
