@@ -3,10 +3,10 @@ import { existsSync } from 'node:fs'
 import type { CapacitorConfig } from '@capacitor/cli'
 
 const webDir = process.env.DIST ?? 'dist'
-// Without a built app a new shell would stay empty, and have no permissions.
+// Without a built app, a new native project would stay empty and get no permissions.
 if (!existsSync(`${webDir}/index.html`)) execSync('npx vite build --logLevel warn', { stdio: 'inherit' })
 
-/** The shell in which the app goes into the phones' app stores. */
+/** Settings for the native apps, which are made for the phones' app stores. */
 export default {
   appId: 'com.vantrel.app',
   appName: 'Vantrel',

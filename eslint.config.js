@@ -4,7 +4,7 @@ import { defineConfig } from 'eslint/config'
 import tseslint from 'typescript-eslint'
 import vue from 'eslint-plugin-vue'
 
-/** The server's folders, the lowest first: each may import those above it in this list. */
+/** The server's folders. Each may import only from those that come before it in this list. */
 const serverFolders = [
   'server/data',
   'server/requests',
@@ -36,7 +36,7 @@ const missingFolder = readdirSync(`${import.meta.dirname}/server`, { withFileTyp
   entry.isDirectory() && entry.name !== 'testing' && !serverFolders.includes(`server/${entry.name}`))
 if (missingFolder) throw new Error(`server/${missingFolder.name} is missing in serverFolders.`)
 
-/** What each folder may import besides itself: imports run downwards only. */
+/** The folders from which each folder may import, besides itself: imports run downwards only. */
 const importable = {
   'model': [],
   ...Object.fromEntries(serverFolders.map((folder, index) => [folder, ['model', ...serverFolders.slice(0, index)]])),

@@ -2,7 +2,10 @@ import { resolve } from 'node:path'
 import vue from '@vitejs/plugin-vue'
 import { defineConfig, normalizePath, type Plugin, type Rolldown } from 'vite'
 
-/** All modules that some of them can't do without, those included. Worked out once: a build asks for each module. */
+/**
+ * Finds the files and all modules that they import, directly or indirectly. Computed only once, because the build asks again
+ * for each module.
+ */
 const neededBy = (...files: string[]) => {
   let needed: Set<string> | undefined
   return (modules: Rolldown.ChunkingContext) => {
@@ -13,13 +16,13 @@ const neededBy = (...files: string[]) => {
   }
 }
 const forSignIn = neededBy('src/main.ts', 'src/pages/login/login.vue')
-/** The page of customers who follow a link to their sale. */
+/** Modules for the page that customers see when they follow a link to their sale. */
 const forGuests = neededBy('src/guests/main.ts')
 const guests = normalizePath(resolve('src/guests'))
 
 /**
- * Where a file's first line asks for it, newer browsers ready its functions while it comes, beside the page. All others ready each one
- * as it is needed first: people wait for that.
+ * If the first line of a file asks for it, newer browsers compile its functions while it is still loading. Otherwise each
+ * function is compiled when it is first called, and people have to wait.
  */
 const readyFunctions: Plugin = {
   name: 'ready-functions',
@@ -47,10 +50,10 @@ export default defineConfig({
       output: {
         codeSplitting: {
           groups: [
-            // They load nothing else of the app.
+            // Customers who follow a link to their sale load this file, and nothing else of the app.
             { debugName: 'base', name: (id, modules) => forGuests(modules).has(id) && !id.startsWith(guests) ? 'base' : null, priority: 1 },
             { debugName: 'first', name: (id, modules) => forSignIn(modules).has(id) ? 'first' : null },
-            // What many pages share comes in one file, not in dozens that a page would wait for.
+            // Modules that many pages share go into one file, so that a page doesn't wait for dozens.
             { name: 'shared', minShareCount: 8 },
           ],
         },

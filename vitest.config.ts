@@ -3,7 +3,7 @@ import { defineConfig } from 'vitest/config'
 
 const e2e = {
   globalSetup: 'tests/setup.ts',
-  // Each test file has a browser of its own.
+  // Each test file starts its own browser, so only a few can run at the same time.
   maxWorkers: 4,
 }
 
@@ -12,19 +12,20 @@ export default defineConfig({
   test: {
     // Long enough for a slow machine that is busy with something else.
     testTimeout: 60_000,
-    // Some build the app anew.
+    // Some hooks build the app.
     hookTimeout: 300_000,
     expect: { poll: { timeout: 15_000 } },
-    // Says what fails, and how many tests there were.
+    // Prints only the tests that fail, and the number of tests.
     reporters: 'minimal',
     projects: [
       {
         extends: true,
         test: {
           name: 'unit', include: ['{src,server,model,scripts}/**/*.test.ts'], environment: 'node',
-          // As on Windows, only Node knows the zone by its name.
+          // Hides the system's time zones, so that only Node knows the zone's name, as on Windows.
           env: { TZ: 'Asia/Shanghai', TZDIR: '/nowhere' },
-          // Whatever a test prints and doesn't expect makes it fail: it is heard where it leaves the process.
+          // A test fails if it prints something unexpectedly. This is checked where the output leaves the process, so Vitest
+          // must not intercept it.
           setupFiles: 'scripts/quietTests.ts',
           disableConsoleIntercept: true,
         },
@@ -33,8 +34,8 @@ export default defineConfig({
         extends: true,
         test: { ...e2e, name: 'e2e', include: ['tests/**/*.e2e.ts'] },
       },
-      // What older browsers do otherwise, and taps that take the cursor out of its field.
-      // Where CHROMIUM names a browser, that one alone is driven, as Edge is on Windows.
+      // Repeats some tests in an older browser, also because its taps move the focus out of a text field, unlike those of
+      // iPhones. If CHROMIUM selects a browser, and with Edge on Windows, all tests run only in that one.
       ...process.env.CHROMIUM || process.platform === 'win32' ? [] : [{
         extends: true as const,
         test: {

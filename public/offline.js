@@ -1,19 +1,19 @@
 /*
- * Lets the app start without a network: the browser runs this beside the pages, and keeps here what a start needs.
- * Online the start page always comes from the server, so that an update and the installation's settings arrive with the next start.
- * What the store server answers passes by.
+ * A service worker that lets the app start without a network: it stores the files that a start needs.
+ * With a network, the start page always comes from the server, so that updates and changed settings arrive with the next start.
+ * Requests to the store server's API are left to the browser.
  */
 const start = new URL('./', location.href)
 const files = new URL('assets/', start).pathname
-/** A network that brings nothing for so long counts as none. */
+/** After so many milliseconds without a reply, the app starts as without a network. */
 const patience = 8000
 
 const keeping = () => caches.open('app')
 
-/** A network or a proxy that answers in the server's place sends a page, whatever file was asked for. */
+/** Whether a reply is a file of the app. Networks and proxies that reply instead of the server send a page, whatever the request. */
 const isOurs = file => file?.ok && /css|font|image|javascript|wasm/.test(file.headers.get('content-type'))
 
-/** Fails in place of such an answer, which the browser itself may have kept. */
+/** Throws if the reply isn't a file of the app. The browser's cache may contain such a reply, so the second try goes past it. */
 const fetchFile = async file => {
   for (const cache of ['default', 'reload']) {
     const answer = await fetch(file, { cache })
@@ -22,13 +22,13 @@ const fetchFile = async file => {
   throw new TypeError('This is no file of the app')
 }
 
-/** What was asked for since the app started last. */
+/** URLs of the files requested since the last start of the app. */
 const used = new Set()
 
-/** The page with which the app begins, and the words of each language: the app's own files name them. */
+/** Finds the files of the sign-in page and of the language packs in the scripts of the app. */
 const begunWith = /\.\/(login|[a-z]{2}_[A-Z]+)-[\w-]+\.js/g
 
-/** Keeps a start page once all is here that the app begins with on this phone; what only the build before needed then goes. */
+/** Stores a new start page once all files are stored that it needs on this phone. Then deletes the files of the last build. */
 const keepStart = async page => {
   const text = await page.clone().text()
   if (!text.includes('id="settings"')) return
@@ -39,7 +39,7 @@ const keepStart = async page => {
     if (!isOurs(await kept.match(url))) await kept.put(url, await fetchFile(url))
     const script = url.endsWith('.js') ? await (await kept.match(url)).text() : ''
     for (const [file, name] of script.matchAll(begunWith)) {
-      // Of the languages only those that were spoken here.
+      // Of the language packs, store only those that were used on this phone.
       if (name === 'login' || before.some(last => last.includes(`/${name}-`))) needed.add(new URL(file, url).href)
     }
   }
@@ -54,12 +54,12 @@ const openStart = async event => {
   const coming = Promise.resolve(event.preloadResponse).then(page => page ?? fetch(event.request))
   event.waitUntil(coming.then(page => page.ok && keepStart(page.clone())).catch(() => {}))
   const late = new Promise((_, reject) => { setTimeout(reject, patience) })
-  // A proxy whose server is away answers too.
+  // A proxy that can't reach the server replies with a status from 500 on: then use the stored page too.
   const page = await Promise.race([coming, late]).catch(() => undefined)
   return page && page.status < 500 ? page : await (await keeping()).match(start) ?? coming
 }
 
-/** A file's name changes with its contents, so that it never gets old. */
+/** A stored file is never outdated, because its name changes with its content. */
 const openFile = async event => {
   used.add(event.request.url)
   const kept = await keeping()
