@@ -12,7 +12,7 @@ const open = async (url: string) => phoneActions(await store.openPage(url))
 const fetchSettleAccounts = () => store.callApi<SettleAccount[]>('GET', '/settleaccounts')
 const fetchCash = async () => (await fetchSettleAccounts()).find(({ SettleAccountName }) => SettleAccountName === '现金')
 
-test('a statement says what the customer list says, also after a sale was corrected', async () => {
+test('a customer\'s statement shows the same debt as the list of customers, also after a sale was corrected', async () => {
   const { ProductID } = await store.addGoods({ ProductName: '苹果', RetailPrice: 150, InitialStock: 10, Amount: 10 })
   const { SettleAccountID } = await fetchCash() ?? {}
   const CustomerID = await store.callApi<number>('POST', '/customer', { Name: '老张小吃店', Receivables: 60 })
@@ -39,7 +39,7 @@ test('a statement says what the customer list says, also after a sale was correc
   expect(await totals()).toEqual(['60.00', '90.00', '140.00', '110.00'])
 })
 
-test('money goes on a card with its gifts, comes back from it, and the log opens both', async () => {
+test('a member card can be topped up with a bonus, and refunded up to its balance; both appear in its history', async () => {
   const CustomerID = await store.callApi<number>('POST', '/customer', { Name: '黄丽萍', MemberLevel: 1 })
   const before = (await fetchCash())?.Balance ?? NaN
   const fetchBalances = async () => {
@@ -86,7 +86,7 @@ test('money goes on a card with its gifts, comes back from it, and the log opens
   await expectText('-100')
 })
 
-test('a seller puts money on a card, but pays none out', async () => {
+test('a salesperson can top up a member card, but can\'t refund it', async () => {
   const CustomerID = await store.callApi<number>('POST', '/customer', { Name: '阿猫', MemberLevel: 1, CardBalance: 50 })
   const { page, screen, tap } = phoneActions(
     await store.openPage(`/pages/index/guest/crud/detail?CustomerID=${CustomerID}`, store.signIn(store.employ('小杨', 4))),
@@ -100,7 +100,7 @@ test('a seller puts money on a card, but pays none out', async () => {
   await screen.getByRole('textbox', { name: '充值金额' }).waitFor()
 })
 
-test('a note is added for a customer, corrected and taken back', async () => {
+test('a follow-up note about a customer can be added, edited and deleted', async () => {
   await store.callApi('POST', '/customer', { Name: '蓝天幼儿园' })
   const { page, expectText, tap, field } = await open('/pages/personal/pages/personal/followCustomer/followCustomer')
   await tap('蓝天幼儿园')
@@ -127,7 +127,7 @@ test('a note is added for a customer, corrected and taken back', async () => {
   await expectText('暂无跟进记录')
 })
 
-test('two phones that change what members get leave each other\'s change alone', async () => {
+test('if two phones change the discounts of different member levels, both changes are kept', async () => {
   const address = '/pages/personal/pages/personal/memberSetting/memberSetting'
   const [first, second] = [await open(address), await open(address)]
   const changeDiscount = async ({ page, field, tap }: typeof first, level: string, rate: string) => {

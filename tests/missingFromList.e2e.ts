@@ -18,15 +18,15 @@ const goodsPage = 'goods/crud/detail'
 const customerPage = 'index/guest/crud/detail'
 
 test.each([
-  ['the list of goods', '/pages/goods/goods', '保鲜膜', '保鲜膜已停售', goodsPage],
-  ['the goods of a sale', `${billing}/selectGoods/selectGoods?from=sales_sale`, '大米', '大米没有库存', goodsPage],
-  ['the goods of a purchase', `${billing}/selectGoods/selectGoods?from=purchase`, '送货', '送货上门是零库存货品', goodsPage],
-  ['the goods of a stock check', `${billing}/selectInventoryProduct/selectInventoryProduct`, '保鲜膜', '保鲜膜已停售', goodsPage],
-  ['the goods of a quotation', `${quotation}/selectQuotationGoods?id=${CustomerID}`, '保鲜膜', '保鲜膜已停售', goodsPage],
-  ['the members', `${billing}/selectGuest/selectGuest?isDefault=1&type=2`, '蓝天', '蓝天幼儿园不是会员', customerPage],
-  ['the customers who owe', '/pages/index/guest/guest', '蓝天', '蓝天幼儿园没有欠款', customerPage],
-  ['the suppliers who are owed', '/pages/index/supplier/supplier', '粮油', '粮油店没有欠款', 'index/supplier/crud/detail'],
-])('%s name what a search finds only among what they leave out, and lead there', async (_, address, search, reason, record) => {
+  ['the product list', '/pages/goods/goods', '保鲜膜', '保鲜膜已停售', goodsPage],
+  ['the product picker of a sale', `${billing}/selectGoods/selectGoods?from=sales_sale`, '大米', '大米没有库存', goodsPage],
+  ['the product picker of a purchase', `${billing}/selectGoods/selectGoods?from=purchase`, '送货', '送货上门是零库存货品', goodsPage],
+  ['the product picker of a stock check', `${billing}/selectInventoryProduct/selectInventoryProduct`, '保鲜膜', '保鲜膜已停售', goodsPage],
+  ['the product picker of a quotation', `${quotation}/selectQuotationGoods?id=${CustomerID}`, '保鲜膜', '保鲜膜已停售', goodsPage],
+  ['the list of members', `${billing}/selectGuest/selectGuest?isDefault=1&type=2`, '蓝天', '蓝天幼儿园不是会员', customerPage],
+  ['the list of customers with debts', '/pages/index/guest/guest', '蓝天', '蓝天幼儿园没有欠款', customerPage],
+  ['the list of suppliers with debts', '/pages/index/supplier/supplier', '粮油', '粮油店没有欠款', 'index/supplier/crud/detail'],
+])('if a search in %s finds only a record that is hidden there, the page says why it is hidden, and a tap opens it', async (_, address, search, reason, record) => {
   const { screen, tap, expectPage, expectText } = phoneActions(
     await store.openPage(address, { ...store.owner, guestDebt: true, supplierSetting: true }),
   )
@@ -38,7 +38,7 @@ test.each([
   await expectPage(record)
 })
 
-test('what lies in another warehouse is not told to be sold out', async () => {
+test('if a product is only in another warehouse, the product picker says that this warehouse has none, not that it is sold out', async () => {
   await store.addGoods({ ProductName: '面粉', Amount: 5, RetailPrice: 2 })
   const warehouseID = await store.callApi<number>('POST', '/warehouse', { WarehouseName: '二号仓', Status: true })
   const warehouseList = await store.callApi<Warehouse[]>('GET', '/warehouses')

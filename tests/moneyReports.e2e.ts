@@ -20,7 +20,7 @@ const open = async (url: string, person?: Parameters<typeof store.openPage>[1]) 
   }
 }
 
-test('a month of five documents reads the same on every report, down to the documents', async () => {
+test('the reports on income, expenses, profit and members show the right sums for the documents of a month, and open these documents', async () => {
   const month = transDate().slice(0, 7).replace('-', '')
   const { ProductID } = await store.addGoods({ ProductName: '大米', RetailPrice: 50 })
   const { SettleAccountID = 0 } = (await store.callApi<SettleAccount[]>('GET', '/settleaccounts'))
@@ -81,7 +81,7 @@ test('a month of five documents reads the same on every report, down to the docu
   await members.expectText('张三会员充值', '￥300.00', '赠送金额：￥30.00')
 })
 
-test('a loss stands in its report with its reason, also over the end of a year, and what is missing in the warnings', async () => {
+test('the loss report shows losses of this and the last year with their reasons, and the stock warnings then show that the product runs short', async () => {
   const { ProductID } = await store.addGoods({ ProductName: '鸡蛋', UnitCost: 2.5, Amount: 10, MinStock: 8 })
   const reasons = await store.callApi<ScrapType[]>('GET', '/scraptype/list')
   const reportLoss = (reason: string, ScrapCount: number, OptionalDate?: string) =>
@@ -110,7 +110,7 @@ test('a loss stands in its report with its reason, also over the end of a year, 
   await expectText('鸡蛋', '5.00')
 })
 
-test('staff are shown the reports of their rights, and of a customer what he bought without the profit', async () => {
+test('employees see only the reports that they have a right to, and a customer\'s purchases without the profit', async () => {
   const seller = store.employ('小李', 4)
   const { ProductID } = await store.addGoods({ ProductName: '茶杯', UnitCost: 4, Amount: 100 })
   const CustomerID = await store.callApi<number>('POST', '/customer', { Name: '老张小吃店', OperatorID: seller })

@@ -32,7 +32,7 @@ const signIn = async (mobile: string, password: string) => {
 
 const tapInDialog = (page: Page, name: string) => page.getByRole('dialog').getByRole('button', { name, exact: true }).tap()
 
-test('an account moves to another number, which signs in from then on, and the old one is free', async () => {
+test('after a person has changed their mobile number, they sign in with the new one, and the old one can be registered again', async () => {
   await register('13900000001', 'abc123')
   const { page, type, tap, expectText, expectPage, button } = await signIn('13900000001', 'abc123')
   await page.locator(topPage).getByRole('button', { name: '手机' }).tap()
@@ -68,7 +68,7 @@ test('an account moves to another number, which signs in from then on, and the o
   await verifyMobile(site, other, '13900000001')
 })
 
-test('whoever asks for the code once more moves to his new number with it, though what it proved before has run out', async () => {
+test('if the first verification code has expired, a person can request another one and still change their mobile number', async () => {
   await register('13900000005', 'abc123')
   const { page, type, tap } = await signIn('13900000005', 'abc123')
   const askForCode = async () => {
@@ -93,7 +93,7 @@ test('whoever asks for the code once more moves to his new number with it, thoug
   await expectNotice(page, '绑定成功')
 })
 
-test('a new password puts every other phone out with its next request; the one that changed it goes on', async () => {
+test('after a password change, the phone that made it stays signed in, and all others have to sign in again', async () => {
   await register('13900000003', 'abc123')
   const [first, second] = [await signIn('13900000003', 'abc123'), await signIn('13900000003', 'abc123')]
   await first.tap('修改密码')
@@ -116,7 +116,7 @@ test('a new password puts every other phone out with its next request; the one t
   await second.expectPage('login/login')
 })
 
-test('a cancelled account leaves its number free, and nothing on the phone', async () => {
+test('deleting an account frees its mobile number, and removes its data from the phone', async () => {
   await register('13900000004', 'abc123')
   const { page, type, tap, expectPage, button } = await signIn('13900000004', 'abc123')
   await page.locator(topPage).getByRole('button', { name: '注销账号' }).tap()
@@ -134,7 +134,7 @@ test('a cancelled account leaves its number free, and nothing on the phone', asy
     .toEqual([])
 })
 
-test('an account is tied to the WeChat of its person, and let go again', async () => {
+test('an account can be linked to WeChat and unlinked again', async () => {
   await register('13900000007', 'abc123')
   const { page, tap, expectText, expectPage } = await signIn('13900000007', 'abc123')
   await page.addInitScript(() => {
@@ -160,7 +160,7 @@ test('an account is tied to the WeChat of its person, and let go again', async (
   expect(site.db.all("select WxAppOpenID from user where Mobile = '13900000007'")).toEqual([{ WxAppOpenID: '' }])
 })
 
-test('the whole app speaks another language at once, and a portrait is seen wherever its person is', async () => {
+test('a new profile picture appears on all pages that show it, and a new language applies to the whole app at once', async () => {
   const page = await store.openPage(personal)
   const { tap, expectText, expectPage } = phoneActions(page)
   const chooser = page.waitForEvent('filechooser')
@@ -184,7 +184,7 @@ test('the whole app speaks another language at once, and a portrait is seen wher
   await tap('Account and Security')
 })
 
-test('in Vietnam goods are delivered to an address without a province of China', async () => {
+test('in Vietnamese, a delivery address can be saved without a Chinese province', async () => {
   const page = await store.openPage('/pages/personal/pages/personal/security/security', { ...store.owner, Language: 'vi_VN' })
   const { tap, type, expectText } = phoneActions(page)
   await tap(/^Địa chỉ nhận hàng/)
@@ -194,7 +194,7 @@ test('in Vietnam goods are delivered to an address without a province of China',
   await expectText('12 Nguyễn Huệ, Phường Bến Nghé, Quận 1, TP. Hồ Chí Minh')
 })
 
-test('everybody finds the ways that are his: owner and masters the staff, others none of it, and who has no store makes one', async () => {
+test('on the personal page, only the owner and managers see staff and text messages; a person without a store can create one there', async () => {
   const fetchSignInWays = async (userID: number) => {
     const page = await store.openPage(personal, store.signIn(userID))
     const role = await page.locator(`${topPage} .tag`).innerText()

@@ -30,7 +30,7 @@ const openThreePages = async () => {
   return { page, field, tap, expectPageTitle }
 }
 
-test('a reload and the back button find every page as it was left', async () => {
+test('after a reload, "back" leads to the pages that were open before, with what was typed there', async () => {
   const { page, tap, expectPageTitle } = await openThreePages()
   await page.reload()
   await expectPageTitle('用户协议')
@@ -42,7 +42,7 @@ test('a reload and the back button find every page as it was left', async () => 
   await expectPageTitle('登录', '13900000001')
 })
 
-test('two steps back close two pages for good', async () => {
+test('going back two pages at once closes both, and registration then opens as an empty form', async () => {
   const { page, tap, expectPageTitle } = await openThreePages()
   await page.evaluate(() => history.go(-2))
   await expectPageTitle('登录', '13900000001')
@@ -53,7 +53,7 @@ test('two steps back close two pages for good', async () => {
   await expectPageTitle('登录', '13900000001')
 })
 
-test('on a busy phone, whose steps back come late, a picker leads back to its bill and no further', async () => {
+test('on a slow phone, the product picker returns to the sale, and not one page further', async () => {
   const page = await store.openPage('/pages/index/billing/billing?hover=0&saleButtonTag=1')
   const { pickGoods, expectText, expectPage } = documentActions(page)
   await page.evaluate(() => {
@@ -67,7 +67,7 @@ test('on a busy phone, whose steps back come late, a picker leads back to its bi
   expect(await page.getByRole('dialog').count()).toBe(0)
 })
 
-test('the back button closes a question before it leaves the page', async () => {
+test('"back" closes an open dialog before it leaves the page', async () => {
   const { page, tap, expectPageTitle } = await openThreePages()
   await page.goBack()
   await tap('免费注册')
@@ -80,7 +80,7 @@ test('the back button closes a question before it leaves the page', async () => 
   await expectPageTitle('登录', '13900000001')
 })
 
-test('who has saved and goes back before the page does goes on with his first tap', async () => {
+test('if a person goes back while the notice about a saved customer is still open, their first tap on the home page works', async () => {
   const { page, expectPage, tap, field } = phoneActions(await store.openPage('/pages/index/index'))
   await expectPage('index/index')
   await page.evaluate(() => {
@@ -99,7 +99,7 @@ test('who has saved and goes back before the page does goes on with his first ta
   await expectPage('goods/goods')
 })
 
-test('a relaunch leaves one page, and none to go back to', async () => {
+test('the URL of a page for stores, opened without a sign-in, closes all pages and leaves only the sign-in page', async () => {
   const { page, tap, expectPageTitle } = await openThreePages()
   // Without a sign-in, the URL of a page for stores restarts the app on the sign-in page.
   await page.evaluate(() => { location.hash = '#/pages/store/store' })
@@ -115,9 +115,9 @@ test('a relaunch leaves one page, and none to go back to', async () => {
 })
 
 test.each([
-  ['调用模板', '暂无'],
-  ['客户', '张三'],
-])('where a gap in the network keeps %s away, it comes with 重试, and nothing typed is lost', async (name, shown) => {
+  ['the list of templates', '调用模板', '暂无'],
+  ['the list of customers', '客户', '张三'],
+])('if %s can\'t be loaded without a network, "retry" loads it later, and the open sale keeps its remark', async (_, name, shown) => {
   const page = await store.openPage('/pages/index/billing/billing?hover=0&saleButtonTag=1')
   const { tap, expectPage, expectText, field } = phoneActions(page)
   await field('备注').fill('送到后门')
@@ -132,7 +132,7 @@ test.each([
   expect(await field('备注').inputValue()).toBe('送到后门')
 })
 
-test('a page whose file is missing starts the app anew once, not for ever, and leads back', async () => {
+test('if the file of a page is missing, the app restarts once to try again, but not endlessly, and the page can be opened later', async () => {
   const page = await site.openPhone()
   await page.route('**/assets/register-*.js', file => file.abort())
   await page.goto(site.url)
@@ -151,7 +151,7 @@ test('a page whose file is missing starts the app anew once, not for ever, and l
   await page.locator(topPage).getByPlaceholder('请确认密码').waitFor()
 })
 
-test('a page for which the app had to start anew opens with what was handed to it', async () => {
+test('if the app has to restart to open the form for a copied product, the product\'s data are still filled in', async () => {
   const { ProductID } = await store.addGoods({ ProductName: '茉莉花茶', RetailPrice: 12 })
   const page = await store.openPage(`/pages/goods/crud/detail?id=${ProductID}`)
   const { tap, expectPage, field } = phoneActions(page)
@@ -164,7 +164,7 @@ test('a page for which the app had to start anew opens with what was handed to i
   await expect.poll(() => field('货品名称').inputValue()).toBe('茉莉花茶')
 })
 
-test('a language that did not arrive is asked for again with the next tap', async () => {
+test('if a language pack can\'t be loaded, selecting the language again loads it', async () => {
   const page = await site.openPhone()
   await page.goto(site.url)
   const choose = async () => {
@@ -180,7 +180,7 @@ test('a language that did not arrive is asked for again with the next tap', asyn
   await page.locator('html[lang=en]').waitFor()
 })
 
-test('what could not be fetched ahead opens all the same', async () => {
+test('pages that couldn\'t be loaded in advance without a network still open once the network is back', async () => {
   const page = await store.openPage('/pages/index/index')
   const { tap, pickGoods, chooseParty, expectText } = documentActions(page)
   await expectText('今日销售')
@@ -195,7 +195,7 @@ test('what could not be fetched ahead opens all the same', async () => {
   await expectText('张三')
 })
 
-test('without a network, a report that was never open shows its title and the tabs', async () => {
+test('without a network, a report that is opened for the first time shows its title and an error, and the tabs still work', async () => {
   const page = await store.openPage('/pages/personal/pages/personal/personal')
   const { tap, expectText, expectPage } = phoneActions(page)
   await expectText('退出')
@@ -208,7 +208,7 @@ test('without a network, a report that was never open shows its title and the ta
   await expectPage('personal/pages/personal/personal')
 })
 
-test('each board of notices stands where it was left', async () => {
+test('system notices and store notices each keep their scroll position when a person switches between their tabs', async () => {
   for (let place = 1; place <= 20; place++) {
     site.db.insert('notice', { Title: `系统${place}`, Content: '', Created: place })
     site.db.insert('storenotice', { StoreID: store.StoreID, Title: `店内${place}`, Context: '', Created: '2026-12-01T09:00:00' })
@@ -226,7 +226,7 @@ test('each board of notices stands where it was left', async () => {
   await expect.poll(place).toBe(200)
 })
 
-test('the service welcomes people in the language of their phone', async () => {
+test('the welcome notice is shown in the language of the phone', async () => {
   addNotices(site.db, store.StoreID, store.owner.userId, new Date())
   const { screen, expectText } = phoneActions(
     await store.openPage('/pages/personal/pages/personal/systemNotice/systemNotice', { ...store.owner, Language: 'en_US' }),

@@ -15,7 +15,7 @@ const open = async (address: string) => {
   return { ...phone, field: (name: string | RegExp) => phone.screen.getByRole('textbox', { name }).first() }
 }
 
-test('a credit stays one while it is edited, and an account may be below zero', async () => {
+test('a customer\'s credit stays negative while it is edited, and the balance of an account can be negative', async () => {
   const CustomerID = await store.callApi<number>('POST', '/customer', { Name: '张记小卖部', CustomerType: 1, Receivables: -20.5 })
   const customer = await open(`/pages/index/guest/crud/detail?CustomerID=${CustomerID}`)
   await customer.tap('编辑')
@@ -45,7 +45,7 @@ test('a credit stays one while it is edited, and an account may be below zero', 
   expect((await store.callApi<SettleAccount[]>('GET', '/settleaccounts'))[0]?.Balance).toBe(-50)
 })
 
-test('what is typed or pasted stays whole, is refused where it is no figure, and saving refuses what is too much', async () => {
+test('number fields accept pasted amounts with separators and refuse other text; amounts that are too large are refused when they are saved', async () => {
   const goods = await open('/pages/goods/crud/add')
   await goods.field('货品名称').fill('空调')
   await goods.field('零售价').fill('12,850,000')
@@ -87,7 +87,7 @@ test('what is typed or pasted stays whole, is refused where it is no figure, and
     .toMatchObject({ TotalPriceFinal: 12345678, Pay: 12345678 })
 })
 
-test('a figure that its field can\'t take is refused before it is saved, by the same tap', async () => {
+test('an amount with too many decimals is shortened with a notice, and only the next tap saves it; a field for whole numbers refuses a fraction', async () => {
   const expenses = () => site.db.all<{ Pay: number }>('select Pay from otherexpenditure order by OrderID').map(({ Pay }) => Pay)
   const before = expenses()
   const { page, tap, field } = await open('/pages/index/billing/billing?hover=3')
@@ -132,7 +132,7 @@ test('a figure that its field can\'t take is refused before it is saved, by the 
   await sale.expectText('4.55')
 })
 
-test('a reader of Uyghur comes to the figure first, then to what it counts', async () => {
+test('in Uyghur, a number stands to the right of its unit, because people read from right to left', async () => {
   const nuts = await store.addGoods({ ProductName: 'ياڭاق', Amount: 40 })
   await store.sell(nuts, 1, 1)
   for (const [address, unit] of [

@@ -34,7 +34,7 @@ test.concurrent.for<[string, Case[], shown: string]>([
   ['zh_CN', [...commonCases, ...pointCases], '1250000'],
   ['en_US', [...commonCases, ...pointCases], '1 250 000'],
   ['vi_VN', [...commonCases, ['35.000', '1.250', 35_000, 1250], ['1.250.000', '0.125', 1_250_000, 0.125]], '1 250 000'],
-])('in %s a figure stays as it is typed or pasted, and is read as people there mean it', { timeout: 120_000 }, async (
+])('with the app in %s, typed and pasted numbers are read as people write them there, and stay unchanged while they are typed', { timeout: 120_000 }, async (
   [Language, cases, million], { expect },
 ) => {
   const word = createTranslator(Language)
@@ -77,7 +77,7 @@ test.concurrent.for([
     Language: 'vi_VN', typed: ['35.000', '1.250', '99,5', '43.000.000'],
     discounted: '43 531 250', sold: { Price: 35_000, Amount: 1250 }, TotalPriceFinal: 43_000_000,
   },
-])('a sale at the counter in $Language', { timeout: 120_000 }, async (
+])('with the app in $Language, the numbers typed into a sale are saved as people write them there', { timeout: 120_000 }, async (
   { Language, typed: [price = '', count = '', rate = '', due = ''], discounted, sold, TotalPriceFinal }, { expect },
 ) => {
   const word = createTranslator(Language)
@@ -107,7 +107,7 @@ test.concurrent.for([
     .toMatchObject({ SalesOrder: { TotalPriceFinal, Pay: TotalPriceFinal }, SaleOrderProducts: [sold] })
 })
 
-test('a fraction that is corrected in Vietnamese doesn\'t turn into thousands', async () => {
+test('in Vietnamese, editing the decimals of a price doesn\'t turn them into thousands', async () => {
   const Language = 'vi_VN'
   const { ProductID } = await store.addGoods({ ProductName: 'Gạo', RetailPrice: 33333.3333, WholesalePrice: 33333.3333 })
   const { page, field, tap } = phoneActions(await store.openPage(`/pages/goods/crud/detail?id=${ProductID}`, { ...store.owner, Language }))
@@ -121,7 +121,7 @@ test('a fraction that is corrected in Vietnamese doesn\'t turn into thousands', 
   await expect.poll(() => store.callApi('GET', `/product/${ProductID}`)).toMatchObject({ RetailPrice: 33333.3, WholesalePrice: 33333.3333 })
 })
 
-test('in Vietnamese a rent of 12 million and ten phones for 113 million are saved, and so is a remark that is typed there in Chinese', async () => {
+test('in Vietnamese, an expense and a purchase of more than 10 million can be saved, and a phone in Chinese can still edit them', async () => {
   const Language = 'vi_VN'
   const word = createTranslator(Language)
   const { ProductName } = await store.addGoods({ ProductName: 'Điện thoại', PurchaseCost: 11_355_000 })

@@ -17,7 +17,7 @@ const fetchStock = async ({ ProductID }: Product) => (await store.callApi<Produc
 const [cash] = (await store.callApi<SettleAccount[]>('GET', '/settleaccounts')).map(({ SettleAccountID }) => SettleAccountID)
 const fetchAccountBalances = async () => (await store.callApi<SettleAccount[]>('GET', '/settleaccounts')).map(({ Balance }) => Balance)
 
-test('a corrected return refunds at the rate at which the goods were sold; deleted, it has never been', async () => {
+test('reducing a saved sales return keeps its discount rate, and deleting it restores stock, debt and money', async () => {
   const [tea, cup] = [
     await store.addGoods({ ProductName: '茶叶', RetailPrice: 60, Amount: 9 }),
     await store.addGoods({ ProductName: '茶杯', RetailPrice: 10, Amount: 9 }),
@@ -67,7 +67,7 @@ test('a corrected return refunds at the rate at which the goods were sold; delet
   expect(await fetchBalances()).toEqual(before)
 })
 
-test('an expense is moved to another supplier, account and amount; its picture stays, and deleting it gives the money back', async () => {
+test('an expense can be moved to another supplier, account and amount, and keeps its picture; deleting it restores the balances', async () => {
   const before = await fetchAccountBalances()
   const picture = `uploadfile/202405/${'a'.repeat(32)}.png`
   const SupplierID = await store.callApi<number>('POST', '/supplier', { SupplierName: '宏达印刷' })
@@ -102,7 +102,7 @@ test('an expense is moved to another supplier, account and amount; its picture s
   expect(await fetchAccountBalances()).toEqual(before)
 })
 
-test('what was counted becomes the stock; a deleted check takes back its difference, whatever was sold since', async () => {
+test('a stock check sets the stock to the counted quantity; deleting it reverses its own difference, but not the sales since then', async () => {
   const [soap, rope] = [
     await store.addGoods({ ProductName: '香皂', RetailPrice: 5, UnitCost: 2, Amount: 12 }),
     await store.addGoods({ ProductName: '麻绳', RetailPrice: 3, UnitCost: 1.5, Amount: 3 }),

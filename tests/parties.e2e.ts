@@ -11,7 +11,7 @@ const store = openStore(site)
 const addCustomer = (customer: Partial<Customer>) => store.callApi<number>('POST', '/customer', { CustomerType: 1, ...customer })
 const fetchCustomer = (CustomerID: number) => store.callApi<Customer>('GET', `/customer/${CustomerID}`)
 
-test('a list goes on page by page, after a lost answer too, and stays where it was', async () => {
+test('a long list of customers loads part by part, also after a failed request, and keeps its scroll position after "back"', async () => {
   for (let debt = 45; debt > 0; debt--) await addCustomer({ Name: `客户${debt}号`, Receivables: debt })
   const page = await store.openPage('/pages/index/guest/guest')
   const screen = page.locator(topPage)
@@ -60,7 +60,7 @@ const openForEdit = async (CustomerID: number) => {
   return { page, tap, save, field: (name: string) => page.locator(topPage).getByRole('textbox', { name }) }
 }
 
-test('two phones change the same customer, and nothing that either of them typed is lost', async () => {
+test('if two phones edit different fields of the same customer, both changes are saved', async () => {
   const CustomerID = await addCustomer({ Name: '张记小卖部', Mobile: '13800000000', Address: '北街1号', Receivables: 100 })
   const [one, other] = await Promise.all([openForEdit(CustomerID), openForEdit(CustomerID)])
 
@@ -85,7 +85,7 @@ test('two phones change the same customer, and nothing that either of them typed
   expect(LabelID).toMatch(/^\d+$/)
 }, 60_000)
 
-test('a new customer is entered with what a message says of him, and belongs to whoever entered him', async () => {
+test('a new customer can be filled in from a pasted message, and is assigned to the employee who added them', async () => {
   const seller = store.signIn(store.employ('小陈', 4))
   const page = await store.openPage('/pages/index/guest/guest', { ...seller, roleStr: rightsOfRole(4).join() })
   const tap = (name: string) => page.locator(topPage).getByRole('button', { name, exact: true }).first().tap()
@@ -100,7 +100,7 @@ test('a new customer is entered with what a message says of him, and belongs to 
   expect(site.db.get("select OperatorID from customer where Name = '李雷'")).toEqual({ OperatorID: seller.userId })
 }, 60_000)
 
-test('who goes back while a new customer is still being read keeps his bill', async () => {
+test('if a person goes back while a new customer is still loading, the open sale stays, and the customer can be chosen for it', async () => {
   const { page, tap, field, expectPage, expectText } = phoneActions(await store.openPage('/pages/index/index'))
   await page.evaluate(() => { location.hash = '#/pages/index/billing/billing?hover=0&saleButtonTag=1' })
   await tap(/^客户/)
@@ -126,7 +126,7 @@ test('who goes back while a new customer is still being read keeps his bill', as
   await expectText('慢线小店')
 })
 
-test('a seller lets a customer go, and takes him back before he saves', async () => {
+test('a salesperson can give up one of their customers, and can undo this until the record is saved', async () => {
   const seller = store.signIn(store.employ('小周', 6))
   const CustomerID = await addCustomer({ Name: '韩梅', OperatorID: seller.userId })
   const { tap, expectText, button, confirm, page } = phoneActions(
@@ -147,7 +147,7 @@ test('a seller lets a customer go, and takes him back before he saves', async ()
   expect(await fetchCustomer(CustomerID)).toMatchObject({ OperatorID: 0 })
 }, 60_000)
 
-test('the owner sees whose customer somebody is, though that one has left, and takes the customer from him', async () => {
+test('the owner sees to which former employee a customer is assigned, and can remove that employee from the record', async () => {
   const OperatorID = store.employ('小秦', 4)
   const CustomerID = await addCustomer({ Name: '罗姐', OperatorID })
   site.db.run('delete from storeuser where UserID = ?', OperatorID)
@@ -165,7 +165,7 @@ test('the owner sees whose customer somebody is, though that one has left, and t
   expect(await screen.getByText('小秦').count()).toBe(0)
 })
 
-test('a second receipt out of the same statement begins with what is still owed', async () => {
+test('a second receipt from the same statement starts with the debt that the first one has left', async () => {
   const CustomerID = await addCustomer({ Name: '赵总', Receivables: 1950 })
   const { screen, tap, expectPage, expectText } = phoneActions(await store.openPage(`/pages/index/guest/crud/detail?CustomerID=${CustomerID}`))
   const receive = () => screen.getByRole('button', { name: '收款', exact: true }).tap()
@@ -182,7 +182,7 @@ test('a second receipt out of the same statement begins with what is still owed'
   await expectText(/1900/)
 }, 60_000)
 
-test('suppliers come page by page, and a page that got lost comes with the next scroll', async () => {
+test('the list of suppliers loads part by part, and a part whose request failed is loaded by scrolling again', async () => {
   for (let debt = 1; debt <= 45; debt++) await store.callApi('POST', '/supplier', { SupplierName: `供应商${debt}`, Payables: debt })
   const page = await store.openPage('/pages/index/supplier/supplier')
   const screen = page.locator(topPage)
@@ -215,7 +215,7 @@ test('suppliers come page by page, and a page that got lost comes with the next 
   expect([...seen].sort(([a], [b]) => a - b)).toEqual(Array.from({ length: 45 }, (_, index) => [index, `供应商${45 - index}`]))
 }, 60_000)
 
-test('a seller finds all customers; who owes nothing is left out on demand', async () => {
+test('a salesperson sees all customers, and can hide those without debts', async () => {
   const seller = store.signIn(store.employ('小李', 4))
   const add = (Name: string, Receivables: number, OperatorID = seller.userId) =>
     store.callApi<number>('POST', '/customer', { Name, Receivables, OperatorID })

@@ -15,7 +15,7 @@ const openForm = async (
   return documentActions(await store.openPage(`/pages/index/billing/billing?hover=${hover}&saleButtonTag=${button}`, person))
 }
 
-test('goods of a category, goods found by their initials and a customer\'s quote come together on a bill', async () => {
+test('a sale can contain products found by category and by initials, at the prices quoted to its customer', async () => {
   const drinks = await store.callApi<number>('POST', '/producttype', { ProductTypeName: '饮料', ParentID: 0 })
   const stock = { InitialStock: 100, Amount: 100 }
   await store.addGoods({ ProductName: '矿泉水 330ml', RetailPrice: 1.5, WholesalePrice: 1.2, ProductTypeID: drinks, ...stock })
@@ -55,7 +55,7 @@ test('goods of a category, goods found by their initials and a customer\'s quote
   await expectText('￥132.00')
 })
 
-test('goods that are sold out, come in, or get another price stand so in a picker that is opened again', async () => {
+test('when the product picker of a sale is opened again, it shows the latest stock and prices, and new products', async () => {
   const stock = { InitialStock: 3, Amount: 3 }
   const [sprite, fanta] = [
     await store.addGoods({ ProductName: '雪碧', RetailPrice: 3, ...stock }),
@@ -81,7 +81,7 @@ test('goods that are sold out, come in, or get another price stand so in a picke
   expect([await row('雪碧').count(), await row('可乐').count()]).toEqual([0, 1])
 })
 
-test('a buyer corrects price and quantity of what he has picked, and buys it once', async () => {
+test('a buyer can change the price and quantity of a product in the picker, and add it a second time at another price', async () => {
   await store.addGoods({ ProductName: '一次性纸杯', PurchaseCost: 3.9, BarCode: '6901234567892' })
   const { page, screen, tap, expectText, row } = await openForm(1, {
     hover: 1,
@@ -120,7 +120,7 @@ test('a buyer corrects price and quantity of what he has picked, and buys it onc
   await expectText('￥6.00 × 2')
 })
 
-test('in the sheet of the picker no quantity is the usual one, and 0 is none', async () => {
+test('in the product picker, a quantity of 0 is refused, and an empty one keeps the last quantity', async () => {
   await store.addGoods({ ProductName: '粉笔', RetailPrice: 2, InitialStock: 9, Amount: 9 })
   const { page, tap, expectText, row, field } = await openForm(1)
   const sheet = page.getByRole('dialog')
@@ -153,7 +153,7 @@ test('in the sheet of the picker no quantity is the usual one, and 0 is none', a
   expect([await field('折扣率').inputValue(), await field('折后应收').inputValue()]).toEqual(['50.00', '3.00'])
 })
 
-test('goods that are added while those chosen often are shown stand in the picker afterwards', async () => {
+test('a product that is added while the picker shows only frequently chosen products appears there afterwards', async () => {
   for (const hover of [0, 1]) {
     const ProductName = `新到的货${hover}`
     const { tap, expectPage, field, row } = await openForm(1, { hover })
@@ -168,7 +168,7 @@ test('goods that are added while those chosen often are shown stand in the picke
   }
 })
 
-test('the categories stay beside the goods, however many there are, and only those in sight are drawn', async () => {
+test('in the product picker, the categories stay visible while the list scrolls, and only the visible products are drawn', async () => {
   for (let place = 1; place <= 40; place++) await store.addGoods({ ProductName: `发夹${place}`, RetailPrice: 2, Amount: 9 })
   const { page, screen, tap } = await openForm(1)
   await tap('选择货品')
@@ -180,7 +180,7 @@ test('the categories stay beside the goods, however many there are, and only tho
   expect(await screen.getByRole('button', { name: '全部类别' }).evaluate(button => button.getBoundingClientRect().top)).toBeGreaterThan(0)
 })
 
-test('who has a namesake is told apart by his number, else by his address', async () => {
+test('customers or suppliers with the same name are told apart by their mobile number or address; others show no number', async () => {
   for (const name of [{ Mobile: '13900000031' }, { Address: '解放路 12 号' }]) {
     site.db.insert('customer', { StoreID: store.StoreID, Name: '吴芳', Created: '', ...name })
     site.db.insert('supplier', { StoreID: store.StoreID, SupplierName: '吴芳', Created: '', ...name })
@@ -199,7 +199,7 @@ test('who has a namesake is told apart by his number, else by his address', asyn
   }
 })
 
-test('a receipt settles the sales that were ticked, and the one that was looked at', async () => {
+test('a receipt settles the sale selected in the list and the one linked from its own page, but no other', async () => {
   const CustomerID = await store.callApi<number>('POST', '/customer', { Name: '李记饭店', CustomerType: 0 })
   const salt = await store.addGoods({ ProductName: '食盐', RetailPrice: 3, InitialStock: 100, Amount: 100 })
   const move = (path: string, Amount: number, SalesOrderID?: number) => {
@@ -245,7 +245,7 @@ test('a receipt settles the sales that were ticked, and the one that was looked 
   expect(await screen.getByRole('checkbox', { name: /^XSD/ }).count()).toBe(1)
 })
 
-test('a sale takes along its fees and its parcel, and the customer reads what the note showed', async () => {
+test('a sale includes its extra fees and its express note, and the customer gets the text message that the note has shown', async () => {
   await store.callApi('POST', '/customer', { Name: '陈小姐', Mobile: '13912345678', CustomerType: 0 })
   await store.addGoods({ ProductName: '花瓶', RetailPrice: 80, InitialStock: 100, Amount: 100 })
   const { page, screen, tap, chooseParty, pickGoods, expectPage } = await openForm(1)
@@ -285,9 +285,9 @@ test('a sale takes along its fees and its parcel, and the customer reads what th
 })
 
 test.each([
-  ['goods', 'selectGoods/selectGoods?from=sales_sale&type=0'],
+  ['a sale', 'selectGoods/selectGoods?from=sales_sale&type=0'],
   ['a stock check', 'selectInventoryProduct/selectInventoryProduct'],
-])('the picker of %s asks nobody who has changed nothing, also after a reload', async (_, picker) => {
+])('going back from the product picker of %s without any change asks no question, also after a reload', async (_, picker) => {
   const line = {
     ProductID: 1, ProductName: '大米', ProductPic: '', BarCode: '', Spec: '', UnitID: 1, count: 2, price: 3,
     depositCount: 5, realCount: 4, cost: 2, Description: '', profitLossCount: '', profitLossPrice: '',
@@ -304,7 +304,7 @@ test.each([
   await expectPage('index/billing/billing')
 })
 
-test('who has chosen nothing may leave the picker before its goods have come', async () => {
+test('the product picker can be closed with nothing selected while its products are still loading', async () => {
   const { page, tap, expectPage } = await openForm(1)
   await page.route('**/product/warehouse/list/page/**', () => {})
   await tap('选择货品')
@@ -313,7 +313,7 @@ test('who has chosen nothing may leave the picker before its goods have come', a
   await expectPage('index/billing/billing')
 })
 
-test('goods that were entered from the picker of a sale are found there at once, though the phone threw the page away while the camera was open', async () => {
+test('a product that is added from the product picker of a sale appears there, even if the phone reloaded the page while the camera was open', async () => {
   const { page, tap, expectPage, field, expectText } = documentActions(await store.openPage('/pages/index/billing/billing?hover=0&saleButtonTag=1'))
   await tap('选择货品')
   await tap('新增')

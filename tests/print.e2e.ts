@@ -33,7 +33,7 @@ const openPrint = async (printOrderInfo: PrintOrderInfo, options?: BrowserContex
   return { page, printer, button, dialog }
 }
 
-test('a printer that goes off during the second of two copies is told of, and prints it afterwards', async () => {
+test('if the printer is turned off during the second copy, the app says so, and then prints only this copy again', async () => {
   const Template = JSON.stringify({
     printContent: defaultReceipt.printContent.map((entry, index) => ({ ...entry, selected: index === ReceiptField.unit })),
     printFoot: '谢谢',
@@ -83,7 +83,7 @@ test('a printer that goes off during the second of two copies is told of, and pr
   expect(Math.max(...sentAtOnce)).toBeLessThanOrEqual(80)
 })
 
-test('a receipt designed on an iPhone is printed so, in one go', async () => {
+test('a template edited on an iPhone is used for the next print slip', async () => {
   const { page, printer, button } = await openPrint(
     { ...sale, orderType: 'JHD' },
     { userAgent: 'Mozilla/5.0 (iPhone; CPU iPhone OS 18_0 like Mac OS X)' },
@@ -112,7 +112,7 @@ test('a receipt designed on an iPhone is printed so, in one go', async () => {
   expect(lines.filter(Boolean).at(-1)?.trim()).toBe('合作愉快')
 })
 
-test('settings that could not be read are not replaced by those that every store begins with', async () => {
+test('if the print settings can\'t be loaded, their page doesn\'t open, so that the defaults can\'t replace them', async () => {
   const page = await store.openPage('/pages/print/print', { ...store.owner, printOrderInfo: sale })
   const settings = page.locator(topPage).getByRole('button', { name: '设置' })
   await page.route('**/print/template/**', call => call.abort())
@@ -124,7 +124,7 @@ test('settings that could not be read are not replaced by those that every store
   await page.locator(`${topPage}[data-route="pages/print/printSetting"]`).waitFor()
 })
 
-test('Uyghur names stand on the paper in Latin letters, and what printers lack altogether as question marks: the preview shows both', async () => {
+test('a Uyghur name is printed in Latin letters, and a character that printers don\'t have as a question mark; the preview shows the same', async () => {
   const order = { ...sale.order, CustomerName: 'ئالىم 🍎' }
   const { page, printer, button } = await openPrint({ ...sale, order })
   await page.locator(topPage).getByText('“?”处的文字无法打印').waitFor()
@@ -134,7 +134,7 @@ test('Uyghur names stand on the paper in Latin letters, and what printers lack a
   expect((await printer.paper()).lines).toContain('客户：alim ?')
 })
 
-test('the figures of a receipt stand side by side, however large the sums and the letters are', async () => {
+test('in the preview of a print slip, long amounts in a large font still fit side by side', async () => {
   const products = sale.products.map(line => ({ ...line, Price: 12_345_678.5, TotalPrice: 24_691_357 }))
   const page = await store.openPage(
     '/pages/print/print',
@@ -149,7 +149,7 @@ test('the figures of a receipt stand side by side, however large the sums and th
   expect(await page.locator(`${topPage} main`).evaluate(({ scrollWidth, clientWidth }) => scrollWidth - clientWidth)).toBe(0)
 })
 
-test('each tab prints its own document, also after a reload', async () => {
+test('two tabs that print different sales each keep their own sale, also after a reload', async () => {
   const goods = await store.addGoods({ ProductName: '花生油', Amount: 9 })
   const slips = [await store.sell(goods, 1, 60), await store.sell(goods, 2, 60)]
     .map(id => ({ id, url: `/pages/detail/sales/saleOrder/saleOrder?orderID=${id}` }))

@@ -36,7 +36,7 @@ const upload = async (file: string) => {
   return Data
 }
 
-test('six pieces at 9.00 become one promotion, with a poster whose code leads to it', async () => {
+test('a new promotion is saved once despite a double tap, and the code on its poster opens it', async () => {
   const ProductName = '不锈钢保温杯大容量家用办公两用带茶隔礼盒装送杯刷一把'
   const { ProductID } = await store.addGoods({
     ProductName, RetailPrice: 12, Introduce: '当季新品，保温十二小时。', ImageList: await upload('docs/screens.jpg'),
@@ -65,7 +65,7 @@ test('six pieces at 9.00 become one promotion, with a poster whose code leads to
   await page.waitForFunction(ID => window.name.includes(`offerDetail?ID=${ID}`), promotions[0]?.ID)
 })
 
-test('an offer is put together, handed on, changed and deleted; what a customer orders on it stands in the list', async () => {
+test('an offer can be created, shared, edited and deleted; what a customer has ordered from it stays in the list of documents', async () => {
   await store.addGoods({ ProductName: '茶杯', RetailPrice: 10 })
   await store.addGoods({ ProductName: '茶壶', RetailPrice: 88 })
   const page = await store.openPage('/pages/goods/goods')
@@ -121,7 +121,7 @@ test('an offer is put together, handed on, changed and deleted; what a customer 
   await documents.locator(topPage).getByText('￥54.00').waitFor()
 })
 
-test('what is typed into a promotion or an offer after it was saved isn\'t lost without a question, and what was saved is', async () => {
+test('going back from a saved promotion or offer asks a question only if something was changed after saving', async () => {
   const { ProductID } = await store.addGoods({ ProductName: '汤碗', RetailPrice: 10, ImageList: await upload('docs/screens.jpg') })
   const page = await store.openPage('/pages/goods/goods')
   const { screen, tap, expectPage, field, answerDialog } = phoneActions(page)
@@ -154,7 +154,7 @@ test('what is typed into a promotion or an offer after it was saved isn\'t lost 
   await expectPage('goods/crud/detail')
 })
 
-test('goods that were chosen a moment ago go out with their offer, however slow the line is', async () => {
+test('products that were just added to an offer are sent with it, even if their units are still loading', async () => {
   const [cup, pot] = [
     await store.addGoods({ ProductName: '马克杯', UnitID: 2, RetailPrice: 10 }),
     await store.addGoods({ ProductName: '冷水壶', UnitID: 1, RetailPrice: 88 }),
@@ -184,7 +184,7 @@ test('goods that were chosen a moment ago go out with their offer, however slow 
   await expectText('1/个')
 })
 
-test('a received offer is ordered once from the list of documents, where the order stands until it is deleted', async () => {
+test('a received offer can be ordered from the list of documents, and the order appears there until it is deleted', async () => {
   const cup = await store.addGoods({ ProductName: '茶杯', RetailPrice: 10 })
   const { ID } = await store.callApi<{ ID: number }>('POST', '/generalize/offer', {
     GeneralizeOffer: { OfferName: '元宵报价', IsCopy: true },
@@ -211,7 +211,7 @@ test('a received offer is ordered once from the list of documents, where the ord
   await page.locator(topPage).getByText('无记录').waitFor()
 })
 
-test('a store that shares nothing sees no trace of it', async () => {
+test('if sharing is turned off on the server, no page mentions promotions', async () => {
   const plain = openStore(await startTestSite())
   const { ProductID } = await plain.addGoods({ ProductName: '茶杯', RetailPrice: 10 })
   const page = await plain.openPage('/pages/goods/goods')

@@ -44,9 +44,9 @@ const openInstalledApp = async () => {
 
 test.each([
   ['a page', {}],
-  ['a page that the browser keeps', { headers: { 'last-modified': 'Mon, 01 Jan 2024 00:00:00 GMT' } }],
-  ['the address of another page', { status: 302, headers: { location: site.insecureUrl } }],
-])('the app that is installed outlasts an update during which %s comes in place of its files', async (_name, answer) => {
+  ['a page that the browser stores', { headers: { 'last-modified': 'Mon, 01 Jan 2024 00:00:00 GMT' } }],
+  ['a redirect to another page', { status: 302, headers: { location: site.insecureUrl } }],
+])('if a network sends %s instead of the app\'s files during an update, the installed app still starts afterwards', async (_name, answer) => {
   const page = await openInstalledApp()
   publishBuild()
   foreignReply = { to: '/assets/', ...answer }
@@ -56,7 +56,7 @@ test.each([
   await page.locator(topPage).waitFor()
 })
 
-test('what an earlier release has kept of such answers gives way to the app', async () => {
+test('if an earlier release has stored a network\'s page in place of the app\'s files, the app replaces it, and then starts without a network too', async () => {
   const page = await openInstalledApp()
   await page.evaluate(async () => {
     const kept = await caches.open('app')
@@ -71,7 +71,7 @@ test('what an earlier release has kept of such answers gives way to the app', as
   await page.locator(topPage).waitFor()
 })
 
-test('the app starts without a network from what came through a proxy that says nothing of how long files may be kept', async () => {
+test('the app starts without a network even if a proxy has removed the headers that say how long files may be stored', async () => {
   const page = await openInstalledApp()
   await page.evaluate(async () => {
     const kept = await caches.open('app')
@@ -87,7 +87,7 @@ test('the app starts without a network from what came through a proxy that says 
   await page.locator(topPage).waitFor()
 })
 
-test('a notice that people read in place of the app doesn\'t stay there', async () => {
+test('a page that a network has shown instead of the app isn\'t stored: without a network, the app itself starts', async () => {
   const page = await openInstalledApp()
   foreignReply = { to: '/' }
   await page.reload()
@@ -97,7 +97,7 @@ test('a notice that people read in place of the app doesn\'t stay there', async 
   await page.locator(topPage).waitFor()
 })
 
-test('a bill that was begun outlasts a notice that comes for whatever it needs, and is saved once', async () => {
+test('if a network replies instead of the server while a sale is being entered and saved, the sale is kept, and is stored once', async () => {
   await store.addGoods({ ProductName: '大豆油', Amount: 45, RetailPrice: 80 })
   const page = await store.openPage('/pages/index/billing/billing')
   const { tap, expectText, row, pickGoods } = documentActions(page)

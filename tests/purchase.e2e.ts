@@ -12,7 +12,7 @@ import { openStore } from './store.ts'
 const site = await startTestSite()
 const store = openStore(site)
 
-test('goods are bought on credit with their freight, paid off, and go back in part', async () => {
+test('a purchase on credit with freight can be paid later and returned in part, with the right stock, cost, debt and balances', async () => {
   const tea = await store.addGoods({ ProductName: '茶叶', PurchaseCost: 2, UnitCost: 2, InitialStock: 8, Amount: 8 })
   const SupplierID = await store.callApi<number>('POST', '/supplier', { SupplierName: '山里茶农' })
   const fetchBalances = async () => {
@@ -83,7 +83,7 @@ test('goods are bought on credit with their freight, paid off, and go back in pa
   expect(await fetchBalances()).toMatchObject({ Amount: 15, owed: -12.5, cash: -30 })
 })
 
-test('whoever may only give goods back begins with that, and the server takes no purchase from him', async () => {
+test('an employee who may only return purchases starts with the form for returns, and the server refuses a purchase from them', async () => {
   const rights = [Right.billPurchases, Right.returnPurchase]
   const person = store.signIn(store.employ('小李', 2))
   const page = await store.openPage('/', person)

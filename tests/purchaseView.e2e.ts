@@ -27,7 +27,7 @@ const open = async (view: string, orderID: number) => {
   }
 }
 
-test('a purchase corrected the next day leaves everything as if it had been entered so, and deleted as if it had never been', async () => {
+test('editing a purchase gives the same stock, costs and balances as entering it correctly at first; deleting it restores everything', async () => {
   const rice = await store.addGoods({ ProductName: '大米', RetailPrice: 9, PurchaseCost: 5, UnitCost: 5, InitialStock: 20, Amount: 20 })
   const SupplierID = await store.callApi<number>('POST', '/supplier', { SupplierName: '田园粮油' })
   const accounts = await store.callApi<SettleAccount[]>('GET', '/settleaccounts')
@@ -79,7 +79,7 @@ test('a purchase corrected the next day leaves everything as if it had been ente
   expect(await fetchBalances()).toEqual(corrected)
 })
 
-test('a purchase that is lowered below what has left since, or deleted, asks first', async () => {
+test('reducing or deleting a purchase asks for confirmation if its products have already left the warehouse', async () => {
   const tile = await store.addGoods({ ProductName: '瓷砖', PurchaseCost: 5 })
   const lines = (Amount: number) => [{ ProductID: tile.ProductID, Amount, Price: 5, TotalPrice: Amount * 5, TotalPriceFinal: Amount * 5 }]
   const SupplierID = await store.callApi<number>('POST', '/supplier', { SupplierName: '佛山陶瓷' })
@@ -109,7 +109,7 @@ test('a purchase that is lowered below what has left since, or deleted, asks fir
   await again.page.getByText('【瓷砖】-8').waitFor()
 })
 
-test('a purchase return takes back at most what is there', async () => {
+test('a saved purchase return can be increased only as far as there is stock', async () => {
   const salt = await store.addGoods({ ProductName: '食盐', PurchaseCost: 2, UnitCost: 2, InitialStock: 5, Amount: 5 })
   const [account] = await store.callApi<SettleAccount[]>('GET', '/settleaccounts')
   const orderID = await store.callApi<number>('POST', '/purchasereturnorder', {
@@ -130,7 +130,7 @@ test('a purchase return takes back at most what is there', async () => {
     .toMatchObject({ Count: 5, TotalPriceFinal: 10, Pay: 10 })
 })
 
-test('a payment is made to settle a purchase, and lets it go when it is deleted', async () => {
+test('a payment can be linked to a purchase later, which settles it; deleting the payment leaves the purchase unpaid again', async () => {
   const tea = await store.addGoods({ ProductName: '茶叶' })
   const [account] = await store.callApi<SettleAccount[]>('GET', '/settleaccounts')
   const SupplierID = await store.callApi<number>('POST', '/supplier', { SupplierName: '山里茶农' })
@@ -180,7 +180,7 @@ const openSupplier = async (SupplierName: string, Mobile: string) => {
   return { supplierStoreID, callAsSupplier, CustomerID: await callAsSupplier('/customer', { Name: '晨光百货', CustomerStoreID: store.StoreID }) }
 }
 
-test('what a supplier\'s own store has delivered becomes a purchase, once there are such goods, and the rest waits', async () => {
+test('a delivery from a supplier\'s own store becomes a purchase after its product was added here, and what is still to be delivered stays open', async () => {
   const { supplierStoreID: seller, callAsSupplier: sell, CustomerID } = await openSupplier('瓷器坊', '13800000009')
   const ProductID = await sell('/product', {
     ProductName: '茶杯', Spec: '大', BarCode: '6901234567892', UnitID: await sell('/unit', { UnitName: '摞' }), Amount: 50,
@@ -245,7 +245,7 @@ test('what a supplier\'s own store has delivered becomes a purchase, once there 
   await vietnamese.getByRole('dialog').getByText('đơn vị: cái').waitFor()
 })
 
-test('goods of a supplier that this shop has in another unit are looked at, or entered where they bear only the same name', async () => {
+test('if a supplier\'s product exists here with another unit or size, it can be corrected or added before the delivery is accepted', async () => {
   const { supplierStoreID: seller, callAsSupplier: sell, CustomerID } = await openSupplier('水站', '13800000008')
   const reserve = async (goods: object) => {
     const line = { ProductID: await sell('/product', goods), Amount: 2, Price: 3, TotalPrice: 6 }
@@ -293,7 +293,7 @@ test('goods of a supplier that this shop has in another unit are looked at, or e
   await phoneActions(enlarged).tap('Xác nhận lưu')
   await expect.poll(
     async () => (await enlarged.getByRole('option').first().boundingBox())?.y,
-    { message: 'with large letters the ways out are in sight' },
+    { message: 'with a large font the choices are visible' },
   ).toBeLessThan(600)
 
   const next = await acceptDelivery(soda)

@@ -56,7 +56,7 @@ const open = async (url: string, options = {}) => {
   return { ...actions, thumb: await createQuickThumb(actions.page) }
 }
 
-test('a practised hand sells ten times, with 300 ms from tap to tap', async () => {
+test('ten sales can be entered with a tap every 300 ms, and each is saved once', async () => {
   const { button, thumb, expectText } = await open('/pages/index/index')
   await thumb.tap(button('开单'))
   await thumb.tap(button('出货'))
@@ -68,7 +68,7 @@ test('a practised hand sells ten times, with 300 ms from tap to tap', async () =
   expect((await store.callApi<{ Amount: number }>('GET', `/product/${soap.ProductID}`)).Amount).toBe(90)
 })
 
-test('the second tap of a doubled thumb saves no sale, moves no cursor and closes nothing', async () => {
+test('the second tap of an accidental double tap saves no sale, moves no focus and closes nothing', async () => {
   const { page, screen, button, thumb, expectPage } = await open('/pages/index/index')
   const tapTwice = async (button: Locator) => {
     await thumb.tap(button)
@@ -94,7 +94,7 @@ test('the second tap of a doubled thumb saves no sale, moves no cursor and close
   await expect.poll(countSales).toBe(before + 1)
 })
 
-test('the second tap of a doubled thumb that slides leaves the page where it was', async () => {
+test('if the second tap of an accidental double tap slides down a little, the page doesn\'t move', async () => {
   const { page, screen, button, thumb, expectPage } = await open('/pages/index/index')
   await thumb.tap(button('资金账户'))
   await expectPage('personal/pages/personal/account/account')
@@ -103,7 +103,7 @@ test('the second tap of a doubled thumb that slides leaves the page where it was
   expect(await screen.locator('.van-pull-refresh__track').evaluate(track => track.style.transform)).toBe('')
 })
 
-test('an impatient second tap on a phone that stands still for a moment saves no sale', async () => {
+test('if the phone freezes for a moment after a tap, an impatient second tap saves no sale', async () => {
   const { page, button, thumb, expectPage } = await open(
     '/pages/index/billing/billing?hover=0&saleButtonTag=1',
     { viewport: { width: 360, height: 640 } },
@@ -143,7 +143,7 @@ const tapWhenReplaced = (button: Locator, rests: boolean) => button.evaluate(asy
   send('click')
 }, rests)
 
-test('an impatient tap on what a slow line has only just brought presses nothing', async () => {
+test('a tap at the very moment when a slowly loaded page appears presses none of its buttons', async () => {
   const CustomerID = await store.callApi<number>('POST', '/customer', { Name: '周建华' })
   for (let count = 1; count < 20; count++) await store.callApi('POST', '/supplier', { SupplierName: `茶厂${count}` })
   const before = countSales()
@@ -178,7 +178,7 @@ test('an impatient tap on what a slow line has only just brought presses nothing
   expect(countSales()).toBe(before)
 })
 
-test('a doubled thumb on 修改 saves nothing yet', async () => {
+test('an accidental double tap on "edit" opens a saved sale for editing, but doesn\'t save it', async () => {
   const { page, button, thumb } = await open(`/pages/detail/sales/saleOrder/saleOrder?orderID=${await store.sell(soap, 2, 5)}`)
   await thumb.tap(button('修改'))
   await thumb.tapAgain(100)
@@ -188,7 +188,7 @@ test('a doubled thumb on 修改 saves nothing yet', async () => {
   expect(await page.evaluate(() => window.notices)).not.toContain('保存单据成功')
 })
 
-test('who taps twice to go back by two pages gets there, a doubled thumb only to the next one', async () => {
+test('two taps on "back" 300 ms apart go back two pages, 100 ms apart only one', async () => {
   const { button, thumb, expectPage } = await open('/pages/index/index')
   for (const [pause, route] of [[300, 'index/index'], [100, 'index/billing/billing']] as const) {
     for (const name of ['开单', '出货', '选择货品']) await thumb.tap(button(name))
@@ -200,7 +200,7 @@ test('who taps twice to go back by two pages gets there, a doubled thumb only to
   }
 })
 
-test('a document gets the date in the middle of its wheels, which may still turn; wheels that were given up begin at its own again', async () => {
+test('a document gets the year in the middle of the date picker, even if its wheel is still turning; after "cancel" the picker starts with the document\'s date again', async () => {
   const { page, button } = await open('/pages/index/billing/billing?hover=0&saleButtonTag=1')
   const finger = await page.context().newCDPSession(page)
   const sheet = page.getByRole('dialog', { name: '日期' })
@@ -243,7 +243,7 @@ test('a document gets the date in the middle of its wheels, which may still turn
   expect(await throwAndPress('确定', 0, 0)).toBe(before)
 })
 
-test('a code to pay by stays large under a doubled thumb, and is closed once, however often a slow line was asked for it', async () => {
+test('an enlarged payment code stays open after an accidental double tap, and one "back" closes it, even if it was tapped again while loading', async () => {
   const QRCode = 'data:image/svg+xml,%3Csvg xmlns="http://www.w3.org/2000/svg" width="9" height="9"%3E%3Crect width="9" height="9"/%3E%3C/svg%3E'
   site.db.update('settleaccount', { UseQRCode: 1, QRCode }, { StoreID: store.StoreID, SettleAccountID: 1 })
   const { page, button, thumb, expectPage } = await open('/pages/index/index')

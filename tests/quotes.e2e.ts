@@ -34,7 +34,7 @@ const fetchQuotes = async (customer: number) => Object.fromEntries(
     .map(({ ProductName, WholesalePrice }) => [ProductName, WholesalePrice]),
 )
 
-test('a template becomes a customer\'s prices, which follow what he is charged', async () => {
+test('a customer\'s quotes can be filled in from a template, and change when a sale uses another price', async () => {
   await store.addGoods({ ProductName: '可乐', Spec: '330ml', RetailPrice: 3.5, InitialStock: 100, Amount: 100 })
   await addGoods('茶', 60)
   const customer = await addCustomer('张记小吃')
@@ -87,7 +87,7 @@ test('a template becomes a customer\'s prices, which follow what he is charged',
   expect(await fetchQuotes(customer)).toEqual({ 可乐: 3.2, 茶: 48 })
 })
 
-test('no quote gets lost by a search, by pages that were not read, or without an answer', async () => {
+test('quotes for a customer are kept during searches and after a failed request, and are saved once', async () => {
   const goods: Product[] = []
   for (let at = 10; at < 60; at++) goods.push(await addGoods(`货${at}`))
   const customer = await addCustomer('李记批发')
@@ -119,7 +119,7 @@ test('no quote gets lost by a search, by pages that were not read, or without an
   expect(await store.callApi('GET', `/customer/offerlogs/${customer}/${goods[0]?.ProductID}`)).toHaveLength(1)
 })
 
-test('staff quote prices to their own customers, and take none back', async () => {
+test('a salesperson sees only the quotes of their own customers, and can\'t edit or delete them', async () => {
   const { ProductID } = await addGoods('饼干')
   const seller = store.employ('小李', 4)
   const own = await addCustomer('小李的客户', seller)
@@ -136,7 +136,7 @@ test('staff quote prices to their own customers, and take none back', async () =
   expect(await screen.getByRole('button', { name: /￥/ }).count()).toBe(0)
 })
 
-test('a quote template that got no answer stays when the next one is kept', async () => {
+test('if the reply to a saved quote template gets lost, saving another template doesn\'t replace it', async () => {
   await addGoods('豆浆')
   const { page, tap, enterQuote, answerDialog, expectPage } = await open(
     `${pages}/quotation/customerQuotation/customerQuotationTemplate?id=${await addCustomer('早点摊')}&name=早点摊`,

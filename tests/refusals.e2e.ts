@@ -64,7 +64,7 @@ const colleague = {
 
 const acknowledge = (page: PageActions['page']) => tapWithRetry(page.getByRole('button', { name: '知道了' }))
 
-test('who was refused for stock, on a new sale and on a saved one, is served once the goods have come in', async () => {
+test('a new or edited sale that was refused for lack of stock can be saved once a colleague has bought more', async () => {
   const box = await store.addGoods({ ProductName: '礼盒', RetailPrice: 10, InitialStock: 1, Amount: 1 })
   const bill = await openForm('hover=0&saleButtonTag=1')
   await bill.pickGoods('礼盒', '3')
@@ -127,10 +127,10 @@ test.each<StockCase>([
     },
   },
   {
-    what: 'what is put together', refusal: '库存数量不足', isAcknowledged: true, meanwhile: 'dropStock', remainingStock: 0,
+    what: 'an assembly', refusal: '库存数量不足', isAcknowledged: true, meanwhile: 'dropStock', remainingStock: 0,
     open: goods => openAssembly('组合', goods),
   },
-  { what: 'what is taken apart', refusal: '库存数量不足', isAcknowledged: true, open: goods => openAssembly('拆分', goods) },
+  { what: 'taking a product apart', refusal: '库存数量不足', isAcknowledged: true, open: goods => openAssembly('拆分', goods) },
   {
     what: 'a loss', refusal: '报损数量不能大于库存数量', save: '保存',
     open: async ({ ProductID }) => {
@@ -141,14 +141,14 @@ test.each<StockCase>([
     },
   },
   {
-    what: 'a return to the supplier', refusal: '退货数量不能大于库存数量', isAcknowledged: true,
+    what: 'a purchase return', refusal: '退货数量不能大于库存数量', isAcknowledged: true,
     open: async ({ ProductName }) => {
       const bill = await openForm('hover=1&purchaseButtonTag=2')
       await bill.pickGoods(ProductName, '3')
       return bill
     },
   },
-])('$what is refused for stock, without a network too, until the goods have come in or keep no stock any more', async ({
+])('$what is refused for lack of stock, also without a network, and can be saved once a colleague has made it possible', async ({
   what, open, save = '确认保存', refusal, isAcknowledged, meanwhile = 'buy', remainingStock = 3,
 }) => {
   const goods = await store.addGoods({ ProductName: what, PurchaseCost: 1, RetailPrice: 10, InitialStock: 1, Amount: 1 })
@@ -169,7 +169,7 @@ test.each<StockCase>([
   expect((await store.callApi<Product>('GET', `/product/${goods.ProductID}`)).Amount).toBe(remainingStock)
 })
 
-test('a saved return to the supplier is raised once the goods have come in', async () => {
+test('a saved purchase return can be increased once a colleague has bought more', async () => {
   const { ProductID, ProductName } = await store.addGoods({ ProductName: '纸箱', InitialStock: 1, Amount: 1 })
   const OrderID = await store.callApi<number>('POST', '/purchasereturnorder', {
     PurchaseOrder: { SettleAccountID, TotalPriceFinal: 1, Pay: 1 },
@@ -188,7 +188,7 @@ test('a saved return to the supplier is raised once the goods have come in', asy
 
 test.each<{ what: string, open: (soap: Product, CustomerID: number) => Promise<PageActions>, refusal?: string, save: string }>([
   {
-    what: 'a bill', save: '再记一笔',
+    what: 'a new sale', save: '再记一笔',
     open: async ({ ProductName }) => {
       const bill = await openForm('hover=0&saleButtonTag=1')
       await bill.chooseParty(ProductName)
@@ -218,7 +218,7 @@ test.each<{ what: string, open: (soap: Product, CustomerID: number) => Promise<P
       return order
     },
   },
-])('a card pays for $what with what was put on it at the other counter', async ({ what, open, refusal = '会员卡扣款不能大于会员卡余额', save }) => {
+])('$what can be paid with money that a colleague has just put on the member\'s card', async ({ what, open, refusal = '会员卡扣款不能大于会员卡余额', save }) => {
   const soap = await store.addGoods({ ProductName: what, RetailPrice: 100, InitialStock: 9, Amount: 9 })
   const CustomerID = await store.callApi<number>('POST', '/customer', { Name: what, MemberLevel: 1 })
   setTypedBalance({ db: site.db, StoreID: store.StoreID }, 'card', CustomerID, 0, 200)
@@ -239,7 +239,7 @@ test.each<{ what: string, open: (soap: Product, CustomerID: number) => Promise<P
   expect(site.db.get('select CardPay, Pay from salesorder where CustomerID = ?', CustomerID)).toEqual({ CardPay: 294, Pay: 0 })
 })
 
-test('a delivery waits for another press when the card turns out to hold less than was typed for it', async () => {
+test('if a delivery is refused because the card\'s balance is too low, it is saved only after another tap and a question', async () => {
   const powder = await store.addGoods({ ProductName: '洗衣粉', RetailPrice: 100, InitialStock: 9, Amount: 9 })
   const CustomerID = await store.callApi<number>('POST', '/customer', { Name: '郑师傅', MemberLevel: 1 })
   setTypedBalance({ db: site.db, StoreID: store.StoreID }, 'card', CustomerID, 0, 200)
@@ -263,7 +263,7 @@ test('a delivery waits for another press when the card turns out to hold less th
   expect(site.db.get('select 1 from salesorder where CustomerID = ?', CustomerID)).toBeUndefined()
 })
 
-test('money that has come in since can be moved', async () => {
+test('money that has come into an account since the transfer form was opened can be transferred', async () => {
   const transfer = await openActions('/pages/personal/pages/personal/account/transfer')
   const choose = async (end: string, account: string) => {
     await transfer.tap(new RegExp(`^${end}`))
@@ -279,7 +279,7 @@ test('money that has come in since can be moved', async () => {
   await expectNotice(transfer.page, '转账成功')
 })
 
-test('points pay by what they are worth today', async () => {
+test('if the value of points was changed while a sale is open, saving it is refused once, and then uses the new value', async () => {
   const soap = await store.addGoods({ ProductName: '香皂', RetailPrice: 10, InitialStock: 9, Amount: 9 })
   const CustomerID = await store.callApi<number>('POST', '/customer', { Name: '赵敏', MemberLevel: 1 })
   setTypedBalance({ db: site.db, StoreID: store.StoreID }, 'points', CustomerID, 0, 1000)
@@ -295,7 +295,7 @@ test('points pay by what they are worth today', async () => {
   await expectNotice(bill.page, '保存单据成功')
 })
 
-test('what a colleague puts on a card pays at once: points on a bill, money on a delivery', async () => {
+test('points and money that a colleague adds to a member\'s card can be used at once in an open sale and an open delivery', async () => {
   const comb = await store.addGoods({ ProductName: '梳子', RetailPrice: 10, InitialStock: 9, Amount: 9 })
   const CustomerID = await store.callApi<number>('POST', '/customer', { Name: '钱阿姨', MemberLevel: 1 })
   const order = await openActions(`/pages/index/orderList/crud/orderInfo?id=${
@@ -317,7 +317,7 @@ test('what a colleague puts on a card pays at once: points on a bill, money on a
   expect(await card.inputValue()).toBe('30')
 })
 
-test('a reservation whose delivery was taken back is another customer\'s, or deleted, on the page that stood open', async () => {
+test('once a colleague has deleted its delivery, a reservation that is open on another phone can be deleted or get another customer', async () => {
   const rope = await store.addGoods({ ProductName: '麻绳', RetailPrice: 10, InitialStock: 9, Amount: 9 })
   const ReserveOrderID = await store.callApi<number>('POST', '/sales/reserveorder', createReservation(rope, 2))
   const delivery = await store.sell(rope, 1, 10, { ReserveOrderID })
@@ -333,7 +333,7 @@ test('a reservation whose delivery was taken back is another customer\'s, or del
   await reaches('index/billing/selectGuest/selectGuest')
 })
 
-test('reserved goods go out to the customer who has taken them over meanwhile', async () => {
+test('if a colleague changes the customer of a reservation while its delivery is being entered, the delivery goes to the new customer', async () => {
   const broom = await store.addGoods({ ProductName: '扫帚', RetailPrice: 10, InitialStock: 9, Amount: 9 })
   const [CustomerID, other] = [
     await store.callApi<number>('POST', '/customer', { Name: '老张小吃店' }),
@@ -352,7 +352,7 @@ test('reserved goods go out to the customer who has taken them over meanwhile', 
   expect(site.db.get('select CustomerID, Pay from salesorder where ReserveOrderID = ?', OrderID)).toEqual({ CustomerID: other, Pay: 20 })
 })
 
-test('a receipt for a sale that was corrected says what is owed by now, and takes it with the next press', async () => {
+test('if a colleague changes a sale while a receipt for it is open, saving first shows the new unpaid amount, and then settles it', async () => {
   const lamp = await store.addGoods({ ProductName: '台灯', RetailPrice: 100, InitialStock: 9, Amount: 9 })
   const CustomerID = await store.callApi<number>('POST', '/customer', { Name: '吴芳' })
   const OrderID = await store.sell(lamp, 3, 100, { CustomerID, Pay: 0 })
@@ -386,7 +386,7 @@ test('a receipt for a sale that was corrected says what is owed by now, and take
   await sale.button('确认保存').waitFor()
 })
 
-test('a sale is corrected on a phone that still believes its goods to wait for the warehouse', async () => {
+test('a sale can be edited on a phone that doesn\'t know yet that two-step stock was turned off', async () => {
   const OrderID = await store.sell(await store.addGoods({ ProductName: '门垫', RetailPrice: 10, InitialStock: 9, Amount: 9 }), 1, 10)
   const { tap, button } = phoneActions(
     await store.openPage(`/pages/detail/sales/saleOrder/saleOrder?orderID=${OrderID}`, { ...store.owner, storeConfig: { StockInOut: 1 } }),
@@ -395,7 +395,7 @@ test('a sale is corrected on a phone that still believes its goods to wait for t
   await button('确认保存').waitFor()
 })
 
-test('what comes back of a sale lowers the debt of whoever it was given to meanwhile', async () => {
+test('if a colleague changes the customer of a sale while its return is being entered, the return belongs to the new customer', async () => {
   const mop = await store.addGoods({ ProductName: '拖把', RetailPrice: 10, InitialStock: 9, Amount: 9 })
   const [CustomerID, other] = [
     await store.callApi<number>('POST', '/customer', { Name: '蓝天幼儿园' }),
@@ -416,7 +416,7 @@ test('what comes back of a sale lowers the debt of whoever it was given to meanw
     .toEqual({ CustomerID: other, Pay: 0 })
 })
 
-test('as many come back, or go out, as a colleague has added meanwhile', async () => {
+test('if a colleague increases a sale or a reservation, an open return or delivery can use the new quantity at once', async () => {
   const cable = await store.addGoods({ ProductName: '电缆', RetailPrice: 10, InitialStock: 50, Amount: 50 })
   const OrderID = await store.sell(cable, 2, 10)
   const back = documentActions(await store.openPage(`/pages/detail/sales/saleOrder/saleOrder?orderID=${OrderID}`))
@@ -437,7 +437,7 @@ test('as many come back, or go out, as a colleague has added meanwhile', async (
   await order.expectText('4.00')
 })
 
-test('what got no answer has taken its goods itself: how many more it may have is left to the server', async () => {
+test('after a lost reply, the quantity of a sale or return can be corrected as far as the stock, or the sale, allows', async () => {
   const rope = await store.addGoods({ ProductName: '麻绳', RetailPrice: 10, InitialStock: 5, Amount: 5 })
   const OrderID = await store.sell(rope, 1, 10)
   const sale = documentActions(await store.openPage(`/pages/detail/sales/saleOrder/saleOrder?orderID=${OrderID}`))
@@ -457,7 +457,7 @@ test('what got no answer has taken its goods itself: how many more it may have i
   }
 })
 
-test('a saved delivery that got no answer has taken its money from the card itself', async () => {
+test('if the reply to a delivery paid by card gets lost, it can be corrected with the money that its first try took from the card', async () => {
   const soap = await store.addGoods({ ProductName: '肥皂', RetailPrice: 100, InitialStock: 9, Amount: 9 })
   const CustomerID = await store.callApi<number>('POST', '/customer', { Name: '周婆婆', MemberLevel: 1 })
   setTypedBalance({ db: site.db, StoreID: store.StoreID }, 'card', CustomerID, 0, 200)
@@ -478,7 +478,7 @@ test('a saved delivery that got no answer has taken its money from the card itse
   expect((await store.callApi<SalesOrderInfo>('GET', `/salesorderinfo/${OrderID}`)).SalesOrder.CardPay).toBe(150)
 })
 
-test('a purchase whose return was deleted meanwhile can be on its way again', async () => {
+test('a purchase can be marked as not yet arrived once a colleague has deleted its return', async () => {
   const tile = await store.addGoods({ ProductName: '瓷砖' })
   const PurchaseOrderID = await colleague.buy(tile, 5)
   const returned = await store.callApi<number>('POST', '/purchasereturnorder', {

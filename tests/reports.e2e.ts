@@ -32,7 +32,7 @@ const open = async (address: string, person = store.owner) => {
 
 const readRanking = (screen: Locator) => screen.locator('.rank').allInnerTexts().then(texts => texts.map(text => text.replace(/\s+/g, ' ')))
 
-test('a new shop has no figures yet, and staff see only the reports of their rights', async () => {
+test('the reports of a new store are empty, and an employee sees only the reports that they have a right to', async () => {
   const { screen, expectText, readFigures } = await open(`${reports}/saleCount/saleCount`)
   await expectText('销售笔数')
   expect(await readFigures()).toEqual(['￥0.00', '0笔'])
@@ -46,7 +46,7 @@ test('a new shop has no figures yet, and staff see only the reports of their rig
   await phone.expectText('没有相关权限')
 })
 
-test('two sales and a return come to the same on every page', async () => {
+test('after two sales and a return, the home page, the reports and the ranking show the same sums', async () => {
   const month = new Date().toLocaleDateString('sv-SE').slice(0, 7)
   await addSales([`${month}-01`, 60], [`${month}-02`, 40], [`${month}-02`, -10])
   const { page, screen, tap, expectText, readFigures } = await open('/pages/index/index')
@@ -81,7 +81,7 @@ test('two sales and a return come to the same on every page', async () => {
   await expectText('当前页 销售总金额￥90')
 })
 
-test('the goods that sold best are read from the first page, and never from one that is gone', async () => {
+test('the report on best-selling products returns to its first page if the period changes or the last page no longer exists', async () => {
   const sell = async (place: number) => {
     const bowl = await store.addGoods({ ProductName: `瓷碗${place}号`, RetailPrice: 10, Amount: 1 })
     return store.sell(bowl, 1, 100 - place, { OrderDate: '2016-03-05' })
@@ -108,7 +108,7 @@ test('the goods that sold best are read from the first page, and never from one 
   await expectText('瓷碗1号')
 })
 
-test('sizes of one name are told apart in the report on goods, in its table and below its columns', async () => {
+test('sizes of the same product are told apart in the table and in the chart of the product report', async () => {
   for (const [place, Spec] of ['S', 'M'].entries()) {
     const shirt = await store.addGoods({ ProductName: '男士纯棉短袖圆领衬衫夏季新款', Spec, Amount: 1 })
     await store.sell(shirt, 1, 90 - place, { OrderDate: '2016-04-05' })
@@ -121,7 +121,7 @@ test('sizes of one name are told apart in the report on goods, in its table and 
   for (const Spec of ['S', 'M']) await screen.locator('.drawing p').getByText(Spec).waitFor()
 })
 
-test('the ranking of customers turns back over the year, by a swipe and by the arrows', async () => {
+test('the monthly ranking of customers can be turned back into last year, with a swipe or with the arrow', async () => {
   await addSales(['2025-11-30', 100, '张三'], ['2025-12-31', 300, '张三'], ['2026-01-01', 50, '张三'], ['2026-01-31', 70, '李四'])
   const { page, screen, tap, expectText } = await open('/pages/login/userProtocol/secret')
   await setTime(page, '2026-01-31T12:00:00')
@@ -139,7 +139,7 @@ test('the ranking of customers turns back over the year, by a swipe and by the a
   await expect.poll(() => readRanking(screen)).toEqual(['1 张三 10.00 0.00'])
 })
 
-test('the week of New Year, and days that are chosen by hand, are the same days on every report', async () => {
+test('the week of New Year, and dates selected by hand, cover the same days in every report', async () => {
   await addSales(['2020-11-05', 100], ['2020-12-05', 40], ['2020-12-28', 30], ['2021-01-01', 20], ['2021-01-20', 7])
   const { page, screen, tap, expectText, readFigures } = await open('/pages/login/userProtocol/secret')
   await setTime(page, '2021-01-01T12:00:00')
@@ -164,7 +164,7 @@ test('the week of New Year, and days that are chosen by hand, are the same days 
   await expect.poll(readFigures).toEqual(['￥0.00', '0笔'])
 })
 
-test('years ago are reached by one end after the other: a statement takes any range, the flow of an account keeps a day that it refuses', async () => {
+test('in a statement and in an account\'s movements, a period years ago can be selected by changing one date after the other', async () => {
   const lamp = await store.addGoods({ ProductName: '台灯', RetailPrice: 30, Amount: 1 })
   const order = await store.sell(lamp, 1, 30, { OrderDate: '2020-06-05' })
   const { page, screen, tap, expectText } = await open('/pages/login/userProtocol/secret')
@@ -189,7 +189,7 @@ test('years ago are reached by one end after the other: a statement takes any ra
   }
 })
 
-test('who has left is told from a new colleague of the same name', async () => {
+test('the report on salespeople tells a former employee from a current one with the same name', async () => {
   const tea = await store.addGoods({ ProductName: '普洱', RetailPrice: 1, Amount: 9 })
   const [gone, here] = [store.employ('王芳', 4), store.employ('王芳', 4)]
   for (const OperatorID of [gone, here]) await store.sell(tea, 1, 1, { OperatorID, OrderDate: '2019-03-04 09:00:00' })
@@ -200,7 +200,7 @@ test('who has left is told from a new colleague of the same name', async () => {
   await expect.poll(async () => (await screen.getByText('王芳').allInnerTexts()).sort()).toEqual(['王芳', '王芳(离职)'])
 })
 
-test('from a report that does not arrive the tabs lead on', async () => {
+test('if a report can\'t be loaded, the tabs still open other pages', async () => {
   const { page, tap, expectText } = await open('/pages/index/index')
   await expectText('今日销售')
   await page.route('**/assets/profitStat-*.js', file => file.abort())

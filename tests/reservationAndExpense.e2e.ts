@@ -21,7 +21,7 @@ const openForm = async (hover: 3 | 4) => {
   return { ...form, advanceClock }
 }
 
-test('goods are reserved with a deposit, which is all that moves', async () => {
+test('a new reservation adds its deposit to the cash, but leaves the stock unchanged', async () => {
   const { ProductID } = await store.addGoods({
     ProductName: '月饼礼盒', RetailPrice: 8, WholesalePrice: 7, PurchaseCost: 5, InitialStock: 2, Amount: 2,
   })
@@ -54,7 +54,7 @@ test('goods are reserved with a deposit, which is all that moves', async () => {
   await screen.getByRole('button', { name: /预付订单.*1.*48\.00/ }).waitFor()
 })
 
-test('an expense is booked under a new item, which then comes first and stays', async () => {
+test('an expense can be booked under a new expense type, which then comes first in the list, and can\'t be deleted any more', async () => {
   const before = await fetchCash() ?? 0
   const SupplierID = await store.callApi<number>('POST', '/supplier', { SupplierName: '五金店' })
   const { page, screen, tap, field, row } = await openForm(3)

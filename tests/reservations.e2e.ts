@@ -32,7 +32,7 @@ const open = async (url: string) => phoneActions(await store.openPage(url))
 
 const tomorrow = new Date(Date.now() + 86_400_000)
 
-test('the list shows what is wanted when, and how many goods are missing for it', async () => {
+test('reservations can be filtered by date, customer and state, and their statistics show how many products are missing', async () => {
   const tea = await store.addGoods({ ProductName: '龙井茶', RetailPrice: 8, InitialStock: 15, Amount: 15 })
   const [zhou, lin] = [await addCustomer('周建华'), await addCustomer('林小姐')]
   const first = await reserve({ CustomerID: zhou, EarnestMoney: 20 }, createLine(tea, 6))
@@ -86,7 +86,7 @@ test('the list shows what is wanted when, and how many goods are missing for it'
   expect(await rows()).toEqual([expect.stringContaining('周建华')])
 })
 
-test('an edited reservation owes what it owed, but for what was changed', async () => {
+test('editing a reservation that was delivered in part keeps its deliveries and the deposit used for them', async () => {
   const [cups, bowls] = [
     await store.addGoods({ ProductName: '茶杯', InitialStock: 9, Amount: 9 }),
     await store.addGoods({ ProductName: '饭碗' }),
@@ -143,7 +143,7 @@ test('an edited reservation owes what it owed, but for what was changed', async 
   })
 })
 
-test('a deleted reservation gives its deposit back', async () => {
+test('deleting a reservation returns its deposit', async () => {
   const before = (await fetchCash())?.Balance
   await reserve({ CustomerID: await addCustomer('蓝天幼儿园'), EarnestMoney: 30 }, createLine(await store.addGoods({ ProductName: '水彩笔' }), 4))
   const { page, screen, tap, expectText, confirm } = await open('/pages/index/orderList/orderList')
@@ -158,7 +158,7 @@ test('a deleted reservation gives its deposit back', async () => {
   expect((await fetchCash())?.Balance).toBe(before)
 })
 
-test('what is entered on its own page outlives a look elsewhere, and hurried taps make one order of it', async () => {
+test('an unfinished reservation survives a look at the list and a reload, and is saved once despite hurried taps', async () => {
   const [ink, CustomerID] = [
     await store.addGoods({ ProductName: '墨水', RetailPrice: 12, WholesalePrice: 9, PurchaseCost: 4, BarCode: '6901234567892' }),
     await addCustomer('育才小学'),
@@ -206,7 +206,7 @@ test('what is entered on its own page outlives a look elsewhere, and hurried tap
   expect((await fetchCash())?.Balance).toBe(before + 10)
 })
 
-test('an order that gets another customer costs what he was quoted, and he keeps the quote', async () => {
+test('a reservation that gets another customer uses the price quoted to them, and leaves this quote unchanged', async () => {
   site.db.run('update store set AutoUpCustomerOffer = 1')
   const tissues = await store.addGoods({ ProductName: '抽纸', RetailPrice: 25 })
   const [first, quoted] = [await addCustomer('家常菜'), await addCustomer('悦来宾馆')]

@@ -13,7 +13,7 @@ import { startTestSite } from './e2e.ts'
 const site = await startTestSite()
 const restoredText = '数据已从备份恢复，备份之后保存和录入的内容需要重新录入'
 
-test('phones that worked on after a backup write over nothing once it is restored, and each reads it once', async () => {
+test('after a backup was restored, phones that had gone on working can\'t overwrite other documents, and each shows one notice about it', async () => {
   const folder = createTestFolder()
   const file = join(createTestFolder(), 'store.tgz')
   const settings = { DEMO_PASSWORD: 'abc123', DIST: inject('dist') }

@@ -28,7 +28,7 @@ const fetchDebt = async (CustomerID: number) => (await store.callApi<Customer>('
 const open = async (view: string, orderID: number) => phoneActions(await store.openPage(`/pages/detail/${view}?orderID=${orderID}`))
 const billing = `${topPage}[data-route="pages/index/billing/billing"]`
 
-test('what comes back of a sale on credit lowers the debt, and the next return offers the rest', async () => {
+test('returning products of a sale on credit first lowers the customer\'s debt, and the next return offers the rest', async () => {
   const hammer = await store.addGoods({ ProductName: '羊角锤', RetailPrice: 50, Amount: 20 })
   const cable = await store.addGoods({ ProductName: '电缆', RetailPrice: 10, Amount: 20 })
   const CustomerID = await store.callApi<number>('POST', '/customer', { Name: '鲍勃' })
@@ -72,7 +72,7 @@ test('what comes back of a sale on credit lowers the debt, and the next return o
   await expectNotice(page, '该单据已有退货，请先删除退货单')
 })
 
-test('the card gets back what it paid, then points, then money, which can be typed', async () => {
+test('a return gives back card balance and points as they were paid, and the refund in money can be changed', async () => {
   const tea = await store.addGoods({ ProductName: '龙井', RetailPrice: 10, Amount: 20 })
   const CustomerID = await store.callApi<number>('POST', '/customer', { Name: '汤姆', MemberLevel: 3 })
   const { StoreID } = await store.callApi<Customer>('GET', `/customer/${CustomerID}`)
@@ -95,7 +95,7 @@ test('the card gets back what it paid, then points, then money, which can be typ
     .toMatchObject({ SalesOrderID: orderID, Pay: 60, CardPay: 30, PointPay: 20 })
 })
 
-test('a colleague takes back what a passer-by had bought, for what it had brought, and off the figures of whoever sold it', async () => {
+test('a colleague can take back products of a walk-in sale for what was paid at most, and the return counts for the salesperson who sold them', async () => {
   const [hammer, saw] = [
     await store.addGoods({ ProductName: '木柄锤', RetailPrice: 10, Amount: 20 }),
     await store.addGoods({ ProductName: '手锯', RetailPrice: 100, Amount: 20 }),
@@ -131,7 +131,7 @@ test('a colleague takes back what a passer-by had bought, for what it had brough
   expect(site.db.get('select OperatorID, Pay from salesreturnorder where SalesOrderID = ?', orderID)).toEqual({ OperatorID, Pay: 9 })
 })
 
-test('without its sale, a salesperson gives goods back for what they cost, and reads why not for more', async () => {
+test('without the original sale, a salesperson can take products back at their current price, and is told why more is refused', async () => {
   await store.addGoods({ ProductName: '一次性纸杯', RetailPrice: 6.8, WholesalePrice: 5.4, Amount: 20 })
   await store.callApi('POST', '/customer', { Name: '阿猫', CustomerType: 1, Receivables: -500 })
   const seller = { ...store.signIn(store.employ('小杨', 4)), roleStr: rightsOfRole(4).join(',') }
@@ -152,7 +152,7 @@ test('without its sale, a salesperson gives goods back for what they cost, and r
   await expectNotice(page, '保存单据成功')
 })
 
-test('a debt that a plain receipt has paid is not offered again', async () => {
+test('a debt that was paid by a receipt without linked sales isn\'t offered for the next receipt', async () => {
   const soap = await store.addGoods({ ProductName: '香皂', RetailPrice: 100, Amount: 20 })
   const CustomerID = await store.callApi<number>('POST', '/customer', { Name: '张记小卖部' })
   await sell({ CustomerID, Pay: 40 }, createLine(soap, 1, 100))
@@ -172,7 +172,7 @@ test('a debt that a plain receipt has paid is not offered again', async () => {
   await expectNotice(receipt.page, '保存单据成功')
 })
 
-test('what came back without its sale is not collected with it', async () => {
+test('a receipt for a sale offers only what the customer owes in all, which is less after a return that isn\'t linked to the sale', async () => {
   const soap = await store.addGoods({ ProductName: '肥皂', RetailPrice: 816.77, Amount: 20 })
   const CustomerID = await store.callApi<number>('POST', '/customer', { Name: '渝味火锅' })
   const orderID = await sell({ CustomerID }, createLine(soap, 1, 816.77))
@@ -201,7 +201,7 @@ test('what came back without its sale is not collected with it', async () => {
   await slip.expectText(/^SKD\d+$/)
 })
 
-test('goods go back to their supplier out of the warehouse that holds them', async () => {
+test('products that go back to their supplier leave the warehouse into which they were bought', async () => {
   const foil = await store.addGoods({ ProductName: '保鲜膜', PurchaseCost: 2, UnitCost: 2, InitialStock: 9, Amount: 9 })
   const yard = await store.callApi<number>('POST', '/warehouse', { WarehouseName: '后院仓', Status: 1 })
   const SupplierID = await store.callApi<number>('POST', '/supplier', { SupplierName: '日用批发' })
@@ -230,7 +230,7 @@ test('goods go back to their supplier out of the warehouse that holds them', asy
   expect((await store.callApi<Product>('GET', `/product/${foil.ProductID}`)).Amount).toBe(9)
 })
 
-test('goods that are on their way don\'t go back to their supplier', async () => {
+test('a purchase that hasn\'t arrived yet can\'t be returned', async () => {
   const lamp = await store.addGoods({ ProductName: '台灯', PurchaseCost: 30, InitialStock: 5, Amount: 5 })
   const lines = [createLine(lamp, 3, 30)]
   const orderID = await store.callApi<number>('POST', '/purchaseorder', {

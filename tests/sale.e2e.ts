@@ -14,7 +14,7 @@ const openForm = async () => documentActions(await store.openPage('/pages/index/
 const fetchCash = async () => (await store.callApi<SettleAccount[]>('GET', '/settleaccounts'))[0]?.Balance ?? NaN
 const fetchStock = async ({ ProductID }: Product) => (await store.callApi<Product>('GET', `/product/${ProductID}`)).Amount
 
-test('a sale with a discount is saved, moves stock and cash, and goes on to be printed', async () => {
+test('a sale with a discount changes stock and cash, and opens the print page', async () => {
   const apples = await store.addGoods({ ProductName: '苹果', RetailPrice: 12.5, InitialStock: 10, Amount: 10 })
   const before = await fetchCash()
   const { page, pickGoods, field, expectText, tap, expectPage } = await openForm()
@@ -34,7 +34,7 @@ test('a sale with a discount is saved, moves stock and cash, and goes on to be p
   expect(await fetchCash()).toBe(before + 22.5)
 })
 
-test('extra fees are paid with a sale to the counter', async () => {
+test('a walk-in customer pays the extra fees together with the sale', async () => {
   const rice = await store.addGoods({ ProductName: '大米', RetailPrice: 99.9, InitialStock: 10, Amount: 10 })
   const before = await fetchCash()
   const { page, pickGoods, field, tap, expectPage } = await openForm()
@@ -52,7 +52,7 @@ test('extra fees are paid with a sale to the counter', async () => {
   expect(await fetchCash()).toBe(before + 110.6)
 })
 
-test('what the shop pays for a sale is nothing to its customer, but stays off an old one', async () => {
+test('the store\'s own costs of a sale don\'t lower the customer\'s debt, except in old sales where they were subtracted', async () => {
   const board = await store.addGoods({ ProductName: '石膏板', RetailPrice: 100, InitialStock: 10, Amount: 10 })
   const CustomerID = await store.callApi<number>('POST', '/customer', { Name: '老周装修' })
   const fetchDebt = async () => (await store.callApi<Customer>('GET', `/customer/${CustomerID}`)).Receivables
@@ -85,7 +85,7 @@ test('what the shop pays for a sale is nothing to its customer, but stays off an
   expect(await fetchDebt()).toBe(70)
 })
 
-test('what speaks against a sale is said, and the mended one is saved once, though its first answer gets lost', async () => {
+test('a sale is refused for lack of stock or payment; once corrected, it is saved only once, even if the first reply gets lost', async () => {
   const salt = await store.addGoods({ ProductName: '食盐', RetailPrice: 3, InitialStock: 5, Amount: 5 })
   const { page, pickGoods, editLine, field, tap } = await openForm()
   // With a stopped clock, the pause after a submission never ends. So this also tests that a refusal on the phone starts no pause.
@@ -113,7 +113,7 @@ test('what speaks against a sale is said, and the mended one is saved once, thou
   expect(await fetchStock(salt)).toBe(1)
 })
 
-test('a customer brings his quoted price; one typed by hand outlives other pages and a reload', async () => {
+test('choosing a customer applies the price quoted to them; a price typed by hand survives a visit to another page and a reload', async () => {
   const oil = await store.addGoods({ ProductName: '食用油', RetailPrice: 60, WholesalePrice: 55, InitialStock: 10, Amount: 10 })
   const CustomerID = await store.callApi<number>('POST', '/customer', { Name: '张记小卖部', CustomerType: 0 })
   await store.callApi('POST', '/customer/offer', { ProductID: oil.ProductID, TargetID: CustomerID, WholesalePrice: 48 })
@@ -131,7 +131,7 @@ test('a customer brings his quoted price; one typed by hand outlives other pages
   await expectText('总计金额￥50.00')
 })
 
-test('what a customer owes is not paid by a correction, and goods without a price cost what was typed for them', async () => {
+test('changing the quantity of a sale on credit doesn\'t make it paid; a product without a price gets one from the typed total', async () => {
   const [paint, tape] = [
     await store.addGoods({ ProductName: '油漆', RetailPrice: 100, Amount: 10, InitialStock: 10 }),
     await store.addGoods({ ProductName: '胶带', Amount: 10, InitialStock: 10 }),
@@ -162,7 +162,7 @@ test('what a customer owes is not paid by a correction, and goods without a pric
     .toEqual({ Price: 12.5, TotalPrice: 50 })
 })
 
-test('a discount ends with further goods, and the next person in the queue sees who would pay his bill', async () => {
+test('adding products ends a discount that was typed for the others; the next sale shows whose card and which account would pay', async () => {
   const [pot, cup] = [
     await store.addGoods({ ProductName: '茶壶', RetailPrice: 100, Amount: 10 }),
     await store.addGoods({ ProductName: '茶杯', RetailPrice: 90, Amount: 10 }),
@@ -191,7 +191,7 @@ test('a discount ends with further goods, and the next person in the queue sees 
   await expect.poll(() => field('会员卡扣款').evaluate(input => input === document.activeElement)).toBe(true)
 })
 
-test('who paid nothing leaves the next one in the queue, and what comes back, with the money in sight', async () => {
+test('the amount received stays visible at the bottom of a sale, also after one without payment, and of a return', async () => {
   const beans = await store.addGoods({ ProductName: '红豆', RetailPrice: 10, Amount: 10 })
   await store.callApi('POST', '/customer', { Name: '林记小馆' })
   const { page, screen, pickGoods, chooseParty, tap, expectPage } = await openForm()
@@ -218,7 +218,7 @@ test('who paid nothing leaves the next one in the queue, and what comes back, wi
   await back.screen.getByRole('button', { name: /现金.*￥10.00/ }).waitFor()
 })
 
-test('a sale that is dated a year ahead is saved only if it is meant', async () => {
+test('a sale that is dated a year ahead is saved only after a question', async () => {
   const soap = await store.addGoods({ ProductName: '肥皂', RetailPrice: 6, Amount: 10, InitialStock: 10 })
   const { page, pickGoods, tap, answerDialog, changeYear: turnYear, expectDateQuestion: isAskedAbout } = await openForm()
   await pickGoods(soap.ProductName, '1')
@@ -233,7 +233,7 @@ test('a sale that is dated a year ahead is saved only if it is meant', async () 
   expect(await fetchStock(soap)).toBe(9)
 })
 
-test('a scanner in the hand puts goods on a bill, whatever was tapped last', async () => {
+test('a hand scanner adds products to a sale, whatever was tapped last, even during a question or while the last sale is being saved', async () => {
   const [soap, wine] = [
     await store.addGoods({ ProductName: '香皂', BarCode: '6901111111111', RetailPrice: 5, Amount: 10, InitialStock: 10 }),
     await store.addGoods({ ProductName: '料酒', BarCode: '6902222222222', RetailPrice: 9, Amount: 10, InitialStock: 10 }),

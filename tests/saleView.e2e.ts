@@ -33,7 +33,7 @@ const sell = async (order: object, ...lines: [goods: Product, count: number][]) 
 const open = async (view: 'saleOrder' | 'salePayment', orderID: number) =>
   phoneActions(await store.openPage(`/pages/detail/sales/${view}/${view}?orderID=${orderID}`))
 
-test('a member keeps his discount while lines come and go, on the receipt and on the server', async () => {
+test('if products are removed from a member\'s saved sale or added to it, the discount stays, on the print slip and on the server', async () => {
   const [oil, salt] = [
     await store.addGoods({ ProductName: '食用油', RetailPrice: 100, Amount: 9 }),
     await store.addGoods({ ProductName: '食盐', RetailPrice: 50, Amount: 9, BarCode: '6901234567892' }),
@@ -69,7 +69,7 @@ test('a member keeps his discount while lines come and go, on the receipt and on
   expect((await store.callApi<Customer>('GET', `/customer/${CustomerID}`)).CardBalance).toBe(410)
 })
 
-test('goods that are added to a saved sale cost an agent what they do on a new one', async () => {
+test('a product that is added to an agent\'s saved sale gets the agent price, as on a new sale', async () => {
   const [soap, towel] = [
     await store.addGoods({ ProductName: '檀香皂', RetailPrice: 9, Amount: 9 }),
     await store.addGoods({ ProductName: '毛巾', RetailPrice: 12, WholesalePrice: 10, AgentPrice: 8, Amount: 9 }),
@@ -83,7 +83,7 @@ test('goods that are added to a saved sale cost an agent what they do on a new o
   await expectText('￥8.00 × 1')
 })
 
-test('whoever is refused for owing on a saved sale is led to the sum', async () => {
+test('if a saved sale is refused because a walk-in customer would owe money, the focus moves to the amount received', async () => {
   const cup = await store.addGoods({ ProductName: '马克杯', RetailPrice: 15, Amount: 9 })
   const { page, tap, field } = await open(
     'saleOrder',
@@ -96,7 +96,7 @@ test('whoever is refused for owing on a saved sale is led to the sum', async () 
   await expect.poll(() => field('现金收入').evaluate(input => input === document.activeElement)).toBe(true)
 })
 
-test('a member whose card was emptied elsewhere pays for what a correction adds in money', async () => {
+test('if a member\'s card was emptied elsewhere, what is added to their saved sale can be paid with money', async () => {
   const tea = await store.addGoods({ ProductName: '龙井', RetailPrice: 100, Amount: 20 })
   const CustomerID = await addMember('钱多多')
   const orderID = await sell({ CustomerID, TotalPrice: 100, TotalPriceFinal: 90, Pay: 90 }, [tea, 1])
@@ -117,7 +117,7 @@ test('a member whose card was emptied elsewhere pays for what a correction adds 
     .toMatchObject({ TotalPriceFinal: 180, CardPay: 0, Pay: 180 })
 })
 
-test('a sale corrected the next day leaves everything as if it had been entered so, and deleted as if it had never been', async () => {
+test('editing a sale gives the same stock, balances and points as entering it correctly at first; deleting it restores everything', async () => {
   const rice = await store.addGoods({ ProductName: '大米', RetailPrice: 40, Amount: 20 })
   const CustomerID = await addMember('张记小卖部')
   const fetchBalances = async () => {
@@ -157,7 +157,7 @@ test('a sale corrected the next day leaves everything as if it had been entered 
   expect(await fetchBalances()).toEqual(corrected)
 })
 
-test('a sale is marked as unpaid as long as something is owed, unless somebody has said otherwise', async () => {
+test('a sale is labelled as unpaid while something is owed, unless somebody has removed the label', async () => {
   const paint = await store.addGoods({ ProductName: '乳胶漆', RetailPrice: 260, Amount: 9 })
   const CustomerID = await store.callApi<number>('POST', '/customer', { Name: '老李装修队' })
   const saveAndReadLabel = async (LabelID: string, Pay: number, correct: (form: Awaited<ReturnType<typeof open>>) => Promise<void>) => {
@@ -174,7 +174,7 @@ test('a sale is marked as unpaid as long as something is owed, unless somebody h
   expect(await saveAndReadLabel('', 60, form => form.field('现金收入').fill('100'))).toBe('')
 })
 
-test('a receipt is made to settle two sales, shows them, and lets them go when it is deleted', async () => {
+test('a receipt can be linked to two sales later, which settles them; deleting the receipt leaves them unpaid again', async () => {
   const tea = await store.addGoods({ ProductName: '茶叶', RetailPrice: 60, Amount: 9 })
   const CustomerID = await store.callApi<number>('POST', '/customer', { Name: '好再来家常菜' })
   const sales = [
@@ -231,7 +231,7 @@ test('a receipt is made to settle two sales, shows them, and lets them go when i
   expect(await fetchUnpaid()).toEqual(sales)
 })
 
-test('a saved sale says what its customer still owes of it, whatever has paid it', async () => {
+test('a saved sale shows its unpaid amount, whether it was paid by a linked receipt or by another one', async () => {
   const cloth = await store.addGoods({ ProductName: '棉布', RetailPrice: 100, Amount: 9 })
   const CustomerID = await store.callApi<number>('POST', '/customer', { Name: '裁缝铺' })
   const [account] = await store.callApi<SettleAccount[]>('GET', '/settleaccounts')
@@ -267,7 +267,7 @@ test('a saved sale says what its customer still owes of it, whatever has paid it
   expect(await screen.getByText('本单欠款').count()).toBe(0)
 })
 
-test('what is typed of a parcel that could not be saved with its sale outlives a reload', async () => {
+test('an express note that couldn\'t be saved together with its sale keeps the typed text after a reload', async () => {
   const { page, field, tap } = phoneActions(await store.openPage(`/pages/index/billing/express?orderId=${
     await sell({ ExpressID: 'SF7' }, [await store.addGoods({ ProductName: '火腿', Amount: 9 }), 1])
   }`))
@@ -281,7 +281,7 @@ test('what is typed of a parcel that could not be saved with its sale outlives a
     .toEqual({ ExpressID: 'SF1420786335121', ExpressCompanyName: '顺丰' })
 })
 
-test('of sixty sales that a receipt settles only those in sight are drawn, and the last one can be let go', async () => {
+test('a receipt that settles 60 sales draws only the visible ones, and the last of them can be removed', async () => {
   const egg = await store.addGoods({ ProductName: '鸡蛋', RetailPrice: 1, Amount: 99 })
   const CustomerID = await store.callApi<number>('POST', '/customer', { Name: '早点铺' })
   const sales: number[] = []
@@ -308,7 +308,7 @@ test('of sixty sales that a receipt settles only those in sight are drawn, and t
   await expect.poll(() => field('金额').inputValue()).toBe(changeTwoDecimal(Number(amount) - 1))
 })
 
-test('of two phones that edit the same sale, the second one sees it anew and goes on with what was typed', async () => {
+test('if two phones edit the same sale, the second one is shown the new version, and can fill in its own changes again', async () => {
   const soap = await store.addGoods({ ProductName: '香皂', RetailPrice: 5, Amount: 20 })
   const orderID = await sell({ CustomerID: 1, TotalPrice: 15, TotalPriceFinal: 15, Pay: 15 }, [soap, 3])
   const [first, second] = await Promise.all([open('saleOrder', orderID), open('saleOrder', orderID)])
@@ -337,7 +337,7 @@ test('of two phones that edit the same sale, the second one sees it anew and goe
   expect([SalesOrder.Desc, SalesOrder.TotalPriceFinal, SaleOrderProducts[0]?.Amount]).toEqual(['送到后门', 25, 5])
 })
 
-test('a sale shows, prints and shares the name of who made it, though he works here no more', async () => {
+test('a sale is shown, printed and shared with the name of its operator, even if they have left the store', async () => {
   const tea = await store.addGoods({ ProductName: '绿茶', RetailPrice: 20, Amount: 9 })
   const OperatorID = store.employ('小孙', 2)
   const orderID = await sell({ OperatorID, TotalPrice: 20, TotalPriceFinal: 20, Pay: 20 }, [tea, 1])

@@ -72,7 +72,7 @@ const fetchLastSales = async (count: number) => {
 
 const loseNextLookup = (page: Page) => page.route('**/productbybarcode/*', call => call.abort(), { times: 1 })
 
-test('a press at once saves all that was scanned before it, and what is scanned after it goes on the next bill', async () => {
+test('a sale that is saved right after scanning contains all products scanned before the tap; those scanned later go into the next sale', async () => {
   const { tapAtOnce, scan, expectTotal } = await openWithScanner()
   await scan('可乐')
   await expectTotal('3.00')
@@ -87,7 +87,7 @@ test('a press at once saves all that was scanned before it, and what is scanned 
   expect(await fetchLastSales(2)).toEqual([{ 可乐: 3, 啤酒: 4.5, 大米: 62 }, { 牛奶: 12, 可乐: 3 }])
 })
 
-test('what nobody knows, and what got no answer, is named until it is tapped away; what was scanned behind it waits, and nothing is saved without it', async () => {
+test('a scanned code that is unknown or couldn\'t be looked up is named in a dialog, and the codes after it wait until that is closed', async () => {
   const { page, tapAtOnce, scan, readNotice, expectTotal, expectTotalUnchanged, tap } = await openWithScanner()
   await scan('可乐')
   await expectTotal('3.00')
@@ -110,7 +110,7 @@ test('what nobody knows, and what got no answer, is named until it is tapped awa
   await expectTotal('28.90')
 })
 
-test('goods are billed at the price that their customer was promised, or not at all', async () => {
+test('a scanned product gets the price quoted to the customer, and isn\'t added if this price can\'t be loaded', async () => {
   const CustomerID = await store.callApi<number>('POST', '/customer', { Name: '隔壁饭店', CustomerType: 0 })
   await store.callApi('POST', '/customer/offer', { ProductID: goodsIDByName.啤酒, TargetID: CustomerID, WholesalePrice: 4, Desc: '' })
   const { page, screen, button, answerDialog, tapAtOnce, scan, readNotice, expectTotal, tap, expectPage } = await openWithScanner()
@@ -125,7 +125,7 @@ test('goods are billed at the price that their customer was promised, or not at 
   }, { times: 1 })
   await screen.locator('.entry', { hasText: '隔壁饭店' }).getByRole('button').tap()
   await expectPage('index/billing/billing')
-  await expect(button('再记一笔').tap({ timeout: 2000 }), 'his prices are on their way').rejects.toThrow()
+  await expect(button('再记一笔').tap({ timeout: 2000 }), 'the customer\'s prices are still loading').rejects.toThrow()
   bring()
   await answerDialog('重试')
   await expectTotal('4.00')
@@ -144,7 +144,7 @@ test('goods are billed at the price that their customer was promised, or not at 
   await expectTotal('4.50')
 })
 
-test('the first customer is scanned on the home screen, whatever else is open there', async () => {
+test('on the home page, scanned codes start a sale, even while the camera scanner is open', async () => {
   const { page, scan, tap, expectTotal, expectPage } = await openWithScanner('/pages/index/index')
   await tap('货品扫码')
   await page.getByText('当前设备无法使用相机扫码').waitFor()
@@ -153,7 +153,7 @@ test('the first customer is scanned on the home screen, whatever else is open th
   await expectTotal('10.70')
 })
 
-test('without https, the code on a photo goes on the bill', async () => {
+test('without https, a product can be added to a sale by taking a photo of its bar code', async () => {
   const { page, expectTotal, tap } = await openWithScanner()
   // Only browsers on phones have `capture`, which tells the app that it can take a photo.
   await page.addInitScript(() => { HTMLInputElement.prototype.capture = '' })
@@ -171,7 +171,7 @@ test('without https, the code on a photo goes on the bill', async () => {
   await expectTotal('3.20')
 })
 
-test('a short code is neither an amount nor a remark; a figure that was typed before it is no part of it', async () => {
+test('a short code scanned into an amount or a remark adds its product and leaves the text unchanged; digits typed before it aren\'t part of it', async () => {
   const { page, screen, scan, expectTotal, field, tap } = await openWithScanner()
   /** The app recognises a short code only by its speed. This sets 5 ms between the keys, because a busy machine may be slower. */
   const scanQuickly = async (goods: Goods) => {
@@ -204,7 +204,7 @@ test('a short code is neither an amount nor a remark; a figure that was typed be
   await expectTotal('756.40')
 })
 
-test('a code is goods too where a keyboard composes Chinese: its field keeps what stood there, and takes what is typed next', async () => {
+test('with a keyboard that composes Chinese, a code scanned into a field adds its product and leaves the text unchanged', async () => {
   const { page, screen, scan, expectTotal, field, tap, expectPage } = await openWithScanner()
   const { compose, choose, scanMethods } = await createComposingKeyboard(page)
   await scan('盐')
@@ -243,7 +243,7 @@ test('a code is goods too where a keyboard composes Chinese: its field keeps wha
   await expect.poll(() => site.db.get('select "Desc" from salesorder order by OrderID desc')).toEqual({ Desc: '送到Anna后门，谢谢\n' })
 })
 
-test('a code is neither a debt nor a balance', async () => {
+test('a code scanned into the field for a debt or a balance is named in a dialog, and isn\'t entered as an amount', async () => {
   for (const [page, name] of [['index/guest/crud/add', '应收款'], ['personal/pages/personal/account/add?status=add', '当前余额']] as const) {
     const { page: phone, field, confirm } = phoneActions(await store.openPage(`/pages/${page}`))
     await field(name).focus()
@@ -254,7 +254,7 @@ test('a code is neither a debt nor a balance', async () => {
   }
 })
 
-test('a code whose page was left is named', async () => {
+test('a scanned code is named in a dialog if the person leaves the page before it was looked up', async () => {
   const { page, scan, readNotice, expectPage } = await openWithScanner('/pages/index/index')
   await page.evaluate(() => { location.hash = '#/pages/index/billing/billing' })
   await expectPage('index/billing/billing')
@@ -263,7 +263,7 @@ test('a code whose page was left is named', async () => {
   expect(await readNotice()).toContain(codeByGoods.可乐)
 })
 
-test('where the app has to start anew for a page, what was scanned before is billed first', async () => {
+test('if the app has to restart to open a page, a product that was scanned before is still added to the sale', async () => {
   const { page, scan, expectTotal, tap, expectPage, expectText } = await openWithScanner()
   await page.route('**/assets/selectGuest-*', file => file.abort())
   const isAnew = page.waitForEvent('load')
@@ -276,7 +276,7 @@ test('where the app has to start anew for a page, what was scanned before is bil
   await expectTotal('3.00')
 })
 
-test('what is being looked up, or waits for it, when the app starts anew is billed once it is there', async () => {
+test('codes that are being looked up while the page reloads are added to the sale afterwards', async () => {
   const { page, scan, expectTotal } = await openWithScanner()
   await scan('可乐')
   await expectTotal('3.00')
@@ -285,7 +285,7 @@ test('what is being looked up, or waits for it, when the app starts anew is bill
   await expectTotal('10.70')
 })
 
-test('what is scanned while the app starts anew on a slow line is picked once the goods are there', async () => {
+test('codes scanned while the app restarts on a slow network are added to the product picker once it has loaded', async () => {
   const { page, scan, tap, expectPage, expectText } = await openWithScanner()
   const isThere = Promise.withResolvers<void>()
   const start = (url: URL) => url.pathname === '/'
@@ -308,7 +308,7 @@ test('what is scanned while the app starts anew on a slow line is picked once th
   await expectText('总计金额￥7.50')
 })
 
-test('goods that come back are scanned, as far as they were sold', async () => {
+test('scanning adds products to a return, but no more than were sold', async () => {
   const [one, two] = ['可乐', '啤酒'].map((name, index) => ({
     ProductID: goodsIDByName[name], Amount: index + 1, Price: 5, TotalPrice: 5 * index + 5, TotalPriceFinal: 5 * index + 5,
   }))
@@ -328,7 +328,7 @@ test('goods that come back are scanned, as far as they were sold', async () => {
   await expectTotal('15.00')
 })
 
-test('what is scanned into a saved sale stays there, though the phone was still looking whether others have changed it', async () => {
+test('a product scanned into a saved sale isn\'t lost when the page receives the latest version of the sale', async () => {
   const orderID = await store.sell({ ProductID: goodsIDByName.可乐 ?? 0 }, 1, 3)
   const { page, scan, expectTotal, tap } = await openWithScanner(`/pages/detail/sales/saleOrder/saleOrder?orderID=${orderID}`)
   await expectTotal('3.00')
@@ -351,7 +351,7 @@ test('what is scanned into a saved sale stays there, though the phone was still 
   await expect.poll(() => fetchLastSales(1)).toEqual([{ 可乐: 3, 啤酒: 4.5 }])
 })
 
-test('the goods picker takes codes before its goods are there, and closes only with them', async () => {
+test('codes scanned into the product picker while it is loading are added, and it closes only after that', async () => {
   const { tapAtOnce, scan, readNotice, expectTotal, tap, expectPage } = await openWithScanner()
   await tap('选择货品')
   await expectPage('index/billing/selectGoods/selectGoods')
@@ -366,7 +366,7 @@ test('the goods picker takes codes before its goods are there, and closes only w
   await expectTotal('10.70')
 })
 
-test('what is scanned while a question is open goes on the bill that its answer leaves', async () => {
+test('a product scanned during a question is added to the same purchase after "cancel", and to the next one after "confirm"', async () => {
   const { screen, scan, answerDialog, expectText, tap } = await openWithScanner('/pages/index/billing/billing?hover=1&purchaseButtonTag=1')
   await scan('可乐')
   await expectText('可乐')

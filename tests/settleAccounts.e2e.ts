@@ -33,7 +33,7 @@ const addAccount = (SettleAccountName: string, Balance = 0) =>
   })
 const addIncome = (SettleAccountID: number | undefined, Pay: number) => store.callApi<number>('POST', '/otherincome', { SettleAccountID, Pay })
 
-test('money moves between two accounts once, and only as much as is there', async () => {
+test('a transfer between accounts is made once despite a double tap, and is refused if the account has too little money', async () => {
   const cash = (await findAccount('现金'))?.SettleAccountID
   await addIncome(cash, 400)
   const bank = await addAccount('银行', 50)
@@ -62,11 +62,11 @@ test('money moves between two accounts once, and only as much as is there', asyn
     const flow = await open(`${accountPages}/flow?id=${id}&name=x`)
     await flow.screen.getByRole('tab', { name: '转账流水' }).tap()
     await flow.expectText('没有更多了')
-    expect(await flow.screen.getByText('￥150.00').count(), 'the sum and one row').toBe(2)
+    expect(await flow.screen.getByText('￥150.00').count(), 'the total and one row').toBe(2)
   }
 })
 
-test('an account keeps its long number, its payment code, and what is sold while it is renamed', async () => {
+test('an account keeps its long number, its payment code, and money that comes in while it is being renamed', async () => {
   const { page, screen, tap, field, expectText, confirm } = await open(`${accountPages}/account`)
   await tap('添加')
   await field('账户名称').fill('工 行')
@@ -100,7 +100,7 @@ test('an account keeps its long number, its payment code, and what is sold while
   await expectNotice(page, '当前账户已有业务，不能删除')
 })
 
-test('the flow goes on over several pages, and shows what was corrected in one of its documents', async () => {
+test('the list of an account\'s movements loads to its end, and shows the new amount after one of its documents was edited', async () => {
   const id = await addAccount('备用金')
   const orders: number[] = []
   for (let Pay = 1; Pay <= 45; Pay++) orders.push(await addIncome(id, Pay))
@@ -131,7 +131,7 @@ test('the flow goes on over several pages, and shows what was corrected in one o
     .toMatchObject({ Pay: 6, BillPic: expect.stringMatching(/^uploadfile/) })
 })
 
-test('accounts that begin alike can be told apart where money is booked', async () => {
+test('accounts with long names that differ only at the end can be told apart where money is booked', async () => {
   for (const number of ['1234', '5678']) await addAccount(`中国建设银行乌鲁木齐分行${number}`)
   for (const address of [
     '/pages/index/billing/billing?saleButtonTag=3',
@@ -144,7 +144,7 @@ test('accounts that begin alike can be told apart where money is booked', async 
   }
 })
 
-test('staff see neither what lies in the accounts nor what moved', async () => {
+test('employees without the right for it see neither the balances of accounts nor their movements', async () => {
   const clerk = store.signIn(store.employ('小李', 3))
   for (const address of ['account', 'flow?id=1&name=x']) {
     const phone = await store.openPage(`${accountPages}/${address}`, { ...clerk, isMaster: false, roleStr: '16' })

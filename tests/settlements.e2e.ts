@@ -26,7 +26,7 @@ const open = async (address: string) => {
   return { ...phone, advanceClock }
 }
 
-test('a payment goes on with what is owed of its purchases now, when the buyer has changed one and paid another', async () => {
+test('if one purchase is reduced and another one paid while a payment for both is open, the payment is lowered to what is still owed', async () => {
   const SupplierID = await store.callApi<number>('POST', '/supplier', { SupplierName: '洁净日化' })
   const buy = (worth: number) => store.callApi<number>('POST', '/purchaseorder', {
     PurchaseOrder: { SupplierID, ...createTotals(worth) },
@@ -63,7 +63,7 @@ test('a payment goes on with what is owed of its purchases now, when the buyer h
   expect(await store.callApi<PaymentOrder>('GET', '/paymentorder/2')).toMatchObject({ Pay: 150, Desc: '十二月货款' })
 })
 
-test('a receipt that somebody else has saved is corrected, and settles what is owed of a sale now', async () => {
+test('if products are returned while a saved receipt is being linked to their sale, the receipt is lowered to what is still owed', async () => {
   const CustomerID = await store.callApi<number>('POST', '/customer', { Name: '顺达汽修厂' })
   const orderID = await store.callApi<number>('POST', '/salesorderinfo', {
     SalesOrder: { CustomerID, ...createTotals(53) },

@@ -31,7 +31,7 @@ const readShownCode = async (page: Page) => {
   return readCode(Buffer.from(drawn.split(',')[1] ?? '', 'base64'))
 }
 
-test('a sale is billed and shared by a code; its customer reads it on a phone that never saw the app, once he knows the password', async () => {
+test('a customer can open a shared sale by its QR code and password on a phone without the app, but not after five wrong passwords', async () => {
   const rice = await store.addGoods({ ProductName: '东北长粒香米', RetailPrice: 35.9, InitialStock: 9, Amount: 9 })
   const { ProductName } = rice
   const page = await store.openPage('/pages/index/billing/billing?hover=0&saleButtonTag=1')
@@ -75,7 +75,7 @@ test('a sale is billed and shared by a code; its customer reads it on a phone th
   await guest.getByText('密码输错次数太多').waitFor()
 })
 
-test('a link without a password opens at once, until the sale is deleted', async () => {
+test('a link to a sale without a password opens at once, and stops working when the sale is deleted', async () => {
   const OrderID = await sell(await store.addGoods({ ProductName: '食盐', RetailPrice: 2.5, Amount: 5 }))
   const page = await store.openPage(`/pages/detail/sales/saleOrder/saleOrder?orderID=${OrderID}`)
   await page.evaluate(() => { navigator.share = async ({ url } = {}) => { document.title = url ?? '' } })
@@ -101,7 +101,7 @@ test('a link without a password opens at once, until the sale is deleted', async
   await guest.getByText('该链接已失效，请联系商家').waitFor()
 })
 
-test('a long sale is printed to its end', async () => {
+test('a long sale that a customer opens by its link is printed in full, on several pages', async () => {
   const goods = await Promise.all(Array.from({ length: 32 }, (_, at) =>
     store.addGoods({ ProductName: `纸杯${at + 1}`, RetailPrice: 5, Amount: 5 })))
   const guest = await site.openPhone()
@@ -113,7 +113,7 @@ test('a long sale is printed to its end', async () => {
   expect(sheets?.length).toBeGreaterThan(2)
 })
 
-test('whoever shares a sale that a colleague has just given to another customer sees whose it is; the one before finds his link ended', async () => {
+test('if a colleague changes the customer of a sale while it is being shared, the app says so, and the old customer\'s link stops working', async () => {
   const milk = await store.addGoods({ ProductName: '纯牛奶', RetailPrice: 60, Amount: 5 })
   const OrderID = await sell(milk)
   const guest = await site.openPhone()
@@ -140,7 +140,7 @@ test('whoever shares a sale that a colleague has just given to another customer 
   await guest.getByText('李记面馆').waitFor()
 })
 
-test('a link to the app opens with the full stop that a chat has taken for its end', async () => {
+test('a link to the app still works if a chat app has included the full stop after it', async () => {
   const page = await site.openPhone()
   await page.goto(site.url)
   await page.evaluate(() => { navigator.share = async ({ url } = {}) => { window.name = url ?? '' } })
@@ -151,7 +151,7 @@ test('a link to the app opens with the full stop that a chat has taken for its e
   await phoneActions(friend).button('立即登录').waitFor()
 })
 
-test('a member reads what his card and points hold now', async () => {
+test('a shared sale shows a member the current balance of their card and points', async () => {
   const MemberID = await store.callApi<number>('POST', '/customer', { Name: '李阿姨', MemberLevel: 1 })
   for (const [account, amount] of [['card', 1381], ['points', 1050]] as const) {
     setTypedBalance({ db: site.db, StoreID: store.StoreID }, account, MemberID, 0, amount)
@@ -183,7 +183,7 @@ test('a member reads what his card and points hold now', async () => {
   await expect.poll(() => screen.innerText()).toMatch(/会员卡扣款\s*300.00\s*积分抵扣\s*20.00/)
 })
 
-test('a long sale with long names becomes one picture on the phone', async () => {
+test('a long sale with long product names is saved as one picture', async () => {
   const names = ['鲜鸡蛋', '消毒液（大瓶，带喷头的家用装，不伤手，适合厨房和卫生间使用）']
   const goods = await Promise.all(Array.from({ length: 30 }, (_, at) =>
     store.addGoods({
@@ -204,7 +204,7 @@ test('a long sale with long names becomes one picture on the phone', async () =>
   expect(height).toBeGreaterThan(2 * (500 + 44 + 30 * 72 + 15 * 2 * 19))
 })
 
-test('the picture of a sale tears no figure of a Uyghur name from its unit', async () => {
+test('in the picture of a sale, a number in a Uyghur product name stays with its unit', async () => {
   const name = 'گۈرۈچ 25kg خالتا، شىنجاڭنىڭ 1-دەرىجىلىك مەھسۇلاتى'
   const page = await store.openPage(`/pages/share/shareSalesOrder?orderID=${
     await sell(await store.addGoods({ ProductName: name, RetailPrice: 9, Amount: 5 }))
@@ -234,7 +234,7 @@ test('the picture of a sale tears no figure of a Uyghur name from its unit', asy
   expect(looks).toEqual({ isRight: true, isTorn: false })
 })
 
-test('an order of the mall is shipped once, and its customer gets the number without blanks', async () => {
+test('an order of the online mall is shipped once despite a double tap, and its tracking number is saved without spaces', async () => {
   placeMallOrders(site.db, store.StoreID, new Date())
   const page = await store.openPage('/pages/personal/pages/myshop/detail')
   const { tap, expectPage } = phoneActions(page)

@@ -11,7 +11,7 @@ const site = await startTestSite({
   weChatIdentity: async code => code === 'good' || code === 'new' ? { OpenID: code, NickName: code === 'new' ? '陈小姐' : '晨光' } : undefined,
 })
 
-test('the language is chosen before anybody signs in, and stays', async () => {
+test('the language can be selected before anybody signs in, and stays after a reload', async () => {
   const page = await site.openPhone()
   await page.goto(site.url)
   await phoneActions(page).tap('语言切换')
@@ -21,7 +21,7 @@ test('the language is chosen before anybody signs in, and stays', async () => {
   await page.locator('html[lang=ug]').waitFor()
 })
 
-test('a newcomer follows a link, registers, signs in and opens one store, however often the button is tapped', async () => {
+test('a new user can follow a link, register, sign in and create a store, and only one despite a double tap', async () => {
   const page = await site.openPhone()
   const { type, tap, tickCheckbox, expectText, expectPage, button } = phoneActions(page)
   await page.goto(`${site.url}#/pages/ads/referrer?referrerId=7&referrerStoreId=3`)
@@ -53,7 +53,7 @@ test('a newcomer follows a link, registers, signs in and opens one store, howeve
   expect(site.db.all('select ShopName from store')).toEqual([{ ShopName: '晨光百货' }])
 })
 
-test('every trouble of the server is told, and the next try works', async () => {
+test('if signing in fails because of maintenance, the network or a wrong password, the app says so, and the next try works', async () => {
   const page = await site.openPhone()
   const { type, tap, tickCheckbox, expectPage, button } = phoneActions(page)
   const blockServer = () => page.route('**/server.html', call => call.abort())
@@ -114,7 +114,7 @@ test('every trouble of the server is told, and the next try works', async () => 
   expect(asked).toBe(1)
 })
 
-test('a forgotten password gives way to a new one', async () => {
+test('a person who has forgotten their password can set a new one and sign in with it', async () => {
   // Forget the text message of the registration: the server sends a number only one a minute.
   site.db.run('delete from attempt')
   const page = await site.openPhone()
@@ -133,7 +133,7 @@ test('a forgotten password gives way to a new one', async () => {
   await expectPage('index/index')
 })
 
-test('the code that came by SMS stays good where its answer got lost, and where another one is refused', async () => {
+test('a verification code still works if the reply to its request got lost and a second request was refused', async () => {
   const page = await site.openPhone()
   const { tap, type } = phoneActions(page)
   const askAgain = async () => {
@@ -155,7 +155,7 @@ test('the code that came by SMS stays good where its answer got lost, and where 
   await expectNotice(page, '短信验证码验证成功')
 })
 
-test('outside WeChat the link leads on after a sign-in with a number', async () => {
+test('outside WeChat, a link that is meant for WeChat users opens its page after a sign-in with a mobile number', async () => {
   const page = await site.openPhone()
   const { tap, expectPage, signIn } = phoneActions(page)
   await page.goto(`${site.url}#/pages/goods/goodsDirectTrain`)
@@ -192,7 +192,7 @@ const signInWithWeChat = async () => {
   return page
 }
 
-test('WeChat is bound to a number once, then signs in alone, also by itself at the next start', async () => {
+test('once WeChat is linked to an account, it signs in without a password, and automatically at the next start', async () => {
   const first = await signInWithWeChat()
   const { type, tap, expectPage } = phoneActions(first)
   await expectPage('login/wxLoginCheck')
@@ -213,7 +213,7 @@ const openAndSignIn = async (page: Page, mobile: string, password: string, url =
   await phoneActions(page).signIn(mobile, password)
 }
 
-test('whoever joined by invitation hears that a role is missing, and comes in once there is one', async () => {
+test('an invited employee without a role is told so, and can sign in once there is one', async () => {
   const ask = (path: string) => fetch(`${site.url}/salesapi/api/storeuser/${path}`)
   const readFromSms = (form: RegExp) => form.exec(site.sms.at(-1)?.Text ?? '')?.[1] ?? ''
   const owner = site.db.get<{ Creator: number }>('select Creator from store')?.Creator
@@ -228,7 +228,7 @@ test('whoever joined by invitation hears that a role is missing, and comes in on
   await phoneActions(page).expectPage('index/index')
 })
 
-test('a phone shows the password that it remembers for the number that signed in last, and asks for that of any other', async () => {
+test('the sign-in page uses the stored password only for the number that it belongs to', async () => {
   const phone = await site.openPhone()
   await openAndSignIn(phone, '13900000001', 'abc12345')
   await phoneActions(phone).expectPage('index/index')
@@ -249,7 +249,7 @@ test('a phone shows the password that it remembers for the number that signed in
   await expectPage('index/index')
 })
 
-test('the home screen asks for nothing that the sign-in has read already', async () => {
+test('the home page doesn\'t repeat requests that the sign-in has already made', async () => {
   const page = await site.openPhone()
   const asked: string[] = []
   page.on('request', request => { if (request.url().includes('/salesapi/api/')) asked.push(new URL(request.url()).pathname) })
@@ -260,7 +260,7 @@ test('the home screen asks for nothing that the sign-in has read already', async
   expect(asked.filter((path, index) => asked.indexOf(path) !== index)).toEqual([])
 })
 
-test('an owner goes from store to store, and finds his everyday goods and customers again', async () => {
+test('an owner can switch between stores without losing the frequently chosen products', async () => {
   const Creator = site.db.get<{ Creator: number }>('select Creator from store')?.Creator ?? 0
   createStore(site.db, Creator, { ShopName: '晨光二店', IndustryID: 1 })
   const page = await site.openPhone()
@@ -284,9 +284,9 @@ test('an owner goes from store to store, and finds his everyday goods and custom
 })
 
 test.each([
-  ['a phone that keeps passwords', site.url],
-  ['a phone in the shop\'s own network', site.insecureUrl],
-])('%s goes back by itself into the shop that it had open, until its person signs out or has another password', async (_name, url) => {
+  ['a phone that has stored the password', site.url],
+  ['a phone without https, which can\'t store the password,', site.insecureUrl],
+])('%s signs in again automatically to the store that was open there, until the person signs out or gets another password', async (_name, url) => {
   const [phone, other] = [await site.openPhone(), await site.openPhone()]
   const start = async () => {
     const page = await phone.context().newPage()
@@ -324,7 +324,7 @@ test.each([
   await (await start()).tap('立即登录')
 })
 
-test('where the browser keeps nothing, the app says so once and works', async () => {
+test('in a browser that can\'t store data, the app says so once, and works all the same', async () => {
   const page = await site.openPhone()
   await page.addInitScript(() => {
     for (const storage of ['localStorage', 'sessionStorage', 'indexedDB']) {
@@ -343,7 +343,7 @@ test('where the browser keeps nothing, the app says so once and works', async ()
   expect(await page.getByText('浏览器不能保存数据').isVisible()).toBe(false)
 })
 
-test('a newcomer who follows a link to the customers has a store when he gets there, and is known the next time', async () => {
+test('a new WeChat user who follows a link to the customers gets a store, and finds the same one when they follow it again', async () => {
   const arrive = async (code?: string) => {
     const page = await openWeChatPhone(code)
     await page.goto(`${site.url}#/pages/index/guest/guestDirectTrain`)

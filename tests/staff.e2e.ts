@@ -35,13 +35,13 @@ const addEmployee = async (boss: Page, mobile: string, name: string, password = 
 
 test.each([
   '139000000a1', '139 0000 0001 转 801', '139****0001', '139 0000 0001，2号店小王',
-])('%s isn\'t taken for another number', async mobile => {
+])('"%s" is refused as the mobile number of a new employee', async mobile => {
   const boss = await store.openPage(`${personal}/userManage/userManage`)
   await addEmployee(boss, mobile, '小李')
   await expectNotice(boss, '请输入正确的手机号码')
 })
 
-test('a seller is taken on and sells without seeing profits; what his role and his job allow ends with the next tap', async () => {
+test('a new salesperson can sell but sees no profit; another role, or the end of the job, takes effect with their next tap', async () => {
   await store.addGoods({ ProductName: '苹果', RetailPrice: 5, PurchaseCost: 3, InitialStock: 100, Amount: 100 })
   const boss = await store.openPage(`${personal}/userManage/userManage`)
   const owner = phoneActions(boss)
@@ -102,7 +102,7 @@ test('a seller is taken on and sells without seeing profits; what his role and h
   expect(await owner.screen.innerText()).not.toContain('小孙')
 })
 
-test('the shop\'s SIM card goes through three hands: the phone of the first one opens no shop under it, and goes on as neither of the others', async () => {
+test('if the store\'s SIM card passes on to new employees, the phone of the first one can\'t sign in as any of them, or open a store with this number', async () => {
   const sim = '13900000011'
   const addColleague = (UserName: string) =>
     store.callApi('POST', '/v1/storeuser/invitev1', { Status: 1, Password: 'abc123', RoleID: 4, UserName, Mobile: sim })
@@ -141,7 +141,7 @@ test('the shop\'s SIM card goes through three hands: the phone of the first one 
   expect(await screen.locator('input[type=password]').getAttribute('placeholder')).toBe('请输入密码')
 })
 
-test('a former employee who wants a shop of his own is told how he gets it, and gets it', async () => {
+test('a former employee who wants a store of their own is told to reset the password, and can then create it', async () => {
   const mobile = '13900000021'
   await store.callApi('POST', '/v1/storeuser/invitev1', { Status: 1, Password: 'abc123', RoleID: 4, UserName: '小何', Mobile: mobile })
   site.db.run('update user set IsProved = 1 where Mobile = ?', mobile)
@@ -173,7 +173,7 @@ test('a former employee who wants a shop of his own is told how he gets it, and 
   await expectText('水果摊')
 })
 
-test('an invited person joins once, however often he taps, and sees nothing before he has a role', async () => {
+test('an invited person joins once despite a double tap, and can\'t sign in before the owner has given them a role', async () => {
   const boss = await store.openPage(`${personal}/userManage/userManage`, store.owner, { permissions: ['clipboard-read', 'clipboard-write'] })
   const owner = phoneActions(boss)
   await owner.expectText('王店长')
@@ -206,7 +206,7 @@ test('an invited person joins once, however often he taps, and sees nothing befo
   await guest.expectPage('index/index')
 })
 
-test('a number that has an account is not added but invited', async () => {
+test('a new employee whose mobile number already has an account is invited instead of added', async () => {
   const page = await store.openPage(`${personal}/userManage/userManage`)
   const { answerDialog } = phoneActions(page)
   site.db.run("insert into user (UserName, Mobile, Created) values ('外人', '13900000003', '')")
@@ -216,7 +216,7 @@ test('a number that has an account is not added but invited', async () => {
   await expectNotice(page, '复制')
 })
 
-test('a notice shows its text and pictures, says where its links lead, and runs nothing', async () => {
+test('a store notice shows its text, its pictures and where its links lead, and runs no scripts', async () => {
   const body = '&lt;p onclick="hacked=1"&gt;盘点&lt;/p&gt;<script>hacked=1</script><img src="x" onerror="hacked=1"><img style="width:2000px" src="data:image/gif;base64,R0lGODlhAQABAAAAACw="><a href="https://shop.example/plan">看安排</a><a href="javascript:hacked=1">点我</a><a href="xcx://pages/index/guest/guest">看客户</a>'
   site.db.insert('storenotice', { StoreID: store.StoreID, Title: '月底盘点', Context: body, UserName: '刘敏', Created: '2026-12-24T08:00:00' })
   const page = await store.openPage(`${personal}/systemNotice/systemNotice?tag=1`)
@@ -242,7 +242,7 @@ test('a notice shows its text and pictures, says where its links lead, and runs 
   await screen.getByLabel('未读').waitFor({ state: 'detached' })
 })
 
-test('the numbers for warnings are changed, and never written when they were not read', async () => {
+test('the settings for warnings by text message can be changed, but not if they couldn\'t be loaded', async () => {
   const page = await store.openPage('/pages/index/index')
   const { tap, expectText, type, screen } = phoneActions(page)
   await page.route('**/sms/smssetting/**', route => route.abort())

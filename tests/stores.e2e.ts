@@ -24,7 +24,7 @@ const signIn = async (page: Page) => {
   await owner.signIn('13800000001', 'abc123')
 }
 
-test('a store that moves and changes its trade says so everywhere', async () => {
+test('after a store\'s name, trade and address were edited, the other pages show its new name', async () => {
   const page = await store.openPage(home)
   const { screen, tap, field, expectText, expectPage } = phoneActions(page)
   await tap('我的')
@@ -48,7 +48,7 @@ test('a store that moves and changes its trade says so everywhere', async () => 
   await screen.getByRole('heading', { name: '晨光粮油' }).waitFor()
 })
 
-test('whoever may not take a store down has no button for it, and a record that never came can\'t be saved', async () => {
+test('an employee sees no button to delete the store, and the store\'s record can\'t be saved if it couldn\'t be loaded', async () => {
   const seller = store.employ('小李', 4)
   const page = await store.openPage('/pages/login/userProtocol/secret', store.signIn(seller))
   await page.route(`**/api/store/${store.StoreID}/*`, call => call.abort())
@@ -66,7 +66,7 @@ test('whoever may not take a store down has no button for it, and a record that 
 
 const findStoreID = (name: string) => site.db.get<{ StoreID: number }>('select StoreID from store where ShopName = ?', name)?.StoreID ?? 0
 
-test('a second store joins the brand of the first and has nothing of it', async () => {
+test('a second store joins the brand of the first one, and has none of its products', async () => {
   await store.addGoods({ ProductName: '花生油', RetailPrice: 60, InitialStock: 5, Amount: 5 })
   const page = await store.openPage(home, store.signIn(store.owner.userId))
   const { screen, button, tap, field, expectText, expectPage } = phoneActions(page)
@@ -109,7 +109,7 @@ const expectStoreSwitched = async (page: Page) => {
   await phoneActions(page).expectPage('personal/pages/personal/storeList/storeList')
 }
 
-test('a switch whose answer gets lost leaves the phone in its store, and nothing is booked in the other', async () => {
+test('if the reply to a switch between stores gets lost, the phone saves nothing in the wrong store', async () => {
   const page = await store.openPage(home, store.signIn(store.owner.userId))
   const { screen, tap, field } = phoneActions(page)
   await page.route('**/store/login/*', async call => {
@@ -129,7 +129,7 @@ test('a switch whose answer gets lost leaves the phone in its store, and nothing
   await screen.getByRole('heading', { name: '晨光二店' }).waitFor()
 })
 
-test('whoever goes back while he is led into another store gets there all the same, and chooses none a second time', async () => {
+test('if a person presses "back" while the app switches to another store, the switch is completed all the same', async () => {
   const page = await store.openPage(home, store.signIn(store.owner.userId))
   const { screen, tap } = phoneActions(page)
   await page.route('**/store/login/*', async call => {
@@ -143,7 +143,7 @@ test('whoever goes back while he is led into another store gets there all the sa
   await phoneActions(page).expectText('无记录')
 })
 
-test('after the back button has closed a sheet, a reload doesn\'t ask again for the store that was chosen at sign-in', async () => {
+test('if "back" has closed a sheet, a reload doesn\'t ask again for the store that was chosen at sign-in', async () => {
   site.db.update('user', { DefaultStoreID: 0 }, { UserID: store.owner.userId })
   const page = await site.openPhone()
   await page.goto(site.url)
@@ -160,7 +160,7 @@ test('after the back button has closed a sheet, a reload doesn\'t ask again for 
   await expectPage('index/index')
 })
 
-test('an owner who is in the store where he works is told to enter his own one before he opens another', async () => {
+test('an owner who works in somebody else\'s store has to switch to their own store before they can add another one', async () => {
   const userId = store.employ('老周', 4)
   createStore(site.db, userId, { ShopName: '老周小店', IndustryID: 3 })
   const page = await store.openPage('/pages/personal/pages/personal/storeList/storeList', store.signIn(userId))
@@ -169,7 +169,7 @@ test('an owner who is in the store where he works is told to enter his own one b
   await expectNotice(page, '请先进入自己的店铺')
 })
 
-test('what is entered in one tab stays out of the store that another tab has gone on to', async () => {
+test('if another tab has switched to a second store, a product entered in the first tab isn\'t saved in the second store', async () => {
   const first = await store.openPage('/pages/goods/crud/add', store.signIn(store.owner.userId))
   const { tap, field } = phoneActions(first)
   await field('货品名称').fill('一店的货')
@@ -183,7 +183,7 @@ test('what is entered in one tab stays out of the store that another tab has gon
   expect(site.db.all("select StoreID from product where ProductName = '一店的货'")).toEqual([])
 })
 
-test('erasing a store\'s data takes its owner\'s proof and leaves a store that sells at once, with its staff', async () => {
+test('after the owner has deleted a store\'s data with a verification code, its staff are still there, and it can sell at once', async () => {
   site.db.update('user', { DefaultStoreID: store.StoreID }, { UserID: store.owner.userId })
   const staff = () => site.db.all('select UserID, RoleID from storeuser where StoreID = ?', store.StoreID)
   const before = staff()
@@ -223,7 +223,7 @@ test('erasing a store\'s data takes its owner\'s proof and leaves a store that s
   await expectNotice(page, '保存单据成功')
 })
 
-test('an owner deletes one store and goes on in the other; after the last one he opens a new one', async () => {
+test('an owner who deletes a store goes on in their other one, and creates a new one after deleting the last', async () => {
   const page = await store.openPage(storePage, store.signIn(store.owner.userId))
   const { screen, tap, expectPage } = phoneActions(page)
   const second = phoneActions(await site.openPhone())
@@ -248,7 +248,7 @@ test('an owner deletes one store and goes on in the other; after the last one he
   expect(await second.screen.innerText()).not.toContain('您已不在门店')
 })
 
-test('a disabled store says so on every page, and its people go on in another one', async () => {
+test('every page of a disabled store says so, and people can switch to another store', async () => {
   const userId = addUser(site.db, { UserName: '李老板' })
   const [first = 0, second = 0] = ['一店', '二店'].map(ShopName => createStore(site.db, userId, { ShopName, IndustryID: 3 }))
   const page = await store.openPage(home, {

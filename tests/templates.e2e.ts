@@ -25,7 +25,7 @@ const openWithPicker = async (...opening: Parameters<typeof store.openPage>) => 
 
 const openForm = () => openWithPicker('/pages/index/billing/billing?hover=0&saleButtonTag=1')
 
-test('a sale is kept as a template and called up for a customer, at his prices and with its fees', async () => {
+test('a sale can be saved as a template and used for another customer, with the prices quoted to them and the same extra fees', async () => {
   const bun = await store.addGoods({ ProductName: '包子', RetailPrice: 2.5, WholesalePrice: 2, InitialStock: 100, Amount: 100 })
   await store.addGoods({ ProductName: '豆浆', RetailPrice: 3.3, WholesalePrice: 3, InitialStock: 100, Amount: 100 })
   await store.addGoods({ ProductName: '油条', RetailPrice: 1.99, WholesalePrice: 1.5, InitialStock: 100, Amount: 100 })
@@ -78,7 +78,7 @@ test('a sale is kept as a template and called up for a customer, at his prices a
   })
 })
 
-test('a template is put together, changed and billed at once', async () => {
+test('a template for sales can be created, edited and turned into a sale at once, even if a reply gets lost', async () => {
   for (const [ProductName, RetailPrice] of [['大米', 30], ['菜油', 52.5], ['食盐', 2]] as const) {
     await store.addGoods({ ProductName, RetailPrice, InitialStock: 50, Amount: 50 })
   }
@@ -128,7 +128,7 @@ test('a template is put together, changed and billed at once', async () => {
   })
 })
 
-test('a template for reservations keeps each quantity as it was typed, and what somebody else changed meanwhile', async () => {
+test('a template for reservations keeps quantities with four decimals, and the changes of two phones that edit it at once', async () => {
   await store.addGoods({ ProductName: '散装茶', RetailPrice: 100 })
   const { page, screen, tap, choose } = await openWithPicker(`${templatePages}/ReserveTemplate/addReserveTemplate`)
   await screen.getByPlaceholder('请输入模板名称').fill('茶楼')
@@ -156,7 +156,7 @@ test('a template for reservations keeps each quantity as it was typed, and what 
   await second.expectText('总计金额￥250.00')
 })
 
-test('staff who may not sell look after templates, but bill none', async () => {
+test('an employee who may not sell can open a template, but can\'t turn it into a sale', async () => {
   const [{ ID } = { ID: 0 }] = await store.callApi<TemplateHeader[]>('POST', '/model/sales/list', { PageSize: 20, Page: 1 })
   const keeper = store.signIn(store.employ('老周', 5))
   const { page, tap } = await openWithPicker(

@@ -34,7 +34,7 @@ const transferActions = (page: Page) => ({
   choose: (text: string) => page.getByRole('dialog').last().getByText(text, { exact: true }).tap(),
 })
 
-test('goods go to another warehouse for a fee, and come back when the transfer is voided', async () => {
+test('a transfer moves products to another warehouse for a fee, and voiding it returns both', async () => {
   const page = await store.openPage('/pages/warehouse/warehouseDetail/warehouseDetail')
   const { screen, tap, choose, confirm } = transferActions(page)
   await tap('调拨开单')
@@ -78,7 +78,7 @@ test('goods go to another warehouse for a fee, and come back when the transfer i
   expect(await readState()).toEqual([12, 0, 0])
 })
 
-test('in two steps goods leave when the keeper of the warehouse says so', async () => {
+test('with two-step stock, sold products leave the warehouse when the storekeeper confirms it, and only once', async () => {
   const owner = transferActions(await store.openPage('/pages/warehouse/warehouseSetting/warehouseSetting'))
   const toggle = owner.screen.getByRole('switch')
   await toggle.tap()
@@ -113,7 +113,7 @@ test('in two steps goods leave when the keeper of the warehouse says so', async 
   expect((await readState())[0]).toBe(10)
 })
 
-test('in two steps what was bought can still arrive, and waits to enter from then on', async () => {
+test('with two-step stock, a purchase can be marked as arrived, and then waits for the warehouse to confirm it', async () => {
   const purchase = {
     PurchaseOrder: { TotalPriceFinal: 0, IsArrival: 0 },
     PurchaseOrderProducts: [{ ProductID: cups.ProductID, Amount: 7 }],
@@ -128,7 +128,7 @@ test('in two steps what was bought can still arrive, and waits to enter from the
   expect(await store.callApi('POST', '/stockins', {})).toMatchObject([{ Source: 'JHD', ROrderID: orderID, StockInOuItems: [{ Amount: 7 }] }])
 })
 
-test('what has left one warehouse can enter the other, and the rest waits to leave', async () => {
+test('a transfer can be confirmed in parts, and the second warehouse can take in only what has left the first', async () => {
   const StockTransfer = { OutWarehouseID: mainWarehouseID, InWarehouseID: branchID }
   await store.callApi('POST', '/stocktransfer', { StockTransfer, StockTransferItems: [{ ProductID: cups.ProductID, Amount: 10 }] })
   const page = await store.openPage('/pages/warehouse/warehouseDetail/warehouseDetail?orderType=CKD')
@@ -168,7 +168,7 @@ test('what has left one warehouse can enter the other, and the rest waits to lea
   expect((await readState())[0]).toBe(0)
 })
 
-test('what is sold and still waits to leave is not sold again', async () => {
+test('products that are sold but still wait to leave the warehouse can\'t be sold again', async () => {
   const paint = await store.addGoods({ ProductName: '防水涂料', RetailPrice: 188, InitialStock: 13, Amount: 13 })
   const oil = await store.addGoods({ ProductName: '清漆', RetailPrice: 20, InitialStock: 5, Amount: 5 })
   const lines = [[paint, 10], [oil, 3]] as const
@@ -193,7 +193,7 @@ test('what is sold and still waits to leave is not sold again', async () => {
   await notice.getByText(/【防水涂料】.*3[^]*【清漆】.*2/).waitFor()
 })
 
-test('who keeps a warehouse reports what broke there, and reads what is left once somebody was faster', async () => {
+test('a storekeeper can report a loss in their own warehouse, and sees the latest stock if it is too low for that', async () => {
   const board = await store.addGoods({ ProductName: '石膏板', Spec: '12mm', InitialStock: 20, Amount: 20 })
   const own = store.employ('李库', 5)
   const yard = await store.callApi<number>('POST', '/warehouse', { WarehouseName: '东郊仓', UserID: own, Status: 1, Rank: 200 })
@@ -229,7 +229,7 @@ test('who keeps a warehouse reports what broke there, and reads what is left onc
   expect(await store.callApi('GET', `/product/${ProductID}`)).toMatchObject({ Amount: 22 })
 })
 
-test('who has counted more goods than the server takes at a time saves them all, one press after the other', async () => {
+test('a stock check of 1,010 products is saved in parts of 500, one with each tap', async () => {
   site.db.run(`
     with recursive n (i) as (select 1 union all select i + 1 from n where i < 1010)
     insert into product (StoreID, ProductName, UnitID, Created) select ?, '螺丝 M' || i, 1, '' from n`, store.StoreID)
@@ -259,7 +259,7 @@ test('who has counted more goods than the server takes at a time saves them all,
   )).toEqual(new Set([7]))
 })
 
-test('two sizes of one name are told apart when they leave, and afterwards', async () => {
+test('two sizes of the same product are told apart when they leave the warehouse, and afterwards', async () => {
   const sizes = await Promise.all(['L 蓝', 'XL 蓝'].map(Spec => store.addGoods({ ProductName: '工装裤', Spec, Amount: 9 })))
   const orderID = await store.callApi<number>('POST', '/salesorderinfo', {
     SalesOrder: { TotalPriceFinal: 0 }, SaleOrderProducts: sizes.map(({ ProductID }, index) => ({ ProductID, Amount: index + 2 })),
@@ -275,7 +275,7 @@ test('two sizes of one name are told apart when they leave, and afterwards', asy
   for (const size of ['L 蓝', 'XL 蓝']) await screen.getByText(size, { exact: true }).waitFor()
 })
 
-test('a transfer leads from the left to the right in Uyghur, too', async () => {
+test('in Uyghur too, a transfer names its warehouses from left to right, as its arrow points', async () => {
   const plates = await store.addGoods({ ProductName: '盘子', Amount: 5 })
   await store.callApi('POST', '/stocktransfer', {
     StockTransfer: { OutWarehouseID: mainWarehouseID, InWarehouseID: branchID },
@@ -293,7 +293,7 @@ test('a transfer leads from the left to the right in Uyghur, too', async () => {
   expect(new Set(places).size).toBe(2)
 })
 
-test('in Vietnamese, which voids and cancels with one word, each answer says what becomes of the transfer', async () => {
+test('in Vietnamese, where "void" and "cancel" are the same word, the buttons of the question have different texts', async () => {
   const ID = await store.callApi<number>('POST', '/stocktransfer', {
     StockTransfer: { OutWarehouseID: mainWarehouseID, InWarehouseID: branchID },
     StockTransferItems: [{ ProductID: (await store.addGoods({ ProductName: 'Ly', Amount: 5 })).ProductID, Amount: 2 }],

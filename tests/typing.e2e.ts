@@ -19,7 +19,7 @@ const open = async (route: string) => {
   }
 }
 
-test('numbers that were copied come out whole, and a name that is too long is refused where it stands', async () => {
+test('a pasted mobile number loses its spaces and signs; a name that is too long isn\'t cut, but refused when it is saved', async () => {
   for (const [route, name] of [['/pages/index/guest/crud/add', '客户名称'], ['/pages/index/supplier/crud/add', '供应商名称']] as const) {
     const { page, field, tap } = await open(route)
     for (const copied of ['138 0013 8000', '138-0013-8000', '+86 13800138000', '\u202d13800138000\u202c']) {
@@ -41,7 +41,7 @@ test('numbers that were copied come out whole, and a name that is too long is re
     .toMatchObject({ Name: '安庆'.repeat(10), Code: 'AQ'.repeat(10), Mobile: '13800138000' })
 }, 90_000)
 
-test('who types into the same field for one customer after the other has a document of each, as it was typed', async () => {
+test('if amounts are typed into the same field for one document after the other, each is saved with its own document', async () => {
   await store.addGoods({ ProductName: '茶壶', RetailPrice: 25, InitialStock: 9, Amount: 9 })
   const { page, pickGoods, tap, screen } = documentActions(await store.openPage('/pages/index/billing/billing?hover=0&saleButtonTag=1'))
   const field = (name: string | RegExp) => screen.getByRole('textbox', { name }).first()
@@ -63,7 +63,7 @@ test('who types into the same field for one customer after the other has a docum
   expect(site.db.all('select Pay from otherexpenditure order by OrderID')).toEqual([{ Pay: 30 }, { Pay: 45 }])
 })
 
-test('keys change nothing of what a sheet covers, or of what is being saved', async () => {
+test('typing changes no field that is covered by a sheet or being saved', async () => {
   await store.addGoods({ ProductName: '肥皂', RetailPrice: 5, InitialStock: 9, Amount: 9 })
   const { page, pickGoods, tap, field, screen } = documentActions(await store.openPage('/pages/index/billing/billing?hover=0&saleButtonTag=1'))
   await pickGoods('肥皂', '2')
@@ -100,7 +100,7 @@ test('keys change nothing of what a sheet covers, or of what is being saved', as
   expect(await typed()).toEqual(before)
 })
 
-test('who sends one note after the other keeps the cursor, and what he wrote if no answer came', async () => {
+test('after a note was sent with Enter, the focus stays in its field, and so does the text if the request failed', async () => {
   const CustomerID = await store.callApi<number>('POST', '/customer', { Name: '周记茶楼' })
   const { page, field, expectText } = documentActions(
     await store.openPage(`/pages/personal/pages/personal/followCustomer/followRecord?id=${CustomerID}&name=周记茶楼`),
@@ -117,7 +117,7 @@ test('who sends one note after the other keeps the cursor, and what he wrote if 
   await expectText('周六收款')
 })
 
-test('a bill gives way to the keyboard; where everything is enlarged it keeps its tabs and buttons', async () => {
+test('the billing page hides its tabs and buttons while the keyboard is open, but not on a screen that is merely small', async () => {
   const bill = documentActions(
     await store.openPage('/pages/index/billing/billing?saleButtonTag=3', store.owner, { viewport: { width: 250, height: 445 } }),
   )
@@ -153,7 +153,7 @@ const showKeyboard = (page: Page, shown: { height: number, offsetTop: number, sc
   visualViewport?.dispatchEvent(new Event('resize'))
 }, shown)
 
-test('a sheet in the middle stands whole above every keyboard', async () => {
+test('a sheet in the middle of the screen stays completely visible above the keyboard, on Android and on iPhones', async () => {
   await store.addGoods({ ProductName: '灯泡', RetailPrice: 5, InitialStock: 9, Amount: 9 })
   const { page, pickGoods, tap } = documentActions(await store.openPage('/pages/index/billing/billing?hover=0&saleButtonTag=1'))
   await pickGoods('灯泡', '1')
@@ -185,7 +185,7 @@ test('a sheet in the middle stands whole above every keyboard', async () => {
   expect(places[1]).toEqual(places[0])
 })
 
-test('on an iPhone that lies on its side, the price of a line is in sight while it is typed', async () => {
+test('on an iPhone that is held sideways, the price of a line stays visible while it is typed', async () => {
   await store.addGoods({ ProductName: '电池', RetailPrice: 5, InitialStock: 9, Amount: 9 })
   const { page, pickGoods, tap } = documentActions(await store.openPage('/pages/index/billing/billing?hover=0&saleButtonTag=1'))
   await pickGoods('电池', '1')
@@ -202,7 +202,7 @@ test('on an iPhone that lies on its side, the price of a line is in sight while 
 })
 
 // The older browser can't simulate the clock at the top of an iPhone's screen.
-test.skipIf(process.env.CHROMIUM === 'older')('in the app on an iPhone, whose page begins behind the clock, a tall sheet can be closed while somebody types', async () => {
+test.skipIf(process.env.CHROMIUM === 'older')('in the iPhone app, the clock doesn\'t cover the close button of a tall sheet while the keyboard is open', async () => {
   await store.addGoods({ ProductName: '插座', RetailPrice: 5, InitialStock: 9, Amount: 9 })
   const { page, pickGoods, tap } = documentActions(await store.openPage('/pages/index/billing/billing?hover=0&saleButtonTag=1'))
   const phone = await page.context().newCDPSession(page)
@@ -215,13 +215,13 @@ test.skipIf(process.env.CHROMIUM === 'older')('in the app on an iPhone, whose pa
   await expect.poll(async () => (await sheet.getByRole('button', { name: '关闭' }).boundingBox())?.y).toBeGreaterThanOrEqual(47)
 })
 
-test('a remark shows all of its lines', async () => {
+test('the remark field grows until all of its lines are visible', async () => {
   const { field } = await open('/pages/index/billing/billing?hover=0&saleButtonTag=1')
   await field('备注').fill('周二送货\n'.repeat(12))
   await expect.poll(() => field('备注').evaluate(({ scrollHeight, clientHeight }) => scrollHeight - clientHeight)).toBe(0)
 })
 
-test('a text reads alike with and without the cursor in its field, also one that runs from right to left', async () => {
+test('a text looks the same with and without the focus in its field, also if it runs from right to left', async () => {
   const { screen } = phoneActions(await store.openPage('/pages/index/guest/crud/add', { ...store.owner, Language: 'zh_UEY' }))
   const field = screen.getByRole('textbox').nth(1)
   for (const text of ['5 مېھمان كېلىدۇ!', '茶楼 (大)']) {
@@ -232,7 +232,7 @@ test('a text reads alike with and without the cursor in its field, also one that
   }
 })
 
-test('a key that makes no figure leaves the figure, and what was marked in it, as it was', async () => {
+test('typing a minus sign into a price changes neither the number nor the selection', async () => {
   const { page, field } = await open('/pages/goods/crud/add')
   await field('零售价').fill('199')
   await field('批发价').focus()
@@ -243,7 +243,7 @@ test('a key that makes no figure leaves the figure, and what was marked in it, a
   expect(await field('零售价').inputValue()).toBe('520')
 })
 
-test('letters find names before a keyboard has put them together; those that find nothing yet leave the list as it is', async () => {
+test('a search finds names by letters that a Chinese keyboard is still composing; letters that match nothing leave the list unchanged', async () => {
   for (const name of ['竹筷', '大米']) {
     await store.addGoods({ ProductName: name, InitialStock: 5, Amount: 5 })
     await store.callApi('POST', '/customer', { Name: name, CustomerType: 0 })
@@ -269,7 +269,7 @@ test('letters find names before a keyboard has put them together; those that fin
   }
 }, 90_000)
 
-test('where letters are words, those that find nothing show nothing, though a keyboard still composes them', async () => {
+test('in Vietnamese, a search for letters that match nothing empties the list, even while the keyboard is still composing them', async () => {
   for (const name of ['Lan Anh', 'Lan Vy']) await store.callApi('POST', '/customer', { Name: name, CustomerType: 0 })
   for (const route of ['/pages/index/guest/guest', '/pages/index/billing/selectGuest/selectGuest']) {
     const page = await store.openPage(route, { ...store.owner, Language: 'vi_VN' })
@@ -285,7 +285,7 @@ test('where letters are words, those that find nothing show nothing, though a ke
   }
 })
 
-test('a word that a keyboard composes stays in its field while the page draws that anew', async () => {
+test('text that a keyboard is still composing isn\'t lost when the page updates', async () => {
   const page = await store.openPage('/pages/index/index')
   await page.waitForLoadState('networkidle')
   const late = Promise.withResolvers<void>()
@@ -311,7 +311,7 @@ test('a word that a keyboard composes stays in its field while the page draws th
   expect(site.db.get("select Code from customer where Name = '周记'")).toEqual({ Code: 'ZJ' })
 })
 
-test('a number that a keyboard composes with blanks stands there once', async () => {
+test('a mobile number that a keyboard composes with spaces is entered once, and without them', async () => {
   const page = await site.openPhone()
   await page.goto(site.url)
   await tapWithRetry(page.locator(topPage).getByRole('button', { name: '立即登录' }))
@@ -323,7 +323,7 @@ test('a number that a keyboard composes with blanks stands there once', async ()
   expect(await field.inputValue()).toBe('13800138000')
 })
 
-test('a member with a number from before the rules gets another role, and a number that is taken says so', async () => {
+test('an employee whose old mobile number isn\'t valid any more can get another role; a number that is already registered is refused', async () => {
   const UserID = store.employ('阿明', 4)
   site.db.update('user', { Mobile: '888888', Maker: store.owner.userId }, { UserID })
   const { page } = await open('/pages/personal/pages/personal/userManage/userManage')
@@ -340,7 +340,7 @@ test('a member with a number from before the rules gets another role, and a numb
   expect(site.db.get('select Mobile from user where UserID = ?', UserID)).toEqual({ Mobile: '888888' })
 }, 60_000)
 
-test('by keys alone a line is saved, a day is chosen, and who refuses a question goes on where he was; who can\'t see hears the notices', async () => {
+test('with the keyboard alone, a line can be saved, a date chosen and a question cancelled; screen readers hear the notices', async () => {
   const { ProductID } = await store.addGoods({ ProductName: '毛巾', RetailPrice: 5, InitialStock: 9, Amount: 9 })
   const till = documentActions(await store.openPage('/pages/index/billing/billing?hover=0&saleButtonTag=1'))
   await till.pickGoods('毛巾', '2')
@@ -372,7 +372,7 @@ test('by keys alone a line is saved, a day is chosen, and who refuses a question
   await page.locator('[aria-live]', { hasText: '删除成功' }).waitFor({ state: 'attached' })
 })
 
-test('a button that vanishes with its press leaves the cursor where its person goes on', async () => {
+test('if a button disappears when it is pressed, the focus moves to where the person goes on', async () => {
   await store.addGoods({ ProductName: '围裙', RetailPrice: 5, InitialStock: 9, Amount: 9 })
   const { page, screen, button } = phoneActions(await store.openPage('/pages/index/billing/billing?hover=0&saleButtonTag=1'))
   const press = async (name: string | RegExp, next: string | RegExp, role: 'button' | 'heading' = 'button') => {
@@ -398,7 +398,7 @@ test('a button that vanishes with its press leaves the cursor where its person g
   await press('再记一笔', '选择货品')
 })
 
-test('who signs in by keys, and comes to the end of a count or to the camera, is always somewhere', async () => {
+test('the focus isn\'t lost when a field is cleared, the last card of the home page is reached, or the camera scanner is closed', async () => {
   const phone = await site.openPhone()
   await phone.goto(site.url)
   const at = phoneActions(phone)

@@ -35,7 +35,7 @@ const createOfferLine = ({ ProductID, ProductName, Spec, ProductPic: Image }: Pr
 
 const fetchCustomerOrders = () => sender.callApi<GeneralizeOfferOrder[]>('POST', '/generalize/offer/order/list', { Page: 1, PageSize: 20 })
 
-test('a poster is scanned by a phone without an account: a proved number is enough to order, once, at the offered price', async () => {
+test('a person without an account can scan a poster, confirm a mobile number, and order once at the offered price', async () => {
   const { ID } = await sender.callApi<{ ID: number }>('POST', '/generalize', {
     ...createOfferLine(cup, 9, 6), OfferCount: 6, SalePrice: 10, Introduce: '', IsCopy: true,
   })
@@ -60,7 +60,7 @@ test('a poster is scanned by a phone without an account: a proved number is enou
   expect(await fetchCustomerOrders()).toMatchObject([{ StoreName: '13900000001', Price: 54 }])
 })
 
-test('a store opens an offer twice, changes what it wants, and has the goods once in its own catalogue', async () => {
+test('copying the products of a received offer adds them to the store only once, with the offered prices and their own pictures', async () => {
   const { ID } = await sender.callApi<{ ID: number }>('POST', '/generalize/offer', {
     GeneralizeOffer: { OfferName: '新春报价', IsCopy: true },
     OfferProducts: [createOfferLine(cup, 9, 6), createOfferLine(pot, 66, 1)],
@@ -100,7 +100,7 @@ test('a store opens an offer twice, changes what it wants, and has the goods onc
   expect(site.db.all('select GeneralizeOfferID from generalizereceive where StoreID = ?', StoreID)).toEqual([{ GeneralizeOfferID: ID }])
 })
 
-test('a customer on a new phone who forgot his password gets another, and is back at the offer', async () => {
+test('a customer who has forgotten their password can reset it on a new phone, and then returns to the offer', async () => {
   const { ID } = await sender.callApi<{ ID: number }>('POST', '/generalize/offer', {
     GeneralizeOffer: { OfferName: '', IsCopy: false },
     OfferProducts: [createOfferLine(cup, 9, 6)],
@@ -127,7 +127,7 @@ test('a customer on a new phone who forgot his password gets another, and is bac
   await expectText('￥54.00')
 })
 
-test('where WeChat vouches for a visitor, his first visit gives that account the number', async () => {
+test('a WeChat user who follows a link to an offer gets one account for WeChat and the mobile number, and can order', async () => {
   const { ID } = await sender.callApi<{ ID: number }>('POST', '/generalize/offer', {
     GeneralizeOffer: { OfferName: '', IsCopy: false },
     OfferProducts: [createOfferLine(cup, 9, 6)],
