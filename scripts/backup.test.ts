@@ -9,7 +9,7 @@ import { digestOf } from '#server/accounts/passwords.ts'
 import { openDb } from '#server/data/db.ts'
 import { startServer, createTestFolder } from '#server/testing/testServer.ts'
 
-test('a copy that is made while phones sell opens, with its pictures, and every balance is the sum of its movements', async () => {
+test('a backup that is made while phones are selling contains the pictures, and balances that match their movements', async () => {
   const folder = createTestFolder()
   const { url } = await startServer(folder, { DEMO_PASSWORD: 'abc123' })
   const callApi = async (path: string, body: object) =>

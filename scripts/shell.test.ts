@@ -25,7 +25,7 @@ const finishProject = async (platform: 'android' | 'ios', template: string, web:
   return (file: string) => readFileSync(join(folder, platform, file), 'utf8')
 }
 
-test('a phone shell has the app\'s version, and an iPhone asks for its camera in its own language', async () => {
+test('a native project gets the app\'s version, and an iPhone asks for permissions in its own language', async () => {
   const android = await finishProject('android', 'android-template', 'app/src/main/assets/public')
   expect(android('app/build.gradle')).toContain(`versionName "${Version.slice(1)}"`)
 

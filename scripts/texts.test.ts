@@ -32,25 +32,25 @@ if (name) refuse(taken)
 db.insert('account', { Name: '现金' })
 `
 
-test('finds what the server refuses with, and what no pack could hold', () => {
+test('the text check finds the reasons with which the server refuses, and reports those that can\'t be translated', () => {
   expect(readTexts('server/routes.ts', routes).map(({ line, text, mend }) => [line, text, Boolean(mend)])).toEqual([
     [2, '请输入名称', false], [3, '编号已被“{}”使用', false], [4, '`编号已被“${taken}”使用`', true], [5, '密码错误', false], [9, 'taken', true],
   ])
 })
 
-test('finds what bypasses the language packs, and what they have to hold', () => {
+test('the text check reports texts of a page that aren\'t translated, and finds those that the language packs must contain', () => {
   const texts = readTexts('page.vue', page)
   expect(texts.filter(({ mend }) => mend).map(({ line, text }) => `${line} ${text}`))
     .toEqual(['3 忘了', '7 共', '11 姓名', '11 标题', '13 保存', '13 直接'])
   expect(texts.filter(({ mend }) => !mend).map(({ text }) => text)).toEqual(['销售', '成功', '失败', '电话', '取消'])
 })
 
-test('finds what the packs hold and nobody says; names in seed data are said', () => {
+test('the text check reports entries of the language packs that nobody uses; names in seed data count as used', () => {
   const sources = [page, `const industries = numbered('食品酒水 日用百货')`]
   expect(unusedEntries(sources, { en_US: { 取消: 'Cancel', 日用百货: 'Groceries', 百货: 'Goods' }, vi_VN: { 第一步: 'Bước 1' } })).toEqual(['百货', '第一步'])
 })
 
-test('Traditional Chinese holds no character that is written otherwise there', () => {
+test('the language pack for Traditional Chinese contains no simplified characters', () => {
   const pairs = Object.entries(traditional).flatMap(([text, written]) =>
     !text.startsWith('siml_') && text.length === written.length
       ? Array.from(text, (character, at) => [character, written[at]] as const)

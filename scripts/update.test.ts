@@ -85,19 +85,20 @@ const runUpdate = async ({
 const unchangedResult = { 'status': 1, 'starts': 0, 'vantrel': 'second', 'vantrel.old': 'first' }
 
 test.skipIf(process.platform !== 'linux').each<[string, UpdateConditions, object]>([
-  ['takes the place of the running program', {}, { 'status': 0, 'starts': 1, 'vantrel': 'third', 'vantrel.old': 'second' }],
-  ['that brings nothing leaves the program before this one', { pulledRelease: 'second' },
-    { 'status': 0, 'starts': 1, 'vantrel': 'second', 'vantrel.old': 'first' }],
-  ['that gives no answer makes way for the last one', { pulledRelease: 'mute' }, { ...unchangedResult, starts: 2 }],
-  ['that was cut short gives no answer', { releases: { 'vantrel': 'mute', 'vantrel.last': 'second', 'vantrel.old': 'first' } },
-    { ...unchangedResult, starts: 1 }],
-  ['that was cut short is finished first', { releases: { 'vantrel': 'second', 'vantrel.last': 'first' } },
+  ['replaces the running version, and keeps that one as the old version', {},
     { 'status': 0, 'starts': 1, 'vantrel': 'third', 'vantrel.old': 'second' }],
-  ['finds no release', { failingCommand: 'git' }, unchangedResult],
-  ['can\'t be installed', { failingCommand: 'npm' }, unchangedResult],
-  ['can\'t be built', { failingCommand: 'npx' }, unchangedResult],
-  ['has too little room', { freeKilobytes: 9e5 }, unchangedResult],
-  ['would leave the data behind', { dataFolder: 'shop' }, unchangedResult],
+  ['without any changes keeps the old version', { pulledRelease: 'second' },
+    { 'status': 0, 'starts': 1, 'vantrel': 'second', 'vantrel.old': 'first' }],
+  ['to a version that doesn\'t reply brings back the last one', { pulledRelease: 'mute' }, { ...unchangedResult, starts: 2 }],
+  ['after an interrupted one brings back the last version if the new one doesn\'t reply',
+    { releases: { 'vantrel': 'mute', 'vantrel.last': 'second', 'vantrel.old': 'first' } }, { ...unchangedResult, starts: 1 }],
+  ['after an interrupted one completes that one first', { releases: { 'vantrel': 'second', 'vantrel.last': 'first' } },
+    { 'status': 0, 'starts': 1, 'vantrel': 'third', 'vantrel.old': 'second' }],
+  ['changes nothing if `git pull` fails', { failingCommand: 'git' }, unchangedResult],
+  ['changes nothing if the packages can\'t be installed', { failingCommand: 'npm' }, unchangedResult],
+  ['changes nothing if the app can\'t be built', { failingCommand: 'npx' }, unchangedResult],
+  ['changes nothing if the disk has too little space', { freeKilobytes: 9e5 }, unchangedResult],
+  ['changes nothing if the data are in the program\'s folder', { dataFolder: 'shop' }, unchangedResult],
 ])('an update %s', async (_name, surroundings, after) => {
   expect(await runUpdate(surroundings)).toEqual(after)
 })
