@@ -16,11 +16,11 @@ test('a customer\'s statement shows the same debt as the list of customers, also
   const { ProductID } = await store.addGoods({ ProductName: '苹果', RetailPrice: 150, InitialStock: 10, Amount: 10 })
   const { SettleAccountID } = await fetchCash() ?? {}
   const CustomerID = await store.callApi<number>('POST', '/customer', { Name: '老张小吃店', Receivables: 60 })
-  const sale = (TotalPriceFinal: number, OrderID = 0) => ({
+  const createSaleBody = (TotalPriceFinal: number, OrderID = 0) => ({
     SalesOrder: { OrderID, CustomerID, TotalPriceFinal, Pay: 30, SettleAccountID },
     SaleOrderProducts: [{ ProductID, Amount: 1, Price: TotalPriceFinal, TotalPrice: TotalPriceFinal, TotalPriceFinal }],
   })
-  const OrderID = await store.callApi<number>('POST', '/salesorderinfo', sale(150))
+  const OrderID = await store.callApi<number>('POST', '/salesorderinfo', createSaleBody(150))
   await store.callApi('POST', '/collectionorder', { CustomerID, Pay: 80, SettleAccountID })
 
   const { page, expectText, tap } = await open('/pages/index/guest/guest')
@@ -28,15 +28,15 @@ test('a customer\'s statement shows the same debt as the list of customers, also
   await tap('老张小吃店')
   await tap('对账单')
   await expectText('老张小吃店的对账单')
-  const totals = () => page.locator(`${topPage} dl`).innerText().then(text => text.match(/[\d.]+/g))
+  const readTotals = () => page.locator(`${topPage} dl`).innerText().then(text => text.match(/[\d.]+/g))
   await expectText('收回 : ￥80.00')
   await expectText('收回 : ￥30.00')
-  expect(await totals()).toEqual(['60.00', '100.00', '150.00', '110.00'])
+  expect(await readTotals()).toEqual(['60.00', '100.00', '150.00', '110.00'])
 
-  await site.server.inject({ method: 'PUT', url: `/salesapi/api/salesorderinfo/${store.owner.token}`, payload: sale(140, OrderID) })
+  await site.server.inject({ method: 'PUT', url: `/salesapi/api/salesorderinfo/${store.owner.token}`, payload: createSaleBody(140, OrderID) })
   await page.locator(topPage).getByRole('tab', { name: '本月' }).tap()
   await expectText('增加 : ￥140.00')
-  expect(await totals()).toEqual(['60.00', '90.00', '140.00', '110.00'])
+  expect(await readTotals()).toEqual(['60.00', '90.00', '140.00', '110.00'])
 })
 
 test('a member card can be topped up with a bonus, and refunded up to its balance; both appear in its history', async () => {

@@ -26,16 +26,16 @@ test('the reports on income, expenses, profit and members show the right sums fo
   const { SettleAccountID = 0 } = (await store.callApi<SettleAccount[]>('GET', '/settleaccounts'))
     .find(({ SettleAccountName }) => SettleAccountName === '现金') ?? {}
   const CustomerID = await store.callApi<number>('POST', '/customer', { Name: '张三', MemberLevel: 1 })
-  const line = (Amount: number, Price: number, TotalPriceFinal: number) =>
+  const createLine = (Amount: number, Price: number, TotalPriceFinal: number) =>
     ({ ProductID, Amount, Price, TotalPrice: Amount * Price, TotalPriceFinal })
-  const paid = { CustomerID, SettleAccountID }
+  const customerAndAccount = { CustomerID, SettleAccountID }
   await store.callApi('POST', '/purchaseorder', {
     PurchaseOrder: {
       OrderDate: `${month}01`, TotalPriceFinal: 600,
       SupplierID: await store.callApi('POST', '/supplier', { SupplierName: '粮油批发' }),
       Pay: 400, SettleAccountID,
     },
-    PurchaseOrderProducts: [line(20, 30, 600)],
+    PurchaseOrderProducts: [createLine(20, 30, 600)],
   })
   await site.server.inject({
     method: 'PUT',
@@ -43,13 +43,13 @@ test('the reports on income, expenses, profit and members show the right sums fo
     payload: { CustomerID, PayType: SettleAccountID, Pay: 300, GrantMoney: 30 },
   })
   await store.callApi('POST', '/salesorderinfo', {
-    SalesOrder: { ...paid, OrderDate: `${month}03`, TotalPrice: 500, TotalPriceFinal: 475, Pay: 100, CardPay: 200 },
-    SaleOrderProducts: [line(10, 50, 475)],
+    SalesOrder: { ...customerAndAccount, OrderDate: `${month}03`, TotalPrice: 500, TotalPriceFinal: 475, Pay: 100, CardPay: 200 },
+    SaleOrderProducts: [createLine(10, 50, 475)],
   })
-  await store.callApi('POST', '/collectionorder', { ...paid, OrderDate: `${month}05`, Pay: 175, SalesOrderIDs: '1' })
+  await store.callApi('POST', '/collectionorder', { ...customerAndAccount, OrderDate: `${month}05`, Pay: 175, SalesOrderIDs: '1' })
   await store.callApi('POST', '/salesreturnorderinfo', {
-    SalesOrder: { ...paid, OrderDate: `${month}08`, SalesOrderID: 1, TotalPrice: 100, TotalPriceFinal: 95, Pay: 95 },
-    SaleOrderProducts: [line(2, 50, 95)],
+    SalesOrder: { ...customerAndAccount, OrderDate: `${month}08`, SalesOrderID: 1, TotalPrice: 100, TotalPriceFinal: 95, Pay: 95 },
+    SaleOrderProducts: [createLine(2, 50, 95)],
   })
 
   const { expectText, tap, chooseTab, goBack, page } = await open(`${reports}/incomeAnalyze/incomeAnalyze`)
@@ -111,25 +111,25 @@ test('the loss report shows losses of this and the last year with their reasons,
 })
 
 test('employees see only the reports that they have a right to, and a customer\'s purchases without the profit', async () => {
-  const seller = store.employ('小李', 4)
+  const salespersonID = store.employ('小李', 4)
   const { ProductID } = await store.addGoods({ ProductName: '茶杯', UnitCost: 4, Amount: 100 })
-  const CustomerID = await store.callApi<number>('POST', '/customer', { Name: '老张小吃店', OperatorID: seller })
+  const CustomerID = await store.callApi<number>('POST', '/customer', { Name: '老张小吃店', OperatorID: salespersonID })
   const sell = (price: number, OperatorID: number) => store.sell({ ProductID }, 1, price, { CustomerID, OperatorID, Pay: 0 })
-  await sell(11, seller)
+  await sell(11, salespersonID)
   await sell(23, 0)
 
-  const person = { ...store.signIn(seller), roleStr: '1,15,16,17,18,26' }
-  const { page, expectText, tap } = await open(`/pages/index/guest/crud/detail?CustomerID=${CustomerID}`, person)
+  const salesperson = { ...store.signIn(salespersonID), roleStr: '1,15,16,17,18,26' }
+  const { page, expectText, tap } = await open(`/pages/index/guest/crud/detail?CustomerID=${CustomerID}`, salesperson)
   await tap('利润统计')
   await expectText('老张小吃店利润统计', '￥34.00', '￥11.00', '￥23.00')
   expect(await page.locator(topPage).getByText(/毛利|成本/).count()).toBe(0)
 
-  const lead = await open(
+  const salesLead = await open(
     `${reports}/memberConsumptionStat/memberConsumptionStat`,
     { ...store.signIn(store.employ('小杨', 6)), roleStr: '33,36,39,40' },
   )
-  await lead.expectText('会员消费', '￥380.00')
-  expect(await lead.page.locator(topPage).getByRole('tab', { name: /^会员/ }).allInnerTexts()).toEqual(['会员消费'])
-  const other = await open(`${reports}/profitStat/profitStat`, person)
+  await salesLead.expectText('会员消费', '￥380.00')
+  expect(await salesLead.page.locator(topPage).getByRole('tab', { name: /^会员/ }).allInnerTexts()).toEqual(['会员消费'])
+  const other = await open(`${reports}/profitStat/profitStat`, salesperson)
   await other.expectText('没有相关权限')
 })

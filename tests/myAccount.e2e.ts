@@ -13,13 +13,13 @@ const store = openStore(site)
 const personal = '/pages/personal/pages/personal/personal'
 
 /** Adds a user with a store of their own, who can sign in with a mobile number and a password. */
-const register = async (Mobile: string, password: string) => {
+const addStoreOwner = async (Mobile: string, password: string) => {
   const UserID = addUser(site.db, { UserName: Mobile, Mobile, PasswordHash: await hashPassword(hexMD5(password)) })
   createStore(site.db, UserID, { ShopName: `${Mobile}的店`, IndustryID: 1 })
 }
 
 /** Signs in on a new phone, and opens the page with the person's account. */
-const signIn = async (mobile: string, password: string) => {
+const openAccountPage = async (mobile: string, password: string) => {
   const page = await site.openPhone()
   await page.goto(site.url)
   const actions = phoneActions(page)
@@ -33,8 +33,8 @@ const signIn = async (mobile: string, password: string) => {
 const tapInDialog = (page: Page, name: string) => page.getByRole('dialog').getByRole('button', { name, exact: true }).tap()
 
 test('after a person has changed their mobile number, they sign in with the new one, and the old one can be registered again', async () => {
-  await register('13900000001', 'abc123')
-  const { page, type, tap, expectText, expectPage, button } = await signIn('13900000001', 'abc123')
+  await addStoreOwner('13900000001', 'abc123')
+  const { page, type, tap, expectText, expectPage, button } = await openAccountPage('13900000001', 'abc123')
   await page.locator(topPage).getByRole('button', { name: '手机' }).tap()
   await tap('更换手机号码')
   await type('输入新手机号', '13900000002')
@@ -59,19 +59,19 @@ test('after a person has changed their mobile number, they sign in with the new 
   await page.goto(`${site.url}?again`)
   await expectPage('index/index')
 
-  const other = await site.openPhone()
-  await other.goto(site.url)
-  const there = phoneActions(other)
-  await there.signIn('13900000001', 'abc123')
-  await expectNotice(other, '用户名或密码错误')
-  await there.tap('免费注册')
-  await verifyMobile(site, other, '13900000001')
+  const otherPhone = await site.openPhone()
+  await otherPhone.goto(site.url)
+  const otherActions = phoneActions(otherPhone)
+  await otherActions.signIn('13900000001', 'abc123')
+  await expectNotice(otherPhone, '用户名或密码错误')
+  await otherActions.tap('免费注册')
+  await verifyMobile(site, otherPhone, '13900000001')
 })
 
 test('if the first verification code has expired, a person can request another one and still change their mobile number', async () => {
-  await register('13900000005', 'abc123')
-  const { page, type, tap } = await signIn('13900000005', 'abc123')
-  const askForCode = async () => {
+  await addStoreOwner('13900000005', 'abc123')
+  const { page, type, tap } = await openAccountPage('13900000005', 'abc123')
+  const requestCode = async () => {
     await tap('获取验证码')
     await expectNotice(page, '验证码已发送')
     await type('请输入验证码', readLastSmsCode(site))
@@ -79,7 +79,7 @@ test('if the first verification code has expired, a person can request another o
   await page.locator(topPage).getByRole('button', { name: '手机' }).tap()
   await tap('更换手机号码')
   await type('输入新手机号', '13900000006')
-  await askForCode()
+  await requestCode()
   await type('输入当前账号密码', 'abc124')
   await tap('完成')
   await expectNotice(page, '密码错误')
@@ -88,14 +88,14 @@ test('if the first verification code has expired, a person can request another o
   site.db.run('delete from attempt')
   site.db.run("update proof set Created = ''")
   await page.clock.setFixedTime(Date.now() + 61_000)
-  await askForCode()
+  await requestCode()
   await tap('完成')
   await expectNotice(page, '绑定成功')
 })
 
 test('after a password change, the phone that made it stays signed in, and all others have to sign in again', async () => {
-  await register('13900000003', 'abc123')
-  const [first, second] = [await signIn('13900000003', 'abc123'), await signIn('13900000003', 'abc123')]
+  await addStoreOwner('13900000003', 'abc123')
+  const [first, second] = [await openAccountPage('13900000003', 'abc123'), await openAccountPage('13900000003', 'abc123')]
   await first.tap('修改密码')
   await first.type('请输入旧密码', 'wrong1')
   await first.type('请输入新密码 (6-16个字符)', 'new123')
@@ -117,8 +117,8 @@ test('after a password change, the phone that made it stays signed in, and all o
 })
 
 test('deleting an account frees its mobile number, and removes its data from the phone', async () => {
-  await register('13900000004', 'abc123')
-  const { page, type, tap, expectPage, button } = await signIn('13900000004', 'abc123')
+  await addStoreOwner('13900000004', 'abc123')
+  const { page, type, tap, expectPage, button } = await openAccountPage('13900000004', 'abc123')
   await page.locator(topPage).getByRole('button', { name: '注销账号' }).tap()
   await verifyMobile(site, page, '13900000004')
   await tap('下一步')
@@ -135,8 +135,8 @@ test('deleting an account frees its mobile number, and removes its data from the
 })
 
 test('an account can be linked to WeChat and unlinked again', async () => {
-  await register('13900000007', 'abc123')
-  const { page, tap, expectText, expectPage } = await signIn('13900000007', 'abc123')
+  await addStoreOwner('13900000007', 'abc123')
+  const { page, tap, expectText, expectPage } = await openAccountPage('13900000007', 'abc123')
   await page.addInitScript(() => {
     globalThis.vantrelDevice = {
       wechat: {
@@ -163,9 +163,9 @@ test('an account can be linked to WeChat and unlinked again', async () => {
 test('a new profile picture appears on all pages that show it, and a new language applies to the whole app at once', async () => {
   const page = await store.openPage(personal)
   const { tap, expectText, expectPage } = phoneActions(page)
-  const chooser = page.waitForEvent('filechooser')
+  const fileChooser = page.waitForEvent('filechooser')
   await tap('修改头像')
-  await (await chooser).setFiles({ name: 'me.png', mimeType: 'image/png', buffer: await page.screenshot() })
+  await (await fileChooser).setFiles({ name: 'me.png', mimeType: 'image/png', buffer: await page.screenshot() })
   await expectNotice(page, '设置头像成功')
   const portrait = page.locator(`${topPage} .picture img`)
   await portrait.waitFor()
@@ -195,15 +195,15 @@ test('in Vietnamese, a delivery address can be saved without a Chinese province'
 })
 
 test('on the personal page, only the owner and managers see staff and text messages; a person without a store can create one there', async () => {
-  const fetchSignInWays = async (userID: number) => {
+  const readRoleAndLinks = async (userID: number) => {
     const page = await store.openPage(personal, store.signIn(userID))
     const role = await page.locator(`${topPage} .tag`).innerText()
     const texts = await page.locator(`${topPage} .page-body`).innerText()
     return [role, ...['跟进记录', '员工管理', '短信设置', '模板管理'].filter(text => texts.includes(text))]
   }
-  expect(await fetchSignInWays(store.owner.userId)).toEqual(['老板', '跟进记录', '员工管理', '短信设置', '模板管理'])
-  expect(await fetchSignInWays(store.employ('小刘', 1))).toEqual(['店长', '跟进记录', '员工管理', '短信设置', '模板管理'])
-  expect(await fetchSignInWays(store.employ('小杨', 5))).toEqual(['仓库管理员', '模板管理'])
+  expect(await readRoleAndLinks(store.owner.userId)).toEqual(['老板', '跟进记录', '员工管理', '短信设置', '模板管理'])
+  expect(await readRoleAndLinks(store.employ('小刘', 1))).toEqual(['店长', '跟进记录', '员工管理', '短信设置', '模板管理'])
+  expect(await readRoleAndLinks(store.employ('小杨', 5))).toEqual(['仓库管理员', '模板管理'])
 
   const { loginInfo, ...newcomer } = store.signIn(addUser(site.db, { UserName: '新来的' }))
   const page = await store.openPage(personal, { ...newcomer, loginInfo: { ...loginInfo, StoreID: 0, ShopName: '' } })

@@ -15,9 +15,9 @@ const openThreePages = async () => {
   const page = await site.openPhone()
   const field = page.locator(topPage).getByPlaceholder('请输入手机号')
   const tap = (name: string) => page.locator(topPage).getByRole('button', { name, exact: true }).tap()
-  const expectPageTitle = async (title: string, typed?: string) => {
+  const expectPageTitle = async (title: string, typedNumber?: string) => {
     await page.locator(topPage).getByRole('heading', { name: title, exact: true }).waitFor()
-    if (typed !== undefined) expect(await field.inputValue()).toBe(typed)
+    if (typedNumber !== undefined) expect(await field.inputValue()).toBe(typedNumber)
   }
   await page.goto(site.url)
   await tap('立即登录')
@@ -85,8 +85,8 @@ test('if a person goes back while the notice about a saved customer is still ope
   await expectPage('index/index')
   await page.evaluate(() => {
     // Notices stay open for a minute, so that this one is still there when the test goes back, however slow the machine is.
-    const wait = window.setTimeout
-    Object.assign(window, { setTimeout: (task: TimerHandler, time = 0) => wait(task, time < 1000 ? time : 60_000) })
+    const originalSetTimeout = window.setTimeout
+    Object.assign(window, { setTimeout: (task: TimerHandler, time = 0) => originalSetTimeout(task, time < 1000 ? time : 60_000) })
     location.hash = '#/pages/index/guest/crud/add'
   })
   await expectPage('index/guest/crud/add')
@@ -117,16 +117,16 @@ test('the URL of a page for stores, opened without a sign-in, closes all pages a
 test.each([
   ['the list of templates', '调用模板', '暂无'],
   ['the list of customers', '客户', '张三'],
-])('if %s can\'t be loaded without a network, "retry" loads it later, and the open sale keeps its remark', async (_, name, shown) => {
+])('if %s can\'t be loaded without a network, "retry" loads it later, and the open sale keeps its remark', async (_, button, expectedText) => {
   const page = await store.openPage('/pages/index/billing/billing?hover=0&saleButtonTag=1')
   const { tap, expectPage, expectText, field } = phoneActions(page)
   await field('备注').fill('送到后门')
   await page.context().setOffline(true)
-  await tap(name)
+  await tap(button)
   await expectText('网络异常，请稍后再试')
   await page.context().setOffline(false)
   await tap('重试')
-  await expectText(shown)
+  await expectText(expectedText)
   await page.goBack()
   await expectPage('index/billing/billing')
   expect(await field('备注').inputValue()).toBe('送到后门')
@@ -136,15 +136,15 @@ test('if the file of a page is missing, the app restarts once to try again, but 
   const page = await site.openPhone()
   await page.route('**/assets/register-*.js', file => file.abort())
   await page.goto(site.url)
-  let starts = 0
-  page.on('load', () => { starts++ })
+  let restartCount = 0
+  page.on('load', () => { restartCount++ })
   const tap = (name: string) => page.locator(topPage).getByRole('button', { name, exact: true }).tap()
   await tap('立即登录')
   await tap('免费注册')
-  await expect.poll(() => starts).toBe(1)
+  await expect.poll(() => restartCount).toBe(1)
   await page.locator(topPage).getByText('网络异常，请稍后再试').waitFor()
   await page.waitForTimeout(1500)
-  expect(starts).toBe(1)
+  expect(restartCount).toBe(1)
   await tap('返回')
   await page.unroute('**/assets/register-*.js')
   await tap('免费注册')
@@ -156,9 +156,9 @@ test('if the app has to restart to open the form for a copied product, the produ
   const page = await store.openPage(`/pages/goods/crud/detail?id=${ProductID}`)
   const { tap, expectPage, field } = phoneActions(page)
   await page.route('**/assets/add-*.js', file => file.abort())
-  const isAnew = page.waitForRequest(request => request.isNavigationRequest())
+  const restart = page.waitForRequest(request => request.isNavigationRequest())
   await tap('复制添加')
-  await isAnew
+  await restart
   await page.unroute('**/assets/add-*.js')
   await expectPage('goods/crud/add')
   await expect.poll(() => field('货品名称').inputValue()).toBe('茉莉花茶')
@@ -167,16 +167,16 @@ test('if the app has to restart to open the form for a copied product, the produ
 test('if a language pack can\'t be loaded, selecting the language again loads it', async () => {
   const page = await site.openPhone()
   await page.goto(site.url)
-  const choose = async () => {
+  const chooseEnglish = async () => {
     await page.locator(topPage).getByRole('button', { name: '语言切换' }).tap()
     await page.getByRole('option', { name: 'English' }).tap()
   }
   await page.locator(topPage).getByRole('button', { name: '语言切换' }).waitFor()
   await page.context().setOffline(true)
-  await choose()
+  await chooseEnglish()
   await expectNotice(page, '修改失败')
   await page.context().setOffline(false)
-  await choose()
+  await chooseEnglish()
   await page.locator('html[lang=en]').waitFor()
 })
 
@@ -209,21 +209,21 @@ test('without a network, a report that is opened for the first time shows its ti
 })
 
 test('system notices and store notices each keep their scroll position when a person switches between their tabs', async () => {
-  for (let place = 1; place <= 20; place++) {
-    site.db.insert('notice', { Title: `系统${place}`, Content: '', Created: place })
-    site.db.insert('storenotice', { StoreID: store.StoreID, Title: `店内${place}`, Context: '', Created: '2026-12-01T09:00:00' })
+  for (let number = 1; number <= 20; number++) {
+    site.db.insert('notice', { Title: `系统${number}`, Content: '', Created: number })
+    site.db.insert('storenotice', { StoreID: store.StoreID, Title: `店内${number}`, Context: '', Created: '2026-12-01T09:00:00' })
   }
   const { screen, expectText } = phoneActions(await store.openPage('/pages/personal/pages/personal/systemNotice/systemNotice'))
   const body = screen.locator('main')
-  const place = () => body.evaluate(({ scrollTop }) => scrollTop)
+  const readScrollTop = () => body.evaluate(({ scrollTop }) => scrollTop)
   await expectText('系统20')
   await body.evaluate(main => { main.scrollTop = 200 })
   await screen.getByRole('tab', { name: '店内公告' }).tap()
   await expectText('店内20')
-  expect(await place()).toBe(0)
+  expect(await readScrollTop()).toBe(0)
   await body.evaluate(main => { main.scrollTop = 90 })
   await screen.getByRole('tab', { name: '系统公告' }).tap()
-  await expect.poll(place).toBe(200)
+  await expect.poll(readScrollTop).toBe(200)
 })
 
 test('the welcome notice is shown in the language of the phone', async () => {

@@ -61,8 +61,8 @@ test('number fields accept pasted amounts with separators and refuse other text;
   await goods.field('批发价').fill('￥12,000,000.5')
   await goods.tap('保存')
   await expectNotice(goods.page, '添加成功')
-  const air = await store.callApi<Product>('GET', '/product/1')
-  expect(air).toMatchObject({ RetailPrice: 12850000, WholesalePrice: 12000000.5 })
+  const airConditioner = await store.callApi<Product>('GET', '/product/1')
+  expect(airConditioner).toMatchObject({ RetailPrice: 12850000, WholesalePrice: 12000000.5 })
 
   const expense = await open('/pages/index/billing/billing?hover=3')
   await expense.field(/./).fill('12345678')
@@ -74,7 +74,7 @@ test('number fields accept pasted amounts with separators and refuse other text;
   await expectNotice(expense.page, '新增支出单成功')
   expect(await store.callApi<OtherExpenditure>('GET', '/otherexpendituregetbyorderid/1')).toMatchObject({ Pay: 1234567.89 })
 
-  const OrderID = await store.sell(air, 1, 12850000)
+  const OrderID = await store.sell(airConditioner, 1, 12850000)
   const sale = await open(`/pages/detail/sales/saleOrder/saleOrder?orderID=${OrderID}`)
   await sale.tap('修改')
   await sale.field('折后应收').fill('350000000')
@@ -88,8 +88,8 @@ test('number fields accept pasted amounts with separators and refuse other text;
 })
 
 test('an amount with too many decimals is shortened with a notice, and only the next tap saves it; a field for whole numbers refuses a fraction', async () => {
-  const expenses = () => site.db.all<{ Pay: number }>('select Pay from otherexpenditure order by OrderID').map(({ Pay }) => Pay)
-  const before = expenses()
+  const findExpenses = () => site.db.all<{ Pay: number }>('select Pay from otherexpenditure order by OrderID').map(({ Pay }) => Pay)
+  const before = findExpenses()
   const { page, tap, field } = await open('/pages/index/billing/billing?hover=3')
   await field(/./).focus()
   await page.keyboard.type('12.345')
@@ -98,9 +98,9 @@ test('an amount with too many decimals is shortened with a notice, and only the 
   expect(await field(/./).inputValue()).toBe('12.34')
   await tap('再记一笔')
   await expectNotice(page, '新增支出单成功')
-  expect(expenses()).toEqual([...before, 12.34])
+  expect(findExpenses()).toEqual([...before, 12.34])
 
-  const setting = () => site.db.get('select PointPay from membersetting where StoreID = ?', store.StoreID)
+  const findSetting = () => site.db.get('select PointPay from membersetting where StoreID = ?', store.StoreID)
   const points = await open('/pages/personal/pages/personal/memberSetting/memberSetting')
   await points.screen.getByRole('tab', { name: '积分设置' }).tap()
   await points.field('积分消费比例').focus()
@@ -108,22 +108,22 @@ test('an amount with too many decimals is shortened with a notice, and only the 
   await points.page.keyboard.type('0,05')
   await points.tap('保存')
   await expectNotice(points.page, '请输入整数')
-  expect(setting()).toEqual({ PointPay: 2 })
+  expect(findSetting()).toEqual({ PointPay: 2 })
 
   const tea = await store.addGoods({ ProductName: '茶叶', RetailPrice: 5, InitialStock: 9, Amount: 9 })
   const OrderID = await store.sell(tea, 1, 5)
   const sale = await open(`/pages/detail/sales/saleOrder/saleOrder?orderID=${OrderID}`)
   const sheet = sale.page.getByRole('dialog')
-  const typeSum = async () => {
+  const typeAmount = async () => {
     await sale.tap(/^茶叶/)
     await sheet.getByRole('textbox', { name: '金额' }).focus()
     await sale.page.keyboard.type('4.555')
   }
   await sale.tap('修改')
-  await typeSum()
+  await typeAmount()
   await sale.answerDialog('取消')
   await sheet.waitFor({ state: 'hidden' })
-  await typeSum()
+  await typeAmount()
   await sale.answerDialog('保存')
   await expectNotice(sale.page, '最多2位小数')
   expect(await sheet.isVisible()).toBe(true)
@@ -140,11 +140,11 @@ test('in Uyghur, a number stands to the right of its unit, because people read f
     ['/pages/report/pages/report/saleCount/saleCount', 'dd small'],
   ] as const) {
     const { screen } = phoneActions(await store.openPage(address, { ...store.owner, Language: 'zh_UEY' }))
-    const isFigureFirst = await screen.locator(unit).first().evaluate(word => {
-      const figure = document.createRange()
-      if (word.previousSibling) figure.selectNode(word.previousSibling)
-      return figure.getBoundingClientRect().left > word.getBoundingClientRect().left
+    const isNumberOnTheRight = await screen.locator(unit).first().evaluate(unitElement => {
+      const numberRange = document.createRange()
+      if (unitElement.previousSibling) numberRange.selectNode(unitElement.previousSibling)
+      return numberRange.getBoundingClientRect().left > unitElement.getBoundingClientRect().left
     })
-    expect(isFigureFirst, address).toBe(true)
+    expect(isNumberOnTheRight, address).toBe(true)
   }
 })

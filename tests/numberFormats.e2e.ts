@@ -35,28 +35,28 @@ test.concurrent.for<[string, Case[], shown: string]>([
   ['en_US', [...commonCases, ...pointCases], '1 250 000'],
   ['vi_VN', [...commonCases, ['35.000', '1.250', 35_000, 1250], ['1.250.000', '0.125', 1_250_000, 0.125]], '1 250 000'],
 ])('with the app in %s, typed and pasted numbers are read as people write them there, and stay unchanged while they are typed', { timeout: 120_000 }, async (
-  [Language, cases, million], { expect },
+  [Language, cases, formattedMillion], { expect },
 ) => {
   const word = createTranslator(Language)
   const { page, screen, tap, field, expectPage } = phoneActions(await store.openPage('/pages/index/index', { ...store.owner, Language }))
   const [price, stock] = [word('零售价'), word('库存')].map(name => screen.getByRole('textbox', { name, exact: true }))
   if (!price || !stock) throw new Error('no fields')
-  const ways = { typed: (text: string) => page.keyboard.type(text), pasted: (text: string) => page.keyboard.insertText(text) }
-  for (const [way, put] of Object.entries(ways)) {
+  const inputMethods = { typed: (text: string) => page.keyboard.type(text), pasted: (text: string) => page.keyboard.insertText(text) }
+  for (const [method, enterText] of Object.entries(inputMethods)) {
     for (const [money, quantity, RetailPrice, Amount] of cases) {
       await expectPage('index/index')
       await page.evaluate(() => { location.hash = '#/pages/goods/crud/add' })
-      const ProductName = `${Language} ${way} ${money}`
+      const ProductName = `${Language} ${method} ${money}`
       await field(word('货品名称')).fill(ProductName)
       for (const [field, text] of [[price, money], [stock, quantity]] as const) {
         await field.focus()
-        await put(text)
+        await enterText(text)
         expect(await field.inputValue()).toBe(text)
       }
       await price.focus()
       if (RetailPrice === 1_250_000) {
         expect(withPlainSpaces(await stock.inputValue()))
-          .toBe(Amount === RetailPrice ? million : String(Amount).replace('.', Language === 'vi_VN' ? ',' : '.'))
+          .toBe(Amount === RetailPrice ? formattedMillion : String(Amount).replace('.', Language === 'vi_VN' ? ',' : '.'))
       }
       await tap(word('保存'))
       await expect.poll(() => fetchProduct(ProductName)).toMatchObject({ RetailPrice, Amount })
@@ -78,7 +78,7 @@ test.concurrent.for([
     discounted: '43 531 250', sold: { Price: 35_000, Amount: 1250 }, TotalPriceFinal: 43_000_000,
   },
 ])('with the app in $Language, the numbers typed into a sale are saved as people write them there', { timeout: 120_000 }, async (
-  { Language, typed: [price = '', count = '', rate = '', due = ''], discounted, sold, TotalPriceFinal }, { expect },
+  { Language, typed: [price = '', count = '', rate = '', finalAmount = ''], discounted, sold, TotalPriceFinal }, { expect },
 ) => {
   const word = createTranslator(Language)
   const { ProductID, ProductName } = await store.addGoods({
@@ -99,11 +99,11 @@ test.concurrent.for([
   await page.keyboard.type(rate)
   await expect.poll(async () => withPlainSpaces(await field(word('折后应收')).inputValue())).toBe(discounted)
   await field(word('折后应收')).focus()
-  await page.keyboard.type(due)
+  await page.keyboard.type(finalAmount)
   await tap(word('确认保存'))
-  const order = () => site.db.get<{ OrderID: number }>('select OrderID from saleorderproduct where ProductID = ?', ProductID)?.OrderID
-  await expect.poll(order).toBeDefined()
-  expect(await store.callApi<SalesOrderInfo>('GET', `/salesorderinfo/${order()}`))
+  const findOrderID = () => site.db.get<{ OrderID: number }>('select OrderID from saleorderproduct where ProductID = ?', ProductID)?.OrderID
+  await expect.poll(findOrderID).toBeDefined()
+  expect(await store.callApi<SalesOrderInfo>('GET', `/salesorderinfo/${findOrderID()}`))
     .toMatchObject({ SalesOrder: { TotalPriceFinal, Pay: TotalPriceFinal }, SaleOrderProducts: [sold] })
 })
 
@@ -125,7 +125,7 @@ test('in Vietnamese, an expense and a purchase of more than 10 million can be sa
   const Language = 'vi_VN'
   const word = createTranslator(Language)
   const { ProductName } = await store.addGoods({ ProductName: 'Điện thoại', PurchaseCost: 11_355_000 })
-  const paid = () => ['otherexpenditure', 'purchaseorder'].map(table =>
+  const findLastPayments = () => ['otherexpenditure', 'purchaseorder'].map(table =>
     site.db.get(`select Pay, Desc from ${table} order by OrderID desc limit 1`))
 
   const expense = phoneActions(await store.openPage('/pages/index/billing/billing?hover=3', { ...store.owner, Language }))
@@ -140,7 +140,7 @@ test('in Vietnamese, an expense and a purchase of more than 10 million can be sa
   await purchase.tap(word('选好了'))
   await purchase.tap(word('再记一笔'))
   await expectNotice(purchase.page, word('保存单据成功'))
-  expect(paid()).toEqual([{ Pay: 12_000_000, Desc: '' }, { Pay: 113_550_000, Desc: '' }])
+  expect(findLastPayments()).toEqual([{ Pay: 12_000_000, Desc: '' }, { Pay: 113_550_000, Desc: '' }])
 
   for (const [address, notice] of [
     ['funds/expense/expense?id=1&type=ZCD', '支出单修改成功'],
@@ -152,5 +152,5 @@ test('in Vietnamese, an expense and a purchase of more than 10 million can be sa
     await tap('确认保存')
     await expectNotice(page, notice)
   }
-  expect(paid()).toEqual([{ Pay: 12_000_000, Desc: '给房东' }, { Pay: 113_550_000, Desc: '给房东' }])
+  expect(findLastPayments()).toEqual([{ Pay: 12_000_000, Desc: '给房东' }, { Pay: 113_550_000, Desc: '给房东' }])
 })

@@ -107,26 +107,26 @@ test('a stock check sets the stock to the counted quantity; deleting it reverses
     await store.addGoods({ ProductName: '香皂', RetailPrice: 5, UnitCost: 2, Amount: 12 }),
     await store.addGoods({ ProductName: '麻绳', RetailPrice: 3, UnitCost: 1.5, Amount: 3 }),
   ]
-  const check = await open('/pages/detail/inventory/inventory')
-  const count = async (goods: string, real: string) => {
-    await check.tap(new RegExp(`^${goods}`))
-    const editor = check.page.getByRole('dialog', { name: goods })
-    await editor.getByRole('textbox', { name: '实存数量' }).fill(real)
+  const stockCheck = await open('/pages/detail/inventory/inventory')
+  const enterCount = async (goods: string, counted: string) => {
+    await stockCheck.tap(new RegExp(`^${goods}`))
+    const editor = stockCheck.page.getByRole('dialog', { name: goods })
+    await editor.getByRole('textbox', { name: '实存数量' }).fill(counted)
     await editor.getByRole('button', { name: '保存' }).tap()
     await editor.waitFor({ state: 'detached' })
   }
-  if (await check.screen.getByRole('button', { name: /^仓库/ }).count()) {
-    await check.tap(/^仓库/)
-    await check.page.getByRole('dialog').getByText('主仓库').tap()
+  if (await stockCheck.screen.getByRole('button', { name: /^仓库/ }).count()) {
+    await stockCheck.tap(/^仓库/)
+    await stockCheck.page.getByRole('dialog').getByText('主仓库').tap()
   }
-  await check.tap('添加')
-  await count('香皂', '10')
-  await count('麻绳', '4.5')
-  await check.tap('选好了')
+  await stockCheck.tap('添加')
+  await enterCount('香皂', '10')
+  await enterCount('麻绳', '4.5')
+  await stockCheck.tap('选好了')
   // Two bars of soap at 2.00 are missing, and 1.5 ropes at 1.50 were found.
-  await check.expectText('￥-1.75')
-  await check.tap('保存')
-  await expectNotice(check.page, '保存成功')
+  await stockCheck.expectText('￥-1.75')
+  await stockCheck.tap('保存')
+  await expectNotice(stockCheck.page, '保存成功')
   expect([await fetchStock(soap), await fetchStock(rope)]).toEqual([10, 4.5])
 
   await store.sell(soap, 4, 5)

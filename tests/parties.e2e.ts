@@ -16,8 +16,8 @@ test('a long list of customers loads part by part, also after a failed request, 
   const page = await store.openPage('/pages/index/guest/guest')
   const screen = page.locator(topPage)
   const expectRow = (name: string) => screen.getByText(name, { exact: true }).waitFor()
-  const asked: number[] = []
-  page.on('request', request => { if (request.url().includes('/customer/search/list/')) asked.push(request.postDataJSON().Page) })
+  const requestedPages: number[] = []
+  page.on('request', request => { if (request.url().includes('/customer/search/list/')) requestedPages.push(request.postDataJSON().Page) })
   const scrollToEnd = () => screen.locator('.page-body').evaluate(body => { body.scrollTop = body.scrollHeight })
 
   await expectRow('客户45号')
@@ -34,7 +34,7 @@ test('a long list of customers loads part by part, also after a failed request, 
   await scrollToEnd()
   await expectRow('客户1号')
   await screen.getByText('没有更多了').waitFor()
-  expect(asked.slice(-3)).toEqual([2, 2, 3])
+  expect(requestedPages.slice(-3)).toEqual([2, 2, 3])
 
   await screen.getByText('客户3号', { exact: true }).tap()
   await page.locator(`${topPage}[data-route="pages/index/guest/crud/detail"]`).waitFor()
@@ -62,23 +62,23 @@ const openForEdit = async (CustomerID: number) => {
 
 test('if two phones edit different fields of the same customer, both changes are saved', async () => {
   const CustomerID = await addCustomer({ Name: '张记小卖部', Mobile: '13800000000', Address: '北街1号', Receivables: 100 })
-  const [one, other] = await Promise.all([openForEdit(CustomerID), openForEdit(CustomerID)])
+  const [first, second] = await Promise.all([openForEdit(CustomerID), openForEdit(CustomerID)])
 
-  await one.field('送货地址').fill('南街8号')
-  await one.field('应收款 收款').fill('150')
+  await first.field('送货地址').fill('南街8号')
+  await first.field('应收款 收款').fill('150')
   const { ProductID } = await store.addGoods({ ProductName: '酱油', Amount: 9 })
   await store.sell({ ProductID }, 1, 30, { CustomerID, Pay: 0 })
-  await one.page.evaluate(() => document.dispatchEvent(new Event('visibilitychange')))
-  await expect.poll(() => one.field('应收款 收款').inputValue()).toBe('180.00')
-  await other.field('手机').fill('13900000000')
-  await one.save()
+  await first.page.evaluate(() => document.dispatchEvent(new Event('visibilitychange')))
+  await expect.poll(() => first.field('应收款 收款').inputValue()).toBe('180.00')
+  await second.field('手机').fill('13900000000')
+  await first.save()
 
-  await other.tap('标签')
-  await other.field('输入标签(最多输入四个字)').fill('月结')
-  await other.tap('新增')
-  await other.tap('确认')
-  await expect.poll(() => other.field('送货地址').inputValue(), { timeout: 20_000 }).toBe('南街8号')
-  await other.save()
+  await second.tap('标签')
+  await second.field('输入标签(最多输入四个字)').fill('月结')
+  await second.tap('新增')
+  await second.tap('确认')
+  await expect.poll(() => second.field('送货地址').inputValue(), { timeout: 20_000 }).toBe('南街8号')
+  await second.save()
 
   const { LabelID, ...saved } = await fetchCustomer(CustomerID)
   expect(saved).toMatchObject({ Address: '南街8号', Mobile: '13900000000', Receivables: 180, InitalReceivables: 150 })
@@ -107,20 +107,20 @@ test('if a person goes back while a new customer is still loading, the open sale
   await tap('添加客户')
   await expectPage('index/guest/crud/add')
   await field('客户名称').fill('慢线小店')
-  const { promise: asked, resolve: ask } = Promise.withResolvers<void>()
-  const { promise: slow, resolve: goOn } = Promise.withResolvers<void>()
+  const { promise: customerRequested, resolve: reportRequest } = Promise.withResolvers<void>()
+  const { promise: replyReleased, resolve: releaseReply } = Promise.withResolvers<void>()
   await page.route(/\/customer\/\d+\//, async call => {
-    ask()
-    await slow
+    reportRequest()
+    await replyReleased
     await call.continue()
   })
   await tap('保存')
-  await asked
+  await customerRequested
   await page.goBack()
   await expectPage('index/billing/selectGuest/selectGuest')
-  const read = page.waitForResponse(/\/customer\/\d+\//)
-  goOn()
-  await read
+  const customerReply = page.waitForResponse(/\/customer\/\d+\//)
+  releaseReply()
+  await customerReply
   await tap(/慢线小店/)
   await expectPage('index/billing/billing')
   await expectText('慢线小店')
@@ -168,16 +168,16 @@ test('the owner sees to which former employee a customer is assigned, and can re
 test('a second receipt from the same statement starts with the debt that the first one has left', async () => {
   const CustomerID = await addCustomer({ Name: '赵总', Receivables: 1950 })
   const { screen, tap, expectPage, expectText } = phoneActions(await store.openPage(`/pages/index/guest/crud/detail?CustomerID=${CustomerID}`))
-  const receive = () => screen.getByRole('button', { name: '收款', exact: true }).tap()
+  const openReceipt = () => screen.getByRole('button', { name: '收款', exact: true }).tap()
   await tap('对账单')
   await expectPage('index/guest/crud/checkAccount')
-  await receive()
+  await openReceipt()
   await expectText(/1950/)
   await screen.getByRole('textbox', { name: /收款|实收|金额/ }).first().fill('50')
   await tap(/保存/)
   await expectPage('index/guest/crud/checkAccount')
   await expectText(/1900/)
-  await receive()
+  await openReceipt()
   await expectPage('index/billing/billing')
   await expectText(/1900/)
 }, 60_000)
@@ -188,31 +188,31 @@ test('the list of suppliers loads part by part, and a part whose request failed 
   const screen = page.locator(topPage)
   await screen.getByText('供应商45', { exact: true }).waitFor()
 
-  const asked: number[] = []
+  const requestedPages: number[] = []
   await page.route('**/suppliers/page/**', route => {
     const { Page } = route.request().postDataJSON() as { Page: number }
-    asked.push(Page)
-    return Page === 3 && asked.filter(number => number === 3).length === 1 ? route.abort() : route.continue()
+    requestedPages.push(Page)
+    return Page === 3 && requestedPages.filter(number => number === 3).length === 1 ? route.abort() : route.continue()
   })
-  const seen = new Map<number, string>()
+  const nameByIndex = new Map<number, string>()
   for (let isDone = false; !isDone;) {
-    const isWhole = await screen.getByText('没有更多了').count() > 0
+    const hasAllRows = await screen.getByText('没有更多了').count() > 0
     const rows = await screen.locator('.entry').evaluateAll(entries => entries.map(entry => [
       Number(entry.getAttribute('data-index')),
       entry.querySelector('.name')?.textContent.trim() ?? '',
     ] as const))
-    for (const [place, name] of rows) seen.set(place, name)
+    for (const [index, name] of rows) nameByIndex.set(index, name)
     const isAtEnd = await screen.locator('.page-body').evaluate(body => {
       const before = body.scrollTop
       body.scrollBy(0, 400)
       return body.scrollTop === before
     })
-    isDone = isWhole && isAtEnd
+    isDone = hasAllRows && isAtEnd
     // The next part of the list loads when its end is reached. If that request failed, scroll up first, so that the end is reached again.
-    if (isAtEnd && !isWhole) await screen.locator('.page-body').evaluate(body => { body.scrollBy(0, -300) })
+    if (isAtEnd && !hasAllRows) await screen.locator('.page-body').evaluate(body => { body.scrollBy(0, -300) })
   }
-  expect(asked).toEqual([2, 3, 3])
-  expect([...seen].sort(([a], [b]) => a - b)).toEqual(Array.from({ length: 45 }, (_, index) => [index, `供应商${45 - index}`]))
+  expect(requestedPages).toEqual([2, 3, 3])
+  expect([...nameByIndex].sort(([a], [b]) => a - b)).toEqual(Array.from({ length: 45 }, (_, index) => [index, `供应商${45 - index}`]))
 }, 60_000)
 
 test('a salesperson sees all customers, and can hide those without debts', async () => {
@@ -223,20 +223,20 @@ test('a salesperson sees all customers, and can hide those without debts', async
   await add('李记饭店', 0)
   await add('王记五金', 50, store.owner.userId)
 
-  const hand = { ...seller, isMaster: false, roleStr: rightsOfRole(4).join() }
-  const picker = (await store.openPage('/pages/index/billing/selectGuest/selectGuest', hand)).locator(topPage)
+  const salesperson = { ...seller, isMaster: false, roleStr: rightsOfRole(4).join() }
+  const picker = (await store.openPage('/pages/index/billing/selectGuest/selectGuest', salesperson)).locator(topPage)
   await picker.getByText('张记便利店').waitFor()
   await picker.getByText('王记五金').waitFor()
 
-  const page = await store.openPage('/pages/index/guest/guest', hand)
+  const page = await store.openPage('/pages/index/guest/guest', salesperson)
   const screen = page.locator(topPage)
-  const names = () => screen.locator('.entry .name').allInnerTexts()
+  const readNames = () => screen.locator('.entry .name').allInnerTexts()
   await screen.getByRole('searchbox').fill('记')
   await screen.getByText('李记饭店').waitFor()
-  expect(await names()).toEqual(expect.arrayContaining(['王记五金', '张记便利店']))
+  expect(await readNames()).toEqual(expect.arrayContaining(['王记五金', '张记便利店']))
   await screen.getByRole('button', { name: '客户设置' }).tap()
   await screen.getByRole('switch').check()
   await page.goBack()
   await screen.getByText('李记饭店').waitFor({ state: 'detached' })
-  expect(await names()).toEqual(expect.arrayContaining(['王记五金', '张记便利店']))
+  expect(await readNames()).toEqual(expect.arrayContaining(['王记五金', '张记便利店']))
 }, 60_000)

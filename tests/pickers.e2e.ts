@@ -169,7 +169,7 @@ test('a product that is added while the picker shows only frequently chosen prod
 })
 
 test('in the product picker, the categories stay visible while the list scrolls, and only the visible products are drawn', async () => {
-  for (let place = 1; place <= 40; place++) await store.addGoods({ ProductName: `发夹${place}`, RetailPrice: 2, Amount: 9 })
+  for (let number = 1; number <= 40; number++) await store.addGoods({ ProductName: `发夹${number}`, RetailPrice: 2, Amount: 9 })
   const { page, screen, tap } = await openForm(1)
   await tap('选择货品')
   const goods = screen.locator('.entry')
@@ -181,9 +181,9 @@ test('in the product picker, the categories stay visible while the list scrolls,
 })
 
 test('customers or suppliers with the same name are told apart by their mobile number or address; others show no number', async () => {
-  for (const name of [{ Mobile: '13900000031' }, { Address: '解放路 12 号' }]) {
-    site.db.insert('customer', { StoreID: store.StoreID, Name: '吴芳', Created: '', ...name })
-    site.db.insert('supplier', { StoreID: store.StoreID, SupplierName: '吴芳', Created: '', ...name })
+  for (const contact of [{ Mobile: '13900000031' }, { Address: '解放路 12 号' }]) {
+    site.db.insert('customer', { StoreID: store.StoreID, Name: '吴芳', Created: '', ...contact })
+    site.db.insert('supplier', { StoreID: store.StoreID, SupplierName: '吴芳', Created: '', ...contact })
   }
   await store.callApi('POST', '/customer', { Name: '李玲', Mobile: '13900000032' })
   for (const picker of [
@@ -202,20 +202,20 @@ test('customers or suppliers with the same name are told apart by their mobile n
 test('a receipt settles the sale selected in the list and the one linked from its own page, but no other', async () => {
   const CustomerID = await store.callApi<number>('POST', '/customer', { Name: '李记饭店', CustomerType: 0 })
   const salt = await store.addGoods({ ProductName: '食盐', RetailPrice: 3, InitialStock: 100, Amount: 100 })
-  const move = (path: string, Amount: number, SalesOrderID?: number) => {
-    const sum = { TotalPrice: 3 * Amount, TotalPriceFinal: 3 * Amount }
+  const saveDocument = (path: string, Amount: number, SalesOrderID?: number) => {
+    const totals = { TotalPrice: 3 * Amount, TotalPriceFinal: 3 * Amount }
     return store.callApi<number>('POST', path, {
       SalesOrder: {
         CustomerID, CustomerName: '李记饭店', OrderDate: '2024-05-03 09:05:07',
-        Count: Amount, Pay: 0, SettleAccountID: 1, SalesOrderID, ...sum,
+        Count: Amount, Pay: 0, SettleAccountID: 1, SalesOrderID, ...totals,
       },
-      SaleOrderProducts: [{ ProductID: salt.ProductID, ProductName: '食盐', Amount, Price: 3, ...sum }],
+      SaleOrderProducts: [{ ProductID: salt.ProductID, ProductName: '食盐', Amount, Price: 3, ...totals }],
     })
   }
-  const sell = (Amount: number) => move('/salesorderinfo', Amount)
+  const sell = (Amount: number) => saveDocument('/salesorderinfo', Amount)
   const [small, middle, large] = [await sell(1), await sell(10), await sell(20)]
   // Two pieces of the large sale are returned, which lowers its unpaid amount.
-  await move('/salesreturnorderinfo', 2, large)
+  await saveDocument('/salesreturnorderinfo', 2, large)
   const fetchDebt = async () => (await store.callApi<Customer>('GET', `/customer/${CustomerID}`)).Receivables
 
   const { page, screen, tap, expectText, chooseParty, expectPage } = await openForm(3)
@@ -266,16 +266,16 @@ test('a sale includes its extra fees and its express note, and the customer gets
   const message = await screen.getByText('【Vantrel】').textContent()
   await tap('保存并发送')
   await expectPage('index/billing/billing')
-  let isRead = () => {}
-  const read = new Promise<void>(done => { isRead = done })
+  let releaseSms = () => {}
+  const smsReleased = new Promise<void>(done => { releaseSms = done })
   await page.route('**/sms/**', async route => {
-    await read
+    await smsReleased
     await route.continue()
   })
   await tap('确认保存')
   await page.getByText('正在发送短信').waitFor()
   expect(await screen.getByText('保存单据成功').count()).toBe(0)
-  isRead()
+  releaseSms()
   await expectNotice(page, '保存单据成功')
   await expectNotice(page, '短信已发送')
   expect(site.sms.at(-1)).toEqual({ To: '13912345678', Text: message })

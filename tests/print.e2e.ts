@@ -40,19 +40,19 @@ test('if the printer is turned off during the second copy, the app says so, and 
   })
   site.db.insert('printtemplate', { StoreID: store.StoreID, PrintType: 'SaleOrder', Template, Created: 0 })
   const { page, printer, button, dialog } = await openPrint(sale)
-  const count = async (line: string) => (await printer.paper()).lines.filter(printed => printed.trim() === line).length
+  const countLines = async (line: string) => (await printer.paper()).lines.filter(printed => printed.trim() === line).length
   await button('增加').tap()
   await button('打印').tap()
-  await expect.poll(() => count('晨光百货'), { timeout: 10_000 }).toBe(2)
+  await expect.poll(() => countLines('晨光百货'), { timeout: 10_000 }).toBe(2)
   await printer.setState('off')
   await dialog.getByText('打印中断').waitFor()
   await dialog.getByRole('button', { name: '确定' }).tap()
-  expect(await count('谢谢')).toBe(1)
+  expect(await countLines('谢谢')).toBe(1)
 
   await printer.setState('ready')
   await button('打印').tap()
   await expectNotice(page, '打印成功')
-  expect(await count('谢谢')).toBe(2)
+  expect(await countLines('谢谢')).toBe(2)
   const { lines, mistakes } = await printer.paper()
   expect(mistakes).toEqual([])
   expect(lines.slice(0, 16)).toEqual([
@@ -73,14 +73,14 @@ test('if the printer is turned off during the second copy, the app says so, and 
     '',
     '--------------------------------',
   ])
-  let last = -Infinity
-  let sent = 0
-  const sentAtOnce = (await printer.writes()).map(({ at, bytes }) => {
-    sent = (at - last > 99 ? 0 : sent) + bytes.length
-    last = at
-    return sent
+  let lastTime = -Infinity
+  let burstLength = 0
+  const burstLengths = (await printer.writes()).map(({ at, bytes }) => {
+    burstLength = (at - lastTime > 99 ? 0 : burstLength) + bytes.length
+    lastTime = at
+    return burstLength
   })
-  expect(Math.max(...sentAtOnce)).toBeLessThanOrEqual(80)
+  expect(Math.max(...burstLengths)).toBeLessThanOrEqual(80)
 })
 
 test('a template edited on an iPhone is used for the next print slip', async () => {
@@ -102,7 +102,7 @@ test('a template edited on an iPhone is used for the next print slip', async () 
     ?? { Template: '{}' }
   const { printContent }: ReceiptTemplate = JSON.parse(Template)
   expect(
-    [ReceiptField.discountRate, ReceiptField.debt, ReceiptField.totalDebt].map(place => printContent[place]?.selected),
+    [ReceiptField.discountRate, ReceiptField.debt, ReceiptField.totalDebt].map(field => printContent[field]?.selected),
   ).toEqual([0, 1, 1])
   await button('打印').tap()
   await expectNotice(page, '打印成功')
@@ -151,16 +151,16 @@ test('in the preview of a print slip, long amounts in a large font still fit sid
 
 test('two tabs that print different sales each keep their own sale, also after a reload', async () => {
   const goods = await store.addGoods({ ProductName: '花生油', Amount: 9 })
-  const slips = [await store.sell(goods, 1, 60), await store.sell(goods, 2, 60)]
+  const sales = [await store.sell(goods, 1, 60), await store.sell(goods, 2, 60)]
     .map(id => ({ id, url: `/pages/detail/sales/saleOrder/saleOrder?orderID=${id}` }))
-  const page = await store.openPage(slips[0]?.url ?? '')
+  const page = await store.openPage(sales[0]?.url ?? '')
   const tabs = [page, await page.context().newPage()]
-  await tabs[1]?.goto(`${site.url}/#${slips[1]?.url}`)
-  const shows = (tab: number) => tabs[tab]?.locator(`${topPage}[data-route="pages/print/print"]`).getByText(`XSD${slips[tab]?.id}`).waitFor()
+  await tabs[1]?.goto(`${site.url}/#${sales[1]?.url}`)
+  const expectSale = (tab: number) => tabs[tab]?.locator(`${topPage}[data-route="pages/print/print"]`).getByText(`XSD${sales[tab]?.id}`).waitFor()
   for (const tab of tabs.keys()) {
     await tabs[tab]?.locator(topPage).getByRole('button', { name: '打印' }).tap()
-    await shows(tab)
+    await expectSale(tab)
   }
   await page.reload()
-  await shows(0)
+  await expectSale(0)
 })

@@ -19,7 +19,7 @@ const captureSharedLink = (page: Page) => page.evaluate(() => { navigator.share 
 
 let buyerCount = 0
 /** Adds another store, which can receive offers. */
-const openBuyer = (ShopName: string) => {
+const addBuyer = (ShopName: string) => {
   const userId = addUser(site.db, { UserName: '赵老板', Mobile: `1390000000${++buyerCount}` })
   const StoreID = createStore(site.db, userId, { ShopName })
   const person = { token: openSession(site.db, userId, StoreID), loginInfo: userRecord(site.db, userId, StoreID), userId }
@@ -54,11 +54,11 @@ test('a new promotion is saved once despite a double tap, and the code on its po
   await expectPage('goods/crud/shareOffer')
 
   await page.getByRole('img', { name: ProductName }).waitFor()
-  const saving = page.waitForEvent('download')
+  const download = page.waitForEvent('download')
   await tap('保存手机')
   const promotions = site.db.all<{ ID: number }>('select ID, OfferPrice, OfferCount from generalize')
   expect(promotions).toEqual([expect.objectContaining({ OfferPrice: 9, OfferCount: 6 })])
-  expect(await readCode(readFileSync(await (await saving).path())))
+  expect(await readCode(readFileSync(await (await download).path())))
     .toBe(`${site.url}/referrer/sales/generalize/?params=${promotions[0]?.ID}_晨光百货`)
   await captureSharedLink(page)
   await tap('分享好友')
@@ -90,7 +90,7 @@ test('an offer can be created, shared, edited and deleted; what a customer has o
   expect(offers).toHaveLength(1)
   expect(await page.evaluate(() => window.name)).toContain(`quotationBilling?ID=${offers[0]?.ID}&`)
 
-  const { ask } = openBuyer('街角茶馆')
+  const { ask } = addBuyer('街角茶馆')
   const { Data } = await ask(`/receive/${offers[0]?.ID}`, {})
   const [cup] = Data.OfferProducts
   expect((await ask('/order', {
@@ -125,7 +125,7 @@ test('going back from a saved promotion or offer asks a question only if somethi
   const { ProductID } = await store.addGoods({ ProductName: '汤碗', RetailPrice: 10, ImageList: await upload('docs/screens.jpg') })
   const page = await store.openPage('/pages/goods/goods')
   const { screen, tap, expectPage, field, answerDialog } = phoneActions(page)
-  const leave = async (name: string, from: string, to: string) => {
+  const changeAndLeave = async (name: string, from: string, to: string) => {
     await page.goBack()
     await expectPage(from)
     await field(name).fill('7')
@@ -142,7 +142,7 @@ test('going back from a saved promotion or offer asks a question only if somethi
   await tap('选好了')
   await tap('确认报价单')
   await expectPage('goods/quotation/sendQuotation')
-  await leave('报价名称', 'goods/quotation/quotation', 'goods/quotation/sendQuotation')
+  await changeAndLeave('报价名称', 'goods/quotation/quotation', 'goods/quotation/sendQuotation')
   await expectPage('index/billing/selectGoods/selectGoods')
 
   await page.evaluate(hash => { location.hash = hash }, `#/pages/goods/crud/detail?id=${ProductID}`)
@@ -150,7 +150,7 @@ test('going back from a saved promotion or offer asks a question only if somethi
   await tap('单品推广')
   await tap(/^保存$/)
   await expectPage('goods/crud/shareOffer')
-  await leave('报价数量', 'goods/crud/promotionOffer', 'goods/crud/shareOffer')
+  await changeAndLeave('报价数量', 'goods/crud/promotionOffer', 'goods/crud/shareOffer')
   await expectPage('goods/crud/detail')
 })
 
@@ -168,11 +168,11 @@ test('products that were just added to an offer are sent with it, even if their 
   await expectText('马克杯')
   await tap('添加')
   await tap('增加 冷水壶')
-  const { promise: slow, resolve: goOn } = Promise.withResolvers<void>()
-  let asked = 0
+  const { promise: replyReleased, resolve: releaseReply } = Promise.withResolvers<void>()
+  let requestCount = 0
   // Only the first request for the units gets a reply. The offer must go out without waiting for the others.
   await page.route('**/units/*', async call => {
-    if (asked++) await slow
+    if (requestCount++) await replyReleased
     await call.continue()
   })
   await tap('选好了')
@@ -180,7 +180,7 @@ test('products that were just added to an offer are sent with it, even if their 
   await expectPage('goods/quotation/sendQuotation')
   expect(site.db.all('select ProductID from offerproduct where GeneralizeOfferID = ?', ID))
     .toEqual([{ ProductID: cup.ProductID }, { ProductID: pot.ProductID }])
-  goOn()
+  releaseReply()
   await expectText('1/个')
 })
 
@@ -190,7 +190,7 @@ test('a received offer can be ordered from the list of documents, and the order 
     GeneralizeOffer: { OfferName: '元宵报价', IsCopy: true },
     OfferProducts: [{ ProductID: cup.ProductID, ProductName: '茶杯', OfferPrice: 9, Count: 6, PriceType: 1 }],
   })
-  const { person, ask } = openBuyer('糖水铺')
+  const { person, ask } = addBuyer('糖水铺')
   await ask(`/receive/${ID}`, {})
   const page = await store.openPage('/pages/detail/detail?index=4', person)
   const { tap, button, expectPage } = phoneActions(page)
@@ -212,9 +212,9 @@ test('a received offer can be ordered from the list of documents, and the order 
 })
 
 test('if sharing is turned off on the server, no page mentions promotions', async () => {
-  const plain = openStore(await startTestSite())
-  const { ProductID } = await plain.addGoods({ ProductName: '茶杯', RetailPrice: 10 })
-  const page = await plain.openPage('/pages/goods/goods')
+  const storeWithoutSharing = openStore(await startTestSite())
+  const { ProductID } = await storeWithoutSharing.addGoods({ ProductName: '茶杯', RetailPrice: 10 })
+  const page = await storeWithoutSharing.openPage('/pages/goods/goods')
   for (const [route, shown] of [['goods/goods', '茶杯'], [`goods/crud/detail?id=${ProductID}`, '货品编号'], ['detail/detail', '资金']]) {
     await page.goto(page.url().replace(/#.*/, `#/pages/${route}`))
     await page.locator(topPage).getByText(shown ?? '').first().waitFor()

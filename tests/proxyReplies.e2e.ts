@@ -24,15 +24,15 @@ site.server.server.removeAllListeners('request').on('request', (call, reply) => 
   reply.writeHead(foreignReply.status ?? 200, { 'content-type': 'text/html', ...foreignReply.headers }).end(foreignPage)
 })
 
-let builds = 0
+let buildCount = 0
 /** Publishes a new build of the app, which needs one more file to start. */
 const publishBuild = () => {
-  const start = join(dist, 'index.html')
-  const page = readFileSync(start, 'utf8')
-  const script = /assets\/(first-[\w-]+\.js|start-\d+\.js)/.exec(page)?.[1] ?? ''
-  const next = `start-${++builds}.js`
-  writeFileSync(join(dist, 'assets', next), `import './${script}'`)
-  writeFileSync(start, page.replace(script, next))
+  const startPage = join(dist, 'index.html')
+  const html = readFileSync(startPage, 'utf8')
+  const script = /assets\/(first-[\w-]+\.js|start-\d+\.js)/.exec(html)?.[1] ?? ''
+  const newScript = `start-${++buildCount}.js`
+  writeFileSync(join(dist, 'assets', newScript), `import './${script}'`)
+  writeFileSync(startPage, html.replace(script, newScript))
 }
 
 const openInstalledApp = async () => {
@@ -46,10 +46,10 @@ test.each([
   ['a page', {}],
   ['a page that the browser stores', { headers: { 'last-modified': 'Mon, 01 Jan 2024 00:00:00 GMT' } }],
   ['a redirect to another page', { status: 302, headers: { location: site.insecureUrl } }],
-])('if a network sends %s instead of the app\'s files during an update, the installed app still starts afterwards', async (_name, answer) => {
+])('if a network sends %s instead of the app\'s files during an update, the installed app still starts afterwards', async (_name, reply) => {
   const page = await openInstalledApp()
   publishBuild()
-  foreignReply = { to: '/assets/', ...answer }
+  foreignReply = { to: '/assets/', ...reply }
   for (let time = 0; time < 2; time++) await page.reload()
   foreignReply = undefined
   await page.reload()

@@ -18,11 +18,11 @@ test('a purchase on credit with freight can be paid later and returned in part, 
   const fetchBalances = async () => {
     const { Amount, UnitCost } = await store.callApi<Product>('GET', `/product/${tea.ProductID}`)
     const accounts = await store.callApi<SettleAccount[]>('GET', '/settleaccounts')
-    const balance = (name: string) => accounts.find(({ SettleAccountName }) => SettleAccountName === name)?.Balance
+    const findBalance = (name: string) => accounts.find(({ SettleAccountName }) => SettleAccountName === name)?.Balance
     return {
       Amount, UnitCost,
       owed: (await store.callApi<Supplier>('GET', `/supplier/${SupplierID}`)).Payables,
-      cash: balance('现金'), bank: balance('银行卡'),
+      cash: findBalance('现金'), bank: findBalance('银行卡'),
     }
   }
   const fetchUnpaid = async () =>

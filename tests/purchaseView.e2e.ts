@@ -81,11 +81,12 @@ test('editing a purchase gives the same stock, costs and balances as entering it
 
 test('reducing or deleting a purchase asks for confirmation if its products have already left the warehouse', async () => {
   const tile = await store.addGoods({ ProductName: '瓷砖', PurchaseCost: 5 })
-  const lines = (Amount: number) => [{ ProductID: tile.ProductID, Amount, Price: 5, TotalPrice: Amount * 5, TotalPriceFinal: Amount * 5 }]
+  const createLines = (Amount: number) =>
+    [{ ProductID: tile.ProductID, Amount, Price: 5, TotalPrice: Amount * 5, TotalPriceFinal: Amount * 5 }]
   const SupplierID = await store.callApi<number>('POST', '/supplier', { SupplierName: '佛山陶瓷' })
   const orderID = await store.callApi<number>('POST', '/purchaseorder', {
     PurchaseOrder: { SupplierID, TotalPrice: 100, TotalPriceFinal: 100 },
-    PurchaseOrderProducts: lines(20),
+    PurchaseOrderProducts: createLines(20),
   })
   const InWarehouseID = await store.callApi<number>('POST', '/warehouse', { WarehouseName: '东郊仓', Status: 1, Rank: 100 })
   await store.callApi('POST', '/stocktransfer', {
@@ -170,7 +171,7 @@ test('a payment can be linked to a purchase later, which settles it; deleting th
 })
 
 /** Adds a supplier who has a store in the system too, in which this store is a customer. */
-const openSupplier = async (SupplierName: string, Mobile: string) => {
+const addSupplierWithStore = async (SupplierName: string, Mobile: string) => {
   await store.callApi<number>('POST', '/supplier', { SupplierName, Mobile })
   const ownerID = addUser(site.db, { UserName: '赵老板', Mobile })
   const supplierStoreID = createStore(site.db, ownerID, { ShopName: SupplierName })
@@ -181,22 +182,22 @@ const openSupplier = async (SupplierName: string, Mobile: string) => {
 }
 
 test('a delivery from a supplier\'s own store becomes a purchase after its product was added here, and what is still to be delivered stays open', async () => {
-  const { supplierStoreID: seller, callAsSupplier: sell, CustomerID } = await openSupplier('瓷器坊', '13800000009')
-  const ProductID = await sell('/product', {
-    ProductName: '茶杯', Spec: '大', BarCode: '6901234567892', UnitID: await sell('/unit', { UnitName: '摞' }), Amount: 50,
+  const { supplierStoreID, callAsSupplier, CustomerID } = await addSupplierWithStore('瓷器坊', '13800000009')
+  const ProductID = await callAsSupplier('/product', {
+    ProductName: '茶杯', Spec: '大', BarCode: '6901234567892', UnitID: await callAsSupplier('/unit', { UnitName: '摞' }), Amount: 50,
   })
-  const orderID = await sell('/sales/reserveorder', {
+  const orderID = await callAsSupplier('/sales/reserveorder', {
     ReserveOrder: { CustomerID, TotalPrice: 100, TotalPriceFinal: 100 },
     ReserveOrderProducts: [{ ProductID, Spec: '大', Amount: 10, Price: 10, TotalPrice: 100 }],
   })
 
-  await sell('/salesorderinfo', {
+  await callAsSupplier('/salesorderinfo', {
     SalesOrder: { CustomerID, ReserveOrderID: orderID, TotalPrice: 80, TotalPriceFinal: 80, SalesOtherIncome: 12 },
     SaleOrderProducts: [{ ProductID, Spec: '大', Amount: 8, Price: 10, TotalPrice: 80, TotalPriceFinal: 80 }],
   })
 
   const open = () => store.openPage(
-    `/pages/detail/purchases/purchaseOrder/purchaseReserveOrder?orderID=${orderID}&StoreID=${seller}&SupplierName=瓷器坊`,
+    `/pages/detail/purchases/purchaseOrder/purchaseReserveOrder?orderID=${orderID}&StoreID=${supplierStoreID}&SupplierName=瓷器坊`,
   )
   const page = await open()
   const screen = page.locator(topPage)
@@ -221,7 +222,7 @@ test('a delivery from a supplier\'s own store becomes a purchase after its produ
   })
   expect(bought).toMatchObject([
     { StoreID: store.StoreID, TotalPriceFinal: 80, IsReserveOrder: 0 },
-    { StoreID: seller, TotalPriceFinal: 20, IsReserveOrder: 1 },
+    { StoreID: supplierStoreID, TotalPriceFinal: 20, IsReserveOrder: 1 },
   ])
   await (await open()).getByText('￥10.00 × 2').waitFor()
 
@@ -230,14 +231,14 @@ test('a delivery from a supplier\'s own store becomes a purchase after its produ
   await purchase.tap('修改')
   await purchase.expectText('欠款：￥92.00')
   // The dialog must name the unit as the phone's language does: 个 is "cái" in Vietnamese.
-  const { UnitID } = site.db.get<{ UnitID: number }>("select UnitID from unit where StoreID = ? and UnitName = '个'", seller) ?? {}
-  const pot = await sell('/product', { ProductName: '茶壶', UnitID })
-  const next = await sell('/sales/reserveorder', {
+  const { UnitID } = site.db.get<{ UnitID: number }>("select UnitID from unit where StoreID = ? and UnitName = '个'", supplierStoreID) ?? {}
+  const potID = await callAsSupplier('/product', { ProductName: '茶壶', UnitID })
+  const nextOrderID = await callAsSupplier('/sales/reserveorder', {
     ReserveOrder: { CustomerID },
-    ReserveOrderProducts: [{ ProductID: pot, Amount: 1, Price: 10, TotalPrice: 10 }],
+    ReserveOrderProducts: [{ ProductID: potID, Amount: 1, Price: 10, TotalPrice: 10 }],
   })
   const vietnamese = await store.openPage(
-    `/pages/detail/purchases/purchaseOrder/purchaseReserveOrder?orderID=${next}&StoreID=${seller}`,
+    `/pages/detail/purchases/purchaseOrder/purchaseReserveOrder?orderID=${nextOrderID}&StoreID=${supplierStoreID}`,
     { ...store.owner, Language: 'vi_VN' },
   )
   await vietnamese.getByRole('switch').tap()
@@ -246,15 +247,15 @@ test('a delivery from a supplier\'s own store becomes a purchase after its produ
 })
 
 test('if a supplier\'s product exists here with another unit or size, it can be corrected or added before the delivery is accepted', async () => {
-  const { supplierStoreID: seller, callAsSupplier: sell, CustomerID } = await openSupplier('水站', '13800000008')
+  const { supplierStoreID, callAsSupplier, CustomerID } = await addSupplierWithStore('水站', '13800000008')
   const reserve = async (goods: object) => {
-    const line = { ProductID: await sell('/product', goods), Amount: 2, Price: 3, TotalPrice: 6 }
-    return sell('/sales/reserveorder', { ReserveOrder: { CustomerID }, ReserveOrderProducts: [line] })
+    const line = { ProductID: await callAsSupplier('/product', goods), Amount: 2, Price: 3, TotalPrice: 6 }
+    return callAsSupplier('/sales/reserveorder', { ReserveOrder: { CustomerID }, ReserveOrderProducts: [line] })
   }
   const findUnitID = async (name: string) => (await store.callApi<Unit[]>('GET', '/units')).find(({ UnitName }) => UnitName === name)?.UnitID
   const [bottle, piece] = [await findUnitID('瓶'), await findUnitID('支')]
   const findSupplierUnitID = (name: string) =>
-    site.db.get<{ UnitID: number }>('select UnitID from unit where StoreID = ? and UnitName = ?', seller, name)?.UnitID
+    site.db.get<{ UnitID: number }>('select UnitID from unit where StoreID = ? and UnitName = ?', supplierStoreID, name)?.UnitID
   await store.addGoods({ ProductName: '矿泉水550', BarCode: '6902083881405', UnitID: piece })
   const water = await reserve({ ProductName: '矿泉水', BarCode: '6902083881405', UnitID: findSupplierUnitID('瓶') })
   for (const Spec of ['1L', '2L']) await store.addGoods({ ProductName: '苏打水', Spec, UnitID: bottle })
@@ -262,7 +263,7 @@ test('if a supplier\'s product exists here with another unit or size, it can be 
 
   const acceptDelivery = async (orderID: number) => {
     const phone = phoneActions(
-      await store.openPage(`/pages/detail/purchases/purchaseOrder/purchaseReserveOrder?orderID=${orderID}&StoreID=${seller}`),
+      await store.openPage(`/pages/detail/purchases/purchaseOrder/purchaseReserveOrder?orderID=${orderID}&StoreID=${supplierStoreID}`),
     )
     await phone.screen.getByRole('switch', { name: '是否到货' }).tap()
     await phone.tap('确认保存')
@@ -284,7 +285,7 @@ test('if a supplier\'s product exists here with another unit or size, it can be 
     .toMatchObject([{ Amount: 2 }])
 
   const enlarged = await store.openPage(
-    `/pages/detail/purchases/purchaseOrder/purchaseReserveOrder?orderID=${soda}&StoreID=${seller}`,
+    `/pages/detail/purchases/purchaseOrder/purchaseReserveOrder?orderID=${soda}&StoreID=${supplierStoreID}`,
     { ...store.owner, Language: 'vi_VN' },
     { viewport: { width: 360, height: 640 } },
   )
@@ -297,14 +298,14 @@ test('if a supplier\'s product exists here with another unit or size, it can be 
   ).toBeLessThan(600)
 
   const next = await acceptDelivery(soda)
-  const choice = (name: string) => next.page.getByRole('option', { name })
+  const findChoice = (name: string) => next.page.getByRole('option', { name })
   await next.page.getByRole('dialog').getByText('苏打水”（规格：5L').waitFor()
-  await choice('苏打水 1L').tap()
+  await findChoice('苏打水 1L').tap()
   await next.expectPage('goods/goods')
   await expect.poll(() => next.screen.locator('.entry').count()).toBe(2)
   await next.page.goBack()
   await next.tap('确认保存')
-  await choice('新增货品').tap()
+  await findChoice('新增货品').tap()
   await next.expectPage('goods/crud/add')
   await next.tap('保存')
   await next.expectPage('detail/purchases/purchaseOrder/purchaseReserveOrder')

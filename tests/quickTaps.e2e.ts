@@ -16,18 +16,18 @@ const createQuickThumb = async (page: Page) => {
   await page.addStyleTag({ content: '#resting-thumb { display: none }' })
   const phone = await page.context().newCDPSession(page)
   let time = Date.now() / 1000
-  let place = { x: 0, y: 0 }
+  let lastSpot = { x: 0, y: 0 }
   /**
    * Taps the same spot again, `pause` milliseconds after the last tap. With `slides`, the finger moves that many pixels
    * below the spot before it lifts.
    */
-  const tapAgain = async (after: number, ...slides: number[]) => {
-    time += after / 1000
+  const tapAgain = async (pause: number, ...slides: number[]) => {
+    time += pause / 1000
     await page.waitForTimeout(Math.max(0, time * 1000 - Date.now()))
-    await phone.send('Input.dispatchTouchEvent', { type: 'touchStart', touchPoints: [place], timestamp: time })
-    for (const by of slides) {
+    await phone.send('Input.dispatchTouchEvent', { type: 'touchStart', touchPoints: [lastSpot], timestamp: time })
+    for (const distance of slides) {
       await phone.send('Input.dispatchTouchEvent', {
-        type: 'touchMove', touchPoints: [{ ...place, y: place.y + by }], timestamp: time + 0.03,
+        type: 'touchMove', touchPoints: [{ ...lastSpot, y: lastSpot.y + distance }], timestamp: time + 0.03,
       })
     }
     await phone.send('Input.dispatchTouchEvent', { type: 'touchEnd', touchPoints: [], timestamp: time + 0.05 })
@@ -36,7 +36,7 @@ const createQuickThumb = async (page: Page) => {
     tapAgain,
     /** Counts the next pause from now, not from the last tap. */
     restartTimer: () => { time = Date.now() / 1000 },
-    tap: async (button: Locator, after = 300) => {
+    tap: async (button: Locator, pause = 300) => {
       // Taps as soon as the button is drawn, even if it takes no taps yet. A placeholder can vanish together with its
       // buttons before their position is read: then look again.
       let box
@@ -44,8 +44,8 @@ const createQuickThumb = async (page: Page) => {
         await button.scrollIntoViewIfNeeded().catch(() => {})
         box = await button.boundingBox()
       } while (!box)
-      place = { x: box.x + box.width / 2, y: box.y + box.height / 2 }
-      await tapAgain(after)
+      lastSpot = { x: box.x + box.width / 2, y: box.y + box.height / 2 }
+      await tapAgain(pause)
     },
   }
 }
@@ -129,19 +129,19 @@ test('if the phone freezes for a moment after a tap, an impatient second tap sav
  * Taps the spot of a button as soon as another one appears there. With `isTouchingBefore`, the finger already touches the
  * screen before that.
  */
-const tapWhenReplaced = (button: Locator, rests: boolean) => button.evaluate(async (tapped, rests) => {
+const tapWhenReplaced = (button: Locator, isTouchingBefore: boolean) => button.evaluate(async (tapped, isTouchingBefore) => {
   const { left, width, top, height } = tapped.getBoundingClientRect()
-  const place = { clientX: left + width / 2, clientY: top + height / 2 }
+  const spot = { clientX: left + width / 2, clientY: top + height / 2 }
   const nextFrame = () => new Promise(done => requestAnimationFrame(() => setTimeout(done)))
-  const findButtonThere = () => document.elementFromPoint(place.clientX, place.clientY)?.closest('button')
-  const send = (kind: string) => document.elementFromPoint(place.clientX, place.clientY)
-    ?.dispatchEvent(new PointerEvent(kind, { bubbles: true, cancelable: true, detail: 1, ...place }))
+  const findButtonAtSpot = () => document.elementFromPoint(spot.clientX, spot.clientY)?.closest('button')
+  const dispatch = (kind: string) => document.elementFromPoint(spot.clientX, spot.clientY)
+    ?.dispatchEvent(new PointerEvent(kind, { bubbles: true, cancelable: true, detail: 1, ...spot }))
   while (tapped.checkVisibility()) await nextFrame()
-  if (rests) send('pointerdown')
-  while (!findButtonThere()) await nextFrame()
-  if (!rests) send('pointerdown')
-  send('click')
-}, rests)
+  if (isTouchingBefore) dispatch('pointerdown')
+  while (!findButtonAtSpot()) await nextFrame()
+  if (!isTouchingBefore) dispatch('pointerdown')
+  dispatch('click')
+}, isTouchingBefore)
 
 test('a tap at the very moment when a slowly loaded page appears presses none of its buttons', async () => {
   const CustomerID = await store.callApi<number>('POST', '/customer', { Name: '周建华' })
@@ -152,7 +152,7 @@ test('a tap at the very moment when a slowly loaded page appears presses none of
     ReserveOrder: { CustomerID, SettleAccountID: 1, EarnestMoney: 10, OrderDate: '2026-05-01', DeliveryDate: '2026-05-02' },
     ReserveOrderProducts: [{ ProductID: tea.ProductID, Amount: 1, Price: 10, ...sums }],
   })
-  for (const [url, name, late, route, rests] of [
+  for (const [url, name, delayedRequests, route, isTouchingBefore] of [
     [
       `/pages/index/orderList/crud/orderInfo?id=${order}`, '发货',
       '**/sendGoods*.js', 'index/orderList/sendGoods/sendGoods', true,
@@ -165,13 +165,13 @@ test('a tap at the very moment when a slowly loaded page appears presses none of
     const { page, button, thumb, expectPage } = await open(url)
     await button(name).waitFor()
     await page.waitForLoadState('networkidle')
-    await page.route(late, async call => {
+    await page.route(delayedRequests, async call => {
       await new Promise(done => setTimeout(done, 1200))
       await call.continue()
     })
-    const again = tapWhenReplaced(button(name), rests)
+    const secondTap = tapWhenReplaced(button(name), isTouchingBefore)
     await thumb.tap(button(name))
-    await again
+    await secondTap
     await page.waitForTimeout(1000)
     await expectPage(route)
   }
@@ -204,12 +204,12 @@ test('a document gets the year in the middle of the date picker, even if its whe
   const { page, button } = await open('/pages/index/billing/billing?hover=0&saleButtonTag=1')
   const finger = await page.context().newCDPSession(page)
   const sheet = page.getByRole('dialog', { name: '日期' })
-  const year = async () => /\d{4}/.exec(await button(/^日期/).textContent() ?? '')?.[0]
+  const readYear = async () => /\d{4}/.exec(await button(/^日期/).textContent() ?? '')?.[0]
   /**
    * Flicks the wheel with the years, and presses a button of the sheet `delay` milliseconds later. Returns the year that was
    * in the middle of the wheel at that moment.
    */
-  const throwAndPress = async (name: string, distance: number, after: number) => {
+  const flickYearAndPress = async (name: string, distance: number, delay: number) => {
     await button(/^日期/).tap()
     const pressed = sheet.getByRole('button', { name, exact: true })
     await pressed.tap({ trial: true })
@@ -220,8 +220,8 @@ test('a document gets the year in the middle of the date picker, even if its whe
     await touch('touchStart', 0)
     for (const part of [0.25, 0.5, 0.75, 1]) await touch('touchMove', part * distance)
     await finger.send('Input.dispatchTouchEvent', { type: 'touchEnd', touchPoints: [] })
-    await page.waitForTimeout(after)
-    const shown = await pressed.evaluate((element: HTMLElement) => {
+    await page.waitForTimeout(delay)
+    const yearInMiddle = await pressed.evaluate((element: HTMLElement) => {
       const frame = document.querySelector('.van-picker__frame')?.getBoundingClientRect()
       const middle = frame && document.elementsFromPoint(frame.x + frame.width / 6, frame.y + frame.height / 2)
         .find(part => part.matches('li'))
@@ -229,18 +229,18 @@ test('a document gets the year in the middle of the date picker, even if its whe
       return middle?.textContent
     })
     await sheet.waitFor({ state: 'hidden' })
-    return shown
+    return yearInMiddle
   }
-  for (const after of [0, 150, 500]) {
-    const before = await year()
-    const shown = await throwAndPress('确定', 70, after)
-    expect(shown).not.toBe(before)
-    expect(await year()).toBe(shown)
+  for (const delay of [0, 150, 500]) {
+    const before = await readYear()
+    const yearInMiddle = await flickYearAndPress('确定', 70, delay)
+    expect(yearInMiddle).not.toBe(before)
+    expect(await readYear()).toBe(yearInMiddle)
   }
-  const before = await year()
-  await throwAndPress('取消', -70, 150)
-  expect(await year()).toBe(before)
-  expect(await throwAndPress('确定', 0, 0)).toBe(before)
+  const before = await readYear()
+  await flickYearAndPress('取消', -70, 150)
+  expect(await readYear()).toBe(before)
+  expect(await flickYearAndPress('确定', 0, 0)).toBe(before)
 })
 
 test('an enlarged payment code stays open after an accidental double tap, and one "back" closes it, even if it was tapped again while loading', async () => {
@@ -249,10 +249,10 @@ test('an enlarged payment code stays open after an accidental double tap, and on
   const { page, button, thumb, expectPage } = await open('/pages/index/index')
   await thumb.tap(button('开单'))
   await thumb.tap(button('收款'))
-  const large = page.locator('.van-image-preview')
-  const close = async () => {
+  const enlargedCode = page.locator('.van-image-preview')
+  const closeCode = async () => {
     await page.goBack()
-    await large.waitFor({ state: 'hidden' })
+    await enlargedCode.waitFor({ state: 'hidden' })
   }
   await page.route('**/*preview*', async call => {
     await page.waitForTimeout(1500)
@@ -260,13 +260,13 @@ test('an enlarged payment code stays open after an accidental double tap, and on
   })
   await thumb.tap(button('收款码'))
   await thumb.tapAgain(700)
-  await large.waitFor()
-  await close()
+  await enlargedCode.waitFor()
+  await closeCode()
   await thumb.tap(button('收款码'), 1000)
   await thumb.tapAgain(150)
   await page.waitForTimeout(600)
-  expect(await large.isVisible()).toBe(true)
-  await close()
+  expect(await enlargedCode.isVisible()).toBe(true)
+  await closeCode()
   await page.goBack()
   await expectPage('index/index')
 })

@@ -29,15 +29,15 @@ const open = async (address: string, ...person: Parameters<typeof store.openPage
 
 const addGoods = (ProductName: string, RetailPrice = 9) => store.addGoods({ ProductName, RetailPrice, InitialStock: 100, Amount: 100 })
 const addCustomer = (Name: string, OperatorID = 0) => store.callApi<number>('POST', '/customer', { Name, OperatorID })
-const fetchQuotes = async (customer: number) => Object.fromEntries(
-  (await store.callApi<CustomerOffer[]>('GET', `/customer/offersgetbycustomerid/${customer}`))
+const fetchQuotes = async (customerID: number) => Object.fromEntries(
+  (await store.callApi<CustomerOffer[]>('GET', `/customer/offersgetbycustomerid/${customerID}`))
     .map(({ ProductName, WholesalePrice }) => [ProductName, WholesalePrice]),
 )
 
 test('a customer\'s quotes can be filled in from a template, and change when a sale uses another price', async () => {
   await store.addGoods({ ProductName: '可乐', Spec: '330ml', RetailPrice: 3.5, InitialStock: 100, Amount: 100 })
   await addGoods('茶', 60)
-  const customer = await addCustomer('张记小吃')
+  const customerID = await addCustomer('张记小吃')
   const { page, screen, tap, enterQuote, answerDialog, expectText, expectPage } = await open(`${pages}/templateManage/CustomerOffer/CustomerOffer`)
   await tap('添加报价模板')
   await enterQuote('可乐', '3.20')
@@ -61,19 +61,19 @@ test('a customer\'s quotes can be filled in from a template, and change when a s
   await expectPage('detail')
   await expectText('可乐 330ml')
 
-  const bill = await open('/pages/index/billing/billing?hover=0&saleButtonTag=1')
-  await bill.tap(/^客户/)
-  await bill.screen.locator('.entry', { hasText: '张记小吃' }).getByRole('button').tap()
-  await bill.tap('选择货品')
-  for (const goods of ['可乐', '茶']) await bill.row(goods).getByRole('button', { name: '增加' }).tap()
-  await bill.tap('选好了')
-  await bill.expectText('总计金额￥51.20')
-  await bill.tap(/^可乐/)
-  await bill.page.getByRole('dialog', { name: '可乐' }).getByRole('textbox', { name: '单价' }).first().fill('3')
-  await bill.answerDialog('保存')
-  await bill.tap('确认保存')
-  await expectNotice(bill.page, '保存单据成功')
-  expect(await fetchQuotes(customer)).toEqual({ 可乐: 3, 茶: 48 })
+  const sale = await open('/pages/index/billing/billing?hover=0&saleButtonTag=1')
+  await sale.tap(/^客户/)
+  await sale.screen.locator('.entry', { hasText: '张记小吃' }).getByRole('button').tap()
+  await sale.tap('选择货品')
+  for (const goods of ['可乐', '茶']) await sale.row(goods).getByRole('button', { name: '增加' }).tap()
+  await sale.tap('选好了')
+  await sale.expectText('总计金额￥51.20')
+  await sale.tap(/^可乐/)
+  await sale.page.getByRole('dialog', { name: '可乐' }).getByRole('textbox', { name: '单价' }).first().fill('3')
+  await sale.answerDialog('保存')
+  await sale.tap('确认保存')
+  await expectNotice(sale.page, '保存单据成功')
+  expect(await fetchQuotes(customerID)).toEqual({ 可乐: 3, 茶: 48 })
 
   await page.reload()
   await expectText('￥3.00')
@@ -84,17 +84,17 @@ test('a customer\'s quotes can be filled in from a template, and change when a s
   await tap(/￥3.20/)
   await answerDialog('删除')
   await expectNotice(page, '报价详情至少保留一个')
-  expect(await fetchQuotes(customer)).toEqual({ 可乐: 3.2, 茶: 48 })
+  expect(await fetchQuotes(customerID)).toEqual({ 可乐: 3.2, 茶: 48 })
 })
 
 test('quotes for a customer are kept during searches and after a failed request, and are saved once', async () => {
   const goods: Product[] = []
-  for (let at = 10; at < 60; at++) goods.push(await addGoods(`货${at}`))
-  const customer = await addCustomer('李记批发')
-  const last = goods.slice(-3).map(({ ProductID, ProductName }) => ({ ProductID, ProductName, Offer: 5 }))
-  const templateID = await store.callApi<number>('POST', '/model/offer', { OfferModel: { ModelName: '尾货' }, OfferModelProductList: last })
+  for (let number = 10; number < 60; number++) goods.push(await addGoods(`货${number}`))
+  const customerID = await addCustomer('李记批发')
+  const lastGoods = goods.slice(-3).map(({ ProductID, ProductName }) => ({ ProductID, ProductName, Offer: 5 }))
+  const templateID = await store.callApi<number>('POST', '/model/offer', { OfferModel: { ModelName: '尾货' }, OfferModelProductList: lastGoods })
   const { page, screen, button, tap, enterQuote, answerDialog, expectText, expectPage } = await open(
-    `${pages}/quotation/customerQuotation/customerQuotationTemplate?id=${customer}&name=李记批发&templateID=${templateID}`,
+    `${pages}/quotation/customerQuotation/customerQuotationTemplate?id=${customerID}&name=李记批发&templateID=${templateID}`,
   )
   await expectText('货59')
   await tap('添加货品')
@@ -115,17 +115,17 @@ test('quotes for a customer are kept during searches and after a failed request,
   await tap('保存')
   await page.getByRole('dialog').getByRole('button', { name: '保存' }).dblclick()
   await expectNotice(page, '保存成功')
-  expect(await fetchQuotes(customer)).toEqual({ 货10: 1.1, 货11: 1.2, 货12: 1.3, 货57: 5, 货59: 5 })
-  expect(await store.callApi('GET', `/customer/offerlogs/${customer}/${goods[0]?.ProductID}`)).toHaveLength(1)
+  expect(await fetchQuotes(customerID)).toEqual({ 货10: 1.1, 货11: 1.2, 货12: 1.3, 货57: 5, 货59: 5 })
+  expect(await store.callApi('GET', `/customer/offerlogs/${customerID}/${goods[0]?.ProductID}`)).toHaveLength(1)
 })
 
 test('a salesperson sees only the quotes of their own customers, and can\'t edit or delete them', async () => {
   const { ProductID } = await addGoods('饼干')
-  const seller = store.employ('小李', 4)
-  const own = await addCustomer('小李的客户', seller)
+  const salespersonID = store.employ('小李', 4)
+  const ownCustomerID = await addCustomer('小李的客户', salespersonID)
   await addCustomer('别人的客户')
-  for (const WholesalePrice of [8, 7]) await store.callApi('POST', '/customer/offer', { ProductID, TargetID: own, WholesalePrice })
-  const { screen, tap, expectText } = await open(`${pages}/quotation/quotation`, { ...store.signIn(seller), isMaster: false, roleStr: '16,26' })
+  for (const WholesalePrice of [8, 7]) await store.callApi('POST', '/customer/offer', { ProductID, TargetID: ownCustomerID, WholesalePrice })
+  const { screen, tap, expectText } = await open(`${pages}/quotation/quotation`, { ...store.signIn(salespersonID), isMaster: false, roleStr: '16,26' })
   await expectText('没有更多了')
   expect(await screen.locator('.entry').allInnerTexts()).toEqual(['小李的客户'])
   await tap('小李的客户')

@@ -25,8 +25,8 @@ const changeAsColleague = async (method: 'POST' | 'PUT' | 'DELETE', path: string
   const answer = await site.server.inject({ method, url: `${apiRoot}${path}/${store.owner.token}`, payload: body })
   expect(answer.json()).toMatchObject({ ret: expect.toSatisfy((ret: number) => ret > 0 && ret < 300) })
 }
-const createReservation = ({ ProductID, RetailPrice }: Product, Amount: number, stored: object = {}) => ({
-  ReserveOrder: { CustomerID: 1, SettleAccountID, OrderDate: transDate(), DeliveryDate: transDate(), ...stored },
+const createReservation = ({ ProductID, RetailPrice }: Product, Amount: number, fields: object = {}) => ({
+  ReserveOrder: { CustomerID: 1, SettleAccountID, OrderDate: transDate(), DeliveryDate: transDate(), ...fields },
   ReserveOrderProducts: [{ ProductID, Amount, Price: RetailPrice, TotalPrice: RetailPrice * Amount }],
 })
 
@@ -36,25 +36,25 @@ const colleague = {
     PurchaseOrder: { SupplierID: 1, SettleAccountID, TotalPriceFinal: Amount, Pay: Amount },
     PurchaseOrderProducts: [{ ProductID, Amount, Price: 1, TotalPrice: Amount, TotalPriceFinal: Amount }],
   }),
-  dropStock: async ({ ProductID }: Pick<Product, 'ProductID'>) => changeAsColleague('PUT', '/product', {
+  stopStockTracking: async ({ ProductID }: Pick<Product, 'ProductID'>) => changeAsColleague('PUT', '/product', {
     ...await store.callApi<Product>('GET', `/product/${ProductID}`),
     IsZeroStock: 1,
     Before: { IsZeroStock: 0 },
   }),
   /** Changes the quantity in a sale of one product, at the same price. `fields` can change more of the sale, such as its customer. */
-  correctSale: async (OrderID: number, Amount: number, stored: object = {}) => {
+  correctSale: async (OrderID: number, Amount: number, fields: object = {}) => {
     const { SalesOrder, SaleOrderProducts: [line] } = await store.callApi<SalesOrderInfo>('GET', `/salesorderinfo/${OrderID}`)
-    const sum = Amount * (line?.Price ?? 0)
+    const total = Amount * (line?.Price ?? 0)
     await changeAsColleague('PUT', '/salesorderinfo', {
-      SalesOrder: { ...SalesOrder, TotalPrice: sum, TotalPriceFinal: sum, Pay: SalesOrder.Pay && sum, ...stored },
-      SaleOrderProducts: [{ ...line, Amount, TotalPrice: sum, TotalPriceFinal: sum }],
+      SalesOrder: { ...SalesOrder, TotalPrice: total, TotalPriceFinal: total, Pay: SalesOrder.Pay && total, ...fields },
+      SaleOrderProducts: [{ ...line, Amount, TotalPrice: total, TotalPriceFinal: total }],
     })
   },
   /** Changes the quantity in a reservation of one product. `fields` can change more of it, such as the customer. */
-  correctReservation: async (OrderID: number, goods: Product, Amount: number, stored: object = {}) => {
+  correctReservation: async (OrderID: number, goods: Product, Amount: number, fields: object = {}) => {
     const { ReserveOrder: { Version }, ReserveOrderProducts: [line] }
       = await store.callApi<ReserveOrderInfo>('GET', `/sales/reserveorder/${OrderID}`)
-    const corrected = createReservation(goods, Amount, { OrderID, Version, IsUpdate: 1, ...stored })
+    const corrected = createReservation(goods, Amount, { OrderID, Version, IsUpdate: 1, ...fields })
     await changeAsColleague('POST', '/sales/reserveorder/v2', {
       ...corrected,
       ReserveOrderProducts: corrected.ReserveOrderProducts.map(each => ({ ...line, ...each })),
@@ -90,12 +90,12 @@ test('a new or edited sale that was refused for lack of stock can be saved once 
 })
 
 /** Opens the form that assembles (组合) or takes apart (拆分) products, with a quantity that needs three pieces of `goods`. */
-const openAssembly = async (way: '组合' | '拆分', goods: Product) => {
+const openAssembly = async (action: '组合' | '拆分', goods: Product) => {
   const other = await store.addGoods({ ProductName: `${goods.ProductName}零件` })
-  const [whole, part] = way === '组合' ? [other, goods] : [goods, other]
+  const [whole, part] = action === '组合' ? [other, goods] : [goods, other]
   await changeAsColleague('POST', '/productcomponent', [{ ParentProductID: whole.ProductID, ChildProductID: part.ProductID, Amount: 1 }])
   const page = await openActions(`/pages/goods/crud/detail?id=${whole.ProductID}`)
-  await page.tap(way)
+  await page.tap(action)
   await page.expectPage('assemble/productassemble/productassemble')
   await page.screen.getByRole('textbox', { name: '数量', exact: true }).fill('3')
   return page
@@ -109,7 +109,7 @@ interface StockCase {
   refusal: string
   isAcknowledged?: boolean
   /** How a colleague makes the document possible: by buying 5 pieces, or by turning off stock tracking. */
-  meanwhile?: 'buy' | 'dropStock'
+  colleagueAction?: 'buy' | 'stopStockTracking'
   remainingStock?: number
 }
 test.each<StockCase>([
@@ -127,7 +127,7 @@ test.each<StockCase>([
     },
   },
   {
-    what: 'an assembly', refusal: '库存数量不足', isAcknowledged: true, meanwhile: 'dropStock', remainingStock: 0,
+    what: 'an assembly', refusal: '库存数量不足', isAcknowledged: true, colleagueAction: 'stopStockTracking', remainingStock: 0,
     open: goods => openAssembly('组合', goods),
   },
   { what: 'taking a product apart', refusal: '库存数量不足', isAcknowledged: true, open: goods => openAssembly('拆分', goods) },
@@ -149,7 +149,7 @@ test.each<StockCase>([
     },
   },
 ])('$what is refused for lack of stock, also without a network, and can be saved once a colleague has made it possible', async ({
-  what, open, save = '确认保存', refusal, isAcknowledged, meanwhile = 'buy', remainingStock = 3,
+  what, open, save = '确认保存', refusal, isAcknowledged, colleagueAction = 'buy', remainingStock = 3,
 }) => {
   const goods = await store.addGoods({ ProductName: what, PurchaseCost: 1, RetailPrice: 10, InitialStock: 1, Amount: 1 })
   const { page, tap } = await open(goods)
@@ -163,7 +163,7 @@ test.each<StockCase>([
     }
   }
   await page.context().setOffline(false)
-  await colleague[meanwhile](goods, 5)
+  await colleague[colleagueAction](goods, 5)
   await tap(save)
   await expectNotice(page, '成功')
   expect((await store.callApi<Product>('GET', `/product/${goods.ProductID}`)).Amount).toBe(remainingStock)
@@ -224,14 +224,14 @@ test.each<{ what: string, open: (soap: Product, CustomerID: number) => Promise<P
   setTypedBalance({ db: site.db, StoreID: store.StoreID }, 'card', CustomerID, 0, 200)
   const { page, field, tap } = await open(soap, CustomerID)
   // When an amount is typed, the field reads the card's latest balance. This reply is held back: saving must not wait for it.
-  const refused = Promise.withResolvers<undefined>()
+  const refusalShown = Promise.withResolvers<undefined>()
   if (save !== '发货') {
-    await page.route(`**/customer/${CustomerID}/*`, async call => { await refused.promise.then(() => call.continue()) }, { times: 1 })
+    await page.route(`**/customer/${CustomerID}/*`, async call => { await refusalShown.promise.then(() => call.continue()) }, { times: 1 })
   }
   await field('会员卡扣款').fill('294')
   if (save !== '发货') await tap(save)
   await expectNotice(page, refusal)
-  refused.resolve(undefined)
+  refusalShown.resolve(undefined)
   await changeAsColleague('PUT', '/customer/member/recharge', { CustomerID, PayType: SettleAccountID, Pay: 500 })
   if (save === '发货') await field('会员卡扣款').fill('294')
   await tap(save)
@@ -243,21 +243,21 @@ test('if a delivery is refused because the card\'s balance is too low, it is sav
   const powder = await store.addGoods({ ProductName: '洗衣粉', RetailPrice: 100, InitialStock: 9, Amount: 9 })
   const CustomerID = await store.callApi<number>('POST', '/customer', { Name: '郑师傅', MemberLevel: 1 })
   setTypedBalance({ db: site.db, StoreID: store.StoreID }, 'card', CustomerID, 0, 200)
-  const { page, field, tap, expectPage: isAt } = await openActions(`/pages/index/orderList/crud/orderInfo?id=${
+  const { page, field, tap, expectPage } = await openActions(`/pages/index/orderList/crud/orderInfo?id=${
     await store.callApi<number>('POST', '/sales/reserveorder', createReservation(powder, 3, { CustomerID }))
   }`)
   await tap('发货')
-  await isAt('index/orderList/sendGoods/sendGoods')
-  const [card, stock] = [Promise.withResolvers<undefined>(), Promise.withResolvers<undefined>()]
-  await page.route(`**/customer/${CustomerID}/*`, async call => { await card.promise.then(() => call.continue()) })
+  await expectPage('index/orderList/sendGoods/sendGoods')
+  const [stockRequested, stockReleased] = [Promise.withResolvers<undefined>(), Promise.withResolvers<undefined>()]
+  await page.route(`**/customer/${CustomerID}/*`, async call => { await stockRequested.promise.then(() => call.continue()) })
   await page.route('**/ProductPrice/*', async call => {
-    card.resolve(undefined)
-    await stock.promise.then(() => call.continue())
+    stockRequested.resolve(undefined)
+    await stockReleased.promise.then(() => call.continue())
   })
   await field('会员卡扣款').fill('294')
   await tap('发货')
   await expectNotice(page, '输入金额不能大于会员余额')
-  stock.resolve(undefined)
+  stockReleased.resolve(undefined)
   await tap('发货')
   await page.getByText('客户将会欠款').waitFor()
   expect(site.db.get('select 1 from salesorder where CustomerID = ?', CustomerID)).toBeUndefined()
@@ -265,12 +265,12 @@ test('if a delivery is refused because the card\'s balance is too low, it is sav
 
 test('money that has come into an account since the transfer form was opened can be transferred', async () => {
   const transfer = await openActions('/pages/personal/pages/personal/account/transfer')
-  const choose = async (end: string, account: string) => {
-    await transfer.tap(new RegExp(`^${end}`))
+  const chooseAccount = async (field: string, account: string) => {
+    await transfer.tap(new RegExp(`^${field}`))
     await transfer.page.getByRole('option', { name: new RegExp(`^${account}`) }).tap()
   }
-  await choose('转出账户', bank?.SettleAccountName ?? '')
-  await choose('转入账户', cash?.SettleAccountName ?? '')
+  await chooseAccount('转出账户', bank?.SettleAccountName ?? '')
+  await chooseAccount('转入账户', cash?.SettleAccountName ?? '')
   await transfer.field('转账金额').fill('300')
   await transfer.tap('确认保存')
   await expectNotice(transfer.page, '转出账户金额必须大于0')
@@ -320,17 +320,17 @@ test('points and money that a colleague adds to a member\'s card can be used at 
 test('once a colleague has deleted its delivery, a reservation that is open on another phone can be deleted or get another customer', async () => {
   const rope = await store.addGoods({ ProductName: '麻绳', RetailPrice: 10, InitialStock: 9, Amount: 9 })
   const ReserveOrderID = await store.callApi<number>('POST', '/sales/reserveorder', createReservation(rope, 2))
-  const delivery = await store.sell(rope, 1, 10, { ReserveOrderID })
-  const { page, tap, expectPage: reaches } = await openActions(`/pages/index/orderList/crud/edit?id=${ReserveOrderID}`)
+  const deliveryID = await store.sell(rope, 1, 10, { ReserveOrderID })
+  const { page, tap, expectPage } = await openActions(`/pages/index/orderList/crud/edit?id=${ReserveOrderID}`)
   await tap('删除订单')
   await expectNotice(page, '该订单已发货，不能删除')
-  const { SalesOrder: { Version } } = await store.callApi<SalesOrderInfo>('GET', `/salesorderinfo/${delivery}`)
-  await changeAsColleague('DELETE', '/salesorder', { SalesOrder: { OrderID: delivery, Version } })
+  const { SalesOrder: { Version } } = await store.callApi<SalesOrderInfo>('GET', `/salesorderinfo/${deliveryID}`)
+  await changeAsColleague('DELETE', '/salesorder', { SalesOrder: { OrderID: deliveryID, Version } })
   await tap('删除订单')
   await page.getByText('是否删除该订单').waitFor()
   await page.getByRole('dialog').getByRole('button', { name: '取消' }).tap()
   await tap(/^客户/)
-  await reaches('index/billing/selectGuest/selectGuest')
+  await expectPage('index/billing/selectGuest/selectGuest')
 })
 
 test('if a colleague changes the customer of a reservation while its delivery is being entered, the delivery goes to the new customer', async () => {
@@ -363,12 +363,12 @@ test('if a colleague changes a sale while a receipt for it is open, saving first
   await receipt.tap(/^确认/)
   await receipt.expectPage('index/billing/billing')
   // An amount that is always too large must be refused without reading the latest debts.
-  const asked: string[] = []
-  receipt.page.on('request', request => { asked.push(request.url()) })
+  const requestedUrls: string[] = []
+  receipt.page.on('request', request => { requestedUrls.push(request.url()) })
   await receipt.field('金额').fill('100000000')
   await receipt.tap('再记一笔')
   await expectNotice(receipt.page, '金额大于或等于1亿')
-  expect(asked.filter(url => url.includes('arrearage'))).toEqual([])
+  expect(requestedUrls.filter(url => url.includes('arrearage'))).toEqual([])
   await colleague.correctSale(OrderID, 2)
   await receipt.field('金额').fill('200')
   await receipt.tap('再记一笔')
@@ -402,9 +402,9 @@ test('if a colleague changes the customer of a sale while its return is being en
     await store.callApi<number>('POST', '/customer', { Name: '育才小学' }),
   ]
   const SalesOrderID = await store.sell(mop, 2, 10, { CustomerID, Pay: 0 })
-  const { page, tap, expectText, expectPage: reaches } = await openActions(`/pages/detail/sales/saleOrder/saleOrder?orderID=${SalesOrderID}`)
+  const { page, tap, expectText, expectPage } = await openActions(`/pages/detail/sales/saleOrder/saleOrder?orderID=${SalesOrderID}`)
   await tap('退货')
-  await reaches('index/billing/billing')
+  await expectPage('index/billing/billing')
   await colleague.correctSale(SalesOrderID, 2, { CustomerID: other, CustomerName: '育才小学', TotalPriceFinal: 16 })
   await tap('确认保存')
   await expectNotice(page, '退货单属于原单据的客户')
@@ -427,13 +427,13 @@ test('if a colleague increases a sale or a reservation, an open return or delive
   await back.tap('确认保存')
   await expectNotice(back.page, '保存单据成功')
 
-  const reserved = await store.callApi<number>('POST', '/sales/reserveorder', createReservation(cable, 3))
-  const order = await openActions(`/pages/index/orderList/crud/orderInfo?id=${reserved}`)
-  const more = () => order.tap('增加 电缆')
-  await more()
+  const reservationID = await store.callApi<number>('POST', '/sales/reserveorder', createReservation(cable, 3))
+  const order = await openActions(`/pages/index/orderList/crud/orderInfo?id=${reservationID}`)
+  const addOne = () => order.tap('增加 电缆')
+  await addOne()
   await expectNotice(order.page, '不能大于待发数量')
-  await colleague.correctReservation(reserved, cable, 8)
-  await more()
+  await colleague.correctReservation(reservationID, cable, 8)
+  await addOne()
   await order.expectText('4.00')
 })
 
@@ -449,10 +449,10 @@ test('after a lost reply, the quantity of a sale or return can be corrected as f
   await back.expectPage('index/billing/billing')
   for (const [{ page, editLine, tap }, refusal] of [[sale, '库存数量不足'], [back, '最多还能退']] as const) {
     await loseReply(page, '**/sales*orderinfo/*')
-    for (const [count, answer] of [['4', '网络异常'], ['6', refusal], ['5', '保存单据成功']] as const) {
+    for (const [count, notice] of [['4', '网络异常'], ['6', refusal], ['5', '保存单据成功']] as const) {
       await editLine('麻绳', '数量', count)
       await tap('确认保存')
-      await expectNotice(page, answer)
+      await expectNotice(page, notice)
     }
   }
 })
@@ -481,7 +481,7 @@ test('if the reply to a delivery paid by card gets lost, it can be corrected wit
 test('a purchase can be marked as not yet arrived once a colleague has deleted its return', async () => {
   const tile = await store.addGoods({ ProductName: '瓷砖' })
   const PurchaseOrderID = await colleague.buy(tile, 5)
-  const returned = await store.callApi<number>('POST', '/purchasereturnorder', {
+  const returnID = await store.callApi<number>('POST', '/purchasereturnorder', {
     PurchaseOrder: { SettleAccountID, PurchaseOrderID, TotalPriceFinal: 1, Pay: 1 },
     PurchaseOrderProducts: [{ ProductID: tile.ProductID, Amount: 1, Price: 1, TotalPrice: 1, TotalPriceFinal: 1 }],
   })
@@ -490,7 +490,7 @@ test('a purchase can be marked as not yet arrived once a colleague has deleted i
   await purchase.screen.getByRole('switch', { name: '是否到货' }).tap()
   await purchase.tap('确认保存')
   await expectNotice(purchase.page, '该单据已有退货')
-  await changeAsColleague('DELETE', '/purchasereturnorder', { PurchaseOrder: { OrderID: returned } })
+  await changeAsColleague('DELETE', '/purchasereturnorder', { PurchaseOrder: { OrderID: returnID } })
   await purchase.tap('确认保存')
   await expectNotice(purchase.page, '保存单据成功')
 })

@@ -82,9 +82,9 @@ test('after two sales and a return, the home page, the reports and the ranking s
 })
 
 test('the report on best-selling products returns to its first page if the period changes or the last page no longer exists', async () => {
-  const sell = async (place: number) => {
-    const bowl = await store.addGoods({ ProductName: `瓷碗${place}号`, RetailPrice: 10, Amount: 1 })
-    return store.sell(bowl, 1, 100 - place, { OrderDate: '2016-03-05' })
+  const sell = async (rank: number) => {
+    const bowl = await store.addGoods({ ProductName: `瓷碗${rank}号`, RetailPrice: 10, Amount: 1 })
+    return store.sell(bowl, 1, 100 - rank, { OrderDate: '2016-03-05' })
   }
   const sales = []
   for (const place of [1, 2, 3, 4, 5, 6, 7]) sales.push(await sell(place))
@@ -143,7 +143,7 @@ test('the week of New Year, and dates selected by hand, cover the same days in e
   await addSales(['2020-11-05', 100], ['2020-12-05', 40], ['2020-12-28', 30], ['2021-01-01', 20], ['2021-01-20', 7])
   const { page, screen, tap, expectText, readFigures } = await open('/pages/login/userProtocol/secret')
   await setTime(page, '2021-01-01T12:00:00')
-  const pick = async (day: string, column: number, part: string) => {
+  const changeDate = async (day: string, column: number, part: string) => {
     await tap(day)
     await page.locator('.van-picker-column').nth(column).getByText(part, { exact: true }).tap()
     await page.getByRole('button', { name: '确定' }).tap()
@@ -152,24 +152,24 @@ test('the week of New Year, and dates selected by hand, cover the same days in e
     await page.goto(`${site.url}/#${reports}/${report}/${report}`)
     await screen.getByRole('tab', { name: '本周' }).tap()
     await expectText(/￥50(\.00)?$/)
-    await pick('开始时间 2020-12-28', 1, '11')
+    await changeDate('开始时间 2020-12-28', 1, '11')
     await expectText(/￥90(\.00)?$/)
     await screen.getByRole('tab', { name: '本月' }).tap()
     await expectText(/￥27(\.00)?$/)
   }
   // The period is now too long, so the report shows no figures until its end is changed too.
-  await pick('开始时间 2021-01-01', 0, '2019')
+  await changeDate('开始时间 2021-01-01', 0, '2019')
   await expect.poll(readFigures).toEqual([])
-  await pick('结束时间 2021-01-01', 0, '2020')
+  await changeDate('结束时间 2021-01-01', 0, '2020')
   await expect.poll(readFigures).toEqual(['￥0.00', '0笔'])
 })
 
 test('in a statement and in an account\'s movements, a period years ago can be selected by changing one date after the other', async () => {
   const lamp = await store.addGoods({ ProductName: '台灯', RetailPrice: 30, Amount: 1 })
-  const order = await store.sell(lamp, 1, 30, { OrderDate: '2020-06-05' })
+  const saleID = await store.sell(lamp, 1, 30, { OrderDate: '2020-06-05' })
   const { page, screen, tap, expectText } = await open('/pages/login/userProtocol/secret')
   await setTime(page, '2022-06-15T12:00:00')
-  const pick = async (day: string, year: string) => {
+  const changeYear = async (day: string, year: string) => {
     await tap(day)
     await page.locator('.van-picker-column').first().getByText(year, { exact: true }).tap()
     await page.getByRole('button', { name: '确定' }).tap()
@@ -179,21 +179,21 @@ test('in a statement and in an account\'s movements, a period years ago can be s
     '/pages/personal/pages/personal/account/flow?id=1&name=现金',
   ]) {
     await page.goto(`${site.url}/#${address}`)
-    await pick('开始时间 2022-06-01', '2020')
+    await changeYear('开始时间 2022-06-01', '2020')
     if (address.includes('flow')) {
       await expectText(/^查询区间不能超过730天/)
       expect(await screen.getByText('没有更多了').count()).toBe(0)
-      await pick('结束时间 2022-06-15', '2020')
+      await changeYear('结束时间 2022-06-15', '2020')
     }
-    await expectText(`XSD${order}`)
+    await expectText(`XSD${saleID}`)
   }
 })
 
 test('the report on salespeople tells a former employee from a current one with the same name', async () => {
   const tea = await store.addGoods({ ProductName: '普洱', RetailPrice: 1, Amount: 9 })
-  const [gone, here] = [store.employ('王芳', 4), store.employ('王芳', 4)]
-  for (const OperatorID of [gone, here]) await store.sell(tea, 1, 1, { OperatorID, OrderDate: '2019-03-04 09:00:00' })
-  site.db.update('storeuser', { IsValid: 0 }, { StoreID: store.StoreID, UserID: gone })
+  const [formerID, currentID] = [store.employ('王芳', 4), store.employ('王芳', 4)]
+  for (const OperatorID of [formerID, currentID]) await store.sell(tea, 1, 1, { OperatorID, OrderDate: '2019-03-04 09:00:00' })
+  site.db.update('storeuser', { IsValid: 0 }, { StoreID: store.StoreID, UserID: formerID })
   const { page, screen } = await open('/pages/login/userProtocol/secret')
   await setTime(page, '2019-03-04T12:00:00')
   await page.goto(`${site.url}/#${reports}/saleAchieveStat/saleAchieveStat`)

@@ -16,7 +16,7 @@ const addCustomer = (Name: string) => store.callApi<number>('POST', '/customer',
 
 const createLine = ({ ProductID }: Product, Amount: number, Price = 8) =>
   ({ ProductID, Amount, Price, TotalPrice: Amount * Price, TotalPriceFinal: Amount * Price })
-const reserve = async (order: object, ...ReserveOrderProducts: object[]) =>
+const addReservation = async (order: object, ...ReserveOrderProducts: object[]) =>
   store.callApi<number>('POST', '/sales/reserveorder', {
     ReserveOrder: { SettleAccountID: (await fetchCash())?.SettleAccountID, OrderDate: formatTime(), DeliveryDate: formatTime(), ...order },
     ReserveOrderProducts,
@@ -35,15 +35,15 @@ const tomorrow = new Date(Date.now() + 86_400_000)
 test('reservations can be filtered by date, customer and state, and their statistics show how many products are missing', async () => {
   const tea = await store.addGoods({ ProductName: '龙井茶', RetailPrice: 8, InitialStock: 15, Amount: 15 })
   const [zhou, lin] = [await addCustomer('周建华'), await addCustomer('林小姐')]
-  const first = await reserve({ CustomerID: zhou, EarnestMoney: 20 }, createLine(tea, 6))
-  await reserve({ CustomerID: lin, DeliveryDate: formatTime(tomorrow) }, createLine(tea, 20))
-  await reserve(
+  const first = await addReservation({ CustomerID: zhou, EarnestMoney: 20 }, createLine(tea, 6))
+  await addReservation({ CustomerID: lin, DeliveryDate: formatTime(tomorrow) }, createLine(tea, 20))
+  await addReservation(
     { CustomerID: await addCustomer('陈老板'), OrderDate: '2020-05-01 08:00:00', DeliveryDate: '2020-05-03 08:00:00' },
     createLine(await store.addGoods({ ProductName: '茶盘' }), 1),
   )
 
   const { screen, tap, expectText } = await open('/pages/index/orderList/orderList')
-  const rows = () => screen.locator('.list-row').allTextContents()
+  const readRows = () => screen.locator('.list-row').allTextContents()
   for (const name of ['周建华', '林小姐', '陈老板', '筛选2020-05-03 ~ ']) await expectText(name)
   await tap('筛选')
   await screen.getByRole('radio', { name: '本日' }).tap()
@@ -53,21 +53,21 @@ test('reservations can be filtered by date, customer and state, and their statis
   await expectText('￥20.00/208.00')
   await screen.getByRole('searchbox').fill('林')
   await expectText('￥0.00/160.00')
-  expect(await rows()).toHaveLength(1)
+  expect(await readRows()).toHaveLength(1)
   await screen.getByRole('searchbox').fill('王')
   await expectText('暂无数据')
   expect(await screen.getByText('条数据').count()).toBe(0)
 
   await screen.getByRole('tab', { name: '统计' }).tap()
-  const demand = () => screen.getByRole('row', { name: /龙井茶/ }).getByRole('cell').allTextContents()
+  const readDemand = () => screen.getByRole('row', { name: /龙井茶/ }).getByRole('cell').allTextContents()
   await expectText('龙井茶')
-  expect(await demand()).toEqual(['龙井茶', '26', '15.00', '11.00'])
+  expect(await readDemand()).toEqual(['龙井茶', '26', '15.00', '11.00'])
   await addDelivery(zhou, first, createLine(tea, 6))
   await screen.getByRole('tab', { name: '待发货' }).tap()
   await expectText('待发:20.00')
   await screen.getByRole('tab', { name: '总计' }).tap()
   await expectText('9.00')
-  expect(await demand()).toEqual(['龙井茶', '20', '9.00', '11.00'])
+  expect(await readDemand()).toEqual(['龙井茶', '20', '9.00', '11.00'])
 
   await screen.getByRole('tab', { name: '列表' }).tap()
   await tap('清除')
@@ -83,7 +83,7 @@ test('reservations can be filtered by date, customer and state, and their statis
   await expectText('开始时间')
   await tap('保存')
   await expectText('没有更多了')
-  expect(await rows()).toEqual([expect.stringContaining('周建华')])
+  expect(await readRows()).toEqual([expect.stringContaining('周建华')])
 })
 
 test('editing a reservation that was delivered in part keeps its deliveries and the deposit used for them', async () => {
@@ -94,7 +94,7 @@ test('editing a reservation that was delivered in part keeps its deliveries and 
   await store.addGoods({ ProductName: '盘子', RetailPrice: 5, WholesalePrice: 4 })
   const CustomerID = await addCustomer('好再来')
   const before = (await fetchCash())?.Balance ?? 0
-  const OrderID = await reserve({ CustomerID, EarnestMoney: 40 }, createLine(cups, 12), createLine(bowls, 3))
+  const OrderID = await addReservation({ CustomerID, EarnestMoney: 40 }, createLine(cups, 12), createLine(bowls, 3))
   await addDelivery(CustomerID, OrderID, createLine(cups, 2))
   await addDelivery(CustomerID, OrderID, createLine(cups, 3, 0))
 
@@ -145,7 +145,7 @@ test('editing a reservation that was delivered in part keeps its deliveries and 
 
 test('deleting a reservation returns its deposit', async () => {
   const before = (await fetchCash())?.Balance
-  await reserve({ CustomerID: await addCustomer('蓝天幼儿园'), EarnestMoney: 30 }, createLine(await store.addGoods({ ProductName: '水彩笔' }), 4))
+  await addReservation({ CustomerID: await addCustomer('蓝天幼儿园'), EarnestMoney: 30 }, createLine(await store.addGoods({ ProductName: '水彩笔' }), 4))
   const { page, screen, tap, expectText, confirm } = await open('/pages/index/orderList/orderList')
   await screen.getByRole('button', { name: /蓝天幼儿园/ }).tap()
   await tap('编辑')
@@ -189,14 +189,14 @@ test('an unfinished reservation survives a look at the list and a reload, and is
   await expectText('￥12.00 × 2')
   expect(await field('订金').inputValue()).toBe('10.00')
 
-  const again = screen.getByRole('button', { name: '再记一笔' })
-  const place = await again.boundingBox()
-  await again.evaluate((button: HTMLElement) => {
+  const saveButton = screen.getByRole('button', { name: '再记一笔' })
+  const buttonBox = await saveButton.boundingBox()
+  await saveButton.evaluate((button: HTMLElement) => {
     button.click()
     button.click()
   })
   await expectNotice(page, '保存成功')
-  if (place) await page.touchscreen.tap(place.x + 9, place.y + 9)
+  if (buttonBox) await page.touchscreen.tap(buttonBox.x + 9, buttonBox.y + 9)
   await expectText('请选择客户')
   const orders = await store.callApi<ReserveOrder[]>('POST', '/sales/reserveorder/list', {
     Type: 1, Status: -1, StartDate: `${transDate()} 00:00:00`, EndDate: `${transDate()} 23:59:59`,
@@ -209,9 +209,9 @@ test('an unfinished reservation survives a look at the list and a reload, and is
 test('a reservation that gets another customer uses the price quoted to them, and leaves this quote unchanged', async () => {
   site.db.run('update store set AutoUpCustomerOffer = 1')
   const tissues = await store.addGoods({ ProductName: '抽纸', RetailPrice: 25 })
-  const [first, quoted] = [await addCustomer('家常菜'), await addCustomer('悦来宾馆')]
-  await store.callApi('POST', '/customer/offer', { ProductID: tissues.ProductID, TargetID: quoted, WholesalePrice: 19 })
-  const OrderID = await reserve({ CustomerID: first }, createLine(tissues, 2, 25))
+  const [firstCustomerID, quotedCustomerID] = [await addCustomer('家常菜'), await addCustomer('悦来宾馆')]
+  await store.callApi('POST', '/customer/offer', { ProductID: tissues.ProductID, TargetID: quotedCustomerID, WholesalePrice: 19 })
+  const OrderID = await addReservation({ CustomerID: firstCustomerID }, createLine(tissues, 2, 25))
   const { page, row, tap, expectText } = await open(`/pages/index/orderList/crud/edit?id=${OrderID}`)
   await expectText('￥25.00 × 2')
   await tap(/^客户/)
@@ -219,6 +219,6 @@ test('a reservation that gets another customer uses the price quoted to them, an
   await expectText('￥19.00 × 2')
   await tap('保存')
   await expectNotice(page, '修改成功')
-  expect(await fetchReservation(OrderID)).toMatchObject({ ReserveOrder: { CustomerID: quoted, TotalPrice: 38 } })
-  expect(await store.callApi('GET', `/customer/offersgetbycustomerid/${quoted}`)).toMatchObject([{ WholesalePrice: 19 }])
+  expect(await fetchReservation(OrderID)).toMatchObject({ ReserveOrder: { CustomerID: quotedCustomerID, TotalPrice: 38 } })
+  expect(await store.callApi('GET', `/customer/offersgetbycustomerid/${quotedCustomerID}`)).toMatchObject([{ WholesalePrice: 19 }])
 })

@@ -19,7 +19,7 @@ test('after a backup was restored, phones that had gone on working can\'t overwr
   const settings = { DEMO_PASSWORD: 'abc123', DIST: inject('dist') }
   let server = await startServer(folder, settings)
   const { url } = server
-  const sale = (orderID: number) => `${url}/#/pages/detail/sales/saleOrder/saleOrder?orderID=${orderID}`
+  const saleUrl = (orderID: number) => `${url}/#/pages/detail/sales/saleOrder/saleOrder?orderID=${orderID}`
   const restore = async () => {
     await server.stop()
     rmSync(folder, { recursive: true })
@@ -62,16 +62,16 @@ test('after a backup was restored, phones that had gone on working can\'t overwr
     await phoneActions(page).expectPage('index/index')
   }
 
-  for (const time of ['once', 'once more']) {
-    await first.goto(sale(await sell(5000)))
+  for (const round of ['once', 'once more']) {
+    await first.goto(saleUrl(await sell(5000)))
     await phoneActions(first).tap('修改')
-    await second.goto(sale(await sell(700)))
+    await second.goto(saleUrl(await sell(700)))
     await phoneActions(second).button('删除').waitFor()
     await third.goto(`${url}/#/pages/index/billing/billing`)
     await documentActions(third).pickGoods('一次性纸杯', '2')
 
     await restore()
-    const others = [await sell(11), await sell(12), await sell(13)]
+    const newSales = [await sell(11), await sell(12), await sell(13)]
     await phoneActions(first).tap('确认保存')
     await expectRestoredNotice(first)
     await phoneActions(second).tap('删除')
@@ -79,12 +79,12 @@ test('after a backup was restored, phones that had gone on working can\'t overwr
     await expectRestoredNotice(second)
     await phoneActions(third).tap('确认保存')
     await expectRestoredNotice(third)
-    expect(await Promise.all(others.map(fetchPayment)), time).toEqual([11, 12, 13])
+    expect(await Promise.all(newSales.map(fetchPayment)), round).toEqual([11, 12, 13])
 
     for (const page of [first, second, third]) {
       await page.reload()
       await phoneActions(page).expectText('今日销售')
-      expect(await page.getByText(restoredText).count(), time).toBe(0)
+      expect(await page.getByText(restoredText).count(), round).toBe(0)
     }
   }
 }, 180_000)

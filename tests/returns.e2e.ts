@@ -197,17 +197,17 @@ test('a receipt for a sale offers only what the customer owes in all, which is l
   await expectNotice(bill.page, '保存单据成功')
   expect(await fetchDebt(CustomerID)).toBe(0)
 
-  const slip = phoneActions(await store.openPage(`/pages/share/shareSalesOrder?orderID=${orderID}`))
-  await slip.expectText(/^SKD\d+$/)
+  const sharedSale = phoneActions(await store.openPage(`/pages/share/shareSalesOrder?orderID=${orderID}`))
+  await sharedSale.expectText(/^SKD\d+$/)
 })
 
 test('products that go back to their supplier leave the warehouse into which they were bought', async () => {
   const foil = await store.addGoods({ ProductName: '保鲜膜', PurchaseCost: 2, UnitCost: 2, InitialStock: 9, Amount: 9 })
-  const yard = await store.callApi<number>('POST', '/warehouse', { WarehouseName: '后院仓', Status: 1 })
+  const yardID = await store.callApi<number>('POST', '/warehouse', { WarehouseName: '后院仓', Status: 1 })
   const SupplierID = await store.callApi<number>('POST', '/supplier', { SupplierName: '日用批发' })
   const lines = [createLine(foil, 30, 2)]
   const orderID = await store.callApi<number>('POST', '/purchaseorder', {
-    PurchaseOrder: createHeader(lines, { SupplierID, WarehouseID: yard }),
+    PurchaseOrder: createHeader(lines, { SupplierID, WarehouseID: yardID }),
     PurchaseOrderProducts: lines,
   })
 
@@ -226,7 +226,7 @@ test('products that go back to their supplier leave the warehouse into which the
   await tap('确认保存')
   await expectNotice(page, '保存单据成功')
   const { PurchaseOrder, Returnable } = await store.callApi<PurchaseOrderInfo>('GET', '/purchasereturnorderinfo/1')
-  expect([PurchaseOrder.PurchaseOrderID, PurchaseOrder.WarehouseID, Returnable?.TotalPriceFinal]).toEqual([orderID, yard, 60])
+  expect([PurchaseOrder.PurchaseOrderID, PurchaseOrder.WarehouseID, Returnable?.TotalPriceFinal]).toEqual([orderID, yardID, 60])
   expect((await store.callApi<Product>('GET', `/product/${foil.ProductID}`)).Amount).toBe(9)
 })
 

@@ -129,11 +129,11 @@ test('editing a sale gives the same stock, balances and points as entering it co
     }
   }
   const before = await fetchBalances()
-  const saleOf = (count: number) => sell({
+  const addSale = (count: number) => sell({
     CustomerID, OrderDate: '2024-05-03 09:05:07',
     TotalPrice: 40 * count, TotalPriceFinal: 36 * count, CardPay: 36 * count, Point: 36 * count,
   }, [rice, count])
-  const orderID = await saleOf(2)
+  const orderID = await addSale(2)
 
   const sale = await open('saleOrder', orderID)
   await sale.tap('修改')
@@ -153,7 +153,7 @@ test('editing a sale gives the same stock, balances and points as entering it co
   await again.confirm()
   await expectNotice(again.page, '删除单据成功')
   expect(await fetchBalances()).toEqual(before)
-  await saleOf(3)
+  await addSale(3)
   expect(await fetchBalances()).toEqual(corrected)
 })
 
@@ -182,9 +182,9 @@ test('a receipt can be linked to two sales later, which settles them; deleting t
     await sell({ CustomerID, TotalPriceFinal: 120 }, [tea, 2]),
   ]
   const [account] = await store.callApi<SettleAccount[]>('GET', '/settleaccounts')
-  const another = await store.callApi<number>('POST', '/customer', { Name: '蓝天幼儿园' })
+  const otherCustomerID = await store.callApi<number>('POST', '/customer', { Name: '蓝天幼儿园' })
   const receiptID = await store.callApi<number>('POST', '/collectionorder', {
-    CustomerID: another, Pay: 5, SettleAccountID: account?.SettleAccountID,
+    CustomerID: otherCustomerID, Pay: 5, SettleAccountID: account?.SettleAccountID,
   })
   const fetchUnpaid = async () =>
     (await store.callApi<DebtSalesOrder[]>('POST', '/salesorder/list/customerarrearage', { CustomerID, Page: 1, PageSize: 9 }))
@@ -219,15 +219,15 @@ test('a receipt can be linked to two sales later, which settles them; deleting t
   await expectNotice(sale.page, '保存成功')
   await sale.expectText('SF1420786335120')
   expect((await store.callApi<SalesOrderInfo>('GET', `/salesorderinfo/${sales[1]}`)).SalesOrder.ExpressID).toBe('SF1420786335120')
-  const owes = sale.screen.locator('.page-foot').getByText(/^欠款.*120\.00/)
-  expect(await owes.count()).toBe(0)
+  const unpaidAmount = sale.screen.locator('.page-foot').getByText(/^欠款.*120\.00/)
+  expect(await unpaidAmount.count()).toBe(0)
   await sale.tap('查看收款单详情')
   for (const orderID of sales) await sale.expectText(`XSD${orderID}`)
   await sale.tap('删除')
   await sale.confirm()
   await sale.page.locator(`${topPage}[data-route="pages/detail/sales/saleOrder/saleOrder"]`).waitFor()
   await sale.screen.getByText('已关联收款单').waitFor({ state: 'detached' })
-  await owes.waitFor()
+  await unpaidAmount.waitFor()
   expect(await fetchUnpaid()).toEqual(sales)
 })
 
@@ -235,30 +235,30 @@ test('a saved sale shows its unpaid amount, whether it was paid by a linked rece
   const cloth = await store.addGoods({ ProductName: '棉布', RetailPrice: 100, Amount: 9 })
   const CustomerID = await store.callApi<number>('POST', '/customer', { Name: '裁缝铺' })
   const [account] = await store.callApi<SettleAccount[]>('GET', '/settleaccounts')
-  const pay = (Pay: number, SalesOrderIDs?: string) => store.callApi('POST', '/collectionorder', {
+  const addReceipt = (Pay: number, SalesOrderIDs?: string) => store.callApi('POST', '/collectionorder', {
     CustomerID, Pay, SalesOrderIDs, SettleAccountID: account?.SettleAccountID,
   })
-  const [settled, orderID] = [
+  const [settledID, orderID] = [
     await sell({ CustomerID, TotalPriceFinal: 100 }, [cloth, 1]),
     await sell({ CustomerID, TotalPriceFinal: 100 }, [cloth, 1]),
   ]
-  await pay(100, String(settled))
+  await addReceipt(100, String(settledID))
 
   const { page, screen, expectText, tap } = await open('saleOrder', orderID)
   const readShownDebts = () => screen.locator('.page-foot').getByText(/^欠款/).allTextContents()
   await expect.poll(readShownDebts).toEqual(['欠款：￥100.00'])
-  await page.goto(`${site.url}/#/pages/detail/sales/saleOrder/saleOrder?orderID=${settled}`)
-  await expectText(`XSD${settled}`)
+  await page.goto(`${site.url}/#/pages/detail/sales/saleOrder/saleOrder?orderID=${settledID}`)
+  await expectText(`XSD${settledID}`)
   expect(await readShownDebts()).toEqual([])
   // If the receipt of a paid sale can't be loaded, the sale isn't printed: the slip would say that it is unpaid.
   await page.route('**/repaymentorderbysalesorder/**', route => route.abort(), { times: 1 })
   await tap('打印')
   await expectNotice(page, '网络异常，请稍后再试')
   await expectText('已关联收款单')
-  await pay(60)
+  await addReceipt(60)
   await page.goBack()
   await expect.poll(readShownDebts).toEqual(['欠款：￥40.00'])
-  await pay(40)
+  await addReceipt(40)
   await page.evaluate(() => dispatchEvent(new Event('online')))
   await expect.poll(readShownDebts).toEqual([])
 
@@ -314,7 +314,7 @@ test('if two phones edit the same sale, the second one is shown the new version,
   const [first, second] = await Promise.all([open('saleOrder', orderID), open('saleOrder', orderID)])
   await second.tap('修改')
   await second.field('备注').fill('送到后门')
-  const after = changeTwoDecimal(((await store.callApi<SettleAccount[]>('GET', '/settleaccounts'))[0]?.Balance ?? 0) + 10)
+  const newBalance = changeTwoDecimal(((await store.callApi<SettleAccount[]>('GET', '/settleaccounts'))[0]?.Balance ?? 0) + 10)
 
   await first.tap('修改')
   await first.tap(/^香皂/)
@@ -328,7 +328,7 @@ test('if two phones edit the same sale, the second one is shown the new version,
   await expectNotice(second.page, '单据刚被其他人修改过')
   await second.expectText('￥25.00')
   // The sale that was edited on the first phone has added 10.00 to the cash.
-  await second.expectText(`(${after})`)
+  await second.expectText(`(${newBalance})`)
   expect(await second.field('备注').inputValue()).toBe('')
   await second.tap('填入我的修改')
   await second.tap('确认保存')

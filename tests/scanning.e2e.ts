@@ -21,7 +21,7 @@ for (const [place, [ProductName, RetailPrice]] of Object.entries(prices).entries
 }
 const unknownCode = '6909999999999'
 
-const pause = (time: number) => new Promise(done => setTimeout(done, time))
+const wait = (time: number) => new Promise(done => setTimeout(done, time))
 
 /** Opens a page for a hand scanner. The server takes 300 to 600 ms for each reply. */
 const openWithScanner = async (url = '/pages/index/billing/billing?hover=0&saleButtonTag=1') => {
@@ -29,26 +29,26 @@ const openWithScanner = async (url = '/pages/index/billing/billing?hover=0&saleB
   const { page, screen, button } = actions
   await button(/扫码|退货/).waitFor()
   await page.route('**/salesapi/api/**', async call => {
-    await pause(300 + Math.random() * 300)
+    await wait(300 + Math.random() * 300)
     await call.continue()
   })
   return {
     ...actions,
     /** Presses all keys at once, because a busy machine would otherwise be slower than a scanner. */
-    scan: (...read: (Goods | typeof unknownCode)[]) =>
-      Promise.all(read.flatMap(each => [...codeByGoods[each] ?? each, 'Enter']).map(key => page.keyboard.press(key))),
+    scan: (...codes: (Goods | typeof unknownCode)[]) =>
+      Promise.all(codes.flatMap(code => [...codeByGoods[code] ?? code, 'Enter']).map(key => page.keyboard.press(key))),
     /** Taps without waiting until the button can be pressed. */
     tapAtOnce: async (name: string) => {
       const place = await button(name).boundingBox()
       if (place) await page.touchscreen.tap(place.x + place.width / 2, place.y + place.height / 2)
     },
     /** Returns the text of the open dialog, and closes the dialog. */
-    readNotice: async () => {
-      const notice = page.locator('.van-dialog')
-      await notice.waitFor()
-      const text = await notice.textContent()
+    readAndCloseDialog: async () => {
+      const dialog = page.locator('.van-dialog')
+      await dialog.waitFor()
+      const text = await dialog.textContent()
       await actions.confirm()
-      await notice.waitFor({ state: 'hidden' })
+      await dialog.waitFor({ state: 'hidden' })
       return text
     },
     expectTotal: (sum: string) => screen.getByText(`总计金额￥${sum}`).waitFor(),
@@ -56,7 +56,7 @@ const openWithScanner = async (url = '/pages/index/billing/billing?hover=0&saleB
     expectTotalUnchanged: async () => {
       const total = screen.getByText('总计金额￥')
       const before = await total.textContent()
-      await pause(1500)
+      await wait(1500)
       expect(await total.textContent()).toBe(before)
     },
   }
@@ -70,7 +70,7 @@ const fetchLastSales = async (count: number) => {
   }))
 }
 
-const loseNextLookup = (page: Page) => page.route('**/productbybarcode/*', call => call.abort(), { times: 1 })
+const failNextCodeLookup = (page: Page) => page.route('**/productbybarcode/*', call => call.abort(), { times: 1 })
 
 test('a sale that is saved right after scanning contains all products scanned before the tap; those scanned later go into the next sale', async () => {
   const { tapAtOnce, scan, expectTotal } = await openWithScanner()
@@ -88,16 +88,16 @@ test('a sale that is saved right after scanning contains all products scanned be
 })
 
 test('a scanned code that is unknown or couldn\'t be looked up is named in a dialog, and the codes after it wait until that is closed', async () => {
-  const { page, tapAtOnce, scan, readNotice, expectTotal, expectTotalUnchanged, tap } = await openWithScanner()
+  const { page, tapAtOnce, scan, readAndCloseDialog, expectTotal, expectTotalUnchanged, tap } = await openWithScanner()
   await scan('可乐')
   await expectTotal('3.00')
   await scan(unknownCode, '啤酒')
   await tapAtOnce('再记一笔')
-  expect(await readNotice()).toContain(unknownCode)
+  expect(await readAndCloseDialog()).toContain(unknownCode)
   await expectTotal('7.50')
-  await loseNextLookup(page)
+  await failNextCodeLookup(page)
   await scan('大米', '盐')
-  expect(await readNotice()).toContain(codeByGoods.大米)
+  expect(await readAndCloseDialog()).toContain(codeByGoods.大米)
   await expectTotal('10.70')
   // Codes that are scanned while a sheet is open are added after it was closed.
   await tap(/^可乐/)
@@ -113,20 +113,20 @@ test('a scanned code that is unknown or couldn\'t be looked up is named in a dia
 test('a scanned product gets the price quoted to the customer, and isn\'t added if this price can\'t be loaded', async () => {
   const CustomerID = await store.callApi<number>('POST', '/customer', { Name: '隔壁饭店', CustomerType: 0 })
   await store.callApi('POST', '/customer/offer', { ProductID: goodsIDByName.啤酒, TargetID: CustomerID, WholesalePrice: 4, Desc: '' })
-  const { page, screen, button, answerDialog, tapAtOnce, scan, readNotice, expectTotal, tap, expectPage } = await openWithScanner()
+  const { page, screen, button, answerDialog, tapAtOnce, scan, readAndCloseDialog, expectTotal, tap, expectPage } = await openWithScanner()
   await scan('啤酒')
   await expectTotal('4.50')
   await tap(/^客户/)
-  let bring = () => {}
-  const brought = new Promise<void>(done => { bring = done })
+  let releasePrices = () => {}
+  const pricesReleased = new Promise<void>(done => { releasePrices = done })
   await page.route('**/offersgetbycustomerid/**', async call => {
-    await brought
+    await pricesReleased
     await call.abort()
   }, { times: 1 })
   await screen.locator('.entry', { hasText: '隔壁饭店' }).getByRole('button').tap()
   await expectPage('index/billing/billing')
   await expect(button('再记一笔').tap({ timeout: 2000 }), 'the customer\'s prices are still loading').rejects.toThrow()
-  bring()
+  releasePrices()
   await answerDialog('重试')
   await expectTotal('4.00')
   await tap('再记一笔')
@@ -135,7 +135,7 @@ test('a scanned product gets the price quoted to the customer, and isn\'t added 
   await tapAtOnce('再记一笔')
   await page.route('**/offersgetbycustomerid/**', call => call.abort(), { times: 1 })
   await scan('啤酒')
-  expect(await readNotice()).toContain('啤酒')
+  expect(await readAndCloseDialog()).toContain('啤酒')
   await scan('啤酒')
   await expectTotal('4.00')
   expect(await fetchLastSales(1)).toEqual([{ 啤酒: 4 }])
@@ -158,12 +158,12 @@ test('without https, a product can be added to a sale by taking a photo of its b
   // Only browsers on phones have `capture`, which tells the app that it can take a photo.
   await page.addInitScript(() => { HTMLInputElement.prototype.capture = '' })
   await page.goto(`${site.insecureUrl}/#/pages/index/billing/billing?hover=0&saleButtonTag=1`)
-  const photo = await site.openPhone()
-  const photograph = async (scene: string, openCamera: () => Promise<void>) => {
-    await photo.setContent(`<meta name="viewport" content="width=device-width">${scene}`)
+  const photographedPage = await site.openPhone()
+  const photograph = async (html: string, openCamera: () => Promise<void>) => {
+    await photographedPage.setContent(`<meta name="viewport" content="width=device-width">${html}`)
     const camera = page.waitForEvent('filechooser')
     await openCamera()
-    await (await camera).setFiles({ name: 'photo.png', mimeType: 'image/png', buffer: await photo.screenshot() })
+    await (await camera).setFiles({ name: 'photo.png', mimeType: 'image/png', buffer: await photographedPage.screenshot() })
   }
   await photograph('No code', () => tap('扫码'))
   await page.getByText('照片上没有读到条码').waitFor()
@@ -211,14 +211,14 @@ test('with a keyboard that composes Chinese, a code scanned into a field adds it
   await expectTotal('3.20')
   await field('备注').fill('送到Anna')
   await field('现金收入').fill('3')
-  let cokes = 0
-  for (const place of [field('备注'), field('现金收入'), field('折扣率')]) {
-    const before = await place.inputValue()
+  let cokeCount = 0
+  for (const textField of [field('备注'), field('现金收入'), field('折扣率')]) {
+    const before = await textField.inputValue()
     for (const scanCode of scanMethods) {
-      await place.focus()
+      await textField.focus()
       await scanCode(codeByGoods.可乐 ?? '')
-      await expectTotal((3.2 + 3 * ++cokes).toFixed(2))
-      expect(await place.inputValue()).toBe(before)
+      await expectTotal((3.2 + 3 * ++cokeCount).toFixed(2))
+      expect(await textField.inputValue()).toBe(before)
     }
   }
   // Outside a field, a keyboard for Chinese only reports the position of each key (`Digit6`), not its character.
@@ -255,21 +255,21 @@ test('a code scanned into the field for a debt or a balance is named in a dialog
 })
 
 test('a scanned code is named in a dialog if the person leaves the page before it was looked up', async () => {
-  const { page, scan, readNotice, expectPage } = await openWithScanner('/pages/index/index')
+  const { page, scan, readAndCloseDialog, expectPage } = await openWithScanner('/pages/index/index')
   await page.evaluate(() => { location.hash = '#/pages/index/billing/billing' })
   await expectPage('index/billing/billing')
   await scan('可乐')
   await page.goBack()
-  expect(await readNotice()).toContain(codeByGoods.可乐)
+  expect(await readAndCloseDialog()).toContain(codeByGoods.可乐)
 })
 
 test('if the app has to restart to open a page, a product that was scanned before is still added to the sale', async () => {
   const { page, scan, expectTotal, tap, expectPage, expectText } = await openWithScanner()
   await page.route('**/assets/selectGuest-*', file => file.abort())
-  const isAnew = page.waitForEvent('load')
+  const restart = page.waitForEvent('load')
   await scan('可乐')
   await tap(/^客户/)
-  await isAnew
+  await restart
   await expectPage('index/billing/selectGuest/selectGuest')
   await expectText('网络异常，请稍后再试')
   await page.goBack()
@@ -287,21 +287,21 @@ test('codes that are being looked up while the page reloads are added to the sal
 
 test('codes scanned while the app restarts on a slow network are added to the product picker once it has loaded', async () => {
   const { page, scan, tap, expectPage, expectText } = await openWithScanner()
-  const isThere = Promise.withResolvers<void>()
-  const start = (url: URL) => url.pathname === '/'
+  const startReleased = Promise.withResolvers<void>()
+  const isStartPage = (url: URL) => url.pathname === '/'
   await page.route('**/assets/selectGoods-*', file => file.abort())
-  await page.route(start, async file => {
+  await page.route(isStartPage, async file => {
     if (!file.request().isNavigationRequest()) return file.continue()
     await page.unroute('**/assets/selectGoods-*')
-    await isThere.promise
+    await startReleased.promise
     await file.continue()
   })
-  const isAnew = page.waitForRequest(request => request.isNavigationRequest())
+  const restart = page.waitForRequest(request => request.isNavigationRequest())
   await tap('选择货品')
-  await isAnew
+  await restart
   await scan('可乐', '啤酒')
-  await pause(2000)
-  isThere.resolve()
+  await wait(2000)
+  startReleased.resolve()
   await expectPage('index/billing/selectGoods/selectGoods')
   await expectText('￥7.50')
   await tap('选好了')
@@ -309,14 +309,14 @@ test('codes scanned while the app restarts on a slow network are added to the pr
 })
 
 test('scanning adds products to a return, but no more than were sold', async () => {
-  const [one, two] = ['可乐', '啤酒'].map((name, index) => ({
+  const [cokeLine, beerLine] = ['可乐', '啤酒'].map((name, index) => ({
     ProductID: goodsIDByName[name], Amount: index + 1, Price: 5, TotalPrice: 5 * index + 5, TotalPriceFinal: 5 * index + 5,
   }))
   const orderID = await store.callApi<number>('POST', '/salesorderinfo', {
     SalesOrder: { SettleAccountID: 1, TotalPrice: 15, TotalPriceFinal: 15, Pay: 15 },
-    SaleOrderProducts: [one, two],
+    SaleOrderProducts: [cokeLine, beerLine],
   })
-  const { scan, readNotice, expectTotal, tap, expectPage } = await openWithScanner(`/pages/detail/sales/saleOrder/saleOrder?orderID=${orderID}`)
+  const { scan, readAndCloseDialog, expectTotal, tap, expectPage } = await openWithScanner(`/pages/detail/sales/saleOrder/saleOrder?orderID=${orderID}`)
   await tap('退货')
   await expectPage('index/billing/billing')
   await scan('啤酒')
@@ -324,7 +324,7 @@ test('scanning adds products to a return, but no more than were sold', async () 
   await scan('啤酒')
   await expectTotal('10.00')
   await scan('啤酒', '可乐')
-  expect(await readNotice()).toContain('啤酒')
+  expect(await readAndCloseDialog()).toContain('啤酒')
   await expectTotal('15.00')
 })
 
@@ -332,13 +332,13 @@ test('a product scanned into a saved sale isn\'t lost when the page receives the
   const orderID = await store.sell({ ProductID: goodsIDByName.可乐 ?? 0 }, 1, 3)
   const { page, scan, expectTotal, tap } = await openWithScanner(`/pages/detail/sales/saleOrder/saleOrder?orderID=${orderID}`)
   await expectTotal('3.00')
-  const scanned = Promise.withResolvers<void>()
+  const codeRequested = Promise.withResolvers<void>()
   await page.route('**/ProductPrice/*', async call => {
-    await scanned.promise
+    await codeRequested.promise
     await call.continue()
   })
   await page.route('**/productbybarcode/*', async call => {
-    scanned.resolve()
+    codeRequested.resolve()
     await page.waitForResponse('**/ProductPrice/*')
     await call.fallback()
   })
@@ -352,7 +352,7 @@ test('a product scanned into a saved sale isn\'t lost when the page receives the
 })
 
 test('codes scanned into the product picker while it is loading are added, and it closes only after that', async () => {
-  const { tapAtOnce, scan, readNotice, expectTotal, tap, expectPage } = await openWithScanner()
+  const { tapAtOnce, scan, readAndCloseDialog, expectTotal, tap, expectPage } = await openWithScanner()
   await tap('选择货品')
   await expectPage('index/billing/selectGoods/selectGoods')
   await scan('可乐', '盐')
@@ -361,7 +361,7 @@ test('codes scanned into the product picker while it is loading are added, and i
   await tap('添加')
   await expectPage('index/billing/selectGoods/selectGoods')
   await scan(unknownCode, '啤酒')
-  expect(await readNotice()).toContain(unknownCode)
+  expect(await readAndCloseDialog()).toContain(unknownCode)
   await tap('选好了')
   await expectTotal('10.70')
 })

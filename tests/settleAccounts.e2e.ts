@@ -42,8 +42,8 @@ test('a transfer between accounts is made once despite a double tap, and is refu
     const phone = await open(`${accountPages}/account`)
     await phone.expectText('450.00')
     await phone.tap('转账')
-    for (const [end, account] of [['转出账户', '现金'], ['转入账户', '银行']] as const) {
-      await phone.tap(end)
+    for (const [field, account] of [['转出账户', '现金'], ['转入账户', '银行']] as const) {
+      await phone.tap(field)
       await phone.page.getByRole('option', { name: new RegExp(`^${account} `) }).tap()
     }
     return phone
@@ -59,10 +59,10 @@ test('a transfer between accounts is made once despite a double tap, and is refu
   await second.tap('确认保存')
   await expectNotice(second.page, '转出账户余额不足')
   for (const id of [cash, bank]) {
-    const flow = await open(`${accountPages}/flow?id=${id}&name=x`)
-    await flow.screen.getByRole('tab', { name: '转账流水' }).tap()
-    await flow.expectText('没有更多了')
-    expect(await flow.screen.getByText('￥150.00').count(), 'the total and one row').toBe(2)
+    const movementsPage = await open(`${accountPages}/flow?id=${id}&name=x`)
+    await movementsPage.screen.getByRole('tab', { name: '转账流水' }).tap()
+    await movementsPage.expectText('没有更多了')
+    expect(await movementsPage.screen.getByText('￥150.00').count(), 'the total and one row').toBe(2)
   }
 })
 
@@ -109,12 +109,12 @@ test('the list of an account\'s movements loads to its end, and shows the new am
   await expectText('￥1035.00')
   await expectText(`SRD${orders.at(-1)}`)
   await screen.locator('.page-body').evaluate(body => new Promise<void>(done => {
-    const down = () => {
+    const scrollDown = () => {
       body.scrollTop = body.scrollHeight
       if (body.textContent.includes('没有更多了')) done()
-      else setTimeout(down, 50)
+      else setTimeout(scrollDown, 50)
     }
-    down()
+    scrollDown()
   }))
   await tap(new RegExp(`SRD${orders[0]}$`))
   await page.locator(`${topPage}[data-route="pages/detail/funds/income/income"]`).waitFor()

@@ -13,9 +13,10 @@ const accountant = { ...store.signIn(store.employ('陈会计', 2)), roleStr: rig
 const [cash] = await store.callApi<SettleAccount[]>('GET', '/settleaccounts')
 const goods = await store.addGoods({ ProductName: '面粉', PurchaseCost: 1, RetailPrice: 1, Amount: 1000 })
 
-const createLines = (worth: number) => [{ ProductID: goods.ProductID, Amount: worth, Price: 1, TotalPrice: worth, TotalPriceFinal: worth }]
+const createLines = (amount: number) =>
+  [{ ProductID: goods.ProductID, Amount: amount, Price: 1, TotalPrice: amount, TotalPriceFinal: amount }]
 const account = { SettleAccountID: cash?.SettleAccountID }
-const createTotals = (worth: number) => ({ ...account, TotalPrice: worth, TotalPriceFinal: worth, Pay: 0 })
+const createTotals = (amount: number) => ({ ...account, TotalPrice: amount, TotalPriceFinal: amount, Pay: 0 })
 
 /** The phone's clock only moves with `advanceClock`, however slow the machine is. */
 const open = async (address: string) => {
@@ -28,32 +29,32 @@ const open = async (address: string) => {
 
 test('if one purchase is reduced and another one paid while a payment for both is open, the payment is lowered to what is still owed', async () => {
   const SupplierID = await store.callApi<number>('POST', '/supplier', { SupplierName: '洁净日化' })
-  const buy = (worth: number) => store.callApi<number>('POST', '/purchaseorder', {
-    PurchaseOrder: { SupplierID, ...createTotals(worth) },
-    PurchaseOrderProducts: createLines(worth),
+  const buy = (amount: number) => store.callApi<number>('POST', '/purchaseorder', {
+    PurchaseOrder: { SupplierID, ...createTotals(amount) },
+    PurchaseOrderProducts: createLines(amount),
   })
-  const [lowered, paid] = [await buy(192.3), await buy(50)]
+  const [reducedID, paidID] = [await buy(192.3), await buy(50)]
   await buy(500)
 
   const { page, screen, tap, expectText, field, answerDialog, advanceClock } = await open('/pages/index/billing/billing?hover=1&&purchaseButtonTag=3')
   await tap(/^供应商/)
   await screen.getByRole('button', { name: /洁净日化/ }).first().tap()
   await tap('添加关联进货单')
-  for (const orderID of [lowered, paid]) await screen.getByRole('checkbox', { name: `JHD${orderID}` }).check()
+  for (const orderID of [reducedID, paidID]) await screen.getByRole('checkbox', { name: `JHD${orderID}` }).check()
   await tap('确认保存')
   expect(await field('金额').inputValue()).toBe('242.30')
   await field('备注').fill('十二月货款')
 
-  const { PurchaseOrder } = await store.callApi<PurchaseOrderInfo>('GET', `/purchaseorderinfo/${lowered}`)
+  const { PurchaseOrder } = await store.callApi<PurchaseOrderInfo>('GET', `/purchaseorderinfo/${reducedID}`)
   await site.server.inject({
     method: 'PUT',
     url: `${apiRoot}/purchaseorder/${store.owner.token}`,
     payload: { PurchaseOrder: { ...PurchaseOrder, ...createTotals(150) }, PurchaseOrderProducts: createLines(150) },
   })
-  await store.callApi('POST', '/paymentorder', { ...account, SupplierID, Pay: 50, PurchaseOrderIDs: `${paid}_1` })
+  await store.callApi('POST', '/paymentorder', { ...account, SupplierID, Pay: 50, PurchaseOrderIDs: `${paidID}_1` })
   await tap('确认保存')
-  await page.getByText(`JHD${lowered}的欠款由192.30变为150.00`).waitFor()
-  await page.getByText(`JHD${paid}已结清或已删除，不再关联`).waitFor()
+  await page.getByText(`JHD${reducedID}的欠款由192.30变为150.00`).waitFor()
+  await page.getByText(`JHD${paidID}已结清或已删除，不再关联`).waitFor()
   await answerDialog('确定')
   expect([await field('金额').inputValue(), await field('备注').inputValue()]).toEqual(['150.00', '十二月货款'])
   await expectText('￥150.00')

@@ -40,11 +40,11 @@ test('a customer can open a shared sale by its QR code and password on a phone w
   await page.locator(topPage).getByRole('button', { name: `增加 ${ProductName}` }).tap()
   await tap('选好了')
   // A colleague's sale takes the number that the form has shown, so this sale gets the next one.
-  const other = await sell(rice)
+  const colleagueSaleID = await sell(rice)
   await tap('转发')
   await answerDialog('确定')
   await expectPage('share/shareSalesOrder')
-  expect(page.url()).toContain(`orderID=${other + 1}`)
+  expect(page.url()).toContain(`orderID=${colleagueSaleID + 1}`)
   await page.locator(topPage).getByText(ProductName).waitFor()
   await tap('二维码')
   await page.getByRole('textbox', { name: '不输入则无需密码查看' }).fill('2580')
@@ -52,9 +52,9 @@ test('a customer can open a shared sale by its QR code and password on a phone w
   await expectPage('share/shareQrcode')
 
   const guest = await site.openPhone()
-  const answers: string[] = []
-  guest.on('response', async answer => { if (answer.url().includes('/api/')) answers.push(await answer.text()) })
-  const open = async (password: string) => {
+  const replies: string[] = []
+  guest.on('response', async answer => { if (answer.url().includes('/api/')) replies.push(await answer.text()) })
+  const enterPassword = async (password: string) => {
     await guest.getByRole('textbox', { name: '请输入查看密码' }).fill(password)
     await guest.getByRole('button', { name: '确定' }).tap()
   }
@@ -62,16 +62,16 @@ test('a customer can open a shared sale by its QR code and password on a phone w
   expect(link).toContain(site.insecureUrl)
   await guest.goto(link)
   await guest.getByText('请输入查看密码').waitFor()
-  expect(answers).toEqual([JSON.stringify({ ret: 203, Data: { ShopName: '晨光百货' } })])
-  await open('2580')
+  expect(replies).toEqual([JSON.stringify({ ret: 203, Data: { ShopName: '晨光百货' } })])
+  await enterPassword('2580')
   await guest.getByText(ProductName).waitFor()
   expect(await guest.locator('.total').innerText()).toContain('￥35.90')
   await guest.reload()
-  for (const wrong of ['1', '2', '3', '4', '5']) {
-    await open(wrong)
+  for (const wrongPassword of ['1', '2', '3', '4', '5']) {
+    await enterPassword(wrongPassword)
     await guest.getByText('密码错误').waitFor()
   }
-  await open('6')
+  await enterPassword('6')
   await guest.getByText('密码输错次数太多').waitFor()
 })
 
@@ -87,9 +87,9 @@ test('a link to a sale without a password opens at once, and stops working when 
   await page.waitForFunction(() => document.title.includes('checkOrder'))
   expect(await page.title()).toContain(site.insecureUrl)
   const guest = await site.openPhone()
-  await guest.route('**/ordertransmit/view', async slow => {
+  await guest.route('**/ordertransmit/view', async call => {
     await guest.getByRole('status', { name: '加载中' }).waitFor()
-    await slow.continue()
+    await call.continue()
   })
   await guest.goto(await page.title())
   await guest.getByText('折后应付').waitFor()
@@ -122,12 +122,12 @@ test('if a colleague changes the customer of a sale while it is being shared, th
   const page = await store.openPage(`/pages/share/shareSalesOrder?orderID=${OrderID}`)
   const { tap, answerDialog, expectText, expectPage } = phoneActions(page)
   await tap('二维码')
-  const other = await store.callApi<number>('POST', '/customer', { Name: '李记面馆' })
+  const newCustomerID = await store.callApi<number>('POST', '/customer', { Name: '李记面馆' })
   const line = { ProductID: milk.ProductID, Amount: 1, Price: 60, TotalPrice: 60, TotalPriceFinal: 60 }
   await site.server.inject({
     method: 'PUT',
     url: `/salesapi/api/salesorderinfo/${store.owner.token}`,
-    payload: { SalesOrder: { OrderID, CustomerID: other, TotalPrice: 60, TotalPriceFinal: 60 }, SaleOrderProducts: [line] },
+    payload: { SalesOrder: { OrderID, CustomerID: newCustomerID, TotalPrice: 60, TotalPriceFinal: 60 }, SaleOrderProducts: [line] },
   })
   await answerDialog('确定')
   await expectNotice(page, '客户刚被更换')
@@ -166,14 +166,14 @@ test('a shared sale shows a member the current balance of their card and points'
   setTypedBalance({ db: site.db, StoreID: store.StoreID }, 'card', MemberID, 0, -5)
   const uyghur = phoneActions(await store.openPage(`/pages/share/shareSalesOrder?orderID=${orderID}`, { ...store.owner, Language: 'zh_UEY' }))
   const isMinusFirst = await uyghur.screen.getByText(/-\W*5\.00/).evaluate(({ firstChild: text }) => {
-    const placeOf = (sign: string) => {
+    const findPosition = (sign: string) => {
       const range = document.createRange()
       const at = text?.textContent?.indexOf(sign) ?? 0
       if (text) range.setStart(text, at)
       if (text) range.setEnd(text, at + 1)
       return range.getBoundingClientRect().left
     }
-    return placeOf('-') < placeOf('5')
+    return findPosition('-') < findPosition('5')
   })
   expect(isMinusFirst).toBe(true)
 

@@ -87,12 +87,12 @@ test('if signing in fails because of maintenance, the network or a wrong passwor
 
   // While the server is slow to reply, more taps must not send more requests.
   await type('请输入密码', 'abc123')
-  let asked = 0
-  let answer = () => {}
-  const slow = new Promise<void>(resolve => { answer = resolve })
+  let requestCount = 0
+  let releaseReply = () => {}
+  const replyReleased = new Promise<void>(resolve => { releaseReply = resolve })
   await page.route('**/applet/login/**', async call => {
-    asked++
-    await slow
+    requestCount++
+    await replyReleased
     await call.continue()
   })
   await tap('登录')
@@ -100,18 +100,18 @@ test('if signing in fails because of maintenance, the network or a wrong passwor
   await button('登录').dispatchEvent('click')
   // The home page takes taps from the frame on in which it is drawn, not before.
   const takesTaps = page.evaluate(() => new Promise<boolean[]>(done => {
-    const look = () => document.elementFromPoint(innerWidth / 2, innerHeight * 3 / 4)?.closest('.page') !== null
+    const isPageInFront = () => document.elementFromPoint(innerWidth / 2, innerHeight * 3 / 4)?.closest('.page') !== null
     new MutationObserver((_, changes) => {
       if (!document.querySelector('[data-route="pages/index/index"]')) return
       changes.disconnect()
-      const unseen = look()
-      requestAnimationFrame(() => setTimeout(() => done([unseen, look()])))
+      const beforeDrawing = isPageInFront()
+      requestAnimationFrame(() => setTimeout(() => done([beforeDrawing, isPageInFront()])))
     }).observe(document, { childList: true, subtree: true })
   }))
-  answer()
+  releaseReply()
   expect(await takesTaps).toEqual([false, true])
   await expectPage('index/index')
-  expect(asked).toBe(1)
+  expect(requestCount).toBe(1)
 })
 
 test('a person who has forgotten their password can set a new one and sign in with it', async () => {
@@ -136,7 +136,7 @@ test('a person who has forgotten their password can set a new one and sign in wi
 test('a verification code still works if the reply to its request got lost and a second request was refused', async () => {
   const page = await site.openPhone()
   const { tap, type } = phoneActions(page)
-  const askAgain = async () => {
+  const requestCode = async () => {
     await tap('忘记密码')
     await requestSmsCode(site, page, '13900000001')
   }
@@ -144,10 +144,10 @@ test('a verification code still works if the reply to its request got lost and a
   await page.goto(site.url)
   await tap('立即登录')
   await loseReply(page, '**/verifycode/sms/**')
-  await askAgain()
+  await requestCode()
   await expectNotice(page, '网络异常')
   await page.goBack()
-  await askAgain()
+  await requestCode()
   await expectNotice(page, '请求太频繁')
   await type('请输入图形验证码', '1')
   await type('请输入短信验证码', readLastSmsCode(site))
@@ -214,11 +214,11 @@ const openAndSignIn = async (page: Page, mobile: string, password: string, url =
 }
 
 test('an invited employee without a role is told so, and can sign in once there is one', async () => {
-  const ask = (path: string) => fetch(`${site.url}/salesapi/api/storeuser/${path}`)
-  const readFromSms = (form: RegExp) => form.exec(site.sms.at(-1)?.Text ?? '')?.[1] ?? ''
+  const callInvitationApi = (path: string) => fetch(`${site.url}/salesapi/api/storeuser/${path}`)
+  const readFromSms = (pattern: RegExp) => pattern.exec(site.sms.at(-1)?.Text ?? '')?.[1] ?? ''
   const owner = site.db.get<{ Creator: number }>('select Creator from store')?.Creator
-  await ask(`acceptinvite/${owner}/13900000005`)
-  await ask(`checkacceptinvitecodev1/${owner}/13900000005/${readFromSms(/码是(\d+)/)}`)
+  await callInvitationApi(`acceptinvite/${owner}/13900000005`)
+  await callInvitationApi(`checkacceptinvitecodev1/${owner}/13900000005/${readFromSms(/码是(\d+)/)}`)
 
   const page = await site.openPhone()
   await openAndSignIn(page, '+86 139 0000 0005', readFromSms(/密码是(\w+)/))
@@ -235,29 +235,29 @@ test('the sign-in page uses the stored password only for the number that it belo
   await phone.evaluate(() => localStorage.setItem('vantrel.autoLogin', 'false'))
   const page = await phone.context().newPage()
   const { type, tap, expectPage, screen } = phoneActions(page)
-  const hasKeptPassword = async () => await screen.locator('input[type=password]').getAttribute('placeholder') !== '请输入密码'
+  const offersStoredPassword = async () => await screen.locator('input[type=password]').getAttribute('placeholder') !== '请输入密码'
   await page.goto(site.url)
   await tap('立即登录')
-  expect(await hasKeptPassword()).toBe(true)
+  expect(await offersStoredPassword()).toBe(true)
   await type('请输入手机号', '13900000009')
-  expect(await hasKeptPassword()).toBe(false)
+  expect(await offersStoredPassword()).toBe(false)
   await tap(/^登录$/)
   await expectNotice(page, '请输入密码')
   await type('请输入手机号', '+86 139 0000 0001')
-  expect(await hasKeptPassword()).toBe(true)
+  expect(await offersStoredPassword()).toBe(true)
   await tap(/^登录$/)
   await expectPage('index/index')
 })
 
 test('the home page doesn\'t repeat requests that the sign-in has already made', async () => {
   const page = await site.openPhone()
-  const asked: string[] = []
-  page.on('request', request => { if (request.url().includes('/salesapi/api/')) asked.push(new URL(request.url()).pathname) })
+  const requestedPaths: string[] = []
+  page.on('request', request => { if (request.url().includes('/salesapi/api/')) requestedPaths.push(new URL(request.url()).pathname) })
   await openAndSignIn(page, '13900000001', 'abc12345')
   await phoneActions(page).expectPage('index/index')
   await page.waitForLoadState('networkidle')
-  expect(asked.length).toBeGreaterThan(10)
-  expect(asked.filter((path, index) => asked.indexOf(path) !== index)).toEqual([])
+  expect(requestedPaths.length).toBeGreaterThan(10)
+  expect(requestedPaths.filter((path, index) => requestedPaths.indexOf(path) !== index)).toEqual([])
 })
 
 test('an owner can switch between stores without losing the frequently chosen products', async () => {
@@ -265,14 +265,14 @@ test('an owner can switch between stores without losing the frequently chosen pr
   createStore(site.db, Creator, { ShopName: '晨光二店', IndustryID: 1 })
   const page = await site.openPhone()
   const { tap, expectText, expectPage } = phoneActions(page)
-  const row = (name: string) => page.locator(topPage).getByRole('button', { name }).tap()
+  const chooseStore = (name: string) => page.locator(topPage).getByRole('button', { name }).tap()
 
   await openAndSignIn(page, '13900000001', 'abc12345')
-  await row('晨光二店')
+  await chooseStore('晨光二店')
   await expectPage('index/index')
   await page.evaluate(() => localStorage.setItem('vantrel.oftenGoods', '{"sales_sale_1":[61]}'))
   await tap('切换门店')
-  await row('晨光百货')
+  await chooseStore('晨光百货')
   await expectPage('index/index')
   await expectText('晨光百货')
 
@@ -288,7 +288,7 @@ test.each([
   ['a phone without https, which can\'t store the password,', site.insecureUrl],
 ])('%s signs in again automatically to the store that was open there, until the person signs out or gets another password', async (_name, url) => {
   const [phone, other] = [await site.openPhone(), await site.openPhone()]
-  const start = async () => {
+  const startApp = async () => {
     const page = await phone.context().newPage()
     await page.goto(url)
     return phoneActions(page)
@@ -300,28 +300,28 @@ test.each([
   await phoneActions(other).tap('切换门店')
   await other.locator(topPage).getByRole('button', { name: '晨光二店' }).tap()
   await phoneActions(other).expectText('晨光二店')
-  await (await start()).expectText('晨光百货')
+  await (await startApp()).expectText('晨光百货')
 
   // The person's password is changed, which ends all sessions.
   const UserID = site.db.get<{ UserID: number }>("select UserID from user where Mobile = '13900000001'")?.UserID
   const { PasswordHash } = site.db.get<{ PasswordHash: string }>('select PasswordHash from user where UserID = ?', UserID) ?? {}
   site.db.run('delete from session')
   site.db.update('user', { PasswordHash: await hashPassword(digestOf('new12345')) }, { UserID })
-  const out = await start()
-  await expectNotice(out.page, url === site.url ? '用户名或密码错误' : '登录已过期，请重新登录')
-  await out.type('请输入密码', 'new12345')
-  await out.tap('登录')
-  await out.expectText('晨光二店')
+  const signedOutPhone = await startApp()
+  await expectNotice(signedOutPhone.page, url === site.url ? '用户名或密码错误' : '登录已过期，请重新登录')
+  await signedOutPhone.type('请输入密码', 'new12345')
+  await signedOutPhone.tap('登录')
+  await signedOutPhone.expectText('晨光二店')
   site.db.update('user', { PasswordHash }, { UserID })
 
-  await out.tap('我的')
-  await out.tap('退出')
-  await out.confirm()
-  await expectNotice(out.page, '退出中')
-  await out.expectPage('login/login')
+  await signedOutPhone.tap('我的')
+  await signedOutPhone.tap('退出')
+  await signedOutPhone.confirm()
+  await expectNotice(signedOutPhone.page, '退出中')
+  await signedOutPhone.expectPage('login/login')
   // Signing out applies to all tabs of the phone.
   await phoneActions(phone).expectPage('login/login')
-  await (await start()).tap('立即登录')
+  await (await startApp()).tap('立即登录')
 })
 
 test('in a browser that can\'t store data, the app says so once, and works all the same', async () => {
@@ -344,16 +344,16 @@ test('in a browser that can\'t store data, the app says so once, and works all t
 })
 
 test('a new WeChat user who follows a link to the customers gets a store, and finds the same one when they follow it again', async () => {
-  const arrive = async (code?: string) => {
+  const followLink = async (code?: string) => {
     const page = await openWeChatPhone(code)
     await page.goto(`${site.url}#/pages/index/guest/guestDirectTrain`)
     return phoneActions(page)
   }
-  const stores = () => site.db.all("select ShopName from store where ShopName like '陈小姐%'")
+  const findStores = () => site.db.all("select ShopName from store where ShopName like '陈小姐%'")
 
-  await (await arrive()).expectText('请授权后再使用')
-  expect(stores()).toEqual([])
-  await (await arrive('new')).expectText('无客户记录')
-  await (await arrive('new')).expectText('无客户记录')
-  expect(stores()).toEqual([{ ShopName: '陈小姐的店铺' }])
+  await (await followLink()).expectText('请授权后再使用')
+  expect(findStores()).toEqual([])
+  await (await followLink('new')).expectText('无客户记录')
+  await (await followLink('new')).expectText('无客户记录')
+  expect(findStores()).toEqual([{ ShopName: '陈小姐的店铺' }])
 })

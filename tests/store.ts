@@ -20,9 +20,9 @@ export const openStore = ({ db, server, openPhone, url }: Awaited<ReturnType<typ
   const owner = signIn(ownerID)
 
   const callApi = async <T>(method: 'GET' | 'POST' | 'PUT', path: string, body?: object): Promise<T> => {
-    const answer = await server.inject({ method, url: `${apiRoot}${path}/${owner.token}`, payload: body })
-    const { ret, Data }: Reply<T> = answer.json()
-    if (ret !== 200 && ret !== 201 || Data === undefined) throw new Error(`${path}: ${answer.body}`)
+    const reply = await server.inject({ method, url: `${apiRoot}${path}/${owner.token}`, payload: body })
+    const { ret, Data }: Reply<T> = reply.json()
+    if (ret !== 200 && ret !== 201 || Data === undefined) throw new Error(`${path}: ${reply.body}`)
     return Data
   }
 
@@ -42,20 +42,20 @@ export const openStore = ({ db, server, openPhone, url }: Awaited<ReturnType<typ
       callApi<Product>('GET', `/product/${await callApi<number>('POST', '/product', { UnitID: 1, Status: true, ...goods })}`),
     /** Saves a sale to a walk-in customer who pays in cash, unless `order` says otherwise. */
     sell: ({ ProductID }: Pick<Product, 'ProductID'>, Amount: number, Price: number, order: object = {}) => {
-      const sums = { TotalPrice: Amount * Price, TotalPriceFinal: Amount * Price }
+      const totals = { TotalPrice: Amount * Price, TotalPriceFinal: Amount * Price }
       return callApi<number>('POST', '/salesorderinfo', {
-        SalesOrder: { CustomerID: 1, ...sums, Pay: Amount * Price, SettleAccountID: 1, ...order },
-        SaleOrderProducts: [{ ProductID, Amount, Price, ...sums }],
+        SalesOrder: { CustomerID: 1, ...totals, Pay: Amount * Price, SettleAccountID: 1, ...order },
+        SaleOrderProducts: [{ ProductID, Amount, Price, ...totals }],
       })
     },
     /** Opens a page on a new phone on which the owner, or another `person`, is signed in. */
-    openPage: async (page: string, person: Partial<StorageKeys> = owner, options: BrowserContextOptions = {}) => {
-      const screen = await openPhone(options)
-      await screen.addInitScript(stored => {
+    openPage: async (route: string, person: Partial<StorageKeys> = owner, options: BrowserContextOptions = {}) => {
+      const page = await openPhone(options)
+      await page.addInitScript(stored => {
         for (const [key, value] of Object.entries(stored)) localStorage.setItem(`vantrel.${key}`, JSON.stringify(value))
       }, person)
-      await screen.goto(`${url}/#${page}`)
-      return screen
+      await page.goto(`${url}/#${route}`)
+      return page
     },
   }
 }

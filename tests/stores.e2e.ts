@@ -70,7 +70,7 @@ test('a second store joins the brand of the first one, and has none of its produ
   await store.addGoods({ ProductName: '花生油', RetailPrice: 60, InitialStock: 5, Amount: 5 })
   const page = await store.openPage(home, store.signIn(store.owner.userId))
   const { screen, button, tap, field, expectText, expectPage } = phoneActions(page)
-  const named = (name: string) => screen.getByRole('heading', { name }).waitFor()
+  const expectStoreName = (name: string) => screen.getByRole('heading', { name }).waitFor()
   await tap('货品查询')
   await expectText('花生油')
   await page.goBack()
@@ -91,7 +91,7 @@ test('a second store joins the brand of the first one, and has none of its produ
   ])
 
   await tap('晨光二店')
-  await named('晨光二店')
+  await expectStoreName('晨光二店')
   await button(/^货品.*数量\D*0/).waitFor()
   await tap('货品查询')
   await expectText('无记录')
@@ -99,7 +99,7 @@ test('a second store joins the brand of the first one, and has none of its produ
   await page.goBack()
   await tap('切换门店')
   await tap('晨光粮油')
-  await named('晨光粮油')
+  await expectStoreName('晨光粮油')
 })
 
 /** Waits for the notice that the server has another store open than the phone, and for the list of stores that follows. */
@@ -185,25 +185,25 @@ test('if another tab has switched to a second store, a product entered in the fi
 
 test('after the owner has deleted a store\'s data with a verification code, its staff are still there, and it can sell at once', async () => {
   site.db.update('user', { DefaultStoreID: store.StoreID }, { UserID: store.owner.userId })
-  const staff = () => site.db.all('select UserID, RoleID from storeuser where StoreID = ?', store.StoreID)
-  const before = staff()
+  const findStaff = () => site.db.all('select UserID, RoleID from storeuser where StoreID = ?', store.StoreID)
+  const before = findStaff()
   const page = await store.openPage(storePage, store.signIn(store.owner.userId))
   const { screen, tap } = phoneActions(page)
   await tap('删除数据')
   await page.getByRole('dialog').getByRole('button', { name: '点错了' }).tap()
   await tap('删除数据')
-  const confirm = await fillDeletionDialog(site, page)
+  const deleteButton = await fillDeletionDialog(site, page)
   // The reply gets lost after the data were deleted. The second tap must succeed all the same.
   await page.route('**/data/clear/**', async call => {
     await call.fetch()
     await call.abort()
   }, { times: 1 })
-  await confirm.tap()
+  await deleteButton.tap()
   await expectNotice(page, '网络异常，请稍后再试')
   expect(site.db.get('select 1 from product where StoreID = ?', store.StoreID)).toBeUndefined()
-  await confirm.tap()
+  await deleteButton.tap()
   await expectNotice(page, '删除成功')
-  expect(staff()).toEqual(before)
+  expect(findStaff()).toEqual(before)
 
   await signIn(page)
   await screen.getByRole('heading', { name: '晨光粮油' }).waitFor()

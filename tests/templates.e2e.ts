@@ -13,7 +13,7 @@ const openWithPicker = async (...opening: Parameters<typeof store.openPage>) => 
   const { row, tap } = phone
   return {
     ...phone,
-    choose: async (counts: Record<string, string>) => {
+    pickGoods: async (counts: Record<string, string>) => {
       for (const [name, count] of Object.entries(counts)) {
         await row(name).getByRole('button', { name: '增加' }).tap()
         await row(name).getByRole('textbox', { name: '数量' }).fill(count)
@@ -33,34 +33,34 @@ test('a sale can be saved as a template and used for another customer, with the 
   await store.callApi('POST', '/customer', { Name: '李记批发', CustomerType: 1 })
   await store.callApi('POST', '/customer/offer', { ProductID: bun.ProductID, TargetID, WholesalePrice: 1.85 })
 
-  const { page, screen, tap, expectText, choose } = await openForm()
+  const { page, screen, tap, expectText, pickGoods } = await openForm()
   await tap('存为模板')
   await expectNotice(page, '请先选择货品')
   await tap('选择货品')
-  await choose({ 包子: '20', 豆浆: '7', 油条: '3' })
+  await pickGoods({ 包子: '20', 豆浆: '7', 油条: '3' })
   await expectText('总计金额￥79.07')
   await tap(/^其他收入/)
   await screen.getByRole('textbox', { name: '货运费' }).fill('10')
   await tap('保存')
   await tap('存为模板')
-  const naming = page.getByRole('dialog', { name: '存为模板' })
-  await naming.getByRole('button', { name: '保存' }).tap()
+  const nameSheet = page.getByRole('dialog', { name: '存为模板' })
+  await nameSheet.getByRole('button', { name: '保存' }).tap()
   await expectNotice(page, '请输入模板名称')
-  await naming.getByRole('textbox').fill('早市')
-  await naming.getByRole('button', { name: '保存' }).tap()
+  await nameSheet.getByRole('textbox').fill('早市')
+  await nameSheet.getByRole('button', { name: '保存' }).tap()
   await expectNotice(page, '保存成功')
   // The second tap comes while the sheet is closing, and must not save another template.
-  await naming.getByRole('button', { name: '保存' }).dispatchEvent('click')
-  await naming.waitFor({ state: 'hidden' })
+  await nameSheet.getByRole('button', { name: '保存' }).dispatchEvent('click')
+  await nameSheet.waitFor({ state: 'hidden' })
   expect(await store.callApi('POST', '/model/sales/list', { PageSize: 20, Page: 1 })).toHaveLength(1)
 
   const chooseTemplate = async (customer: string) => {
-    const bill = await openForm()
-    await bill.tap(/^客户/)
-    await bill.screen.locator('.entry', { hasText: customer }).getByRole('button').tap()
-    await bill.tap('调用模板')
-    await bill.tap(/^早市/)
-    return bill
+    const sale = await openForm()
+    await sale.tap(/^客户/)
+    await sale.screen.locator('.entry', { hasText: customer }).getByRole('button').tap()
+    await sale.tap('调用模板')
+    await sale.tap(/^早市/)
+    return sale
   }
   const wholesale = await chooseTemplate('李记批发')
   await wholesale.expectText('总计金额￥65.50')
@@ -82,7 +82,7 @@ test('a template for sales can be created, edited and turned into a sale at once
   for (const [ProductName, RetailPrice] of [['大米', 30], ['菜油', 52.5], ['食盐', 2]] as const) {
     await store.addGoods({ ProductName, RetailPrice, InitialStock: 50, Amount: 50 })
   }
-  const { page, screen, tap, confirm, expectText, choose } = await openWithPicker(`${templatePages}/templateManage`)
+  const { page, screen, tap, confirm, expectText, pickGoods } = await openWithPicker(`${templatePages}/templateManage`)
   await tap('客户报价')
   await page.getByRole('dialog').getByText('销售出货').tap()
   await tap('添加销售模板')
@@ -92,7 +92,7 @@ test('a template for sales can be created, edited and turned into a sale at once
   await tap('保存')
   await expectNotice(page, '请添加货品再保存')
   await tap('选择货品')
-  await choose({ 大米: '10', 菜油: '4' })
+  await pickGoods({ 大米: '10', 菜油: '4' })
   await tap('其他收入')
   await screen.getByRole('textbox', { name: '货运费' }).fill('20')
   await screen.getByPlaceholder('输入备注').fill('送到后门')
@@ -107,7 +107,7 @@ test('a template for sales can be created, edited and turned into a sale at once
   await tap(/^食堂 50% & 每周/)
   await tap('删除 大米')
   await tap('添加')
-  await choose({ 大米: '5', 食盐: '3' })
+  await pickGoods({ 大米: '5', 食盐: '3' })
   await tap(/^菜油/)
   await page.getByRole('dialog').getByRole('textbox', { name: '备注' }).fill('要新的')
   await page.getByRole('dialog').getByRole('button', { name: '保存' }).tap()
@@ -130,10 +130,10 @@ test('a template for sales can be created, edited and turned into a sale at once
 
 test('a template for reservations keeps quantities with four decimals, and the changes of two phones that edit it at once', async () => {
   await store.addGoods({ ProductName: '散装茶', RetailPrice: 100 })
-  const { page, screen, tap, choose } = await openWithPicker(`${templatePages}/ReserveTemplate/addReserveTemplate`)
+  const { page, screen, tap, pickGoods } = await openWithPicker(`${templatePages}/ReserveTemplate/addReserveTemplate`)
   await screen.getByPlaceholder('请输入模板名称').fill('茶楼')
   await tap('选择货品')
-  await choose({ 散装茶: '1.2346' })
+  await pickGoods({ 散装茶: '1.2346' })
   await tap('保存')
   await expectNotice(page, '保存成功')
 
@@ -158,10 +158,10 @@ test('a template for reservations keeps quantities with four decimals, and the c
 
 test('an employee who may not sell can open a template, but can\'t turn it into a sale', async () => {
   const [{ ID } = { ID: 0 }] = await store.callApi<TemplateHeader[]>('POST', '/model/sales/list', { PageSize: 20, Page: 1 })
-  const keeper = store.signIn(store.employ('老周', 5))
+  const storekeeper = store.signIn(store.employ('老周', 5))
   const { page, tap } = await openWithPicker(
     `${templatePages}/SalesTemplate/editSalesTemplate?templateID=${ID}`,
-    { ...keeper, isMaster: false, roleStr: '16' },
+    { ...storekeeper, isMaster: false, roleStr: '16' },
   )
   await tap('开单')
   await expectNotice(page, '没有相关权限')

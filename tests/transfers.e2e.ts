@@ -18,7 +18,7 @@ const branchID = await store.callApi<number>('POST', '/warehouse', { WarehouseNa
 await store.callApi('POST', '/warehouse', { WarehouseID: mainWarehouseID, WarehouseName: '主仓库', UserID: storekeeperID, Status: 1, Rank: 1 })
 
 /** Stock of the main warehouse, stock of the branch, and cash. */
-const readState = async () => {
+const fetchStockAndCash = async () => {
   const fetchStock = async (WarehouseID?: number) => {
     const { Products } = await store.callApi<{ Products: Product[] }>('POST', '/product/warehouse/list/page', {
       WarehouseID, ProductTypeID: -1, ProductStatus: -1,
@@ -31,17 +31,17 @@ const readState = async () => {
 
 const transferActions = (page: Page) => ({
   ...phoneActions(page),
-  choose: (text: string) => page.getByRole('dialog').last().getByText(text, { exact: true }).tap(),
+  chooseInSheet: (text: string) => page.getByRole('dialog').last().getByText(text, { exact: true }).tap(),
 })
 
 test('a transfer moves products to another warehouse for a fee, and voiding it returns both', async () => {
   const page = await store.openPage('/pages/warehouse/warehouseDetail/warehouseDetail')
-  const { screen, tap, choose, confirm } = transferActions(page)
+  const { screen, tap, chooseInSheet, confirm } = transferActions(page)
   await tap('调拨开单')
   await tap('选择货品')
   await expectNotice(page, '请选择调出仓库')
   await tap(/^调出仓库/)
-  await choose('主仓库')
+  await chooseInSheet('主仓库')
   await screen.getByRole('button', { name: /^调入仓库\s*城东分店$/ }).waitFor()
 
   await tap('选择货品')
@@ -59,23 +59,23 @@ test('a transfer moves products to another warehouse for a fee, and voiding it r
   await expectNotice(page, '网络异常')
   await tap('确认保存')
   await expectNotice(page, '保存成功')
-  expect(await readState()).toEqual([7, 5, -10])
+  expect(await fetchStockAndCash()).toEqual([7, 5, -10])
 
   // The storekeeper has no right to money, and so can't enter a fee or void a transfer that had one.
-  const his = transferActions(await store.openPage('/pages/warehouse/warehouseDetail/warehouseDetail', store.signIn(storekeeperID)))
-  await his.tap('调拨开单')
-  await his.screen.getByText(/^调拨费用/).locator('..').getByText('没有相关权限').waitFor()
-  await his.screen.page().goBack()
-  await his.tap(/^主仓库 → 城东分店/)
-  await his.tap('作废')
-  await expectNotice(his.screen.page(), '没有相关权限')
+  const storekeeper = transferActions(await store.openPage('/pages/warehouse/warehouseDetail/warehouseDetail', store.signIn(storekeeperID)))
+  await storekeeper.tap('调拨开单')
+  await storekeeper.screen.getByText(/^调拨费用/).locator('..').getByText('没有相关权限').waitFor()
+  await storekeeper.screen.page().goBack()
+  await storekeeper.tap(/^主仓库 → 城东分店/)
+  await storekeeper.tap('作废')
+  await expectNotice(storekeeper.screen.page(), '没有相关权限')
 
   await screen.getByRole('button', { name: /^主仓库 → 城东分店/ }).tap()
   await tap('作废')
   await confirm()
   await expectNotice(page, '已作废')
   await screen.getByText('无记录').waitFor()
-  expect(await readState()).toEqual([12, 0, 0])
+  expect(await fetchStockAndCash()).toEqual([12, 0, 0])
 })
 
 test('with two-step stock, sold products leave the warehouse when the storekeeper confirms it, and only once', async () => {
@@ -86,16 +86,16 @@ test('with two-step stock, sold products leave the warehouse when the storekeepe
   await expect.poll(() => site.db.get('select StockInOut from store where StoreID = ?', store.StoreID)).toEqual({ StockInOut: 1 })
 
   await store.sell(cups, 2, 10)
-  expect((await readState())[0]).toBe(12)
+  expect((await fetchStockAndCash())[0]).toBe(12)
   await toggle.tap()
   await expectNotice(owner.screen.page(), '还存在未执行完成的出入库单')
   expect(await toggle.isChecked()).toBe(true)
 
   const list = '/pages/warehouse/warehouseDetail/warehouseDetail?orderType=CKD'
-  const other = transferActions(await store.openPage(list, store.signIn(salespersonID)))
-  await other.tap(/^销售单 XSD1/)
-  await other.tap('确认出库')
-  await expectNotice(other.screen.page(), '需要仓库管理员或老板权限')
+  const salesperson = transferActions(await store.openPage(list, store.signIn(salespersonID)))
+  await salesperson.tap(/^销售单 XSD1/)
+  await salesperson.tap('确认出库')
+  await expectNotice(salesperson.screen.page(), '需要仓库管理员或老板权限')
 
   // Two people who may confirm a sale have it open. The second one must be told that it was already confirmed.
   const [first, second] = [
@@ -110,7 +110,7 @@ test('with two-step stock, sold products leave the warehouse when the storekeepe
   await second.tap('确认出库')
   await expectNotice(second.screen.page(), '已出库')
   await second.screen.getByText('无记录').waitFor()
-  expect((await readState())[0]).toBe(10)
+  expect((await fetchStockAndCash())[0]).toBe(10)
 })
 
 test('with two-step stock, a purchase can be marked as arrived, and then waits for the warehouse to confirm it', async () => {
@@ -144,28 +144,28 @@ test('a transfer can be confirmed in parts, and the second warehouse can take in
 
   await screen.getByRole('tab', { name: '入库', exact: true }).tap()
   await tap(/^调拨单 DBD/)
-  const count = screen.getByRole('textbox', { name: '数量 茶杯' })
-  await count.fill('10')
+  const quantityField = screen.getByRole('textbox', { name: '数量 茶杯' })
+  await quantityField.fill('10')
   await tap('确认入库')
   await expectNotice(page, '入库数量不能大于待入库数量')
-  await count.fill('6')
+  await quantityField.fill('6')
   await tap('确认入库')
   await expectNotice(page, '保存成功')
-  expect((await readState()).slice(0, 2)).toEqual([4, 6])
+  expect((await fetchStockAndCash()).slice(0, 2)).toEqual([4, 6])
 
   // Three pieces leave, but the reply gets lost. When the phone wakes up, it must notice this, and offer only the last piece.
   await screen.getByRole('tab', { name: '出库', exact: true }).tap()
   await tap(/^调拨单 DBD/)
-  await count.fill('3')
+  await quantityField.fill('3')
   await loseReply(page, '**/stockinout/out/*')
   await tap('确认出库')
   await expectNotice(page, '网络异常')
   await page.evaluate(() => document.dispatchEvent(new Event('visibilitychange')))
   await expectNotice(page, '数量已更新，请核对后再保存')
-  expect(await count.inputValue()).toBe('1')
+  expect(await quantityField.inputValue()).toBe('1')
   await tap('确认出库')
   await expectNotice(page, '保存成功')
-  expect((await readState())[0]).toBe(0)
+  expect((await fetchStockAndCash())[0]).toBe(0)
 })
 
 test('products that are sold but still wait to leave the warehouse can\'t be sold again', async () => {
@@ -195,37 +195,37 @@ test('products that are sold but still wait to leave the warehouse can\'t be sol
 
 test('a storekeeper can report a loss in their own warehouse, and sees the latest stock if it is too low for that', async () => {
   const board = await store.addGoods({ ProductName: '石膏板', Spec: '12mm', InitialStock: 20, Amount: 20 })
-  const own = store.employ('李库', 5)
-  const yard = await store.callApi<number>('POST', '/warehouse', { WarehouseName: '东郊仓', UserID: own, Status: 1, Rank: 200 })
+  const yardKeeperID = store.employ('李库', 5)
+  const yardID = await store.callApi<number>('POST', '/warehouse', { WarehouseName: '东郊仓', UserID: yardKeeperID, Status: 1, Rank: 200 })
   const { ProductID } = board
-  const count = (NewStockAmount: number) => store.callApi('POST', '/productcheckstockpost', {
-    ProductCheckStock: { WarehouseID: yard },
+  const saveStockCheck = (NewStockAmount: number) => store.callApi('POST', '/productcheckstockpost', {
+    ProductCheckStock: { WarehouseID: yardID },
     ProductCheckStockDetails: [{ ProductID, NewStockAmount }],
   })
-  await count(5)
+  await saveStockCheck(5)
 
-  const signedIn = { ...store.signIn(own), roleStr: rightsOfRole(5).join(',') }
-  const page = await store.openPage(`/pages/goods/reportLoss/reportLoss?productID=${ProductID}&warehouseID=${mainWarehouseID}`, signedIn)
+  const yardKeeper = { ...store.signIn(yardKeeperID), roleStr: rightsOfRole(5).join(',') }
+  const page = await store.openPage(`/pages/goods/reportLoss/reportLoss?productID=${ProductID}&warehouseID=${mainWarehouseID}`, yardKeeper)
   const { screen, tap } = transferActions(page)
   await screen.getByText('东郊仓(5)').waitFor()
   await screen.getByRole('textbox', { name: '报损数量' }).fill('3')
   await screen.getByRole('radio', { name: '破损' }).check()
-  await count(1)
+  await saveStockCheck(1)
   await tap('保存')
   await expectNotice(page, '报损数量不能大于库存数量')
   await screen.getByText('东郊仓(1)').waitFor()
   expect(await screen.getByRole('textbox', { name: '报损数量' }).inputValue()).toBe('3')
 
   // The storekeeper can also start a stock check there, although the stock is 0.
-  await count(0)
-  const counting = transferActions(await store.openPage(`/pages/goods/crud/detail?id=${ProductID}`, signedIn))
-  await counting.tap('盘点')
-  await counting.screen.getByRole('button', { name: /^仓库\s*东郊仓/ }).waitFor()
-  await counting.tap(/^石膏板/)
-  await counting.page.getByRole('dialog', { name: '石膏板 12mm' }).getByRole('textbox', { name: '实存数量' }).fill('2')
-  await counting.page.getByRole('dialog').getByRole('button', { name: '保存' }).tap()
-  await counting.tap('保存')
-  await expectNotice(counting.page, '保存成功')
+  await saveStockCheck(0)
+  const stockCheck = transferActions(await store.openPage(`/pages/goods/crud/detail?id=${ProductID}`, yardKeeper))
+  await stockCheck.tap('盘点')
+  await stockCheck.screen.getByRole('button', { name: /^仓库\s*东郊仓/ }).waitFor()
+  await stockCheck.tap(/^石膏板/)
+  await stockCheck.page.getByRole('dialog', { name: '石膏板 12mm' }).getByRole('textbox', { name: '实存数量' }).fill('2')
+  await stockCheck.page.getByRole('dialog').getByRole('button', { name: '保存' }).tap()
+  await stockCheck.tap('保存')
+  await expectNotice(stockCheck.page, '保存成功')
   expect(await store.callApi('GET', `/product/${ProductID}`)).toMatchObject({ Amount: 22 })
 })
 
@@ -244,9 +244,9 @@ test('a stock check of 1,010 products is saved in parts of 500, one with each ta
   await page.getByRole('dialog').getByText('主仓库').tap()
   await expectText('盈亏数量 (7070)')
   await loseReply(page, '**/productcheckstockpost/*')
-  for (const said of ['网络异常', '前500种货品已保存，还剩510种', '前500种货品已保存，还剩10种', '保存成功']) {
+  for (const notice of ['网络异常', '前500种货品已保存，还剩510种', '前500种货品已保存，还剩10种', '保存成功']) {
     await tap('保存')
-    await expectNotice(page, said)
+    await expectNotice(page, notice)
   }
   expect(site.db.all(
     'select count(*) as Goods from productcheckstockdetail join product using (ProductID) where product.ProductName like ? group by OrderID',
@@ -282,15 +282,15 @@ test('in Uyghur too, a transfer names its warehouses from left to right, as its 
     StockTransferItems: [{ ProductID: plates.ProductID, Amount: 2 }],
   })
   const { screen } = phoneActions(await store.openPage('/pages/warehouse/warehouseDetail/warehouseDetail', { ...store.owner, Language: 'zh_UEY' }))
-  const places = await screen.getByText('→').first().evaluate(({ childNodes }) => ['→', '城'].map(letter => {
+  const positions = await screen.getByText('→').first().evaluate(({ childNodes }) => ['→', '城'].map(letter => {
     const range = document.createRange()
     const text = [...childNodes].find(({ textContent }) => textContent?.includes(letter))
     if (text) range.setStart(text, text.textContent?.indexOf(letter) ?? 0)
     if (text) range.setEnd(text, range.startOffset + 1)
     return range.getBoundingClientRect().left
   }))
-  expect(places).toEqual(places.toSorted((a, b) => a - b))
-  expect(new Set(places).size).toBe(2)
+  expect(positions).toEqual(positions.toSorted((a, b) => a - b))
+  expect(new Set(positions).size).toBe(2)
 })
 
 test('in Vietnamese, where "void" and "cancel" are the same word, the buttons of the question have different texts', async () => {

@@ -67,37 +67,37 @@ test('typing changes no field that is covered by a sheet or being saved', async 
   await store.addGoods({ ProductName: '肥皂', RetailPrice: 5, InitialStock: 9, Amount: 9 })
   const { page, pickGoods, tap, field, screen } = documentActions(await store.openPage('/pages/index/billing/billing?hover=0&saleButtonTag=1'))
   await pickGoods('肥皂', '2')
-  const typeAround = async () => {
-    for (let place = 0; place < 30; place++) {
+  const typeIntoNextFields = async () => {
+    for (let presses = 0; presses < 30; presses++) {
       await page.keyboard.press('Tab')
       await page.keyboard.type('5')
     }
   }
-  const typed = () => screen.locator(':is(input, textarea):not(.sheet *)').evaluateAll(fields =>
+  const readFields = () => screen.locator(':is(input, textarea):not(.sheet *)').evaluateAll(fields =>
     fields.map(each => each instanceof HTMLInputElement && each.value))
-  const before = await typed()
+  const before = await readFields()
   await tap(/^肥皂/)
   const sheet = page.getByRole('dialog', { name: '肥皂' })
   await sheet.getByRole('textbox', { name: '数量' }).focus()
-  await typeAround()
+  await typeIntoNextFields()
   await sheet.getByRole('button', { name: '关闭' }).tap()
   await sheet.waitFor({ state: 'hidden' })
-  expect(await typed()).toEqual(before)
+  expect(await readFields()).toEqual(before)
 
-  const isLost = Promise.withResolvers<void>()
+  const replyLost = Promise.withResolvers<void>()
   await page.route('**/salesorderinfo/*', async call => {
-    await isLost.promise
+    await replyLost.promise
     await call.abort()
   }, { times: 1 })
   await tap('再记一笔')
   await page.getByText('保存中').waitFor()
   await field('折后应收').focus()
-  await typeAround()
+  await typeIntoNextFields()
   const { compose } = await createComposingKeyboard(page)
   await compose('56')
-  isLost.resolve()
+  replyLost.resolve()
   await expectNotice(page, '可能已保存')
-  expect(await typed()).toEqual(before)
+  expect(await readFields()).toEqual(before)
 })
 
 test('after a note was sent with Enter, the focus stays in its field, and so does the text if the request failed', async () => {
@@ -118,11 +118,11 @@ test('after a note was sent with Enter, the focus stays in its field, and so doe
 })
 
 test('the billing page hides its tabs and buttons while the keyboard is open, but not on a screen that is merely small', async () => {
-  const bill = documentActions(
+  const form = documentActions(
     await store.openPage('/pages/index/billing/billing?saleButtonTag=3', store.owner, { viewport: { width: 250, height: 445 } }),
   )
-  const { page, screen, button, field, expectText } = bill
-  const shown = async () => [await button('再记一笔').isVisible(), await screen.getByRole('tab').count() > 0]
+  const { page, screen, button, field, expectText } = form
+  const readVisibility = async () => [await button('再记一笔').isVisible(), await screen.getByRole('tab').count() > 0]
   const resize = async (height: number, width = 375) => {
     await page.setViewportSize({ width, height })
     await page.waitForFunction(height => innerHeight === height, height)
@@ -130,21 +130,21 @@ test('the billing page hides its tabs and buttons while the keyboard is open, bu
     await page.evaluate(() => new Promise(requestAnimationFrame))
   }
   await expectText('金额')
-  expect(await shown()).toEqual([true, true])
+  expect(await readVisibility()).toEqual([true, true])
   await resize(667)
   await field('金额').focus()
   await resize(400)
-  await expect.poll(shown).toEqual([false, false])
+  await expect.poll(readVisibility).toEqual([false, false])
   // The tap that takes the focus out of the field must hit its button. So the layout changes only when the keyboard closes.
-  await bill.tap('添加关联销售单')
+  await form.tap('添加关联销售单')
   await expectNotice(page, '请选择客户')
   await resize(667)
-  await expect.poll(shown).toEqual([true, true])
+  await expect.poll(readVisibility).toEqual([true, true])
   // Tabs and buttons also make room for the keyboard of a tablet.
   await resize(700, 1024)
   await field('金额').focus()
   await resize(340, 1024)
-  await expect.poll(shown).toEqual([false, false])
+  await expect.poll(readVisibility).toEqual([false, false])
 })
 
 /** Imitates the keyboard of an iPhone, which covers a part of the page. `shown` is the part that stays visible. */
@@ -159,30 +159,30 @@ test('a sheet in the middle of the screen stays completely visible above the key
   await pickGoods('灯泡', '1')
   await tap('存为模板')
   const sheet = page.getByRole('dialog', { name: '存为模板' })
-  const place = async () => {
+  const readEdges = async () => {
     const { y = 0, height = 0 } = await sheet.boundingBox() ?? {}
     return [y, y + height].map(Math.round)
   }
-  const isWithin = (top: number, bottom: number) => expect.poll(async () => {
-    const [above = 0, below = 0] = await place()
+  const expectWithin = (top: number, bottom: number) => expect.poll(async () => {
+    const [above = 0, below = 0] = await readEdges()
     return above > top && below < bottom
   }).toBe(true)
   await sheet.getByRole('textbox').tap()
   await page.setViewportSize({ width: 375, height: 332 })
-  await isWithin(0, 332)
+  await expectWithin(0, 332)
   await page.setViewportSize({ width: 375, height: 667 })
   // On an iPhone the keyboard covers the page, and may also push it up.
   for (const offsetTop of [0, 150]) {
     await showKeyboard(page, { height: 332, offsetTop })
-    await isWithin(offsetTop, offsetTop + 332)
+    await expectWithin(offsetTop, offsetTop + 332)
   }
   // While the page is zoomed in, the sheet stays where it is: people scroll to its buttons themselves.
-  const places = []
+  const edges = []
   for (const offsetTop of [0, 150]) {
     await showKeyboard(page, { height: 166, offsetTop, scale: 2 })
-    places.push(await place())
+    edges.push(await readEdges())
   }
-  expect(places[1]).toEqual(places[0])
+  expect(edges[1]).toEqual(edges[0])
 })
 
 test('on an iPhone that is held sideways, the price of a line stays visible while it is typed', async () => {
@@ -288,9 +288,9 @@ test('in Vietnamese, a search for letters that match nothing empties the list, e
 test('text that a keyboard is still composing isn\'t lost when the page updates', async () => {
   const page = await store.openPage('/pages/index/index')
   await page.waitForLoadState('networkidle')
-  const late = Promise.withResolvers<void>()
+  const replyReleased = Promise.withResolvers<void>()
   await page.route('**/membersetting/detail/*', async call => {
-    await late.promise
+    await replyReleased.promise
     await call.continue()
   })
   await page.goto(`${site.url}/#/pages/index/guest/crud/add`)
@@ -298,9 +298,9 @@ test('text that a keyboard is still composing isn\'t lost when the page updates'
   const { compose, choose } = await createComposingKeyboard(page)
   await field('客户名称').focus()
   await compose('zhouji')
-  const answered = page.waitForResponse('**/membersetting/detail/*')
-  late.resolve()
-  await answered
+  const reply = page.waitForResponse('**/membersetting/detail/*')
+  replyReleased.resolve()
+  await reply
   await field('手机').waitFor()
   await page.waitForTimeout(500)
   expect(await field('客户名称').inputValue()).toBe('zhouji')
@@ -342,14 +342,14 @@ test('an employee whose old mobile number isn\'t valid any more can get another 
 
 test('with the keyboard alone, a line can be saved, a date chosen and a question cancelled; screen readers hear the notices', async () => {
   const { ProductID } = await store.addGoods({ ProductName: '毛巾', RetailPrice: 5, InitialStock: 9, Amount: 9 })
-  const till = documentActions(await store.openPage('/pages/index/billing/billing?hover=0&saleButtonTag=1'))
-  await till.pickGoods('毛巾', '2')
-  await till.tap(/^毛巾/)
-  const line = till.page.getByRole('dialog', { name: '毛巾' })
+  const sale = documentActions(await store.openPage('/pages/index/billing/billing?hover=0&saleButtonTag=1'))
+  await sale.pickGoods('毛巾', '2')
+  await sale.tap(/^毛巾/)
+  const line = sale.page.getByRole('dialog', { name: '毛巾' })
   await line.getByRole('textbox', { name: '数量' }).fill('3')
-  await till.page.keyboard.press('Enter')
+  await sale.page.keyboard.press('Enter')
   await line.waitFor({ state: 'hidden' })
-  await till.expectText('￥15.00')
+  await sale.expectText('￥15.00')
 
   const report = documentActions(await store.openPage('/pages/report/pages/report/goodsCount/goodsCount'))
   await report.tap(/^开始时间/)
@@ -375,15 +375,15 @@ test('with the keyboard alone, a line can be saved, a date chosen and a question
 test('if a button disappears when it is pressed, the focus moves to where the person goes on', async () => {
   await store.addGoods({ ProductName: '围裙', RetailPrice: 5, InitialStock: 9, Amount: 9 })
   const { page, screen, button } = phoneActions(await store.openPage('/pages/index/billing/billing?hover=0&saleButtonTag=1'))
-  const press = async (name: string | RegExp, next: string | RegExp, role: 'button' | 'heading' = 'button') => {
+  const pressAndExpectFocus = async (name: string | RegExp, next: string | RegExp, role: 'button' | 'heading' = 'button') => {
     await button(name).press('Enter')
-    const goesOn = screen.getByRole(role, { name: next }).first()
-    await expect.poll(() => goesOn.evaluate(part => part === document.activeElement)).toBe(true)
+    const nextElement = screen.getByRole(role, { name: next }).first()
+    await expect.poll(() => nextElement.evaluate(part => part === document.activeElement)).toBe(true)
   }
-  await press('选择货品', '选择货品', 'heading')
-  await press('增加 围裙', '增加 围裙')
-  await press('减少 围裙', '增加 围裙')
-  await press('增加 围裙', '增加 围裙')
+  await pressAndExpectFocus('选择货品', '选择货品', 'heading')
+  await pressAndExpectFocus('增加 围裙', '增加 围裙')
+  await pressAndExpectFocus('减少 围裙', '增加 围裙')
+  await pressAndExpectFocus('增加 围裙', '增加 围裙')
   await page.locator('[aria-live]', { hasText: /数量 1 总计金额.*5\.00/ }).waitFor({ state: 'attached' })
   await button('购物车').press('Enter')
   const cart = page.getByRole('dialog', { name: '购物车' })
@@ -391,26 +391,26 @@ test('if a button disappears when it is pressed, the focus moves to where the pe
   await cart.getByText('无记录').waitFor()
   expect(await cart.evaluate(sheet => sheet.contains(document.activeElement))).toBe(true)
   await page.keyboard.press('Escape')
-  await press('增加 围裙', '增加 围裙')
-  await press('选好了', '销售出货', 'heading')
+  await pressAndExpectFocus('增加 围裙', '增加 围裙')
+  await pressAndExpectFocus('选好了', '销售出货', 'heading')
   await button(/^账户/).press('Enter')
-  await press(/^微信/, /^账户 ?微信/)
-  await press('再记一笔', '选择货品')
+  await pressAndExpectFocus(/^微信/, /^账户 ?微信/)
+  await pressAndExpectFocus('再记一笔', '选择货品')
 })
 
 test('the focus isn\'t lost when a field is cleared, the last card of the home page is reached, or the camera scanner is closed', async () => {
   const phone = await site.openPhone()
   await phone.goto(site.url)
-  const at = phoneActions(phone)
+  const signInPage = phoneActions(phone)
   const expectFocus = (part: Locator) => expect.poll(() => part.evaluate(element => element === document.activeElement)).toBe(true)
-  await at.button('立即登录').press('Enter')
-  const number = at.field('请输入手机号')
+  await signInPage.button('立即登录').press('Enter')
+  const number = signInPage.field('请输入手机号')
   await number.pressSequentially('138')
-  await at.button('清空').press('Enter')
+  await signInPage.button('清空').press('Enter')
   await expectFocus(number)
-  await at.field('请输入密码').press('Enter')
+  await signInPage.field('请输入密码').press('Enter')
   await phone.getByRole('dialog').getByRole('button', { name: '同意', exact: true }).press('Enter')
-  await expectFocus(at.button(/^登录$/))
+  await expectFocus(signInPage.button(/^登录$/))
 
   site.db.update('store', { IndustryID: 3 }, { StoreID: store.StoreID })
   const home = phoneActions(await store.openPage('/pages/index/index'))
@@ -421,10 +421,10 @@ test('the focus isn\'t lost when a field is cleared, the last card of the home p
     await expectFocus(home.button(presses < 2 ? '下一个' : '上一个'))
   }
 
-  const bill = phoneActions(await store.openPage('/pages/index/billing/billing?hover=0&saleButtonTag=1'))
-  await bill.button('扫码').press('Enter')
-  const cancel = bill.page.getByRole('dialog').getByRole('button', { name: '取消' })
+  const form = phoneActions(await store.openPage('/pages/index/billing/billing?hover=0&saleButtonTag=1'))
+  await form.button('扫码').press('Enter')
+  const cancel = form.page.getByRole('dialog').getByRole('button', { name: '取消' })
   await expectFocus(cancel)
   await cancel.press('Enter')
-  await expectFocus(bill.button('扫码'))
+  await expectFocus(form.button('扫码'))
 })

@@ -162,9 +162,9 @@ test('a WeChat user who follows a link to an offer gets one account for WeChat a
   await tap('确认下单')
   await expectNotice(page, '网络异常')
   // The page reads the offer again when the network is back. The offer must not change before that.
-  const isRead = page.waitForResponse('**/generalize/offer/receive/**')
+  const offerRead = page.waitForResponse('**/generalize/offer/receive/**')
   await page.context().setOffline(false)
-  await isRead
+  await offerRead
   await sender.callApi('PUT', '/generalize/offer', { GeneralizeOffer: { ID, Version: 1, IsCopy: false }, OfferProducts: [createOfferLine(cup, 8, 6)] })
   await tap('确认下单')
   await expectNotice(page, '对方刚修改了报价')

@@ -66,7 +66,7 @@ const decodeCode = (data: number[]) => {
 
 const escapeXml = (text: string) => text.replace(/[&<>]/g, sign => `&#${sign.charCodeAt(0)};`)
 
-const hex = (...bytes: number[]) => bytes.map(byte => byte.toString(16).padStart(2, '0')).join(' ')
+const toHex = (...bytes: number[]) => bytes.map(byte => byte.toString(16).padStart(2, '0')).join(' ')
 
 /** Draws what a receipt printer makes of the bytes: GBK text, tabs every eight columns, and commands for the layout and for bar codes. */
 export const printOn = (kind: PaperKind | `${PaperKind}`, bytes: Uint8Array): Paper => {
@@ -95,8 +95,8 @@ export const printOn = (kind: PaperKind | `${PaperKind}`, bytes: Uint8Array): Pa
     shapes.push(`<text x="${x}" y="${y + 22}" font-size="${(wide === columnWidth ? 20 : 24) * textScale}">${escapeXml(text)}</text>`)
     x += wide * textScale
   }
-  const reportMistake = (what: string) => {
-    mistakes.push(what)
+  const reportMistake = (mistake: string) => {
+    mistakes.push(mistake)
     drawText('▯', 2 * columnWidth)
   }
 
@@ -145,15 +145,15 @@ export const printOn = (kind: PaperKind | `${PaperKind}`, bytes: Uint8Array): Pa
     else if (byte === 0x09) x = (Math.floor(x / tabWidth) + 1) * tabWidth
     else if (byte === 0x0d || byte === 0) continue
     else if (byte === 0x1b || byte === 0x1c || byte === 0x1d) {
-      const name = hex(byte, nextByte())
+      const name = toHex(byte, nextByte())
       const run = commands[name]
       if (run) run()
       else reportMistake(name)
-    } else if (byte < 0x20) reportMistake(hex(byte))
+    } else if (byte < 0x20) reportMistake(toHex(byte))
     else if (byte < 0x80 || !isChinese) drawText(String.fromCharCode(byte), columnWidth)
     else {
       const letter = new TextDecoder('gbk').decode(Uint8Array.of(byte, nextByte()))
-      if (letter.includes('\uFFFD')) reportMistake(hex(byte))
+      if (letter.includes('\uFFFD')) reportMistake(toHex(byte))
       else drawText(letter, 2 * columnWidth)
     }
   }

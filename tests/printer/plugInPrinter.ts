@@ -26,6 +26,6 @@ export const plugInPrinter = async (page: Page, options: PrinterOptions = {}) =>
     writes,
     /** Everything that has been printed so far. */
     paper: async (kind: PaperKind = 58) => printOn(kind, Uint8Array.from((await writes()).flatMap(({ bytes }) => bytes))),
-    setState: (mood: PrinterState) => page.evaluate(mood => globalThis.printer?.become(mood), mood),
+    setState: (state: PrinterState) => page.evaluate(state => globalThis.printer?.setState(state), state),
   }
 }

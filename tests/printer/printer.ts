@@ -20,7 +20,7 @@ interface Write {
 interface Printer {
   writes: Write[]
   /** `off` and `away` also end the connection. */
-  become(mood: PrinterState): void
+  setState(state: PrinterState): void
 }
 
 declare global {
@@ -30,14 +30,15 @@ declare global {
 const printerName = 'BlueTooth Printer'
 const serviceID = '000018f0-0000-1000-8000-00805f9b34fb'
 
-const characteristic = (id: string, properties: object, write: (bytes: DataView) => Promise<void>) => Object.assign(new EventTarget(), {
-  uuid: `0000${id}-0000-1000-8000-00805f9b34fb`,
-  properties: { notify: false, read: false, write: false, writeWithoutResponse: false, ...properties },
-  getDescriptors: async () => [],
-  startNotifications: async () => {},
-  writeValueWithResponse: write,
-  writeValueWithoutResponse: write,
-})
+const createCharacteristic = (id: string, properties: object, write: (bytes: DataView) => Promise<void>) =>
+  Object.assign(new EventTarget(), {
+    uuid: `0000${id}-0000-1000-8000-00805f9b34fb`,
+    properties: { notify: false, read: false, write: false, writeWithoutResponse: false, ...properties },
+    getDescriptors: async () => [],
+    startNotifications: async () => {},
+    writeValueWithResponse: write,
+    writeValueWithoutResponse: write,
+  })
 
 /**
  * Simulates a receipt printer in a browser. It replaces the browser's Bluetooth, so that the app's own code for printers runs, and
@@ -56,8 +57,8 @@ export const plugInPrinter = ({ canSearch = false, deviceNames = [printerName] }
   }
 
   const characteristics = [
-    characteristic('2af0', { notify: true }, write),
-    characteristic('2af1', { write: true, writeWithoutResponse: true }, write),
+    createCharacteristic('2af0', { notify: true }, write),
+    createCharacteristic('2af1', { write: true, writeWithoutResponse: true }, write),
   ]
   const service = {
     uuid: serviceID,
@@ -103,7 +104,7 @@ export const plugInPrinter = ({ canSearch = false, deviceNames = [printerName] }
   Object.defineProperty(navigator, 'bluetooth', { value: bluetooth })
   return globalThis.printer = {
     writes,
-    become(next: PrinterState) {
+    setState(next: PrinterState) {
       state = next
       if (state === 'off' || state === 'away') loseConnection()
     },
