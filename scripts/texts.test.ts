@@ -33,16 +33,16 @@ db.insert('account', { Name: '现金' })
 `
 
 test('the text check finds the reasons with which the server refuses, and reports those that can\'t be translated', () => {
-  expect(readTexts('server/routes.ts', routes).map(({ line, text, mend }) => [line, text, Boolean(mend)])).toEqual([
+  expect(readTexts('server/routes.ts', routes).map(({ line, text, correction }) => [line, text, Boolean(correction)])).toEqual([
     [2, '请输入名称', false], [3, '编号已被“{}”使用', false], [4, '`编号已被“${taken}”使用`', true], [5, '密码错误', false], [9, 'taken', true],
   ])
 })
 
 test('the text check reports texts of a page that aren\'t translated, and finds those that the language packs must contain', () => {
   const texts = readTexts('page.vue', page)
-  expect(texts.filter(({ mend }) => mend).map(({ line, text }) => `${line} ${text}`))
+  expect(texts.filter(({ correction }) => correction).map(({ line, text }) => `${line} ${text}`))
     .toEqual(['3 忘了', '7 共', '11 姓名', '11 标题', '13 保存', '13 直接'])
-  expect(texts.filter(({ mend }) => !mend).map(({ text }) => text)).toEqual(['销售', '成功', '失败', '电话', '取消'])
+  expect(texts.filter(({ correction }) => !correction).map(({ text }) => text)).toEqual(['销售', '成功', '失败', '电话', '取消'])
 })
 
 test('the text check reports entries of the language packs that nobody uses; names in seed data count as used', () => {

@@ -12,7 +12,7 @@ interface Text {
   line: number
   text: string
   /** The correct code for a text that isn't translated yet. Texts without this are correct, and the language packs must contain them. */
-  mend?: string
+  correction?: string
 }
 
 const chinese = /\p{Script=Han}/u
@@ -41,20 +41,20 @@ const isPartOfText = ({ parent }: ts.Node) => ts.isTemplateExpression(parent)
 
 /** The Chinese texts of a script or of an expression, each with its offset. */
 const scriptTexts = (script: string, treatmentOutside: Treatment = 'none') => {
-  const found: { offset: number, text: string, mend?: string }[] = []
+  const found: { offset: number, text: string, correction?: string }[] = []
   const visit = (node: ts.Node, treatment: Treatment) => {
     if (ts.isTypeNode(node)) return
     if (isText(node) && treatment !== 'asWritten' && chinese.test(node.text) && isShown(node)) {
-      const mend = treatment === 'none'
+      const correction = treatment === 'none'
         ? `translateTxt('${node.text}')`
         : isPartOfText(node) ? 'look each piece up by itself, then join them' : undefined
-      found.push({ offset: node.getStart(), text: node.text, mend })
+      found.push({ offset: node.getStart(), text: node.text, correction })
     }
     const treatmentOfCall = ts.isCallExpression(node) && ts.isIdentifier(node.expression)
       ? treatmentByFunction[node.expression.text]
       : undefined
-    const inside = treatmentOfCall ?? (ts.isFunctionLike(node) && treatment === 'lookedUp' ? 'none' : treatment)
-    ts.forEachChild(node, child => visit(child, inside))
+    const treatmentInside = treatmentOfCall ?? (ts.isFunctionLike(node) && treatment === 'lookedUp' ? 'none' : treatment)
+    ts.forEachChild(node, child => visit(child, treatmentInside))
   }
   visit(ts.createSourceFile('script.ts', script, ts.ScriptTarget.Latest, true), treatmentOutside)
   return found
@@ -68,7 +68,7 @@ const templateTexts = (nodes: TemplateChildNode[]): ReturnType<typeof scriptText
   if (node.type === NodeTypes.INTERPOLATION) return expression(node.content)
   if (node.type === NodeTypes.TEXT && chinese.test(node.content)) {
     const text = node.content.trim()
-    return [{ offset: node.loc.start.offset + node.loc.source.search(/\S/), text, mend: `{{ translateTxt('${text}') }}` }]
+    return [{ offset: node.loc.start.offset + node.loc.source.search(/\S/), text, correction: `{{ translateTxt('${text}') }}` }]
   }
   if (node.type !== NodeTypes.ELEMENT) return []
   const isChinese = node.props.some(prop =>
@@ -77,7 +77,7 @@ const templateTexts = (nodes: TemplateChildNode[]): ReturnType<typeof scriptText
   const inProps = node.props.flatMap(prop => {
     if (prop.type === NodeTypes.DIRECTIVE) return expression(prop.exp)
     const text = prop.value?.content ?? ''
-    return chinese.test(text) ? [{ offset: prop.loc.start.offset, text, mend: `:${prop.name}="translateTxt('${text}')"` }] : []
+    return chinese.test(text) ? [{ offset: prop.loc.start.offset, text, correction: `:${prop.name}="translateTxt('${text}')"` }] : []
   })
   return [...inProps, ...templateTexts(node.children)]
 })
@@ -94,7 +94,7 @@ const componentTexts = (source: string) => {
  * The texts of `model`, which app and server share. Pages translate them, except for those that are joined from parts, such
  * as messages.
  */
-const sharedTexts = (source: string) => scriptTexts(source, 'lookedUp').filter(({ mend }) => !mend)
+const sharedTexts = (source: string) => scriptTexts(source, 'lookedUp').filter(({ correction }) => !correction)
 
 /** The reasons with which the server refuses requests. Phones translate these, but no other text of the server. */
 const refusalTexts = (script: string) => {
@@ -106,7 +106,7 @@ const refusalTexts = (script: string) => {
     const offset = reason.getStart()
     found.push(ts.isStringLiteral(reason)
       ? { offset, text: reason.text }
-      : { offset, text: reason.getText(), mend: `refuse('… {} …', -1, value)` })
+      : { offset, text: reason.getText(), correction: `refuse('… {} …', -1, value)` })
   }
   const visit = (node: ts.Node) => {
     if (ts.isCallExpression(node) && /^refus(e|al)$/.test(node.expression.getText())) addReason(node.arguments[0])
@@ -120,12 +120,12 @@ const refusalTexts = (script: string) => {
 /** The Chinese texts of a file, in the order of the file. */
 export const readTexts = (file: string, source: string): Text[] => {
   if (!chinese.test(source)) return []
-  const read = file.endsWith('.vue')
+  const findTexts = file.endsWith('.vue')
     ? componentTexts
     : file.startsWith('model/')
       ? sharedTexts
       : file.startsWith('server/') ? refusalTexts : scriptTexts
-  const found = read(source)
+  const found = findTexts(source)
   const lineEnds = Array.from(source.matchAll(/\n|$/g), ({ index }) => index)
   return found.map(({ offset, ...text }) => ({ line: lineEnds.findIndex(end => end >= offset) + 1, ...text }))
 }
@@ -150,8 +150,8 @@ const sortPacks = () => {
 
 /** A message for each text that is missing in a language pack. */
 const missingEntries = (keys: Iterable<string>, packs: Readonly<Record<string, Pack>>) => [...keys].flatMap(key => {
-  const lacking = Object.keys(packs).filter(name => !packs[name]?.[key])
-  return lacking.length ? [`"${key}": no entry in ${lacking.join(', ')}`] : []
+  const incompletePacks = Object.keys(packs).filter(name => !packs[name]?.[key])
+  return incompletePacks.length ? [`"${key}": no entry in ${incompletePacks.join(', ')}`] : []
 })
 
 /** All texts between quotes, and each of their words, because seed data contain lists of names in one text. */
@@ -159,8 +159,8 @@ const findQuotedTexts = (source: string) => [/'(?=([^'\n]*)')/g, /"(?=([^"\n]*)"
   .flatMap(quotes => Array.from(source.matchAll(quotes), ([, text = '']) => [text, ...text.split(' ')]).flat())
 
 export const unusedEntries = (sources: readonly string[], packs: Readonly<Record<string, Pack>>) => {
-  const said = new Set(sources.flatMap(findQuotedTexts))
-  return [...new Set(Object.values(packs).flatMap(pack => Object.keys(pack)))].filter(key => !said.has(key))
+  const usedTexts = new Set(sources.flatMap(findQuotedTexts))
+  return [...new Set(Object.values(packs).flatMap(pack => Object.keys(pack)))].filter(key => !usedTexts.has(key))
 }
 
 /**
@@ -176,8 +176,8 @@ const check = () => {
   ).map(file => file.replaceAll('\\', '/')).sort()
   const sources = files.map(file => readFileSync(file, 'utf8'))
   const texts = files.flatMap((file, at) => readTexts(file, sources[at] ?? '').map(text => ({ ...text, place: `${file}:${text.line}` })))
-  const keys = Map.groupBy(texts.filter(({ mend }) => !mend), ({ text }) => text)
-  const faults = texts.filter(({ mend }) => mend).map(({ place, text, mend }) => `${place} "${text}": ${mend}`)
+  const keys = Map.groupBy(texts.filter(({ correction }) => !correction), ({ text }) => text)
+  const faults = texts.filter(({ correction }) => correction).map(({ place, text, correction }) => `${place} "${text}": ${correction}`)
   for (const [key, [first]] of keys) {
     if (key.startsWith('siml_') && !Object.hasOwn(sentences, key)) faults.push(`${first?.place} "${key}": no message stands under this tag`)
   }
@@ -199,7 +199,7 @@ const check = () => {
   if (!faults.length) return
   console.error(faults.join('\n'))
   if (missing.length) console.error('Entries go anywhere into the packs in src/static/lang: npm run texts -- --sort puts them in their places.')
-  if (texts.some(({ mend }) => mend)) console.error('Tables that are looked up later: txt(…). What is printed, drawn or sent for others, and names: asWritten(…), or lang="zh-CN" on their element.')
+  if (texts.some(({ correction }) => correction)) console.error('Tables that are looked up later: txt(…). What is printed, drawn or sent for others, and names: asWritten(…), or lang="zh-CN" on their element.')
   process.exitCode = 1
 }
 

@@ -12,7 +12,7 @@ trap 'code=$?; rm -rf "$here.new"; [ $code = 0 ] || echo "Nothing was updated" >
 trap 'exit 1' HUP INT TERM
 
 # Waits up to a minute until the server replies. Its port is in the settings of its process.
-answers() {
+wait_for_reply() {
   for _ in $(seq 60); do
     sleep 1
     "$here/node_modules/.bin/node" -e '
@@ -27,8 +27,8 @@ answers() {
 }
 
 # Keeps the new version if it replies; otherwise brings back the last one.
-settle() {
-  if answers; then
+keep_or_roll_back() {
+  if wait_for_reply; then
     # If `git pull` has brought nothing new, `.old` stays as it is, so that people can still go back to an older version.
     if [ "$(git -C "$here" rev-parse HEAD)" != "$(git -C "$here.last" rev-parse HEAD)" ]; then
       rm -rf "$here.old"
@@ -45,7 +45,7 @@ settle() {
 }
 
 # An earlier update was interrupted before it was clear whether the new version replies.
-if [ -e "$here.last" ]; then settle; fi
+if [ -e "$here.last" ]; then keep_or_roll_back; fi
 
 data=$(find "$here" -name node_modules -prune -o -name store.db -print)
 if [ "$data" ]; then
@@ -71,5 +71,5 @@ trap '' HUP INT TERM
   mv "$here" "$here.last"
   mv "$here.new" "$here"
   systemctl restart vantrel || true
-  settle
+  keep_or_roll_back
 )

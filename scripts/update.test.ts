@@ -99,6 +99,6 @@ test.skipIf(process.platform !== 'linux').each<[string, UpdateConditions, object
   ['changes nothing if the app can\'t be built', { failingCommand: 'npx' }, unchangedResult],
   ['changes nothing if the disk has too little space', { freeKilobytes: 9e5 }, unchangedResult],
   ['changes nothing if the data are in the program\'s folder', { dataFolder: 'shop' }, unchangedResult],
-])('an update %s', async (_name, surroundings, after) => {
-  expect(await runUpdate(surroundings)).toEqual(after)
+])('an update %s', async (_name, conditions, expectedResult) => {
+  expect(await runUpdate(conditions)).toEqual(expectedResult)
 })

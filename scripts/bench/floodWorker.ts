@@ -6,16 +6,16 @@ import { floods } from './floods.ts'
  * nothing but the server.
  */
 const phoneCount = 100
-const { what, api, store } = workerData
+const { title, api, store } = workerData
 
 for (const flood of floods) {
-  if (flood.what !== what) continue
+  if (flood.title !== title) continue
   const send = async () => (await fetch(api + flood.path(store), {
     method: flood.method,
     body: JSON.stringify(flood.body?.(store)),
   })).json()
   const { ret, Msg } = await send()
-  if (ret !== flood.ret) throw new Error(`${what}: ${ret} ${Msg}`)
+  if (ret !== flood.ret) throw new Error(`${title}: ${ret} ${Msg}`)
   const sendForever = async () => {
     while (true) await send()
   }

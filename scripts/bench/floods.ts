@@ -9,7 +9,7 @@ export interface SmallStore {
 
 /** A request that anybody could send endlessly to slow down the server. */
 interface Flood {
-  what: string
+  title: string
   method: 'GET' | 'POST' | 'PUT'
   path: (store: SmallStore) => string
   body?: (store: SmallStore) => object
@@ -23,17 +23,17 @@ interface Flood {
  */
 export const floods: readonly Flood[] = [
   {
-    what: 'strangers who register', method: 'POST', path: () => '/user/regsiter',
+    title: 'strangers who register', method: 'POST', path: () => '/user/regsiter',
     body: () => ({ GUID: 'x', Mobile: '13900000009', Password: '0123456789ABCDEF'.repeat(2) }),
     ret: -1,
   },
   {
-    what: 'strangers who guess codes', method: 'POST', path: () => '/verifycode/image/check',
+    title: 'strangers who guess codes', method: 'POST', path: () => '/verifycode/image/check',
     body: () => ({ Guid: 'x', ImageCode: 'x', Desc: 'x'.repeat(16_000), RequestID: `${Math.random()}` }),
     ret: 203,
   },
   {
-    what: 'sales of 500 lines by another store', method: 'POST', path: ({ token }) => `/salesorderinfo/${token}`,
+    title: 'sales of 500 lines by another store', method: 'POST', path: ({ token }) => `/salesorderinfo/${token}`,
     ret: 201,
     body: ({ ProductID, SettleAccountID }) => ({
       SalesOrder: { TotalPriceFinal: 1, Pay: 1, SettleAccountID },
@@ -41,7 +41,7 @@ export const floods: readonly Flood[] = [
     }),
   },
   {
-    what: 'purchases that are dated back before 100,000 sold lines', method: 'POST', path: ({ token }) => `/purchaseorder/${token}`,
+    title: 'purchases that are dated back before 100,000 sold lines', method: 'POST', path: ({ token }) => `/purchaseorder/${token}`,
     ret: 201,
     body: ({ bestseller, SettleAccountID }) => {
       // The price for a piece must change by a cent or more, else the cost of the sold lines stays the same and there is
@@ -54,23 +54,23 @@ export const floods: readonly Flood[] = [
     },
   },
   {
-    what: 'pages of 5,000 of these lines', method: 'GET',
+    title: 'pages of 5,000 of these lines', method: 'GET',
     path: ({ token, bestseller }) => `/stat/sales/product/flow/${bestseller}/20200101/20991231/5000/1/${token}`,
     ret: 200,
   },
   {
-    what: 'customers by one label, named a thousand times', method: 'POST', path: ({ token }) => `/customer/search/list/${token}`,
+    title: 'customers by one label, named a thousand times', method: 'POST', path: ({ token }) => `/customer/search/list/${token}`,
     body: () => ({ Page: 1, PageSize: 20, LabelID: Array(1000).fill(1).join() }),
     ret: 200,
   },
   {
-    what: 'purchases of a store that its supplier has named 200,000 times', method: 'POST',
+    title: 'purchases of a store that its supplier has named 200,000 times', method: 'POST',
     path: ({ token }) => `/purchaseordersbypagedate/0/${token}`,
     body: () => ({ Page: 1, PageSize: 20, IsArrival: -1 }),
     ret: 200,
   },
   {
-    what: 'names that come with 490 kB', method: 'PUT', path: ({ token }) => `/user/usrename/${token}`,
+    title: 'names that come with 490 kB', method: 'PUT', path: ({ token }) => `/user/usrename/${token}`,
     body: () => ({ UserName: '李四', Desc: 'x'.repeat(490_000) }),
     ret: 204,
   },

@@ -21,7 +21,7 @@ const pageChanges = [
  * Milliseconds from a tap until the next page is drawn and takes taps. With `isSinceReply`, the time counts from the
  * server's last reply.
  */
-const measureTap = (page: Page, name: string, route: string, isSinceReply = false) => page.evaluate(async ([name, route, afterAnswers]) => {
+const measureTap = (page: Page, name: string, route: string, isSinceReply = false) => page.evaluate(async ([name, route, isSinceReply]) => {
   const findTopPage = () => [...document.querySelectorAll<HTMLElement>('.page')].find(page => page.checkVisibility())
   const button = [...findTopPage()?.querySelectorAll('button') ?? []].find(button => [button.ariaLabel, button.innerText.trim()].includes(name))
   if (!button) throw new Error(`no button ${name}`)
@@ -54,7 +54,7 @@ const measureTap = (page: Page, name: string, route: string, isSinceReply = fals
   do await nextFrame()
   while (findTopPage()?.dataset.route !== route || !findTopPage()?.querySelector('.page-body > *') || !reactsToTaps())
   const end = performance.now()
-  return end - Math.max(start, ...afterAnswers ? replyTimes() : [])
+  return end - Math.max(start, ...isSinceReply ? replyTimes() : [])
 }, [name, route, isSinceReply] as const)
 
 const signIn = async (page: Page) => {
@@ -77,14 +77,14 @@ const measurePageChanges = async (page: Page) => {
 }
 
 /** Tabs to measure: the buttons that open them, an element that shows that they are drawn, and the reply for which they wait. */
-const documentsTab = { taps: ['单据'], shown: '[data-route="pages/detail/detail"] .item', answer: '/salesorder/statis' }
-const reportTab = { taps: ['统计', '销售统计'], shown: '[data-route$="saleCount"] rect', answer: '/stat/sales/' }
+const documentsTab = { taps: ['单据'], drawnElement: '[data-route="pages/detail/detail"] .item', replyPath: '/salesorder/statis' }
+const reportTab = { taps: ['统计', '销售统计'], drawnElement: '[data-route$="saleCount"] rect', replyPath: '/stat/sales/' }
 
 /** Milliseconds from the server's reply until the tab is drawn. */
 const measureTab = (tab: typeof documentsTab) => async (page: Page) => {
   const times: number[] = []
   for (let round = 0; round < rounds; round++) {
-    times.push(await page.evaluate(async ({ taps, shown, answer }) => {
+    times.push(await page.evaluate(async ({ taps, drawnElement, replyPath }) => {
       const tapWhenShown = async (name: string) => {
         const button = () => [...document.querySelectorAll<HTMLElement>('button')]
           .find(button => button.checkVisibility() && button.innerText.trim() === name)
@@ -94,13 +94,13 @@ const measureTab = (tab: typeof documentsTab) => async (page: Page) => {
       performance.clearResourceTimings()
       for (const name of taps) await tapWhenShown(name)
       do await nextFrame()
-      while (!document.querySelector(shown))
-      const drawn = performance.now()
-      const answered = performance.getEntriesByType('resource').find(({ name }) => name.includes(answer))
+      while (!document.querySelector(drawnElement))
+      const drawnAt = performance.now()
+      const reply = performance.getEntriesByType('resource').find(({ name }) => name.includes(replyPath))
       await tapWhenShown('首页')
       do await nextFrame()
-      while (document.querySelector(shown))
-      return drawn - (answered ? answered.startTime + answered.duration : 0)
+      while (document.querySelector(drawnElement))
+      return drawnAt - (reply ? reply.startTime + reply.duration : 0)
     }, tab))
     await page.waitForLoadState('networkidle')
   }

@@ -40,11 +40,11 @@ const createPurchaseBody = (ProductID: number) => JSON.stringify({
 })
 
 /** Searches for documents. They cover a year, the longest period that people choose with one tap. */
-const searches: [path: string, asked: object][] = [
+const searches: [path: string, query: object][] = [
   ...[
     {}, { OrderID: 777 }, { LabelID: '1,2,6' },
     ...['客户999', '送货', '139', '7', '五楼', '货品2'].map((Name, index) => ({ Name, selectTypeID: index + 1 })),
-  ].map((asked): [string, object] => ['/salesorder/statis/list/check', asked]),
+  ].map((query): [string, object] => ['/salesorder/statis/list/check', query]),
   ['/incomeandexpenses/orders/statis/search/1', {}],
   ['/incomeandexpenses/orders/statis/search/2', {}],
   ['/incomeandexpenses/orders/statis/search/1', { CounterpartyName: '客户99' }],
@@ -124,16 +124,16 @@ export const measureServer = async (): Promise<Row[]> => {
 
     const [yearAgo, today] = [365, 0].map(days => new Date(Date.now() - days * 86_400_000).toISOString().slice(0, 10))
     const lists: number[] = []
-    for (const [path, asked] of searches) {
+    for (const [path, query] of searches) {
       lists.push(await medianTime(9, () => callServer(path, JSON.stringify({
-        Page: 1, PageSize: 20, StartDate: yearAgo, EndDate: today, ...asked,
+        Page: 1, PageSize: 20, StartDate: yearAgo, EndDate: today, ...query,
       }))))
     }
 
     const reports = await measureReports(callServer)
     const rareActions = await measureRareActions(callServer)
     const memory = measureMemory(server.pid)
-    const strangers = await measureFloods(api, () => callServer('/salesorderinfo', createSaleBody()), smallStore, server.pid)
+    const floods = await measureFloods(api, () => callServer('/salesorderinfo', createSaleBody()), smallStore, server.pid)
     server.kill()
     await once(server, 'exit')
 
@@ -160,7 +160,7 @@ export const measureServer = async (): Promise<Row[]> => {
         isReached: Math.max(memory.ownMegabytes, memory.childMegabytes) < 200,
       },
       ...rareActions,
-      ...strangers,
+      ...floods,
       ...await measureUpdates(folder, () => startServer(folder)),
     ]
   } finally {

@@ -32,14 +32,14 @@ export const createStoreWithRows = async (db: Db, rows: number) => {
   const owner = addUser(db, { UserName: '王店长', Mobile, PasswordHash: await hashPassword(hexMD5(password)) })
   const StoreID = createStore(db, owner, { ShopName: '大卖场', IndustryID: 3 })
   db.update('user', { DefaultHome: 2 }, { UserID: owner })
-  const countingTo = (last: number) => `with recursive n (i) as (select 1 union all select i + 1 from n where i < ${last})`
-  const counting = countingTo(rows)
+  const numbersSql = (last: number) => `with recursive n (i) as (select 1 union all select i + 1 from n where i < ${last})`
+  const rowNumbersSql = numbersSql(rows)
   db.exec(`
-    ${counting} insert into product (StoreID, ProductName, Initials, BarCode, Spec, RetailPrice, UnitID, ProductTypeID, Status, Created)
+    ${rowNumbersSql} insert into product (StoreID, ProductName, Initials, BarCode, Spec, RetailPrice, UnitID, ProductTypeID, Status, Created)
       select ${StoreID}, '农夫山泉矿泉水' || i, 'NFSQKQS' || i, 6900000000000 + i, '500ml', 1.5, 1, 0, 1, '' from n;
-    ${counting} insert into customer (StoreID, Name, Initials, Mobile, Created)
+    ${rowNumbersSql} insert into customer (StoreID, Name, Initials, Mobile, Created)
       select ${StoreID}, '张记小卖部' || i, 'ZJXMB' || i, 13900000000 + i, '' from n;
-    ${countingTo(saleCount)} insert into salesorder (StoreID, OrderID, OrderDate, Created,
+    ${numbersSql(saleCount)} insert into salesorder (StoreID, OrderID, OrderDate, Created,
         OperatorID, WarehouseID, SettleAccountID, ProductNames, Count, TotalPrice, TotalPriceFinal, Pay, OpenAmount,
         CustomerID, CustomerName, Cost, Profit, LabelID)
       select ${StoreID}, i, strftime('%Y-%m-%dT%H:%M:%S', unixepoch('now', 'localtime') - (${saleCount} - i) * 60, 'unixepoch'), '',
