@@ -6,7 +6,7 @@ import { defineConfig, normalizePath, type Plugin, type Rolldown } from 'vite'
  * Finds the files and all modules that they import, directly or indirectly. Computed only once, because the build asks again
  * for each module.
  */
-const neededBy = (...files: string[]) => {
+const findModulesFor = (...files: string[]) => {
   let needed: Set<string> | undefined
   return (modules: Rolldown.ChunkingContext) => {
     if (needed) return needed
@@ -15,16 +15,16 @@ const neededBy = (...files: string[]) => {
     return needed
   }
 }
-const forSignIn = neededBy('src/main.ts', 'src/pages/login/login.vue')
+const findSignInModules = findModulesFor('src/main.ts', 'src/pages/login/login.vue')
 /** Modules for the page that customers see when they follow a link to their sale. */
-const forGuests = neededBy('src/guests/main.ts')
-const guests = normalizePath(resolve('src/guests'))
+const findGuestModules = findModulesFor('src/guests/main.ts')
+const guestFolder = normalizePath(resolve('src/guests'))
 
 /**
  * If the first line of a file asks for it, newer browsers compile its functions while it is still loading. Otherwise each
  * function is compiled when it is first called, and people have to wait.
  */
-const readyFunctions: Plugin = {
+const compileFunctionsEarly: Plugin = {
   name: 'ready-functions',
   generateBundle: {
     order: 'post',
@@ -35,7 +35,7 @@ const readyFunctions: Plugin = {
 }
 
 export default defineConfig({
-  plugins: [vue(), readyFunctions],
+  plugins: [vue(), compileFunctionsEarly],
   base: './',
   cacheDir: process.env.VITE_CACHE ?? '.cache/vite',
   build: {
@@ -51,8 +51,8 @@ export default defineConfig({
         codeSplitting: {
           groups: [
             // Customers who follow a link to their sale load this file, and nothing else of the app.
-            { debugName: 'base', name: (id, modules) => forGuests(modules).has(id) && !id.startsWith(guests) ? 'base' : null, priority: 1 },
-            { debugName: 'first', name: (id, modules) => forSignIn(modules).has(id) ? 'first' : null },
+            { debugName: 'base', name: (id, modules) => findGuestModules(modules).has(id) && !id.startsWith(guestFolder) ? 'base' : null, priority: 1 },
+            { debugName: 'first', name: (id, modules) => findSignInModules(modules).has(id) ? 'first' : null },
             // Modules that many pages share go into one file, so that a page doesn't wait for dozens.
             { name: 'shared', minShareCount: 8 },
           ],
