@@ -22,10 +22,10 @@ Object.assign(fs, {
     : writeSync(...given),
 })
 
-const expectNothing = () => {
+const failOnOutput = () => {
   const text = unexpectedOutput
   unexpectedOutput = ''
   if (text) throw new Error(`No test expects what was printed:\n${text}`)
 }
-afterEach(expectNothing)
-afterAll(expectNothing)
+afterEach(failOnOutput)
+afterAll(failOnOutput)

@@ -10,7 +10,7 @@ import { Version } from '#src/runtime/settings.ts'
  * Creates a new native project, and runs `scripts/shell.ts` twice in it, as when the app is copied there twice. Returns a
  * function that reads a file of the project.
  */
-const finishProject = async (platform: 'android' | 'ios', template: string, web: string) => {
+const createNativeProject = async (platform: 'android' | 'ios', template: string, web: string) => {
   const folder = createTestFolder()
   mkdirSync(join(folder, platform, web), { recursive: true })
   await extract({ file: `node_modules/@capacitor/cli/assets/${template}.tar.gz`, cwd: join(folder, platform) })
@@ -26,10 +26,10 @@ const finishProject = async (platform: 'android' | 'ios', template: string, web:
 }
 
 test('a native project gets the app\'s version, and an iPhone asks for permissions in its own language', async () => {
-  const android = await finishProject('android', 'android-template', 'app/src/main/assets/public')
+  const android = await createNativeProject('android', 'android-template', 'app/src/main/assets/public')
   expect(android('app/build.gradle')).toContain(`versionName "${Version.slice(1)}"`)
 
-  const ios = await finishProject('ios', 'ios-spm-template', 'App/App/public')
+  const ios = await createNativeProject('ios', 'ios-spm-template', 'App/App/public')
   const project = ios('App/App.xcodeproj/project.pbxproj')
   expect(project.match(/(?<=MARKETING_VERSION = ).*(?=;)/g)).toEqual([Version.slice(1), Version.slice(1)])
   // The file itself, its use as a resource, and a list entry for each of these.

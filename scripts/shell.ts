@@ -21,18 +21,18 @@ const brandPixel = Buffer.from('iVBORw0KGgoAAAANSUhEUgAAAAEAAAABCAIAAACQd1PeAAAA
 const editFile = (file: string, edit: (text: string) => string) => writeFileSync(file, edit(readFileSync(file, 'utf8')))
 
 /** Inserts the entries whose names aren't in the file yet, before the last `end`. */
-const insertMissing = (file: string, end: string, entries: Record<string, string>) => editFile(file, text => {
+const insertMissingEntries = (file: string, end: string, entries: Record<string, string>) => editFile(file, text => {
   const missing = Object.entries(entries).flatMap(([name, entry]) => text.includes(name) ? [] : [entry])
   const at = text.lastIndexOf(end)
   return text.slice(0, at) + missing.map(entry => `${entry}\n`).join('') + text.slice(at)
 })
 
-const finishAndroid = () => {
+const completeAndroidProject = () => {
   const main = 'android/app/src/main'
   const permissionEntry = (name: string, more = '') => ({
     [`android.permission.${name}"`]: `    <uses-permission android:name="android.permission.${name}"${more} />`,
   })
-  insertMissing(`${main}/AndroidManifest.xml`, '</manifest>', {
+  insertMissingEntries(`${main}/AndroidManifest.xml`, '</manifest>', {
     ...permissionEntry('CAMERA'),
     'android.hardware.camera"': '    <uses-feature android:name="android.hardware.camera" android:required="false" />',
     'IMAGE_CAPTURE': '    <queries><intent><action android:name="android.media.action.IMAGE_CAPTURE" /></intent></queries>',
@@ -106,11 +106,11 @@ const addTranslationsFile = (project: string) => {
     .replace(/^\t+Base,\n/m, `$&${Object.keys(translationsByTag).filter(tag => tag !== 'en').map(tag => `\t\t\t\t"${tag}",\n`).join('')}`)
 }
 
-const finishIos = () => {
+const completeIosProject = () => {
   const main = 'ios/App/App'
   editFile(`${main}.xcodeproj/project.pbxproj`, text =>
     (text.includes(translationsFile) ? text : addTranslationsFile(text)).replace(/(?<=MARKETING_VERSION = )[^;]*/g, version))
-  insertMissing(`${main}/Info.plist`, '</dict>', {
+  insertMissingEntries(`${main}/Info.plist`, '</dict>', {
     ...Object.fromEntries(Object.entries(permissionReasons).map(([name, text]) => [name, `\t<key>${name}</key>\n\t<string>${text}</string>`])),
     // Languages in which the iPhone shows its own menus within the app.
     CFBundleLocalizations: `\t<key>CFBundleLocalizations</key>\n`
@@ -130,7 +130,7 @@ const finishIos = () => {
 }
 
 const { CAPACITOR_PLATFORM_NAME: platform, API_URL = '' } = process.env
-const webFolder = platform === 'android' ? finishAndroid() : platform === 'ios' ? finishIos() : undefined
+const webFolder = platform === 'android' ? completeAndroidProject() : platform === 'ios' ? completeIosProject() : undefined
 if (webFolder) {
   editFile(`${webFolder}/index.html`, html => withSettings(html, { ...appSettings(), TimeZone: chosenZone, NetworkAddress: undefined }))
   if (!API_URL.startsWith('https://')) {

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import { languageMap as traditional } from '#src/static/lang/zh_TW.ts'
-import { unusedEntries, readTexts } from './texts.ts'
+import { findUnusedEntries, readTexts } from './texts.ts'
 
 const page = `<script setup lang="ts">
 // 注释 is no text
@@ -47,7 +47,7 @@ test('the text check reports texts of a page that aren\'t translated, and finds 
 
 test('the text check reports entries of the language packs that nobody uses; names in seed data count as used', () => {
   const sources = [page, `const industries = numbered('食品酒水 日用百货')`]
-  expect(unusedEntries(sources, { en_US: { 取消: 'Cancel', 日用百货: 'Groceries', 百货: 'Goods' }, vi_VN: { 第一步: 'Bước 1' } })).toEqual(['百货', '第一步'])
+  expect(findUnusedEntries(sources, { en_US: { 取消: 'Cancel', 日用百货: 'Groceries', 百货: 'Goods' }, vi_VN: { 第一步: 'Bước 1' } })).toEqual(['百货', '第一步'])
 })
 
 test('the language pack for Traditional Chinese contains no simplified characters', () => {

@@ -40,7 +40,7 @@ const isPartOfText = ({ parent }: ts.Node) => ts.isTemplateExpression(parent)
   || ts.isBinaryExpression(parent) && parent.operatorToken.kind === ts.SyntaxKind.PlusToken
 
 /** The Chinese texts of a script or of an expression, each with its offset. */
-const scriptTexts = (script: string, treatmentOutside: Treatment = 'none') => {
+const findScriptTexts = (script: string, treatmentOutside: Treatment = 'none') => {
   const found: { offset: number, text: string, correction?: string }[] = []
   const visit = (node: ts.Node, treatment: Treatment) => {
     if (ts.isTypeNode(node)) return
@@ -61,9 +61,9 @@ const scriptTexts = (script: string, treatmentOutside: Treatment = 'none') => {
 }
 
 /** The Chinese texts of a template, except those under an element with a Chinese `lang`, which are never translated. */
-const templateTexts = (nodes: TemplateChildNode[]): ReturnType<typeof scriptTexts> => nodes.flatMap(node => {
+const findTemplateTexts = (nodes: TemplateChildNode[]): ReturnType<typeof findScriptTexts> => nodes.flatMap(node => {
   const expression = (part?: ExpressionNode) => part?.type === NodeTypes.SIMPLE_EXPRESSION && chinese.test(part.content)
-    ? scriptTexts(`(${part.content}`).map(text => ({ ...text, offset: part.loc.start.offset + text.offset - 1 }))
+    ? findScriptTexts(`(${part.content}`).map(text => ({ ...text, offset: part.loc.start.offset + text.offset - 1 }))
     : []
   if (node.type === NodeTypes.INTERPOLATION) return expression(node.content)
   if (node.type === NodeTypes.TEXT && chinese.test(node.content)) {
@@ -79,26 +79,26 @@ const templateTexts = (nodes: TemplateChildNode[]): ReturnType<typeof scriptText
     const text = prop.value?.content ?? ''
     return chinese.test(text) ? [{ offset: prop.loc.start.offset, text, correction: `:${prop.name}="translateTxt('${text}')"` }] : []
   })
-  return [...inProps, ...templateTexts(node.children)]
+  return [...inProps, ...findTemplateTexts(node.children)]
 })
 
-const componentTexts = (source: string) => {
+const findComponentTexts = (source: string) => {
   const { template, script, scriptSetup } = parse(source, { sourceMap: false }).descriptor
   const inScripts = [script, scriptSetup].flatMap(block => block
-    ? scriptTexts(block.content).map(text => ({ ...text, offset: block.loc.start.offset + text.offset }))
+    ? findScriptTexts(block.content).map(text => ({ ...text, offset: block.loc.start.offset + text.offset }))
     : [])
-  return [...inScripts, ...templateTexts(template?.ast?.children ?? [])]
+  return [...inScripts, ...findTemplateTexts(template?.ast?.children ?? [])]
 }
 
 /**
  * The texts of `model`, which app and server share. Pages translate them, except for those that are joined from parts, such
  * as messages.
  */
-const sharedTexts = (source: string) => scriptTexts(source, 'lookedUp').filter(({ correction }) => !correction)
+const findSharedTexts = (source: string) => findScriptTexts(source, 'lookedUp').filter(({ correction }) => !correction)
 
 /** The reasons with which the server refuses requests. Phones translate these, but no other text of the server. */
-const refusalTexts = (script: string) => {
-  const found: ReturnType<typeof scriptTexts> = []
+const findRefusalTexts = (script: string) => {
+  const found: ReturnType<typeof findScriptTexts> = []
   /** Whether the reason comes from a function of `model`, where it is checked already. */
   const isShared = (reason: string) => new RegExp(`\\b(\\w+)\\b[^}]*\\} from '#model/[^]*const ${reason} = \\1\\(`).test(script)
   const addReason = (reason: ts.Node | undefined) => {
@@ -121,10 +121,10 @@ const refusalTexts = (script: string) => {
 export const readTexts = (file: string, source: string): Text[] => {
   if (!chinese.test(source)) return []
   const findTexts = file.endsWith('.vue')
-    ? componentTexts
+    ? findComponentTexts
     : file.startsWith('model/')
-      ? sharedTexts
-      : file.startsWith('server/') ? refusalTexts : scriptTexts
+      ? findSharedTexts
+      : file.startsWith('server/') ? findRefusalTexts : findScriptTexts
   const found = findTexts(source)
   const lineEnds = Array.from(source.matchAll(/\n|$/g), ({ index }) => index)
   return found.map(({ offset, ...text }) => ({ line: lineEnds.findIndex(end => end >= offset) + 1, ...text }))
@@ -149,7 +149,7 @@ const sortPacks = () => {
 }
 
 /** A message for each text that is missing in a language pack. */
-const missingEntries = (keys: Iterable<string>, packs: Readonly<Record<string, Pack>>) => [...keys].flatMap(key => {
+const reportMissingEntries = (keys: Iterable<string>, packs: Readonly<Record<string, Pack>>) => [...keys].flatMap(key => {
   const incompletePacks = Object.keys(packs).filter(name => !packs[name]?.[key])
   return incompletePacks.length ? [`"${key}": no entry in ${incompletePacks.join(', ')}`] : []
 })
@@ -158,7 +158,7 @@ const missingEntries = (keys: Iterable<string>, packs: Readonly<Record<string, P
 const findQuotedTexts = (source: string) => [/'(?=([^'\n]*)')/g, /"(?=([^"\n]*)")/g, /`(?=([^`\n]*)`)/g]
   .flatMap(quotes => Array.from(source.matchAll(quotes), ([, text = '']) => [text, ...text.split(' ')]).flat())
 
-export const unusedEntries = (sources: readonly string[], packs: Readonly<Record<string, Pack>>) => {
+export const findUnusedEntries = (sources: readonly string[], packs: Readonly<Record<string, Pack>>) => {
   const usedTexts = new Set(sources.flatMap(findQuotedTexts))
   return [...new Set(Object.values(packs).flatMap(pack => Object.keys(pack)))].filter(key => !usedTexts.has(key))
 }
@@ -168,7 +168,7 @@ export const unusedEntries = (sources: readonly string[], packs: Readonly<Record
  * prints the texts that the packs must contain, each with the place of its first use. `--sort` sorts the packs after
  * somebody has added entries.
  */
-const check = () => {
+const checkTexts = () => {
   if (process.argv.includes('--sort')) return sortPacks()
   const files = globSync(
     ['src/**/*.{ts,vue}', 'model/**/*.ts', 'server/**/*.ts', 'scripts/shell.ts'],
@@ -182,9 +182,9 @@ const check = () => {
     if (key.startsWith('siml_') && !Object.hasOwn(sentences, key)) faults.push(`${first?.place} "${key}": no message stands under this tag`)
   }
   if (!keys.size && files.some(file => file.startsWith('src/pages/'))) faults.push('The pages look no text up at all.')
-  const missing = missingEntries(new Set([...keys.keys(), ...Object.keys(sentences)]), packs)
+  const missing = reportMissingEntries(new Set([...keys.keys(), ...Object.keys(sentences)]), packs)
   faults.push(...missing)
-  faults.push(...unusedEntries(sources, { ...packs, zh_CN: sentences })
+  faults.push(...findUnusedEntries(sources, { ...packs, zh_CN: sentences })
     .map(key => `"${key}": nobody shows it any more, take it out of src/static/lang`))
   for (const [name, pack] of Object.entries(packs)) {
     for (const [key, value] of Object.entries(pack)) {
@@ -203,4 +203,4 @@ const check = () => {
   process.exitCode = 1
 }
 
-if (import.meta.main) check()
+if (import.meta.main) checkTexts()

@@ -1,5 +1,5 @@
 import type { Page } from 'playwright-core'
-import { median, timeRow, type Row } from './row.ts'
+import { median, createTimeRow, type Row } from './row.ts'
 import { recordCount, slowdown, type SlowPhone } from './slowPhone.ts'
 
 /**
@@ -49,7 +49,7 @@ const measureList = (texts: string[]) => async (page: Page) => {
   return { typing: median(typing), tapping: median(tapping), blank }
 }
 
-const blankFramesRow = (title: string, blank: number): Row => ({ title, measured: `${blank} empty frames`, target: 'none', isReached: blank === 0 })
+const createBlankFramesRow = (title: string, blank: number): Row => ({ title, measured: `${blank} empty frames`, target: 'none', isReached: blank === 0 })
 
 export const measureLists = async (phone: SlowPhone): Promise<Row[]> => {
   const goods = await phone.measurePage(
@@ -68,12 +68,12 @@ export const measureLists = async (phone: SlowPhone): Promise<Row[]> => {
     measureList(['z', 'zj', 'xmb7', 'xmb77', '张', '卖部9', '']),
   )
   return [
-    timeRow(`typing in the search of ${recordCount} goods, processor slowed ${slowdown} times`, goods.typing, 100),
-    timeRow('a tap on + until its figure shows', goods.tapping, 50),
-    blankFramesRow(`scrolling through ${recordCount} goods`, goods.blank),
-    timeRow(`typing in the search of the list that keeps ${recordCount} goods`, catalogue.typing, 100),
-    blankFramesRow('scrolling through it', catalogue.blank),
-    timeRow(`typing in the search of ${recordCount} customers`, customers.typing, 100),
-    blankFramesRow(`scrolling through ${recordCount} customers`, customers.blank),
+    createTimeRow(`typing in the search of ${recordCount} goods, processor slowed ${slowdown} times`, goods.typing, 100),
+    createTimeRow('a tap on + until its figure shows', goods.tapping, 50),
+    createBlankFramesRow(`scrolling through ${recordCount} goods`, goods.blank),
+    createTimeRow(`typing in the search of the list that keeps ${recordCount} goods`, catalogue.typing, 100),
+    createBlankFramesRow('scrolling through it', catalogue.blank),
+    createTimeRow(`typing in the search of ${recordCount} customers`, customers.typing, 100),
+    createBlankFramesRow(`scrolling through ${recordCount} customers`, customers.blank),
   ]
 }

@@ -9,7 +9,7 @@ import { floods, type SmallStore } from './floods.ts'
 import { measureMemory } from './memory.ts'
 import type { Row } from './row.ts'
 
-export const openSmallStore = (folder: string): SmallStore => {
+export const createSmallStore = (folder: string): SmallStore => {
   const db = openDb(join(folder, 'store.db'))
   const owner = addUser(db, { UserName: '李四', Mobile: '13800000002' })
   const StoreID = createStore(db, owner, { ShopName: '街角' })

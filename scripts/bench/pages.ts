@@ -1,5 +1,5 @@
 import type { Page } from 'playwright-core'
-import { median, timeRow, type Row } from './row.ts'
+import { median, createTimeRow, type Row } from './row.ts'
 import { password, saleCount, slowdown, type SlowPhone } from './slowPhone.ts'
 
 const rounds = 7
@@ -111,9 +111,9 @@ export const measurePages = async (phone: SlowPhone): Promise<Row[]> => {
   const signIns: number[] = []
   for (let round = 0; round < rounds; round++) signIns.push(await phone.measurePage('pages/login/login', '.page', signIn))
   return [
-    timeRow(`the home screen once a sign-in is answered, processor slowed ${slowdown} times`, median(signIns), 100),
-    timeRow(`a page change until the next tap counts, the slowest of ${pageChanges.length}`, await phone.measurePage(home, '.entries', measurePageChanges), 100),
-    timeRow(`the first of ${saleCount} sales once they are answered`, await phone.measurePage(home, '.entries', measureTab(documentsTab)), 100),
-    timeRow('a report with its chart once it is answered', await phone.measurePage(home, '.entries', measureTab(reportTab)), 100),
+    createTimeRow(`the home screen once a sign-in is answered, processor slowed ${slowdown} times`, median(signIns), 100),
+    createTimeRow(`a page change until the next tap counts, the slowest of ${pageChanges.length}`, await phone.measurePage(home, '.entries', measurePageChanges), 100),
+    createTimeRow(`the first of ${saleCount} sales once they are answered`, await phone.measurePage(home, '.entries', measureTab(documentsTab)), 100),
+    createTimeRow('a report with its chart once it is answered', await phone.measurePage(home, '.entries', measureTab(reportTab)), 100),
   ]
 }

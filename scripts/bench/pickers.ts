@@ -12,7 +12,7 @@ import { apiRoot } from '#server/serving/app.ts'
 import { bringUpToDate } from '#server/serving/upgrade.ts'
 import { joinStore } from '#server/stores/staff.ts'
 import { launchOptions } from '../../tests/browser.ts'
-import { timeRow, type Row } from './row.ts'
+import { createTimeRow, type Row } from './row.ts'
 import { startServer } from './server.ts'
 import { signInPhone, createStoreWithRows } from './slowPhone.ts'
 
@@ -75,7 +75,7 @@ export const measurePickers = async (): Promise<Row[]> => {
     const times: number[] = []
     while (times.length < saleCount) times.push(await sell())
     await Promise.all(openedPickers)
-    return [timeRow(`the slowest of ${saleCount} sales while ${phoneCount} phones open the picker of ${goodsCount} goods`, Math.max(...times), 100)]
+    return [createTimeRow(`the slowest of ${saleCount} sales while ${phoneCount} phones open the picker of ${goodsCount} goods`, Math.max(...times), 100)]
   } finally {
     await browser.close()
     server.kill()

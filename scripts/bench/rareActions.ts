@@ -3,31 +3,31 @@ import { once } from 'node:events'
 import { join } from 'node:path'
 import { DatabaseSync } from 'node:sqlite'
 import { linesPerSale, popularProductID, regularCustomerID, totalSales } from './largeStore.ts'
-import { median, medianTime, timeRow, type Row } from './row.ts'
+import { median, measureMedianTime, createTimeRow, type Row } from './row.ts'
 
 type CallServer = (path: string, body?: string, method?: 'DELETE') => Promise<{ Data: unknown }>
 
-const dayBeforeToday = (daysAgo: number) => new Date(Date.now() - daysAgo * 86_400_000).toISOString().slice(0, 10)
+const formatDayInPast = (daysAgo: number) => new Date(Date.now() - daysAgo * 86_400_000).toISOString().slice(0, 10)
 
 /** Measures rare actions, because the whole store waits until the server has finished them. */
 export const measureRareActions = async (callServer: CallServer): Promise<Row[]> => {
   const deletions: number[] = []
   for (let run = 0; run < 5; run++) {
     const { Data: unit } = await callServer('/unit', JSON.stringify({ UnitName: `桶${run}` }))
-    deletions.push(await medianTime(1, () => callServer(`/unit/${unit}`, undefined, 'DELETE')))
+    deletions.push(await measureMedianTime(1, () => callServer(`/unit/${unit}`, undefined, 'DELETE')))
   }
-  const statement = await medianTime(9, () => callServer('/customer/checkorder/statisandlist', JSON.stringify({
-    CustomerID: regularCustomerID, Start: dayBeforeToday(800), End: dayBeforeToday(0), Page: 1, PageSize: 20,
+  const statement = await measureMedianTime(9, () => callServer('/customer/checkorder/statisandlist', JSON.stringify({
+    CustomerID: regularCustomerID, Start: formatDayInPast(800), End: formatDayInPast(0), Page: 1, PageSize: 20,
   })))
   let Price = 5
-  const lateEntry = await medianTime(5, () => callServer('/purchaseorder', JSON.stringify({
-    PurchaseOrder: { OrderDate: dayBeforeToday(30), TotalPriceFinal: 1e6 * ++Price, Pay: 1e6 * Price, SettleAccountID: 1 },
+  const lateEntry = await measureMedianTime(5, () => callServer('/purchaseorder', JSON.stringify({
+    PurchaseOrder: { OrderDate: formatDayInPast(30), TotalPriceFinal: 1e6 * ++Price, Pay: 1e6 * Price, SettleAccountID: 1 },
     PurchaseOrderProducts: [{ ProductID: popularProductID, Amount: 1e6, Price, TotalPrice: 1e6 * Price, TotalPriceFinal: 1e6 * Price }],
   })))
   return [
-    timeRow(`deleting a unit that none of ${totalSales * linesPerSale} lines has`, median(deletions), 200),
-    timeRow('the first page of a statement, a customer with 5000 sales', statement, 50),
-    timeRow('a purchase of a bestseller, entered a month late at another price', lateEntry, 500),
+    createTimeRow(`deleting a unit that none of ${totalSales * linesPerSale} lines has`, median(deletions), 200),
+    createTimeRow('the first page of a statement, a customer with 5000 sales', statement, 50),
+    createTimeRow('a purchase of a bestseller, entered a month late at another price', lateEntry, 500),
   ]
 }
 
@@ -42,7 +42,7 @@ export const measureUpdates = async (folder: string, start: () => ChildProcess):
     const startedAt = performance.now()
     const server = start()
     if (server.stdout) await once(server.stdout, 'data')
-    rows.push(timeRow(`the first start after an update from data of version ${version}`, performance.now() - startedAt, limit))
+    rows.push(createTimeRow(`the first start after an update from data of version ${version}`, performance.now() - startedAt, limit))
     server.kill()
     await once(server, 'exit')
   }

@@ -1,9 +1,9 @@
 import { popularProductID } from './largeStore.ts'
-import { medianTime, timeRow, type Row } from './row.ts'
+import { measureMedianTime, createTimeRow, type Row } from './row.ts'
 
 type CallServer = (path: string, body?: string) => Promise<unknown>
 
-const firstPage = (StartDate: string, EndDate: string) => ({ StartDate, EndDate, Page: 1, PageSize: 20 })
+const createFirstPageQuery = (StartDate: string, EndDate: string) => ({ StartDate, EndDate, Page: 1, PageSize: 20 })
 
 /** The requests of all reports for a period. Reports with `isMonthly` never cover more than a month. */
 const reports: readonly {
@@ -33,8 +33,8 @@ const reports: readonly {
   { title: 'profit by goods', path: (start, end) => `/stat/profit/product/detail/${start}/${end}` },
   { title: 'income', path: (start, end) => `/stat/incomemonth/${start}/${end}` },
   { title: 'expense', path: (start, end) => `/stat/expenditure/${start}/${end}` },
-  { title: 'the documents behind an income', path: () => '/stat/sales/incomedetail', body: firstPage },
-  { title: 'profit by day', path: () => '/v1/stat/profit/customer/detail', body: firstPage },
+  { title: 'the documents behind an income', path: () => '/stat/sales/incomedetail', body: createFirstPageQuery },
+  { title: 'profit by day', path: () => '/v1/stat/profit/customer/detail', body: createFirstPageQuery },
   { title: 'the profit of a bestseller', path: (start, end) => `/stat/profit/product/flow/${popularProductID}/${start}/${end}/100/1` },
   {
     title: 'the lines of a salesperson', path: () => '/saleorderproduct/detaillist/1',
@@ -45,20 +45,20 @@ const reports: readonly {
   { title: 'stock warnings', path: () => '/getstockwarninglist', body: () => ({ Status: 0, Page: 1, PageSize: 5 }), isMonthly: true },
 ]
 
-const compactDay = (date: Date) => String(date.getFullYear() * 10_000 + (date.getMonth() + 1) * 100 + date.getDate())
+const formatCompactDay = (date: Date) => String(date.getFullYear() * 10_000 + (date.getMonth() + 1) * 100 + date.getDate())
 
 /** Measures the reports for all of last month, and for two years. */
 export const measureReports = async (callServer: CallServer): Promise<Row[]> => {
   const now = new Date()
   const [year, month] = [now.getFullYear(), now.getMonth()]
   const periods = [
-    { name: 'a month', limit: 100, start: compactDay(new Date(year, month - 1, 1)), end: compactDay(new Date(year, month, 0)) },
-    { name: 'two years', limit: 300, start: compactDay(new Date(year - 2, month, now.getDate() + 1)), end: compactDay(now) },
+    { name: 'a month', limit: 100, start: formatCompactDay(new Date(year, month - 1, 1)), end: formatCompactDay(new Date(year, month, 0)) },
+    { name: 'two years', limit: 300, start: formatCompactDay(new Date(year - 2, month, now.getDate() + 1)), end: formatCompactDay(now) },
   ]
   const rows: Row[] = []
   for (const { title, path, body, isMonthly } of reports) {
     for (const { name, limit, start, end } of isMonthly ? periods.slice(0, 1) : periods) {
-      rows.push(timeRow(`${title}, ${name}`, await medianTime(5, () => callServer(path(start, end), body && JSON.stringify(body(start, end)))), limit))
+      rows.push(createTimeRow(`${title}, ${name}`, await measureMedianTime(5, () => callServer(path(start, end), body && JSON.stringify(body(start, end)))), limit))
     }
   }
   return rows

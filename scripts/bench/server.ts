@@ -8,9 +8,9 @@ import { apiRoot } from '#server/serving/app.ts'
 import { buildLargeStore, totalGoods, linesPerSale, popularProductID } from './largeStore.ts'
 import { measureMemory } from './memory.ts'
 import { measureReports } from './reports.ts'
-import { median, medianTime, timeRow, type Row } from './row.ts'
+import { median, measureMedianTime, createTimeRow, type Row } from './row.ts'
 import { measureRareActions, measureUpdates } from './rareActions.ts'
-import { measureFloods, openSmallStore } from './overload.ts'
+import { measureFloods, createSmallStore } from './overload.ts'
 
 const measuredSales = 1000
 const phoneCount = 4
@@ -94,7 +94,7 @@ export const measureServer = async (): Promise<Row[]> => {
   const folder = mkdtempSync(join(tmpdir(), 'vantrel-bench-'))
   console.log('Writing a store with 1,000,000 sale lines …')
   const token = buildLargeStore(folder)
-  const smallStore = openSmallStore(folder)
+  const smallStore = createSmallStore(folder)
   const server = startServer(folder)
   try {
     const [greeting] = await once(server.stdout, 'data')
@@ -117,7 +117,7 @@ export const measureServer = async (): Promise<Row[]> => {
     // Alternate between the two products, so that a slow disk affects both.
     const purchaseTimes: { often: number, seldom: number }[] = []
     for (let run = 0; run < 50; run++) {
-      const buy = (ProductID: number) => medianTime(1, () => callServer('/purchaseorder', createPurchaseBody(ProductID)))
+      const buy = (ProductID: number) => measureMedianTime(1, () => callServer('/purchaseorder', createPurchaseBody(ProductID)))
       purchaseTimes.push({ often: await buy(popularProductID), seldom: await buy(popularProductID + 1 + run) })
     }
     const [often, seldom] = [median(purchaseTimes.map(run => run.often)), median(purchaseTimes.map(run => run.seldom))]
@@ -125,7 +125,7 @@ export const measureServer = async (): Promise<Row[]> => {
     const [yearAgo, today] = [365, 0].map(days => new Date(Date.now() - days * 86_400_000).toISOString().slice(0, 10))
     const lists: number[] = []
     for (const [path, query] of searches) {
-      lists.push(await medianTime(9, () => callServer(path, JSON.stringify({
+      lists.push(await measureMedianTime(9, () => callServer(path, JSON.stringify({
         Page: 1, PageSize: 20, StartDate: yearAgo, EndDate: today, ...query,
       }))))
     }
@@ -151,7 +151,7 @@ export const measureServer = async (): Promise<Row[]> => {
         target: 'below 2',
         isReached: often / seldom < 2,
       },
-      timeRow(`looking for documents in a year of sales, the slowest of ${searches.length} ways`, Math.max(...lists), 50),
+      createTimeRow(`looking for documents in a year of sales, the slowest of ${searches.length} ways`, Math.max(...lists), 50),
       ...reports,
       {
         title: 'memory of the server after all that, and of the reader while somebody looks at reports',
