@@ -23,7 +23,7 @@ const unknownCode = '6909999999999'
 
 const wait = (time: number) => new Promise(done => setTimeout(done, time))
 
-/** Opens a page for a hand scanner. The server takes 300 to 600 ms for each reply. */
+/** Opens a page that is used with a hand scanner. The server is slow: it needs 300 to 600 ms for each reply. */
 const openWithScanner = async (url = '/pages/index/billing/billing?hover=0&saleButtonTag=1') => {
   const actions = phoneActions(await store.openPage(url))
   const { page, screen, button } = actions

@@ -13,7 +13,7 @@ import type { startTestSite } from './e2e.ts'
 export const openStore = ({ db, server, openPhone, url }: Awaited<ReturnType<typeof startTestSite>>) => {
   const ownerID = addUser(db, { UserName: '王店长', Mobile: '13800000001' })
   const StoreID = createStore(db, ownerID, { ShopName: '晨光百货' })
-  // New stores have no member discounts and no points.
+  // New stores have no member discounts and no points, so turn them on.
   db.update('membersetting', { ISDiscount: 1, ISPoint: 1, PointPay: 2 }, { StoreID })
   /** The data that a phone stores after this person has signed in. */
   const signIn = (userId: number) => ({ token: openSession(db, userId, StoreID), loginInfo: userRecord(db, userId, StoreID), userId })

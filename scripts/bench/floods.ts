@@ -44,8 +44,8 @@ export const floods: readonly Flood[] = [
     title: 'purchases that are dated back before 100,000 sold lines', method: 'POST', path: ({ token }) => `/purchaseorder/${token}`,
     ret: 201,
     body: ({ bestseller, SettleAccountID }) => {
-      // The price for a piece must change by a cent or more, else the cost of the sold lines stays the same and there is
-      // nothing to measure.
+      // Each purchase has a different price, by more than a cent for a piece. With less, the cost of the sold lines would stay the
+      // same, and there would be nothing to measure.
       const paid = Math.round(Math.random() * 10_000_000)
       return {
         PurchaseOrder: { OrderDate: '2020-01-01', TotalPriceFinal: paid, Pay: paid, SettleAccountID },

@@ -19,7 +19,6 @@ const rolls = {
 export type PaperKind = keyof typeof rolls
 export const isPaperKind = (kind: string): kind is `${PaperKind}` => kind in rolls
 
-/** The gap between two labels of a roll is 2 mm. */
 const labelGap = 2 * dotsPerMillimetre
 const labelWidth = 58 * dotsPerMillimetre
 
