@@ -37,9 +37,9 @@ test.concurrent.for<[string, Case[], shown: string]>([
 ])('with the app in %s, typed and pasted numbers are read as people write them there, and stay unchanged while they are typed', { timeout: 120_000 }, async (
   [Language, cases, formattedMillion], { expect },
 ) => {
-  const word = createTranslator(Language)
+  const translate = createTranslator(Language)
   const { page, screen, tap, field, expectPage } = phoneActions(await store.openPage('/pages/index/index', { ...store.owner, Language }))
-  const [price, stock] = [word('零售价'), word('库存')].map(name => screen.getByRole('textbox', { name, exact: true }))
+  const [price, stock] = [translate('零售价'), translate('库存')].map(name => screen.getByRole('textbox', { name, exact: true }))
   if (!price || !stock) throw new Error('no fields')
   const inputMethods = { typed: (text: string) => page.keyboard.type(text), pasted: (text: string) => page.keyboard.insertText(text) }
   for (const [method, enterText] of Object.entries(inputMethods)) {
@@ -47,7 +47,7 @@ test.concurrent.for<[string, Case[], shown: string]>([
       await expectPage('index/index')
       await page.evaluate(() => { location.hash = '#/pages/goods/crud/add' })
       const ProductName = `${Language} ${method} ${money}`
-      await field(word('货品名称')).fill(ProductName)
+      await field(translate('货品名称')).fill(ProductName)
       for (const [field, text] of [[price, money], [stock, quantity]] as const) {
         await field.focus()
         await enterText(text)
@@ -58,7 +58,7 @@ test.concurrent.for<[string, Case[], shown: string]>([
         expect(withPlainSpaces(await stock.inputValue()))
           .toBe(Amount === RetailPrice ? formattedMillion : String(Amount).replace('.', Language === 'vi_VN' ? ',' : '.'))
       }
-      await tap(word('保存'))
+      await tap(translate('保存'))
       await expect.poll(() => fetchProduct(ProductName)).toMatchObject({ RetailPrice, Amount })
     }
   }
@@ -80,27 +80,27 @@ test.concurrent.for([
 ])('with the app in $Language, the numbers typed into a sale are saved as people write them there', { timeout: 120_000 }, async (
   { Language, typed: [price = '', count = '', rate = '', finalAmount = ''], discounted, sold, TotalPriceFinal }, { expect },
 ) => {
-  const word = createTranslator(Language)
+  const translate = createTranslator(Language)
   const { ProductID, ProductName } = await store.addGoods({
     ProductName: `Mango ${Language}`, RetailPrice: 30_000, Amount: 5000, InitialStock: 5000,
   })
   const { page, screen, tap, field } = phoneActions(await store.openPage('/pages/index/billing/billing?hover=0', { ...store.owner, Language }))
-  await tap(word('选择货品'))
-  await screen.locator('.entry', { hasText: ProductName }).getByRole('button', { name: word('增加') }).tap()
-  await tap(word('选好了'))
+  await tap(translate('选择货品'))
+  await screen.locator('.entry', { hasText: ProductName }).getByRole('button', { name: translate('增加') }).tap()
+  await tap(translate('选好了'))
   await tap(new RegExp(`^${ProductName}`))
   const editor = page.getByRole('dialog', { name: ProductName })
   for (const [name, text] of [['单价', price], ['数量', count]] as const) {
-    await editor.getByRole('textbox', { name: word(name) }).focus()
+    await editor.getByRole('textbox', { name: translate(name) }).focus()
     await page.keyboard.type(text)
   }
-  await editor.getByRole('button', { name: word('保存') }).tap()
-  await field(word('折扣率')).focus()
+  await editor.getByRole('button', { name: translate('保存') }).tap()
+  await field(translate('折扣率')).focus()
   await page.keyboard.type(rate)
-  await expect.poll(async () => withPlainSpaces(await field(word('折后应收')).inputValue())).toBe(discounted)
-  await field(word('折后应收')).focus()
+  await expect.poll(async () => withPlainSpaces(await field(translate('折后应收')).inputValue())).toBe(discounted)
+  await field(translate('折后应收')).focus()
   await page.keyboard.type(finalAmount)
-  await tap(word('确认保存'))
+  await tap(translate('确认保存'))
   const findOrderID = () => site.db.get<{ OrderID: number }>('select OrderID from saleorderproduct where ProductID = ?', ProductID)?.OrderID
   await expect.poll(findOrderID).toBeDefined()
   expect(await store.callApi<SalesOrderInfo>('GET', `/salesorderinfo/${findOrderID()}`))
@@ -111,35 +111,35 @@ test('in Vietnamese, editing the decimals of a price doesn\'t turn them into tho
   const Language = 'vi_VN'
   const { ProductID } = await store.addGoods({ ProductName: 'Gạo', RetailPrice: 33333.3333, WholesalePrice: 33333.3333 })
   const { page, field, tap } = phoneActions(await store.openPage(`/pages/goods/crud/detail?id=${ProductID}`, { ...store.owner, Language }))
-  const word = createTranslator(Language)
-  await tap(word('编辑'))
-  await field(word('批发价')).focus()
-  await field(word('零售价')).focus()
+  const translate = createTranslator(Language)
+  await tap(translate('编辑'))
+  await field(translate('批发价')).focus()
+  await field(translate('零售价')).focus()
   await page.keyboard.press('End')
   await page.keyboard.press('Backspace')
-  await tap(word('保存'))
+  await tap(translate('保存'))
   await expect.poll(() => store.callApi('GET', `/product/${ProductID}`)).toMatchObject({ RetailPrice: 33333.3, WholesalePrice: 33333.3333 })
 })
 
 test('in Vietnamese, an expense and a purchase of more than 10 million can be saved, and a phone in Chinese can still edit them', async () => {
   const Language = 'vi_VN'
-  const word = createTranslator(Language)
+  const translate = createTranslator(Language)
   const { ProductName } = await store.addGoods({ ProductName: 'Điện thoại', PurchaseCost: 11_355_000 })
   const findLastPayments = () => ['otherexpenditure', 'purchaseorder'].map(table =>
     site.db.get(`select Pay, Desc from ${table} order by OrderID desc limit 1`))
 
   const expense = phoneActions(await store.openPage('/pages/index/billing/billing?hover=3', { ...store.owner, Language }))
   await expense.screen.getByRole('textbox').first().fill('12.000.000')
-  await expense.tap(word('再记一笔'))
-  await expectNotice(expense.page, word('新增支出单成功'))
+  await expense.tap(translate('再记一笔'))
+  await expectNotice(expense.page, translate('新增支出单成功'))
 
   const purchase = phoneActions(await store.openPage('/pages/index/billing/billing?hover=1&purchaseButtonTag=1', { ...store.owner, Language }))
-  await purchase.tap(word('选择货品'))
-  await purchase.row(ProductName).getByRole('button', { name: word('增加') }).tap()
-  await purchase.row(ProductName).getByRole('textbox', { name: word('数量') }).fill('10')
-  await purchase.tap(word('选好了'))
-  await purchase.tap(word('再记一笔'))
-  await expectNotice(purchase.page, word('保存单据成功'))
+  await purchase.tap(translate('选择货品'))
+  await purchase.row(ProductName).getByRole('button', { name: translate('增加') }).tap()
+  await purchase.row(ProductName).getByRole('textbox', { name: translate('数量') }).fill('10')
+  await purchase.tap(translate('选好了'))
+  await purchase.tap(translate('再记一笔'))
+  await expectNotice(purchase.page, translate('保存单据成功'))
   expect(findLastPayments()).toEqual([{ Pay: 12_000_000, Desc: '' }, { Pay: 113_550_000, Desc: '' }])
 
   for (const [address, notice] of [

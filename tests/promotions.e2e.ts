@@ -23,16 +23,16 @@ const addBuyer = (ShopName: string) => {
   const userId = addUser(site.db, { UserName: '赵老板', Mobile: `1390000000${++buyerCount}` })
   const StoreID = createStore(site.db, userId, { ShopName })
   const person = { token: openSession(site.db, userId, StoreID), loginInfo: userRecord(site.db, userId, StoreID), userId }
-  const ask = async (path: string, payload: object): Promise<{ ret: number, Data: GeneralizeOfferInfo }> =>
+  const callAsBuyer = async (path: string, payload: object): Promise<{ ret: number, Data: GeneralizeOfferInfo }> =>
     (await site.server.inject({ method: 'POST', url: `${apiRoot}/generalize/offer${path}/${person.token}`, payload })).json()
-  return { person, ask }
+  return { person, callAsBuyer }
 }
 
 const upload = async (file: string) => {
   const form = new FormData()
   form.append('file', new Blob([readFileSync(file)]), file)
-  const answer = await fetch(`${site.url}${apiRoot}/upload/image/1/${store.owner.token}`, { method: 'POST', body: form })
-  const { Data }: { Data: string } = await answer.json()
+  const reply = await fetch(`${site.url}${apiRoot}/upload/image/1/${store.owner.token}`, { method: 'POST', body: form })
+  const { Data }: { Data: string } = await reply.json()
   return Data
 }
 
@@ -90,10 +90,10 @@ test('an offer can be created, shared, edited and deleted; what a customer has o
   expect(offers).toHaveLength(1)
   expect(await page.evaluate(() => window.name)).toContain(`quotationBilling?ID=${offers[0]?.ID}&`)
 
-  const { ask } = addBuyer('街角茶馆')
-  const { Data } = await ask(`/receive/${offers[0]?.ID}`, {})
+  const { callAsBuyer } = addBuyer('街角茶馆')
+  const { Data } = await callAsBuyer(`/receive/${offers[0]?.ID}`, {})
   const [cup] = Data.OfferProducts
-  expect((await ask('/order', {
+  expect((await callAsBuyer('/order', {
     GeneralizeOfferOrder: { GeneralizeOfferID: Data.GeneralizeOffer.ID },
     OfferOrderProducts: [{ ID: cup?.ID, Price: 9, Count: 6 }],
   })).ret).toBe(201)
@@ -190,8 +190,8 @@ test('a received offer can be ordered from the list of documents, and the order 
     GeneralizeOffer: { OfferName: '元宵报价', IsCopy: true },
     OfferProducts: [{ ProductID: cup.ProductID, ProductName: '茶杯', OfferPrice: 9, Count: 6, PriceType: 1 }],
   })
-  const { person, ask } = addBuyer('糖水铺')
-  await ask(`/receive/${ID}`, {})
+  const { person, callAsBuyer } = addBuyer('糖水铺')
+  await callAsBuyer(`/receive/${ID}`, {})
   const page = await store.openPage('/pages/detail/detail?index=4', person)
   const { tap, button, expectPage } = phoneActions(page)
   await tap(/^元宵报价/)

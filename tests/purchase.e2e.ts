@@ -95,10 +95,10 @@ test('an employee who may only return purchases starts with the form for returns
   await page.reload()
   await page.locator(topPage).getByText('采购退货').waitFor()
   expect(await page.locator(topPage).getByRole('tab').allTextContents()).toEqual(['采购', '退货'])
-  const answer = await site.server.inject({
+  const reply = await site.server.inject({
     method: 'POST',
     url: `${apiRoot}/purchaseorder/${person.token}`,
     payload: { PurchaseOrder: {}, PurchaseOrderProducts: [] },
   })
-  expect(answer.json()).toMatchObject({ ret: -403 })
+  expect(reply.json()).toMatchObject({ ret: -403 })
 })

@@ -248,7 +248,7 @@ test('a delivery from a supplier\'s own store becomes a purchase after its produ
 
 test('if a supplier\'s product exists here with another unit or size, it can be corrected or added before the delivery is accepted', async () => {
   const { supplierStoreID, callAsSupplier, CustomerID } = await addSupplierWithStore('水站', '13800000008')
-  const reserve = async (goods: object) => {
+  const createReservation = async (goods: object) => {
     const line = { ProductID: await callAsSupplier('/product', goods), Amount: 2, Price: 3, TotalPrice: 6 }
     return callAsSupplier('/sales/reserveorder', { ReserveOrder: { CustomerID }, ReserveOrderProducts: [line] })
   }
@@ -257,9 +257,9 @@ test('if a supplier\'s product exists here with another unit or size, it can be 
   const findSupplierUnitID = (name: string) =>
     site.db.get<{ UnitID: number }>('select UnitID from unit where StoreID = ? and UnitName = ?', supplierStoreID, name)?.UnitID
   await store.addGoods({ ProductName: '矿泉水550', BarCode: '6902083881405', UnitID: piece })
-  const water = await reserve({ ProductName: '矿泉水', BarCode: '6902083881405', UnitID: findSupplierUnitID('瓶') })
+  const waterOrderID = await createReservation({ ProductName: '矿泉水', BarCode: '6902083881405', UnitID: findSupplierUnitID('瓶') })
   for (const Spec of ['1L', '2L']) await store.addGoods({ ProductName: '苏打水', Spec, UnitID: bottle })
-  const soda = await reserve({ ProductName: '苏打水', Spec: '5L', UnitID: findSupplierUnitID('瓶') })
+  const sodaOrderID = await createReservation({ ProductName: '苏打水', Spec: '5L', UnitID: findSupplierUnitID('瓶') })
 
   const acceptDelivery = async (orderID: number) => {
     const phone = phoneActions(
@@ -269,7 +269,7 @@ test('if a supplier\'s product exists here with another unit or size, it can be 
     await phone.tap('确认保存')
     return phone
   }
-  const { page, screen, expectPage, tap, answerDialog } = await acceptDelivery(water)
+  const { page, screen, expectPage, tap, answerDialog } = await acceptDelivery(waterOrderID)
   await page.getByRole('dialog').getByText('矿泉水550 · 单位：支').waitFor()
   await answerDialog('查看货品')
   await expectPage('goods/crud/detail')
@@ -285,7 +285,7 @@ test('if a supplier\'s product exists here with another unit or size, it can be 
     .toMatchObject([{ Amount: 2 }])
 
   const enlarged = await store.openPage(
-    `/pages/detail/purchases/purchaseOrder/purchaseReserveOrder?orderID=${soda}&StoreID=${supplierStoreID}`,
+    `/pages/detail/purchases/purchaseOrder/purchaseReserveOrder?orderID=${sodaOrderID}&StoreID=${supplierStoreID}`,
     { ...store.owner, Language: 'vi_VN' },
     { viewport: { width: 360, height: 640 } },
   )
@@ -297,7 +297,7 @@ test('if a supplier\'s product exists here with another unit or size, it can be 
     { message: 'with a large font the choices are visible' },
   ).toBeLessThan(600)
 
-  const next = await acceptDelivery(soda)
+  const next = await acceptDelivery(sodaOrderID)
   const findChoice = (name: string) => next.page.getByRole('option', { name })
   await next.page.getByRole('dialog').getByText('苏打水”（规格：5L').waitFor()
   await findChoice('苏打水 1L').tap()

@@ -22,8 +22,8 @@ const openForm = async (query: string) => documentActions(await store.openPage(`
 
 /** Sends a change to the server, as a colleague's phone would while a page is open. */
 const changeAsColleague = async (method: 'POST' | 'PUT' | 'DELETE', path: string, body?: object) => {
-  const answer = await site.server.inject({ method, url: `${apiRoot}${path}/${store.owner.token}`, payload: body })
-  expect(answer.json()).toMatchObject({ ret: expect.toSatisfy((ret: number) => ret > 0 && ret < 300) })
+  const reply = await site.server.inject({ method, url: `${apiRoot}${path}/${store.owner.token}`, payload: body })
+  expect(reply.json()).toMatchObject({ ret: expect.toSatisfy((ret: number) => ret > 0 && ret < 300) })
 }
 const createReservation = ({ ProductID, RetailPrice }: Product, Amount: number, fields: object = {}) => ({
   ReserveOrder: { CustomerID: 1, SettleAccountID, OrderDate: transDate(), DeliveryDate: transDate(), ...fields },
@@ -66,15 +66,15 @@ const acknowledge = (page: PageActions['page']) => tapWithRetry(page.getByRole('
 
 test('a new or edited sale that was refused for lack of stock can be saved once a colleague has bought more', async () => {
   const box = await store.addGoods({ ProductName: '礼盒', RetailPrice: 10, InitialStock: 1, Amount: 1 })
-  const bill = await openForm('hover=0&saleButtonTag=1')
-  await bill.pickGoods('礼盒', '3')
-  await bill.tap('再记一笔')
-  await bill.expectText('￥30.00')
-  await bill.page.getByText('当前库存为:1').waitFor()
-  await acknowledge(bill.page)
+  const form = await openForm('hover=0&saleButtonTag=1')
+  await form.pickGoods('礼盒', '3')
+  await form.tap('再记一笔')
+  await form.expectText('￥30.00')
+  await form.page.getByText('当前库存为:1').waitFor()
+  await acknowledge(form.page)
   await colleague.buy(box, 5)
-  await bill.tap('再记一笔')
-  await expectNotice(bill.page, '保存单据成功')
+  await form.tap('再记一笔')
+  await expectNotice(form.page, '保存单据成功')
 
   const OrderID = site.db.get<{ OrderID: number }>('select max(OrderID) as OrderID from salesorder')?.OrderID
   const sale = documentActions(await store.openPage(`/pages/detail/sales/saleOrder/saleOrder?orderID=${OrderID}`))
@@ -143,9 +143,9 @@ test.each<StockCase>([
   {
     what: 'a purchase return', refusal: '退货数量不能大于库存数量', isAcknowledged: true,
     open: async ({ ProductName }) => {
-      const bill = await openForm('hover=1&purchaseButtonTag=2')
-      await bill.pickGoods(ProductName, '3')
-      return bill
+      const form = await openForm('hover=1&purchaseButtonTag=2')
+      await form.pickGoods(ProductName, '3')
+      return form
     },
   },
 ])('$what is refused for lack of stock, also without a network, and can be saved once a colleague has made it possible', async ({
@@ -175,14 +175,14 @@ test('a saved purchase return can be increased once a colleague has bought more'
     PurchaseOrder: { SettleAccountID, TotalPriceFinal: 1, Pay: 1 },
     PurchaseOrderProducts: [{ ProductID, Amount: 1, Price: 1, TotalPrice: 1, TotalPriceFinal: 1 }],
   })
-  const back = documentActions(await store.openPage(`/pages/detail/purchases/returnOrder/returnOrder?orderID=${OrderID}`))
-  await back.tap('修改')
-  await back.editLine(ProductName, '数量', '3')
-  await expectNotice(back.page, '退货数量不能大于库存数量')
+  const returnForm = documentActions(await store.openPage(`/pages/detail/purchases/returnOrder/returnOrder?orderID=${OrderID}`))
+  await returnForm.tap('修改')
+  await returnForm.editLine(ProductName, '数量', '3')
+  await expectNotice(returnForm.page, '退货数量不能大于库存数量')
   await colleague.buy({ ProductID }, 5)
-  await back.answerDialog('保存')
-  await back.tap('确认保存')
-  await expectNotice(back.page, '保存单据成功')
+  await returnForm.answerDialog('保存')
+  await returnForm.tap('确认保存')
+  await expectNotice(returnForm.page, '保存单据成功')
   expect((await store.callApi<Product>('GET', `/product/${ProductID}`)).Amount).toBe(3)
 })
 
@@ -190,10 +190,10 @@ test.each<{ what: string, open: (soap: Product, CustomerID: number) => Promise<P
   {
     what: 'a new sale', save: '再记一笔',
     open: async ({ ProductName }) => {
-      const bill = await openForm('hover=0&saleButtonTag=1')
-      await bill.chooseParty(ProductName)
-      await bill.pickGoods(ProductName, '3')
-      return bill
+      const form = await openForm('hover=0&saleButtonTag=1')
+      await form.chooseParty(ProductName)
+      await form.pickGoods(ProductName, '3')
+      return form
     },
   },
   {
@@ -283,16 +283,16 @@ test('if the value of points was changed while a sale is open, saving it is refu
   const soap = await store.addGoods({ ProductName: '香皂', RetailPrice: 10, InitialStock: 9, Amount: 9 })
   const CustomerID = await store.callApi<number>('POST', '/customer', { Name: '赵敏', MemberLevel: 1 })
   setTypedBalance({ db: site.db, StoreID: store.StoreID }, 'points', CustomerID, 0, 1000)
-  const bill = await openForm('hover=0&saleButtonTag=1')
-  await bill.chooseParty('赵敏')
-  await bill.pickGoods(soap.ProductName, '1')
-  await bill.screen.getByRole('switch').first().tap()
-  await bill.expectText(/抵扣金额/)
+  const form = await openForm('hover=0&saleButtonTag=1')
+  await form.chooseParty('赵敏')
+  await form.pickGoods(soap.ProductName, '1')
+  await form.screen.getByRole('switch').first().tap()
+  await form.expectText(/抵扣金额/)
   await changeAsColleague('PUT', '/customer/member/setting', { PointPay: 4, Before: { PointPay: 2 } })
-  await bill.tap('再记一笔')
-  await expectNotice(bill.page, '积分抵扣的金额有误')
-  await bill.tap('再记一笔')
-  await expectNotice(bill.page, '保存单据成功')
+  await form.tap('再记一笔')
+  await expectNotice(form.page, '积分抵扣的金额有误')
+  await form.tap('再记一笔')
+  await expectNotice(form.page, '保存单据成功')
 })
 
 test('points and money that a colleague adds to a member\'s card can be used at once in an open sale and an open delivery', async () => {
@@ -304,12 +304,12 @@ test('points and money that a colleague adds to a member\'s card can be used at 
   await order.tap('发货')
   const card = order.field('会员卡扣款')
   await card.waitFor()
-  const bill = await openForm('hover=0&saleButtonTag=1')
-  await bill.chooseParty('钱阿姨')
-  await bill.pickGoods(comb.ProductName, '2')
+  const form = await openForm('hover=0&saleButtonTag=1')
+  await form.chooseParty('钱阿姨')
+  await form.pickGoods(comb.ProductName, '2')
   await changeAsColleague('PUT', '/customer/member/recharge', { CustomerID, PayType: SettleAccountID, Pay: 500, GrantPoints: 1000 })
 
-  const points = bill.screen.getByRole('switch').first()
+  const points = form.screen.getByRole('switch').first()
   await points.tap()
   await expect.poll(() => points.isChecked()).toBe(true)
   await card.fill('30')
@@ -419,13 +419,13 @@ test('if a colleague changes the customer of a sale while its return is being en
 test('if a colleague increases a sale or a reservation, an open return or delivery can use the new quantity at once', async () => {
   const cable = await store.addGoods({ ProductName: '电缆', RetailPrice: 10, InitialStock: 50, Amount: 50 })
   const OrderID = await store.sell(cable, 2, 10)
-  const back = documentActions(await store.openPage(`/pages/detail/sales/saleOrder/saleOrder?orderID=${OrderID}`))
-  await back.tap('退货')
-  await back.expectPage('index/billing/billing')
+  const returnForm = documentActions(await store.openPage(`/pages/detail/sales/saleOrder/saleOrder?orderID=${OrderID}`))
+  await returnForm.tap('退货')
+  await returnForm.expectPage('index/billing/billing')
   await colleague.correctSale(OrderID, 5)
-  await back.editLine('电缆', '数量', '4')
-  await back.tap('确认保存')
-  await expectNotice(back.page, '保存单据成功')
+  await returnForm.editLine('电缆', '数量', '4')
+  await returnForm.tap('确认保存')
+  await expectNotice(returnForm.page, '保存单据成功')
 
   const reservationID = await store.callApi<number>('POST', '/sales/reserveorder', createReservation(cable, 3))
   const order = await openActions(`/pages/index/orderList/crud/orderInfo?id=${reservationID}`)
@@ -442,12 +442,12 @@ test('after a lost reply, the quantity of a sale or return can be corrected as f
   const OrderID = await store.sell(rope, 1, 10)
   const sale = documentActions(await store.openPage(`/pages/detail/sales/saleOrder/saleOrder?orderID=${OrderID}`))
   await sale.tap('修改')
-  const back = documentActions(await store.openPage(`/pages/detail/sales/saleOrder/saleOrder?orderID=${
+  const returnForm = documentActions(await store.openPage(`/pages/detail/sales/saleOrder/saleOrder?orderID=${
     await store.sell(await store.addGoods({ ProductName: '麻绳', InitialStock: 5, Amount: 5 }), 5, 10)
   }`))
-  await back.tap('退货')
-  await back.expectPage('index/billing/billing')
-  for (const [{ page, editLine, tap }, refusal] of [[sale, '库存数量不足'], [back, '最多还能退']] as const) {
+  await returnForm.tap('退货')
+  await returnForm.expectPage('index/billing/billing')
+  for (const [{ page, editLine, tap }, refusal] of [[sale, '库存数量不足'], [returnForm, '最多还能退']] as const) {
     await loseReply(page, '**/sales*orderinfo/*')
     for (const [count, notice] of [['4', '网络异常'], ['6', refusal], ['5', '保存单据成功']] as const) {
       await editLine('麻绳', '数量', count)

@@ -53,7 +53,7 @@ test('a customer can open a shared sale by its QR code and password on a phone w
 
   const guest = await site.openPhone()
   const replies: string[] = []
-  guest.on('response', async answer => { if (answer.url().includes('/api/')) replies.push(await answer.text()) })
+  guest.on('response', async reply => { if (reply.url().includes('/api/')) replies.push(await reply.text()) })
   const enterPassword = async (password: string) => {
     await guest.getByRole('textbox', { name: '请输入查看密码' }).fill(password)
     await guest.getByRole('button', { name: '确定' }).tap()
