@@ -26,7 +26,7 @@ test('an empty server opens its demo store, and its log never tells a secret', a
   await ask('DELETE', `/salesorder/${token}`, { SalesOrder: { OrderID } })
   expect((await ask('DELETE', `/user/account/cancellation/${wrong}/${token}`)).ret).toBe(203)
   expect((await ask('GET', `/no/such/place/${token}`)).ret).toBe(404)
-  // Whoever asks for a bill that is gone can be told who deleted it, and when.
+  // The log says who deleted a document, and when.
   expect(readLog())
     .toMatch(new RegExp(`"time":\\d+.*"route":"DELETE /salesorder","StoreID":1,"UserID":1,"deleted":${OrderID},.*request completed`))
   for (const secret of [token, Password, wrong, 'abc123']) expect(readLog()).not.toContain(secret)
@@ -43,7 +43,7 @@ test('the server stops soon, whatever a phone does, and starts again with the sa
   await (await fetch(`${server.url}/salesapi/server.html`)).text()
   const asked = Date.now()
   await server.stop()
-  // Five seconds, and some for a busy machine.
+  // The server waits 2 seconds at most; the rest is for a busy machine.
   expect(Date.now() - asked).toBeLessThan(10_000)
   expect((await startServer(folder, { DEMO: 'off' })).readLog()).not.toContain('no data')
 }, 300_000)

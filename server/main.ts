@@ -22,12 +22,12 @@ import { createSmsSender } from '#server/sms/smsSender.ts'
 import { incomingFolder } from '#server/uploads/pictures.ts'
 import { deleteUnusedPictures } from '#server/uploads/unusedPictures.ts'
 
-/** While the demo store is being filled, phones are told to wait. */
+/** Phones are told to wait until the demo store is filled. */
 let ready = false
 
 const ownParts = ['running', 'store.db', 'uploadfile', 'outbox'].map(part => join(dataDir, part))
 
-/** A step without which the server can't start. The person at the terminal reads what is wrong, not a trace. */
+/** Runs a step without which the server can't start. If it fails, the terminal shows the reason, not a stack trace. */
 const need = async <T>(what: string, step: () => T | Promise<T>) => {
   try {
     return await step()
@@ -45,12 +45,12 @@ const https = await need('speak https with TLS_CERT and TLS_KEY', () => {
   return files
 })
 
-// Other users of the machine have no business in the books.
+// Other users of the machine can't read the files that the server creates.
 process.umask(0o077)
 
 /**
- * Two servers would share books, but no limits. The lock goes with the process, however that ends;
- * one that is just stopping is waited for.
+ * Keeps a second server off the same data: each would count limits, such as text messages a day, only for itself. SQLite
+ * releases the lock however the process ends. A server that is just stopping gets 5 seconds.
  */
 const lockData = () => {
   const lock = new DatabaseSync(join(dataDir, 'running'), { timeout: 5000 })
@@ -73,16 +73,16 @@ const { db, services, app, lock } = await need(`keep its data in ${dataDir}`, ()
     company,
     sendSms: createSmsSender({ dataDir, gateway: smsGateway, perDay: smsPerDay }),
     smsPerMonth,
-    // No WeChat gateway is configured: its sign-ins are refused.
+    // Signing in with WeChat is refused, since no gateway to WeChat is configured.
     weChatIdentity: async () => undefined,
-    // While a file named `maintenance` lies in the data folder, nobody signs in; whoever has done so works on.
+    // While a file named `maintenance` is in the data folder, new sign-ins are refused. People who are signed in can go on working.
     maintenance: () => !ready || existsSync(join(dataDir, 'maintenance')),
   }
   const file = join(dataDir, 'store.db')
-  // A mistyped folder, or a disk that wasn't there at boot, looks the same as a first start.
+  // With a mistyped folder, or a disk that isn't mounted yet, the server would start without the shop's data, so say it.
   if (!existsSync(file)) console.log(`There were no data yet in ${dataDir}: they begin anew`)
   const db = openDb(file)
-  // A start that fails takes back what it has changed in them: the program before it may have to go on.
+  // Undone if the start fails: the previous release may have to go on with these data.
   db.exec('begin immediate')
   return { db, services, lock, app: buildApp(db, services, { https, trustProxy, read: startReader(file) }) }
 })
@@ -91,11 +91,11 @@ serveWeb(app, webDir, uploadsDir, appSettings())
 const address = new URL(await need(`listen on port ${port}`, () => app.listen({ port, host: '0.0.0.0' })))
 await need(`keep its data in ${dataDir}`, () => db.exec('commit'))
 
-// Only once the port is ours: a start that fails must not use up the one time that the password is told.
+// Only once the server has its port: the password is shown only once, and a start that fails must not use that up.
 const freshDemo = demo && isEmpty(db) ? { mobile: demo.mobile, password: demo.password || generatePassword() } : undefined
 if (freshDemo) await need('fill the demo store', () => openDemoStore(db, services, freshDemo))
 ready = true
-// It says so where the machine's clock has gone back.
+// Prints a warning if the machine's clock was set back.
 steadyTime(db)
 
 const at = (host: string) => `${https ? 'https' : 'http'}://${host}:${address.port}`
@@ -108,25 +108,25 @@ if (freshDemo) {
   )
 }
 
-/** Many a shop's machine is off at night: then its first hour does what the night would have done. */
+/** Many shops switch their machine off at night, so the nightly work is also done an hour after each start. */
 let isFirstHour = true
 
 setInterval(() => {
   deleteOldAnswers(db)
-  // A growing store changes what is fast.
+  // As the data grow, SQLite has to choose again which way of searching is fast.
   db.exec('pragma optimize')
-  // Once a night, while nobody sells.
+  // At 4 in the morning, when nobody sells.
   if (isFirstHour || new Date().getHours() === 4) deleteUnusedPictures(db, uploadsDir).catch(error => app.log.error(error))
   isFirstHour = false
 }, 3_600_000).unref()
 
-/** What a corrected purchase changes in years of sales follows bit by bit: nobody at a counter waits for it. */
+/** Corrects the costs of earlier sales after a purchase was edited, a part at a time, so that nobody at a counter has to wait. */
 const followCosts = () => {
   let pause = 100
   try {
     recalculatePendingCosts(db)
   } catch (error) {
-    // The disk may be full.
+    // Tries again in a minute: the disk may be full.
     app.log.error(error)
     pause = 60_000
   }
@@ -135,7 +135,7 @@ const followCosts = () => {
 followCosts()
 
 const close = async () => {
-  // A phone that sent half a request, or has a bad line, would keep the server for as long as it likes.
+  // Waits 2 seconds at most: a phone that sent half a request, or has a bad connection, could keep the server from stopping.
   await Promise.race([app.close(), sleep(2000)])
   db.close()
   lock.close()

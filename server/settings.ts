@@ -5,10 +5,7 @@ import type { AppSettings } from '#model/appSettings.ts'
 
 const env = process.env
 
-/**
- * Ends a start with the name of the setting that can't be used: with a default in its place,
- * a shop would run otherwise than its owner thinks.
- */
+/** Stops the start. With the default in place of a wrong value, the shop would run differently from what its owner has set. */
 const reject = (name: string, why: string): never => {
   console.error(`Vantrel can't use ${name}=${env[name] ?? ''}: ${why}`)
   return process.exit(1)
@@ -19,7 +16,7 @@ const whole = (name: string, usual: number) => {
   return Number.isInteger(figure) && figure >= 0 ? figure : reject(name, 'it takes a whole number')
 }
 
-/** Whether the server's own clock shows the time of the zone: it reads names that it doesn't know as UTC. */
+/** Whether the server's clock really follows this time zone: with a name that it doesn't know, it shows UTC. */
 const isZone = (timeZone: string) => {
   const now = new Date()
   try {
@@ -29,19 +26,18 @@ const isZone = (timeZone: string) => {
   }
 }
 
-/** Machines in data centres run in UTC, where a shop's day would begin at eight in the morning. */
+/** Machines in data centres run in UTC, where a shop's day would begin at 8 in the morning, so they get Chinese time. */
 const machineZone = () => {
   const zone = Intl.DateTimeFormat().resolvedOptions().timeZone
   return /^(Etc\/.*|UTC|GMT)?$/.test(zone) ? 'Asia/Shanghai' : zone
 }
-/** Nothing where nobody chose a zone: an app that is built somewhere else must not keep the builder's. */
+/** Undefined if no time zone is set: an app that is built for another machine must not get the time zone of this one. */
 export const chosenZone = env.TZ || undefined
-// Windows takes CST for the time of Chicago.
+// CST is refused because Windows takes it for the time of Chicago.
 if (chosenZone && (chosenZone === 'CST' || !isZone(chosenZone))) reject('TZ', 'there is no such time zone; all of China has Asia/Shanghai')
-// Decides every day that the server works out.
+// All days and times that the server calculates are in this time zone.
 env.TZ ||= machineZone()
 
-/** Everything that an installation can set, with its default. */
 export const port = whole('PORT', 8080)
 export const dataDir = resolve(env.DATA_DIR || 'data')
 export const webDir = resolve(env.DIST || 'dist')
@@ -49,38 +45,41 @@ export const uploadsDir = join(dataDir, 'uploadfile')
 for (const [name, other] of [['TLS_CERT', 'TLS_KEY'], ['TLS_KEY', 'TLS_CERT']] as const) {
   if (env[name] && !env[other]) reject(other, `${name} needs it`)
 }
-/** The certificate and key with which the server speaks https. */
+/** Paths of the certificate and the key for HTTPS. */
 export const tlsFiles = env.TLS_CERT || env.TLS_KEY ? { cert: env.TLS_CERT ?? '', key: env.TLS_KEY ?? '' } : undefined
-/** The addresses of reverse proxies, joined by ",": they say where a request comes from. */
+/**
+ * IP addresses of reverse proxies, separated by commas. The server believes only these when they say from which address a
+ * request comes.
+ */
 export const trustProxy = env.TRUST_PROXY || undefined
 const isProxy = (address: string) =>
   /^(loopback|linklocal|uniquelocal)$/.test(address) || isIP(address.split('/')[0] ?? '') > 0
 if (trustProxy?.split(',').some(address => !isProxy(address.trim()))) reject('TRUST_PROXY', 'it takes addresses, such as 127.0.0.1')
 const logLevels = ['fatal', 'error', 'warn', 'info', 'debug', 'trace', 'silent']
 if (env.LOG_LEVEL && !logLevels.includes(env.LOG_LEVEL)) reject('LOG_LEVEL', `it takes one of ${logLevels.join(', ')}`)
-/** One value for app and server. */
+/** The app must send the same key when people sign in. */
 export const appKey = env.APP_KEY || '0'.repeat(32)
 export const smsPerMonth = whole('SMS_PER_MONTH', 500)
-/** The same for all stores and strangers together. */
+/** For all stores and verification codes together. */
 export const smsPerDay = whole('SMS_PER_DAY', 5000)
-/** The address or the program that takes messages on. */
+/** The URL or the program that sends the text messages. */
 export const smsGateway = env.SMS_GATEWAY
 
-/** Who runs this installation. */
+/** The company that runs this installation. */
 export const company = env.COMPANY_NAME || 'Vantrel'
 
-/** An empty server starts with a demo store; nothing = with none. */
+/** The account that signs in to the demo store, with which an empty server starts. Undefined = no demo store. */
 export const demo = /^(off|no|false|0)$/i.test(env.DEMO ?? '')
   ? undefined
   : { mobile: env.DEMO_MOBILE || '13800138000', password: env.DEMO_PASSWORD }
 
-/** Where phones in the shop's network find this machine. */
+/** IP addresses at which phones in the shop's network reach this machine. */
 export const networkAddresses = () => Object.values(networkInterfaces())
   .flatMap((found = []) => found)
   .filter(({ family, internal }) => family === 'IPv4' && !internal)
   .map(({ address }) => address)
 
-/** Settings that travel to the app; what is not set keeps the app's own default. */
+/** Settings that the server sends to the app. For those that aren't set, the app has its own defaults. */
 export const appSettings = (): Partial<AppSettings> => ({
   AppKey: appKey,
   API_URL: env.API_URL,
@@ -91,6 +90,6 @@ export const appSettings = (): Partial<AppSettings> => ({
   CompanyName: company,
   ShowShare: env.SHOW_SHARE === 'on',
   TimeZone: Intl.DateTimeFormat().resolvedOptions().timeZone,
-  // Asked for with each start of the app: many networks give out other addresses after a while.
+  // Read again at each start of the app, since many networks change the machine's IP address from time to time.
   get NetworkAddress() { return networkAddresses()[0] },
 })

@@ -51,7 +51,7 @@ export const system: Domain = {
       order: 'Created desc, notice.NoticeID desc',
     }, asked), { storeless: true }),
 
-    // Whoever opens a notice has read it.
+    // Opening a notice marks it as read.
     get('/notice/:notice', ({ db, params, UserID, now }) => {
       const notice = db.get<SystemNotice>('select *, UserName as OperatorName from notice where NoticeID = ?', params.notice)
         ?? refuse('该记录不存在或已被删除', 404)

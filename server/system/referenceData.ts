@@ -9,7 +9,7 @@ export const industries: Industry[] = withNumbers('服装鞋帽 食品酒水 日
 export const expressCompanies = withNumbers('顺丰速运 中通快递 圆通速递 申通快递 韵达快递 极兔速递 京东快递 邮政EMS 德邦快递 百世快运 安能物流 跨越速运 自己配送 其他')
   .map(({ id, name }) => ({ ExpressCompanyID: id, ExpressCompanyName: name }))
 
-/** Provinces, cities and counties; a code's first two digits name the province, the next two the city. */
+/** Provinces, cities and counties. The first two digits of a code are its province, the next two its city. */
 export const areas: Area[] = [areaList.province_list, areaList.city_list, areaList.county_list].flatMap((level, depth) =>
   Object.entries(level).map(([code, AreaName]) => ({
     Code: Number(code),
