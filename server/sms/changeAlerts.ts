@@ -11,7 +11,7 @@ const notifyMember = (call: Call, { ItemID, Units, Balance }: BalanceChange) => 
   if (member) notify(call, SmsKind.cardChanged, member.Mobile, member.Name, toAmount(Units), toAmount(Balance))
 }
 
-/** Only the document that takes goods below their minimum tells so, not each one after it. */
+/** Sends a message only for the document that takes the stock below the minimum, not for each one after it. */
 const notifyLowStock = (call: Call, { ItemID, Units }: BalanceChange) => {
   const { db, StoreID } = call
   const low = db.get<{ ProductName: string, Amount: number }>(`
@@ -27,7 +27,7 @@ const notifyLowStock = (call: Call, { ItemID, Units }: BalanceChange) => {
   for (const mobile of Object.values(numbers ?? {})) notify(call, SmsKind.stockLow, mobile, low.ProductName, low.Amount)
 }
 
-/** Sends the messages that a document's changes ask for. */
+/** Tells members about changes of their card balance, and the store about low stock. */
 export const sendChangeAlerts = (call: Call, changes: readonly BalanceChange[]) => {
   for (const change of changes) {
     if (change.Account === 'card') notifyMember(call, change)

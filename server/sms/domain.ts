@@ -48,7 +48,7 @@ export const sms: Domain = {
         .all<{ SmsTypeSettingID: number }>('select SmsTypeSettingID from smstypesetting where StoreID = ? and Status = 0', StoreID)
         .map(({ SmsTypeSettingID }) => SmsTypeSettingID)
       const language = languageOfStore(call)
-      // Each X stands for a value.
+      // The preview shows X in place of each value.
       return done(smsKinds.map(({ message, ...kind }): SmsType => ({
         ...kind,
         SmsModelContent: messageText(language, message, 'X', 'X', 'X'),
@@ -65,7 +65,7 @@ export const sms: Domain = {
       return saved()
     }, { only: 'master' }),
 
-    // The text is that of a saved note, and goes to whom the note names.
+    // The text comes from a saved express note and goes only to that note's customer, so that nobody can send other texts.
     post('/sms/v1/express', z.object({ ExpressID: text, ToMobile: text }), async (call, { ExpressID, ToMobile }) => {
       if (!isMobile(ToMobile)) refuse('请输入有效的手机号码')
       const note = call.db.get<ExpressSms>(`

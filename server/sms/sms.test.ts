@@ -97,7 +97,7 @@ test('a new shop sends its members nothing; of two who change whom it warns, eac
   expect(sms).toEqual([])
   const { Data: unset } = await api<SmsSetting>('GET', '/sms/smssetting')
   const change = (typed: Partial<SmsSetting>, Before: object) => api('PUT', '/sms/smssetting', { ...unset, ...typed, Before })
-  // Nothing is stored yet: the first one to save stores all that he sees.
+  // Nothing is stored yet, so the first save also stores the other fields as they were shown.
   await change({ StockWarningMobile01: '13800000002' }, { StockWarningMobile01: '' })
   await change({ SmsWarningCount: 50 }, { SmsWarningCount: 0 })
   expect((await api('GET', '/sms/smssetting')).Data).toMatchObject({ StockWarningMobile01: '13800000002', SmsWarningCount: 50 })
@@ -108,7 +108,7 @@ test('a shop writes in the language in which its owner used the app last, codes 
   const speak = (language: string, UserID = owner) =>
     app.inject({ method: 'GET', url: `${apiRoot}/user/info/${openSession(db, UserID, StoreID)}`, headers: { 'accept-language': language } })
   await speak('vi')
-  // Neither a colleague nor a browser by itself changes that.
+  // The store's language doesn't change if an employee uses another one, or if a browser sends its own default.
   await speak('en', addEmployee(3).UserID)
   await speak('zh-CN,zh;q=0.9')
   await api('PUT', '/sms/smstypesetting', { SmsTypeSettingID: 2, Status: true })

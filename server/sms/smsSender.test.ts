@@ -26,7 +26,7 @@ test('messages go to the gateway; without one they wait in a file, and a termina
   process.stdout.isTTY = true
   await send()
   expect(printed.mock.calls.join()).toMatch(/13900000001.*您的验证码是123456/)
-  // Where they wait for years, the last ones stay.
+  // Older messages are deleted, so that the files don't grow for years.
   for (let day = 0; day < 3; day++) {
     appendFileSync(join(dataDir, 'outbox/sms.jsonl'), ' '.repeat(2e6))
     await send()

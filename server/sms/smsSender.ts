@@ -6,10 +6,13 @@ import { refuse } from '#server/requests/replies.ts'
 import { dayOf } from '#server/requests/fields.ts'
 import type { SendSms } from '#server/requests/services.ts'
 
-/** Bytes after which the waiting messages make way for new ones: as many as may be sent in a day. */
+/** In bytes, enough for all messages of a day. A larger file is renamed, and replaces the one that was renamed before. */
 const maxOutboxSize = 2 ** 20
 
-/** Keeps messages in a file while no gateway is set. A terminal also shows their text: somebody may need the code. A log never does. */
+/**
+ * Without a gateway, messages are kept in a file. A terminal also shows their text, since it may be a verification code that
+ * a person needs now. A log never shows it.
+ */
 const createFileSender = (dataDir: string): SendSms => {
   const folder = join(dataDir, 'outbox')
   const file = join(folder, 'sms.jsonl')
@@ -17,7 +20,7 @@ const createFileSender = (dataDir: string): SendSms => {
   return message => {
     if ((statSync(file, { throwIfNoEntry: false })?.size ?? 0) > maxOutboxSize) renameSync(file, join(folder, 'sms.old.jsonl'))
     appendFileSync(file, `${JSON.stringify({ ...message, At: new Date().toISOString() })}\n`)
-    // In quotes, text with line breaks stays on one line.
+    // `JSON.stringify` keeps a text with line breaks on one line.
     console.log(process.stdout.isTTY
       ? `A message to ${message.To}: ${JSON.stringify(message.Text)}`
       : `A message to ${message.To.slice(0, 3)}…${message.To.slice(-2)} waits in ${file}`)
@@ -33,20 +36,19 @@ const createHttpSender = (address: string): SendSms => async message => {
   if (!ok) throw new Error(`${new URL(address).host} answered ${status}`)
 }
 
-/** Ends a program with all that it has started. */
 const killWithChildren = (running: ChildProcess) => {
   try {
     process.kill(-Number(running.pid), 'SIGKILL')
   } catch {
-    // Windows knows no groups.
+    // Windows has no process groups.
     running.kill('SIGKILL')
   }
 }
 
 const createProgramSender = (program: string): SendSms => async message => {
-  // Windows would open a window for it.
+  // A process group of its own, so that the program can be ended with all that it has started. On Windows, `detached` would open a window.
   const running = spawn(program, { stdio: ['pipe', 'ignore', 'inherit'], detached: process.platform !== 'win32' })
-  // A program that doesn't read on has its reasons: what counts is how it ends.
+  // A program may stop reading early: only its exit code counts.
   running.stdin.on('error', () => {}).end(JSON.stringify(message))
   let isLate = false
   const timer = setTimeout(() => {
@@ -58,19 +60,22 @@ const createProgramSender = (program: string): SendSms => async message => {
   if (code !== 0) throw new Error(`${program} ended with ${code}`)
 }
 
-/** `fetch` only says that it failed, and hides why. */
+/** The message of a `fetch` error only says that it failed. The reason is in its `cause`. */
 const errorText = (error: unknown): string =>
   !(error instanceof Error) ? String(error) : error.cause ? `${error.message}, ${errorText(error.cause)}` : error.message
 
 interface SmsSenderOptions {
   dataDir: string
-  /** The address or the program that takes messages on. */
+  /** The URL or the program that sends the messages. Without it, they are kept in a file. */
   gateway?: string
-  /** However many ask for codes, the operator pays for so many messages a day. */
+  /** Limits what messages can cost in a day, however many people ask for verification codes. */
   perDay: number
 }
 
-/** What shops may use of a day's messages: the rest is for codes, without which nobody registers or gets a new password. */
+/**
+ * The share of a day's messages that stores may use. The rest is kept for verification codes, without which nobody can
+ * register or reset a password.
+ */
 const maxShopShare = 0.8
 
 export const createSmsSender = ({ dataDir, gateway, perDay }: SmsSenderOptions): SendSms => {

@@ -32,7 +32,7 @@ export const smsTables = `
     primary key (OwnerID, Month)
   ) without rowid;`
 
-/** What a store tells people by itself. */
+/** Messages that a store sends by itself. */
 export const smsKinds = [
   { SmsTypeSettingID: 1, GroupID: 1, SysTypeName: '会员通知', Des: '开通会员时通知客户', message: 'memberJoined' },
   { SmsTypeSettingID: 2, GroupID: 1, SysTypeName: '会员通知', Des: '会员余额变动时通知客户', message: 'cardChanged' },
@@ -43,7 +43,7 @@ export const SmsKind = { memberJoined: 1, cardChanged: 2, stockLow: 3 } as const
 
 const memberSmsKinds = [SmsKind.memberJoined, SmsKind.cardChanged]
 
-/** How a store stands to messages that customers get: a new one sends none until its owner wants it. What was chosen before stays. */
+/** A new store sends no messages to its customers until the owner switches them on. A choice that is already stored stays. */
 export const turnOffMemberSms = (db: Db, StoreID: number) => {
   for (const kind of memberSmsKinds) {
     db.run('insert or ignore into smstypesetting (StoreID, SmsTypeSettingID, Status) values (?, ?, 0)', StoreID, kind)
@@ -52,7 +52,7 @@ export const turnOffMemberSms = (db: Db, StoreID: number) => {
 
 const monthOf = (now: Date) => stamp(now).slice(0, 7)
 
-/** How many messages the store's owner may still send this month: a further store brings no more of them. */
+/** Messages that the store's owner may still send this month. All stores of an owner share this number. */
 export const smsLeft = ({ db, StoreID, now, services }: Call) => {
   const { Count } = db.get<{ Count: number }>(
     'select Count from ownersms join store on Creator = OwnerID where StoreID = ? and Month = ?',
@@ -61,12 +61,12 @@ export const smsLeft = ({ db, StoreID, now, services }: Call) => {
   return Math.max(services.smsPerMonth - Count, 0)
 }
 
-/** The language in which a store writes: the one in which its owner used the app last. */
+/** The language in which the store's owner used the app last. */
 export const languageOfStore = ({ db, StoreID }: Pick<Call, 'db' | 'StoreID'>) =>
   db.get<{ Language: LanguageTag }>('select Language from store join user on UserID = Creator where StoreID = ?', StoreID)
     ?.Language ?? 'zh-CN'
 
-/** Sends a message for the store, whose name the text may hold; tells whether its allowance reached. */
+/** Sends a message and counts it for the store's owner. Returns false if the owner has too few messages left this month. */
 export const sendForStore = async (call: Call, To: string, textFor: (shopName: string) => string) => {
   const { db, StoreID, now, services } = call
   const { ShopName } = db.get<{ ShopName: string }>('select ShopName from store where StoreID = ?', StoreID) ?? { ShopName: '' }
@@ -91,7 +91,7 @@ export const sendForStore = async (call: Call, To: string, textFor: (shopName: s
   return true
 }
 
-/** Tells somebody what happened, once it is saved, unless the owner switched this kind off. */
+/** Sends a message once the request is saved, unless the owner switched this kind off. */
 export const notify = (call: Call, kind: typeof SmsKind[keyof typeof SmsKind], To: string, ...values: (string | number)[]) => {
   const { db, StoreID } = call
   const off = db.get('select 1 from smstypesetting where StoreID = ? and SmsTypeSettingID = ? and Status = 0', StoreID, kind)
