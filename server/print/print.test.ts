@@ -54,13 +54,13 @@ const commandOf = (code: string) => {
 test.each([
   ['6901234567892', { left: 50, width: 3, system: 67, data: '6901234567892' }],
   ['690123456789', { left: 50, width: 3, system: 67, data: '690123456789' }],
-  // A wrong check digit: as EAN-13 the printer would leave it out.
+  // The check digit is wrong, and printers print no EAN-13 with a wrong one: this becomes a Code 128.
   ['6901234567890', { left: 50, width: 2, system: 73, data: '{CE\x01\x17\x2dCY{B0' }],
   ['1234', { left: 50, width: 3, system: 73, data: '{C\x0c\x22' }],
   ['12345', { left: 50, width: 3, system: 73, data: '{B12345' }],
   ['A{7', { left: 50, width: 3, system: 73, data: '{BA{{7' }],
   ['TB-240000017', { left: 50, width: 2, system: 73, data: '{BTB-240000017' }],
-  // The label is 384 dots wide.
+  // Begins further left than 50, since the label is only 384 dots wide.
   ['TB-2024-00017', { left: 28, width: 2, system: 73, data: '{BTB-2024-00017' }],
   ['TB-2024-000017', { left: 6, width: 2, system: 73, data: '{BTB-2024-000017' }],
   ['TB-2024-0000017', undefined],

@@ -2,23 +2,23 @@ import iconv from 'iconv-lite'
 import { toPrinterText } from '#model/textNormalization.ts'
 import { labelBarcode, ean13Modules, labelWidth, narrowestBar } from '#model/labelBarcode.ts'
 
-/** So many bytes a printer takes before it needs a pause. */
+/** Bytes that a printer takes before it needs a pause. */
 const maxPieceSize = 80
 
 /**
- * Receipt printers read GBK. Of the control characters only the line feed stays: no name of goods gives the printer
- * commands, and a receipt's columns are filled with blanks already, so that its tabs would push them apart.
+ * Receipt printers read GBK. The line feed is the only control character that stays: others in a product's name could give
+ * the printer commands, and tabs would shift the columns, which are aligned by spaces.
  */
 export const textBytes = (text: string) =>
   iconv.encode(toPrinterText(text).replace(/[\x00-\x09\x0b-\x1f\x7f]/g, ''), 'gbk')
 
 /**
- * A receipt that is printed in pieces comes with eight blanks before the shop's name, which would push it off the middle.
- * A long name takes several lines.
+ * If a receipt is printed in pieces, phones put eight extra spaces before the shop's name, which would no longer be centred.
+ * A long name has several lines.
  */
 export const withoutLeadingBlanks = (receipt: string) => receipt.replace(/^\t\t {8}(?=[^\r]*\n\t\t\r)/, '')
 
-/** Cuts a printout between its characters, some of which have two bytes. */
+/** Splits only between characters, since some have two bytes. */
 export const splitPrintout = (bytes: Buffer) => {
   const cut: Buffer[] = []
   let start = 0
@@ -35,25 +35,25 @@ export const splitPrintout = (bytes: Buffer) => {
 
 interface BarCode {
   code: string
-  /** The width of the narrowest bar, the height and the distance from the left, in dots. */
+  /** The width of the narrowest bar. All sizes are in dots. */
   width: number
   height: number
   left: number
   captionFont: number
-  /** 0 none, 1 above, 2 below, 3 both. */
+  /** Where the digits are printed: 0 = nowhere, 1 = above the bars, 2 = below, 3 = both. */
   captionPlace: number
 }
 
 const clamp = (value: number, least: number, most: number) => Math.min(Math.max(value, least), most)
 
-/** The command that draws a bar code; nothing where none fits on the label. */
+/** The printer command for a bar code. Undefined if the code doesn't fit on a label. */
 export const barCodeBytes = ({ code, width, height, left, captionFont, captionPlace }: BarCode) => {
   const bars = labelBarcode(code)
   if (!bars) return undefined
   const { type, data, modules } = bars
-  // Nothing is wider than an EAN-13, unless scanners couldn't read it.
-  // A printer leaves out bars that end beyond the label: these begin further left.
+  // At most as wide as an EAN-13, unless scanners couldn't read such narrow bars.
   const barWidth = clamp(Math.min(width, Math.floor(ean13Modules * width / modules)), narrowestBar, 6)
+  // Printers omit bars that end beyond the label, so a wide code starts further left.
   const start = clamp(left, 0, Math.max(0, labelWidth - barWidth * modules))
   return Buffer.from([
     0x1b, 0x24, start & 0xff, start >> 8,

@@ -21,7 +21,10 @@ export const printTables = `
 
 const types: readonly PrintType[] = ['SaleOrder', 'SaleReturnOrder', 'PurchaseOrder', 'PurchaseReturnOrder', 'ReserveOrder']
 
-/** The receipt of a store that has not designed its own. Purchases have no customer whose address and phone could be shown. */
+/**
+ * For stores that have not designed their own receipt. A purchase has no customer, so its receipt ends before the customer's
+ * address and phone number.
+ */
 const defaultTemplate = (type: PrintType) => JSON.stringify(type === 'PurchaseOrder'
   ? { ...defaultReceipt, printContent: defaultReceipt.printContent.slice(0, ReceiptField.customerAddress) }
   : defaultReceipt)
@@ -44,7 +47,7 @@ const templateOf = ({ db, StoreID }: Call, PrintType: PrintType) =>
 
 const parseReceiptTemplate = (json: string) => receipt.parse(parseJson(json))
 
-/** What somebody has changed in a receipt since he read it, and all else as it stands. */
+/** Changes only what this person has changed in the template since reading it. All else stays as it is stored now. */
 const mergeChanges = (Template: string, before: string, stored: string) => {
   const [sent, { printContent: then, printFoot }, now] = [
     parseReceiptTemplate(Template), parseReceiptTemplate(before), parseReceiptTemplate(stored),
@@ -55,7 +58,10 @@ const mergeChanges = (Template: string, before: string, stored: string) => {
   return JSON.stringify({ ...sent, printContent, printFoot: sent.printFoot === printFoot ? now.printFoot : sent.printFoot })
 }
 
-/** The words on a receipt can name an account to pay to: labels and foot stay as owner and masters left them, whoever saves the rest. */
+/**
+ * Texts on a receipt can name an account to pay to, so only the owner and managers change them. When others save the
+ * template, its labels and footer stay as stored.
+ */
 const keepStoredTexts = (Template: string, stored: string) => {
   const [sent, { printContent, printFoot }] = [parseReceiptTemplate(Template), parseReceiptTemplate(stored)]
   const nameAt = (index: number) => (printContent[index] ?? defaultReceipt.printContent[index])?.name ?? ''
@@ -83,6 +89,6 @@ export const templateRoutes = [
     return created()
   }, everyone),
 
-  // Printers are never checked before a print: no store has asked for it.
+  // 0 = phones don't check the printer before they print. No store has asked for such checks.
   get('/print/warn', () => done(0), everyone),
 ]
