@@ -5,17 +5,17 @@ interface Size {
 
 interface PictureFormat {
   ending: string
-  /** Its first bytes; `..` stands for any byte. */
+  /** The first bytes of such a file in hex; `..` stands for any byte. */
   start: RegExp
   size: (head: Buffer) => Size | undefined
 }
 
-/** The size stands in the first frame, behind whatever the camera tells of the picture. */
+/** The size is in the first frame, after all that the camera has written about the picture. */
 const jpegSize = (head: Buffer) => {
-  // Any number of bytes that only fill up may stand before a mark.
+  // Any number of padding bytes (ff) may precede a marker.
   for (let at = 2; at + 9 < head.length; at += head[at + 1] === 0xff ? 1 : 2 + head.readUInt16BE(at + 2)) {
     const mark = head[at + 1] ?? 0
-    // Browsers pass over marks without a length, and would find another frame than this does.
+    // Browsers skip markers without a length, and could then find another frame than this function, so such a file is refused.
     if (head[at] !== 0xff || mark < 0xc0 || mark >= 0xd0 && mark <= 0xd7) return undefined
     const isFrame = mark >= 0xc0 && mark <= 0xcf && ![0xc4, 0xc8, 0xcc].includes(mark)
     if (isFrame) return { height: head.readUInt16BE(at + 5), width: head.readUInt16BE(at + 7) }
@@ -23,11 +23,11 @@ const jpegSize = (head: Buffer) => {
   return undefined
 }
 
-/** Browsers make room for a first frame that reaches beyond the screen; later ones are cut off there. */
+/** If the first frame reaches beyond the picture's own size, browsers enlarge the picture. Later frames are cut off. */
 const gifSize = (head: Buffer) => {
   const colours = (flags = 0) => flags & 0x80 ? 6 << (flags & 7) : 0
   let at = 13 + colours(head[10])
-  // What is told before the frame comes in blocks, of which the last one is empty.
+  // Skips what precedes the first frame: it consists of blocks, the last of which is empty.
   while (head[at] === 0x21) {
     at += 2
     while (head[at]) at += 1 + (head[at] ?? 0)
@@ -45,7 +45,6 @@ const webpSize = (head: Buffer) => {
   return { width: head.readUInt16LE(26) & 0x3fff, height: head.readUInt16LE(28) & 0x3fff }
 }
 
-/** The kinds of pictures that phones send. */
 const pictureFormats: readonly PictureFormat[] = [
   { ending: 'jpg', start: /^ffd8ff/, size: jpegSize },
   {
@@ -56,7 +55,7 @@ const pictureFormats: readonly PictureFormat[] = [
   { ending: 'webp', start: /^52494646.{8}57454250/, size: webpSize },
 ]
 
-/** What a file is, told by how it begins; its name may say anything. Nothing when no phone could show it. */
+/** Goes by the first bytes, since a file's name may be wrong. Undefined if phones couldn't show the file. */
 export const detectFormat = (head: Buffer) => {
   const kind = pictureFormats.find(({ start }) => start.test(head.toString('hex', 0, 16)))
   const size = head.length >= 30 ? kind?.size(head) : undefined

@@ -12,7 +12,7 @@ import type { Call } from '#server/requests/http.ts'
 import { minFreeDiskSpace, maxFileSize, maxPixels, maxPictureBytesPerDay, maxPortraitBytesPerDay } from '#server/requests/limits.ts'
 import { detectFormat } from '#server/uploads/pictureFormats.ts'
 
-/** `Unnamed` is when it was found that nothing names a picture; empty while something does. */
+/** `Unnamed` is the time at which the server found that no record uses the picture. It is empty while a record does. */
 export const pictureTable = `
   create table if not exists picture (
     Path text primary key,
@@ -25,23 +25,23 @@ export const pictureTable = `
   create index if not exists pictureUser on picture (UserID, Created);
   create index if not exists pictureStore on picture (StoreID);`
 
-/** Bytes that are on their way from each person. */
+/** Sizes of uploads that are still arriving. */
 const incomingBytesByUser = new Map<number, number>()
 
-/** However small a file is, it takes a block of the disk. */
+/** In bytes. Even the smallest file takes a whole block of the disk. */
 const diskBlockSize = 4096
 
 let isFullDiskReported = false
 
-/** Whoever runs the server hears once that pictures find no room, until one could be kept again. */
+/** Logs that the disk is full only once, until a picture could be saved again. */
 const reportFullDisk = (isLeft: boolean) => {
   if (!isLeft && !isFullDiskReported) console.error('The disk is nearly full: pictures are refused, since the rest is for what is sold')
   isFullDiskReported = !isLeft
 }
 
 /**
- * Refuses what is more than a person may send in a day, and what would take the room that sales need;
- * `planned` is what the same request adds beside it.
+ * Refuses more than a person may upload in a day, and all that would take the disk space reserved for sales. `planned` are
+ * the bytes of other pictures in the same request.
  */
 const checkUploadQuota = ({ db, services, UserID, StoreID }: Call, size: number, planned = 0) => {
   const { sent } = db.get<{ sent: number }>(
@@ -55,10 +55,13 @@ const checkUploadQuota = ({ db, services, UserID, StoreID }: Call, size: number,
   if (!isLeft) refuse('服务器的硬盘已满，没有保存，请联系管理员')
 }
 
-/** Files that are not whole yet; whatever an end of the server leaves there is worth nothing. */
+/** Holds uploads that are still arriving. Each start of the server empties it. */
 export const incomingFolder = (uploads: string) => join(uploads, 'arriving')
 
-/** Writes the file in a request to the disk as it comes, so that many of them at once take no memory. Answers where it lies. */
+/**
+ * Writes an uploaded file to the disk while it arrives, so that many uploads at once take little memory. Returns the file's
+ * temporary path.
+ */
 export const receiveFile = async (call: Call, request: FastifyRequest) => {
   const { UserID, services } = call
   const size = Number(request.headers['content-length'] ?? maxFileSize)
@@ -76,14 +79,14 @@ export const receiveFile = async (call: Call, request: FastifyRequest) => {
     return part.file.truncated ? refuse('文件太大，最多20M') : path
   } catch (error) {
     await rm(path, { force: true })
-    // A phone that lost its network is no fault of the server.
+    // A phone that lost its connection is no fault of the server: refuse the upload instead of logging an error.
     throw refusalForError(error) ? error : new Refusal(refusal('请选择图片文件'))
   } finally {
     incomingBytesByUser.set(UserID, (incomingBytesByUser.get(UserID) ?? 0) - size)
   }
 }
 
-/** Cameras write up to a megabyte before the size of a picture. */
+/** Reads a megabyte, since cameras may write so much before the size of a picture. */
 const readHead = async (path: string) => {
   const file = await open(path)
   try {
@@ -95,8 +98,8 @@ const readHead = async (path: string) => {
 }
 
 /**
- * Keeps a file that has arrived, if it is a picture. A portrait goes with its person, all else with the store.
- * Answers the path as records hold it.
+ * Keeps an uploaded file if it is a picture. A portrait is deleted with its person, any other picture with the store.
+ * Returns the path for records.
  */
 export const savePicture = async ({ db, services, now, UserID, StoreID }: Call, arrived: string, isPortrait: boolean) => {
   try {
@@ -115,8 +118,8 @@ export const savePicture = async ({ db, services, now, UserID, StoreID }: Call, 
 }
 
 /**
- * Copies pictures of another store's goods, as pictures of the caller's own: they stay when that store goes. Each is
- * copied once, however many goods show it, and one after the other. Paths stay joined as they were.
+ * Copies pictures of another store's products, so that they stay if that store is deleted. Takes and returns paths joined by
+ * `;`. Each picture is copied only once, even if several products show it.
  */
 export const createPictureCopier = (call: Call) => {
   const { db, services, now, UserID, StoreID, whenSaved } = call
@@ -131,7 +134,7 @@ export const createPictureCopier = (call: Call) => {
   })
   const copyPicture = (path: string) => {
     const { Size } = db.get<{ Size: number }>('select Size from picture where Path = ?', path) ?? { Size: 0 }
-    // Whoever deleted his store took its pictures along.
+    // The picture was deleted with its store.
     if (!Size) return []
     checkUploadQuota(call, Size, planned)
     planned += Size
@@ -143,7 +146,7 @@ export const createPictureCopier = (call: Call) => {
   return (paths: string) => picturePaths(paths).flatMap(path => copies.get(path) ?? copyPicture(path)).join(';')
 }
 
-/** Once the request is saved, a store's pictures are gone for everybody; for store 0, a person's portraits. */
+/** Deletes all pictures of a store. With store 0, it deletes a person's portraits. The files go only once the request is saved. */
 export const removePictures = ({ db, services, whenSaved }: Call, StoreID: number, UserID?: number) => {
   const pictures = db.all<{ Path: string }>(
     'delete from picture where StoreID = ? and UserID = coalesce(?, UserID) returning Path',

@@ -7,12 +7,15 @@ import { minutesPerDay, steadyTime } from '#server/data/steadyTime.ts'
 import { refusal, Refusal } from '#server/requests/replies.ts'
 import type { Call } from '#server/requests/http.ts'
 
-/** Every column that may name a picture. What a phone had sent names none: the record that came of it does. */
+/**
+ * All columns with text, since any may contain the path of a picture. The table `answer` doesn't count: it repeats requests
+ * whose records name their pictures themselves.
+ */
 const columnsWithText = (db: Db) => db.all<{ table: string, column: string }>(`
   select listed.name as "table", held.name as "column" from sqlite_schema as listed join pragma_table_info(listed.name) as held
   where listed.type = 'table' and listed.name not in ('picture', 'answer') and lower(held.type) not in ('integer', 'real')`)
 
-/** The pictures that the records of all stores name, in whatever text. The counter has its turn after each column. */
+/** Paths of all pictures in the records of all stores. Other requests have their turn after each column. */
 const findUsedPictures = async (db: Db) => {
   const named = new Set<string>()
   for (const { table, column } of columnsWithText(db)) {
@@ -23,14 +26,18 @@ const findUsedPictures = async (db: Db) => {
   return named
 }
 
-/** Somebody sends these: a form that names a picture may still be open. */
+/** Keeps the pictures named in a request for another week: the form that sent it may still be open. */
 export const keepSentPictures = (db: Db, sent: string) => {
   for (const path of new Set(picturePaths(sent))) db.run("update picture set Unnamed = '' where Path = ? and Unnamed <> ''", path)
 }
 
-/** A form may stand open for longer than its pictures are kept. What a record names already stays as it is, whatever became of it. */
+/**
+ * Refuses a record whose pictures were deleted while its form was open. Pictures that the stored record has already are
+ * accepted, even if they are lost.
+ */
 export const checkPictures = ({ db, services, StoreID }: Call, table: string, record: object) => {
-  // A copy of another store's picture is only made once the record is saved; of the oldest pictures there is nothing but the file.
+  // A copy of another store's picture is in the table, but its file is written only once the record is saved. The oldest
+  // pictures have a file, but are not in the table.
   const isThere = (path: string) =>
     db.get('select 1 from picture where Path = ?', path) !== undefined || existsSync(pictureFile(services.uploads, path))
   const isNamed = (column: string, path: string) =>
@@ -40,12 +47,12 @@ export const checkPictures = ({ db, services, StoreID }: Call, table: string, re
   if (LostPictures.length) throw new Refusal({ ...refusal('上次添加的图片没有保留下来，请重新添加'), LostPictures })
 }
 
-/** The last of its nights may begin a little earlier. */
+/** An hour less than a week, since the last nightly run may begin a little earlier than the first. */
 const minutesUntilDeletion = 7 * minutesPerDay - 60
 
 /**
- * Pictures go that nothing has named for a week: those of deleted documents, and those that were sent from a form that
- * nobody saved. Until then a copy of the document, a form that is still open or a backup that is being made may need them.
+ * Deletes pictures that no record has used for a week: those of deleted documents, and those from forms that were never
+ * saved. Before that, a copy of the document, an open form or a running backup may need them.
  */
 export const deleteUnusedPictures = async (db: Db, uploads: string) => {
   const named = await findUsedPictures(db)

@@ -116,7 +116,7 @@ test('a picture goes once nothing has named it for a week, but not while a recor
   await night()
   expect(left()).toEqual(names)
   for (const { Data } of [deleted, copied]) await api('DELETE', `/otherexpenditure/${Data}`)
-  // It is refused, and stands there for another press.
+  // The refused form stays open with its picture, and can be sent again.
   expect((await api('POST', '/otherexpenditure', { Pay: 0, BillPic: paths['still open'] })).ret).toBeLessThan(0)
   await night()
   expect(left()).toEqual(names.filter(name => name !== 'never saved'))
@@ -142,7 +142,7 @@ test('a record names no picture that went before it was saved, but keeps what it
     const { Data: kept = '' } = await post(form(png(8, 6)))
     const refused = await api('POST', address, record(gone))
     const { Data: ID } = await api<number>('POST', address, record(kept))
-    // As where a copy of the data came back without its pictures.
+    // The picture is lost, as after restoring a backup without its pictures.
     rmSync(fileOf(kept))
     db.run('delete from picture where Path = ?', kept)
     expect([refused, await api('PUT', address, record(gone, ID)), await api('PUT', address, record(kept, ID))], address)
