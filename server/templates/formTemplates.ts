@@ -11,7 +11,7 @@ import { post, type Call } from '#server/requests/http.ts'
 import { maxForms } from '#server/requests/limits.ts'
 import { pageReply } from '#server/requests/listQuery.ts'
 
-/** All other bills are kept as the whole form that a phone held, which only phones read. */
+/** Templates for documents that `goodsTemplates.ts` doesn't cover: the whole form as JSON, which only phones read. */
 export const formTables = `
   create table if not exists documenttemplate (
     ID integer primary key autoincrement,
@@ -23,7 +23,7 @@ export const formTables = `
   );
   create index if not exists documenttemplateType on documenttemplate (StoreID, TemplateType, ID);`
 
-/** Whoever may bill a document may use its templates: they hold its prices, amounts and parties. */
+/** A template needs the same right as its document, since it contains prices, amounts and parties. */
 const rightByType: Record<DocumentTemplateType, number> = {
   SalesReturnOrder: Right.takeSalesReturn,
   CollectionOrder: Right.receivePayment,
@@ -45,7 +45,7 @@ const formJson = formText.refine(written => {
   return typeof value === 'object' && value !== null
 })
 
-/** What goods cost stands in the lines of a form too, and not everybody is shown it. Whoever bills with the form reads the goods anew. */
+/** Sets the costs in a form's lines to 0, since not everybody may see them. Phones read the products again when they use the template. */
 export const withoutCosts = (written: string) => {
   const value = parseJson(written)
   zeroFields(value, costFields)

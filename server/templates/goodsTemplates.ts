@@ -15,8 +15,8 @@ import { pageReply } from '#server/requests/listQuery.ts'
 import { extraFees, feeColumns } from '#server/sales/fields.ts'
 
 /**
- * Sales and reservations that are billed again and again hold goods and how many, but no prices: those are today's.
- * Quotations hold prices only.
+ * Templates of sales and reservations store products and quantities. Their prices are read when the template is used.
+ * Templates of quotations store only prices.
  */
 type TemplateTable = 'salesmodel' | 'ordermodel' | 'offermodel'
 
@@ -62,7 +62,7 @@ const lines = z.array(line.extend({ Count: num }))
 const requireTemplate = ({ db, StoreID }: Call, table: TemplateTable, ID: number) =>
   db.get<Required<TemplateHeader>>(`select * from ${table} where StoreID = ? and ID = ?`, StoreID, ID) ?? refuse('该记录不存在或已被删除')
 
-/** Saves a new template, or a changed one with all its lines; answers its number. */
+/** Creates a template, or changes one and replaces all its lines. Returns its id. */
 const saveTemplate = (
   call: Call, table: TemplateTable, { ID: sentID, ...sent }: z.infer<typeof header>, goods: readonly z.infer<typeof line>[],
 ) => {
@@ -84,13 +84,13 @@ const saveTemplate = (
     ModelName, Creater, CreatedDate: UpdateDate, UpdateDate, Status: sent.Status,
   })
 
-  // Lines that stood before keep their numbers: pages delete them by these.
+  // Lines that existed before keep their ids, by which pages delete them.
   const known = new Set(db.all<{ ID: number }>(
     `delete from ${table}product where StoreID = ? and SalesModelID = ? returning ID`,
     StoreID, SalesModelID,
   ).map(line => line.ID))
   for (const { ID: lineID, ProductName, ...line } of goods) {
-    // What the goods say of themselves follows them; a line keeps only what was written in its place.
+    // A line stores its specification only if it differs from the product's. Otherwise it shows the product's latest one.
     const { Spec } = completeGoodsFields(call, { ProductID: line.ProductID, ProductName })
     db.insert(`${table}product`, {
       ...line, Spec: line.Spec === Spec ? '' : line.Spec,
@@ -110,7 +110,7 @@ const findTemplateLines = ({ db, StoreID }: Call, table: Exclude<TemplateTable, 
     left join unit on unit.StoreID = line.StoreID and unit.UnitID = product.UnitID
   where line.StoreID = ? and SalesModelID = ? order by line.ID`, StoreID, ID)
 
-/** What all kinds do alike. Like the pages behind them, they are open to all who work in the store. */
+/** All employees may use these routes, as the app's pages with templates need no right. */
 const commonRoutes = (path: string, table: TemplateTable) => [
   post(`${path}/list`, z.object({ ...paging, ModelName: text, Start: int, End: int }), (call, asked) => pageReply<TemplateHeader>(call, {
     from: table,
@@ -131,7 +131,7 @@ const commonRoutes = (path: string, table: TemplateTable) => [
     return done()
   }, everyone),
 
-  // Lines that are gone already are no failure: somebody else may have removed them.
+  // Lines that are already deleted are no error: another person may have deleted them.
   del(`${path}/product/:template/:lineIds`, ({ db, StoreID, params }) => {
     db.run(`delete from ${table}product where StoreID = ? and SalesModelID = ? and ID in (select value from json_each(?))`,
       StoreID, Number(params.template), JSON.stringify(ids.parse(params.lineIds)))
@@ -139,7 +139,7 @@ const commonRoutes = (path: string, table: TemplateTable) => [
   }, everyone),
 ]
 
-/** Phones send the template's number with each of its lines. */
+/** Phones send the template's id as the `ID` of each line, so the server ignores it. */
 const quotation = z.object({
   OfferModel: header,
   OfferModelProductList: z.array(line.extend({ Offer: money }).transform(quoted => ({ ...quoted, ID: 0 }))),

@@ -26,7 +26,7 @@ test('a sale is kept with its goods and fees, and read with what the goods cost 
     ],
   })
 
-  // A changed template has the lines that were sent last, under their old numbers.
+  // Saving the template again replaces its lines, but a line that was there before keeps its id.
   const [kept] = first?.SalesModelProductList ?? []
   await save({ ID, ModelName: '早市大单' }, [{ ...kept, Count: 5 }, { ...line(service, 2), ID: undefined }])
   expect(await read()).toMatchObject({
@@ -34,7 +34,7 @@ test('a sale is kept with its goods and fees, and read with what the goods cost 
     SalesModelProductList: [{ ID: kept?.ID, Count: 5 }, { ProductID: service, Count: 2 }],
   })
 
-  // Whoever still shows the first one has to look at the new one before he changes it.
+  // A phone that still shows the first version has to load the new one before it can save.
   expect((await save({ ID, ModelName: '早市', Version: first?.SalesModel.Version }, [line(goods, 3)])).ret).toBe(-409)
   expect(await api('DELETE', `/product/${goods}`)).toMatchObject({ ret: 205, Amount: -8 })
 
@@ -56,7 +56,7 @@ test('a quotation is saved whole each time, under any number that its lines carr
   expect(first).toMatchObject({ ProductID: goods, ProductName: '茶杯', Offer: 3.2, Desc: '含税', UnitID: expect.any(Number) })
   expect(await api('DELETE', `/product/${goods}`)).toMatchObject({ ret: 205, Amount: -7 })
 
-  // A phone takes lines out before it saves what is left, and may do so twice.
+  // A phone deletes lines before it saves the others, and may send the deletion twice.
   const takeOut = async () => (await api('DELETE', `/model/offer/product/${ID}/${first?.ID}`)).ret
   expect([await takeOut(), await takeOut()]).toEqual([200, 200])
   expect((await save('PUT', ID, [line(service, '50')])).ret).toBe(201)
@@ -74,7 +74,7 @@ test('a quantity keeps its four decimals, and a line the size that was written f
   })
   await api('PUT', '/product', { ProductID: service, Spec: '上门', Before: { Spec: '' } })
   expect(await read(ID)).toMatchObject([{ Count: 1.2346, Spec: '大杯' }, { Spec: '上门' }])
-  // Whoever wants to delete the goods is led to this kind of templates.
+  // -13 leads the person to templates of reservations, which contain the product.
   expect(await api('DELETE', `/product/${service}`)).toMatchObject({ ret: 205, Amount: -13 })
   expect((await api('DELETE', `/model/order/${ID}`)).ret).toBe(200)
 })
