@@ -1,4 +1,4 @@
-/** The demo store's goods: name | specification | unit | what it costs | what it sells for | how much of it people buy. */
+/** Name | specification | unit | purchase price | retail price | pieces sold on a usual day */
 const goodsByCategory: Record<string, string> = {
   米面粮油: `
 东北长粒香米|5kg|袋|27.5|35.9|3
@@ -86,7 +86,6 @@ export const demoGoods: DemoGoods[] = Object.entries(goodsByCategory).flatMap(([
   return { category, ProductName, Spec, unit, cost: Number(cost), retail: Number(retail), demand: Number(demand) }
 }))
 
-/** Who delivers which shelves. */
 export const demoSuppliers = [
   { SupplierName: '田园粮油批发部', Linkman: '孙经理', Mobile: '13904510021', Address: '粮油市场3号厅12号', suppliedCategories: ['米面粮油'] },
   { SupplierName: '百味调味品商行', Linkman: '何老板', Mobile: '13904510034', Address: '粮油市场5号厅7号', suppliedCategories: ['调味酱料'] },
@@ -98,7 +97,7 @@ export const demoSuppliers = [
   { SupplierName: '诚信包装材料厂', Linkman: '高师傅', Mobile: '13904510092', Address: '工业园南路15号', suppliedCategories: [] },
 ]
 
-/** Trade customers: name | contact | address | how often a week | tags. They buy at wholesale prices and pay later. */
+/** Trade customers buy at wholesale prices and often pay later: name | contact | address | visits a week | labels */
 const tradeCustomers = `
 幸福里社区食堂|周主任|幸福里小区东门|3
 老张小吃店|张师傅|建设路118号|3|送货
@@ -109,7 +108,6 @@ const tradeCustomers = `
 悦来宾馆|前台小何|站前街15号|2
 刘记早餐|刘大哥|菜市场南口|3|早餐店,月结`
 
-/** Neighbours who are members. */
 const memberNames = '陈秀英 李建国 王桂兰 张伟 刘洋 赵敏 黄丽萍 周建华 吴晓燕 徐志强 孙玉梅 马晓东 朱婷 胡德胜 林淑芬 何俊杰 郭美玲'
 
 export const demoCustomers = [
@@ -127,7 +125,7 @@ export const demoCustomers = [
   })),
 ]
 
-/** Staff by their role's number; they sign in with the numbers that follow the owner's. */
+/** Employees sign in with the mobile numbers that follow the owner's. */
 export const demoStaff = [
   { UserName: '刘敏', RoleID: 1 },
   { UserName: '小杨', RoleID: 4 },

@@ -6,7 +6,6 @@ import { demoGoods } from '#server/seed/demoData.ts'
 
 interface MallOrder {
   status: ShopOrderStatus
-  /** How long ago it was placed. */
   hoursAgo: number
   name: string
   phone: string
@@ -26,7 +25,6 @@ const orders: MallOrder[] = [
   { status: 1, hoursAgo: 1, name: '吴晓燕', phone: '13704513096', address: '幸福里小区9栋3单元502', goods: { 纯牛奶: 1, 全麦吐司: 1 } },
 ]
 
-/** What customers have ordered in the demo store's online mall lately. */
 export const placeMallOrders = (db: Db, StoreID: number, now: Date) => {
   const at = (hours: number) => new Date(now.getTime() - hours * 3_600_000)
   for (const { status, hoursAgo, name, phone, address, goods } of orders) {

@@ -1,7 +1,7 @@
 import type { Db } from '#server/data/db.ts'
 import { unixSeconds, stamp } from '#server/requests/fields.ts'
 
-/** Phones look it up whole. */
+/** Phones translate this text as a whole, so the language packs have all of it as one key. */
 const welcome = '<p>欢迎使用Vantrel。三步就能开始：</p><p>1. 在“货品”里录入货品和价格；</p><p>2. 用“进货”登记到店的货品，库存随之增加；</p><p>3. 用“出货”开单收款，欠款、库存和利润自动算好。</p>'
 
 const storeNotices = [
@@ -9,7 +9,7 @@ const storeNotices = [
   [9, '送货时间', '社区食堂和早餐店的货，请在早上七点半以前送到。'],
 ] as const
 
-/** What hangs on the board. All of it is read, so that nothing covers the home screen at the first visit. */
+/** The store's notices are marked as read, so that none covers the home screen at the first visit. */
 export const addNotices = (db: Db, StoreID: number, owner: number, now: Date) => {
   const ago = (days: number) => new Date(now.getTime() - days * 86_400_000)
   db.insert('notice', { Title: '欢迎使用Vantrel', Content: welcome, UserName: 'Vantrel', Created: unixSeconds(ago(30)) })

@@ -17,15 +17,15 @@ const createBarCode = (index: number) => {
 
 const roundToTenths = (price: number) => round(price, 1)
 
-/** What trade customers pay, and what agents do. */
+/** `share` is the part of the retail margin that the customer pays. */
 const tradePrice = ({ cost, retail }: DemoGoods, share: number) => roundToTenths(cost + (retail - cost) * share)
 
-/** Opens the store with its people, shelves, customers and suppliers. */
+/** Creates the demo store with its employees, products, customers and suppliers. */
 export const openShop = (db: Db, services: Services, { mobile, PasswordHash }: { mobile: string, PasswordHash: string }, now: Date) => {
   const owner = addUser(db, { UserName: '陈晨', Mobile: mobile, PasswordHash, IsDemo: 1 }, now)
   const StoreID = createStore(db, owner, { ShopName: '和顺粮油副食', IndustryID: 2, BusinessMode: 3, Address: '幸福里小区南门3号商铺', Tel: mobile }, now)
   const callAsOwner = createOwnerClient(db, services, owner, StoreID)
-  // Whoever looks around finds everything on.
+  // The demo store shows all functions, so members and messages are switched on.
   callAsOwner(now, 'PUT /customer/member/setting', { ISDiscount: 1, ISPoint: 1, Before: { ISDiscount: 0, ISPoint: 0 } })
   for (const { SmsTypeSettingID } of smsKinds) callAsOwner(now, 'PUT /sms/smstypesetting', { SmsTypeSettingID, Status: 1 })
 
@@ -82,7 +82,7 @@ export const openShop = (db: Db, services: Services, { mobile, PasswordHash }: {
     )
     .map(({ SettleAccountName, SettleAccountID }) => [SettleAccountName, SettleAccountID]))
   const findAccountID = (name: string) => accounts.get(name) ?? 0
-  // What the owner put into the shop.
+  // Money that the owner put into the shop.
   callAsOwner(now, 'PUT /settleaccount', {
     SettleAccountID: findAccountID('银行卡'), SettleAccountName: '银行卡', AccountTypeID: 2, Balance: 80_000, Before: { Balance: 0 },
   })

@@ -6,8 +6,8 @@ import { domains } from '#server/serving/domains.ts'
 const routes = new Map(domains.flatMap(domain => domain.routes).map(route => [`${route.method} ${route.path}`, route]))
 
 /**
- * The owner's hand at any moment of the store's past. It uses the routes that phones call, so what
- * it leaves behind is what they would have left. Answers the number of what it made.
+ * Calls the server's endpoints as the store's owner at any time in the past, so that the demo store gets the same records as
+ * a real one. Returns the id of the new record.
  */
 export const createOwnerClient = (db: Db, services: Services, UserID: number, StoreID: number) => (
   now: Date, address: string, body?: unknown,

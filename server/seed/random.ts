@@ -1,4 +1,4 @@
-/** Chance that is the same on every machine and in every run. */
+/** Random numbers that are the same on every machine and in every run. */
 export const createRandom = (seed: number) => {
   let state = seed
   /** From 0 to just below 1. */
@@ -10,7 +10,7 @@ export const createRandom = (seed: number) => {
   }
   const randomInteger = (from: number, to: number) => from + Math.floor(randomNumber() * (to - from + 1))
 
-  /** Some of a list, each once; the heavier, the likelier. */
+  /** Picks `count` different items. An item with a higher weight is more likely. */
   const pickRandom = <T>(list: readonly T[], count: number, weight: (item: T) => number = () => 1) => {
     const remaining = [...list]
     const chosen: T[] = []

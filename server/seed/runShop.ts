@@ -6,7 +6,7 @@ import { createTrader } from '#server/seed/trader.ts'
 const openingMinute = 7 * 60 + 30
 const closingMinute = 21 * 60
 
-/** Runs the shop from its first day to this moment. */
+/** Simulates the shop's business from its first day until `now`. */
 export const runShop = (shop: Shop, openingDate: Date, now: Date) => {
   const random = createRandom(20_240_601)
   const { randomInteger, pickRandom, happens } = random
@@ -45,7 +45,7 @@ export const runShop = (shop: Shop, openingDate: Date, now: Date) => {
     trader.reserve(day(index - 4), customer, day(index - 1))
   })
 
-  // Whoever starts the store in the early morning finds sales of this day all the same.
+  // Adds some sales of today, even if the server is started early in the morning.
   const minutes = now.getHours() * 60 + now.getMinutes()
   const from = Math.min(openingMinute, Math.floor(minutes / 2))
   const to = Math.min(minutes, closingMinute)

@@ -7,7 +7,7 @@ type Goods = Shop['goods'][number]
 type Customer = Shop['customers'][number]
 type Basket = readonly (readonly [Goods, number])[]
 
-/** A document that waits for its money. */
+/** A sale or purchase that isn't paid yet. */
 export interface Unpaid {
   OrderID: number
   partyID: number
@@ -24,7 +24,7 @@ type Line = ReturnType<typeof createLine>
 
 const sumLines = (lines: readonly Line[]) => cents(lines.reduce((sum, { TotalPrice }) => sum + TotalPrice, 0))
 
-/** Buying and selling, with an eye on the shelves: nothing is sold that isn't there. */
+/** Buys and sells products. Knows the stock, so that nothing is sold that isn't there. */
 export const createTrader = (
   { callAsOwner, goods, suppliers, salespeople, findAccountID }: Shop, { randomNumber, randomInteger, pickRandom, happens }: Random,
 ) => {
@@ -35,7 +35,6 @@ export const createTrader = (
   const changeStock = (lines: readonly Line[], sign: 1 | -1) => {
     for (const { ProductID, Amount } of lines) stockByProduct.set(ProductID, (stockByProduct.get(ProductID) ?? 0) + sign * Amount)
   }
-  /** What is left on members' cards. */
   const cardBalances = new Map<number, number>()
   const pickSettleAccountID = () => findAccountID(pickRandom(['微信', '微信', '微信', '现金', '支付宝'], 1)[0] ?? '现金')
 
@@ -58,7 +57,7 @@ export const createTrader = (
     unpaidSales,
     unpaidPurchases,
 
-    /** Orders from each supplier what has fallen below a share of its usual stock. */
+    /** Orders products whose stock is below `days` usual days of sales. The new stock lasts for `minDays` or a little longer. */
     restock: (at: Date, days: number, minDays: number) => {
       for (const { SupplierID } of suppliers) {
         const low = goods.filter(item => item.SupplierID === SupplierID && stockLeft(item) < item.demand * days)
@@ -76,7 +75,7 @@ export const createTrader = (
         .filter(({ Amount }) => Amount > 0)
       if (!lines.length) return
       const total = sumLines(lines)
-      // Trade customers have the small change taken off, and pay later.
+      // Trade customers don't pay the cents, and often pay later.
       const final = isTrade && total > 50 ? Math.floor(total) : total
       const isPaidLater = isTrade && happens(0.6)
       const cardBalance = (customer && cardBalances.get(customer.CustomerID)) ?? 0
@@ -95,14 +94,13 @@ export const createTrader = (
       if (isPaidLater && customer) unpaidSales.push({ OrderID, partyID: customer.CustomerID, amount: final, orderDate: at })
     },
 
-    /** A member puts money on the card and gets some on top. */
+    /** A member pays money onto the card and gets 10% on top. */
     recharge: (at: Date, { CustomerID }: Customer) => {
       const Pay = randomInteger(1, 3) * 100
       callAsOwner(at, 'PUT /customer/member/recharge', { CustomerID, PayType: findAccountID('微信'), Pay, GrantMoney: Pay / 10, GrantPoints: 0 })
       cardBalances.set(CustomerID, (cardBalances.get(CustomerID) ?? 0) + Pay * 1.1)
     },
 
-    /** A trade customer orders for a day to come. */
     reserve: (at: Date, { CustomerID }: Customer, delivery: Date) => {
       const lines = pickRandom(goods, randomInteger(2, 4), ({ demand }) => demand).map(
         item => createLine(item, randomInteger(2, 6) * 2, item.wholesale),
@@ -118,7 +116,7 @@ export const createTrader = (
       })
     },
 
-    /** Somebody brings a piece back. */
+    /** A walk-in customer returns one piece. */
     acceptReturn: (at: Date, item: Goods) => {
       const lines = [createLine(item, 1, item.retail)]
       callAsOwner(at, 'POST /salesreturnorderinfo', {

@@ -9,27 +9,27 @@ const unpaidTotal = (documents: readonly Unpaid[]) => cents(sumOf(documents, ({ 
 
 const daysBefore = (date: Date, days: number) => new Date(date.getFullYear(), date.getMonth(), date.getDate() - days)
 
-/** Takes what a party's documents before some day come to off the list. */
+/** Removes a party's documents before a day from the list, and returns them. */
 const takeUnpaidBefore = (list: Unpaid[], party: number, before: Date) => {
   const chosen = list.filter(unpaid => unpaid.partyID === party && unpaid.orderDate < before)
   for (const unpaid of chosen) list.splice(list.indexOf(unpaid), 1)
   return chosen
 }
 
-/** What the shop spends beside goods: day of the month | kind | amount | remark. */
+/** Regular expenses: day of the month | kind | amount | remark */
 const monthlyCosts = [
   [1, '房租', 2800, '店面租金'], [5, '工资', 8200, '员工工资'], [12, '水电费', 462.5, '电费和水费'], [18, '办公费', 89, '宽带'], [25, '运费', 160, '送货油费'],
 ] as const
 
-/** What staff pay for the shop: day of the month | item | amount | remark. */
+/** What employees pay for the shop and claim back: day of the month | type of claim | amount | remark */
 const monthlyClaims = [[4, 1, 32, '客户送货打车'], [11, 2, 45.5, '加班工作餐'], [17, 1, 12, '市场进货停车费'], [23, 3, 86.5, '给幸福里社区食堂送货的过路费和油费']] as const
 
-/** Everything that moves money without goods. */
+/** Books everything that moves money but no products. */
 export const createTreasurer = (
   { callAsOwner, customers, suppliers, salespeople, findAccountID, readBalance: balance, findTypeID: typeOf }: Shop,
   { randomInteger, happens }: Random,
 ) => ({
-  /** Trade customers pay what is older than two weeks, most of them; suppliers get theirs after three. */
+  /** Most trade customers pay their sales after two weeks. The shop pays its purchases after three. */
   settleUnpaid: (at: Date, owed: Unpaid[], owing: Unpaid[]) => {
     for (const { CustomerID, isTrade } of customers) {
       const paidSales = isTrade && happens(0.6) ? takeUnpaidBefore(owed, CustomerID, daysBefore(at, 14)) : []
@@ -51,7 +51,7 @@ export const createTreasurer = (
     }
   },
 
-  /** Takes the week's money to the bank and leaves some change. */
+  /** Transfers money to the bank account, and leaves about 800 in each other account. */
   depositCash: (at: Date) => {
     for (const name of ['现金', '微信', '支付宝']) {
       const Amount = Math.floor((balance(name) - 800) / 100) * 100
@@ -73,7 +73,7 @@ export const createTreasurer = (
     }
   },
 
-  /** What was claimed lately is still to be paid back. */
+  /** Claims of the last ten days aren't reimbursed yet. */
   reimburseClaims: (at: Date, now: Date) => {
     for (const [day, ExpensesInvoiceTypeID, Price, Desc] of monthlyClaims) {
       if (day !== at.getDate()) continue
