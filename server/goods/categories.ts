@@ -10,7 +10,10 @@ import { del, get, post, put, type Call } from '#server/requests/http.ts'
 
 const findCategories = ({ db, StoreID }: Call) => db.all<ProductType>('select * from producttype where StoreID = ? order by ProductTypeID', StoreID)
 
-/** The category and all above it, from the top down; a ring of parents would never end. */
+/**
+ * The category and all its parents, the top one first. Refuses a category that is its own parent or grandparent, since its
+ * path would never end.
+ */
 const pathFromTop = (categories: readonly ProductType[], ProductTypeID: number): ProductType[] => {
   const line: ProductType[] = []
   for (let id = ProductTypeID; id;) {
@@ -22,7 +25,7 @@ const pathFromTop = (categories: readonly ProductType[], ProductTypeID: number):
   return line
 }
 
-/** `Path` follows from the parents, so a move renews it for all below. */
+/** `Path` lists the parents of a category, so moving one also changes the paths of all below it. */
 const renewPaths = (call: Call) => {
   const categories = findCategories(call)
   for (const { ProductTypeID, Path } of categories) {

@@ -1,10 +1,10 @@
 import type { Domain } from '#server/requests/domain.ts'
 import type { Call } from '#server/requests/http.ts'
 
-/** How many changes the server remembers, of all stores together. */
+/** Of all stores together. Older ones are forgotten. */
 const maxRememberedChanges = 100_000
 
-/** What lists of goods are made of, and how each table names its goods. */
+/** The tables from which product lists are read. `goods` is the column with the product's id. */
 const trackedTables = [
   { table: 'product', goods: 'ProductID' },
   { table: 'balance', goods: 'ItemID', which: `Account = 'stock'` },
@@ -20,8 +20,8 @@ const triggers = trackedTables.flatMap(({ table, goods, which }) =>
   end;`))
 
 /**
- * Which goods changed since the server was started: it knows that by heart.
- * Versions begin with the time, so that those of an earlier start stay below.
+ * Records which products changed since the server was started, in a temporary table. Versions begin with the current time,
+ * so they are higher than those of earlier starts.
  */
 export const goodsChanges: Domain = {
   tables: `
@@ -34,8 +34,8 @@ export const goodsChanges: Domain = {
 }
 
 /**
- * The version of the store's goods, and which of them changed since an earlier one;
- * nothing if that isn't known any more, or if they are more than `most`.
+ * Returns the latest `Version` and the ids of the store's products that changed since version `earlier`. `Changed` is
+ * missing if the server no longer knows them, or if there are more than `most`.
  */
 export const findChangesSince = ({ db, StoreID }: Call, earlier: number, most: number) => {
   const { Version = 0, isKnown = 0 } = db.get<{ Version: number, isKnown: number }>(`

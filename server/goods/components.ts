@@ -14,7 +14,7 @@ export const componentRoutes = [
     where productcomponent.StoreID = ? and ParentProductID = ?
     order by ProductComponentID`, StoreID, Number(params.parentProduct))), everyone),
 
-  /** The whole bill of materials of one goods, in place of the one before. */
+  /** Replaces the whole list of parts of an assembled product. */
   post('/productcomponent', componentFields, ({ db, StoreID }, rows) => {
     const ParentProductID = rows[0]?.ParentProductID ?? refuse('请先选择货品')
     const isProduct = (ProductID: number) => db.get('select 1 from product where StoreID = ? and ProductID = ?', StoreID, ProductID)

@@ -54,7 +54,7 @@ test('a list finds, hides, sorts and sums goods as it is asked', async () => {
   ]
   for (const [fields, found, path] of cases) expect([fields, await names(fields, path)]).toEqual([fields, found])
 
-  // Some phones take the sums from the page that came last.
+  // Each page has the totals of all, since some phones show those of the page that arrives last.
   for (const Page of [1, 2]) expect(await api<ProductPage>('POST', '/product/list/page/v2', { ...query, PageSize: 1, Page }))
     .toMatchObject({ Amount: 4, Data: { Products: { length: 1 }, Stat: { TotalCost: 35, StockAmount: 13 } } })
   expect((await api<ProductPage>('POST', '/product/list/page/v2', { ...query, Page: 9 })).Data?.Products).toEqual([])
@@ -105,7 +105,7 @@ test('a record that comes back late undoes nothing; a typed cost counts', async 
   await api('PUT', '/product/detail', { ProductID: id, Introduce: '细瓷', ImageList: '', Before: { Introduce: '' } })
   expect(await read(id)).toMatchObject({ Introduce: '细瓷', ImageList: picture })
 
-  // Two people correct the same cost.
+  // Two people change the same cost of 2, to 3 and to 2.5: both differences count.
   const pot = await read(await add('茶壶', { Amount: 10, PurchaseCost: 2 }))
   for (const UnitCost of [3, 2.5]) await api('PUT', '/product', { ...pot, UnitCost, Before: { UnitCost: 2 } })
   expect((await read(pot?.ProductID ?? 0))?.UnitCost).toBe(3.5)
@@ -180,7 +180,8 @@ test('numbers belong to one goods, and business keeps it from being deleted', as
   expect((await api('POST', '/productbybarcode', '"6901"')).Data).toMatchObject({ ProductID: sold, Amount: 5 })
   expect((await api('POST', '/productbybarcode', '""')).ret).toBe(404)
 
-  // American codes have 12 digits: a form's field adds one at their end, and some scanners a 0 before them.
+  // The same American bar code in three forms: as printed, with the digit that the app's input field adds at the end, and
+  // with the 0 that some scanners put first.
   const writings = ['036000291452', '0360002914522', '0036000291452']
   for (const stored of writings) {
     const mustard = await add('Mustard', { BarCode: stored })
@@ -194,7 +195,7 @@ test('numbers belong to one goods, and business keeps it from being deleted', as
     }
     await api('DELETE', `/product/${mustard}`)
   }
-  // Where the same code was entered twice before, both goods can still be changed.
+  // Two products with the same bar code may exist from earlier. Both can still be changed.
   const relish = await add('Relish')
   db.update('product', { BarCode: '6901' }, { ProductID: relish })
   expect((await api('PUT', '/product', { ...await read(relish), RetailPrice: 3 })).ret).toBe(204)

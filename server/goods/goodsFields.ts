@@ -1,7 +1,7 @@
 import { refuse } from '#server/requests/replies.ts'
 import type { Call } from '#server/requests/http.ts'
 
-/** What a line says of its goods; some pages leave parts of it out. */
+/** What a document's line says about its product. Some pages leave parts of it out. */
 interface GoodsFields {
   ProductName: string
   ProductPic: string
@@ -11,8 +11,8 @@ interface GoodsFields {
 }
 
 /**
- * What a line says of its goods, completed from what was stored of it before or from the goods
- * themselves, and what one piece costs: without a purchase so far, what the user expects to pay.
+ * Fills in what a line doesn't say about its product: from the stored line (`before`), or from the product itself. Adds the
+ * unit cost. For a product that was never bought, this is the purchase price typed in its record.
  */
 export const completeGoodsFields = (
   { db, StoreID }: Call, line: Partial<GoodsFields> & { ProductID: number }, before?: Partial<GoodsFields>,
@@ -33,8 +33,7 @@ export const completeGoodsFields = (
   }
 }
 
-/** The size of the goods in a row, for a select: without it, nobody tells two sizes of one name apart. */
+/** A column with the product's specification: without it, two sizes with the same name can't be told apart. */
 export const specSql = (row: string) => `(select Spec from product where product.ProductID = ${row}.ProductID) as Spec`
 
-/** The goods of a document as lists name them. */
 export const joinProductNames = (lines: readonly Pick<GoodsFields, 'ProductName'>[]) => lines.map(({ ProductName }) => ProductName).join(',')

@@ -14,7 +14,7 @@ import { pageReply } from '#server/requests/listQuery.ts'
 
 const categoryInitialsSql = '(select Initials from producttype where producttype.ProductTypeID = product.ProductTypeID)'
 
-/** The orders that lists ask for by number; 5 and unknown ones mean the newest first. */
+/** By the numbers that phones send as `OrderBy`. With 5 and all others, the newest products come first. */
 const sortOrders: Record<number, string> = {
   1: 'Amount desc',
   2: 'Amount',
@@ -22,7 +22,7 @@ const sortOrders: Record<number, string> = {
   4: 'Initials, ProductName',
   8: `${categoryInitialsSql}, Initials`,
   9: `${categoryInitialsSql} desc, Initials`,
-  // Whole numbers by their value: 9 before 10.
+  // Sorts whole numbers by value: 9 before 10.
   13: 'cast(ProductNumber as integer), ProductNumber',
   14: 'cast(ProductNumber as integer) desc, ProductNumber desc',
 }
@@ -31,7 +31,7 @@ const matchesRequestSql = `${matchesSearchSql('?2')}
     and (?3 = -1 or ProductTypeID in ${categoryTreeSql('?3')})
     and (?4 = -1 or Status = 1)`
 
-/** `Zero` hides goods that keep no stock (1), those that have none (2), or both (3). */
+/** `Zero` (?6) hides products without stock tracking (1), products with no stock left (2), or both (3). */
 const matchingGoodsSql = (isEmptySql: string, stockIn: typeof stockSql, conditionSql: string) => `
   select ${listColumns}, ${stockIn('?5 in (0, PlaceID)')} as Amount
   from product
@@ -44,7 +44,7 @@ const query = z.object({
   RowsOnly: flag, After: int,
 })
 
-/** What the stock is worth is for the owner and store masters. */
+/** Only the owner and managers see the value of the stock. */
 const visibleStockValue = (call: Call, TotalCost: number) => may(call) ? TotalCost : 0
 
 type GoodsRequest = z.infer<typeof query>
@@ -69,7 +69,7 @@ const goodsPageReply = (
   const values = [StoreID, wanted, ProductTypeID, ProductStatus === '-1' ? -1 : 1, WarehouseID, Zero, conditionValue]
   const goods = matchingGoodsSql(isEmptySql, Free ? availableStockSql : stockSql, conditionSql)
   const { limit, offset } = limitAndOffset(asked)
-  // Whoever types the whole number of some goods means them.
+  // A product with exactly this number comes first.
   const order = [wanted && 'lower(ProductNumber) = ?2 desc', sortOrders[OrderBy], 'ProductID desc'].filter(Boolean).join()
   const Products = db.all<ProductRow>(`
     select * ${moreColumnsSql} from (${goods} order by ${order} limit ?8 offset ?9) as listed`, ...values, limit, offset).map(asProduct)
@@ -84,20 +84,20 @@ const goodsPageReply = (
   return { ret: 200, Data, Amount: Rows }
 }
 
-/** Goods whose stock has left the bounds that somebody set; a bound of 0 is none. */
+/** Products with more stock than `MaxStock` or less than `MinStock`. 0 = no such limit. */
 const stockWarningsSql = `
   select ProductID, ProductName, Spec, ProductPic, ${stockSql()} as Amount, MinStock, MaxStock
   from product
   where StoreID = ?1 and Status = 1 and IsZeroStock = 0
     and ((?2 <> 2 and MaxStock > 0 and Amount > MaxStock) or (?2 <> 1 and MinStock > 0 and Amount < MinStock))`
 
-/** When goods were last counted in a warehouse, or in any (?5 = 0), in Unix seconds; 0 = never. */
+/** The time of the product's last stock check in warehouse ?5 (0 = any), in Unix seconds. 0 = never checked. */
 const lastStockCheckSql = (goods: string) => `coalesce((
   select instant(max(OrderDate)) from productcheckstockdetail as counted cross join productcheckstock using (StoreID, OrderID)
   where counted.StoreID = ${goods}.StoreID and counted.ProductID = ${goods}.ProductID and ?5 in (0, productcheckstock.WarehouseID)
 ), 0)`
 
-/** What was paid last for goods without a purchase price of their own: the next purchase begins with it. */
+/** The price paid last for a product without a purchase price of its own, otherwise 0. The next purchase begins with this price. */
 const lastPurchasePriceSql = (goods: string) => `iif(PurchaseCost, 0, coalesce((
   select Price from purchaseorderproduct as bought join purchaseorder using (StoreID, OrderID)
   where bought.StoreID = ${goods}.StoreID and bought.ProductID = ${goods}.ProductID and Price > 0
@@ -109,14 +109,14 @@ const warehouseGoodsReply = (call: Call, asked: GoodsRequest, productIDs?: numbe
 
 const pricedLineFields = z.array(z.object({ ProductID: int, Price: num }))
 
-/** Whether goods go for nothing or for less than their purchase price. */
+/** Whether a product is sold for 0 or below its purchase price. */
 const isBelowCost = ({ db, StoreID }: Call, lines: z.infer<typeof pricedLineFields>) => lines.some(({ ProductID, Price }) =>
   db.get(
     'select 1 from product where StoreID = ?1 and ProductID = ?2 and IsZeroStock <> 1 and (PurchaseCost > ?3 or ?3 = 0)',
     StoreID, ProductID, Price,
   ))
 
-/** The places of the lines on which goods are promised for less than they cost, or than their purchase price. */
+/** Indexes of the lines whose price is below the product's unit cost or purchase price. */
 const findLinesBelowCost = ({ db, StoreID }: Call, lines: z.infer<typeof pricedLineFields>) =>
   lines.flatMap(({ ProductID, Price }, index) =>
     db.get(
@@ -126,7 +126,7 @@ const findLinesBelowCost = ({ db, StoreID }: Call, lines: z.infer<typeof pricedL
 
 export const goodsLists = [
   post('/product/list/page/v2', query, (call, body) => {
-    // The list that asks for no state hides empty stock by 1; it knows no goods without stock.
+    // For the list that sends no `ProductStatus`, 1 means to hide products with no stock left, which is 2 for all others.
     const Zero = body.ProductStatus === '' && body.Zero === 1 ? 2 : body.Zero
     return goodsPageReply(call, { ...body, Zero }, '= 0')
   }, everyone),
@@ -137,7 +137,7 @@ export const goodsLists = [
     return { ...reply, Data: { ...Data, ...changes } }
   }, everyone),
 
-  /** The same for phones that go on reading all goods, so that nobody at the counter waits for them. */
+  /** The same list for phones that go on reading all products in the background. As a slow read it keeps nobody at the counter waiting. */
   post('/product/warehouse/list/rest', query, (call, asked) => warehouseGoodsReply(call, asked), { ...everyone, isSlowRead: true }),
 
   get('/products', ({ db, StoreID }) => done(db.all<ProductRow>(
@@ -166,7 +166,7 @@ export const goodsLists = [
     return done(rows.map((row): ProductPriceRow => ({ ...asProduct(row), Desc: row.Description })))
   }, everyone),
 
-  /** For the questions before a sale and a reservation, which people answer who aren't shown what the goods cost. */
+  /** Phones ask before they save a sale or a reservation. The reply doesn't contain the costs, since not all sellers may see them. */
   post('/product/belowcost', pricedLineFields, (call, lines) => done<Flag>(isBelowCost(call, lines) ? 1 : 0), { right: Right.sell }),
   post('/product/belowcost/reserved', pricedLineFields, (call, lines) => done(findLinesBelowCost(call, lines)), { right: Right.reserve }),
 

@@ -4,7 +4,7 @@ import { anyContainsSql } from '#server/data/search.ts'
 
 export type ProductRow = Omit<Product, 'Status' | 'IsMaterial'> & { Status: number, IsMaterial: number }
 
-/** Goods travel with truth values where the table has numbers. */
+/** Phones expect booleans where the table has 0 and 1. */
 export const asProduct = (row: ProductRow): Product => ({ ...row, Status: Boolean(row.Status), IsMaterial: Boolean(row.IsMaterial) })
 
 const amountSql = (units: string) => `iif(product.IsZeroStock = 1, 0, (${units}) / 10000.0)`
@@ -13,36 +13,39 @@ const stockUnitsSql = (warehouseSql: string) => `coalesce((
   select sum(Units) from balance where balance.StoreID = product.StoreID and Account = 'stock' and ItemID = product.ProductID and ${warehouseSql}
 ), 0)`
 
-/** The stock of the goods in a row of `product`, in all warehouses together or in those that a condition names. */
+/** The stock of the product in a row of `product`, in all warehouses or in those that `place` selects. */
 export const stockSql = (place = 'true') => amountSql(stockUnitsSql(place))
 
-/** The same without what waits to leave, since that is promised: as much is there for new documents. */
+/** The stock for new documents: without what waits to leave a warehouse, since that is promised. */
 export const availableStockSql = (place = 'true') => amountSql(`${stockUnitsSql(place)} + coalesce((
   select sum(Rest) from (select StoreID, ProductID, WarehouseID as PlaceID, Rest from waitinggoods where Rest < 0) as leaving
   where leaving.StoreID = product.StoreID and leaving.ProductID = product.ProductID and ${place}
 ), 0)`)
 
-/** What goods are worth that have left one warehouse for another and not arrived yet: they lie in neither, but are the store's (?1). */
+/**
+ * The value of products that have left one warehouse and not yet arrived in another. They are in neither's stock, but still
+ * belong to the store (?1).
+ */
 export const valueInTransitSql = (conditionSql: string) => `(
   select total(Rest * UnitCost) / 10000 from waitinggoods cross join product using (StoreID, ProductID)
   where StoreID = ?1 and Source = 'DBD' and Rest <> 0 and Rest > 0 and IsZeroStock = 0 and ${conditionSql}
 )`
 
-/** What lists show of goods; introductions are read with the single record only. */
+/** Without the long introductions, which are only read with a single product. */
 export const listColumns = `
   ProductID, StoreID, GroupID, ProductName, Initials, Code, ProductNumber, BarCode, Spec,
   ProductTypeID, UnitID, BrandID, SupplierID, WarehouseID, InitialStock, InitialCost,
   UnitCost, PurchaseCost, WholesalePrice, RetailPrice, AgentPrice, MinStock, MaxStock,
   IsZeroStock, Status, IsMaterial, ProductPic, Description`
 
-/** Whether the goods have a bar code, whichever way it is written. */
+/** Whether the product has this bar code, also in another form, such as with a 0 before it. */
 export const hasBarCodeSql = (code: string) => `(BarCode <> '' and BarCode in (select value from json_each(readAs(${code}))))`
 
-/** Whether the goods hold the text of a search anywhere a user would look for it. */
+/** Whether the name, another searchable column or the bar code of a product matches the text. An empty text matches all. */
 export const matchesSearchSql = (wanted: string) =>
   `(${wanted} = '' or ${anyContainsSql(searchColumns.goods, wanted)} or ${hasBarCodeSql(wanted)})`
 
-/** The categories under one, itself included; 0 stands for goods without a category. */
+/** Ids of the category and of all below it. 0 stands for products without a category. */
 export const categoryTreeSql = (category: string) => `(
   with recursive below (ID) as (
     select ${category} union select ProductTypeID from producttype, below where producttype.StoreID = ?1 and ParentID = ID and ID > 0

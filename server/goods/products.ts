@@ -23,7 +23,7 @@ const record = {
 
 type Fields = z.infer<z.ZodObject<typeof record>>
 
-/** What somebody deleted while the form was open is named by nothing any more. */
+/** Category, brand and supplier, or 0 for those that were deleted while the form was open. */
 const existingReferences = ({ db, StoreID }: Pick<Call, 'db' | 'StoreID'>, fields: Pick<Fields, 'ProductTypeID' | 'BrandID' | 'SupplierID'>) => {
   const idIfExists = (table: 'producttype' | 'brand' | 'supplier', column: keyof typeof fields) =>
     db.get(`select 1 from ${table} where StoreID = ? and ${column} = ?`, StoreID, fields[column]) ? fields[column] : 0
@@ -35,12 +35,12 @@ const existingReferences = ({ db, StoreID }: Pick<Call, 'db' | 'StoreID'>, field
 }
 
 /**
- * The record as it is stored: named, findable by initials, and with numbers that belong to no other goods.
- * Those that stood there `before` aren't judged again.
+ * Checks a product and completes the fields to store. Its bar code and number must not belong to another product, unless
+ * they are the same as `before`.
  */
 const validateProduct = (call: Call, ProductID: number, { UnitCost: _, ...sent }: Fields, before?: ProductRow) => {
   const { db, StoreID } = call
-  // Scanners read codes without the blanks that come along when they are pasted.
+  // Pasted codes may have spaces around them, but scanners read none.
   const fields = { ...sent, BarCode: sent.BarCode.trim(), ProductNumber: sent.ProductNumber.trim() }
   const ProductName = fields.ProductName.trim() || refuse('请输入货品名称', 202)
   const { PurchaseCost, WholesalePrice, RetailPrice, AgentPrice, MinStock, MaxStock } = fields
@@ -97,7 +97,7 @@ const requireProduct = ({ db, StoreID }: Call, ProductID: number) => db.get<Prod
   left join producttype on producttype.ProductTypeID = product.ProductTypeID and producttype.StoreID = product.StoreID
   where product.StoreID = ? and product.ProductID = ?`, StoreID, ProductID) ?? refuse('该货品不存在或已被删除', 404)
 
-/** What the caller's store may know of another store's goods: the introduction of those that it was offered. */
+/** The introduction of another store's product, if that store has offered it to the caller's store. Nothing else of it may be read. */
 const findOfferedIntroduction = ({ db, StoreID }: Call, ProductID: number) =>
   db.get<Pick<Product, 'ProductID' | 'ProductName' | 'Spec' | 'ProductPic' | 'ImageList' | 'Introduce'>>(`
     select ProductID, ProductName, Spec, ProductPic, ImageList, Introduce from product join store using (StoreID)
@@ -119,9 +119,9 @@ export const productRoutes = [
   put('/product', z.object({ ...record, ProductID: int, Before: oldValues }), (call, { ProductID, Before, ...sent }) => {
     const before = requireProduct(call, ProductID)
     const goods = mergeEdit(sent, before, Before)
-    // A phone can't change what it wasn't shown.
+    // Callers who may not see the purchase price can't change it.
     if (!may(call, Right.seePurchasePrice)) goods.PurchaseCost = before.PurchaseCost ?? 0
-    // Before the goods stop keeping stock: afterwards nothing moves it.
+    // Must come before the product loses its stock tracking: afterwards nothing changes its stock.
     if (goods.IsZeroStock) clearStock(call, ProductID)
     call.db.update('product', validateProduct(call, ProductID, goods, before), { ProductID, StoreID: call.StoreID })
     const change = may(call, Right.seeStockCost) ? changeSinceShown(sent.UnitCost, Before?.UnitCost) : 0

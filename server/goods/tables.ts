@@ -1,4 +1,4 @@
-/** Stock isn't kept here but in the ledger's balances; `UnitCost` is written by the ledger only. */
+/** The stock of a product is in the ledger's balances, not here. Only the ledger writes `UnitCost`. */
 export const goodsTables = `
   create table if not exists product (
     ProductID integer primary key autoincrement,

@@ -7,7 +7,7 @@ import { checkNameIsUnique, upsertRecord, earlierRecordID, deleteEarlierRows } f
 import { int, text } from '#server/requests/fields.ts'
 import { del, get, post, put, type Call } from '#server/requests/http.ts'
 
-/** The unit of a name, which is added when it is new: goods may be saved with a unit that somebody else has just made. */
+/** Returns the id of the unit with this name, and adds the unit if it is new. Another person may have just added the same one. */
 export const findOrAddUnit = (call: Pick<Call, 'db' | 'StoreID' | 'submission'>, UnitName: string) =>
   call.db.get<Unit>('select * from unit where StoreID = ? and UnitName = ?', call.StoreID, UnitName)?.UnitID
   ?? upsertRecord(call, 'unit', { UnitID: 0 }, { UnitName })

@@ -1,7 +1,10 @@
 import { tablesReferencing } from '#server/ledger/usage.ts'
 import type { Call } from '#server/requests/http.ts'
 
-/** The kinds of business that may hold goods, in the order in which a person is told; the number is the answer's `Amount`. */
+/**
+ * Documents and templates that may contain a product. The first that does is the reason that the phone shows; its number is
+ * the reply's `Amount`.
+ */
 const usageCodes: readonly (readonly [Amount: number, tables: readonly string[]])[] = [
   [-1, ['saleorderproduct']],
   [-2, ['purchaseorderproduct']],
@@ -20,10 +23,10 @@ const usageCodes: readonly (readonly [Amount: number, tables: readonly string[]]
 
 const otherUsage = -99
 
-/** What keeps goods from being deleted; nothing when no record names them. */
+/** Why a product can't be deleted. Undefined if no record contains it. */
 export const findUsageCode = (call: Call, ProductID: number) => {
   const held = tablesReferencing(call, 'ProductID', ProductID, ['product', 'customeroffer', 'generalize', 'stocktransferitem'])
-  // Voided transfers stand in no list, where they could be taken out of the way.
+  // Voided transfers don't count: no list shows them, so nobody could delete them first.
   if (call.db.get(`
     select 1 from stocktransferitem join stocktransfer using (StoreID, OrderID)
     where StoreID = ? and ProductID = ? and Status <> 0 limit 1`, call.StoreID, ProductID)) held.push('stocktransferitem')
