@@ -13,22 +13,22 @@ import { selectAll, pageReply, selectTotals, type Condition } from '#server/requ
 import { dayNumberSql, listReply, periodValues, moneySumSql, sumByDay } from '#server/stat/netSales.ts'
 
 /**
- * Money that really moved, as the accounts have it, on the day on which it did. Reports keep the types 1 for goods
- * and 2 for debts; all others are the store's own items of other incomes and expenses, 0 is for what has none.
+ * Income or expense: money that really moved on a settle account, on the day it moved. In reports, type 1 is for products, 2
+ * for debts and 0 for money without a kind. All other types are ids of the store's own kinds of income or expense.
  */
 interface Side {
-  /** What each of the store's items is called, and where. */
+  /** The table with the store's own kinds, and its columns. */
   items: string
   itemID: string
   itemName: string
   fixedNames: Readonly<Record<number, string>>
-  /** The kinds of document that bring or take money for goods, and for debts. */
+  /** Kinds of document that move money for products (`goods`) and for debts (`debts`). */
   goods: string
   debts: string
   sign: '' | '-'
 }
 
-/** Deposits and recharged cards stand with the receipts: goods that are paid with them later bring no money any more. */
+/** Deposits and card recharges count with the receipts. Sales that are paid with them later bring no new money. */
 const income: Side = {
   items: 'incometype', itemID: 'IncomeTypeID', itemName: 'IncomeTypeName', fixedNames: { 0: '其他收入', 1: '销售', 2: '收款' },
   goods: `'XSD', 'XTD'`, debts: `'SKD', 'XSDD', 'CZD'`, sign: '',
@@ -38,7 +38,10 @@ const expense: Side = {
   goods: `'JHD', 'JTD'`, debts: `'FKD'`, sign: '-',
 }
 
-/** Whatever is no income is an expense, so that both together are all that business did to the accounts. */
+/**
+ * All that is no income counts as an expense, so that income less expense is what business changed on the accounts. Typed
+ * balances (`QC`) and transfers between accounts (`ZZ`) are neither.
+ */
 const incomes = `${income.goods}, ${income.debts}, 'SRD'`
 const moneyConditionSql = (side: Side) => `movement.StoreID = ?1 and movement.OrderDate between ?2 and ?3 and Account = 'account'
   and ${side === income ? `Kind in (${incomes})` : `Kind not in (${incomes}, 'QC', 'ZZ')`}`
@@ -46,10 +49,10 @@ const moneyConditionSql = (side: Side) => `movement.StoreID = ?1 and movement.Or
 const typeSql = ({ goods, debts }: Side, item: string) =>
   `case when Kind in (${goods}) then 1 when Kind in (${debts}) then 2 else ${item} end`
 
-/** What each kind of income or expense came to, and each day. */
+/** Totals by type and by day. */
 const statistics = (call: Call, side: Side) => {
   const { db, StoreID, params } = call
-  // Only what has an item needs its posting.
+  // Only read for documents that don't belong to type 1 or 2.
   const item = `coalesce((select TypeID from posting
     where posting.StoreID = ?1 and posting.Kind = movement.Kind and posting.OrderID = movement.OrderID), 0)`
   const days = db.all<{ Type: number, Date: number, Units: number }>(`
@@ -71,7 +74,6 @@ const statistics = (call: Call, side: Side) => {
   }
 }
 
-/** The documents of a kind. */
 const documentsQuery = (call: Call, side: Side, Type: number, start: string | undefined, end: string | undefined) => ({
   from: moneyMovementsSql, where: [[moneyConditionSql(side)], [`${typeSql(side, 'TypeID')} = ?4`, Type]] satisfies Condition[],
   order: latestFirst, columns: fundColumns(`${side.sign}Units / 10000.0`), values: periodValues(call, start, end),
@@ -87,7 +89,7 @@ const incomeDetails = (path: string, kindOf: (call: Call) => number) =>
     }
   }, { right: Right.incomeAnalysis })
 
-/** Money that a supplier gave back is told by its name and counts against the others. */
+/** Money that a supplier paid back is marked as `returnsupplier`. Its row shows a positive amount, but it lowers the total. */
 const expenseDetails = (path: string, kindOf: (call: Call) => number) => get(path, call => {
   const rows = selectAll<StoredFund>(call, documentsQuery(call, expense, kindOf(call), call.params.start, call.params.end))
   const isReturn = ({ Kind }: { Kind: DocumentTypeCode }) => Kind === 'JTD'

@@ -6,7 +6,6 @@ import { dayOf } from '#server/requests/fields.ts'
 import { get } from '#server/requests/http.ts'
 import { soldOrders, moneySumSql } from '#server/stat/netSales.ts'
 
-/** The first and the last day of each period on the home screen. */
 export const homePeriods = (now: Date): [StatPeriod, first: string, last: string][] => {
   const [year, month, day] = [now.getFullYear(), now.getMonth(), now.getDate()]
   const yesterday = dayOf(new Date(year, month, day - 1))
@@ -27,7 +26,7 @@ export const homeRoutes = [
         select ${moneySumSql('TotalPriceFinal')} as TotalPrice, ${moneySumSql('Profit')} as Profit, count(*) filter (where not IsReturn) as Count
         from ${soldOrders} where ?4 in (0, OperatorID)`, StoreID, first, `${last}T23:59:59`, operator)
       ?? { TotalPrice: 0, Profit: 0, Count: 0 }
-      // What the store earns is for its owner and masters.
+      // Only the owner and managers see the profit.
       return { Date, ...sold, Profit: may(call) ? sold.Profit : 0 }
     }))
   }, everyone),

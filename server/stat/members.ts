@@ -22,7 +22,7 @@ const spendings = {
   order: 'TotalPriceFinal desc, CustomerID',
 } satisfies ListQuery
 
-/** One page of members, and what all of them come to. */
+/** One page of a list, with the total of all its pages. */
 const memberPageReply = <Row>(call: Call, source: ListQuery, figure: string, asked: { Page: number, PageSize: number }) => ({
   ...pageReply<Row>(call, source, asked),
   ...selectTotals<{ Sum: number }>(call, { ...source, group: undefined, columns: `${moneySumSql(figure)} as Sum` }),

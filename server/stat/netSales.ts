@@ -8,10 +8,9 @@ import { maxRows } from '#server/requests/limits.ts'
 import { purchase, purchaseReturn, sale, salesReturn, type DocumentKind } from '#server/trade/orders.ts'
 
 /**
- * The one rule for all figures about sales: what was sold less what came back, at the final
- * amounts, without extra fees. Every figure is a sum over one of these sources, whose rows carry
- * returns under the minus sign, so home cards, reports and profits can't disagree. Purchases
- * follow the same rule. Bound are the store (?1) and the period (?2, ?3).
+ * All figures about sales are sums over the sources below: sales less returns, at the final amounts, without extra fees.
+ * Returns have negative amounts, so that the home screen, reports and profits always agree. The sources for purchases work
+ * in the same way. Their parameters are the store (?1) and the period (?2, ?3).
  */
 const netSql = (forth: string, back: string, names: readonly string[], figures: Readonly<Record<string, string>>) => {
   const rows = (from: string, IsReturn: 0 | 1) => `
@@ -23,7 +22,7 @@ const netSql = (forth: string, back: string, names: readonly string[], figures: 
   return `(${rows(forth, 0)} union all ${rows(back, 1)})`
 }
 
-// The period names the documents, and they their lines: the other way round every line would be read.
+// With `cross join`, SQLite first finds the documents of the period, then their lines. Otherwise it would read all lines.
 const joinLinesSql = ({ orders, lines }: DocumentKind) => `${orders} cross join ${lines} as line using (StoreID, OrderID)`
 
 const order = ['OrderID', 'OrderDate', 'OperatorID']
@@ -43,7 +42,7 @@ export const soldLines = netSql(
   [...order, ...customer, ...goods],
   { ...lineAmounts, Cost: 'line.Cost', Profit: 'line.Profit' },
 )
-/** The same lines where only their number counts. */
+/** The lines of `soldLines` without their columns, to count them quickly. */
 export const soldLineCount = netSql(joinLinesSql(sale), joinLinesSql(salesReturn), ['OperatorID'], {})
 export const boughtOrders = netSql(purchase.orders, purchaseReturn.orders, [...order, ...supplier], amounts)
 export const boughtLines = netSql(joinLinesSql(purchase), joinLinesSql(purchaseReturn), [...order, ...supplier, ...goods], lineAmounts)
@@ -58,8 +57,8 @@ const returnedGoods = `
   where StoreID = ?1 and OrderDate between ?2 and ?3`
 
 /**
- * The same rule for each of the goods, over years of sales: `figures` are sums of Amount, TotalPriceFinal and Cost. What was sold is
- * read from an index alone, which keeps these by goods and by the moment whose cost a line has: of a sale, that is its own.
+ * Sales less returns by product. `figures` are sums of Amount, TotalPriceFinal and Cost. Years of sales are fast, since an
+ * index alone has these columns by product and `CostDate`, which is the date of the sale.
  */
 export const soldByGoods = (figures: Readonly<Record<string, string>>) => {
   const sums = (lines: string, sign: '' | '-') => `
@@ -71,7 +70,7 @@ export const soldByGoods = (figures: Readonly<Record<string, string>>) => {
   )`
 }
 
-/** What each document adds to the figures of its goods. The index keeps the lines of a sale together: nothing is sorted. */
+/** Sales less returns by product and document. The index keeps the lines of a sale together, so nothing has to be sorted. */
 export const soldByGoodsAndDocument = `(
   select 0 as IsReturn, ProductID, OrderID, CostDate as OrderDate, total(TotalPriceFinal) as TotalPriceFinal, total(Cost) as Cost
   from saleorderproduct where StoreID = ?1 and CostDate between ?2 and ?3 group by ProductID, CostDate, OrderID
@@ -79,16 +78,20 @@ export const soldByGoodsAndDocument = `(
   from (${returnedGoods}) group by ProductID, OrderID
 )`
 
-/** In reports a customer bears the name that he has now, whatever his documents were made out to; those of the counter have no record. */
+/**
+ * Reports show a customer's latest name, whatever name the documents have. Walk-in customers have no record, so their name
+ * comes from the documents.
+ */
 export const customerNameSql = (rows: string) =>
   `coalesce((select Name from customer where customer.CustomerID = ${rows}.CustomerID), max(CustomerName)) as CustomerName`
 
-/** The day of a document as a number. */
+/** The document's day as a number, such as 20261231. */
 export const dayNumberSql = `cast(replace(substr(OrderDate, 1, 10), '-', '') as integer)`
 
 /**
- * The documents that hold some goods. `found` are their lines (?4 = the goods), a sale's from the index alone; each is then read by itself
- * (?1 to ?3 = store, document, line), from the table of documents or of returns.
+ * Queries for the documents that contain a product. `found` lists their lines (?4 = product), for sales from an index alone.
+ * `lines` has one query for sales or purchases and one for returns, which read a single line (?1 to ?3 = store, document,
+ * line).
  */
 const goodsFlowQueries = (forth: DocumentKind, back: DocumentKind, date = 'OrderDate') => {
   const found = ({ orders, lines }: DocumentKind, IsReturn: 0 | 1, date: string) => `
@@ -107,27 +110,26 @@ const goodsFlowQueries = (forth: DocumentKind, back: DocumentKind, date = 'Order
 export const soldFlow = goodsFlowQueries(sale, salesReturn, 'CostDate')
 export const boughtFlow = goodsFlowQueries(purchase, purchaseReturn)
 
-/** A sum of money, free of the crumbs that sums of fractions leave. */
+/** Rounded to cents, since a sum of fractions has tiny errors. */
 export const moneySumSql = (column: string) => `round(total(${column}), 2)`
 
-/** What each day adds to a figure. */
 export const sumByDay = (rows: readonly DayFigure[]): DayFigure[] => [...Map.groupBy(rows, ({ Date }) => Date)]
   .map(([Date, figures]) => ({ Date, Price: cents(sumOf(figures, ({ Price }) => Price)) }))
   .sort((one, other) => one.Date - other.Date)
 
-/** A list that is answered whole: how many rows it has, and what they come to. */
+/** A list without pages: all rows, their number and their total. */
 export const listReply = <Row>(rows: readonly Row[], figure: (row: Row) => number) =>
   ({ ...done(rows), Amount: rows.length, Sum: cents(sumOf(rows, figure)) })
 
-/** What the sources bind: the caller's store, and a period given by days or months of eight or six digits. */
+/** Parameters for the sources above: the caller's store, and a period given by days (8 digits) or months (6 digits). */
 export const periodValues = ({ StoreID }: Call, start: string | undefined, end: string | undefined) => {
   const day = (sent: string | undefined) => parseDateTime(sent) ?? refuse('日期有误，请重新选择', -400)
   const { from, to } = dateRange(day(start), day(end))
   return [StoreID, from, to] as const
 }
 
-/** Lists that phones read page by page can also be read whole, up to a limit. */
+/** Some lists can also be read without pages, but only up to this limit. */
 export const checkMaxRows = (rows: number) => rows > maxRows && refuse('单据太多，请缩短日期范围')
 
-/** Which page of a list its address names. */
+/** For lists whose URL contains the page and its size. */
 export const pageInPath = ({ params }: Call) => ({ Page: int.parse(params.page), PageSize: int.parse(params.size) })

@@ -19,7 +19,10 @@ const figures = `${moneySumSql('TotalPriceFinal')} as TotalPrice, ${moneySumSql(
 
 const guard = { right: Right.profitStatistics }
 
-/** Also behind a customer's record: who is shown no profits finds there what the documents add up to that he may see. */
+/**
+ * The page of a customer shows these figures too. Callers without the right to profits see there only the totals of
+ * documents that they may open.
+ */
 const customerProfitAccess = { right: [Right.profitStatistics, Right.seeCustomers] }
 const visibleOrdersSql = `(select * from ${soldOrders} where ?4 in (0, OperatorID))`
 const profitOperatorFilter = (call: Call) => may(call, Right.profitStatistics) ? 0 : operatorFilter(call, Right.seeAllSales)
@@ -38,7 +41,6 @@ const customerProfitsReply = (call: Call) => {
   return { ...done(rows), Amount: rows.length }
 }
 
-/** Says of each document whom it was for. */
 const addCustomerNames = ({ db, StoreID }: Call, rows: readonly Omit<ProfitFlowRow, 'CustomerName'>[]) => rows.map((row): ProfitFlowRow => ({
   ...row,
   CustomerName: db.get<{ CustomerName: string }>(
@@ -47,7 +49,7 @@ const addCustomerNames = ({ db, StoreID }: Call, rows: readonly Omit<ProfitFlowR
   )?.CustomerName ?? '',
 }))
 
-/** The documents behind a figure, all of them or page by page; returns are below zero, so that they add up to it. */
+/** The documents behind a figure, without pages or page by page. Returns have negative amounts, so that the rows add up to the figure. */
 const documentRoutes = (path: string, from: string, ID: string, guard: RouteOptions) => {
   const documents = `
     select OrderID, OrderDate, IsReturn,
@@ -65,7 +67,7 @@ const documentRoutes = (path: string, from: string, ID: string, guard: RouteOpti
     get(`${path}/:id/:start/:end/:size/:page`, call => {
       const { limit, offset } = limitAndOffset(pageInPath(call))
       const rows = call.db.all<ProfitFlowRow>(`${newestFirst} limit ?6 offset ?7`, ...queryValues(call), limit, offset)
-      // A bestseller has tens of thousands: one look at them gives their number and their total.
+      // A bestseller has tens of thousands of documents, so a single query reads their number and their totals.
       const { Amount = 0, ...Total } = call.db.get<ProfitRow & { Amount: number }>(`
         select count(*) as Amount, ${moneySumSql('TotalPrice')} as TotalPrice, ${moneySumSql('Cost')} as Cost, ${moneySumSql('Profit')} as Profit
         from (${documents})`, ...queryValues(call)) ?? { TotalPrice: 0, Cost: 0, Profit: 0 }

@@ -22,7 +22,7 @@ const purchasesAccess = { right: Right.purchaseStatistics }
 
 const sums = { Amount: 'total(Amount)', TotalPriceFinal: 'total(TotalPriceFinal)', Cost: 'total(Cost)' }
 
-/** Sums by day, or by month where the period is given in months; the last one first. */
+/** Totals by day, or by month if the period is given in months. The latest comes first. */
 const trend = (path: string, source: string, guard: { right: number }) => get(`${path}/:start/:end`, call => {
   const { start, end } = call.params
   return done(call.db.all<TrendRow>(`
@@ -31,7 +31,7 @@ const trend = (path: string, source: string, guard: { right: number }) => get(`$
     from ${source} group by 1 order by 1 desc`, ...periodValues(call, start, end)))
 }, guard)
 
-/** Goods with their figures, which sales and purchases name differently. */
+/** Totals by product. The replies for sales and purchases name their columns differently. */
 const goodsRoute = (path: string, source: string, guard: { right: number }, [picture, amount, price]: readonly [string, string, string]) =>
   get(`${path}/:start/:end`, call => done(call.db.all<SalesGoodsRow | PurchaseGoodsRow>(`
     select ProductID, ProductName, ProductPic as ${picture}, BarCode, Spec, UnitID,
@@ -40,8 +40,8 @@ const goodsRoute = (path: string, source: string, guard: { right: number }, [pic
     order by ${price} desc, ProductID`, ...periodValues(call, call.params.start, call.params.end))), guard)
 
 /**
- * The documents that hold some goods, the first one first. A bestseller has hundreds of thousands in two years:
- * they also come page by page.
+ * The documents that contain a product, the oldest first. A bestseller has hundreds of thousands in two years, so they can
+ * also be read page by page.
  */
 const goodsFlow = (path: string, { found, lines }: typeof soldFlow, guard: { right: number }) => {
   const source = (call: Call): ListQuery => ({
@@ -66,10 +66,10 @@ const goodsFlow = (path: string, { found, lines }: typeof soldFlow, guard: { rig
   ]
 }
 
-/** The month before one of six digits. */
+/** Months are written with six digits, such as 202612. */
 const monthBefore = (month: string) => month.endsWith('01') ? String(Number(month) - 89) : String(Number(month) - 1)
 
-/** What was sold in a month (?4) and in the month before. */
+/** Totals of a month, which begins at ?4, and of the month before (`Last…`). */
 const monthSums = {
   Price: 'total(TotalPriceFinal) filter (where OrderDate >= ?4)', LastPrice: 'total(TotalPriceFinal) filter (where OrderDate < ?4)',
   Amount: 'total(Amount) filter (where OrderDate >= ?4)', LastAmount: 'total(Amount) filter (where OrderDate < ?4)',
@@ -81,7 +81,7 @@ const customerSumsSql = `(
   from ${soldOrders} as sold group by CustomerID
 )`
 
-/** Kind 1 ranks by money, 2 by quantity. */
+/** `kind` is 1 to rank by money, 2 by quantity. */
 const rank = <Row>(path: string, columns: string, from: string) => get(`${path}/:start/:end/:kind`, call => {
   const { end, kind } = call.params
   const month = end?.slice(0, 6) ?? ''
@@ -119,7 +119,7 @@ export const salesReports = [
     from ${soldOrders} group by OperatorID order by TotalPriceFinal desc`,
   ...periodValues(call, call.params.start, call.params.end))), { right: Right.salesPerformance, showsProfit: true }),
 
-  /** The lines behind a salesperson's figures; returns are below zero, so that they add up. */
+  /** The lines behind a salesperson's figures. Returns have negative amounts, so that the rows add up to the figures. */
   post('/saleorderproduct/detaillist/:store', z.object({ ...paging, ID: int, Start: text, End: text }), (call, asked) => {
     const { limit, offset } = limitAndOffset(asked)
     const [StoreID, from, to] = periodValues(call, asked.Start, asked.End)
@@ -128,7 +128,7 @@ export const salesReports = [
         UnitID, OrderDate, IsReturn, OperatorID`,
       from: soldLines, where: [['OperatorID = ?', asked.ID]], order: 'OrderDate desc, OrderProductID', values: [StoreID, first, to],
     })
-    // Every document has a line: what is older than so many documents stands on a later page.
+    // Every document has at least one line, so older documents than this one can only be on later pages and needn't be read.
     const oldest = call.db.get<{ OrderDate: string }>(`
       select OrderDate from ${soldOrders} where OperatorID = ?4 order by OrderDate desc limit 1 offset ?5`,
     StoreID, from, to, asked.ID, offset + limit - 1)
@@ -138,7 +138,7 @@ export const salesReports = [
     }
   }, { right: Right.salesPerformance }),
 
-  /** Open to everybody: the goods statistics ask for no permission. */
+  /** Open to all employees, since the page with these statistics needs no right. */
   post('/stat/product/sales/orderbypage', z.object({ ...paging, StartDate: text, EndDate: text, ProductTypeID: int }), (call, asked) => {
     const { limit, offset } = limitAndOffset(asked)
     const sold = selectAll<ProductSalesRow>(call, {

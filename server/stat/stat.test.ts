@@ -26,7 +26,7 @@ test('home cards, reports and profits show the same sales, less what came back',
     SalesOrder: { OrderDate: day, SettleAccountID: cash, TotalPrice: 200, ...fields },
     SaleOrderProducts: lines,
   })
-  // Sold at 10 % off with a delivery fee; the goods cost 4 each.
+  // A sale with a 10% discount and a delivery fee. The cup costs the shop 4.
   await api('POST', '/salesorderinfo', order(
     { CustomerID: customer, TotalPriceFinal: 180, Pay: 80, SalesOtherIncome: 9 },
     createLine(goods, 10, 10), createLine(service, 1, 100),
@@ -83,7 +83,7 @@ test('home cards, reports and profits show the same sales, less what came back',
     .toMatchObject({ ret: 200, Amount: 2, Data: [{ ProductID: goods, Amount: 11, TotalPriceFinal: 102 }] })
   expect(await read(`/stat/purchases/product/${day}/${day}`)).toMatchObject([{ ProductID: goods, ProductCount: 10, PriceCount: 50 }])
 
-  // Incomes and expenses are the money that really moved.
+  // Income and expenses count the money that was really paid.
   expect(await read(`/stat/incomemonth/${day}/${day}`)).toMatchObject([{ IncomeTypeID: 1, TotalPrice: 80 + 30 - 18 }])
   expect(await read(`/stat/expenditure/${day}/${day}`)).toMatchObject([{ ExpenditureTypeID: 1, TotalPrice: 20 }])
   expect(await api('GET', `/customer/expend/stat/${day}/${day}/10/1`)).toMatchObject({
@@ -126,7 +126,7 @@ test('a purchase price that is corrected later corrects the profit of the sales 
   expect(await answers()).toEqual(Array(10).fill(6))
 })
 
-/** What a month brings in a small shop: goods, a card, a sale that is paid in three ways, its rest, and what came back. */
+/** A month of a small shop: a purchase, a card recharge, a sale paid in cash, by card and with a later receipt, and a return. */
 const december = async () => {
   const store = await startFilledTestStore()
   const { api, db, StoreID, customer, supplier, cash } = store
@@ -137,7 +137,7 @@ const december = async () => {
     PurchaseOrderProducts: [createLine(rice, 20, 30)],
   })
   await api('PUT', '/customer/member/recharge', { CustomerID: customer, PayType: cash, Pay: 300, GrantMoney: 30 })
-  // A recharge is always of the day on which it is entered.
+  // A recharge always gets the current day, so set its date afterwards.
   for (const [table, more] of [['memberrecharge', ''], ['posting', `and Kind = 'CZD'`], ['movement', `and Kind = 'CZD'`]]) {
     db.run(`update ${table} set OrderDate = '2026-12-02T10:00:00' where StoreID = ? ${more}`, StoreID)
   }
@@ -178,15 +178,15 @@ test('between any two days all reports, what stands behind them and the home car
     })).toMatchObject({ ret: 201 })
   }
   await trade('salesorderinfo', '2026-11-30', [createLine(cup, 10, 10)], 90)
-  // A member buys half a kilo too, and the small change is taken off all of it.
+  // A member also buys half a kilo of tea, and doesn't pay the 0.45.
   await trade('salesorderinfo', '2026-12-01', [createLine(cup, 5, 10), createLine(tea, 0.5, 12.9)], 56, { CustomerID: customer })
-  // As much came back as he had sold, before the discount.
+  // The seller's sale comes back at its price before the discount, so the return is higher than the sale.
   await trade('salesorderinfo', '2026-12-28', [createLine(cup, 10, 10)], 90, { OperatorID: seller })
   await trade('salesreturnorderinfo', '2026-12-31', [createLine(cup, 10, 10)], 100, { OperatorID: seller })
   await trade('salesorderinfo', '2027-01-01', [createLine(cup, 2, 10)], 20)
   await trade('salesorderinfo', '2027-01-02', [createLine(cup, 1, 10)], 10)
   await trade('salesreturnorderinfo', '2027-01-02', [createLine(tea, 0.35, 12.9)], 4.48, { CustomerID: customer, SalesOrderID: 2 })
-  // The cups had cost 4, not 40, and the tea 8.
+  // The purchase is corrected: cups cost 4 instead of 40, tea 8 instead of 80.
   await buy(4, 1)
 
   const add = (rows: readonly object[] | undefined, ...names: string[]) =>
@@ -194,7 +194,7 @@ test('between any two days all reports, what stands behind them and the home car
   const rows = async (path: string, body?: object) =>
     (await api<object[]>(body ? 'POST' : 'GET', path, body && { ...body, Page: 1, PageSize: 100 })).Data ?? []
   const read = async (path: string, ...names: string[]) => add(await rows(path), ...names)
-  /** What stands behind all goods, customers or salespeople. */
+  /** Totals of the rows behind the figures of all products, customers or salespeople. */
   const behind = async (IDs: number[], path: (ID: number) => [path: string, body?: object], ...names: string[]) =>
     add((await Promise.all(IDs.map(ID => rows(...path(ID))))).flat(), ...names)
 
@@ -263,7 +263,7 @@ test('five documents give the same figures on every report, and income less expe
   })
   expect(readBalances().cash).toBe(480 - 400)
 
-  // Rows say which document they are, as lists of funds do.
+  // Rows name the kind of their document, as the lists of money movements do.
   expect(await api('POST', '/stat/sales/incomedetail', period)).toMatchObject({
     Amount: 2, Sum: 5,
     Data: [{ OrderType: 'XSD', IsReturn: 1, Pay: -95 }, { OrderType: 'XSD', IsReturn: 0, Pay: 100 }],
@@ -292,7 +292,7 @@ test('five documents give the same figures on every report, and income less expe
   }
   expect(await api('GET', `/stat/user/sales/${days}`)).toMatchObject({ Data: [{ TotalPriceFinal: 380, Profit: 140, Count: 1 }] })
 
-  // The test's store began with 200 on the card.
+  // The test store begins with 200 on the card.
   expect(await api('GET', `/customer/expend/stat/${days}/10/1`))
     .toMatchObject({ Amount: 1, Sum: 380, Data: [{ CustomerID: customer, TotalPriceFinal: 380, CardBalance: 200 + 130 }] })
   expect(await api('GET', `/customer/expend/stat/${customer}/${days}/1000/1`))
@@ -345,7 +345,7 @@ test('whatever moves money in business is an income or an expense, fees without 
     ReserveOrder: { CustomerID: customer, EarnestMoney: 20, ...account },
     ReserveOrderProducts: [createLine(goods, 5, 10)],
   })
-  // Goods that are paid with a deposit or a card bring no money any more.
+  // Products that are paid with a deposit or a card bring no new money.
   await api('POST', '/salesorderinfo', {
     SalesOrder: { CustomerID: customer, ReserveOrderID: 1, TotalPriceFinal: 50, CardPay: 30, Pay: 0 },
     SaleOrderProducts: [createLine(goods, 5, 10)],
