@@ -9,7 +9,7 @@ const openWorkshop = async () => {
     Number((await api('POST', '/product', { ProductName, Amount, UnitCost, RetailPrice, Status: 1 })).Data)
   const costOf = (ProductID: number) =>
     round(db.get<{ UnitCost: number }>('select UnitCost from product where ProductID = ?', ProductID)?.UnitCost ?? 0, 4)
-  /** What there is of each goods, and what one costs. */
+  /** Stock and unit cost of each product. */
   const goods = (...IDs: number[]) => IDs.map(ID => [balanceOf(storeContext, 'stock', ID, 1), costOf(ID)])
   type Line = [ProductID: number, Amount: number, Price: number]
   const assemble = (used: Line[], made: Line[], Expend = 0) => api('POST', '/productassemble', {
@@ -32,7 +32,7 @@ test('what is put together costs its parts and the work; taken apart, its cost f
   expect([goods(tin, box, set), balances().cash]).toEqual([[[10, 38], [0, 6], [5, 86]], -20])
 
   expect(await assemble([[set, 2, 168]], [[tin, 4, 68], [box, 2, 12]])).toMatchObject({ ret: 201 })
-  // 158.05 of the 172.00 are the tins', 13.95 the boxes'.
+  // The cost of 172.00 is shared by the prices of the parts: 158.05 for the tins, 13.95 for the boxes.
   expect(goods(tin, box, set)).toEqual([[14, 38.4321], [2, 6.975], [3, 86]])
 })
 

@@ -17,7 +17,7 @@ import { del, get, post, type Call } from '#server/requests/http.ts'
 import { pageReply, betweenDates } from '#server/requests/listQuery.ts'
 import { checkAvailableStock, checkEnoughStock } from '#server/stock/shortage.ts'
 
-/** Goods put together from others, or taken apart. */
+/** An assembly makes products from others, or takes them apart. */
 export const assemblyTables = `
   create table if not exists productassemble (
     StoreID integer not null,
@@ -112,7 +112,7 @@ const deleteAssembly = ({ db, StoreID }: Call, AssembleID: number) => {
   )
 }
 
-/** Takes all of it back; what was made has to be there for that. 203 says that it was voided before. */
+/** Voids the whole assembly. The products that it made must still be in stock. Reply 203 = it was voided before. */
 const voidAssembly = (call: Call, AssembleID: number): Reply => {
   const deleted = deleteAssembly(call, AssembleID)
   if (!deleted) return { ret: 203 }
@@ -121,7 +121,7 @@ const voidAssembly = (call: Call, AssembleID: number): Reply => {
   return done()
 }
 
-/** Dates travel as Unix seconds. */
+/** Phones get dates as Unix seconds. */
 const columns = `*, instant(OrderDate) as OrderDate, instant(Created) as Created`
 
 export const assemblyRoutes = [
@@ -135,7 +135,7 @@ export const assemblyRoutes = [
         ['StoreID = ?', call.StoreID],
         betweenDates(asked.Start, asked.End, 'productassemble.OrderDate'),
         asked.ID !== 0 && ['AssembleID = ?', asked.ID],
-        // People also type a number as it is shown, with its letters.
+        // People may also type a document's number with its letters, such as ZC12.
         asked.Name !== '' && [
           `${containsSql(`concat_ws(',', FromProductNames, TargetProductNames)`)} or 'ZC' || AssembleID = ?`,
           folded(asked.Name),

@@ -40,7 +40,7 @@ export const confirmationTables = `
     primary key (StoreID, Kind, OrderID, ProductID)
   ) without rowid;`
 
-/** Goods that leave, and goods that enter: the same step in two directions. */
+/** Confirming that products leave a warehouse (stock-out) or enter it (stock-in) differs only in these points. */
 interface Direction {
   Kind: 'CKD' | 'RKD'
   sign: -1 | 1
@@ -80,7 +80,7 @@ interface WaitingProduct {
   Price: number | null
 }
 
-/** Goods that moved whole wait no longer, but what is left of their document is a part. */
+/** Whether the warehouse has confirmed a part of the document. Products that have moved completely are no longer listed, but count here. */
 const isPartlyMovedSql = `exists (
   select 1 from waitinggoods as other
   where other.StoreID = goods.StoreID and other.Source = goods.Source and other.ROrderID = goods.ROrderID
@@ -88,7 +88,7 @@ const isPartlyMovedSql = `exists (
 
 const waitingGoodsSql = '(select waitinggoods.*, ProductName from waitinggoods join product using (StoreID, ProductID)) as goods'
 
-/** Books what really left or entered: all that waits of a document, or a part of it. */
+/** The warehouse confirms what really left or entered: all that waits of a document, or a part of it. */
 const confirm = (
   call: Call,
   direction: Direction,
@@ -114,7 +114,7 @@ const confirm = (
     ...row, StoreID, Kind, OrderID, Source, ROrderID, WarehouseID,
     ProductNames: joinProductNames(moved), Created: row.OrderDate,
   })
-  // The books hold nothing of goods that stopped keeping stock meanwhile.
+  // Quantities are also stored here, since the ledger has no movements of products that lost their stock tracking in the meantime.
   for (const { ProductID, Amount } of moved) {
     db.run(`
       insert into stockinoutitem (StoreID, Kind, OrderID, ProductID, Units) values (?, ?, ?, ?, ?)
@@ -125,7 +125,7 @@ const confirm = (
   return OrderID
 }
 
-/** Takes a confirmation back: its goods wait again. Answers what that did to the stock; nothing when there is none. */
+/** Voids a confirmation, so that its products wait again. Returns the changes of stock, or undefined if there is no such confirmation. */
 const undoConfirmation = (call: Call, { Kind }: Direction, OrderID: number) => {
   const { db, StoreID } = call
   const document = db.get<{ Source: string, ROrderID: number, WarehouseID: number }>(
@@ -153,10 +153,10 @@ interface WaitingRow extends StockInOut {
   CounterpartyName?: string
 }
 
-/** Where the document of goods keeps them; transfers know no party and no sizes. */
+/** Undefined for transfers, which have neither a party nor specifications. */
 const findDocumentKind = (Source: string) => [sale, salesReturn, purchase, purchaseReturn].find(({ Kind }) => Kind === Source)
 
-/** The goods in the sizes that their document names: the warehouse hands out those. */
+/** Adds the specifications (sizes) from the document's lines: these are what the warehouse hands out. */
 const withSizes = (
   { db, StoreID }: Call,
   { Source, ROrderID }: Pick<StockInOut, 'Source' | 'ROrderID'>,
@@ -176,7 +176,7 @@ const withSizes = (
   })
 }
 
-/** Whose goods they are learns only who may open their document. */
+/** Callers see the customer or supplier only if they may open the document itself. */
 const maySeeParty = (call: Call, { Source, OperatorID }: WaitingRow) => {
   const trade = findDocumentKind(Source)
   return trade?.read.some(right => may(call, right)) && (OperatorID === call.UserID || may(call, trade.seeAll))
@@ -213,7 +213,7 @@ const routes = (direction: Direction) => {
   return [
     get(paths.number, call => done(nextNumber(call, Kind)), everyone),
 
-    /** Documents whose goods still wait: all of them (3), or a part (2). */
+    /** Documents with products that still wait for the warehouse: all of them (`Status` 3), or a part (2). */
     post(paths.waiting, query, (call, asked) => {
       const { Data, ...page } = pageReply<WaitingRow>(call, {
         columns: `ROrderID as OrderID, ROrderID, Source, WarehouseID, WarehouseID as ${warehouseColumn}, 0 as GroupID,
@@ -234,7 +234,7 @@ const routes = (direction: Direction) => {
       order: 'stockinout.OrderDate desc, OrderID desc',
     }, asked), everyone),
 
-    // Goods that entered are answered as a list of one.
+    // Phones expect the id of a stock-in in a list, but that of a stock-out alone.
     post(paths.save, sent, (call, confirmation) => {
       const OrderID = confirm(call, direction, confirmation)
       return created(sign > 0 ? [OrderID] : OrderID)
@@ -254,9 +254,9 @@ const routes = (direction: Direction) => {
       return done<StockInOutInfo>({ StockInOut, StockInOuItems: withSizes(call, StockInOut, StockInOuItems) })
     }, everyone),
 
-    /** Voids a confirmation; 203 says that it was voided before, 205 that its goods have arrived elsewhere. */
+    /** Voids a confirmation. Reply 203 = it was voided before, 205 = its products have arrived in the other warehouse. */
     put(`${paths.cancel}/:orderNumber`, z.unknown(), call => {
-      // Nobody would see what waits again.
+      // The products would wait again, but no page shows this while two-step stock is off.
       if (!hasTwoStepStock(call)) refuse('出入库管理已关闭，出入库单不能再作废')
       const changes = undoConfirmation(call, direction, Number(call.params.orderNumber))
       if (!changes) return { ret: 203 }

@@ -5,7 +5,7 @@ import { confirmationRoutes, confirmationTables } from '#server/stock/confirmati
 import { lossRoutes, lossTables } from '#server/stock/losses.ts'
 import { transferRoutes, transferTables } from '#server/stock/transfers.ts'
 
-/** Documents that move goods without selling or buying them. */
+/** Documents that change the stock without a sale or a purchase. */
 export const stockDocuments: Domain = {
   tables: stockCheckTables + lossTables + transferTables + assemblyTables + confirmationTables,
   routes: [...stockCheckRoutes, ...lossRoutes, ...transferRoutes, ...assemblyRoutes, ...confirmationRoutes],

@@ -63,7 +63,7 @@ const save = (call: Call, { RequestID, ...loss }: z.infer<typeof sent>) => {
   const WarehouseID = requireWarehouseID(call, loss.WarehouseID)
   const StoreCountBefore = balanceOf(call, 'stock', ProductID, WarehouseID)
   if (ScrapCount > StoreCountBefore) refuse('报损数量不能大于库存数量')
-  // What broke this evening lay among the goods that came in at noon.
+  // A loss gets the time of saving, so that it comes after purchases of the same day, and doesn't change their average cost.
   const OptionalDate = dayWithCurrentTime(loss.OptionalDate, now)
   db.insert('scraporder', {
     ...loss, ProductName, UnitID, StoreID, ScrapOrderID, WarehouseID, OptionalDate, Operator, Created: stamp(now),
@@ -115,7 +115,7 @@ export const lossRoutes = [
     }
   }, { right: Right.seeStockChecks }),
 
-  /** Losses by goods; type 2 asks for a page of them. */
+  /** Losses by product. `OrderTypeID` 2 asks for a single page. */
   post('/scraporder/search/list', query, (call, asked) => {
     const source = {
       from: 'scraporder join product using (StoreID, ProductID)',
@@ -127,7 +127,7 @@ export const lossRoutes = [
     return asked.OrderTypeID === 2 ? pageReply<ProductLossStat>(call, source, asked) : done(selectAll<ProductLossStat>(call, source))
   }, { right: [Right.lossStatistics, Right.reportLoss] }),
 
-  /** Why one goods was lost, one row for each reason. */
+  /** The losses of a product by reason. */
   post('/scraporder/search/detail/list', query, ({ db, StoreID }, asked) => {
     const { from, to } = dateRange(asked.Start, asked.End)
     return done(db.all<ReasonLossStat>(`

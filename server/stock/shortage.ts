@@ -3,7 +3,7 @@ import { findOverdraft, type BalanceChange } from '#server/ledger/ledger.ts'
 import { toAmount, toUnits, type StoreContext } from '#server/ledger/movements.ts'
 import { refuse } from '#server/requests/replies.ts'
 
-/** Refuses a document that took more goods out of a warehouse than lay there. */
+/** Refuses a document that took more products out of a warehouse than were in stock. */
 export const checkEnoughStock = ({ db }: StoreContext, changes: readonly BalanceChange[]) => {
   const short = findOverdraft(changes, 'stock')
   if (!short) return
@@ -15,8 +15,8 @@ export const checkEnoughStock = ({ db }: StoreContext, changes: readonly Balance
 }
 
 /**
- * Refuses a document that takes, or is to take, more goods out of a warehouse than others have left:
- * what waits to leave is promised to them.
+ * Refuses a document that takes more out of a warehouse than its available stock, at once or once the warehouse confirms it.
+ * What waits to leave is promised to other documents.
  */
 export const checkAvailableStock = (books: StoreContext, changes: readonly BalanceChange[]) => {
   const { db, StoreID } = books

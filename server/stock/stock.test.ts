@@ -17,7 +17,7 @@ test('counts, losses, transfers and assemblies move goods, and can be taken back
     return Data?.Products.find(product => product.ProductID === ProductID)?.Amount
   }
 
-  // The phone still believed in 90 pieces. A cost that was typed counts for this check alone.
+  // The phone still shows a stock of 90, which the server ignores. The typed cost of 5 counts only for this stock check.
   const count = {
     ProductCheckStock: { WarehouseID: 0, OrderDate: '2024-05-01 08:30:00' },
     ProductCheckStockDetails: [{ ProductID: goods, OldStockAmount: 90, NewStockAmount: '97.5', CostPrice: 5 }],
@@ -52,7 +52,7 @@ test('counts, losses, transfers and assemblies move goods, and can be taken back
   expect([await lying(goods, 0), await lying(goods, shelf), readBalances().cash]).toEqual([97.5, 40, -3])
   expect(await api('GET', '/stocktransfer/orderid/1')).toMatchObject({ Data: { StockTransfer: { OrderDate: 1714557600, Status: 1 } } })
 
-  // Four cups at 4 and 8 for the packing make two sets at 12.
+  // Four cups at 4 each and 8 for the packing make two sets at 12 each.
   const assembly = {
     data: { FromWarehouseID: shelf, TargetWarehouseID: 0, SettleAccountID: cash, Expend: 8 },
     items: [
@@ -79,13 +79,13 @@ test('what is sold between counting and saving stays sold', async () => {
   })
   await sell(20)
   await sell(5)
-  // Ten minutes ago there should have been 97.
+  // The stock ten minutes ago was 97.
   const check = { ProductCheckStock: {}, ProductCheckStockDetails: [{ ProductID: goods, NewStockAmount: 95, SecondsAgo: 600 }] }
   await api('POST', '/productcheckstockpost', check)
   expect(await api('GET', '/productcheckstockdetailsbyorderid/1'))
     .toMatchObject({ Data: [{ OldStockAmount: 97, NewStockAmount: 95, ProfitAndLossAmount: -2 }] })
   expect(readBalances().stock).toBe(92)
-  // Somebody else counted the same shelf.
+  // Another person has counted the same shelf with the same result.
   await api('POST', '/productcheckstockpost', check)
   expect(readBalances().stock).toBe(92)
 })
@@ -165,14 +165,14 @@ test('where a store works in two steps, goods move when the warehouse confirms t
   expect([readBalances().stock, await waiting('/stockouts'), await waiting('/stockins')]).toEqual([103, [['XSD', 1, 2]], []])
   expect(db.get('select UnitCost from product where ProductID = ?', goods)).toEqual({ UnitCost: (93 * 4 + 90) / 103 })
 
-  // A corrected price reaches what entered already.
+  // A corrected purchase price also changes the cost of products that have already entered the warehouse.
   expect(await api('PUT', '/purchaseorder', {
     PurchaseOrder: { OrderID: 1, SupplierID: supplier, TotalPriceFinal: 40 },
     PurchaseOrderProducts: [createLine(goods, 10, 4)],
   })).toMatchObject({ ret: 204 })
   expect(db.get('select UnitCost from product where ProductID = ?', goods)).toEqual({ UnitCost: 4 })
 
-  // What was confirmed holds its document, and what waits holds the setting.
+  // A document can't be deleted after the warehouse has confirmed a part. Two-step stock can't be switched off while products wait.
   expect(await api('DELETE', '/salesorder', { SalesOrder: { OrderID: 1 } })).toMatchObject({ ret: -1 })
   expect(await api('PUT', '/salesorderinfo', sale(1, createLine(goods, 9, 10)))).toMatchObject({ ret: -1 })
   expect(await api('PUT', '/salesorderinfo', sale(1, createLine(goods, 10, 11)))).toMatchObject({ ret: 204 })
@@ -214,9 +214,9 @@ test('what waits to leave is promised: new documents go without it, all else by 
   ]
   for (const [path, body] of tooMuch) expect(await api('POST', path, body), path).toMatchObject({ ret: -1, Data: '【茶杯】库存数量不足，当前库存为:10' })
 
-  // A document has its own goods to itself, but no more than these and what is free.
+  // A corrected sale may take its own quantity and the available stock, but no more.
   expect([(await sell(95, 1)).ret, (await sell(101, 1)).ret, (await sell(100, 1)).ret]).toEqual([204, -1, 204])
-  // What breaks had been promised; the warehouse lets out what is left.
+  // A loss may take promised products. The warehouse then hands out what is left.
   expect((await api('POST', '/scraporder', { ProductID: goods, ScrapCount: 1, ScrapTypeID: 1 })).ret).toBe(201)
   expect((await sell(99, 1)).ret).toBe(204)
   expect((await api('POST', '/stockinout/out', {

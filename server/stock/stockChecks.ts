@@ -55,7 +55,7 @@ export const stockCheckTables = `
 const line = z.object({
   ProductID: int, ProductName: text, ProductPic: text, BarCode: text, UnitName: text,
   NewStockAmount: num, CostPrice: num.optional(), Remark: text,
-  // The clock of a phone may be wrong: it says how long ago it was counted.
+  // The clock of a phone may be wrong, so it sends how many seconds ago the product was counted.
   SecondsAgo: num.transform(seconds => stamp(new Date(Date.now() - seconds * 1000))),
 })
 
@@ -66,8 +66,8 @@ const sent = z.object({
 })
 
 /**
- * What the books should have said when goods were counted: what came or went since then is no difference,
- * and what was corrected since is right.
+ * The stock in the ledger when the product was counted. Sales, purchases and the like since then are no difference. Other
+ * stock checks and typed balances since then are right, so they count.
  */
 const stockWhenCounted = (call: Call, ProductID: number, WarehouseID: number, countedAt: string) => {
   const since = call.db.get<{ Units: number }>(`
@@ -78,7 +78,7 @@ const stockWhenCounted = (call: Call, ProductID: number, WarehouseID: number, co
   return round(balanceOf(call, 'stock', ProductID, WarehouseID) - toAmount(since?.Units ?? 0), 4)
 }
 
-/** What was counted becomes the stock, whatever the phone believed to be in the books when it started. */
+/** The counted quantity becomes the stock, whatever old stock the phone shows. */
 const save = (call: Call, { ProductCheckStock: check, ProductCheckStockDetails, RequestID }: z.infer<typeof sent>) => {
   const { db, StoreID } = call
   const OrderID = assignNumber(call, 'PDD', RequestID, mayCorrect(call))
@@ -92,7 +92,7 @@ const save = (call: Call, { ProductCheckStock: check, ProductCheckStockDetails, 
     countedByProduct.set(ProductID, NewStockAmount)
     const ProfitAndLossAmount = round(NewStockAmount - OldStockAmount, 4)
     const { ProductName, ProductPic, BarCode, UnitCost } = completeGoodsFields(call, sentLine)
-    // Whoever counts may not be shown what the goods cost.
+    // Only callers who may see costs can type one.
     const CostPrice = may(call, Right.seeStockCost) ? sentLine.CostPrice ?? UnitCost : UnitCost
     return { ...sentLine, ProductName, ProductPic, BarCode, CostPrice, ID: index + 1, OldStockAmount, ProfitAndLossAmount }
   })

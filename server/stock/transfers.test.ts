@@ -10,7 +10,7 @@ const openTwoWarehouses = async () => {
   const branch = Number((await api('POST', '/warehouse', { WarehouseName: '分店', Status: 1 })).Data)
   return {
     ...store,
-    /** What lies in the main warehouse and in the branch, and the money in the cash box. */
+    /** The stock in the main warehouse and in the branch, and the money in the cash account. */
     state: () => [readBalances().stock, balanceOf(storeContext, 'stock', goods, branch), readBalances().cash],
     cost: () => db.get<{ UnitCost: number }>('select UnitCost from product where ProductID = ?', goods)?.UnitCost,
     transfer: (Amount: number, more = {}) => api('POST', '/stocktransfer', {
@@ -89,7 +89,7 @@ test('in two steps goods enter a warehouse once they have left the other, and no
 
   await confirm('in', 20)
   expect(await all()).toEqual({ stock: [75, 20, 0], leave: [15], enter: [5], progress: [2, 2] })
-  // What has arrived holds all that came before it.
+  // Products that have arrived keep both the stock-out and the transfer from being voided.
   expect(await api('PUT', '/stockout/cancel/out/1')).toMatchObject({ ret: 205 })
   expect(await api('PUT', '/stocktransfer/status/1')).toMatchObject({ ret: 205 })
 
@@ -113,8 +113,8 @@ test('goods on the road between two warehouses count in the average cost, and in
     StockInOuItems: [{ ProductID: cement, Amount }],
   })
   /**
-   * What one costs; how many lie there and what they are worth, in all and in the branch;
-   * and all that the home screen and the list of goods name, where cups are 400.
+   * Unit cost, quantity and value of the cement in all warehouses, then in the branch; last, the value of all stock on the
+   * home screen and in the product list, less 400 for the cups.
    */
   const figures = async () => {
     const listed = async (WarehouseID: number) => {
@@ -164,7 +164,7 @@ test('once the two steps are given up, what was confirmed stays and a return cor
   })
   await work(1)
   for (const Amount of [1, 10]) await api('POST', '/salesorderinfo', order(0, Amount))
-  // The second sale leaves first: numbers of both kinds cross.
+  // The second sale is confirmed first, so that sales and their confirmations have different numbers.
   for (const [ROrderID, Amount] of [[2, 10], [1, 1]]) {
     await api('POST', '/stockinout/out', { StockInOut: { ROrderID, Source: 'XSD' }, StockInOuItems: [{ ProductID: goods, Amount }] })
   }
@@ -227,12 +227,12 @@ test('nothing new goes into a warehouse that is switched off, or out of it; what
   const before = state()
   const [main = 0, left, money = 0] = before
   expect(await enterAll()).toMatchObject(documents.map(() => ({ ret: -1, Data: '仓库“分店”已停用，请选择其他仓库' })))
-  // A sale that moves there is a new one there.
+  // Moving a sale to the disabled warehouse is refused like a new sale there.
   expect(await api('PUT', '/salesorderinfo', sale({ OrderID: 2 }))).toMatchObject({ ret: -1 })
   expect(state()).toEqual(before)
 
   expect((await api('PUT', '/salesorderinfo', sale({ OrderID: 1, Desc: '急' }))).ret).toBe(204)
-  // What comes back of a sale there goes to the main warehouse.
+  // The return of a sale from the disabled warehouse goes to the main warehouse.
   expect((await api('POST', '/salesreturnorderinfo', sale({ SalesOrderID: 1 }))).ret).toBe(201)
   expect(state()).toEqual([main + 1, left, money - 10])
   expect((await api('PUT', '/stocktransfer/status/1')).ret).toBe(200)

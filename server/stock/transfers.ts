@@ -14,7 +14,7 @@ import { pageReply, betweenDates } from '#server/requests/listQuery.ts'
 import { checkAvailableStock, checkEnoughStock } from '#server/stock/shortage.ts'
 import { checkKeeper } from '#server/stock/warehouses.ts'
 
-/** Goods that move between warehouses. `Status` 0 is a voided transfer. */
+/** `Status` 0 is a voided transfer. */
 export const transferTables = `
   create table if not exists stocktransfer (
     StoreID integer not null,
@@ -97,13 +97,13 @@ const save = (call: Call, { StockTransfer: transfer, StockTransferItems, Request
   return OrderID
 }
 
-/** How far the goods have moved: 0 all of them, 2 a part, 3 none. Those that moved at once never waited. */
+/** How much of a transfer is confirmed: 0 = all, 2 = a part, 3 = nothing. Without two-step stock it is 0 at once. */
 const progressSql = (moved: string, all: string) => `(
   select case ${moved} when ${all} then 0 when 0 then 3 else 2 end from waitinggoods
   where waitinggoods.StoreID = stocktransfer.StoreID and Source = 'DBD' and ROrderID = stocktransfer.OrderID)`
 const unitsToLeaveSql = 'total(iif(Units < 0, -Units, 0))'
 
-/** Dates of transfers travel as Unix seconds. */
+/** Phones get dates as Unix seconds. */
 const columns = `*, OrderID as ID, instant(OrderDate) as OrderDate, instant(Created) as Created,
   ${progressSql('total(iif(Units < 0, Rest - Units, 0))', unitsToLeaveSql)} as OutStatus,
   ${progressSql('total(iif(Units > 0, Units - Rest, 0))', unitsToLeaveSql)} as InStatus`
@@ -142,7 +142,7 @@ export const transferRoutes = [
     return done<StockTransferInfo>({ StockTransfer, StockTransferItems })
   }, everyone),
 
-  /** Voids a transfer; 203 says that it was voided before, 205 that the warehouses have confirmed some of it. */
+  /** Voids a transfer. Reply 203 = it was voided before, 205 = a warehouse has confirmed a part of it. */
   put('/stocktransfer/status/:transfer', z.unknown(), call => {
     const key = { StoreID: call.StoreID, OrderID: Number(call.params.transfer) }
     const { Status, OutWarehouseID, InWarehouseID, Cost } = call.db.get<StockTransfer>(

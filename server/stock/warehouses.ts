@@ -29,7 +29,7 @@ const columns = `*, coalesce((
   select UserName from storeuser join user using (UserID)
   where storeuser.StoreID = warehouse.StoreID and UserID = warehouse.UserID and IsValid = 1), '') as KeeperName`
 
-/** The owner, store masters and a warehouse's keeper confirm and void what moves there. */
+/** Only the owner, managers and the keeper of a warehouse may confirm or void what moves there. */
 export const checkKeeper = (call: Call, ...WarehouseIDs: number[]) => {
   if (may(call)) return
   const affectedWarehouses = call.db.all<Warehouse>(
@@ -50,7 +50,7 @@ export const warehouses: Domain = {
     get('/warehouses', ({ db, StoreID }) =>
       done(db.all<Warehouse>(`select ${columns} from warehouse where StoreID = ? order by Rank, WarehouseID`, StoreID)), everyone),
 
-    // Saves a new warehouse and one that comes back changed.
+    // Creates a warehouse or changes an existing one.
     post('/warehouse', record, (call, { WarehouseID: sentID, Before, ...sent }) => {
       const { db, StoreID } = call
       const WarehouseID = sentID || earlierRecordID(call, 'warehouse')
@@ -63,7 +63,7 @@ export const warehouses: Domain = {
       const warehouse = stored ? mergeEdit(sent, stored, Before) : sent
       const WarehouseName = warehouse.WarehouseName.trim() || refuse('请输入仓库名称')
       checkNameIsUnique(call, 'warehouse', 'WarehouseName', WarehouseName, WarehouseID, () => refuse('仓库名称已存在', 202))
-      // The main warehouse is always in use: documents that name none mean it.
+      // The main warehouse can't be disabled, since documents without a warehouse use it.
       return created(upsertRecord(call, 'warehouse', { WarehouseID }, {
         ...warehouse, WarehouseName, Status: stored?.IsMain || warehouse.Status,
       }))
@@ -73,7 +73,7 @@ export const warehouses: Domain = {
       const { db, StoreID, params } = call
       const WarehouseID = Number(params.warehouse)
       if (WarehouseID === mainWarehouseID(db, StoreID)) refuse('主仓库不能删除', 205)
-      // Goods that a transfer still carries lie nowhere yet.
+      // Products of a transfer may be on their way, and then are in no warehouse's stock.
       const hasOpenTransfer = db.get(
         'select 1 from stocktransfer where StoreID = ? and Status <> 0 and ? in (OutWarehouseID, InWarehouseID) limit 1',
         StoreID, WarehouseID,
