@@ -12,9 +12,9 @@ interface StoreFields {
   QQ?: string
 }
 
-/** Makes a store that works at once: its owner may sell from the first minute. */
+/** Creates a store with all that it needs to sell at once. */
 export const createStore = (db: Db, Creator: number, fields: StoreFields, now = new Date()) => db.transaction(() => {
-  // Customers are tied to other stores by this number: that of a deleted store is given to no other.
+  // Other stores link their customers to a store by this number, so a new store never gets that of a deleted one.
   const { StoreNo } = db.get<{ StoreNo: number }>(
     `select coalesce(max(seq), 0) + 10001 as StoreNo from sqlite_sequence where name = 'store'`,
   ) ?? { StoreNo: 10001 }

@@ -39,7 +39,7 @@ test('nobody works in a disabled store, nor with what it has shared; its people 
   expect(await introduced()).toBe(404)
   expect((await work()).map(({ Msg }) => Msg)).toEqual(Array(8).fill('该门店已被禁用，请联系管理员'))
 
-  // Whose usual store it is enters one that is open, as long as he has one.
+  // People whose default store is disabled enter another of their stores, if they have one.
   db.update('user', { DefaultStoreID: StoreID, LastStoreID: StoreID }, { UserID: owner })
   const entered = async (UserID: number) => {
     db.update('user', { Mobile: `139000000${UserID}`, PasswordHash: await hashPassword(digestOf('abc123')) }, { UserID })

@@ -5,14 +5,14 @@ import type { Call } from '#server/requests/http.ts'
 import { removePictures } from '#server/uploads/pictures.ts'
 
 /**
- * Its people and its settings: what a store goes on with once its business data is erased. Numbers of documents go on too: paper, links and
- * phones that name an old one never find a new one under it.
+ * What a store keeps when its business data is erased: its employees, its settings and the last document numbers. No new
+ * document may get a number that stands on paper, in links or on phones for an old one.
  */
 const keptTables = [
   'store', 'storelink', 'storeuser', 'session', 'smssetting', 'smstypesetting', 'membersetting', 'printtemplate', 'lastnumber',
 ]
 
-/** Erases every record of a store, whatever table it is in; `goesOn` leaves what it needs to begin anew. */
+/** Erases the store's records in all tables. With `goesOn` the store itself stays, and keeps the tables above. */
 export const eraseStore = (call: Call, StoreID: number, { goesOn = false } = {}) => {
   const { db } = call
   removePictures(call, StoreID)

@@ -3,12 +3,12 @@ import type { Db } from '#server/data/db.ts'
 import { addInitialMemberSetting } from '#server/parties/memberSettings.ts'
 import { turnOffMemberSms } from '#server/sms/storeSms.ts'
 
-/** What stores have been given of all that stands here. */
+/** Names of the initial records that existing stores have received. */
 export const seedTable = 'create table if not exists seed (Name text primary key) without rowid;'
 
 type InitialRecord = [name: string, give: (db: Db, StoreID: number) => void]
 
-/** The records of a list that stores change as they like. Who has one of that name keeps his own. */
+/** Stores may change such records: one that already has a record of this name keeps its own. */
 const toInitialRecords = <Row extends object>(table: string, name: keyof Row & string, rows: readonly Row[]) =>
   rows.map((row): InitialRecord => [`${table} ${row[name]}`, (db, StoreID) => {
     if (!db.get(`select 1 from ${table} where StoreID = ? and ${name} = ?`, StoreID, String(row[name]))) {
@@ -16,7 +16,7 @@ const toInitialRecords = <Row extends object>(table: string, name: keyof Row & s
     }
   }])
 
-/** What every store has from the start, record by record. */
+/** Records that every store has from the start. */
 const initialRecords: readonly InitialRecord[] = [
   ...toInitialRecords('unit', 'UnitName', Object.keys(defaultUnits).map(UnitName => ({ UnitName }))),
   ...toInitialRecords('settleaccount', 'SettleAccountName', defaultAccounts),
@@ -28,12 +28,14 @@ const initialRecords: readonly InitialRecord[] = [
   ['messages', turnOffMemberSms],
 ]
 
-/** Gives all of it to a store that has nothing yet. */
 export const addInitialRecords = (db: Db, StoreID: number) => {
   for (const [, give] of initialRecords) give(db, StoreID)
 }
 
-/** Gives the stores that exist what was added since, once: what they delete or rename doesn't come back. */
+/**
+ * Adds the initial records of a new release to existing stores. This happens only once, so that records that a store deletes
+ * or renames don't come back.
+ */
 export const addNewInitialRecords = (db: Db) => {
   const stores = db.all<{ StoreID: number }>('select StoreID from store')
   for (const [name, give] of initialRecords) {

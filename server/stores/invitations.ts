@@ -15,17 +15,17 @@ import { messageText, withSenderName } from '#server/requests/smsTexts.ts'
 import { languageOfStore } from '#server/sms/storeSms.ts'
 import { findJoinError, joinStore } from '#server/stores/staff.ts'
 
-/** The card names the owner's store. Older ones name him alone: they invite to the store that he is in. */
+/** An invitation names the owner and the store. Older ones name only the owner, and lead to the store that the owner opened last. */
 const findInvitingStore = ({ db, params }: Call) => {
   const store = db.get<{ StoreID: number, ShopName: string, Status: number }>(`
     select StoreID, ShopName, store.Status from store join user on user.UserID = Creator
     where Creator = ?1 and ?2 in (0, StoreID)
     order by StoreID = LastStoreID desc, store.Status desc, StoreID limit 1`, Number(params.inviter), Number(params.store ?? 0))
-  // The page takes -1 for a code that is on its way.
+  // Not -1, which the page takes for "a code is on its way".
   return store?.Status === 0 ? refuseDisabledStore(-403) : store
 }
 
-/** The account of whoever proves a number to join an owner's store: who had left him is himself again. */
+/** A former employee of this owner gets back the old account. */
 const findInvitedAccount = (db: Db, Mobile: string, inviter: number) => findAccountByMobile(db, Mobile, former => former.Maker === inviter)
 
 const worksFor = (db: Db, { UserID }: Account, owner: number) =>
@@ -40,12 +40,12 @@ const invite = async (call: Call) => {
   const Mobile = requireMobile(call.params.mobile ?? '')
   const store = findInvitingStore(call)
   if (!store) return { ret: -202, Msg: '权限不足，您不是老板身份' }
-  // The answer tells whether a number works somewhere: nobody goes through them all.
+  // The reply says whether a number already works for a store, so nobody may try many numbers.
   if (exceedsRateLimit(call, [`invitations from ${networkOf(call)}`, 50, minutesPerDay])) refuse('今天的邀请太多了，请明天再试', -100)
   const ret = findInvitationError(call.db, store.StoreID, findInvitedAccount(call.db, Mobile, Number(call.params.inviter)))
   if (ret) return { ret }
   const sending = await sendCode(call, Mobile, 'joinStore', String(store.StoreID))
-  // Nobody joins by a number alone: it could be anybody's.
+  // Joining also takes the code in the message, since anybody can type the number.
   return sending === 'sent' ? created(1) : { ret: sending === 'tooSoon' ? -1 : -100, Msg: '请求太频繁' }
 }
 
@@ -64,19 +64,20 @@ export const invitationRoutes = [
     const joined = db.transaction(() => {
       const known = findInvitedAccount(db, mobile, inviter)
       const ret = findInvitationError(db, store.StoreID, known)
-      // Joining twice with one code is joining once.
+      // The same request has arrived before, with the same code.
       if (ret === -2011) return 'before'
       if (ret) refuse('当前用户已经加入其他门店', ret)
       if (!known) releaseMobileNumber(call, mobile)
       const UserID = known?.UserID ?? addUser(db, { UserName: maskedMobile(mobile), Mobile: mobile, PasswordHash, Maker: inviter }, now)
-      // An owner knows the password that he has chosen, and who had left knows his own: whoever has the number gets a new one.
+      // The owner knows a password that the owner has chosen, and a former employee with this number knows an older one. So
+      // the person who has the number now gets a new password.
       const needsPassword = known && (known.State !== 'held' || !known.IsProved && !worksFor(db, known, inviter))
       if (needsPassword) handOverAccount(call, known, { PasswordHash, Status: 1, DefaultStoreID: store.StoreID, Created: stamp(now) })
-      // Without a role there are no rights: the owner gives one in the staff list.
+      // Joins with role 0, which has no rights. The owner chooses a role in the staff list.
       joinStore(db, store.StoreID, UserID, 0, now)
       return 'now'
     })
-    // Whose answer got lost still has to hear of the password.
+    // Also true if the request is repeated after a lost reply: the person must still be told that a password was sent.
     const isNew = db.get(
       'select 1 from storeuser join user using (UserID) where StoreID = ? and UserID = ? and storeuser.Created = user.Created',
       store.StoreID, findInvitedAccount(db, mobile, inviter)?.UserID,

@@ -13,9 +13,9 @@ import { reservationOperatorFilter } from '#server/reserve/deliveries.ts'
 import { smsLeft } from '#server/sms/storeSms.ts'
 
 /**
- * The store at a glance, counted as the lists behind it show it: of the goods those on sale, and of customers (?2) and reservations (?3)
- * one person's own, where that person sees no others. Only goods that keep stock have any, and parties at the counter owe nothing.
- * What one of them has to his credit pays nobody else's debt.
+ * The numbers on the home screen, which must equal those in the lists behind them. Only products on sale count. Callers who
+ * may see no others' customers (?2) and reservations (?3) get the number of their own. A party's credit doesn't lower the
+ * debts of others. Products without stock tracking have no stock, and walk-in parties no debt.
  */
 const storeSummarySql = `
   select store.StoreID, AutoUpCustomerOffer,
@@ -42,7 +42,7 @@ export const storeSettingRoutes = [
       storeSummarySql, StoreID, operatorFilter(call, Right.seeAllCustomers), reservationOperatorFilter(call),
     )
     ?? refuse('该店铺不存在或已被删除')
-    // The money lines are for the owner and store masters.
+    // Only the owner and managers see amounts of money.
     const money = may(call)
       ? { TotalCost: cents(found.TotalCost) }
       : { TotalCost: 0, CustomerDebt: 0, SupplierDebt: 0, ReserveOrderTotalPrice: 0 }

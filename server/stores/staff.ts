@@ -27,17 +27,23 @@ const staffOf = ({ db, StoreID }: Call) => db.all<Omit<StoreUser, 'RoleName'>>(`
   from storeuser join user using (UserID) join store using (StoreID)
   where storeuser.StoreID = ? order by StoreUserID`, StoreID)
 
-/** The owner's people. The owner of the store is not among them, nor is anybody of another store. */
+/** Refuses the store's owner and people of other stores. */
 const requireEmployee = (call: Call, key: 'StoreUserID' | 'UserID', id: number) => {
   const member = staffOf(call).find(each => each[key] === id) ?? refuse('该记录不存在或已被删除')
   return member.Role === 1 ? refuse('老板的资料请在“账户与安全”中修改') : member
 }
 
-/** Whoever lists a number is no employer of its holder: not before that one has proved it, nor afterwards, unless he works there. */
+/**
+ * Owners can add any number to their staff list, so this alone doesn't make them the person's employer. They are if the
+ * person has proved the number and joined afterwards, or has documents in the store.
+ */
 const isEmployerSql = `IsProved = 1 and (storeuser.Created >= Proved
   or exists (select 1 from posting where posting.StoreID = storeuser.StoreID and OperatorID = storeuser.UserID))`
 
-/** Why a person can't join a store: the app knows the reasons by their codes. A shop of one's own is no other employer. */
+/**
+ * The code of the reason why a person can't join a store: -2011 = already works there, -2012 = works for another owner,
+ * -2013 = has left the store. A store of the person's own is no other employer.
+ */
 export const findJoinError = (db: Db, StoreID: number, UserID = 0) => {
   const employments = db.all<{ StoreID: number, same: number, IsValid: number }>(`
     select storeuser.StoreID, store.Creator = joined.Creator as same, IsValid
@@ -51,13 +57,13 @@ export const findJoinError = (db: Db, StoreID: number, UserID = 0) => {
 }
 
 /**
- * An owner takes back, or into a further shop, whose account he had made,
- * as long as that person is in nobody else's shop and has none of his own.
+ * An owner may take back a former employee, or add one to another store, without an invitation. This needs an account that
+ * the owner created, and a person who is in no other owner's store and has none.
  */
 const mayRehire = ({ db, UserID }: Call, account: Account) => account.Maker === UserID
   && !db.get('select 1 from storeuser join store using (StoreID) where storeuser.UserID = ? and Creator <> ?', account.UserID, UserID)
 
-/** Who is marked as having left keeps his number until the owner says whether he is back, or somebody else has it. */
+/** The owner has to say first whether the former employee is back, or somebody else has the number now. */
 const refuseFormerEmployee = ({ db, UserID, StoreID }: Call, employee: Account) => {
   const { ShopName = '' } = db.get<{ ShopName: string }>(`
     select ShopName from storeuser join store using (StoreID)
@@ -65,7 +71,7 @@ const refuseFormerEmployee = ({ db, UserID, StoreID }: Call, employee: Account) 
   return refuse('该号码属于门店“{}”的离职员工“{}”：他回来上班，请在员工管理中把“是否在职”改为“是”；号码换了人，请先删除他', -2013, ShopName, employee.UserName)
 }
 
-/** Whom an owner means who enters a number for his staff; nobody where it is to be somebody new. */
+/** The account that an owner means by an employee's number and name. Undefined if the employee needs a new one. */
 const resolveEmployeeAccount = (call: Call, Mobile: string, UserName: string) => {
   const known = findAccountByMobile(call.db, Mobile, former => former.Maker === call.UserID && former.UserName === UserName)
   if (known && staffOf(call).some(({ UserID, IsValid }) => UserID === known.UserID && IsValid === '0')) refuseFormerEmployee(call, known)
@@ -75,7 +81,7 @@ const resolveEmployeeAccount = (call: Call, Mobile: string, UserName: string) =>
 export const joinStore = (db: Db, StoreID: number, UserID: number, RoleID: number, now: Date) =>
   db.insert('storeuser', { StoreID, UserID, RoleID, Created: stamp(now) })
 
-/** The account gets the `UserID` that an earlier try of the same submission had made (`earlierID`); with 0 it gets a new one. */
+/** With an `earlierID`, the account gets the `UserID` that an earlier try of the same submission created. */
 const addEmployeeAccount = (call: Call, person: Pick<Account, 'UserName' | 'Mobile' | 'PasswordHash' | 'Status'>, earlierID: number) =>
   trackCreated(call.submission, 'user', 'UserID', addUser(call.db, {
     ...person, UserID: earlierID || undefined, Maker: call.UserID, IsProved: 0,
@@ -97,7 +103,7 @@ export const staffRoutes = [
 
   get('/storeuser/info/list', call => done(staffOf(call).map((member): StoreUser => ({
     ...member,
-    // Colleagues are known by their names.
+    // Only the owner sees the phone numbers and email addresses of employees.
     ...call.Role !== 1 && { Mobile: '', Email: '' },
     RoleName: member.Role === 1 ? '老板' : storeRoles.find(({ RoleID }) => RoleID === member.RoleID)?.RoleName ?? '员工',
   }))), everyone),
@@ -117,7 +123,7 @@ export const staffRoutes = [
     }
     const hasNewMobile = Mobile !== member.Mobile
     if (Role === 1) {
-      // The owner's number changes only with a password and an SMS code.
+      // The owner's number only changes on another page, with the password and a verification code.
       if (hasNewMobile) refuse('请在“账户与安全”中更换手机号')
       db.update('user', person, { UserID })
       return saved()
@@ -159,22 +165,23 @@ export const staffRoutes = [
     const PasswordHash = await hashPassword(digest, call)
     const isFormerPassword = await isPasswordOfFormerHolder(call, Mobile, digest)
     return db.transaction(() => {
-      // Whoever has signed in once, or works elsewhere by now, keeps his account.
+      // A repeated request replaces the account that its first try created, unless the employee has signed in since, or
+      // works in another store.
       const isUsed = submission?.earlierRecords.some(({ isChangedByOthers }) => isChangedByOthers)
       const earlierID = isUsed ? 0 : earlierRecordID(call, 'user')
       if (!isUsed) for (const table of ['storeuser', 'user']) deleteEarlierRows(call, table)
       const UserName = body.UserName.trim()
       const known = resolveEmployeeAccount(call, Mobile, UserName)
       const ret = findJoinError(db, StoreID, known?.UserID)
-      // What the first try had made stays.
+      // Undoes the deletion above, so that the records of the first try stay.
       if (ret) throw new Refusal({ ret })
       if (!isKnownRole(body.RoleID)) refuse('请选择账号权限', 203)
       if (body.Password.length < 6) refuse('密码最少为6位，最多为16位', 203)
       if (!UserName) refuse('请输入要添加人的姓名', 203)
-      // Whoever has an account joins by a code of his own: a number could be anybody's.
+      // A person with an account must agree by a verification code, since an owner could type anybody's number.
       if (known ? !mayRehire(call, known) : !releaseMobileNumber(call, Mobile, call.UserID)) refuse('该手机号已有账号，请发送邀请，由本人确认加入')
       if (!known && isFormerPassword) refuse('以前的员工知道这个密码，请换一个', 203)
-      // He goes on signing in as he does for the owner's other shops.
+      // Employees of the owner's other stores keep their password.
       const isAtWork = known?.State === 'held'
       if (known && !isAtWork) {
         if (known.UserName !== UserName) refuseFormerEmployee(call, known)
@@ -193,7 +200,7 @@ export const staffRoutes = [
     if (!IsMade) refuse('这是员工自己的账号，密码由本人修改')
     const PasswordHash = await hashPassword(requireDigest(typed), call)
     return db.transaction(() => {
-      // A new password lets somebody who had left work here again.
+      // With a new password a former employee can work here again.
       db.update('user', { PasswordHash, Status: 1, IsProved: 0 }, { UserID })
       db.update('storeuser', { IsValid: 1 }, { UserID, StoreID: call.StoreID })
       endOtherSessions(db, UserID)

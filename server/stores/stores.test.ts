@@ -59,7 +59,7 @@ test('an owner changes what he typed in a member\'s record, and nothing that cha
   expect(await member('13900000001')).toMatchObject({ UserName: '李晓梅', RoleName: '仓库管理员', IsValid: '1' })
   expect((await call(Token, 'GET', '/customers')).ret).toBe(-403)
 
-  // Another number may be another person's.
+  // The new number may be another person's, so the employee is signed out.
   expect((await api('PUT', '/storeuser/info', { ...row, Mobile: '13900000009', Before: { Mobile: '13900000001' } })).ret).toBe(204)
   expect((await call(Token, 'GET', '/user/info')).ret).toBe(401)
 })
@@ -70,14 +70,14 @@ test('nobody takes over an account by adding its number to a store', async () =>
   expect(await invite('13900000002')).toMatchObject({ ret: -1 })
   expect(await member('13900000002')).toBeUndefined()
 
-  // Who was asked and joined keeps the account.
+  // After joining by a code, the person keeps the account: the owner can't change its password or number.
   await call('', 'GET', `/storeuser/acceptinvite/${owner}/13900000002`)
   expect((await join('13900000002')).ret).toBe(201)
   expect((await api('PUT', `/user/password/reset/${newcomer}`, `'${digestOf('abc123')}'`)).ret).toBe(-1)
   const row = await member('13900000002')
   expect((await api('PUT', '/storeuser/info', { ...row, Mobile: '13900000003' })).ret).toBe(-1)
   expect((await api('PUT', '/storeuser/info', { ...row, RoleID: 4 })).ret).toBe(204)
-  // It is still his when he leaves.
+  // The account still works after its holder has left the store.
   expect((await api('PUT', '/storeuser/info', { ...row, IsValid: false })).ret).toBe(204)
   expect(await signIn('13900000002', 'own123')).toMatchObject({ User: { StoreID: 0 } })
 })
@@ -89,14 +89,14 @@ test('an account that its holder has used goes to no other number', async () => 
     method: 'POST', url: `${apiRoot}/v1/storeuser/invitev1/${token}`, headers: { 'request-id': 'staff' },
     payload: { Status: 1, Password: 'abc123', RoleID: 4, UserName: '小李', Mobile },
   })).json().ret
-  // A mistyped number is corrected, but not to that of a colleague.
+  // Repeating the request corrects a mistyped number, but doesn't take that of a colleague.
   expect([await invite('13900000001'), await invite('13800000001'), await member('13900000001')])
     .toMatchObject([201, -2011, { UserName: '小李' }])
   const first = await member('13900000001')
   expect([await invite('13900000002'), await member('13900000001')]).toEqual([201, undefined])
   expect((await member('13900000002'))?.UserID).toBe(first?.UserID)
 
-  // He signs in, and out again.
+  // The account stays in use after signing in, even without a session.
   await signIn('13900000002')
   const { UserID } = await member('13900000002') ?? {}
   db.run('delete from session where UserID = ?', UserID)
@@ -122,7 +122,7 @@ test.each(['13900000001', '888888'])('staff (%s) come back, or into a further sh
   }
   await invite(mobile)
   const { UserID = 0, StoreUserID } = await member(mobile) ?? {}
-  // Who works in one shop of the owner keeps his password in the next.
+  // Employees of one store keep their password when the owner adds them to another.
   expect(await shopOf(owner)('other1')).toMatchObject({ ret: 201, Data: { keepsPassword: true } })
   expect([(await signIn(mobile, 'other1'))?.User, (await signIn(mobile))?.User?.UserID]).toEqual([undefined, UserID])
 
@@ -134,7 +134,7 @@ test.each(['13900000001', '888888'])('staff (%s) come back, or into a further sh
   expect(await member(mobile)).toMatchObject({ UserID, RoleID: 5 })
   expect(await signIn(mobile)).toMatchObject({ User: { StoreID } })
 
-  // Once he has a shop of his own, he is asked.
+  // A former employee who has opened a store is only taken back by an invitation.
   await api('DELETE', `/storeuser/${(await member(mobile))?.StoreUserID}`)
   createStore(db, UserID, { ShopName: '水果摊' })
   expect((await invite(mobile)).ret).toBe(-1)
@@ -152,7 +152,7 @@ test('who lists a number that he doesn\'t have keeps it neither from another sho
   db.update('user', { WxAppOpenID: 'wx-stranger' }, { Mobile: '13900000001' })
 
   expect((await call('', 'GET', `/storeuser/acceptinvite/${owner}/13900000001`)).ret).toBe(201)
-  // Also where he has to ask twice, since the first answer got lost.
+  // The second request is a repeated one, as after a lost reply.
   expect(await Promise.all([join('13900000001'), join('13900000001')]))
     .toMatchObject([{ Data: { ReturnResult: 1 } }, { Data: { ReturnResult: 1 } }])
   const { UserID } = await member('13900000001') ?? {}
@@ -275,7 +275,7 @@ test('erasing a store takes its owner and a code sent to the account\'s number',
   expect((await erase()).ret).toBe(200)
   expect(await units()).not.toContain('麻袋')
   expect((await api('GET', '/settleaccounts')).Data).not.toEqual([])
-  // Other phones hold goods that are gone: they begin anew.
+  // Other phones still have the deleted data, so they must sign in again.
   expect((await call(master, 'GET', '/units')).ret).toBe(401)
 
   proveNumber('13800000001')
@@ -284,7 +284,7 @@ test('erasing a store takes its owner and a code sent to the account\'s number',
   expect((await api('DELETE', `/store/${StoreID}`)).ret).toBe(200)
   expect((await api('GET', '/store/list')).ret).toBe(401)
   expect(db.all('select 1 from storeuser where StoreID = ?', StoreID)).toEqual([])
-  // Other shops know it by its number.
+  // Other stores know a store by its number, so a deleted one's number isn't used again.
   expect(numberOf(createStore(db, owner, { ShopName: '新店' }))).toBeGreaterThan(StoreNo)
 })
 
@@ -307,7 +307,7 @@ test('whoever still shows data that were deleted changes nothing in the new ones
 
   createProof({ db }, '13800000001', 'account')
   const erase = () => ask('DELETE', `/store/data/clear/${StoreID}`, { 'request-id': 'erase', book: before })
-  // The first answer got lost: the same phone asks again.
+  // The same phone asks again, as after a lost reply.
   expect([(await erase()).ret, (await erase()).ret]).toEqual([200, 200])
   const second = await spend()
   expect([first, second]).toEqual([1, 2])
@@ -315,7 +315,7 @@ test('whoever still shows data that were deleted changes nothing in the new ones
   const remove = (headers = {}) => ask('DELETE', `/otherexpenditure/${second}`, headers)
   expect(await remove({ store: String(StoreID), book: before })).toMatchObject({ ret: -1, Msg: '门店已切换，请重新选择门店' })
   expect(await ask('GET', '/settleaccounts', { store: String(StoreID), book: await book() })).toMatchObject({ ret: 200 })
-  // Phones of earlier builds don't tell.
+  // Phones with an older release don't send the store and its data set.
   expect(await remove()).toMatchObject({ ret: 200 })
 })
 

@@ -17,7 +17,7 @@ import { eraseStore } from '#server/stores/eraseStore.ts'
 import { createStore } from '#server/stores/createStore.ts'
 import { addInitialRecords } from '#server/stores/initialRecords.ts'
 
-/** The default store first, then those that are open: the app enters the first. */
+/** The default store comes first, then those that are enabled. The app opens the first one. */
 const storesOf = (db: Db, UserID: number) => db.all<StoreListRow>(`
   select store.StoreID, ShopName, StoreNo, store.Status, store.StoreID = DefaultStoreID as IsDefault, Creator, GroupID
   from storeuser join store using (StoreID) join user using (UserID)
@@ -27,7 +27,7 @@ const storesOf = (db: Db, UserID: number) => db.all<StoreListRow>(`
 const requireStore = ({ db, UserID }: Call, StoreID: number) =>
   storesOf(db, UserID).find(store => store.StoreID === StoreID) ?? refuse('该店铺不存在或已被删除')
 
-/** Whoever joined by an invitation knows the store's name, and nothing else until he has a role. */
+/** A person who joined by an invitation may read only the store's name until the owner has chosen a role. */
 const requireStoreWithRole = (call: Call, StoreID: number) => {
   const store = requireStore(call, StoreID)
   const hasRole = call.db.get('select 1 from storeuser where StoreID = ? and UserID = ? and RoleID > 0', StoreID, call.UserID)
@@ -46,12 +46,12 @@ const requireShopName = (typed: string) => {
   return name.length > most ? refuse('店铺名称不能超过{}个字符', -1, most) : name
 }
 
-/** A field that a record came without is left as it is. */
+/** A missing field leaves the stored value as it is. */
 const optionalText = requiredText.optional()
 
 const newStoreFields = z.object({ ShopName: text, IndustryID: int, BusinessMode: int, Address: text, Tel: text, QQ: text })
 
-/** Makes a store, or corrects the one that the same entry made before. */
+/** Creates a store, or changes the one that an earlier try of the same submission created. */
 const upsertStore = (call: Call, sent: z.infer<typeof newStoreFields>) => {
   const { db, UserID, now, submission } = call
   const fields = { ...sent, ShopName: requireShopName(sent.ShopName) }
@@ -60,13 +60,13 @@ const upsertStore = (call: Call, sent: z.infer<typeof newStoreFields>) => {
   return trackCreated(submission, 'store', 'StoreID', earlierID || createStore(db, requireUserAccount(db, UserID).UserID, fields, now))
 }
 
-/** A store is only taken down by its owner, who proved the number of the account by SMS just before. */
+/** Only the owner can delete a store, and must first prove the account's number by a verification code. */
 const requireDeletableStoreID = (call: Call) => {
   const StoreID = Number(call.params.store)
   const { Mobile, IsDemo } = requireUserAccount(call.db, call.UserID)
   if (requireStore(call, StoreID).Creator !== call.UserID) refuse('只有老板可以删除店铺')
   if (IsDemo) refuse('体验店铺不能删除')
-  // The proof may have been meant for something else, while somebody with a stolen token waits for it.
+  // The owner may have entered the code for something else, and somebody with a stolen token could use it here.
   if (!isFromItsPhone(call.db, call.token, call.phoneSecret)) refuse('请重新登录后再操作')
   if (!spendAnyProof(call, withoutCountryCode(Mobile), 'account')) refuse('请先用您账号的手机号通过短信验证')
   return StoreID
@@ -135,7 +135,7 @@ export const storeRoutes = [
     eraseStore(call, StoreID, { goesOn: true })
     addInitialRecords(call.db, StoreID)
     call.db.update('store', { Book: randomUUID(), BookSince: stamp(call.now) }, { StoreID })
-    // Other phones still hold goods and accounts that are gone: they begin anew as well.
+    // Other phones still have the deleted products and accounts, so they must sign in again.
     endOtherSessionsInStore(call.db, StoreID, call.token)
     return done()
   }, { ...everyone, startsNewBook: true }),
@@ -150,7 +150,7 @@ export const storeRoutes = [
     return created(GroupID)
   }, { only: 'owner' }),
 
-  // No store is its own customer.
+  // Finds another store by its number, to link a customer to it. A store can't be its own customer.
   get('/customer/:customer/:storeNumber', ({ db, StoreID, params }) => done(
     db.get<Pick<Store, 'StoreID' | 'ShopName'>>(
       'select StoreID, ShopName from store where StoreNo = ? and StoreID <> ?',

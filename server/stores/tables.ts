@@ -1,6 +1,6 @@
 /**
- * Each deletion of its data gives a store another `Book`, which began then, and so does each restore of a backup, whose data are as old as
- * before: what is sent from the one before it is refused.
+ * `Book` is the id of the store's data set. It changes when the data are erased or a backup is restored, and requests based
+ * on the earlier data are then refused. `BookSince` is the time at which the data were last erased.
  */
 export const storeTables = `
   create table if not exists store (

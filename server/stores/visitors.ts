@@ -11,14 +11,17 @@ import { post, type Call } from '#server/requests/http.ts'
 import { createStore } from '#server/stores/createStore.ts'
 
 interface Visitor {
-  /** The offer that brought him. */
+  /** The offer that the visitor opened. */
   ID: number
   Mobile: string
   Guid: string
   PasswordHash: string
 }
 
-/** The number names the store until its owner does: whoever gets an order knows whom to call. */
+/**
+ * Until its owner chooses a name, the new store is named after the phone number, so that a store that gets its orders knows
+ * whom to call.
+ */
 const registerVisitor = (call: Call, { ID, Mobile, Guid, PasswordHash }: Visitor) => {
   const { db, now, token } = call
   const UserID = call.UserID || addUser(db, { UserName: Mobile }, now)
@@ -29,7 +32,10 @@ const registerVisitor = (call: Call, { ID, Mobile, Guid, PasswordHash }: Visitor
   return { ret: 204, Data: { StoreID } }
 }
 
-/** Who follows an offer has no account yet, or one that WeChat made: his number gives him what he needs to order. */
+/**
+ * Visitors who open another store's offer have no account, or only one from WeChat. With a phone number they get an account
+ * and a store, which they need to order.
+ */
 export const visitorRoutes = [
   post('/generalize/store/creat', z.object({
     ID: int, Mobile: text, Guid: text, PassWord: text,
