@@ -8,7 +8,7 @@ import { digestOf } from '#server/accounts/passwords.ts'
 import { openDb } from '#server/data/db.ts'
 import { startServer, createTestFolder } from '#server/testing/testServer.ts'
 
-test('an empty server opens its demo store, and its log never tells a secret', async () => {
+test('an empty server creates the demo store, and its log contains no password or token', async () => {
   const { url, readLog } = await startServer(createTestFolder(), { DEMO_PASSWORD: 'abc123', LOG_LEVEL: 'trace' })
   const ask = async <T>(method: string, path: string, body?: object): Promise<Reply<T>> =>
     (await fetch(`${url}/salesapi/api${path}`, { method, body: body && JSON.stringify(body) })).json()
@@ -32,7 +32,7 @@ test('an empty server opens its demo store, and its log never tells a secret', a
   for (const secret of [token, Password, wrong, 'abc123']) expect(readLog()).not.toContain(secret)
 }, 300_000)
 
-test('the server stops soon, whatever a phone does, and starts again with the same shops; no other one works on them', async () => {
+test('no second server can start on the same data, and the first one stops soon despite an unfinished request', async () => {
   const folder = createTestFolder()
   const server = await startServer(folder, { DEMO: 'No' })
   expect(server.readLog()).toContain(`There were no data yet in ${folder}`)
@@ -48,13 +48,13 @@ test('the server stops soon, whatever a phone does, and starts again with the sa
   expect((await startServer(folder, { DEMO: 'off' })).readLog()).not.toContain('no data')
 }, 300_000)
 
-test('a start that can\'t hold the data says why, and blames no other server', async () => {
+test('a start with a damaged lock file names the real reason, not another running server', async () => {
   const folder = createTestFolder()
   writeFileSync(join(folder, 'running'), 'no database'.repeat(99))
   await expect(startServer(folder, { DEMO: 'off' })).rejects.toThrow('file is not a database')
 }, 300_000)
 
-test('a start that fails leaves the data to the program before it', async () => {
+test('a start that fails because its port is taken doesn\'t upgrade the database', async () => {
   const folder = createTestFolder()
   await (await startServer(folder, { DEMO: 'off' })).stop()
   const version = (change = '') => {
@@ -79,6 +79,6 @@ test.each([
   ['TLS_CERT', 'package.json'],
   ['TRUST_PROXY', 'nginx'],
   ['LOG_LEVEL', 'warning'],
-])('a start that can\'t use %s=%s names it', async (name, value) => {
+])('the server refuses to start with %s=%s and names the setting', async (name, value) => {
   await expect(startServer(createTestFolder(), { DEMO: 'off', TLS_KEY: name === 'TLS_CERT' ? value : '', [name]: value })).rejects.toThrow(name)
 }, 300_000)

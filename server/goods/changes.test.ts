@@ -4,7 +4,7 @@ import { addUser } from '#server/accounts/users.ts'
 import { createStore } from '#server/stores/createStore.ts'
 import { createLine, startFilledTestStore } from '#server/testing/testBooks.ts'
 
-test('a phone that holds all goods needs no more than what changed, whatever people do', async () => {
+test('a phone that has all products receives only those that have changed, after any kind of change', async () => {
   const { api, db, signIn, goods, supplier } = await startFilledTestStore()
   const branch = Number((await api('POST', '/warehouse', { WarehouseName: '分仓', Status: 1 })).Data)
   const pot = Number((await api('POST', '/product', { ProductName: '茶壶', Amount: 9, Status: 1 })).Data)

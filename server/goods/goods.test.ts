@@ -17,7 +17,7 @@ const shop = () => {
   return { ...store, add, read, addCategory }
 }
 
-test('a list finds, hides, sorts and sums goods as it is asked', async () => {
+test('the product list filters by text, category, stock and warehouse, sorts, and has totals', async () => {
   const { api, add, addCategory } = shop()
   const drinks = await addCategory('饮料')
   const beer = await addCategory('啤酒', drinks)
@@ -60,7 +60,7 @@ test('a list finds, hides, sorts and sums goods as it is asked', async () => {
   expect((await api<ProductPage>('POST', '/product/list/page/v2', { ...query, Page: 9 })).Data?.Products).toEqual([])
 })
 
-test('goods whose number was typed whole come before those whose bar code holds it', async () => {
+test('a search lists the product with exactly the typed number before those whose bar code contains it', async () => {
   const { api, add } = shop()
   await add('阿胶', { BarCode: '6901028' })
   await add('枣', { ProductNumber: 'A6901' })
@@ -71,7 +71,7 @@ test('goods whose number was typed whole come before those whose bar code holds 
   }
 })
 
-test('goods without a purchase price are bought next for what was paid for them last', async () => {
+test('for a product without a purchase price, product lists have the price that was paid last', async () => {
   const { api, add } = shop()
   const [priced, bare] = [await add('茶杯', { PurchaseCost: 2 }), await add('茶壶', { BarCode: '6901' })]
   const SupplierID = Number((await api('POST', '/supplier', { SupplierName: '瓷厂' })).Data)
@@ -85,7 +85,7 @@ test('goods without a purchase price are bought next for what was paid for them 
   expect(await api('POST', '/productbybarcode', '6901')).toMatchObject({ Data: { LastPaid: 17 } })
 })
 
-test('a record that comes back late undoes nothing; a typed cost counts', async () => {
+test('saving an old copy of a product changes only the edited fields and the typed unit cost', async () => {
   const { db, StoreID, add, read, api } = shop()
   const id = await add('茶杯', { Amount: 10, PurchaseCost: 2 })
   const loaded = await read(id)
@@ -112,10 +112,10 @@ test('a record that comes back late undoes nothing; a typed cost counts', async 
 })
 
 test.each([
-  ['an expected price is no cost that came in', { PurchaseCost: 20 }, 19, 19],
-  ['opening stock was there before the purchase', { Amount: 10, UnitCost: 4 }, 6, 5],
-  ['opening stock without a price costs what the first purchase did', { Amount: 10 }, 6, 6],
-])('%s, though it is dated before the goods were entered', async (_name, fields, Price, UnitCost) => {
+  ['a price in the product\'s record is ignored', { PurchaseCost: 20 }, 19, 19],
+  ['opening stock with a cost counts in the average', { Amount: 10, UnitCost: 4 }, 6, 5],
+  ['opening stock without a cost gets the purchase\'s price', { Amount: 10 }, 6, 6],
+])('the unit cost after a purchase dated before the product was created: %s', async (_name, fields, Price, UnitCost) => {
   const { add, read, api } = shop()
   const id = await add('茶杯', fields)
   const line = { ProductID: id, Amount: 10, Price, TotalPrice: Price * 10, TotalPriceFinal: Price * 10 }
@@ -126,7 +126,7 @@ test.each([
   expect((await read(id))?.UnitCost).toBe(UnitCost)
 })
 
-test('small things are worth what was paid for all of them', async () => {
+test('the value of the stock is the amount paid, even if the cost of one piece has fractions of a cent', async () => {
   const { add, api } = shop()
   const line = { ProductID: await add('茶叶'), Amount: 20_000, Price: 0.24, TotalPrice: 4800, TotalPriceFinal: 4799 }
   await api('POST', '/purchaseorder', { PurchaseOrder: { TotalPriceFinal: 4799 }, PurchaseOrderProducts: [line] })
@@ -134,7 +134,7 @@ test('small things are worth what was paid for all of them', async () => {
   expect(await api('POST', '/product/list/page/v2', { Page: 1, PageSize: 20 })).toMatchObject({ Data: { Stat: { TotalCost: 4799 } } })
 })
 
-test('goods that stopped keeping stock get none back from an old document', async () => {
+test('deleting an old sale returns no stock to a product that has lost its stock tracking', async () => {
   const { add, read, api } = shop()
   const id = await add('茶杯', { Amount: 10 })
   const line = { ProductID: id, Amount: 3, Price: 1, TotalPrice: 3, TotalPriceFinal: 3 }
@@ -146,7 +146,7 @@ test('goods that stopped keeping stock get none back from an old document', asyn
   expect((await read(id))?.Amount).toBe(0)
 })
 
-test('categories keep their names, levels and paths in order', async () => {
+test('categories refuse duplicate names, loops and too many levels, and are deleted only when empty', async () => {
   const { api, add, addCategory } = shop()
   const a = await addCategory('甲')
   const other = await addCategory('乙')
@@ -170,7 +170,7 @@ test('categories keep their names, levels and paths in order', async () => {
   expect((await api('DELETE', `/producttype/${a}`)).ret).toBe(200)
 })
 
-test('numbers belong to one goods, and business keeps it from being deleted', async () => {
+test('a bar code or product number belongs to one product only, and a sold product can\'t be deleted', async () => {
   const { api, db, add, read } = shop()
   const sold = await add('茶杯', { BarCode: ' 6901\n', ProductNumber: 'A1', Amount: 5, UnitID: 1 })
   for (const fields of [{ BarCode: '6901' }, { ProductNumber: 'A1' }]) {

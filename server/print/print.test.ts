@@ -6,7 +6,7 @@ import { startTestStore } from '#server/testing/testStore.ts'
 const shop = startTestStore()
 const { api } = shop
 
-test('a receipt becomes printer bytes, whole or in pieces that each hold whole characters', async () => {
+test('a receipt is converted to printer bytes, as a whole or in pieces that split no character', async () => {
   const receipt = (lead: string) => `"\t\t${lead}         晨光百货\n\t\t\r             销售单\n单号：XSD1\t"特价" ¥5\r\n\u001b@蒙牛纯牛奶250ml\n谢谢惠顾欢迎再来\n"`
   const whole = Buffer.from(String((await api('POST', '/StringToUnicode', receipt(''))).Data), 'base64')
   const read = new TextDecoder('gbk', { fatal: true })
@@ -21,12 +21,12 @@ test('a receipt becomes printer bytes, whole or in pieces that each hold whole c
   }
 })
 
-test('letters lose their marks, also those that printers have: they would be twice as wide', async () => {
+test('accents are removed before printing, since accented letters would be twice as wide', async () => {
   const [piece] = (await api<string[]>('POST', '/stringtonnicodelist', '"Đạm à"')).Data ?? []
   expect(Buffer.from(piece ?? '', 'base64').toString()).toBe('Dam a')
 })
 
-test('a shop name on two lines stays in the middle of a receipt in pieces', async () => {
+test('a shop name with two lines stays centred on a receipt that is printed in pieces', async () => {
   const [piece] = (await api<string[]>(
     'POST', '/stringtonnicodelist',
     '"\t\t          Cua hang Kim khi\n          Hoa Phat\n\t\t\r            Don ban\n"',
@@ -34,7 +34,7 @@ test('a shop name on two lines stays in the middle of a receipt in pieces', asyn
   expect(Buffer.from(piece ?? '', 'base64').toString()).toBe('  Cua hang Kim khi\n          Hoa Phat\n            Don ban\n')
 })
 
-test('the text of a label keeps its blanks', async () => {
+test('the text of a label keeps its leading spaces', async () => {
   const [piece] = (await api<string[]>('POST', '/stringtonnicodelist', '"\t\t         6901234567892\n"')).Data ?? []
   expect(Buffer.from(piece ?? '', 'base64').toString()).toBe('         6901234567892\n')
 })
@@ -65,11 +65,11 @@ test.each([
   ['TB-2024-000017', { left: 6, width: 2, system: 73, data: '{BTB-2024-000017' }],
   ['TB-2024-0000017', undefined],
   ['货号7', undefined],
-])('the bar code %s prints as %j', (code, command) => {
+])('the bar code %s gives the printer command %j', (code, command) => {
   expect(commandOf(code)).toEqual(command)
 })
 
-test('a store prints with the usual receipt until it saves its own', async () => {
+test('a store has the default receipt template until it saves its own', async () => {
   const read = async (): Promise<ReceiptTemplate> =>
     JSON.parse((await api<PrintTemplate>('GET', '/print/template/SaleOrder')).Data?.Template ?? '')
   const usual = await read()
@@ -84,7 +84,7 @@ test('a store prints with the usual receipt until it saves its own', async () =>
   expect((await read()).printFoot).toBe('再见')
 })
 
-test('everybody sets up the receipt, but only owner and masters change its words: they can name an account to pay to', async () => {
+test('all employees can choose the fields of a receipt, but only the owner and managers change its texts', async () => {
   const { addEmployee } = shop
   const save = async (RoleID: number, words: string, selected: 0 | 1) => {
     const { api: as } = addEmployee(RoleID)

@@ -5,7 +5,7 @@ import { startTestStore } from '#server/testing/testStore.ts'
 test.each([
   ['2026-03-31T00:01:00', '2026-03-31'],
   ['2025-05-31T16:20:00', '2025-05-31'],
-])('a demo store opened at %s is alive and solvent', async (now, today) => {
+])('a demo store created at %s has profitable sales every day until today, and no negative balance', async (now, today) => {
   const { db, services, StoreID } = startTestStore()
   await openDemoStore(db, services, { mobile: '13800138000', password: 'abc123' }, new Date(now))
   expect(db.all('select Account, ItemID from balance where StoreID <> ? and Units < 0', StoreID)).toEqual([])

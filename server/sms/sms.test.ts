@@ -5,7 +5,7 @@ import { apiRoot } from '#server/serving/app.ts'
 import { createStore } from '#server/stores/createStore.ts'
 import { startTestStore } from '#server/testing/testStore.ts'
 
-test('members hear of their card and the owner of low stock, within the allowance and as switched', async () => {
+test('messages about cards and low stock are sent until they are switched off or used up for the month', async () => {
   const { api, sms } = startTestStore({ smsPerMonth: 4 })
   const turn = async (Status: boolean) => {
     for (const SmsTypeSettingID of [1, 2, 3]) await api('PUT', '/sms/smstypesetting', { SmsTypeSettingID, Status })
@@ -35,7 +35,7 @@ test('members hear of their card and the owner of low stock, within the allowanc
   expect(sms).toHaveLength(4)
 })
 
-test('the parcel\'s message is that of a saved note, and all stores of an owner share one allowance', async () => {
+test('an express message is built from the saved note, and all stores of an owner share one allowance', async () => {
   const { api, db, sms, owner, signIn } = startTestStore({ smsPerMonth: 3, company: '宏达软件' })
   const { Data: ProductID } = await api('POST', '/product', { ProductName: '大米', Amount: 10 })
   const { Data: OrderID } = await api('POST', '/salesorderinfo', {
@@ -60,7 +60,7 @@ test('the parcel\'s message is that of a saved note, and all stores of an owner 
   expect(await send('13900000001')).toMatchObject({ ret: 404, Msg: '可用短信不足' })
 })
 
-test('what shops type into their messages leads strangers nowhere', async () => {
+test('names typed by a store can\'t put links into its text messages', async () => {
   const { api, sms } = startTestStore()
   await api('PUT', '/sms/smstypesetting', { SmsTypeSettingID: 1, Status: true })
   const greeted = async (Name: string) => {
@@ -91,7 +91,7 @@ test('what shops type into their messages leads strangers nowhere', async () => 
   expect(sms.at(-1)?.Text).toContain('承运人：顺丰 evil example，货运单号：SF-1evilexample，有问题请致电evilexample。')
 })
 
-test('a new shop sends its members nothing; of two who change whom it warns, each changes his own', async () => {
+test('a new store sends members no messages, and two people can change different message settings', async () => {
   const { api, sms } = startTestStore()
   await api('POST', '/customer', { Name: '陈秀英', Mobile: '13900000001', MemberLevel: 1 })
   expect(sms).toEqual([])
@@ -103,7 +103,7 @@ test('a new shop sends its members nothing; of two who change whom it warns, eac
   expect((await api('GET', '/sms/smssetting')).Data).toMatchObject({ StockWarningMobile01: '13800000002', SmsWarningCount: 50 })
 })
 
-test('a shop writes in the language in which its owner used the app last, codes come in that of the phone that asks', async () => {
+test('a store\'s messages are in its owner\'s language, verification codes in that of the phone that asks', async () => {
   const { app, db, owner, StoreID, sms, api, addEmployee } = startTestStore()
   const speak = (language: string, UserID = owner) =>
     app.inject({ method: 'GET', url: `${apiRoot}/user/info/${openSession(db, UserID, StoreID)}`, headers: { 'accept-language': language } })

@@ -8,7 +8,7 @@ import { createTestFolder } from '#server/testing/testServer.ts'
 
 const message = { To: '13900000001', Text: '您的验证码是123456' }
 
-test('messages go to the gateway; without one they wait in a file, and a terminal shows them, but no log does', async () => {
+test('text messages go to the gateway, or without one to a file and the terminal, but never to a log', async () => {
   const printed = vi.spyOn(console, 'log').mockImplementation(() => {})
   vi.spyOn(console, 'error').mockImplementation(() => {})
   const { isTTY } = process.stdout
@@ -47,7 +47,7 @@ test('messages go to the gateway; without one they wait in a file, and a termina
   await expect(send(join(dataDir, 'nothing'))).rejects.toThrow('短信没有发出去')
 })
 
-test.skipIf(process.platform === 'win32')('a script of the shell takes messages on', async () => {
+test.skipIf(process.platform === 'win32')('a shell script as gateway receives each text message', async () => {
   const dataDir = createTestFolder()
   const program = join(dataDir, 'carrier')
   writeFileSync(program, `#!/bin/sh\ncat > ${dataDir}/taken\n`)
@@ -56,7 +56,7 @@ test.skipIf(process.platform === 'win32')('a script of the shell takes messages 
   expect(JSON.parse(readFileSync(join(dataDir, 'taken'), 'utf8'))).toEqual(message)
 })
 
-test.skipIf(process.platform === 'win32')('a script of the shell that hangs is ended with all that it has started, whatever it says to that', async () => {
+test.skipIf(process.platform === 'win32')('a gateway script that hangs is ended after 10 s with its child processes', async () => {
   const said = vi.spyOn(console, 'error').mockImplementation(() => {})
   vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] })
   onTestFinished(() => {
@@ -76,7 +76,7 @@ test.skipIf(process.platform === 'win32')('a script of the shell that hangs is e
   expect(existsSync(join(dataDir, 'late'))).toBe(false)
 })
 
-test('shops can\'t use up the messages that codes need', async () => {
+test('stores can\'t use up a day\'s messages, since some are kept for verification codes', async () => {
   vi.spyOn(console, 'log').mockImplementation(() => {})
   onTestFinished(() => { vi.restoreAllMocks() })
   const send = createSmsSender({ dataDir: createTestFolder(), perDay: 5 })

@@ -13,11 +13,11 @@ vi.mock(import('#server/requests/roles.ts'), async original => (await import('#s
 test.each([
   ['2024-03-01', ['2024-03-01', '2024-03-01'], ['2024-02-29', '2024-02-29'], ['2024-03-01', '2024-03-31'], ['2024-02-01', '2024-02-29']],
   ['2024-01-31', ['2024-01-31', '2024-01-31'], ['2024-01-30', '2024-01-30'], ['2024-01-01', '2024-01-31'], ['2023-12-01', '2023-12-31']],
-])('the home screen\'s periods on %s', (day, ...periods) => {
+])('on %s the home screen has the right first and last days of today, yesterday, this month and last month', (day, ...periods) => {
   expect(homePeriods(new Date(`${day}T12:00:00`)).map(([, first, last]) => [first, last])).toEqual(periods)
 })
 
-test('home cards, reports and profits show the same sales, less what came back', async () => {
+test('the home screen, reports and profits all show the same sales less returns', async () => {
   const { api, owner, customer, supplier, goods, service, cash, addEmployee } = await startFilledTestStore()
   const { UserID: seller, api: own } = addEmployee(4)
 
@@ -92,7 +92,7 @@ test('home cards, reports and profits show the same sales, less what came back',
   })
 })
 
-test('a purchase price that is corrected later corrects the profit of the sales between, wherever it shows', async () => {
+test('correcting a purchase price corrects the profit of later sales in every report', async () => {
   const { api, customer, supplier, cash } = await startFilledTestStore()
   const teapot = Number((await api('POST', '/product', { ProductName: '茶壶', RetailPrice: 25 })).Data)
   const day = stamp(new Date()).slice(0, 10).replaceAll('-', '')
@@ -153,7 +153,7 @@ const december = async () => {
   return { ...store, rice }
 }
 
-test('between any two days all reports, what stands behind them and the home cards come to the same', async () => {
+test('in any period, all reports, their details and the home screen have the same totals', async () => {
   vi.useFakeTimers({ toFake: ['Date'], now: new Date('2027-01-02T12:00:00') })
   onTestFinished(() => { vi.useRealTimers() })
   const { api, StoreID, owner, supplier, customer, addEmployee } = await startFilledTestStore()
@@ -248,7 +248,7 @@ test('between any two days all reports, what stands behind them and the home car
     .toEqual([[5.52, 1, 4.32], [20, 1, 12], [25.52, 2, 16.32], [46, 2, 22]])
 })
 
-test('five documents give the same figures on every report, and income less expense is what the accounts grew by', async () => {
+test('every report has the same totals for a month, and income less expense is the change of the accounts', async () => {
   const { api, customer, rice, cash, readBalances } = await december()
   const days = '20261201/20261231'
   const period = { StartDate: '20261201', EndDate: '20261231', Page: 1, PageSize: 20 }
@@ -303,7 +303,7 @@ test('five documents give the same figures on every report, and income less expe
     .toMatchObject({ Amount: 1, Sum: 300, Data: [{ Pay: 300, GrantMoney: 30 }] })
 })
 
-test('customers and goods that were renamed bear their new names in every report', async () => {
+test('every report shows the new names of renamed customers and products', async () => {
   const { api, customer, goods, cash } = await startFilledTestStore()
   await api('POST', '/salesorderinfo', {
     SalesOrder: { CustomerID: customer, TotalPriceFinal: 10, Pay: 10, SettleAccountID: cash },
@@ -334,7 +334,7 @@ test('customers and goods that were renamed bear their new names in every report
   }
 })
 
-test('whatever moves money in business is an income or an expense, fees without an item too', async () => {
+test('all money from documents counts as income or expense, except transfers between accounts', async () => {
   const { api, StoreID, db, goods, service, customer, cash, bank, readBalances, supplier } = await startFilledTestStore()
   const day = stamp(new Date()).slice(0, 10).replaceAll('-', '')
   const account = { SettleAccountID: cash }
@@ -377,7 +377,7 @@ test('whatever moves money in business is an income or an expense, fees without 
     .toMatchObject({ Sum: -10, Data: [{ TypeName: 'returnsupplier', Pay: 10 }] })
 })
 
-test('behind the record of a customer staff find only what the documents come to that they may see', async () => {
+test('on a customer\'s page, employees see only the totals of documents that they may open', async () => {
   const { api, customer, goods, cash, addEmployee } = await startFilledTestStore()
   const { UserID: seller, api: own } = addEmployee(ownOnlyRole)
   const day = stamp(new Date()).slice(0, 10).replaceAll('-', '')

@@ -23,7 +23,7 @@ const openWorkshop = async () => {
   return { api, add, goods, assemble, sell, balances: readBalances }
 }
 
-test('what is put together costs its parts and the work; taken apart, its cost follows what the parts sell for', async () => {
+test('an assembled product costs its parts and the fee; taken apart, its cost is shared by the parts\' prices', async () => {
   const { add, goods, assemble, balances } = await openWorkshop()
   const tin = await add('明前龙井', 20, 38, 68)
   const box = await add('茶叶礼盒', 5, 6, 12)
@@ -36,7 +36,7 @@ test('what is put together costs its parts and the work; taken apart, its cost f
   expect(goods(tin, box, set)).toEqual([[14, 38.4321], [2, 6.975], [3, 86]])
 })
 
-test('an assembly is taken back as a whole, unless what it made has been sold', async () => {
+test('an assembly can be voided until the assembled products are sold', async () => {
   const { api, add, goods, assemble, sell, balances } = await openWorkshop()
   const tea = await add('茶叶', 10, 20, 40)
   const cup = await add('瓷杯', 10, 5, 10)
@@ -56,7 +56,7 @@ test('an assembly is taken back as a whole, unless what it made has been sold', 
     .toMatchObject([[[7, 20], [4, 5], [1, 30]], { Data: { items: [{}, {}, {}] } }])
 })
 
-test('refused assemblies move nothing', async () => {
+test('an assembly without products, with quantity 0 or a negative fee, of itself, or beyond the stock is refused', async () => {
   const { add, goods, assemble, balances } = await openWorkshop()
   const tea = await add('茶叶', 2, 20, 40)
   const gift = await add('礼盒', 0, 30, 90)

@@ -4,7 +4,7 @@ import type { ProductCheckStock, ProductLossStat } from '#model/stock.ts'
 import { stamp } from '#server/requests/fields.ts'
 import { createLine, startFilledTestStore } from '#server/testing/testBooks.ts'
 
-test('counts, losses, transfers and assemblies move goods, and can be taken back', async () => {
+test('stock checks, losses, transfers and assemblies change the stock; all but losses can be undone', async () => {
   const { api, db, readBalances, goods, service, cash } = await startFilledTestStore()
   const shelf = Number((await api('POST', '/warehouse', { WarehouseName: '分仓', Status: 1 })).Data)
   const set = Number((await api('POST', '/product', { ProductName: '茶具', UnitCost: 10 })).Data)
@@ -71,7 +71,7 @@ test('counts, losses, transfers and assemblies move goods, and can be taken back
   expect([await lying(goods, 0), readBalances().cash]).toEqual([97.5, 0])
 })
 
-test('what is sold between counting and saving stays sold', async () => {
+test('a stock check keeps the sales made between counting and saving', async () => {
   const { api, readBalances, goods } = await startFilledTestStore()
   const sell = (minutesAgo: number) => api('POST', '/salesorderinfo', {
     SalesOrder: { OrderDate: stamp(new Date(Date.now() - minutesAgo * 60_000)).replace('T', ' ') },
@@ -90,7 +90,7 @@ test('what is sold between counting and saving stays sold', async () => {
   expect(readBalances().stock).toBe(92)
 })
 
-test('what is lost leaves the cost of goods that came in earlier on the same day alone', async () => {
+test('a loss doesn\'t change the average cost of products bought earlier on the same day', async () => {
   const { api, db, goods, supplier, cash } = await startFilledTestStore()
   const today = stamp(new Date()).slice(0, 10)
   await api('POST', '/purchaseorder', {
@@ -102,7 +102,7 @@ test('what is lost leaves the cost of goods that came in earlier on the same day
   expect(db.get('select UnitCost from product where ProductID = ?', goods)).toEqual({ UnitCost: 5 })
 })
 
-test('half a kilo that was lost costs half of what the corrected purchase says; a stock check keeps the cost of its day', async () => {
+test('correcting a purchase price corrects the cost of losses, but not that of stock checks', async () => {
   const { api, supplier } = await startFilledTestStore()
   const rice = Number((await api('POST', '/product', { ProductName: '大米' })).Data)
   const purchase = (Price: number, OrderID = 0) => ({
@@ -123,7 +123,7 @@ test('half a kilo that was lost costs half of what the corrected purchase says; 
   expect(await figures()).toEqual([[[0.5, 9.5]], [[-0.5, -95]]])
 })
 
-test('a cost that was typed while counting counts in the check alone, and only from whoever is shown costs', async () => {
+test('a cost typed in a stock check counts only there, and is ignored if the person may not see costs', async () => {
   const { api, db, goods, addEmployee } = await startFilledTestStore()
   const { api: own } = addEmployee(5, '老周')
   const count = { ProductCheckStock: {}, ProductCheckStockDetails: [{ ProductID: goods, NewStockAmount: 98, CostPrice: 2.5 }] }
@@ -136,7 +136,7 @@ test('a cost that was typed while counting counts in the check alone, and only f
   expect(db.get('select UnitCost from product where ProductID = ?', goods)).toEqual({ UnitCost: 4 })
 })
 
-test('where a store works in two steps, goods move when the warehouse confirms them', async () => {
+test('with two-step stock, the stock changes only when the warehouse confirms a document', async () => {
   const { api, readBalances, goods, service, cash, supplier, db } = await startFilledTestStore()
   await api('POST', '/store/configitem', { ConfigItem: 'StockInOut', ConfigItemValue: 1 })
   const sale = (OrderID: number, ...lines: object[]) => ({
@@ -188,7 +188,7 @@ test('where a store works in two steps, goods move when the warehouse confirms t
   expect(await api('POST', '/store/configitem', { ConfigItem: 'StockInOut', ConfigItemValue: 0 })).toMatchObject({ ret: 200 })
 })
 
-test('what waits to leave is promised: new documents go without it, all else by what lies there', async () => {
+test('products that wait to leave a warehouse aren\'t available for other documents, but can be reported as lost', async () => {
   const { api, readBalances, goods, supplier, customer, db } = await startFilledTestStore()
   const other = Number((await api('POST', '/product', { ProductName: '茶壶', Amount: 5, Status: 1 })).Data)
   const { Data: branch } = await api('POST', '/warehouse', { WarehouseName: '东郊仓', Status: 1 })
@@ -226,7 +226,7 @@ test('what waits to leave is promised: new documents go without it, all else by 
   expect([readBalances().stock, await stockOf(1), db.get('select total(Rest) as Rest from waitinggoods')]).toEqual([0, 0, { Rest: 0 }])
 })
 
-test('what is left of a document counts as a part, also when other goods of it moved whole', async () => {
+test('a purchase of which one product has arrived is listed as partly confirmed', async () => {
   const { api, goods, supplier } = await startFilledTestStore()
   const other = Number((await api('POST', '/product', { ProductName: '茶壶', Amount: 5, Status: 1 })).Data)
   await api('POST', '/store/configitem', { ConfigItem: 'StockInOut', ConfigItemValue: 1 })
@@ -238,7 +238,7 @@ test('what is left of a document counts as a part, also when other goods of it m
   expect(await api('POST', '/stockins', {})).toMatchObject({ Data: [{ Status: 2, StockInOuItems: [{ ProductID: goods, Amount: 2 }] }] })
 })
 
-test('the warehouse reads which sizes were typed into the lines of a document', async () => {
+test('the warehouse sees the sizes that were typed in the lines of a sale', async () => {
   const { api, goods } = await startFilledTestStore()
   const other = Number((await api('POST', '/product', { ProductName: '茶壶', Amount: 5, Spec: 'M', Status: 1 })).Data)
   await api('POST', '/store/configitem', { ConfigItem: 'StockInOut', ConfigItemValue: 1 })
@@ -259,7 +259,7 @@ test('the warehouse reads which sizes were typed into the lines of a document', 
   expect(await api('GET', '/stockin/out/1')).toMatchObject({ Data: { StockInOuItems } })
 })
 
-test('a confirmation can be taken back after its goods stopped keeping stock', async () => {
+test('a stock-out can be voided after its product has lost its stock tracking', async () => {
   const { api, db, goods } = await startFilledTestStore()
   await api('POST', '/store/configitem', { ConfigItem: 'StockInOut', ConfigItemValue: 1 })
   await api('POST', '/salesorderinfo', { SalesOrder: {}, SaleOrderProducts: [{ ProductID: goods, Amount: 4 }] })

@@ -21,7 +21,7 @@ const openTwoWarehouses = async () => {
   }
 }
 
-test('a transfer moves goods and pays its fee; it is voided as long as the goods are there', async () => {
+test('a transfer moves products and pays its fee, and can be voided until the products are sold', async () => {
   const { api, goods, cash, branch, state, cost, transfer } = await openTwoWarehouses()
   for (const [refused, reason] of [
     [transfer(40, { InWarehouseID: 0 }), '调出仓库和调入仓库不能相同'], [transfer(40, { Cost: -50 }), '金额不能小于零'],
@@ -45,7 +45,7 @@ test('a transfer moves goods and pays its fee; it is voided as long as the goods
   expect(state()).toEqual([100, 0, 0])
 })
 
-test('goods of a voided transfer can be deleted, those of one that holds can not', async () => {
+test('a product can\'t be deleted while a transfer contains it, unless the transfer is voided', async () => {
   const { api, branch } = await openTwoWarehouses()
   const ProductID = Number((await api('POST', '/product', { ProductName: '茶壶', Amount: 4, Status: true })).Data)
   await api('POST', '/stocktransfer', {
@@ -57,7 +57,7 @@ test('goods of a voided transfer can be deleted, those of one that holds can not
   expect(await api('DELETE', `/product/${ProductID}`)).toMatchObject({ ret: 200 })
 })
 
-test('in two steps goods enter a warehouse once they have left the other, and no more of them', async () => {
+test('with two-step stock, a warehouse can only confirm as many products as have left the other one', async () => {
   const { api, goods, state, transfer } = await openTwoWarehouses()
   await api('POST', '/store/configitem', { ConfigItem: 'StockInOut', ConfigItemValue: 1 })
   await transfer(40)
@@ -104,7 +104,7 @@ test('in two steps goods enter a warehouse once they have left the other, and no
   expect(await waiting('/stockouts')).toEqual([])
 })
 
-test('goods on the road between two warehouses count in the average cost, and in the worth of all stock', async () => {
+test('products on their way between two warehouses count in the average cost and the value of all stock', async () => {
   const { api, branch, supplier } = await openTwoWarehouses()
   const cement = Number((await api('POST', '/product', { ProductName: '水泥', Amount: 680, UnitCost: 21.3576, Status: 1 })).Data)
   await api('POST', '/store/configitem', { ConfigItem: 'StockInOut', ConfigItemValue: 1 })
@@ -146,7 +146,7 @@ test('goods on the road between two warehouses count in the average cost, and in
   expect(await figures()).toEqual([[22.3363, 1080, 24123], [22.3363, 200, 4467], [24123, 24123]])
 })
 
-test('a warehouse stays as long as goods are on their way to it', async () => {
+test('a warehouse can\'t be deleted until the transfer to it is voided', async () => {
   const { api, branch, transfer } = await openTwoWarehouses()
   await api('POST', '/store/configitem', { ConfigItem: 'StockInOut', ConfigItemValue: 1 })
   await transfer(40)
@@ -155,7 +155,7 @@ test('a warehouse stays as long as goods are on their way to it', async () => {
   expect((await api('DELETE', `/warehouse/${branch}`)).ret).toBe(200)
 })
 
-test('once the two steps are given up, what was confirmed stays and a return corrects it', async () => {
+test('after two-step stock is switched off, a confirmed sale can\'t be changed any more, only returned', async () => {
   const { api, goods, cash, state } = await openTwoWarehouses()
   const work = (ConfigItemValue: 0 | 1) => api('POST', '/store/configitem', { ConfigItem: 'StockInOut', ConfigItemValue })
   const order = (OrderID: number, Amount: number) => ({
@@ -182,7 +182,7 @@ test('once the two steps are given up, what was confirmed stays and a return cor
   expect(state()).toEqual([91, 0, 90])
 })
 
-test('a warehouse is kept by its person, and by whoever counts stock while it has none', async () => {
+test('only a warehouse\'s keeper may void a transfer, or without a keeper anybody who may check stock', async () => {
   const { db, transfer, addEmployee } = await openTwoWarehouses()
   const [person, storekeeper] = [addEmployee(5, '老周'), addEmployee(5, '老仓')]
   db.run('update warehouse set UserID = ?', person.UserID)
@@ -193,7 +193,7 @@ test('a warehouse is kept by its person, and by whoever counts stock while it ha
   expect((await takeBack()).ret).toBe(200)
 })
 
-test('nothing new goes into a warehouse that is switched off, or out of it; what stands there is corrected and taken back', async () => {
+test('a disabled warehouse refuses new documents; existing ones can be corrected, returned and voided', async () => {
   const { api, goods, cash, branch, state, transfer } = await openTwoWarehouses()
   const line = { ProductID: goods, Amount: 1, Price: 10, TotalPrice: 10, TotalPriceFinal: 10 }
   const order = { WarehouseID: branch, TotalPriceFinal: 10, Pay: 10, SettleAccountID: cash }

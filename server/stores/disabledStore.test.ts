@@ -5,7 +5,7 @@ import { addUser } from '#server/accounts/users.ts'
 import { createStore } from '#server/stores/createStore.ts'
 import { startFilledTestStore } from '#server/testing/testBooks.ts'
 
-test('nobody works in a disabled store, nor with what it has shared; its people go on elsewhere', async () => {
+test('nobody can work in a disabled store or open what it has shared; its employees can use other stores', async () => {
   const { api, call, db, StoreID, owner, signIn, goods, addEmployee } = await startFilledTestStore()
   const second = createStore(db, owner, { ShopName: '二店' })
   const guest = addUser(db, { UserName: '茶馆' })

@@ -30,7 +30,7 @@ const shop = () => {
   return { ...store, signInAs: store.signIn, invite, signIn, member, smsCode, join }
 }
 
-test('staff sign in with the rights of their role, until they leave', async () => {
+test('an employee signs in with the rights of the role, until the owner marks the person as having left', async () => {
   const { api, call, invite, signIn, member } = shop()
   expect((await invite('13900000001')).ret).toBe(201)
   expect((await invite('13900000001')).ret).toBe(-2011)
@@ -49,7 +49,7 @@ test('staff sign in with the rights of their role, until they leave', async () =
   expect(await signIn('13900000001', 'new456')).toMatchObject({ User: { Role: 2 } })
 })
 
-test('an owner changes what he typed in a member\'s record, and nothing that changed meanwhile', async () => {
+test('an owner who edits an employee\'s record changes only the edited fields', async () => {
   const { api, call, invite, signIn, member } = shop()
   await invite('13900000001')
   const row = await member('13900000001')
@@ -64,7 +64,7 @@ test('an owner changes what he typed in a member\'s record, and nothing that cha
   expect((await call(Token, 'GET', '/user/info')).ret).toBe(401)
 })
 
-test('nobody takes over an account by adding its number to a store', async () => {
+test('an owner can\'t take over a person\'s account by adding its number to the staff list', async () => {
   const { db, owner, call, api, invite, signIn, join, member } = shop()
   const newcomer = addUser(db, { UserName: '外人', Mobile: '13900000002', PasswordHash: await hashPassword(digestOf('own123')) })
   expect(await invite('13900000002')).toMatchObject({ ret: -1 })
@@ -82,7 +82,7 @@ test('nobody takes over an account by adding its number to a store', async () =>
   expect(await signIn('13900000002', 'own123')).toMatchObject({ User: { StoreID: 0 } })
 })
 
-test('an account that its holder has used goes to no other number', async () => {
+test('a repeated request corrects a new employee\'s number, unless the employee has signed in', async () => {
   const { app, db, owner, StoreID, signIn, member } = shop()
   const token = openSession(db, owner, StoreID)
   const invite = async (Mobile: string) => (await app.inject({
@@ -104,7 +104,7 @@ test('an account that its holder has used goes to no other number', async () => 
   expect((await member('13900000003'))?.UserID).not.toBe(UserID)
 })
 
-test('whoever has a shop of his own may work for one other', async () => {
+test('a person with a store of their own can work for one other owner, but not for two', async () => {
   const { db, owner, call, join } = shop()
   createStore(db, addUser(db, { UserName: '摊主', Mobile: '13900000004' }), { ShopName: '水果摊' })
   const ask = async (inviter: number) => (await call('', 'GET', `/storeuser/acceptinvite/${inviter}/13900000004`)).ret
@@ -114,7 +114,7 @@ test('whoever has a shop of his own may work for one other', async () => {
   expect(await ask(rival)).toBe(-2012)
 })
 
-test.each(['13900000001', '888888'])('staff (%s) come back, or into a further shop, through the owner who made their account, and through nobody else', async mobile => {
+test.each(['13900000001', '888888'])('a former employee (%s) is added again without an invitation only by the owner who created the account', async mobile => {
   const { db, api, invite, signIn, member, signInAs, StoreID, owner, join, call } = shop()
   const shopOf = (UserID: number) => {
     const ask = signInAs(UserID, createStore(db, UserID, { ShopName: '对门' }))
@@ -143,7 +143,7 @@ test.each(['13900000001', '888888'])('staff (%s) come back, or into a further sh
   expect((await join(mobile)).ret).toBe(201)
 })
 
-test('who lists a number that he doesn\'t have keeps it neither from another shop nor from its holder', async () => {
+test('an owner who adds a stranger\'s number to the staff list can\'t keep that person from joining another store', async () => {
   const { db, owner, StoreID, signInAs, call, join, member, sms, signIn } = shop()
   const stranger = addUser(db, { UserName: '骗子', Mobile: '13900000009' })
   const list = signInAs(stranger, createStore(db, stranger, { ShopName: '对门' }))
@@ -164,7 +164,7 @@ test('who lists a number that he doesn\'t have keeps it neither from another sho
   expect(await signIn('13900000001', password)).toMatchObject({ User: { StoreID } })
 })
 
-test('who has proved his number may be taken on, whoever had listed it before, but not by two for whom he works', async () => {
+test('being on one owner\'s staff list doesn\'t keep a person from joining another store, but working there does', async () => {
   const { db, owner, call, api, invite, member, signIn } = shop()
   const rival = addUser(db, { UserName: '别人' })
   createStore(db, rival, { ShopName: '对门' })
@@ -183,7 +183,7 @@ test('who has proved his number may be taken on, whoever had listed it before, b
   expect(await ask(rival)).toBe(-2012)
 })
 
-test('an invitation leads to the store that it names, and who has left hears why he can\'t join', async () => {
+test('an invitation leads to the store that it names, and a former employee is told why joining is refused', async () => {
   const { db, owner, call, api, invite, member, smsCode, StoreID } = shop()
   const second = createStore(db, owner, { ShopName: '分店' })
   db.update('user', { LastStoreID: second }, { UserID: owner })
@@ -196,7 +196,7 @@ test('an invitation leads to the store that it names, and who has left hears why
   expect(await call('', 'GET', `/storeuser/acceptinvite/${owner}/13900000001/${StoreID}`)).toMatchObject({ ret: -2013 })
 })
 
-test('an invited person joins with a code, once and without rights', async () => {
+test('an invited person joins with a verification code, only once and without rights', async () => {
   const { owner, call, sms, join, signIn, StoreID } = shop()
   const address = `/storeuser/acceptinvite/${owner}/13900000004`
   expect(await call('', 'GET', address)).toMatchObject({ ret: 201, Data: 1 })
@@ -212,7 +212,7 @@ test('an invited person joins with a code, once and without rights', async () =>
   expect((await call(Token, 'GET', `/store/${StoreID}`)).ret).toBe(-403)
 })
 
-test('whose number is kept with the 84 of his country hears his password when he joins, and clears his own store', async () => {
+test('a number stored with the country code 84 also works without it, to join a store and to erase one', async () => {
   const { db, owner, StoreID, api, call, join, sms, signIn } = shop()
   const rival = addUser(db, { UserName: '别人' })
   joinStore(
@@ -231,7 +231,7 @@ test('whose number is kept with the 84 of his country hears his password when he
   expect((await api('DELETE', `/store/data/clear/${StoreID}`)).ret).toBe(200)
 })
 
-test('whoever has typed no name is called by his number, also by a new one', async () => {
+test('a user who never typed a name is called by the number, also after it changes', async () => {
   const { db, signInAs } = shop()
   const called = async (UserName: string, NewMobile: string) => {
     const UserID = addUser(db, { UserName, Mobile: '13900000001', PasswordHash: await hashPassword(digestOf('own123')) })
@@ -246,7 +246,7 @@ test('whoever has typed no name is called by his number, also by a new one', asy
   ]).toEqual(['13900000002', '139****0003', '赵老板'])
 })
 
-test('a customer is linked to his store by its number, but not to the own one', async () => {
+test('a customer\'s store is found by its number, but never the caller\'s own store', async () => {
   const { db, api, StoreID } = shop()
   const other = createStore(db, addUser(db, { UserName: '摊主' }), { ShopName: '水果摊' })
   const find = async (id: number) => (await api(
@@ -256,7 +256,7 @@ test('a customer is linked to his store by its number, but not to the own one', 
   expect([await find(other), await find(StoreID)]).toEqual([200, 404])
 })
 
-test('erasing a store takes its owner and a code sent to the account\'s number', async () => {
+test('only the owner can erase a store, with a verification code sent to the account\'s number', async () => {
   const { db, api, StoreID, owner, invite, signIn, call } = shop()
   await invite('13900000001', 1)
   const master = (await signIn('13900000001'))?.Token ?? ''
@@ -288,7 +288,7 @@ test('erasing a store takes its owner and a code sent to the account\'s number',
   expect(numberOf(createStore(db, owner, { ShopName: '新店' }))).toBeGreaterThan(StoreNo)
 })
 
-test('whoever still shows data that were deleted changes nothing in the new ones, whose documents have other numbers', async () => {
+test('a phone that still shows erased data can\'t change new ones, and document numbers don\'t begin again', async () => {
   const { app, db, owner, StoreID } = shop()
   const token = openSession(db, owner, StoreID)
   const ask = async <T>(
@@ -319,7 +319,7 @@ test('whoever still shows data that were deleted changes nothing in the new ones
   expect(await remove()).toMatchObject({ ret: 200 })
 })
 
-test('what waits for its turn while a shop\'s data are deleted isn\'t done in the new ones', async () => {
+test('a request that waits while the store\'s data are erased is refused', async () => {
   const { db, api, addEmployee, StoreID } = shop()
   const colleague = addEmployee(1).api
   createProof({ db }, '13800000001', 'account')
@@ -333,13 +333,13 @@ test.each([
   ['PUT', '/user/usrename', 'UserName', 60],
   ['POST', '/customer/customerlabelpost', 'LabelName', 12],
   ['POST', '/expendituretype', 'ExpenditureTypeName', 20],
-] as const)('%s %s takes names as long as they are in letters, from everybody', async (method, path, field, most) => {
+] as const)('%s %s accepts a %s of up to %s characters, also with accents', async (method, path, field, most) => {
   const { api } = shop()
   expect((await api(method, path, { [field]: 'ô'.repeat(most) })).ret).toBeGreaterThan(200)
   expect(await api(method, path, { [field]: 'ô'.repeat(most + 1) })).toMatchObject({ ret: -1, Values: [most] })
 })
 
-test('the demo store stays, and a record keeps what a phone did not change', async () => {
+test('saving a store changes only the edited fields, and the demo store can\'t be deleted', async () => {
   const { db, api, owner, StoreID } = shop()
   const loaded = (await api<Store>('GET', `/store/${StoreID}`)).Data
   await api('PUT', '/store', { ...loaded, ShopName: '晨光粮油', Before: { ShopName: '晨光百货' } })
@@ -353,7 +353,7 @@ test('the demo store stays, and a record keeps what a phone did not change', asy
   for (const path of ['/store/data/clear', '/store']) expect(await api('DELETE', `${path}/${StoreID}`)).toMatchObject({ Msg: '体验店铺不能删除' })
 })
 
-test('one who makes accounts for staff without end, each with an allowance of its own, is stopped', async () => {
+test('an owner can create at most 50 employee accounts a day', async () => {
   const { db, invite } = shop()
   const first = await invite('13900000001')
   db.run(

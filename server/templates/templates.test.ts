@@ -5,7 +5,7 @@ import { startFilledTestStore } from '#server/testing/testBooks.ts'
 const { api, goods, service, addEmployee } = await startFilledTestStore()
 const query = { ModelName: '', Start: 0, End: 0, PageSize: 999, Page: 1 }
 
-test('a sale is kept with its goods and fees, and read with what the goods cost today', async () => {
+test('a sales template stores products and fees, and shows the latest prices', async () => {
   const line = (ProductID: number, Count: number) => ({ ID: 0, ProductID, Count, Price: 0, Desc: '加急' })
   const fees = { IncomeFreightCost: 10, IncomePackCost: '5.5', IncomeDesc: '送到门口', ExpendInstallCost: 3 }
   const save = (SalesModel: object, SalesModelProductList: object[]) =>
@@ -42,7 +42,7 @@ test('a sale is kept with its goods and fees, and read with what the goods cost 
   expect((await api('GET', `/model/sales/info/${ID}`)).ret).toBe(-1)
 })
 
-test('a quotation is saved whole each time, under any number that its lines carry', async () => {
+test('saving a quotation template replaces all its lines, whatever ids the phone sends for them', async () => {
   const line = (ProductID: number, Offer: string) => ({ ProductID, ProductName: '茶杯', Offer, RetailPrice: Offer, Desc: '含税', Unit: 1 })
   const save = (method: 'POST' | 'PUT', ID: number, OfferModelProductList: object[]) =>
     api<number>(method, '/model/offer', {
@@ -66,7 +66,7 @@ test('a quotation is saved whole each time, under any number that its lines carr
   await api('DELETE', `/model/offer/${ID}`)
 })
 
-test('a quantity keeps its four decimals, and a line the size that was written for it', async () => {
+test('a template\'s line keeps four decimals of its quantity, and the specification typed for it', async () => {
   const read = async (ID = 0) => (await api<ReserveTemplate>('GET', `/model/order/info/${ID}`)).Data?.OrderModelProductList
   const { Data: ID } = await api<number>('POST', '/model/order', {
     OrderModel: { ModelName: '散装' },
@@ -91,7 +91,7 @@ test('templates are listed by kind, the newest first', async () => {
   expect(await names('/model/sales/list', {})).toEqual([])
 })
 
-test('a whole form comes back as it was, without what goods cost, to those who may bill it', async () => {
+test('a form template is returned without costs, and only to people with the right to its document', async () => {
   const TemplateValue = JSON.stringify({ Remarks: '每月"房租"', items: [{ ProductID: goods, price: 10, UnitCost: 4 }] })
   const save = (type: string, change = {}) =>
     api('POST', `/template/${type}`, { TemplateName: '月初', TemplateValue, TemplateType: type, ...change })

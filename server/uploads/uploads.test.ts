@@ -41,7 +41,7 @@ const post = async (payload: Buffer): Promise<Reply<string>> =>
 
 const fileOf = (path = '') => join(uploads, path.slice('uploadfile/'.length))
 
-test('keeps pictures under names of its own, and nothing that only calls itself one or fills the memory of a phone', async () => {
+test('an uploaded picture gets a new name; files that are no picture or have too many pixels are refused', async () => {
   const picture = png(800, 600)
   const { Data } = await post(form(picture))
   expect(Data).toMatch(/^uploadfile\/\d{6}\/[0-9a-f]{32}\.png$/)
@@ -63,11 +63,11 @@ test.each([
   ['webp', '524946460000000057454250565038580a00000000000000 1f0300 570200', 480_000],
   ['webp', '52494646000000005745425056503820000000000000009d012a 2003 5802', 480_000],
   ['webp', '5249464600000000574542505650384c000000002f 1fc39500', 480_000],
-])('reads how many dots a %s has', (ending, start, dots) => {
+])('the number of pixels is read from a %s file that begins with %s', (ending, start, dots) => {
   expect(detectFormat(Buffer.concat([Buffer.from(start.replaceAll(' ', ''), 'hex'), Buffer.alloc(40)]))).toEqual({ ending, dots })
 })
 
-test.each(['00', '01', 'd0'])('takes no jpg that hides its frame behind a mark %s', mark => {
+test.each(['00', '01', 'd0'])('a jpg is refused if a marker %s hides its real size', mark => {
   expect(detectFormat(Buffer.concat([
     Buffer.from(`ffd8ff${mark}ffc00011084e204e2003`, 'hex'),
     Buffer.alloc(65_462),
@@ -75,7 +75,7 @@ test.each(['00', '01', 'd0'])('takes no jpg that hides its frame behind a mark %
   ]))).toBeUndefined()
 })
 
-test('an upload that breaks off leaves neither a file nor a trace in the log, and counts while it is under way', async () => {
+test('an upload counts towards the day\'s limit while it runs; if it breaks off, no file or logged error is left', async () => {
   await app.listen({ port: 0 })
   const address = app.server.address()
   const port = typeof address === 'object' && address ? address.port : 0
@@ -98,7 +98,7 @@ test('an upload that breaks off leaves neither a file nor a trace in the log, an
   expect(errors).not.toHaveBeenCalled()
 })
 
-test('a picture goes once nothing has named it for a week, but not while a record, a copy or an open form does', async () => {
+test('a picture is deleted after a week without use, but not while a record, a copy or an open form uses it', async () => {
   const names = ['never saved', 'deleted', 'copied', 'in a notice', 'shown with goods', 'still open'] as const
   const paths = Object.fromEntries(await Promise.all(names.map(async name => [name, (await post(form(png(8, 6)))).Data ?? ''])))
   const left = () => names.filter(name => existsSync(fileOf(paths[name])))
@@ -124,7 +124,7 @@ test('a picture goes once nothing has named it for a week, but not while a recor
   expect(left()).toEqual(['copied', 'in a notice', 'shown with goods'])
 })
 
-test('a record names no picture that went before it was saved, but keeps what it names already', async () => {
+test('a record can\'t be saved with a new picture that was deleted since, but keeps its stored pictures', async () => {
   const [goods, gone] = [{ ProductName: '茶托', Status: true, IsZeroStock: 1 }, `uploadfile/202405/${'0'.repeat(32)}.png`]
   const { Data: ProductID } = await api<number>('POST', '/product', goods)
   const line = { ProductID, Amount: 1, Price: 1, TotalPrice: 1, TotalPriceFinal: 1 }
@@ -150,7 +150,7 @@ test('a record names no picture that went before it was saved, but keeps what it
   }
 })
 
-test('goods of another store bring each picture once, as long as the day\'s allowance reaches', async () => {
+test('taking over another store\'s products copies each picture once, up to the day\'s limit', async () => {
   const { Data: path = '' } = await post(form(png(8, 6)))
   const goods: number[] = []
   for (const ProductName of ['茶杯', '茶壶']) {
@@ -175,7 +175,7 @@ test('goods of another store bring each picture once, as long as the day\'s allo
   expect(await take()).toEqual({ ret: -1, copies: [] })
 })
 
-test('a store that is removed leaves no picture behind', async () => {
+test('deleting a store deletes its pictures', async () => {
   const { Data } = await post(form(png(8, 6)))
   createProof({ db }, '13800000001', 'account')
   expect((await api('DELETE', `/store/${StoreID}`)).ret).toBe(200)
