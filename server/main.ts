@@ -10,7 +10,7 @@ import { steadyTime } from '#server/data/steadyTime.ts'
 import { recalculatePendingCosts } from '#server/ledger/documentCosts.ts'
 import { deleteOldAnswers } from '#server/requests/idempotency.ts'
 import type { Services } from '#server/requests/services.ts'
-import { isEmpty, openDemoStore } from '#server/seed/demo.ts'
+import { isDatabaseEmpty, openDemoStore } from '#server/seed/demo.ts'
 import { buildApp } from '#server/serving/app.ts'
 import { startReader } from '#server/serving/reader.ts'
 import { serveWeb } from '#server/serving/web.ts'
@@ -23,22 +23,22 @@ import { incomingFolder } from '#server/uploads/pictures.ts'
 import { deleteUnusedPictures } from '#server/uploads/unusedPictures.ts'
 
 /** Phones are told to wait until the demo store is filled. */
-let ready = false
+let isReady = false
 
-const ownParts = ['running', 'store.db', 'uploadfile', 'outbox'].map(part => join(dataDir, part))
+const dataPaths = ['running', 'store.db', 'uploadfile', 'outbox'].map(part => join(dataDir, part))
 
 /** Runs a step without which the server can't start. If it fails, the terminal shows the reason, not a stack trace. */
-const need = async <T>(what: string, step: () => T | Promise<T>) => {
+const runOrExit = async <T>(what: string, step: () => T | Promise<T>) => {
   try {
     return await step()
   } catch (error) {
-    const reasons = [error instanceof Error ? error.message : String(error), describeForeignOwner([dataDir, ...ownParts])]
+    const reasons = [error instanceof Error ? error.message : String(error), describeForeignOwner([dataDir, ...dataPaths])]
     console.error(`Vantrel can't ${what}: ${reasons.filter(Boolean).join('. ')}`)
     return process.exit(1)
   }
 }
 
-const https = await need('speak https with TLS_CERT and TLS_KEY', () => {
+const https = await runOrExit('speak https with TLS_CERT and TLS_KEY', () => {
   if (!tlsFiles) return undefined
   const files = { cert: readFileSync(tlsFiles.cert), key: readFileSync(tlsFiles.key) }
   createSecureContext(files)
@@ -62,11 +62,11 @@ const lockData = () => {
   return lock
 }
 
-const { db, services, app, lock } = await need(`keep its data in ${dataDir}`, () => {
+const { db, services, app, lock } = await runOrExit(`keep its data in ${dataDir}`, () => {
   mkdirSync(uploadsDir, { recursive: true })
   const lock = lockData()
   rmSync(incomingFolder(uploadsDir), { recursive: true, force: true })
-  for (const path of ownParts) if (existsSync(path)) chmodSync(path, statSync(path).isDirectory() ? 0o700 : 0o600)
+  for (const path of dataPaths) if (existsSync(path)) chmodSync(path, statSync(path).isDirectory() ? 0o700 : 0o600)
   const services: Services = {
     appKey,
     uploads: uploadsDir,
@@ -76,7 +76,7 @@ const { db, services, app, lock } = await need(`keep its data in ${dataDir}`, ()
     // Signing in with WeChat is refused, since no gateway to WeChat is configured.
     weChatIdentity: async () => undefined,
     // While a file named `maintenance` is in the data folder, new sign-ins are refused. People who are signed in can go on working.
-    maintenance: () => !ready || existsSync(join(dataDir, 'maintenance')),
+    maintenance: () => !isReady || existsSync(join(dataDir, 'maintenance')),
   }
   const file = join(dataDir, 'store.db')
   // With a mistyped folder, or a disk that isn't mounted yet, the server would start without the shop's data, so say it.
@@ -88,19 +88,19 @@ const { db, services, app, lock } = await need(`keep its data in ${dataDir}`, ()
 })
 serveWeb(app, webDir, uploadsDir, appSettings())
 
-const address = new URL(await need(`listen on port ${port}`, () => app.listen({ port, host: '0.0.0.0' })))
-await need(`keep its data in ${dataDir}`, () => db.exec('commit'))
+const address = new URL(await runOrExit(`listen on port ${port}`, () => app.listen({ port, host: '0.0.0.0' })))
+await runOrExit(`keep its data in ${dataDir}`, () => db.exec('commit'))
 
 // Only once the server has its port: the password is shown only once, and a start that fails must not use that up.
-const freshDemo = demo && isEmpty(db) ? { mobile: demo.mobile, password: demo.password || generatePassword() } : undefined
-if (freshDemo) await need('fill the demo store', () => openDemoStore(db, services, freshDemo))
-ready = true
+const freshDemo = demo && isDatabaseEmpty(db) ? { mobile: demo.mobile, password: demo.password || generatePassword() } : undefined
+if (freshDemo) await runOrExit('fill the demo store', () => openDemoStore(db, services, freshDemo))
+isReady = true
 // Prints a warning if the machine's clock was set back.
 steadyTime(db)
 
-const at = (host: string) => `${https ? 'https' : 'http'}://${host}:${address.port}`
-console.log(`Vantrel is open at ${at('localhost')}`)
-if (networkAddresses().length) console.log(`Phones in its network open ${networkAddresses().map(at).join(' or ')}`)
+const createUrl = (host: string) => `${https ? 'https' : 'http'}://${host}:${address.port}`
+console.log(`Vantrel is open at ${createUrl('localhost')}`)
+if (networkAddresses().length) console.log(`Phones in its network open ${networkAddresses().map(createUrl).join(' or ')}`)
 if (freshDemo) {
   console.log(
     `Sign in to the demo store with ${freshDemo.mobile} `
@@ -121,7 +121,7 @@ setInterval(() => {
 }, 3_600_000).unref()
 
 /** Corrects the costs of earlier sales after a purchase was edited, a part at a time, so that nobody at a counter has to wait. */
-const followCosts = () => {
+const recalculateCostsInBackground = () => {
   let pause = 100
   try {
     recalculatePendingCosts(db)
@@ -130,16 +130,16 @@ const followCosts = () => {
     app.log.error(error)
     pause = 60_000
   }
-  setTimeout(followCosts, pause).unref()
+  setTimeout(recalculateCostsInBackground, pause).unref()
 }
-followCosts()
+recalculateCostsInBackground()
 
-const close = async () => {
+const stopServer = async () => {
   // Waits 2 seconds at most: a phone that sent half a request, or has a bad connection, could keep the server from stopping.
   await Promise.race([app.close(), sleep(2000)])
   db.close()
   lock.close()
   process.exit(0)
 }
-process.on('SIGINT', close)
-process.on('SIGTERM', close)
+process.on('SIGINT', stopServer)
+process.on('SIGTERM', stopServer)

@@ -6,18 +6,18 @@ import type { AppSettings } from '#model/appSettings.ts'
 const env = process.env
 
 /** Stops the start. With the default in place of a wrong value, the shop would run differently from what its owner has set. */
-const reject = (name: string, why: string): never => {
+const rejectSetting = (name: string, why: string): never => {
   console.error(`Vantrel can't use ${name}=${env[name] ?? ''}: ${why}`)
   return process.exit(1)
 }
 
-const whole = (name: string, usual: number) => {
-  const figure = Number(env[name] || usual)
-  return Number.isInteger(figure) && figure >= 0 ? figure : reject(name, 'it takes a whole number')
+const readWholeNumber = (name: string, defaultValue: number) => {
+  const value = Number(env[name] || defaultValue)
+  return Number.isInteger(value) && value >= 0 ? value : rejectSetting(name, 'it takes a whole number')
 }
 
 /** Whether the server's clock really follows this time zone: with a name that it doesn't know, it shows UTC. */
-const isZone = (timeZone: string) => {
+const isServerTimeZone = (timeZone: string) => {
   const now = new Date()
   try {
     return Number(now.toLocaleString('en', { timeZone, hour: 'numeric', hourCycle: 'h23' })) === now.getHours()
@@ -27,23 +27,23 @@ const isZone = (timeZone: string) => {
 }
 
 /** Machines in data centres run in UTC, where a shop's day would begin at 8 in the morning, so they get Chinese time. */
-const machineZone = () => {
+const findMachineTimeZone = () => {
   const zone = Intl.DateTimeFormat().resolvedOptions().timeZone
   return /^(Etc\/.*|UTC|GMT)?$/.test(zone) ? 'Asia/Shanghai' : zone
 }
 /** Undefined if no time zone is set: an app that is built for another machine must not get the time zone of this one. */
 export const chosenZone = env.TZ || undefined
 // CST is refused because Windows takes it for the time of Chicago.
-if (chosenZone && (chosenZone === 'CST' || !isZone(chosenZone))) reject('TZ', 'there is no such time zone; all of China has Asia/Shanghai')
+if (chosenZone && (chosenZone === 'CST' || !isServerTimeZone(chosenZone))) rejectSetting('TZ', 'there is no such time zone; all of China has Asia/Shanghai')
 // All days and times that the server calculates are in this time zone.
-env.TZ ||= machineZone()
+env.TZ ||= findMachineTimeZone()
 
-export const port = whole('PORT', 8080)
+export const port = readWholeNumber('PORT', 8080)
 export const dataDir = resolve(env.DATA_DIR || 'data')
 export const webDir = resolve(env.DIST || 'dist')
 export const uploadsDir = join(dataDir, 'uploadfile')
 for (const [name, other] of [['TLS_CERT', 'TLS_KEY'], ['TLS_KEY', 'TLS_CERT']] as const) {
-  if (env[name] && !env[other]) reject(other, `${name} needs it`)
+  if (env[name] && !env[other]) rejectSetting(other, `${name} needs it`)
 }
 /** Paths of the certificate and the key for HTTPS. */
 export const tlsFiles = env.TLS_CERT || env.TLS_KEY ? { cert: env.TLS_CERT ?? '', key: env.TLS_KEY ?? '' } : undefined
@@ -52,16 +52,16 @@ export const tlsFiles = env.TLS_CERT || env.TLS_KEY ? { cert: env.TLS_CERT ?? ''
  * request comes.
  */
 export const trustProxy = env.TRUST_PROXY || undefined
-const isProxy = (address: string) =>
+const isProxyAddress = (address: string) =>
   /^(loopback|linklocal|uniquelocal)$/.test(address) || isIP(address.split('/')[0] ?? '') > 0
-if (trustProxy?.split(',').some(address => !isProxy(address.trim()))) reject('TRUST_PROXY', 'it takes addresses, such as 127.0.0.1')
+if (trustProxy?.split(',').some(address => !isProxyAddress(address.trim()))) rejectSetting('TRUST_PROXY', 'it takes addresses, such as 127.0.0.1')
 const logLevels = ['fatal', 'error', 'warn', 'info', 'debug', 'trace', 'silent']
-if (env.LOG_LEVEL && !logLevels.includes(env.LOG_LEVEL)) reject('LOG_LEVEL', `it takes one of ${logLevels.join(', ')}`)
+if (env.LOG_LEVEL && !logLevels.includes(env.LOG_LEVEL)) rejectSetting('LOG_LEVEL', `it takes one of ${logLevels.join(', ')}`)
 /** The app must send the same key when people sign in. */
 export const appKey = env.APP_KEY || '0'.repeat(32)
-export const smsPerMonth = whole('SMS_PER_MONTH', 500)
+export const smsPerMonth = readWholeNumber('SMS_PER_MONTH', 500)
 /** For all stores and verification codes together. */
-export const smsPerDay = whole('SMS_PER_DAY', 5000)
+export const smsPerDay = readWholeNumber('SMS_PER_DAY', 5000)
 /** The URL or the program that sends the text messages. */
 export const smsGateway = env.SMS_GATEWAY
 

@@ -14,7 +14,7 @@ const findCategories = ({ db, StoreID }: Call) => db.all<ProductType>('select * 
  * The category and all its parents, the top one first. Refuses a category that is its own parent or grandparent, since its
  * path would never end.
  */
-const pathFromTop = (categories: readonly ProductType[], ProductTypeID: number): ProductType[] => {
+const findCategoryPath = (categories: readonly ProductType[], ProductTypeID: number): ProductType[] => {
   const line: ProductType[] = []
   for (let id = ProductTypeID; id;) {
     const category = categories.find(one => one.ProductTypeID === id) ?? refuse('该记录不存在或已被删除')
@@ -26,10 +26,10 @@ const pathFromTop = (categories: readonly ProductType[], ProductTypeID: number):
 }
 
 /** `Path` lists the parents of a category, so moving one also changes the paths of all below it. */
-const renewPaths = (call: Call) => {
+const updateCategoryPaths = (call: Call) => {
   const categories = findCategories(call)
   for (const { ProductTypeID, Path } of categories) {
-    const line = pathFromTop(categories, ProductTypeID)
+    const line = findCategoryPath(categories, ProductTypeID)
     if (line.length > categoryLevels) refuse('分类不能超过5级')
     const above = line.slice(0, -1).map(one => `${one.ProductTypeID},`).join('')
     if (Path !== (above && `,${above}`)) call.db.update('producttype', { Path: above && `,${above}` }, { ProductTypeID })
@@ -55,7 +55,7 @@ export const categoryRoutes = [
   post('/producttype', fields, (call, body) => {
     const earlierID = earlierRecordID(call, 'producttype')
     const ProductTypeID = upsertRecord(call, 'producttype', { ProductTypeID: earlierID }, validateCategory(call, { ...body, ProductTypeID: earlierID }))
-    renewPaths(call)
+    updateCategoryPaths(call)
     return created(ProductTypeID)
   }, everyone),
 
@@ -63,7 +63,7 @@ export const categoryRoutes = [
     const { ProductTypeID } = sent
     const stored = findCategories(call).find(one => one.ProductTypeID === ProductTypeID) ?? refuse('该记录不存在或已被删除')
     call.db.update('producttype', validateCategory(call, mergeEdit(sent, stored, Before)), { ProductTypeID, StoreID: call.StoreID })
-    renewPaths(call)
+    updateCategoryPaths(call)
     return saved()
   }, everyone),
 

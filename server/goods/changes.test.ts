@@ -19,23 +19,23 @@ test('a phone that has all products receives only those that have changed, after
     if (!Data) throw new Error('no answer')
     return Data
   }
-  const held: { rows: Product[], Version?: number }[] = selections.map(() => ({ rows: [] }))
-  const hear = async () => {
-    const heard = new Set<number | undefined>()
+  const phoneLists: { rows: Product[], Version?: number }[] = selections.map(() => ({ rows: [] }))
+  const update = async () => {
+    const changedIDs = new Set<number | undefined>()
     for (const [index, selection] of selections.entries()) {
-      const { rows = [], Version: known = 0 } = held[index] ?? {}
+      const { rows = [], Version: known = 0 } = phoneLists[index] ?? {}
       const { Products, Version, Changed } = await ask(selection, known)
-      held[index] = {
+      phoneLists[index] = {
         Version,
         rows: [...Products, ...Changed ? rows.filter(({ ProductID }) => !Changed.includes(ProductID)) : []]
           .sort((a, b) => b.ProductID - a.ProductID),
       }
-      for (const id of Changed ?? [undefined]) heard.add(id)
-      expect(held[index]?.rows).toEqual((await ask(selection, 0)).Products)
+      for (const id of Changed ?? [undefined]) changedIDs.add(id)
+      expect(phoneLists[index]?.rows).toEqual((await ask(selection, 0)).Products)
     }
-    return [...heard]
+    return [...changedIDs]
   }
-  expect(await hear()).toEqual([undefined])
+  expect(await update()).toEqual([undefined])
 
   const purchase = { SupplierID: supplier, TotalPriceFinal: 30, IsArrival: 0 }
   const acts: [what: string, method: 'POST' | 'PUT' | 'DELETE', path: string, body?: object][] = [
@@ -64,7 +64,7 @@ test('a phone that has all products receives only those that have changed, after
   ]
   for (const [what, method, path, body] of acts) {
     expect([200, 201, 204], what).toContain((await api(method, path, body)).ret)
-    expect(await hear(), what).toEqual([pot])
+    expect(await update(), what).toEqual([pot])
   }
 
   await api('POST', '/store/configitem', { ConfigItem: 'StockInOut', ConfigItemValue: 1 })
@@ -72,12 +72,12 @@ test('a phone that has all products receives only those that have changed, after
     SalesOrder: { TotalPriceFinal: 10, Pay: 10, SettleAccountID: 1 },
     SaleOrderProducts: [createLine(pot, 1, 10)],
   })
-  expect(await hear(), 'a sale that waits to leave').toEqual([pot])
+  expect(await update(), 'a sale that waits to leave').toEqual([pot])
   const cup = Number((await api('POST', '/product', { ProductName: '茶碗' })).Data)
-  expect(await hear(), 'new goods').toEqual([cup])
+  expect(await update(), 'new goods').toEqual([cup])
   await api('DELETE', `/product/${cup}`)
-  expect(await hear(), 'they are deleted').toEqual([cup])
+  expect(await update(), 'they are deleted').toEqual([cup])
   await neighbours('POST', '/product', { ProductName: '茶叶' })
-  expect(await hear(), 'the goods of another store').toEqual([])
-  expect(held[0]?.rows.map(({ ProductID }) => ProductID)).toContain(goods)
+  expect(await update(), 'the goods of another store').toEqual([])
+  expect(phoneLists[0]?.rows.map(({ ProductID }) => ProductID)).toContain(goods)
 })

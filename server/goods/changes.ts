@@ -34,17 +34,17 @@ export const goodsChanges: Domain = {
 }
 
 /**
- * Returns the latest `Version` and the ids of the store's products that changed since version `earlier`. `Changed` is
- * missing if the server no longer knows them, or if there are more than `most`.
+ * Returns the latest `Version` and the ids of the store's products that changed since `sinceVersion`. `Changed` is
+ * missing if the server no longer knows them, or if there are more than `maxChanges`.
  */
-export const findChangesSince = ({ db, StoreID }: Call, earlier: number, most: number) => {
+export const findChangesSince = ({ db, StoreID }: Call, sinceVersion: number, maxChanges: number) => {
   const { Version = 0, isKnown = 0 } = db.get<{ Version: number, isKnown: number }>(`
     select max(Version) as Version, ? between (select min(Version) from changedgoods) and max(Version) as isKnown
-    from changedgoods`, earlier) ?? {}
+    from changedgoods`, sinceVersion) ?? {}
   if (!isKnown) return { Version }
   const changed = db.all<{ ProductID: number }>(
     'select distinct ProductID from changedgoods where Version > ? and StoreID = ? limit ?',
-    earlier, StoreID, most + 1,
+    sinceVersion, StoreID, maxChanges + 1,
   )
-  return { Version, Changed: changed.length > most ? undefined : changed.map(({ ProductID }) => ProductID) }
+  return { Version, Changed: changed.length > maxChanges ? undefined : changed.map(({ ProductID }) => ProductID) }
 }

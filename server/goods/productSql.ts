@@ -9,17 +9,17 @@ export const asProduct = (row: ProductRow): Product => ({ ...row, Status: Boolea
 
 const amountSql = (units: string) => `iif(product.IsZeroStock = 1, 0, (${units}) / 10000.0)`
 
-const stockUnitsSql = (warehouseSql: string) => `coalesce((
-  select sum(Units) from balance where balance.StoreID = product.StoreID and Account = 'stock' and ItemID = product.ProductID and ${warehouseSql}
+const stockUnitsSql = (warehouseConditionSql: string) => `coalesce((
+  select sum(Units) from balance where balance.StoreID = product.StoreID and Account = 'stock' and ItemID = product.ProductID and ${warehouseConditionSql}
 ), 0)`
 
-/** The stock of the product in a row of `product`, in all warehouses or in those that `place` selects. */
-export const stockSql = (place = 'true') => amountSql(stockUnitsSql(place))
+/** The stock of the product in a row of `product`, in all warehouses or in those that `warehouseConditionSql` selects. */
+export const stockSql = (warehouseConditionSql = 'true') => amountSql(stockUnitsSql(warehouseConditionSql))
 
 /** The stock for new documents: without what waits to leave a warehouse, since that is promised. */
-export const availableStockSql = (place = 'true') => amountSql(`${stockUnitsSql(place)} + coalesce((
+export const availableStockSql = (warehouseConditionSql = 'true') => amountSql(`${stockUnitsSql(warehouseConditionSql)} + coalesce((
   select sum(Rest) from (select StoreID, ProductID, WarehouseID as PlaceID, Rest from waitinggoods where Rest < 0) as leaving
-  where leaving.StoreID = product.StoreID and leaving.ProductID = product.ProductID and ${place}
+  where leaving.StoreID = product.StoreID and leaving.ProductID = product.ProductID and ${warehouseConditionSql}
 ), 0)`)
 
 /**

@@ -24,7 +24,7 @@ const record = {
 type Fields = z.infer<z.ZodObject<typeof record>>
 
 /** Category, brand and supplier, or 0 for those that were deleted while the form was open. */
-const existingReferences = ({ db, StoreID }: Pick<Call, 'db' | 'StoreID'>, fields: Pick<Fields, 'ProductTypeID' | 'BrandID' | 'SupplierID'>) => {
+const clearDeletedReferences = ({ db, StoreID }: Pick<Call, 'db' | 'StoreID'>, fields: Pick<Fields, 'ProductTypeID' | 'BrandID' | 'SupplierID'>) => {
   const idIfExists = (table: 'producttype' | 'brand' | 'supplier', column: keyof typeof fields) =>
     db.get(`select 1 from ${table} where StoreID = ? and ${column} = ?`, StoreID, fields[column]) ? fields[column] : 0
   return {
@@ -45,18 +45,18 @@ const validateProduct = (call: Call, ProductID: number, { UnitCost: _, ...sent }
   const ProductName = fields.ProductName.trim() || refuse('请输入货品名称', 202)
   const { PurchaseCost, WholesalePrice, RetailPrice, AgentPrice, MinStock, MaxStock } = fields
   if (Math.min(PurchaseCost, WholesalePrice, RetailPrice, AgentPrice, MinStock, MaxStock) < 0) refuse('数量和金额不能小于零', 202)
-  const findNameOfOther = (column: 'BarCode' | 'ProductNumber', isSame: string) => fields[column] === before?.[column]
+  const findOtherProductName = (column: 'BarCode' | 'ProductNumber', isSame: string) => fields[column] === before?.[column]
     ? undefined
     : db.get<{ ProductName: string }>(
       `select ProductName from product where StoreID = ?1 and ${isSame} and ProductID <> ?3`,
       StoreID, fields[column], ProductID,
     )?.ProductName
-  const [sameCode, sameNumber] = [findNameOfOther('BarCode', hasBarCodeSql('?2')), findNameOfOther('ProductNumber', "ProductNumber <> '' and ProductNumber = ?2")]
+  const [sameCode, sameNumber] = [findOtherProductName('BarCode', hasBarCodeSql('?2')), findOtherProductName('ProductNumber', "ProductNumber <> '' and ProductNumber = ?2")]
   if (sameCode) refuse('条形码已被货品“{}”使用', 202, sameCode)
   if (sameNumber) refuse('货品编号已被货品“{}”使用', 202, sameNumber)
   checkPictures(call, 'product', fields)
   const Initials = initials(ProductName)
-  return { ...fields, ...existingReferences({ db, StoreID }, fields), ProductName, Initials, Code: fields.Code || Initials }
+  return { ...fields, ...clearDeletedReferences({ db, StoreID }, fields), ProductName, Initials, Code: fields.Code || Initials }
 }
 
 /**

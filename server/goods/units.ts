@@ -14,14 +14,14 @@ export const findOrAddUnit = (call: Pick<Call, 'db' | 'StoreID' | 'submission'>,
 
 const name = text.transform(typed => typed.trim()).refine(Boolean)
 
-const isUsed = (call: Call, UnitID: number) => tablesReferencing(call, 'UnitID', UnitID, ['unit']).length > 0
+const isUnitUsed = (call: Call, UnitID: number) => tablesReferencing(call, 'UnitID', UnitID, ['unit']).length > 0
 
 export const unitRoutes = [
   get('/units', ({ db, StoreID }) => done(db.all<Unit>('select * from unit where StoreID = ? order by UnitID', StoreID)), everyone),
 
   post('/unit', z.object({ UnitName: name }), (call, { UnitName }) => {
     const earlierID = earlierRecordID(call, 'unit')
-    if (earlierID && !isUsed(call, earlierID)) deleteEarlierRows(call, 'unit')
+    if (earlierID && !isUnitUsed(call, earlierID)) deleteEarlierRows(call, 'unit')
     return created(findOrAddUnit(call, UnitName))
   }, everyone),
 
@@ -32,7 +32,7 @@ export const unitRoutes = [
 
   del('/unit/:unit', call => {
     const UnitID = Number(call.params.unit)
-    if (isUsed(call, UnitID)) refuse('已被货品使用，不能删除', 205)
+    if (isUnitUsed(call, UnitID)) refuse('已被货品使用，不能删除', 205)
     return call.db.run('delete from unit where StoreID = ? and UnitID = ?', call.StoreID, UnitID) ? done() : refuse('该记录不存在或已被删除')
   }, everyone),
 ]

@@ -1,5 +1,5 @@
 import { z } from 'zod'
-import { barCodeBytes, splitPrintout, textBytes, withoutLeadingBlanks } from '#server/print/printerBytes.ts'
+import { barCodeBytes, splitPrintout, textBytes, removeExtraLeadingSpaces } from '#server/print/printerBytes.ts'
 import { printTables, templateRoutes } from '#server/print/templates.ts'
 import { everyone } from '#server/requests/access.ts'
 import { done, refuse } from '#server/requests/replies.ts'
@@ -15,7 +15,7 @@ export const print: Domain = {
     post('/StringToUnicode', z.string(), (_, printout) => done(textBytes(printout).toString('base64')), { everyone: true, rawText: true }),
 
     post('/stringtonnicodelist', z.string(), (_, printout) =>
-      done(splitPrintout(textBytes(withoutLeadingBlanks(printout))).map(piece => piece.toString('base64'))), { everyone: true, rawText: true }),
+      done(splitPrintout(textBytes(removeExtraLeadingSpaces(printout))).map(piece => piece.toString('base64'))), { everyone: true, rawText: true }),
 
     post(
       '/stringcodebar/nleft/unicode',

@@ -16,7 +16,7 @@ export const textBytes = (text: string) =>
  * If a receipt is printed in pieces, phones put eight extra spaces before the shop's name, which would no longer be centred.
  * A long name has several lines.
  */
-export const withoutLeadingBlanks = (receipt: string) => receipt.replace(/^\t\t {8}(?=[^\r]*\n\t\t\r)/, '')
+export const removeExtraLeadingSpaces = (receipt: string) => receipt.replace(/^\t\t {8}(?=[^\r]*\n\t\t\r)/, '')
 
 /** Splits only between characters, since some have two bytes. */
 export const splitPrintout = (bytes: Buffer) => {

@@ -25,7 +25,7 @@ const types: readonly PrintType[] = ['SaleOrder', 'SaleReturnOrder', 'PurchaseOr
  * For stores that have not designed their own receipt. A purchase has no customer, so its receipt ends before the customer's
  * address and phone number.
  */
-const defaultTemplate = (type: PrintType) => JSON.stringify(type === 'PurchaseOrder'
+const createDefaultTemplate = (type: PrintType) => JSON.stringify(type === 'PurchaseOrder'
   ? { ...defaultReceipt, printContent: defaultReceipt.printContent.slice(0, ReceiptField.customerAddress) }
   : defaultReceipt)
 
@@ -38,11 +38,11 @@ const receipt = z.looseObject({
 
 const template = longText.refine(json => receipt.safeParse(parseJson(json)).success)
 
-const templateOf = ({ db, StoreID }: Call, PrintType: PrintType) =>
+const findTemplate = ({ db, StoreID }: Call, PrintType: PrintType) =>
   db.get<PrintTemplate>('select * from printtemplate where StoreID = ? and PrintType = ?', StoreID, PrintType)
   ?? {
     PrintTemplateID: 0, StoreID, GroupID: 0, PrintType, PrintTemplateName: '', PrintFormat: 'txt',
-    Template: defaultTemplate(PrintType), Created: 0,
+    Template: createDefaultTemplate(PrintType), Created: 0,
   }
 
 const parseReceiptTemplate = (json: string) => receipt.parse(parseJson(json))
@@ -76,12 +76,12 @@ const sentTemplate = z.object({
 export const templateRoutes = [
   get('/print/template/:printType', call => {
     const PrintType = types.find(type => type.toLowerCase() === call.params.printType?.toLowerCase()) ?? refuse('提交的内容有误，请检查后重试')
-    return done<PrintTemplate>(templateOf(call, PrintType))
+    return done<PrintTemplate>(findTemplate(call, PrintType))
   }, everyone),
 
   post('/print/template', sentTemplate, (call, { PrintType, Before, ...body }) => {
     const { db, StoreID, now } = call
-    const stored = templateOf(call, PrintType).Template
+    const stored = findTemplate(call, PrintType).Template
     const sent = Before?.Template ? mergeChanges(body.Template, Before.Template, stored) : body.Template
     const Template = may(call) ? sent : keepStoredTexts(sent, stored)
     const fields = { ...body, Template, Created: unixSeconds(now) }

@@ -6,7 +6,7 @@ import { placeMallOrders } from '#server/seed/mall.ts'
 import { addNotices } from '#server/seed/notices.ts'
 import { openShop } from '#server/seed/openShop.ts'
 
-export const isEmpty = (db: Db) => !db.get('select 1 from user')
+export const isDatabaseEmpty = (db: Db) => !db.get('select 1 from user')
 
 /** Fills an empty server with a shop that has been open for three months. */
 export const openDemoStore = async (

@@ -18,7 +18,7 @@ const createBarCode = (index: number) => {
 const roundToTenths = (price: number) => round(price, 1)
 
 /** `share` is the part of the retail margin that the customer pays. */
-const tradePrice = ({ cost, retail }: DemoGoods, share: number) => roundToTenths(cost + (retail - cost) * share)
+const calculateTradePrice = ({ cost, retail }: DemoGoods, share: number) => roundToTenths(cost + (retail - cost) * share)
 
 /** Creates the demo store with its employees, products, customers and suppliers. */
 export const openShop = (db: Db, services: Services, { mobile, PasswordHash }: { mobile: string, PasswordHash: string }, now: Date) => {
@@ -51,12 +51,12 @@ export const openShop = (db: Db, services: Services, { mobile, PasswordHash }: {
   const units = addNamedRecords('POST /unit', demoGoods.map(({ unit }) => unit), UnitName => ({ UnitName }))
 
   const goods = demoGoods.map((item, index) => {
-    const wholesale = tradePrice(item, 0.5)
+    const wholesale = calculateTradePrice(item, 0.5)
     const supplier = suppliers.find(({ suppliedCategories }) => suppliedCategories.includes(item.category))
     const ProductID = callAsOwner(now, 'POST /product', {
       ProductName: item.ProductName, Spec: item.Spec, BarCode: createBarCode(index), ProductNumber: `HS${String(index + 1).padStart(4, '0')}`,
       ProductTypeID: categories.get(item.category), UnitID: units.get(item.unit), SupplierID: supplier?.SupplierID,
-      PurchaseCost: item.cost, RetailPrice: item.retail, WholesalePrice: wholesale, AgentPrice: tradePrice(item, 0.35),
+      PurchaseCost: item.cost, RetailPrice: item.retail, WholesalePrice: wholesale, AgentPrice: calculateTradePrice(item, 0.35),
       MinStock: item.demand * 7, MaxStock: item.demand * 80, Status: 1, IsMaterial: 1,
     })
     return { ...item, ProductID, wholesale, SupplierID: supplier?.SupplierID ?? 0 }

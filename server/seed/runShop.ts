@@ -37,7 +37,7 @@ export const runShop = (shop: Shop, openingDate: Date, now: Date) => {
     if (date.getDate() % 14 === 0) treasurer.sellWaste(at(21))
     const evening = at(21)
     treasurer.payBills(evening)
-    treasurer.reimburseClaims(evening, now)
+    treasurer.addClaims(evening, now)
   }
 
   pickRandom(shop.customers.filter(({ isTrade }) => isTrade), 4).forEach((customer, index) => {

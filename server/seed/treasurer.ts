@@ -26,13 +26,13 @@ const monthlyClaims = [[4, 1, 32, '客户送货打车'], [11, 2, 45.5, '加班�
 
 /** Books everything that moves money but no products. */
 export const createTreasurer = (
-  { callAsOwner, customers, suppliers, salespeople, findAccountID, readBalance: balance, findTypeID: typeOf }: Shop,
+  { callAsOwner, customers, suppliers, salespeople, findAccountID, readBalance, findTypeID }: Shop,
   { randomInteger, happens }: Random,
 ) => ({
   /** Most trade customers pay their sales after two weeks. The shop pays its purchases after three. */
-  settleUnpaid: (at: Date, owed: Unpaid[], owing: Unpaid[]) => {
+  settleUnpaid: (at: Date, unpaidSales: Unpaid[], unpaidPurchases: Unpaid[]) => {
     for (const { CustomerID, isTrade } of customers) {
-      const paidSales = isTrade && happens(0.6) ? takeUnpaidBefore(owed, CustomerID, daysBefore(at, 14)) : []
+      const paidSales = isTrade && happens(0.6) ? takeUnpaidBefore(unpaidSales, CustomerID, daysBefore(at, 14)) : []
       if (paidSales.length) {
         callAsOwner(at, 'POST /collectionorder', {
           CustomerID, OrderDate: stamp(at), Pay: unpaidTotal(paidSales), SettleAccountID: findAccountID('微信'), OperatorID: salespeople[0],
@@ -41,7 +41,7 @@ export const createTreasurer = (
       }
     }
     for (const { SupplierID } of suppliers) {
-      const paidPurchases = takeUnpaidBefore(owing, SupplierID, daysBefore(at, 21))
+      const paidPurchases = takeUnpaidBefore(unpaidPurchases, SupplierID, daysBefore(at, 21))
       if (paidPurchases.length) {
         callAsOwner(at, 'POST /paymentorder', {
           SupplierID, OrderDate: stamp(at), Pay: unpaidTotal(paidPurchases), SettleAccountID: findAccountID('银行卡'), OperatorID: salespeople[0],
@@ -54,7 +54,7 @@ export const createTreasurer = (
   /** Transfers money to the bank account, and leaves about 800 in each other account. */
   depositCash: (at: Date) => {
     for (const name of ['现金', '微信', '支付宝']) {
-      const Amount = Math.floor((balance(name) - 800) / 100) * 100
+      const Amount = Math.floor((readBalance(name) - 800) / 100) * 100
       if (Amount <= 0) continue
       callAsOwner(at, 'POST /accounttransfer', {
         OrderDatetime: stamp(at).slice(0, 10).replaceAll('-', ''), Amount, FromAccountID: findAccountID(name), TargetAccountID: findAccountID('银行卡'),
@@ -67,14 +67,14 @@ export const createTreasurer = (
     for (const [day, kind, Pay, Desc] of monthlyCosts) {
       if (day !== at.getDate()) continue
       callAsOwner(at, 'POST /otherexpenditure', {
-        ExpenditureTypeID: typeOf('expendituretype', kind), Icon: '7', Counterparty: 0, CounterpartyID: 0,
+        ExpenditureTypeID: findTypeID('expendituretype', kind), Icon: '7', Counterparty: 0, CounterpartyID: 0,
         SettleAccountID: findAccountID('银行卡'), Pay, OrderDate: stamp(at), Desc, OperatorID: salespeople[0],
       })
     }
   },
 
   /** Claims of the last ten days aren't reimbursed yet. */
-  reimburseClaims: (at: Date, now: Date) => {
+  addClaims: (at: Date, now: Date) => {
     for (const [day, ExpensesInvoiceTypeID, Price, Desc] of monthlyClaims) {
       if (day !== at.getDate()) continue
       callAsOwner(at, 'POST /expenses/invoice', {
@@ -85,7 +85,7 @@ export const createTreasurer = (
   },
 
   sellWaste: (at: Date) => callAsOwner(at, 'POST /otherincome', {
-    IncomeTypeID: typeOf('incometype', '废品收入'), Icon: '5', Counterparty: 0, CounterpartyID: 0,
+    IncomeTypeID: findTypeID('incometype', '废品收入'), Icon: '5', Counterparty: 0, CounterpartyID: 0,
     SettleAccountID: findAccountID('现金'), Pay: randomInteger(18, 46), OrderDate: stamp(at), Desc: '纸箱', OperatorID: salespeople[0],
   }),
 })

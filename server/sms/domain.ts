@@ -9,7 +9,7 @@ import { mergeEdit, oldValues } from '#server/requests/edits.ts'
 import { flag, int, text } from '#server/requests/fields.ts'
 import { get, post, put, type Call } from '#server/requests/http.ts'
 import { messageText } from '#server/requests/smsTexts.ts'
-import { languageOfStore, sendForStore, smsKinds, smsTables } from '#server/sms/storeSms.ts'
+import { findStoreLanguage, sendStoreSms, smsKinds, smsTables } from '#server/sms/storeSms.ts'
 
 const emptySetting: SmsSetting = {
   SmsWarningMobile: '', SmsWarningCount: 0,
@@ -47,7 +47,7 @@ export const sms: Domain = {
       const off = db
         .all<{ SmsTypeSettingID: number }>('select SmsTypeSettingID from smstypesetting where StoreID = ? and Status = 0', StoreID)
         .map(({ SmsTypeSettingID }) => SmsTypeSettingID)
-      const language = languageOfStore(call)
+      const language = findStoreLanguage(call)
       // The preview shows X in place of each value.
       return done(smsKinds.map(({ message, ...kind }): SmsType => ({
         ...kind,
@@ -72,7 +72,7 @@ export const sms: Domain = {
         select CustomerName, ExpressID, ExpressCompanyName as ExpressName, CustomerMobile as ToMobile, StoreMobile as ContactMobile
         from expressorder where StoreID = ? and ExpressID = ? and CustomerMobile = ?
         order by ExpressOrderID desc`, call.StoreID, ExpressID.trim(), ToMobile) ?? refuse('单据不存在或已被删除')
-      const sent = await sendForStore(call, ToMobile, shopName => expressText(note, shopName, call.services.company))
+      const sent = await sendStoreSms(call, ToMobile, shopName => expressText(note, shopName, call.services.company))
       return sent ? done() : { ret: 404, Msg: '可用短信不足' }
     }, { everyone: true, isAsync: true }),
   ],

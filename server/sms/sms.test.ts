@@ -7,10 +7,10 @@ import { startTestStore } from '#server/testing/testStore.ts'
 
 test('messages about cards and low stock are sent until they are switched off or used up for the month', async () => {
   const { api, sms } = startTestStore({ smsPerMonth: 4 })
-  const turn = async (Status: boolean) => {
+  const switchMessages = async (Status: boolean) => {
     for (const SmsTypeSettingID of [1, 2, 3]) await api('PUT', '/sms/smstypesetting', { SmsTypeSettingID, Status })
   }
-  await turn(true)
+  await switchMessages(true)
   await api('PUT', '/sms/smssetting', {
     SmsWarningMobile: '13800000001', SmsWarningCount: '1', WarningStatus: 1, StockWarningMobile01: '0912000002',
   })
@@ -30,7 +30,7 @@ test('messages about cards and low stock are sent until they are switched off or
     '1 【晨光百货】本月可用短信只剩1条。',
   ])
 
-  await turn(false)
+  await switchMessages(false)
   await api('PUT', '/customer/member/recharge', { CustomerID, Pay: 100, PayType: 1 })
   expect(sms).toHaveLength(4)
 })
@@ -63,7 +63,7 @@ test('an express message is built from the saved note, and all stores of an owne
 test('names typed by a store can\'t put links into its text messages', async () => {
   const { api, sms } = startTestStore()
   await api('PUT', '/sms/smstypesetting', { SmsTypeSettingID: 1, Status: true })
-  const greeted = async (Name: string) => {
+  const readNameInMessage = async (Name: string) => {
     await api('POST', '/customer', { Name, Mobile: '13900000001', MemberLevel: 1 })
     return /尊敬的(.*)，您已成为/.exec(sms.at(-1)?.Text ?? '')?.[1]
   }
@@ -73,7 +73,7 @@ test('names typed by a store can\'t put links into its text messages', async () 
     ['10.\uFE0F0.0.2/pay', '10 0 0.2/pay'], ['Ti\u0323m Va\u0309i', 'Ti\u0323m Va\u0309i'], ['No.1茶庄2.5店', 'No.1茶庄2.5店'],
     ['Công ty TNHH Thương mại Minh Phát', 'Công ty TNHH Thương'], ['Công ty cổ phần Thái Sơn', 'Công ty cổ phần Thái'],
     ['永辉超市 建国门外大街第一分店甲乙丙丁戊己', '永辉超市 建国门外大街第一分店甲乙丙丁戊'],
-  ] as const) expect(await greeted(name)).toBe(shown)
+  ] as const) expect(await readNameInMessage(name)).toBe(shown)
 
   const { Data: OrderID } = await api('POST', '/salesorderinfo', {
     SalesOrder: { CustomerID: 1, TotalPriceFinal: 5, Pay: 5, SettleAccountID: 1 },
@@ -105,12 +105,12 @@ test('a new store sends members no messages, and two people can change different
 
 test('a store\'s messages are in its owner\'s language, verification codes in that of the phone that asks', async () => {
   const { app, db, owner, StoreID, sms, api, addEmployee } = startTestStore()
-  const speak = (language: string, UserID = owner) =>
+  const openAppIn = (language: string, UserID = owner) =>
     app.inject({ method: 'GET', url: `${apiRoot}/user/info/${openSession(db, UserID, StoreID)}`, headers: { 'accept-language': language } })
-  await speak('vi')
+  await openAppIn('vi')
   // The store's language doesn't change if an employee uses another one, or if a browser sends its own default.
-  await speak('en', addEmployee(3).UserID)
-  await speak('zh-CN,zh;q=0.9')
+  await openAppIn('en', addEmployee(3).UserID)
+  await openAppIn('zh-CN,zh;q=0.9')
   await api('PUT', '/sms/smstypesetting', { SmsTypeSettingID: 2, Status: true })
   const { Data: CustomerID } = await api('POST', '/customer', { Name: 'Nguyễn Thị Lan', Mobile: '0912345678', MemberLevel: 1 })
   await api('PUT', '/customer/member/recharge', { CustomerID, Pay: 1_250_000, PayType: 1 })
@@ -119,7 +119,7 @@ test('a store\'s messages are in its owner\'s language, verification codes in th
   expect((await api('GET', '/sms/smstype/list')).Data)
     .toMatchObject([{}, { SmsModelContent: 'Kính gửi X, thẻ thành viên của quý khách thay đổi X, số dư hiện tại là X.' }, {}])
 
-  await speak('ug')
+  await openAppIn('ug')
   await api('PUT', '/customer/member/recharge', { CustomerID, Pay: -50_000.5, PayType: 1 })
   expect(sms.at(-1)?.Text).toContain('پۇل \u200E-50,000.5 ئۆزگەردى')
 

@@ -61,8 +61,8 @@ const createProgramSender = (program: string): SendSms => async message => {
 }
 
 /** The message of a `fetch` error only says that it failed. The reason is in its `cause`. */
-const errorText = (error: unknown): string =>
-  !(error instanceof Error) ? String(error) : error.cause ? `${error.message}, ${errorText(error.cause)}` : error.message
+const describeError = (error: unknown): string =>
+  !(error instanceof Error) ? String(error) : error.cause ? `${error.message}, ${describeError(error.cause)}` : error.message
 
 interface SmsSenderOptions {
   dataDir: string
@@ -91,7 +91,7 @@ export const createSmsSender = ({ dataDir, gateway, perDay }: SmsSenderOptions):
     try {
       await send(message)
     } catch (error) {
-      console.error(`A message was not sent: ${errorText(error)}`)
+      console.error(`A message was not sent: ${describeError(error)}`)
       refuse('短信没有发出去，请稍后再试', -100)
     }
   }

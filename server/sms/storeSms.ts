@@ -53,7 +53,7 @@ export const turnOffMemberSms = (db: Db, StoreID: number) => {
 const monthOf = (now: Date) => stamp(now).slice(0, 7)
 
 /** Messages that the store's owner may still send this month. All stores of an owner share this number. */
-export const smsLeft = ({ db, StoreID, now, services }: Call) => {
+export const countSmsLeft = ({ db, StoreID, now, services }: Call) => {
   const { Count } = db.get<{ Count: number }>(
     'select Count from ownersms join store on Creator = OwnerID where StoreID = ? and Month = ?',
     StoreID, monthOf(now),
@@ -62,16 +62,16 @@ export const smsLeft = ({ db, StoreID, now, services }: Call) => {
 }
 
 /** The language in which the store's owner used the app last. */
-export const languageOfStore = ({ db, StoreID }: Pick<Call, 'db' | 'StoreID'>) =>
+export const findStoreLanguage = ({ db, StoreID }: Pick<Call, 'db' | 'StoreID'>) =>
   db.get<{ Language: LanguageTag }>('select Language from store join user on UserID = Creator where StoreID = ?', StoreID)
     ?.Language ?? 'zh-CN'
 
 /** Sends a message and counts it for the store's owner. Returns false if the owner has too few messages left this month. */
-export const sendForStore = async (call: Call, To: string, textFor: (shopName: string) => string) => {
+export const sendStoreSms = async (call: Call, To: string, textFor: (shopName: string) => string) => {
   const { db, StoreID, now, services } = call
   const { ShopName } = db.get<{ ShopName: string }>('select ShopName from store where StoreID = ?', StoreID) ?? { ShopName: '' }
   const Text = textFor(ShopName)
-  const before = smsLeft(call)
+  const before = countSmsLeft(call)
   const left = before - smsCount(Text)
   if (left < 0) return false
   db.run(`
@@ -81,7 +81,7 @@ export const sendForStore = async (call: Call, To: string, textFor: (shopName: s
   const warning = db.get<{ SmsWarningMobile: string }>(`
     select SmsWarningMobile from smssetting
     where StoreID = ? and WarningStatus = 1 and SmsWarningCount >= ? and SmsWarningCount < ?`, StoreID, left, before)
-  const language = languageOfStore(call)
+  const language = findStoreLanguage(call)
   if (warning) {
     await services.sendSms({
       To: warning.SmsWarningMobile,
@@ -97,7 +97,7 @@ export const notify = (call: Call, kind: typeof SmsKind[keyof typeof SmsKind], T
   const off = db.get('select 1 from smstypesetting where StoreID = ? and SmsTypeSettingID = ? and Status = 0', StoreID, kind)
   const message = smsKinds.find(({ SmsTypeSettingID }) => SmsTypeSettingID === kind)?.message
   if (off || !message || !isMobile(To)) return
-  const language = languageOfStore(call)
+  const language = findStoreLanguage(call)
   const text = messageText(language, message, ...values.map(value => typeof value === 'string' ? nameInMessage(value) : value))
-  call.whenSaved(() => sendForStore(call, To, shopName => withSenderName(language, nameInMessage(shopName), text)))
+  call.whenSaved(() => sendStoreSms(call, To, shopName => withSenderName(language, nameInMessage(shopName), text)))
 }

@@ -10,13 +10,13 @@ import { done } from '#server/requests/replies.ts'
 import { paging, text } from '#server/requests/fields.ts'
 import { get, post, type Call } from '#server/requests/http.ts'
 import { selectAll, pageReply, selectTotals, type Condition } from '#server/requests/listQuery.ts'
-import { dayNumberSql, listReply, periodValues, moneySumSql, sumByDay } from '#server/stat/netSales.ts'
+import { dayNumberSql, listReply, parsePeriod, moneySumSql, sumByDay } from '#server/stat/netSales.ts'
 
 /**
  * Income or expense: money that really moved on a settle account, on the day it moved. In reports, type 1 is for products, 2
  * for debts and 0 for money without a kind. All other types are ids of the store's own kinds of income or expense.
  */
-interface Side {
+interface IncomeOrExpense {
   /** The table with the store's own kinds, and its columns. */
   items: string
   itemID: string
@@ -29,11 +29,11 @@ interface Side {
 }
 
 /** Deposits and card recharges count with the receipts. Sales that are paid with them later bring no new money. */
-const income: Side = {
+const income: IncomeOrExpense = {
   items: 'incometype', itemID: 'IncomeTypeID', itemName: 'IncomeTypeName', fixedNames: { 0: '其他收入', 1: '销售', 2: '收款' },
   goods: `'XSD', 'XTD'`, debts: `'SKD', 'XSDD', 'CZD'`, sign: '',
 }
-const expense: Side = {
+const expense: IncomeOrExpense = {
   items: 'expendituretype', itemID: 'ExpenditureTypeID', itemName: 'ExpenditureTypeName', fixedNames: { 0: '费用', 1: '采购', 2: '付款' },
   goods: `'JHD', 'JTD'`, debts: `'FKD'`, sign: '-',
 }
@@ -43,14 +43,14 @@ const expense: Side = {
  * balances (`QC`) and transfers between accounts (`ZZ`) are neither.
  */
 const incomes = `${income.goods}, ${income.debts}, 'SRD'`
-const moneyConditionSql = (side: Side) => `movement.StoreID = ?1 and movement.OrderDate between ?2 and ?3 and Account = 'account'
+const moneyConditionSql = (side: IncomeOrExpense) => `movement.StoreID = ?1 and movement.OrderDate between ?2 and ?3 and Account = 'account'
   and ${side === income ? `Kind in (${incomes})` : `Kind not in (${incomes}, 'QC', 'ZZ')`}`
 
-const typeSql = ({ goods, debts }: Side, item: string) =>
-  `case when Kind in (${goods}) then 1 when Kind in (${debts}) then 2 else ${item} end`
+const typeSql = ({ goods, debts }: IncomeOrExpense, otherTypesSql: string) =>
+  `case when Kind in (${goods}) then 1 when Kind in (${debts}) then 2 else ${otherTypesSql} end`
 
 /** Totals by type and by day. */
-const statistics = (call: Call, side: Side) => {
+const sumByTypeAndDay = (call: Call, side: IncomeOrExpense) => {
   const { db, StoreID, params } = call
   // Only read for documents that don't belong to type 1 or 2.
   const item = `coalesce((select TypeID from posting
@@ -58,7 +58,7 @@ const statistics = (call: Call, side: Side) => {
   const days = db.all<{ Type: number, Date: number, Units: number }>(`
     select ${typeSql(side, item)} as Type, ${dayNumberSql} as Date, ${side.sign}sum(Units) as Units
     from movement where ${moneyConditionSql(side)} group by 1, 2`,
-  ...periodValues(call, params.start, params.end))
+  ...parsePeriod(call, params.start, params.end))
   const items = new Map(db.all<{ ID: number, Name: string }>(
     `select ${side.itemID} as ID, ${side.itemName} as Name from ${side.items} where StoreID = ?`,
     StoreID,
@@ -74,14 +74,14 @@ const statistics = (call: Call, side: Side) => {
   }
 }
 
-const documentsQuery = (call: Call, side: Side, Type: number, start: string | undefined, end: string | undefined) => ({
+const documentsOfTypeQuery = (call: Call, side: IncomeOrExpense, Type: number, start: string | undefined, end: string | undefined) => ({
   from: moneyMovementsSql, where: [[moneyConditionSql(side)], [`${typeSql(side, 'TypeID')} = ?4`, Type]] satisfies Condition[],
-  order: latestFirst, columns: fundColumns(`${side.sign}Units / 10000.0`), values: periodValues(call, start, end),
+  order: latestFirst, columns: fundColumns(`${side.sign}Units / 10000.0`), values: parsePeriod(call, start, end),
 })
 
-const incomeDetails = (path: string, kindOf: (call: Call) => number) =>
+const createIncomeDetailsRoute = (path: string, findType: (call: Call) => number) =>
   post(path, z.object({ ...paging, StartDate: text, EndDate: text }), (call, asked) => {
-    const source = documentsQuery(call, income, kindOf(call), asked.StartDate, asked.EndDate)
+    const source = documentsOfTypeQuery(call, income, findType(call), asked.StartDate, asked.EndDate)
     const { Data, ...page } = pageReply<StoredFund>(call, source, asked)
     return {
       ...page, ...selectTotals<{ Sum: number }>(call, { ...source, columns: `${moneySumSql('Units / 10000.0')} as Sum` }),
@@ -90,8 +90,8 @@ const incomeDetails = (path: string, kindOf: (call: Call) => number) =>
   }, { right: Right.incomeAnalysis })
 
 /** Money that a supplier paid back is marked as `returnsupplier`. Its row shows a positive amount, but it lowers the total. */
-const expenseDetails = (path: string, kindOf: (call: Call) => number) => get(path, call => {
-  const rows = selectAll<StoredFund>(call, documentsQuery(call, expense, kindOf(call), call.params.start, call.params.end))
+const createExpenseDetailsRoute = (path: string, findType: (call: Call) => number) => get(path, call => {
+  const rows = selectAll<StoredFund>(call, documentsOfTypeQuery(call, expense, findType(call), call.params.start, call.params.end))
   const isReturn = ({ Kind }: { Kind: DocumentTypeCode }) => Kind === 'JTD'
   return {
     ...listReply(rows, ({ Pay }) => Pay),
@@ -106,24 +106,24 @@ const expenseDetails = (path: string, kindOf: (call: Call) => number) => get(pat
 
 export const fundReports = [
   get('/stat/incomemonth/:start/:end', call => {
-    const { kinds, Trend } = statistics(call, income)
+    const { kinds, Trend } = sumByTypeAndDay(call, income)
     return {
       ...done(kinds.map(({ Type, Name, TotalPrice }): IncomeStat => ({ IncomeTypeID: Type, IncomeTypeName: Name, TotalPrice }))),
       Trend,
     }
   }, { right: Right.incomeAnalysis }),
-  incomeDetails('/stat/sales/incomedetail', () => 1),
-  incomeDetails('/stat/payables/detail', () => 2),
-  incomeDetails('/stat/other/incomedetail/:type', ({ params }) => Number(params.type)),
+  createIncomeDetailsRoute('/stat/sales/incomedetail', () => 1),
+  createIncomeDetailsRoute('/stat/payables/detail', () => 2),
+  createIncomeDetailsRoute('/stat/other/incomedetail/:type', ({ params }) => Number(params.type)),
 
   get('/stat/expenditure/:start/:end', call => {
-    const { kinds, Trend } = statistics(call, expense)
+    const { kinds, Trend } = sumByTypeAndDay(call, expense)
     return {
       ...done(kinds.map(({ Type, Name, TotalPrice }): ExpenseStat => ({ ExpenditureTypeID: Type, ExpenditureTypeName: Name, TotalPrice }))),
       Trend,
     }
   }, { right: Right.expenseAnalysis }),
-  expenseDetails('/stat/purchase/detail/:start/:end', () => 1),
-  expenseDetails('/stat/payment/detail/:start/:end', () => 2),
-  expenseDetails('/stat/other/expendituredetail/:start/:end/:type', ({ params }) => Number(params.type)),
+  createExpenseDetailsRoute('/stat/purchase/detail/:start/:end', () => 1),
+  createExpenseDetailsRoute('/stat/payment/detail/:start/:end', () => 2),
+  createExpenseDetailsRoute('/stat/other/expendituredetail/:start/:end/:type', ({ params }) => Number(params.type)),
 ]

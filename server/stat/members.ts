@@ -6,7 +6,7 @@ import { balanceSql } from '#server/parties/parties.ts'
 import { paging, parseDateTime, text } from '#server/requests/fields.ts'
 import { get, post, type Call } from '#server/requests/http.ts'
 import { selectAll, pageReply, selectTotals, type ListQuery } from '#server/requests/listQuery.ts'
-import { customerNameSql, listReply, pageInPath, periodValues, soldOrders, moneySumSql } from '#server/stat/netSales.ts'
+import { customerNameSql, listReply, parsePageFromPath, parsePeriod, soldOrders, moneySumSql } from '#server/stat/netSales.ts'
 
 const recharges = {
   columns: `CustomerID, ${customerNameSql('memberrecharge')}, ${moneySumSql('Pay')} as Pay`,
@@ -23,7 +23,7 @@ const spendings = {
 } satisfies ListQuery
 
 /** One page of a list, with the total of all its pages. */
-const memberPageReply = <Row>(call: Call, source: ListQuery, figure: string, asked: { Page: number, PageSize: number }) => ({
+const createPageReplyWithSum = <Row>(call: Call, source: ListQuery, figure: string, asked: { Page: number, PageSize: number }) => ({
   ...pageReply<Row>(call, source, asked),
   ...selectTotals<{ Sum: number }>(call, { ...source, group: undefined, columns: `${moneySumSql(figure)} as Sum` }),
 })
@@ -33,12 +33,12 @@ const spendingAccess = { right: Right.memberConsumption }
 
 export const memberReports = [
   get('/customer/recharge/stat/:start/:end', call => listReply(
-    selectAll<MemberRechargeStat>(call, { ...recharges, values: periodValues(call, call.params.start, call.params.end) }),
+    selectAll<MemberRechargeStat>(call, { ...recharges, values: parsePeriod(call, call.params.start, call.params.end) }),
     ({ Pay }) => Pay,
   ), rechargeAccess),
 
   post('/customer/recharge/stat', z.object({ ...paging, StartDate: text, EndDate: text }), (call, asked) =>
-    memberPageReply<MemberRechargeStat>(call, { ...recharges, values: periodValues(call, asked.StartDate, asked.EndDate) }, 'Pay', asked), rechargeAccess),
+    createPageReplyWithSum<MemberRechargeStat>(call, { ...recharges, values: parsePeriod(call, asked.StartDate, asked.EndDate) }, 'Pay', asked), rechargeAccess),
 
   get('/customer/recharge/detail/list/:customer/:start/:end/:size/:page', call => {
     const { customer, start, end } = call.params
@@ -46,22 +46,22 @@ export const memberReports = [
       ...memberLog(call, {
         Name: 'all', ID: Number(customer),
         Start: parseDateTime(start) ?? '', End: parseDateTime(end) ?? '',
-        ...pageInPath(call),
+        ...parsePageFromPath(call),
       }),
       ...selectTotals<{ Sum: number }>(call, {
         columns: `${moneySumSql('Pay')} as Sum`,
         from: recharges.from,
         where: [...recharges.where, ['CustomerID = ?4', Number(customer)]],
-        values: periodValues(call, start, end),
+        values: parsePeriod(call, start, end),
       }),
     }
   }, rechargeAccess),
 
-  get('/customer/expend/stat/:start/:end/:size/:page', call => memberPageReply<MemberExpendStat>(
+  get('/customer/expend/stat/:start/:end/:size/:page', call => createPageReplyWithSum<MemberExpendStat>(
     call,
-    { ...spendings, values: periodValues(call, call.params.start, call.params.end) },
+    { ...spendings, values: parsePeriod(call, call.params.start, call.params.end) },
     'TotalPriceFinal',
-    pageInPath(call),
+    parsePageFromPath(call),
   ), spendingAccess),
 
   get('/customer/expend/stat/:customer/:start/:end/:size/:page', call => {
@@ -70,8 +70,8 @@ export const memberReports = [
       from: soldOrders,
       where: [['CustomerID = ?4', Number(call.params.customer)]],
       order: 'OrderDate desc, IsReturn, OrderID desc',
-      values: periodValues(call, call.params.start, call.params.end),
+      values: parsePeriod(call, call.params.start, call.params.end),
     }
-    return memberPageReply<MemberSaleRow>(call, source, 'TotalPriceFinal', pageInPath(call))
+    return createPageReplyWithSum<MemberSaleRow>(call, source, 'TotalPriceFinal', parsePageFromPath(call))
   }, spendingAccess),
 ]

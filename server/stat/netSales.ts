@@ -12,14 +12,14 @@ import { purchase, purchaseReturn, sale, salesReturn, type DocumentKind } from '
  * Returns have negative amounts, so that the home screen, reports and profits always agree. The sources for purchases work
  * in the same way. Their parameters are the store (?1) and the period (?2, ?3).
  */
-const netSql = (forth: string, back: string, names: readonly string[], figures: Readonly<Record<string, string>>) => {
+const netSql = (documentsSql: string, returnsSql: string, columns: readonly string[], figures: Readonly<Record<string, string>>) => {
   const rows = (from: string, IsReturn: 0 | 1) => `
     select ${IsReturn} as IsReturn, ${[
-      ...names,
+      ...columns,
       ...Object.entries(figures).map(([name, column]) => `${IsReturn ? '-' : ''}${column} as ${name}`),
     ].join()}
     from ${from} where StoreID = ?1 and OrderDate between ?2 and ?3`
-  return `(${rows(forth, 0)} union all ${rows(back, 1)})`
+  return `(${rows(documentsSql, 0)} union all ${rows(returnsSql, 1)})`
 }
 
 // With `cross join`, SQLite first finds the documents of the period, then their lines. Otherwise it would read all lines.
@@ -60,7 +60,7 @@ const returnedGoods = `
  * Sales less returns by product. `figures` are sums of Amount, TotalPriceFinal and Cost. Years of sales are fast, since an
  * index alone has these columns by product and `CostDate`, which is the date of the sale.
  */
-export const soldByGoods = (figures: Readonly<Record<string, string>>) => {
+export const soldByProductSql = (figures: Readonly<Record<string, string>>) => {
   const sums = (lines: string, sign: '' | '-') => `
     select ProductID, ${Object.entries(figures).map(([name, figure]) => `${sign}${figure} as ${name}`).join()}
     from (${lines}) group by ProductID`
@@ -71,7 +71,7 @@ export const soldByGoods = (figures: Readonly<Record<string, string>>) => {
 }
 
 /** Sales less returns by product and document. The index keeps the lines of a sale together, so nothing has to be sorted. */
-export const soldByGoodsAndDocument = `(
+export const soldByProductAndDocument = `(
   select 0 as IsReturn, ProductID, OrderID, CostDate as OrderDate, total(TotalPriceFinal) as TotalPriceFinal, total(Cost) as Cost
   from saleorderproduct where StoreID = ?1 and CostDate between ?2 and ?3 group by ProductID, CostDate, OrderID
   union all select 1, ProductID, OrderID, OrderDate, -total(TotalPriceFinal), -total(Cost)
@@ -93,7 +93,7 @@ export const dayNumberSql = `cast(replace(substr(OrderDate, 1, 10), '-', '') as 
  * `lines` has one query for sales or purchases and one for returns, which read a single line (?1 to ?3 = store, document,
  * line).
  */
-const goodsFlowQueries = (forth: DocumentKind, back: DocumentKind, date = 'OrderDate') => {
+const createProductDocumentQueries = (documentKind: DocumentKind, returnKind: DocumentKind, date = 'OrderDate') => {
   const found = ({ orders, lines }: DocumentKind, IsReturn: 0 | 1, date: string) => `
     select ${IsReturn} as IsReturn, ${date} as OrderDate, OrderID, OrderProductID
     from ${lines} as line ${date === 'OrderDate' ? `cross join ${orders} using (StoreID, OrderID)` : ''}
@@ -105,10 +105,10 @@ const goodsFlowQueries = (forth: DocumentKind, back: DocumentKind, date = 'Order
         ${sign}line.TotalPrice as TotalPrice, ${sign}line.TotalPriceFinal as TotalPriceFinal, ${IsReturn} as IsReturn, UnitID
       from ${lines} as line join ${orders} using (StoreID, OrderID) where StoreID = ?1 and OrderID = ?2 and OrderProductID = ?3`
   }
-  return { found: `(${found(forth, 0, date)} union all ${found(back, 1, 'OrderDate')})`, lines: [line(forth, 0), line(back, 1)] } as const
+  return { found: `(${found(documentKind, 0, date)} union all ${found(returnKind, 1, 'OrderDate')})`, lines: [line(documentKind, 0), line(returnKind, 1)] } as const
 }
-export const soldFlow = goodsFlowQueries(sale, salesReturn, 'CostDate')
-export const boughtFlow = goodsFlowQueries(purchase, purchaseReturn)
+export const soldFlow = createProductDocumentQueries(sale, salesReturn, 'CostDate')
+export const boughtFlow = createProductDocumentQueries(purchase, purchaseReturn)
 
 /** Rounded to cents, since a sum of fractions has tiny errors. */
 export const moneySumSql = (column: string) => `round(total(${column}), 2)`
@@ -122,7 +122,7 @@ export const listReply = <Row>(rows: readonly Row[], figure: (row: Row) => numbe
   ({ ...done(rows), Amount: rows.length, Sum: cents(sumOf(rows, figure)) })
 
 /** Parameters for the sources above: the caller's store, and a period given by days (8 digits) or months (6 digits). */
-export const periodValues = ({ StoreID }: Call, start: string | undefined, end: string | undefined) => {
+export const parsePeriod = ({ StoreID }: Call, start: string | undefined, end: string | undefined) => {
   const day = (sent: string | undefined) => parseDateTime(sent) ?? refuse('日期有误，请重新选择', -400)
   const { from, to } = dateRange(day(start), day(end))
   return [StoreID, from, to] as const
@@ -132,4 +132,4 @@ export const periodValues = ({ StoreID }: Call, start: string | undefined, end: 
 export const checkMaxRows = (rows: number) => rows > maxRows && refuse('单据太多，请缩短日期范围')
 
 /** For lists whose URL contains the page and its size. */
-export const pageInPath = ({ params }: Call) => ({ Page: int.parse(params.page), PageSize: int.parse(params.size) })
+export const parsePageFromPath = ({ params }: Call) => ({ Page: int.parse(params.page), PageSize: int.parse(params.size) })

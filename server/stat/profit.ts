@@ -10,8 +10,8 @@ import { get, post, type Call, type RouteOptions } from '#server/requests/http.t
 import { maxRows } from '#server/requests/limits.ts'
 import { selectAll, pageReply, selectTotals, type ListQuery } from '#server/requests/listQuery.ts'
 import {
-  checkMaxRows, customerNameSql, dayNumberSql, listReply, pageInPath, periodValues, soldByGoods, soldOrders, soldByGoodsAndDocument,
-  moneySumSql, sumByDay,
+  checkMaxRows, customerNameSql, dayNumberSql, listReply, moneySumSql, parsePageFromPath, parsePeriod, soldByProductAndDocument,
+  soldByProductSql, soldOrders, sumByDay,
 } from '#server/stat/netSales.ts'
 import { sale, salesReturn } from '#server/trade/orders.ts'
 
@@ -36,7 +36,7 @@ const byCustomer = {
 
 const customerProfitsReply = (call: Call) => {
   const rows = selectAll<CustomerProfitRow>(call, {
-    ...byCustomer, values: [...periodValues(call, call.params.start, call.params.end), profitOperatorFilter(call)],
+    ...byCustomer, values: [...parsePeriod(call, call.params.start, call.params.end), profitOperatorFilter(call)],
   })
   return { ...done(rows), Amount: rows.length }
 }
@@ -50,14 +50,14 @@ const addCustomerNames = ({ db, StoreID }: Call, rows: readonly Omit<ProfitFlowR
 }))
 
 /** The documents behind a figure, without pages or page by page. Returns have negative amounts, so that the rows add up to the figure. */
-const documentRoutes = (path: string, from: string, ID: string, guard: RouteOptions) => {
+const createDocumentRoutes = (path: string, from: string, ID: string, guard: RouteOptions) => {
   const documents = `
     select OrderID, OrderDate, IsReturn,
       round(TotalPriceFinal, 2) as TotalPrice, round(Cost, 2) as Cost, round(TotalPriceFinal - Cost, 2) as Profit
     from ${from} where ?4 in (0, OperatorID) and ${ID} = ?5`
   const newestFirst = `${documents} order by OrderDate desc, IsReturn, OrderID desc`
   const queryValues = (call: Call) =>
-    [...periodValues(call, call.params.start, call.params.end), profitOperatorFilter(call), Number(call.params.id)] as const
+    [...parsePeriod(call, call.params.start, call.params.end), profitOperatorFilter(call), Number(call.params.id)] as const
   return [
     get(`${path}/:id/:start/:end`, call => {
       const rows = call.db.all<ProfitFlowRow>(`${newestFirst} limit ?6`, ...queryValues(call), maxRows + 1)
@@ -65,7 +65,7 @@ const documentRoutes = (path: string, from: string, ID: string, guard: RouteOpti
       return done(addCustomerNames(call, rows))
     }, guard),
     get(`${path}/:id/:start/:end/:size/:page`, call => {
-      const { limit, offset } = limitAndOffset(pageInPath(call))
+      const { limit, offset } = limitAndOffset(parsePageFromPath(call))
       const rows = call.db.all<ProfitFlowRow>(`${newestFirst} limit ?6 offset ?7`, ...queryValues(call), limit, offset)
       // A bestseller has tens of thousands of documents, so a single query reads their number and their totals.
       const { Amount = 0, ...Total } = call.db.get<ProfitRow & { Amount: number }>(`
@@ -82,10 +82,10 @@ export const profitReports = [
   get('/stat/profit/:start/:end', customerProfitsReply, guard),
 
   get('/stat/profit/customer/detail/:start/:end', customerProfitsReply, customerProfitAccess),
-  ...documentRoutes('/stat/profit/customer/flow', soldOrders, 'CustomerID', customerProfitAccess),
+  ...createDocumentRoutes('/stat/profit/customer/flow', soldOrders, 'CustomerID', customerProfitAccess),
 
   post('/stat/profit/customer/detail', pagedPeriod, (call, asked) => {
-    const source = { ...byCustomer, values: [...periodValues(call, asked.StartDate, asked.EndDate), 0] }
+    const source = { ...byCustomer, values: [...parsePeriod(call, asked.StartDate, asked.EndDate), 0] }
     return {
       ...pageReply<CustomerProfitRow>(call, source, asked),
       ...selectTotals<{ Sum: number }>(call, { ...source, group: undefined, columns: `${moneySumSql('Profit')} as Sum` }),
@@ -95,7 +95,7 @@ export const profitReports = [
   post('/v1/stat/profit/customer/detail', pagedPeriod, (call, asked) => {
     const days = call.db.all<ProfitRow & { Date: number }>(
       `select ${dayNumberSql} as Date, ${figures} from ${soldOrders} group by 1`,
-      ...periodValues(call, asked.StartDate, asked.EndDate),
+      ...parsePeriod(call, asked.StartDate, asked.EndDate),
     )
     const total = (figure: keyof ProfitRow) => cents(sumOf(days, row => row[figure]))
     return {
@@ -107,8 +107,8 @@ export const profitReports = [
   get('/stat/profit/product/detail/:start/:end', call => listReply(call.db.all<ProductProfitRow>(`
     select ProductID, ProductName, Spec,
       round(TotalPriceFinal, 2) as TotalPrice, round(sold.Cost, 2) as Cost, round(TotalPriceFinal - sold.Cost, 2) as Profit
-    from ${soldByGoods({ TotalPriceFinal: 'total(TotalPriceFinal)', Cost: 'total(Cost)' })} as sold join product using (ProductID)
+    from ${soldByProductSql({ TotalPriceFinal: 'total(TotalPriceFinal)', Cost: 'total(Cost)' })} as sold join product using (ProductID)
     order by Profit desc, ProductID`,
-  ...periodValues(call, call.params.start, call.params.end)), ({ Profit }) => Profit), guard),
-  ...documentRoutes('/stat/profit/product/flow', `(select *, 0 as OperatorID from ${soldByGoodsAndDocument})`, 'ProductID', guard),
+  ...parsePeriod(call, call.params.start, call.params.end)), ({ Profit }) => Profit), guard),
+  ...createDocumentRoutes('/stat/profit/product/flow', `(select *, 0 as OperatorID from ${soldByProductAndDocument})`, 'ProductID', guard),
 ]

@@ -13,8 +13,8 @@ import { get, post, type Call } from '#server/requests/http.ts'
 import { maxRows } from '#server/requests/limits.ts'
 import { selectAll, pageReply, selectTotals, type ListQuery } from '#server/requests/listQuery.ts'
 import {
-  boughtFlow, boughtLines, boughtOrders, checkMaxRows, customerNameSql, dayNumberSql, pageInPath, periodValues,
-  soldByGoods, soldFlow, soldLineCount, soldLines, soldOrders, moneySumSql,
+  boughtFlow, boughtLines, boughtOrders, checkMaxRows, customerNameSql, dayNumberSql, parsePageFromPath, parsePeriod,
+  soldByProductSql, soldFlow, soldLineCount, soldLines, soldOrders, moneySumSql,
 } from '#server/stat/netSales.ts'
 
 const salesAccess = { right: Right.salesStatistics }
@@ -23,31 +23,33 @@ const purchasesAccess = { right: Right.purchaseStatistics }
 const sums = { Amount: 'total(Amount)', TotalPriceFinal: 'total(TotalPriceFinal)', Cost: 'total(Cost)' }
 
 /** Totals by day, or by month if the period is given in months. The latest comes first. */
-const trend = (path: string, source: string, guard: { right: number }) => get(`${path}/:start/:end`, call => {
+const createTrendRoute = (path: string, source: string, guard: { right: number }) => get(`${path}/:start/:end`, call => {
   const { start, end } = call.params
   return done(call.db.all<TrendRow>(`
     select ${start?.length === 6 ? `${dayNumberSql} / 100` : dayNumberSql} as Date,
       count(*) filter (where not IsReturn) as Count, ${moneySumSql('TotalPriceFinal')} as Price
-    from ${source} group by 1 order by 1 desc`, ...periodValues(call, start, end)))
+    from ${source} group by 1 order by 1 desc`, ...parsePeriod(call, start, end)))
 }, guard)
 
 /** Totals by product. The replies for sales and purchases name their columns differently. */
-const goodsRoute = (path: string, source: string, guard: { right: number }, [picture, amount, price]: readonly [string, string, string]) =>
+const createProductTotalsRoute = (
+  path: string, source: string, guard: { right: number }, [picture, amount, price]: readonly [string, string, string],
+) =>
   get(`${path}/:start/:end`, call => done(call.db.all<SalesGoodsRow | PurchaseGoodsRow>(`
     select ProductID, ProductName, ProductPic as ${picture}, BarCode, Spec, UnitID,
       round(traded.Amount, 4) as ${amount}, round(TotalPriceFinal, 2) as ${price}
     from ${source} as traded join product using (ProductID)
-    order by ${price} desc, ProductID`, ...periodValues(call, call.params.start, call.params.end))), guard)
+    order by ${price} desc, ProductID`, ...parsePeriod(call, call.params.start, call.params.end))), guard)
 
 /**
  * The documents that contain a product, the oldest first. A bestseller has hundreds of thousands in two years, so they can
  * also be read page by page.
  */
-const goodsFlow = (path: string, { found, lines }: typeof soldFlow, guard: { right: number }) => {
+const createProductDocumentsRoutes = (path: string, { found, lines }: typeof soldFlow, guard: { right: number }) => {
   const source = (call: Call): ListQuery => ({
     from: found,
     order: 'OrderDate, OrderID, OrderProductID',
-    values: [...periodValues(call, call.params.start, call.params.end), Number(call.params.product)],
+    values: [...parsePeriod(call, call.params.start, call.params.end), Number(call.params.product)],
   })
   const page = (call: Call, asked: Parameters<typeof pageReply>[2]) =>
     pageReply<{ IsReturn: Flag, OrderID: number, OrderProductID: number }>(call, source(call), asked)
@@ -62,7 +64,7 @@ const goodsFlow = (path: string, { found, lines }: typeof soldFlow, guard: { rig
       checkMaxRows(found.Amount)
       return read(call, found)
     }, guard),
-    get(`${path}/:product/:start/:end/:size/:page`, call => read(call, page(call, pageInPath(call))), guard),
+    get(`${path}/:product/:start/:end/:size/:page`, call => read(call, page(call, parsePageFromPath(call))), guard),
   ]
 }
 
@@ -82,34 +84,34 @@ const customerSumsSql = `(
 )`
 
 /** `kind` is 1 to rank by money, 2 by quantity. */
-const rank = <Row>(path: string, columns: string, from: string) => get(`${path}/:start/:end/:kind`, call => {
+const createRankingRoute = <Row>(path: string, columns: string, from: string) => get(`${path}/:start/:end/:kind`, call => {
   const { end, kind } = call.params
   const month = end?.slice(0, 6) ?? ''
   return done(call.db.all<Row>(
     `select ${columns}, ${roundedMonthSums} from ${from} order by ${kind === '2' ? 'Amount' : 'Price'} desc`,
-    ...periodValues(call, monthBefore(month), month), parseDateTime(month),
+    ...parsePeriod(call, monthBefore(month), month), parseDateTime(month),
   ))
 }, salesAccess)
 
 export const salesReports = [
-  trend('/stat/sales', soldOrders, salesAccess),
-  trend('/stat/purchases', boughtOrders, purchasesAccess),
-  goodsRoute('/stat/sales/product', soldByGoods(sums), salesAccess, ['ProductPic', 'SalesCount', 'TotalPrice']),
-  goodsRoute(
+  createTrendRoute('/stat/sales', soldOrders, salesAccess),
+  createTrendRoute('/stat/purchases', boughtOrders, purchasesAccess),
+  createProductTotalsRoute('/stat/sales/product', soldByProductSql(sums), salesAccess, ['ProductPic', 'SalesCount', 'TotalPrice']),
+  createProductTotalsRoute(
     '/stat/purchases/product',
     `(select ProductID, total(Amount) as Amount, total(TotalPriceFinal) as TotalPriceFinal from ${boughtLines} group by ProductID)`,
     purchasesAccess,
     ['Img', 'ProductCount', 'PriceCount'],
   ),
-  ...goodsFlow('/stat/sales/product/flow', soldFlow, salesAccess),
-  ...goodsFlow('/stat/purchases/product/flow', boughtFlow, purchasesAccess),
+  ...createProductDocumentsRoutes('/stat/sales/product/flow', soldFlow, salesAccess),
+  ...createProductDocumentsRoutes('/stat/purchases/product/flow', boughtFlow, purchasesAccess),
 
-  rank<ProductRankRow>(
+  createRankingRoute<ProductRankRow>(
     '/stat/sales/product/rank',
     `ProductID, ProductName, Spec, UnitID, coalesce(UnitName, '') as UnitName`,
-    `${soldByGoods(monthSums)} as sold join product using (ProductID) left join unit using (UnitID, StoreID)`,
+    `${soldByProductSql(monthSums)} as sold join product using (ProductID) left join unit using (UnitID, StoreID)`,
   ),
-  rank<CustomerRankRow>('/stat/sales/customer/rank', 'CustomerID, CustomerName', `${customerSumsSql} as sold`),
+  createRankingRoute<CustomerRankRow>('/stat/sales/customer/rank', 'CustomerID, CustomerName', `${customerSumsSql} as sold`),
 
   get('/stat/user/sales/:start/:end', call => done(call.db.all<UserSalesStat>(`
     select OperatorID as UserID, coalesce((select UserName from user where user.UserID = OperatorID), '') as UserName,
@@ -117,12 +119,12 @@ export const salesReports = [
       count(*) filter (where not IsReturn) as Count,
       not exists (select 1 from storeuser where storeuser.StoreID = ?1 and storeuser.UserID = OperatorID and IsValid = 1) as HasLeft
     from ${soldOrders} group by OperatorID order by TotalPriceFinal desc`,
-  ...periodValues(call, call.params.start, call.params.end))), { right: Right.salesPerformance, showsProfit: true }),
+  ...parsePeriod(call, call.params.start, call.params.end))), { right: Right.salesPerformance, showsProfit: true }),
 
   /** The lines behind a salesperson's figures. Returns have negative amounts, so that the rows add up to the figures. */
   post('/saleorderproduct/detaillist/:store', z.object({ ...paging, ID: int, Start: text, End: text }), (call, asked) => {
     const { limit, offset } = limitAndOffset(asked)
-    const [StoreID, from, to] = periodValues(call, asked.Start, asked.End)
+    const [StoreID, from, to] = parsePeriod(call, asked.Start, asked.End)
     const linesSince = (first: string): ListQuery => ({
       columns: `OrderProductID, ProductPic, ProductName, Spec, OrderID, Amount, Price, TotalPrice, TotalPriceFinal,
         UnitID, OrderDate, IsReturn, OperatorID`,
@@ -144,9 +146,9 @@ export const salesReports = [
     const sold = selectAll<ProductSalesRow>(call, {
       columns: `ProductID, ProductName, Spec, round(sold.Amount, 4) as Amount,
         round(TotalPriceFinal - Cost, 2) as Profit, round(Cost, 2) as TotalCost, round(TotalPriceFinal, 2) as TotalPriceFinal`,
-      from: `${soldByGoods(sums)} as sold join product using (ProductID)`,
+      from: `${soldByProductSql(sums)} as sold join product using (ProductID)`,
       order: 'TotalPriceFinal desc, ProductID',
-      values: periodValues(call, asked.StartDate, asked.EndDate),
+      values: parsePeriod(call, asked.StartDate, asked.EndDate),
       where: [asked.ProductTypeID !== -1 && [`ProductTypeID in ${categoryTreeSql('?4')}`, asked.ProductTypeID]],
     })
     return { ret: 200, Data: sold.slice(offset, offset + limit), Amount: sold.length }

@@ -107,7 +107,7 @@ test('correcting a purchase price corrects the profit of later sales in every re
   })
 
   const period = { StartDate: day, EndDate: day, Page: 1, PageSize: 10 }
-  const answers = async () => {
+  const readProfits = async () => {
     const [today] = (await api<SalesIndexRow[]>('GET', '/stat/salesindex/0')).Data ?? []
     const rows = await Promise.all([
       `/stat/profit/${day}/${day}`, `/stat/profit/customer/flow/${customer}/${day}/${day}`, `/stat/profit/product/detail/${day}/${day}`,
@@ -121,13 +121,13 @@ test('correcting a purchase price corrects the profit of later sales in every re
       document.Data?.SalesOrder, document.Data?.SaleOrderProducts[0],
     ].map(row => row?.Profit)
   }
-  expect(await answers()).toEqual(Array(10).fill(-165))
+  expect(await readProfits()).toEqual(Array(10).fill(-165))
   expect(await api('PUT', '/purchaseorder', purchase(19, 1))).toEqual({ ret: 204 })
-  expect(await answers()).toEqual(Array(10).fill(6))
+  expect(await readProfits()).toEqual(Array(10).fill(6))
 })
 
 /** A month of a small shop: a purchase, a card recharge, a sale paid in cash, by card and with a later receipt, and a return. */
-const december = async () => {
+const startDecemberStore = async () => {
   const store = await startFilledTestStore()
   const { api, db, StoreID, customer, supplier, cash } = store
   const rice = Number((await api('POST', '/product', { ProductName: '大米', RetailPrice: 50 })).Data)
@@ -189,14 +189,14 @@ test('in any period, all reports, their details and the home screen have the sam
   // The purchase is corrected: cups cost 4 instead of 40, tea 8 instead of 80.
   await buy(4, 1)
 
-  const add = (rows: readonly object[] | undefined, ...names: string[]) =>
+  const sumColumns = (rows: readonly object[] | undefined, ...names: string[]) =>
     names.map(name => cents((rows ?? []).reduce((sum, row) => sum + Number(Reflect.get(row, name)), 0)))
   const rows = async (path: string, body?: object) =>
     (await api<object[]>(body ? 'POST' : 'GET', path, body && { ...body, Page: 1, PageSize: 100 })).Data ?? []
-  const read = async (path: string, ...names: string[]) => add(await rows(path), ...names)
+  const read = async (path: string, ...names: string[]) => sumColumns(await rows(path), ...names)
   /** Totals of the rows behind the figures of all products, customers or salespeople. */
-  const behind = async (IDs: number[], path: (ID: number) => [path: string, body?: object], ...names: string[]) =>
-    add((await Promise.all(IDs.map(ID => rows(...path(ID))))).flat(), ...names)
+  const sumDetails = async (IDs: number[], path: (ID: number) => [path: string, body?: object], ...names: string[]) =>
+    sumColumns((await Promise.all(IDs.map(ID => rows(...path(ID))))).flat(), ...names)
 
   for (const [start, end, sold, count, profit, toMembers] of [
     ['20261130', '20261201', 146, 2, 82, 56],
@@ -213,22 +213,22 @@ test('in any period, all reports, their details and the home screen have the sam
     expect({
       sales: await read(`/stat/sales/${days}`, 'Price', 'Count'),
       goods: await read(`/stat/sales/product/${days}`, 'TotalPrice'),
-      goodsLines: await behind([cup, tea], ID => [`/stat/sales/product/flow/${ID}/${days}`], 'TotalPriceFinal'),
+      goodsLines: await sumDetails([cup, tea], ID => [`/stat/sales/product/flow/${ID}/${days}`], 'TotalPriceFinal'),
       sellers: await read(`/stat/user/sales/${days}`, 'TotalPriceFinal', 'Count', 'Profit'),
-      sellersLines: await behind(
+      sellersLines: await sumDetails(
         [owner, seller],
         ID => [`/saleorderproduct/detaillist/${StoreID}`, { ID, Start: start, End: end }],
         'TotalPriceFinal',
       ),
-      bestGoods: add(await rows('/stat/product/sales/orderbypage', { ...range, ProductTypeID: -1 }), 'TotalPriceFinal', 'Profit'),
-      profit: add(
+      bestGoods: sumColumns(await rows('/stat/product/sales/orderbypage', { ...range, ProductTypeID: -1 }), 'TotalPriceFinal', 'Profit'),
+      profit: sumColumns(
         [(await api<object>('POST', '/v1/stat/profit/customer/detail', { ...range, Page: 1, PageSize: 20 })).Data ?? {}],
         'TotalPrice', 'TotalProfit',
       ),
-      customers: add(await rows('/stat/profit/customer/detail', range), 'TotalPrice', 'Profit'),
-      customersDocuments: await behind([1, customer], ID => [`/stat/profit/customer/flow/${ID}/${days}`], 'TotalPrice', 'Profit'),
+      customers: sumColumns(await rows('/stat/profit/customer/detail', range), 'TotalPrice', 'Profit'),
+      customersDocuments: await sumDetails([1, customer], ID => [`/stat/profit/customer/flow/${ID}/${days}`], 'TotalPrice', 'Profit'),
       goodsProfit: await read(`/stat/profit/product/detail/${days}`, 'TotalPrice', 'Profit'),
-      goodsDocuments: await behind([cup, tea], ID => [`/stat/profit/product/flow/${ID}/${days}`], 'TotalPrice', 'Profit'),
+      goodsDocuments: await sumDetails([cup, tea], ID => [`/stat/profit/product/flow/${ID}/${days}`], 'TotalPrice', 'Profit'),
       members: await read(`/customer/expend/stat/${days}/100/1`, 'TotalPriceFinal'),
     }, days).toEqual({
       sales: [sold, count], goods: [sold], goodsLines: [sold],
@@ -249,7 +249,7 @@ test('in any period, all reports, their details and the home screen have the sam
 })
 
 test('every report has the same totals for a month, and income less expense is the change of the accounts', async () => {
-  const { api, customer, rice, cash, readBalances } = await december()
+  const { api, customer, rice, cash, readBalances } = await startDecemberStore()
   const days = '20261201/20261231'
   const period = { StartDate: '20261201', EndDate: '20261231', Page: 1, PageSize: 20 }
   const sold = { TotalPrice: 380, Cost: 240, Profit: 140 }
@@ -317,20 +317,20 @@ test('every report shows the new names of renamed customers and products', async
 
   const day = stamp(new Date()).slice(0, 10).replaceAll('-', '')
   const period = { StartDate: day, EndDate: day, Start: day, End: day }
-  const named = async (path: string, body?: object) =>
+  const readNames = async (path: string, body?: object) =>
     (await api<Record<string, string>[]>(body ? 'POST' : 'GET', path, body)).Data
       ?.map(row => row.CustomerName ?? row.UserName ?? row.ProductName)
   for (const path of [
     `/stat/profit/${day}/${day}`, `/stat/sales/customer/rank/${day}/${day}/1`,
     `/customer/recharge/stat/${day}/${day}`, `/customer/expend/stat/${day}/${day}/9/1`,
   ]) {
-    expect(await named(path), path).toEqual(['张三丰'])
+    expect(await readNames(path), path).toEqual(['张三丰'])
   }
   for (const [path, body] of [
     [`/stat/profit/product/detail/${day}/${day}`], ['/scraporder/search/list', period],
     ['/sales/reserveorder/report/1/list'], ['/sales/reserveorder/stat/status', {}],
   ] as const) {
-    expect(await named(path, body), path).toEqual(['青瓷杯'])
+    expect(await readNames(path, body), path).toEqual(['青瓷杯'])
   }
 })
 

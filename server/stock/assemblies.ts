@@ -62,7 +62,7 @@ const sent = z.object({
   RequestID: text,
 })
 
-const save = (call: Call, { data, items: sentItems, RequestID }: z.infer<typeof sent>) => {
+const saveAssembly = (call: Call, { data, items: sentItems, RequestID }: z.infer<typeof sent>) => {
   const { db, StoreID, UserID, now } = call
   checkMayEnterFee(call, data.Expend)
   const items = sentItems.map((item, ItemID) => {
@@ -125,7 +125,7 @@ const voidAssembly = (call: Call, AssembleID: number): Reply => {
 const columns = `*, instant(OrderDate) as OrderDate, instant(Created) as Created`
 
 export const assemblyRoutes = [
-  post('/productassemble', sent, (call, assembly) => created(save(call, assembly)), everyone),
+  post('/productassemble', sent, (call, assembly) => created(saveAssembly(call, assembly)), everyone),
 
   post('/productassemblelogs', z.object({ ...paging, ID: int, Name: text, Start: dateTime, End: dateTime }), (call, asked) =>
     pageReply<AssembleOrder>(call, {

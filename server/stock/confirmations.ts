@@ -13,7 +13,7 @@ import { int, dateTime, num, paging, withDefault, documentNumberFilter, stamp, t
 import { get, post, put, type Call } from '#server/requests/http.ts'
 import { pageReply, betweenDates, type Condition } from '#server/requests/listQuery.ts'
 import { checkEnoughStock } from '#server/stock/shortage.ts'
-import { checkKeeper } from '#server/stock/warehouses.ts'
+import { checkMayManageWarehouses } from '#server/stock/warehouses.ts'
 import { purchase, purchaseReturn, sale, salesReturn } from '#server/trade/orders.ts'
 
 export const confirmationTables = `
@@ -89,7 +89,7 @@ const isPartlyMovedSql = `exists (
 const waitingGoodsSql = '(select waitinggoods.*, ProductName from waitinggoods join product using (StoreID, ProductID)) as goods'
 
 /** The warehouse confirms what really left or entered: all that waits of a document, or a part of it. */
-const confirm = (
+const saveConfirmation = (
   call: Call,
   direction: Direction,
   { StockInOut: { Source, ROrderID, OperatorID }, StockInOuItems, RequestID }: z.infer<typeof sent>,
@@ -108,7 +108,7 @@ const confirm = (
     return { ...goods, Amount }
   })
   const { WarehouseID } = moved[0] ?? refuse('请先选择货品')
-  checkKeeper(call, WarehouseID)
+  checkMayManageWarehouses(call, WarehouseID)
   const row = { OrderDate: stamp(now), OperatorID: resolveOperatorID(call, OperatorID) }
   db.insert('stockinout', {
     ...row, StoreID, Kind, OrderID, Source, ROrderID, WarehouseID,
@@ -134,7 +134,7 @@ const undoConfirmation = (call: Call, { Kind }: Direction, OrderID: number) => {
   )
   if (!document) return undefined
   const { Source, ROrderID, WarehouseID } = document
-  checkKeeper(call, WarehouseID)
+  checkMayManageWarehouses(call, WarehouseID)
   const confirmed = db.all<{ ProductID: number, Units: number }>(
     'delete from stockinoutitem where StoreID = ? and Kind = ? and OrderID = ? returning ProductID, Units',
     StoreID, Kind, OrderID,
@@ -157,7 +157,7 @@ interface WaitingRow extends StockInOut {
 const findDocumentKind = (Source: string) => [sale, salesReturn, purchase, purchaseReturn].find(({ Kind }) => Kind === Source)
 
 /** Adds the specifications (sizes) from the document's lines: these are what the warehouse hands out. */
-const withSizes = (
+const addSizes = (
   { db, StoreID }: Call,
   { Source, ROrderID }: Pick<StockInOut, 'Source' | 'ROrderID'>,
   items: readonly StockInOutItem[],
@@ -182,10 +182,10 @@ const maySeeParty = (call: Call, { Source, OperatorID }: WaitingRow) => {
   return trade?.read.some(right => may(call, right)) && (OperatorID === call.UserID || may(call, trade.seeAll))
 }
 
-const withGoods = (call: Call, sign: number, { WarehouseID, CounterpartyName, ...row }: WaitingRow): WaitingStock => ({
+const toWaitingStock = (call: Call, sign: number, { WarehouseID, CounterpartyName, ...row }: WaitingRow): WaitingStock => ({
   ...row,
   CounterpartyName: maySeeParty(call, { ...row, WarehouseID }) ? CounterpartyName : undefined,
-  StockInOuItems: withSizes(call, row, call.db.all<StockInOutItem>(`
+  StockInOuItems: addSizes(call, row, call.db.all<StockInOutItem>(`
     select row_number() over (order by ProductID) - 1 as ItemID, 0 as GroupID,
       ProductID, ProductName, UnitID, ProductPic, Spec, abs(Rest) / 10000.0 as Amount
     from waitinggoods join product using (StoreID, ProductID)
@@ -198,7 +198,7 @@ const query = z.object({
   StartDate: dateTime, EndDate: dateTime,
 })
 
-const filter = (call: Call, asked: z.infer<typeof query>, table: string, numbers: string): (Condition | false)[] => [
+const createListConditions = (call: Call, asked: z.infer<typeof query>, table: string, numbers: string): (Condition | false)[] => [
   [`${table}.StoreID = ?`, call.StoreID],
   betweenDates(asked.StartDate, asked.EndDate, `${table}.OrderDate`),
   asked.OrderID !== 0 && [`? in (${numbers})`, asked.OrderID],
@@ -207,7 +207,7 @@ const filter = (call: Call, asked: z.infer<typeof query>, table: string, numbers
   asked.OperatorID !== 0 && ['OperatorID = ?', asked.OperatorID],
 ]
 
-const routes = (direction: Direction) => {
+const createConfirmationRoutes = (direction: Direction) => {
   const { Kind, sign, warehouseColumn, paths } = direction
   const columns = `*, WarehouseID as ${warehouseColumn}, 0 as GroupID, 0 as Status, instant(OrderDate) as OrderDate, instant(Created) as Created`
   return [
@@ -220,23 +220,23 @@ const routes = (direction: Direction) => {
           group_concat(ProductName) as ProductNames, OperatorID, CounterpartyName,
           instant(posting.OrderDate) as OrderDate, iif(${isPartlyMovedSql}, 2, 3) as Status`,
         from: `${waitingGoodsSql} join posting on posting.StoreID = goods.StoreID and Kind = Source and posting.OrderID = ROrderID`,
-        where: [['Rest <> 0 and Rest * ? > 0', sign], ...filter(call, asked, 'posting', 'ROrderID')],
+        where: [['Rest <> 0 and Rest * ? > 0', sign], ...createListConditions(call, asked, 'posting', 'ROrderID')],
         group: 'Source, ROrderID, WarehouseID',
         order: 'posting.OrderDate desc, ROrderID desc',
       }, asked)
-      return { ...page, Data: Data.map(row => withGoods(call, sign, row)) }
+      return { ...page, Data: Data.map(row => toWaitingStock(call, sign, row)) }
     }, everyone),
 
     post(paths.done, query, (call, asked) => pageReply<StockInOut>(call, {
       columns,
       from: 'stockinout',
-      where: [['Kind = ?', Kind], ...filter(call, asked, 'stockinout', 'OrderID, ROrderID')],
+      where: [['Kind = ?', Kind], ...createListConditions(call, asked, 'stockinout', 'OrderID, ROrderID')],
       order: 'stockinout.OrderDate desc, OrderID desc',
     }, asked), everyone),
 
     // Phones expect the id of a stock-in in a list, but that of a stock-out alone.
     post(paths.save, sent, (call, confirmation) => {
-      const OrderID = confirm(call, direction, confirmation)
+      const OrderID = saveConfirmation(call, direction, confirmation)
       return created(sign > 0 ? [OrderID] : OrderID)
     }, everyone),
 
@@ -251,7 +251,7 @@ const routes = (direction: Direction) => {
           ProductID, ProductName, Spec, UnitID, abs(Units) / 10000.0 as Amount
         from stockinoutitem join product using (StoreID, ProductID)
         where StoreID = ? and Kind = ? and OrderID = ? order by ProductID`, StoreID, Kind, OrderID)
-      return done<StockInOutInfo>({ StockInOut, StockInOuItems: withSizes(call, StockInOut, StockInOuItems) })
+      return done<StockInOutInfo>({ StockInOut, StockInOuItems: addSizes(call, StockInOut, StockInOuItems) })
     }, everyone),
 
     /** Voids a confirmation. Reply 203 = it was voided before, 205 = its products have arrived in the other warehouse. */
@@ -267,7 +267,7 @@ const routes = (direction: Direction) => {
 }
 
 export const confirmationRoutes = [
-  ...routes(leaving),
-  ...routes(entering),
+  ...createConfirmationRoutes(leaving),
+  ...createConfirmationRoutes(entering),
   get('/checkclosestockinout', call => done(hasWaitingGoods(call) ? 0 : 1), everyone),
 ]

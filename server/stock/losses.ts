@@ -52,7 +52,7 @@ const sent = z.object({
   OptionalDate: dateTime, WarehouseID: int, RequestID: text,
 })
 
-const save = (call: Call, { RequestID, ...loss }: z.infer<typeof sent>) => {
+const saveLoss = (call: Call, { RequestID, ...loss }: z.infer<typeof sent>) => {
   const { db, StoreID, UserID: Operator, now } = call
   const { ProductID, ScrapCount } = loss
   if (ScrapCount <= 0) refuse('报损数量不能为0')
@@ -86,7 +86,7 @@ export const lossRoutes = [
   get('/scraptype/list', ({ db, StoreID }) =>
     done(db.all<ScrapType>('select ScrapTypeID, ScrapTypeName from scraptype where StoreID = ? order by ScrapTypeID', StoreID)), everyone),
 
-  post('/scraporder', sent, (call, loss) => created(save(call, loss)), { right: Right.reportLoss }),
+  post('/scraporder', sent, (call, loss) => created(saveLoss(call, loss)), { right: Right.reportLoss }),
 
   post('/scraporder/list', query, (call, asked) => {
     const from = 'scraporder'

@@ -18,14 +18,14 @@ export const checkEnoughStock = ({ db }: StoreContext, changes: readonly Balance
  * Refuses a document that takes more out of a warehouse than its available stock, at once or once the warehouse confirms it.
  * What waits to leave is promised to other documents.
  */
-export const checkAvailableStock = (books: StoreContext, changes: readonly BalanceChange[]) => {
-  const { db, StoreID } = books
-  if (!db.get('select 1 from waitinggoods where StoreID = ? and Rest < 0', StoreID)) return checkEnoughStock(books, changes)
+export const checkAvailableStock = (storeContext: StoreContext, changes: readonly BalanceChange[]) => {
+  const { db, StoreID } = storeContext
+  if (!db.get('select 1 from waitinggoods where StoreID = ? and Rest < 0', StoreID)) return checkEnoughStock(storeContext, changes)
   const availableIn = ({ ItemID, PlaceID }: BalanceChange) => db.get<{ Amount: number }>(
     `select ${availableStockSql('PlaceID = ?1')} as Amount from product where ProductID = ?2`,
     PlaceID, ItemID,
   )?.Amount ?? 0
-  checkEnoughStock(books, changes
+  checkEnoughStock(storeContext, changes
     .filter(({ Account, Units }) => (Account === 'stock' || Account === 'waiting') && Units < 0)
     .map(change => ({ ...change, Account: 'stock', Balance: toUnits(availableIn(change)) })))
 }

@@ -10,7 +10,7 @@ test('stock checks, losses, transfers and assemblies change the stock; all but l
   const set = Number((await api('POST', '/product', { ProductName: '茶具', UnitCost: 10 })).Data)
   const costOf = (ProductID: number) =>
     db.get<{ UnitCost: number }>('select UnitCost from product where ProductID = ?', ProductID)?.UnitCost
-  const lying = async (ProductID: number, WarehouseID: number) => {
+  const readStock = async (ProductID: number, WarehouseID: number) => {
     const { Data } = await api<{ Products: { ProductID: number, Amount: number }[] }>('POST', '/product/warehouse/list/page', {
       WarehouseID, ProductTypeID: -1, ProductStatus: -1, Page: 1, PageSize: 20,
     })
@@ -49,7 +49,7 @@ test('stock checks, losses, transfers and assemblies change the stock; all but l
   expect(await api('POST', '/stocktransfer', { ...transfer, StockTransferItems: [{ ProductID: goods, Amount: 98 }] }))
     .toMatchObject({ ret: -1, Data: '【茶杯】库存数量不足，当前库存为:97.5' })
   expect(await api('POST', '/stocktransfer', transfer)).toMatchObject({ ret: 201, Data: 1 })
-  expect([await lying(goods, 0), await lying(goods, shelf), readBalances().cash]).toEqual([97.5, 40, -3])
+  expect([await readStock(goods, 0), await readStock(goods, shelf), readBalances().cash]).toEqual([97.5, 40, -3])
   expect(await api('GET', '/stocktransfer/orderid/1')).toMatchObject({ Data: { StockTransfer: { OrderDate: 1714557600, Status: 1 } } })
 
   // Four cups at 4 each and 8 for the packing make two sets at 12 each.
@@ -62,13 +62,14 @@ test('stock checks, losses, transfers and assemblies change the stock; all but l
     ],
   }
   expect(await api('POST', '/productassemble', assembly)).toMatchObject({ ret: 201, Data: 1 })
-  expect([await lying(goods, shelf), await lying(set, 0), costOf(set), costOf(goods), readBalances().cash]).toEqual([36, 2, 12, 4, -11])
+  expect([await readStock(goods, shelf), await readStock(set, 0), costOf(set), costOf(goods), readBalances().cash])
+    .toEqual([36, 2, 12, 4, -11])
   await api('DELETE', '/productassemblelog/1')
-  expect([await lying(goods, shelf), await lying(set, 0), costOf(set)]).toEqual([40, 0, 10])
+  expect([await readStock(goods, shelf), await readStock(set, 0), costOf(set)]).toEqual([40, 0, 10])
 
   expect([await api('PUT', '/stocktransfer/status/1', ''), await api('PUT', '/stocktransfer/status/1', '{}')])
     .toMatchObject([{ ret: 200 }, { ret: 203 }])
-  expect([await lying(goods, 0), readBalances().cash]).toEqual([97.5, 0])
+  expect([await readStock(goods, 0), readBalances().cash]).toEqual([97.5, 0])
 })
 
 test('a stock check keeps the sales made between counting and saving', async () => {
@@ -263,13 +264,13 @@ test('a stock-out can be voided after its product has lost its stock tracking', 
   const { api, db, goods } = await startFilledTestStore()
   await api('POST', '/store/configitem', { ConfigItem: 'StockInOut', ConfigItemValue: 1 })
   await api('POST', '/salesorderinfo', { SalesOrder: {}, SaleOrderProducts: [{ ProductID: goods, Amount: 4 }] })
-  const leave = () => api('POST', '/stockinout/out', {
+  const confirmOne = () => api('POST', '/stockinout/out', {
     StockInOut: { ROrderID: 1, Source: 'XSD' },
     StockInOuItems: [{ ProductID: goods, Amount: 1 }],
   })
-  await leave()
+  await confirmOne()
   await api('PUT', '/product', { ProductID: goods, ProductName: '茶杯', IsZeroStock: 1, Before: { IsZeroStock: 0 } })
-  await leave()
+  await confirmOne()
   expect(await api('GET', '/stockin/out/2')).toMatchObject({ Data: { StockInOuItems: [{ ProductID: goods, Amount: 1 }] } })
   for (const confirmation of [1, 2]) expect((await api('PUT', `/stockout/cancel/out/${confirmation}`, '')).ret).toBe(200)
   expect(db.get('select Rest / 10000 as Rest from waitinggoods')).toEqual({ Rest: -4 })

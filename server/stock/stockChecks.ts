@@ -69,7 +69,7 @@ const sent = z.object({
  * The stock in the ledger when the product was counted. Sales, purchases and the like since then are no difference. Other
  * stock checks and typed balances since then are right, so they count.
  */
-const stockWhenCounted = (call: Call, ProductID: number, WarehouseID: number, countedAt: string) => {
+const calculateStockWhenCounted = (call: Call, ProductID: number, WarehouseID: number, countedAt: string) => {
   const since = call.db.get<{ Units: number }>(`
     select total(Units) as Units from movement
     where StoreID = ? and Account = 'stock' and ItemID = ? and PlaceID = ?
@@ -79,16 +79,16 @@ const stockWhenCounted = (call: Call, ProductID: number, WarehouseID: number, co
 }
 
 /** The counted quantity becomes the stock, whatever old stock the phone shows. */
-const save = (call: Call, { ProductCheckStock: check, ProductCheckStockDetails, RequestID }: z.infer<typeof sent>) => {
+const saveStockCheck = (call: Call, { ProductCheckStock: check, ProductCheckStockDetails, RequestID }: z.infer<typeof sent>) => {
   const { db, StoreID } = call
   const OrderID = assignNumber(call, 'PDD', RequestID, mayCorrect(call))
-  remove(call, OrderID)
+  deleteStockCheck(call, OrderID)
   const WarehouseID = requireWarehouseID(call, check.WarehouseID)
   const countedByProduct = new Map<number, number>()
   const lines = ProductCheckStockDetails.map(({ SecondsAgo: at, ...sentLine }, index) => {
     const { ProductID, NewStockAmount } = sentLine
     if (NewStockAmount < 0) refuse('实际数量不能小于0')
-    const OldStockAmount = countedByProduct.get(ProductID) ?? stockWhenCounted(call, ProductID, WarehouseID, at)
+    const OldStockAmount = countedByProduct.get(ProductID) ?? calculateStockWhenCounted(call, ProductID, WarehouseID, at)
     countedByProduct.set(ProductID, NewStockAmount)
     const ProfitAndLossAmount = round(NewStockAmount - OldStockAmount, 4)
     const { ProductName, ProductPic, BarCode, UnitCost } = completeGoodsFields(call, sentLine)
@@ -114,7 +114,7 @@ const save = (call: Call, { ProductCheckStock: check, ProductCheckStockDetails, 
   return OrderID
 }
 
-const remove = (call: Call, OrderID: number) => {
+const deleteStockCheck = (call: Call, OrderID: number) => {
   const removed = call.db.run('delete from productcheckstock where StoreID = ? and OrderID = ?', call.StoreID, OrderID)
   call.db.run('delete from productcheckstockdetail where StoreID = ? and OrderID = ?', call.StoreID, OrderID)
   unbook(call, 'PDD', OrderID)
@@ -126,14 +126,14 @@ const query = z.object({ ...paging, OperatorID: int, OrderID: documentNumberFilt
 export const stockCheckRoutes = [
   get('/productcheckstockid', call => done(nextNumber(call, 'PDD')), everyone),
 
-  post('/productcheckstockpost', sent, (call, body) => created(save(call, body)), { right: Right.checkStock }),
+  post('/productcheckstockpost', sent, (call, body) => created(saveStockCheck(call, body)), { right: Right.checkStock }),
 
   get('/productcheckstockdetailsbyorderid/:order', ({ db, StoreID, params }) => done(db.all<ProductCheckStockDetail>(`
     select *, '' as ListRemark, ${specSql('productcheckstockdetail')} from productcheckstockdetail
     where StoreID = ? and OrderID = ? order by ID`, StoreID, Number(params.order))), { right: [Right.seeStockChecks, Right.checkStock] }),
 
   del('/productcheckstockdel/:document', call =>
-    remove(call, Number(call.params.document)) ? done() : refuse('单据不存在或已被删除'), { right: Right.checkStock }),
+    deleteStockCheck(call, Number(call.params.document)) ? done() : refuse('单据不存在或已被删除'), { right: Right.checkStock }),
 
   post('/productcheckstockpagelist', query, (call, asked) => {
     const where: (Condition | false)[] = [

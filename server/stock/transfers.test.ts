@@ -11,7 +11,7 @@ const openTwoWarehouses = async () => {
   return {
     ...store,
     /** The stock in the main warehouse and in the branch, and the money in the cash account. */
-    state: () => [readBalances().stock, balanceOf(storeContext, 'stock', goods, branch), readBalances().cash],
+    readStockAndCash: () => [readBalances().stock, balanceOf(storeContext, 'stock', goods, branch), readBalances().cash],
     cost: () => db.get<{ UnitCost: number }>('select UnitCost from product where ProductID = ?', goods)?.UnitCost,
     transfer: (Amount: number, more = {}) => api('POST', '/stocktransfer', {
       StockTransfer: { OutWarehouseID: 0, InWarehouseID: branch, SettleAccountID: cash, ...more },
@@ -22,14 +22,14 @@ const openTwoWarehouses = async () => {
 }
 
 test('a transfer moves products and pays its fee, and can be voided until the products are sold', async () => {
-  const { api, goods, cash, branch, state, cost, transfer } = await openTwoWarehouses()
+  const { api, goods, cash, branch, readStockAndCash, cost, transfer } = await openTwoWarehouses()
   for (const [refused, reason] of [
     [transfer(40, { InWarehouseID: 0 }), '调出仓库和调入仓库不能相同'], [transfer(40, { Cost: -50 }), '金额不能小于零'],
     [transfer(0), '货品数量不能为0'], [transfer(101), '【茶杯】库存数量不足，当前库存为:100'],
   ] as const) expect(await refused).toMatchObject({ ret: -1, Data: reason })
 
   await transfer(40, { Cost: 30 })
-  expect([...state(), cost()]).toEqual([60, 40, -30, 4])
+  expect([...readStockAndCash(), cost()]).toEqual([60, 40, -30, 4])
 
   const sale = {
     SalesOrder: { WarehouseID: branch, TotalPriceFinal: 100, Pay: 100, SettleAccountID: cash },
@@ -37,12 +37,12 @@ test('a transfer moves products and pays its fee, and can be voided until the pr
   }
   expect(await api('POST', '/salesorderinfo', sale)).toMatchObject({ ret: 201 })
   expect(await api('PUT', '/stocktransfer/status/1')).toMatchObject({ ret: -1, Data: '【茶杯】库存数量不足，当前库存为:30' })
-  expect(state()).toEqual([60, 30, 70])
+  expect(readStockAndCash()).toEqual([60, 30, 70])
 
   await api('DELETE', '/salesorder', { SalesOrder: { OrderID: 1 } })
   expect([await api('PUT', '/stocktransfer/status/1'), await api('PUT', '/stocktransfer/status/1')])
     .toMatchObject([{ ret: 200 }, { ret: 203 }])
-  expect(state()).toEqual([100, 0, 0])
+  expect(readStockAndCash()).toEqual([100, 0, 0])
 })
 
 test('a product can\'t be deleted while a transfer contains it, unless the transfer is voided', async () => {
@@ -58,7 +58,7 @@ test('a product can\'t be deleted while a transfer contains it, unless the trans
 })
 
 test('with two-step stock, a warehouse can only confirm as many products as have left the other one', async () => {
-  const { api, goods, state, transfer } = await openTwoWarehouses()
+  const { api, goods, readStockAndCash, transfer } = await openTwoWarehouses()
   await api('POST', '/store/configitem', { ConfigItem: 'StockInOut', ConfigItemValue: 1 })
   await transfer(40)
 
@@ -74,7 +74,7 @@ test('with two-step stock, a warehouse can only confirm as many products as have
     return [Data?.StockTransfer.OutStatus, Data?.StockTransfer.InStatus]
   }
   const all = async () => ({
-    stock: state(),
+    stock: readStockAndCash(),
     leave: await waiting('/stockouts'),
     enter: await waiting('/stockins'),
     progress: await progress(),
@@ -156,13 +156,13 @@ test('a warehouse can\'t be deleted until the transfer to it is voided', async (
 })
 
 test('after two-step stock is switched off, a confirmed sale can\'t be changed any more, only returned', async () => {
-  const { api, goods, cash, state } = await openTwoWarehouses()
-  const work = (ConfigItemValue: 0 | 1) => api('POST', '/store/configitem', { ConfigItem: 'StockInOut', ConfigItemValue })
+  const { api, goods, cash, readStockAndCash } = await openTwoWarehouses()
+  const setTwoStepStock = (ConfigItemValue: 0 | 1) => api('POST', '/store/configitem', { ConfigItem: 'StockInOut', ConfigItemValue })
   const order = (OrderID: number, Amount: number) => ({
     SalesOrder: { OrderID, TotalPriceFinal: 10 * Amount, Pay: 10 * Amount, SettleAccountID: cash },
     SaleOrderProducts: [{ ProductID: goods, Amount, Price: 10, TotalPrice: 10 * Amount, TotalPriceFinal: 10 * Amount }],
   })
-  await work(1)
+  await setTwoStepStock(1)
   for (const Amount of [1, 10]) await api('POST', '/salesorderinfo', order(0, Amount))
   // The second sale is confirmed first, so that sales and their confirmations have different numbers.
   for (const [ROrderID, Amount] of [[2, 10], [1, 1]]) {
@@ -173,13 +173,13 @@ test('after two-step stock is switched off, a confirmed sale can\'t be changed a
       ?.map(({ ROrderID }) => ROrderID)
   expect(await found(2)).toContain(2)
 
-  await work(0)
+  await setTwoStepStock(0)
   expect((await api('PUT', '/stockout/cancel/out/1')).ret).toBe(-1)
   expect(await api('PUT', '/salesorderinfo', order(2, 8))).toMatchObject({ ret: -1, Data: '货品已出入库，多了请退货，少了请另开单据' })
   expect(await api('DELETE', '/salesorder', { SalesOrder: { OrderID: 2 } })).toMatchObject({ ret: -1, Data: '货品已出入库，多了请退货，少了请另开单据' })
   const back = order(0, 2)
   expect((await api('POST', '/salesreturnorderinfo', { ...back, SalesOrder: { ...back.SalesOrder, SalesOrderID: 2 } })).ret).toBe(201)
-  expect(state()).toEqual([91, 0, 90])
+  expect(readStockAndCash()).toEqual([91, 0, 90])
 })
 
 test('only a warehouse\'s keeper may void a transfer, or without a keeper anybody who may check stock', async () => {
@@ -187,14 +187,14 @@ test('only a warehouse\'s keeper may void a transfer, or without a keeper anybod
   const [person, storekeeper] = [addEmployee(5, '老周'), addEmployee(5, '老仓')]
   db.run('update warehouse set UserID = ?', person.UserID)
   await transfer(1)
-  const takeBack = () => storekeeper.api('PUT', '/stocktransfer/status/1')
-  expect(await takeBack()).toMatchObject({ ret: -403, Values: ['老周'] })
+  const voidTransfer = () => storekeeper.api('PUT', '/stocktransfer/status/1')
+  expect(await voidTransfer()).toMatchObject({ ret: -403, Values: ['老周'] })
   db.run('update storeuser set IsValid = 0 where UserID = ?', person.UserID)
-  expect((await takeBack()).ret).toBe(200)
+  expect((await voidTransfer()).ret).toBe(200)
 })
 
 test('a disabled warehouse refuses new documents; existing ones can be corrected, returned and voided', async () => {
-  const { api, goods, cash, branch, state, transfer } = await openTwoWarehouses()
+  const { api, goods, cash, branch, readStockAndCash, transfer } = await openTwoWarehouses()
   const line = { ProductID: goods, Amount: 1, Price: 10, TotalPrice: 10, TotalPriceFinal: 10 }
   const order = { WarehouseID: branch, TotalPriceFinal: 10, Pay: 10, SettleAccountID: cash }
   const sale = (more = {}) => ({ SalesOrder: { ...order, ...more }, SaleOrderProducts: [line] })
@@ -224,16 +224,16 @@ test('a disabled warehouse refuses new documents; existing ones can be corrected
   await api('POST', '/salesorderinfo', sale({ WarehouseID: 0 }))
 
   await api('POST', '/warehouse', { WarehouseID: branch, WarehouseName: '分店', Status: 0 })
-  const before = state()
+  const before = readStockAndCash()
   const [main = 0, left, money = 0] = before
   expect(await enterAll()).toMatchObject(documents.map(() => ({ ret: -1, Data: '仓库“分店”已停用，请选择其他仓库' })))
   // Moving a sale to the disabled warehouse is refused like a new sale there.
   expect(await api('PUT', '/salesorderinfo', sale({ OrderID: 2 }))).toMatchObject({ ret: -1 })
-  expect(state()).toEqual(before)
+  expect(readStockAndCash()).toEqual(before)
 
   expect((await api('PUT', '/salesorderinfo', sale({ OrderID: 1, Desc: '急' }))).ret).toBe(204)
   // The return of a sale from the disabled warehouse goes to the main warehouse.
   expect((await api('POST', '/salesreturnorderinfo', sale({ SalesOrderID: 1 }))).ret).toBe(201)
-  expect(state()).toEqual([main + 1, left, money - 10])
+  expect(readStockAndCash()).toEqual([main + 1, left, money - 10])
   expect((await api('PUT', '/stocktransfer/status/1')).ret).toBe(200)
 })

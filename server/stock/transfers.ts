@@ -12,7 +12,7 @@ import { documentDate, int, dateTime, money, num, paging, withDefault, documentN
 import { get, post, put, type Call } from '#server/requests/http.ts'
 import { pageReply, betweenDates } from '#server/requests/listQuery.ts'
 import { checkAvailableStock, checkEnoughStock } from '#server/stock/shortage.ts'
-import { checkKeeper } from '#server/stock/warehouses.ts'
+import { checkMayManageWarehouses } from '#server/stock/warehouses.ts'
 
 /** `Status` 0 is a voided transfer. */
 export const transferTables = `
@@ -53,7 +53,7 @@ const sent = z.object({
 
 type Transfer = Pick<StockTransfer, 'OutWarehouseID' | 'InWarehouseID' | 'Cost' | 'SettleAccountID'>
 
-const transferMovements = (
+const createTransferMovements = (
   { OutWarehouseID, InWarehouseID, Cost, SettleAccountID }: Transfer,
   items: readonly Pick<StockTransferItem, 'ProductID' | 'Amount'>[],
 ): Movement[] => [
@@ -63,7 +63,7 @@ const transferMovements = (
   accountMovement(SettleAccountID, -Cost),
 ]
 
-const save = (call: Call, { StockTransfer: transfer, StockTransferItems, RequestID }: z.infer<typeof sent>) => {
+const saveTransfer = (call: Call, { StockTransfer: transfer, StockTransferItems, RequestID }: z.infer<typeof sent>) => {
   const { db, StoreID } = call
   checkMayEnterFee(call, transfer.Cost)
   const OutWarehouseID = requireWarehouseID(call, transfer.OutWarehouseID)
@@ -92,7 +92,7 @@ const save = (call: Call, { StockTransfer: transfer, StockTransferItems, Request
   checkAvailableStock(call, bookGoodsDocument(
     call,
     { Kind: 'DBD', OrderID, OrderDate: row.OrderDate, OperatorID: row.OperatorID, RequestID },
-    transferMovements(row, items),
+    createTransferMovements(row, items),
   ))
   return OrderID
 }
@@ -115,7 +115,7 @@ const query = z.object({
 })
 
 export const transferRoutes = [
-  post('/stocktransfer', sent, (call, transfer) => created(save(call, transfer)), everyone),
+  post('/stocktransfer', sent, (call, transfer) => created(saveTransfer(call, transfer)), everyone),
 
   post('/stocktransfers', query, (call, asked) => pageReply<StockTransfer>(call, {
     columns,
@@ -150,7 +150,7 @@ export const transferRoutes = [
       key.StoreID, key.OrderID,
     ) ?? refuse('单据不存在或已被删除')
     if (!Status) return { ret: 203 }
-    checkKeeper(call, OutWarehouseID, InWarehouseID)
+    checkMayManageWarehouses(call, OutWarehouseID, InWarehouseID)
     checkMayEnterFee(call, Cost)
     checkNotConfirmed(call, 'DBD', key.OrderID, () => refuse('该调拨单已存在出入库单，请先作废对应的出入库单再作废', 205))
     call.db.update('stocktransfer', { Status: 0 }, key)

@@ -30,7 +30,7 @@ const columns = `*, coalesce((
   where storeuser.StoreID = warehouse.StoreID and UserID = warehouse.UserID and IsValid = 1), '') as KeeperName`
 
 /** Only the owner, managers and the keeper of a warehouse may confirm or void what moves there. */
-export const checkKeeper = (call: Call, ...WarehouseIDs: number[]) => {
+export const checkMayManageWarehouses = (call: Call, ...WarehouseIDs: number[]) => {
   if (may(call)) return
   const affectedWarehouses = call.db.all<Warehouse>(
     `select ${columns} from warehouse where StoreID = ? and WarehouseID in (select value from json_each(?))`,

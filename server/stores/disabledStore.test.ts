@@ -25,30 +25,30 @@ test('nobody can work in a disabled store or open what it has shared; its employ
   const promotion = (await api<{ ID: number }>('POST', '/generalize', { ...line, OfferCount: 1 })).Data?.ID
   await api('POST', '/store/login', StoreID)
 
-  const work = async () => [
+  const tryEverything = async () => [
     await sell(), await api('GET', '/customers'), await api('GET', `/store/${StoreID}`),
     await call('', 'POST', '/ordertransmit/view', { LinkKey }),
     await customer('POST', `/generalize/offer/receive/${offer}`, {}), await customer('GET', `/generalize/offer/${offer}`),
     await customer('GET', `/generalize/${promotion}`),
     await call('', 'GET', `/storeuser/acceptinvite/${owner}/13900000009`),
   ]
-  const introduced = async () => (await customer('GET', `/product/${goods}`)).ret
-  expect((await work()).map(({ ret }) => ret)).toEqual([201, 200, 200, 200, 200, 200, 200, 201])
-  expect(await introduced()).toBe(200)
+  const readIntroduction = async () => (await customer('GET', `/product/${goods}`)).ret
+  expect((await tryEverything()).map(({ ret }) => ret)).toEqual([201, 200, 200, 200, 200, 200, 200, 201])
+  expect(await readIntroduction()).toBe(200)
   db.update('store', { Status: 0 }, { StoreID })
-  expect(await introduced()).toBe(404)
-  expect((await work()).map(({ Msg }) => Msg)).toEqual(Array(8).fill('该门店已被禁用，请联系管理员'))
+  expect(await readIntroduction()).toBe(404)
+  expect((await tryEverything()).map(({ Msg }) => Msg)).toEqual(Array(8).fill('该门店已被禁用，请联系管理员'))
 
   // People whose default store is disabled enter another of their stores, if they have one.
   db.update('user', { DefaultStoreID: StoreID, LastStoreID: StoreID }, { UserID: owner })
-  const entered = async (UserID: number) => {
+  const findEnteredStore = async (UserID: number) => {
     db.update('user', { Mobile: `139000000${UserID}`, PasswordHash: await hashPassword(digestOf('abc123')) }, { UserID })
     const { Data } = await call<LoginResult>('', 'POST', `/user/applet/login/${'0'.repeat(32)}`, {
       Mobile: `139000000${UserID}`, Password: digestOf('abc123'),
     })
     return Data?.User?.StoreID
   }
-  expect([await entered(owner), await entered(seller)]).toEqual([second, StoreID])
+  expect([await findEnteredStore(owner), await findEnteredStore(seller)]).toEqual([second, StoreID])
 
   expect((await own('PUT', '/user/usrename', { UserName: '杨' })).ret).toBe(204)
   expect([

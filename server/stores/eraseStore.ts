@@ -12,14 +12,14 @@ const keptTables = [
   'store', 'storelink', 'storeuser', 'session', 'smssetting', 'smstypesetting', 'membersetting', 'printtemplate', 'lastnumber',
 ]
 
-/** Erases the store's records in all tables. With `goesOn` the store itself stays, and keeps the tables above. */
-export const eraseStore = (call: Call, StoreID: number, { goesOn = false } = {}) => {
+/** Erases the store's records in all tables. With `keepsStore` the store itself stays, and keeps the tables above. */
+export const eraseStore = (call: Call, StoreID: number, { keepsStore = false } = {}) => {
   const { db } = call
   removePictures(call, StoreID)
   clearPurchaseReferences({ db, StoreID })
   db.exec('pragma defer_foreign_keys = on')
   for (const table of tablesWithColumn(db, 'StoreID')) {
-    if (!goesOn || !keptTables.includes(table)) db.run(`delete from "${table}" where StoreID = ?`, StoreID)
+    if (!keepsStore || !keptTables.includes(table)) db.run(`delete from "${table}" where StoreID = ?`, StoreID)
   }
   deleteUnusedClosedAccounts(db)
 }

@@ -12,7 +12,7 @@ import { created, refuse } from '#server/requests/replies.ts'
 import { stamp } from '#server/requests/fields.ts'
 import { get, type Call } from '#server/requests/http.ts'
 import { messageText, withSenderName } from '#server/requests/smsTexts.ts'
-import { languageOfStore } from '#server/sms/storeSms.ts'
+import { findStoreLanguage } from '#server/sms/storeSms.ts'
 import { findJoinError, joinStore } from '#server/stores/staff.ts'
 
 /** An invitation names the owner and the store. Older ones name only the owner, and lead to the store that the owner opened last. */
@@ -28,7 +28,7 @@ const findInvitingStore = ({ db, params }: Call) => {
 /** A former employee of this owner gets back the old account. */
 const findInvitedAccount = (db: Db, Mobile: string, inviter: number) => findAccountByMobile(db, Mobile, former => former.Maker === inviter)
 
-const worksFor = (db: Db, { UserID }: Account, owner: number) =>
+const isEmployedBy = (db: Db, { UserID }: Account, owner: number) =>
   db.get('select 1 from storeuser join store using (StoreID) where UserID = ? and Creator = ? and IsValid = 1', UserID, owner) !== undefined
 
 const findInvitationError = (db: Db, StoreID: number, account?: Account) => {
@@ -36,7 +36,7 @@ const findInvitationError = (db: Db, StoreID: number, account?: Account) => {
   return ret === -2013 ? refuse('该员工已离职，请老板在员工管理中把“是否在职”改为“是”', ret) : ret
 }
 
-const invite = async (call: Call) => {
+const sendInvitationCode = async (call: Call) => {
   const Mobile = requireMobile(call.params.mobile ?? '')
   const store = findInvitingStore(call)
   if (!store) return { ret: -202, Msg: '权限不足，您不是老板身份' }
@@ -50,8 +50,8 @@ const invite = async (call: Call) => {
 }
 
 export const invitationRoutes = [
-  get('/storeuser/acceptinvite/:inviter/:mobile/:store?', invite, { open: true, isAsync: true }),
-  get('/storeuser/acceptinvite/resendsms/:inviter/:mobile/:store?', invite, { open: true, isAsync: true }),
+  get('/storeuser/acceptinvite/:inviter/:mobile/:store?', sendInvitationCode, { open: true, isAsync: true }),
+  get('/storeuser/acceptinvite/resendsms/:inviter/:mobile/:store?', sendInvitationCode, { open: true, isAsync: true }),
 
   get('/storeuser/checkacceptinvitecodev1/:inviter/:mobile/:code/:store?', async call => {
     const { db, now, services, params } = call
@@ -71,7 +71,7 @@ export const invitationRoutes = [
       const UserID = known?.UserID ?? addUser(db, { UserName: maskedMobile(mobile), Mobile: mobile, PasswordHash, Maker: inviter }, now)
       // The owner knows a password that the owner has chosen, and a former employee with this number knows an older one. So
       // the person who has the number now gets a new password.
-      const needsPassword = known && (known.State !== 'held' || !known.IsProved && !worksFor(db, known, inviter))
+      const needsPassword = known && (known.State !== 'held' || !known.IsProved && !isEmployedBy(db, known, inviter))
       if (needsPassword) handOverAccount(call, known, { PasswordHash, Status: 1, DefaultStoreID: store.StoreID, Created: stamp(now) })
       // Joins with role 0, which has no rights. The owner chooses a role in the staff list.
       joinStore(db, store.StoreID, UserID, 0, now)
@@ -82,7 +82,7 @@ export const invitationRoutes = [
       'select 1 from storeuser join user using (UserID) where StoreID = ? and UserID = ? and storeuser.Created = user.Created',
       store.StoreID, findInvitedAccount(db, mobile, inviter)?.UserID,
     ) !== undefined
-    const language = languageOfStore({ db, StoreID: store.StoreID })
+    const language = findStoreLanguage({ db, StoreID: store.StoreID })
     if (isNew && joined === 'now') {
       await services.sendSms({
         To: mobile,

@@ -10,7 +10,7 @@ import { done, refuse } from '#server/requests/replies.ts'
 import { flag, text } from '#server/requests/fields.ts'
 import { get, post } from '#server/requests/http.ts'
 import { reservationOperatorFilter } from '#server/reserve/deliveries.ts'
-import { smsLeft } from '#server/sms/storeSms.ts'
+import { countSmsLeft } from '#server/sms/storeSms.ts'
 
 /**
  * The numbers on the home screen, which must equal those in the lists behind them. Only products on sale count. Callers who
@@ -46,7 +46,7 @@ export const storeSettingRoutes = [
     const money = may(call)
       ? { TotalCost: cents(found.TotalCost) }
       : { TotalCost: 0, CustomerDebt: 0, SupplierDebt: 0, ReserveOrderTotalPrice: 0 }
-    return done<StoreSetting>({ ...found, ...money, SMSCount: smsLeft(call) })
+    return done<StoreSetting>({ ...found, ...money, SMSCount: countSmsLeft(call) })
   }, everyone),
 
   get('/store/config', ({ db, StoreID }) => {

@@ -18,7 +18,7 @@ import { flag, int, stamp, text, textOf } from '#server/requests/fields.ts'
 import { del, get, post, put, type Call } from '#server/requests/http.ts'
 import { masterRoleID, rightsOfRole, storeRoles } from '#server/requests/roles.ts'
 
-const staffOf = ({ db, StoreID }: Call) => db.all<Omit<StoreUser, 'RoleName'>>(`
+const findStaff = ({ db, StoreID }: Call) => db.all<Omit<StoreUser, 'RoleName'>>(`
   select StoreUserID, storeuser.UserID, storeuser.StoreID, UserName, Mobile, Email, UserPic,
     case when storeuser.UserID = Creator then 1 else 2 end as Role, RoleID, cast(IsValid as text) as IsValid, '' as Password,
     Maker = Creator and not exists (
@@ -29,7 +29,7 @@ const staffOf = ({ db, StoreID }: Call) => db.all<Omit<StoreUser, 'RoleName'>>(`
 
 /** Refuses the store's owner and people of other stores. */
 const requireEmployee = (call: Call, key: 'StoreUserID' | 'UserID', id: number) => {
-  const member = staffOf(call).find(each => each[key] === id) ?? refuse('该记录不存在或已被删除')
+  const member = findStaff(call).find(each => each[key] === id) ?? refuse('该记录不存在或已被删除')
   return member.Role === 1 ? refuse('老板的资料请在“账户与安全”中修改') : member
 }
 
@@ -74,7 +74,7 @@ const refuseFormerEmployee = ({ db, UserID, StoreID }: Call, employee: Account) 
 /** The account that an owner means by an employee's number and name. Undefined if the employee needs a new one. */
 const resolveEmployeeAccount = (call: Call, Mobile: string, UserName: string) => {
   const known = findAccountByMobile(call.db, Mobile, former => former.Maker === call.UserID && former.UserName === UserName)
-  if (known && staffOf(call).some(({ UserID, IsValid }) => UserID === known.UserID && IsValid === '0')) refuseFormerEmployee(call, known)
+  if (known && findStaff(call).some(({ UserID, IsValid }) => UserID === known.UserID && IsValid === '0')) refuseFormerEmployee(call, known)
   return known
 }
 
@@ -101,7 +101,7 @@ export const staffRoutes = [
 
   get('/store/role/list', () => done(storeRoles), everyone),
 
-  get('/storeuser/info/list', call => done(staffOf(call).map((member): StoreUser => ({
+  get('/storeuser/info/list', call => done(findStaff(call).map((member): StoreUser => ({
     ...member,
     // Only the owner sees the phone numbers and email addresses of employees.
     ...call.Role !== 1 && { Mobile: '', Email: '' },
@@ -113,7 +113,7 @@ export const staffRoutes = [
     RoleID: int, IsValid: flag, Before: oldValues,
   }), (call, { Before, ...sent }) => {
     const { db, StoreID } = call
-    const member = staffOf(call).find(({ StoreUserID }) => StoreUserID === sent.StoreUserID) ?? refuse('该记录不存在或已被删除')
+    const member = findStaff(call).find(({ StoreUserID }) => StoreUserID === sent.StoreUserID) ?? refuse('该记录不存在或已被删除')
     const { UserID, Role } = member
     const { Mobile, RoleID, IsValid, ...typed } = mergeEdit(sent, { ...member, IsValid: flag.parse(member.IsValid) }, Before)
     const person = {

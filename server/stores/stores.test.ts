@@ -23,15 +23,15 @@ const shop = () => {
   })
   const signIn = async (Mobile: string, password = 'abc123') =>
     (await call<LoginResult>('', 'POST', `/user/applet/login/${key}`, { Mobile, Password: digestOf(password) })).Data
-  const member = async (mobile: string) =>
+  const findMember = async (mobile: string) =>
     (await api<StoreUser[]>('GET', '/storeuser/info/list')).Data?.find(({ Mobile }) => Mobile === mobile)
   const smsCode = () => /验证码是(\d+)/.exec(sms.at(-1)?.Text ?? '')?.[1] ?? ''
   const join = (mobile: string) => call('', 'GET', `/storeuser/checkacceptinvitecodev1/${owner}/${mobile}/${smsCode()}`)
-  return { ...store, signInAs: store.signIn, invite, signIn, member, smsCode, join }
+  return { ...store, signInAs: store.signIn, invite, signIn, findMember, smsCode, join }
 }
 
 test('an employee signs in with the rights of the role, until the owner marks the person as having left', async () => {
-  const { api, call, invite, signIn, member } = shop()
+  const { api, call, invite, signIn, findMember } = shop()
   expect((await invite('13900000001')).ret).toBe(201)
   expect((await invite('13900000001')).ret).toBe(-2011)
   const token = (await signIn('13900000001'))?.Token ?? ''
@@ -40,7 +40,7 @@ test('an employee signs in with the rights of the role, until the owner marks th
   expect(rights?.map(({ StoreBaseAuthID }) => StoreBaseAuthID)).toContain(16)
   expect((await call(token, 'POST', '/v1/storeuser/invitev1', {})).ret).toBe(-202)
 
-  const row = await member('13900000001')
+  const row = await findMember('13900000001')
   expect((await api('PUT', '/storeuser/info', { ...row, IsValid: false })).ret).toBe(204)
   expect((await call(token, 'GET', '/user/info')).ret).toBe(401)
   expect(await signIn('13900000001')).toEqual({ Token: '', User: null })
@@ -50,13 +50,13 @@ test('an employee signs in with the rights of the role, until the owner marks th
 })
 
 test('an owner who edits an employee\'s record changes only the edited fields', async () => {
-  const { api, call, invite, signIn, member } = shop()
+  const { api, call, invite, signIn, findMember } = shop()
   await invite('13900000001')
-  const row = await member('13900000001')
+  const row = await findMember('13900000001')
   const { Token = '' } = await signIn('13900000001') ?? {}
   await call(Token, 'PUT', '/user/usrename', { UserName: '李晓梅' })
   expect((await api('PUT', '/storeuser/info', { ...row, RoleID: 5, Before: { RoleID: 4 } })).ret).toBe(204)
-  expect(await member('13900000001')).toMatchObject({ UserName: '李晓梅', RoleName: '仓库管理员', IsValid: '1' })
+  expect(await findMember('13900000001')).toMatchObject({ UserName: '李晓梅', RoleName: '仓库管理员', IsValid: '1' })
   expect((await call(Token, 'GET', '/customers')).ret).toBe(-403)
 
   // The new number may be another person's, so the employee is signed out.
@@ -65,16 +65,16 @@ test('an owner who edits an employee\'s record changes only the edited fields', 
 })
 
 test('an owner can\'t take over a person\'s account by adding its number to the staff list', async () => {
-  const { db, owner, call, api, invite, signIn, join, member } = shop()
+  const { db, owner, call, api, invite, signIn, join, findMember } = shop()
   const newcomer = addUser(db, { UserName: '外人', Mobile: '13900000002', PasswordHash: await hashPassword(digestOf('own123')) })
   expect(await invite('13900000002')).toMatchObject({ ret: -1 })
-  expect(await member('13900000002')).toBeUndefined()
+  expect(await findMember('13900000002')).toBeUndefined()
 
   // After joining by a code, the person keeps the account: the owner can't change its password or number.
   await call('', 'GET', `/storeuser/acceptinvite/${owner}/13900000002`)
   expect((await join('13900000002')).ret).toBe(201)
   expect((await api('PUT', `/user/password/reset/${newcomer}`, `'${digestOf('abc123')}'`)).ret).toBe(-1)
-  const row = await member('13900000002')
+  const row = await findMember('13900000002')
   expect((await api('PUT', '/storeuser/info', { ...row, Mobile: '13900000003' })).ret).toBe(-1)
   expect((await api('PUT', '/storeuser/info', { ...row, RoleID: 4 })).ret).toBe(204)
   // The account still works after its holder has left the store.
@@ -83,25 +83,25 @@ test('an owner can\'t take over a person\'s account by adding its number to the 
 })
 
 test('a repeated request corrects a new employee\'s number, unless the employee has signed in', async () => {
-  const { app, db, owner, StoreID, signIn, member } = shop()
+  const { app, db, owner, StoreID, signIn, findMember } = shop()
   const token = openSession(db, owner, StoreID)
   const invite = async (Mobile: string) => (await app.inject({
     method: 'POST', url: `${apiRoot}/v1/storeuser/invitev1/${token}`, headers: { 'request-id': 'staff' },
     payload: { Status: 1, Password: 'abc123', RoleID: 4, UserName: '小李', Mobile },
   })).json().ret
   // Repeating the request corrects a mistyped number, but doesn't take that of a colleague.
-  expect([await invite('13900000001'), await invite('13800000001'), await member('13900000001')])
+  expect([await invite('13900000001'), await invite('13800000001'), await findMember('13900000001')])
     .toMatchObject([201, -2011, { UserName: '小李' }])
-  const first = await member('13900000001')
-  expect([await invite('13900000002'), await member('13900000001')]).toEqual([201, undefined])
-  expect((await member('13900000002'))?.UserID).toBe(first?.UserID)
+  const first = await findMember('13900000001')
+  expect([await invite('13900000002'), await findMember('13900000001')]).toEqual([201, undefined])
+  expect((await findMember('13900000002'))?.UserID).toBe(first?.UserID)
 
   // The account stays in use after signing in, even without a session.
   await signIn('13900000002')
-  const { UserID } = await member('13900000002') ?? {}
+  const { UserID } = await findMember('13900000002') ?? {}
   db.run('delete from session where UserID = ?', UserID)
-  expect([await invite('13900000003'), (await member('13900000002'))?.UserID]).toEqual([201, UserID])
-  expect((await member('13900000003'))?.UserID).not.toBe(UserID)
+  expect([await invite('13900000003'), (await findMember('13900000002'))?.UserID]).toEqual([201, UserID])
+  expect((await findMember('13900000003'))?.UserID).not.toBe(UserID)
 })
 
 test('a person with a store of their own can work for one other owner, but not for two', async () => {
@@ -115,13 +115,13 @@ test('a person with a store of their own can work for one other owner, but not f
 })
 
 test.each(['13900000001', '888888'])('a former employee (%s) is added again without an invitation only by the owner who created the account', async mobile => {
-  const { db, api, invite, signIn, member, signInAs, StoreID, owner, join, call } = shop()
+  const { db, api, invite, signIn, findMember, signInAs, StoreID, owner, join, call } = shop()
   const shopOf = (UserID: number) => {
     const ask = signInAs(UserID, createStore(db, UserID, { ShopName: '对门' }))
     return (Password: string) => ask('POST', '/v1/storeuser/invitev1', { Status: 1, Password, RoleID: 4, UserName: '小李', Mobile: mobile })
   }
   await invite(mobile)
-  const { UserID = 0, StoreUserID } = await member(mobile) ?? {}
+  const { UserID = 0, StoreUserID } = await findMember(mobile) ?? {}
   // Employees of one store keep their password when the owner adds them to another.
   expect(await shopOf(owner)('other1')).toMatchObject({ ret: 201, Data: { keepsPassword: true } })
   expect([(await signIn(mobile, 'other1'))?.User, (await signIn(mobile))?.User?.UserID]).toEqual([undefined, UserID])
@@ -131,11 +131,11 @@ test.each(['13900000001', '888888'])('a former employee (%s) is added again with
   const rival = shopOf(addUser(db, { UserName: '别人' }))
   expect((await rival('abc123')).ret).toBe(-1)
   expect(await invite(mobile, 5)).toMatchObject({ ret: 201, Data: { keepsPassword: false } })
-  expect(await member(mobile)).toMatchObject({ UserID, RoleID: 5 })
+  expect(await findMember(mobile)).toMatchObject({ UserID, RoleID: 5 })
   expect(await signIn(mobile)).toMatchObject({ User: { StoreID } })
 
   // A former employee who has opened a store is only taken back by an invitation.
-  await api('DELETE', `/storeuser/${(await member(mobile))?.StoreUserID}`)
+  await api('DELETE', `/storeuser/${(await findMember(mobile))?.StoreUserID}`)
   createStore(db, UserID, { ShopName: '水果摊' })
   expect((await invite(mobile)).ret).toBe(-1)
   if (mobile.length < 11) return
@@ -144,7 +144,7 @@ test.each(['13900000001', '888888'])('a former employee (%s) is added again with
 })
 
 test('an owner who adds a stranger\'s number to the staff list can\'t keep that person from joining another store', async () => {
-  const { db, owner, StoreID, signInAs, call, join, member, sms, signIn } = shop()
+  const { db, owner, StoreID, signInAs, call, join, findMember, sms, signIn } = shop()
   const stranger = addUser(db, { UserName: '骗子', Mobile: '13900000009' })
   const list = signInAs(stranger, createStore(db, stranger, { ShopName: '对门' }))
   await list('POST', '/v1/storeuser/invitev1', { Status: 1, Password: 'abc123', RoleID: 4, UserName: '小李', Mobile: '13900000001' })
@@ -155,7 +155,7 @@ test('an owner who adds a stranger\'s number to the staff list can\'t keep that 
   // The second request is a repeated one, as after a lost reply.
   expect(await Promise.all([join('13900000001'), join('13900000001')]))
     .toMatchObject([{ Data: { ReturnResult: 1 } }, { Data: { ReturnResult: 1 } }])
-  const { UserID } = await member('13900000001') ?? {}
+  const { UserID } = await findMember('13900000001') ?? {}
   expect([(await call(Token, 'GET', '/user/info')).ret, (await signIn('13900000001'))?.User]).toEqual([401, undefined])
   expect(accountByWeChat(db, 'wx-stranger')).toBeUndefined()
   expect((await list('PUT', `/user/password/reset/${UserID}`, `'${digestOf('abc123')}'`)).ret).toBe(-1)
@@ -165,11 +165,11 @@ test('an owner who adds a stranger\'s number to the staff list can\'t keep that 
 })
 
 test('being on one owner\'s staff list doesn\'t keep a person from joining another store, but working there does', async () => {
-  const { db, owner, call, api, invite, member, signIn } = shop()
+  const { db, owner, call, api, invite, findMember, signIn } = shop()
   const rival = addUser(db, { UserName: '别人' })
   createStore(db, rival, { ShopName: '对门' })
   await invite('13900000001', 1)
-  const { UserID = 0 } = await member('13900000001') ?? {}
+  const { UserID = 0 } = await findMember('13900000001') ?? {}
   db.update('storeuser', { Created: '2024-05-06T09:00:00' }, { UserID })
   await call('', 'PUT', '/user/password/reset', {
     GUID: createProof({ db }, '13900000001', 'account'), Mobile: '13900000001', Password: digestOf('own123'),
@@ -184,7 +184,7 @@ test('being on one owner\'s staff list doesn\'t keep a person from joining anoth
 })
 
 test('an invitation leads to the store that it names, and a former employee is told why joining is refused', async () => {
-  const { db, owner, call, api, invite, member, smsCode, StoreID } = shop()
+  const { db, owner, call, api, invite, findMember, smsCode, StoreID } = shop()
   const second = createStore(db, owner, { ShopName: '分店' })
   db.update('user', { LastStoreID: second }, { UserID: owner })
   await call('', 'GET', `/storeuser/acceptinvite/${owner}/13900000004/${StoreID}`)
@@ -192,7 +192,7 @@ test('an invitation leads to the store that it names, and a former employee is t
   expect(db.all("select StoreID from storeuser join user using (UserID) where Mobile = '13900000004'")).toEqual([{ StoreID }])
 
   await invite('13900000001')
-  await api('PUT', '/storeuser/info', { ...await member('13900000001'), IsValid: false })
+  await api('PUT', '/storeuser/info', { ...await findMember('13900000001'), IsValid: false })
   expect(await call('', 'GET', `/storeuser/acceptinvite/${owner}/13900000001/${StoreID}`)).toMatchObject({ ret: -2013 })
 })
 
@@ -233,16 +233,16 @@ test('a number stored with the country code 84 also works without it, to join a 
 
 test('a user who never typed a name is called by the number, also after it changes', async () => {
   const { db, signInAs } = shop()
-  const called = async (UserName: string, NewMobile: string) => {
+  const readNameAfterNumberChange = async (UserName: string, NewMobile: string) => {
     const UserID = addUser(db, { UserName, Mobile: '13900000001', PasswordHash: await hashPassword(digestOf('own123')) })
     const own = signInAs(UserID, 0)
     await own('PUT', '/user/mobile', { Guid: createProof({ db }, NewMobile, 'changeNumber'), NewMobile, Password: digestOf('own123') })
     return (await own<{ UserName: string }>('GET', '/user/info')).Data?.UserName
   }
   expect([
-    await called('13900000001', '13900000002'),
-    await called('139****0001', '13900000003'),
-    await called('赵老板', '13900000004'),
+    await readNameAfterNumberChange('13900000001', '13900000002'),
+    await readNameAfterNumberChange('139****0001', '13900000003'),
+    await readNameAfterNumberChange('赵老板', '13900000004'),
   ]).toEqual(['13900000002', '139****0003', '赵老板'])
 })
 

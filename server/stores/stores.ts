@@ -18,14 +18,14 @@ import { createStore } from '#server/stores/createStore.ts'
 import { addInitialRecords } from '#server/stores/initialRecords.ts'
 
 /** The default store comes first, then those that are enabled. The app opens the first one. */
-const storesOf = (db: Db, UserID: number) => db.all<StoreListRow>(`
+const findStoresOfUser = (db: Db, UserID: number) => db.all<StoreListRow>(`
   select store.StoreID, ShopName, StoreNo, store.Status, store.StoreID = DefaultStoreID as IsDefault, Creator, GroupID
   from storeuser join store using (StoreID) join user using (UserID)
   where UserID = ? and IsValid = 1
   order by IsDefault desc, store.Status desc, store.StoreID`, UserID)
 
 const requireStore = ({ db, UserID }: Call, StoreID: number) =>
-  storesOf(db, UserID).find(store => store.StoreID === StoreID) ?? refuse('该店铺不存在或已被删除')
+  findStoresOfUser(db, UserID).find(store => store.StoreID === StoreID) ?? refuse('该店铺不存在或已被删除')
 
 /** A person who joined by an invitation may read only the store's name until the owner has chosen a role. */
 const requireStoreWithRole = (call: Call, StoreID: number) => {
@@ -73,7 +73,7 @@ const requireDeletableStoreID = (call: Call) => {
 }
 
 export const storeRoutes = [
-  get('/store/list', ({ db, UserID }) => done(storesOf(db, UserID)), { storeless: true }),
+  get('/store/list', ({ db, UserID }) => done(findStoresOfUser(db, UserID)), { storeless: true }),
 
   get('/store/:store', call => {
     const { StoreID } = requireEnabledStore(call, Number(call.params.store))
@@ -132,7 +132,7 @@ export const storeRoutes = [
 
   del('/store/data/clear/:store', call => {
     const StoreID = requireDeletableStoreID(call)
-    eraseStore(call, StoreID, { goesOn: true })
+    eraseStore(call, StoreID, { keepsStore: true })
     addInitialRecords(call.db, StoreID)
     call.db.update('store', { Book: randomUUID(), BookSince: stamp(call.now) }, { StoreID })
     // Other phones still have the deleted products and accounts, so they must sign in again.

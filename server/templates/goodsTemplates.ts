@@ -111,7 +111,7 @@ const findTemplateLines = ({ db, StoreID }: Call, table: Exclude<TemplateTable, 
   where line.StoreID = ? and SalesModelID = ? order by line.ID`, StoreID, ID)
 
 /** All employees may use these routes, as the app's pages with templates need no right. */
-const commonRoutes = (path: string, table: TemplateTable) => [
+const createCommonRoutes = (path: string, table: TemplateTable) => [
   post(`${path}/list`, z.object({ ...paging, ModelName: text, Start: int, End: int }), (call, asked) => pageReply<TemplateHeader>(call, {
     from: table,
     where: [
@@ -145,13 +145,13 @@ const quotation = z.object({
   OfferModelProductList: z.array(line.extend({ Offer: money }).transform(quoted => ({ ...quoted, ID: 0 }))),
 })
 
-const saveQuotation = (call: Call, sent: z.infer<typeof quotation>) =>
+const saveQuotationTemplate = (call: Call, sent: z.infer<typeof quotation>) =>
   created(saveTemplate(call, 'offermodel', sent.OfferModel, sent.OfferModelProductList))
 
 export const goodsTemplateRoutes = [
-  ...commonRoutes('/model/sales', 'salesmodel'),
-  ...commonRoutes('/model/order', 'ordermodel'),
-  ...commonRoutes('/model/offer', 'offermodel'),
+  ...createCommonRoutes('/model/sales', 'salesmodel'),
+  ...createCommonRoutes('/model/order', 'ordermodel'),
+  ...createCommonRoutes('/model/offer', 'offermodel'),
 
   post(
     '/model/sales',
@@ -187,8 +187,8 @@ export const goodsTemplateRoutes = [
     return done<ReserveTemplate>({ OrderModel, OrderModelProductList: findTemplateLines(call, 'ordermodel', OrderModel.ID) })
   }, everyone),
 
-  post('/model/offer', quotation, saveQuotation, everyone),
-  put('/model/offer', quotation, saveQuotation, everyone),
+  post('/model/offer', quotation, saveQuotationTemplate, everyone),
+  put('/model/offer', quotation, saveQuotationTemplate, everyone),
 
   get('/model/offer/info/:template', call => {
     const OfferModel = requireTemplate(call, 'offermodel', Number(call.params.template))

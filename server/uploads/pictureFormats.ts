@@ -7,11 +7,11 @@ interface PictureFormat {
   ending: string
   /** The first bytes of such a file in hex; `..` stands for any byte. */
   start: RegExp
-  size: (head: Buffer) => Size | undefined
+  readSize: (head: Buffer) => Size | undefined
 }
 
 /** The size is in the first frame, after all that the camera has written about the picture. */
-const jpegSize = (head: Buffer) => {
+const readJpegSize = (head: Buffer) => {
   // Any number of padding bytes (ff) may precede a marker.
   for (let at = 2; at + 9 < head.length; at += head[at + 1] === 0xff ? 1 : 2 + head.readUInt16BE(at + 2)) {
     const mark = head[at + 1] ?? 0
@@ -24,7 +24,7 @@ const jpegSize = (head: Buffer) => {
 }
 
 /** If the first frame reaches beyond the picture's own size, browsers enlarge the picture. Later frames are cut off. */
-const gifSize = (head: Buffer) => {
+const readGifSize = (head: Buffer) => {
   const colours = (flags = 0) => flags & 0x80 ? 6 << (flags & 7) : 0
   let at = 13 + colours(head[10])
   // Skips what precedes the first frame: it consists of blocks, the last of which is empty.
@@ -38,7 +38,7 @@ const gifSize = (head: Buffer) => {
   return { width: Math.max(head.readUInt16LE(6), left + width), height: Math.max(head.readUInt16LE(8), top + height) }
 }
 
-const webpSize = (head: Buffer) => {
+const readWebpSize = (head: Buffer) => {
   const chunkType = head.toString('latin1', 12, 16)
   if (chunkType === 'VP8X') return { width: head.readUIntLE(24, 3) + 1, height: head.readUIntLE(27, 3) + 1 }
   if (chunkType === 'VP8L') return { width: (head.readUInt32LE(21) & 0x3fff) + 1, height: (head.readUInt32LE(21) >> 14 & 0x3fff) + 1 }
@@ -46,18 +46,18 @@ const webpSize = (head: Buffer) => {
 }
 
 const pictureFormats: readonly PictureFormat[] = [
-  { ending: 'jpg', start: /^ffd8ff/, size: jpegSize },
+  { ending: 'jpg', start: /^ffd8ff/, readSize: readJpegSize },
   {
     ending: 'png', start: /^89504e470d0a1a0a.{8}49484452/,
-    size: head => ({ width: head.readUInt32BE(16), height: head.readUInt32BE(20) }),
+    readSize: head => ({ width: head.readUInt32BE(16), height: head.readUInt32BE(20) }),
   },
-  { ending: 'gif', start: /^47494638/, size: gifSize },
-  { ending: 'webp', start: /^52494646.{8}57454250/, size: webpSize },
+  { ending: 'gif', start: /^47494638/, readSize: readGifSize },
+  { ending: 'webp', start: /^52494646.{8}57454250/, readSize: readWebpSize },
 ]
 
 /** Goes by the first bytes, since a file's name may be wrong. Undefined if phones couldn't show the file. */
 export const detectFormat = (head: Buffer) => {
   const kind = pictureFormats.find(({ start }) => start.test(head.toString('hex', 0, 16)))
-  const size = head.length >= 30 ? kind?.size(head) : undefined
-  return kind && size && { ending: kind.ending, dots: size.width * size.height }
+  const size = head.length >= 30 ? kind?.readSize(head) : undefined
+  return kind && size && { ending: kind.ending, pixels: size.width * size.height }
 }

@@ -34,9 +34,9 @@ const diskBlockSize = 4096
 let isFullDiskReported = false
 
 /** Logs that the disk is full only once, until a picture could be saved again. */
-const reportFullDisk = (isLeft: boolean) => {
-  if (!isLeft && !isFullDiskReported) console.error('The disk is nearly full: pictures are refused, since the rest is for what is sold')
-  isFullDiskReported = !isLeft
+const reportFullDisk = (hasSpace: boolean) => {
+  if (!hasSpace && !isFullDiskReported) console.error('The disk is nearly full: pictures are refused, since the rest is for what is sold')
+  isFullDiskReported = !hasSpace
 }
 
 /**
@@ -50,9 +50,9 @@ const checkUploadQuota = ({ db, services, UserID, StoreID }: Call, size: number,
   ) ?? { sent: 0 }
   if (sent + (incomingBytesByUser.get(UserID) ?? 0) + size > (StoreID ? maxPictureBytesPerDay : maxPortraitBytesPerDay)) refuse('今天上传的图片太多了，请明天再试')
   const { bavail, bsize } = statfsSync(services.uploads)
-  const isLeft = bavail * bsize - sumOf([...incomingBytesByUser.values(), planned, size], bytes => bytes) >= minFreeDiskSpace
-  reportFullDisk(isLeft)
-  if (!isLeft) refuse('服务器的硬盘已满，没有保存，请联系管理员')
+  const hasSpace = bavail * bsize - sumOf([...incomingBytesByUser.values(), planned, size], bytes => bytes) >= minFreeDiskSpace
+  reportFullDisk(hasSpace)
+  if (!hasSpace) refuse('服务器的硬盘已满，没有保存，请联系管理员')
 }
 
 /** Holds uploads that are still arriving. Each start of the server empties it. */
@@ -104,8 +104,8 @@ const readHead = async (path: string) => {
 export const savePicture = async ({ db, services, now, UserID, StoreID }: Call, arrived: string, isPortrait: boolean) => {
   try {
     const { head, Size } = await readHead(arrived)
-    const { ending, dots } = detectFormat(head) ?? refuse('请选择图片文件')
-    if (dots > maxPixels) refuse('图片太大，请换一张小一点的')
+    const { ending, pixels } = detectFormat(head) ?? refuse('请选择图片文件')
+    if (pixels > maxPixels) refuse('图片太大，请换一张小一点的')
     const Path = newPicturePath(ending, now)
     const file = pictureFile(services.uploads, Path)
     await mkdir(dirname(file), { recursive: true })

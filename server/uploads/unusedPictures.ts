@@ -11,14 +11,14 @@ import type { Call } from '#server/requests/http.ts'
  * All columns with text, since any may contain the path of a picture. The table `answer` doesn't count: it repeats requests
  * whose records name their pictures themselves.
  */
-const columnsWithText = (db: Db) => db.all<{ table: string, column: string }>(`
+const findTextColumns = (db: Db) => db.all<{ table: string, column: string }>(`
   select listed.name as "table", held.name as "column" from sqlite_schema as listed join pragma_table_info(listed.name) as held
   where listed.type = 'table' and listed.name not in ('picture', 'answer') and lower(held.type) not in ('integer', 'real')`)
 
 /** Paths of all pictures in the records of all stores. Other requests have their turn after each column. */
 const findUsedPictures = async (db: Db) => {
   const named = new Set<string>()
-  for (const { table, column } of columnsWithText(db)) {
+  for (const { table, column } of findTextColumns(db)) {
     const texts = db.all<{ text: string }>(`select distinct "${column}" as text from "${table}" where instr("${column}", 'uploadfile/')`)
     for (const { text } of texts) for (const path of picturePaths(String(text))) named.add(path)
     await others()

@@ -63,8 +63,8 @@ test.each([
   ['webp', '524946460000000057454250565038580a00000000000000 1f0300 570200', 480_000],
   ['webp', '52494646000000005745425056503820000000000000009d012a 2003 5802', 480_000],
   ['webp', '5249464600000000574542505650384c000000002f 1fc39500', 480_000],
-])('the number of pixels is read from a %s file that begins with %s', (ending, start, dots) => {
-  expect(detectFormat(Buffer.concat([Buffer.from(start.replaceAll(' ', ''), 'hex'), Buffer.alloc(40)]))).toEqual({ ending, dots })
+])('the number of pixels is read from a %s file that begins with %s', (ending, start, pixels) => {
+  expect(detectFormat(Buffer.concat([Buffer.from(start.replaceAll(' ', ''), 'hex'), Buffer.alloc(40)]))).toEqual({ ending, pixels })
 })
 
 test.each(['00', '01', 'd0'])('a jpg is refused if a marker %s hides its real size', mark => {
@@ -101,8 +101,8 @@ test('an upload counts towards the day\'s limit while it runs; if it breaks off,
 test('a picture is deleted after a week without use, but not while a record, a copy or an open form uses it', async () => {
   const names = ['never saved', 'deleted', 'copied', 'in a notice', 'shown with goods', 'still open'] as const
   const paths = Object.fromEntries(await Promise.all(names.map(async name => [name, (await post(form(png(8, 6)))).Data ?? ''])))
-  const left = () => names.filter(name => existsSync(fileOf(paths[name])))
-  const night = async () => {
+  const findRemaining = () => names.filter(name => existsSync(fileOf(paths[name])))
+  const runNightlyDeletion = async () => {
     await deleteUnusedPictures(db, uploads)
     db.run("update picture set Unnamed = ? where Unnamed <> ''", steadyTime(db, 7 * minutesPerDay))
   }
@@ -113,15 +113,15 @@ test('a picture is deleted after a week without use, but not while a record, a c
   db.insert('storenotice', {
     StoreID, Title: '', Context: `<img src="https://shop.example/salesapi/${paths['in a notice']}">`, UserName: '', Created: '',
   })
-  await night()
-  expect(left()).toEqual(names)
+  await runNightlyDeletion()
+  expect(findRemaining()).toEqual(names)
   for (const { Data } of [deleted, copied]) await api('DELETE', `/otherexpenditure/${Data}`)
   // The refused form stays open with its picture, and can be sent again.
   expect((await api('POST', '/otherexpenditure', { Pay: 0, BillPic: paths['still open'] })).ret).toBeLessThan(0)
-  await night()
-  expect(left()).toEqual(names.filter(name => name !== 'never saved'))
-  await night()
-  expect(left()).toEqual(['copied', 'in a notice', 'shown with goods'])
+  await runNightlyDeletion()
+  expect(findRemaining()).toEqual(names.filter(name => name !== 'never saved'))
+  await runNightlyDeletion()
+  expect(findRemaining()).toEqual(['copied', 'in a notice', 'shown with goods'])
 })
 
 test('a record can\'t be saved with a new picture that was deleted since, but keeps its stored pictures', async () => {
@@ -162,17 +162,17 @@ test('taking over another store\'s products copies each picture once, up to the 
     GeneralizeOffer: { OfferName: '春季', IsCopy: 1 },
     OfferProducts: goods.map(ProductID => ({ ProductID, ProductName: `茶${ProductID}`, OfferPrice: 9, Count: 1, Image: path })),
   })
-  const take = async () => {
+  const takeOverProducts = async () => {
     const UserID = addUser(db, { UserName: '李四' })
     const store = createStore(db, UserID, { ShopName: '街角' })
     const { ret } = await signIn(UserID, store)('POST', `/generalize/offer/product/get/${offer?.ID}`, {})
     return { ret, copies: db.all<{ Path: string }>('select Path from picture where StoreID = ?', store).map(({ Path }) => Path) }
   }
-  const taken = await take()
+  const taken = await takeOverProducts()
   expect(taken).toEqual({ ret: 201, copies: [expect.any(String)] })
   await expect.poll(() => readFileSync(fileOf(taken.copies[0]))).toEqual(png(8, 6))
   db.run('update picture set Size = ? where Path = ?', maxPictureBytesPerDay + 1, path)
-  expect(await take()).toEqual({ ret: -1, copies: [] })
+  expect(await takeOverProducts()).toEqual({ ret: -1, copies: [] })
 })
 
 test('deleting a store deletes its pictures', async () => {
