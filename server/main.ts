@@ -79,10 +79,11 @@ const { db, services, app, lock } = await runOrExit(`keep its data in ${dataDir}
     maintenance: () => !isReady || existsSync(join(dataDir, 'maintenance')),
   }
   const file = join(dataDir, 'store.db')
-  // With a mistyped folder, or a disk that isn't mounted yet, the server would start without the shop's data, so say it.
+  // With a mistyped folder, or a disk that isn't mounted, the server starts without the shop's data. This message lets people notice it.
   if (!existsSync(file)) console.log(`There were no data yet in ${dataDir}: they begin anew`)
   const db = openDb(file)
-  // Undone if the start fails: the previous release may have to go on with these data.
+  // Begins a transaction for all that the start changes in the database. A failed start undoes it, since the previous
+  // release may have to go on with these data.
   db.exec('begin immediate')
   return { db, services, lock, app: buildApp(db, services, { https, trustProxy, read: startReader(file) }) }
 })
@@ -113,7 +114,7 @@ let isFirstHour = true
 
 setInterval(() => {
   deleteOldAnswers(db)
-  // As the data grow, SQLite has to choose again which way of searching is fast.
+  // Lets SQLite examine its tables again: as the data grow, another way of searching may be faster.
   db.exec('pragma optimize')
   // At 4 in the morning, when nobody sells.
   if (isFirstHour || new Date().getHours() === 4) deleteUnusedPictures(db, uploadsDir).catch(error => app.log.error(error))

@@ -57,10 +57,10 @@ const isProxyAddress = (address: string) =>
 if (trustProxy?.split(',').some(address => !isProxyAddress(address.trim()))) rejectSetting('TRUST_PROXY', 'it takes addresses, such as 127.0.0.1')
 const logLevels = ['fatal', 'error', 'warn', 'info', 'debug', 'trace', 'silent']
 if (env.LOG_LEVEL && !logLevels.includes(env.LOG_LEVEL)) rejectSetting('LOG_LEVEL', `it takes one of ${logLevels.join(', ')}`)
-/** The app must send the same key when people sign in. */
+/** The key that the app must send when people sign in. */
 export const appKey = env.APP_KEY || '0'.repeat(32)
 export const smsPerMonth = readWholeNumber('SMS_PER_MONTH', 500)
-/** For all stores and verification codes together. */
+/** The limit for all stores and verification codes together. */
 export const smsPerDay = readWholeNumber('SMS_PER_DAY', 5000)
 /** The URL or the program that sends the text messages. */
 export const smsGateway = env.SMS_GATEWAY

@@ -105,7 +105,7 @@ test('saving an old copy of a product changes only the edited fields and the typ
   await api('PUT', '/product/detail', { ProductID: id, Introduce: '细瓷', ImageList: '', Before: { Introduce: '' } })
   expect(await read(id)).toMatchObject({ Introduce: '细瓷', ImageList: picture })
 
-  // Two people change the same cost of 2, to 3 and to 2.5: both differences count.
+  // Two people change the same cost from 2, one to 3, the other to 2.5. Both differences count, so it becomes 3.5.
   const pot = await read(await add('茶壶', { Amount: 10, PurchaseCost: 2 }))
   for (const UnitCost of [3, 2.5]) await api('PUT', '/product', { ...pot, UnitCost, Before: { UnitCost: 2 } })
   expect((await read(pot?.ProductID ?? 0))?.UnitCost).toBe(3.5)
@@ -195,7 +195,7 @@ test('a bar code or product number belongs to one product only, and a sold produ
     }
     await api('DELETE', `/product/${mustard}`)
   }
-  // Two products with the same bar code may exist from earlier. Both can still be changed.
+  // Older data may contain two products with the same bar code. Both can still be changed.
   const relish = await add('Relish')
   db.update('product', { BarCode: '6901' }, { ProductID: relish })
   expect((await api('PUT', '/product', { ...await read(relish), RetailPrice: 3 })).ret).toBe(204)

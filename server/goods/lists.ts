@@ -166,7 +166,10 @@ export const goodsLists = [
     return done(rows.map((row): ProductPriceRow => ({ ...asProduct(row), Desc: row.Description })))
   }, everyone),
 
-  /** Phones ask before they save a sale or a reservation. The reply doesn't contain the costs, since not all sellers may see them. */
+  /**
+   * Before it saves a sale or a reservation, a phone asks whether a price is below cost. The reply doesn't contain the
+   * costs, since not all sellers may see them.
+   */
   post('/product/belowcost', pricedLineFields, (call, lines) => done<Flag>(isBelowCost(call, lines) ? 1 : 0), { right: Right.sell }),
   post('/product/belowcost/reserved', pricedLineFields, (call, lines) => done(findLinesBelowCost(call, lines)), { right: Right.reserve }),
 

@@ -31,7 +31,7 @@ export const valueInTransitSql = (conditionSql: string) => `(
   where StoreID = ?1 and Source = 'DBD' and Rest <> 0 and Rest > 0 and IsZeroStock = 0 and ${conditionSql}
 )`
 
-/** Without the long introductions, which are only read with a single product. */
+/** The columns that lists show. Long introductions are only read with a single product. */
 export const listColumns = `
   ProductID, StoreID, GroupID, ProductName, Initials, Code, ProductNumber, BarCode, Spec,
   ProductTypeID, UnitID, BrandID, SupplierID, WarehouseID, InitialStock, InitialCost,

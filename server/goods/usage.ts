@@ -2,8 +2,8 @@ import { tablesReferencing } from '#server/ledger/usage.ts'
 import type { Call } from '#server/requests/http.ts'
 
 /**
- * Documents and templates that may contain a product. The first that does is the reason that the phone shows; its number is
- * the reply's `Amount`.
+ * Documents and templates that may contain a product, in the order in which they are checked. The number of the first match
+ * is the reply's `Amount`, by which the phone names the reason.
  */
 const usageCodes: readonly (readonly [Amount: number, tables: readonly string[]])[] = [
   [-1, ['saleorderproduct']],

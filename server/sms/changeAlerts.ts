@@ -11,7 +11,7 @@ const notifyAboutCard = (call: Call, { ItemID, Units, Balance }: BalanceChange) 
   if (member) notify(call, SmsKind.cardChanged, member.Mobile, member.Name, toAmount(Units), toAmount(Balance))
 }
 
-/** Sends a message only for the document that takes the stock below the minimum, not for each one after it. */
+/** Sends a message only when a document takes the stock below the minimum, not for each document after it. */
 const notifyAboutLowStock = (call: Call, { ItemID, Units }: BalanceChange) => {
   const { db, StoreID } = call
   const low = db.get<{ ProductName: string, Amount: number }>(`

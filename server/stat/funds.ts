@@ -13,11 +13,12 @@ import { selectAll, pageReply, selectTotals, type Condition } from '#server/requ
 import { dayNumberSql, listReply, parsePeriod, moneySumSql, sumByDay } from '#server/stat/netSales.ts'
 
 /**
- * Income or expense: money that really moved on a settle account, on the day it moved. In reports, type 1 is for products, 2
- * for debts and 0 for money without a kind. All other types are ids of the store's own kinds of income or expense.
+ * Describes the reports on income or on expenses. Both count money that really moved on a settle account, on the day it
+ * moved. Type 1 is for products, 2 for debts and 0 for money without a kind. All other types are ids of the store's own
+ * kinds of income or expense.
  */
 interface IncomeOrExpense {
-  /** The table with the store's own kinds, and its columns. */
+  /** The table with the store's own kinds of income or expense, and its columns. */
   items: string
   itemID: string
   itemName: string
@@ -39,8 +40,8 @@ const expense: IncomeOrExpense = {
 }
 
 /**
- * All that is no income counts as an expense, so that income less expense is what business changed on the accounts. Typed
- * balances (`QC`) and transfers between accounts (`ZZ`) are neither.
+ * Kinds of document that are income. All others are expenses, so that income less expense is what business changed on the
+ * accounts. Only typed balances (`QC`) and transfers between accounts (`ZZ`) are neither.
  */
 const incomes = `${income.goods}, ${income.debts}, 'SRD'`
 const moneyConditionSql = (side: IncomeOrExpense) => `movement.StoreID = ?1 and movement.OrderDate between ?2 and ?3 and Account = 'account'
@@ -49,14 +50,13 @@ const moneyConditionSql = (side: IncomeOrExpense) => `movement.StoreID = ?1 and 
 const typeSql = ({ goods, debts }: IncomeOrExpense, otherTypesSql: string) =>
   `case when Kind in (${goods}) then 1 when Kind in (${debts}) then 2 else ${otherTypesSql} end`
 
-/** Totals by type and by day. */
 const sumByTypeAndDay = (call: Call, side: IncomeOrExpense) => {
   const { db, StoreID, params } = call
-  // Only read for documents that don't belong to type 1 or 2.
-  const item = `coalesce((select TypeID from posting
+  // The store's own kind of income or expense. SQLite reads it only for documents that don't belong to type 1 or 2.
+  const ownTypeSql = `coalesce((select TypeID from posting
     where posting.StoreID = ?1 and posting.Kind = movement.Kind and posting.OrderID = movement.OrderID), 0)`
   const days = db.all<{ Type: number, Date: number, Units: number }>(`
-    select ${typeSql(side, item)} as Type, ${dayNumberSql} as Date, ${side.sign}sum(Units) as Units
+    select ${typeSql(side, ownTypeSql)} as Type, ${dayNumberSql} as Date, ${side.sign}sum(Units) as Units
     from movement where ${moneyConditionSql(side)} group by 1, 2`,
   ...parsePeriod(call, params.start, params.end))
   const items = new Map(db.all<{ ID: number, Name: string }>(

@@ -128,7 +128,7 @@ export const parsePeriod = ({ StoreID }: Call, start: string | undefined, end: s
   return [StoreID, from, to] as const
 }
 
-/** Some lists can also be read without pages, but only up to this limit. */
+/** Refuses to send a long list as a whole: phones have to read it page by page, or for a shorter period. */
 export const checkMaxRows = (rows: number) => rows > maxRows && refuse('单据太多，请缩短日期范围')
 
 /** For lists whose URL contains the page and its size. */

@@ -20,8 +20,8 @@ const figures = `${moneySumSql('TotalPriceFinal')} as TotalPrice, ${moneySumSql(
 const guard = { right: Right.profitStatistics }
 
 /**
- * The page of a customer shows these figures too. Callers without the right to profits see there only the totals of
- * documents that they may open.
+ * A customer's page shows these figures too. Callers without the right to profits see there only the totals of documents
+ * that they may open.
  */
 const customerProfitAccess = { right: [Right.profitStatistics, Right.seeCustomers] }
 const visibleOrdersSql = `(select * from ${soldOrders} where ?4 in (0, OperatorID))`

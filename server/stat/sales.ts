@@ -68,7 +68,7 @@ const createProductDocumentsRoutes = (path: string, { found, lines }: typeof sol
   ]
 }
 
-/** Months are written with six digits, such as 202612. */
+/** Months are numbers of six digits. January less 89 is December of the year before: 202701 - 89 = 202612. */
 const monthBefore = (month: string) => month.endsWith('01') ? String(Number(month) - 89) : String(Number(month) - 1)
 
 /** Totals of a month, which begins at ?4, and of the month before (`Last…`). */

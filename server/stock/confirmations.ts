@@ -80,7 +80,10 @@ interface WaitingProduct {
   Price: number | null
 }
 
-/** Whether the warehouse has confirmed a part of the document. Products that have moved completely are no longer listed, but count here. */
+/**
+ * Whether the warehouse has confirmed a part of the document. Also counts products that have moved completely, which are no
+ * longer listed.
+ */
 const isPartlyMovedSql = `exists (
   select 1 from waitinggoods as other
   where other.StoreID = goods.StoreID and other.Source = goods.Source and other.ROrderID = goods.ROrderID

@@ -66,8 +66,8 @@ const sent = z.object({
 })
 
 /**
- * The stock in the ledger when the product was counted. Sales, purchases and the like since then are no difference. Other
- * stock checks and typed balances since then are right, so they count.
+ * The stock in the ledger when the product was counted. Later sales, purchases and the like are taken out again. Later stock
+ * checks and typed balances are corrections, so they stay.
  */
 const calculateStockWhenCounted = (call: Call, ProductID: number, WarehouseID: number, countedAt: string) => {
   const since = call.db.get<{ Units: number }>(`

@@ -3,7 +3,7 @@ import type { Db } from '#server/data/db.ts'
 import { addInitialMemberSetting } from '#server/parties/memberSettings.ts'
 import { turnOffMemberSms } from '#server/sms/storeSms.ts'
 
-/** Names of the initial records that existing stores have received. */
+/** Names of the initial records that all existing stores have already received. */
 export const seedTable = 'create table if not exists seed (Name text primary key) without rowid;'
 
 type InitialRecord = [name: string, give: (db: Db, StoreID: number) => void]

@@ -64,13 +64,13 @@ export const invitationRoutes = [
     const joined = db.transaction(() => {
       const known = findInvitedAccount(db, mobile, inviter)
       const ret = findInvitationError(db, store.StoreID, known)
-      // The same request has arrived before, with the same code.
+      // The person has already joined, so a repeated request with the same code succeeds again.
       if (ret === -2011) return 'before'
       if (ret) refuse('当前用户已经加入其他门店', ret)
       if (!known) releaseMobileNumber(call, mobile)
       const UserID = known?.UserID ?? addUser(db, { UserName: maskedMobile(mobile), Mobile: mobile, PasswordHash, Maker: inviter }, now)
-      // The owner knows a password that the owner has chosen, and a former employee with this number knows an older one. So
-      // the person who has the number now gets a new password.
+      // The old password may be known to the owner who chose it, or to a former employee with this number. So the person who
+      // has the number now gets a new one.
       const needsPassword = known && (known.State !== 'held' || !known.IsProved && !isEmployedBy(db, known, inviter))
       if (needsPassword) handOverAccount(call, known, { PasswordHash, Status: 1, DefaultStoreID: store.StoreID, Created: stamp(now) })
       // Joins with role 0, which has no rights. The owner chooses a role in the staff list.

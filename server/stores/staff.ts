@@ -41,8 +41,8 @@ const isEmployerSql = `IsProved = 1 and (storeuser.Created >= Proved
   or exists (select 1 from posting where posting.StoreID = storeuser.StoreID and OperatorID = storeuser.UserID))`
 
 /**
- * The code of the reason why a person can't join a store: -2011 = already works there, -2012 = works for another owner,
- * -2013 = has left the store. A store of the person's own is no other employer.
+ * Returns a code if the person can't join the store: -2011 = already works there, -2012 = works for another owner, -2013 =
+ * has left the store. A store of the person's own is no other employer.
  */
 export const findJoinError = (db: Db, StoreID: number, UserID = 0) => {
   const employments = db.all<{ StoreID: number, same: number, IsValid: number }>(`
@@ -58,7 +58,7 @@ export const findJoinError = (db: Db, StoreID: number, UserID = 0) => {
 
 /**
  * An owner may take back a former employee, or add one to another store, without an invitation. This needs an account that
- * the owner created, and a person who is in no other owner's store and has none.
+ * the owner created, and a person who is in no other owner's store and has no store of their own.
  */
 const mayRehire = ({ db, UserID }: Call, account: Account) => account.Maker === UserID
   && !db.get('select 1 from storeuser join store using (StoreID) where storeuser.UserID = ? and Creator <> ?', account.UserID, UserID)

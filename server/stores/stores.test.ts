@@ -96,7 +96,7 @@ test('a repeated request corrects a new employee\'s number, unless the employee 
   expect([await invite('13900000002'), await findMember('13900000001')]).toEqual([201, undefined])
   expect((await findMember('13900000002'))?.UserID).toBe(first?.UserID)
 
-  // The account stays in use after signing in, even without a session.
+  // After a sign-in, repeating the request no longer changes the account's number, even if its session has ended.
   await signIn('13900000002')
   const { UserID } = await findMember('13900000002') ?? {}
   db.run('delete from session where UserID = ?', UserID)

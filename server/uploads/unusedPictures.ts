@@ -8,14 +8,14 @@ import { refusal, Refusal } from '#server/requests/replies.ts'
 import type { Call } from '#server/requests/http.ts'
 
 /**
- * All columns with text, since any may contain the path of a picture. The table `answer` doesn't count: it repeats requests
- * whose records name their pictures themselves.
+ * All columns with text, since any may contain the path of a picture. The table `answer` is left out: it keeps old requests,
+ * and the records that they saved name their pictures themselves.
  */
 const findTextColumns = (db: Db) => db.all<{ table: string, column: string }>(`
   select listed.name as "table", held.name as "column" from sqlite_schema as listed join pragma_table_info(listed.name) as held
   where listed.type = 'table' and listed.name not in ('picture', 'answer') and lower(held.type) not in ('integer', 'real')`)
 
-/** Paths of all pictures in the records of all stores. Other requests have their turn after each column. */
+/** Paths of all pictures in the records of all stores. After each column, waiting requests go first. */
 const findUsedPictures = async (db: Db) => {
   const named = new Set<string>()
   for (const { table, column } of findTextColumns(db)) {
