@@ -93,8 +93,8 @@ const address = new URL(await runOrExit(`listen on port ${port}`, () => app.list
 await runOrExit(`keep its data in ${dataDir}`, () => db.exec('commit'))
 
 // Only once the server has its port: the password is shown only once, and a start that fails must not use that up.
-const freshDemo = demo && isDatabaseEmpty(db) ? { mobile: demo.mobile, password: demo.password || generatePassword() } : undefined
-if (freshDemo) await runOrExit('fill the demo store', () => openDemoStore(db, services, freshDemo))
+const newDemoAccount = demo && isDatabaseEmpty(db) ? { mobile: demo.mobile, password: demo.password || generatePassword() } : undefined
+if (newDemoAccount) await runOrExit('fill the demo store', () => openDemoStore(db, services, newDemoAccount))
 isReady = true
 // Prints a warning if the machine's clock was set back.
 steadyTime(db)
@@ -102,10 +102,10 @@ steadyTime(db)
 const createUrl = (host: string) => `${https ? 'https' : 'http'}://${host}:${address.port}`
 console.log(`Vantrel is open at ${createUrl('localhost')}`)
 if (networkAddresses().length) console.log(`Phones in its network open ${networkAddresses().map(createUrl).join(' or ')}`)
-if (freshDemo) {
+if (newDemoAccount) {
   console.log(
-    `Sign in to the demo store with ${freshDemo.mobile} `
-    + `and the password ${demo?.password ? 'in DEMO_PASSWORD' : freshDemo.password}`,
+    `Sign in to the demo store with ${newDemoAccount.mobile} `
+    + `and the password ${demo?.password ? 'in DEMO_PASSWORD' : newDemoAccount.password}`,
   )
 }
 

@@ -15,24 +15,24 @@ const findCategories = ({ db, StoreID }: Call) => db.all<ProductType>('select * 
  * path would never end.
  */
 const findCategoryPath = (categories: readonly ProductType[], ProductTypeID: number): ProductType[] => {
-  const line: ProductType[] = []
+  const path: ProductType[] = []
   for (let id = ProductTypeID; id;) {
     const category = categories.find(one => one.ProductTypeID === id) ?? refuse('该记录不存在或已被删除')
-    if (line.includes(category)) refuse('不能选择类别的子类别作为上级类别')
-    line.unshift(category)
+    if (path.includes(category)) refuse('不能选择类别的子类别作为上级类别')
+    path.unshift(category)
     id = category.ParentID
   }
-  return line
+  return path
 }
 
 /** `Path` lists the parents of a category, so moving one also changes the paths of all below it. */
 const updateCategoryPaths = (call: Call) => {
   const categories = findCategories(call)
   for (const { ProductTypeID, Path } of categories) {
-    const line = findCategoryPath(categories, ProductTypeID)
-    if (line.length > categoryLevels) refuse('分类不能超过5级')
-    const above = line.slice(0, -1).map(one => `${one.ProductTypeID},`).join('')
-    if (Path !== (above && `,${above}`)) call.db.update('producttype', { Path: above && `,${above}` }, { ProductTypeID })
+    const path = findCategoryPath(categories, ProductTypeID)
+    if (path.length > categoryLevels) refuse('分类不能超过5级')
+    const parentIDs = path.slice(0, -1).map(one => `${one.ProductTypeID},`).join('')
+    if (Path !== (parentIDs && `,${parentIDs}`)) call.db.update('producttype', { Path: parentIDs && `,${parentIDs}` }, { ProductTypeID })
   }
 }
 

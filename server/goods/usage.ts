@@ -25,11 +25,11 @@ const otherUsage = -99
 
 /** Why a product can't be deleted. Undefined if no record contains it. */
 export const findUsageCode = (call: Call, ProductID: number) => {
-  const held = tablesReferencing(call, 'ProductID', ProductID, ['product', 'customeroffer', 'generalize', 'stocktransferitem'])
+  const tablesWithProduct = tablesReferencing(call, 'ProductID', ProductID, ['product', 'customeroffer', 'generalize', 'stocktransferitem'])
   // Voided transfers don't count: no list shows them, so nobody could delete them first.
   if (call.db.get(`
     select 1 from stocktransferitem join stocktransfer using (StoreID, OrderID)
-    where StoreID = ? and ProductID = ? and Status <> 0 limit 1`, call.StoreID, ProductID)) held.push('stocktransferitem')
-  if (!held.length && !call.db.get('select 1 from productcomponent where ChildProductID = ?', ProductID)) return undefined
-  return usageCodes.find(([, tables]) => tables.some(table => held.includes(table)))?.[0] ?? otherUsage
+    where StoreID = ? and ProductID = ? and Status <> 0 limit 1`, call.StoreID, ProductID)) tablesWithProduct.push('stocktransferitem')
+  if (!tablesWithProduct.length && !call.db.get('select 1 from productcomponent where ChildProductID = ?', ProductID)) return undefined
+  return usageCodes.find(([, tables]) => tables.some(table => tablesWithProduct.includes(table)))?.[0] ?? otherUsage
 }

@@ -49,13 +49,13 @@ const parseReceiptTemplate = (json: string) => receipt.parse(parseJson(json))
 
 /** Changes only what this person has changed in the template since reading it. All else stays as it is stored now. */
 const mergeChanges = (Template: string, before: string, stored: string) => {
-  const [sent, { printContent: then, printFoot }, now] = [
+  const [sent, { printContent: fieldsBefore, printFoot }, storedTemplate] = [
     parseReceiptTemplate(Template), parseReceiptTemplate(before), parseReceiptTemplate(stored),
   ]
-  const printContent = sent.printContent.map((entry, index) => entry.selected === then[index]?.selected
-    ? { ...entry, selected: now.printContent[index]?.selected ?? entry.selected }
+  const printContent = sent.printContent.map((entry, index) => entry.selected === fieldsBefore[index]?.selected
+    ? { ...entry, selected: storedTemplate.printContent[index]?.selected ?? entry.selected }
     : entry)
-  return JSON.stringify({ ...sent, printContent, printFoot: sent.printFoot === printFoot ? now.printFoot : sent.printFoot })
+  return JSON.stringify({ ...sent, printContent, printFoot: sent.printFoot === printFoot ? storedTemplate.printFoot : sent.printFoot })
 }
 
 /**

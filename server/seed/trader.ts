@@ -65,8 +65,8 @@ export const createTrader = (
       }
     },
 
-    fillBasket: (pieces: number, most: number): Basket =>
-      pickRandom(goods, pieces, ({ demand }) => demand).map(item => [item, item.retail > 40 ? 1 : randomInteger(1, most)]),
+    fillBasket: (productCount: number, maxAmount: number): Basket =>
+      pickRandom(goods, productCount, ({ demand }) => demand).map(item => [item, item.retail > 40 ? 1 : randomInteger(1, maxAmount)]),
 
     sell: (at: Date, customer: Customer | undefined, wanted: Basket) => {
       const isTrade = customer?.isTrade ?? false

@@ -44,7 +44,7 @@ export const sms: Domain = {
 
     get('/sms/smstype/list', call => {
       const { db, StoreID } = call
-      const off = db
+      const disabledKinds = db
         .all<{ SmsTypeSettingID: number }>('select SmsTypeSettingID from smstypesetting where StoreID = ? and Status = 0', StoreID)
         .map(({ SmsTypeSettingID }) => SmsTypeSettingID)
       const language = findStoreLanguage(call)
@@ -52,7 +52,7 @@ export const sms: Domain = {
       return done(smsKinds.map(({ message, ...kind }): SmsType => ({
         ...kind,
         SmsModelContent: messageText(language, message, 'X', 'X', 'X'),
-        Status: !off.includes(kind.SmsTypeSettingID),
+        Status: !disabledKinds.includes(kind.SmsTypeSettingID),
       })))
     }, { only: 'master' }),
 

@@ -71,21 +71,21 @@ export const sendStoreSms = async (call: Call, To: string, textFor: (shopName: s
   const { db, StoreID, now, services } = call
   const { ShopName } = db.get<{ ShopName: string }>('select ShopName from store where StoreID = ?', StoreID) ?? { ShopName: '' }
   const Text = textFor(ShopName)
-  const before = countSmsLeft(call)
-  const left = before - smsCount(Text)
-  if (left < 0) return false
+  const smsLeftBefore = countSmsLeft(call)
+  const smsLeft = smsLeftBefore - smsCount(Text)
+  if (smsLeft < 0) return false
   db.run(`
     insert into ownersms (OwnerID, Month, Count) select Creator, ?2, ?3 from store where StoreID = ?1
-    on conflict do update set Count = Count + ?3`, StoreID, monthOf(now), before - left)
+    on conflict do update set Count = Count + ?3`, StoreID, monthOf(now), smsLeftBefore - smsLeft)
   await services.sendSms({ To, Text })
   const warning = db.get<{ SmsWarningMobile: string }>(`
     select SmsWarningMobile from smssetting
-    where StoreID = ? and WarningStatus = 1 and SmsWarningCount >= ? and SmsWarningCount < ?`, StoreID, left, before)
+    where StoreID = ? and WarningStatus = 1 and SmsWarningCount >= ? and SmsWarningCount < ?`, StoreID, smsLeft, smsLeftBefore)
   const language = findStoreLanguage(call)
   if (warning) {
     await services.sendSms({
       To: warning.SmsWarningMobile,
-      Text: withSenderName(language, nameInMessage(ShopName), messageText(language, 'fewLeft', left)),
+      Text: withSenderName(language, nameInMessage(ShopName), messageText(language, 'fewLeft', smsLeft)),
     })
   }
   return true
@@ -94,9 +94,9 @@ export const sendStoreSms = async (call: Call, To: string, textFor: (shopName: s
 /** Sends a message once the request is saved, unless the owner switched this kind off. */
 export const notify = (call: Call, kind: typeof SmsKind[keyof typeof SmsKind], To: string, ...values: (string | number)[]) => {
   const { db, StoreID } = call
-  const off = db.get('select 1 from smstypesetting where StoreID = ? and SmsTypeSettingID = ? and Status = 0', StoreID, kind)
+  const isOff = db.get('select 1 from smstypesetting where StoreID = ? and SmsTypeSettingID = ? and Status = 0', StoreID, kind)
   const message = smsKinds.find(({ SmsTypeSettingID }) => SmsTypeSettingID === kind)?.message
-  if (off || !message || !isMobile(To)) return
+  if (isOff || !message || !isMobile(To)) return
   const language = findStoreLanguage(call)
   const text = messageText(language, message, ...values.map(value => typeof value === 'string' ? nameInMessage(value) : value))
   call.whenSaved(() => sendStoreSms(call, To, shopName => withSenderName(language, nameInMessage(shopName), text)))

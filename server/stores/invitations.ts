@@ -44,9 +44,9 @@ const sendInvitationCode = async (call: Call) => {
   if (exceedsRateLimit(call, [`invitations from ${networkOf(call)}`, 50, minutesPerDay])) refuse('今天的邀请太多了，请明天再试', -100)
   const ret = findInvitationError(call.db, store.StoreID, findInvitedAccount(call.db, Mobile, Number(call.params.inviter)))
   if (ret) return { ret }
-  const sending = await sendCode(call, Mobile, 'joinStore', String(store.StoreID))
+  const result = await sendCode(call, Mobile, 'joinStore', String(store.StoreID))
   // Joining also takes the code in the message, since anybody can type the number.
-  return sending === 'sent' ? created(1) : { ret: sending === 'tooSoon' ? -1 : -100, Msg: '请求太频繁' }
+  return result === 'sent' ? created(1) : { ret: result === 'tooSoon' ? -1 : -100, Msg: '请求太频繁' }
 }
 
 export const invitationRoutes = [

@@ -85,7 +85,7 @@ const saveTemplate = (
   })
 
   // Lines that existed before keep their ids, by which pages delete them.
-  const known = new Set(db.all<{ ID: number }>(
+  const earlierLineIDs = new Set(db.all<{ ID: number }>(
     `delete from ${table}product where StoreID = ? and SalesModelID = ? returning ID`,
     StoreID, SalesModelID,
   ).map(line => line.ID))
@@ -94,7 +94,7 @@ const saveTemplate = (
     const { Spec } = completeGoodsFields(call, { ProductID: line.ProductID, ProductName })
     db.insert(`${table}product`, {
       ...line, Spec: line.Spec === Spec ? '' : line.Spec,
-      ID: known.delete(lineID) ? lineID : undefined, StoreID, SalesModelID,
+      ID: earlierLineIDs.delete(lineID) ? lineID : undefined, StoreID, SalesModelID,
     })
   }
   return SalesModelID

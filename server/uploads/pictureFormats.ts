@@ -14,10 +14,10 @@ interface PictureFormat {
 const readJpegSize = (head: Buffer) => {
   // Any number of padding bytes (ff) may precede a marker.
   for (let at = 2; at + 9 < head.length; at += head[at + 1] === 0xff ? 1 : 2 + head.readUInt16BE(at + 2)) {
-    const mark = head[at + 1] ?? 0
+    const marker = head[at + 1] ?? 0
     // Browsers skip markers without a length, and could then find another frame than this function, so such a file is refused.
-    if (head[at] !== 0xff || mark < 0xc0 || mark >= 0xd0 && mark <= 0xd7) return undefined
-    const isFrame = mark >= 0xc0 && mark <= 0xcf && ![0xc4, 0xc8, 0xcc].includes(mark)
+    if (head[at] !== 0xff || marker < 0xc0 || marker >= 0xd0 && marker <= 0xd7) return undefined
+    const isFrame = marker >= 0xc0 && marker <= 0xcf && ![0xc4, 0xc8, 0xcc].includes(marker)
     if (isFrame) return { height: head.readUInt16BE(at + 5), width: head.readUInt16BE(at + 7) }
   }
   return undefined
@@ -25,8 +25,8 @@ const readJpegSize = (head: Buffer) => {
 
 /** If the first frame reaches beyond the picture's own size, browsers enlarge the picture. Later frames are cut off. */
 const readGifSize = (head: Buffer) => {
-  const colours = (flags = 0) => flags & 0x80 ? 6 << (flags & 7) : 0
-  let at = 13 + colours(head[10])
+  const colourTableSize = (flags = 0) => flags & 0x80 ? 6 << (flags & 7) : 0
+  let at = 13 + colourTableSize(head[10])
   // Skips what precedes the first frame: it consists of blocks, the last of which is empty.
   while (head[at] === 0x21) {
     at += 2
@@ -57,7 +57,7 @@ const pictureFormats: readonly PictureFormat[] = [
 
 /** Goes by the first bytes, since a file's name may be wrong. Undefined if phones couldn't show the file. */
 export const detectFormat = (head: Buffer) => {
-  const kind = pictureFormats.find(({ start }) => start.test(head.toString('hex', 0, 16)))
-  const size = head.length >= 30 ? kind?.readSize(head) : undefined
-  return kind && size && { ending: kind.ending, pixels: size.width * size.height }
+  const format = pictureFormats.find(({ start }) => start.test(head.toString('hex', 0, 16)))
+  const size = head.length >= 30 ? format?.readSize(head) : undefined
+  return format && size && { ending: format.ending, pixels: size.width * size.height }
 }

@@ -101,19 +101,19 @@ const readHead = async (path: string) => {
  * Keeps an uploaded file if it is a picture. A portrait is deleted with its person, any other picture with the store.
  * Returns the path for records.
  */
-export const savePicture = async ({ db, services, now, UserID, StoreID }: Call, arrived: string, isPortrait: boolean) => {
+export const savePicture = async ({ db, services, now, UserID, StoreID }: Call, temporaryPath: string, isPortrait: boolean) => {
   try {
-    const { head, Size } = await readHead(arrived)
+    const { head, Size } = await readHead(temporaryPath)
     const { ending, pixels } = detectFormat(head) ?? refuse('请选择图片文件')
     if (pixels > maxPixels) refuse('图片太大，请换一张小一点的')
     const Path = newPicturePath(ending, now)
     const file = pictureFile(services.uploads, Path)
     await mkdir(dirname(file), { recursive: true })
-    await rename(arrived, file)
+    await rename(temporaryPath, file)
     db.insert('picture', { Path, UserID, StoreID: isPortrait ? 0 : StoreID, Size, Created: steadyTime(db) })
     return Path
   } finally {
-    await rm(arrived, { force: true })
+    await rm(temporaryPath, { force: true })
   }
 }
 

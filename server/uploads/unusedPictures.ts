@@ -1,6 +1,6 @@
 import { existsSync } from 'node:fs'
 import { rm } from 'node:fs/promises'
-import { setImmediate as others } from 'node:timers/promises'
+import { setImmediate as waitingRequests } from 'node:timers/promises'
 import type { Db } from '#server/data/db.ts'
 import { pictureFile, picturePaths } from '#server/data/picturePaths.ts'
 import { minutesPerDay, steadyTime } from '#server/data/steadyTime.ts'
@@ -17,13 +17,13 @@ const findTextColumns = (db: Db) => db.all<{ table: string, column: string }>(`
 
 /** Paths of all pictures in the records of all stores. After each column, waiting requests go first. */
 const findUsedPictures = async (db: Db) => {
-  const named = new Set<string>()
+  const usedPaths = new Set<string>()
   for (const { table, column } of findTextColumns(db)) {
     const texts = db.all<{ text: string }>(`select distinct "${column}" as text from "${table}" where instr("${column}", 'uploadfile/')`)
-    for (const { text } of texts) for (const path of picturePaths(String(text))) named.add(path)
-    await others()
+    for (const { text } of texts) for (const path of picturePaths(String(text))) usedPaths.add(path)
+    await waitingRequests()
   }
-  return named
+  return usedPaths
 }
 
 /** Keeps the pictures named in a request for another week: the form that sent it may still be open. */
@@ -38,12 +38,12 @@ export const keepSentPictures = (db: Db, sent: string) => {
 export const checkPictures = ({ db, services, StoreID }: Call, table: string, record: object) => {
   // A copy of another store's picture is in the table, but its file is written only once the record is saved. The oldest
   // pictures have a file, but are not in the table.
-  const isThere = (path: string) =>
+  const exists = (path: string) =>
     db.get('select 1 from picture where Path = ?', path) !== undefined || existsSync(pictureFile(services.uploads, path))
-  const isNamed = (column: string, path: string) =>
+  const isInStoredRecord = (column: string, path: string) =>
     db.get(`select 1 from ${table} where StoreID = ? and instr(${column}, ?)`, StoreID, path) !== undefined
   const LostPictures = Object.entries(record).flatMap(([column, value]) =>
-    picturePaths(String(value)).filter(path => !isThere(path) && !isNamed(column, path)))
+    picturePaths(String(value)).filter(path => !exists(path) && !isInStoredRecord(column, path)))
   if (LostPictures.length) throw new Refusal({ ...refusal('上次添加的图片没有保留下来，请重新添加'), LostPictures })
 }
 
@@ -55,11 +55,11 @@ const minutesUntilDeletion = 7 * minutesPerDay - 60
  * saved. Before that, a copy of the document, an open form or a running backup may need them.
  */
 export const deleteUnusedPictures = async (db: Db, uploads: string) => {
-  const named = await findUsedPictures(db)
-  const gone = db.transaction(() => db
+  const usedPaths = await findUsedPictures(db)
+  const deletedPictures = db.transaction(() => db
     .all<{ Path: string, Unnamed: string }>('select Path, Unnamed from picture')
     .filter(({ Path, Unnamed }) => {
-      if (named.has(Path)) {
+      if (usedPaths.has(Path)) {
         if (Unnamed) db.run("update picture set Unnamed = '' where Path = ?", Path)
         return false
       }
@@ -68,5 +68,5 @@ export const deleteUnusedPictures = async (db: Db, uploads: string) => {
       db.run('delete from picture where Path = ?', Path)
       return true
     }))
-  await Promise.all(gone.map(({ Path }) => rm(pictureFile(uploads, Path), { force: true })))
+  await Promise.all(deletedPictures.map(({ Path }) => rm(pictureFile(uploads, Path), { force: true })))
 }
