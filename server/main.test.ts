@@ -48,13 +48,13 @@ test('no second server can start on the same data, and the first one stops soon 
   expect((await startServer(folder, { DEMO: 'off' })).readLog()).not.toContain('no data')
 }, 300_000)
 
-test('a start with a damaged lock file names the real reason, not another running server', async () => {
+test('the server refuses to start with a damaged lock file, and doesn\'t blame another running server', async () => {
   const folder = createTestFolder()
   writeFileSync(join(folder, 'running'), 'no database'.repeat(99))
   await expect(startServer(folder, { DEMO: 'off' })).rejects.toThrow('file is not a database')
 }, 300_000)
 
-test('a start that fails because its port is taken doesn\'t upgrade the database', async () => {
+test('a server that can\'t start because its port is taken leaves the database as it was', async () => {
   const folder = createTestFolder()
   await (await startServer(folder, { DEMO: 'off' })).stop()
   const version = (change = '') => {
