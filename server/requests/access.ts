@@ -4,64 +4,65 @@ import type { Role } from '#model/user.ts'
 import type { Db } from '#server/data/db.ts'
 import { refuse } from '#server/requests/replies.ts'
 
-/** Who calls, in which store, with which rights. */
 export interface Caller {
   UserID: number
   /** 0 = the user has no store yet. */
   StoreID: number
-  /** Nobody works in the store any more, until it is opened again. */
+  /** While a store is disabled, nobody can work in it. */
   isDisabled?: boolean
-  /** The mark of the store's present data. */
+  /** The id of the store's present data set. */
   Book?: string
   Role: Role
   isMaster: boolean
-  /** Permission numbers joined by ",". */
+  /** IDs of the caller's rights, joined by ",". */
   roleStr: string
 }
 
-/** Who may call an address: each one says it. */
+/** The callers that an endpoint accepts. */
 export type Access =
-  /** Served without a sign-in. */
+  /** Everybody, also without a sign-in. */
   | { open: true }
-  /** Signed in, with or without a store; all others work in the caller's store. */
+  /** Everybody who has signed in, with or without a store. All following kinds need a store. */
   | { storeless: true }
-  /** Whoever has a role in the store. */
+  /** Every employee with a role in the store. */
   | { everyone: true }
-  /** Whoever holds the permission, or one of several; owners and store masters pass. */
+  /** Callers with this right, or with one of several. The owner and managers always pass. */
   | { right: number | readonly number[] }
-  /** Only the store's owner, or owner and masters. */
+  /** `owner`: only the store's owner. `master`: the owner and managers. */
   | { only: 'owner' | 'master' }
 
 export const everyone = { everyone: true } as const
 
-/** Its owner has to turn to whoever runs the server. */
 export const refuseDisabledStore = (ret = -1) => refuse('该门店已被禁用，请联系管理员', ret)
 
-/** What a store has shared with others is closed with it. */
+/** For links and offers that a store has shared with others: they stop working while the store is disabled. */
 export const checkStoreIsOpen = (db: Db, StoreID: number) => {
   if (!db.get('select 1 from store where StoreID = ? and Status = 1', StoreID)) refuseDisabledStore()
 }
 
 export const forbid = () => refuse('没有相关权限', -403)
 
-/** Whether the caller holds a permission; without a number, whether he is owner or master. */
+/** Without `right`: whether the caller is the owner or a manager. */
 export const may = ({ Role, isMaster, roleStr }: Caller, right?: number) => rolejudge(Role, isMaster, roleStr, right)
 
-/** Whose records somebody sees, 0 = everybody's: who lacks the right to all of them sees his own, whatever the phone asks for. */
+/**
+ * The `OperatorID` to filter by; 0 = no filter. A caller without the right `seeAll` gets only their own records, whatever
+ * was `requested`.
+ */
 export const operatorFilter = (call: Caller, seeAll: number, asked = 0) => may(call, seeAll) ? asked : call.UserID
 
-/** Goods move without a right to money; what their moving costs, and its way back, ask for it. */
+/** Transfers and assemblies need no right to money. Entering a fee for one does, and so does deleting one with a fee. */
 export const checkMayEnterFee = (call: Caller, fee: number) => {
   if (fee && !may(call, Right.otherExpense)) forbid()
 }
 
 const refuseStoreSwitched = () => refuse('门店已切换，请重新选择门店')
 
-/** What the phone shows, where it tells. */
+/** The store that the phone's page shows, from the request's headers. Not all requests have them. */
 interface ShownStore {
-  /** When the answer to its change of store got lost, it still works in the one before. */
+  /** `StoreID`. After a lost reply to a change of store, the phone still shows the previous store. */
   store?: number
-  /** The store's data may have been deleted since. */
+  /** The data set that the phone has read. The store's data may have been erased since. */
   book?: string
 }
 
@@ -70,13 +71,13 @@ export const checkAccess = (route: Access, call: Caller, { store, book }: ShownS
   if (store && store !== call.StoreID || book && book !== dataSetID(call.Book)) refuseStoreSwitched()
   if (!call.StoreID) refuse('请先进入店铺', -403)
   if (call.isDisabled) refuseDisabledStore()
-  // Whoever joined by an invitation sees nothing until the owner has given him a role.
+  // People who joined by an invitation see nothing until the owner has given them a role.
   if (!may(call) && !call.roleStr) refuse('老板还没有给您分配权限', -403)
   if ('right' in route && ![route.right].flat().some(right => may(call, right))) forbid()
   if ('only' in route && !(route.only === 'owner' ? call.Role === 1 : may(call))) forbid()
 }
 
-/** What waited for its turn while the store's data were deleted belongs to the ones before. */
+/** Refuses a request that waited while the store's data were erased: it belongs to the old data. */
 export const checkBookUnchanged = (db: Db, route: Access, { StoreID, Book = '' }: Caller) => {
   if ('open' in route || 'storeless' in route) return
   if (db.get('select 1 from store where StoreID = ? and Book <> ?', StoreID, Book)) refuseStoreSwitched()

@@ -1,7 +1,7 @@
 import { refuse } from '#server/requests/replies.ts'
 import { maxBodyDepth, maxValuesPerBody, maxRecordsPerRequest, maxValuesPerList } from '#server/requests/limits.ts'
 
-/** Refuses what would keep everybody else waiting. */
+/** Refuses large and deeply nested bodies, which would keep all other callers waiting. */
 export const checkBodyLimits = (body: unknown) => {
   let count = 0
   const check = (value: unknown, depth: number) => {
@@ -18,7 +18,7 @@ export const checkBodyLimits = (body: unknown) => {
 
 const unquote = (text: string) => /^(["'])([\s\S]*)\1$/.exec(text)?.[2] ?? text
 
-/** What a text says as JSON; nothing when it is none. */
+/** Returns undefined if the text isn't valid JSON. */
 export const parseJson = (text: string): unknown => {
   try {
     return JSON.parse(text)
@@ -27,7 +27,7 @@ export const parseJson = (text: string): unknown => {
   }
 }
 
-/** Phones send JSON, but also bare numbers, and texts in double quotes, in single ones or in none. */
+/** Phones send JSON, but also bare numbers, and texts in double quotes, in single quotes or in none. */
 export const readBody = (raw: string, asText = false): unknown => {
   if (asText) return unquote(raw)
   const body = parseJson(raw)

@@ -31,7 +31,7 @@ test.each([
     return (Data?.SalesOrder ?? Data?.PurchaseOrder ?? Data?.ReserveOrder ?? Data)?.Version
   }
   const Version = await read()
-  // Reservations are changed by the address that makes them.
+  // The endpoint that creates reservations also changes them.
   const change = async (Pay: number) =>
     (await api(path.includes('reserve') ? 'POST' : 'PUT', path, body({ OrderID: 1, IsUpdate: 1, Version, Pay, EarnestMoney: Pay }))).ret
   expect(await change(3)).toBe(204)

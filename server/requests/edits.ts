@@ -5,19 +5,19 @@ import { balance } from '#server/requests/fields.ts'
 import type { Call } from '#server/requests/http.ts'
 
 /*
- * Two people edit the same thing, each on a phone that shows it as it was a while ago. Of a record
- * each writes only what he changed himself. A document that somebody else changed meanwhile has to
- * be looked at first.
+ * Two people may edit the same record, each on a phone that still shows an earlier version. In a record such as a customer,
+ * each of them changes only the fields that they edited. A document that somebody else has changed in the meantime is
+ * refused: the person has to check it first.
  */
 
-/** The old values of the fields that a person changed in a record. */
+/** `Before` in an edit: the old values of the fields that the person changed. */
 export const oldValues = z.record(z.string(), z.unknown()).optional()
 
 type OldValues = z.infer<typeof oldValues>
 
 /**
- * A record as it is to be stored: what this person changed, and all else as it stands.
- * A phone that doesn't say what changed means all of it.
+ * Takes the fields that the person changed from `sent`, and all others from `stored`. Older phones send no `before`: then
+ * all fields of `sent` count as changed.
  */
 export const mergeEdit = <Fields extends object>(sent: Fields, stored: object, before: OldValues): Fields =>
   before ? { ...sent, ...Object.fromEntries(Object.entries(stored).filter(([name]) => name in sent && !(name in before))) } : sent
@@ -26,7 +26,7 @@ type JsonObject = Record<string, unknown>
 
 export const isJsonObject = (value: unknown): value is JsonObject => typeof value === 'object' && value !== null && !Array.isArray(value)
 
-/** What an edit says of the fields that its address knows; nothing where that takes no old values. */
+/** Keeps only the fields that the endpoint knows. Returns undefined if the endpoint or the request has no old values. */
 export const extractEdit = (address: z.ZodType | undefined, sent: unknown) => {
   if (!(address instanceof z.ZodObject) || !Object.hasOwn(address.shape, 'Before')) return undefined
   if (!isJsonObject(sent) || !isJsonObject(sent.Before)) return undefined
@@ -35,8 +35,8 @@ export const extractEdit = (address: z.ZodType | undefined, sent: unknown) => {
 }
 
 /**
- * An edit that comes again, corrected, because its answer got lost: it counts from what its first try left. Both have to come from
- * the same copy of the record; when the phone has read it anew, the edit stands as it is.
+ * For an edit that is sent again, corrected, because its reply got lost: replaces its old values by those that the first try
+ * saved. If the phone has read the record again between the two tries, the edit stays as it is.
  */
 export const rebaseEdit = (now: JsonObject, first: JsonObject): JsonObject => {
   const [shown, shownFirst] = [now, first].map(({ Before, ...sent }) => ({ ...sent, ...Before as JsonObject }))
@@ -47,15 +47,18 @@ export const rebaseEdit = (now: JsonObject, first: JsonObject): JsonObject => {
   }
 }
 
-/** By how much a person changed a figure that documents move too. A phone that doesn't say what it showed changes nothing. */
+/**
+ * By how much a person changed a balance. Documents change it too, so the typed balance itself can't be stored. Phones that
+ * don't send the old balance change nothing.
+ */
 export const changeSinceShown = (typed: number, shown: unknown) => shown === undefined ? 0 : typed - balance.parse(shown)
 
-/** The versions that a page showed of what it changes, as they stand in what it sends. No page sends more than a few. */
+/** The versions of the documents that the page showed, from the request's body. No page sends more than a few. */
 export const shownVersions = (sent: string) => sent.match(/"Version":"?\d{1,15}/g)?.slice(0, 9).join() ?? ''
 
 /**
- * Refuses to change a document that is no longer as the phone showed it, but for what the same entry did to it;
- * 0 comes from phones that don't tell.
+ * Refuses to change a document that somebody else has changed since the phone read it. Earlier tries of the same submission
+ * don't count as such a change. `seen` is the version on the phone; 0 = the phone sends none.
  */
 export const checkVersion = ({ submission }: Pick<Call, 'submission'>, { Version }: { Version?: number }, seen: number) => {
   if (seen && seen + (submission?.saveCount ?? 0) !== Version) refuse('单据刚被其他人修改过，请核对后再保存', -409)

@@ -10,10 +10,13 @@ const token = openSession(db, owner, StoreID)
 
 afterEach(() => { vi.useRealTimers() })
 
-/** The server's time, as the phone has heard it last. */
+/** The server's time in its last reply, which phones use as their clock. */
 let heard = Date.now()
 
-/** Sends an income from a phone that gives up in so many seconds, twenty after it began; its body takes `after` milliseconds. */
+/**
+ * Sends an other income. The phone began to send it 20 seconds before the time at which it gives up, which is `wait` seconds
+ * from now. The body arrives after `after` milliseconds.
+ */
 const enter = async (RequestID: string, Pay: number, wait: number, after = 0, sent?: number, more: Record<string, string> = {}) => {
   const body = JSON.stringify({ RequestID, Pay, SettleAccountID: 1 })
   const payload = Readable.from((async function* () {

@@ -4,32 +4,33 @@ import type { Db } from '#server/data/db.ts'
 import { minutesPerDay, steadyTime } from '#server/data/steadyTime.ts'
 import { refuse } from '#server/requests/replies.ts'
 
-/** Nothing was done. A phone that hears it still waits: it asks again, with the clock that comes with this answer. */
+/** Nothing was saved. A phone that still waits for its reply tries again, and uses the server's time from this refusal. */
 export const refuseLate = () => refuse('网络异常，请稍后再试', requestExpired)
 
-/** Clocks differ by a little. */
+/** In minutes: the clocks of phone and server may differ by one second. */
 const clockTolerance = 1 / 60
 
 /**
- * When a phone has sent what it still waits for; empty where it doesn't say. Once nobody waits any more, the request is refused: its
- * person has gone on. So is one that comes before it was sent: that phone doesn't know the server's clock yet.
+ * Returns when the phone sent the request; empty if the phone doesn't say. Refuses a request whose phone has stopped
+ * waiting: the person has gone on. Also refuses one with a time in the future: that phone doesn't know the server's clock
+ * yet.
  */
 export const checkedSendTime = (db: Db, { sent, until }: IncomingHttpHeaders) => {
   if (!sent || !until) return ''
   const ago = (Date.now() - Number(sent)) / 60_000
-  // The machine's clock may be set at any time: what is kept goes by the steady one.
+  // The machine's clock may be changed at any time, so stored times come from `steadyTime`.
   return ago > -clockTolerance && ago < minutesPerDay && Date.now() <= Number(until) ? steadyTime(db, ago) : refuseLate()
 }
 
-/** What phones call a try. */
 const tryIDFormat = /^[0-9a-f]{32}$/
 
-/** How many of them are remembered: far more than phones give up while one may still arrive. */
+/** Far more than phones give up while one of these tries may still arrive. */
 const maxRemembered = 10_000
 
 /**
- * A phone may hear that its line is gone while that still holds what was sent. Its person is told, and may enter it anew: the next request
- * names the tries that were given up, and nothing is done of them any more.
+ * Refuses tries that their phones have given up. When a phone loses its connection, the network may still hold a request.
+ * The person is told that it failed, and may enter everything again. So the phone's next request names the failed tries, and
+ * if one arrives later, it isn't saved.
  */
 export const trackAbandonedTries = () => {
   const tries = new Set<string>()

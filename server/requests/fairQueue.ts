@@ -1,4 +1,4 @@
-/** No more phones than this knock during one turn, however long a machine has slept in the middle of it. */
+/** Limits the pause after a turn in whose middle the machine slept. */
 const maxPauseTicks = 500
 
 /**
@@ -18,7 +18,7 @@ export const createFairQueue = (slots: number) => {
     if (!first || !free) return
     const [caller, [begin, ...others]] = first
     waiting.delete(caller)
-    // Behind all others who wait.
+    // The caller's other requests wait behind those of all other callers.
     if (others.length) waiting.set(caller, others)
     free--
     begin?.()

@@ -8,8 +8,8 @@ import { refuse, tooLarge } from '#server/requests/replies.ts'
 import { maxRows, maxValuesPerList } from '#server/requests/limits.ts'
 
 /**
- * The kinds of fields in a request's body. Phones send numbers as text, leave fields out
- * and write dates in five forms; a handler always gets the kind that is named here.
+ * A field of a request's body. Phones send numbers as text, leave fields out and write dates in five formats; handlers
+ * always get the type that is named here. `read` returns undefined if the value is invalid.
  */
 const field = <T>(read: (value: unknown) => T | undefined) =>
   z.unknown().optional().transform((value, context): T => {
@@ -20,8 +20,8 @@ const field = <T>(read: (value: unknown) => T | undefined) =>
   })
 
 /**
- * A field for each value of a record that people type: what they send under another name is passed over.
- * `Own` is what the server itself puts there.
+ * Requires a field for each column of `Row` except `Own`, which the server fills in. Fields with other names are ignored
+ * when phones send them.
  */
 export type FieldsOf<Row, Own extends keyof Row> = { [Name in keyof Omit<Row, Own>]: z.ZodType }
 
@@ -35,35 +35,35 @@ const numberBelow = (limit: number, rounded = (number: number) => number) =>
     return z.NEVER
   })
 
-/** Balances are whole numbers of ten-thousandths: a bar code scanned into an amount would grow them beyond what can be counted. */
+/** Balances are stored as whole ten-thousandths. A bar code scanned into an amount would make them too large to count. */
 const maxAmount = 1e10
 
-/** A number; 0 when it is missing. */
+/** 0 if it is missing. */
 export const num = numberBelow(maxAmount)
 
-/** An amount of money, rounded to cents. */
+/** Rounded to cents; 0 if it is missing. */
 export const money = numberBelow(maxAmount, cents)
 
-/** What many amounts have come to. */
+/** A sum of many amounts may be ten times as large as one amount. */
 export const balance = numberBelow(10 * maxAmount)
 
 export const int = numberBelow(Number.MAX_SAFE_INTEGER, Math.trunc)
 
 const maxTextLength = 500
 
-/** Refuses a text that is too long: nothing that a person typed is cut but what he can't see. */
+/** Removes invisible characters. A text that is still too long is refused, never cut. */
 const cleanText = (sent: string, most: number) => {
   const text = withoutUnseen(sent)
   return text.length > most ? refuse('内容太长，最多{}个字', -1, most) : text
 }
 
-/** A text of so many characters at most; empty when it is missing. */
+/** Empty if it is missing; refused if it is longer. */
 const textUpTo = (most: number) => field(value => isBlank(value) ? '' : cleanText(String(value), most))
 
-/** A text that is as long as its kind may be in any language: colleagues speak several. */
+/** As long as this kind of text may be in any language, because the employees of a store may use several languages. */
 export const textOf = (kind: TextKind) => textUpTo(maxLength(kind))
 
-/** The number of a document that somebody looks for: 0 = any of them. What is no such number finds nothing. */
+/** 0 = no filter. A text that can't be a document's number becomes -1, which finds nothing. */
 export const documentNumberFilter = field(value => {
   if (isBlank(value)) return 0
   return /^\s*\d{1,15}\s*$/.test(String(value)) ? Number(value) : -1
@@ -71,39 +71,38 @@ export const documentNumberFilter = field(value => {
 
 export const text = textUpTo(maxTextLength)
 
-/** A text with a page of its own, such as the introduction of goods. */
+/** For texts with a page of their own, such as a product's description. */
 export const longText = textUpTo(20_000)
 
-/** A text that may not be missing. */
+/** Refused if it is missing. */
 export const requiredText = z.union([z.string(), z.number()]).transform(value => cleanText(String(value), maxTextLength))
 
-/** A whole form as it stands on a phone, with all its lines. */
+/** The JSON of a whole form with all its lines. */
 export const formText = textUpTo(300_000)
 
-/** Numbers joined by ",", each of them once: lists compare every record with all of them. */
+/** IDs joined by ",". Repeated ones are dropped, because lists compare every record with each of them. */
 export const ids = longText.transform(list => {
   const numbers = [...new Set(list.split(',').map(Number).filter(Boolean))]
   return numbers.length > maxValuesPerList ? refuse('一次最多选择{}项', -1, maxValuesPerList) : numbers
 })
 
-/** Stored paths of pictures, joined by ";": phones send them back as whole addresses. */
+/** Paths of pictures, joined by ";". Phones send them back as whole URLs. */
 export const pictures = longText.transform(addresses => picturePaths(addresses).join(';'))
 
-/** 1 or 0, also from true and "false". */
+/** 1 or 0; phones also send true and "false". */
 export const flag = field((value): Flag => !isBlank(value) && (Number(value) || value === 'true') ? 1 : 0)
 
 const twoDigits = (number: number) => String(number).padStart(2, '0')
 
-/** Date and time as the store keeps them: local, without a zone. */
+/** Date and time as they are stored: local, without a time zone. */
 export const stamp = (date: Date) => {
   const day = `${date.getFullYear()}-${twoDigits(date.getMonth() + 1)}-${twoDigits(date.getDate())}`
   return `${day}T${twoDigits(date.getHours())}:${twoDigits(date.getMinutes())}:${twoDigits(date.getSeconds())}`
 }
 
-/** The day alone. */
+/** YYYY-MM-DD. */
 export const dayOf = (date: Date) => stamp(date).slice(0, 10)
 
-/** The same moment in Unix seconds, as some records hold it. */
 export const unixSeconds = (date: Date) => Math.floor(date.getTime() / 1000)
 
 const normalizeDate = (value: unknown) => {
@@ -120,17 +119,20 @@ const normalizeDate = (value: unknown) => {
   return hour && minute ? `${date}T${[hour, minute, second].map(part => twoDigits(Number(part))).join(':')}` : date
 }
 
-/** Every month may end on its 31st: so do the ranges that phones ask for. */
+/** Allows day 31 in every month, because phones ask for ranges that end on it. */
 const validDateTime = /^\d{4}-(0[1-9]|1[0-2])(-(0[1-9]|[12]\d|3[01])(T([01]\d|2[0-3]):[0-5]\d:[0-5]\d)?)?$/
 
-/** Reads YYYY-MM-DD with or without a time, YYYYMMDD, YYYYMM and Unix seconds; 0 and an empty text mean no limit. */
+/**
+ * Reads YYYY-MM-DD with or without a time, YYYYMMDD, YYYYMM and Unix time in seconds or milliseconds. A missing value and 0
+ * become an empty text; an invalid date becomes undefined.
+ */
 export const parseDateTime = (value: unknown): string | undefined => {
   if (isBlank(value) || Number(value) === 0) return ''
   const normalized = normalizeDate(value)
   return validDateTime.test(normalized) ? normalized : undefined
 }
 
-/** A month, a day, or a day with its time, as `stamp` writes it; empty means no limit. */
+/** A month, a day, or a day with its time, as `stamp` writes them. Empty if it is missing. */
 export const dateTime = field(parseDateTime)
 
 const endOfRange = (end: string) => {
@@ -138,7 +140,7 @@ const endOfRange = (end: string) => {
   return end.length === 10 || end.endsWith('T00:00:00') ? `${end.slice(0, 10)}T23:59:59` : end
 }
 
-/** The first and the last moment of a range, both ends included; an open end is without limit. */
+/** Both ends are included. An empty `start` or `end` means no limit. */
 export const dateRange = (start: string, end: string) => ({ from: start || '0000', to: end ? endOfRange(end) : '9999' })
 
 const isRealDay = (moment: string) => {
@@ -146,23 +148,22 @@ const isRealDay = (moment: string) => {
   return new Date(Date.UTC(year, month - 1, day)).getUTCDate() === day
 }
 
-/** The date of a document, always with its time: lists and balances go by it. */
+/** Always with a time, because lists and balances are sorted by it. An empty date becomes the present time. */
 export const documentDate = (sent: string, now: Date) => {
   if (sent && !isRealDay(sent)) refuse('这个日期不存在，请重新选择')
   return sent.length === 10 ? `${sent}T00:00:00` : sent || stamp(now)
 }
 
-/** Where a person chooses the day alone: it gets the time of saving. */
+/** For pages on which people choose only the day. */
 export const dayWithCurrentTime = (sent: string, now: Date) => documentDate(sent, now).slice(0, 10) + stamp(now).slice(10)
 
-/** A field that means something else than 0 when it is missing. */
+/** A missing field gets `value` instead of 0. */
 export const withDefault = <Field extends z.ZodType<unknown, unknown>>(value: unknown, of: Field) =>
   z.unknown().optional().transform((sent): unknown => isBlank(sent) ? value : sent).pipe(of)
 
-/** Names as they are stored that were found by the texts in which people read them. */
+/** Names such as 零售客户 are stored in Chinese. The phone sends those whose translation matches the search. */
 export const storedNames = withDefault([], z.array(text))
 
-/** What every paged list takes. */
 export const paging = { Page: int, PageSize: int }
 
 export const limitAndOffset = ({ Page, PageSize }: { Page: number, PageSize: number }) => {

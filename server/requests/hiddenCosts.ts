@@ -1,7 +1,7 @@
 import { Right } from '#model/rights.ts'
 import { may, type Caller } from '#server/requests/access.ts'
 
-/** What goods cost the store, what it earns with them and what it owes for them travels only to those who are shown it. */
+/** Costs, profits and debts to suppliers, with the right that a caller needs to see them. For others these fields are 0. */
 const rightByField: Readonly<Record<string, number>> = {
   UnitCost: Right.seeStockCost,
   CostPrice: Right.seeStockCost,
@@ -17,14 +17,13 @@ const rightByField: Readonly<Record<string, number>> = {
   InitalPayables: Right.seeSuppliers,
 }
 
-/** The names of these figures, and those that a caller is not shown. */
 export const costFields = Object.keys(rightByField)
 export const hiddenFields = (caller: Caller) => costFields.filter(name => !may(caller, rightByField[name]))
 
-/** Empties figures wherever they stand in an answer. */
+/** Sets these fields to 0 wherever they are in a reply. */
 export const zeroFields = (value: unknown, names: readonly string[]) => {
   if (typeof value !== 'object' || value === null || !names.length) return
-  // The fee of a transfer is a `Cost` too: what goods cost stands beside the profit.
+  // The fee of a transfer is called `Cost` too. The cost of products always comes with a `Profit`.
   for (const name of names) if (name in value && (name !== 'Cost' || 'Profit' in value)) Reflect.set(value, name, 0)
   for (const each of Object.values(value)) zeroFields(each, names)
 }

@@ -8,38 +8,38 @@ import { hiddenFields, zeroFields } from '#server/requests/hiddenCosts.ts'
 import { addOperatorNames } from '#server/requests/operatorNames.ts'
 import type { Services } from '#server/requests/services.ts'
 
-/** What a handler knows of a request. Every read and write stays inside the caller's `StoreID`. */
+/** A request, as handlers get it. They read and write only records with the caller's `StoreID`. */
 export interface Call extends Caller {
   db: Db
   now: Date
   params: Record<string, string>
   services: Services
-  /** Does something that can't be taken back, such as sending a message, after the request was saved. */
+  /** Runs a task after the request was saved, for what can't be undone, such as sending a text message. */
   whenSaved: (task: () => unknown) => void
-  /** The sign-in token that the request carried. */
+  /** The sign-in token that came with the request. */
   token: string
-  /** Where the request comes from, for limits against strangers. */
+  /** For limits on callers without a sign-in. */
   callerIP: string
-  /** The secret by which the phone that asks is known again; empty when it shows none. */
+  /** Identifies a phone on which people have signed in before; empty if the phone sends none. */
   phoneSecret: string
-  /** The language that this phone speaks. */
+  /** The language of the caller's phone. */
   language: LanguageTag
-  /** What came of the same entry before, and comes of it now. */
+  /** Missing if the phone sent no id for it. */
   submission?: Submission
 }
 
 interface HandlingOptions {
-  /** Reads much and writes nothing: answered beside the counter, so that no sale waits for it. */
+  /** Reads much and writes nothing. Runs in a separate process, so that no sale waits for it. */
   isSlowRead?: boolean
-  /** The handler waits for something: it opens its own transactions. */
+  /** The handler waits for something, such as a text message being sent, so it opens its own transactions. */
   isAsync?: boolean
-  /** The body is a text that is never read as JSON. */
+  /** The body is a text that is never parsed as JSON. */
   rawText?: boolean
-  /** The body is a form with one file; the handler gets where it lies. */
+  /** The body is a form with one file. The handler gets the path of the stored file. */
   takesFile?: boolean
-  /** It begins another book: asked again after its answer got lost, it comes from the one before. */
+  /** Begins a new data set. If the reply gets lost and the phone asks again, it still names the old data set, so that isn't checked. */
   startsNewBook?: boolean
-  /** The page behind it shows profits to whoever may open it. */
+  /** Everybody who may call this endpoint sees its profits, also without the right to see profits elsewhere. */
   showsProfit?: boolean
 }
 
@@ -54,12 +54,12 @@ export type Route = RouteOptions & {
   run: (call: Call, body: unknown) => Answer
 }
 
-/** An address whose answer names who made each document, and holds no costs but for those who are shown them. */
+/** Adds the operators' names to replies, and sets costs to 0 that the caller may not see. */
 const route = (method: Route['method'], path: string, options: RouteOptions, run: Route['run'], body?: z.ZodType): Route => ({
   ...options, method, path, body,
   run: (call, value) => {
     const answer = run(call, value)
-    // Nothing that takes its time tells a cost, or names who made a document.
+    // No async handler returns costs or operators.
     if (answer instanceof Promise) return answer
     if (!options.showsProfit) zeroFields([answer.Data, answer.Total], hiddenFields(call))
     addOperatorNames(call.db, answer.Data)

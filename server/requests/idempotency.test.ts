@@ -31,7 +31,7 @@ test('what is sent again under its name is done once and answered as before', as
   await send('c', 'POST', '/product', { ProductName: '大米' })
   expect(await names()).toEqual(['大米', '面粉', '大米'])
 
-  // What was not done is tried again, and what only reads is not kept.
+  // Refusals aren't stored, since the next try may succeed. Neither are replies to requests that only read.
   expect((await send('d', 'POST', '/product', { ProductName: '' })).ret).toBe(202)
   expect((await send('d', 'POST', '/notices/1/1', {})).ret).toBe(200)
   expect(db.get('select count(*) as kept from answer')).toEqual({ kept: 3 })
@@ -54,7 +54,7 @@ const employ = (UserName: string, RoleID: number) => {
   return openSession(db, UserID, StoreID)
 }
 
-/** What was answered until now was answered long ago. */
+/** Makes all stored replies two days old. */
 const wait = () => {
   db.run('update answer set At = ?', steadyTime(db, 2 * minutesPerDay))
   deleteOldAnswers(db)
@@ -74,10 +74,10 @@ test.each(['sale', 5])('whoever may not edit corrects the entry %o for a few min
   expect(await sell(900, mine)).toEqual(first)
   expect((await sell(10, other)).ret).toBe(-1)
   wait()
-  // Something else that was entered just now under the same name opens nothing.
+  // Another recent submission with the same id, but to another endpoint, doesn't allow a correction.
   expect((await send(String(RequestID), 'PUT', '/user/usrename', { UserName: '小李' }, mine)).ret).toBe(204)
   expect([(await sell(10, mine)).ret, (await sell(10, mine, String(RequestID))).ret]).toEqual([-1, -1])
-  // Nothing was changed but the time of day, which the phone adds, and what an app that was updated meanwhile says besides.
+  // Only the time of day differs, which the phone adds, and `IsTyped`, which only newer releases of the app send.
   expect(await sell(900, mine, RequestID, '10:20:00', { IsTyped: true })).toEqual(first)
   expect(db.all('select Pay from salesorder where OrderID = ?', first.Data)).toEqual([{ Pay: 900 }])
 })

@@ -10,9 +10,10 @@ import type { Call, Route } from '#server/requests/http.ts'
 import { refuseLate } from '#server/requests/expiredRequests.ts'
 
 /**
- * Answers to what changed something, for phones that never got them. `Request` is who sent which entry to which address, `Sent`
- * what stood in it, `Edit` the same in full where it is needed to go on from it, and `Made` what came of it. `Saw` tells which
- * versions its page showed, and `Times` how often it was saved since then. `Tried` is when a phone sent it last.
+ * Replies to requests that changed something, for phones that never got them. `Request` identifies the person, the endpoint
+ * and the submission. `Sent` has digests of what was entered; `Edit` has all of it, if a correction needs to compare with
+ * it. `Made` lists the created records. `Saw` has the versions of the documents that the page showed, and `Times` how often
+ * the submission was saved since then. `Tried` is when the phone last sent it.
  */
 export const answerTables = `
   create table if not exists answer (
@@ -30,19 +31,19 @@ export const answerTables = `
   ) without rowid;
   create index if not exists answerPassing on answer (At) where StoreID = 0 or Edit <> '';`
 
-/** Whoever sends an entry again hears that it is saved, however late. All else is forgotten. */
+/** All other replies are kept for ever, so that a submission is never saved twice, however late the phone repeats it. */
 export const deleteOldAnswers = (db: Db) => {
-  // What strangers entered, or held a password.
+  // From callers without a sign-in, or to requests that may have contained a password.
   db.run('delete from answer where StoreID = 0 and At < ?', steadyTime(db, minutesPerDay))
-  // What still holds the names and numbers of people.
+  // Edits contain names and phone numbers of people.
   db.run("delete from answer where Edit <> '' and At < ?", steadyTime(db, 30 * minutesPerDay))
 }
 
 interface SentRequest {
   url: string
-  /** The phone's name for the entry: the same when it sends it again because no answer came. */
+  /** Identifies the submission: each try to send it has the same id. */
   id: unknown
-  /** When the phone sent it, where it says so. */
+  /** When the phone sent it; empty if the phone doesn't say. */
   at: string
   raw: string
   body: unknown
@@ -60,7 +61,7 @@ interface StoredAnswer {
   Times: number
 }
 
-/** Documents carry the name of the entry that they were made from; it outlives a restart of the phone. */
+/** The `RequestID` in the body comes first: it is stored with the document, and survives a restart of the phone. */
 const requestIDOf = ({ id, body }: SentRequest) => {
   const name = text.parse(isJsonObject(body) ? body.RequestID : '') || text.parse(id)
   return name.length > 100 ? refuse('提交的内容有误，请检查后重试', -400) : name
@@ -68,13 +69,13 @@ const requestIDOf = ({ id, body }: SentRequest) => {
 
 const digest = (...parts: unknown[]) => createHash('sha256').update(JSON.stringify(parts)).digest('base64')
 
-/** As a date is read, whichever way a phone writes it. */
+/** A date as the fields of a body return it, whichever format the phone sent. */
 const dateFormat = /^\d{4}-\d\d-\d\d(T\d\d:\d\d:\d\d)?$/
 
 /**
- * What a person entered, in short: once with all dates, and once without today's, which goes on with the day on most pages. The
- * time of day is the phone's, and another one each time. Whether a price was typed changes nothing in it: an app that was updated
- * meanwhile says so, and the one before didn't.
+ * Two digests of what a person entered, one with all dates and one without today's: most pages replace today's date when a
+ * new day begins, so either may match an earlier try. Times of day are left out, because the phone adds the current one. So
+ * is `IsTyped`, because older releases don't send it.
  */
 const contentDigests = ({ body: schema }: Route, body: unknown, now: Date) => {
   const entered = schema ? schema.parse(body) : body
@@ -84,23 +85,24 @@ const contentDigests = ({ body: schema }: Route, body: unknown, now: Date) => {
   })))
 }
 
-/** The database holds no token that could be used. */
+/** Replies with a sign-in token aren't stored, so that nobody can read a valid one in the database. */
 const containsToken = (reply: string) => /"[0-9a-f]{48}"/.test(reply)
 
 const totalChanges = (db: Db) => db.get<{ changes: number }>('select total_changes() as changes')?.changes
 
-/** Does what somebody asks for, as long as he hasn't added too much today. */
+/** Runs `work`, or refuses if the caller's records have added too much to the disk today. */
 type RunWithinQuota = <T>(call: Call, work: () => T) => T
 
 /**
- * Does what a request asks for. One that is sent again after its answer was lost is answered as the first time, and nothing is
- * done; one that was corrected meanwhile corrects what its first try made.
+ * Runs each submission once. If its reply got lost and the phone sends it again, the stored reply is returned and nothing
+ * else happens. If the person has corrected the form in the meantime, the handler changes the records that the first try
+ * created.
  */
 export const runIdempotent = (db: Db, runWithinQuota: RunWithinQuota) => {
-  /** Those that wait for something, such as a carrier. */
+  /** Async requests in progress: a repeated one waits for the same reply. */
   const running = new Map<string, Promise<Reply>>()
 
-  /** A record as it stands, in short; empty once it is gone. */
+  /** Changes whenever the record changes; empty if the record was deleted. */
   const recordDigest = ({ table, key }: CreatedRecord) => {
     const columns = Object.keys(key).map(column => `${column} = ?`)
     const row = db.get(`select * from ${table} where ${columns.join(' and ')}`, ...Object.values(key))
@@ -112,7 +114,7 @@ export const runIdempotent = (db: Db, runWithinQuota: RunWithinQuota) => {
     if (!answer) return undefined
     const made: (CreatedRecord & { left?: string })[] = JSON.parse(answer.Made)
     const states = made.map(recordDigest)
-    // Whoever deletes what came of an entry and sends it again wants it anew.
+    // If somebody deleted the created record and sends the form again, a new record is wanted.
     if (states[0] === '') return undefined
     return {
       ...answer,
@@ -125,18 +127,19 @@ export const runIdempotent = (db: Db, runWithinQuota: RunWithinQuota) => {
     const name = route.method === 'GET' || route.takesFile ? '' : requestIDOf(sent)
     if (!name) return route.isAsync ? run(undefined, body) : db.transaction(() => run(undefined, body))
     const { UserID, now } = call
-    // Whoever makes his first store is in it afterwards.
+    // Storeless endpoints may change the caller's store, as when a person creates their first one. A repeated request must
+    // still be recognised.
     const StoreID = 'storeless' in route ? 0 : call.StoreID
     const isDeletion = route.method === 'DELETE'
-    // A deletion is known by what it deletes: pages that are opened anew give it another name.
+    // A deletion is identified by what it deletes: if the page was opened again, its request has another id.
     const request = digest(UserID, StoreID, route.method, sent.url, isDeletion ? sent.raw : name)
     const contents = () => isDeletion ? [digest(name)] : contentDigests(route, body, now)
     const Saw = shownVersions(sent.raw)
     const edit = route.isAsync ? undefined : extractEdit(route.body, body)
 
-    /** What an entry was answered before, if nothing in it has changed since; else what there is to correct. */
+    /** Finds an earlier try of this submission. `answered` is its reply if nothing was corrected since. */
     const lookUp = () => {
-      // The line held this try back while a newer one was saved, or what came of that was deleted.
+      // This try was held up on its way. A newer one was saved in the meantime, and what it created may even be deleted already.
       if (at && db.get('select 1 from answer where Request = ? and Tried > ?', request, at)) refuseLate()
       const earlier = findAnswer(request)
       const isSame = earlier && contents().some(content => earlier.Sent.includes(content))
@@ -152,7 +155,8 @@ export const runIdempotent = (db: Db, runWithinQuota: RunWithinQuota) => {
     }
 
     const storeAnswer = (reply: Reply, { createdRecords, saveCount }: Submission, At = steadyTime(db)) => {
-      // What was refused is tried again: the reason may be gone. Strangers could fill the disk with what they may read.
+      // Refusals aren't stored, because the next try may succeed. Replies to reads are stored only for people who have
+      // signed in: strangers could fill the disk.
       if (!(UserID ? [200, 201, 204] : [201, 204]).includes(reply.ret)) return
       const Reply = JSON.stringify(reply)
       if (containsToken(Reply)) return
@@ -180,7 +184,7 @@ export const runIdempotent = (db: Db, runWithinQuota: RunWithinQuota) => {
       try {
         return runInTransaction()
       } catch (error) {
-        // Whoever has deleted it himself is done.
+        // The caller has already deleted this record, so deleting it again succeeds.
         const earlier = isDeletion && isNotFoundError(error) && findAnswer(request)
         if (earlier) return JSON.parse(earlier.Reply) as Reply
         throw error

@@ -11,7 +11,7 @@ import { steadyTime } from '#server/data/steadyTime.ts'
 import { apiRoot } from '#server/serving/app.ts'
 import { startTestStore } from '#server/testing/testStore.ts'
 
-/** The server's own limits, each small enough to be reached at once. */
+/** The server's limits, lowered so that tests reach them quickly. */
 const limits = vi.hoisted((): Record<keyof typeof import('#server/requests/limits.ts'), number> => ({
   maxPublicBodySize: 400, maxStaffBodySize: 2000, maxFileSize: 4000, maxPixels: 1000, maxRecordsPerRequest: 10, maxValuesPerList: 20,
   maxValuesPerBody: 80, maxBodyDepth: 6,
@@ -40,7 +40,7 @@ vi.mock('node:crypto', async original => ({
 const uploads = mkdtempSync(join(tmpdir(), 'limits-'))
 const { app, db, owner, StoreID, api, call, signIn, addEmployee } = startTestStore({ uploads, sendSms: () => new Promise(() => {}) })
 const token = openSession(db, owner, StoreID)
-// Else Node looks for slow requests every half a minute.
+// By default Node looks for slow requests only every 30 seconds.
 Object.assign(app.server, { connectionsCheckingInterval: 20, headersTimeout: limits.maxRequestTime })
 await app.listen({ port: 0 })
 const phones: Socket[] = []
@@ -50,7 +50,7 @@ afterAll(async () => {
   rmSync(uploads, { recursive: true })
 })
 
-/** A phone that is connected, and writes what it is given. */
+/** Opens a connection, and writes the text to it. */
 const connected = async (text = '') => {
   const address = app.server.address()
   const phone = connect(typeof address === 'object' && address ? address.port : 0, '127.0.0.1')
@@ -64,7 +64,7 @@ const isDone = async (answer: Promise<{ ret: number }>) => [200, 201, 204].inclu
 const isAllDone = async (count: number, ask: (place: number) => Promise<{ ret: number }>) =>
   (await Promise.all(Array.from({ length: count }, (_, index) => isDone(ask(index))))).every(Boolean)
 
-/** A picture so many dots wide, in a file of so many bytes. */
+/** Uploads a picture with this width in pixels and this file size in bytes. */
 const send = async (dots: number, size = 100, as = token) => {
   const head = Buffer.from('89504e470d0a1a0a0000000d4948445200000000000000010802000000', 'hex')
   head.writeUInt32BE(dots, 16)
@@ -83,10 +83,10 @@ const send = async (dots: number, size = 100, as = token) => {
   return answer.json<{ ret: number }>()
 }
 
-/** Somebody who works in the store from today on. */
+/** A new employee, who has used nothing of today's limits yet. */
 const newcomer = () => addEmployee(1).UserID
 
-/** Somebody who has sent pictures of so many bytes today sends one more. */
+/** Whether a person who has uploaded `Size` bytes of pictures today may upload one more. */
 const sendsMore = (UserID: number, Size: number) => {
   db.insert('picture', { Path: `${UserID} ${Size}`, UserID, StoreID, Size, Created: '9999' })
   return isDone(send(9, 100, openSession(db, UserID, StoreID)))
@@ -99,7 +99,7 @@ const fill = (table: string, rows: number, row: object) => {
 
 const anyBody = '/user/wxapp/unbanding'
 
-/** Asks for so much of what a limit is about, and tells whether the server went along. */
+/** Each function uses this amount of what its limit counts, and returns whether the server allowed it. */
 const tries: Record<keyof typeof limits, (amount: number) => boolean | Promise<boolean>> = {
   maxPublicBodySize: size => isDone(call('', 'POST', '/user/unlogin', 'x'.repeat(size))),
   maxStaffBodySize: size => isDone(api('PUT', anyBody, 'x'.repeat(size))),
@@ -113,7 +113,8 @@ const tries: Record<keyof typeof limits, (amount: number) => boolean | Promise<b
   maxWaitingPublicRequests: count => isAllDone(count, () => call('', 'POST', '/user/unlogin', '')),
   maxUnreadReplyLength: async letters => {
     fill('notice', 1, { NoticeID: 1, Title: '', Content: 'x'.repeat(letters / 2), Created: 0 })
-    // Answers leave in the order of their requests: what is read stays behind a message that is on its way for ever.
+    // Replies leave in the order of their requests. The first one waits for a text message that is never sent, so the notice
+    // stays in memory.
     const phone = await connected(
       `GET ${apiRoot}/storeuser/acceptinvite/${owner}/${13900000000 + letters} HTTP/1.1\r\nhost: shop\r\n\r\n`
       + `GET ${apiRoot}/notice/1/${token} HTTP/1.1\r\nhost: shop\r\n\r\n`,
@@ -147,7 +148,7 @@ const tries: Record<keyof typeof limits, (amount: number) => boolean | Promise<b
     return hashes.most === count
   },
   maxRecordBytesPerDay: async size => {
-    // Room that others left in the file would take them in.
+    // Removes free space from the database file. New records would fill it first, and the limit counts only by how much the file grows.
     db.exec('vacuum')
     const as = signIn(newcomer(), StoreID)
     for (let saved = 0; saved < size; saved += 5000) {
@@ -255,7 +256,7 @@ test('what stands behind the figures of a bestseller is read whole up to a limit
   expect(await read()).toEqual([-1, -1])
 })
 
-// Two of them are times: a machine that is busy elsewhere may let them pass unseen.
+// Some limits are times, which a busy machine can miss: hence the retries.
 test.each(Object.entries(tries))('%s lets half of it pass, and not the double', { retry: 3 }, async (name, attempt) => {
   const limit = new Map(Object.entries(limits)).get(name) ?? 0
   expect([await attempt(limit / 2), await attempt(2 * limit)]).toEqual([true, false])

@@ -6,20 +6,23 @@
 const kilo = 2 ** 10
 const mega = 2 ** 20
 
-/** What a request may carry: strangers send a few fields, staff a document of 500 lines, and pictures come straight from the camera. */
+/**
+ * Bytes in a request. Callers without a sign-in send a few fields, employees a document of 500 lines. Pictures come straight
+ * from the camera.
+ */
 export const maxPublicBodySize = 16 * kilo
 export const maxStaffBodySize = 512 * kilo
 export const maxFileSize = 20 * mega
-/** A phone that shows a picture holds four bytes for each of its dots. */
+/** A phone needs four bytes of memory for each pixel of a picture that it shows. */
 export const maxPixels = 50_000_000
 
-/** What a body may list: work grows with it. Records in lists in records: no page sends more than that. */
+/** What a body may contain, because the work grows with it. No page nests more deeply than records with lists of records. */
 export { maxRecordsPerRequest } from '#model/reply.ts'
 export const maxValuesPerList = 1000
 export const maxValuesPerBody = 40_000
 export const maxBodyDepth = 6
 
-/** Requests of all strangers from one network that may wait for their answers at the same time. */
+/** Requests from all callers without a sign-in in one network that may wait for their replies at the same time. */
 export const maxWaitingPublicRequests = 1000
 /**
  * Memory for the waiting requests of one account, which a whole shop may share: its phones load at the same moment. Each request counts
@@ -27,32 +30,32 @@ export const maxWaitingPublicRequests = 1000
  */
 export const maxWaitingBytesPerUser = 50 * mega
 
-/** Letters that one of them was answered and has not taken yet: all goods of a large shop are ten million. */
+/** Characters of replies that a caller's phones haven't received yet. All products of a large shop are ten million. */
 export const maxUnreadReplyLength = 30 * mega
 
-/** Connections from one address, for a shop of a hundred phones. A proxy keeps to limits of its own. */
+/** Connections from one IP address, enough for a shop with a hundred phones. Not checked behind a proxy, which has limits of its own. */
 export const maxConnectionsPerIP = 1000
-/** Milliseconds that sending a request may take, with a picture on a bad line. */
+/** Milliseconds in which a request must have arrived: enough for a picture over a bad connection. */
 export const maxRequestTime = 60_000
-/** Milliseconds after which a connection is cut on which nothing moves, such as that of somebody who never reads his answer. */
+/** Milliseconds after which a connection without any traffic is closed, such as that of a phone that never reads its reply. */
 export const maxIdleTime = 120_000
 
-/** A password takes a processor for 50 ms and 16 MB. Half of Node's helper threads go on serving files meanwhile. */
+/** Hashing a password takes 50 ms of a processor and 16 MB. Two of Node's four helper threads stay free to serve files. */
 export const maxParallelHashes = 2
 
-/** What the records of one person may add to the disk in a day; a busy shop of five adds 2 MB. */
+/** Bytes that the records of one person may add to the disk in a day. A busy shop with five employees adds 2 MB. */
 export const maxRecordBytesPerDay = 100 * mega
-/** The same for pictures; before there is a store, it can only be a portrait. */
+/** Bytes of pictures that one person may upload in a day. People without a store can only upload a portrait. */
 export const maxPictureBytesPerDay = 500 * mega
 export const maxPortraitBytesPerDay = 50 * mega
-/** The last of the disk is for what is sold: pictures stop before. */
+/** With fewer free bytes on the disk pictures are refused, so that sales can still be saved. */
 export const minFreeDiskSpace = 500 * mega
 
-/** Rows of a list, and of one of forms that are kept whole. */
+/** Rows in one reply to a list. Saved forms contain all their lines, so there are fewer in a reply. */
 export const maxRows = 5000
 export const maxForms = 100
-/** Phones choose from a list that they read at once. */
+/** Templates in one store: phones read all of them at once. */
 export const maxTemplates = 999
 
-/** Phones and sign-ins that an account remembers. */
+/** Phones and sign-ins that the server remembers for one account. */
 export const maxPhones = 100

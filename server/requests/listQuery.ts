@@ -5,17 +5,17 @@ import type { Value } from '#server/data/db.ts'
 import { limitAndOffset, dateRange } from '#server/requests/fields.ts'
 import type { Call } from '#server/requests/http.ts'
 
-/** A part of a list's filter, with the values that it binds. */
+/** A part of a list's filter, with the values for its `?`. */
 export type Condition = readonly [sql: string, ...values: Value[]]
 
 export interface ListQuery {
   columns?: string
   from: string
-  /** Conditions that a request doesn't ask for are false. */
+  /** `false` stands for a filter that the request doesn't use. */
   where?: readonly (Condition | false)[]
   group?: string
   order?: string
-  /** What `from` binds by number, from ?1 on. */
+  /** The values for ?1, ?2 and so on in `from`. */
   values?: readonly Value[]
 }
 
@@ -30,13 +30,11 @@ const buildFilter = ({ from, where = [], group, values = [] }: ListQuery) => {
 
 const newestFirst = 'OrderDate desc, OrderID desc'
 
-/** Sums over everything that matches. */
 export const selectTotals = <Row>({ db }: Call, source: ListQuery) => {
   const { sql, values } = buildFilter(source)
   return db.get<Row>(`select ${source.columns} ${sql}`, ...values)
 }
 
-/** Everything that matches. */
 export const selectAll = <Row>({ db }: Call, source: ListQuery) => {
   const { sql, values } = buildFilter(source)
   return db.all<Row>(`select ${source.columns ?? '*'} ${sql} order by ${source.order ?? newestFirst}`, ...values)
@@ -56,7 +54,7 @@ const selectPage = <Row>({ db }: Call, source: ListQuery, asked: PageRequest) =>
   )
 }
 
-/** The answer of a paged list: one page of what matches, and how many rows match in all. */
+/** One page of the matching rows. `Amount` is the number of all matching rows. */
 export const pageReply = <Row>(call: Call, source: ListQuery, asked: PageRequest) => {
   const { sql, values } = buildFilter(source)
   return {
@@ -66,10 +64,13 @@ export const pageReply = <Row>(call: Call, source: ListQuery, asked: PageRequest
   }
 }
 
-/** The same for documents that people look through day by day: with the sum of all that match, and of each day on the page. */
+/**
+ * Like `pageReply`, for documents that people look through day by day. Adds the sum of all matching documents, and the sum
+ * of each day on the page.
+ */
 export const pageReplyByDay = <Row extends { OrderDate: string }>(call: Call, source: ListQuery, sum: string, asked: PageRequest, date = 'OrderDate') => {
   const { sql, values } = buildFilter(source)
-  // One look at everything that matches gives the days, and these all the rest.
+  // One query groups all matching rows by day. Their number and sum are then added up from the days.
   const days = call.db.all<DaySum>(
     `select substr(${date}, 1, 10) as Day, count(*) as Count, round(total(${sum}), 2) as Sum ${sql} group by 1`,
     ...values,

@@ -8,7 +8,10 @@ interface HasOperator {
 const hasUnnamedOperator = (value: object): value is HasOperator =>
   'OperatorID' in value && typeof value.OperatorID === 'number' && !('OperatorName' in value)
 
-/** Names whoever made a document wherever an answer holds one: he may have left since, and no list of staff knows him. */
+/**
+ * Adds `OperatorName` to everything in a reply that has an `OperatorID`. Phones can't look it up in their list of employees:
+ * the operator may have left.
+ */
 export const addOperatorNames = (db: Db, answer: unknown) => {
   const names = new Map<number, string>()
   const nameOf = (UserID: number) => {

@@ -7,7 +7,7 @@ export const done = <T>(Data?: T): Reply<T> => ({ ret: 200, Data })
 export const created = <T>(Data?: T): Reply<T> => ({ ret: 201, Data })
 export const saved = (): Reply => ({ ret: 204 })
 
-/** Ends a request without a trace: whatever it wrote is taken back. */
+/** Ends the request, and undoes everything that it wrote. */
 export class Refusal extends Error {
   readonly reply: Reply
   constructor(reply: Reply) {
@@ -16,21 +16,21 @@ export class Refusal extends Error {
   }
 }
 
-/** A reason in plain words, with a value for each `{}` in it; documents show `Data`, all others `Msg`. */
+/** The values replace the places `{}` in the reason. Pages of documents show `Data`, all others `Msg`. */
 export const refusal = (reason: string, ret = -1, ...Values: (string | number)[]): Reply => {
   const Msg = fillPlaceholders(reason, Values)
   return { ret, Data: Msg, Msg, ...Values.length && { Text: reason, Values } }
 }
 
-/** Refuses, and takes back whatever was written. */
+/** Throws, which undoes everything that the request wrote. */
 export const refuse = (...reason: Parameters<typeof refusal>): never => {
   throw new Refusal(refusal(...reason))
 }
 
-/** Whether an error tells that what a request is about isn't there: all such reasons end alike. */
+/** All refusals because of a missing record end with the same words. */
 export const isNotFoundError = (error: unknown) => error instanceof Refusal && error.message.endsWith('不存在或已被删除')
 
-/** Marks a figure above its limit. */
+/** Marks a number that is above its limit. */
 export const tooLarge = 'too large'
 
 const invalidBodyReply = ({ issues }: ZodError): Reply => {
@@ -40,11 +40,11 @@ const invalidBodyReply = ({ issues }: ZodError): Reply => {
   return Field ? { ...refusal('“{}”的数字太大，无法保存', -400, Field), Field } : refusal('数字太大，无法保存', -400)
 }
 
-/** What a phone is told of an error that has a reason in plain words; nothing for the server's own errors. */
+/** Returns undefined for errors of the server itself, for which there is no reason to show. */
 export const refusalForError = (error: unknown): Reply | undefined => {
   if (error instanceof Refusal) return error.reply
   if (error instanceof ZodError) return invalidBodyReply(error)
   if (isDiskFullError(error)) return refusal('服务器的硬盘已满，没有保存，请联系管理员')
-  // A balance that keeps growing leaves at some time what can be counted.
+  // A balance that keeps growing gets too large for a JavaScript number.
   return error instanceof RangeError && 'code' in error && error.code === 'ERR_OUT_OF_RANGE' ? refusal('数字太大，无法保存', -400) : undefined
 }

@@ -1,10 +1,10 @@
 import { Right } from '#model/rights.ts'
 import type { StoreRole } from '#model/store.ts'
 
-/** Who holds it may do everything in the store but remove it. */
+/** 店长: has all rights, except for what only the owner may do. */
 export const masterRoleID = 1
 
-/** Whoever comes to the counter is served by whoever stands there. */
+/** Includes the documents and customers of colleagues: whoever stands at the counter serves everybody. */
 const salesRights = [
   Right.seeSales, Right.seeAllSales, Right.billSales, Right.sell, Right.takeSalesReturn, Right.receivePayment,
   Right.seeReservations, Right.reserve, Right.seeCustomers, Right.seeAllCustomers,
@@ -29,7 +29,6 @@ interface RoleRights extends StoreRole {
   rights: readonly number[]
 }
 
-/** What staff may be, in the order of their numbers from 1. */
 const roles: readonly RoleRights[] = [
   { RoleID: masterRoleID, RoleName: '店长', rights: Object.values(Right) },
   { RoleID: 2, RoleName: '财务', rights: accountingRights },
@@ -47,5 +46,5 @@ const roles: readonly RoleRights[] = [
 
 export const storeRoles: StoreRole[] = roles.map(({ RoleID, RoleName }) => ({ RoleID, RoleName }))
 
-/** The permission numbers of a role; none for people who joined by invitation and have no role yet. */
+/** Empty for people who joined by an invitation and have no role yet. */
 export const rightsOfRole = (RoleID: number): readonly number[] => roles.find(role => role.RoleID === RoleID)?.rights ?? []

@@ -1,27 +1,30 @@
-/** Sends a short message to a telephone number: a shop's, or a code without which somebody can't get in. */
+/**
+ * Sends a text message. `code` marks a verification code, which is sent even when stores have used up their share of the
+ * day's messages.
+ */
 export type SendSms = (message: { To: string, Text: string }, kind?: 'code') => void | Promise<void>
 
 interface WeChatPerson {
   OpenID: string
-  /** Empty when WeChat does not tell it. */
+  /** Empty if WeChat doesn't tell it. */
   NickName: string
 }
 
-/** Exchanges WeChat's one-time sign-in code for the person behind it; nothing when WeChat refuses the code. */
+/** Exchanges WeChat's one-time sign-in code for the person's identity. Returns undefined if WeChat refuses the code. */
 type WeChatIdentity = (code: string) => Promise<WeChatPerson | undefined>
 
-/** What the store server needs from outside. Tests and installations put their own in place. */
+/** The server's settings and its connections to other systems. Tests replace them. */
 export interface Services {
   sendSms: SendSms
-  /** Who runs this installation, as the messages name it that come from no shop. */
+  /** The company that runs this server. Text messages that don't come from a shop name it as their sender. */
   company: string
   weChatIdentity: WeChatIdentity
-  /** The application key that sign-ins carry. */
+  /** Phones have to send this key when they sign in. */
   appKey: string
-  /** How many messages each store may send in a month. */
+  /** Text messages that each store may send in a month. */
   smsPerMonth: number
-  /** Where uploaded files are kept. */
+  /** The folder for uploaded files. */
   uploads: string
-  /** While the store server is out of service, phones are told so before they sign in. */
+  /** While it returns true, phones say before the sign-in that the server is out of service. */
   maintenance: () => boolean
 }

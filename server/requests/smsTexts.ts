@@ -1,10 +1,10 @@
 import { languages, type LanguageTag } from '#model/language.ts'
 import { fillPlaceholders } from '#model/reply.ts'
 
-/** The language that a phone names with its request; whatever else asks may name others. */
+/** Phones name one of our languages in their requests; other programs may name any. */
 export const findSupportedLanguage = (named?: string) => languages.find(language => language === named)
 
-/** What the server tells people by short message, who sends it first. */
+/** Text messages, without the sender's name that begins each of them. */
 const messages = {
   code: {
     'zh-CN': '您的验证码是{}，10分钟内有效。如非本人操作，请忽略本短信。',
@@ -54,18 +54,16 @@ type Message = keyof typeof messages
 
 const isChinese = (language: LanguageTag) => language.startsWith('zh')
 
-/** Amid Uyghur letters a minus would stand behind its figure, but for this mark. */
+/** Without this invisible character, a minus among Uyghur letters would appear behind its number. */
 const leftToRightMark = '\u200E'
 
-/** A figure as people read it there; in Chinese it stands as it is. */
+/** Chinese messages show numbers without separators. */
 const formatNumber = (language: LanguageTag, value: number) => isChinese(language)
   ? String(value)
   : `${language === 'ug' && value < 0 ? leftToRightMark : ''}${new Intl.NumberFormat(language, { maximumFractionDigits: 4 }).format(value)}`
 
-/** The message without its sender. */
 export const messageText = (language: LanguageTag, message: Message, ...values: (string | number)[]) =>
   fillPlaceholders(messages[message][language], values.map(value => typeof value === 'number' ? formatNumber(language, value) : value))
 
-/** The message with its sender's name before it. */
 export const withSenderName = (language: LanguageTag, sender: string, text: string) =>
   isChinese(language) ? `【${sender}】${text}` : `[${sender}] ${text}`

@@ -2,23 +2,25 @@ import type { Db } from '#server/data/db.ts'
 import { may, type Caller } from '#server/requests/access.ts'
 import { refuse } from '#server/requests/replies.ts'
 
-/** A record that came of an entry, by its table and its number there. */
 export interface CreatedRecord {
   table: string
   key: Record<string, string | number>
-  /** Whether somebody else has changed it since. */
+  /** Whether somebody else has changed the record since this submission was last saved. */
   isChangedByOthers?: boolean
 }
 
-/** What a person enters. When no answer came he sends it again, perhaps corrected: then it changes what it made before. */
+/**
+ * A form that a phone sends. If no reply came, the phone sends it again, perhaps corrected: then the handler changes the
+ * records of the earlier try.
+ */
 export interface Submission {
-  /** The phone's name for it. */
+  /** Chosen by the phone, and the same for each try. */
   requestID: string
   createdRecords: CreatedRecord[]
   earlierRecords: readonly CreatedRecord[]
-  /** Whether this very request was first answered just now. */
+  /** The first try was saved less than five minutes ago. */
   isRecent: boolean
-  /** How often it was saved since its page read what it changes. */
+  /** How often this submission was saved since its page read the document. */
   saveCount: number
 }
 
@@ -30,27 +32,30 @@ interface WriteContext {
 
 type SubmittingCaller = Caller & Pick<WriteContext, 'submission'>
 
-/** Whoever saved an entry for the first time just now may still correct it without further rights. */
+/** In the first five minutes after saving, a person may correct a submission without the right to edit. */
 export const mayCorrect = (call: SubmittingCaller, right?: number) => call.submission?.isRecent || may(call, right)
 
-/** The number of the record that the entry made in a table when it was sent before; 0 for a new one. */
+/** The id of the record that an earlier try of this submission created in the table; 0 if there is none. */
 export const earlierRecordID = ({ submission }: Pick<WriteContext, 'submission'>, table: string) =>
   Number(Object.values(submission?.earlierRecords.find(made => made.table === table)?.key ?? {})[0] ?? 0)
 
-/** The same for whoever corrects it: later that takes a right, and nobody overwrites what somebody else has changed in it since. */
+/** Like `earlierRecordID`, but refuses if somebody else has changed the record since, or if the caller may no longer correct it. */
 export const correctableRecordID = (call: SubmittingCaller, table: string, right?: number) => {
   const before = earlierRecordID(call, table)
   const isChanged = call.submission?.earlierRecords.some(made => made.table === table && made.isChangedByOthers)
   return before && (isChanged || !mayCorrect(call, right)) ? refuse('这条记录已经保存过了，请打开它核对和修改') : before
 }
 
-/** Remembers a record that comes of the entry; answers its number. */
+/** Remembers the created record, so that a later try of the submission finds it. Returns the record's id. */
 export const trackCreated = (entry: Submission | undefined, table: string, column: string, number: number) => {
   entry?.createdRecords.push({ table, key: { [column]: number } })
   return number
 }
 
-/** Refuses a name that another record of its kind bears in the store, or in all stores (0). `own` is the number of the record itself. */
+/**
+ * Refuses a name that another record in the table has, either in this store or among those that all stores share (`StoreID`
+ * 0). `own` is the id of the record itself.
+ */
 export const checkNameIsUnique = (
   { db, StoreID }: WriteContext,
   table: string,
@@ -62,7 +67,7 @@ export const checkNameIsUnique = (
   if (db.get(`select 1 from ${table} where StoreID in (0, ?) and ${column} = ? and rowid <> ?`, StoreID, name, own)) refuseTaken()
 }
 
-/** Adds a record, or changes the one whose number the key names; answers its number. */
+/** Adds a record if the id in `key` is 0, otherwise updates it. Returns the record's id. */
 export const upsertRecord = ({ db, StoreID, submission }: WriteContext, table: string, key: Record<string, number>, fields: object) => {
   const [[column, known] = ['', 0]] = Object.entries(key)
   if (known) db.update(table, fields, { ...key, StoreID })
@@ -70,7 +75,7 @@ export const upsertRecord = ({ db, StoreID, submission }: WriteContext, table: s
   return trackCreated(submission, table, column, number)
 }
 
-/** Undoes what the entry did to the rows of a table before: it adds them anew. */
+/** Deletes the rows that an earlier try of this submission added to the table, because this try adds them again. */
 export const deleteEarlierRows = ({ db, submission }: WriteContext, table: string) => {
   for (const made of submission?.earlierRecords ?? []) {
     if (made.table !== table) continue
