@@ -3,11 +3,11 @@ import { tablesWithColumn, type Db } from '#server/data/db.ts'
 import type { Call } from '#server/requests/http.ts'
 import { removePictures } from '#server/uploads/pictures.ts'
 
-/** Whether a document of any store names a person as who made it. */
+/** Whether the person is the operator of any document, in any store. */
 const hasDocuments = (db: Db, UserID: number) => ['OperatorID', 'Operator'].some(column =>
   tablesWithColumn(db, column).some(table => db.get(`select 1 from "${table}" where "${column}" = ? limit 1`, UserID)))
 
-/** Ends an account. Of whoever made documents that a store keeps, the name stays, and nothing else. */
+/** Deletes an account. If a store still has documents of this person, only the name stays. */
 export const closeAccount = (call: Call, UserID: number) => {
   const { db } = call
   removePictures(call, 0, UserID)
@@ -17,7 +17,7 @@ export const closeAccount = (call: Call, UserID: number) => {
   if (hasDocuments(db, UserID)) db.insert('user', { UserID, UserName, Status: 0, IsClosed: 1, Created: '' })
 }
 
-/** Once documents are erased, so are the names that stayed only for them. */
+/** Names of deleted accounts stay only as long as documents need them. */
 export const deleteUnusedClosedAccounts = (db: Db) => {
   for (const { UserID } of db.all<{ UserID: number }>('select UserID from user where IsClosed = 1')) {
     if (!hasDocuments(db, UserID)) db.run('delete from user where UserID = ?', UserID)

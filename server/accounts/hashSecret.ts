@@ -1,4 +1,4 @@
 import { createHash } from 'node:crypto'
 
-/** What is kept of a sign-in token, or of the secret by which a phone is known: the database holds none that could be used. */
+/** Sign-in tokens and phones' secrets are stored only as this hash, so that nobody can use them if they read the database. */
 export const hashSecret = (secret: string) => createHash('sha256').update(secret).digest('hex')

@@ -1,7 +1,7 @@
 import { randomInt } from 'node:crypto'
 import { encode } from 'jpeg-js'
 
-/** Digits of five by seven dots, a row for each number. */
+/** Each digit is five dots wide and seven high. A number is a row, and each of its bits a dot. */
 const digitShapes: Record<string, readonly number[]> = {
   0: [14, 17, 17, 17, 17, 17, 14],
   1: [4, 12, 4, 4, 4, 4, 14],
@@ -19,14 +19,13 @@ const width = 120
 const height = 44
 const dotSize = 4
 
-/** Whether a point lies on one of the digit's dots; between them it stays light, so that the strokes look drawn. */
 const isInked = (digit: string, x: number, y: number) => {
   const row = digitShapes[digit]?.[Math.floor(y / dotSize)]
   const column = Math.floor(x / dotSize)
   return row !== undefined && column >= 0 && column < 5 && (row >> (4 - column)) % 2 === 1
 }
 
-/** Draws a code for people to read, each digit leaning its own way, as Base64 JPEG. */
+/** Returns a Base64 JPEG. Each digit leans differently, so that programs can't read it easily. */
 const drawCode = (code: string) => {
   const data = Buffer.alloc(width * height * 4, 255)
   const paint = (x: number, y: number, colour: readonly number[]) => data.set(colour, (y * width + x) * 4)
@@ -61,8 +60,8 @@ const maxDrawnCodes = 300
 let nextDrawingTime = 0
 
 /**
- * A code with its picture. Drawing one takes 20 ms, in which nobody else is answered: when strangers ask for so many
- * that it would take more than a tenth of the time, they get pictures that were drawn before.
+ * A new image code. Drawing one takes 20 ms, in which the server can't do anything else. If callers ask for so many that
+ * this would take more than a tenth of its time, they get pictures that were drawn before.
  */
 export const nextImageCode = (): ImageCode => {
   const known = drawnCodes[randomInt(drawnCodes.length || 1)]

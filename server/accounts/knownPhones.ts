@@ -11,15 +11,16 @@ export const phoneTables = `
     primary key (UserID, Phone)
   ) without rowid;`
 
-/** After so many minutes without a sign-in a phone is a stranger again. */
+/** In minutes. After this time without a sign-in, a phone isn't known any more. */
 const lifetime = 90 * minutesPerDay
 
-/** What a request tells of who asks. */
+/** Identifies a caller who tries a password or asks for a code. */
 export type AttemptingCaller = Pick<Call, 'db' | 'UserID' | 'phoneSecret' | 'callerIP'>
 
 /**
- * How the account's own people are known: they are signed in to it, or were on this phone, which shows a secret that it has
- * made up. Nobody else's attempts count against them, nor does a stolen sign-in count against those who sign in.
+ * Recognises the account's own people: they are signed in to it, or have signed in on this phone, which sends its own
+ * secret. Their wrong tries are counted apart, so that strangers can't lock them out, and neither can a thief with a stolen
+ * sign-in lock out people on a known phone.
  */
 export const recognizeHolder = ({ db, phoneSecret, UserID: caller }: AttemptingCaller, UserID: number) => {
   if (caller === UserID) return 'signIn'

@@ -16,18 +16,18 @@ import { startTestStore } from '#server/testing/testStore.ts'
 const sim = '13900000001'
 const own = digestOf('own123')
 
-/** A shop whose employee 小钱 has sold for 35.00, under a number that others are going to have. */
+/** A store whose employee 小钱 has sold for 35.00. In the tests, the employee's phone number goes to other people. */
 const shop = async () => {
   const books = await startFilledTestStore()
   const { db, api, call, sms, owner, goods } = books
   db.update('user', { PasswordHash: await hashPassword(own) }, { UserID: owner })
   const enter = (UserName: string, Password = 'abc123', ask = api) =>
     ask('POST', '/v1/storeuser/invitev1', { Status: 1, Password, RoleID: 4, UserName, Mobile: sim })
-  /** A phone that signs in by itself names whose password it remembers. */
+  /** A phone that signs in by itself also sends the `UserID` for which it has stored the password. */
   const signIn = async (Password = digestOf('abc123'), UserID?: number) =>
     (await call<LoginResult>('', 'POST', `/user/applet/login/${'0'.repeat(32)}`, { Mobile: sim, Password, UserID })).Data
   const member = async () => (await api<StoreUser[]>('GET', '/storeuser/info/list')).Data?.find(({ Mobile }) => Mobile === sim)
-  /** Who sold what, by name. */
+  /** The sales of each employee. */
   const sold = async () => (await api<UserSalesStat[]>('GET', `/stat/user/sales/2000-01-01/${dayOf(new Date())}`)).Data
     ?.map(({ UserID, UserName, TotalPrice }) => ({ UserID, UserName, TotalPrice }))
   const sell = async (sum: number, password = 'abc123') => {
@@ -39,9 +39,12 @@ const shop = async () => {
   }
 
   const code = () => /验证码是(\d+)/.exec(sms.at(-1)?.Text ?? '')?.[1] ?? ''
-  /** A number gets one code a minute. */
+  /** A number gets only one code a minute. */
   const waitAMinute = () => db.run("delete from attempt where Subject like 'code to %'")
-  /** Whoever holds the SIM shows so, for a new account (1) or for the one that there is (2). Answers the proof, or why no code was sent. */
+  /**
+   * Proves the number by a code, for a new account (1) or for an existing one (2). Returns the proof, or the reason why no
+   * code was sent.
+   */
   const prove = async (purpose: 1 | 2) => {
     waitAMinute()
     const { Data: picture } = await call<ImageCode>('', 'GET', '/verifycode/image/0')
@@ -187,7 +190,7 @@ test.each([
     const HasLeft = db.get<{ works: number | null }>('select max(IsValid) as works from storeuser where UserID = ?', qian)?.works === 0
       ? 1
       : 0
-    // Whoever is only marked can't register: his number has an account.
+    // An employee who is only marked as having left can't register, because the number still has an account.
     const Msg = ret < 0 ? expect.stringContaining(HasLeft ? '用“忘记密码”重设密码' : '用您自己的手机号免费注册') : undefined
     expect((await call<User>(token, 'GET', '/user/info')).Data).toMatchObject({ MayOpenStore: ret < 0 ? 0 : 1, HasLeft })
     expect(await call(token, 'POST', '/store', { ShopName: '水果摊' })).toMatchObject({ ret, ...Msg && { Msg } })
@@ -237,7 +240,7 @@ test.each([
     await before(all)
     await remove()
     expect(await enter(name, password)).toMatchObject(isRefused ? { ret: 203, Msg: '以前的员工知道这个密码，请换一个' } : { ret: 201 })
-    // A refusal takes nothing from him.
+    // If the password is refused, the former employee keeps the account.
     if (isRefused) {
       expect([await member(), db.all('select UserID from user where Mobile = ?', sim)]).toEqual([undefined, [{ UserID: qian }]])
     } else {
@@ -256,7 +259,7 @@ test('a phone that remembers the password of somebody before goes on as nobody e
   }
   expect(await signIn(undefined, qian)).toBe('用户名或密码错误')
   expect((await signIn(undefined, (await member())?.UserID))?.User).toMatchObject({ UserName: '小李' })
-  // Phones of earlier builds don't tell.
+  // Phones with an older release send no `UserID`.
   expect((await signIn())?.User).toMatchObject({ UserName: '小李' })
 })
 

@@ -6,32 +6,36 @@ import type { Db } from '#server/data/db.ts'
 import type { Call } from '#server/requests/http.ts'
 
 /*
- * Whose a number is. A shop's SIM goes from one employee to the next, so whoever has a number now may be another person than the one
- * whose account stands under it:
+ * A shop's SIM goes from one employee to the next, so the person who has a phone number now may not be the person whose account
+ * has this number. The `State` of the account says how to decide:
  *
- * | `State` of the account                               | who proves the number | the owner who made it enters         | its password   |
- * |                                                      | by a code             | the number for staff                 |                |
- * | ---------------------------------------------------- | --------------------- | ------------------------------------ | -------------- |
- * | `held`: its holder registered, works or has a shop   | is its holder         | takes on its holder, if he may       | signs in       |
- * | `left`: made by an owner, only marked as having left | is its holder         | takes him back, or deletes him first | signs in after |
- * |                                                      |                       |                                      | such a proof   |
- * | `free`: made by an owner, on no shop's staff list    | is somebody new       | means its holder by his name,        | signs in       |
- * |                                                      |                       | else somebody new                    |                |
+ * - `held`: the person registered, works in a store or owns one. A code that is sent to the number proves that this is still the
+ *   same person. If an owner enters the number for an employee, this person gets the job, if they may. The password works.
+ * - `left`: an owner created the account, and the person is marked as having left. A code proves that this is still the same
+ *   person. The owner has to take them back, or delete them before a new employee can have the number. The password works only
+ *   after the person has proved the number.
+ * - `free`: an owner created the account, and the person is on no store's list of employees. A code proves only that a new person
+ *   has the number. If the owner who created the account enters the number for an employee, it is the same person if the name is
+ *   the same, otherwise a new one. The password works.
  *
- * A free one ends once somebody new has the number; its name stays in the books. Nobody else takes the number without a code, a forgotten
- * password finds no such account, and an invitation of the owner who made it finds its holder again.
+ * As soon as a new person has the number, the `free` account is closed; its name stays on documents. Only the owner who created it
+ * can take the number without a code. Nobody can reset its password. If this owner invites the number, the invitation is for the
+ * account's person.
  *
- * Phones remember numbers and passwords. So whoever comes next gets a password that the one before him doesn't know, and no first store is
- * opened in an account that an owner made, unless its holder `left` and has proved the number since (`mayOpenStore`).
+ * Phones remember numbers and passwords. So a new person must not get a password that the former one knows. And in an account that
+ * an owner created nobody can open a first store, unless the person `left` and has proved the number since (`mayOpenStore`).
  */
 
-/** A `free` account counts only if `isFormerHolder` recognizes it. */
+/** Finds the account of the person who has the number now. A `free` account counts only if `isFormerHolder` accepts it. */
 export const findAccountByMobile = (db: Db, Mobile: string, isFormerHolder: (former: Account) => boolean = () => false) => {
   const accounts = accountsByMobile(db, Mobile)
   return accounts.find(({ State }) => State !== 'free') ?? accounts.find(isFormerHolder)
 }
 
-/** Clears a number for somebody new, if it is free; `Maker` is the owner who takes it without a code. Answers whether it can be had. */
+/**
+ * Makes a number available to a new person, by closing its `free` accounts. Returns false if the number is still in use.
+ * `Maker` is an owner who takes the number without a code: then the accounts must have been created by this owner.
+ */
 export const releaseMobileNumber = (call: Call, Mobile: string, Maker?: number) => {
   const accounts = accountsByMobile(call.db, Mobile)
   if (accounts.some(account => account.State !== 'free' || Maker !== undefined && account.Maker !== Maker)) return false
@@ -39,11 +43,11 @@ export const releaseMobileNumber = (call: Call, Mobile: string, Maker?: number) 
   return true
 }
 
-/** Whether anybody ever signed in to an account, in a store or outside. */
+/** Whether anybody has ever signed in to the account, in a store or without one. */
 const hasSignedIn = (db: Db, { UserID }: Account) =>
   db.get('select 1 from user where UserID = ? and (LastStoreID > 0 or UserID in (select UserID from phone))', UserID) !== undefined
 
-/** Whether this is the password of somebody whose number is free: with it he would go on as whoever has the number next. */
+/** With the same password, the former holder of the number could sign in as its new holder. */
 export const isPasswordOfFormerHolder = async (call: Call, Mobile: string, digest: string) => {
   const former = accountsByMobile(call.db, Mobile).filter(account => account.State === 'free' && hasSignedIn(call.db, account))
   for (const { PasswordHash } of former) if (await matchesHash(callerKey(call), digest, PasswordHash)) return true

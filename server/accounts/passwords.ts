@@ -13,10 +13,10 @@ const inTurn = createFairQueue(maxParallelHashes)
 
 const deriveHash = (queueKey: string, digest: string, salt: string) => inTurn(queueKey, () => scryptAsync(digest, salt, 32))
 
-/** The server, when it fills a demo store. */
+/** For passwords that the server itself sets, as in a demo store. */
 const serverCaller: Pick<Call, 'UserID' | 'callerIP'> = { UserID: 0, callerIP: '' }
 
-/** Phones never send a password but its MD5 digest, in capitals. */
+/** Phones never send a password, only this MD5 digest of it. */
 export const digestOf = (password: string) => createHash('md5').update(password).digest('hex').toUpperCase()
 
 const digestFormat = /^[0-9A-F]{32}$/
@@ -26,24 +26,27 @@ export const requireDigest = (text: string) => {
   return digestFormat.test(digest) ? digest : refuse('提交的内容有误，请检查后重试', 203)
 }
 
-/** The digest of what may have been sent as it was typed. */
+/** Phones may send this password as a digest, or as it was typed. */
 export const ensureDigest = (sent: string) => digestFormat.test(sent.toUpperCase()) ? sent.toUpperCase() : digestOf(sent)
 
-/** What is kept of a password: nobody can sign in with it, not even with the database at hand. */
+/** What is stored of a password. Nobody can sign in with it, even if they have the database. */
 export const hashPassword = async (digest: string, call = serverCaller) => {
   const salt = randomBytes(16).toString('hex')
   return `${salt}:${(await deriveHash(callerKey(call), digest, salt)).toString('hex')}`
 }
 
-/** `subject` is what the password opens: whoever tries that often keeps nobody else waiting. */
+/** `subject` is what the password protects. All tries for one subject share a queue, so that they don't hold up others. */
 export const matchesHash = async (subject: string, digest: string, kept: string) => {
   const [salt = '', hash = ''] = kept.split(':')
   const derived = await deriveHash(subject, digest, salt)
-  // An account without a password matches none.
+  // Without a password, `hash` is empty and nothing matches.
   return hash !== '' && timingSafeEqual(derived, Buffer.from(hash, 'hex'))
 }
 
-/** Tests the password of an account, whether there is one or not; `name` is its number. Whoever guesses has to wait after ten tries. */
+/**
+ * Checks the password of an account, and does the same work if there is none. `name` is the phone number. After ten wrong
+ * tries the caller has to wait.
+ */
 export const verifyPassword = async (
   call: AttemptingCaller, name: string, text: string, account?: { UserID: number, PasswordHash: string },
 ) => {
@@ -53,20 +56,20 @@ export const verifyPassword = async (
   const attemptSource = recognizedBy ?? network
   const strangerLimits = recognizedBy ? [] : [[subject, 200, 60], [`passwords from ${network}`, 100, 10]] as const
   return runExclusive(`${subject} ${attemptSource}`, async () => {
-    // Right passwords take as long as wrong ones.
+    // Counts each try before the password is checked, so that right and wrong ones take the same time.
     if (exceedsRateLimit(call, [`${subject} ${attemptSource}`, 10, 10], [`any ${subject} ${attemptSource}`, 60, 10], ...strangerLimits)) refuse('密码输错次数太多，请10分钟后再试，或用短信重设密码')
     const fits = await matchesHash(subject, text.trim().toUpperCase(), account?.PasswordHash ?? '')
-      // Whoever has changed it meanwhile has ended all sign-ins with the old one.
+      // The password may have been changed during the check. That has ended all sign-ins with the old one, so no new one may follow.
       && call.db.get('select 1 from user where UserID = ? and PasswordHash = ?', account?.UserID, account?.PasswordHash) !== undefined
     if (fits) resetAttempts(call.db, `${subject} ${attemptSource}`)
     return fits
   })
 }
 
-/** A new password begins with no wrong try. */
+/** After the password was changed, earlier wrong tries don't count any more. */
 export const resetPasswordAttempts = (db: Db, name: string) => resetAttempts(db, `password ${name}`)
 
-/** Letters and digits that can't be taken for one another. */
+/** Without letters and digits that look alike. */
 const passwordCharacters = 'abcdefghjkmnpqrstuvwxyz23456789'
 
 export const generatePassword = () => Array.from({ length: 8 }, () => passwordCharacters[randomInt(passwordCharacters.length)]).join('')

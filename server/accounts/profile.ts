@@ -7,7 +7,7 @@ import { done, refuse, saved } from '#server/requests/replies.ts'
 import { int, text, textOf } from '#server/requests/fields.ts'
 import { get, put, type Call } from '#server/requests/http.ts'
 
-/** The account of the caller, who proves with his password that it is he. */
+/** The caller types their password again, to prove that nobody else is using the phone. */
 export const requireOwnPassword = async (call: Call, digest: string) => {
   const account = requireUserAccount(call.db, call.UserID)
   return await verifyPassword(call, account.Mobile || `of user ${call.UserID}`, digest, account) ? account : refuse('密码错误', 203)

@@ -9,21 +9,21 @@ export const attemptTables = `
 
 type Limit = readonly [subject: string, most: number, minutes: number]
 
-/** Strangers type subjects of any length. */
+/** Subjects contain what callers without a sign-in type, which may be of any length. */
 const truncateSubject = (subject: string) => subject.slice(0, 100)
 
-/** Whether a subject has had its share of attempts. */
+/** Whether the subject has already had all its attempts. */
 export const isRateLimited = ({ db }: Pick<Call, 'db'>, [subject, maxAttempts, minutes]: Limit) =>
   db.get(
     'select 1 from attempt where Subject = ? and At > ? limit 1 offset ?',
     truncateSubject(subject), steadyTime(db, minutes), maxAttempts - 1,
   ) !== undefined
 
-/** Whether one of the subjects has had its share of attempts; otherwise this one counts for all of them. */
+/** Returns true if one of the limits is reached. Otherwise counts this attempt for all of them. */
 export const exceedsRateLimit = (call: Pick<Call, 'db'>, ...limits: Limit[]) => {
   const { db } = call
   if (limits.some(limit => isRateLimited(call, limit))) return true
-  // Each transaction waits for the disk, and everybody else meanwhile.
+  // In one transaction: each waits for the disk, and so do all other requests.
   db.transaction(() => {
     db.run('delete from attempt where At < ?', steadyTime(db, minutesPerDay))
     for (const [subject] of limits) db.insert('attempt', { Subject: truncateSubject(subject), At: steadyTime(db) })
@@ -34,8 +34,8 @@ export const exceedsRateLimit = (call: Pick<Call, 'db'>, ...limits: Limit[]) => 
 const pendingAttempts = new Map<string, Promise<unknown>>()
 
 /**
- * Lets people try one after the other what counts for the same subject: a try counts before it is compared, which stops guesses that are
- * sent at once, and a right one forgives the count before the next begins.
+ * Runs attempts with the same subject one after the other. Each is counted before its password is checked, so guesses that
+ * are sent at the same time all count. A right password resets the count before the next attempt begins.
  */
 export const runExclusive = <T>(subject: string, attempt: () => Promise<T>): Promise<T> => {
   const own = (pendingAttempts.get(subject) ?? Promise.resolve()).then(attempt, attempt)
@@ -45,16 +45,19 @@ export const runExclusive = <T>(subject: string, attempt: () => Promise<T>): Pro
   return own
 }
 
-/** Forgets the attempts of a subject, and of all whose names go on from its own after a blank. */
+/** Also resets subjects that consist of this one, a blank and more text. */
 export const resetAttempts = (db: Db, subject: string) =>
   db.run("delete from attempt where Subject = ?1 or Subject between ?1 || ' ' and ?1 || '!'", truncateSubject(subject))
 
-/** Where a request comes from. Whoever holds one of the longer addresses holds the whole network around it. */
+/**
+ * The network of the caller, for limits. It is the whole IPv4 address, but only half of an IPv6 address: one customer has
+ * all addresses that begin with this half.
+ */
 export const networkOf = ({ callerIP }: Pick<Call, 'callerIP'>) =>
   callerIP.includes('.') ? callerIP.slice(callerIP.lastIndexOf(':') + 1) : callerIP.split('::')[0]?.split(':').slice(0, 4).join(':') ?? ''
 
-/** What a provider or a rented server holds: many networks in one. */
+/** The part of an IPv6 address that many networks of one provider or one rented server have in common. */
 export const providerNetworkOf = (call: Pick<Call, 'callerIP'>) => networkOf(call).split(':').slice(0, 3).join(':')
 
-/** Who shares a turn with whom: somebody who signed in has his own, strangers have one for their network. */
+/** Requests with the same key wait in one queue. Callers without a sign-in share a key with everybody in their network. */
 export const callerKey = (call: Pick<Call, 'UserID' | 'callerIP'>) => call.UserID ? `user ${call.UserID}` : networkOf(call)

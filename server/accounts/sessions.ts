@@ -17,16 +17,16 @@ export const sessionTables = `
   ) without rowid;
   create index if not exists sessionUser on session (UserID);`
 
-/** Longer than a client key or a password digest, so that an address tells them apart. */
+/** Longer than an app key or the digest of a password, so that a URL shows which of them it contains. */
 export const tokenFormat = /^[0-9a-f]{48}$/
 
-/** After so many minutes without a request a phone signs in anew. */
+/** In minutes. After this time without a request, a person has to sign in again. */
 const lifetime = 90 * minutesPerDay
 
-/** So many minutes later a request is written down anew: where many phones share an account, the one in use isn't the first to go. */
+/** How often the last use of a session is stored at most. If an account has too many sessions, the one unused for longest ends. */
 const minutesBetweenSeenUpdates = 5
 
-/** The token is given to a phone, which is known by its secret. */
+/** `phone` is the secret of the phone that gets the token. */
 export const openSession = (db: Db, UserID: number, StoreID: number, phone = '') => {
   const token = randomBytes(24).toString('hex')
   db.run('delete from session where Seen < ?', steadyTime(db, lifetime))
@@ -38,7 +38,7 @@ export const openSession = (db: Db, UserID: number, StoreID: number, phone = '')
   return token
 }
 
-/** Whether a token comes from the phone that it was given to; without a known phone it is good anywhere. */
+/** Whether the token was given to this phone. A token that was given to an unknown phone is valid on any. */
 export const isFromItsPhone = (db: Db, token: string, phone: string) =>
   db.get("select 1 from session where TokenHash = ? and Phone in ('', ?)", hashSecret(token), hashSecret(phone)) !== undefined
 
@@ -46,19 +46,19 @@ export const enterStore = (db: Db, token: string, StoreID: number) => db.update(
 
 export const endSession = (db: Db, token: string) => db.run('delete from session where TokenHash = ?', hashSecret(token))
 
-/** Ends the user's sessions on all phones but the one that asks. */
+/** Ends the user's sessions on all phones, except for the one with this token. */
 export const endOtherSessions = (db: Db, UserID: number, token = '') =>
   db.run('delete from session where UserID = ? and TokenHash <> ?', UserID, hashSecret(token))
 
-/** Whoever leaves a store is out of it at once. */
+/** For a person who leaves the store: they lose access at once. */
 export const endUserSessionsInStore = (db: Db, UserID: number, StoreID: number) =>
   db.run('delete from session where UserID = ? and StoreID = ?', UserID, StoreID)
 
-/** Sends everybody in a store, but for the phone that asks, through a new sign-in. */
+/** Everybody in the store has to sign in again, except on the phone with this token. */
 export const endOtherSessionsInStore = (db: Db, StoreID: number, token: string) =>
   db.run('delete from session where StoreID = ? and TokenHash <> ?', StoreID, hashSecret(token))
 
-/** Who calls by a token. He is written to in the `language` that his phone names. */
+/** Finds the person who has signed in with this token. Stores the `language` of their phone, in which they get text messages. */
 export const findCaller = (db: Db, token: string, language?: LanguageTag): Caller | undefined => {
   const TokenHash = hashSecret(token)
   const row = db.get<{

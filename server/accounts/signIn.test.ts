@@ -11,7 +11,7 @@ import { startTestStore } from '#server/testing/testStore.ts'
 const digest = (sign: string) => sign.repeat(32)
 const key = '0'.repeat(32)
 
-/** A person at the sign-in page. */
+/** A test store, with everything that a person can do on the sign-in page. */
 const person = () => {
   const store = startTestStore({ weChatIdentity: async code => code === 'bad' ? undefined : { OpenID: `wx-${code}`, NickName: '小明' } })
   const ask = <T = unknown>(method: 'GET' | 'POST' | 'PUT' | 'DELETE', path: string, body?: unknown) =>
@@ -19,7 +19,7 @@ const person = () => {
   const signIn = (Mobile: string, Password: string, UserID?: number) =>
     ask<LoginResult>('POST', `/user/applet/login/${key}`, { Mobile, Password, UserID })
 
-  /** Passes the image code and asks for an SMS; answers the picture's identifier. */
+  /** Solves the image code, and asks for a verification code. Returns the id of the image code. */
   const askForSms = async (mobile: string, purpose: 1 | 2, known = '00000000-0000-0000-0000-000000000000') => {
     const { Data } = await ask<ImageCode>('GET', `/verifycode/image/${known}`)
     const ImageCode = store.db.get<{ Code: string }>('select Code from imagecode where Guid = ?', Data?.Guid)?.Code
@@ -171,7 +171,7 @@ test('ten thousand wrong passwords from elsewhere keep nobody out of his shop', 
   expect((await enter(digest('A'), '10.1.200.1')).ret).toBe(-1)
   expect((await enter(digest('A'), '10.0.0.2', 'the owner\'s phone')).ret).toBe(200)
 
-  // A new phone comes in by SMS, a minute after the last one.
+  // On a new phone, the owner gets in with a verification code. The number gets only one a minute.
   db.run("delete from attempt where Subject like 'code to %'")
   expect((await ask('PUT', '/user/password/reset', {
     GUID: await prove('13900000001', 2), Mobile: '13900000001', Password: digest('C'),
@@ -313,7 +313,7 @@ test(
     expect((await bind('another')).ret).toBe(203)
     expect((await bind('own')).ret).toBe(200)
 
-    // Who came through WeChat has no number yet: it is not for a thief to give him one.
+    // An account that was created through WeChat has no phone number yet. A thief with its token must not add one.
     const { Data: known } = await from('own', '/user/applet/regsiter/login', { Code: 'ming', AppKey: key, WxName: '小明' })
     const Guid = await prove('13900000002', 1)
     const giveNumber = (phone: string) => from(phone, `/generalize/store/creat/${known?.Token}`, {
@@ -355,7 +355,7 @@ test('a visitor proves his number, once, and has an account with a store of his 
     .toMatchObject([204, { StoreID: Data?.StoreID, Role: 1, ShopName: '13900000001' }])
   expect((await visit('13900000001', proof)).ret).toBe(-1)
 
-  // Whoever came through WeChat keeps his account, and is in his store at once.
+  // A person who signed in through WeChat keeps the account, and is in the new store at once.
   const { Data: known } = await ask<LoginResult>('POST', '/user/applet/regsiter/login', { Code: 'ming', AppKey: key, WxName: '小明' })
   const token = known?.Token ?? ''
   expect((await visit('13900000003', await prove('13900000003', 1), token)).ret).toBe(204)
@@ -388,7 +388,7 @@ test('codes that no picture stands before have limits of their own: whoever shar
   const numbers = Array.from({ length: 60 }, (_, index) => String(13900000001 + index))
   await register('13900000001', digest('A'))
   const before = sms.length
-  /** How many were answered; the first number has an account, which counts too. */
+  /** How many requests were within the limit. The first number has an account, and the reply that says so counts too. */
   const answered = async (asking: (mobile: string) => Promise<Reply>) => {
     let answers = 0
     for (const mobile of numbers) if ((await asking(mobile)).Data !== '-1') answers++

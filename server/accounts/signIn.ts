@@ -27,7 +27,8 @@ export const requireMobile = (mobile: string) => /^\d{6,18}$/.test(mobile) ? mob
  * 0 accepts any account with this number.
  */
 export const authenticate = async (call: Call, Mobile: string, Password: string, expectedUserID = 0) => {
-  // Wrong passwords are counted under the number: with a word behind it, they would fill the count of its owner's phone.
+  // Wrong tries are counted under the number and a word for the caller, such as `phone`. If both could be typed as the
+  // number, a stranger could use up the tries of the owner's phone.
   requireMobile(Mobile)
   const [account, other] = accountsByMobile(call.db, Mobile).filter(({ UserID }) => !expectedUserID || UserID === expectedUserID)
   const isPasswordFor = (one?: Account) => verifyPassword(call, one?.Mobile ?? withoutCountryCode(Mobile), Password, one)
@@ -35,23 +36,23 @@ export const authenticate = async (call: Call, Mobile: string, Password: string,
   return other && await isPasswordFor(other) ? other : refuse('用户名或密码错误', 203)
 }
 
-/** Links carry anything: a referrer that can't be read counts as none. */
+/** Links may contain anything. A referrer that isn't a number counts as none. */
 const referrer = int.catch(0)
 
-/** The purposes by which the app asks for an SMS code. */
+/** The app asks for a verification code by these numbers. */
 const purposes: Partial<Record<string, Purpose>> = { 1: 'newNumber', 2: 'account' }
 
-/** What tells the app that a number doesn't fit the purpose. */
+/** A code for a new account is refused if the number has an account already, and a code for a new password if it has none. */
 const findPurposeConflict = ({ db }: Call, Mobile: string, purpose: Purpose): Reply<number> | undefined => {
   const account = findAccountByMobile(db, Mobile)
   if (purpose === 'account') return account ? undefined : done(-204)
-  // The password that his owner gave him opens nothing any more.
+  // The owner chose this account's password, and it stopped working when the employee left.
   return account && { ...done(-201), ...account.State === 'left' && { Msg: '账号已注册，请用“忘记密码”重设密码后登录' } }
 }
 
 /**
- * Whoever asks whether a number is free to move to: no picture stands before that, and nobody goes through them all. Phones of the last
- * release don't say who asks.
+ * Limits how often a caller can ask whether a number has an account, so that nobody can try all numbers: no image code is
+ * needed here. Phones with the last release ask without their sign-in.
  */
 const newNumberLimits = (call: Call) => call.UserID
   ? [[`new numbers of ${callerKey(call)}`, 10, minutesPerDay]] as const
@@ -65,7 +66,7 @@ export const signInRoutes = [
     return done(signIn(call, await authenticate(call, Mobile, Password, UserID), StoreID))
   }, { open: true, isAsync: true }),
 
-  // Open, since the sign-in page itself tells that a session has ended.
+  // `open`, because the sign-in page itself says that a session has ended.
   post('/user/goon', z.unknown(), call => call.UserID ? done(resumeSession(call)) : refuse('登录已过期，请重新登录', 203), { open: true }),
 
   post('/user/regsiter', z.object({
@@ -96,7 +97,7 @@ export const signInRoutes = [
     })
   }, { open: true, isAsync: true }),
 
-  // Signing out succeeds whatever became of the session.
+  // Signing out succeeds even if the session has ended already.
   post('/user/unlogin', z.unknown(), ({ db, token }) => {
     endSession(db, token)
     return done()
@@ -135,7 +136,7 @@ export const signInRoutes = [
     return await sendCode(call, mobile, 'changeNumber', '') === 'sent' ? done() : tooOften
   }, { open: true, isAsync: true, rawText: true }),
 
-  // The code stays good: whoever joins a store sends it once more.
+  // The code stays valid, because a person who joins a store sends it once more.
   post('/verifycode/sms/check', z.object({ Mobile: text, VerifyCode: text }), (call, { Mobile, VerifyCode }) => {
     const purpose = (['changeNumber', 'joinStore'] as const).find(each => verifySmsCode(call, Mobile, each, undefined, VerifyCode))
     return purpose ? done(createProof(call, Mobile, purpose)) : { ret: 203, Msg: '短信验证码错误' }

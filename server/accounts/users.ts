@@ -42,13 +42,13 @@ export interface Account {
   UserName: string
   Mobile: string
   PasswordHash: string
-  /** 0 = a record of staff that may not sign in. */
+  /** 0 = an employee who may not sign in. */
   Status: number
-  /** The owner who made the account for his staff; 0 = its holder registered. */
+  /** The owner who created the account for an employee; 0 = the person registered. */
   Maker: number
-  /** 0 = an owner has chosen number and password, and no code has shown since whose the number is. */
+  /** 0 = an owner has chosen the number and the password, and nobody has proved the number by a code since. */
   IsProved: number
-  /** 1 = by a forgotten password its holder has proved the number since he was last marked as having left. */
+  /** 1 = the person has reset a forgotten password, and so proved the number, since they were last marked as having left. */
   IsRegained: number
   IsDemo: number
   /** The table in `mobileNumbers.ts` says what each state means for the number. */
@@ -65,7 +65,8 @@ const selectAccountSql = `
 export const requireUserAccount = (db: Db, UserID: number) => db.get<Account>(`${selectAccountSql} where UserID = ?`, UserID) ?? refuse('帐号不存在')
 
 /**
- * The accounts of a number, however it was typed. Some people have a second one, from when it was kept with Vietnam's 84 in place of the 0.
+ * Finds accounts with or without the country code. Some people have two, because Vietnamese numbers were once stored with 84
+ * in place of the first 0.
  */
 export const accountsByMobile = (db: Db, typed: string) => {
   const Mobile = withoutCountryCode(typed)
@@ -92,25 +93,25 @@ interface NewUser extends Partial<Omit<Account, 'State'>> {
 
 export const addUser = (db: Db, user: NewUser, now = new Date()) => db.insert('user', { ...user, Created: stamp(now) })
 
-/** What an employee is called until somebody names him: customers read it on their sales, and his number is none of theirs. */
+/** The name of an employee until somebody types one. Customers read it on their sales, and must not see the whole phone number. */
 export const maskedMobile = (Mobile: string) => Mobile.replace(/^(\d{3})\d+(\d{4})$/, '$1****$2')
 
 /**
- * Gives an account to whoever has just proved its number by a code. As long as nobody had, another way into it may be a stranger's, and so
- * may all that was entered in its name: `Proved` tells until when.
+ * Gives an account to the person who has just proved its number by a code. If nobody had proved the number before, strangers
+ * may have a way into the account, such as WeChat, and may have entered data in its name: `Proved` says until when.
  */
 export const handOverAccount = (
   { db, now }: Pick<Call, 'db' | 'now'>,
   { UserID, IsProved, State }: Account,
   change: { PasswordHash: string, IsRegained?: number, Status?: number, DefaultStoreID?: number, Created?: string },
 ) => {
-  // The number of somebody who works nowhere any more may be another person's by now.
+  // The person works nowhere any more, so somebody else may have the number by now.
   const mayBeAnotherPerson = !IsProved || State !== 'held'
   db.update('user', { ...change, IsProved: 1, ...mayBeAnotherPerson && { Proved: stamp(now), WxAppOpenID: '', WxNickName: '' } }, { UserID })
   endOtherSessions(db, UserID)
 }
 
-/** The account as the app knows it, in the store that it is in. */
+/** The account as the app stores it, with the person's role in this store. */
 export const userRecord = (db: Db, UserID: number, StoreID: number): User => {
   const user = db.get<Omit<User, 'StoreID' | 'MayOpenStore' | 'HasLeft'>>(`
     select UserID, UserName, Mobile, UserPic, DefaultHome, HomePage, WxNickName, WxAppOpenID, WxAppOpenID as WxOpenID,
@@ -123,17 +124,24 @@ export const userRecord = (db: Db, UserID: number, StoreID: number): User => {
   return { ...user, StoreID, MayOpenStore: mayOpenStore(account) ? 1 : 0, HasLeft: account.State === 'left' ? 1 : 0 }
 }
 
-/** Whether somebody may open his first store in an account. What an owner made stands under a number that the next employee gets. */
+/**
+ * Whether the person may open a first store. In an account that an owner has created they mayn't: its number may go to the
+ * next employee.
+ */
 export const mayOpenStore = ({ Maker, IsRegained, State }: Account) => !Maker || IsRegained === 1 && State === 'left'
 
 const signInDenied: LoginResult = { Token: '', User: null }
 
-/** What an owner made for somebody who has left stays shut until that one proves his number. An account of one's own stays open. */
+/**
+ * After an employee has left, the account that the owner created can't be used until the employee proves the number.
+ * Accounts of people who registered themselves stay open.
+ */
 const maySignIn = ({ Status, IsProved, State }: Account) => Status !== 0 && (IsProved === 1 || State !== 'left')
 
 /**
- * The store in which somebody begins: the one that his phone had open last, where it signs in by itself, else the one that he chose,
- * else the one entered last, else the first; best one that is open, where he may do something.
+ * The store that opens after a sign-in. Stores that are open and in which the person has a role come first. Among these, it
+ * is the last one on this phone (if the phone signs in by itself), else the person's default store, else the last one on any
+ * phone, else the first.
  */
 const chooseStoreID = (db: Db, UserID: number, phoneStoreID: number) => db.get<{ StoreID: number }>(`
   select store.StoreID from storeuser join store using (StoreID) join user using (UserID)

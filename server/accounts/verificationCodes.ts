@@ -32,15 +32,15 @@ export const codeTables = `
     Created text not null
   ) without rowid;`
 
-/** What a code or its proof is good for, and for nothing else. */
+/** A code and its proof are valid only for one purpose. */
 export type Purpose = 'newNumber' | 'account' | 'changeNumber' | 'joinStore' | 'weChat'
 
-/** Image codes, SMS codes and proofs are good for so many minutes. */
+/** In minutes, for image codes, verification codes and proofs. */
 const lifetime = 10
 
 const randomDigits = (length: number) => String(randomInt(10 ** length)).padStart(length, '0')
 
-/** A new picture; the code of a picture that it takes the place of is worth nothing any more. */
+/** Returns the id of the image code. The code that it replaces isn't valid any more. */
 export const saveImageCode = ({ db }: Call, previousGuid: string, Code: string) => {
   db.run('delete from imagecode where Created < ?', steadyTime(db, lifetime))
   const Guid = db.get('select 1 from imagecode where Guid = ?', previousGuid) ? previousGuid : randomUUID()
@@ -48,7 +48,7 @@ export const saveImageCode = ({ db }: Call, previousGuid: string, Code: string) 
   return Guid
 }
 
-/** One try for each picture. The right one may come again, since its answer may get lost. */
+/** A wrong try ends an image code. A right one may be repeated, because its reply may get lost. */
 export const verifyImageCode = ({ db }: Call, Guid: string, typed: string) => {
   const right = db.run(
     "update imagecode set Passed = 1 where Guid = ? and Code = ? and Code <> '' and Created >= ?",
@@ -58,24 +58,29 @@ export const verifyImageCode = ({ db }: Call, Guid: string, typed: string) => {
   return right
 }
 
-/** A passed image code is good for one SMS. */
+/** A solved image code allows one text message. */
 export const spendImageCode = ({ db }: Call, Guid: string) =>
   db.run("update imagecode set Passed = 0, Code = '' where Guid = ? and Passed = 1 and Created >= ?", Guid, steadyTime(db, lifetime)) === 1
 
 type SendCodeResult = 'sent' | 'tooSoon' | 'tooOften'
 
-/** No picture stands before these: whoever asks for many of them uses up none of those behind a picture. */
+/**
+ * No image code is needed before these. They have limits of their own, so that many requests for them don't use up the
+ * limits of the other codes.
+ */
 const purposesWithoutImageCode: readonly Purpose[] = ['changeNumber', 'joinStore']
 
 /**
- * Sends a code to a number: once a minute and ten times a day for the same person. Strangers can't use up what is left to its own people.
+ * Sends a code, but only once a minute and ten times a day to the same person. Limits for strangers don't affect the
+ * account's own people.
  */
 export const sendCode = async (call: Call, Mobile: string, purpose: Purpose, ticket: string): Promise<SendCodeResult> => {
   const { db, services, language } = call
   const account = findAccountByMobile(db, Mobile)
   const network = networkOf(call)
   const recognizedBy = account && recognizeHolder(call, account.UserID)
-  // Who moves his account to another number is known by his sign-in. The number may be anybody's: its limits count all the same.
+  // A person who changes their number is recognised by their sign-in. The new number may be anybody's, so the limits for
+  // strangers still apply.
   const senderKey = recognizedBy ?? (purpose === 'changeNumber' ? callerKey(call) : network)
   const [limitName, maxPerDay] = purposesWithoutImageCode.includes(purpose) ? [`${purpose} codes`, 500] : ['codes', 2000]
   const strangerLimits = recognizedBy ? [] : [
@@ -89,7 +94,7 @@ export const sendCode = async (call: Call, Mobile: string, purpose: Purpose, tic
   if (exceedsRateLimit(call, [minuteLimitSubject, 1, 1], [`${limitName} to ${Mobile} ${senderKey}`, 10, minutesPerDay], ...strangerLimits)) return 'tooOften'
   resetAttempts(db, `misses for ${Mobile}`)
   db.run('delete from sentcode where Created < ?', steadyTime(db, lifetime))
-  // Whoever asks again gets the same one: the first message may come late, or be the only one that comes.
+  // A repeated request gets the same code: the first message may arrive late, or be the only one that arrives.
   const { Code } = db.get<{ Code: string }>(
     'select Code from sentcode where Mobile = ? and Purpose = ? and Ticket = ?',
     Mobile, purpose, ticket,
@@ -101,7 +106,7 @@ export const sendCode = async (call: Call, Mobile: string, purpose: Purpose, tic
   try {
     await services.sendSms({ To: Mobile, Text: withSenderName(language, services.company, messageText(language, 'code', Code)) }, 'code')
   } catch (error) {
-    // Nobody waits for a message that never left.
+    // The message wasn't sent, so the next request needn't wait a minute.
     resetAttempts(db, minuteLimitSubject)
     throw error
   }
@@ -109,23 +114,27 @@ export const sendCode = async (call: Call, Mobile: string, purpose: Purpose, tic
 }
 
 /**
- * Tests a typed SMS code; five wrong tries end it for whoever made them, fifty for everybody: a stranger can't take it from the
- * person who waits for it. The ticket names the request that it was sent for.
+ * Checks a typed verification code. After five wrong tries it isn't valid any more for this network, and after fifty for
+ * nobody: a stranger can't take it from the person who waits for it. `ticket` identifies the request for which the code was
+ * sent.
  */
 export const verifySmsCode = (call: Call, Mobile: string, purpose: Purpose, ticket: string | undefined, typed: string) => {
   const { db } = call
   const sentCodeSql = 'Mobile = ? and Purpose = ? and Ticket = coalesce(?, Ticket) and Created >= ? and Misses < 50'
   const missLimit = [`misses for ${Mobile} ${purpose} ${networkOf(call)}`, 5, lifetime] as const
   const values = [Mobile, purpose, ticket, steadyTime(db, lifetime)]
-  // An empty field is no guess.
+  // An empty field doesn't count as a wrong try.
   if (!typed.trim() || isRateLimited(call, missLimit)) return false
   if (db.get(`select 1 from sentcode where ${sentCodeSql} and Code = ?`, ...values, typed.trim())) return true
-  // A number that no code was sent to needs no count.
+  // If no code was sent to this number, wrong tries aren't counted.
   if (db.run(`update sentcode set Misses = Misses + 1 where ${sentCodeSql}`, ...values)) exceedsRateLimit(call, missLimit)
   return false
 }
 
-/** What the next request shows in place of a code. A new one takes the place of the last: the same code is good for any number of them. */
+/**
+ * Returns the id of a proof, which the phone sends with its next request in place of the code. A new proof replaces the last
+ * one, so the same code can be checked any number of times.
+ */
 export const createProof = ({ db }: Pick<Call, 'db'>, subject: string, purpose: Purpose) => {
   const Guid = randomUUID()
   db.run('delete from proof where Created < ? or Subject = ? and Purpose = ?', steadyTime(db, lifetime), subject, purpose)
@@ -137,12 +146,12 @@ const isValidProofSql = 'Guid = ? and Purpose = ? and Subject = coalesce(?, Subj
 
 const refuseProof = () => refuse('验证已失效，请重新获取')
 
-/** Asks for a proof before a password is hashed for it: that takes long, and strangers could ask for it without end. */
+/** Called before a new password is hashed: that takes long, and strangers could keep the server busy with it. */
 export const checkProof = ({ db }: Call, Guid: string, purpose: Purpose, subject: string) => {
   if (!db.get(`select 1 from proof where ${isValidProofSql}`, Guid, purpose, subject, steadyTime(db, lifetime))) refuseProof()
 }
 
-/** Uses a proof up, and with it the code that it was given for; answers whom it is about. */
+/** Deletes a proof and its code, so that neither can be used again. Returns the phone number or WeChat identity that was proved. */
 export const spendProof = ({ db }: Call, Guid: string, purpose: Purpose, subject?: string) => {
   const { Subject } = db.get<{ Subject: string }>(
     `delete from proof where ${isValidProofSql} returning Subject`,
@@ -152,7 +161,7 @@ export const spendProof = ({ db }: Call, Guid: string, purpose: Purpose, subject
   return Subject
 }
 
-/** For requests that carry no proof: whether the number passed a check just now. That check and its code are used up. */
+/** For requests that send no proof: whether the number was proved in the last ten minutes. Deletes the proof and its code. */
 export const spendAnyProof = ({ db }: Call, subject: string, purpose: Purpose) => {
   const spent = db.run(
     'delete from proof where Subject = ? and Purpose = ? and Created >= ?',

@@ -12,7 +12,7 @@ import { created, done, refuse, saved } from '#server/requests/replies.ts'
 import { int, text } from '#server/requests/fields.ts'
 import { post, put, type Call } from '#server/requests/http.ts'
 
-/** Another way to sign in is made on the phone that signed in: whoever got hold of its token alone must not stay for good. */
+/** Another way to sign in can be added only on the phone that signed in: a thief with a stolen token must not get in for good. */
 const checkMayAddSignIn = ({ db, token, phoneSecret }: Call) => {
   if (!isFromItsPhone(db, token, phoneSecret)) refuse('请重新登录后再操作', 203)
 }
@@ -26,30 +26,30 @@ const addWeChatUser = (call: Call, OpenID: string, name: string, picture = '') =
   UserPic: picture.startsWith('https://') ? picture : '',
 }, call.now)
 
-/** Ties a WeChat identity to an account. One that belongs to somebody else stays there. */
+/** Connects a WeChat identity with an account. Refuses if another account uses it. */
 const bindWeChat = (call: Call, OpenID: string, UserID: number, WxNickName: string) => {
   const { db } = call
   const holder = accountByWeChat(db, OpenID)
   if (holder && holder.UserID !== UserID) {
     const inUse = holder.Mobile || db.get('select 1 from storeuser where UserID = ?', holder.UserID)
     if (inUse) refuse('该微信已绑定其他账号', 203)
-    // A sign-in through WeChat made this account, and it works nowhere.
+    // The other account was created by a sign-in through WeChat, and the person has no store in it.
     closeAccount(call, holder.UserID)
   }
   db.update('user', { WxAppOpenID: OpenID, WxNickName }, { UserID })
 }
 
-/** An identity without an account gets a token that is good for binding it to one. */
+/** Without an account, the reply's token is a proof that the phone can use to connect the WeChat identity with an account. */
 const signInOrCreateProof = (call: Call, OpenID: string): LoginResult => {
   const account = accountByWeChat(call.db, OpenID)
   return account ? signIn(call, account) : { Token: createProof(call, OpenID, 'weChat'), User: null }
 }
 
-/** Whoever came through WeChat has an account from then on. */
+/** The first sign-in through WeChat creates an account. */
 const signInOrRegister = (call: Call, OpenID: string, name: string, phoneStoreID?: number) =>
   signIn(call, accountByWeChat(call.db, OpenID) ?? requireUserAccount(call.db, addWeChatUser(call, OpenID, name)), phoneStoreID)
 
-/** Gives an account without a number the one that its holder has proved, and a password to sign in with. */
+/** For an account without a phone number: adds a number that the person has proved, and a password. */
 export const addMobileToAccount = (
   call: Call,
   UserID: number,

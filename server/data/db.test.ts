@@ -22,7 +22,7 @@ test('a full disk is told in plain words, saves nothing by half, and keeps nobod
 test('the reason of a failure gets through a transaction that it has ended', () => {
   const db = openDb(':memory:')
   expect(() => db.transaction(() => {
-    // SQLite does so itself when the disk is full.
+    // SQLite itself does this when the disk is full.
     db.exec('rollback')
     throw new Error('the disk is full')
   })).toThrow('the disk is full')

@@ -15,30 +15,30 @@ const bind = (value: unknown): SQLInputValue => {
 
 const isFailure = (error: unknown, errcode: number) => error instanceof Error && 'errcode' in error && error.errcode === errcode
 
-/** Whether an error says that somebody else holds the data. */
+/** Another program has locked the database. */
 export const isBusyError = (error: unknown) => isFailure(error, 5)
 
-/** Whether an error says that there is no room left, be it for the data or for a file. */
+/** No space is left, for the database or for another file. */
 export const isDiskFullError = (error: unknown) =>
   isFailure(error, 13) || error instanceof Error && 'code' in error && (error.code === 'ENOSPC' || error.code === 'EDQUOT')
 
-/** The one way to the data: statements are prepared once and every value is bound. */
+/** Opens the database. Statements are prepared once, and all values are bound. */
 export const openDb = (file: string, { readOnly = false } = {}) => {
-  // Another program may be at the data: a copy that is being made, or a second server.
+  // Waits up to five seconds while another program has locked the database, such as a backup or a second server.
   const sqlite = new DatabaseSync(file, { timeout: 5000, readOnly })
-  // A document that was answered as saved survives a power cut.
+  // With `synchronous = full`, a document that the phone shows as saved survives a power cut.
   sqlite.exec('pragma journal_mode = wal; pragma synchronous = full; pragma foreign_keys = on')
-  // Reports sort years of sales: that would fill the memory.
+  // Reports run with `readOnly`. They sort years of sales, which could fill the memory.
   sqlite.exec(`pragma temp_store = ${readOnly ? 'file' : 'memory'}`)
-  // Reports find a busy month still in memory; at the counter the same few pages are asked for.
+  // In KiB. Reports find a busy month still in memory. All other requests need the same few pages.
   sqlite.exec(`pragma cache_size = ${readOnly ? -32000 : -12000}`)
-  // Without knowing how many rows are alike, queries on a large store take the wrong index.
+  // Measures the tables: else queries on a large store use the wrong index.
   if (!readOnly) sqlite.exec('pragma optimize = 0x10002')
   sqlite.function('folded', { deterministic: true }, text => folded(String(text ?? '')))
   sqlite.function('withoutUnseen', { deterministic: true }, text => withoutUnseen(String(text)))
   sqlite.function('readAs', { deterministic: true }, code => JSON.stringify(equivalentBarCodes(String(code ?? ''))))
   sqlite.function('cents', { deterministic: true }, amount => cents(Number(amount)))
-  // The Unix seconds of a local time. SQLite's own `utc` and `localtime` ask the system, and Windows knows no zone by its name.
+  // Unix seconds of a local time. SQLite's own `utc` and `localtime` ask the system, and Windows doesn't know time zones by name.
   sqlite.function('instant', { deterministic: true }, time => Date.parse(String(time)) / 1000)
   const statements = new Map<string, StatementSync>()
   const columns = new Map<string, Set<string>>()
@@ -51,7 +51,7 @@ export const openDb = (file: string, { readOnly = false } = {}) => {
     return statement
   }
 
-  /** The columns of a table that a record fills. A name that the table doesn't know would be lost in silence, or reach the SQL. */
+  /** The columns for which the row has a value. Throws for a name that isn't a column: its value would be lost, or change the SQL. */
   const columnsOf = (table: string, row: Row) => {
     let known = columns.get(table)
     if (!known) {
@@ -65,7 +65,7 @@ export const openDb = (file: string, { readOnly = false } = {}) => {
 
   let isDiskFull = false
 
-  /** Whoever runs the server hears of a full disk once, until something could be written again. */
+  /** Logs a full disk only once, until something can be written again. */
   const reportFullDisk = (isNow: boolean) => {
     if (isNow && !isDiskFull) console.error('The disk is full: nothing can be saved')
     isDiskFull = isNow
@@ -77,7 +77,10 @@ export const openDb = (file: string, { readOnly = false } = {}) => {
     get: <T>(sql: string, ...values: Value[]) => prepare(sql).get(...values.map(bind)) as T | undefined,
     run: (sql: string, ...values: Value[]) => Number(prepare(sql).run(...values.map(bind)).changes),
 
-    /** Writes what can wait until a full disk has room again: whoever only reads goes on reading. */
+    /**
+     * For writes that aren't important, such as when a session was last used: on a full disk they are skipped, so that
+     * people can go on reading.
+     */
     tryRun: (sql: string, ...values: Value[]) => {
       const isPart = sqlite.isTransaction
       try {
@@ -89,10 +92,10 @@ export const openDb = (file: string, { readOnly = false } = {}) => {
       }
     },
 
-    /** Whether the last that was written found no room. */
+    /** Whether the last write failed because the disk was full. */
     isFull: () => isDiskFull,
 
-    /** Adds a record and returns its row id. */
+    /** Returns the id of the new row. */
     insert: (table: string, row: object) => {
       const fields: Row = { ...row }
       const names = columnsOf(table, fields)
@@ -100,7 +103,7 @@ export const openDb = (file: string, { readOnly = false } = {}) => {
       return Number(prepare(sql).run(...names.map(name => bind(fields[name]))).lastInsertRowid)
     },
 
-    /** Changes the record that has the key's values; returns how many there were. */
+    /** Updates the rows that match `key`, and returns how many there were. */
     update: (table: string, row: object, key: Record<string, Value>) => {
       const fields: Row = { ...row }
       const names = columnsOf(table, fields).filter(name => !(name in key))
@@ -111,7 +114,7 @@ export const openDb = (file: string, { readOnly = false } = {}) => {
       return Number(prepare(sql).run(...names.map(name => bind(fields[name])), ...keys.map(name => bind(key[name]))).changes)
     },
 
-    /** All of it or nothing; inside another transaction it is part of that one. */
+    /** Saves either everything or nothing. Inside another transaction it is a part of that one. */
     transaction: <T>(work: () => T): T => {
       if (sqlite.isTransaction) return work()
       sqlite.exec(readOnly ? 'begin' : 'begin immediate')
@@ -120,7 +123,7 @@ export const openDb = (file: string, { readOnly = false } = {}) => {
         sqlite.exec('commit')
         return result
       } catch (error) {
-        // A full disk has ended it already.
+        // On a full disk SQLite has already rolled back.
         if (sqlite.isTransaction) sqlite.exec('rollback')
         if (isDiskFullError(error)) reportFullDisk(true)
         throw error
@@ -132,7 +135,7 @@ export const openDb = (file: string, { readOnly = false } = {}) => {
 
 export type Db = ReturnType<typeof openDb>
 
-/** The tables that have a column: what holds for all of them needs no line for a new one. */
+/** For rules about all tables with this column, so that they include tables that are added later. */
 export const tablesWithColumn = (db: Db, column: string) => db.all<{ name: string }>(`
   select tables.name from pragma_table_list as tables join pragma_table_info(tables.name) as columns
   where tables.schema = 'main' and tables.type = 'table' and columns.name = ?`, column).map(({ name }) => name)

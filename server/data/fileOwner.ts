@@ -11,12 +11,15 @@ const isAccessible = (path: string) => {
   }
 }
 
-/** Who owns the first of these files that isn't this program's own, and with which rights; nothing if all are, and for root. */
+/**
+ * For an error message at the start: says which of these files belongs to another user of the computer, or can't be read and
+ * written. Returns undefined if there is none, and for root.
+ */
 export const describeForeignOwner = (paths: readonly string[]) => {
   const runner = process.getuid?.()
   if (!runner) return
   for (const path of paths) {
-    // What lies in a closed folder can't be looked at either: the error names that.
+    // Files in a folder without access seem to be missing too. The folder itself is among `paths`, so the message names that.
     if (!existsSync(path)) continue
     const found = statSync(path)
     if (found.uid === runner && isAccessible(path)) continue

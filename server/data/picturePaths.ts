@@ -1,14 +1,14 @@
 import { randomBytes } from 'node:crypto'
 import { join } from 'node:path'
 
-/** The path of a new picture as records hold it, with a name that nobody can guess. */
+/** The path that records store for a new picture. Nobody can guess it. */
 export const newPicturePath = (kind: string, now: Date) =>
   `uploadfile/${now.getFullYear()}${String(now.getMonth() + 1).padStart(2, '0')}/${randomBytes(16).toString('hex')}.${kind}`
 
-/** Where a picture lies in the folder of uploads. */
+/** `folder` is the one for uploads, `path` the path that records store. */
 export const pictureFile = (folder: string, path: string) => join(folder, path.replace('uploadfile/', ''))
 
-/** The paths that this server gave to pictures, wherever they stand in a text. */
+/** Finds the paths of uploaded pictures in any text, such as a URL or JSON. */
 export const picturePaths = (text: string): string[] => text.match(/uploadfile\/\d{6}\/[0-9a-f]{32}\.\w{3,4}/g) ?? []
 
 export const isUpload = (path: string) => picturePaths(path)[0] === path

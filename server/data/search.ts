@@ -4,11 +4,11 @@
  */
 const foldedColumn = (column: string) => `iif(${column} glob '*[^\n -~一-龥]*', folded(${column}), lower(replace(${column}, ' ', '')))`
 
-/** Whether a column holds what somebody looks for, as `folded` leaves it. An empty search finds everything. */
+/** Whether the column contains the searched text, which must be `folded`. An empty text matches every row. */
 export const containsSql = (column: string, wanted = '?') => `instr(${foldedColumn(column)}, ${wanted})`
 
-/** Whether a column is one of the texts in a list. */
+/** The bound value is a JSON list of texts. */
 export const inListSql = (column: string) => `${column} in (select value from json_each(?))`
 
-/** Whether one of several columns does. */
+/** Like `containsSql` for several columns, with one call for all of them. */
 export const anyContainsSql = (columns: readonly string[], wanted: string) => containsSql(`concat_ws(char(10), ${columns.join(', ')})`, wanted)

@@ -9,10 +9,10 @@ export const clockTable = `
 
 const minute = 60_000
 
-/** In minutes, as all these times are. */
+/** Minutes, as `steadyTime` takes them. */
 export const minutesPerDay = 24 * 60
 
-/** What the machine's clock says about a time when the server was off counts for a week at most. */
+/** In milliseconds. Only the machine's clock knows how long the server was off. It may be wrong, so a week is the most that counts. */
 const longestPause = 7 * minutesPerDay * minute
 
 const startClock = (db: Db) => {
@@ -37,8 +37,8 @@ const startClock = (db: Db) => {
 const clocks = new WeakMap<Db, () => number>()
 
 /**
- * Now, or so many minutes ago, for all that ends after a while: sign-ins, codes, limits. It goes on by the time that has
- * passed; a machine's clock that jumps ends nothing early and keeps nobody waiting.
+ * The present time, or the time some minutes ago, for everything that expires: sign-ins, codes, limits. It follows the time
+ * that has really passed, so nothing expires too early or too late when the machine's clock is changed.
  */
 export const steadyTime = (db: Db, minutesAgo = 0) => {
   const clock = clocks.get(db) ?? startClock(db)

@@ -8,7 +8,7 @@ import { startTestStore } from '#server/testing/testStore.ts'
 const { app, db, services, owner, StoreID, api, signIn } = startTestStore()
 const token = openSession(db, owner, StoreID)
 
-/** A request as a phone writes it: the body is the text itself. */
+/** Sends `payload` as it is, to test how the server reads it. */
 const send = async (method: 'GET' | 'POST' | 'PUT' | 'DELETE', url: string, payload?: string) => {
   const answer = await app.inject({
     method,
@@ -94,7 +94,7 @@ test.each([
 ])('the log says once that phones come through a proxy that TRUST_PROXY %s', async (_name, trustProxy, said) => {
   const behind = buildApp(db, services, { trustProxy })
   const warnings = vi.spyOn(behind.log, 'warn').mockImplementation(() => {})
-  // A stranger who calls himself a proxy is none to trust.
+  // An address on the internet that sends this header isn't reported as a proxy.
   await behind.inject({ url: '/salesapi/server.html', headers: { 'x-forwarded-for': '10.0.0.2' }, remoteAddress: '203.0.113.9' })
   for (const headers of [{}, { 'x-forwarded-for': '127.0.0.1' }, { 'x-forwarded-for': '10.0.0.2' }]) {
     await behind.inject({ url: '/salesapi/server.html', headers })

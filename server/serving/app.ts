@@ -16,21 +16,21 @@ import { bringUpToDate } from '#server/serving/upgrade.ts'
 export const apiRoot = '/salesapi/api'
 
 interface AppOptions {
-  /** Answers beside the counter what reads for long; without it everything is answered in turn. */
+  /** Runs slow reads in a separate process. Without it they wait in turn with all other requests. */
   read?: ReturnType<typeof startReader>
   /** The certificate and its key; without them the server speaks plain http. */
   https?: { cert: Buffer, key: Buffer }
-  /** The reverse proxies whose word counts for where a request comes from. */
+  /** The reverse proxies that may say from which IP address a request comes. */
   trustProxy?: string
 }
 
-/** Where a shop's own proxy stands: on the machine itself, or in a network that the internet doesn't reach. */
+/** The addresses that a shop's own proxy can have: the machine itself, or a network that can't be reached from the internet. */
 const privateNetwork = /^(127|10|192\.168|172\.(1[6-9]|2\d|3[01]))\./
 
 const frameworkErrorReply = ({ statusCode }: FastifyError) =>
   statusCode === 413 ? refusal('内容太多，请分几次提交', -400) : refusal('提交的内容有误，请检查后重试', -400)
 
-/** The store server: every reply is JSON with a numeric \`ret\`, whatever happened. */
+/** The store server. Every reply is JSON with a numeric `ret`, also after an error. */
 export const buildApp = (db: Db, services: Services, { https, trustProxy, read }: AppOptions = {}) => {
   bringUpToDate(db)
 
@@ -43,22 +43,23 @@ export const buildApp = (db: Db, services: Services, { https, trustProxy, read }
     requestTimeout: maxRequestTime,
     connectionTimeout: maxIdleTime,
     frameworkErrors: (error, _request, reply: FastifyReply) => { reply.code(200).send(frameworkErrorReply(error)) },
-    // No line holds an address: some carry a password's digest.
+    // URLs aren't logged, because some contain the digest of a password.
     logger: { level: process.env.LOG_LEVEL ?? 'warn', serializers: { req: ({ method }) => ({ method }) } },
   })
 
-  // All phones behind a proxy come from its address.
+  // Behind a proxy all connections have its IP address, so they can't be limited by address.
   if (!trustProxy) limitConnections(app.server, maxConnectionsPerIP)
 
   app.removeAllContentTypeParsers()
   app.register(multipart)
-  // Lists of thousands of goods shrink to a fifteenth.
+  // Gzip shrinks lists with thousands of products to a fifteenth.
   app.register(compress, { encodings: ['gzip'], threshold: 4096 })
-  // As it came: a large text takes a while to read, for which its sender waits until it is his turn.
+  // Reading a large text as JSON takes a while, so the body stays a buffer until it is its sender's turn.
   app.addContentTypeParser('*', { parseAs: 'buffer' }, (_request, body, done) => done(null, body))
 
-  // Limits against strangers would take all phones behind it for one. Who asked a proxy that is named stands in `ips` behind it.
-  // Anybody may call himself a proxy.
+  // Warns once if phones come through a proxy that TRUST_PROXY doesn't name: limits on callers without a sign-in would count
+  // all its phones as one. With a trusted proxy, `ips` has more than one address. Anybody can send this header, so only
+  // proxies in private networks are reported.
   let isProxyReported = false
   app.addHook('onRequest', async ({ headers, ip, ips = [], log }) => {
     if (isProxyReported || !headers['x-forwarded-for'] || ips.length > 1 || !privateNetwork.test(ip)) return
@@ -66,7 +67,8 @@ export const buildApp = (db: Db, services: Services, { https, trustProxy, read }
     log.warn(`Phones come through a proxy: with TRUST_PROXY=${ip} each of them counts for itself`)
   })
 
-  // Phone shells ask from addresses of their own. Any page may: who is signed in stands in the request itself, never in a cookie.
+  // Phone apps call from other origins, so any page may send requests. This is safe because the sign-in token is in the
+  // request itself, never in a cookie.
   app.addHook('onRequest', async (request, reply) => {
     reply.headers({ 'cache-control': 'no-store', 'referrer-policy': 'no-referrer', 'x-content-type-options': 'nosniff' })
     reply.headers({ 'access-control-allow-origin': '*', 'access-control-expose-headers': 'time' })
@@ -80,31 +82,31 @@ export const buildApp = (db: Db, services: Services, { https, trustProxy, read }
   })
 
   const handlersFor = createRouteHandlers(db, services, read)
-  // Phones go by the server's clock: they book on its day, and say until when they wait.
+  // Phones go by the server's clock, for the date of new documents and for the time until which they wait for a reply.
   app.addHook('onSend', async (_request, reply) => { reply.header('time', Date.now()) })
 
-  // A plugin of their own, so that compression is there before them.
+  // In a plugin of their own, so that `compress` is registered before them and applies to them.
   app.register(async api => {
     for (const route of domains.flatMap(domain => domain.routes)) {
       api.route({ method: route.method, url: apiRoot + route.path, ...handlersFor(route) })
     }
   })
 
-  // Phones read the answer, whoever watches the server its status.
+  // Phones read the reply; programs that monitor the server read the status.
   app.get('/salesapi/server.html', async (_request, reply) => {
     const isAway = services.maintenance()
-    // What keeps the time writes once a minute, and so tries the disk.
+    // `steadyTime` writes to the database once a minute, so `isFull` below notices a full disk.
     steadyTime(db)
     reply.code(isAway || db.isFull() ? 503 : 200)
     return { ret: isAway ? 1 : 0 }
   })
   app.setNotFoundHandler(async ({ url }, reply): Promise<Reply> => {
-    // A file of the app that isn't there any more is none: phones would keep the answer in its place.
+    // If a file of an older release were answered with status 200, phones would store this reply as the file.
     reply.code(url.startsWith('/assets/') ? 404 : 200)
     return { ret: 404, Msg: '这项功能还没有开放' }
   })
   app.setErrorHandler<FastifyError>(async (error, request, reply): Promise<Reply> => {
-    // What a stranger got wrong is no news for the terminal.
+    // Mistakes in requests are logged as `info`, which the terminal doesn't show by default.
     request.log[error.statusCode && error.statusCode < 500 ? 'info' : 'error'](error)
     reply.code(200)
     return frameworkErrorReply(error)

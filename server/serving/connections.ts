@@ -3,19 +3,20 @@ import { Socket } from 'node:net'
 
 interface Connection {
   socket: Socket
-  /** What answers the last request, until all of it was taken. */
+  /** The reply to the last request, until the client has received all of it. */
   answer?: ServerResponse
 }
 
-/** Somebody has asked, and the answer hasn't begun: whoever takes it slowly, or not at all, is as silent as one who asks nothing. */
+/** A request arrived, and its reply hasn't begun. Once it has, a client that doesn't read it counts as silent. */
 const isWaitingForReply = ({ answer }: Connection) => answer?.req.complete && !answer.headersSent
 
 /**
- * A machine that opens as many connections as it can would leave none to others, nor to the phones beside it that share its
- * address: who is silent makes room for who comes, also in the middle of a request, and nobody does who waits for an answer.
+ * Limits the connections of each IP address: a machine that opens as many as it can must leave some for others, also for
+ * phones that share its address. A new connection replaces the one that has been silent longest, even in the middle of a
+ * request. Connections that wait for a reply stay open.
  */
 export const limitConnections = (server: Server, most: number) => {
-  /** The open connections of each address by their ports; first whoever has been silent longest. */
+  /** By IP address, then by port. The connection that has been silent longest comes first. */
   const open = new Map<string, Map<number, Connection>>()
 
   server.on('connection', socket => {
@@ -32,13 +33,13 @@ export const limitConnections = (server: Server, most: number) => {
     const connection = { socket }
     held.set(remotePort, connection)
     socket.once('close', () => {
-      // Its port may be another connection's by now.
+      // Another connection may have this port by now.
       if (held.get(remotePort) === connection) held.delete(remotePort)
       if (!held.size) open.delete(remoteAddress)
     })
   })
 
-  // Over https a request names another socket than the connection, but the same port.
+  // With https, a request has another socket than its connection, but the same port.
   server.on('request', (request, answer) => {
     const { socket } = request
     const { remoteAddress = '', remotePort = 0 } = socket
@@ -52,7 +53,7 @@ export const limitConnections = (server: Server, most: number) => {
     }
     markActive()
     connection.answer = answer
-    // On a slow line a picture comes for long, and goes for long.
+    // A picture may take long to arrive or to leave on a slow connection, which isn't silent meanwhile.
     socket.on('data', markActive).on('drain', markActive)
     answer.once('close', () => {
       socket.off('data', markActive).off('drain', markActive)

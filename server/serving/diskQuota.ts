@@ -4,14 +4,14 @@ import { dayOf } from '#server/requests/fields.ts'
 import type { Call } from '#server/requests/http.ts'
 import { maxRecordBytesPerDay } from '#server/requests/limits.ts'
 
-/** Measures by how much each person's requests make the data grow, and refuses what goes beyond a day's allowance. */
+/** Measures by how much each person's requests make the database grow, and refuses more than a day's limit. */
 export const createDiskQuota = (db: Db) => {
   const sizeOf = () => db.get<{ Size: number }>('select page_count * page_size as Size from pragma_page_count, pragma_page_size')?.Size ?? 0
   const addedBytesByUser = new Map<number, number>()
   let day = ''
   let last = { UserID: 0, size: sizeOf() }
 
-  /** Counts for whoever worked last; less than nothing when his request was taken back. */
+  /** Adds the growth since the last call to the person whose request ran before. It is negative if that request was undone. */
   const countGrowth = (UserID: number) => {
     const size = sizeOf()
     const all = (addedBytesByUser.get(last.UserID) ?? 0) + size - last.size
@@ -27,7 +27,7 @@ export const createDiskQuota = (db: Db) => {
     countGrowth(UserID)
     const size = last.size
     const reply = work()
-    // What strangers may add is counted by attempts.
+    // Callers without a sign-in have `UserID` 0. Their number of attempts is limited instead.
     if (countGrowth(UserID) > maxRecordBytesPerDay && last.size > size && UserID) refuse('今天保存的内容太多了，请明天再试')
     return reply
   }

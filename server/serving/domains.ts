@@ -23,7 +23,6 @@ import { templates } from '#server/templates/domain.ts'
 import { trade } from '#server/trade/domain.ts'
 import { uploads } from '#server/uploads/domain.ts'
 
-/** All that the store server does, area by area. */
 export const domains: Domain[] = [
   accounts,
   stores,
@@ -47,6 +46,6 @@ export const domains: Domain[] = [
   stockDocuments,
   stat,
   print,
-  // Last: it looks at the tables of others.
+  // Must be last, because it has triggers on the tables of the others.
   goodsChanges,
 ]

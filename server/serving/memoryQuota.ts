@@ -1,8 +1,9 @@
 import { finished, type Duplex, type Writable } from 'node:stream'
 
 /**
- * Adds up what each caller holds of the server's memory, such as requests that wait and answers that he has not
- * taken yet, until its stream ends; tells whether he may hold so much more. The first always may: a large shop has long lists.
+ * Limits the server's memory that each caller uses, such as for waiting requests and for replies that haven't been received
+ * yet. Returns whether the caller may use `size` more, and counts it until the stream ends. A caller who uses nothing yet
+ * always may: a large shop has long lists.
  */
 export const createMemoryQuota = (most: number) => {
   const held = new Map<string, number>()

@@ -10,7 +10,7 @@ import { startTestStore } from '#server/testing/testStore.ts'
 
 vi.mock(import('node:child_process'), { spy: true })
 
-/** Asks beside the counter of a store that is kept in a file, once `open` has written it. */
+/** Starts a reader for a store. `open` writes the store to its file, `ask` sends a request. */
 const startAsking = (rests = 1000) => {
   const file = join(createTestFolder(), 'store.db')
   const { db, StoreID, owner } = startTestStore()

@@ -5,22 +5,22 @@ import { callerKey } from '#server/accounts/rateLimits.ts'
 import type { Call } from '#server/requests/http.ts'
 import { createFairQueue } from '#server/requests/fairQueue.ts'
 
-/** A request that only reads, as it travels to the process beside the counter. */
+/** A slow read, as the server sends it to the reader process. */
 export interface ReadRequest extends Omit<Call, 'db' | 'services' | 'whenSaved'> {
-  /** Method and path of its route. */
+  /** Method and path, such as "GET /products". */
   route: string
   raw: string | Buffer
 }
 
-/** What the process sends back: the reply as it is written, or what went wrong. */
+/** The message that the reader process sends back. `reply` is JSON; `error` is an unexpected error. */
 export type ReadResult = { reply: string } | { error: unknown }
 
-/** The system gets its memory back once nobody has looked at figures for so long. */
+/** In milliseconds. The process ends after this time without a request, which frees its memory. */
 const maxIdleReaderTime = 600_000
 
 /**
- * Answers what reads for long, such as reports over years, in a process with a connection of its own,
- * so that nobody waits at the counter meanwhile. One after the other; who no longer waits is passed over.
+ * Runs slow reads, such as reports over years, one after the other in a process with its own database connection, so that
+ * the counter doesn't wait. A request whose caller has disconnected is skipped.
  */
 export const startReader = (file: string, maxIdle = maxIdleReaderTime) => {
   let reader: ChildProcess | undefined
@@ -29,14 +29,14 @@ export const startReader = (file: string, maxIdle = maxIdleReaderTime) => {
 
   const env = {
     ...process.env,
-    // Whoever looks at the first figures waits for the process: it starts sooner when its program is kept compiled.
+    // Keeps the compiled program on the disk. The process then starts faster, while a person waits for the first report.
     NODE_COMPILE_CACHE: join(dirname(file), 'compiled'),
-    // While its files are watched, Node would tell of each one that it reads, among the answers.
+    // With `--watch`, Node would send a message for each file that the process reads, and the server would take it for a reply.
     WATCH_REPORT_DEPENDENCIES: undefined,
   }
   const start = () => {
     const started = fork(new URL('./readerProcess.ts', import.meta.url), [file], { env, serialization: 'advanced' })
-    // The system may end it at any time: whoever waits is told, and the next question starts another one.
+    // The system may end the process at any time. Whoever waits for it gets an error, and the next request starts a new process.
     return started
       .on('exit', () => started.emit('error', new Error('The reader ended before it answered')))
       .on('error', () => { if (reader === started) reader = undefined })
@@ -48,7 +48,7 @@ export const startReader = (file: string, maxIdle = maxIdleReaderTime) => {
     reader.send(question)
     const [found]: ReadResult[] = await once(reader, 'message')
     idleTimer = setTimeout(() => {
-      // It ends by itself once nobody can ask it anything.
+      // Without a connection to the server the process ends by itself.
       reader?.disconnect()
       reader = undefined
     }, maxIdle).unref()

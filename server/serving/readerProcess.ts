@@ -19,7 +19,7 @@ const services: Services = { sendSms: throwUnavailable, company: '', weChatIdent
 const answer = ({ route, raw, ...question }: ReadRequest): ReadResult => {
   const call: Call = { ...question, db, services, whenSaved: throwUnavailable }
   try {
-    // All figures of an answer are of one moment.
+    // In a transaction, so that all figures of a reply are from the same moment.
     return { reply: JSON.stringify(db.transaction(() => (routes.get(route) ?? throwUnavailable()).run(call, readBody(raw.toString())))) }
   } catch (error) {
     const refusal = refusalForError(error)
@@ -27,7 +27,7 @@ const answer = ({ route, raw, ...question }: ReadRequest): ReadResult => {
   }
 }
 
-// The server may have stopped meanwhile: then nobody waits for the answer.
+// The empty function ignores the error if the server has stopped and can't receive the reply.
 process.on('message', (question: ReadRequest) => process.send?.(answer(question), () => {}))
-// Who stops the server often means all its processes: this one answers first, and ends with the server.
+// A signal to stop the server often reaches all its processes. This one ignores it: it finishes its reply, and ends when the server does.
 for (const signal of ['SIGINT', 'SIGTERM']) process.on(signal, () => {})

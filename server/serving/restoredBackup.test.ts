@@ -21,7 +21,7 @@ test('each restore begins a new book, and leaves 1,000 numbers free for what was
   const first = await book()
   expect(first).toMatch(/^restored/)
   expect(await spend()).toBe(1002)
-  // Neither the shop's first income nor its first label was there at the time of the backup.
+  // The store had neither an income nor a label at the time of the backup, but may have added some since.
   expect(await enter('/otherincome', { Pay: 30, SettleAccountID: cash?.SettleAccountID })).toBe(1001)
   expect(await enter('/customer/customerlabelpost', { LabelName: '熟客' })).toBe(1001)
   expect(await enter('/customer', { Name: '新顾客' })).toBe(customer + 1001)

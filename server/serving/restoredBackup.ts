@@ -3,21 +3,22 @@ import { DatabaseSync } from 'node:sqlite'
 import { restoredPrefix } from '#model/dataSet.ts'
 import type { Db } from '#server/data/db.ts'
 
-/** So many numbers stay free: papers, links and other shops name what was entered after the backup. */
+/** These numbers stay unused after a restore: printouts, links and other stores refer to documents that were entered after the backup. */
 const skippedNumbers = 1000
 
-/** Marks the copy that goes into a backup: whoever starts a server on it has restored it. */
+/** Marks the copy of the database in a backup. A server that starts with a marked one was restored. */
 export const markAsBackup = (file: string) => {
   const copy = new DatabaseSync(file)
   copy.exec('pragma application_id = 1')
   copy.close()
 }
 
-/** What phones hold of a store that was restored belongs to lost data: each first start on a backup makes a new book of every store. */
+/** On the first start after a restore, begins a new data set in every store: phones still have data that were lost. */
 export const startNewDataSets = (db: Db) => {
   if (!db.get<{ application_id: number }>('pragma application_id')?.application_id) return
   db.run('update store set Book = ?', `${restoredPrefix}-${randomUUID()}`)
-  // Kinds of documents that a store never had, and tables that were empty, may have had their first ones since.
+  // Also for kinds of documents that a store didn't have yet, and for empty tables: their first records may have been added
+  // after the backup.
   db.exec(`
     insert or ignore into lastnumber (StoreID, Kind, OrderID) select StoreID, '', 0 from store;
     update lastnumber set OrderID = OrderID + ${skippedNumbers};

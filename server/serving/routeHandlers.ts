@@ -22,7 +22,7 @@ import { keepSentPictures } from '#server/uploads/unusedPictures.ts'
 
 const tokens = new WeakMap<IncomingMessage, string>()
 
-/** Takes the sign-in token off the end of the address, so that routes stay plain and no log line ever holds one. */
+/** Removes the sign-in token from the end of the URL. Routes don't need to mention it, and it never gets into the log. */
 export const moveTokenOutOfUrl = (request: IncomingMessage) => {
   const [path = '', query] = (request.url ?? '').split('?', 2)
   const segments = path.split('/').filter(Boolean)
@@ -40,17 +40,17 @@ const tooManyRequests = refusal('请求太频繁，稍后再试')
 
 const sessionExpired: Reply = { ret: 401, Msg: '登录已过期，请重新登录' }
 
-/** What a request takes of the memory while it waits: some for itself, and its body. Pictures go to the disk as they come. */
+/** The memory that a request uses while it waits: a fixed amount and its body. Pictures are written to the disk as they arrive. */
 const estimateMemory = (headers: IncomingHttpHeaders) =>
   maxPublicBodySize + Math.min(maxStaffBodySize, Number(headers['content-length'] ?? (headers['transfer-encoding'] ? maxStaffBodySize : 0)))
 
 type Request = FastifyRequest<{ Params: Record<string, string>, Body: Buffer | undefined }>
 
-/** The document or record that a deletion is about, which stands in the address or in what was sent; never the digest of a password. */
+/** The id of the deleted document or record, from the URL or the body, for the log. Only digits, so never the digest of a password. */
 const findDeletedID = ({ params, body }: Request) =>
   Number(/"OrderID":(\d+)/.exec(String(body ?? ''))?.[1] ?? Object.values(params).find(value => /^\d{1,15}$/.test(value)) ?? 0)
 
-/** Answers the requests of a route: who calls, whether he may, and what comes of it. */
+/** The handlers of a route identify the caller, check rights and limits, and run the route. */
 export const createRouteHandlers = (db: Db, services: Services, read?: ReturnType<typeof startReader>) => {
   const callers = new WeakMap<IncomingMessage, Caller>()
   const [mayWait, strangersMayWait] = [createMemoryQuota(maxWaitingBytesPerUser), createMemoryQuota(maxWaitingPublicRequests)]
@@ -63,7 +63,10 @@ export const createRouteHandlers = (db: Db, services: Services, read?: ReturnTyp
   return (route: Route) => ({
     bodyLimit: 'open' in route ? maxPublicBodySize : maxStaffBodySize,
 
-    /** What is answered and not taken yet stays in memory. Short answers go out in any case: they also tell what was saved. */
+    /**
+     * A reply stays in memory until the phone has received it, so long replies are limited. Short ones are always sent: they
+     * also say what was saved.
+     */
     onSend: async ({ raw, ip }: FastifyRequest, reply: FastifyReply, answer: unknown) => {
       const caller = callers.get(raw)
       const isLong = typeof answer === 'string'
@@ -73,13 +76,14 @@ export const createRouteHandlers = (db: Db, services: Services, read?: ReturnTyp
         : JSON.stringify(tooManyRequests)
     },
 
-    /** Nothing more is read of what a stranger sends to an address that isn't open. */
+    /** Runs before the body is read, so nothing more is read from a caller who needs a sign-in and has none. */
     onRequest: async ({ raw, ip, headers }: FastifyRequest, reply: FastifyReply) => {
       const caller = findCaller(db, tokens.get(raw) ?? '', findSupportedLanguage(headers['accept-language']))
       const { UserID, StoreID } = caller ?? anonymousCaller
-      // Whatever the answer will be: some phones tell it only until they get one. Strangers could fill the list, which all shops share.
+      // Also if this request is refused: some phones name their failed tries only until they get a reply. Callers without a
+      // sign-in are ignored: they could fill the list, which all stores share.
       if (caller) abandonedTries.remember(headers)
-      // The line about the finished request tells who wanted what.
+      // Adds the endpoint and the caller to the log line that reports the finished request.
       reply.log = reply.log.child({ route: `${route.method} ${route.path}`, StoreID, UserID })
       const name = callerKey({ UserID, callerIP: ip })
       if (!(caller ? mayWait(name, reply.raw, estimateMemory(headers)) : strangersMayWait(name, reply.raw))) {
@@ -104,7 +108,7 @@ export const createRouteHandlers = (db: Db, services: Services, read?: ReturnTyp
           reply.type('application/json; charset=utf-8')
           return await read({ ...asked, route: `${route.method} ${route.path}`, raw: received ?? '' }, () => request.socket.destroyed)
         }
-        // A picture that comes late changes nothing by itself: it is enough to ask before it is read.
+        // An uploaded picture alone changes no record, so its time is checked only here, before the upload.
         if (route.takesFile) checkedSendTime(db, headers)
         const file = route.takesFile && await receiveFile(call, request)
         const turn = await inTurn(callerKey(call), () => {
@@ -114,8 +118,8 @@ export const createRouteHandlers = (db: Db, services: Services, read?: ReturnTyp
           const raw = received?.toString() ?? ''
           keepSentPictures(db, raw)
           const body = file || readBody(raw, route.rawText)
-          // What waits for something, such as a carrier, leaves the next turn to others.
           const sent = { url, id: headers['request-id'], at: sendTime, raw, body }
+          // Async handlers return a promise. Inside an object it isn't awaited here, so the next turn can begin.
           return {
             answer: runOnce(
               call, route, sent, (entry, asked) => runWithinDiskQuota(call, () => route.run({ ...call, submission: entry }, asked)),
@@ -124,7 +128,7 @@ export const createRouteHandlers = (db: Db, services: Services, read?: ReturnTyp
         })
         const answer = await turn.answer
         if (route.method === 'DELETE' && [200, 204].includes(answer.ret)) reply.log = reply.log.child({ deleted: findDeletedID(request) })
-        // The answer doesn't wait for them, nor do they change it.
+        // The reply doesn't wait for these tasks, and their errors don't change it.
         for (const task of tasks) Promise.try(task).catch(error => request.log.error(error))
         return answer
       } catch (error) {

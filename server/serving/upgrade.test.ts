@@ -19,9 +19,10 @@ test('the oldest data folder opens with all that it holds, and lacks nothing tha
   old.exec(readFileSync(new URL('oldestSchema.sql', import.meta.url), 'utf8'))
   const tables = tablesOf(old)
   for (const table of tables) old.insert(table, Object.fromEntries(columnsOf(old, table).map(column => [column.split(' ')[0], 1])))
-  // The sale has delivered all that was reserved.
+  // All amounts in these rows are 1, so the reservation is fully delivered.
   old.exec('update reserveorder set Status = 2')
-  // Codes, attempts and the like live for minutes.
+  // Not compared: tables that others have replaced, and those without a `StoreID`, such as for verification codes, whose
+  // rows are valid for minutes.
   const replaced = ['smsusage', 'saleslabel']
   const kept = tables.filter(table => table === 'user' || columnsOf(old, table).includes('StoreID INTEGER') && !replaced.includes(table))
   expect(kept.length).toBeGreaterThan(40)
@@ -45,7 +46,7 @@ test('what is added to the first names reaches stores that exist, once; what the
   row('unit', { StoreID: 2, UnitName: '公斤' })
   const units = () => db.all<object>('select StoreID, UnitName from unit order by StoreID').map(unit => Object.values(unit))
   const own = units()
-  // Both stores come from before what they had been given was noted by name.
+  // Before this version the server didn't record by name which initial records stores had received.
   db.exec('delete from seed; pragma user_version = 27')
   bringUpToDate(db)
   expect(units()).toEqual(own)
@@ -87,7 +88,7 @@ test('phones that people have signed in on are still known', () => {
   expect(recognizeHolder({ db, UserID: 0, phoneSecret: 'secret', callerIP: '' }, 1)).toBe('phone')
 })
 
-/** A data folder that takes rows of which only this much is said. */
+/** An up-to-date database. `row` adds a row, and fills columns that must have a value with 0 or an empty text. */
 const withRows = () => {
   const db = openDb(':memory:')
   bringUpToDate(db)
@@ -129,7 +130,7 @@ test('a reservation whose purchase was deleted is open again, one whose purchase
   const [supplying, buying] = [1, 2]
   row('customer', { StoreID: supplying, CustomerID: 3, CustomerStoreID: buying })
   row('purchaseorder', { StoreID: buying, OrderID: 7 })
-  // A purchase of the supplier's own has the number of the deleted one.
+  // The supplying store has a purchase of its own with the number of the deleted one.
   row('purchaseorder', { StoreID: supplying, OrderID: 8 })
   for (const PurchaseOrderID of [7, 8]) {
     row('reserveorder', { StoreID: supplying, OrderID: PurchaseOrderID, CustomerID: 3, PurchaseOrderID })
@@ -207,7 +208,7 @@ test('an employee whom his invitation called by his number is told by its ends; 
   db.exec('pragma user_version = 26')
   bringUpToDate(db)
   expect(names()).toEqual(['13900000000', '139****0001', '13900000002', '13900000003'])
-  // His owner wants customers to call him.
+  // The owner enters the whole number as the name, so that customers can call the employee.
   db.run("update user set UserName = Mobile where UserName = '139****0001'")
   bringUpToDate(db)
   expect(names()).toContain('13900000001')

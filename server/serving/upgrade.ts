@@ -14,7 +14,7 @@ import { startNewDataSets } from '#server/serving/restoredBackup.ts'
 import { addNewInitialRecords } from '#server/stores/initialRecords.ts'
 import { withoutCosts } from '#server/templates/formTemplates.ts'
 
-/** Sales were kept without the moment whose cost they have, and opening stock as if it came when it was typed. */
+/** Older releases stored sales without the date of their cost, and opening stock with the date on which it was typed. */
 const addCostDates = (db: Db) => {
   db.exec(`
     drop index if exists movementPrice;
@@ -36,13 +36,13 @@ const addCostDates = (db: Db) => {
 }
 
 /**
- * Blanks around the codes of goods kept scanners from finding them, and so did signs that nobody sees. Where other goods have the code
- * already, it stays as it is: the wrong ones would be sold.
+ * Removes blanks and invisible characters around product codes, because scanners didn't find these products. If another
+ * product has the code without them, both stay: a scan could find the wrong product.
  */
 const trimCodes = (db: Db) => {
   for (const column of ['BarCode', 'ProductNumber']) {
     const trimmed = `trim(withoutUnseen(product.${column}), char(9, 10, 13, 32, 160, 12288))`
-    // One after the other: two codes may differ in their blanks alone.
+    // One by one, because two codes may differ only in their blanks.
     for (const { ProductID } of db.all<{ ProductID: number }>(`select ProductID from product where ${column} <> ${trimmed}`)) {
       db.run(`update product set ${column} = ${trimmed} where ProductID = ?
         and not exists (select 1 from product as other where other.StoreID = product.StoreID and other.${column} = ${trimmed})`, ProductID)
@@ -50,7 +50,7 @@ const trimCodes = (db: Db) => {
   }
 }
 
-/** Names in letters were sorted by letters with their marks, behind all others. */
+/** Initials with accents were sorted behind all others. */
 const unmarkInitials = (db: Db) => {
   for (const table of ['product', 'producttype', 'customer', 'supplier']) {
     for (const { Row, Initials } of db.all<{ Row: number, Initials: string }>(`select rowid as Row, Initials from ${table}`)) {
@@ -60,7 +60,7 @@ const unmarkInitials = (db: Db) => {
   }
 }
 
-/** The secrets of phones were kept in other letters than those of sign-ins. */
+/** Digests of phones' secrets were stored as base64, those of sign-ins as hexadecimal digits. */
 const rehashPhones = (db: Db) => {
   for (const { Phone } of db.all<{ Phone: string }>('select distinct Phone from phone')) {
     db.run('update phone set Phone = ? where Phone = ?', Buffer.from(Phone, 'base64').toString('hex'), Phone)
@@ -68,8 +68,8 @@ const rehashPhones = (db: Db) => {
 }
 
 /**
- * Phones send numbers without the country's 84 or 86, with which some were kept.
- * Who has another account under the short one keeps both.
+ * Phones send numbers without the country codes 84 and 86, with which some were stored. An account keeps its long number if
+ * another account has the short one.
  */
 const shortenNumbers = (db: Db) => {
   const places = [
@@ -80,19 +80,21 @@ const shortenNumbers = (db: Db) => {
     for (const { Row, Long } of db.all<{ Row: number, Long: string }>(
       `select rowid as Row, ${column} as Long from ${table} where ${column} glob '8[46]*' or ${column} glob '00*'`,
     )) {
-      // Suppliers are known by the number of their account.
+      // A supplier is linked to an account by its number. If the account has kept the long number, the supplier keeps it too.
       if (table !== 'user' && db.get('select 1 from user where Mobile = ?', Long)) continue
       const short = withoutCountryCode(Long)
       db.run(`update or ignore ${table} set ${column} = ? where rowid = ?`, short, Row)
-      // Whoever has typed no name is called by his number.
+      // An account without a typed name has its number as its name.
       if (table === 'user') db.run('update user set UserName = Mobile where rowid = ? and UserName = ?', Row, Long)
     }
   }
 }
 
 /**
- * Stores that know one another by now take in all that was reserved, as before. Purchases were known by their number alone, which each
- * store counts for itself. Where a customer's store isn't known any more, nobody could give free what its purchases hold.
+ * Links stores that know each other already: a store still sees all that its suppliers have reserved for it. Purchases of
+ * other stores were stored only with their number, which each store counts for itself, so this adds the store. If the
+ * customer's store isn't known any more, it removes the number: nobody could delete that purchase to make the reservation
+ * available again.
  */
 const linkStores = (db: Db) => {
   db.exec(`insert into storelink (StoreID, SellerID, Since) select pair.StoreID, SellerID, '' from ${knownSellersSql(customerStoresSql())}`)
@@ -104,8 +106,8 @@ const linkStores = (db: Db) => {
 }
 
 /**
- * An invitation called people by their whole number, which customers read.
- * Whoever was entered by his owner has the name that was typed.
+ * Invitations used the employee's whole number as their name, which customers can read. Accounts that an owner has created
+ * keep their name, because it was typed.
  */
 const maskUserNames = (db: Db) => {
   for (const { UserID, Mobile } of db.all<{ UserID: number, Mobile: string }>(
@@ -116,15 +118,16 @@ const maskUserNames = (db: Db) => {
 }
 
 /**
- * What phones send is read without signs that nobody sees, and then compared with what is stored: who prints an old return would seem to
- * change it, and a parcel would not be found by its number. Two names that differ in nothing else stay, and so do two codes of goods.
+ * Invisible characters are now removed from what phones send, so they have to disappear from stored texts too. Else printing
+ * an old return would seem to change it, and an express note wouldn't be found by its number. If two names or two product
+ * codes differ only in such characters, both stay.
  */
 const removeInvisibleCharacters = (db: Db) => {
   trimCodes(db)
   for (const { name: table } of tablesOf(db)) {
     for (const { name: column } of columnsOf(db, table)) {
       if (!/Name|Initials|Spec|Desc|Address|Linkman|BarCode|ExpressID/.test(column) || table === 'product' && column === 'BarCode') continue
-      // The database looks first where one may stand: to call back for each name of a large store takes seconds.
+      // `glob` runs within the database and finds the few candidates. Calling `withoutUnseen` for each name of a large store takes seconds.
       db.run(`
         update or ignore "${table}" set "${column}" = withoutUnseen("${column}")
         where "${column}" glob '*[\u00ad\u061c\u200b-\u2069\ufeff]*' and "${column}" <> withoutUnseen("${column}")`)
@@ -133,47 +136,48 @@ const removeInvisibleCharacters = (db: Db) => {
 }
 
 /**
- * What a release changes in the data of stores that exist, beyond new tables and columns: those
- * come by themselves. A step stays here for ever, and new ones are added at the end; each runs
- * once, before the tables are brought up to date or after that.
+ * Changes to existing data. New tables and columns need no step: they are added automatically. Each step runs once, `before`
+ * or `after` that. The number of steps is the database's version, so never remove one, and add new ones at the end.
  */
 const steps: readonly Partial<Record<'before' | 'after', (db: Db) => void>>[] = [
-  // Noted what stores had been given, list by list: see the step that notes it by name.
+  // This step recorded which initial records stores had received. A later step records them by name instead.
   {},
   { after: addCostDates },
-  // Who made the accounts of staff: they came into being with their place in the store.
+  // Finds out who created the accounts of employees: these accounts were created at the same moment as the person's place in the store.
   { after: db => db.exec(`
     drop table if exists smscode;
     update user set Maker = Creator from storeuser join store using (StoreID)
     where storeuser.UserID = user.UserID and storeuser.Created = user.Created and Creator <> user.UserID`) },
-  // Messages are counted by owner, no longer by store.
+  // Text messages are now counted by owner, not by store.
   { after: db => db.exec('drop table if exists smsusage') },
-  // They are made anew with what is summed by date.
+  // These indexes are created again, with the columns that are summed by date.
   { before: db => {
     for (const index of ['salesorderDate', 'salesreturnorderDate', 'purchaseorderDate', 'purchasereturnorderDate', 'movementMoney']) {
       db.exec(`drop index if exists ${index}`)
     }
   } },
-  // They are made anew with what is summed by goods.
+  // These indexes are created again, with the columns that are summed by product.
   { before: db => db.exec('drop index if exists saleorderproductCost; drop index if exists salesreturnorderproductCost') },
   { after: trimCodes },
-  // New stores send their members no messages; those that exist go on, also where nobody has chosen.
+  // New stores send no text messages to their members until somebody switches them on. Existing stores go on sending them,
+  // even if nobody has chosen to.
   { after: db => db.exec(`
     insert or ignore into smstypesetting (StoreID, SmsTypeSettingID, Status)
     select StoreID, value, 1 from store, json_each('[1, 2]')`) },
-  // What a warehouse confirmed was read from the books, which forget goods that stop keeping stock.
+  // The products that a warehouse has confirmed were read from the movements. These are deleted when a product's stock is no
+  // longer tracked.
   { after: db => db.exec(`
     insert or ignore into stockinoutitem (StoreID, Kind, OrderID, ProductID, Units)
     select StoreID, Kind, OrderID, ItemID, sum(Units) from movement
     where Kind in ('CKD', 'RKD') and Account = 'stock' group by 1, 2, 3, 4`) },
-  // They kept the cost that their goods had when they were entered. That of goods that keep no stock any more isn't known.
+  // Losses had the cost that their products had when the loss was typed. The cost of products without stock tracking isn't known any more.
   { after: db => {
     const lost = db.all<{ StoreID: number, ProductID: number }>(
       'select distinct scraporder.StoreID, ProductID from scraporder join product using (ProductID) where IsZeroStock <> 1',
     )
     for (const { StoreID, ProductID } of lost) recalculateLossCosts({ db, StoreID }, ProductID, '')
   } },
-  // What returns took off the debt of a sale is collected no more.
+  // The unpaid amount of a sale didn't go down by what its returns took off the customer's debt.
   { after: db => db.exec(`
     update salesorder set OpenAmount = max(0, round(OpenAmount - TakenOff, 2))
     from (
@@ -183,25 +187,25 @@ const steps: readonly Partial<Record<'before' | 'after', (db: Db) => void>>[] = 
     where back.StoreID = salesorder.StoreID and back.SalesOrderID = OrderID and SettledBy = 0`) },
   { after: unmarkInitials },
   { after: rehashPhones },
-  // How far a transfer has got is worked out from what its goods still wait for.
+  // The progress of a transfer is now calculated from the products that still wait, so its columns are removed.
   { before: db => {
     const known = columnsOf(db, 'stocktransfer').map(({ name }) => name)
     for (const name of ['OutStatus', 'InStatus']) if (known.includes(name)) db.exec(`alter table stocktransfer drop column ${name}`)
   } },
-  // Reservations of kilos stayed open for the crumb of a sum.
+  // Reservations of products sold by weight stayed open because of rounding errors.
   { after: db => {
     const crumbs = db.all<{ StoreID: number, OrderID: number }>(
       'update reserveorderproduct set Amount = round(Amount, 4) where Amount <> round(Amount, 4) returning StoreID, OrderID',
     )
     for (const { StoreID, OrderID } of crumbs) recalculateReservation({ db, StoreID }, OrderID)
   } },
-  // Reservations went on naming a purchase that the customer's store had deleted, and were closed to both.
+  // If a customer's store deleted its purchase, the reservation still named it, and neither store could change it.
   { after: db => db.exec(`
     update reserveorder set PurchaseOrderID = 0 where PurchaseOrderID > 0 and not exists (
       select 1 from customer join purchaseorder as bought on bought.StoreID = CustomerStoreID
       where customer.StoreID = reserveorder.StoreID and customer.CustomerID = reserveorder.CustomerID
         and bought.OrderID = reserveorder.PurchaseOrderID)`) },
-  // The costs of one moment were one, whatever was assembled in it.
+  // There was only one cost for each moment. Now each assembly at that moment has its own.
   { before: db => {
     if (!columnsOf(db, 'goodscost').length) return
     db.exec(`
@@ -213,30 +217,32 @@ const steps: readonly Partial<Record<'before' | 'after', (db: Db) => void>>[] = 
       ), 0), UnitCost from oldcost;
       drop table oldcost`)
   } },
-  // They are made anew with the lines of a document side by side. Until they are looked at, queries on a large store take the wrong ones.
+  // These indexes are created again, with the lines of a document side by side. `optimize` measures the tables: else queries
+  // on a large store use the wrong indexes.
   {
     before: db => db.exec('drop index if exists saleorderproductCost; drop index if exists salesreturnorderproductCost'),
     after: db => db.exec('pragma optimize = 0x10002'),
   },
-  // Kept forms held what goods cost, and lost it each time that somebody read them who isn't shown it.
+  // Saved forms contained costs, and lost them whenever they were read by a person who may not see costs.
   { after: db => {
     for (const { ID } of db.all<{ ID: number }>('select ID from documenttemplate')) {
       const { TemplateValue = '' } = db.get<{ TemplateValue: string }>('select TemplateValue from documenttemplate where ID = ?', ID) ?? {}
       db.update('documenttemplate', { TemplateValue: withoutCosts(TemplateValue) }, { ID })
     }
   } },
-  // Numbers that owners chose for their staff count as proved by nobody, but for those of people who have changed theirs since.
+  // Numbers that owners typed for their employees count as unproved, unless the employee has changed the number since.
   { after: db => db.exec('update user set IsProved = 0 where Maker > 0 and UserID not in (select KnownUserID from supplier)') },
-  // What a sale cost the store was taken off what its customer owed.
+  // The store's own costs of a sale had been subtracted from the customer's debt.
   { after: db => db.exec(`
     update salesorder set ExpendTakenOff = max(0, min(SalesOtherExpend,
       round(TotalPriceFinal + SalesOtherIncome - Pay - CardPay - PointTransPrice - EarnestPay, 2)))
     where SalesOtherExpend > 0`) },
-  // The freight of a sale was booked under whoever the parcel was addressed to.
+  // The express fee of a sale was booked for the addressee of the parcel instead of the customer.
   { after: db => db.exec(`
     update posting set CounterpartyID = sold.CustomerID, CounterpartyName = sold.CustomerName
     from salesorder as sold where posting.Kind = 'KDD' and sold.StoreID = posting.StoreID and sold.OrderID = posting.OrderID`) },
-  // One size counted as delivered in place of another: whoever has such an order before him looks at it again.
+  // One size of a product counted as delivered in place of another. If a reservation has a product twice, pages that show it
+  // have to read it again.
   { after: db => {
     const begun = db.all<{ StoreID: number, OrderID: number, hasTwice: Flag }>(`
       select StoreID, OrderID, count(*) > count(distinct ProductID) as hasTwice
@@ -244,12 +250,12 @@ const steps: readonly Partial<Record<'before' | 'after', (db: Db) => void>>[] = 
     for (const { hasTwice, StoreID, OrderID } of begun) (hasTwice ? refreshReservation : recalculateReservation)({ db, StoreID }, OrderID)
   } },
   { after: shortenNumbers },
-  // Both indexes are made anew, with the purchase's store and with what is asked for beside the goods.
+  // Both indexes are created again with more columns, such as the store of a purchase.
   { before: db => db.exec('drop index if exists salesorderTaken; drop index if exists purchaseorderDate'), after: linkStores },
-  // It is made anew with the store whose customers they are.
+  // The index is created again, with the store to which the customers belong.
   { before: db => db.exec('drop index if exists customerLinked') },
   { after: maskUserNames },
-  // What every store was given before that was noted by name.
+  // Records by name what every store had received until then.
   { after: db => {
     const given = {
       unit: '个 件 箱 盒 包 瓶 袋 条 支 台 套 双 张 米 斤 公斤', scraptype: '过期 破损 变质 丢失 自用 其他',
@@ -260,10 +266,10 @@ const steps: readonly Partial<Record<'before' | 'after', (db: Db) => void>>[] = 
     db.run('insert or ignore into seed (Name) select value from json_each(?)', JSON.stringify([...names, 'memberSetting', 'messages']))
     db.exec('drop table if exists storeseed; drop table if exists saleslabel')
   } },
-  // Names and codes lost some of the signs that nobody sees: the next step takes them all.
+  // This step removed only some of the invisible characters. The next one removes all of them.
   {},
   { after: removeInvisibleCharacters },
-  // Phones look the welcome up whole: it had a line break.
+  // Phones translate the welcome message only if the whole text is known to them. It had a line break too many.
   { after: db => db.exec("update notice set Content = replace(Content, char(10), '') where Title = '欢迎使用Vantrel'") },
 ]
 
@@ -280,7 +286,7 @@ const columnsOf = (db: Db, table: string) => db.all<Column>('select name, type, 
 
 const tables = domains.map(domain => domain.tables ?? '').join('')
 
-/** Gives the tables that stand the columns that they lack. Rows that exist get the column's default: a new column needs one. */
+/** Adds new columns to existing tables. Existing rows get the column's default, so each new column needs one. */
 const addColumns = (db: Db) => {
   const declared = openDb(':memory:')
   declared.exec(tables)
@@ -295,7 +301,7 @@ const addColumns = (db: Db) => {
   declared.close()
 }
 
-/** Brings a data folder of any age to what this server keeps; an empty one is made ready. */
+/** Updates a database of any older release. An empty database gets all tables. */
 export const bringUpToDate = (db: Db) => db.transaction(() => {
   const isNew = !tablesOf(db).length
   const { user_version } = db.get<{ user_version: number }>('pragma user_version') ?? { user_version: 0 }

@@ -8,7 +8,7 @@ import { isLocalhost, type AppSettings } from '#model/appSettings.ts'
 export const withSettings = (html: string, settings: Partial<AppSettings>) =>
   html.replace(/(<script id="settings"[^>]*>)\{\}/, (_all, tag: string) => tag + JSON.stringify(settings).replaceAll('<', '\\u003c'))
 
-/** Chats that draw a card for a link ask for its picture by a whole address. */
+/** Chat apps show a preview of a link, and need the absolute URL of its picture. */
 const withAbsolutePictureUrl = (html: string, { protocol, host }: FastifyRequest) => {
   const origin = `${protocol}://${host}/`
   return URL.canParse(origin)
@@ -17,12 +17,12 @@ const withAbsolutePictureUrl = (html: string, { protocol, host }: FastifyRequest
 }
 
 /**
- * The page runs only what comes with it, speaks only to its store server, and stands in nobody else's frame.
- * Photographs are read from their own `data:` addresses.
+ * The page runs only its own scripts, connects only to its store server, and can't be shown in a frame of another site.
+ * Photos are read from `data:` URLs.
  */
 const contentSecurityPolicy = ({ API_URL = '' }: Partial<AppSettings>, browser = '') => {
   const server = URL.canParse(API_URL) ? `'self' ${new URL(API_URL).origin}` : "'self'"
-  // What reads codes is WebAssembly. iOS 15 has no word of its own for that.
+  // The bar code reader is WebAssembly, which iOS 15 allows only with `unsafe-eval`.
   const scripts = `script-src 'self' 'wasm-unsafe-eval'${/ OS 15_/.test(browser) ? " 'unsafe-eval'" : ''}`
   return [
     "default-src 'self'", scripts, "style-src 'self' 'unsafe-inline'", `img-src ${server} data: blob: https:`,
@@ -31,15 +31,15 @@ const contentSecurityPolicy = ({ API_URL = '' }: Partial<AppSettings>, browser =
   ].join('; ')
 }
 
-/** Serves the built app and the pictures that people have sent. */
+/** Serves the built app and the uploaded pictures. */
 export const serveWeb = (app: FastifyInstance, folder: string, uploads: string, settings: Partial<AppSettings>) => {
   const assets = join(folder, 'assets')
-  // While developing, the app comes from elsewhere.
+  // Missing in development, when Vite serves the app.
   if (existsSync(assets)) app.register(fastifyStatic, {
     root: assets,
     prefix: '/assets/',
     cacheControl: false,
-    // A file's name changes with its contents.
+    // The name of a file changes with its contents, so phones may keep it for ever.
     setHeaders: reply => reply.header('cache-control', 'public, max-age=31536000, immutable'),
   })
   app.register(fastifyStatic, {
@@ -49,7 +49,7 @@ export const serveWeb = (app: FastifyInstance, folder: string, uploads: string, 
     cacheControl: false,
     setHeaders: reply => reply.header('cache-control', 'public, max-age=31536000, immutable'),
   })
-  // What the browser asks for beside the pages: the manifest with its icons, and what starts the app without a network.
+  // Other files that browsers request: the manifest with its icons, and the service worker, which starts the app without a network.
   if (existsSync(folder)) {
     app.register(fastifyStatic, {
       root: folder,
@@ -58,7 +58,7 @@ export const serveWeb = (app: FastifyInstance, folder: string, uploads: string, 
       decorateReply: false,
     })
   }
-  // The address that a promotion's code holds. Phones without the app read it too: the page that it opens gets it whole.
+  // The URL in the QR code of a promotion. Phones without the app open it too. The page gets the whole URL.
   app.get('/referrer/sales/generalize', (request, reply) =>
     reply.redirect(`../../../#/pages/goods/crud/offerDetail?q=${encodeURIComponent(request.originalUrl)}`))
   for (const [path, file] of [['/', 'index.html'], ['/checkOrder.html', 'checkOrder.html']] as const) {
