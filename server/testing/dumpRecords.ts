@@ -2,7 +2,7 @@ import type { Db } from '#server/data/db.ts'
 
 const ignoredColumns = /^(OrderProductID|GeneralizeOfferOrderID|Version|RequestID|Created|Updated|UpdateDate|PasswordHash)$/
 
-/** All that stands in the store, without the numbers of rows and how often each was saved. */
+/** The content of all records, to compare two stores: without row ids, and without how often each record was saved. */
 export const dumpRecords = (db: Db) => {
   const tables = db.all<{ name: string }>(`
     select name from sqlite_master

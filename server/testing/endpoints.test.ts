@@ -11,17 +11,17 @@ vi.mock('#src/utils/digest.ts', () => ({ hexMD5: String }))
 fakeStorage()
 DataConfig.Token = 'token'
 
-/** Method and address of each request, as the server reads them. */
+/** Method and path of each request, in the form of the server's routes. */
 const sentRequests: string[] = []
 vi.stubGlobal('fetch', async (url: string, { method }: RequestInit) => {
   sentRequests.push(`${method} /${url.toLowerCase().split('/').filter(part => part && part !== 'token').join('/')}`)
   return Response.json({ ret: 200 })
 })
 
-/** Serves as whatever a page hands over: so do its fields, and in an address it is a number. */
+/** Passes for every argument of an operation: each of its fields is again such a value, and in a URL it becomes the number 7. */
 const anyArgument: unknown = new Proxy(() => {}, { get: (_, key) => key === Symbol.toPrimitive ? () => '7' : anyArgument, apply: () => anyArgument })
 
-/** Only numbers stand for what varies in an address: a misspelt word would pass for it. */
+/** Parameters of a path match only numbers, so that a misspelt word in a URL doesn't pass for a parameter. */
 const knownRoutes = domains.flatMap(domain => domain.routes).map(({ method, path }) =>
   new RegExp(`^${method} ${apiRoot}${path.toLowerCase().replace(/\/:\w+\?/g, '(/-?\\d+)?').replace(/:\w+/g, '-?\\d+')}$`))
 

@@ -19,10 +19,10 @@ const tables = db.all<{ name: string }>(`
   select name from sqlite_master where type = 'table' and name not in ('store', 'storeuser', 'session')`)
   .map(({ name }) => name).filter(table => columnsOf(table).some(({ name }) => name === 'StoreID'))
 
-/** Whoever has the number of an offer may read it, so nobody comes by it but through a link. */
+/** Anybody may read an offer or a promotion by its id, which only its link tells. So these get another id. */
 const tablesReadableByLink = ['generalize', 'generalizeoffer']
 
-/** One record in every table, whichever there are: all of them belong together by one number. */
+/** Fills every table with one record of the other store. All records have the same id, so they refer to one another. */
 const valueOf = ({ name, type }: { name: string, type: string }, table: string) => {
   if (name === 'ID' && tablesReadableByLink.includes(table)) return 7002
   if (name === 'StoreID') return otherStoreID
@@ -35,7 +35,7 @@ for (const table of tables) db.insert(table, Object.fromEntries(columnsOf(table)
 
 const readRecords = () => Object.fromEntries(tables.map(table => [table, db.all(`select * from "${table}" where StoreID = ?`, otherStoreID)]))
 
-/** All numbers that a request could name, pointing at the other store's records. */
+/** Everything that a request can name, with the id of the other store's records. */
 const requestFields = {
   ...Object.fromEntries(tables
     .flatMap(columnsOf)
@@ -55,7 +55,7 @@ const fillPath = (path: string) => path.replace(/:(\w+)/g, (_all, name: string) 
 test('no address shows or changes a store\'s records to whoever isn\'t, or is no longer, of its people', async () => {
   const stranger = addUser(db, { UserName: '外人', Mobile: '13900000008' })
   const StoreID = createStore(db, stranger, { ShopName: '别的店' })
-  // His phone still holds its old session.
+  // The former employee's phone still has its old session.
   const former = addUser(db, { UserName: '老员工' })
   db.insert('storeuser', { StoreID: otherStoreID, UserID: former, RoleID: 1, IsValid: 0, Created: '' })
   const outsiders: [UserID: number, StoreID: number][] = [[stranger, StoreID], [former, otherStoreID], [addUser(db, { UserName: '已删除' }), otherStoreID]]
@@ -76,7 +76,7 @@ test('no address shows or changes a store\'s records to whoever isn\'t, or is no
   }
   expect(leakingRoutes).toEqual([])
   expect(readRecords()).toEqual(before)
-  // The records are such as these addresses show to whom they belong.
+  // Proves that these endpoints find the records at all, if their owner asks.
   expect(routesSeenByOwner).toEqual(expect.arrayContaining(['/products', '/customers', '/suppliers', '/units', '/warehouses', '/settleaccounts']))
   expect(failedRoutes).toEqual([])
 })

@@ -34,7 +34,7 @@ const openTestWorld = async () => {
   })
   await api('POST', `/generalize/offer/receive/${Data?.ID}`, {})
 
-  /** What somebody in a hurry takes for what he means. */
+  /** Another record of each kind, which a person in a hurry selects by mistake. */
   const add = async (path: string, record: object) => Number((await api('POST', path, record)).Data)
   const mistaken = {
     customer: await add('/customer', { Name: '李四', MemberLevel: 1, CardBalance: 200, MemberPoints: 1000 }),
@@ -62,7 +62,7 @@ const openTestWorld = async () => {
     await api('POST', '/purchaseorder', { PurchaseOrder: { SupplierID, TotalPriceFinal: 60 }, PurchaseOrderProducts: lines })
   }
 
-  /** `ago` is how many seconds ago the phone sent it; it may not say. */
+  /** The phone sent the request `ago` seconds ago. Without `ago` it doesn't say when. */
   const send = async (address: string, body: unknown, id: string, ago?: number) => {
     const times = ago === undefined ? {} : { sent: String(Date.now() - ago * 1000), until: String(Date.now() + 9000) }
     const [method = '', path = ''] = address.split(' ')
@@ -78,10 +78,10 @@ const openTestWorld = async () => {
 
 type World = Awaited<ReturnType<typeof openTestWorld>>
 
-/** What a form sends: first with one figure or name, then with another. */
+/** Returns what a form sends. Forms are sent twice: the second `figure` is the corrected one. */
 type Form = (world: Omit<World, 'taken'>, figure: number) => unknown
 
-/** Phones add the time of day. */
+/** Phones add the time of day to a date. */
 const now = () => stamp(new Date()).replace('T', ' ')
 
 const withNumberedName = (fields: object, name: string, word = '新'): Form => (_, figure) => ({ ...fields, [name]: `${word}${figure}` })
@@ -127,10 +127,13 @@ const templateForm = (header: string, lines: string, stored: object = {}): Form 
 })
 const firstRecord = { OrderID: 1, Version: 1 }
 
-/** When the goods of a stock check were counted. */
+/** The time at which the products of a stock check were counted. */
 const countTime = Date.now() / 1000
 
-/** Every address that writes, in an order in which there is something to change. An edit says what its page showed. */
+/**
+ * Every endpoint that writes, in an order in which each finds the records that it needs. For an edit, `Before` has the
+ * values that its page showed.
+ */
 const forms: Record<string, Form> = {
   'POST /customer': (_, figure) => ({
     Name: '李四', Mobile: `1390000000${figure}`, Receivables: 100 * figure, CardBalance: figure, MemberPoints: figure,
@@ -270,10 +273,10 @@ const forms: Record<string, Form> = {
   'POST /openapi/shopdevelopconsult': withNumberedName({ Mobile: '13900000056' }, 'CustomerName'),
 }
 
-/** A page has just read what it edits. */
+/** Stands for a page that has just read the record that it edits. */
 const resetVersions = (db: Db) => { for (const table of ['posting', 'offermodel', 'generalizeoffer']) db.run(`update ${table} set Version = 1`) }
 
-/** These add nothing that a form could correct: they sign in, prove a number, or do one thing to one record that is there. */
+/** These endpoints write, but there is no form to correct: they sign in, prove a number, or change one thing in one record. */
 const readOnlyRoutes = /^(PUT|POST) \/(user|verifycode|upload|store$|store\/login|store\/default|store\/notice\/reading|generalize\/store|sms\/v1|ordertransmit|salesreserveorderto|stockout\/cancel|stocktransfer\/status|print\/template|generalize\/(product|offer\/(product|receive))\/)/
 
 test.each([
@@ -307,7 +310,7 @@ test('who sends an entry again, and nothing in it has changed, hears that it is 
   const changes = () => db.get<{ changes: number }>('select total_changes() as changes')?.changes
   const unwantedChanges: string[] = []
   for (const [address, form] of Object.entries(forms)) {
-    // What people change of themselves, what strangers enter and what holds a password is forgotten after a day.
+    // Replies about a person's own account, to callers without a sign-in, and to requests with a password are deleted after a day.
     if (/ \/(user|openapi|v1)\//.test(address)) continue
     resetVersions(db)
     const path = address.replace(':type', 'OtherIncome')

@@ -8,7 +8,7 @@ import { createStore } from '#server/stores/createStore.ts'
 import { startFilledTestStore } from '#server/testing/testBooks.ts'
 import { rightByMoneyEndpoint, type RequiredRight } from '#server/testing/rightByMoneyEndpoint.ts'
 
-/** A role that holds everything but what is tried. */
+/** A role with all rights except `missingRight`. */
 const testedRole = vi.hoisted(() => ({ RoleID: 99, missingRight: [] as RequiredRight }))
 vi.mock(import('#server/requests/roles.ts'), async original => {
   const roles = await original()
@@ -42,7 +42,7 @@ const documents: [path: string, body: object][] = [
 for (const [path, body] of documents) await api('POST', path, body)
 const spareAccountID = Number((await api('POST', '/settleaccount', { SettleAccountName: '备用', AccountTypeID: 2, Balance: 5 })).Data)
 
-/** A supplier whose own store has reserved goods for this one, against a deposit. */
+/** The owner of a supplier's own store. That store has a reservation for the test store, with a deposit. */
 const supplierOwnerID = addUser(db, { UserName: '赵老板', Mobile: '13900000008' })
 const supplierStoreID = createStore(db, supplierOwnerID, { ShopName: '街角茶馆' })
 const callAsSupplier = signIn(supplierOwnerID, supplierStoreID)
@@ -57,7 +57,7 @@ await callAsSupplier('POST', '/sales/reserveorder', {
   ReserveOrderProducts: [{ ProductID: tea, Amount: 9, TotalPrice: 90 }],
 })
 
-/** What the fields of a request name; all others are amounts. */
+/** Values for fields that name something, such as a customer. All other fields get the amount. */
 const fixedValues: Record<string, unknown> = {
   CustomerID: customer, SupplierID: supplier, ProductID: goods, ParentProductID: goods, ChildProductID: service,
   SettleAccountID: cash, PayType: cash, PayeeAccountTypeID: cash, ExpensesInvoiceTypeID: 1, ClerkID: owner, Status: 1, ID: 1,
@@ -66,7 +66,7 @@ const fixedValues: Record<string, unknown> = {
   RequestID: '', Mobile: '13900000001', AccountTypeID: 1, PointTransPrice: undefined, SalesOtherIncomeExpend: undefined,
 }
 
-/** A request as its schema asks for it, with one amount everywhere. */
+/** Builds a request's body from its schema, with the same amount in each field for money or quantities. */
 const fillSchema = (schema: z.ZodType | undefined, amount: number, name = '', place = 0): unknown => {
   if (schema instanceof z.ZodObject) {
     return Object.fromEntries(Object.entries(schema.shape).map(([key, of]) =>
@@ -82,7 +82,7 @@ const fillSchema = (schema: z.ZodType | undefined, amount: number, name = '', pl
   return /IDs?$|Date|Version|Desc|Img|Pic|Url|List$/.test(name) ? undefined : amount
 }
 
-/** What is there is changed before it is deleted. */
+/** In this order records are created first, then changed, then deleted. */
 const routes = (['POST', 'PUT', 'DELETE'] as const).flatMap(kind => domains.flatMap(domain => domain.routes)
   .filter(({ method, path, isAsync }) => method === kind && !isAsync && !/^\/(user|store|openapi)\b/.test(path)))
 
@@ -91,7 +91,7 @@ const readMovements = () => Object.fromEntries(db.all<{ Account: string, Sum: st
   from (select * from movement where StoreID = ? and Units <> 0) group by Account`, StoreID)
   .map(({ Account, Sum }) => [Account, Sum]))
 
-/** What a request moved. */
+/** Sends the request, and returns which kinds of accounts, such as stock or money, it has changed. */
 const sendAndFindChanges = async (as: typeof api, { method, path, body }: typeof routes[number], amount: number) => {
   const before = readMovements()
   await as(

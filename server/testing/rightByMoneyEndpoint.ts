@@ -1,10 +1,10 @@
 import { Right } from '#model/rights.ts'
 import { reservationRights } from '#server/reserve/deliveries.ts'
 
-/** The right without which an address moves no money, or several that will do. */
+/** The right that the endpoint needs to move money; with several rights, one of them is enough. */
 export type RequiredRight = number | readonly number[] | 'master'
 
-/** Every address that moves money. */
+/** All endpoints that move money. */
 export const rightByMoneyEndpoint: Record<string, RequiredRight> = {
   'POST /settleaccount': 'master',
   'POST /salesorderinfo': Right.sell,

@@ -99,14 +99,14 @@ test('a sale is his who makes it, whoever the phone names; only owner and master
   }
   expect([await assignSale(manager), await assignSale(master)]).toEqual([person.UserID, manager.UserID])
 
-  // Whoever hands out what a colleague has reserved sells it for him.
+  // A person who delivers a colleague's reservation makes the sale for this colleague.
   const ReserveOrderID = (await api('POST', '/sales/reserveorder', {
     ReserveOrder: { CustomerID: customer },
     ReserveOrderProducts: [{ ProductID: goods, Amount: 1, TotalPrice: 1 }],
   })).Data
   expect(findOperatorID(await sell(person, { ReserveOrderID, OperatorID: 0 }))).toBe(owner)
 
-  // So does whoever takes back what a colleague has sold, unless he may name another.
+  // The return of a sale belongs to the sale's operator, unless a manager chooses another one.
   const addReturn = async ({ api: as }: typeof person, OperatorID = 0) => {
     const { Data } = await as('POST', '/salesreturnorderinfo', body({ SalesOrderID: await sell(person), OperatorID }))
     return db.get<{ OperatorID: number }>('select OperatorID from salesreturnorder where OrderID = ?', Number(Data))?.OperatorID
@@ -117,7 +117,7 @@ test('a sale is his who makes it, whoever the phone names; only owner and master
   )
     .toEqual([person.UserID, person.UserID, person.UserID, owner])
 
-  // Only who looks after a customer reads his statement.
+  // Only the employee who looks after the customer may read the statement.
   const fetchStatement = () => manager.api('POST', '/customer/checkorder/statisandlist', { CustomerID: customer })
   const changedCustomer = { CustomerID: customer, OperatorID: manager.UserID, Before: { OperatorID: 0 } }
   expect([(await manager.api('PUT', '/customer', changedCustomer)).ret, (await fetchStatement()).ret]).toEqual([204, -403])
@@ -167,7 +167,7 @@ test('what goods cost and earn travels only to those who are shown it', async ()
   ])
   const { api: own } = addEmployee(seller, '小王')
   const sold = (await own('POST', '/salesorderinfo', order)).Data
-  // He hears that a price is too low, but not what the goods cost.
+  // The seller learns that a price is too low, but not the cost.
   await api('PUT', '/product', { ProductID: goods, ProductName: '茶杯', PurchaseCost: 4, Before: { PurchaseCost: 0 } })
   const isBelowCost = async (Price: number) => (await own('POST', '/product/belowcost', [{ ProductID: goods, Price }])).Data
   expect([await isBelowCost(3.9), await isBelowCost(4)]).toEqual([1, 0])

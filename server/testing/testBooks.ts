@@ -3,11 +3,11 @@ import { mainWarehouseID } from '#server/ledger/documentReferences.ts'
 import { balanceOf, setTypedBalance } from '#server/ledger/typedBalances.ts'
 import { startTestStore } from '#server/testing/testStore.ts'
 
-/** Some goods on a bill, as phones send them. */
+/** A line of a document, as phones send it. */
 export const createLine = (ProductID: number, Amount: number, Price: number, extraFields = {}) =>
   ({ ProductID, Amount, Price, TotalPrice: cents(Amount * Price), TotalPriceFinal: cents(Amount * Price), ...extraFields })
 
-/** A store with a member, a supplier, goods on stock, a service, and money, whose balances a test can read at a glance. */
+/** A store with a member, a supplier, a product with stock, a service and money. `readBalances` returns all their balances. */
 export const startFilledTestStore = async () => {
   const store = startTestStore()
   const { api, db, StoreID } = store

@@ -3,8 +3,8 @@ import { openSession } from '#server/accounts/sessions.ts'
 import type { startTestStore } from '#server/testing/testStore.ts'
 
 /**
- * Lets the phone's own functions work in a test: what they ask goes to a store server in memory, in its owner's name,
- * and what they keep stays apart from all other phones.
+ * Lets the phone's own functions run in a test. Their requests go to a store server in memory, from its owner. Each test
+ * phone has its own storage.
  */
 export const openTestPhone = ({ app, db, owner, StoreID }: Pick<ReturnType<typeof startTestStore>, 'app' | 'db' | 'owner' | 'StoreID'>) => {
   const storedItems = new Map<string, string>()
@@ -34,24 +34,24 @@ export const openTestPhone = ({ app, db, owner, StoreID }: Pick<ReturnType<typeo
   localStorage.setItem('vantrel.token', JSON.stringify(openSession(db, owner, StoreID)))
 
   return {
-    /** From here on the phone's functions are this one's. */
+    /** From now on, the phone's functions run as this phone. */
     activate: () => {
       vi.stubGlobal('fetch', fetch)
       vi.stubGlobal('localStorage', localStorage)
     },
-    /** The server does what `work` asks for, but no answer arrives from an address that holds `path`. */
+    /** The server handles the requests of `work`, but the replies to those with `path` in their URL get lost. */
     runWithLostReplies: async (work: () => Promise<unknown>, path = '') => {
       lostPath = path
       await work().finally(() => { lostPath = undefined })
     },
-    /** The line holds back what `work` sends. Answers how it gets to the server after all. */
+    /** Holds back the requests of `work`, as a slow network does. Returns a function that delivers them to the server. */
     holdBackRequests: async (work: () => Promise<unknown>) => {
       const sent: (() => unknown)[] = []
       heldRequests = sent
       await work().finally(() => { heldRequests = undefined })
       return async () => { for (const send of sent) await send() }
     },
-    /** Resolves once all that the phone asked for has arrived. */
+    /** Waits until all requests of the phone have got their replies. */
     waitUntilIdle: async () => {
       do for (let turn = 0; turn < 3; turn++) await new Promise(setImmediate)
       while (openRequests)

@@ -1,9 +1,9 @@
 import { Right } from '#model/rights.ts'
 
-/** A salesperson who sees only what is his own. The rights know such people, the roles of today have none. */
+/** A salesperson who sees only their own documents and customers. None of the store's roles is like this, but the rights allow it. */
 export const ownOnlyRole = 98
 
-/** For `vi.mock`: the store's roles, and this one beside them. */
+/** For `vi.mock`: adds `ownOnlyRole` to the store's roles. */
 export const withOwnOnlyRole = async (original: () => Promise<typeof import('#server/requests/roles.ts')>) => {
   const roles = await original()
   const rights = [

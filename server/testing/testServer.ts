@@ -5,15 +5,15 @@ import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { onTestFinished } from 'vitest'
 
-/** A folder that is gone after the test. */
+/** A folder that is deleted after the test. */
 export const createTestFolder = () => {
   const folder = mkdtempSync(join(tmpdir(), 'vantrel-'))
-  // Windows keeps what a process still holds that is about to end.
+  // On Windows, files can't be deleted while a process that is about to end still uses them.
   onTestFinished(() => rm(folder, { recursive: true, force: true, maxRetries: 10 }))
   return folder
 }
 
-/** The store server as people start it: a process of its own, which ends with the test. */
+/** Starts the store server in a process of its own, which ends with the test. */
 export const startServer = async (folder: string, settings: Record<string, string>) => {
   const server = spawn(process.execPath, ['server/main.ts'], {
     env: { ...process.env, PORT: '0', DATA_DIR: folder, DIST: folder, ...settings },

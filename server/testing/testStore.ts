@@ -7,7 +7,7 @@ import { apiRoot, buildApp } from '#server/serving/app.ts'
 import { createStore } from '#server/stores/createStore.ts'
 import { joinStore } from '#server/stores/staff.ts'
 
-/** What a store server needs from outside, while nobody is there; `sms` are the messages that it sent. */
+/** Settings and connections for a test server. `sms` are the text messages that it has sent. */
 export const createTestServices = (overrides: Partial<Services> = {}) => {
   const sms: { To: string, Text: string }[] = []
   const services: Services = {
@@ -23,7 +23,7 @@ export const createTestServices = (overrides: Partial<Services> = {}) => {
   return { sms, services }
 }
 
-/** A store server in memory, with one store whose owner is signed in. */
+/** A store server in memory with one store. `api` sends requests from the store's owner. */
 export const startTestStore = (serviceOverrides?: Partial<Services>) => {
   const { sms, services } = createTestServices(serviceOverrides)
   const db = openDb(':memory:')
@@ -45,7 +45,7 @@ export const startTestStore = (serviceOverrides?: Partial<Services>) => {
     return answer.json()
   }
 
-  /** Another store with its own owner, or a member of staff of one. */
+  /** Returns a function like `api` for another person or another store. */
   const signIn = (UserID: number, StoreID: number) => {
     const token = openSession(db, UserID, StoreID)
     return <T = unknown>(method: 'GET' | 'POST' | 'PUT' | 'DELETE', path: string, body?: unknown) => call<T>(token, method, path, body)
@@ -53,7 +53,7 @@ export const startTestStore = (serviceOverrides?: Partial<Services>) => {
 
   const owner = addUser(db, { UserName: '王店长', Mobile: '13800000001' })
   const StoreID = createStore(db, owner, { ShopName: '晨光百货' })
-  /** Takes somebody on, in a role of `server/requests/roles.ts`, and signs him in. */
+  /** Adds an employee with a role from `server/requests/roles.ts`, and signs them in. */
   const addEmployee = (RoleID: number, UserName = '小李') => {
     const UserID = addUser(db, { UserName })
     joinStore(db, StoreID, UserID, RoleID, new Date())
