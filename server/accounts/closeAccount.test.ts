@@ -10,7 +10,7 @@ import { joinStore } from '#server/stores/staff.ts'
 import { startFilledTestStore } from '#server/testing/testBooks.ts'
 
 test(
-  'whoever is removed, and then cancels his account, stays named in the shop\'s books: his name alone, until they are erased',
+  'a former employee who closes their account stays on the store\'s documents, by name only, until these are erased',
   async () => {
     const { api, db, StoreID, signIn, goods, customer, cash } = await startFilledTestStore()
     const Mobile = '13900000001'

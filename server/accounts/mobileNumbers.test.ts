@@ -86,13 +86,13 @@ const shop = async () => {
 type Shop = Awaited<ReturnType<typeof shop>>
 
 test.each([
-  ['is entered for the staff under another name', ({ enter }) => enter('小孙', 'sun456')],
+  ['is added as an employee', ({ enter }) => enter('小孙', 'sun456')],
   ['registers', ({ register }) => register()],
-  ['is the owner himself, who changes his number', ({ changeOwn }) => changeOwn()],
+  ['is the owner and changes to this number', ({ changeOwn }) => changeOwn()],
   ['accepts another owner\'s invitation', ({ accept, rival }) => accept(rival)],
-  ['follows an offer', ({ visit }) => visit()],
+  ['opens a store through an offer', ({ visit }) => visit()],
 ] satisfies [string, (shop: Shop) => Promise<{ ret: number }>][])(
-  'whoever gets the number of somebody who was taken off the staff, and %s, takes over neither his sales nor his account',
+  'a new person with a removed employee\'s phone number, who %s, gets neither the employee\'s sales nor the account',
   async (_name, take) => {
     const all = await shop()
     const { db, call, remove, signIn, sold, qian } = all
@@ -106,7 +106,7 @@ test.each([
   },
 )
 
-test('a number that was kept with the 84 of its country is free without it, too', async () => {
+test('a free phone number that was stored with the country code 84 can be registered without it, once', async () => {
   const { db, call, owner } = startTestStore()
   addUser(db, { UserName: '阿明', Mobile: '84912345678', Maker: owner })
   const register = () => call('', 'POST', '/user/regsiter', {
@@ -116,7 +116,7 @@ test('a number that was kept with the 84 of its country is free without it, too'
     .toEqual([201, 202, [{ Mobile: '0912345678' }]])
 })
 
-test('who is taken on under a number of somebody before him begins at 0, and who comes back under his own name goes on', async () => {
+test('when an owner adds a removed employee\'s phone number again, the same name gets the old account, another name a new one', async () => {
   const { enter, remove, sell, sold, qian, member } = await shop()
   await remove()
   expect(await enter(' 小钱 ')).toMatchObject({ ret: 201 })
@@ -134,7 +134,7 @@ test('who is taken on under a number of somebody before him begins at 0, and who
 })
 
 test(
-  'without a code a number is free only to the owner who made its account, and a forgotten password opens none that is free',
+  'a removed employee\'s phone number can\'t be added by another owner, nor used to reset the password',
   async () => {
     const { enter, rivals, remove, prove, signIn, qian } = await shop()
     await remove()
@@ -145,28 +145,28 @@ test(
 )
 
 test.each([
-  ['still works there', () => {}],
-  ['was taken off the staff', ({ remove }) => remove()],
-  ['had proved his number before he was marked as having left', async ({ reset, mark }) => {
+  ['refused while the person still works there', () => {}],
+  ['refused if the person was removed from the staff', ({ remove }) => remove()],
+  ['refused if the person proved the number only before leaving', async ({ reset, mark }) => {
     await reset()
     await mark(false)
   }],
-  ['has proved it since', async ({ reset, mark }) => {
+  ['allowed if the person has proved the number after leaving', async ({ reset, mark }) => {
     await mark(false)
     await reset()
   }, 201],
-  ['has proved it since, but was taken off the staff', async ({ reset, mark, remove }) => {
+  ['refused if the person proved the number after leaving, but was then removed', async ({ reset, mark, remove }) => {
     await mark(false)
     await reset()
     await remove()
   }],
-  ['has proved it since, but came back and left again', async ({ reset, mark }) => {
+  ['refused if the person proved the number after leaving, but came back and left again', async ({ reset, mark }) => {
     await mark(false)
     await reset()
     await mark(true)
     await mark(false)
   }],
-  ['has proved it since by another owner\'s invitation only', async ({ db, mark, accept, rival, rivals, member, qian }) => {
+  ['refused if the person proved the number after leaving only by another owner\'s invitation', async ({ db, mark, accept, rival, rivals, member, qian }) => {
     await mark(false)
     await accept(rival)
     const { StoreUserID } = db.get<{ StoreUserID: number }>(
@@ -176,12 +176,12 @@ test.each([
     await rivals('DELETE', `/storeuser/${StoreUserID}`)
     expect(await member()).toMatchObject({ IsValid: '0' })
   }],
-  ['had registered before he was invited', async ({ db, remove, qian }) => {
+  ['allowed if the person had registered before the owner added them', async ({ db, remove, qian }) => {
     db.update('user', { Maker: 0 }, { UserID: qian })
     await remove()
   }, 201],
 ] satisfies [string, (shop: Shop) => unknown, number?][])(
-  'an account that an owner made opens no first shop, unless its holder was marked as having left and proved the number afterwards: he %s',
+  'opening a first store in an employee\'s account is %s',
   async (_name, leave, ret = -1) => {
     const all = await shop()
     const { db, call, StoreID, qian = 0 } = all
@@ -199,10 +199,10 @@ test.each([
 )
 
 test.each([
-  ['was taken off the staff', ({ remove }) => remove(), -1],
+  ['was removed from the staff', ({ remove }) => remove(), -1],
   ['is marked as having left', ({ mark }) => mark(false), -2013],
 ] satisfies [string, (shop: Shop) => Promise<unknown>, number][])(
-  'who %s keeps the shop that he has under his number, and the number',
+  'an employee who %s keeps their own store and their phone number',
   async (_name, leave, refusal) => {
     const all = await shop()
     const { enter, prove, signIn, ownShop, qian } = all
@@ -213,7 +213,7 @@ test.each([
   },
 )
 
-test('a first shop whose answer got lost is still the same one', async () => {
+test('a first store whose reply got lost is not created twice when its form is sent again', async () => {
   const { app, db, mark, reset, qian = 0 } = await shop()
   await mark(false)
   await reset()
@@ -227,13 +227,13 @@ test('a first shop whose answer got lost is still the same one', async () => {
 })
 
 test.each([
-  ['the password that he had', () => {}, '小孙', 'abc123', true],
-  ['one that he has chosen himself', ({ reset }) => reset(), '小孙', 'own123', true],
-  ['another one', () => {}, '小孙', 'sun456', false],
-  ['one that nobody ever used', ({ db, qian }) => { db.update('user', { LastStoreID: 0 }, { UserID: qian }) }, '小孙', 'abc123', false],
-  ['his own, when he comes back', () => {}, '小钱', 'abc123', false],
+  ['can\'t get the former one\'s password', () => {}, '小孙', 'abc123', true],
+  ['can\'t get a password that the former one has chosen', ({ reset }) => reset(), '小孙', 'own123', true],
+  ['can get any other password', () => {}, '小孙', 'sun456', false],
+  ['can get the former one\'s password if nobody ever signed in with it', ({ db, qian }) => { db.update('user', { LastStoreID: 0 }, { UserID: qian }) }, '小孙', 'abc123', false],
+  ['can get the same password again if it is the same person', () => {}, '小钱', 'abc123', false],
 ] satisfies [string, (shop: Shop) => unknown, string, string, boolean][])(
-  'whoever follows a former employee under his number doesn\'t begin with a password that he knows: %s',
+  'a new employee with the phone number of a former one %s',
   async (_name, before, name, password, isRefused) => {
     const all = await shop()
     const { db, enter, remove, signIn, member, qian } = all
@@ -249,7 +249,7 @@ test.each([
   },
 )
 
-test('a phone that remembers the password of somebody before goes on as nobody else, though the third one has the same', async () => {
+test('a phone that remembers a former employee\'s password can\'t sign in as a later one with the same number and password', async () => {
   const { enter, remove, signIn, qian, member } = await shop()
   expect((await signIn(undefined, qian))?.User).toMatchObject({ UserName: '小钱' })
   for (const [name, password] of [['小孙', 'sun456'], ['小李', 'abc123']] as const) {
@@ -263,7 +263,7 @@ test('a phone that remembers the password of somebody before goes on as nobody e
   expect((await signIn())?.User).toMatchObject({ UserName: '小李' })
 })
 
-test('who is marked as having left comes in again once he has proved his number, but not into the shop; the owner takes him back, or deletes him for whoever has the number', async () => {
+test('an employee marked as having left can sign in again after proving the number, but enters the store only after the owner takes them back', async () => {
   const { call, enter, mark, remove, reset, signIn, sold, qian, StoreID } = await shop()
   await mark(false)
   expect(await signIn()).toEqual({ Token: '', User: null })
@@ -283,10 +283,10 @@ test('who is marked as having left comes in again once he has proved his number,
 })
 
 test.each([
-  ['chooses a new password', ({ reset }) => reset(digestOf('sun456'))],
-  ['accepts another owner\'s invitation', ({ accept, rival }) => accept(rival)],
+  ['has chosen a new password', ({ reset }) => reset(digestOf('sun456'))],
+  ['has accepted another owner\'s invitation', ({ accept, rival }) => accept(rival)],
 ] satisfies [string, (shop: Shop) => Promise<{ ret: number }>][])(
-  'who has left comes in by nothing that he knows once somebody else has his number and %s',
+  'a former employee can\'t sign in with the old password or WeChat after the new holder of the number %s',
   async (_name, prove) => {
     const all = await shop()
     const { db, mark, reset, signIn, qian } = all
@@ -298,7 +298,7 @@ test.each([
   },
 )
 
-test('nobody is taken back from another shop by a mark in a list', async () => {
+test('a former employee who joined another store can\'t be set back to "employed"', async () => {
   const { accept, mark, member, rival } = await shop()
   await mark(false)
   expect(await accept(rival)).toMatchObject({ ret: 201 })
@@ -306,7 +306,7 @@ test('nobody is taken back from another shop by a mark in a list', async () => {
   expect(await member()).toMatchObject({ IsValid: '0' })
 })
 
-test('an owner who invites the number of somebody he had taken off the staff gives whoever has it a new password', async () => {
+test('an accepted invitation to a removed employee gives the account a new password', async () => {
   const { accept, owner, remove, reset, signIn, qian, sms } = await shop()
   await reset()
   await remove()
@@ -316,21 +316,21 @@ test('an owner who invites the number of somebody he had taken off the staff giv
 })
 
 test.each([
-  ['nobody has proved the number, and its holder has a shop of his own', async ({ remove, ownShop }) => {
+  ['gives a new password and ends all sign-ins if nobody had proved the number', async ({ remove, ownShop }) => {
     await remove()
     ownShop()
   }, 'abc123', true],
-  ['he has proved the number, and has a shop of his own', async ({ reset, remove, ownShop }) => {
+  ['keeps password and sign-ins if the person had proved the number and owns a store', async ({ reset, remove, ownShop }) => {
     await reset()
     await remove()
     ownShop()
   }, 'own123', false],
-  ['he works in another shop of this owner', async ({ db, owner, remove, qian = 0 }) => {
+  ['keeps password and sign-ins if the person works in another store of the same owner', async ({ db, owner, remove, qian = 0 }) => {
     joinStore(db, createStore(db, owner, { ShopName: '分店' }), qian, 4, new Date())
     await remove()
   }, 'abc123', false],
 ] satisfies [string, (shop: Shop) => Promise<void>, string, boolean][])(
-  'an invitation that is accepted by a code gives a new password and ends all sign-ins, unless the holder is known: %s',
+  'accepting an invitation by a code %s',
   async (_name, before, password, isNew) => {
     const all = await shop()
     const { db, call, accept, owner, signIn, sms, qian } = all

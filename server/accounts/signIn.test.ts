@@ -38,7 +38,7 @@ const person = () => {
   return { ...store, ask, signIn, askForSms, smsCode, prove, register }
 }
 
-test('registers, signs in and opens a first store, which is the current one at once', async () => {
+test('a new person can register, sign in and open a first store, and is in that store at once', async () => {
   const { register, signIn, call } = person()
   expect(await register('13900000001', digest('A'))).toMatchObject({ ret: 201 })
   const { Data } = await signIn('13900000001', digest('a'))
@@ -53,9 +53,9 @@ test('registers, signs in and opens a first store, which is the current one at o
 })
 
 test.each([
-  ['his owner had given him', true],
-  ['he had chosen when he registered', false],
-])('who is marked as having left, and registers once more, is told to choose a new password if the one that %s is of no use', async (
+  ['is told to reset the password if the owner had chosen it', true],
+  ['is only told that the number is taken if they had registered themselves', false],
+])('an employee marked as having left who tries to register again %s', async (
   _name, isMade,
 ) => {
   const { db, owner, StoreID, askForSms } = person()
@@ -66,14 +66,14 @@ test.each([
   expect(reply).toEqual({ ret: 200, Data: -201, ...isMade && { Msg: '账号已注册，请用“忘记密码”重设密码后登录' } })
 })
 
-test('whoever registered with the 84 of his country signs in without it, and has one account', async () => {
+test('a person who registered with the country code 84 can sign in without it, but can\'t register a second account', async () => {
   const { register, signIn } = person()
   await register('84912345678', digest('A'))
   expect((await signIn('0912345678', digest('A'))).Data?.User).toMatchObject({ Mobile: '84912345678' })
   expect(await register('0912345678', digest('B'))).toMatchObject({ ret: -1 })
 })
 
-test('who has two accounts under one number, the older with the 84 of his country, enters each by its own password', async () => {
+test('if a phone number has two accounts, one of them stored with the country code 84, each opens with its own password', async () => {
   const { db, signIn } = person()
   for (const [UserName, Mobile, sign] of [['阿明', '84912345678', 'A'], ['阿兰', '0912345678', 'B']] as const) {
     addUser(db, { UserName, Mobile, PasswordHash: await hashPassword(digest(sign)) })
@@ -87,14 +87,14 @@ test('who has two accounts under one number, the older with the 84 of his countr
   ]).toEqual(['阿明', '阿兰', '阿兰', undefined])
 })
 
-test('a phone goes on in the account whose password it remembers, also where a second one under the number has the same', async () => {
+test('if two accounts of one phone number have the same password, a phone signs in to the account that it remembers', async () => {
   const { db, signIn } = person()
   const PasswordHash = await hashPassword(digest('A'))
   const accounts = ['84912345678', '0912345678'].map(Mobile => addUser(db, { UserName: '阿明', Mobile, PasswordHash }))
   for (const UserID of accounts) expect((await signIn('0912345678', digest('A'), UserID)).Data?.User).toMatchObject({ UserID })
 })
 
-test('a proof is good once, for the number and the purpose that it was made for', async () => {
+test('a proof of a phone number is refused for another number and for another purpose', async () => {
   const { ask, prove, register, signIn } = person()
   await register('13900000001', digest('A'))
   const reset = (GUID: string, Mobile: string) => ask('PUT', '/user/password/reset', { GUID, Mobile, Password: digest('B') })
@@ -105,14 +105,14 @@ test('a proof is good once, for the number and the purpose that it was made for'
   expect((await signIn('13900000001', digest('A'))).ret).toBe(200)
 })
 
-test('an app that has grown too old is told so, not that its password is wrong', async () => {
+test('an outdated app is told to refresh, not that the password is wrong', async () => {
   const { register, ask } = person()
   await register('13900000001', digest('A'))
   expect(await ask('POST', `/user/applet/login/${'1'.repeat(32)}`, { Mobile: '13900000001', Password: digest('A') }))
     .toMatchObject({ ret: -1, Msg: '应用已更新，请刷新后再登录' })
 })
 
-test('codes run out: one SMS for an image code and a minute, five wrong tries, ten wrong passwords', async () => {
+test('only one text message a minute and for each image code, five wrong codes and ten wrong passwords are allowed', async () => {
   const { ask, askForSms, smsCode, register, signIn, sms, db } = person()
   const { Guid, reply } = await askForSms('13900000001', 1)
   expect(reply).toMatchObject({ ret: 200 })
@@ -131,7 +131,7 @@ test('codes run out: one SMS for an image code and a minute, five wrong tries, t
   expect((await signIn('13900000001', digest('A'))).Msg).toContain('10分钟后')
 })
 
-test('the code of the first message is right after a second one was asked for: that may never leave', async () => {
+test('the code of the first text message stays valid if a second one was requested but couldn\'t be sent', async () => {
   let isDown = false
   const { ask, askForSms, smsCode, services, db } = person()
   const { sendSms } = services
@@ -143,7 +143,7 @@ test('the code of the first message is right after a second one was asked for: t
   expect((await ask('POST', '/verifycode/sms/checknew', { Guid, Mobile: '13900000001', VerifyCode: smsCode() })).ret).toBe(200)
 })
 
-test('the right digits of a picture stay right until they have brought an SMS: their answer may get lost', async () => {
+test('a solved image code can be checked again until a text message was sent for it', async () => {
   const { ask, db } = person()
   const { Data } = await ask<ImageCode>('GET', '/verifycode/image/0')
   const { Code: ImageCode } = db.get<{ Code: string }>('select Code from imagecode') ?? {}
@@ -153,7 +153,7 @@ test('the right digits of a picture stay right until they have brought an SMS: t
   expect(await check()).toBe(203)
 })
 
-test('ten thousand wrong passwords from elsewhere keep nobody out of his shop', async () => {
+test('ten thousand wrong passwords from strangers don\'t lock the owner out', async () => {
   const { app, db, register, prove, ask } = person()
   await register('13900000001', digest('A'))
   const enter = async (Password: string, remoteAddress: string, phone = '') => (await app.inject({
@@ -179,7 +179,7 @@ test('ten thousand wrong passwords from elsewhere keep nobody out of his shop', 
   expect((await enter(digest('C'), '10.0.0.3')).ret).toBe(200)
 })
 
-test.each(['phone', '127.0.0.1'])('a stranger who types %s behind the owner\'s number keeps him out neither', async more => {
+test.each(['phone', '127.0.0.1'])('wrong passwords for the owner\'s number followed by "%s" don\'t lock the owner out', async more => {
   const { app, register, signIn } = person()
   await register('13900000001', digest('A'))
   const onOwnPhone = async () => (await app.inject({
@@ -192,7 +192,7 @@ test.each(['phone', '127.0.0.1'])('a stranger who types %s behind the owner\'s n
   expect([await onOwnPhone(), (await signIn('13900000001', digest('A'))).ret]).toEqual([200, 200])
 })
 
-test('all phones of a shop sign in to one account at once; of guesses that are sent at once ten count', async () => {
+test('fifteen phones can sign in to one account at the same time, but of fifteen wrong passwords only ten are checked', async () => {
   const { register, signIn } = person()
   await register('13900000001', digest('A'))
   const atOnce = async (Password: string) =>
@@ -201,7 +201,7 @@ test('all phones of a shop sign in to one account at once; of guesses that are s
   expect(await atOnce(digest('B'))).toEqual([...Array(10).fill(203), ...Array(5).fill(-1)])
 })
 
-test('whoever signs in with the old password while it is changed stays outside', async () => {
+test('signing in with the old password fails if the password changes during the check', async () => {
   const { db, register } = person()
   await register('13900000001', digest('A'))
   const [account] = accountsByMobile(db, '13900000001')
@@ -210,7 +210,7 @@ test('whoever signs in with the old password while it is changed stays outside',
   expect(await signingIn).toBe(false)
 })
 
-test('a clock that jumps ends no sign-in and keeps nobody waiting', async () => {
+test('a sign-in stays valid if the server\'s clock jumps ahead by years', async () => {
   const { register, signIn, call } = person()
   await register('13900000001', digest('A'))
   const { Token = '' } = (await signIn('13900000001', digest('A'))).Data ?? {}
@@ -235,15 +235,15 @@ test('a new password ends the sessions on other phones', async () => {
 })
 
 test.each([
-  ['goes back there', () => {}, true],
-  ['enters the default one once it is disabled', ({ db }, StoreID) => {
+  ['enters the store that it had open last', () => {}, true],
+  ['enters the default store if the last one is disabled', ({ db }, StoreID) => {
     db.update('store', { Status: 0 }, { StoreID })
   }, false],
-  ['enters the default one once its person has no role there', ({ db }, StoreID) => {
+  ['enters the default store if the person has no role in the last one', ({ db }, StoreID) => {
     db.update('storeuser', { RoleID: 0 }, { StoreID })
   }, false],
 ] satisfies [string, (shop: ReturnType<typeof person>, StoreID: number) => void, boolean][])(
-  'a phone that signs in by itself after a day in another store %s',
+  'a phone that signs in by itself %s',
   async (_name, change, goesBack) => {
     const shop = person()
     const { db, ask, call, signIn, owner, StoreID: usual } = shop
@@ -265,7 +265,7 @@ test.each([
   },
 )
 
-test('nobody goes on with a session that has ended, nor with a stopped account', async () => {
+test('a session can\'t be resumed after signing out, nor while the account is blocked', async () => {
   const { db, call, register, signIn } = person()
   await register('13900000001', digest('A'))
   const { Token = '' } = (await signIn('13900000001', digest('A'))).Data ?? {}
@@ -275,7 +275,7 @@ test('nobody goes on with a session that has ended, nor with a stopped account',
   expect(await call(Token, 'POST', '/user/goon')).toMatchObject({ ret: 203, Msg: '登录已过期，请重新登录' })
 })
 
-test('a WeChat identity moves to the account that its owner signs in to, but never away from another', async () => {
+test('a WeChat identity can be bound to an account with a phone number, but then can\'t move to a second one', async () => {
   const { ask, register, signIn, call } = person()
   const weChat = (Code: string) => ask<LoginResult>('POST', '/user/wxapp/login', { Code, AppKey: key })
   expect((await weChat('bad')).ret).toBe(203)
@@ -291,14 +291,14 @@ test('a WeChat identity moves to the account that its owner signs in to, but nev
   expect((await weChat('ming')).Data?.User?.Mobile).toBe('13900000001')
 })
 
-test('whoever comes through WeChat keeps his whole name', async () => {
+test('a sign-in through WeChat stores the whole name, also a long one', async () => {
   const WxName = 'Nguyễn Thị Phương Thảo'
   expect(await person().ask('POST', '/user/applet/regsiter/login', { Code: 'thao', AppKey: key, WxName }))
     .toMatchObject({ Data: { User: { UserName: WxName } } })
 })
 
 test(
-  'a token alone, without the phone that it was given to, ties no other way in to the account, and keeps nobody from signing in',
+  'a thief with a stolen sign-in token can\'t bind WeChat or a phone number to the account, nor lock its owner out',
   async () => {
     const { app, register, prove } = person()
     await register('13900000001', digest('A'))
@@ -329,7 +329,7 @@ test(
   },
 )
 
-test('a cancelled account takes its store along, and signing out still succeeds', async () => {
+test('closing an account deletes its store, and signing out still succeeds', async () => {
   const { register, signIn, call, db } = person()
   await register('13900000001', digest('A'))
   const token = (await signIn('13900000001', digest('A'))).Data?.Token ?? ''
@@ -341,7 +341,7 @@ test('a cancelled account takes its store along, and signing out still succeeds'
   expect(db.all('select 1 from warehouse where StoreID = ?', made?.ReturnResult)).toEqual([])
 })
 
-test('a visitor proves his number, once, and has an account with a store of his own', async () => {
+test('a visitor who proves a phone number gets an account with a store, and the proof works only once', async () => {
   const { ask, call, prove, signIn, db } = person()
   const visit = (Mobile: string, Guid: string, token = '') => call<{ StoreID: number }>(token, 'POST', '/generalize/store/creat', {
     Type: 2, ID: 1, Mobile, Guid, Smscode: '1', PassWord: digest('A'),
@@ -363,7 +363,7 @@ test('a visitor proves his number, once, and has an account with a store of his 
     .toMatchObject({ UserID: known?.User?.UserID, Mobile: '13900000003', WxNickName: '小明', Role: 1 })
 })
 
-test('a stranger who guesses takes no code from the person who waits for it, and a provider\'s networks share one allowance', async () => {
+test('wrong guesses from a stranger don\'t end another person\'s code, and all networks of one provider share a limit', async () => {
   const { app, owner, sms, smsCode } = person()
   const from = async (remoteAddress: string, path: string, payload: string) =>
     (await app.inject({ method: 'POST', url: `/salesapi/api${path}`, payload, remoteAddress })).json<Reply>().ret
@@ -383,7 +383,7 @@ test('a stranger who guesses takes no code from the person who waits for it, and
   expect(sms.length - before).toBe(120)
 })
 
-test('codes that no picture stands before have limits of their own: whoever shares an address still registers there', async () => {
+test('codes that need no image code have limits of their own, so people with the same IP address can still register', async () => {
   const { ask, api, owner, register, sms } = person()
   const numbers = Array.from({ length: 60 }, (_, index) => String(13900000001 + index))
   await register('13900000001', digest('A'))
@@ -402,13 +402,13 @@ test('codes that no picture stands before have limits of their own: whoever shar
   expect((await register('13900000099', digest('A'))).ret).toBe(201)
 })
 
-test('however many accounts somebody has, they send no number more than 30 codes a day', async () => {
+test('a phone number gets at most 30 codes a day, however many accounts ask for them', async () => {
   const { db, sms, signIn: signedIn } = startTestStore()
   for (let count = 0; count < 35; count++) await signedIn(addUser(db, { UserName: '小李' }), 0)('POST', '/verifycode/sms', '13900000001')
   expect(sms).toHaveLength(30)
 })
 
-test('whoever asks for codes without end, or checks one again and again, leaves no more on the disk', async () => {
+test('refused requests for codes and repeated checks of one code store nothing more in the database', async () => {
   const { ask, sms, smsCode, db } = person()
   const rows = () => db.get('select (select count(*) from attempt) as attempts, (select count(*) from proof) as proofs')
   const askFor = (Mobile: number) => ask('POST', '/verifycode/sms', String(Mobile))

@@ -2,7 +2,7 @@ import { expect, onTestFinished, test, vi } from 'vitest'
 import { openDb } from '#server/data/db.ts'
 import { startTestStore } from '#server/testing/testStore.ts'
 
-test('a full disk is told in plain words, saves nothing by half, and keeps nobody from reading; whoever runs the server hears of it once', async () => {
+test('on a full disk saving is refused with the reason, reading still works, and the log reports it once', async () => {
   const said = vi.spyOn(console, 'error').mockImplementation(() => {})
   onTestFinished(() => { vi.restoreAllMocks() })
   const { api, app, db } = startTestStore()
@@ -19,7 +19,7 @@ test('a full disk is told in plain words, saves nothing by half, and keeps nobod
   expect(await health()).toBe(200)
 })
 
-test('the reason of a failure gets through a transaction that it has ended', () => {
+test('an error that has already ended its transaction is thrown unchanged', () => {
   const db = openDb(':memory:')
   expect(() => db.transaction(() => {
     // SQLite itself does this when the disk is full.

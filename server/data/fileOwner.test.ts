@@ -4,7 +4,7 @@ import { expect, test, vi } from 'vitest'
 import { describeForeignOwner } from '#server/data/fileOwner.ts'
 import { createTestFolder } from '#server/testing/testServer.ts'
 
-test.skipIf(process.platform === 'win32')('data that belong to somebody else are told with their owner and rights', () => {
+test.skipIf(process.platform === 'win32')('a file that belongs to another user is described with its owner and its access rights', () => {
   const folder = createTestFolder()
   const file = join(folder, 'store.db')
   writeFileSync(file, '')

@@ -7,7 +7,7 @@ import { anyContainsSql } from '#server/data/search.ts'
 import { startFilledTestStore } from '#server/testing/testBooks.ts'
 import { startTestStore } from '#server/testing/testStore.ts'
 
-test('goods and customers are found in small letters, without marks and blanks, and stand in the order of their letters', async () => {
+test('a search for products and customers ignores capitals, accents and blanks, and products are sorted by name', async () => {
   const { api } = startTestStore()
   for (const ProductName of ['Yến sào', 'Đường trắng', 'Âm trà', 'Bún 100%', '可口可乐 330ml']) {
     await api('POST', '/product', { ProductName, Status: true })
@@ -27,7 +27,7 @@ test('goods and customers are found in small letters, without marks and blanks, 
   }
 })
 
-test('a Uyghur word is found from every keyboard, and without the letter that many leave out', async () => {
+test('a search for a Uyghur word finds it in the spelling of every keyboard, also without the letter ئ', async () => {
   const { api } = startTestStore()
   for (const ProductName of ['كىتاب', 'قەھۋە', 'مۇئەللىم چېيى']) await api('POST', '/product', { ProductName, Status: true })
   const find = async (Name: string) =>
@@ -38,7 +38,7 @@ test('a Uyghur word is found from every keyboard, and without the letter that ma
   for (const search of ['مۇئەللىم', 'مۇەللیم']) expect(await find(search), search).toEqual(['مۇئەللىم چېيى'])
 })
 
-test('the documents of a party are found by the name that it has today, and by the one that it had', async () => {
+test('the documents of a customer or supplier are found by the present name and by the earlier one', async () => {
   const { api, customer: CustomerID, supplier: SupplierID, goods: ProductID, cash } = await startFilledTestStore()
   await api('PUT', '/customer', { CustomerID, Name: 'Tân Phú' })
   const lines = [{ ProductID, Amount: 1, Price: 5, TotalPrice: 5, TotalPriceFinal: 5 }]
@@ -62,7 +62,7 @@ test('the documents of a party are found by the name that it has today, and by t
   expect((await api('POST', '/sales/reserveorder/list', { Status: -1 })).Data).toMatchObject([{ CustomerName: 'Đại Phát' }])
 })
 
-test('only names with marks cost a search a call for each', () => {
+test('a search calls the slow function `folded` only for names with accents', () => {
   const db = new DatabaseSync(':memory:')
   const called: unknown[] = []
   db.function('folded', text => called.push(text))

@@ -3,9 +3,9 @@ import { openDb } from '#server/data/db.ts'
 import { clockTable, steadyTime } from '#server/data/steadyTime.ts'
 
 test.each([
-  ['an hour back', 3_600_000, /clock shows .+ and has shown/],
-  ['right', -3_600_000, undefined],
-])('a start whose clock is %s', (_name, ahead, told) => {
+  ['was set back by an hour logs a warning', 3_600_000, /clock shows .+ and has shown/],
+  ['is right logs nothing', -3_600_000, undefined],
+])('the start of a server whose clock %s', (_name, ahead, told) => {
   const db = openDb(':memory:')
   db.exec(clockTable)
   db.insert('clock', { ID: 1, Passed: Date.now(), Shown: Date.now() + ahead })

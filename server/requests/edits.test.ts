@@ -24,7 +24,7 @@ test.each([
   ['other incomes', '/otherincome', money({}), '/otherincomegetbyorderid/1'],
   ['other expenses', '/otherexpenditure', money({}), '/otherexpendituregetbyorderid/1'],
   ['reservations', '/sales/reserveorder/v2', reservation, '/sales/reserveorder/1'],
-])('of two people who change %s, the second one has to look again', async (_name, path, body, address) => {
+])('when two people edit the same document, the second edit is refused (%s)', async (_name, path, body, address) => {
   await api('POST', path, body({}))
   const read = async () => {
     const { Data } = await api<Record<string, Versioned> & Versioned>('GET', address)

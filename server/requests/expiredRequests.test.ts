@@ -34,17 +34,17 @@ const incomes = (RequestID: string) => db.all<{ Pay: number }>(
   "select Pay from otherincome join posting using (StoreID, OrderID) where Kind = 'SRD' and RequestID = ?", RequestID).map(({ Pay }) => Pay)
 
 test.each([
-  ['comes after its phone has given up', [-1, 0], -408],
-  ['was sent in time, but took too long', [0.1, 200], -408],
-  ['was sent at a time that is still to come', [3600, 0], -408],
-  ['was sent before there were clocks', [20, 0, -1e300], -408],
-  ['comes in time', [20, 0], 201],
-] as const)('a request that %s', async (name, [wait, after, sent], ret) => {
+  ['that arrives after its phone has stopped waiting is refused', [-1, 0], -408],
+  ['that takes longer to arrive than its phone waits is refused', [0.1, 200], -408],
+  ['that was sent at a time in the future is refused', [3600, 0], -408],
+  ['that was sent at an impossible time is refused', [20, 0, -1e300], -408],
+  ['that arrives in time is saved', [20, 0], 201],
+] as const)('a request %s', async (name, [wait, after, sent], ret) => {
   heard = Date.now()
   expect([await enter(name, 10, wait, after, sent), incomes(name)]).toEqual([ret, ret === 201 ? [10] : []])
 })
 
-test('an older try changes nothing, nor does it bring back what was deleted', async () => {
+test('an older try of a form that arrives after a newer one changes nothing, and doesn\'t bring back a deleted document', async () => {
   heard = Date.now()
   expect([await enter('x', 200, 20), await enter('x', 300, 15), incomes('x')]).toEqual([201, -408, [200]])
   const { OrderID } = db.get<{ OrderID: number }>("select OrderID from posting where RequestID = 'x'") ?? {}
@@ -53,10 +53,10 @@ test('an older try changes nothing, nor does it bring back what was deleted', as
 })
 
 test.each([
-  ['that is answered', `/otherincomeid/${token}`, {}, -408],
-  ['that is refused', `/otherincomeid/${token}`, { store: '999' }, -408],
-  ['of a stranger', '/verifycode/image/0', {}, 201],
-])('what a phone has given up before its time, as it tells with a request %s', async (name, path, more, ret) => {
+  ['is refused after the phone has named it in a request that succeeds', `/otherincomeid/${token}`, {}, -408],
+  ['is refused after the phone has named it in a request that is refused', `/otherincomeid/${token}`, { store: '999' }, -408],
+  ['is saved if only a caller without a sign-in has named it', '/verifycode/image/0', {}, 201],
+])('a try that the phone has given up %s', async (name, path, more, ret) => {
   heard = Date.now()
   const [first = '', second = ''] = [1, 2].map(time => createHash('md5').update(name + time).digest('hex'))
   await app.inject({ method: 'GET', url: apiRoot + path, headers: { 'given-up': `${'0'.repeat(32)},${first}`, ...more } })
@@ -64,13 +64,13 @@ test.each([
   expect([await enter(name, 10, 20, 0, undefined, { try: second }), incomes(name)]).toEqual([201, [10]])
 })
 
-test('phones whose program names no tries are heard, whatever others have given up', async () => {
+test('a request that names no try is saved, even if a phone has given up tries without a valid ID', async () => {
   heard = Date.now()
   await app.inject({ method: 'GET', url: `${apiRoot}/otherincomeid/${token}`, headers: { 'given-up': ',undefined,unnamed' } })
   expect(await enter('unnamed', 10, 20)).toBe(201)
 })
 
-test('once the clock of the machine was set, the phone is refused once, hears it, and corrects what it had sent before', async () => {
+test('after the server\'s clock was changed, a phone is refused once, and its next try succeeds', async () => {
   for (const hours of [-1, 1]) {
     heard = Date.now()
     const name = `set by ${hours}`

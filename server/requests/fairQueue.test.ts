@@ -1,7 +1,7 @@
 import { expect, test, vi } from 'vitest'
 import { createFairQueue } from '#server/requests/fairQueue.ts'
 
-test('whoever asks for much waits for everybody who asks for little, and a failure ends no turn', async () => {
+test('a caller with many requests waits for callers with few, also after a request that fails', async () => {
   const inTurn = createFairQueue(1)
   const done: string[] = []
   const ask = (caller: string, name: string) => inTurn(caller, () => { done.push(name) })
@@ -12,7 +12,7 @@ test('whoever asks for much waits for everybody who asks for little, and a failu
   expect(done).toEqual(['flood 0', 'sale', 'sign-in', 'flood 1', 'flood 2', 'flood 3', 'flood 4'])
 })
 
-test('whoever sends much keeps the next turn waiting no longer than the last one took', async () => {
+test('the pause after a turn is no longer than the turn itself, even while many connections arrive', async () => {
   const busy = (time: number) => {
     const until = performance.now() + time
     while (performance.now() < until);
@@ -30,7 +30,7 @@ test('whoever sends much keeps the next turn waiting no longer than the last one
   expect(received).toBeLessThan(10)
 })
 
-test('a machine that has slept in the middle of a turn goes on with the next one at once', async () => {
+test('after the machine slept during a turn, the next turn begins without a long pause', async () => {
   let slept = 0
   const { now } = performance
   const clock = vi.spyOn(performance, 'now').mockImplementation(() => now.call(performance) + slept)

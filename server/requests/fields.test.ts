@@ -14,7 +14,7 @@ test.each([
   ['gestern', undefined],
   ['2024-13-01', undefined],
   [20240231, '2024-02-31'],
-])('reads %s as %s', (value, moment) => {
+])('a date that is sent as %s is read as %s', (value, moment) => {
   expect(parseDateTime(value)).toBe(moment)
 })
 
@@ -24,7 +24,7 @@ test.each([
   // Phones also send the last day as the time at which it begins.
   ['', '2024-05-31T00:00:00', '2024-05-31T23:59:59'],
   ['', '', '9999'],
-])('a range from %s to %s ends at %s', (start, end, to) => {
+])('a date range from "%s" to "%s" ends at %s', (start, end, to) => {
   expect(dateRange(start, end).to).toBe(to)
 })
 
@@ -35,26 +35,26 @@ test.each([
   ['1e308', undefined],
   ['NaN', undefined],
   [[5], undefined],
-])('takes %s for %s of money', (sent, amount) => {
+])('an amount of money that is sent as %s is read as %s', (sent, amount) => {
   expect(money.safeParse(sent).data).toBe(amount)
 })
 
 test.each([
-  ['a name that was copied from a page', '\u2067ئالما 1-\u2060دەرىجىلىك\u2069', 'ئالما 1-دەرىجىلىك'],
-  ['a name from a chat', '\ufeff八\u200d宝\u00ad粥\u200b', '八宝粥'],
-  ['a code from a chat', '\u202d6901234567892\u202c', '6901234567892'],
-  ['a form', JSON.stringify({ name: '\u200eTrà\u200f', size: 2 }), '{"name":"Trà","size":2}'],
-  ['what joins pictures and letters', '👨‍👩‍👧 می‌خواهم ❤️', '👨‍👩‍👧 می‌خواهم ❤️'],
-  ['nothing that can be seen', '\u2066\u200e\u2069', ''],
-])('%s is read without signs that nobody sees', (_, sent, read) => {
+  ['a name copied from a web page', '\u2067ئالما 1-\u2060دەرىجىلىك\u2069', 'ئالما 1-دەرىجىلىك'],
+  ['a name copied from a chat', '\ufeff八\u200d宝\u00ad粥\u200b', '八宝粥'],
+  ['a bar code copied from a chat', '\u202d6901234567892\u202c', '6901234567892'],
+  ['a form as JSON', JSON.stringify({ name: '\u200eTrà\u200f', size: 2 }), '{"name":"Trà","size":2}'],
+  ['except those that join emojis or letters', '👨‍👩‍👧 می‌خواهم ❤️', '👨‍👩‍👧 می‌خواهم ❤️'],
+  ['a text that has no others becomes empty', '\u2066\u200e\u2069', ''],
+])('invisible characters are removed from texts: %s', (_, sent, read) => {
   for (const kind of [text, longText, requiredText]) expect(kind.parse(sent)).toBe(read)
 })
 
-test('a document stands on a day that exists', () => {
+test('a document\'s date is refused if the day doesn\'t exist, such as 29 February 2027', () => {
   expect(documentDate('2028-02-29', new Date())).toBe('2028-02-29T00:00:00')
   for (const day of ['2027-02-29', '2027-04-31T10:00:00', '2027-02']) expect(() => documentDate(day, new Date())).toThrow('这个日期不存在')
 })
 
-test('a number that is named a thousand times is looked for once', () => {
+test('a list of IDs with the same ID a thousand times is read as one ID', () => {
   expect(ids.parse(`7,${'1,'.repeat(999)}`)).toEqual([7, 1])
 })

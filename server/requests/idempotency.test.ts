@@ -23,7 +23,7 @@ const send = async (id: string, method: 'GET' | 'POST' | 'PUT' | 'DELETE', path:
 
 const names = async () => (await api<{ ProductName: string }[]>('GET', '/products')).Data?.map(({ ProductName }) => ProductName)
 
-test('what is sent again under its name is done once and answered as before', async () => {
+test('a request that is sent again with the same ID runs once, and gets the same reply', async () => {
   const first = await send('a', 'POST', '/product', { ProductName: '大米' })
   expect(first.ret).toBe(201)
   expect(await send('a', 'POST', '/product', { ProductName: '大米' })).toEqual(first)
@@ -37,7 +37,7 @@ test('what is sent again under its name is done once and answered as before', as
   expect(db.get('select count(*) as kept from answer')).toEqual({ kept: 3 })
 })
 
-test('an entry is known by its own name until its document is deleted', async () => {
+test('a form that is sent again with the same `RequestID` creates no second document, unless the first one was deleted', async () => {
   const income = { RequestID: 'entry', Pay: 5, SettleAccountID: 1 }
   const { Data } = await send('d', 'POST', '/otherincome', income)
   expect((await send('e', 'POST', '/otherincome', income)).Data).toBe(Data)
@@ -60,7 +60,7 @@ const wait = () => {
   deleteOldAnswers(db)
 }
 
-test.each(['sale', 5])('whoever may not edit corrects the entry %o for a few minutes, and nobody else does', async RequestID => {
+test.each(['sale', 5])('a seller without the right to edit can correct their own sale for five minutes, and nobody else\'s (`RequestID` %o)', async RequestID => {
   const { Data: ProductID } = await api<number>('POST', '/product', { ProductName: '茶叶', Amount: 9 })
   const [mine, other] = [employ('小李', 4), employ('小王', 4)]
   const sell = (Pay: number, as: string, name: string | number = RequestID, time = '10:00:00', line = {}) =>
@@ -82,7 +82,7 @@ test.each(['sale', 5])('whoever may not edit corrects the entry %o for a few min
   expect(db.all('select Pay from salesorder where OrderID = ?', first.Data)).toEqual([{ Pay: 900 }])
 })
 
-test('goods are corrected by whoever has just entered them, unless somebody else has changed them since', async () => {
+test('a new product can be corrected for five minutes by the person who added it, unless somebody else has changed it', async () => {
   const keeper = employ('老周', 5)
   const enter = async (ProductName: string, Amount: number) =>
     (await send(ProductName, 'POST', '/product', { ProductName, Amount, RetailPrice: 100 }, keeper)).ret
@@ -101,7 +101,7 @@ test('goods are corrected by whoever has just entered them, unless somebody else
   expect([await enter('黄酒', 6), (await stored('黄酒')).now]).toEqual([-1, [10, 150]])
 })
 
-test('of what is sent, nothing is kept for a repeat that its address doesn\'t read', async () => {
+test('fields that an endpoint doesn\'t read aren\'t stored for a repeated request', async () => {
   const { Data: CustomerID } = await send('guest', 'POST', '/customer', { Name: '钱七' })
   const size = () => JSON.stringify(db.all('select * from answer')).length
   const more = { more: '1'.repeat(9000), Version: '1'.repeat(9000), versions: Array.from({ length: 500 }, () => ({ Version: 1 })) }
@@ -115,7 +115,7 @@ test('of what is sent, nothing is kept for a repeat that its address doesn\'t re
   expect(await kept('long edit', '/customer', edit) - before).toBeLessThan(3000)
 })
 
-test('an edit that comes again passes over what it changed itself, and over nobody else\'s change', async () => {
+test('an edit that is sent again is refused if somebody else has changed the document, but not because of its own first try', async () => {
   const { Data: OrderID } = await send('n', 'POST', '/otherincome', { Pay: 5, SettleAccountID: 1 })
   const edit = async (Pay: number, Version: number, id = 'edit') =>
     (await send(id, 'PUT', '/otherincome', { OrderID, Version, Pay, SettleAccountID: 1 })).ret
@@ -123,7 +123,7 @@ test('an edit that comes again passes over what it changed itself, and over nobo
   expect([await edit(9, 4, 'other'), await edit(10, 4), await edit(11, 3)]).toEqual([204, -409, -409])
 })
 
-test('an entry that comes again corrected keeps what somebody else changed in its document', async () => {
+test('a new document that is sent again with a correction is refused if somebody else has changed it', async () => {
   const enter = async (Pay: number) => (await send('lost', 'POST', '/otherincome', { Pay, SettleAccountID: 1 })).ret
   expect([await enter(5), await enter(6)]).toEqual([201, 201])
   const [{ OrderID }] = db.all<{ OrderID: number }>("select OrderID from posting where RequestID = 'lost'") as [{ OrderID: number }]
@@ -132,7 +132,7 @@ test('an entry that comes again corrected keeps what somebody else changed in it
   expect(db.get('select Pay from otherincome where OrderID = ?', OrderID)).toEqual({ Pay: 70 })
 })
 
-test('the owner corrects his entry also later, of a kind that nobody edits', async () => {
+test('the owner can correct a transfer between accounts even two days later by sending its form again', async () => {
   const bank = (await api<{ SettleAccountID: number }[]>('GET', '/settleaccounts')).Data?.[1]?.SettleAccountID
   const transfer = (Amount: number) => send('transfer', 'POST', '/accounttransfer', { FromAccountID: 1, TargetAccountID: bank, Amount })
   const first = await transfer(100)
@@ -142,7 +142,7 @@ test('the owner corrects his entry also later, of a kind that nobody edits', asy
   expect(db.all('select Amount from accounttransfer')).toEqual([{ Amount: 50 }])
 })
 
-test('what somebody has deleted is deleted, also when he asks for it again from another page', async () => {
+test('deleting a record again succeeds for the person who has deleted it, also from another page', async () => {
   const created = {
     customer: await send('1', 'POST', '/customer', { Name: '李四' }),
     product: await send('2', 'POST', '/product', { ProductName: '茶壶' }),
@@ -156,7 +156,7 @@ test('what somebody has deleted is deleted, also when he asks for it again from 
   }
 })
 
-test('a refusal is no answer to keep: the same entry is tried again', async () => {
+test('a form that was refused is tried again when it is sent again', async () => {
   const person = addUser(db, { UserName: '小陈', Mobile: '13900000078' })
   joinStore(db, StoreID, person, 4, new Date())
   const invite = async () => (await send('staff', 'POST', '/v1/storeuser/invitev1', {
@@ -168,7 +168,7 @@ test('a refusal is no answer to keep: the same entry is tried again', async () =
   expect(await invite()).toBe(201)
 })
 
-test('a request that waits for something runs once, and no answer keeps a token', async () => {
+test('an async request that is sent twice at the same time runs once, and no stored reply contains a sign-in token', async () => {
   const person = { Mobile: '13900000077', Password: digestOf('abc123') }
   const GUID = createProof({ db }, person.Mobile, 'newNumber')
   const register = () => send('h', 'POST', '/user/regsiter', { ...person, GUID }, '')

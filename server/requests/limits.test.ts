@@ -192,7 +192,7 @@ const tries: Record<keyof typeof limits, (amount: number) => boolean | Promise<b
   },
 }
 
-test('who is silent makes room for who comes, but not whoever waits for an answer', { retry: 3 }, async () => {
+test('with too many connections, a new one replaces a silent one, but not one that waits for a reply', { retry: 3 }, async () => {
   const waiting = await connected(`GET ${apiRoot}/storeuser/acceptinvite/${owner}/${13800000000 + Math.floor(1e8 * Math.random())} HTTP/1.1\r\nhost: shop\r\n\r\n`)
   await sleep(20)
   const silent = []
@@ -203,7 +203,7 @@ test('who is silent makes room for who comes, but not whoever waits for an answe
   for (const each of [waiting, phone, ...silent]) each.destroy()
 })
 
-test('half a request makes room for who comes, but not one that still arrives', { retry: 3 }, async () => {
+test('with too many connections, a new one replaces one that stopped in the middle of a request, but not one that is still sending', { retry: 3 }, async () => {
   const half = (path: string) => `POST ${apiRoot}${path} HTTP/1.1\r\nhost: shop\r\ncontent-length: 300\r\n\r\n{`
   const letters = []
   const picture = await connected(half(`/user/wxapp/unbanding/${token}`))
@@ -218,7 +218,7 @@ test('half a request makes room for who comes, but not one that still arrives', 
   for (const each of [picture, phone, ...letters]) each.destroy()
 })
 
-test('of many phones on one account, the one in use is not the first to go', async () => {
+test('when an account has too many sessions, the one in use stays', async () => {
   const UserID = addUser(db, { UserName: '收银台' })
   const till = openSession(db, UserID, StoreID)
   db.update('session', { Seen: steadyTime(db, 60) }, { UserID })
@@ -230,7 +230,7 @@ test('of many phones on one account, the one in use is not the first to go', asy
   expect(await asks()).toBe(200)
 })
 
-test('whoever runs the server hears once that pictures find no room', async () => {
+test('a disk without space for pictures is logged once, until a picture can be saved again', async () => {
   const heard = vi.spyOn(console, 'error').mockImplementation(() => {})
   const free = disk.free
   for (const room of [0, 0, free, 0]) {
@@ -242,7 +242,7 @@ test('whoever runs the server hears once that pictures find no room', async () =
   heard.mockRestore()
 })
 
-test('what stands behind the figures of a bestseller is read whole up to a limit', async () => {
+test('the list of all sales of a product is refused if it has more rows than the limit', async () => {
   const { Data: goods } = await api('POST', '/product', { ProductName: '茶', IsZeroStock: 1, Status: 1 })
   const sell = () => api('POST', '/salesorderinfo', {
     SalesOrder: { OrderDate: '2026-05-01' },
@@ -257,7 +257,7 @@ test('what stands behind the figures of a bestseller is read whole up to a limit
 })
 
 // Some limits are times, which a busy machine can miss: hence the retries.
-test.each(Object.entries(tries))('%s lets half of it pass, and not the double', { retry: 3 }, async (name, attempt) => {
+test.each(Object.entries(tries))('the limit %s allows half of its value, and refuses twice its value', { retry: 3 }, async (name, attempt) => {
   const limit = new Map(Object.entries(limits)).get(name) ?? 0
   expect([await attempt(limit / 2), await attempt(2 * limit)]).toEqual([true, false])
 })

@@ -21,47 +21,55 @@ const send = async (method: 'GET' | 'POST' | 'PUT' | 'DELETE', url: string, payl
 }
 
 test.each([
-  ['GET', 'server.html', undefined, { ret: 0 }],
-  ['GET', 'api/no/such/place', undefined, { ret: 404 }],
-  ['GET', 'api/units', undefined, { ret: 401 }],
-  ['GET', `api/units/${'f'.repeat(48)}`, undefined, { ret: 401 }],
-  ['GET', `api/settleaccounts//${token}`, undefined, { ret: 200 }],
-  ['GET', `api/StoreSetting/${token}`, undefined, { ret: 200, Data: { StoreID } }],
-  ['GET', `api/store/config/${token}`, undefined, { ret: 404 }],
-  ['GET', `api/store/${StoreID}/${token}`, undefined, { ret: 200, Data: { ShopName: '晨光百货' } }],
-  ['POST', `api/store/new//${token}`, '{"ShopName":"二店","IndustryID":"3"}', { ret: 201 }],
-  ['POST', `api/store/login/${token}`, String(StoreID), { ret: 200, Data: { User: { StoreID, Role: 1 } } }],
-  ['POST', `api/store/login/${token}`, '999', { ret: -1 }],
-  ['PUT', `api/user/homepage/default/${token}`, '2', { ret: 204 }],
-  ['PUT', `api/user/homepage/${token}`, '"1,4,10"', { ret: 204 }],
-  ['PUT', `api/user/headpic/${token}`, `'uploadfile/202405/${'a'.repeat(32)}.png'`, { ret: 204 }],
-  ['GET', `api/user/info/${token}`, undefined,
+  ['for the server\'s status gets 0', 'GET', 'server.html', undefined, { ret: 0 }],
+  ['to an unknown URL gets 404', 'GET', 'api/no/such/place', undefined, { ret: 404 }],
+  ['without a sign-in gets 401', 'GET', 'api/units', undefined, { ret: 401 }],
+  ['with an unknown sign-in token gets 401', 'GET', `api/units/${'f'.repeat(48)}`, undefined, { ret: 401 }],
+  ['with two slashes in its URL is answered', 'GET', `api/settleaccounts//${token}`, undefined, { ret: 200 }],
+  ['with capitals in its URL is answered', 'GET', `api/StoreSetting/${token}`, undefined, { ret: 200, Data: { StoreID } }],
+  ['for settings that were never saved gets 404', 'GET', `api/store/config/${token}`, undefined, { ret: 404 }],
+  ['for the name of a store is answered', 'GET', `api/store/${StoreID}/${token}`, undefined, { ret: 200, Data: { ShopName: '晨光百货' } }],
+  ['with a number sent as text is accepted', 'POST', `api/store/new//${token}`, '{"ShopName":"二店","IndustryID":"3"}', { ret: 201 }],
+  ['whose body is a bare number is accepted', 'POST', `api/store/login/${token}`,
+    String(StoreID), { ret: 200, Data: { User: { StoreID, Role: 1 } } }],
+  ['to enter an unknown store is refused', 'POST', `api/store/login/${token}`, '999', { ret: -1 }],
+  ['whose body is a bare number is accepted, also for a setting', 'PUT', `api/user/homepage/default/${token}`, '2', { ret: 204 }],
+  ['whose body is a text in double quotes is accepted', 'PUT', `api/user/homepage/${token}`, '"1,4,10"', { ret: 204 }],
+  ['whose body is a text in single quotes is accepted', 'PUT', `api/user/headpic/${token}`,
+    `'uploadfile/202405/${'a'.repeat(32)}.png'`, { ret: 204 }],
+  ['for the account returns what the earlier requests have saved', 'GET', `api/user/info/${token}`, undefined,
     { Data: { DefaultHome: 2, HomePage: '1,4,10', UserPic: `uploadfile/202405/${'a'.repeat(32)}.png` } }],
-  ['POST', 'api/verifycode/sms', '13800000001', { Data: '-2' }],
-  ['POST', `api/store/notice/page/${token}`, '{"Page":"first"}', { ret: -400 }],
-  ['POST', `api/store/notice/page/${token}`, '{broken', { ret: -400 }],
-  ['GET', `api/customer/%E4%/${token}`, undefined, { ret: -400 }],
-  ['POST', 'api/user/unlogin', `"${'x'.repeat(20_000)}"`, { ret: -400, Msg: '内容太多，请分几次提交' }],
-  ['POST', `api/ProductPrice/${token}`, `'${Array.from({ length: 1001 }, (_, index) => index + 1).join()}'`, { ret: -1, Values: [1000] }],
-  ['POST', `api/customer/customerofferpost/${token}`, JSON.stringify(Array(501).fill({})), { ret: -1 }],
-  ['POST', `api/customer/customerofferpost/${token}`, `${'['.repeat(10_000)}${']'.repeat(10_000)}`, { ret: -400 }],
-  ['POST', `api/template/PurchaseOrder/${token}`,
+  ['for a code to a registered phone number gets -2', 'POST', 'api/verifycode/sms', '13800000001', { Data: '-2' }],
+  ['with a word in place of a number is refused', 'POST', `api/store/notice/page/${token}`, '{"Page":"first"}', { ret: -400 }],
+  ['with invalid JSON is refused', 'POST', `api/store/notice/page/${token}`, '{broken', { ret: -400 }],
+  ['with an invalid character in its URL is refused', 'GET', `api/customer/%E4%/${token}`, undefined, { ret: -400 }],
+  ['without a sign-in is refused if it has 20,000 characters', 'POST', 'api/user/unlogin',
+    `"${'x'.repeat(20_000)}"`, { ret: -400, Msg: '内容太多，请分几次提交' }],
+  ['with more than 1,000 IDs is refused', 'POST', `api/ProductPrice/${token}`,
+    `'${Array.from({ length: 1001 }, (_, index) => index + 1).join()}'`, { ret: -1, Values: [1000] }],
+  ['with more than 500 records is refused', 'POST', `api/customer/customerofferpost/${token}`,
+    JSON.stringify(Array(501).fill({})), { ret: -1 }],
+  ['with 10,000 nested lists is refused', 'POST', `api/customer/customerofferpost/${token}`,
+    `${'['.repeat(10_000)}${']'.repeat(10_000)}`, { ret: -400 }],
+  ['to save a form with 500 lines is accepted', 'POST', `api/template/PurchaseOrder/${token}`,
     JSON.stringify({ TemplateName: '茶', TemplateValue: JSON.stringify({ lines: Array(500).fill({}) }) }), { ret: 201 }],
-  ['POST', `api/template/PurchaseOrder/${token}`,
+  ['to save a form with more than 500 lines is refused', 'POST', `api/template/PurchaseOrder/${token}`,
     JSON.stringify({ TemplateName: '茶', TemplateValue: JSON.stringify({ lines: Array(501).fill({}) }) }), { ret: -1 }],
-  ['POST', `api/template/PurchaseOrder/${token}`,
+  ['to save a form with deeply nested lists is refused', 'POST', `api/template/PurchaseOrder/${token}`,
     JSON.stringify({ TemplateName: '茶', TemplateValue: '[[[[[[[[[]]]]]]]]]' }), { ret: -400 }],
-  ['POST', `api/product/${token}`, JSON.stringify({ ProductName: 'x'.repeat(501) }), { ret: -1, Msg: '内容太长，最多500个字' }],
-  ['POST', `api/product/${token}`, '{"ProductName":"x","ProductPic":{"toString":1}}', { ret: -400 }],
-] as const)('%s %s with %s', async (method, url, body, reply) => {
+  ['with a text of more than 500 characters is refused', 'POST', `api/product/${token}`,
+    JSON.stringify({ ProductName: 'x'.repeat(501) }), { ret: -1, Msg: '内容太长，最多500个字' }],
+  ['with an object in place of a text is refused', 'POST', `api/product/${token}`,
+    '{"ProductName":"x","ProductPic":{"toString":1}}', { ret: -400 }],
+] as const)('a request %s', async (_name, method, url, body, reply) => {
   expect(await send(method, url, body)).toMatchObject(reply)
 })
 
-test('a file that the app had before an update isn\'t there any more', async () => {
+test('a file of an older release of the app gets status 404', async () => {
   expect(await app.inject('/assets/first-BNnEsv6u.js')).toMatchObject({ statusCode: 404 })
 })
 
-test('a further store has everything that a store needs, and its owner\'s brand', async () => {
+test('a second store gets a warehouse, and the brand of its owner', async () => {
   await api('POST', '/group', { GroupName: '晨光', LogoPath: '', Creater: '1' })
   await api('POST', '/store/new/', { ShopName: '三店', GroupID: 0 })
   const { Data: stores } = await api<{ StoreID: number, GroupID: number }[]>('GET', '/store/list')
@@ -70,7 +78,7 @@ test('a further store has everything that a store needs, and its owner\'s brand'
   expect((await api<unknown[]>('GET', '/warehouses')).Data).toHaveLength(1)
 })
 
-test('whoever sends too much at once is refused more, while others are served, and goes on once that is answered', async () => {
+test('a caller whose waiting requests need too much memory is refused further ones, while other callers are served', async () => {
   const seller = signIn(addUser(db, { UserName: '李四', Mobile: '13800000009' }), 0)
   const Desc = 'x'.repeat(490_000)
   const passing = Math.floor(maxWaitingBytesPerUser / (maxPublicBodySize + Desc.length))
@@ -82,16 +90,16 @@ test('whoever sends too much at once is refused more, while others are served, a
   expect(await api('GET', '/units')).toMatchObject({ ret: 200 })
 })
 
-test('twenty phones of one account load the shop at the same moment', async () => {
+test('twenty phones of one account can load the store at the same time', async () => {
   const phones = Array.from({ length: 20 }, () => signIn(owner, StoreID))
   const answers = await Promise.all(phones.flatMap(phone => Array.from({ length: 8 }, () => phone('GET', '/units'))))
   expect(answers.filter(({ ret }) => ret !== 200)).toEqual([])
 })
 
 test.each([
-  ['doesn\'t name', undefined, [[expect.stringContaining('TRUST_PROXY=127.0.0.1')]]],
-  ['names, not even for the machine itself', '127.0.0.1', []],
-])('the log says once that phones come through a proxy that TRUST_PROXY %s', async (_name, trustProxy, said) => {
+  ['that TRUST_PROXY doesn\'t name logs one warning', undefined, [[expect.stringContaining('TRUST_PROXY=127.0.0.1')]]],
+  ['that TRUST_PROXY names logs none, not even for requests from the machine itself', '127.0.0.1', []],
+])('a server behind a proxy %s', async (_name, trustProxy, said) => {
   const behind = buildApp(db, services, { trustProxy })
   const warnings = vi.spyOn(behind.log, 'warn').mockImplementation(() => {})
   // An address on the internet that sends this header isn't reported as a proxy.

@@ -6,7 +6,7 @@ import { setTimeout as sleep } from 'node:timers/promises'
 import { expect, onTestFinished, test } from 'vitest'
 import { limitConnections } from '#server/serving/connections.ts'
 
-test('who takes nothing of a long answer makes room for who comes, but not a phone that goes on reading', async () => {
+test('with too many connections, a new one replaces one that doesn\'t read its reply, but not one that is still reading', async () => {
   const server = createServer(({ url }, answer) => {
     if (url === '/short') answer.end('short')
     else new Readable({ read() { this.push(Buffer.alloc(100_000)) } }).pipe(answer)

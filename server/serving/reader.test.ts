@@ -32,7 +32,7 @@ const startAsking = (rests = 1000) => {
   }
 }
 
-test('whatever is answered beside the counter only reads, and an error there ends nothing', async () => {
+test('every slow read works in the reader process, which can only read, and survives errors', async () => {
   const { open, ask } = startAsking()
   open()
   const routes = domains.flatMap(domain => domain.routes).filter(({ isSlowRead }) => isSlowRead)
@@ -48,7 +48,7 @@ test('whatever is answered beside the counter only reads, and an error there end
   expect(await ask('GET /products', '')).toEqual({ ret: 200, Data: [] })
 })
 
-test('its process ends once nobody asks, whoever asks meanwhile is answered, and one that breaks down is told and replaced', async () => {
+test('the reader process ends when it is idle, and is started again for the next request, also after a crash', async () => {
   const processes = () => process.getActiveResourcesInfo().filter(name => name === 'ProcessWrap').length
   const others = processes()
   const { open, ask } = startAsking(1)
@@ -65,7 +65,7 @@ test('its process ends once nobody asks, whoever asks meanwhile is answered, and
   await vi.waitFor(() => expect(processes()).toBe(others), 10_000)
 })
 
-test('a server that stops while figures are read leaves no trace', async () => {
+test('the reader process ends without an error if the server stops during a request', async () => {
   const { file, open } = startAsking()
   open()
   const reader = fork(new URL('./readerProcess.ts', import.meta.url), [file], { serialization: 'advanced' })

@@ -4,7 +4,7 @@ import type { User } from '#model/user.ts'
 import { startNewDataSets } from '#server/serving/restoredBackup.ts'
 import { startTestStore } from '#server/testing/testStore.ts'
 
-test('each restore begins a new book, and leaves 1,000 numbers free for what was entered after the backup', async () => {
+test('each restored backup begins a new data set, and leaves 1,000 numbers unused for documents that were entered after the backup', async () => {
   const { api, db } = startTestStore()
   const [cash] = (await api<SettleAccount[]>('GET', '/settleaccounts')).Data ?? []
   const enter = async (path: string, record: object) => (await api<number>('POST', path, record)).Data ?? 0

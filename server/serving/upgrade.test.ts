@@ -14,7 +14,7 @@ const columnsOf = (db: Db, table: string) => db
   .map(({ name, type }) => `${name} ${type}`)
 const schemaOf = (db: Db) => tablesOf(db).map(table => [table, columnsOf(db, table)])
 
-test('the oldest data folder opens with all that it holds, and lacks nothing that a new one has', () => {
+test('the upgrade of the oldest database keeps all records, and adds every table and column that a new one has', () => {
   const old = openDb(':memory:')
   old.exec(readFileSync(new URL('oldestSchema.sql', import.meta.url), 'utf8'))
   const tables = tablesOf(old)
@@ -40,7 +40,7 @@ test('the oldest data folder opens with all that it holds, and lacks nothing tha
   expect(schemaOf(old)).toEqual(schemaOf(fresh))
 })
 
-test('what is added to the first names reaches stores that exist, once; what they have deleted stays away', () => {
+test('a new initial record, such as a unit, is added to existing stores once, and doesn\'t come back if they delete it', () => {
   const { db, row } = withRows()
   for (const StoreNo of [1, 2]) row('store', { StoreNo })
   row('unit', { StoreID: 2, UnitName: '公斤' })
@@ -59,7 +59,7 @@ test('what is added to the first names reaches stores that exist, once; what the
   expect(units()).toEqual([])
 })
 
-test('codes of goods lose the blanks around them, unless other goods have the same', () => {
+test('the upgrade removes blanks around product codes, unless another product has the same code', () => {
   const db = openDb(':memory:')
   bringUpToDate(db)
   const codes = [' 6901\n', '6901 ', '6902 ', '6902', '']
@@ -70,7 +70,7 @@ test('codes of goods lose the blanks around them, unless other goods have the sa
     .toEqual(['6901', '6901 ', '6902 ', '6902', ''])
 })
 
-test('initials lose their marks, so that names stand in the order of their letters', () => {
+test('the upgrade removes accents from the initials by which lists are sorted', () => {
   const db = openDb(':memory:')
   bringUpToDate(db)
   db.insert('product', { StoreID: 1, ProductName: 'Âm trà', Initials: 'ÂM TRÀ', Created: '' })
@@ -79,7 +79,7 @@ test('initials lose their marks, so that names stand in the order of their lette
   expect(db.get('select Initials from product')).toEqual({ Initials: 'AM TRA' })
 })
 
-test('phones that people have signed in on are still known', () => {
+test('phones on which people have signed in are still known after the upgrade', () => {
   const db = openDb(':memory:')
   bringUpToDate(db)
   db.insert('phone', { UserID: 1, Phone: createHash('sha256').update('secret').digest('base64'), Seen: '9999' })
@@ -104,7 +104,7 @@ const withRows = () => {
   return { db, row }
 }
 
-test('names and codes lose the signs that nobody sees, unless another one differs in nothing else', () => {
+test('the upgrade removes invisible characters from names and codes, unless two of them would become the same', () => {
   const { db, row } = withRows()
   row('product', { ProductName: '\u2067ئالما\u2069', Initials: '\u200bCY', BarCode: '\u20686901\u2069' })
   for (const BarCode of ['6902', '6902\u202c']) row('product', { BarCode })
@@ -125,7 +125,7 @@ test('names and codes lose the signs that nobody sees, unless another one differ
     .toEqual(['瓶', '瓶\u200e', '箱'])
 })
 
-test('a reservation whose purchase was deleted is open again, one whose purchase stands is not', () => {
+test('the upgrade removes deleted purchases from reservations, and keeps existing ones', () => {
   const { db, row } = withRows()
   const [supplying, buying] = [1, 2]
   row('customer', { StoreID: supplying, CustomerID: 3, CustomerStoreID: buying })
@@ -142,7 +142,7 @@ test('a reservation whose purchase was deleted is open again, one whose purchase
   ).toEqual([7, 0])
 })
 
-test('costs keep their moments; what an assembly gave stands behind the purchases of the same moment', () => {
+test('the upgrade keeps the date of each cost, and adds the assembly that was made at the same moment', () => {
   const db = openDb(':memory:')
   bringUpToDate(db)
   db.exec(`
@@ -159,7 +159,7 @@ test('costs keep their moments; what an assembly gave stands behind the purchase
     .toEqual([[5, '2024-05-01', 0, 3], [5, '2024-05-02', 7, 4]])
 })
 
-test('a number that an owner chose for his staff is proved by nobody, unless its holder has changed it since', () => {
+test('the upgrade marks phone numbers that owners typed for employees as unproved, unless the employee has changed the number', () => {
   const db = openDb(':memory:')
   bringUpToDate(db)
   for (const Maker of [0, 1, 1]) db.insert('user', { UserName: '小李', Maker, Created: '' })
@@ -169,7 +169,7 @@ test('a number that an owner chose for his staff is proved by nobody, unless its
   expect(db.all<{ IsProved: number }>('select IsProved from user order by UserID').map(user => user.IsProved)).toEqual([1, 0, 1])
 })
 
-test('what a sale cost the store stays off the debt of its customer, as far as it was taken off', () => {
+test('the upgrade records how much of a sale\'s own costs had been subtracted from the customer\'s debt', () => {
   const { db, row } = withRows()
   const sales = [
     [30, { Pay: 0 }, 30], [30, { Pay: 70 }, 30], [30, { Pay: 50, SettledBy: 4 }, 30],
@@ -184,7 +184,7 @@ test('what a sale cost the store stays off the debt of its customer, as far as i
     .toEqual(sales.map(([,, takenOff]) => takenOff))
 })
 
-test('numbers lose the 84 and 86 that phones leave out, unless another account has the short one', () => {
+test('the upgrade removes the country codes 84 and 86 from phone numbers, unless another account has the short number', () => {
   const { db, row } = withRows()
   for (const [Mobile, UserName] of [
     ['84912345678', '84912345678'], ['84987654321', '阿兰'], ['0987654321', '阿明'], ['8613900000001', '王店长'], ['84912345', '老店'],
@@ -200,7 +200,7 @@ test('numbers lose the 84 and 86 that phones leave out, unless another account h
     .toEqual({ Mobile: '0912345678', Other: '84987654321', Tel: '0912345678' })
 })
 
-test('an employee whom his invitation called by his number is told by its ends; names that people have typed stay', () => {
+test('the upgrade hides the middle of phone numbers that invitations used as names, and keeps names that people typed', () => {
   const { db, row } = withRows()
   const people = [{}, { Maker: 1 }, { Maker: 1, IsProved: 0 }, { Maker: 1, Proved: '2026-12-29' }]
   for (const [index, person] of people.entries()) row('user', { ...person, Mobile: `1390000000${index}`, UserName: `1390000000${index}` })
@@ -214,7 +214,7 @@ test('an employee whom his invitation called by his number is told by its ends; 
   expect(names()).toContain('13900000001')
 })
 
-test('the welcome of older servers is the one that phones translate', () => {
+test('the upgrade gives an old welcome message the text that phones can translate', () => {
   const db = openDb(':memory:')
   bringUpToDate(db)
   addNotices(db, 1, 1, new Date())
@@ -226,7 +226,7 @@ test('the welcome of older servers is the one that phones translate', () => {
   expect(welcome()).toEqual(translated)
 })
 
-test('an older server leaves the data of a newer one alone', () => {
+test('a server refuses to open the database of a newer release, and doesn\'t change it', () => {
   const db = openDb(':memory:')
   bringUpToDate(db)
   db.exec('pragma user_version = 999')
@@ -234,7 +234,7 @@ test('an older server leaves the data of a newer one alone', () => {
   expect(db.get('pragma user_version')).toEqual({ user_version: 999 })
 })
 
-test('shops that trade with each other go on as before, and each purchase is known by its shop too', () => {
+test('the upgrade links stores that trade with each other, and adds the purchase\'s store to sales and reservations', () => {
   const { db, row } = withRows()
   const [supplying, buying] = [1, 2]
   db.insert('user', { UserName: '王店长', Mobile: '13800000001', Created: '' })

@@ -5,13 +5,13 @@ import { expect, test } from 'vitest'
 import { serveWeb, withSettings } from '#server/serving/web.ts'
 import { createTestFolder } from '#server/testing/testServer.ts'
 
-test.each(['index.html', 'checkOrder.html'])('%s reads the settings as they were given, and none of them ends its script', file => {
+test.each(['index.html', 'checkOrder.html'])('%s contains the settings unchanged, and no setting can add a script to the page', file => {
   const settings = { CompanyName: '</script><script>alert(1)</script> $& \\' }
   const page = withSettings(readFileSync(file, 'utf8'), settings)
   expect(JSON.parse(/<script id="settings"[^>]*>(.*?)<\/script>/.exec(page)?.[1] ?? '')).toEqual(settings)
 })
 
-test('only iOS 15, which reads codes in no other way, may run what a text says', async () => {
+test('only iOS 15 gets `unsafe-eval`, which its bar code reader needs', async () => {
   const folder = createTestFolder()
   copyFileSync('index.html', join(folder, 'index.html'))
   const app = fastify()
@@ -30,7 +30,7 @@ test.each([
   ['shop.example/"><script>', 'http://shop.example/%22%3E%3Cscript%3E/icon-512.png'],
   ['"><script>', 'icon-512.png'],
   ['shop"onload=alert(1)', 'http://shop&quot;onload=alert(1)/icon-512.png'],
-])('the card of a link to %s shows the picture %s', async (host, picture) => {
+])('the preview of a link to %s has the picture %s', async (host, picture) => {
   const folder = createTestFolder()
   copyFileSync('checkOrder.html', join(folder, 'checkOrder.html'))
   const app = fastify()
@@ -44,7 +44,7 @@ test.each([
   ['127.0.0.1:8080', '192.168.1.20'],
   ['192.168.1.20:8080', undefined],
   ['shop.example', undefined],
-])('who opens the app at %s is told the address %s for other phones', async (host, address) => {
+])('the app that is opened at %s shows the address %s for other phones', async (host, address) => {
   const folder = createTestFolder()
   copyFileSync('index.html', join(folder, 'index.html'))
   const app = fastify()

@@ -25,7 +25,7 @@ const anyArgument: unknown = new Proxy(() => {}, { get: (_, key) => key === Symb
 const knownRoutes = domains.flatMap(domain => domain.routes).map(({ method, path }) =>
   new RegExp(`^${method} ${apiRoot}${path.toLowerCase().replace(/\/:\w+\?/g, '(/-?\\d+)?').replace(/:\w+/g, '-?\\d+')}$`))
 
-test('the server knows every address that phones ask for', async () => {
+test('the server has an endpoint for every operation of the app', async () => {
   const unknown: string[] = []
   const check = async (name: string, sendRequest: () => unknown) => {
     await sendRequest()

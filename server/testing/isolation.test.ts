@@ -52,7 +52,7 @@ const fillPath = (path: string) => path.replace(/:(\w+)/g, (_all, name: string) 
   return String(name === 'store' ? otherStoreID : id)
 })
 
-test('no address shows or changes a store\'s records to whoever isn\'t, or is no longer, of its people', async () => {
+test('no endpoint shows or changes a store\'s records for people who don\'t work there, or no longer do', async () => {
   const stranger = addUser(db, { UserName: '外人', Mobile: '13900000008' })
   const StoreID = createStore(db, stranger, { ShopName: '别的店' })
   // The former employee's phone still has its old session.
@@ -81,7 +81,7 @@ test('no address shows or changes a store\'s records to whoever isn\'t, or is no
   expect(failedRoutes).toEqual([])
 })
 
-test('documents name nobody and nothing of another store', async () => {
+test('a document that names a customer, product, account or employee of another store is refused', async () => {
   const { api, db, signIn, owner, customer, supplier, goods, cash } = await startFilledTestStore()
   const newcomer = addUser(db, { UserName: '赵老板' })
   const callAsNewcomer = signIn(newcomer, createStore(db, newcomer, { ShopName: '街角茶馆' }))

@@ -280,10 +280,10 @@ const resetVersions = (db: Db) => { for (const table of ['posting', 'offermodel'
 const readOnlyRoutes = /^(PUT|POST) \/(user|verifycode|upload|store$|store\/login|store\/default|store\/notice\/reading|generalize\/store|sms\/v1|ordertransmit|salesreserveorderto|stockout\/cancel|stocktransfer\/status|print\/template|generalize\/(product|offer\/(product|receive))\/)/
 
 test.each([
-  ['a figure', false, false],
-  ['whom, what and where it names', true, false],
-  ['whom, what and where it names, while the line holds the first try back,', true, true],
-])('who saves, gets no answer, corrects %s and saves again has the one record that he meant', async (_name, isMistaken, isLate) => {
+  ['another amount', false, false],
+  ['another party, product and warehouse', true, false],
+  ['another party, product and warehouse before the first try arrives', true, true],
+])('after a lost reply, only the corrected record exists if the form is sent again with %s', async (_name, isMistaken, isLate) => {
   const [retrying, undisturbed] = [await openTestWorld(), await openTestWorld()]
   const money = () => JSON.stringify(undisturbed.db.all("select * from balance where Account = 'account'"))
   const faults: string[] = []
@@ -305,7 +305,7 @@ test.each([
   expect(faults).toEqual([])
 })
 
-test('who sends an entry again, and nothing in it has changed, hears that it is saved, however late', async () => {
+test('an unchanged form that is sent again days later gets the same reply, and changes nothing', async () => {
   const { db, send, ...world } = await openTestWorld()
   const changes = () => db.get<{ changes: number }>('select total_changes() as changes')?.changes
   const unwantedChanges: string[] = []
@@ -329,7 +329,7 @@ test('who sends an entry again, and nothing in it has changed, hears that it is 
   expect(unwantedChanges).toEqual([])
 })
 
-test('every other address only reads', async () => {
+test('every endpoint whose lost replies are not tested only reads', async () => {
   const { db, customer, goods, send } = await openTestWorld()
   const changes = () => db.get('select total_changes() as changes')
   db.run("update product set BarCode = '6901234567892' where ProductID = ?", goods)
@@ -353,5 +353,5 @@ test('every other address only reads', async () => {
     )
     if (ret !== 200 || JSON.stringify(changes()) !== JSON.stringify(before)) unknown.push(`${address} ${ret}`)
   }
-  expect(unknown, 'what writes needs a line in `forms`, what only reads may need one in `texts`').toEqual([])
+  expect(unknown, 'an endpoint that writes needs a line in `forms`; one that only reads may need a line in `requestBodies`').toEqual([])
 })

@@ -103,7 +103,7 @@ const sendAndFindChanges = async (as: typeof api, { method, path, body }: typeof
   return [...new Set([...Object.keys(before), ...Object.keys(after)])].filter(account => before[account] !== after[account])
 }
 
-test('money moves only with the right for it, whatever address it leaves by', async () => {
+test('every endpoint that moves money refuses callers without its right', async () => {
   const { api: as } = addEmployee(testedRole.RoleID, '小何')
   const movingRoutes: string[] = []
   const unguardedRoutes: string[] = []
@@ -114,10 +114,10 @@ test('money moves only with the right for it, whatever address it leaves by', as
     if ((await sendAndFindChanges(api, route, 1)).includes('account')) movingRoutes.push(address)
   }
   expect(unguardedRoutes).toEqual([])
-  expect(movingRoutes, 'what moves money stands in testPayers.ts').toEqual(Object.keys(rightByMoneyEndpoint))
+  expect(movingRoutes, 'endpoints that move money need a line in rightByMoneyEndpoint.ts').toEqual(Object.keys(rightByMoneyEndpoint))
 })
 
-test('whoever sees his own customers only reaches neither the cards of others nor what was paid on them', async () => {
+test('an employee who sees only their own customers can\'t read or refund the card balances of others', async () => {
   testedRole.missingRight = Right.seeAllCustomers
   const { UserID: person, api: as } = addEmployee(testedRole.RoleID, '小郑')
   await api('PUT', '/customer/member/recharge', { CustomerID: customer, PayType: cash, Pay: 9 })
@@ -131,7 +131,7 @@ test('whoever sees his own customers only reaches neither the cards of others no
   expect([await refund(), await fetchLog(0)]).toEqual([204, expect.any(Number)])
 })
 
-test('a storekeeper moves goods, and nothing else', async () => {
+test('a storekeeper can change stock, but no money, debts, card balances or points', async () => {
   const { api: as } = addEmployee(5, '老周')
   for (const amount of [-50_000, 1e10, 1]) {
     const accounts = new Set<string>()

@@ -31,59 +31,62 @@ const order = {
 const loss = { ProductID: goods, ScrapCount: 1 }
 
 test.each([
-  ['somebody invited reads what he may do', invited, 'GET', '/store/user/storeauth/list', undefined, 200],
-  ['somebody invited reads customers', invited, 'GET', '/customers', undefined, -403],
-  ['somebody invited adds goods', invited, 'POST', '/product', { ProductName: '茶壶' }, -403],
-  ['a buyer enters a supplier', buyer, 'POST', '/supplier', { SupplierName: '瓷厂一部' }, 201],
-  ['a buyer deletes a purchase', buyer, 'DELETE', '/purchaseorder', { PurchaseOrder: { OrderID: 99 } }, -403],
-  ['a buyer counts goods', buyer, 'POST', '/productcheckstockpost',
+  ['an invited person may read their own rights', invited, 'GET', '/store/user/storeauth/list', undefined, 200],
+  ['an invited person may not read customers', invited, 'GET', '/customers', undefined, -403],
+  ['an invited person may not add products', invited, 'POST', '/product', { ProductName: '茶壶' }, -403],
+  ['a buyer may add a supplier', buyer, 'POST', '/supplier', { SupplierName: '瓷厂一部' }, 201],
+  ['a buyer may not delete a purchase', buyer, 'DELETE', '/purchaseorder', { PurchaseOrder: { OrderID: 99 } }, -403],
+  ['a buyer may not save a stock check', buyer, 'POST', '/productcheckstockpost',
     { ProductCheckStock: {}, ProductCheckStockDetails: [{ ProductID: goods, NewStockAmount: 1 }] }, -403],
-  ['a seller sells', seller, 'POST', '/salesorderinfo', order, 201],
-  ['an accountant sells', accountant, 'POST', '/salesorderinfo', order, -403],
-  ['an accountant delivers what was reserved', accountant, 'POST', '/salesorderinfo',
+  ['a seller may save a sale', seller, 'POST', '/salesorderinfo', order, 201],
+  ['an accountant may not save a sale', accountant, 'POST', '/salesorderinfo', order, -403],
+  ['an accountant may deliver a reservation', accountant, 'POST', '/salesorderinfo',
     { ...order, SalesOrder: { ...order.SalesOrder, ReserveOrderID: reservationID } }, 201],
-  ['a seller changes a sale', seller, 'PUT', '/salesorderinfo', order, -403],
-  ['a seller changes a purchase', seller, 'PUT', '/purchaseorder', { PurchaseOrder: { OrderID: 99 } }, -403],
-  ['a seller deletes a sale', seller, 'DELETE', '/salesorder', { SalesOrder: { OrderID: 99 } }, -403],
-  ['a seller reads an account\'s flow', seller, 'POST', '/settleaccountorders', { ID: cash }, -403],
-  ['a seller moves money between accounts', seller, 'POST', '/accounttransfer',
+  ['a seller may not edit a sale', seller, 'PUT', '/salesorderinfo', order, -403],
+  ['a seller may not edit a purchase', seller, 'PUT', '/purchaseorder', { PurchaseOrder: { OrderID: 99 } }, -403],
+  ['a seller may not delete a sale', seller, 'DELETE', '/salesorder', { SalesOrder: { OrderID: 99 } }, -403],
+  ['a seller may not read the money movements of an account', seller, 'POST', '/settleaccountorders', { ID: cash }, -403],
+  ['a seller may not transfer money between accounts', seller, 'POST', '/accounttransfer',
     { FromAccountID: cash, TargetAccountID: bank, Amount: 1 }, -403],
-  ['a seller reads what another\'s customer owes', seller, 'POST', '/customer/checkorder/statisandlist', { CustomerID: customer }, -403],
-  ['a seller reports a loss', seller, 'POST', '/scraporder', loss, -403],
-  ['a seller reads a colleague\'s sale', seller, 'GET', '/salesorderinfo/1', undefined, 200],
-  ['who sees only his own reads a colleague\'s sale', ownOnlyRole, 'GET', '/salesorderinfo/1', undefined, -403],
-  ['a seller reads the profit of goods', seller, 'GET', `/stat/profit/product/flow/${goods}/20240101/20991231`, undefined, -403],
-  ['a storekeeper reads what was sold', storekeeper, 'GET', '/stat/sales/20240101/20240131', undefined, -403],
-  ['a storekeeper reads who bought most', storekeeper, 'GET', '/stat/sales/customer/rank/202401/202401/1', undefined, -403],
-  ['a storekeeper reads in which sales goods went', storekeeper, 'POST', `/saleorderproductofdetailspagelist/${StoreID}`,
+  ['a seller may not read the statement of a colleague\'s customer', seller, 'POST', '/customer/checkorder/statisandlist',
+    { CustomerID: customer }, -403],
+  ['a seller may not report a loss', seller, 'POST', '/scraporder', loss, -403],
+  ['a seller may read a colleague\'s sale', seller, 'GET', '/salesorderinfo/1', undefined, 200],
+  ['an employee who sees only their own sales may not read a colleague\'s sale', ownOnlyRole, 'GET', '/salesorderinfo/1', undefined, -403],
+  ['a seller may not read the profit of a product', seller, 'GET', `/stat/profit/product/flow/${goods}/20240101/20991231`, undefined, -403],
+  ['a storekeeper may not read the sales report', storekeeper, 'GET', '/stat/sales/20240101/20240131', undefined, -403],
+  ['a storekeeper may not read which customers bought most', storekeeper, 'GET', '/stat/sales/customer/rank/202401/202401/1',
+    undefined, -403],
+  ['a storekeeper may not read in which sales a product was sold', storekeeper, 'POST', `/saleorderproductofdetailspagelist/${StoreID}`,
     { ProductID: goods }, -403],
-  ['a storekeeper enters a supplier', storekeeper, 'POST', '/supplier', { SupplierName: '瓷厂二部' }, -403],
-  ['a storekeeper changes a warehouse', storekeeper, 'POST', '/warehouse', { WarehouseID: secondWarehouseID, WarehouseName: '货架' }, -403],
-  ['a storekeeper gives up the two steps', storekeeper, 'POST', '/store/configitem',
+  ['a storekeeper may not add a supplier', storekeeper, 'POST', '/supplier', { SupplierName: '瓷厂二部' }, -403],
+  ['a storekeeper may not edit a warehouse', storekeeper, 'POST', '/warehouse',
+    { WarehouseID: secondWarehouseID, WarehouseName: '货架' }, -403],
+  ['a storekeeper may not switch off two-step stock', storekeeper, 'POST', '/store/configitem',
     { ConfigItem: 'StockInOut', ConfigItemValue: 0 }, -403],
-  ['a storekeeper reads customers', storekeeper, 'GET', '/customers', undefined, -403],
-  ['a storekeeper puts money on a card', storekeeper, 'PUT', '/customer/member/recharge',
+  ['a storekeeper may not read customers', storekeeper, 'GET', '/customers', undefined, -403],
+  ['a storekeeper may not top up a card', storekeeper, 'PUT', '/customer/member/recharge',
     { CustomerID: customer, PayType: cash, Pay: 1 }, -403],
-  ['a storekeeper reports a loss', storekeeper, 'POST', '/scraporder', loss, 201],
-  ['a gift without money is no recharge', seller, 'PUT', '/customer/member/recharge',
+  ['a storekeeper may report a loss', storekeeper, 'POST', '/scraporder', loss, 201],
+  ['a seller may not add a free amount to a card without a payment', seller, 'PUT', '/customer/member/recharge',
     { CustomerID: customer, PayType: cash, Pay: 0, GrantMoney: 500 }, -1],
-  ['a seller puts money on a card', seller, 'PUT', '/customer/member/recharge',
+  ['a seller may top up a card', seller, 'PUT', '/customer/member/recharge',
     { CustomerID: customer, PayType: cash, Pay: 5 }, 204],
-  ['a seller pays a card out', seller, 'PUT', '/customer/member/recharge',
+  ['a seller may not pay out a card balance', seller, 'PUT', '/customer/member/recharge',
     { CustomerID: customer, PayType: cash, Pay: -1 }, -403],
-  ['an accountant pays a card out', accountant, 'PUT', '/customer/member/recharge',
+  ['an accountant may pay out a card balance', accountant, 'PUT', '/customer/member/recharge',
     { CustomerID: customer, PayType: cash, Pay: -1 }, 204],
-  ['a storekeeper changes what members get', storekeeper, 'PUT', '/customer/member/setting', { DiscountLevel1: 1 }, -403],
-  ['a seller takes goods back to their warehouse', seller, 'PUT', '/stocktransfer/status/1', '', -403],
-  ['an accountant changes a receipt', accountant, 'PUT', '/collectionorder', { ...receiptFields, OrderID: receiptID }, 204],
-  ['an accountant deletes a receipt', accountant, 'DELETE', `/collectionorder/${receiptID}`, undefined, -403],
-  ['an accountant reads profits', accountant, 'GET', '/stat/profit/20240101/20240131', undefined, 200],
-] as const)('%s', async (_name, RoleID, method, path, body, ret) => {
+  ['a storekeeper may not change the benefits of members', storekeeper, 'PUT', '/customer/member/setting', { DiscountLevel1: 1 }, -403],
+  ['a seller may not cancel a transfer between warehouses', seller, 'PUT', '/stocktransfer/status/1', '', -403],
+  ['an accountant may edit a receipt', accountant, 'PUT', '/collectionorder', { ...receiptFields, OrderID: receiptID }, 204],
+  ['an accountant may not delete a receipt', accountant, 'DELETE', `/collectionorder/${receiptID}`, undefined, -403],
+  ['an accountant may read profits', accountant, 'GET', '/stat/profit/20240101/20240131', undefined, 200],
+] as const)('rights of a role: %s', async (_name, RoleID, method, path, body, ret) => {
   const { api: own } = addEmployee(RoleID)
   expect((await own(method, path, body)).ret).toBe(ret)
 })
 
-test('a sale is his who makes it, whoever the phone names; only owner and masters hand sales and customers on', async () => {
+test('a sale belongs to the employee who makes it, and only the owner and managers can give sales and customers to others', async () => {
   const [person, manager, master] = [addEmployee(seller), addEmployee(6), addEmployee(1)]
   const body = (change: object) => ({ ...order, SalesOrder: { ...order.SalesOrder, ...change } })
   const sell = async ({ api: as }: typeof person, change = {}) =>
@@ -124,7 +127,7 @@ test('a sale is his who makes it, whoever the phone names; only owner and master
   expect([(await api('PUT', '/customer', changedCustomer)).ret, (await fetchStatement()).ret]).toEqual([204, 200])
 })
 
-test('customers are given to people of this shop; who looked after one and has left stays with him', async () => {
+test('a customer can be assigned only to employees of the store, but keeps an employee who has left', async () => {
   const stranger = addUser(db, { UserName: '外人', Mobile: '13900000077' })
   const formerEmployee = addEmployee(seller)
   const assignCustomer = async (OperatorID: number, Before = 0) =>
@@ -136,13 +139,13 @@ test('customers are given to people of this shop; who looked after one and has l
   expect([(await api('PUT', '/customer', named)).ret, await assignCustomer(0, formerEmployee.UserID), await assignCustomer(formerEmployee.UserID)]).toEqual([204, 204, -1])
 })
 
-test('staff know each other by their names, not by their numbers', async () => {
+test('employees see their colleagues\' names, but not their phone numbers', async () => {
   const { api: own } = addEmployee(seller)
   const showsMobileNumbers = async (as: typeof api) => (await as<StoreUser[]>('GET', '/storeuser/info/list')).Data?.some(({ Mobile }) => Mobile)
   expect([await showsMobileNumbers(api), await showsMobileNumbers(own)]).toEqual([true, false])
 })
 
-test('a seller prints his return again, which saves it, but changes nothing of it', async () => {
+test('a seller can save their own return unchanged, as printing does, but can\'t change it', async () => {
   const { api: own } = addEmployee(seller, '小赵')
   const OrderID = (await own('POST', '/salesreturnorderinfo', order)).Data
   const { Data: saved } = await own<SalesOrderInfo>('GET', `/salesreturnorderinfo/${OrderID}`)
@@ -151,7 +154,7 @@ test('a seller prints his return again, which saves it, but changes nothing of i
   expect([await save({}), await save({ TotalPriceFinal: 2 })]).toEqual([204, -403])
 })
 
-test('what goods cost and earn travels only to those who are shown it', async () => {
+test('costs and profits of products are sent only to people who may see them', async () => {
   const costPattern = /"(UnitCost|PurchaseCost|Cost|Profit|TotalCost|TotalProfit)":[^0n]/
   const day = '20240101/20991231'
   const readReplies = (as: typeof api) => Promise.all([
@@ -178,7 +181,7 @@ test('what goods cost and earn travels only to those who are shown it', async ()
   expect((await readReplies(api)).filter(reply => costPattern.test(JSON.stringify(reply)))).toHaveLength(shown.length)
 })
 
-test('whoever puts goods in order reads whose they are, not what the store owes him', async () => {
+test('a storekeeper can read suppliers, but not what the store owes them', async () => {
   const { api: own } = addEmployee(storekeeper, '老仓')
   await api('POST', '/supplier', { SupplierName: '瓷厂', Payables: 50 })
   const fetchDebt = async (as: typeof api) => (await as<Supplier[]>('GET', '/suppliers')).Data
@@ -187,7 +190,7 @@ test('whoever puts goods in order reads whose they are, not what the store owes 
   expect([await fetchDebt(api), await fetchDebt(own)]).toEqual([50, 0])
 })
 
-test('whoever counts goods reads how many are missing, not what they are worth', async () => {
+test('a storekeeper sees how many products are missing or lost, but not what they are worth', async () => {
   const { api: own } = addEmployee(storekeeper, '小张')
   const { Data: check } = await own('POST', '/productcheckstockpost', {
     ProductCheckStock: {},
