@@ -19,7 +19,7 @@ const width = 120
 const height = 44
 const dotSize = 4
 
-const isInked = (digit: string, x: number, y: number) => {
+const isPartOfDigit = (digit: string, x: number, y: number) => {
   const row = digitShapes[digit]?.[Math.floor(y / dotSize)]
   const column = Math.floor(x / dotSize)
   return row !== undefined && column >= 0 && column < 5 && (row >> (4 - column)) % 2 === 1
@@ -40,7 +40,7 @@ const drawCode = (code: string) => {
   for (let y = 0; y < height; y++) {
     for (let x = 0; x < width; x++) {
       const bent = y + Math.sin(x / 9 + wave) * 1.6
-      const shape = digits.find(({ digit, left, top, lean }) => isInked(digit, x - left - (bent - height / 2) * lean, bent - top))
+      const shape = digits.find(({ digit, left, top, lean }) => isPartOfDigit(digit, x - left - (bent - height / 2) * lean, bent - top))
       if (shape) paint(x, y, shape.colour)
       else if (Math.random() < 0.06) paint(x, y, [150, 170, 200])
     }
@@ -64,8 +64,8 @@ let nextDrawingTime = 0
  * this would take more than a tenth of its time, they get pictures that were drawn before.
  */
 export const nextImageCode = (): ImageCode => {
-  const known = drawnCodes[randomInt(drawnCodes.length || 1)]
-  if (known && drawnCodes.length >= minDrawnCodes && performance.now() < nextDrawingTime) return known
+  const earlierCode = drawnCodes[randomInt(drawnCodes.length || 1)]
+  if (earlierCode && drawnCodes.length >= minDrawnCodes && performance.now() < nextDrawingTime) return earlierCode
   const begun = performance.now()
   const code = String(randomInt(10_000)).padStart(4, '0')
   const picture = { code, picture: drawCode(code) }

@@ -13,20 +13,20 @@ import { joinStore } from '#server/stores/staff.ts'
 import { createLine, startFilledTestStore } from '#server/testing/testBooks.ts'
 import { startTestStore } from '#server/testing/testStore.ts'
 
-const sim = '13900000001'
-const own = digestOf('own123')
+const mobile = '13900000001'
+const ownPassword = digestOf('own123')
 
 /** A store whose employee 小钱 has sold for 35.00. In the tests, the employee's phone number goes to other people. */
-const shop = async () => {
+const openShop = async () => {
   const books = await startFilledTestStore()
   const { db, api, call, sms, owner, goods } = books
-  db.update('user', { PasswordHash: await hashPassword(own) }, { UserID: owner })
+  db.update('user', { PasswordHash: await hashPassword(ownPassword) }, { UserID: owner })
   const enter = (UserName: string, Password = 'abc123', ask = api) =>
-    ask('POST', '/v1/storeuser/invitev1', { Status: 1, Password, RoleID: 4, UserName, Mobile: sim })
+    ask('POST', '/v1/storeuser/invitev1', { Status: 1, Password, RoleID: 4, UserName, Mobile: mobile })
   /** A phone that signs in by itself also sends the `UserID` for which it has stored the password. */
   const signIn = async (Password = digestOf('abc123'), UserID?: number) =>
-    (await call<LoginResult>('', 'POST', `/user/applet/login/${'0'.repeat(32)}`, { Mobile: sim, Password, UserID })).Data
-  const member = async () => (await api<StoreUser[]>('GET', '/storeuser/info/list')).Data?.find(({ Mobile }) => Mobile === sim)
+    (await call<LoginResult>('', 'POST', `/user/applet/login/${'0'.repeat(32)}`, { Mobile: mobile, Password, UserID })).Data
+  const member = async () => (await api<StoreUser[]>('GET', '/storeuser/info/list')).Data?.find(({ Mobile }) => Mobile === mobile)
   /** The sales of each employee. */
   const sold = async () => (await api<UserSalesStat[]>('GET', `/stat/user/sales/2000-01-01/${dayOf(new Date())}`)).Data
     ?.map(({ UserID, UserName, TotalPrice }) => ({ UserID, UserName, TotalPrice }))
@@ -50,23 +50,23 @@ const shop = async () => {
     const { Data: picture } = await call<ImageCode>('', 'GET', '/verifycode/image/0')
     const ImageCode = db.get<{ Code: string }>('select Code from imagecode where Guid = ?', picture?.Guid)?.Code
     await call('', 'POST', '/verifycode/image/check', { Guid: picture?.Guid, ImageCode })
-    const { Data: sent } = await call<number>('', 'GET', `/verifycode/sms/${picture?.Guid}/${sim}/${purpose}`)
+    const { Data: sent } = await call<number>('', 'GET', `/verifycode/sms/${picture?.Guid}/${mobile}/${purpose}`)
     return sent !== 1
       ? sent
-      : (await call<string>('', 'POST', '/verifycode/sms/checknew', { Guid: picture?.Guid, Mobile: sim, VerifyCode: code() })).Data
+      : (await call<string>('', 'POST', '/verifycode/sms/checknew', { Guid: picture?.Guid, Mobile: mobile, VerifyCode: code() })).Data
   }
-  const register = async () => call('', 'POST', '/user/regsiter', { GUID: await prove(1), Mobile: sim, Password: own })
-  const reset = async (Password = own) => call('', 'PUT', '/user/password/reset', { GUID: await prove(2), Mobile: sim, Password })
-  const visit = async () => call('', 'POST', '/generalize/store/creat', { ID: 1, Mobile: sim, Guid: await prove(1), PassWord: own })
+  const register = async () => call('', 'POST', '/user/regsiter', { GUID: await prove(1), Mobile: mobile, Password: ownPassword })
+  const reset = async (Password = ownPassword) => call('', 'PUT', '/user/password/reset', { GUID: await prove(2), Mobile: mobile, Password })
+  const visit = async () => call('', 'POST', '/generalize/store/creat', { ID: 1, Mobile: mobile, Guid: await prove(1), PassWord: ownPassword })
   const changeOwn = async () => {
-    await call('', 'POST', '/verifycode/sms', sim)
-    const { Data: Guid } = await call('', 'POST', '/verifycode/sms/check', { Mobile: sim, VerifyCode: code() })
-    return api('PUT', '/user/mobile', { Guid, NewMobile: sim, Password: own })
+    await call('', 'POST', '/verifycode/sms', mobile)
+    const { Data: Guid } = await call('', 'POST', '/verifycode/sms/check', { Mobile: mobile, VerifyCode: code() })
+    return api('PUT', '/user/mobile', { Guid, NewMobile: mobile, Password: ownPassword })
   }
   const accept = async (inviter: number) => {
     waitAMinute()
-    await call('', 'GET', `/storeuser/acceptinvite/${inviter}/${sim}`)
-    return call('', 'GET', `/storeuser/checkacceptinvitecodev1/${inviter}/${sim}/${code()}`)
+    await call('', 'GET', `/storeuser/acceptinvite/${inviter}/${mobile}`)
+    return call('', 'GET', `/storeuser/checkacceptinvitecodev1/${inviter}/${mobile}/${code()}`)
   }
   const rival = addUser(db, { UserName: '别人' })
   const rivals = books.signIn(rival, createStore(db, rival, { ShopName: '对门' }))
@@ -83,7 +83,7 @@ const shop = async () => {
   }
 }
 
-type Shop = Awaited<ReturnType<typeof shop>>
+type Shop = Awaited<ReturnType<typeof openShop>>
 
 test.each([
   ['is added as an employee', ({ enter }) => enter('小孙', 'sun456')],
@@ -94,14 +94,14 @@ test.each([
 ] satisfies [string, (shop: Shop) => Promise<{ ret: number }>][])(
   'a new person with a removed employee\'s phone number, who %s, gets neither the employee\'s sales nor the account',
   async (_name, take) => {
-    const all = await shop()
+    const all = await openShop()
     const { db, call, remove, signIn, sold, qian } = all
     const before = (await signIn())?.Token ?? ''
     await remove()
     const { Token = '' } = await signIn() ?? {}
     expect(await take(all)).toMatchObject({ ret: expect.toSatisfy(ret => [201, 204].includes(ret)) })
     expect(await sold()).toEqual([{ UserID: qian, UserName: '小钱', TotalPrice: 35 }])
-    expect(db.all('select UserID from user where Mobile = ?', sim)).toEqual([{ UserID: expect.toSatisfy(id => id !== qian) }])
+    expect(db.all('select UserID from user where Mobile = ?', mobile)).toEqual([{ UserID: expect.toSatisfy(id => id !== qian) }])
     expect([(await call(before, 'GET', '/user/info')).ret, (await call(Token, 'GET', '/user/info')).ret]).toEqual([401, 401])
   },
 )
@@ -110,14 +110,14 @@ test('a free phone number that was stored with the country code 84 can be regist
   const { db, call, owner } = startTestStore()
   addUser(db, { UserName: '阿明', Mobile: '84912345678', Maker: owner })
   const register = () => call('', 'POST', '/user/regsiter', {
-    GUID: createProof({ db }, '0912345678', 'newNumber'), Mobile: '0912345678', Password: own,
+    GUID: createProof({ db }, '0912345678', 'newNumber'), Mobile: '0912345678', Password: ownPassword,
   })
   expect([(await register()).ret, (await register()).ret, db.all("select Mobile from user where Mobile like '%912345678'")])
     .toEqual([201, 202, [{ Mobile: '0912345678' }]])
 })
 
 test('when an owner adds a removed employee\'s phone number again, the same name gets the old account, another name a new one', async () => {
-  const { enter, remove, sell, sold, qian, member } = await shop()
+  const { enter, remove, sell, sold, qian, member } = await openShop()
   await remove()
   expect(await enter(' 小钱 ')).toMatchObject({ ret: 201 })
   await sell(5)
@@ -136,7 +136,7 @@ test('when an owner adds a removed employee\'s phone number again, the same name
 test(
   'a removed employee\'s phone number can\'t be added by another owner, nor used to reset the password',
   async () => {
-    const { enter, rivals, remove, prove, signIn, qian } = await shop()
+    const { enter, rivals, remove, prove, signIn, qian } = await openShop()
     await remove()
     expect(await enter('小孙', 'sun456', rivals)).toMatchObject({ ret: -1, Msg: '该手机号已有账号，请发送邀请，由本人确认加入' })
     expect(await prove(2)).toBe(-204)
@@ -183,7 +183,7 @@ test.each([
 ] satisfies [string, (shop: Shop) => unknown, number?][])(
   'opening a first store in an employee\'s account is %s',
   async (_name, leave, ret = -1) => {
-    const all = await shop()
+    const all = await openShop()
     const { db, call, StoreID, qian = 0 } = all
     await leave(all)
     const token = openSession(db, qian, 0)
@@ -204,7 +204,7 @@ test.each([
 ] satisfies [string, (shop: Shop) => Promise<unknown>, number][])(
   'an employee who %s keeps their own store and their phone number',
   async (_name, leave, refusal) => {
-    const all = await shop()
+    const all = await openShop()
     const { enter, prove, signIn, ownShop, qian } = all
     await leave(all)
     ownShop()
@@ -214,7 +214,7 @@ test.each([
 )
 
 test('a first store whose reply got lost is not created twice when its form is sent again', async () => {
-  const { app, db, mark, reset, qian = 0 } = await shop()
+  const { app, db, mark, reset, qian = 0 } = await openShop()
   await mark(false)
   await reset()
   const token = openSession(db, qian, 0)
@@ -235,14 +235,14 @@ test.each([
 ] satisfies [string, (shop: Shop) => unknown, string, string, boolean][])(
   'a new employee with the phone number of a former one %s',
   async (_name, before, name, password, isRefused) => {
-    const all = await shop()
+    const all = await openShop()
     const { db, enter, remove, signIn, member, qian } = all
     await before(all)
     await remove()
     expect(await enter(name, password)).toMatchObject(isRefused ? { ret: 203, Msg: '以前的员工知道这个密码，请换一个' } : { ret: 201 })
     // If the password is refused, the former employee keeps the account.
     if (isRefused) {
-      expect([await member(), db.all('select UserID from user where Mobile = ?', sim)]).toEqual([undefined, [{ UserID: qian }]])
+      expect([await member(), db.all('select UserID from user where Mobile = ?', mobile)]).toEqual([undefined, [{ UserID: qian }]])
     } else {
       expect((await signIn(digestOf(password)))?.User).toMatchObject({ UserName: name })
     }
@@ -250,7 +250,7 @@ test.each([
 )
 
 test('a phone that remembers a former employee\'s password can\'t sign in as a later one with the same number and password', async () => {
-  const { enter, remove, signIn, qian, member } = await shop()
+  const { enter, remove, signIn, qian, member } = await openShop()
   expect((await signIn(undefined, qian))?.User).toMatchObject({ UserName: '小钱' })
   for (const [name, password] of [['小孙', 'sun456'], ['小李', 'abc123']] as const) {
     await remove()
@@ -264,19 +264,19 @@ test('a phone that remembers a former employee\'s password can\'t sign in as a l
 })
 
 test('an employee marked as having left can sign in again after proving the number, but enters the store only after the owner takes them back', async () => {
-  const { call, enter, mark, remove, reset, signIn, sold, qian, StoreID } = await shop()
+  const { call, enter, mark, remove, reset, signIn, sold, qian, StoreID } = await openShop()
   await mark(false)
   expect(await signIn()).toEqual({ Token: '', User: null })
   const Msg = '该号码属于门店“晨光百货”的离职员工“小钱”：他回来上班，请在员工管理中把“是否在职”改为“是”；号码换了人，请先删除他'
   expect(await enter('小孙')).toMatchObject({ ret: -2013, Msg })
 
   expect(await reset()).toMatchObject({ ret: 204 })
-  const { Token = '', User } = await signIn(own) ?? {}
+  const { Token = '', User } = await signIn(ownPassword) ?? {}
   expect(User).toMatchObject({ UserID: qian, StoreID: 0 })
   expect([(await call(Token, 'GET', '/customers')).ret, (await call(Token, 'POST', '/store/login', StoreID)).ret]).toEqual([-403, -1])
 
   await mark(true)
-  expect((await signIn(own))?.User).toMatchObject({ UserID: qian, StoreID })
+  expect((await signIn(ownPassword))?.User).toMatchObject({ UserID: qian, StoreID })
   await mark(false)
   await remove()
   expect([(await enter('小孙', 'sun456')).ret, await sold()]).toEqual([201, [{ UserID: qian, UserName: '小钱', TotalPrice: 35 }]])
@@ -288,18 +288,18 @@ test.each([
 ] satisfies [string, (shop: Shop) => Promise<{ ret: number }>][])(
   'a former employee can\'t sign in with the old password or WeChat after the new holder of the number %s',
   async (_name, prove) => {
-    const all = await shop()
+    const all = await openShop()
     const { db, mark, reset, signIn, qian } = all
     await reset()
     db.update('user', { WxAppOpenID: 'wx-qian' }, { UserID: qian })
     await mark(false)
     expect(await prove(all)).toMatchObject({ ret: expect.toSatisfy(ret => [201, 204].includes(ret)) })
-    expect([await signIn(own), accountByWeChat(db, 'wx-qian')]).toEqual(['用户名或密码错误', undefined])
+    expect([await signIn(ownPassword), accountByWeChat(db, 'wx-qian')]).toEqual(['用户名或密码错误', undefined])
   },
 )
 
 test('a former employee who joined another store can\'t be set back to "employed"', async () => {
-  const { accept, mark, member, rival } = await shop()
+  const { accept, mark, member, rival } = await openShop()
   await mark(false)
   expect(await accept(rival)).toMatchObject({ ret: 201 })
   expect(await mark(true)).toMatchObject({ ret: -1, Msg: '该员工已加入其他门店，离开那里后才能恢复在职' })
@@ -307,11 +307,11 @@ test('a former employee who joined another store can\'t be set back to "employed
 })
 
 test('an accepted invitation to a removed employee gives the account a new password', async () => {
-  const { accept, owner, remove, reset, signIn, qian, sms } = await shop()
+  const { accept, owner, remove, reset, signIn, qian, sms } = await openShop()
   await reset()
   await remove()
   expect(await accept(owner)).toMatchObject({ ret: 201, Data: { ReturnResult: 1 } })
-  expect(await signIn(own)).toBe('用户名或密码错误')
+  expect(await signIn(ownPassword)).toBe('用户名或密码错误')
   expect((await signIn(digestOf(/密码是(\w+)/.exec(sms.at(-1)?.Text ?? '')?.[1] ?? '')))?.User).toMatchObject({ UserID: qian })
 })
 
@@ -332,7 +332,7 @@ test.each([
 ] satisfies [string, (shop: Shop) => Promise<void>, string, boolean][])(
   'accepting an invitation by a code %s',
   async (_name, before, password, isNew) => {
-    const all = await shop()
+    const all = await openShop()
     const { db, call, accept, owner, signIn, sms, qian } = all
     db.update('user', { Created: '2024-05-06T09:00:00' }, { UserID: qian })
     await before(all)

@@ -36,21 +36,21 @@ export const hashPassword = async (digest: string, call = serverCaller) => {
 }
 
 /** `subject` is what the password protects. All tries for one subject share a queue, so that they don't hold up others. */
-export const matchesHash = async (subject: string, digest: string, kept: string) => {
-  const [salt = '', hash = ''] = kept.split(':')
+export const matchesHash = async (subject: string, digest: string, storedHash: string) => {
+  const [salt = '', hash = ''] = storedHash.split(':')
   const derived = await deriveHash(subject, digest, salt)
   // Without a password, `hash` is empty and nothing matches.
   return hash !== '' && timingSafeEqual(derived, Buffer.from(hash, 'hex'))
 }
 
 /**
- * Checks the password of an account, and does the same work if there is none. `name` is the phone number. After ten wrong
+ * Checks the password of an account, and does the same work if there is none. `accountName` is the phone number. After ten wrong
  * tries the caller has to wait.
  */
 export const verifyPassword = async (
-  call: AttemptingCaller, name: string, text: string, account?: { UserID: number, PasswordHash: string },
+  call: AttemptingCaller, accountName: string, typedDigest: string, account?: { UserID: number, PasswordHash: string },
 ) => {
-  const subject = `password ${name}`
+  const subject = `password ${accountName}`
   const network = networkOf(call)
   const recognizedBy = account && recognizeHolder(call, account.UserID)
   const attemptSource = recognizedBy ?? network
@@ -58,16 +58,16 @@ export const verifyPassword = async (
   return runExclusive(`${subject} ${attemptSource}`, async () => {
     // Counts each try before the password is checked, so that right and wrong ones take the same time.
     if (exceedsRateLimit(call, [`${subject} ${attemptSource}`, 10, 10], [`any ${subject} ${attemptSource}`, 60, 10], ...strangerLimits)) refuse('密码输错次数太多，请10分钟后再试，或用短信重设密码')
-    const fits = await matchesHash(subject, text.trim().toUpperCase(), account?.PasswordHash ?? '')
+    const isRight = await matchesHash(subject, typedDigest.trim().toUpperCase(), account?.PasswordHash ?? '')
       // The password may have been changed during the check. That has ended all sign-ins with the old one, so no new one may follow.
       && call.db.get('select 1 from user where UserID = ? and PasswordHash = ?', account?.UserID, account?.PasswordHash) !== undefined
-    if (fits) resetAttempts(call.db, `${subject} ${attemptSource}`)
-    return fits
+    if (isRight) resetAttempts(call.db, `${subject} ${attemptSource}`)
+    return isRight
   })
 }
 
 /** After the password was changed, earlier wrong tries don't count any more. */
-export const resetPasswordAttempts = (db: Db, name: string) => resetAttempts(db, `password ${name}`)
+export const resetPasswordAttempts = (db: Db, accountName: string) => resetAttempts(db, `password ${accountName}`)
 
 /** Without letters and digits that look alike. */
 const passwordCharacters = 'abcdefghjkmnpqrstuvwxyz23456789'

@@ -38,11 +38,11 @@ const pendingAttempts = new Map<string, Promise<unknown>>()
  * are sent at the same time all count. A right password resets the count before the next attempt begins.
  */
 export const runExclusive = <T>(subject: string, attempt: () => Promise<T>): Promise<T> => {
-  const own = (pendingAttempts.get(subject) ?? Promise.resolve()).then(attempt, attempt)
-  const leave = () => { if (pendingAttempts.get(subject) === own) pendingAttempts.delete(subject) }
-  pendingAttempts.set(subject, own)
-  own.then(leave, leave)
-  return own
+  const ownAttempt = (pendingAttempts.get(subject) ?? Promise.resolve()).then(attempt, attempt)
+  const removeIfLast = () => { if (pendingAttempts.get(subject) === ownAttempt) pendingAttempts.delete(subject) }
+  pendingAttempts.set(subject, ownAttempt)
+  ownAttempt.then(removeIfLast, removeIfLast)
+  return ownAttempt
 }
 
 /** Also resets subjects that consist of this one, a blank and more text. */

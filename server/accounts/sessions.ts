@@ -26,21 +26,21 @@ const lifetime = 90 * minutesPerDay
 /** How often the last use of a session is stored at most. If an account has too many sessions, the one unused for longest ends. */
 const minutesBetweenSeenUpdates = 5
 
-/** `phone` is the secret of the phone that gets the token. */
-export const openSession = (db: Db, UserID: number, StoreID: number, phone = '') => {
+/** `phoneSecret` belongs to the phone that gets the token. */
+export const openSession = (db: Db, UserID: number, StoreID: number, phoneSecret = '') => {
   const token = randomBytes(24).toString('hex')
   db.run('delete from session where Seen < ?', steadyTime(db, lifetime))
   db.run(
     'delete from session where TokenHash in (select TokenHash from session where UserID = ? order by Seen desc limit -1 offset ?)',
     UserID, maxPhones - 1,
   )
-  db.insert('session', { TokenHash: hashSecret(token), UserID, StoreID, Seen: steadyTime(db), Phone: phone && hashSecret(phone) })
+  db.insert('session', { TokenHash: hashSecret(token), UserID, StoreID, Seen: steadyTime(db), Phone: phoneSecret && hashSecret(phoneSecret) })
   return token
 }
 
 /** Whether the token was given to this phone. A token that was given to an unknown phone is valid on any. */
-export const isFromItsPhone = (db: Db, token: string, phone: string) =>
-  db.get("select 1 from session where TokenHash = ? and Phone in ('', ?)", hashSecret(token), hashSecret(phone)) !== undefined
+export const isFromItsPhone = (db: Db, token: string, phoneSecret: string) =>
+  db.get("select 1 from session where TokenHash = ? and Phone in ('', ?)", hashSecret(token), hashSecret(phoneSecret)) !== undefined
 
 export const enterStore = (db: Db, token: string, StoreID: number) => db.update('session', { StoreID }, { TokenHash: hashSecret(token) })
 
@@ -80,15 +80,15 @@ export const findCaller = (db: Db, token: string, language?: LanguageTag): Calle
   if (!row) return undefined
   if (row.Seen < steadyTime(db, minutesBetweenSeenUpdates)) db.tryRun('update session set Seen = ? where TokenHash = ?', steadyTime(db), TokenHash)
   if (language && row.Language !== language) db.tryRun('update user set Language = ? where UserID = ?', language, row.UserID)
-  const owner = row.Creator === row.UserID
-  const isMember = owner || row.RoleID !== null
+  const isOwner = row.Creator === row.UserID
+  const isMember = isOwner || row.RoleID !== null
   return {
     UserID: row.UserID,
     StoreID: isMember ? row.StoreID : 0,
     isDisabled: isMember && row.Status === 0,
     Book: row.Book ?? '',
-    Role: owner ? 1 : 2,
-    isMaster: owner || row.RoleID === masterRoleID,
+    Role: isOwner ? 1 : 2,
+    isMaster: isOwner || row.RoleID === masterRoleID,
     roleStr: rightsOfRole(row.RoleID ?? 0).join(),
   }
 }

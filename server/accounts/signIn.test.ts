@@ -12,7 +12,7 @@ const digest = (sign: string) => sign.repeat(32)
 const key = '0'.repeat(32)
 
 /** A test store, with everything that a person can do on the sign-in page. */
-const person = () => {
+const openSignInPage = () => {
   const store = startTestStore({ weChatIdentity: async code => code === 'bad' ? undefined : { OpenID: `wx-${code}`, NickName: '小明' } })
   const ask = <T = unknown>(method: 'GET' | 'POST' | 'PUT' | 'DELETE', path: string, body?: unknown) =>
     store.call<T>('', method, path, body)
@@ -39,7 +39,7 @@ const person = () => {
 }
 
 test('a new person can register, sign in and open a first store, and is in that store at once', async () => {
-  const { register, signIn, call } = person()
+  const { register, signIn, call } = openSignInPage()
   expect(await register('13900000001', digest('A'))).toMatchObject({ ret: 201 })
   const { Data } = await signIn('13900000001', digest('a'))
   expect(Data?.User).toMatchObject({ StoreID: 0, Mobile: '13900000001' })
@@ -58,7 +58,7 @@ test.each([
 ])('an employee marked as having left who tries to register again %s', async (
   _name, isMade,
 ) => {
-  const { db, owner, StoreID, askForSms } = person()
+  const { db, owner, StoreID, askForSms } = openSignInPage()
   const UserID = addUser(db, { UserName: '小钱', Mobile: '13900000001', Maker: isMade ? owner : 0 })
   joinStore(db, StoreID, UserID, 4, new Date())
   db.update('storeuser', { IsValid: 0 }, { UserID })
@@ -67,14 +67,14 @@ test.each([
 })
 
 test('a person who registered with the country code 84 can sign in without it, but can\'t register a second account', async () => {
-  const { register, signIn } = person()
+  const { register, signIn } = openSignInPage()
   await register('84912345678', digest('A'))
   expect((await signIn('0912345678', digest('A'))).Data?.User).toMatchObject({ Mobile: '84912345678' })
   expect(await register('0912345678', digest('B'))).toMatchObject({ ret: -1 })
 })
 
 test('if a phone number has two accounts, one of them stored with the country code 84, each opens with its own password', async () => {
-  const { db, signIn } = person()
+  const { db, signIn } = openSignInPage()
   for (const [UserName, Mobile, sign] of [['阿明', '84912345678', 'A'], ['阿兰', '0912345678', 'B']] as const) {
     addUser(db, { UserName, Mobile, PasswordHash: await hashPassword(digest(sign)) })
   }
@@ -88,14 +88,14 @@ test('if a phone number has two accounts, one of them stored with the country co
 })
 
 test('if two accounts of one phone number have the same password, a phone signs in to the account that it remembers', async () => {
-  const { db, signIn } = person()
+  const { db, signIn } = openSignInPage()
   const PasswordHash = await hashPassword(digest('A'))
   const accounts = ['84912345678', '0912345678'].map(Mobile => addUser(db, { UserName: '阿明', Mobile, PasswordHash }))
   for (const UserID of accounts) expect((await signIn('0912345678', digest('A'), UserID)).Data?.User).toMatchObject({ UserID })
 })
 
 test('a proof of a phone number is refused for another number and for another purpose', async () => {
-  const { ask, prove, register, signIn } = person()
+  const { ask, prove, register, signIn } = openSignInPage()
   await register('13900000001', digest('A'))
   const reset = (GUID: string, Mobile: string) => ask('PUT', '/user/password/reset', { GUID, Mobile, Password: digest('B') })
   const proofOfStranger = await prove('13900000002', 1)
@@ -106,14 +106,14 @@ test('a proof of a phone number is refused for another number and for another pu
 })
 
 test('an outdated app is told to refresh, not that the password is wrong', async () => {
-  const { register, ask } = person()
+  const { register, ask } = openSignInPage()
   await register('13900000001', digest('A'))
   expect(await ask('POST', `/user/applet/login/${'1'.repeat(32)}`, { Mobile: '13900000001', Password: digest('A') }))
     .toMatchObject({ ret: -1, Msg: '应用已更新，请刷新后再登录' })
 })
 
 test('only one text message a minute and for each image code, five wrong codes and ten wrong passwords are allowed', async () => {
-  const { ask, askForSms, smsCode, register, signIn, sms, db } = person()
+  const { ask, askForSms, smsCode, register, signIn, sms, db } = openSignInPage()
   const { Guid, reply } = await askForSms('13900000001', 1)
   expect(reply).toMatchObject({ ret: 200 })
   expect(await ask('GET', `/verifycode/sms/${Guid}/13900000002/1`)).toMatchObject({ Data: -100 })
@@ -133,7 +133,7 @@ test('only one text message a minute and for each image code, five wrong codes a
 
 test('the code of the first text message stays valid if a second one was requested but couldn\'t be sent', async () => {
   let isDown = false
-  const { ask, askForSms, smsCode, services, db } = person()
+  const { ask, askForSms, smsCode, services, db } = openSignInPage()
   const { sendSms } = services
   services.sendSms = (message, kind) => isDown ? refuse('短信没有发出去，请稍后再试', -100) : sendSms(message, kind)
   const { Guid } = await askForSms('13900000001', 1)
@@ -144,7 +144,7 @@ test('the code of the first text message stays valid if a second one was request
 })
 
 test('a solved image code can be checked again until a text message was sent for it', async () => {
-  const { ask, db } = person()
+  const { ask, db } = openSignInPage()
   const { Data } = await ask<ImageCode>('GET', '/verifycode/image/0')
   const { Code: ImageCode } = db.get<{ Code: string }>('select Code from imagecode') ?? {}
   const check = async () => (await ask('POST', '/verifycode/image/check', { Guid: Data?.Guid, ImageCode })).ret
@@ -154,7 +154,7 @@ test('a solved image code can be checked again until a text message was sent for
 })
 
 test('ten thousand wrong passwords from strangers don\'t lock the owner out', async () => {
-  const { app, db, register, prove, ask } = person()
+  const { app, db, register, prove, ask } = openSignInPage()
   await register('13900000001', digest('A'))
   const enter = async (Password: string, remoteAddress: string, phone = '') => (await app.inject({
     method: 'POST', url: `/salesapi/api/user/applet/login/${key}`,
@@ -180,7 +180,7 @@ test('ten thousand wrong passwords from strangers don\'t lock the owner out', as
 })
 
 test.each(['phone', '127.0.0.1'])('wrong passwords for the owner\'s number followed by "%s" don\'t lock the owner out', async more => {
-  const { app, register, signIn } = person()
+  const { app, register, signIn } = openSignInPage()
   await register('13900000001', digest('A'))
   const onOwnPhone = async () => (await app.inject({
     method: 'POST', url: `/salesapi/api/user/applet/login/${key}`,
@@ -193,7 +193,7 @@ test.each(['phone', '127.0.0.1'])('wrong passwords for the owner\'s number follo
 })
 
 test('fifteen phones can sign in to one account at the same time, but of fifteen wrong passwords only ten are checked', async () => {
-  const { register, signIn } = person()
+  const { register, signIn } = openSignInPage()
   await register('13900000001', digest('A'))
   const atOnce = async (Password: string) =>
     (await Promise.all(Array.from({ length: 15 }, () => signIn('13900000001', Password)))).map(({ ret }) => ret)
@@ -202,7 +202,7 @@ test('fifteen phones can sign in to one account at the same time, but of fifteen
 })
 
 test('signing in with the old password fails if the password changes during the check', async () => {
-  const { db, register } = person()
+  const { db, register } = openSignInPage()
   await register('13900000001', digest('A'))
   const [account] = accountsByMobile(db, '13900000001')
   const signingIn = verifyPassword({ db, UserID: 0, phoneSecret: '', callerIP: '10.0.0.1' }, '13900000001', digest('A'), account)
@@ -211,7 +211,7 @@ test('signing in with the old password fails if the password changes during the 
 })
 
 test('a sign-in stays valid if the server\'s clock jumps ahead by years', async () => {
-  const { register, signIn, call } = person()
+  const { register, signIn, call } = openSignInPage()
   await register('13900000001', digest('A'))
   const { Token = '' } = (await signIn('13900000001', digest('A'))).Data ?? {}
   vi.setSystemTime(new Date('2046-01-01'))
@@ -221,7 +221,7 @@ test('a sign-in stays valid if the server\'s clock jumps ahead by years', async 
 })
 
 test('a new password ends the sessions on other phones', async () => {
-  const { register, signIn, call } = person()
+  const { register, signIn, call } = openSignInPage()
   await register('13900000001', digest('A'))
   const [here = '', elsewhere = ''] = [
     (await signIn('13900000001', digest('A'))).Data?.Token,
@@ -242,10 +242,10 @@ test.each([
   ['enters the default store if the person has no role in the last one', ({ db }, StoreID) => {
     db.update('storeuser', { RoleID: 0 }, { StoreID })
   }, false],
-] satisfies [string, (shop: ReturnType<typeof person>, StoreID: number) => void, boolean][])(
+] satisfies [string, (shop: ReturnType<typeof openSignInPage>, StoreID: number) => void, boolean][])(
   'a phone that signs in by itself %s',
   async (_name, change, goesBack) => {
-    const shop = person()
+    const shop = openSignInPage()
     const { db, ask, call, signIn, owner, StoreID: usual } = shop
     const other = createStore(db, owner, { ShopName: '二店' })
     db.update('user', { DefaultStoreID: usual, PasswordHash: await hashPassword(digest('A')) }, { UserID: owner })
@@ -266,7 +266,7 @@ test.each([
 )
 
 test('a session can\'t be resumed after signing out, nor while the account is blocked', async () => {
-  const { db, call, register, signIn } = person()
+  const { db, call, register, signIn } = openSignInPage()
   await register('13900000001', digest('A'))
   const { Token = '' } = (await signIn('13900000001', digest('A'))).Data ?? {}
   db.run('update user set Status = 0')
@@ -276,7 +276,7 @@ test('a session can\'t be resumed after signing out, nor while the account is bl
 })
 
 test('a WeChat identity can be bound to an account with a phone number, but then can\'t move to a second one', async () => {
-  const { ask, register, signIn, call } = person()
+  const { ask, register, signIn, call } = openSignInPage()
   const weChat = (Code: string) => ask<LoginResult>('POST', '/user/wxapp/login', { Code, AppKey: key })
   expect((await weChat('bad')).ret).toBe(203)
   expect((await weChat('ming')).Data?.User).toMatchObject({ Mobile: '', WxNickName: '小明' })
@@ -293,14 +293,14 @@ test('a WeChat identity can be bound to an account with a phone number, but then
 
 test('a sign-in through WeChat stores the whole name, also a long one', async () => {
   const WxName = 'Nguyễn Thị Phương Thảo'
-  expect(await person().ask('POST', '/user/applet/regsiter/login', { Code: 'thao', AppKey: key, WxName }))
+  expect(await openSignInPage().ask('POST', '/user/applet/regsiter/login', { Code: 'thao', AppKey: key, WxName }))
     .toMatchObject({ Data: { User: { UserName: WxName } } })
 })
 
 test(
   'a thief with a stolen sign-in token can\'t bind WeChat or a phone number to the account, nor lock its owner out',
   async () => {
-    const { app, register, prove } = person()
+    const { app, register, prove } = openSignInPage()
     await register('13900000001', digest('A'))
     const from = async (phone: string, path: string, payload: object, method: 'POST' | 'PUT' = 'POST') =>
       (await app.inject({
@@ -330,7 +330,7 @@ test(
 )
 
 test('closing an account deletes its store, and signing out still succeeds', async () => {
-  const { register, signIn, call, db } = person()
+  const { register, signIn, call, db } = openSignInPage()
   await register('13900000001', digest('A'))
   const token = (await signIn('13900000001', digest('A'))).Data?.Token ?? ''
   const { Data: made } = await call<{ ReturnResult: number }>(token, 'POST', '/store', { ShopName: '小店' })
@@ -342,7 +342,7 @@ test('closing an account deletes its store, and signing out still succeeds', asy
 })
 
 test('a visitor who proves a phone number gets an account with a store, and the proof works only once', async () => {
-  const { ask, call, prove, signIn, db } = person()
+  const { ask, call, prove, signIn, db } = openSignInPage()
   const visit = (Mobile: string, Guid: string, token = '') => call<{ StoreID: number }>(token, 'POST', '/generalize/store/creat', {
     Type: 2, ID: 1, Mobile, Guid, Smscode: '1', PassWord: digest('A'),
   })
@@ -364,7 +364,7 @@ test('a visitor who proves a phone number gets an account with a store, and the 
 })
 
 test('wrong guesses from a stranger don\'t end another person\'s code, and all networks of one provider share a limit', async () => {
-  const { app, owner, sms, smsCode } = person()
+  const { app, owner, sms, smsCode } = openSignInPage()
   const from = async (remoteAddress: string, path: string, payload: string) =>
     (await app.inject({ method: 'POST', url: `/salesapi/api${path}`, payload, remoteAddress })).json<Reply>().ret
   const check = (address: string, VerifyCode: string) =>
@@ -384,7 +384,7 @@ test('wrong guesses from a stranger don\'t end another person\'s code, and all n
 })
 
 test('codes that need no image code have limits of their own, so people with the same IP address can still register', async () => {
-  const { ask, api, owner, register, sms } = person()
+  const { ask, api, owner, register, sms } = openSignInPage()
   const numbers = Array.from({ length: 60 }, (_, index) => String(13900000001 + index))
   await register('13900000001', digest('A'))
   const before = sms.length
@@ -409,7 +409,7 @@ test('a phone number gets at most 30 codes a day, however many accounts ask for 
 })
 
 test('refused requests for codes and repeated checks of one code store nothing more in the database', async () => {
-  const { ask, sms, smsCode, db } = person()
+  const { ask, sms, smsCode, db } = openSignInPage()
   const rows = () => db.get('select (select count(*) from attempt) as attempts, (select count(*) from proof) as proofs')
   const askFor = (Mobile: number) => ask('POST', '/verifycode/sms', String(Mobile))
   const check = () => ask('POST', '/verifycode/sms/check', { Mobile: '13900000000', VerifyCode: smsCode() })

@@ -68,12 +68,12 @@ export const requireUserAccount = (db: Db, UserID: number) => db.get<Account>(`$
  * Finds accounts with or without the country code. Some people have two, because Vietnamese numbers were once stored with 84
  * in place of the first 0.
  */
-export const accountsByMobile = (db: Db, typed: string) => {
-  const Mobile = withoutCountryCode(typed)
-  return typed
+export const accountsByMobile = (db: Db, typedMobile: string) => {
+  const Mobile = withoutCountryCode(typedMobile)
+  return typedMobile
     ? db.all<Account>(
         `${selectAccountSql} where Mobile in (?1, ?2, ?3) order by Mobile = ?1 desc, Mobile = ?2 desc`,
-        typed, Mobile, Mobile.replace(/^0(?=\d{9}$)/, '84'),
+        typedMobile, Mobile, Mobile.replace(/^0(?=\d{9}$)/, '84'),
       )
     : []
 }
@@ -103,11 +103,11 @@ export const maskedMobile = (Mobile: string) => Mobile.replace(/^(\d{3})\d+(\d{4
 export const handOverAccount = (
   { db, now }: Pick<Call, 'db' | 'now'>,
   { UserID, IsProved, State }: Account,
-  change: { PasswordHash: string, IsRegained?: number, Status?: number, DefaultStoreID?: number, Created?: string },
+  changes: { PasswordHash: string, IsRegained?: number, Status?: number, DefaultStoreID?: number, Created?: string },
 ) => {
   // The person works nowhere any more, so somebody else may have the number by now.
   const mayBeAnotherPerson = !IsProved || State !== 'held'
-  db.update('user', { ...change, IsProved: 1, ...mayBeAnotherPerson && { Proved: stamp(now), WxAppOpenID: '', WxNickName: '' } }, { UserID })
+  db.update('user', { ...changes, IsProved: 1, ...mayBeAnotherPerson && { Proved: stamp(now), WxAppOpenID: '', WxNickName: '' } }, { UserID })
   endOtherSessions(db, UserID)
 }
 

@@ -50,12 +50,12 @@ export const saveImageCode = ({ db }: Call, previousGuid: string, Code: string) 
 
 /** A wrong try ends an image code. A right one may be repeated, because its reply may get lost. */
 export const verifyImageCode = ({ db }: Call, Guid: string, typed: string) => {
-  const right = db.run(
+  const isRight = db.run(
     "update imagecode set Passed = 1 where Guid = ? and Code = ? and Code <> '' and Created >= ?",
     Guid, typed.trim(), steadyTime(db, lifetime),
   ) === 1
-  if (!right) db.run("update imagecode set Code = '' where Guid = ?", Guid)
-  return right
+  if (!isRight) db.run("update imagecode set Code = '' where Guid = ?", Guid)
+  return isRight
 }
 
 /** A solved image code allows one text message. */

@@ -7,12 +7,12 @@ export const shareOut = (total: number, weights: readonly number[]) => {
   const all = sumOf(weights, weight => weight)
   const fair = all ? weights : weights.map(() => 1)
   let reached = 0
-  let given = 0
+  let sharedOut = 0
   return fair.map(weight => {
     reached += weight
     const upTo = cents(total * reached / (all || weights.length))
-    const share = cents(upTo - given)
-    given = upTo
+    const share = cents(upTo - sharedOut)
+    sharedOut = upTo
     return share
   })
 }

@@ -6,7 +6,7 @@ import { cents } from '#model/rounding.ts'
 export type Value = SQLInputValue | boolean | undefined
 type Row = Record<string, unknown>
 
-const bind = (value: unknown): SQLInputValue => {
+const toSqlValue = (value: unknown): SQLInputValue => {
   if (typeof value === 'boolean') return Number(value)
   if (typeof value === 'number' || typeof value === 'string' || typeof value === 'bigint' || value === null) return value
   if (value === undefined) return null
@@ -44,8 +44,8 @@ export const openDb = (file: string, { readOnly = false } = {}) => {
   const columns = new Map<string, Set<string>>()
 
   const prepare = (sql: string) => {
-    const known = statements.get(sql)
-    if (known) return known
+    const prepared = statements.get(sql)
+    if (prepared) return prepared
     const statement = sqlite.prepare(sql)
     statements.set(sql, statement)
     return statement
@@ -53,29 +53,29 @@ export const openDb = (file: string, { readOnly = false } = {}) => {
 
   /** The columns for which the row has a value. Throws for a name that isn't a column: its value would be lost, or change the SQL. */
   const columnsOf = (table: string, row: Row) => {
-    let known = columns.get(table)
-    if (!known) {
-      known = new Set(prepare('select name from pragma_table_info(?)').all(table).map(({ name }) => String(name)))
-      columns.set(table, known)
+    let tableColumns = columns.get(table)
+    if (!tableColumns) {
+      tableColumns = new Set(prepare('select name from pragma_table_info(?)').all(table).map(({ name }) => String(name)))
+      columns.set(table, tableColumns)
     }
     const names = Object.keys(row).filter(name => row[name] !== undefined)
-    for (const name of names) if (!known.has(name)) throw new TypeError(`The table ${table} has no column ${name}`)
+    for (const name of names) if (!tableColumns.has(name)) throw new TypeError(`The table ${table} has no column ${name}`)
     return names
   }
 
   let isDiskFull = false
 
   /** Logs a full disk only once, until something can be written again. */
-  const reportFullDisk = (isNow: boolean) => {
-    if (isNow && !isDiskFull) console.error('The disk is full: nothing can be saved')
-    isDiskFull = isNow
+  const reportFullDisk = (isFull: boolean) => {
+    if (isFull && !isDiskFull) console.error('The disk is full: nothing can be saved')
+    isDiskFull = isFull
   }
 
   return {
     exec: (sql: string) => sqlite.exec(sql),
-    all: <T>(sql: string, ...values: Value[]) => prepare(sql).all(...values.map(bind)) as T[],
-    get: <T>(sql: string, ...values: Value[]) => prepare(sql).get(...values.map(bind)) as T | undefined,
-    run: (sql: string, ...values: Value[]) => Number(prepare(sql).run(...values.map(bind)).changes),
+    all: <T>(sql: string, ...values: Value[]) => prepare(sql).all(...values.map(toSqlValue)) as T[],
+    get: <T>(sql: string, ...values: Value[]) => prepare(sql).get(...values.map(toSqlValue)) as T | undefined,
+    run: (sql: string, ...values: Value[]) => Number(prepare(sql).run(...values.map(toSqlValue)).changes),
 
     /**
      * For writes that aren't important, such as when a session was last used: on a full disk they are skipped, so that
@@ -84,7 +84,7 @@ export const openDb = (file: string, { readOnly = false } = {}) => {
     tryRun: (sql: string, ...values: Value[]) => {
       const isPart = sqlite.isTransaction
       try {
-        prepare(sql).run(...values.map(bind))
+        prepare(sql).run(...values.map(toSqlValue))
         if (!isPart) reportFullDisk(false)
       } catch (error) {
         if (isPart || !isDiskFullError(error)) throw error
@@ -100,7 +100,7 @@ export const openDb = (file: string, { readOnly = false } = {}) => {
       const fields: Row = { ...row }
       const names = columnsOf(table, fields)
       const sql = `insert into ${table} (${names.map(name => `"${name}"`).join()}) values (${names.map(() => '?').join()})`
-      return Number(prepare(sql).run(...names.map(name => bind(fields[name]))).lastInsertRowid)
+      return Number(prepare(sql).run(...names.map(name => toSqlValue(fields[name]))).lastInsertRowid)
     },
 
     /** Updates the rows that match `key`, and returns how many there were. */
@@ -111,7 +111,7 @@ export const openDb = (file: string, { readOnly = false } = {}) => {
       const keys = columnsOf(table, key)
       const sql = `update ${table} set ${names.map(name => `"${name}" = ?`).join()}
           where ${keys.map(name => `"${name}" = ?`).join(' and ')}`
-      return Number(prepare(sql).run(...names.map(name => bind(fields[name])), ...keys.map(name => bind(key[name]))).changes)
+      return Number(prepare(sql).run(...names.map(name => toSqlValue(fields[name])), ...keys.map(name => toSqlValue(key[name]))).changes)
     },
 
     /** Saves either everything or nothing. Inside another transaction it is a part of that one. */

@@ -16,13 +16,13 @@ const isAccessible = (path: string) => {
  * written. Returns undefined if there is none, and for root.
  */
 export const describeForeignOwner = (paths: readonly string[]) => {
-  const runner = process.getuid?.()
-  if (!runner) return
+  const ownUserID = process.getuid?.()
+  if (!ownUserID) return
   for (const path of paths) {
     // Files in a folder without access seem to be missing too. The folder itself is among `paths`, so the message names that.
     if (!existsSync(path)) continue
-    const found = statSync(path)
-    if (found.uid === runner && isAccessible(path)) continue
-    return `${path} belongs to ${userLabel(found.uid)} with rights ${(found.mode & 0o777).toString(8)}, and the server runs as ${userLabel(runner)}`
+    const stats = statSync(path)
+    if (stats.uid === ownUserID && isAccessible(path)) continue
+    return `${path} belongs to ${userLabel(stats.uid)} with rights ${(stats.mode & 0o777).toString(8)}, and the server runs as ${userLabel(ownUserID)}`
   }
 }

@@ -22,12 +22,12 @@ const startClock = (db: Db) => {
     console.error(`This machine's clock shows ${now}, and has shown ${before} before: unless it is set right, documents get the wrong day`)
   }
   const pause = last ? Math.min(Math.max(Date.now() - last.Shown, 0), longestPause) : 0
-  const begun = (last?.Passed ?? Date.now()) + pause - performance.now()
-  let kept = 0
+  const timeAtStart = (last?.Passed ?? Date.now()) + pause - performance.now()
+  let lastSaved = 0
   return () => {
-    const passed = begun + performance.now()
-    if (passed > kept + minute) {
-      kept = passed
+    const passed = timeAtStart + performance.now()
+    if (passed > lastSaved + minute) {
+      lastSaved = passed
       db.tryRun('insert or replace into clock (ID, Passed, Shown) values (1, ?, ?)', Math.round(passed), Date.now())
     }
     return passed

@@ -49,7 +49,7 @@ export const may = ({ Role, isMaster, roleStr }: Caller, right?: number) => role
  * The `OperatorID` to filter by; 0 = no filter. A caller without the right `seeAll` gets only their own records, whatever
  * was `requested`.
  */
-export const operatorFilter = (call: Caller, seeAll: number, asked = 0) => may(call, seeAll) ? asked : call.UserID
+export const operatorFilter = (call: Caller, seeAll: number, requested = 0) => may(call, seeAll) ? requested : call.UserID
 
 /** Transfers and assemblies need no right to money. Entering a fee for one does, and so does deleting one with a fee. */
 export const checkMayEnterFee = (call: Caller, fee: number) => {
@@ -78,7 +78,7 @@ export const checkAccess = (route: Access, call: Caller, { store, book }: ShownS
 }
 
 /** Refuses a request that waited while the store's data were erased: it belongs to the old data. */
-export const checkBookUnchanged = (db: Db, route: Access, { StoreID, Book = '' }: Caller) => {
+export const checkDataSetUnchanged = (db: Db, route: Access, { StoreID, Book = '' }: Caller) => {
   if ('open' in route || 'storeless' in route) return
   if (db.get('select 1 from store where StoreID = ? and Book <> ?', StoreID, Book)) refuseStoreSwitched()
 }

@@ -7,8 +7,8 @@ export const checkBodyLimits = (body: unknown) => {
   const check = (value: unknown, depth: number) => {
     if (typeof value !== 'object' || value === null) return
     const parts: unknown[] = Object.values(value)
-    const most = typeof parts[0] === 'object' ? maxRecordsPerRequest : maxValuesPerList
-    if (parts.length > most) refuse('一次最多提交{}行，请分几次提交', -1, most)
+    const maxParts = typeof parts[0] === 'object' ? maxRecordsPerRequest : maxValuesPerList
+    if (parts.length > maxParts) refuse('一次最多提交{}行，请分几次提交', -1, maxParts)
     count += parts.length
     if (depth > maxBodyDepth || count > maxValuesPerBody) refuse('提交的内容有误，请检查后重试', -400)
     for (const part of parts) check(part, depth + 1)

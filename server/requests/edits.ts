@@ -27,23 +27,23 @@ type JsonObject = Record<string, unknown>
 export const isJsonObject = (value: unknown): value is JsonObject => typeof value === 'object' && value !== null && !Array.isArray(value)
 
 /** Keeps only the fields that the endpoint knows. Returns undefined if the endpoint or the request has no old values. */
-export const extractEdit = (address: z.ZodType | undefined, sent: unknown) => {
-  if (!(address instanceof z.ZodObject) || !Object.hasOwn(address.shape, 'Before')) return undefined
-  if (!isJsonObject(sent) || !isJsonObject(sent.Before)) return undefined
-  const known = (fields: JsonObject) => Object.fromEntries(Object.entries(fields).filter(([name]) => Object.hasOwn(address.shape, name)))
-  return { ...known(sent), Before: known(sent.Before) }
+export const extractEdit = (schema: z.ZodType | undefined, body: unknown) => {
+  if (!(schema instanceof z.ZodObject) || !Object.hasOwn(schema.shape, 'Before')) return undefined
+  if (!isJsonObject(body) || !isJsonObject(body.Before)) return undefined
+  const known = (fields: JsonObject) => Object.fromEntries(Object.entries(fields).filter(([name]) => Object.hasOwn(schema.shape, name)))
+  return { ...known(body), Before: known(body.Before) }
 }
 
 /**
  * For an edit that is sent again, corrected, because its reply got lost: replaces its old values by those that the first try
  * saved. If the phone has read the record again between the two tries, the edit stays as it is.
  */
-export const rebaseEdit = (now: JsonObject, first: JsonObject): JsonObject => {
-  const [shown, shownFirst] = [now, first].map(({ Before, ...sent }) => ({ ...sent, ...Before as JsonObject }))
-  if (!isDeepStrictEqual(shown, shownFirst)) return now
+export const rebaseEdit = (edit: JsonObject, firstTry: JsonObject): JsonObject => {
+  const [shown, shownFirst] = [edit, firstTry].map(({ Before, ...sent }) => ({ ...sent, ...Before as JsonObject }))
+  if (!isDeepStrictEqual(shown, shownFirst)) return edit
   return {
-    ...now,
-    Before: Object.fromEntries(Object.entries(first).filter(([name, value]) => name !== 'Before' && !isDeepStrictEqual(value, now[name]))),
+    ...edit,
+    Before: Object.fromEntries(Object.entries(firstTry).filter(([name, value]) => name !== 'Before' && !isDeepStrictEqual(value, edit[name]))),
   }
 }
 
@@ -54,12 +54,12 @@ export const rebaseEdit = (now: JsonObject, first: JsonObject): JsonObject => {
 export const changeSinceShown = (typed: number, shown: unknown) => shown === undefined ? 0 : typed - balance.parse(shown)
 
 /** The versions of the documents that the page showed, from the request's body. No page sends more than a few. */
-export const shownVersions = (sent: string) => sent.match(/"Version":"?\d{1,15}/g)?.slice(0, 9).join() ?? ''
+export const shownVersions = (body: string) => body.match(/"Version":"?\d{1,15}/g)?.slice(0, 9).join() ?? ''
 
 /**
  * Refuses to change a document that somebody else has changed since the phone read it. Earlier tries of the same submission
- * don't count as such a change. `seen` is the version on the phone; 0 = the phone sends none.
+ * don't count as such a change. `shownVersion` is the version on the phone; 0 = the phone sends none.
  */
-export const checkVersion = ({ submission }: Pick<Call, 'submission'>, { Version }: { Version?: number }, seen: number) => {
-  if (seen && seen + (submission?.saveCount ?? 0) !== Version) refuse('单据刚被其他人修改过，请核对后再保存', -409)
+export const checkVersion = ({ submission }: Pick<Call, 'submission'>, { Version }: { Version?: number }, shownVersion: number) => {
+  if (shownVersion && shownVersion + (submission?.saveCount ?? 0) !== Version) refuse('单据刚被其他人修改过，请核对后再保存', -409)
 }

@@ -11,22 +11,22 @@ const token = openSession(db, owner, StoreID)
 afterEach(() => { vi.useRealTimers() })
 
 /** The server's time in its last reply, which phones use as their clock. */
-let heard = Date.now()
+let serverTime = Date.now()
 
 /**
  * Sends an other income. The phone began to send it 20 seconds before the time at which it gives up, which is `wait` seconds
  * from now. The body arrives after `after` milliseconds.
  */
-const enter = async (RequestID: string, Pay: number, wait: number, after = 0, sent?: number, more: Record<string, string> = {}) => {
+const sendIncome = async (RequestID: string, Pay: number, wait: number, after = 0, sent?: number, more: Record<string, string> = {}) => {
   const body = JSON.stringify({ RequestID, Pay, SettleAccountID: 1 })
   const payload = Readable.from((async function* () {
     await new Promise(done => setTimeout(done, after))
     yield body
   })())
-  const until = Math.round(heard + wait * 1000)
+  const until = Math.round(serverTime + wait * 1000)
   const headers = { 'content-type': 'application/json', sent: String(sent ?? until - 20_000), until: String(until), ...more }
   const answer = await app.inject({ method: 'POST', url: `${apiRoot}/otherincome/${token}`, payload, headers })
-  heard = Number(answer.headers.time)
+  serverTime = Number(answer.headers.time)
   return answer.json().ret
 }
 
@@ -40,16 +40,16 @@ test.each([
   ['that was sent at an impossible time is refused', [20, 0, -1e300], -408],
   ['that arrives in time is saved', [20, 0], 201],
 ] as const)('a request %s', async (name, [wait, after, sent], ret) => {
-  heard = Date.now()
-  expect([await enter(name, 10, wait, after, sent), incomes(name)]).toEqual([ret, ret === 201 ? [10] : []])
+  serverTime = Date.now()
+  expect([await sendIncome(name, 10, wait, after, sent), incomes(name)]).toEqual([ret, ret === 201 ? [10] : []])
 })
 
 test('an older try of a form that arrives after a newer one changes nothing, and doesn\'t bring back a deleted document', async () => {
-  heard = Date.now()
-  expect([await enter('x', 200, 20), await enter('x', 300, 15), incomes('x')]).toEqual([201, -408, [200]])
+  serverTime = Date.now()
+  expect([await sendIncome('x', 200, 20), await sendIncome('x', 300, 15), incomes('x')]).toEqual([201, -408, [200]])
   const { OrderID } = db.get<{ OrderID: number }>("select OrderID from posting where RequestID = 'x'") ?? {}
   await app.inject({ method: 'DELETE', url: `${apiRoot}/otherincome/${OrderID}/${token}` })
-  expect([incomes('x'), await enter('x', 300, 15), incomes('x')]).toEqual([[], -408, []])
+  expect([incomes('x'), await sendIncome('x', 300, 15), incomes('x')]).toEqual([[], -408, []])
 })
 
 test.each([
@@ -57,26 +57,26 @@ test.each([
   ['is refused after the phone has named it in a request that is refused', `/otherincomeid/${token}`, { store: '999' }, -408],
   ['is saved if only a caller without a sign-in has named it', '/verifycode/image/0', {}, 201],
 ])('a try that the phone has given up %s', async (name, path, more, ret) => {
-  heard = Date.now()
+  serverTime = Date.now()
   const [first = '', second = ''] = [1, 2].map(time => createHash('md5').update(name + time).digest('hex'))
   await app.inject({ method: 'GET', url: apiRoot + path, headers: { 'given-up': `${'0'.repeat(32)},${first}`, ...more } })
-  expect([await enter(name, 10, 20, 0, undefined, { try: first }), incomes(name)]).toEqual([ret, ret === 201 ? [10] : []])
-  expect([await enter(name, 10, 20, 0, undefined, { try: second }), incomes(name)]).toEqual([201, [10]])
+  expect([await sendIncome(name, 10, 20, 0, undefined, { try: first }), incomes(name)]).toEqual([ret, ret === 201 ? [10] : []])
+  expect([await sendIncome(name, 10, 20, 0, undefined, { try: second }), incomes(name)]).toEqual([201, [10]])
 })
 
 test('a request that names no try is saved, even if a phone has given up tries without a valid ID', async () => {
-  heard = Date.now()
+  serverTime = Date.now()
   await app.inject({ method: 'GET', url: `${apiRoot}/otherincomeid/${token}`, headers: { 'given-up': ',undefined,unnamed' } })
-  expect(await enter('unnamed', 10, 20)).toBe(201)
+  expect(await sendIncome('unnamed', 10, 20)).toBe(201)
 })
 
 test('after the server\'s clock was changed, a phone is refused once, and its next try succeeds', async () => {
   for (const hours of [-1, 1]) {
-    heard = Date.now()
+    serverTime = Date.now()
     const name = `set by ${hours}`
-    expect(await enter(name, 10, 20)).toBe(201)
+    expect(await sendIncome(name, 10, 20)).toBe(201)
     vi.setSystemTime(Date.now() + hours * 3_600_000)
-    expect([await enter(name, 20, 20), await enter(name, 20, 20), incomes(name)]).toEqual([-408, 201, [20]])
+    expect([await sendIncome(name, 20, 20), await sendIncome(name, 20, 20), incomes(name)]).toEqual([-408, 201, [20]])
     vi.useRealTimers()
   }
 })

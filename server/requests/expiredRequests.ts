@@ -15,11 +15,12 @@ const clockTolerance = 1 / 60
  * waiting: the person has gone on. Also refuses one with a time in the future: that phone doesn't know the server's clock
  * yet.
  */
-export const checkedSendTime = (db: Db, { sent, until }: IncomingHttpHeaders) => {
+export const requireValidSendTime = (db: Db, { sent, until }: IncomingHttpHeaders) => {
   if (!sent || !until) return ''
-  const ago = (Date.now() - Number(sent)) / 60_000
+  const minutesAgo = (Date.now() - Number(sent)) / 60_000
   // The machine's clock may be changed at any time, so stored times come from `steadyTime`.
-  return ago > -clockTolerance && ago < minutesPerDay && Date.now() <= Number(until) ? steadyTime(db, ago) : refuseLate()
+  const isValid = minutesAgo > -clockTolerance && minutesAgo < minutesPerDay && Date.now() <= Number(until)
+  return isValid ? steadyTime(db, minutesAgo) : refuseLate()
 }
 
 const tryIDFormat = /^[0-9a-f]{32}$/
@@ -36,12 +37,12 @@ export const trackAbandonedTries = () => {
   const tries = new Set<string>()
   return {
     remember: ({ 'given-up': named = '' }: IncomingHttpHeaders) => {
-      for (const each of String(named).slice(0, 4000).split(',')) if (tryIDFormat.test(each)) tries.add(each)
-      for (const first of tries) {
+      for (const tryID of String(named).slice(0, 4000).split(',')) if (tryIDFormat.test(tryID)) tries.add(tryID)
+      for (const oldest of tries) {
         if (tries.size <= maxRemembered) break
-        tries.delete(first)
+        tries.delete(oldest)
       }
     },
-    check: ({ try: name = '' }: IncomingHttpHeaders) => { if (tries.has(String(name))) refuseLate() },
+    check: ({ try: tryID = '' }: IncomingHttpHeaders) => { if (tries.has(String(tryID))) refuseLate() },
   }
 }

@@ -24,27 +24,27 @@ export const createFairQueue = (slots: number) => {
     begin?.()
   }
 
-  const freeSlotAfterPause = (looks: number, until: number) => setImmediate(() => {
-    if (looks > 0 && performance.now() < until) return freeSlotAfterPause(looks - 1, until)
+  const freeSlotAfterPause = (ticks: number, until: number) => setImmediate(() => {
+    if (ticks > 0 && performance.now() < until) return freeSlotAfterPause(ticks - 1, until)
     free++
     startNext()
   })
 
   return async <T>(caller: string, work: () => T): Promise<Awaited<T>> => {
     await new Promise<void>(begin => {
-      const own = waiting.get(caller)
-      if (own) own.push(begin)
+      const ownQueue = waiting.get(caller)
+      if (ownQueue) ownQueue.push(begin)
       else waiting.set(caller, [begin])
       startNext()
     })
-    const begun = performance.now()
-    let took = 0
+    const startedAt = performance.now()
+    let duration = 0
     try {
       const result = work()
-      took = performance.now() - begun
+      duration = performance.now() - startedAt
       return await result
     } finally {
-      freeSlotAfterPause(Math.min(Math.floor(took), maxPauseTicks), performance.now() + took)
+      freeSlotAfterPause(Math.min(Math.floor(duration), maxPauseTicks), performance.now() + duration)
     }
   }
 }

@@ -11,7 +11,7 @@ import { maxRows, maxValuesPerList } from '#server/requests/limits.ts'
  * A field of a request's body. Phones send numbers as text, leave fields out and write dates in five formats; handlers
  * always get the type that is named here. `read` returns undefined if the value is invalid.
  */
-const field = <T>(read: (value: unknown) => T | undefined) =>
+const createField = <T>(read: (value: unknown) => T | undefined) =>
   z.unknown().optional().transform((value, context): T => {
     const result = typeof value === 'object' && value !== null ? undefined : read(value)
     if (result !== undefined) return result
@@ -27,7 +27,7 @@ export type FieldsOf<Row, Own extends keyof Row> = { [Name in keyof Omit<Row, Ow
 
 const isBlank = (value: unknown) => value === undefined || value === null || value === ''
 
-const numberBelow = (limit: number, rounded = (number: number) => number) =>
+const numberFieldBelow = (limit: number, rounded = (number: number) => number) =>
   z.unknown().optional().transform((value, context) => {
     const number = isBlank(value) ? 0 : ['string', 'number', 'boolean'].includes(typeof value) ? Number(value) : NaN
     if (Math.abs(number) < limit) return rounded(number)
@@ -39,46 +39,46 @@ const numberBelow = (limit: number, rounded = (number: number) => number) =>
 const maxAmount = 1e10
 
 /** 0 if it is missing. */
-export const num = numberBelow(maxAmount)
+export const num = numberFieldBelow(maxAmount)
 
 /** Rounded to cents; 0 if it is missing. */
-export const money = numberBelow(maxAmount, cents)
+export const money = numberFieldBelow(maxAmount, cents)
 
 /** A sum of many amounts may be ten times as large as one amount. */
-export const balance = numberBelow(10 * maxAmount)
+export const balance = numberFieldBelow(10 * maxAmount)
 
-export const int = numberBelow(Number.MAX_SAFE_INTEGER, Math.trunc)
+export const int = numberFieldBelow(Number.MAX_SAFE_INTEGER, Math.trunc)
 
 const maxTextLength = 500
 
 /** Removes invisible characters. A text that is still too long is refused, never cut. */
-const cleanText = (sent: string, most: number) => {
+const cleanText = (sent: string, maxCharacters: number) => {
   const text = withoutUnseen(sent)
-  return text.length > most ? refuse('内容太长，最多{}个字', -1, most) : text
+  return text.length > maxCharacters ? refuse('内容太长，最多{}个字', -1, maxCharacters) : text
 }
 
 /** Empty if it is missing; refused if it is longer. */
-const textUpTo = (most: number) => field(value => isBlank(value) ? '' : cleanText(String(value), most))
+const textFieldUpTo = (maxCharacters: number) => createField(value => isBlank(value) ? '' : cleanText(String(value), maxCharacters))
 
 /** As long as this kind of text may be in any language, because the employees of a store may use several languages. */
-export const textOf = (kind: TextKind) => textUpTo(maxLength(kind))
+export const textOf = (kind: TextKind) => textFieldUpTo(maxLength(kind))
 
 /** 0 = no filter. A text that can't be a document's number becomes -1, which finds nothing. */
-export const documentNumberFilter = field(value => {
+export const documentNumberFilter = createField(value => {
   if (isBlank(value)) return 0
   return /^\s*\d{1,15}\s*$/.test(String(value)) ? Number(value) : -1
 })
 
-export const text = textUpTo(maxTextLength)
+export const text = textFieldUpTo(maxTextLength)
 
 /** For texts with a page of their own, such as a product's description. */
-export const longText = textUpTo(20_000)
+export const longText = textFieldUpTo(20_000)
 
 /** Refused if it is missing. */
 export const requiredText = z.union([z.string(), z.number()]).transform(value => cleanText(String(value), maxTextLength))
 
 /** The JSON of a whole form with all its lines. */
-export const formText = textUpTo(300_000)
+export const formText = textFieldUpTo(300_000)
 
 /** IDs joined by ",". Repeated ones are dropped, because lists compare every record with each of them. */
 export const ids = longText.transform(list => {
@@ -90,7 +90,7 @@ export const ids = longText.transform(list => {
 export const pictures = longText.transform(addresses => picturePaths(addresses).join(';'))
 
 /** 1 or 0; phones also send true and "false". */
-export const flag = field((value): Flag => !isBlank(value) && (Number(value) || value === 'true') ? 1 : 0)
+export const flag = createField((value): Flag => !isBlank(value) && (Number(value) || value === 'true') ? 1 : 0)
 
 const twoDigits = (number: number) => String(number).padStart(2, '0')
 
@@ -133,7 +133,7 @@ export const parseDateTime = (value: unknown): string | undefined => {
 }
 
 /** A month, a day, or a day with its time, as `stamp` writes them. Empty if it is missing. */
-export const dateTime = field(parseDateTime)
+export const dateTime = createField(parseDateTime)
 
 const endOfRange = (end: string) => {
   if (end.length === 7) return `${end}-31T23:59:59`
@@ -158,8 +158,8 @@ export const documentDate = (sent: string, now: Date) => {
 export const dayWithCurrentTime = (sent: string, now: Date) => documentDate(sent, now).slice(0, 10) + stamp(now).slice(10)
 
 /** A missing field gets `value` instead of 0. */
-export const withDefault = <Field extends z.ZodType<unknown, unknown>>(value: unknown, of: Field) =>
-  z.unknown().optional().transform((sent): unknown => isBlank(sent) ? value : sent).pipe(of)
+export const withDefault = <Field extends z.ZodType<unknown, unknown>>(value: unknown, field: Field) =>
+  z.unknown().optional().transform((sent): unknown => isBlank(sent) ? value : sent).pipe(field)
 
 /** Names such as 零售客户 are stored in Chinese. The phone sends those whose translation matches the search. */
 export const storedNames = withDefault([], z.array(text))

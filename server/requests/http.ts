@@ -45,34 +45,34 @@ interface HandlingOptions {
 
 export type RouteOptions = Access & HandlingOptions
 
-type Answer = Reply | Promise<Reply>
+type ReplyOrPromise = Reply | Promise<Reply>
 
 export type Route = RouteOptions & {
   method: 'GET' | 'POST' | 'PUT' | 'DELETE'
   path: string
   body?: z.ZodType
-  run: (call: Call, body: unknown) => Answer
+  run: (call: Call, body: unknown) => ReplyOrPromise
 }
 
 /** Adds the operators' names to replies, and sets costs to 0 that the caller may not see. */
-const route = (method: Route['method'], path: string, options: RouteOptions, run: Route['run'], body?: z.ZodType): Route => ({
+const createRoute = (method: Route['method'], path: string, options: RouteOptions, run: Route['run'], body?: z.ZodType): Route => ({
   ...options, method, path, body,
   run: (call, value) => {
-    const answer = run(call, value)
+    const reply = run(call, value)
     // No async handler returns costs or operators.
-    if (answer instanceof Promise) return answer
-    if (!options.showsProfit) zeroFields([answer.Data, answer.Total], hiddenFields(call))
-    addOperatorNames(call.db, answer.Data)
-    return answer
+    if (reply instanceof Promise) return reply
+    if (!options.showsProfit) zeroFields([reply.Data, reply.Total], hiddenFields(call))
+    addOperatorNames(call.db, reply.Data)
+    return reply
   },
 })
 
-export const get = (path: string, run: (call: Call) => Answer, options: RouteOptions) => route('GET', path, options, run)
-export const del = (path: string, run: (call: Call) => Answer, options: RouteOptions) => route('DELETE', path, options, run)
+export const get = (path: string, run: (call: Call) => ReplyOrPromise, options: RouteOptions) => createRoute('GET', path, options, run)
+export const del = (path: string, run: (call: Call) => ReplyOrPromise, options: RouteOptions) => createRoute('DELETE', path, options, run)
 
 const withBody = (method: Route['method']) =>
-  <Body extends z.ZodType>(path: string, body: Body, run: (call: Call, body: z.infer<Body>) => Answer, options: RouteOptions) =>
-    route(method, path, options, (call, value) => run(call, body.parse(value)), body)
+  <Body extends z.ZodType>(path: string, body: Body, run: (call: Call, body: z.infer<Body>) => ReplyOrPromise, options: RouteOptions) =>
+    createRoute(method, path, options, (call, value) => run(call, body.parse(value)), body)
 
 export const post = withBody('POST')
 export const put = withBody('PUT')

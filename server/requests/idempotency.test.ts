@@ -55,7 +55,7 @@ const employ = (UserName: string, RoleID: number) => {
 }
 
 /** Makes all stored replies two days old. */
-const wait = () => {
+const ageStoredReplies = () => {
   db.run('update answer set At = ?', steadyTime(db, 2 * minutesPerDay))
   deleteOldAnswers(db)
 }
@@ -73,7 +73,7 @@ test.each(['sale', 5])('a seller without the right to edit can correct their own
   expect(first).toMatchObject({ ret: 201 })
   expect(await sell(900, mine)).toEqual(first)
   expect((await sell(10, other)).ret).toBe(-1)
-  wait()
+  ageStoredReplies()
   // Another recent submission with the same id, but to another endpoint, doesn't allow a correction.
   expect((await send(String(RequestID), 'PUT', '/user/usrename', { UserName: '小李' }, mine)).ret).toBe(204)
   expect([(await sell(10, mine)).ret, (await sell(10, mine, String(RequestID))).ret]).toEqual([-1, -1])
@@ -91,7 +91,7 @@ test('a new product can be corrected for five minutes by the person who added it
     return { ProductID: goods?.ProductID, now: [goods?.Amount, goods?.RetailPrice] }
   }
   expect([await enter('白酒', 100), await enter('白酒', 90), (await stored('白酒')).now]).toEqual([201, 201, [90, 100]])
-  wait()
+  ageStoredReplies()
   expect([await enter('白酒', 90), await enter('白酒', 60), (await stored('白酒')).now]).toEqual([201, -1, [90, 100]])
 
   await enter('黄酒', 10)
@@ -137,7 +137,7 @@ test('the owner can correct a transfer between accounts even two days later by s
   const transfer = (Amount: number) => send('transfer', 'POST', '/accounttransfer', { FromAccountID: 1, TargetAccountID: bank, Amount })
   const first = await transfer(100)
   expect(first.ret).toBe(201)
-  wait()
+  ageStoredReplies()
   expect(await transfer(50)).toEqual(first)
   expect(db.all('select Amount from accounttransfer')).toEqual([{ Amount: 50 }])
 })

@@ -49,9 +49,9 @@ interface SentRequest {
   body: unknown
 }
 
-type Run = (entry: Submission | undefined, body: unknown) => Reply | Promise<Reply>
+type Run = (submission: Submission | undefined, body: unknown) => Reply | Promise<Reply>
 
-interface StoredAnswer {
+interface StoredReply {
   Reply: string
   At: string
   Sent: string
@@ -63,8 +63,8 @@ interface StoredAnswer {
 
 /** The `RequestID` in the body comes first: it is stored with the document, and survives a restart of the phone. */
 const requestIDOf = ({ id, body }: SentRequest) => {
-  const name = text.parse(isJsonObject(body) ? body.RequestID : '') || text.parse(id)
-  return name.length > 100 ? refuse('提交的内容有误，请检查后重试', -400) : name
+  const requestID = text.parse(isJsonObject(body) ? body.RequestID : '') || text.parse(id)
+  return requestID.length > 100 ? refuse('提交的内容有误，请检查后重试', -400) : requestID
 }
 
 const digest = (...parts: unknown[]) => createHash('sha256').update(JSON.stringify(parts)).digest('base64')
@@ -98,7 +98,7 @@ type RunWithinQuota = <T>(call: Call, work: () => T) => T
  * else happens. If the person has corrected the form in the meantime, the handler changes the records that the first try
  * created.
  */
-export const runIdempotent = (db: Db, runWithinQuota: RunWithinQuota) => {
+export const createIdempotentRunner = (db: Db, runWithinQuota: RunWithinQuota) => {
   /** Async requests in progress: a repeated one waits for the same reply. */
   const running = new Map<string, Promise<Reply>>()
 
@@ -109,74 +109,78 @@ export const runIdempotent = (db: Db, runWithinQuota: RunWithinQuota) => {
     return row ? digest(row) : ''
   }
 
-  const findAnswer = (request: string) => {
-    const answer = db.get<StoredAnswer>('select * from answer where Request = ?', request)
-    if (!answer) return undefined
-    const made: (CreatedRecord & { left?: string })[] = JSON.parse(answer.Made)
-    const states = made.map(recordDigest)
+  const findStoredReply = (submissionKey: string) => {
+    const stored = db.get<StoredReply>('select * from answer where Request = ?', submissionKey)
+    if (!stored) return undefined
+    const made: (CreatedRecord & { left?: string })[] = JSON.parse(stored.Made)
+    const digests = made.map(recordDigest)
     // If somebody deleted the created record and sends the form again, a new record is wanted.
-    if (states[0] === '') return undefined
+    if (digests[0] === '') return undefined
     return {
-      ...answer,
-      before: made.map(({ left, ...each }, place) => ({ ...each, isChangedByOthers: left !== undefined && left !== states[place] })),
+      ...stored,
+      earlierRecords: made.map(({ left, ...record }, index) => (
+        { ...record, isChangedByOthers: left !== undefined && left !== digests[index] })),
     }
   }
 
   return async (call: Call, route: Route, sent: SentRequest, run: Run) => {
     const { body, at } = sent
-    const name = route.method === 'GET' || route.takesFile ? '' : requestIDOf(sent)
-    if (!name) return route.isAsync ? run(undefined, body) : db.transaction(() => run(undefined, body))
+    const requestID = route.method === 'GET' || route.takesFile ? '' : requestIDOf(sent)
+    if (!requestID) return route.isAsync ? run(undefined, body) : db.transaction(() => run(undefined, body))
     const { UserID, now } = call
     // Storeless endpoints may change the caller's store, as when a person creates their first one. A repeated request must
     // still be recognised.
     const StoreID = 'storeless' in route ? 0 : call.StoreID
     const isDeletion = route.method === 'DELETE'
     // A deletion is identified by what it deletes: if the page was opened again, its request has another id.
-    const request = digest(UserID, StoreID, route.method, sent.url, isDeletion ? sent.raw : name)
-    const contents = () => isDeletion ? [digest(name)] : contentDigests(route, body, now)
+    const submissionKey = digest(UserID, StoreID, route.method, sent.url, isDeletion ? sent.raw : requestID)
+    const contents = () => isDeletion ? [digest(requestID)] : contentDigests(route, body, now)
     const Saw = shownVersions(sent.raw)
     const edit = route.isAsync ? undefined : extractEdit(route.body, body)
 
-    /** Finds an earlier try of this submission. `answered` is its reply if nothing was corrected since. */
-    const lookUp = () => {
+    /** Finds an earlier try of this submission. `storedReply` is its reply if nothing was corrected since. */
+    const findEarlierTry = () => {
       // This try was held up on its way. A newer one was saved in the meantime, and what it created may even be deleted already.
-      if (at && db.get('select 1 from answer where Request = ? and Tried > ?', request, at)) refuseLate()
-      const earlier = findAnswer(request)
+      if (at && db.get('select 1 from answer where Request = ? and Tried > ?', submissionKey, at)) refuseLate()
+      const earlier = findStoredReply(submissionKey)
       const isSame = earlier && contents().some(content => earlier.Sent.includes(content))
-      const entry: Submission = {
-        requestID: name,
+      const submission: Submission = {
+        requestID,
         createdRecords: [],
-        earlierRecords: earlier?.before ?? [],
+        earlierRecords: earlier?.earlierRecords ?? [],
         isRecent: earlier !== undefined && earlier.At > steadyTime(db, 5),
         saveCount: earlier?.Saw === Saw ? earlier.Times : 0,
       }
-      if (isSame && at) db.run('update answer set Tried = ? where Request = ?', at, request)
-      return { earlier, entry, answered: isSame ? JSON.parse(earlier.Reply) as Reply : undefined }
+      if (isSame && at) db.run('update answer set Tried = ? where Request = ?', at, submissionKey)
+      return { earlier, submission, storedReply: isSame ? JSON.parse(earlier.Reply) as Reply : undefined }
     }
 
-    const storeAnswer = (reply: Reply, { createdRecords, saveCount }: Submission, At = steadyTime(db)) => {
+    const storeReply = (reply: Reply, { createdRecords, saveCount }: Submission, At = steadyTime(db)) => {
       // Refusals aren't stored, because the next try may succeed. Replies to reads are stored only for people who have
       // signed in: strangers could fill the disk.
       if (!(UserID ? [200, 201, 204] : [201, 204]).includes(reply.ret)) return
       const Reply = JSON.stringify(reply)
       if (containsToken(Reply)) return
       const row = {
-        Request: request, StoreID: route.isAsync ? 0 : StoreID, UserID, Reply, At, Saw, Times: saveCount + 1, Tried: at || steadyTime(db),
+        Request: submissionKey, StoreID: route.isAsync ? 0 : StoreID, UserID, Reply, At,
+        Saw, Times: saveCount + 1, Tried: at || steadyTime(db),
         Sent: contents().join(' '),
         Edit: edit ? JSON.stringify(edit) : '',
         Made: JSON.stringify(createdRecords.map(each => ({ ...each, left: recordDigest(each) }))),
       }
-      if (!db.update('answer', row, { Request: request })) db.insert('answer', row)
+      if (!db.update('answer', row, { Request: submissionKey })) db.insert('answer', row)
     }
 
     const runInTransaction = () => db.transaction(() => {
-      const before = totalChanges(db)
-      const { earlier, entry, answered } = lookUp()
-      if (answered) return answered
-      const first = edit && earlier?.Edit ? extractEdit(route.body, JSON.parse(earlier.Edit)) : undefined
-      const asked = isJsonObject(body) ? { ...edit && first ? rebaseEdit(edit, first) : body, RequestID: name } : body
-      const reply = run(entry, asked)
-      if (!(reply instanceof Promise) && totalChanges(db) !== before) runWithinQuota(call, () => storeAnswer(reply, entry, earlier?.At))
+      const changesBefore = totalChanges(db)
+      const { earlier, submission, storedReply } = findEarlierTry()
+      if (storedReply) return storedReply
+      const firstEdit = edit && earlier?.Edit ? extractEdit(route.body, JSON.parse(earlier.Edit)) : undefined
+      const rebasedBody = isJsonObject(body) ? { ...edit && firstEdit ? rebaseEdit(edit, firstEdit) : body, RequestID: requestID } : body
+      const reply = run(submission, rebasedBody)
+      if (!(reply instanceof Promise) && totalChanges(db) !== changesBefore) {
+        runWithinQuota(call, () => storeReply(reply, submission, earlier?.At))
+      }
       return reply
     })
 
@@ -185,23 +189,23 @@ export const runIdempotent = (db: Db, runWithinQuota: RunWithinQuota) => {
         return runInTransaction()
       } catch (error) {
         // The caller has already deleted this record, so deleting it again succeeds.
-        const earlier = isDeletion && isNotFoundError(error) && findAnswer(request)
+        const earlier = isDeletion && isNotFoundError(error) && findStoredReply(submissionKey)
         if (earlier) return JSON.parse(earlier.Reply) as Reply
         throw error
       }
     }
 
-    const key = request + digest(sent.raw)
-    const first = running.get(key)
-    if (first) return first
-    const answer = Promise.try(async () => {
-      const { earlier, entry, answered } = lookUp()
-      if (answered) return answered
-      const reply = await run(entry, body)
-      storeAnswer(reply, entry, earlier?.At)
+    const key = submissionKey + digest(sent.raw)
+    const sameRequest = running.get(key)
+    if (sameRequest) return sameRequest
+    const pendingReply = Promise.try(async () => {
+      const { earlier, submission, storedReply } = findEarlierTry()
+      if (storedReply) return storedReply
+      const reply = await run(submission, body)
+      storeReply(reply, submission, earlier?.At)
       return reply
     }).finally(() => running.delete(key))
-    running.set(key, answer)
-    return answer
+    running.set(key, pendingReply)
+    return pendingReply
   }
 }

@@ -51,7 +51,7 @@ afterAll(async () => {
 })
 
 /** Opens a connection, and writes the text to it. */
-const connected = async (text = '') => {
+const connectPhone = async (text = '') => {
   const address = app.server.address()
   const phone = connect(typeof address === 'object' && address ? address.port : 0, '127.0.0.1')
   phones.push(phone)
@@ -61,11 +61,11 @@ const connected = async (text = '') => {
 }
 
 const isDone = async (answer: Promise<{ ret: number }>) => [200, 201, 204].includes((await answer).ret)
-const isAllDone = async (count: number, ask: (place: number) => Promise<{ ret: number }>) =>
-  (await Promise.all(Array.from({ length: count }, (_, index) => isDone(ask(index))))).every(Boolean)
+const isAllDone = async (count: number, request: (place: number) => Promise<{ ret: number }>) =>
+  (await Promise.all(Array.from({ length: count }, (_, index) => isDone(request(index))))).every(Boolean)
 
 /** Uploads a picture with this width in pixels and this file size in bytes. */
-const send = async (dots: number, size = 100, as = token) => {
+const uploadPicture = async (dots: number, size = 100, as = token) => {
   const head = Buffer.from('89504e470d0a1a0a0000000d4948445200000000000000010802000000', 'hex')
   head.writeUInt32BE(dots, 16)
   const payload = Buffer.concat([
@@ -84,12 +84,12 @@ const send = async (dots: number, size = 100, as = token) => {
 }
 
 /** A new employee, who has used nothing of today's limits yet. */
-const newcomer = () => addEmployee(1).UserID
+const addNewEmployee = () => addEmployee(1).UserID
 
 /** Whether a person who has uploaded `Size` bytes of pictures today may upload one more. */
-const sendsMore = (UserID: number, Size: number) => {
+const mayUploadMore = (UserID: number, Size: number) => {
   db.insert('picture', { Path: `${UserID} ${Size}`, UserID, StoreID, Size, Created: '9999' })
-  return isDone(send(9, 100, openSession(db, UserID, StoreID)))
+  return isDone(uploadPicture(9, 100, openSession(db, UserID, StoreID)))
 }
 
 const fill = (table: string, rows: number, row: object) => {
@@ -100,11 +100,11 @@ const fill = (table: string, rows: number, row: object) => {
 const anyBody = '/user/wxapp/unbanding'
 
 /** Each function uses this amount of what its limit counts, and returns whether the server allowed it. */
-const tries: Record<keyof typeof limits, (amount: number) => boolean | Promise<boolean>> = {
+const isAllowedByLimit: Record<keyof typeof limits, (amount: number) => boolean | Promise<boolean>> = {
   maxPublicBodySize: size => isDone(call('', 'POST', '/user/unlogin', 'x'.repeat(size))),
   maxStaffBodySize: size => isDone(api('PUT', anyBody, 'x'.repeat(size))),
-  maxFileSize: size => isDone(send(9, size)),
-  maxPixels: dots => isDone(send(dots)),
+  maxFileSize: size => isDone(uploadPicture(9, size)),
+  maxPixels: dots => isDone(uploadPicture(dots)),
   maxRecordsPerRequest: count => isDone(api('PUT', anyBody, Array(count).fill({}))),
   maxValuesPerList: count => isDone(api('PUT', anyBody, Array(count).fill(1))),
   maxValuesPerBody: count => isDone(api('PUT', anyBody, Array(8).fill(Array(count / 8 - 1).fill(1)))),
@@ -115,7 +115,7 @@ const tries: Record<keyof typeof limits, (amount: number) => boolean | Promise<b
     fill('notice', 1, { NoticeID: 1, Title: '', Content: 'x'.repeat(letters / 2), Created: 0 })
     // Replies leave in the order of their requests. The first one waits for a text message that is never sent, so the notice
     // stays in memory.
-    const phone = await connected(
+    const phone = await connectPhone(
       `GET ${apiRoot}/storeuser/acceptinvite/${owner}/${13900000000 + letters} HTTP/1.1\r\nhost: shop\r\n\r\n`
       + `GET ${apiRoot}/notice/1/${token} HTTP/1.1\r\nhost: shop\r\n\r\n`,
     )
@@ -125,7 +125,7 @@ const tries: Record<keyof typeof limits, (amount: number) => boolean | Promise<b
     return isAnswered
   },
   maxConnectionsPerIP: async count => {
-    const opened = await Promise.all(Array.from({ length: count }, () => connected()))
+    const opened = await Promise.all(Array.from({ length: count }, () => connectPhone()))
     await sleep(50)
     const isOpen = opened.every(phone => !phone.closed)
     for (const phone of opened) phone.destroy()
@@ -133,12 +133,12 @@ const tries: Record<keyof typeof limits, (amount: number) => boolean | Promise<b
     return isOpen
   },
   maxRequestTime: async time => {
-    const phone = await connected('POST /salesapi/api/user/unlogin HTTP/1.1\r\nhost: shop\r\ncontent-length: 100\r\n\r\n{')
+    const phone = await connectPhone('POST /salesapi/api/user/unlogin HTTP/1.1\r\nhost: shop\r\ncontent-length: 100\r\n\r\n{')
     await sleep(time)
     return !phone.closed
   },
   maxIdleTime: async time => {
-    const phone = await connected()
+    const phone = await connectPhone()
     await sleep(time)
     return !phone.closed
   },
@@ -150,18 +150,18 @@ const tries: Record<keyof typeof limits, (amount: number) => boolean | Promise<b
   maxRecordBytesPerDay: async size => {
     // Removes free space from the database file. New records would fill it first, and the limit counts only by how much the file grows.
     db.exec('vacuum')
-    const as = signIn(newcomer(), StoreID)
+    const as = signIn(addNewEmployee(), StoreID)
     for (let saved = 0; saved < size; saved += 5000) {
       if (!await isDone(as('POST', '/unit', { UnitName: `${size + saved}${'茶'.repeat(490)}` }))) return false
     }
     return true
   },
-  maxPictureBytesPerDay: size => sendsMore(newcomer(), size),
-  maxPortraitBytesPerDay: size => sendsMore(addUser(db, { UserName: '李四' }), size),
+  maxPictureBytesPerDay: size => mayUploadMore(addNewEmployee(), size),
+  maxPortraitBytesPerDay: size => mayUploadMore(addUser(db, { UserName: '李四' }), size),
   minFreeDiskSpace: async taken => {
     const heard = vi.spyOn(console, 'error').mockImplementation(() => {})
     disk.free = 3e6 - taken
-    const isKept = await isDone(send(9))
+    const isKept = await isDone(uploadPicture(9))
     heard.mockRestore()
     return isKept
   },
@@ -193,11 +193,11 @@ const tries: Record<keyof typeof limits, (amount: number) => boolean | Promise<b
 }
 
 test('with too many connections, a new one replaces a silent one, but not one that waits for a reply', { retry: 3 }, async () => {
-  const waiting = await connected(`GET ${apiRoot}/storeuser/acceptinvite/${owner}/${13800000000 + Math.floor(1e8 * Math.random())} HTTP/1.1\r\nhost: shop\r\n\r\n`)
+  const waiting = await connectPhone(`GET ${apiRoot}/storeuser/acceptinvite/${owner}/${13800000000 + Math.floor(1e8 * Math.random())} HTTP/1.1\r\nhost: shop\r\n\r\n`)
   await sleep(20)
   const silent = []
-  for (let count = 0; count < limits.maxConnectionsPerIP; count++) silent.push(await connected())
-  const phone = await connected('GET /salesapi/server.html HTTP/1.1\r\nhost: shop\r\n\r\n')
+  for (let count = 0; count < limits.maxConnectionsPerIP; count++) silent.push(await connectPhone())
+  const phone = await connectPhone('GET /salesapi/server.html HTTP/1.1\r\nhost: shop\r\n\r\n')
   expect(String(await new Promise(resolve => { phone.once('data', resolve).once('close', resolve) }))).toContain('"ret":0')
   expect([waiting, silent[0], silent.at(-1)].map(each => each?.closed)).toEqual([false, true, false])
   for (const each of [waiting, phone, ...silent]) each.destroy()
@@ -206,13 +206,13 @@ test('with too many connections, a new one replaces a silent one, but not one th
 test('with too many connections, a new one replaces one that stopped in the middle of a request, but not one that is still sending', { retry: 3 }, async () => {
   const half = (path: string) => `POST ${apiRoot}${path} HTTP/1.1\r\nhost: shop\r\ncontent-length: 300\r\n\r\n{`
   const letters = []
-  const picture = await connected(half(`/user/wxapp/unbanding/${token}`))
-  for (let count = 0; count < limits.maxWaitingPublicRequests; count++) letters.push(await connected(half('/user/unlogin')))
-  while (letters.length + 1 < limits.maxConnectionsPerIP) letters.push(await connected(half(`/user/wxapp/unbanding/${token}`)))
+  const picture = await connectPhone(half(`/user/wxapp/unbanding/${token}`))
+  for (let count = 0; count < limits.maxWaitingPublicRequests; count++) letters.push(await connectPhone(half('/user/unlogin')))
+  while (letters.length + 1 < limits.maxConnectionsPerIP) letters.push(await connectPhone(half(`/user/wxapp/unbanding/${token}`)))
   await sleep(20)
   picture.write('x')
   await sleep(20)
-  const phone = await connected('GET /salesapi/server.html HTTP/1.1\r\nhost: shop\r\n\r\n')
+  const phone = await connectPhone('GET /salesapi/server.html HTTP/1.1\r\nhost: shop\r\n\r\n')
   expect(String(await new Promise(resolve => { phone.once('data', resolve).once('close', resolve) }))).toContain('"ret":0')
   expect([picture, letters[0], letters.at(-1)].map(each => each?.closed)).toEqual([false, true, false])
   for (const each of [picture, phone, ...letters]) each.destroy()
@@ -235,7 +235,7 @@ test('a disk without space for pictures is logged once, until a picture can be s
   const free = disk.free
   for (const room of [0, 0, free, 0]) {
     disk.free = room
-    expect(await isDone(send(9))).toBe(room > 0)
+    expect(await isDone(uploadPicture(9))).toBe(room > 0)
   }
   disk.free = free
   expect(heard).toHaveBeenCalledTimes(2)
@@ -257,7 +257,7 @@ test('the list of all sales of a product is refused if it has more rows than the
 })
 
 // Some limits are times, which a busy machine can miss: hence the retries.
-test.each(Object.entries(tries))('the limit %s allows half of its value, and refuses twice its value', { retry: 3 }, async (name, attempt) => {
+test.each(Object.entries(isAllowedByLimit))('the limit %s allows half of its value, and refuses twice its value', { retry: 3 }, async (name, attempt) => {
   const limit = new Map(Object.entries(limits)).get(name) ?? 0
   expect([await attempt(limit / 2), await attempt(2 * limit)]).toEqual([true, false])
 })

@@ -45,9 +45,9 @@ interface PageRequest {
   PageSize: number
 }
 
-const selectPage = <Row>({ db }: Call, source: ListQuery, asked: PageRequest) => {
+const selectPage = <Row>({ db }: Call, source: ListQuery, page: PageRequest) => {
   const { sql, values } = buildFilter(source)
-  const { limit, offset } = limitAndOffset(asked)
+  const { limit, offset } = limitAndOffset(page)
   return db.all<Row>(
     `select ${source.columns ?? '*'} ${sql} order by ${source.order ?? newestFirst} limit ? offset ?`,
     ...values, limit, offset,
@@ -55,11 +55,11 @@ const selectPage = <Row>({ db }: Call, source: ListQuery, asked: PageRequest) =>
 }
 
 /** One page of the matching rows. `Amount` is the number of all matching rows. */
-export const pageReply = <Row>(call: Call, source: ListQuery, asked: PageRequest) => {
+export const pageReply = <Row>(call: Call, source: ListQuery, page: PageRequest) => {
   const { sql, values } = buildFilter(source)
   return {
     ret: 200,
-    Data: selectPage<Row>(call, source, asked),
+    Data: selectPage<Row>(call, source, page),
     Amount: call.db.get<{ Rows: number }>(`select count(*) as Rows from (select 1 ${sql})`, ...values)?.Rows ?? 0,
   }
 }
@@ -68,14 +68,14 @@ export const pageReply = <Row>(call: Call, source: ListQuery, asked: PageRequest
  * Like `pageReply`, for documents that people look through day by day. Adds the sum of all matching documents, and the sum
  * of each day on the page.
  */
-export const pageReplyByDay = <Row extends { OrderDate: string }>(call: Call, source: ListQuery, sum: string, asked: PageRequest, date = 'OrderDate') => {
+export const pageReplyByDay = <Row extends { OrderDate: string }>(call: Call, source: ListQuery, sum: string, page: PageRequest, date = 'OrderDate') => {
   const { sql, values } = buildFilter(source)
   // One query groups all matching rows by day. Their number and sum are then added up from the days.
   const days = call.db.all<DaySum>(
     `select substr(${date}, 1, 10) as Day, count(*) as Count, round(total(${sum}), 2) as Sum ${sql} group by 1`,
     ...values,
   )
-  const Data = days.length ? selectPage<Row>(call, source, asked) : []
+  const Data = days.length ? selectPage<Row>(call, source, page) : []
   const shown = new Set(Data.map(({ OrderDate }) => OrderDate.slice(0, 10)))
   return {
     ret: 200,

@@ -12,7 +12,7 @@ const hasUnnamedOperator = (value: object): value is HasOperator =>
  * Adds `OperatorName` to everything in a reply that has an `OperatorID`. Phones can't look it up in their list of employees:
  * the operator may have left.
  */
-export const addOperatorNames = (db: Db, answer: unknown) => {
+export const addOperatorNames = (db: Db, reply: unknown) => {
   const names = new Map<number, string>()
   const nameOf = (UserID: number) => {
     const name = names.get(UserID) ?? db.get<{ UserName: string }>('select UserName from user where UserID = ?', UserID)?.UserName ?? ''
@@ -24,5 +24,5 @@ export const addOperatorNames = (db: Db, answer: unknown) => {
     if (hasUnnamedOperator(value)) value.OperatorName = nameOf(value.OperatorID)
     for (const each of Object.values(value)) if (typeof each === 'object') visit(each)
   }
-  visit(answer)
+  visit(reply)
 }

@@ -37,49 +37,49 @@ export const mayCorrect = (call: SubmittingCaller, right?: number) => call.submi
 
 /** The id of the record that an earlier try of this submission created in the table; 0 if there is none. */
 export const earlierRecordID = ({ submission }: Pick<WriteContext, 'submission'>, table: string) =>
-  Number(Object.values(submission?.earlierRecords.find(made => made.table === table)?.key ?? {})[0] ?? 0)
+  Number(Object.values(submission?.earlierRecords.find(record => record.table === table)?.key ?? {})[0] ?? 0)
 
 /** Like `earlierRecordID`, but refuses if somebody else has changed the record since, or if the caller may no longer correct it. */
 export const correctableRecordID = (call: SubmittingCaller, table: string, right?: number) => {
-  const before = earlierRecordID(call, table)
-  const isChanged = call.submission?.earlierRecords.some(made => made.table === table && made.isChangedByOthers)
-  return before && (isChanged || !mayCorrect(call, right)) ? refuse('这条记录已经保存过了，请打开它核对和修改') : before
+  const earlierID = earlierRecordID(call, table)
+  const isChanged = call.submission?.earlierRecords.some(record => record.table === table && record.isChangedByOthers)
+  return earlierID && (isChanged || !mayCorrect(call, right)) ? refuse('这条记录已经保存过了，请打开它核对和修改') : earlierID
 }
 
 /** Remembers the created record, so that a later try of the submission finds it. Returns the record's id. */
-export const trackCreated = (entry: Submission | undefined, table: string, column: string, number: number) => {
-  entry?.createdRecords.push({ table, key: { [column]: number } })
-  return number
+export const trackCreated = (submission: Submission | undefined, table: string, column: string, id: number) => {
+  submission?.createdRecords.push({ table, key: { [column]: id } })
+  return id
 }
 
 /**
  * Refuses a name that another record in the table has, either in this store or among those that all stores share (`StoreID`
- * 0). `own` is the id of the record itself.
+ * 0). `ownID` is the id of the record itself.
  */
 export const checkNameIsUnique = (
   { db, StoreID }: WriteContext,
   table: string,
   column: string,
   name: string,
-  own: number,
+  ownID: number,
   refuseTaken: () => never = () => refuse('该名称已存在，请换一个', 202),
 ) => {
-  if (db.get(`select 1 from ${table} where StoreID in (0, ?) and ${column} = ? and rowid <> ?`, StoreID, name, own)) refuseTaken()
+  if (db.get(`select 1 from ${table} where StoreID in (0, ?) and ${column} = ? and rowid <> ?`, StoreID, name, ownID)) refuseTaken()
 }
 
 /** Adds a record if the id in `key` is 0, otherwise updates it. Returns the record's id. */
 export const upsertRecord = ({ db, StoreID, submission }: WriteContext, table: string, key: Record<string, number>, fields: object) => {
-  const [[column, known] = ['', 0]] = Object.entries(key)
-  if (known) db.update(table, fields, { ...key, StoreID })
-  const number = known || db.insert(table, { ...fields, StoreID })
-  return trackCreated(submission, table, column, number)
+  const [[column, existingID] = ['', 0]] = Object.entries(key)
+  if (existingID) db.update(table, fields, { ...key, StoreID })
+  const id = existingID || db.insert(table, { ...fields, StoreID })
+  return trackCreated(submission, table, column, id)
 }
 
 /** Deletes the rows that an earlier try of this submission added to the table, because this try adds them again. */
 export const deleteEarlierRows = ({ db, submission }: WriteContext, table: string) => {
-  for (const made of submission?.earlierRecords ?? []) {
-    if (made.table !== table) continue
-    const [[column, number] = ['', 0]] = Object.entries(made.key)
+  for (const record of submission?.earlierRecords ?? []) {
+    if (record.table !== table) continue
+    const [[column, number] = ['', 0]] = Object.entries(record.key)
     db.run(`delete from ${table} where ${column} = ?`, number)
   }
 }

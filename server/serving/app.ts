@@ -94,11 +94,11 @@ export const buildApp = (db: Db, services: Services, { https, trustProxy, read }
 
   // Phones read the reply; programs that monitor the server read the status.
   app.get('/salesapi/server.html', async (_request, reply) => {
-    const isAway = services.maintenance()
+    const isInMaintenance = services.maintenance()
     // `steadyTime` writes to the database once a minute, so `isFull` below notices a full disk.
     steadyTime(db)
-    reply.code(isAway || db.isFull() ? 503 : 200)
-    return { ret: isAway ? 1 : 0 }
+    reply.code(isInMaintenance || db.isFull() ? 503 : 200)
+    return { ret: isInMaintenance ? 1 : 0 }
   })
   app.setNotFoundHandler(async ({ url }, reply): Promise<Reply> => {
     // If a file of an older release were answered with status 200, phones would store this reply as the file.

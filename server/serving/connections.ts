@@ -4,60 +4,60 @@ import { Socket } from 'node:net'
 interface Connection {
   socket: Socket
   /** The reply to the last request, until the client has received all of it. */
-  answer?: ServerResponse
+  response?: ServerResponse
 }
 
 /** A request arrived, and its reply hasn't begun. Once it has, a client that doesn't read it counts as silent. */
-const isWaitingForReply = ({ answer }: Connection) => answer?.req.complete && !answer.headersSent
+const isWaitingForReply = ({ response }: Connection) => response?.req.complete && !response.headersSent
 
 /**
  * Limits the connections of each IP address: a machine that opens as many as it can must leave some for others, also for
  * phones that share its address. A new connection replaces the one that has been silent longest, even in the middle of a
  * request. Connections that wait for a reply stay open.
  */
-export const limitConnections = (server: Server, most: number) => {
+export const limitConnections = (server: Server, maxPerAddress: number) => {
   /** By IP address, then by port. The connection that has been silent longest comes first. */
-  const open = new Map<string, Map<number, Connection>>()
+  const connectionsByAddress = new Map<string, Map<number, Connection>>()
 
   server.on('connection', socket => {
     if (!(socket instanceof Socket)) return
     const { remoteAddress = '', remotePort = 0 } = socket
-    const held = open.get(remoteAddress) ?? new Map<number, Connection>()
-    open.set(remoteAddress, held)
-    if (held.size >= most) {
-      const silent = held.entries().find(([, connection]) => !isWaitingForReply(connection))
+    const ownConnections = connectionsByAddress.get(remoteAddress) ?? new Map<number, Connection>()
+    connectionsByAddress.set(remoteAddress, ownConnections)
+    if (ownConnections.size >= maxPerAddress) {
+      const silent = ownConnections.entries().find(([, connection]) => !isWaitingForReply(connection))
       if (!silent) return void socket.destroy()
-      held.delete(silent[0])
+      ownConnections.delete(silent[0])
       silent[1].socket.destroy()
     }
     const connection = { socket }
-    held.set(remotePort, connection)
+    ownConnections.set(remotePort, connection)
     socket.once('close', () => {
       // Another connection may have this port by now.
-      if (held.get(remotePort) === connection) held.delete(remotePort)
-      if (!held.size) open.delete(remoteAddress)
+      if (ownConnections.get(remotePort) === connection) ownConnections.delete(remotePort)
+      if (!ownConnections.size) connectionsByAddress.delete(remoteAddress)
     })
   })
 
   // With https, a request has another socket than its connection, but the same port.
-  server.on('request', (request, answer) => {
+  server.on('request', (request, response) => {
     const { socket } = request
     const { remoteAddress = '', remotePort = 0 } = socket
-    const held = open.get(remoteAddress)
-    const connection = held?.get(remotePort)
-    if (!held || !connection) return
+    const ownConnections = connectionsByAddress.get(remoteAddress)
+    const connection = ownConnections?.get(remotePort)
+    if (!ownConnections || !connection) return
     const markActive = () => {
-      if (held.get(remotePort) !== connection) return
-      held.delete(remotePort)
-      held.set(remotePort, connection)
+      if (ownConnections.get(remotePort) !== connection) return
+      ownConnections.delete(remotePort)
+      ownConnections.set(remotePort, connection)
     }
     markActive()
-    connection.answer = answer
+    connection.response = response
     // A picture may take long to arrive or to leave on a slow connection, which isn't silent meanwhile.
     socket.on('data', markActive).on('drain', markActive)
-    answer.once('close', () => {
+    response.once('close', () => {
       socket.off('data', markActive).off('drain', markActive)
-      if (connection.answer === answer) connection.answer = undefined
+      if (connection.response === response) connection.response = undefined
       markActive()
     })
   })

@@ -5,16 +5,16 @@ import { finished, type Duplex, type Writable } from 'node:stream'
  * yet. Returns whether the caller may use `size` more, and counts it until the stream ends. A caller who uses nothing yet
  * always may: a large shop has long lists.
  */
-export const createMemoryQuota = (most: number) => {
-  const held = new Map<string, number>()
+export const createMemoryQuota = (maxSize: number) => {
+  const sizeByCaller = new Map<string, number>()
   return (caller: string, stream: Writable | Duplex, size = 1) => {
-    const before = held.get(caller) ?? 0
-    if (before && before + size > most) return false
-    held.set(caller, before + size)
+    const currentSize = sizeByCaller.get(caller) ?? 0
+    if (currentSize && currentSize + size > maxSize) return false
+    sizeByCaller.set(caller, currentSize + size)
     finished(stream, () => {
-      const left = (held.get(caller) ?? 0) - size
-      if (left) held.set(caller, left)
-      else held.delete(caller)
+      const remainingSize = (sizeByCaller.get(caller) ?? 0) - size
+      if (remainingSize) sizeByCaller.set(caller, remainingSize)
+      else sizeByCaller.delete(caller)
     })
     return true
   }

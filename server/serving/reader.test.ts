@@ -11,10 +11,10 @@ import { startTestStore } from '#server/testing/testStore.ts'
 vi.mock(import('node:child_process'), { spy: true })
 
 /** Starts a reader for a store. `open` writes the store to its file, `ask` sends a request. */
-const startAsking = (rests = 1000) => {
+const startTestReader = (maxIdle = 1000) => {
   const file = join(createTestFolder(), 'store.db')
   const { db, StoreID, owner } = startTestStore()
-  const read = startReader(file, rests)
+  const read = startReader(file, maxIdle)
   return {
     file,
     open: () => {
@@ -33,7 +33,7 @@ const startAsking = (rests = 1000) => {
 }
 
 test('every slow read works in the reader process, which can only read, and survives errors', async () => {
-  const { open, ask } = startAsking()
+  const { open, ask } = startTestReader()
   open()
   const routes = domains.flatMap(domain => domain.routes).filter(({ isSlowRead }) => isSlowRead)
   expect(routes.length).toBeGreaterThan(20)
@@ -51,7 +51,7 @@ test('every slow read works in the reader process, which can only read, and surv
 test('the reader process ends when it is idle, and is started again for the next request, also after a crash', async () => {
   const processes = () => process.getActiveResourcesInfo().filter(name => name === 'ProcessWrap').length
   const others = processes()
-  const { open, ask } = startAsking(1)
+  const { open, ask } = startTestReader(1)
   open()
   const started = vi.mocked(fork).mockClear()
   const lost = expect(ask('GET /products', '')).rejects.toThrow('ended before it answered')
@@ -66,7 +66,7 @@ test('the reader process ends when it is idle, and is started again for the next
 })
 
 test('the reader process ends without an error if the server stops during a request', async () => {
-  const { file, open } = startAsking()
+  const { file, open } = startTestReader()
   open()
   const reader = fork(new URL('./readerProcess.ts', import.meta.url), [file], { serialization: 'advanced' })
   reader.send({ route: 'GET /products', raw: '' })

@@ -42,19 +42,19 @@ export const startReader = (file: string, maxIdle = maxIdleReaderTime) => {
       .on('error', () => { if (reader === started) reader = undefined })
   }
 
-  const ask = async (question: ReadRequest): Promise<string> => {
+  const sendRequest = async (request: ReadRequest): Promise<string> => {
     clearTimeout(idleTimer)
     reader ??= start()
-    reader.send(question)
-    const [found]: ReadResult[] = await once(reader, 'message')
+    reader.send(request)
+    const [result]: ReadResult[] = await once(reader, 'message')
     idleTimer = setTimeout(() => {
       // Without a connection to the server the process ends by itself.
       reader?.disconnect()
       reader = undefined
     }, maxIdle).unref()
-    if (!found || 'error' in found) throw found?.error
-    return found.reply
+    if (!result || 'error' in result) throw result?.error
+    return result.reply
   }
 
-  return (question: ReadRequest, isGone: () => boolean) => inTurn(callerKey(question), () => isGone() ? '' : ask(question))
+  return (request: ReadRequest, isGone: () => boolean) => inTurn(callerKey(request), () => isGone() ? '' : sendRequest(request))
 }

@@ -16,8 +16,8 @@ const routes = new Map(domains
 const throwUnavailable = (): never => { throw new Error('A request that only reads needs nothing from outside') }
 const services: Services = { sendSms: throwUnavailable, company: '', weChatIdentity: throwUnavailable, appKey: '', smsPerMonth: 0, uploads: '', maintenance: throwUnavailable }
 
-const answer = ({ route, raw, ...question }: ReadRequest): ReadResult => {
-  const call: Call = { ...question, db, services, whenSaved: throwUnavailable }
+const runRequest = ({ route, raw, ...caller }: ReadRequest): ReadResult => {
+  const call: Call = { ...caller, db, services, whenSaved: throwUnavailable }
   try {
     // In a transaction, so that all figures of a reply are from the same moment.
     return { reply: JSON.stringify(db.transaction(() => (routes.get(route) ?? throwUnavailable()).run(call, readBody(raw.toString())))) }
@@ -28,6 +28,6 @@ const answer = ({ route, raw, ...question }: ReadRequest): ReadResult => {
 }
 
 // The empty function ignores the error if the server has stopped and can't receive the reply.
-process.on('message', (question: ReadRequest) => process.send?.(answer(question), () => {}))
+process.on('message', (request: ReadRequest) => process.send?.(runRequest(request), () => {}))
 // A signal to stop the server often reaches all its processes. This one ignores it: it finishes its reply, and ends when the server does.
 for (const signal of ['SIGINT', 'SIGTERM']) process.on(signal, () => {})

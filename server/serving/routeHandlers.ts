@@ -4,16 +4,16 @@ import type { Reply } from '#model/reply.ts'
 import { callerKey } from '#server/accounts/rateLimits.ts'
 import { findCaller, tokenFormat } from '#server/accounts/sessions.ts'
 import type { Db } from '#server/data/db.ts'
-import { checkBookUnchanged, checkAccess, type Caller } from '#server/requests/access.ts'
+import { checkDataSetUnchanged, checkAccess, type Caller } from '#server/requests/access.ts'
 import { refusal, refusalForError } from '#server/requests/replies.ts'
 import { readBody } from '#server/requests/body.ts'
 import type { Call, Route } from '#server/requests/http.ts'
 import { maxWaitingBytesPerUser, maxWaitingPublicRequests, maxStaffBodySize, maxPublicBodySize, maxUnreadReplyLength } from '#server/requests/limits.ts'
 import { findSupportedLanguage } from '#server/requests/smsTexts.ts'
-import { runIdempotent } from '#server/requests/idempotency.ts'
+import { createIdempotentRunner } from '#server/requests/idempotency.ts'
 import type { Services } from '#server/requests/services.ts'
 import { createFairQueue } from '#server/requests/fairQueue.ts'
-import { trackAbandonedTries, checkedSendTime } from '#server/requests/expiredRequests.ts'
+import { trackAbandonedTries, requireValidSendTime } from '#server/requests/expiredRequests.ts'
 import { createDiskQuota } from '#server/serving/diskQuota.ts'
 import { createMemoryQuota } from '#server/serving/memoryQuota.ts'
 import type { startReader } from '#server/serving/reader.ts'
@@ -57,7 +57,7 @@ export const createRouteHandlers = (db: Db, services: Services, read?: ReturnTyp
   const mayHoldReply = createMemoryQuota(maxUnreadReplyLength)
   const inTurn = createFairQueue(1)
   const runWithinDiskQuota = createDiskQuota(db)
-  const runOnce = runIdempotent(db, runWithinDiskQuota)
+  const runOnce = createIdempotentRunner(db, runWithinDiskQuota)
   const abandonedTries = trackAbandonedTries()
 
   return (route: Route) => ({
@@ -67,12 +67,12 @@ export const createRouteHandlers = (db: Db, services: Services, read?: ReturnTyp
      * A reply stays in memory until the phone has received it, so long replies are limited. Short ones are always sent: they
      * also say what was saved.
      */
-    onSend: async ({ raw, ip }: FastifyRequest, reply: FastifyReply, answer: unknown) => {
+    onSend: async ({ raw, ip }: FastifyRequest, reply: FastifyReply, body: unknown) => {
       const caller = callers.get(raw)
-      const isLong = typeof answer === 'string'
-        && answer.length > maxUnreadReplyLength / (caller ? maxWaitingBytesPerUser / maxPublicBodySize : maxWaitingPublicRequests)
-      return !isLong || mayHoldReply(callerKey({ ...caller ?? anonymousCaller, callerIP: ip }), reply.raw, answer.length)
-        ? answer
+      const isLong = typeof body === 'string'
+        && body.length > maxUnreadReplyLength / (caller ? maxWaitingBytesPerUser / maxPublicBodySize : maxWaitingPublicRequests)
+      return !isLong || mayHoldReply(callerKey({ ...caller ?? anonymousCaller, callerIP: ip }), reply.raw, body.length)
+        ? body
         : JSON.stringify(tooManyRequests)
     },
 
@@ -85,8 +85,8 @@ export const createRouteHandlers = (db: Db, services: Services, read?: ReturnTyp
       if (caller) abandonedTries.remember(headers)
       // Adds the endpoint and the caller to the log line that reports the finished request.
       reply.log = reply.log.child({ route: `${route.method} ${route.path}`, StoreID, UserID })
-      const name = callerKey({ UserID, callerIP: ip })
-      if (!(caller ? mayWait(name, reply.raw, estimateMemory(headers)) : strangersMayWait(name, reply.raw))) {
+      const key = callerKey({ UserID, callerIP: ip })
+      if (!(caller ? mayWait(key, reply.raw, estimateMemory(headers)) : strangersMayWait(key, reply.raw))) {
         return reply.send(tooManyRequests)
       }
       if (caller) callers.set(raw, caller)
@@ -94,43 +94,44 @@ export const createRouteHandlers = (db: Db, services: Services, read?: ReturnTyp
     },
 
     handler: async (request: Request, reply: FastifyReply): Promise<Reply | string> => {
-      const { params, url, headers, body: received } = request
+      const { params, url, headers, body: rawBody } = request
       const tasks: (() => unknown)[] = []
-      const asked = {
+      const callData = {
         ...callers.get(request.raw) ?? anonymousCaller,
         now: new Date(), params, token: tokens.get(request.raw) ?? '', callerIP: request.ip, phoneSecret: String(headers.phone ?? ''),
         language: findSupportedLanguage(headers['accept-language']) ?? 'zh-CN',
       }
-      const call: Call = { ...asked, db, services, whenSaved: task => tasks.push(task) }
+      const call: Call = { ...callData, db, services, whenSaved: task => tasks.push(task) }
       try {
         checkAccess(route, call, { store: Number(headers.store ?? 0), book: route.startsNewBook ? '' : String(headers.book ?? '') })
         if (route.isSlowRead && read) {
           reply.type('application/json; charset=utf-8')
-          return await read({ ...asked, route: `${route.method} ${route.path}`, raw: received ?? '' }, () => request.socket.destroyed)
+          return await read({ ...callData, route: `${route.method} ${route.path}`, raw: rawBody ?? '' }, () => request.socket.destroyed)
         }
         // An uploaded picture alone changes no record, so its time is checked only here, before the upload.
-        if (route.takesFile) checkedSendTime(db, headers)
+        if (route.takesFile) requireValidSendTime(db, headers)
         const file = route.takesFile && await receiveFile(call, request)
         const turn = await inTurn(callerKey(call), () => {
           abandonedTries.check(headers)
-          if (!route.startsNewBook) checkBookUnchanged(db, route, call)
-          const sendTime = file ? '' : checkedSendTime(db, headers)
-          const raw = received?.toString() ?? ''
+          if (!route.startsNewBook) checkDataSetUnchanged(db, route, call)
+          const sendTime = file ? '' : requireValidSendTime(db, headers)
+          const raw = rawBody?.toString() ?? ''
           keepSentPictures(db, raw)
           const body = file || readBody(raw, route.rawText)
           const sent = { url, id: headers['request-id'], at: sendTime, raw, body }
           // Async handlers return a promise. Inside an object it isn't awaited here, so the next turn can begin.
           return {
-            answer: runOnce(
-              call, route, sent, (entry, asked) => runWithinDiskQuota(call, () => route.run({ ...call, submission: entry }, asked)),
+            pendingReply: runOnce(
+              call, route, sent,
+              (submission, rebasedBody) => runWithinDiskQuota(call, () => route.run({ ...call, submission }, rebasedBody)),
             ),
           }
         })
-        const answer = await turn.answer
-        if (route.method === 'DELETE' && [200, 204].includes(answer.ret)) reply.log = reply.log.child({ deleted: findDeletedID(request) })
+        const result = await turn.pendingReply
+        if (route.method === 'DELETE' && [200, 204].includes(result.ret)) reply.log = reply.log.child({ deleted: findDeletedID(request) })
         // The reply doesn't wait for these tasks, and their errors don't change it.
         for (const task of tasks) Promise.try(task).catch(error => request.log.error(error))
-        return answer
+        return result
       } catch (error) {
         const reason = refusalForError(error)
         if (reason) return reason

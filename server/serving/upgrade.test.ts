@@ -41,7 +41,7 @@ test('the upgrade of the oldest database keeps all records, and adds every table
 })
 
 test('a new initial record, such as a unit, is added to existing stores once, and doesn\'t come back if they delete it', () => {
-  const { db, row } = withRows()
+  const { db, row } = openUpgradedDb()
   for (const StoreNo of [1, 2]) row('store', { StoreNo })
   row('unit', { StoreID: 2, UnitName: '公斤' })
   const units = () => db.all<object>('select StoreID, UnitName from unit order by StoreID').map(unit => Object.values(unit))
@@ -89,7 +89,7 @@ test('phones on which people have signed in are still known after the upgrade', 
 })
 
 /** An up-to-date database. `row` adds a row, and fills columns that must have a value with 0 or an empty text. */
-const withRows = () => {
+const openUpgradedDb = () => {
   const db = openDb(':memory:')
   bringUpToDate(db)
   const row = (table: string, fields: object) => db.insert(table, {
@@ -105,7 +105,7 @@ const withRows = () => {
 }
 
 test('the upgrade removes invisible characters from names and codes, unless two of them would become the same', () => {
-  const { db, row } = withRows()
+  const { db, row } = openUpgradedDb()
   row('product', { ProductName: '\u2067ئالما\u2069', Initials: '\u200bCY', BarCode: '\u20686901\u2069' })
   for (const BarCode of ['6902', '6902\u202c']) row('product', { BarCode })
   row('salesreturnorderproduct', {
@@ -126,7 +126,7 @@ test('the upgrade removes invisible characters from names and codes, unless two 
 })
 
 test('the upgrade removes deleted purchases from reservations, and keeps existing ones', () => {
-  const { db, row } = withRows()
+  const { db, row } = openUpgradedDb()
   const [supplying, buying] = [1, 2]
   row('customer', { StoreID: supplying, CustomerID: 3, CustomerStoreID: buying })
   row('purchaseorder', { StoreID: buying, OrderID: 7 })
@@ -170,7 +170,7 @@ test('the upgrade marks phone numbers that owners typed for employees as unprove
 })
 
 test('the upgrade records how much of a sale\'s own costs had been subtracted from the customer\'s debt', () => {
-  const { db, row } = withRows()
+  const { db, row } = openUpgradedDb()
   const sales = [
     [30, { Pay: 0 }, 30], [30, { Pay: 70 }, 30], [30, { Pay: 50, SettledBy: 4 }, 30],
     [30, { Pay: 60, CardPay: 15, EarnestPay: 5.1 }, 19.9], [30, { Pay: 100 }, 0], [0, { Pay: 0 }, 0],
@@ -185,7 +185,7 @@ test('the upgrade records how much of a sale\'s own costs had been subtracted fr
 })
 
 test('the upgrade removes the country codes 84 and 86 from phone numbers, unless another account has the short number', () => {
-  const { db, row } = withRows()
+  const { db, row } = openUpgradedDb()
   for (const [Mobile, UserName] of [
     ['84912345678', '84912345678'], ['84987654321', '阿兰'], ['0987654321', '阿明'], ['8613900000001', '王店长'], ['84912345', '老店'],
   ]) row('user', { Mobile, UserName })
@@ -201,7 +201,7 @@ test('the upgrade removes the country codes 84 and 86 from phone numbers, unless
 })
 
 test('the upgrade hides the middle of phone numbers that invitations used as names, and keeps names that people typed', () => {
-  const { db, row } = withRows()
+  const { db, row } = openUpgradedDb()
   const people = [{}, { Maker: 1 }, { Maker: 1, IsProved: 0 }, { Maker: 1, Proved: '2026-12-29' }]
   for (const [index, person] of people.entries()) row('user', { ...person, Mobile: `1390000000${index}`, UserName: `1390000000${index}` })
   const names = () => db.all<{ UserName: string }>('select UserName from user order by UserID').map(user => user.UserName)
@@ -235,7 +235,7 @@ test('a server refuses to open the database of a newer release, and doesn\'t cha
 })
 
 test('the upgrade links stores that trade with each other, and adds the purchase\'s store to sales and reservations', () => {
-  const { db, row } = withRows()
+  const { db, row } = openUpgradedDb()
   const [supplying, buying] = [1, 2]
   db.insert('user', { UserName: '王店长', Mobile: '13800000001', Created: '' })
   for (const StoreNo of [supplying, buying]) row('store', { StoreNo, Creator: StoreNo })

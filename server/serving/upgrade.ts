@@ -39,7 +39,7 @@ const addCostDates = (db: Db) => {
  * Removes blanks and invisible characters around product codes, because scanners didn't find these products. If another
  * product has the code without them, both stay: a scan could find the wrong product.
  */
-const trimCodes = (db: Db) => {
+const trimProductCodes = (db: Db) => {
   for (const column of ['BarCode', 'ProductNumber']) {
     const trimmed = `trim(withoutUnseen(product.${column}), char(9, 10, 13, 32, 160, 12288))`
     // One by one, because two codes may differ only in their blanks.
@@ -51,7 +51,7 @@ const trimCodes = (db: Db) => {
 }
 
 /** Initials with accents were sorted behind all others. */
-const unmarkInitials = (db: Db) => {
+const removeAccentsFromInitials = (db: Db) => {
   for (const table of ['product', 'producttype', 'customer', 'supplier']) {
     for (const { Row, Initials } of db.all<{ Row: number, Initials: string }>(`select rowid as Row, Initials from ${table}`)) {
       const plain = withoutMarks(Initials)
@@ -61,7 +61,7 @@ const unmarkInitials = (db: Db) => {
 }
 
 /** Digests of phones' secrets were stored as base64, those of sign-ins as hexadecimal digits. */
-const rehashPhones = (db: Db) => {
+const convertPhoneHashes = (db: Db) => {
   for (const { Phone } of db.all<{ Phone: string }>('select distinct Phone from phone')) {
     db.run('update phone set Phone = ? where Phone = ?', Buffer.from(Phone, 'base64').toString('hex'), Phone)
   }
@@ -71,12 +71,12 @@ const rehashPhones = (db: Db) => {
  * Phones send numbers without the country codes 84 and 86, with which some were stored. An account keeps its long number if
  * another account has the short one.
  */
-const shortenNumbers = (db: Db) => {
-  const places = [
+const removeCountryCodes = (db: Db) => {
+  const phoneColumns = [
     ['user', 'Mobile'], ['customer', 'Mobile'], ['supplier', 'Mobile'], ['supplier', 'Tel'],
     ['smssetting', 'SmsWarningMobile'], ['smssetting', 'StockWarningMobile01'], ['smssetting', 'StockWarningMobile02'],
   ]
-  for (const [table, column] of places) {
+  for (const [table, column] of phoneColumns) {
     for (const { Row, Long } of db.all<{ Row: number, Long: string }>(
       `select rowid as Row, ${column} as Long from ${table} where ${column} glob '8[46]*' or ${column} glob '00*'`,
     )) {
@@ -123,7 +123,7 @@ const maskUserNames = (db: Db) => {
  * codes differ only in such characters, both stay.
  */
 const removeInvisibleCharacters = (db: Db) => {
-  trimCodes(db)
+  trimProductCodes(db)
   for (const { name: table } of tablesOf(db)) {
     for (const { name: column } of columnsOf(db, table)) {
       if (!/Name|Initials|Spec|Desc|Address|Linkman|BarCode|ExpressID/.test(column) || table === 'product' && column === 'BarCode') continue
@@ -158,7 +158,7 @@ const steps: readonly Partial<Record<'before' | 'after', (db: Db) => void>>[] = 
   } },
   // These indexes are created again, with the columns that are summed by product.
   { before: db => db.exec('drop index if exists saleorderproductCost; drop index if exists salesreturnorderproductCost') },
-  { after: trimCodes },
+  { after: trimProductCodes },
   // New stores send no text messages to their members until somebody switches them on. Existing stores go on sending them,
   // even if nobody has chosen to.
   { after: db => db.exec(`
@@ -185,8 +185,8 @@ const steps: readonly Partial<Record<'before' | 'after', (db: Db) => void>>[] = 
       from salesreturnorder where SalesOrderID > 0 group by StoreID, SalesOrderID
     ) as back
     where back.StoreID = salesorder.StoreID and back.SalesOrderID = OrderID and SettledBy = 0`) },
-  { after: unmarkInitials },
-  { after: rehashPhones },
+  { after: removeAccentsFromInitials },
+  { after: convertPhoneHashes },
   // The progress of a transfer is now calculated from the products that still wait, so its columns are removed.
   { before: db => {
     const known = columnsOf(db, 'stocktransfer').map(({ name }) => name)
@@ -194,10 +194,10 @@ const steps: readonly Partial<Record<'before' | 'after', (db: Db) => void>>[] = 
   } },
   // Reservations of products sold by weight stayed open because of rounding errors.
   { after: db => {
-    const crumbs = db.all<{ StoreID: number, OrderID: number }>(
+    const corrected = db.all<{ StoreID: number, OrderID: number }>(
       'update reserveorderproduct set Amount = round(Amount, 4) where Amount <> round(Amount, 4) returning StoreID, OrderID',
     )
-    for (const { StoreID, OrderID } of crumbs) recalculateReservation({ db, StoreID }, OrderID)
+    for (const { StoreID, OrderID } of corrected) recalculateReservation({ db, StoreID }, OrderID)
   } },
   // If a customer's store deleted its purchase, the reservation still named it, and neither store could change it.
   { after: db => db.exec(`
@@ -244,12 +244,14 @@ const steps: readonly Partial<Record<'before' | 'after', (db: Db) => void>>[] = 
   // One size of a product counted as delivered in place of another. If a reservation has a product twice, pages that show it
   // have to read it again.
   { after: db => {
-    const begun = db.all<{ StoreID: number, OrderID: number, hasTwice: Flag }>(`
+    const partlyDelivered = db.all<{ StoreID: number, OrderID: number, hasTwice: Flag }>(`
       select StoreID, OrderID, count(*) > count(distinct ProductID) as hasTwice
       from reserveorder join reserveorderproduct using (StoreID, OrderID) where Status = 1 group by StoreID, OrderID`)
-    for (const { hasTwice, StoreID, OrderID } of begun) (hasTwice ? refreshReservation : recalculateReservation)({ db, StoreID }, OrderID)
+    for (const { hasTwice, StoreID, OrderID } of partlyDelivered) {
+      (hasTwice ? refreshReservation : recalculateReservation)({ db, StoreID }, OrderID)
+    }
   } },
-  { after: shortenNumbers },
+  { after: removeCountryCodes },
   // Both indexes are created again with more columns, such as the store of a purchase.
   { before: db => db.exec('drop index if exists salesorderTaken; drop index if exists purchaseorderDate'), after: linkStores },
   // The index is created again, with the store to which the customers belong.
@@ -257,12 +259,12 @@ const steps: readonly Partial<Record<'before' | 'after', (db: Db) => void>>[] = 
   { after: maskUserNames },
   // Records by name what every store had received until then.
   { after: db => {
-    const given = {
+    const initialRecords = {
       unit: '个 件 箱 盒 包 瓶 袋 条 支 台 套 双 张 米 斤 公斤', scraptype: '过期 破损 变质 丢失 自用 其他',
       incometype: '服务费 利息收入 租金收入 废品收入 佣金收入 其他收入', expendituretype: '房租 工资 水电费 运费 办公费 招待费 其他支出',
       settleaccount: '现金 微信 支付宝 银行卡', warehouse: '主仓库',
     }
-    const names = Object.entries(given).flatMap(([table, list]) => list.split(' ').map(name => `${table} ${name}`))
+    const names = Object.entries(initialRecords).flatMap(([table, list]) => list.split(' ').map(name => `${table} ${name}`))
     db.run('insert or ignore into seed (Name) select value from json_each(?)', JSON.stringify([...names, 'memberSetting', 'messages']))
     db.exec('drop table if exists storeseed; drop table if exists saleslabel')
   } },
@@ -287,7 +289,7 @@ const columnsOf = (db: Db, table: string) => db.all<Column>('select name, type, 
 const tables = domains.map(domain => domain.tables ?? '').join('')
 
 /** Adds new columns to existing tables. Existing rows get the column's default, so each new column needs one. */
-const addColumns = (db: Db) => {
+const addMissingColumns = (db: Db) => {
   const declared = openDb(':memory:')
   declared.exec(tables)
   for (const { name: table } of tablesOf(db)) {
@@ -309,7 +311,7 @@ export const bringUpToDate = (db: Db) => db.transaction(() => {
   const pendingSteps = steps.slice(user_version)
   if (!isNew) {
     for (const { before } of pendingSteps) before?.(db)
-    addColumns(db)
+    addMissingColumns(db)
   }
   db.exec(tables)
   if (!isNew) for (const { after } of pendingSteps) after?.(db)
