@@ -12,7 +12,7 @@ type Limit = readonly [subject: string, most: number, minutes: number]
 /** Subjects contain what callers without a sign-in type, which may be of any length. */
 const truncateSubject = (subject: string) => subject.slice(0, 100)
 
-/** Whether the subject has already had all its attempts. */
+/** Whether the subject, such as a phone number, has already used up its attempts. */
 export const isRateLimited = ({ db }: Pick<Call, 'db'>, [subject, maxAttempts, minutes]: Limit) =>
   db.get(
     'select 1 from attempt where Subject = ? and At > ? limit 1 offset ?',
@@ -23,7 +23,7 @@ export const isRateLimited = ({ db }: Pick<Call, 'db'>, [subject, maxAttempts, m
 export const exceedsRateLimit = (call: Pick<Call, 'db'>, ...limits: Limit[]) => {
   const { db } = call
   if (limits.some(limit => isRateLimited(call, limit))) return true
-  // In one transaction: each waits for the disk, and so do all other requests.
+  // In one transaction, because the server waits for the disk after each.
   db.transaction(() => {
     db.run('delete from attempt where At < ?', steadyTime(db, minutesPerDay))
     for (const [subject] of limits) db.insert('attempt', { Subject: truncateSubject(subject), At: steadyTime(db) })

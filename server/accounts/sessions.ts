@@ -23,7 +23,10 @@ export const tokenFormat = /^[0-9a-f]{48}$/
 /** In minutes. After this time without a request, a person has to sign in again. */
 const lifetime = 90 * minutesPerDay
 
-/** How often the last use of a session is stored at most. If an account has too many sessions, the one unused for longest ends. */
+/**
+ * The last use of a session is stored no more often than this. It decides which session ends if an account has too many: the
+ * one unused for longest.
+ */
 const minutesBetweenSeenUpdates = 5
 
 /** `phoneSecret` belongs to the phone that gets the token. */

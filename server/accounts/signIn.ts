@@ -39,14 +39,14 @@ export const authenticate = async (call: Call, Mobile: string, Password: string,
 /** Links may contain anything. A referrer that isn't a number counts as none. */
 const referrer = int.catch(0)
 
-/** The app asks for a verification code by these numbers. */
+/** The app sends one of these numbers to say what a verification code is for. */
 const purposes: Partial<Record<string, Purpose>> = { 1: 'newNumber', 2: 'account' }
 
 /** A code for a new account is refused if the number has an account already, and a code for a new password if it has none. */
 const findPurposeConflict = ({ db }: Call, Mobile: string, purpose: Purpose): Reply<number> | undefined => {
   const account = findAccountByMobile(db, Mobile)
   if (purpose === 'account') return account ? undefined : done(-204)
-  // The owner chose this account's password, and it stopped working when the employee left.
+  // The owner chose the password of this account, and it stopped working when the employee left. So the person needs a new one.
   return account && { ...done(-201), ...account.State === 'left' && { Msg: '账号已注册，请用“忘记密码”重设密码后登录' } }
 }
 
@@ -66,7 +66,8 @@ export const signInRoutes = [
     return done(signIn(call, await authenticate(call, Mobile, Password, UserID), StoreID))
   }, { open: true, isAsync: true }),
 
-  // `open`, because the sign-in page itself says that a session has ended.
+  // `open`, so that an ended session gets this refusal. After the usual 401 the phone would open the sign-in page, which
+  // sends this request itself.
   post('/user/goon', z.unknown(), call => call.UserID ? done(resumeSession(call)) : refuse('登录已过期，请重新登录', 203), { open: true }),
 
   post('/user/regsiter', z.object({

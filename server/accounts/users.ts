@@ -105,7 +105,7 @@ export const handOverAccount = (
   { UserID, IsProved, State }: Account,
   changes: { PasswordHash: string, IsRegained?: number, Status?: number, DefaultStoreID?: number, Created?: string },
 ) => {
-  // The person works nowhere any more, so somebody else may have the number by now.
+  // If nobody had proved the number, or the person works nowhere any more, somebody else may have the number by now.
   const mayBeAnotherPerson = !IsProved || State !== 'held'
   db.update('user', { ...changes, IsProved: 1, ...mayBeAnotherPerson && { Proved: stamp(now), WxAppOpenID: '', WxNickName: '' } }, { UserID })
   endOtherSessions(db, UserID)
@@ -125,8 +125,8 @@ export const userRecord = (db: Db, UserID: number, StoreID: number): User => {
 }
 
 /**
- * Whether the person may open a first store. In an account that an owner has created they mayn't: its number may go to the
- * next employee.
+ * Whether the person may open a first store. The number of an account that an owner created may go to the next employee, so
+ * its holder must have left, and have proved the number since.
  */
 export const mayOpenStore = ({ Maker, IsRegained, State }: Account) => !Maker || IsRegained === 1 && State === 'left'
 

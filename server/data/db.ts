@@ -30,7 +30,7 @@ export const openDb = (file: string, { readOnly = false } = {}) => {
   sqlite.exec('pragma journal_mode = wal; pragma synchronous = full; pragma foreign_keys = on')
   // Reports run with `readOnly`. They sort years of sales, which could fill the memory.
   sqlite.exec(`pragma temp_store = ${readOnly ? 'file' : 'memory'}`)
-  // In KiB. Reports find a busy month still in memory. All other requests need the same few pages.
+  // The cache, in KiB. Reports keep a busy month in memory; all other requests need the same few pages again and again.
   sqlite.exec(`pragma cache_size = ${readOnly ? -32000 : -12000}`)
   // Measures the tables: else queries on a large store use the wrong index.
   if (!readOnly) sqlite.exec('pragma optimize = 0x10002')

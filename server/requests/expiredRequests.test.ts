@@ -14,8 +14,8 @@ afterEach(() => { vi.useRealTimers() })
 let serverTime = Date.now()
 
 /**
- * Sends an other income. The phone began to send it 20 seconds before the time at which it gives up, which is `wait` seconds
- * from now. The body arrives after `after` milliseconds.
+ * Sends an income. The phone began to send it 20 seconds before the time at which it gives up, which is `wait` seconds from
+ * now. The body arrives after `after` milliseconds.
  */
 const sendIncome = async (RequestID: string, Pay: number, wait: number, after = 0, sent?: number, more: Record<string, string> = {}) => {
   const body = JSON.stringify({ RequestID, Pay, SettleAccountID: 1 })

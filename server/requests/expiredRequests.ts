@@ -18,14 +18,14 @@ const clockTolerance = 1 / 60
 export const requireValidSendTime = (db: Db, { sent, until }: IncomingHttpHeaders) => {
   if (!sent || !until) return ''
   const minutesAgo = (Date.now() - Number(sent)) / 60_000
-  // The machine's clock may be changed at any time, so stored times come from `steadyTime`.
   const isValid = minutesAgo > -clockTolerance && minutesAgo < minutesPerDay && Date.now() <= Number(until)
+  // The machine's clock may be changed at any time, so stored times come from `steadyTime`.
   return isValid ? steadyTime(db, minutesAgo) : refuseLate()
 }
 
 const tryIDFormat = /^[0-9a-f]{32}$/
 
-/** Far more than phones give up while one of these tries may still arrive. */
+/** More than enough, because a try has to be remembered only while it may still arrive. */
 const maxRemembered = 10_000
 
 /**

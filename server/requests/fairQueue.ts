@@ -1,4 +1,4 @@
-/** Limits the pause after a turn in whose middle the machine slept. */
+/** If the machine sleeps during a turn, the turn seems to last for hours. This limits the pause after it. */
 const maxPauseTicks = 500
 
 /**

@@ -37,7 +37,10 @@ interface HandlingOptions {
   rawText?: boolean
   /** The body is a form with one file. The handler gets the path of the stored file. */
   takesFile?: boolean
-  /** Begins a new data set. If the reply gets lost and the phone asks again, it still names the old data set, so that isn't checked. */
+  /**
+   * Begins a new data set. If its reply gets lost, the phone asks again for the old data set, so this endpoint accepts
+   * requests for an old one.
+   */
   startsNewBook?: boolean
   /** Everybody who may call this endpoint sees its profits, also without the right to see profits elsewhere. */
   showsProfit?: boolean

@@ -31,11 +31,14 @@ export const answerTables = `
   ) without rowid;
   create index if not exists answerPassing on answer (At) where StoreID = 0 or Edit <> '';`
 
-/** All other replies are kept for ever, so that a submission is never saved twice, however late the phone repeats it. */
+/**
+ * Deletes only two kinds of replies. All others are kept for ever, so that a form is never saved twice, however late the
+ * phone sends it again.
+ */
 export const deleteOldAnswers = (db: Db) => {
-  // From callers without a sign-in, or to requests that may have contained a password.
+  // Replies to callers without a sign-in, and to requests that may have contained a password, are kept for a day.
   db.run('delete from answer where StoreID = 0 and At < ?', steadyTime(db, minutesPerDay))
-  // Edits contain names and phone numbers of people.
+  // Replies to edits are stored with names and phone numbers of people, so they are kept only for 30 days.
   db.run("delete from answer where Edit <> '' and At < ?", steadyTime(db, 30 * minutesPerDay))
 }
 
@@ -61,7 +64,7 @@ interface StoredReply {
   Times: number
 }
 
-/** The `RequestID` in the body comes first: it is stored with the document, and survives a restart of the phone. */
+/** Prefers the `RequestID` in the body to the one in the header: it is stored with the document, and survives a restart of the phone. */
 const requestIDOf = ({ id, body }: SentRequest) => {
   const requestID = text.parse(isJsonObject(body) ? body.RequestID : '') || text.parse(id)
   return requestID.length > 100 ? refuse('提交的内容有误，请检查后重试', -400) : requestID

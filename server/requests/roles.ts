@@ -1,7 +1,7 @@
 import { Right } from '#model/rights.ts'
 import type { StoreRole } from '#model/store.ts'
 
-/** 店长: has all rights, except for what only the owner may do. */
+/** The manager (店长) has all rights, except for what only the owner may do. */
 export const masterRoleID = 1
 
 /** Includes the documents and customers of colleagues: whoever stands at the counter serves everybody. */

@@ -1,7 +1,7 @@
 import { languages, type LanguageTag } from '#model/language.ts'
 import { fillPlaceholders } from '#model/reply.ts'
 
-/** Phones name one of our languages in their requests; other programs may name any. */
+/** Phones name one of the app's languages in their requests. Other programs may name any, for which this returns undefined. */
 export const findSupportedLanguage = (named?: string) => languages.find(language => language === named)
 
 /** Text messages, without the sender's name that begins each of them. */

@@ -106,8 +106,8 @@ const linkStores = (db: Db) => {
 }
 
 /**
- * Invitations used the employee's whole number as their name, which customers can read. Accounts that an owner has created
- * keep their name, because it was typed.
+ * Invitations used the employee's whole number as their name, which customers can read. Employees whom an owner added
+ * without an invitation keep their name, because it was typed.
  */
 const maskUserNames = (db: Db) => {
   for (const { UserID, Mobile } of db.all<{ UserID: number, Mobile: string }>(
@@ -137,7 +137,8 @@ const removeInvisibleCharacters = (db: Db) => {
 
 /**
  * Changes to existing data. New tables and columns need no step: they are added automatically. Each step runs once, `before`
- * or `after` that. The number of steps is the database's version, so never remove one, and add new ones at the end.
+ * or `after` the tables get their new columns. The number of steps is the database's version, so never remove one, and add
+ * new ones at the end.
  */
 const steps: readonly Partial<Record<'before' | 'after', (db: Db) => void>>[] = [
   // This step recorded which initial records stores had received. A later step records them by name instead.
@@ -170,7 +171,8 @@ const steps: readonly Partial<Record<'before' | 'after', (db: Db) => void>>[] = 
     insert or ignore into stockinoutitem (StoreID, Kind, OrderID, ProductID, Units)
     select StoreID, Kind, OrderID, ItemID, sum(Units) from movement
     where Kind in ('CKD', 'RKD') and Account = 'stock' group by 1, 2, 3, 4`) },
-  // Losses had the cost that their products had when the loss was typed. The cost of products without stock tracking isn't known any more.
+  // Losses had the cost that their products had when the loss was typed. Now they get the cost on the date of the loss,
+  // unless the product has no stock tracking any more.
   { after: db => {
     const lost = db.all<{ StoreID: number, ProductID: number }>(
       'select distinct scraporder.StoreID, ProductID from scraporder join product using (ProductID) where IsZeroStock <> 1',
@@ -241,8 +243,8 @@ const steps: readonly Partial<Record<'before' | 'after', (db: Db) => void>>[] = 
   { after: db => db.exec(`
     update posting set CounterpartyID = sold.CustomerID, CounterpartyName = sold.CustomerName
     from salesorder as sold where posting.Kind = 'KDD' and sold.StoreID = posting.StoreID and sold.OrderID = posting.OrderID`) },
-  // One size of a product counted as delivered in place of another. If a reservation has a product twice, pages that show it
-  // have to read it again.
+  // One size of a product counted as delivered in place of another. If a reservation has a product twice, this may have
+  // happened: then phones that show it have to read it again before they change it.
   { after: db => {
     const partlyDelivered = db.all<{ StoreID: number, OrderID: number, hasTwice: Flag }>(`
       select StoreID, OrderID, count(*) > count(distinct ProductID) as hasTwice
@@ -257,7 +259,7 @@ const steps: readonly Partial<Record<'before' | 'after', (db: Db) => void>>[] = 
   // The index is created again, with the store to which the customers belong.
   { before: db => db.exec('drop index if exists customerLinked') },
   { after: maskUserNames },
-  // Records by name what every store had received until then.
+  // Records by name which units, accounts and other initial records every store had received until then.
   { after: db => {
     const initialRecords = {
       unit: '个 件 箱 盒 包 瓶 袋 条 支 台 套 双 张 米 斤 公斤', scraptype: '过期 破损 变质 丢失 自用 其他',

@@ -34,7 +34,7 @@ const contentSecurityPolicy = ({ API_URL = '' }: Partial<AppSettings>, browser =
 /** Serves the built app and the uploaded pictures. */
 export const serveWeb = (app: FastifyInstance, folder: string, uploads: string, settings: Partial<AppSettings>) => {
   const assets = join(folder, 'assets')
-  // Missing in development, when Vite serves the app.
+  // In development this folder doesn't exist, because Vite serves the app.
   if (existsSync(assets)) app.register(fastifyStatic, {
     root: assets,
     prefix: '/assets/',

@@ -34,8 +34,8 @@ const openTestWorld = async () => {
   })
   await api('POST', `/generalize/offer/receive/${Data?.ID}`, {})
 
-  /** Another record of each kind, which a person in a hurry selects by mistake. */
   const add = async (path: string, record: object) => Number((await api('POST', path, record)).Data)
+  /** Another record of each kind, which a person in a hurry selects by mistake. */
   const mistaken = {
     customer: await add('/customer', { Name: '李四', MemberLevel: 1, CardBalance: 200, MemberPoints: 1000 }),
     supplier: await add('/supplier', { SupplierName: '宜兴陶厂' }),
@@ -276,7 +276,7 @@ const forms: Record<string, Form> = {
 /** Stands for a page that has just read the record that it edits. */
 const resetVersions = (db: Db) => { for (const table of ['posting', 'offermodel', 'generalizeoffer']) db.run(`update ${table} set Version = 1`) }
 
-/** These endpoints write, but there is no form to correct: they sign in, prove a number, or change one thing in one record. */
+/** These endpoints write, but no form is sent again with a correction: they sign in, prove a number, or change one thing in one record. */
 const readOnlyRoutes = /^(PUT|POST) \/(user|verifycode|upload|store$|store\/login|store\/default|store\/notice\/reading|generalize\/store|sms\/v1|ordertransmit|salesreserveorderto|stockout\/cancel|stocktransfer\/status|print\/template|generalize\/(product|offer\/(product|receive))\/)/
 
 test.each([
