@@ -86,13 +86,13 @@ const openShop = async () => {
 type Shop = Awaited<ReturnType<typeof openShop>>
 
 test.each([
-  ['is added as an employee', ({ enter }) => enter('小孙', 'sun456')],
-  ['registers', ({ register }) => register()],
-  ['is the owner and changes to this number', ({ changeOwn }) => changeOwn()],
-  ['accepts another owner\'s invitation', ({ accept, rival }) => accept(rival)],
-  ['opens a store through an offer', ({ visit }) => visit()],
+  ['added as an employee', ({ enter }) => enter('小孙', 'sun456')],
+  ['registered', ({ register }) => register()],
+  ['the owner, who changes to this number', ({ changeOwn }) => changeOwn()],
+  ['invited by another owner', ({ accept, rival }) => accept(rival)],
+  ['came through an offer', ({ visit }) => visit()],
 ] satisfies [string, (shop: Shop) => Promise<{ ret: number }>][])(
-  'a new person with a removed employee\'s phone number, who %s, gets neither the employee\'s sales nor the account',
+  'a new person with a removed employee\'s phone number gets neither the employee\'s sales nor the account (%s)',
   async (_name, take) => {
     const all = await openShop()
     const { db, call, remove, signIn, sold, qian } = all
@@ -181,7 +181,7 @@ test.each([
     await remove()
   }, 201],
 ] satisfies [string, (shop: Shop) => unknown, number?][])(
-  'opening a first store in an employee\'s account is %s',
+  'a first store can be opened in an employee\'s account only after the person left and then proved the number: %s',
   async (_name, leave, ret = -1) => {
     const all = await openShop()
     const { db, call, StoreID, qian = 0 } = all
@@ -199,10 +199,10 @@ test.each([
 )
 
 test.each([
-  ['was removed from the staff', ({ remove }) => remove(), -1],
-  ['is marked as having left', ({ mark }) => mark(false), -2013],
+  ['removed from the staff', ({ remove }) => remove(), -1],
+  ['marked as having left', ({ mark }) => mark(false), -2013],
 ] satisfies [string, (shop: Shop) => Promise<unknown>, number][])(
-  'an employee who %s keeps their own store and their phone number',
+  'a former employee keeps their own store and their phone number (%s)',
   async (_name, leave, refusal) => {
     const all = await openShop()
     const { enter, prove, signIn, ownShop, qian } = all
@@ -227,13 +227,13 @@ test('a first store whose reply got lost is not created twice when its form is s
 })
 
 test.each([
-  ['can\'t get the former one\'s password', () => {}, '小孙', 'abc123', true],
-  ['can\'t get a password that the former one has chosen', ({ reset }) => reset(), '小孙', 'own123', true],
-  ['can get any other password', () => {}, '小孙', 'sun456', false],
-  ['can get the former one\'s password if nobody ever signed in with it', ({ db, qian }) => { db.update('user', { LastStoreID: 0 }, { UserID: qian }) }, '小孙', 'abc123', false],
-  ['can get the same password again if it is the same person', () => {}, '小钱', 'abc123', false],
+  ['the former one\'s password is refused', () => {}, '小孙', 'abc123', true],
+  ['a password that the former one has chosen is refused', ({ reset }) => reset(), '小孙', 'own123', true],
+  ['any other password is accepted', () => {}, '小孙', 'sun456', false],
+  ['a password with which nobody ever signed in is accepted', ({ db, qian }) => { db.update('user', { LastStoreID: 0 }, { UserID: qian }) }, '小孙', 'abc123', false],
+  ['the same person can get the same password again', () => {}, '小钱', 'abc123', false],
 ] satisfies [string, (shop: Shop) => unknown, string, string, boolean][])(
-  'a new employee with the phone number of a former one %s',
+  'a new employee can\'t get a password that a former one with the same phone number knows: %s',
   async (_name, before, name, password, isRefused) => {
     const all = await openShop()
     const { db, enter, remove, signIn, member, qian } = all
@@ -283,10 +283,10 @@ test('an employee marked as having left can sign in again after proving the numb
 })
 
 test.each([
-  ['has chosen a new password', ({ reset }) => reset(digestOf('sun456'))],
-  ['has accepted another owner\'s invitation', ({ accept, rival }) => accept(rival)],
+  ['by resetting the password', ({ reset }) => reset(digestOf('sun456'))],
+  ['by accepting another owner\'s invitation', ({ accept, rival }) => accept(rival)],
 ] satisfies [string, (shop: Shop) => Promise<{ ret: number }>][])(
-  'a former employee can\'t sign in with the old password or WeChat after the new holder of the number %s',
+  'a former employee can\'t sign in with the old password or WeChat after a new person has proved the phone number (%s)',
   async (_name, prove) => {
     const all = await openShop()
     const { db, mark, reset, signIn, qian } = all
@@ -330,7 +330,7 @@ test.each([
     await remove()
   }, 'abc123', false],
 ] satisfies [string, (shop: Shop) => Promise<void>, string, boolean][])(
-  'accepting an invitation by a code %s',
+  'accepting an invitation gives a new password unless the person is known already: it %s',
   async (_name, before, password, isNew) => {
     const all = await openShop()
     const { db, call, accept, owner, signIn, sms, qian } = all

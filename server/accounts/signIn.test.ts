@@ -243,7 +243,7 @@ test.each([
     db.update('storeuser', { RoleID: 0 }, { StoreID })
   }, false],
 ] satisfies [string, (shop: ReturnType<typeof openSignInPage>, StoreID: number) => void, boolean][])(
-  'a phone that signs in by itself %s',
+  'a phone that signs in by itself returns to its last store if it can: it %s',
   async (_name, change, goesBack) => {
     const shop = openSignInPage()
     const { db, ask, call, signIn, owner, StoreID: usual } = shop

@@ -39,7 +39,7 @@ test.each([
   ['that was sent at a time in the future is refused', [3600, 0], -408],
   ['that was sent at an impossible time is refused', [20, 0, -1e300], -408],
   ['that arrives in time is saved', [20, 0], 201],
-] as const)('a request %s', async (name, [wait, after, sent], ret) => {
+] as const)('a request is saved only while its phone waits for the reply: one %s', async (name, [wait, after, sent], ret) => {
   serverTime = Date.now()
   expect([await sendIncome(name, 10, wait, after, sent), incomes(name)]).toEqual([ret, ret === 201 ? [10] : []])
 })

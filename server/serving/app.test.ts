@@ -61,7 +61,7 @@ test.each([
     JSON.stringify({ ProductName: 'x'.repeat(501) }), { ret: -1, Msg: '内容太长，最多500个字' }],
   ['with an object in place of a text is refused', 'POST', `api/product/${token}`,
     '{"ProductName":"x","ProductPic":{"toString":1}}', { ret: -400 }],
-] as const)('a request %s', async (_name, method, url, body, reply) => {
+] as const)('valid requests are answered and all others refused: a request %s', async (_name, method, url, body, reply) => {
   expect(await send(method, url, body)).toMatchObject(reply)
 })
 

@@ -81,7 +81,7 @@ test.each([
   ['an accountant may edit a receipt', accountant, 'PUT', '/collectionorder', { ...receiptFields, OrderID: receiptID }, 204],
   ['an accountant may not delete a receipt', accountant, 'DELETE', `/collectionorder/${receiptID}`, undefined, -403],
   ['an accountant may read profits', accountant, 'GET', '/stat/profit/20240101/20240131', undefined, 200],
-] as const)('rights of a role: %s', async (_name, RoleID, method, path, body, ret) => {
+] as const)('each role may do only what its rights allow: %s', async (_name, RoleID, method, path, body, ret) => {
   const { api: own } = addEmployee(RoleID)
   expect((await own(method, path, body)).ret).toBe(ret)
 })
