@@ -277,7 +277,7 @@ const forms: Record<string, Form> = {
 const resetVersions = (db: Db) => { for (const table of ['posting', 'offermodel', 'generalizeoffer']) db.run(`update ${table} set Version = 1`) }
 
 /** These endpoints write, but no form is sent again with a correction: they sign in, prove a number, or change one thing in one record. */
-const readOnlyRoutes = /^(PUT|POST) \/(user|verifycode|upload|store$|store\/login|store\/default|store\/notice\/reading|generalize\/store|sms\/v1|ordertransmit|salesreserveorderto|stockout\/cancel|stocktransfer\/status|print\/template|generalize\/(product|offer\/(product|receive))\/)/
+const routesWithoutForm = /^(PUT|POST) \/(user|verifycode|upload|store$|store\/login|store\/default|store\/notice\/reading|generalize\/store|sms\/v1|ordertransmit|salesreserveorderto|stockout\/cancel|stocktransfer\/status|print\/template|generalize\/(product|offer\/(product|receive))\/)/
 
 test.each([
   ['another amount', false, false],
@@ -344,7 +344,7 @@ test('every endpoint whose lost replies are not tested only reads', async () => 
   const unknown: string[] = []
   for (const { method, path } of domains.flatMap(domain => domain.routes)) {
     const address = `${method} ${path}`
-    if (method === 'GET' || method === 'DELETE' || address in forms || readOnlyRoutes.test(address)) continue
+    if (method === 'GET' || method === 'DELETE' || address in forms || routesWithoutForm.test(address)) continue
     const before = changes()
     const ret = await send(
       address.replace(':type', 'OtherIncome').replace(/:\w+/g, '1'),
