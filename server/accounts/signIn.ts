@@ -54,7 +54,7 @@ const findPurposeConflict = ({ db }: Call, Mobile: string, purpose: Purpose): Re
  * Limits how often a caller can ask whether a number has an account, so that nobody can try all numbers: no image code is
  * needed here. Phones with the last release ask without their sign-in.
  */
-const newNumberLimits = (call: Call) => call.UserID
+const numberCheckLimits = (call: Call) => call.UserID
   ? [[`new numbers of ${callerKey(call)}`, 10, minutesPerDay]] as const
   : [[`new numbers of ${networkOf(call)}`, 5, minutesPerDay], [`new numbers of line ${providerNetworkOf(call)}`, 50, minutesPerDay]] as const
 
@@ -132,7 +132,7 @@ export const signInRoutes = [
   post('/verifycode/sms', text, async (call, typed) => {
     const mobile = requireMobile(typed.trim())
     const tooOften = { ret: 203, Data: '-1', Msg: '请求太频繁，稍后再试' }
-    if (exceedsRateLimit(call, ...newNumberLimits(call))) return tooOften
+    if (exceedsRateLimit(call, ...numberCheckLimits(call))) return tooOften
     if (findAccountByMobile(call.db, mobile)) return { ret: 203, Data: '-2', Msg: '该号码已经注册过' }
     return await sendCode(call, mobile, 'changeNumber', '') === 'sent' ? done() : tooOften
   }, { open: true, isAsync: true, rawText: true }),

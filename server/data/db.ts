@@ -13,14 +13,14 @@ const toSqlValue = (value: unknown): SQLInputValue => {
   throw new TypeError(`A ${typeof value} can't be stored`)
 }
 
-const isFailure = (error: unknown, errcode: number) => error instanceof Error && 'errcode' in error && error.errcode === errcode
+const hasErrorCode = (error: unknown, errcode: number) => error instanceof Error && 'errcode' in error && error.errcode === errcode
 
 /** Another program has locked the database. */
-export const isBusyError = (error: unknown) => isFailure(error, 5)
+export const isBusyError = (error: unknown) => hasErrorCode(error, 5)
 
 /** No space is left, for the database or for another file. */
 export const isDiskFullError = (error: unknown) =>
-  isFailure(error, 13) || error instanceof Error && 'code' in error && (error.code === 'ENOSPC' || error.code === 'EDQUOT')
+  hasErrorCode(error, 13) || error instanceof Error && 'code' in error && (error.code === 'ENOSPC' || error.code === 'EDQUOT')
 
 /** Opens the database. Statements are prepared once, and all values are bound. */
 export const openDb = (file: string, { readOnly = false } = {}) => {

@@ -73,10 +73,10 @@ const createRoute = (method: Route['method'], path: string, options: RouteOption
 export const get = (path: string, run: (call: Call) => ReplyOrPromise, options: RouteOptions) => createRoute('GET', path, options, run)
 export const del = (path: string, run: (call: Call) => ReplyOrPromise, options: RouteOptions) => createRoute('DELETE', path, options, run)
 
-const withBody = (method: Route['method']) =>
+const createRouteFactory = (method: Route['method']) =>
   <Body extends z.ZodType>(path: string, body: Body, run: (call: Call, body: z.infer<Body>) => ReplyOrPromise, options: RouteOptions) =>
     createRoute(method, path, options, (call, value) => run(call, body.parse(value)), body)
 
-export const post = withBody('POST')
-export const put = withBody('PUT')
-export const delWithBody = withBody('DELETE')
+export const post = createRouteFactory('POST')
+export const put = createRouteFactory('PUT')
+export const delWithBody = createRouteFactory('DELETE')
