@@ -29,7 +29,7 @@ export const requireDigest = (text: string) => {
 /** Phones may send this password as a digest, or as it was typed. */
 export const ensureDigest = (sent: string) => digestFormat.test(sent.toUpperCase()) ? sent.toUpperCase() : digestOf(sent)
 
-/** What is stored of a password. Nobody can sign in with it, even if they have the database. */
+/** The form in which a password is stored. Nobody can sign in with it, even if they have the database. */
 export const hashPassword = async (digest: string, call = serverCaller) => {
   const salt = randomBytes(16).toString('hex')
   return `${salt}:${(await deriveHash(callerKey(call), digest, salt)).toString('hex')}`

@@ -52,7 +52,7 @@ const findPurposeConflict = ({ db }: Call, Mobile: string, purpose: Purpose): Re
 
 /**
  * Limits how often a caller can ask whether a number has an account, so that nobody can try all numbers: no image code is
- * needed here. Phones with the last release ask without their sign-in.
+ * needed here. Phones with the previous release ask without their sign-in.
  */
 const numberCheckLimits = (call: Call) => call.UserID
   ? [[`new numbers of ${callerKey(call)}`, 10, minutesPerDay]] as const

@@ -16,7 +16,7 @@ export const maxFileSize = 20 * mega
 /** A phone needs four bytes of memory for each pixel of a picture that it shows. */
 export const maxPixels = 50_000_000
 
-/** What a body may contain, because the work grows with it. No page nests more deeply than records with lists of records. */
+/** Limits for the contents of a body, because the work grows with them. No page nests more deeply than records with lists of records. */
 export { maxRecordsPerRequest } from '#model/reply.ts'
 export const maxValuesPerList = 1000
 export const maxValuesPerBody = 40_000

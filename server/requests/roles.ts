@@ -4,7 +4,7 @@ import type { StoreRole } from '#model/store.ts'
 /** The manager (店长) has all rights, except for what only the owner may do. */
 export const masterRoleID = 1
 
-/** Includes the documents and customers of colleagues: whoever stands at the counter serves everybody. */
+/** Includes the documents and customers of colleagues, because each salesperson at the counter serves all customers. */
 const salesRights = [
   Right.seeSales, Right.seeAllSales, Right.billSales, Right.sell, Right.takeSalesReturn, Right.receivePayment,
   Right.seeReservations, Right.reserve, Right.seeCustomers, Right.seeAllCustomers,

@@ -1,4 +1,4 @@
--- The tables of version 3.12.12, with which the first data folders were made: today's server opens them all the same.
+-- The tables of release 3.12.12, with which the first databases were made. The server must still be able to upgrade them.
 create table session ( TokenHash text primary key, UserID integer not null, StoreID integer not null, Seen text not null ) without rowid;
 create table user ( UserID integer primary key autoincrement, UserName text not null, Mobile text not null default '', Email text not null default '', PasswordHash text not null default '', Status integer not null default 1, UserPic text not null default '', DefaultHome integer not null default 1, HomePage text not null default '', DefaultStoreID integer not null default 0, LastStoreID integer not null default 0, WxAppOpenID text not null default '', WxNickName text not null default '', Referrer integer not null default 0, ReferrerStoreID integer not null default 0, Source text not null default '', IsDemo integer not null default 0, Created text not null );
 create table imagecode ( Guid text primary key, Code text not null, Passed integer not null default 0, Created text not null );

@@ -22,7 +22,10 @@ const tables = db.all<{ name: string }>(`
 /** Anybody may read an offer or a promotion by its id, which only its link tells. So these get another id. */
 const tablesReadableByLink = ['generalize', 'generalizeoffer']
 
-/** Fills every table with one record of the other store. All records have the same id, so they refer to one another. */
+/**
+ * A value for a column of the other store's records. Each table gets one record, and all have the same id, so they refer to
+ * one another.
+ */
 const valueOf = ({ name, type }: { name: string, type: string }, table: string) => {
   if (name === 'ID' && tablesReadableByLink.includes(table)) return 7002
   if (name === 'StoreID') return otherStoreID
