@@ -2,13 +2,13 @@ import type { Path, Url } from '#src/runtime/routes.ts'
 
 type Query = Record<string, string | number | boolean | undefined>
 
-/** Builds a page's address; the only place where values enter a query. */
+/** Every URL with a query is built here, so that its values are encoded. */
 export const pageUrl = (path: Path, query: Query = {}): Url => {
   const pairs = Object.entries(query).flatMap(([name, value]) => value === undefined ? [] : [`${name}=${encodeURIComponent(value)}`])
   return pairs.length ? `${path}?${pairs.join('&')}` : path
 }
 
-/** What can't be decoded stays as it is. */
+/** Returns the text unchanged if it can't be decoded. */
 export const decode = (text: string) => {
   try {
     return decodeURIComponent(text)
@@ -17,7 +17,7 @@ export const decode = (text: string) => {
   }
 }
 
-/** Reads a query; empty pairs, as in "a=1&&b=2", are passed over. */
+/** Skips empty pairs, as in "a=1&&b=2". */
 const parseQuery = (query: string) => {
   const options: Record<string, string> = {}
   for (const pair of query.split('&')) {
@@ -27,7 +27,6 @@ const parseQuery = (query: string) => {
   return options
 }
 
-/** Splits an address into the route and its query. */
 export const parseUrl = (url: string) => {
   const cut = url.indexOf('?')
   const path = decode(cut < 0 ? url : url.slice(0, cut)).replace(/^\/+/, '')

@@ -4,21 +4,24 @@ import { currentPage, navigateBack, pageKey, pages, reLaunch, type Page } from '
 import type { Url } from '#src/runtime/routes.ts'
 
 /**
- * A `question` holds back what is scanned until it is closed; beside it and what else stands `open` there are `work` that nobody is to
- * leave, a way to another page, and entries that would be lost.
+ * - `question`: a dialog or sheet. Scanned codes wait until it is closed.
+ * - `open`: something else that lies over the page.
+ * - `work`: something is being saved, so the page can't be left.
+ * - `way`: "back" leads to another page instead of out of the app.
+ * - `entries`: the page holds input that would be lost, so "back" first opens a question.
  */
 type CoverKind = 'question' | 'open' | 'work' | 'way' | 'entries'
 
 interface Cover {
   close: () => void
   kind: CoverKind
-  /** Without one it stands over every page. */
+  /** A cover without a page lies over all pages. */
   page?: Page
-  /** Where the keyboard and screen readers go on meanwhile. */
+  /** The element that keeps the focus while the cover is open. */
   panel?: () => HTMLElement | null
 }
 
-/** What stands over a page, such as a dialog or a sheet: the back button closes it first. */
+/** All that gets the back button before the page does, such as open dialogs and sheets. The last one gets it first. */
 const covers = shallowReactive(new Set<Cover>())
 
 /** Lets the back button call `close` instead of leaving the page, until the returned function is called. */
@@ -30,7 +33,7 @@ export const interceptBack = (close: () => void, kind: CoverKind, page?: Page, p
   return () => { covers.delete(cover) }
 }
 
-/** Lets the back button go on to another page where it would leave the app. */
+/** If no other page is open, the back button opens `url` instead of leaving the app. */
 export const useBackTo = (url: Url) => {
   if (pages.length === 1) onUnmounted(interceptBack(() => reLaunch(url), 'way', currentPage()))
 }
@@ -43,7 +46,7 @@ export const blockBackButton = () => {
   return () => release()
 }
 
-/** `interceptBack` for a panel that is shown while `open` is true. */
+/** While `open` is true, the back button sets it to false instead of leaving the page. */
 export const useBackToClose = (open: Ref<boolean>, kind: CoverKind = 'open', panel?: Cover['panel']) => {
   const page = inject(pageKey, undefined)
   let uncover: (() => void) | undefined
@@ -55,24 +58,24 @@ export const useBackToClose = (open: Ref<boolean>, kind: CoverKind = 'open', pan
   onUnmounted(release)
 }
 
-/** What the person sees: what pages below have left open is out of sight. */
+/** Leaves out covers of other pages, which can't be seen. */
 const coversInSight = () => [...covers].filter(({ page }) => !page || page === currentPage())
 
 const topCover = () => coversInSight().at(-1)
 
 export const isCovered = () => topCover() !== undefined
 
-/** What takes the person's taps: the page, or what has opened over it. */
+/** The dialog, sheet or page that gets the next tap. */
 export const topLayer = () => coversInSight().findLast(({ kind }) => kind === 'question' || kind === 'open') ?? currentPage()
 
 const openDialogs = () => coversInSight().filter(({ kind }) => kind === 'question')
 
-/** Whether a dialog or a sheet waits for the person. */
+/** Open sheets count as dialogs. */
 export const isDialogOpen = () => openDialogs().length > 0
 
 /**
- * What a dialog or a sheet covers takes no keys: the cursor comes back from there.
- * Tab leads to it, and so does the key of phones for the next field.
+ * If the focus moves to something behind an open dialog or sheet, it is moved back. This happens with the Tab key, and with
+ * the key for the next field on a phone's keyboard.
  */
 export const keepFocusInDialog = () => {
   addEventListener('focusin', ({ target }) => {
@@ -82,13 +85,13 @@ export const keepFocusInDialog = () => {
   })
 }
 
-/** Whether something stands open, or is being saved: a reload would break it off. */
+/** Whether a dialog or sheet is open, or something is being saved: a reload would interrupt it. */
 export const isAnythingOpen = () => coversInSight().some(({ kind }) => kind !== 'way' && kind !== 'entries')
 
-/** Whether a page holds entries that would be lost with it. */
+/** Whether the page holds input that would be lost with it. */
 export const hasEntries = (page: Page) => [...toRaw(covers)].some(cover => cover.kind === 'entries' && cover.page === page)
 
-/** Closes what covers the page; answers whether something did. */
+/** Closes the topmost dialog, sheet or other cover. Returns false if there is none. */
 export const closeCover = () => {
   const cover = topCover()
   if (!cover) return false
@@ -97,5 +100,5 @@ export const closeCover = () => {
   return true
 }
 
-/** A page's own back button does what the phone's does. */
+/** For the back button in the title bar. Like the phone's back button, it first closes an open dialog or sheet. */
 export const leavePage = () => { if (!closeCover()) navigateBack() }

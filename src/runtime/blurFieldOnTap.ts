@@ -1,7 +1,7 @@
 /**
- * On iPhones a tap on something else leaves the cursor in its field: here the tap takes it out first, as on all other phones, so that what
- * the field does when it is left comes before what the tap does.
- * Whatever holds its own press back (`@pointerdown.prevent`) keeps the cursor there.
+ * Takes the cursor out of a field when the person taps elsewhere. Other phones do this by themselves, but iPhones leave the
+ * cursor there. The field's `blur` event then comes before the tap is handled, as on all phones. Elements with
+ * `@pointerdown.prevent` leave the cursor where it is.
  */
 export const blurFieldOnTap = () => {
   let isKept = false
@@ -12,7 +12,8 @@ export const blurFieldOnTap = () => {
     const isAtField = target.contains(field) || target.closest('label')?.contains(field)
     if (isAtField) return
     field.blur()
-    // Enter in a field presses the button of its form: whoever goes by keys is there afterwards.
+    // A click without `detail` comes from a key: Enter in a field presses the form's button. That button gets the focus, so
+    // that keyboard users go on from there.
     if (!detail && target instanceof HTMLElement) target.focus({ preventScroll: true })
   }, { capture: true })
 }

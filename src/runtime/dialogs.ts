@@ -13,19 +13,19 @@ allowMultipleToast()
 setToastDefaultOptions({ wordBreak: 'break-word' })
 
 interface ToastOptions {
-  /** Milliseconds, unless it takes longer to read. */
+  /** Minimum in milliseconds. A long text stays until people can have read it. */
   duration?: number
-  /** Holds back taps while the notice stands. */
+  /** Blocks taps while the notice is shown. */
   mask?: boolean
   /** Draws a tick above the text. */
   success?: boolean
-  /** Address of another picture to draw there. */
+  /** URL of a picture to draw instead of the tick. */
   picture?: string
 }
 
 let notice: ToastWrapperInstance | undefined
 
-/** The platform's short notice; it stands over every page, in the place of the one before. */
+/** Shows a short notice over all pages. It replaces the last one. */
 export const showToast = (
   message: string,
   { duration = 1500, mask = false, success = false, picture = success ? tick : undefined }: ToastOptions = {},
@@ -36,25 +36,31 @@ export const showToast = (
   void announceUntilRead(message, duration).then(() => shown.close())
 }
 
-/** Takes the notice away before its time, where it doesn't hold any more. */
+/** Hides the notice early, if it is no longer true. */
 export const hideToast = () => notice?.close()
 
-/** The indicator, until it is out of sight, and what it holds back: taps while something is loaded, keys as well while it is saved. */
+/**
+ * The loading indicator, until it has vanished from the screen. `holdsTaps`: it blocks taps. `holdsKeys`: it also blocks
+ * keys, while something is saved.
+ */
 let indicator: { toast: ToastWrapperInstance, holdsTaps: boolean, holdsKeys?: boolean } | undefined
 
 /**
- * One indicator for the whole app: a second call changes its text, any `hideLoading` closes it at once,
- * out of the way of the notice that follows.
+ * The app has only one loading indicator: a second call replaces its text, and any `hideLoading` closes it. It vanishes
+ * without a transition, so that it doesn't cover the notice that follows.
  */
 export const showLoading = (message: string, { mask = true } = {}) => {
   hideLoading()
   indicator = { toast: showLoadingToast({ message, duration: 0, forbidClick: mask, transition: 'none' }), holdsTaps: mask }
 }
 
-/** The indicator, as far as it stands, says what the work turns out to be. */
+/** Changes the indicator's text once it is known what the work does. Without an indicator nothing happens. */
 export const renameLoading = (message: string) => { if (indicator) indicator.toast.message = message }
 
-/** It goes with the frame that shows the page to which the work led: that takes taps at once, and none before it is seen. */
+/**
+ * Closes the indicator with the next frame, which also draws the page that has been opened. So that page gets taps at once,
+ * but none before people can see it.
+ */
 export const hideLoading = () => {
   const ended = indicator
   if (ended) requestAnimationFrame(() => {
@@ -64,9 +70,9 @@ export const hideLoading = () => {
 }
 
 /**
- * Opens a whole new page once the work has led there. The indicator lets go of the taps before: while it holds them back, it has its
- * say in the styles of all that is drawn, and the phone would work out those of the page twice. Until the page is drawn, a pane takes
- * the taps that arrive.
+ * Opens a page when loading has finished. The indicator stops blocking taps first: it does so by a style that affects all
+ * elements, so the phone would have to compute the styles of the new page twice. Until the page is drawn, a transparent
+ * element catches the taps.
  */
 export const openAfterLoading = (open: () => void) => {
   const pane = document.createElement('div')
@@ -77,7 +83,7 @@ export const openAfterLoading = (open: () => void) => {
   open()
 }
 
-/** Shows the indicator while `work` goes on, however it ends. */
+/** Shows the indicator until `work` has ended, also if it fails. */
 export const whileLoading = async <T>(message: string, work: () => Promise<T>) => {
   showLoading(message)
   try {
@@ -87,7 +93,10 @@ export const whileLoading = async <T>(message: string, work: () => Promise<T>) =
   }
 }
 
-/** Nobody leaves a page that saves: it could not tell of a failure, and what was typed would be gone. */
+/**
+ * Shows the indicator and blocks the back button until `work` has ended. If people could leave the page, they would not see
+ * that saving failed, and would lose what they typed.
+ */
 export const whileSaving = <T>(work: () => Promise<T>, message = translate(txt('保存中'))) => {
   const release = blockBackButton()
   const saved = whileLoading(message, work)
@@ -96,9 +105,9 @@ export const whileSaving = <T>(work: () => Promise<T>, message = translate(txt('
 }
 
 /**
- * What is being saved takes no keys; a scanner's are heard all the same. The cursor stays where it is, and with it the phone's keyboard:
- * whoever sends one note after the other goes on in their field. Words that a keyboard puts together can't be held back:
- * elsewhere they end it.
+ * Ignores keys while something is saved, except those of a hand scanner. The field keeps the focus and the phone's keyboard
+ * stays open, so that people who send one note after another can go on typing. A word that the keyboard is composing can't
+ * be blocked: outside a form the field loses the focus instead.
  */
 export const blockKeysWhileSaving = () => {
   const hold = (event: Event) => {
@@ -112,8 +121,8 @@ export const blockKeysWhileSaving = () => {
 }
 
 /**
- * A key that is held down counts once: what it brings isn't meant by it, nor what has the cursor next. Enter on a question or a picture
- * presses nothing behind it, and Esc closes it as the back button does.
+ * A held key counts only once. Its repeats are ignored, since they would press what the first press has opened or focused.
+ * In a question or an enlarged picture, Enter doesn't press anything behind it, and Esc closes it like the back button.
  */
 export const ignoreHeldKeys = () => addEventListener('keydown', press => {
   const { key, repeat, target } = press
@@ -131,26 +140,29 @@ export const ignoreHeldKeys = () => addEventListener('keydown', press => {
   }
 }, { capture: true })
 
-/** The app holds back taps while it saves or loads. */
+/** Whether taps are blocked because the app saves or loads. */
 export const isBusy = () => indicator?.holdsTaps === true
 
 interface ModalOptions {
   content: string
   title?: string
-  /** Whether the person may refuse. */
+  /** Whether there is a second button, to refuse. */
   cancel?: boolean
   confirmText?: string
   cancelText?: string
-  /** What is agreed to can't be taken back: the answer is red. "Cancel" beside it would sound like cancelling the order or document. */
+  /**
+   * For what can't be undone: the button to agree is red, and the other one says "no". "Cancel" could be understood as
+   * cancelling the order or document.
+   */
   danger?: boolean
 }
 
 let lastQuestion: Promise<unknown> = Promise.resolve()
 
-/** Screen readers stay in it too. */
+/** Keeps screen readers inside the dialog. */
 const modal = { 'aria-modal': 'true' }
 
-/** Asks and resolves to whether the person agreed. Questions wait for one another. */
+/** Shows a question and resolves to whether the person agreed. If another question is open, this one waits until that is answered. */
 export const showModal = ({
   content,
   title = translate(txt('提示')),
@@ -162,7 +174,7 @@ export const showModal = ({
   const ask = () => new Promise<boolean>(resolve => {
     const before = document.activeElement
     const end = (agreed: boolean) => {
-      // Who stays on the page goes on where he was.
+      // Unless the person agreed, they stay on the page: the focus returns to where it was.
       if ((!agreed || !cancel) && before instanceof HTMLElement) before.focus({ preventScroll: true })
       resolve(agreed)
     }

@@ -3,36 +3,33 @@ import { topLayer } from '#src/runtime/backButton.ts'
 import { afterPaint } from '#src/runtime/pages.ts'
 import { doubleTapTime } from '#src/utils/accidentalTaps.ts'
 
-/** How many pixels a thumb moves between two taps at one spot. */
+/** In pixels. Two taps that are closer together count as taps on the same spot. */
 const maxTapDistance = 30
-/** A finger that moves this far does more than tap. */
+/** In pixels. A finger that moves further is sliding, not tapping. */
 const minSlideDistance = 10
-/** Who goes back by two pages taps twice at one spot, but not as quickly as a thumb slips. */
+/** In milliseconds. Two taps on "back" within this time count as one. People who want to go back two pages tap more slowly. */
 const doubleBackTapTime = 200
-/** Nobody answers sooner to what he has only just seen. */
+/** In milliseconds. People can't react faster to something that has just appeared. */
 const minReactionTime = 300
 
 const isOnBackButton = ({ target }: Event) => target instanceof Element && target.closest('[data-back]') !== null
 const findFooterButton = ({ target }: Event) => target instanceof Element ? target.closest('footer button') : null
 
 /**
- * The second tap of a hurried thumb was meant for what stood there before. Where the first one has brought a page, or opened or closed
- * something over it, or has put another button in place of its own at the foot ("edit" gives way to "save"), what follows at the same
- * spot is no tap at all, nor is one on what has only just come there. All others count at once, and so do keys and screen readers,
- * which touch nothing.
+ * Ignores the second tap of an accidental double tap. A tap counts as such if it hits the same spot and the first tap has
+ * changed what is there: it has opened a page, has opened or closed a dialog or sheet, or has replaced its own button in the
+ * footer ("edit" becomes "save"). On a slow phone the second tap is ignored as long as the new content has only just
+ * appeared. All other taps count at once, and so do keys and screen readers.
  */
 export const ignoreDoubleTaps = () => {
-  /** What stood in front as the finger came down. */
+  /** The page, dialog or sheet that was on top when the finger touched the screen. */
   let touched = topLayer()
-  /** The last tap that counted. */
+  /** The last tap that was not ignored. */
   let last: { touched: typeof touched, button: Element | null, clientX: number, clientY: number, time: number, isBack: boolean } | undefined
   let isIgnored = false
   let pressed = { clientX: 0, clientY: 0 }
 
-  /**
-   * When people first saw what stands in front, and each part of the screen: on a slow line, or a busy phone,
-   * long after the tap that had asked for it.
-   */
+  /** When each page, dialog and element appeared on the screen. On a slow network or phone that is long after the tap that opened it. */
   const paintTimes = new WeakMap<object, { time: number }>()
   const trackPaintTime = (parts: object[]) => {
     const moment = { time: Infinity }
@@ -60,12 +57,13 @@ export const ignoreDoubleTaps = () => {
     isIgnored = isDoubleTap(press)
     if (isIgnored) press.stopImmediatePropagation()
   }, { capture: true })
-  // What has come beneath the finger meanwhile takes nothing from it.
+  // If another page or dialog has opened since the finger touched the screen, the click that follows is not meant for it.
   addEventListener('pointerup', ({ pointerType }) => {
     if (pointerType !== 'mouse') isIgnored ||= topLayer() !== touched
   }, { capture: true })
 
-  // An enlarged picture closes by the touch alone, unless the finger slides to the next one. All else has to hear where a finger ends.
+  // An enlarged picture closes on `touchend`, without a click, so an ignored tap must be stopped here. Sliding to the next
+  // picture still works. All other elements get the event, since they need to know where a finger ends.
   addEventListener('touchend', touch => {
     if (!isIgnored || !(touch.target instanceof Element && touch.target.closest('.van-image-preview'))) return
     const [finger] = touch.changedTouches
@@ -74,10 +72,10 @@ export const ignoreDoubleTaps = () => {
     }
   }, { capture: true })
 
-  // Who types or scans after a tap has brought by that what comes now, and waits for it.
+  // The first tap after a key press or a scan is never ignored as a double tap.
   addEventListener('keydown', () => { last = undefined }, { capture: true })
 
-  // It moves no cursor either.
+  // `mousedown` too, since an ignored tap must not move the cursor.
   for (const kind of ['mousedown', 'click'] as const) addEventListener(kind, press => {
     if (!press.detail) return
     isIgnored ||= isDoubleTap(press)

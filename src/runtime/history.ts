@@ -1,6 +1,6 @@
 /**
- * Keeps one entry of the browser's history for each open page, so that the browser's and the phone's back button
- * go one page back. Steps through the history end later than they are called: they wait for one another here.
+ * Each open page has one entry in the browser's history, so that the back buttons of browser and phone go back by one page.
+ * The browser takes its steps later than they are called, so each step waits for the last one.
  */
 let lastStep = Promise.resolve()
 let onArrived: (() => void) | undefined
@@ -12,8 +12,8 @@ const hashUrl = (url: string) => `#${url.startsWith('/') ? '' : '/'}${url}`
 const currentDepth = (): number => history.state?.depth ?? 0
 
 /**
- * Ends when the step has arrived: a second one meanwhile would lead too far, or out of the app. Where the browser takes none, what waits
- * for it goes on once `patience` ends.
+ * Resolves when the browser has taken the step: another step before that would lead too far, or out of the app. If the
+ * browser ignores the step, the next one may start after `patience` milliseconds.
  */
 const go = (by: number, patience: number) => new Promise<void>(done => {
   const end = () => { onArrived = undefined; clearTimeout(late); done() }
@@ -31,7 +31,8 @@ export const browserHistory = {
   )),
   step: (by: number) => {
     if (by === 0) return
-    // Links that were followed inside a page's frame have entries of their own on the way: of a step to one of these nothing tells.
+    // Links that were followed inside an `iframe` of a page have history entries of their own. The browser sends no event
+    // for a step to such an entry, so wait only briefly and step again.
     const mayEndEarly = frames.length > 0
     enqueue(async () => {
       const depth = currentDepth() + by
@@ -39,11 +40,11 @@ export const browserHistory = {
       while (mayEndEarly && currentDepth() !== depth)
     })
   },
-  /** Puts a second entry above the first page's own, so that one step back stays within the app. */
+  /** Adds a second entry for the first page, so that one step back doesn't leave the app. */
   guard: (url: string) => enqueue(() => {
     if (!history.state?.guard) history.pushState({ depth: 0, guard: true }, '', hashUrl(url))
   }),
-  /** Tells of the steps that the person took; `depth` is missing when an address was typed or followed. */
+  /** Reports the steps that the person takes. `depth` is missing if they typed a URL or followed a link. */
   listen: (moved: (depth: number | undefined, guard: boolean) => void) => {
     addEventListener('popstate', ({ state }) => {
       if (onArrived) onArrived()

@@ -1,8 +1,8 @@
-/** How many fields were left with what is no figure. */
+/** Counts how often a field was left with an invalid number in it. */
 let invalidCount = 0
 export const countInvalidNumber = () => { invalidCount++ }
 
-/** Watches a press from its first touch. The answer says whether it has left a field with what is no figure. */
+/** Call this when a finger touches a button. The returned function says whether that tap has left a field with an invalid number. */
 export const watchInvalidNumbers = () => {
   const before = invalidCount
   return () => invalidCount > before

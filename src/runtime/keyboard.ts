@@ -1,14 +1,16 @@
-/** Less than this is a browser's own bar. */
+/** In pixels. If the window shrinks by less, it is a browser's own bar, not the keyboard. */
 const minKeyboardHeight = 100
-/** With less height than this, what stands fixed above and below the fields leaves them none: on phones that lie on their side. */
+/** In pixels. With less height, as on phones in landscape, the fixed parts above and below the fields would leave no room for them. */
 const minUsableHeight = 200
 
 /**
- * Some phones lay their keyboard over the page: `--keyboard` is the height that it covers, so that what stands at the foot can rise
- * above it. They also push the page up until the field is in sight: by `--lifted`, which has to be taken back from what has risen by
- * itself. Whoever has zoomed in moves over the page himself, and would never reach what moves along.
- * Others make the window smaller: `typing` is the page's class meanwhile. Where people have enlarged everything, the window is small
- * all along. `low` is the page's class while hardly any height is left, for whatever reason.
+ * Tells the styles how much room the phone's keyboard leaves:
+ * - `--keyboard`: the height that it covers, on phones that lay it over the page. What stands at the foot can rise above it.
+ * - `--lifted`: by how much these phones push the page up to show the field. What has risen by itself must subtract this. It is 0 while
+ *   the page is zoomed: people then move over it by hand, and would never reach something that moves along.
+ * - `typing`: the page's class while the keyboard is open, on phones that make the window smaller instead. Where people have enlarged
+ *   everything, the window is always small, which doesn't count.
+ * - `low`: the page's class while hardly any height is left, for whatever reason.
  */
 export const followKeyboard = () => {
   const root = document.documentElement
@@ -27,7 +29,7 @@ export const followKeyboard = () => {
   for (const change of ['resize', 'scroll']) screen?.addEventListener(change, follow)
 
   let { clientWidth: width, clientHeight: whole } = root
-  // Asked when the size changes, not when the cursor does: a button that is being pressed stays where it is.
+  // `typing` changes when the window's size does, not when the focus does. Else a button could move while it is being pressed.
   addEventListener('resize', () => {
     const { clientWidth, clientHeight } = root
     whole = clientWidth === width ? Math.max(whole, clientHeight) : clientHeight

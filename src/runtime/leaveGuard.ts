@@ -6,12 +6,12 @@ import { hasUncertainSubmission } from '#src/runtime/submission.ts'
 import { translate } from '#src/runtime/translate.ts'
 import { txt } from '#src/utils/txt.ts'
 
-/** Goes on once whoever wants to leave a page has said whether what he entered may go. */
+/** While the person is asked whether to leave a page and lose their input, this waits for the answer. */
 let leaveDecision: Promise<unknown> = Promise.resolve()
 
 /**
- * For what is read between a press and what it changes: whoever goes back meanwhile has given that up. Nothing follows then, neither
- * a question on another page nor anything that is sent.
+ * For data that are read between a press and the question or change that follows. If the person leaves the page meanwhile,
+ * this never resolves: no question opens on another page, and nothing is sent.
  */
 export const ifStillOnPage = async <T>(reading: Promise<T>): Promise<T> => {
   const page = currentPage()
@@ -21,8 +21,9 @@ export const ifStillOnPage = async <T>(reading: Promise<T>): Promise<T> => {
 }
 
 /**
- * Whether the person agrees to lose what was entered. Whoever got no answer reads that it may be saved: else he would enter it
- * twice. Where a page holds several forms and only one goes, it names that one.
+ * Asks whether what was typed may be lost, and resolves to the answer. If it was sent without a reply, the question says
+ * that it may be saved already, since people would enter it twice otherwise. Pass `form` if only one of several forms on the
+ * page would be lost.
  */
 export const confirmDropEntries = (question: string = txt('已录入的内容会被清空，是否继续？'), form?: { isUnanswered?: boolean }) => {
   const page = currentPage()
@@ -30,7 +31,7 @@ export const confirmDropEntries = (question: string = txt('已录入的内容会
   return showModal({ content: translate(isMaybeSaved ? txt('已录入的内容可能已保存，重新录入前请先核对。是否继续？') : question), danger: true })
 }
 
-/** Makes a page ask before the person leaves it, while it holds entries that would be lost. */
+/** While the page holds input that would be lost, leaving it opens a question first. */
 export const useLeaveGuard = (hasEntries: () => boolean, question?: string) => {
   const page = usePage()
   const wouldLoseEntries = () => !page.isFinished && hasEntries()

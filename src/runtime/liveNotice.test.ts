@@ -17,7 +17,7 @@ test.each([
 ])('a notice outlives %s that brought it by leaving a field, and is ended by the next one', (_name, begins) => {
   happen(begins)
   void announceUntilRead('请输入整数', 1500)
-  // One on a label is followed by another click, on its field.
+  // A tap on a label is followed by a second click, on the label's field.
   happen('click', 'click')
   expect(liveNotice.value.text).toBe('请输入整数')
   happen(begins, 'click')

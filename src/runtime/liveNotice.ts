@@ -1,37 +1,40 @@
 import { shallowRef } from 'vue'
 
-/** The notice that stands at the moment. One that says the same again has another `turn`. */
+/** The current notice, for screen readers. `turn` changes with each notice, so that they also read out a repeated text. */
 export const liveNotice = shallowRef({ text: '', turn: 0 })
 
-/** Shows a notice to those who can't see the screen. Answers what takes it away again, unless another one has come. */
+/** Returns a function that removes the notice, unless another one has replaced it. */
 const showToScreenReaders = (text: string) => {
   const own = { text, turn: liveNotice.value.turn + 1 }
   liveNotice.value = own
   return () => { if (liveNotice.value === own) liveNotice.value = { ...own, text: '' } }
 }
 
-/** Tells them what has changed on the screen by their press. Nobody comes across it later on another page. */
+/**
+ * Tells people who can't see the screen what their press has changed. The text is removed after a while, so that they don't
+ * find it later on another page.
+ */
 export const announce = (text: string) => { setTimeout(showToScreenReaders(text), 5000) }
 
-/** Milliseconds in which hurried people read a notice. */
+/** In milliseconds, for people in a hurry. */
 const timeToRead = (text: string) => {
   const characters = text.match(/\p{Script=Han}/gu)?.length ?? 0
   const words = text.split(/[\p{Script=Han}\s]+/u).filter(word => /[\p{L}\p{N}]/u.test(word)).length
   return 100 * characters + 300 * words
 }
 
-/** Milliseconds within which one tap sends all of its clicks, such as that on a label and that on its field. */
+/** In milliseconds. One tap can send several clicks within this time, such as one on a label and one on its field. */
 const sameTapTime = 100
 
 /**
- * What the next tap does to a notice: it ends it beside its own work, ends it and does nothing else, since the page goes on then,
- * or leaves it as it is.
+ * Effect of the next tap while a notice is shown. `ends`: it hides the notice and works as usual. `onlyEnds`: it only hides
+ * the notice, since the app then goes on to another page. `leaves`: the notice stays.
  */
 export type TapOnNotice = 'ends' | 'onlyEnds' | 'leaves'
 
 /**
- * Resolves once a notice has stood for its time, and long enough to be read, or at the next tap.
- * One whose page was left is no longer `isInSight`.
+ * Shows a notice to screen readers. Resolves when it has been shown for `minTime` milliseconds and long enough to be read,
+ * or at the next tap. `isInSight` says whether the person is still on the notice's page.
  */
 export const announceUntilRead = (text: string, minTime: number, tap: TapOnNotice = 'ends', isInSight = () => true) => new Promise<void>(done => {
   const ended = new AbortController()
@@ -45,10 +48,11 @@ export const announceUntilRead = (text: string, minTime: number, tap: TapOnNotic
   const late = setTimeout(end, Math.max(minTime, timeToRead(text)))
   if (tap === 'leaves') return
   const heard = { capture: true, signal: ended.signal }
-  // The tap that brought it, by leaving a field, isn't the next one, though its click comes only now.
+  // A tap that leaves a field can bring up the notice before its own click arrives. That click must not hide it, so a click
+  // counts only after another touch or key press.
   let isNext = false
   for (const kind of ['pointerdown', 'keydown']) addEventListener(kind, () => { isNext = true }, heard)
-  // Screen readers may press without either.
+  // Screen readers may send a click without a touch or key press. It counts unless it directly follows another click.
   let last = performance.now()
   const isAlone = ({ detail }: MouseEvent) => {
     const before = last

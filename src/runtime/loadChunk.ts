@@ -10,33 +10,34 @@ import { txt } from '#src/utils/txt.ts'
 
 declare module '#src/runtime/storageKeys.ts' {
   interface StorageKeys {
-    /** The app has started anew for something that nobody asked for just then. */
+    /** The app has reloaded itself to get a missing file. It does so only once, since the person hadn't asked for that file. */
     isStartedAnew: boolean
   }
 }
 
-/** Whether somebody has done something since the app started. */
+/** Whether the person has tapped or typed anything since the app started. */
 let hadInput = false
 export const trackFirstInput = () => {
   for (const kind of ['pointerdown', 'keydown']) addEventListener(kind, () => { hadInput = true }, { capture: true, once: true })
 }
 
-/** A network's own notice page answers too: it doesn't start the app. */
+/** The sign-in page of a public network also answers requests, so look for something that only the app's own page contains. */
 const isServerThere = () => fetch(location.pathname, { cache: 'no-store', signal: AbortSignal.timeout(5000) })
   .then(async answer => answer.ok && (await answer.text()).includes('id="settings"')).catch(() => false)
 
 const pause = (milliseconds: number) => new Promise(done => setTimeout(done, milliseconds))
 
-/** Where the browser keeps nothing, what was typed would be gone. */
+/** If the browser stores nothing, a reload would lose what was typed. */
 const wouldLoseEntries = () => hasUnstoredValues.value && pages.some(hasEntries)
 
-/** A word would break off, and the keyboard go. */
+/** A reload while somebody types would break off a word and close the keyboard. */
 const isTyping = () => document.activeElement?.matches('input, textarea') === true
 
 /**
- * The open pages come back with all that was typed. What a reload would break off ends first; whoever has gone on from the page
- * meanwhile doesn't need it. Who leaves the cursor in its field for longer is asked again by his next tap on what is missing, which takes
- * it out. Without a tap since the last start the app doesn't start anew: it might go on so for ever.
+ * Reloads the app as soon as that interrupts nothing. The open pages come back with all input. Resolves to false if there
+ * was no such moment, or if the person has gone on to another page and no longer needs the missing file. If the cursor stays
+ * in a field for too long, the person's next tap on what is missing takes it out and tries again. Without any tap since the
+ * last start the app never reloads, since it could do so forever.
  */
 const reloadWhenIdle = async (page: Page | undefined) => {
   for (const end = Date.now() + requestTimeout; hadInput && currentPage() === page && Date.now() < end; await pause(50)) {
@@ -48,8 +49,8 @@ const reloadWhenIdle = async (page: Page | undefined) => {
 }
 
 /**
- * Loads a part of the app that somebody has asked for. Many browsers remember that a file didn't come and never fetch it again,
- * and after an update of the server the old ones are gone: where the server answers, but a second try fails too, the app starts anew.
+ * Loads a part of the app that the person has asked for. If its file fails twice although the server answers, the app
+ * reloads: many browsers never request a failed file again, and after an update of the server the old files are gone.
  */
 export const loadChunk = async <T>(load: () => Promise<T>) => {
   const page = currentPage()
@@ -61,13 +62,13 @@ export const loadChunk = async <T>(load: () => Promise<T>) => {
   try {
     return await load()
   } catch (trouble) {
-    // Once it does, there is nothing to tell any more.
+    // If the app reloads, never resolve: there is no failure to report.
     if (await Promise.race([reloadWhenIdle(page), pause(500).then(() => false)])) return new Promise<never>(() => {})
     throw trouble
   }
 }
 
-/** The same for what opens over a page: when the network doesn't bring it, it says so, and the next tap tries again. */
+/** `loadChunk` for something that opens over a page. If the network fails, a notice says so, and the next tap tries again. */
 export const tryLoadChunk = async <T>(load: () => Promise<T>) => {
   try {
     return await loadChunk(load)
@@ -77,8 +78,9 @@ export const tryLoadChunk = async <T>(load: () => Promise<T>) => {
 }
 
 /**
- * Loads what the start of the app has missed, as soon as the server answers. Where the browser has given the file up, the app starts
- * anew for it, once: at once while nobody has touched it, else when the person has gone on to another page and types nothing there.
+ * Loads a file that was missing when the app started, as soon as the server answers. If the browser never requests a failed
+ * file again, the app reloads once: at once if the person hasn't touched it yet, else when they have gone on to another page
+ * and aren't typing.
  */
 export const loadWhenOnline = async (load: () => Promise<unknown>) => {
   while (!await load().then(() => true, () => false)) {
@@ -88,7 +90,7 @@ export const loadWhenOnline = async (load: () => Promise<unknown>) => {
     }
     if (storage.take('isStartedAnew')) return
     storage.set('isStartedAnew', true)
-    // Where the browser keeps nothing, it might go on so for ever.
+    // A browser that stores nothing would forget that the app has reloaded, and the app would reload forever.
     if (hasUnstoredValues.value) return
     if (!hadInput) return location.reload()
     const stop = watch(currentPage, async page => { if (await reloadWhenIdle(page)) stop() })

@@ -9,7 +9,7 @@ const anna: UserInStore = { UserID: 1, StoreID: 1 }
 const annaElsewhere = { UserID: 1, StoreID: 2 }
 const bo = { UserID: 2, StoreID: 1 }
 
-/** Other tabs hear of each change a moment later; one that sleeps hears nothing, but keeps its lock. */
+/** Tabs get `storage` events a moment after each change. A sleeping tab gets none, but keeps its lock. */
 const listeners = new Set<() => void>()
 const locks = new Set<string>()
 vi.stubGlobal('navigator', { locks: {
@@ -38,7 +38,7 @@ const openTab = async (name: string) => {
       held = places
       saveUnanswered(name, held)
     },
-    /** Begins without anything kept, and tells which of these people hear of a loss. */
+    /** Starts a tab that has stored nothing yet. Resolves to whether each of these people is told of a lost reply. */
     start: async (...people: UserInStore[]) => {
       adoptClosedTabs(name)
       held = lostReplies.value

@@ -3,26 +3,26 @@ import { dataSetID } from '#model/dataSet.ts'
 import { storage } from '#src/runtime/storage.ts'
 
 /*
- * What people type goes with its tab, as when an app on the home screen is swiped away. That some of it may be saved, since no answer
- * came, the phone keeps in mind: the next start tells whoever had entered it.
+ * What people type is lost with its tab, for example if they swipe the app away. If it was sent but got no reply, it may be
+ * saved all the same. The phone remembers that, and the next start tells the person.
  */
 
-/** Whose it is, and in which store, with the mark of the data that it had then. */
+/** `Book` is the store's data set that the person was working with. */
 export interface UserInStore { UserID: number, StoreID: number, Book?: string }
 
 declare module '#src/runtime/storageKeys.ts' {
   interface StorageKeys {
-    /** Where something may be saved that got no answer, by the name of the tab that holds it. */
+    /** Users and stores whose submissions got no reply, by the tab that sent them. */
     unanswered: Record<string, UserInStore[]>
   }
 }
 
-/** Time enough for another tab to speak up on a slow phone. */
+/** In milliseconds. How long another tab may take to report, on a slow phone. */
 const otherTabsTimeout = 2000
 
 const unansweredByTab = () => storage.get('unanswered') ?? {}
 
-/** Phones put tabs to sleep, which can't speak up any more but keep their locks. Plain http has none. */
+/** A tab that the phone has put to sleep can't report, but keeps its lock. Over plain http there are no locks. */
 const { locks }: Partial<Navigator> = navigator
 let isLocked = false
 const lock = (tab: string) => {
@@ -31,25 +31,28 @@ const lock = (tab: string) => {
   void locks?.request(tab, () => new Promise(() => {}))
 }
 
-/** Keeps in mind what this tab holds. */
+/** Stores for which users and stores this tab has submissions without a reply. */
 export const saveUnanswered = (tab: string, held: UserInStore[]) => {
   if (held.length) lock(tab)
   const { [tab]: before = [], ...others } = unansweredByTab()
   if (JSON.stringify(before) !== JSON.stringify(held)) storage.set('unanswered', held.length ? { ...others, [tab]: held } : others)
 }
 
-/** Two tabs may write at once, and a new one takes what nobody seems to hold: whoever still holds something says so again. */
+/**
+ * Stores this tab's entry again if it has vanished: two tabs may write at once, and a new tab removes the entries of all
+ * that seem closed.
+ */
 export const keepUnansweredSaved = (tab: string, held: () => UserInStore[]) => {
   const speakUp = () => { if (held().length && !unansweredByTab()[tab]) saveUnanswered(tab, held()) }
   addEventListener('storage', speakUp)
   document.addEventListener('visibilitychange', speakUp)
 }
 
-/** What tabs held that are gone by now. Until the others have spoken up, it is all that any tab holds. */
+/** Users and stores whose submissions got no reply before their tab was closed. Until all open tabs have reported, theirs are included. */
 export const lostReplies = shallowRef<UserInStore[]>([])
 let closedTabsKnown = Promise.resolve()
 
-/** A tab begins without anything kept: it answers from now on for those that are gone. */
+/** Takes over what closed tabs have left in `unanswered`. Only for a new tab, which has sent nothing yet. */
 export const adoptClosedTabs = (tab: string) => {
   const before = Object.entries(unansweredByTab())
   if (!before.length) return
@@ -66,18 +69,18 @@ export const adoptClosedTabs = (tab: string) => {
 export const isSameUserAndStore = (place: UserInStore, { UserID, StoreID }: UserInStore) =>
   place.UserID === UserID && place.StoreID === StoreID
 
-/** Whether the store's data were deleted or restored between two looks at it. */
+/** Whether the store's data were deleted or restored in the meantime. */
 export const isDataReplaced = (place: UserInStore, now: UserInStore) =>
   isSameUserAndStore(place, now) && dataSetID(place.Book) !== dataSetID(now.Book)
 
-/** Whether something is gone that this person may have saved in this store. */
+/** Whether this person has sent something in this store that may be saved, although its tab was closed without a reply. */
 export const hasLostReply = async (place: UserInStore) => {
   await closedTabsKnown
   lostReplies.value = lostReplies.value.filter(each => !isDataReplaced(each, place))
   return lostReplies.value.some(each => isSameUserAndStore(each, place))
 }
 
-/** He has read it. */
+/** Call this once the person has been told. */
 export const forgetLostReplies = (place: UserInStore) => {
   lostReplies.value = lostReplies.value.filter(each => !isSameUserAndStore(each, place))
 }

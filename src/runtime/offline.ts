@@ -1,4 +1,4 @@
-/** Has the browser keep what a start needs, so that the app also opens without a network. Plain http allows none of it. */
+/** Starts the service worker, which stores the app's files so that it also opens without a network. Over plain http there is none. */
 export const startOffline = async () => {
   const { serviceWorker } = navigator
   if (import.meta.env.MODE === 'development' || !serviceWorker) return
@@ -6,6 +6,7 @@ export const startOffline = async () => {
   await serviceWorker.register('offline.js')
   if (!isFirst) return
   await new Promise(done => serviceWorker.addEventListener('controllerchange', done, { once: true }))
-  // What came before is kept too: it comes once more, out of the browser's own store.
+  // The service worker doesn't know the files that were loaded before it. Request them again, from the browser's cache, so
+  // that it stores them.
   for (const { name } of performance.getEntriesByType('resource')) if (name.includes('/assets/')) void fetch(name)
 }

@@ -5,66 +5,67 @@ import { defaultTitle, firstPage, routes, type Url } from '#src/runtime/routes.t
 import type { Submission } from '#src/runtime/submission.ts'
 import { translate } from '#src/runtime/translate.ts'
 
-/** A short notice of one page. */
 export interface ToastRecord {
-  /** The icon to draw; empty for a text toast. */
+  /** Name of the icon; empty for a notice without one. */
   type: string
   cls: string
   text: string
   visible: boolean
 }
 
-/** An open page. */
 export interface Page {
   readonly id: number
   /** The route, without a leading slash. */
   readonly path: string
   readonly url: string
-  /** The query, decoded. */
+  /** The decoded query of the URL. */
   readonly options: Readonly<Partial<Record<string, string>>>
-  /** What the title bar shows, before it is translated; a page may change it. */
+  /** Title in the title bar, not yet translated. The page may change it. */
   title: string
-  /** Whether the page was brought back by a reload, with its state as it was. */
+  /** Whether a reload has brought the page back with its stored state. */
   readonly restored: boolean
-  /** Whether the page has been on top since the app started: pages below a restored one wait for it. */
+  /**
+   * Whether the page has been on top since the app started. After a reload, pages below the top one are only drawn when the
+   * person goes back.
+   */
   opened: boolean
-  /** Whether its file has come: until then another page stands in for it. */
+  /** Whether the page's file has arrived. Until then a placeholder is shown. */
   isLoaded: boolean
   readonly hooks: Record<Hook, Set<() => unknown>>
-  /** The page's records, by name: a reload keeps them. */
+  /** The page's current state, by name: the records of `usePageState`. They are stored for a reload. */
   readonly kept: Map<string, object>
-  /** The same records as the last reload left them. */
+  /** The state that was stored before the last reload, by name. */
   readonly saved: Record<string, object>
-  /** What a page that was not opened since would lose. */
+  /** Input that would be lost with the page, as stored before the last reload. It counts until the page is drawn again. */
   readonly begun?: SavedPage['begun']
   toast?: ToastRecord
-  /** What was entered is saved, and the page tells of it before it goes on. */
+  /** Everything is saved, and the page shows its success notice before it goes on. */
   isFinished?: boolean
-  /** What is sent from it. */
+  /** The submissions of the page's forms. */
   sent?: () => readonly Submission[]
-  /** The day on which that is booked. */
+  /** The date on which the page's document is booked. */
   bookedOn?: () => string
 }
 
 type Hook = 'show' | 'hide' | 'read' | 'wake'
 
-/** What is kept of an open page. */
+/** An open page as it is stored for a reload. */
 export interface SavedPage {
   url: string
   title: string
   saved: Record<string, object>
-  /** What would be lost with it: something typed, or even something that may be saved, since no answer came. */
+  /** Input that would be lost with the page. `typed`: not sent yet. `sent`: sent without a reply, so it may be saved already. */
   begun?: 'typed' | 'sent'
 }
 
-/** The open pages, the one on top last. Only the modules beside this one change it. */
+/** The open pages, the current one last. Only `src/runtime` may change this list; others read `pages`. */
 export const stack = shallowReactive<Page[]>([])
 const top = computed(() => stack.at(-1))
 let lastID = 0
 
 export const pages: readonly Page[] = stack
 export const currentPage = () => top.value
-/** Whether a page is the one that the person sees: what follows a notice is only for those who waited for it. */
+/** Check this before the next step after a notice, which is only meant for people who are still on the page. */
 export const isOnTop = (page: Page) => top.value?.id === page.id
 
 export const openPage = (url: string, from?: SavedPage): Page => {
@@ -96,14 +97,13 @@ export const navigateTo = (url: Url) => {
   browserHistory.add(stack.length - 1, page.url)
 }
 
-/** Puts a page in the place of the one on top. */
+/** Replaces the current page. */
 export const redirectTo = (url: Url) => {
   const page = openPage(url)
   stack.splice(-1, 1, page)
   browserHistory.replace(stack.length - 1, page.url)
 }
 
-/** Closes all pages and opens others. */
 export const replaceAllPages = (opened: Page[]) => {
   browserHistory.step(1 - stack.length)
   stack.splice(0, stack.length, ...opened)
@@ -116,7 +116,7 @@ export const reLaunch = (url: Url) => replaceAllPages([openPage(url)])
 export const navigateBack = (delta = 1) => {
   const steps = Math.min(delta, stack.length - 1)
   if (steps < 1) {
-    // A page opened by a link has none below it: the way on leads through the first page.
+    // A page that was opened by a link has no page below it, so "back" opens the first page.
     if (top.value && !routes[top.value.path]?.isQuit) reLaunch(firstPage)
     return
   }
@@ -125,10 +125,9 @@ export const navigateBack = (delta = 1) => {
 }
 
 export const pageKey: InjectionKey<Page> = Symbol('page')
-/** Where a page is drawn. What stands over its body belongs there: the body itself moves when it is pulled down. */
+/** The element that holds the page. What lies over the page's body belongs here, since the body moves when people pull it down. */
 export const frameKey: InjectionKey<Readonly<Ref<Element | null>>> = Symbol('frame')
 
-/** The page that a component belongs to. */
 export const usePage = () => {
   const page = inject(pageKey)
   if (!page) throw new Error('usePage is called in the setup of a page or of its components')
@@ -137,7 +136,7 @@ export const usePage = () => {
 
 export const runHooks = (page: Page, hook: Hook) => Promise.all([...page.hooks[hook]].map(run => run()))
 
-/** The page's title in the language that the app speaks. */
+/** Translated, unless the title is a name. */
 export const titleOf = ({ path, title }: Page) => routes[path]?.isTitleName ? title : translate(title)
 
 const addHook = (hook: Hook, run: () => unknown) => {
@@ -152,30 +151,27 @@ export const onShow = (run: () => unknown) => {
   addHook('show', run)
 }
 
-/** Resolves once the screen shows what changed. What a page asks the server can wait for it: the page appears sooner. */
+/** Resolves once the screen shows the latest changes. If requests to the server wait for it, the page appears sooner. */
 export const afterPaint = () => new Promise<void>(done => requestAnimationFrame(() => setTimeout(done)))
 
 /** Runs when another page covers this one. */
 export const onHide = (run: () => unknown) => addHook('hide', run)
 
 /**
- * Reads what the page shows: when it opens, and anew whenever something else may hold by now. That is when the page comes back
- * to the top, the phone wakes up, a new day begins, or the person pulls the page down. What only stands beside a form, such as a balance,
- * lets nobody pull it.
+ * Calls `read` when the page opens, and again whenever its data may be outdated: the person comes back to the page, the
+ * phone wakes up, a new day begins, or the page is pulled down. With `isPulled: false` it can't be pulled down, as for a
+ * balance beside a form.
  */
 export const useAutoRefresh = (read: () => unknown, { isPulled = true } = {}) => {
   onMounted(read)
   addHook(isPulled ? 'read' : 'wake', read)
 }
 
-/**
- * The page's state: one reactive record that comes back as it was after a reload.
- * Long lists that can be read again stay outside it.
- */
+/** The page's state, which survives a reload. Long lists that can be read again don't belong in it. */
 export const usePageState = <T extends object>(initial: T, name = 'state') => {
   const page = usePage()
   const state = reactive(Object.assign({}, initial, page.saved[name]))
-  // What stands in for a page that is still to come has nothing of it.
+  // The placeholder that is shown until the page's file arrives must not store its own state as the page's.
   if (page.isLoaded) page.kept.set(name, state)
   return state
 }

@@ -1,12 +1,11 @@
 import { newID } from '#src/utils/newID.ts'
 
 /*
- * Pictures that were taken but not stored yet are by far the largest that people enter. Writing them takes a slow phone longer than a
- * pause in typing: each has a place of its own in the tab's storage, and is written once.
+ * Pictures that are added but not saved yet are by far the largest input. A slow phone takes longer to write them than
+ * people pause while typing. So each picture is written only once, under its own key in the tab's storage.
  */
 
 const prefix = 'vantrel.picture.'
-/** The place of each. */
 const keyByPicture = new Map<string, string>()
 
 export const isPicture = (value: unknown): value is string => typeof value === 'string' && value.startsWith('data:')
@@ -20,7 +19,10 @@ const storePicture = (picture: string) => {
   return place
 }
 
-/** Writes a record whose pictures are kept beside it; those of no record any more go. */
+/**
+ * Stores the record's pictures separately and returns its JSON with their keys. Stored pictures that are no longer in the
+ * record are deleted.
+ */
 export const stringifyWithoutPictures = (record: object) => {
   const used = new Set<string>()
   const text = JSON.stringify(record, (_key, value) => {
@@ -45,7 +47,10 @@ export const parseWithPictures = (text: string) => JSON.parse(text, (_key, value
   return picture
 })
 
-/** Takes a stored picture that is gone out of all that a page holds: it would still be drawn, and be refused each time. */
+/**
+ * Removes a picture that the server no longer has from a page's state. Else the page would still show it, and each try to
+ * save would be refused.
+ */
 export const dropPicture = (record: object, path: string) => {
   const isOther = (each: unknown) => each !== path
   for (const [name, value] of Object.entries(record)) {

@@ -1,14 +1,17 @@
 let runPress = (press: () => unknown) => press()
 let hasQueuedCodes = () => false
 
-/** Whoever reads codes hands down how buttons wait for them, and whether any are on their way: what has only buttons loads none of it. */
+/**
+ * The scanner's code registers here how buttons wait for scanned codes, and whether any are waiting. So a page that only has
+ * buttons doesn't load that code.
+ */
 export const setPressQueue = (taker: typeof runPress, waiting: typeof hasQueuedCodes) => {
   runPress = taker
   hasQueuedCodes = waiting
 }
 
-/** Does what a press on a button asks for, once what was read before it has had its turn. */
+/** Runs `press` after the codes that were scanned before it. */
 export const queuePress = (press: () => unknown) => runPress(press)
 
-/** Whether codes were read that are not yet where they belong. */
+/** Whether scanned codes are still waiting to be handled. */
 export const hasPendingCodes = () => hasQueuedCodes()

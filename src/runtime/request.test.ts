@@ -5,7 +5,7 @@ import { requestTimeout } from '#src/runtime/settings.ts'
 import { serverNow } from '#src/utils/clock.ts'
 import { transDate } from '#src/utils/dates.ts'
 
-/** The server's clock is right; the phone's goes before or after it. */
+/** The server's clock, which is right. The phone's clock is `fast` milliseconds ahead of it. */
 let server = 0
 let fast = 0
 const pass = (milliseconds: number) => {
@@ -13,9 +13,9 @@ const pass = (milliseconds: number) => {
   vi.setSystemTime(server + fast)
 }
 
-/** Until when the phone waits and until when it says so, of each request. */
+/** For each request: until when the phone waits, and the time that it tells the server. */
 let waits: { until: number, told: number }[] = []
-/** How long the next requests take to the server, and back; after the last one it is quick. */
+/** How many milliseconds the next requests take to the server and back. All later ones are quick. */
 let lines: [number, number][] = []
 
 beforeEach(() => {

@@ -6,8 +6,8 @@ import { updateServerTime, serverNow } from '#src/utils/clock.ts'
 import { newID } from '#src/utils/newID.ts'
 
 /**
- * The store that the phone shows, and the mark of its data: the server does nothing in another one,
- * nor in data that were deleted since.
+ * The store that the page shows, and its data set. The server refuses a request if it would change another store, or data
+ * that are deleted by now.
  */
 interface ShownStore { StoreID: number, Book: string }
 
@@ -15,21 +15,25 @@ interface Call {
   method: 'GET' | 'POST' | 'PUT' | 'DELETE'
   url: string
   body?: string
-  /** The id of a request that changes something. Sent again after a lost answer it keeps its id, and the server does it only once. */
+  /**
+   * For requests that change something. After a lost reply the request is sent again with the same id, so that the server
+   * does it only once.
+   */
   id?: string
-  /** Whoever asks for it makes it anew once the phone has heard the server's clock: its date may be another. */
+  /** Whether the caller repeats a request that was refused because the phone's clock was wrong. It may have to correct the date in it. */
   callerRetries?: boolean
-  /** The secret by which the server knows this phone again. */
+  /** The secret by which the server recognises this phone. */
   phone?: string
   shown?: ShownStore
 }
 
-/** How often something is sent at most until the server and the phone agree on the time. */
+/** If the phone's clock is wrong, the server refuses the request and sends the right time. The request is sent this often at most. */
 const maxTries = 3
 
 /**
- * Tries that got no answer though the phone would have waited longer, and until when. The line may still bring them to the server after
- * their person was told: until then all requests name them, since the server doesn't hear it from every one.
+ * Requests that failed before their timeout, with the end of that timeout. They may still reach the server after the person
+ * was told that there was no reply. So until then each new request lists them, and the server ignores them. One new request
+ * is not enough, since the server doesn't accept the list from all of them.
  */
 const abandonedTries = new Map<string, number>()
 
@@ -38,7 +42,7 @@ const listAbandonedTries = () => {
   return [...abandonedTries.keys()].join()
 }
 
-/** Resolves to the answer's JSON; to nothing when no answer came or it is not JSON. */
+/** Resolves to the reply's JSON; to `undefined` if there is no reply or it isn't JSON. */
 const send = async (url: string, init: RequestInit, headers: Record<string, string>, timeout: number, tryNumber = 1): Promise<unknown> => {
   const [startedAt, until, tryID, abandoned] = [Date.now(), serverNow() + timeout, newID(), listAbandonedTries()]
   const tryHeaders = { sent: String(serverNow()), until: String(until), try: tryID, ...abandoned && { 'given-up': abandoned } }
@@ -62,7 +66,7 @@ const isLate = (reply: unknown) => typeof reply === 'object' && reply !== null &
 const storeHeaders = (shown?: ShownStore): Record<string, string> =>
   shown?.StoreID ? { store: String(shown.StoreID), book: dataSetID(shown.Book) } : {}
 
-/** A long document is given a millisecond more for each letter: it takes that long on the slowest lines. */
+/** A long document gets a millisecond more for each character: it takes that long on the slowest networks. */
 export const request = ({ method, url, body = '', id, callerRetries, phone, shown }: Call) => send(url, { method, body: body || undefined }, {
   ...body && { 'content-type': 'application/json' }, ...id && { 'request-id': id }, ...phone && { phone }, ...storeHeaders(shown),
 }, Math.min(requestTimeout + body.length, fileTimeout), callerRetries ? maxTries : 1)

@@ -1,8 +1,11 @@
-/** Where the cursor goes on when `lost` stood in `around`, after `before`: what is near, and else where its sheet or page begins. */
+/**
+ * Finds the element that gets the focus after `lost` has vanished from `around`, where it stood behind `before`. That is
+ * something near it, else the beginning of its sheet or page.
+ */
 const findNextFocus = (lost: Element, around: Element, before: Node | null, isByKeys: boolean) => {
   while (before && !(before instanceof Element)) before = before.previousSibling
   if (before?.matches('[aria-expanded]')) return before
-  // On a phone a tap would bring up the keyboard.
+  // Only for people who use a keyboard: on a phone the focus in a field would open the on-screen keyboard.
   const field = isByKeys && around.closest('label')?.querySelector('input:enabled')
   if (field) return field
   const beside = [...around.closest('[data-keeps-cursor]')?.querySelectorAll('button:enabled') ?? []]
@@ -13,10 +16,11 @@ const findNextFocus = (lost: Element, around: Element, before: Node | null, isBy
 }
 
 /**
- * A button that vanishes with its own press, or can't be pressed again, would leave the cursor of keys and screen readers at the top of
- * everything, without a word. It goes on in the row that had opened the button (`aria-expanded`), in the field whose row it stands in,
- * beside it (`data-keeps-cursor`), where the page's work begins (`data-begins`), or at the heading.
- * Whatever takes the cursor itself keeps it.
+ * Moves the focus on if the focused button vanishes or is disabled, often by its own press. Else people with a keyboard or
+ * screen reader would be back at the top of the app without notice. The focus goes to the first of these that exists: the
+ * row that had opened the button (`aria-expanded`), the field in whose row it stood, a button beside it
+ * (`data-keeps-cursor`), the beginning of the page's work (`data-begins`), the heading. If something else has taken the
+ * focus already, it stays there.
  */
 export const restoreLostFocus = () => {
   let focused: Element | null = null

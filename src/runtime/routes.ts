@@ -1,15 +1,15 @@
 import { txt } from '#src/utils/txt.ts'
 
-/** What a route sets for its page's window; a page without a title of its own shows "首页". */
 interface Route {
+  /** Without a title the page shows "首页". */
   title?: string
-  /** The back action leaves the app here. */
+  /** On this page the back button leaves the app. */
   isQuit?: boolean
   /** The title is a name, which is never translated. */
   isTitleName?: boolean
   barColor?: string
   redirect?: string
-  /** Its page has no content, and nothing leads there. */
+  /** The page has no content, and no link leads to it. */
   isEmpty?: boolean
 }
 
@@ -36,7 +36,7 @@ const everyRoute = txt({
   'pages/index/dateFilter/dateFilter': {},
   'pages/index/functionModule/functionModule': { title: '首页配置' },
 
-  // Billing, pickers and expense claims entry
+  // Billing, pickers and expense claims
   'pages/index/billing/billing': { title: '销售出货' },
   'pages/index/billing/combo': {},
   'pages/index/billing/express': { title: '快递单' },
@@ -69,7 +69,7 @@ const everyRoute = txt({
   'pages/index/guest/crud/tagSetting': { title: '设置标签' },
   'pages/index/guest/setting/setting': { title: '客户设置' },
 
-  // Reservation orders
+  // Reservations
   'pages/index/orderList/countDetail': {},
   'pages/index/orderList/orderList': { title: ' 预订单列表' },
   'pages/index/orderList/crud/edit': { title: ' 编辑销售订单' },
@@ -82,7 +82,7 @@ const everyRoute = txt({
   'pages/index/supplier/crud/detail': { title: '供应商详情' },
   'pages/index/supplier/crud/setting': {},
 
-  // Goods, promotions and quotes
+  // Products, promotions and quotations
   'pages/goods/goods': { title: '货品维护' },
   'pages/goods/goodsDirectTrain': {},
   'pages/goods/crud/offerDetail': { title: '推广开单' },
@@ -276,12 +276,12 @@ const everyRoute = txt({
   'pages/printBarcode/BarcodeSetting': { title: '设置' },
 } satisfies Record<string, Route>)
 
-/** The routes, for a path that may be none: people type addresses and follow old links. */
+/** For paths that may not exist: people type URLs and follow old links. */
 export const routes: Partial<Record<string, Route>> = everyRoute
 
 export type Path = `/${keyof typeof everyRoute}`
 
-/** An address within the app. */
+/** Path of a page, with or without a query. */
 export type Url = Path | `${Path}?${string}`
 
 export const isUrl = (text: string): text is Url =>

@@ -5,7 +5,7 @@ import { fakeStorage } from '#src/runtime/storage.fake.ts'
 vi.mock('#src/runtime/dialogs.ts', () => ({}))
 fakeStorage()
 
-/** What a tab keeps: no more than so many characters. */
+/** The tab's `sessionStorage`, with limited space. */
 const tab = new Map<string, string>()
 let most = Infinity
 let writes: string[] = []
@@ -23,7 +23,7 @@ vi.stubGlobal('sessionStorage', {
 const picture = `data:image/jpeg;base64,${'A'.repeat(5000)}`
 const saved = { state: { Desc: 'taxi', imgArr: ['/stored.jpg', picture], cover: picture } }
 
-/** The app as a start of it finds the tab. */
+/** Starts the app again in the same tab. */
 const start = async () => {
   vi.resetModules()
   const { openPage, stack } = await import('#src/runtime/pages.ts')

@@ -15,41 +15,41 @@ import { newID } from '#src/utils/newID.ts'
 import { txt } from '#src/utils/txt.ts'
 
 /*
- * What people type waits for them in this tab: over a reload, an update of the server, a new sign-in and a change of the store.
- * Nobody else sees it: it goes when somebody else signs in here, when they sign out, and with the tab. Whoever signs in in another tab
- * leaves it waiting for them.
+ * What people type is stored in this tab. It survives a reload, an update of the server, a new sign-in and a change of the
+ * store. Only the person who typed it gets it back. It is deleted when they sign out, when another person signs in here, and
+ * with the tab. If another person signs in in another tab, it stays here until its owner comes back.
  */
 
 declare module '#src/runtime/storageKeys.ts' {
   interface StorageKeys {
-    /** Whoever works here next has yet to read that the store's data were restored from a backup. */
+    /** The next person who uses the app has to be told that the store's data were restored from a backup. */
     isRestored: boolean
   }
 }
 
-/** Who works in this tab, in which store, and what he may do there. */
+/** The signed-in person of this tab, with their store and their rights there. */
 export interface TabOwner extends UserInStore { rights: string }
 
-/** What couldn't be kept. */
+/** Kinds of lost input, for which `lossTexts` has the messages. */
 type Loss = 'sent' | 'typed' | 'pictures' | 'deleted' | 'restored'
 
-/** All pages that stood open, the one on top last. */
+/** All pages that one person had open in one store, the current one last. */
 interface KeptPages extends TabOwner {
   pages: SavedPage[]
-  /** What they had handed to one another through the phone's storage. */
+  /** Data that these pages have passed to each other through the phone's storage. */
   handed: Record<string, string>
   lost?: Loss
 }
 
 /**
- * Counts the changes of what pages keep: raise it where a page can't go on with what an earlier build has kept. All pages then
- * begin anew after the update, and whoever had typed something hears of it.
+ * Version of the stored state. Raise it if a page can't use the state that an older release has stored. After the update all
+ * pages then open without their state, and people who had typed something are told.
  */
 const formatVersion = 3
 
 interface StoredTab {
   shape: number
-  /** The name by which other tabs know this one. */
+  /** The id by which other tabs know this one. */
   tab?: string
   open: KeptPages
   waiting: KeptPages[]
@@ -58,15 +58,15 @@ interface StoredTab {
 
 const sessionKey = 'vantrel.pages'
 
-/** A page as it was kept until shape 3: its only entry, its delivery, or its bills. */
+/** A page's state as stored before version 3, with its only form, its delivery, or the documents of the billing page. */
 interface OlderPage {
   entry?: Submission & { name?: string }
   state?: { form?: Submission, forms?: Record<string, Submission & { sent?: object, totalAmount?: number }> }
 }
 
 /**
- * What may be saved of it, if something was on its way. A bill had `sent` from a second later on:
- * until then it is one that holds something.
+ * Returns the submissions that may be saved, of a page that was sending something. On the billing page, `sent` was only
+ * stored a second after a form was sent. If it is missing, each form with an amount may be the one.
  */
 const submissionsIn = ({ entry, state }: OlderPage) => {
   if (!state?.forms) return [state?.form ?? entry]
@@ -74,7 +74,7 @@ const submissionsIn = ({ entry, state }: OlderPage) => {
   return bills.some(bill => bill.sent) ? bills.filter(bill => bill.sent) : bills.filter(bill => bill.totalAmount)
 }
 
-/** What was sent had its name in `name` until shape 3, and only the page knew that something was on its way. */
+/** Before version 3 the id of a submission was in `name`, and only the page stored that something was being sent. */
 const upgradeFromShape2 = (kept: KeptPages) => {
   for (const { begun, saved } of kept.pages) {
     const page: OlderPage = saved
@@ -95,15 +95,15 @@ const readStoredTab = (): StoredTab | undefined => {
   }
 }
 
-/** What would be lost with all of them. */
+/** `sent` if something on these pages may be saved already, else `typed` if there is input. */
 const possibleLossOfAll = ({ pages }: KeptPages) => (['sent', 'typed'] as const).find(begun => pages.some(page => page.begun === begun))
 
-/** Only the addresses. */
+/** Drops the state of all pages, and notes whether input is lost. */
 const withUrlsOnly = (kept: KeptPages): KeptPages => ({
   ...kept, pages: kept.pages.map(({ url }) => ({ url, title: '', saved: {} })), handed: {}, lost: possibleLossOfAll(kept) ?? kept.lost,
 })
 
-/** Without the pictures that were taken but not stored yet. */
+/** Drops the pictures that are not on the server yet, and notes their loss. */
 const withoutPictures = (kept: KeptPages): KeptPages => {
   let { lost } = kept
   const pages: SavedPage[] = JSON.parse(JSON.stringify(kept.pages, (_key, value) => {
@@ -120,19 +120,19 @@ lostReplies.value = storedTab?.gone ?? []
 const nobody: TabOwner = { UserID: 0, StoreID: 0, Book: '', rights: '' }
 let tabOwner = () => nobody
 
-/** What would be lost with a page. Until it is drawn, that is what was kept of it. */
+/** Input that would be lost with the page. Until the page is drawn after a reload, its stored value counts. */
 const possibleLoss = (page: Page) => {
   if (!page.kept.size) return page.begun
   return hasUncertainSubmission(page) ? 'sent' : hasEntries(page) ? 'typed' : undefined
 }
 
-/** In another tab somebody else may have signed in, or gone on to another store: what lies in the phone's storage by now is his. */
+/** False if another person has signed in in another tab, or has changed the store there: then the phone's storage holds their data. */
 const ownsPhoneStorage = () => {
   const now = storage.get('loginInfo')
   return now !== undefined && isSameUserAndStore(now, tabOwner())
 }
 
-/** What stands open. What is finished is saved already: it would be entered twice. */
+/** The open pages with their state. A finished page is stored without it: everything is saved already, and people would enter it twice. */
 const openPages = (): KeptPages => ({
   ...tabOwner(),
   handed: ownsPhoneStorage() ? storage.allExcept([...phoneKeys, ...userKeys, ...balanceKeys]) : {},
@@ -145,8 +145,8 @@ const openPages = (): KeptPages => ({
 })
 
 /**
- * Keeps all of it for a reload. When it is more than the browser takes, that starts without pictures,
- * at worst from the addresses alone.
+ * Stores the pages for a reload. If the browser has too little space, they are stored without pictures, or at worst only
+ * with their URLs.
  */
 export const savePages = (open = openPages()) => {
   const attempts = [(kept: KeptPages) => kept, withoutPictures, withUrlsOnly]
@@ -182,7 +182,7 @@ const lossTexts: Record<Loss, string> = txt({
 const tellLoss = async (lost?: Loss) => {
   const person = tabOwner()
   const isNews = storage.take('isRestored')
-  // The app may only just be starting.
+  // If the app is just starting, its page has to appear before the message.
   await afterPaint()
   const loss = isNews ? 'restored' : await hasLostReply(person) ? 'sent' : lost
   if (!loss) return
@@ -190,37 +190,37 @@ const tellLoss = async (lost?: Loss) => {
   forgetLostReplies(person)
 }
 
-/** A page can't be drawn with what it kept. */
+/** For a page that can't be drawn with its stored state. */
 export const reopenWithoutState = (page: Page) => {
   stack.splice(stack.indexOf(page), 1, openPage(page.url))
   void tellLoss(page.begun)
 }
 
-/** Where this tab was before a reload: another tab may have gone on to another store meanwhile. */
+/** The store that this tab showed before the reload. Another tab may have changed the store since. */
 export const storeBeforeReload = (UserID: number): UserInStore | undefined => storedTab?.open.UserID === UserID ? storedTab.open : undefined
 
-/** Somebody signs in here: what others had typed goes. They hear of it if they come back. */
+/** When a person signs in, this deletes what others have typed in this tab. They are told if they come back. */
 export const dropPagesOfOthers = () => {
   const { UserID } = tabOwner()
   waitingPages.value = waitingPages.value.map(kept => kept.UserID === UserID ? kept : { ...withUrlsOnly(kept), pages: [] })
   savePages()
 }
 
-/** What whoever works here has begun in a store that he left in this tab. */
+/** Input that the signed-in person has left behind in another store, in this tab. */
 export const possibleLossInOtherStores = () =>
   waitingPages.value.filter(kept => kept.UserID === tabOwner().UserID).map(possibleLossOfAll).find(Boolean)
 
-/** Somebody signs out: nothing stays of what he had typed, or nothing of what he had typed in one store. */
+/** When a person signs out, this deletes what they have typed in this tab, in all stores or only in one. */
 export const dropOwnPages = (StoreID?: number) => {
   const { UserID } = tabOwner()
   waitingPages.value = waitingPages.value.filter(kept => kept.UserID !== UserID || StoreID !== undefined && kept.StoreID !== StoreID)
   savePages({ ...nobody, pages: [], handed: {} })
 }
 
-/** Opens the pages that stood open before a reload, if it led back to them. */
+/** Opens the pages that were open before a reload. Returns false if the browser's history or URL doesn't fit them. */
 export const reopenPages = (who: () => TabOwner) => {
   tabOwner = who
-  // Builds that kept no mark have shown the data of the last sign-in.
+  // Older releases stored no `Book`. Their pages showed the data set of the last sign-in.
   const open = storedTab && { Book: who().Book, ...storedTab.open }
   if (!open || history.state?.depth !== open.pages.length - 1 || open.pages.at(-1)?.url !== location.hash.slice(1)) {
     if (open?.UserID && possibleLossOfAll(open)) waitingPages.value = [...waitingPages.value, open]
@@ -232,7 +232,8 @@ export const reopenPages = (who: () => TabOwner) => {
     stack.push(...restorePages(open))
     void tellLoss(open.lost)
   } else {
-    // In another tab somebody else has signed in meanwhile, or this person has signed out, or found the store's data deleted.
+    // Another person has signed in in another tab, or this person has signed out or has found the store's data deleted. So
+    // the pages are put aside, and the sign-in page opens.
     stack.push(...open.pages.map(({ url }) => openPage(url)))
     leavePages(firstPage, open)
     if (isOver) returnToPages()
@@ -240,7 +241,10 @@ export const reopenPages = (who: () => TabOwner) => {
   return true
 }
 
-/** Leads away from pages on which nobody can go on as he is: they wait for whoever had opened them. */
+/**
+ * Replaces all pages by `url`, because they can't be used with the current sign-in. They are stored until the person who had
+ * opened them comes back.
+ */
 export const leavePages = (url: Url, kept?: KeptPages) => {
   const left = kept ?? copy(openPages())
   const others = waitingPages.value.filter(each => !isSameUserAndStore(each, left))
@@ -248,7 +252,7 @@ export const leavePages = (url: Url, kept?: KeptPages) => {
   reLaunch(url)
 }
 
-/** What names records that are gone can't go on. */
+/** After the store's data were deleted or restored, stored pages may name records that no longer exist. So they are not opened again. */
 const withoutReplacedData = (kept: KeptPages, { Book }: TabOwner): KeptPages => ({
   ...kept,
   pages: [],
@@ -257,15 +261,16 @@ const withoutReplacedData = (kept: KeptPages, { Book }: TabOwner): KeptPages => 
 })
 
 /**
- * Opens the pages that wait for whoever goes on in this store, else the home screen. Whose role has changed meanwhile, or who asked
- * for another page, gets back only what he had begun.
+ * Opens the pages that were stored for this person in this store, else the home screen. If the person's rights have changed,
+ * or they asked for another page, only pages with unsaved input come back.
  */
 export const returnToPages = (asked?: Page) => {
   const now = tabOwner()
   const found = waitingPages.value.find(each => isSameUserAndStore(each, now))
   waitingPages.value = waitingPages.value.filter(each => each !== found)
   const kept = found && isDataReplaced(found, now) ? withoutReplacedData(found, now) : found
-  // The page that stood on top is asked for by a reload of which the browser doesn't tell: one before it had found no network.
+  // After a reload without a network, the browser doesn't report the next one as a reload. It then asks for the page that
+  // was on top, which means all pages.
   const other = asked?.url === found?.pages.at(-1)?.url ? undefined : asked
   const hasRole = !other && kept?.rights === now.rights
   const pages = kept ? restorePages({ ...kept, pages: kept.pages.filter(({ begun }) => begun || hasRole) }) : []
@@ -273,14 +278,14 @@ export const returnToPages = (asked?: Page) => {
   void tellLoss(kept?.lost)
 }
 
-/** Where something may be saved that this tab still has to tell of. */
+/** Users and stores with submissions that got no reply, as long as this tab has not told the person. */
 const unansweredHere = (): UserInStore[] => [
   ...stack.some(page => possibleLoss(page) === 'sent') ? [tabOwner()] : [],
   ...waitingPages.value.filter(kept => possibleLossOfAll(kept) === 'sent' || kept.lost === 'sent'),
   ...lostReplies.value,
 ].filter(({ UserID }) => UserID).map(({ UserID, StoreID, Book }) => ({ UserID, StoreID, Book }))
 
-/** A phone may end the app at any time: a second after the last change all of it is kept, and at once that something is on its way. */
+/** Stores all pages one second after the last change, and at once when something is being sent: a phone may end the app at any time. */
 export const startSavingPages = () => {
   if (!storedTab) adoptClosedTabs(tabID)
   watch(unansweredHere, held => saveUnanswered(tabID, held), { immediate: true })

@@ -15,7 +15,7 @@ const defaults: AppSettings = {
   NetworkAddress: '',
 }
 
-/** The store server writes the installation's settings into the page that starts the app. */
+/** The store server writes these settings into the app's HTML page. */
 const installationSettings = (): Partial<AppSettings> => {
   try {
     return JSON.parse(document.getElementById('settings')?.textContent ?? '{}')
@@ -34,24 +34,24 @@ const read = (): AppSettings => {
 export const settings: AppSettings = typeof document === 'undefined' ? defaults : read()
 setShopTimeZone(settings.TimeZone)
 
-/** An address beside the store server, for others to open: under `localhost` they would look for it on their own phone. */
+/** URL on the store server that also works on other phones. With `localhost` they would look for the page on themselves. */
 export const publicUrl = (path: string) => {
   const link = new URL(`../${path}`, settings.API_URL)
   if (settings.NetworkAddress && isLocalhost(link.hostname)) link.hostname = settings.NetworkAddress
   return link.href
 }
 
-/** The version that pages show. It has its own count: that of the package in `package.json` may be another. */
+/** The app's version as pages show it. The one in `package.json` is counted separately. */
 export const Version = 'v3.12.10'
 export const Title = txt('Vantrel进销存')
-/** What a shared link to the app says. */
+/** Text of a shared link to the app. */
 export const ForwardTitle = asWritten('简洁实用的进销存CRM系统')
 /** Whether pages offer to print a document. */
 export const ShowPrint: boolean = true
 export const { ShowShare } = settings
 export const PageSize = 20
-/** Asks a paged list for all its rows. */
+/** The page size with which a list returns all its rows. */
 export const MaxPageSize = 1000
 export const requestTimeout = 20_000
-/** Files are given longer, either way. */
+/** In milliseconds, for uploading or downloading a file. */
 export const fileTimeout = 60_000

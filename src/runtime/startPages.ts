@@ -15,9 +15,9 @@ declare module '#src/runtime/storageKeys.ts' {
   }
 }
 
-/** The person went back on the first page: what covers it closes; if nothing does, the app is left. */
+/** The person went back on the first page. This closes the dialog or sheet over it; if there is none, it leaves the app. */
 const handleBackOnFirstPage = () => {
-  // The entry below the guard may still have the address of an earlier first page, which a reload would open.
+  // The history entry below the guard may still have the URL of an earlier first page, which a reload would open.
   const [first] = stack
   if (first) browserHistory.replace(0, first.url)
   if (!closeCover()) return history.back()
@@ -34,7 +34,7 @@ const handleBrowserNavigation = (depth: number | undefined, guard: boolean) => {
   }
   const by = depth - (stack.length - 1)
   if (by === 0) {
-    // Only the first page has one. Elsewhere a busy phone tells late of a step that was taken here.
+    // Only the first page has a guard entry. On other pages this is the late event of a step that the app itself has taken.
     if (depth === 0 && !guard) handleBackOnFirstPage()
   } else if (by < 0 && isCovered()) {
     browserHistory.step(-by)
@@ -42,12 +42,11 @@ const handleBrowserNavigation = (depth: number | undefined, guard: boolean) => {
   } else if (by < 0) {
     stack.splice(by, -by)
   } else {
-    // Forward leads to pages that are closed.
+    // The person went forward to a page that is already closed: undo the step.
     browserHistory.step(-by)
   }
 }
 
-/** Reads anew what the person sees. */
 const refreshCurrentPage = () => {
   updateToday()
   const page = currentPage()
@@ -56,13 +55,13 @@ const refreshCurrentPage = () => {
 
 const lookForNewDay = () => { if (!document.hidden && isNewDay()) refreshCurrentPage() }
 
-/** Days begin on a whole minute, wherever the shop is. */
+/** Checks once a minute, since days begin on a whole minute in every time zone. */
 const awaitNewDay = () => {
   lookForNewDay()
   setTimeout(awaitNewDay, 60_000 - serverNow() % 60_000)
 }
 
-/** Opens the pages that stood open before a reload, else the one that the address names, else the first page. `who` tells for whom. */
+/** Opens the pages from before a reload, else the page in the URL, else the first page. */
 export const startPages = (who: () => TabOwner) => {
   initClock(storage.get('clock'), ahead => {
     storage.set('clock', ahead)

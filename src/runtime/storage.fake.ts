@@ -1,6 +1,6 @@
 import { vi } from 'vitest'
 
-/** The phone's storage in memory, for tests; `clear` it between them. */
+/** Replaces `localStorage` by a map in memory. `clear` the map between tests. */
 export const fakeStorage = () => {
   const kept = new Map<string, string>()
   vi.stubGlobal('localStorage', {

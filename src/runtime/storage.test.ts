@@ -1,7 +1,7 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { fakeStorage } from '#src/runtime/storage.fake.ts'
 
-/** A start of the app: what it had in memory is gone. */
+/** Starts the app again: what it had only in memory is lost. */
 const start = async () => {
   vi.resetModules()
   return import('#src/runtime/storage.ts')

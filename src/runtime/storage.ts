@@ -5,14 +5,14 @@ type Key = keyof StorageKeys
 
 const prefix = 'vantrel.'
 
-/** What the browser doesn't take, since it keeps nothing for web pages or the phone is full: it lasts as long as the app stays open. */
+/** Values that the browser can't store, because it stores nothing for web pages or the phone is full. They last until the app is closed. */
 const inMemory = new Map<string, string>()
 const isAnythingUnstored = ref(false)
 
-/** Whether the next start will miss something. */
+/** Whether some values will be lost when the app is closed. */
 export const hasUnstoredValues = readonly(isAnythingUnstored)
 
-/** Some browsers refuse the storage itself, not only what is written. */
+/** Some browsers already refuse access to `localStorage`, not only writing to it. */
 const browser = () => {
   try {
     return localStorage
@@ -39,7 +39,7 @@ const tryWrite = (name: string, text: string) => {
 
 const put = (name: string, text: string) => {
   if (tryWrite(name, text)) return inMemory.delete(name)
-  // The phone is full: its longest lists make room, since the server has them too.
+  // The phone is full. Delete the longest lists to make room, since they can be read again from the server.
   const lists = wholeListKeys.map(key => prefix + key)
   lists.forEach(drop)
   if (tryWrite(name, text)) return inMemory.delete(name)
@@ -63,26 +63,25 @@ const remove = (...keys: Key[]) => {
   for (const key of keys) drop(prefix + key)
 }
 
-/** The names of all that is stored but for these keys. */
 const storedNamesExcept = (keys: readonly Key[]) => {
   const left = new Set(keys.map(key => prefix + key))
   const names = Array.from({ length: browser()?.length ?? 0 }, (_, at) => browser()?.key(at) ?? '')
   return [...names, ...inMemory.keys()].filter(name => name.startsWith(prefix) && !left.has(name))
 }
 
-/** The phone's key-value storage: the signed-in state, preferences, caches and what one page hands to the next. */
+/** The phone's storage: sign-in, preferences, caches, and data that one page passes to the next. */
 export const storage = {
   get: read,
   set: <K extends Key>(key: K, value: StorageKeys[K]) => { put(prefix + key, JSON.stringify(value)) },
   remove,
-  /** All that is stored but for these keys, as it stands there. */
+  /** All stored values but those of these keys, as JSON texts. */
   allExcept: (than: readonly Key[]) => Object.fromEntries(storedNamesExcept(than).map(name => [name, textOf(name) ?? ''])),
-  /** Brings back what is missing by now. */
+  /** Stores values from `allExcept` again, unless there are newer ones. */
   putBack: (texts: Record<string, string>) => {
     for (const name in texts) if (!textOf(name)) put(name, texts[name] ?? '')
   },
   keepOnly: (kept: readonly Key[]) => storedNamesExcept(kept).forEach(drop),
-  /** Reads a hand-over and removes it, so that it is used once. */
+  /** Reads a value and deletes it, so that it is used only once. */
   take: <K extends Key>(key: K) => {
     const value = read(key)
     remove(key)

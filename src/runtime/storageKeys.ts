@@ -1,12 +1,12 @@
 /**
- * Every key of the phone's storage with what it holds. Each is declared by the module that it belongs to:
+ * All keys of the phone's storage, with the types of their values. Each key is declared in the module that it belongs to:
  *
  *     declare module '#src/runtime/storageKeys.ts' {
  *       interface StorageKeys { guestInfo: ChosenCustomer }
  *     }
  *
- * A key lasts until the next sign-in or change of store, and comes back with the pages that go on after it. What lasts longer stands in
- * one of the lists below.
+ * A value is deleted at the next sign-in or change of the store, and comes back with the pages that are restored then. Keys whose values
+ * last longer are in one of the lists below.
  */
 // eslint-disable-next-line @typescript-eslint/no-empty-object-type
 export interface StorageKeys {}
@@ -14,15 +14,18 @@ export interface StorageKeys {}
 type Key = keyof StorageKeys
 
 /**
- * All goods, customers and suppliers, as the phone read them last. No page reads these copies so far:
- * those to come find them true, since whatever changes such a record drops them.
+ * Copies of all products, customers and suppliers. No page reads them yet. The app deletes them when it changes such a
+ * record, so that they are never outdated.
  */
 export const wholeListKeys: Key[] = ['productList', 'customersList', 'supplierList']
 
-/** Balances and sales, as they were read last: whoever may still see them reads them anew. */
+/**
+ * Copies of balances and sales. They don't come back with restored pages: the person may no longer be allowed to see them,
+ * and reads them again otherwise.
+ */
 export const balanceKeys: Key[] = [...wholeListKeys, 'settleAccountList', 'periodFigures']
 
-/** Belongs to the phone, whoever signs in. */
+/** Kept on the phone, whoever signs in. */
 export const phoneKeys: Key[] = [
   'areabaseList', 'autoLogin', 'books', 'buleToothItem', 'clock', 'consented', 'defaultReceive', 'defaultSelectedType', 'filterDateData',
   'generalizeItem', 'guestDebt', 'guestHover', 'hiddenPicture', 'hidePrice', 'hideStock', 'isRestored', 'isShowReturn', 'Language',
@@ -31,11 +34,11 @@ export const phoneKeys: Key[] = [
   'supplierSetting', 'token', 'unanswered', 'zeroStock',
 ]
 
-/** What was chosen last. It names records, and goes once the data of a store are deleted. */
+/** Choices that are suggested again, such as the last customers. They name records, so they are deleted with the store's data. */
 export const lastChoiceKeys: Key[] = ['oftenGoods', 'oftenGuestInfo', 'lastIncomeTypeID', 'lastExpenditureTypeID']
 
-/** Lasts until somebody else signs in. */
+/** Kept until another person signs in. */
 export const userKeys: Key[] = [...lastChoiceKeys, 'guestSetting', 'openEye', 'currentTemplateType']
 
-/** Lasts until somebody else signs in, or enters another store. */
+/** Kept until another person signs in or the store is changed. */
 export const storeKeys: Key[] = ['storeInfo', 'storeSetting', 'storeConfig', 'warehouseList', 'periodFigures']

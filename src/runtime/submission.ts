@@ -3,45 +3,46 @@ import { isDone, type Reply } from '#model/reply.ts'
 import { formatTime } from '#src/utils/dates.ts'
 import { newID } from '#src/utils/newID.ts'
 
-/** How far something is that is sent from a form. It is kept with the form, and written here alone. */
+/** State of a form that is sent to the server. It is stored with the form, and only changed here. */
 export interface Submission {
-  /** By this name the server knows it again: however often it comes, and corrected meanwhile, it makes one thing of it. */
+  /** Stays the same when the form is sent again, even if it was corrected, so that the server creates only one record. */
   RequestID: string
   isOnItsWay?: boolean
-  /** No answer came: it may be saved. A later refusal doesn't tell. */
+  /** There was no reply, so the form may be saved. A later refusal doesn't rule that out. */
   isUnanswered?: boolean
-  /** When it was sent first: a try after midnight leaves it at its time. */
+  /** Time of the document. It stays the same if the form is sent again after midnight. */
   at?: string
-  /** The server has refused it since. */
+  /** The server has refused the last try. */
   isRefused?: boolean
-  /** The day far ahead that the person has confirmed for it. */
+  /** A date far in the future that the person has confirmed for this form. */
   meantDay?: string
 }
 
 export const newSubmission = (): Submission => ({ RequestID: newID() })
 
-/** What is sent from here on is something new, even if no answer came to what was sent before. */
+/** What is sent next is a new record, even if the last submission got no reply. */
 export const resetSubmission = (submission: Submission) => {
   Object.assign(submission, newSubmission(), { isOnItsWay: false, isUnanswered: false, meantDay: undefined })
 }
 
-/** Nobody is asked twice about the day of one form. */
+/** Remembers the date that the person has confirmed, so that they aren't asked again. */
 export const confirmDay = (submission: Submission, day: string) => { submission.meantDay = day }
 
-/** For comparing and copying what people have entered: how far it is doesn't belong to that. */
+/** To ignore the submission's state when people's input is compared or copied. */
 export const submissionKeys = {
   RequestID: undefined, isOnItsWay: undefined, isUnanswered: undefined, at: undefined, isRefused: undefined, meantDay: undefined,
 }
 
-/** Whether it may be saved although no answer came, so far or any more. */
+/** Whether the form may be saved although there is no reply, or none yet. */
 export const mayHaveBeenSaved = ({ isOnItsWay, isUnanswered }: Submission) => isOnItsWay === true || isUnanswered === true
 
-/** Whether something that was sent from a page may be saved although no answer came. */
+/** Whether the page has sent something that may be saved although there is no reply. */
 export const hasUncertainSubmission = ({ sent }: { sent?: () => readonly Submission[] }) => sent?.().some(mayHaveBeenSaved) === true
 
 /**
- * Its page comes back. What was on its way when the app ended got no answer: so answers whoever has to tell of it. What can't be saved gets
- * a name of its own: a copied tab holds it too.
+ * For a form that comes back after a reload. Returns true if it was being sent when the app ended: then the person has to be
+ * told that there was no reply. A form that can't be saved yet gets a new id, because a duplicated browser tab holds the
+ * same form.
  */
 export const resumeSubmission = (submission: Submission) => {
   const wasOnItsWay = submission.isOnItsWay === true
@@ -52,14 +53,20 @@ export const resumeSubmission = (submission: Submission) => {
 
 const submissionsInFlight = new Set<Submission>()
 
-/** Nothing bears the time of a press that was refused. What may be saved stays at its day, as its form does. */
+/**
+ * Sets the document's time to now. But if an earlier try may be saved, its time stays, unless the server has refused a later
+ * try on the same day.
+ */
 const setSubmissionTime = (submission: Submission) => {
   const now = formatTime()
   if (!submission.isUnanswered || submission.isRefused && submission.at?.slice(0, 10) === now.slice(0, 10)) submission.at = now
   submission.isRefused = false
 }
 
-/** A phone whose clock was wrong hears the right one with a refusal: what it sends is made anew then, with the day that it is. */
+/**
+ * If the phone's clock was wrong, the server refuses the request and sends the right time. The form is then sent again with
+ * the right date.
+ */
 const callWithServerTime = async <Answer extends Reply>(
   submission: Submission, call: () => Promise<Answer>, tries = 3,
 ): Promise<Answer> => {
@@ -77,7 +84,7 @@ export const sendSubmission = async <Answer extends Reply>(
   submission: Submission, call: () => Promise<Answer>, onAccepted = () => resetSubmission(submission),
 ) => {
   setSubmissionTime(submission)
-  // The page is kept at this moment: a phone may end the app right after it.
+  // This change makes `savedPages.ts` store the page at once, since a phone may end the app right after it.
   submission.isOnItsWay = true
   submissionsInFlight.add(submission)
   try {
@@ -97,7 +104,7 @@ export const sendSubmission = async <Answer extends Reply>(
   }
 }
 
-/** The sign-in has expired: the server has done nothing of what was sent under this name. */
+/** The sign-in has expired, so the server has not saved what was sent with this id. */
 export const markNotSaved = (name: string) => {
   for (const submission of submissionsInFlight) if (submission.RequestID === name) submission.isOnItsWay = false
 }

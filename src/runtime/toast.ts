@@ -7,7 +7,7 @@ import { txt } from '#src/utils/txt.ts'
 interface ToastOptions {
   type?: string
   text?: string
-  /** Milliseconds, unless it takes longer to read. */
+  /** Minimum in milliseconds. A long text stays until people can have read it. */
   timer?: number
   tap?: TapOnNotice
 }
@@ -19,11 +19,11 @@ const kinds: Partial<Record<string, Pick<ToastRecord, 'type' | 'cls'>>> = {
   text: { type: '', cls: 'toast-text' },
 }
 
-/** A page's own short notices: they cover only the page that shows them and vanish with it. */
+/** Short notices that belong to a page: they cover only that page, and vanish with it. */
 export const useToast = () => {
   const page = usePage()
   return {
-    /** Resolves once the notice has hidden. A second notice takes the place of the first at once. */
+    /** Resolves when the notice is hidden. A second notice replaces the first at once. */
     show: async ({ type, text = translate(txt('已完成')), timer = 1500, tap }: ToastOptions = {}) => {
       const toast: ToastRecord = reactive({ ...kinds[type ?? ''] ?? { type: type ?? 'success', cls: '' }, text, visible: true })
       page.toast = toast

@@ -2,36 +2,45 @@ import { ref, watch } from 'vue'
 import { usePageState, usePage } from '#src/runtime/pages.ts'
 import { transDate } from '#src/utils/dates.ts'
 
-/** The shop's day, as the pages know it. */
+/** The shop's current date, as the pages know it. */
 const today = ref(transDate())
 
 export const isNewDay = () => today.value !== transDate()
 export const updateToday = () => { today.value = transDate() }
 
-/** Runs for the day after the one that `kept` knows, at once where that has passed already. */
+/** Calls `run` when a later day than `kept.day` has begun; at once if that is already so, as after a reload. */
 export const watchDay = (kept: { day: string }, run: (now: string, before: string) => void) => watch(today, now => {
   const before = kept.day
   kept.day = now
   if (now !== before) run(now, before)
 }, { immediate: true, flush: 'sync' })
 
-/** Runs when a new day has begun since the page was opened: before anything is read for it, and also after a reload. */
+/**
+ * Calls `run` when a new day has begun since the page was opened, also after a reload. It runs before the page reads its
+ * data for that day.
+ */
 export const onNewDay = (run: (now: string, before: string) => void) => watchDay(usePageState({ day: today.value }, 'day'), run)
 
-/** A date, or month, in a form. One that was chosen ahead has `reached` its day once that has come. */
+/**
+ * A date or month in a form. `reached` is set when a date that was chosen ahead becomes today. Such a date doesn't move on
+ * with the next day.
+ */
 export interface KeptDate {
   date: string
   reached?: string
 }
 
-/** What becomes of it with a new day: today's goes on, another one that was chosen stays, also when its day has come and gone. */
+/**
+ * When a new day begins, a form's date moves on only if it was today's. A date that the person has chosen stays, even when
+ * its day comes and goes.
+ */
 export const updateDateForNewDay = ({ date, reached }: KeptDate, now: string, before: string): KeptDate => {
   const [today, yesterday] = [now.slice(0, date.length), before.slice(0, date.length)]
   if (date === yesterday && date !== reached) return { date: today, reached }
   return { date, reached: date === today ? date : reached }
 }
 
-/** A date, or month, that stands at today's goes on with the day; one that was chosen stays. */
+/** Keeps a date or month in a form at today's when a new day begins. One that the person has chosen stays. */
 export const useCurrentDay = <Field extends string>(form: () => Record<Field, string>, field: Field) => {
   const kept = usePageState<Pick<KeptDate, 'reached'>>({}, 'reached')
   onNewDay((now, before) => {
@@ -41,7 +50,10 @@ export const useCurrentDay = <Field extends string>(form: () => Record<Field, st
   })
 }
 
-/** The same for the day on which a page's form is booked: one far ahead is asked about before it is sent. */
+/**
+ * `useCurrentDay` for the date on which the page's document is booked. If that is far ahead, the person is asked before the
+ * form is sent.
+ */
 export const useBookingDay = <Field extends string>(form: () => Record<Field, string>, field: Field) => {
   usePage().bookedOn = () => form()[field]
   useCurrentDay(form, field)

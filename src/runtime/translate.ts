@@ -4,8 +4,8 @@ let translator = (text: string) => text
 let getLanguageTag = (): LanguageTag => 'zh-CN'
 
 /**
- * The language module hands its lookup down, so that the runtime's own texts speak the chosen language too,
- * and the server writes in it.
+ * The language module passes its functions down, since this folder can't import it. So texts of this folder and of the
+ * server appear in the chosen language too.
  */
 export const setTranslator = (lookup: typeof translator, spoken = getLanguageTag) => {
   translator = lookup
@@ -14,5 +14,4 @@ export const setTranslator = (lookup: typeof translator, spoken = getLanguageTag
 
 export const translate = (text: string) => translator(text)
 
-/** The code of the language that the app speaks. */
 export const currentLanguageTag = () => getLanguageTag()
