@@ -19,17 +19,17 @@ import '#src/static/tokens.css'
 import '#src/static/base.css'
 
 declare global {
-  /** Phone shells put it there before the app starts. */
+  /** Set by the phone shell before the app starts. Browsers don't have it. */
   var Capacitor: { isNativePlatform(): boolean } | undefined
 }
 
-/** Whether a link has opened a page of the app: all other ways begin at the sign-in. */
+/** Whether a link has opened a page of the app. Without one the app begins with the sign-in. */
 const isLed = () => ![undefined, '', firstPage].includes(location.hash.slice(1).split('?')[0])
 
-// iPhones show what is pressed only where somebody listens for touches.
+// iPhones only show that a button is pressed if the page listens for touches.
 document.addEventListener('touchstart', () => {}, { passive: true })
 trackFirstInput()
-// Before all that listens to taps.
+// Must come before everything else that listens for taps.
 ignoreDoubleTaps()
 initTabSession()
 followKeyboard()

@@ -5,17 +5,17 @@ import { loadChunk } from '#src/runtime/loadChunk.ts'
 
 declare global {
   interface Navigator {
-    /** Not every browser tells. */
+    /** Missing in some browsers. */
     readonly connection?: { readonly saveData?: boolean }
   }
 }
 
-/** A page's own components live in a folder `parts` beside it. */
+/** All pages. Components in a folder `parts` belong to the pages beside it, and have no route. */
 const files = import.meta.glob<Component>(['./pages/**/*.vue', '!./pages/**/parts/**'], { import: 'default' })
 const arrived = new Map<string, Component>()
 
 const fetchPage = async (path: string) => {
-  // `#/gallery` shows what pages are made of: while developing, and in a build made with VITE_GALLERY=1.
+  // `#/gallery` shows all shared components, while developing and in builds with VITE_GALLERY=1.
   if ((import.meta.env.DEV || import.meta.env.VITE_GALLERY) && path === 'gallery') {
     return (await import('#src/components/gallery/Gallery.vue')).default
   }
@@ -24,16 +24,13 @@ const fetchPage = async (path: string) => {
   return page
 }
 
-/** A page that has arrived is drawn with the very tap that opens it. */
+/** A page that has been loaded is returned directly, so that the tap that opens it also draws it. */
 export const loadPage = (path: string) => arrived.get(path) ?? loadChunk(() => fetchPage(path))
 
-/** Waits until the phone has nothing else to do; not every browser tells. */
+/** Resolves when the phone has nothing else to do. Some browsers can't tell, so there it resolves at once. */
 const idle = () => new Promise<unknown>(done => { (globalThis.requestIdleCallback ?? setTimeout)(done) })
 
-/**
- * Pages arrive before they are asked for: each then opens at once, on a poor network too.
- * One that doesn't come is fetched when it is opened.
- */
+/** Loads pages in advance, so that they open at once, also on a slow network. A page that fails here is loaded when it is opened. */
 export const loadAhead = async (paths: string[]) => {
   if (import.meta.env.DEV || navigator.connection?.saveData) return
   for (const path of paths) {
@@ -44,8 +41,8 @@ export const loadAhead = async (paths: string[]) => {
 }
 
 /**
- * What people open all day: the main pages and reports, what fills, shows and prints a document,
- * and the lists and records of goods, customers and suppliers.
+ * Pages that people open all day: the main pages and reports, those to fill in, show and print documents, and the lists and
+ * records of products, customers and suppliers.
  */
 export const dailyPages = Object.keys(files)
   .map(file => file.slice('./'.length, -'.vue'.length))

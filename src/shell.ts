@@ -11,14 +11,14 @@ import { Title } from '#src/runtime/settings.ts'
 
 const isAndroid = device.info.platform === 'android'
 
-/** Android keeps pictures in an album of the app's own. */
+/** The app's own album, in which Android stores its pictures. */
 const openAlbum = async () => {
-  // It may stand already.
+  // This fails if the album exists already.
   await Media.createAlbum({ name: Title }).catch(() => {})
   return `${(await Media.getAlbumsPath()).path}/${Title}`
 }
 
-/** Inside a phone shell some of the browser's ways lead nowhere: the phone's own stand in their place. */
+/** Inside a phone shell some functions of the browser don't work. This replaces them by those of the phone. */
 export const useShell = () => {
   device.leave = () => { void App.exitApp() }
   device.permissions = { ...device.permissions, openSettings }
@@ -37,7 +37,7 @@ export const useShell = () => {
     },
   }
   if (!isAndroid) return
-  // Its shells open either the camera or the album; those of Apple ask by themselves.
+  // Shells on Android open either the camera or the album, so the person has to choose first. iPhones ask by themselves.
   device.pictures.choose = async count => {
     const camera = await choose([{ text: translateTxt('拍照'), value: true }, { text: translateTxt('从相册选择'), value: false }])
     return camera === undefined ? [] : pictures.choose(count, camera)

@@ -20,20 +20,23 @@ interface Service {
 }
 
 export interface Bluetooth {
-  /** "refused": the person does not let the app use it. Nothing when the network didn't bring what it takes; the person has read so. */
+  /**
+   * `refused`: the person doesn't let the app use Bluetooth. `undefined`: the network failed while the code for Bluetooth
+   * was loaded, and the person has been told.
+   */
   state(): Promise<'on' | 'off' | 'refused' | 'unsupported' | undefined>
   /**
-   * Reports the devices nearby until `stopSearch`. Most browsers let the person choose one instead, among those
-   * called `name`: the promise then resolves when they have chosen. Resolves to whether the search goes on.
+   * Reports nearby devices until `stopSearch`, and resolves to true. Most browsers can't do that: there the person chooses
+   * one device, among those called `name`, and the promise then resolves to false.
    */
   search(name: string, found: (device: NearbyDevice) => void): Promise<boolean>
   stopSearch(): Promise<void>
   connect(deviceId: string): Promise<boolean>
   isConnected(deviceId: string): boolean
-  /** The two services that every device has come first, then its own, those for printing in front. */
+  /** First the two services that every device has, then those for printing, then all others. */
   services(deviceId: string): Promise<Service[] | undefined>
   notify(deviceId: string, characteristic: Characteristic): Promise<boolean>
-  /** Resolves to whether all bytes have gone out; writes go out in the order of their calls. */
+  /** Resolves to whether all bytes were sent. Calls are carried out one after another. */
   write(deviceId: string, characteristic: Characteristic, bytes: ArrayBuffer): Promise<boolean>
   disconnect(deviceId: string): Promise<void>
 }
@@ -42,7 +45,7 @@ const fullUuid = (short: string) => `0000${short}-0000-1000-8000-00805f9b34fb`
 
 const commonServices = [fullUuid('1800'), fullUuid('1801')]
 
-/** The services that receipt printers print through: a browser opens only those that were asked for. */
+/** Services through which receipt printers print. A browser only gives access to services that were listed before. */
 const printServices = [
   fullUuid('18f0'),
   'e7810a71-73ae-499d-8c15-faa9aef0c3f2',
@@ -50,18 +53,18 @@ const printServices = [
   fullUuid('ff00'), fullUuid('fff0'), fullUuid('ffe0'), fullUuid('ae30'), fullUuid('fee7'),
 ]
 
-/** The bytes that fit into one packet of every radio. */
+/** In bytes. Every Bluetooth device accepts packets of this size. */
 const packetSize = 20
 const maxWait = 10_000
 
 const loadBluetooth = async () => {
   const { BleClient } = await import('@capacitor-community/bluetooth-le')
-  // In a queue, one call that a jammed printer never answers would hold up all later ones.
+  // In the library's queue, one call that a jammed printer never answers would block all later calls.
   BleClient.disableQueue()
   return BleClient
 }
 
-/** Opens the app's own page in the settings of a phone; resolves when the person is back. */
+/** Opens the app's page in the phone's settings. Resolves when the person comes back. */
 export const openSettings = async () => {
   const back = new Promise<void>(done => {
     const look = () => {
@@ -75,7 +78,7 @@ export const openSettings = async () => {
   await back
 }
 
-/** The result of the work; nothing when it failed or took too long. */
+/** Resolves to `undefined` if the work fails or takes too long. */
 const withTimeout = <T>(work: Promise<T>) => new Promise<T | undefined>(resolve => {
   const late = setTimeout(resolve, maxWait, undefined)
   void work.catch(() => undefined).then(result => { clearTimeout(late); resolve(result) })
@@ -122,7 +125,7 @@ export const bluetooth: Bluetooth = {
 
   async connect(deviceId) {
     const ble = await loadBluetooth()
-    // A device of an earlier day has to be known again before it can be connected.
+    // A device that was found on an earlier day can only be connected after this call.
     await succeeds(ble.getDevices([deviceId]))
     const success = await succeeds(ble.connect(deviceId, () => connected.delete(deviceId)))
     if (success) connected.add(deviceId)
@@ -159,7 +162,7 @@ export const bluetooth: Bluetooth = {
         const packet = new DataView(bytes.slice(at, at + packetSize))
         const sent = confirms ? ble.write(deviceId, service, uuid, packet) : ble.writeWithoutResponse(deviceId, service, uuid, packet)
         if (await succeeds(sent)) continue
-        // The next attempt starts with a fresh connection.
+        // The next try then begins with a new connection.
         await bluetooth.disconnect(deviceId)
         return false
       }

@@ -3,7 +3,7 @@ export interface Clipboard {
   copy(text: string): Promise<boolean>
 }
 
-/** Pages that came over plain http have no other way. */
+/** The only way to copy on pages that came over plain http. */
 const copySelection = (text: string) => {
   const field = document.createElement('textarea')
   field.value = text

@@ -10,7 +10,7 @@ import { secrets, type Secrets } from '#src/device/secrets.ts'
 import { sharing, type Sharing } from '#src/device/sharing.ts'
 import { wechat, type WeChat } from '#src/device/wechat.ts'
 
-/** What the phone can do. No call throws: what was cancelled, refused or can't be had here is an answer. */
+/** Functions of the phone. They never throw an error: the result says if something was cancelled, refused or isn't available. */
 export interface Device {
   bluetooth: Bluetooth
   clipboard: Clipboard
@@ -26,7 +26,7 @@ export interface Device {
 }
 
 declare global {
-  /** Abilities that a test puts in place of the browser's, before the app starts. */
+  /** Tests replace functions of the phone here before the app starts. */
   var vantrelDevice: Partial<Device> | undefined
 }
 

@@ -4,23 +4,23 @@ import { truncateAtWord } from '#model/truncateAtWord.ts'
 import { device } from '#src/device/device.ts'
 import { txt } from '#src/utils/txt.ts'
 
-/** Draws in px of a page, as the canvas does. */
+/** Its unit is the page's pixel, whatever resolution the picture has. */
 export type Pen = CanvasRenderingContext2D
 
 export const setFont = (pen: Pen, size: number, weight: 400 | 600 = 400) => {
   pen.font = `${weight} ${size}px ${getComputedStyle(document.body).fontFamily}`
 }
 
-/** A Uyghur text is read from right to left, as are all its lines: else its figures would be torn from their units. */
+/**
+ * Makes a line of Uyghur text run from right to left, even if the line itself has no Uyghur letters. Else numbers would be
+ * separated from their units.
+ */
 export const withTextDirection = (line: string, text = line) => {
   const whole = keepSizesLeftToRight(line, text)
   return isRightToLeft(text) ? `\u2067${whole}\u2069` : whole
 }
 
-/**
- * The lines over which a text runs; they break between any two Chinese characters, and between words.
- * Its caption stands before the first.
- */
+/** Breaks a text into lines, between any two Chinese characters and between words. The first line begins with `caption`. */
 export const wrapText = (pen: Pen, text: string, width: number, caption = '') => {
   const lines: string[] = []
   let rest = [...caption + text]
@@ -32,7 +32,7 @@ export const wrapText = (pen: Pen, text: string, width: number, caption = '') =>
       if (fits(middle)) taken = middle
       else tooMany = middle
     }
-    // No line begins with a mark that closes what stands before it: that letter goes along.
+    // A line must not begin with a closing punctuation mark, so the character before the mark moves to the next line too.
     while (taken > 1 && /[，。、；：？！）》」”’,.;:?!)]/.test(rest[taken] ?? '')) taken--
     const line = truncateAtWord(rest.join(''), taken)
     lines.push(line)
@@ -48,13 +48,13 @@ export const fillRoundRect = (pen: Pen, x: number, y: number, width: number, hei
   pen.fill()
 }
 
-/** Brings a picture, from the web or the phone, so that it can be drawn; nothing when it can't be had. */
+/** Loads a picture from the web or the phone; `undefined` if that fails. */
 export const loadPicture = async (address: string) => {
   const file = await device.pictures.read(address)
   return file && createImageBitmap(file).catch(() => undefined)
 }
 
-/** Fills a frame with a picture; what stands out on two sides is cut off. */
+/** Fills the rectangle with the picture. What is too wide or too high is cut off. */
 export const drawPicture = (pen: Pen, picture: ImageBitmap, x: number, y: number, width: number, height: number, radius = 0) => {
   const scale = Math.max(width / picture.width, height / picture.height)
   const [cutWidth, cutHeight] = [width / scale, height / scale]
@@ -66,13 +66,13 @@ export const drawPicture = (pen: Pen, picture: ImageBitmap, x: number, y: number
   pen.restore()
 }
 
-/** What every phone can draw; a picture beyond it stays empty. */
+/** Every phone can draw a picture of this size. On some phones a larger one would stay empty. */
 const maxPixels = 2 ** 24
 const maxSide = 2 ** 14
 
 /**
- * Makes a picture that is as high as what stands on it: `draw` answers that height. It runs twice, since the first time
- * only measures. Answers the picture's path; nothing when it can't be made.
+ * Draws a picture that is as high as its content. `draw` returns that height; it runs twice, first only to measure. The
+ * result is the picture's URL, or `undefined` if the phone can't draw it.
  */
 export const makePicture = (width: number, draw: (pen: Pen) => number) => {
   const canvas = document.createElement('canvas')
@@ -97,13 +97,13 @@ const save = async (path: string, name: string) => {
 }
 
 /**
- * Saves a picture into the phone's album, and answers what there is to tell of it: nothing where the person keeps it himself. Where the
- * phone forbids it, its settings open, and it is tried once more.
+ * Saves a picture in the phone's album, and resolves to the text of a notice, or to `undefined` if the person has to save
+ * the picture by hand. If the phone forbids it, its settings open, and then this tries again.
  */
 export const saveToAlbum = async (path: string, name: string) => {
   const isSaved = await save(path, name)
   return isSaved === undefined ? undefined : isSaved ? txt('保存成功') : txt('保存失败')
 }
 
-/** A QR code with its white border, as the path of a picture. */
+/** Resolves to the URL of a picture with the QR code and its white border. */
 export const drawQrCode = (text: string) => toDataURL(text, { width: 600, margin: 2 })

@@ -1,4 +1,4 @@
-/** Ends the app. A browser closes only the tabs that a page opened: any other is left empty. */
+/** Browsers only close a tab that was opened by another page. In any other tab the app is replaced by an empty page. */
 export const exitApp = () => {
   window.close()
   location.replace('about:blank')

@@ -2,12 +2,12 @@ import { sendCodeToPage, hasCodeHandler } from '#src/device/scannedCodes.ts'
 import { closeScanner } from '#src/device/scanner.ts'
 import { storage } from '#src/runtime/storage.ts'
 
-/** Milliseconds from one key of a scanner to the next, on a busy phone. */
+/** In milliseconds. The longest pause between two keys of a hand scanner on a busy phone, in a field and elsewhere. */
 const maxKeyPause = { elsewhere: 500, field: 100 }
 
 /**
- * Figures, remarks and what is looked for are typed by hand too, but not with so little time for each key:
- * it tells a code that is short.
+ * People also type into fields for numbers, remarks and searches. There a text counts as scanned if it took less than these
+ * milliseconds per key. In a number field it also counts if it has at least `minCodeInNumberField` characters.
  */
 const maxTimePerKey = 50
 const minCodeLength = 4
@@ -15,34 +15,38 @@ const minCodeInNumberField = 8
 
 type Field = HTMLInputElement | HTMLTextAreaElement
 
-/** A keyboard that was composing there has nothing left to compose. */
+/** `compositionend` tells a keyboard that was composing a word in this field that the word is gone. */
 const setFieldValue = (field: Field, text: string) => {
   field.value = text
   for (const event of ['input', 'compositionend']) field.dispatchEvent(new Event(event, { bubbles: true }))
 }
 
-/** Where a figure may have a minus, the whole keyboard types it. */
+/** A field for numbers that may be negative uses the full keyboard, since the numeric one has no minus. */
 const isNumberField = ({ inputMode, dataset }: Field) => /decimal|numeric/.test(inputMode) || 'signed' in dataset
 
-/** Fields that a code doesn't belong into. */
+/** Returns the field if a scanned code doesn't belong in it: fields for numbers, remarks and searches. */
 const findFieldWithoutCodes = (target: EventTarget | null) => {
   if (target instanceof HTMLTextAreaElement) return target
   return target instanceof HTMLInputElement && (isNumberField(target) || target.type === 'search') ? target : undefined
 }
 
-/** Nobody scans before he has signed in, and what is typed beside a password could be one. */
+/** Before the sign-in, and while a password field is visible, the typed text may be a password. Nobody scans there. */
 const mayBePassword = () => !storage.get('token')
   || [...document.querySelectorAll('input[autocomplete$=password]')].some(field => field.getClientRects().length)
 
-/** Keyboards that compose Chinese or Vietnamese keep their keys to themselves. */
+/** While a keyboard composes Chinese or Vietnamese words, the browser doesn't say which key was pressed. */
 const isKeyHidden = ({ key }: KeyboardEvent) => key === 'Process' || key === 'Unidentified'
 
-/** Outside a field only its place tells what a hidden key was: enough for digits. A "?" keeps the rest from standing for other goods. */
+/**
+ * Outside a field, only the position of a hidden key is known, which is enough for digits. Any other key becomes "?", since
+ * without it the rest of the code could be the code of another product.
+ */
 const guessHiddenKey = ({ key, code }: KeyboardEvent) => /^(?:Digit|Numpad)(\d)$/.exec(code)?.[1] ?? (key === 'Process' ? '?' : '')
 
 /**
- * Scanners in the hand type their code and Enter, as a keyboard does. A field for a short text takes what is typed into it; elsewhere
- * the page on top takes the code: it is neither a quantity nor a remark, and Enter must not press the button that was tapped last.
+ * Hand scanners type their code and then Enter, like a keyboard. In a field for a short text this works as if typed by hand.
+ * Anywhere else the current page handles the code: it must not end up as a quantity or a remark, and Enter must not press
+ * the button that was tapped last.
  */
 export const followHandScanner = () => {
   let typed = ''
@@ -50,9 +54,9 @@ export const followHandScanner = () => {
   let field: Field | undefined
   let [first, last] = [0, 0]
   let textBefore = ''
-  /** The last key was hidden, and its field hasn't shown yet what it was. */
+  /** The browser didn't say which key was pressed last, and the field hasn't shown it yet. */
   let isKeyUnknown = false
-  /** The word that a keyboard is putting together. */
+  /** The word that the keyboard is composing. */
   let composed: string | undefined
 
   const end = (event: Event) => {
@@ -63,7 +67,7 @@ export const followHandScanner = () => {
     const isScanned = !field || isQuick || isNumberField(field) && code.length >= minCodeInNumberField
     if (!isScanned || code.length < minCodeLength || field && !isNumberField(field) && !hasCodeHandler() || mayBePassword()) return
     event.preventDefault()
-    // Questions would take it for an answer.
+    // Else Enter would also answer an open question.
     event.stopPropagation()
     closeScanner()
     const remark = field instanceof HTMLTextAreaElement ? field : undefined
@@ -77,7 +81,7 @@ export const followHandScanner = () => {
   addEventListener('keydown', event => {
     const { key, code, target, timeStamp } = event
     field = findFieldWithoutCodes(target)
-    // A page may move the focus in the middle of a code; people need longer to go on elsewhere.
+    // A page may move the focus while a scanner types. People need a longer pause before they go on in another field.
     const hasMoved = target !== lastTarget
     const isNew = timeStamp - last > maxKeyPause[field || hasMoved ? 'field' : 'elsewhere']
     lastTarget = target
@@ -101,12 +105,14 @@ export const followHandScanner = () => {
     if (!isKeyUnknown || !field || isRepeated) return
     if (data === '\n' || inputType === 'insertLineBreak' || inputType === 'insertParagraph') return end(event)
     isKeyUnknown = false
-    // With each letter the whole word is composed anew. What comes in one piece was chosen by hand.
+    // While a word is composed, each new letter sends the whole word again, so only its last letter is new. Text that
+    // arrives in one piece was chosen from the keyboard's suggestions.
     const replaced = field.value.slice(field.selectionStart ?? 0, field.selectionEnd ?? 0)
     const isLetter = data?.length === 1 || data && data.slice(0, -1) === replaced
     typed = isLetter ? typed + data.slice(-1) : ''
   }, { capture: true })
-  // The Enter behind a word may do no more than end it. A letter that begins the next one ends it too, and follows at once.
+  // While a word is composed, Enter may only end it and send nothing else. A letter that begins the next word also ends this
+  // one, but then the letter follows at once.
   addEventListener('compositionend', event => {
     if (isKeyUnknown) setTimeout(() => { if (isKeyUnknown) end(event) }, maxKeyPause.field)
   }, { capture: true })

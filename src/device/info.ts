@@ -1,10 +1,13 @@
 export interface Info {
   readonly platform: 'ios' | 'android' | 'other'
-  /** The page stands inside another app, mostly a chat: its browser takes no downloads, and often has neither camera nor Bluetooth. */
+  /**
+   * Whether the page is shown inside another app, mostly a chat. Browsers there can't download files, and often have no
+   * camera or Bluetooth.
+   */
   readonly isInsideApp: boolean
 }
 
-/** Tablets of Apple call themselves a Mac; no Mac has a touch screen. */
+/** iPads call themselves a Mac, but no Mac has a touch screen. */
 export const platformOf = (userAgent: string, touchPoints: number): Info['platform'] => {
   if (/iPhone|iPad|iPod/.test(userAgent) || userAgent.includes('Macintosh') && touchPoints > 1) return 'ios'
   return userAgent.includes('Android') ? 'android' : 'other'
@@ -14,5 +17,5 @@ export const isInsideApp = (userAgent: string) => /; wv\)|MicroMessenger|QQ\/|Di
 
 const { userAgent = '', maxTouchPoints = 0 } = globalThis.navigator ?? {}
 
-/** A phone shell is an app of its own, which can do what the phone can. */
+/** Inside its own phone shell the app can use the phone's functions, so that doesn't count as another app. */
 export const info: Info = { platform: platformOf(userAgent, maxTouchPoints), isInsideApp: isInsideApp(userAgent) && !globalThis.Capacitor }

@@ -2,8 +2,8 @@ import { createApp, type Component } from 'vue'
 import { interceptBack } from '#src/runtime/backButton.ts'
 
 /**
- * Draws a view over the whole screen. It ends with its event `end`, with the back button, or when the returned function is called;
- * `ended` gets its answer.
+ * Shows a component over the whole screen, until it emits `end`, the person goes back, or the returned function is called.
+ * `ended` gets the value of the event `end`.
  */
 export const showOverlay = <Answer>(view: Component, props: Record<string, unknown>, ended: (answer?: Answer) => void) => {
   const before = document.activeElement
@@ -18,7 +18,7 @@ export const showOverlay = <Answer>(view: Component, props: Record<string, unkno
   const uncover = interceptBack(() => end(), 'open')
   const app = createApp(view, { ...props, onEnd: end })
   app.mount(place)
-  // Keys and screen readers go on in the view, and afterwards where they were.
+  // For keyboards and screen readers the focus moves into the view. It returns when the view closes.
   place.querySelector<HTMLElement>('button')?.focus({ preventScroll: true })
   return () => end()
 }

@@ -7,27 +7,27 @@ import { fileTimeout } from '#src/runtime/settings.ts'
 import 'vant/es/swipe/index.css'
 import 'vant/es/swipe-item/index.css'
 
-/** A picture on the phone. Its path is shown and stored as it stands, and outlives a reload. */
+/** A picture that isn't on the server yet. Its path contains the whole picture, so it can be shown and stored, and survives a reload. */
 interface Picture {
   path: string
-  /** Bytes. */
+  /** In bytes. */
   size: number
 }
 
 export interface Pictures {
-  /** Lets the person take or choose up to `count` files; none when they cancelled. With `camera` they take one. */
+  /** Lets the person take or choose up to `count` pictures; none if they cancel. With `camera` they take one photo. */
   choose(count?: number, camera?: boolean): Promise<Blob[]>
-  /** Makes a picture of a chosen file, small enough to be sent; nothing of one that the phone can't show. */
+  /** Makes a chosen picture small enough to be sent; `undefined` if the phone can't show it. */
   prepare(file: Blob): Promise<Picture | undefined>
-  /** The picture's bytes, to be uploaded. */
+  /** The picture's bytes, for an upload; `undefined` if it can't be loaded. */
   read(path: string): Promise<Blob | undefined>
   /** Shows pictures over the whole screen; resolves when the person closes them. */
   preview(addresses: string[], start?: number): Promise<void>
-  /** Saves a picture where the phone keeps them; resolves to whether it did, to nothing where the person sees it and keeps it himself. */
+  /** Resolves to whether the picture was saved on the phone; to `undefined` if it is only shown, for the person to save it by hand. */
   save(path: string, name: string): Promise<boolean | undefined>
 }
 
-/** Enough to read a photographed delivery note; a camera's own pictures are ten times as large. */
+/** In pixels. Enough to read a photographed delivery note; the files of a phone's camera are ten times as large. */
 const maxSide = 1600
 const maxUncompressedSize = 300_000
 
@@ -60,7 +60,7 @@ const chooseFiles = async (several: boolean, camera: boolean) => {
   if (camera) input.setAttribute('capture', 'environment')
   else input.multiple = several
   input.hidden = true
-  // Some browsers forget a field that stands on no page before the person has chosen.
+  // Some browsers lose a field for files that isn't on the page before the person has chosen a file.
   document.body.append(input)
   await new Promise(chosen => {
     input.onchange = chosen
@@ -73,10 +73,10 @@ const chooseFiles = async (several: boolean, camera: boolean) => {
 
 const closeIconUrl = "data:image/svg+xml,%3Csvg xmlns='http://www.w3.org/2000/svg' viewBox='0 0 24 24' stroke='white' stroke-width='2' stroke-linecap='round'%3E%3Cpath d='M18 6 6 18M6 6l12 12'/%3E%3C/svg%3E"
 
-/** Keys would go on pressing what a picture covers. */
+/** With this the preview can get the focus. Else keys would press buttons behind it. */
 const focusable = { tabindex: 0 }
 
-/** How often pictures were asked for. */
+/** Counts the calls of `preview`, so that each can tell whether it is the last one. */
 let previews = 0
 
 export const pictures: Pictures = {
@@ -107,12 +107,12 @@ export const pictures: Pictures = {
 
   async preview(addresses, start = 0) {
     const own = ++previews
-    // Its own list of styles would bring a font, for the cross alone.
+    // The library's own list of styles would also load a font, only for the closing cross.
     const [vant] = await tryLoadChunk(() => Promise.all([
       import('vant/es/image-preview'), import('vant/es/image-preview/index.css'), import('vant/es/image/index.css'),
     ])) ?? []
     const before = document.activeElement
-    // On a slow line people tap again: they are shown, and closed, once.
+    // On a slow network people tap again while this loads. Only the last call opens the preview.
     if (vant && own === previews) await new Promise<void>(resolve => {
       const view = vant.showImagePreview({
         images: addresses,

@@ -9,17 +9,20 @@ import { translate } from '#src/runtime/translate.ts'
 import { txt } from '#src/utils/txt.ts'
 
 /**
- * Puts what a code stands for where it belongs. Answers why it isn't there, if so:
- * that stays on the screen until somebody taps it away.
+ * Does what a scanned code is for, such as adding its product. Resolves to a message if that fails. The message stays on the
+ * screen until the person closes it.
  */
 export type CodeHandler = (code: string) => Promise<string | void>
 
-/** Names codes, or the goods that they stand for, that were read for nothing. */
+/** Message about scanned codes, or their products, that were not added. */
 export const unusedCodesText = (...codes: string[]) => fillPlaceholders(translate(txt('扫码未录入：{}')), [codes.join(', ')])
 
 const codeHandlers: { page: Page, take: CodeHandler }[] = []
 
-/** What the page does with a code, whoever reads it; the component that came last counts. */
+/**
+ * Sets what the page does with a code, whether the camera or a hand scanner has read it. If several components set this, the
+ * last one counts.
+ */
 export const onCode = (take: CodeHandler) => {
   const taker = { page: usePage(), take }
   codeHandlers.push(taker)
@@ -29,15 +32,14 @@ export const onCode = (take: CodeHandler) => {
 const findCodeHandler = (page: Page) => codeHandlers.findLast(taker => taker.page === page)?.take
 export const hasCodeHandler = () => codeHandlers.some(({ page }) => isOnTop(page))
 
-/** A code, or a press on a button that came after one. */
+/** A scanned code, or without `code` a button that was pressed after a scan. */
 interface QueueItem {
   page: Page
   code?: string
-  /** Tells those who wait whether it was taken. */
+  /** Reports whether the code was handled, or whether the press may go on. */
   end: (isTaken: boolean) => void
 }
 
-/** All that waits for its turn, in its order. */
 const queue: QueueItem[] = []
 
 const removeFromQueue = (item: QueueItem, isTaken: boolean) => {
@@ -48,7 +50,7 @@ const removeFromQueue = (item: QueueItem, isTaken: boolean) => {
 
 const pause = () => new Promise(done => setTimeout(done, 50))
 
-/** The pages that are taking a code, or doing what a press asked for. */
+/** Pages that are handling a code or a button press. */
 const busyPages: Page[] = []
 
 const runOnPage = async <T>(page: Page, work: () => T) => {
@@ -60,7 +62,7 @@ const runOnPage = async <T>(page: Page, work: () => T) => {
   }
 }
 
-/** What takes it may still be on its way to a page that has just opened. */
+/** On a page that has just opened, the component that handles codes may still be loading. */
 const waitForCodeHandler = async (page: Page) => {
   for (let tries = 20; tries && !findCodeHandler(page); tries--) await pause()
   return findCodeHandler(page)
@@ -70,14 +72,14 @@ const processItem = async (turn: QueueItem) => {
   const { page, code } = turn
   if (code === undefined) return removeFromQueue(turn, true)
   const take = await waitForCodeHandler(page)
-  // Buttons can be pressed meanwhile: they wait for this code.
+  // With this class the footer's buttons can be pressed meanwhile. They wait for this code.
   document.body.classList.add('takes-code')
   const trouble = take ? await take(code).catch(() => unusedCodesText(code)) : unusedCodesText(code)
-  // Its page was left, and the code named.
+  // The page was closed meanwhile, and a message has named the code.
   if (!queue.includes(turn)) return
   removeFromQueue(turn, !trouble)
   if (!trouble) return
-  // Nothing is saved without it, unless that is asked for again.
+  // The buttons that waited for this code, such as "save", do nothing. The person has to press them again.
   for (const press of queue.filter(later => later.page === page && later.code === undefined)) removeFromQueue(press, false)
   await showModal({ content: trouble, cancel: false })
 }
@@ -91,7 +93,7 @@ const dropItemsOfClosedPages = () => {
 
 let isProcessing = false
 
-/** Works the line off: each code has its turn once its page is there, on top, at rest and asks nothing. */
+/** Handles waiting codes in their order. Each waits until its page is loaded, on top and idle, and no dialog is open. */
 const processQueue = async () => {
   if (isProcessing) return
   isProcessing = true
@@ -100,7 +102,7 @@ const processQueue = async () => {
     if (next?.page.isLoaded && !busyPages.includes(next.page) && !isBusy() && !isDialogOpen()) {
       void runOnPage(next.page, () => processItem(next))
     }
-    // Where an answer leads to the next question, that stands open by then.
+    // The answer to a question may lead to the next one. After this pause the next one is open, so the code waits for it too.
     await pause()
     dropItemsOfClosedPages()
   }
@@ -112,16 +114,16 @@ const enqueue = (page: Page, code?: string) => new Promise<boolean>(end => {
   void processQueue()
 })
 
-/** Hands a code to the page that is on top; resolves to whether it was taken there. */
+/** Passes a code to the current page. Resolves to whether it was handled there. */
 export const sendCodeToPage = async (code: string) => {
   const page = currentPage()
   return page !== undefined && await enqueue(page, code)
 }
 
-/** Whether codes wait for the page on top. */
+/** Whether codes are waiting for the current page. */
 export const hasQueuedCodes = () => queue.some(({ page }) => isOnTop(page))
 
-/** Opens the page where a code belongs, and with it those that were read since. */
+/** Opens another page for the code that is being handled. The codes that were scanned after it go to that page too. */
 export const openPageForCodes = (url: Url) => {
   const [, ...later] = queue.filter(({ page }) => isOnTop(page))
   navigateTo(url)
@@ -130,8 +132,9 @@ export const openPageForCodes = (url: Url) => {
 }
 
 /**
- * A press waits for the codes that were read before it, and is dropped if one of them isn't taken. Those that are read later wait until it
- * is through. Codes for a page that is still to come wait for what is pressed there.
+ * A button press waits for the codes that were scanned before it, and does nothing if one of them fails. Codes that are
+ * scanned later wait until the press is done. On a page that is still loading, and in a dialog, a press doesn't wait, since
+ * the codes can't be handled before it.
  */
 setPressQueue(async press => {
   const page = currentPage()
@@ -153,8 +156,9 @@ const takeStoredCodes = (): [place: number, code: string][] => {
 }
 
 /**
- * Codes whose turn is still to come when the app starts anew have it afterwards, on the page for which they were read. Called before
- * anything else listens to the end of the app: while others do, what is being looked up breaks off, and its code leaves the line.
+ * Stores the codes that are still waiting when the app reloads, and handles them afterwards on the same page. Must be called
+ * before anything else listens to `pagehide`: while other listeners run, a request for a code may fail, and that code would
+ * leave the queue before it is stored.
  */
 export const keepCodesOverReload = () => {
   watch(currentPage, top => {

@@ -3,24 +3,24 @@ import { showOverlay } from '#src/device/overlay.ts'
 
 export interface ScannedCode {
   result: string
-  /** The kind of code, as "EAN_13" or "QR_CODE". */
+  /** Such as "EAN_13" or "QR_CODE". */
   scanType: string
 }
 
 export interface Scanner {
-  /** Reads a code with the camera; nothing when the person cancelled or the camera can't be used. */
+  /** Reads a code with the camera; `undefined` if the person cancels or the camera can't be used. */
   scan(): Promise<ScannedCode | undefined>
 }
 
 let open = false
 let close = () => {}
 
-/** A scanner in the hand was quicker: the page takes its code. */
+/** For a code that a hand scanner has read while the camera is open: the page handles that code. */
 export const closeScanner = () => close()
 
 export const scanner: Scanner = {
   async scan() {
-    // The second tap of a hurried hand.
+    // The second tap of an accidental double tap.
     if (open) return undefined
     open = true
     try {

@@ -1,5 +1,5 @@
 export interface Secrets {
-  /** Over plain http the browser keeps none. */
+  /** False over plain http, where browsers can't encrypt. */
   canKeep: boolean
   read(name: string): Promise<string | undefined>
   keep(name: string, secret: string): Promise<void>
@@ -7,7 +7,7 @@ export interface Secrets {
 }
 
 interface Sealed {
-  /** The browser uses this key and shows it to nobody. */
+  /** The browser uses this key, but shows it to nobody. */
   key: CryptoKey
   iv: Uint8Array<ArrayBuffer>
   data: ArrayBuffer
@@ -24,7 +24,10 @@ const openSecretStore = async (mode: IDBTransactionMode) => {
   return (await requestResult(opening)).transaction('sealed', mode).objectStore('sealed')
 }
 
-/** Where the browser can't keep a secret (plain http, private windows), nothing is remembered. */
+/**
+ * Passwords and other secrets, encrypted. If the browser can't store them, as over plain http or in a private window,
+ * nothing is remembered.
+ */
 export const secrets: Secrets = {
   canKeep: 'subtle' in crypto,
   async read(name) {
@@ -51,7 +54,7 @@ export const secrets: Secrets = {
     try {
       await requestResult((await openSecretStore('readwrite')).delete(name))
     } catch {
-      // Nothing was kept.
+      // Nothing was stored.
     }
   },
 }

@@ -8,20 +8,21 @@ interface ShareCard {
   title: string
   /** The page that the card opens, with its query. */
   path: string
-  /** Where people read it who don't have the app; else the page opens in the app. */
+  /** A page for people who don't have the app. By default the card opens `path` in the app. */
   url?: string
-  /** Said where the browser can't hand on anything and the card is copied: what was, and what to do with it. */
+  /** Notice if the browser can't share, so that the link is copied: it says what was copied, and what to do with it. */
   copied?: string
 }
 
 export interface Sharing {
-  /** Offers the card to the person's other apps; resolves to whether it was handed on. */
+  /** Lets the person send the card with another app. Resolves to whether they did. */
   share(card: ShareCard): Promise<boolean>
 }
 
 /**
- * Opens a page of the app in anybody's browser: inside a phone shell the app's own address means nothing to others. Chats take a full
- * stop behind a link for its end: that becomes a value of its own.
+ * Link to a page of the app that works in every browser. Inside a phone shell, the app's own URL works only on that phone.
+ * The link ends with `?` or `&`, because chats add the full stop of a sentence to it: this becomes a query value that no
+ * page reads.
  */
 export const appLink = (path: string) => publicUrl(`#/${path.replace(/^\//, '')}${path.includes('?') ? '&' : '?'}`)
 
@@ -34,13 +35,13 @@ export const sharing: Sharing = {
       showToast(translate(copied))
       return true
     }
-    /** Nothing when the browser refused. */
+    /** Resolves to `undefined` if the browser has refused. */
     const handOn = async () => navigator.share
       ? navigator.share({ title, url }).then(() => true, error => isCancelled(error) ? false : undefined)
       : copy()
     const isShared = await handOn()
     if (isShared !== undefined) return isShared
-    // Browsers allow it only soon after a tap, and the server may have taken longer.
+    // Browsers allow sharing only shortly after a tap, and the server may have taken longer. So the person has to tap again.
     if (!await showModal({ title: title || undefined, content: url, confirmText: translate(txt('分享')) })) return false
     const isSharedNow = await handOn() ?? await copy()
     if (isSharedNow === undefined) showToast(translate(txt('分享失败')))

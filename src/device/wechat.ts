@@ -5,14 +5,17 @@ interface WeChatProfile {
 
 export interface WeChat {
   isAvailable(): Promise<boolean>
-  /** A code that signs the person in, once; nothing when they refused. */
+  /** A code with which the person can sign in once; `undefined` if they refuse. */
   signInCode(): Promise<string | undefined>
   profile(): Promise<WeChatProfile | undefined>
-  /** Opens a conversation with the support, which reads where it comes from and a card with a title; resolves to whether it opened. */
+  /**
+   * Opens a chat with the support, which sees the app's name (`source`) and a card with `title`.
+   * Resolves to whether the chat opened.
+   */
   openSupport(conversation: { source: string, title: string }): Promise<boolean>
 }
 
-/** Only the WeChat app can vouch for a person: a browser has none of this. */
+/** A browser has none of these functions, since only the WeChat app can confirm who the person is. */
 export const wechat: WeChat = {
   isAvailable: async () => false,
   signInCode: async () => undefined,
