@@ -8,7 +8,7 @@ it.for([
   ['Mozilla/5.0 (Linux; Android 14; 23049RAD8C Build/UKQ1.230804.001; wv) AppleWebKit/537.36', 5, 'android'],
   ['Mozilla/5.0 (Android 14; Mobile; rv:132.0) Gecko/132.0 Firefox/132.0', 5, 'android'],
   ['Mozilla/5.0 (Windows NT 10.0; Win64; x64) AppleWebKit/537.36', 10, 'other'],
-] as const)('knows the phone by %s with %i touch points', ([userAgent, touchPoints, platform]) => {
+] as const)('the browser "%s" with %i touch points runs on the platform "%s"', ([userAgent, touchPoints, platform]) => {
   expect(platformOf(userAgent, touchPoints)).toBe(platform)
 })
 
@@ -21,6 +21,6 @@ it.for([
   ['Mozilla/5.0 (iPhone; CPU iPhone OS 17_5 like Mac OS X) AppleWebKit/605.1.15 Mobile/21F79 [FBAN/FBIOS;FBAV/468.0.0.37]', true],
   ['Mozilla/5.0 (Linux; U; Android 13; zh-cn) AppleWebKit/537.36 Chrome/109.0 MQQBrowser/14.6 Mobile Safari/537.36', false],
   ['Mozilla/5.0 (Linux; Android 14; Pixel 8) AppleWebKit/537.36 Chrome/130.0.0.0 Mobile Safari/537.36', false],
-] as const)('%s stands inside another app: %s', ([userAgent, expected]) => {
+] as const)('the browser "%s" is inside another app: %s', ([userAgent, expected]) => {
   expect(isInsideApp(userAgent)).toBe(expected)
 })

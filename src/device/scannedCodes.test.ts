@@ -25,7 +25,7 @@ const draw = async (page: Page, take: CodeHandler) => {
   markLoaded(page)
 }
 
-test('a code with which a page can\'t cope is named once, and the next one has its turn', async () => {
+test('a code that a page fails to handle is named in one message, and the next code is handled', async () => {
   const take = vi.fn<CodeHandler>().mockRejectedValueOnce(new TypeError()).mockResolvedValue()
   await draw(open(), take)
   expect(await Promise.all([sendCodeToPage('6901'), sendCodeToPage('6902')])).toEqual([false, true])
@@ -33,14 +33,14 @@ test('a code with which a page can\'t cope is named once, and the next one has i
   expect(told).toEqual([expect.stringContaining('6901')])
 })
 
-test('a code waits for a page that is still to come, but holds back no press that asks for the page again', async () => {
+test('a code waits until its page has loaded, but a press that loads the page again doesn\'t wait for the code', async () => {
   const page = open()
   const taken = sendCodeToPage('6901')
   await queuePress(() => draw(page, async () => {}))
   expect(await taken).toBe(true)
 })
 
-test('a code that is read while a question is open waits for the one to which its answer leads', async () => {
+test('a code that is scanned while a question is open also waits for the question that follows', async () => {
   const take = vi.fn<CodeHandler>().mockResolvedValue()
   await draw(open(), take)
   const closeFirst = interceptBack(() => {}, 'question')

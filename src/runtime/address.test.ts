@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
 import { pageUrl, parseUrl } from '#src/runtime/address.ts'
 
-test('a value arrives as it was, whatever characters it holds', () => {
+test('a value in a page\'s URL is read back unchanged, whatever characters it holds', () => {
   const txt = 'x&hover=1 #?/张 100%'
   expect(parseUrl(pageUrl('/pages/goods/goods', { txt, none: undefined, n: 0 })))
     .toEqual({ path: 'pages/goods/goods', options: { txt, n: '0' } })
@@ -11,6 +11,6 @@ test.each([
   ['/pages/index/billing/billing?hover=0&&saleButtonTag=2', 'pages/index/billing/billing', { hover: '0', saleButtonTag: '2' }],
   ['pages/store/store', 'pages/store/store', {}],
   ['/pages/a/b?bad=%E4%', 'pages/a/b', { bad: '%E4%' }],
-])('%s', (url, path, options) => {
+])('the URL "%s" is split into its path and query', (url, path, options) => {
   expect(parseUrl(url)).toEqual({ path, options })
 })

@@ -14,7 +14,7 @@ afterEach(() => { vi.useRealTimers() })
 test.each([
   ['a tap', 'pointerdown'],
   ['a key', 'keydown'],
-])('a notice outlives %s that brought it by leaving a field, and is ended by the next one', (_name, begins) => {
+])('a notice that %s brings up by leaving a field is hidden only by the next tap or key', (_name, begins) => {
   happen(begins)
   void announceUntilRead('请输入整数', 1500)
   // A tap on a label is followed by a second click, on the label's field.
@@ -24,14 +24,14 @@ test.each([
   expect(liveNotice.value.text).toBe('')
 })
 
-test('a notice is ended by the press of a screen reader, which sends a click alone', () => {
+test('a notice is hidden when a screen reader presses something, which sends only a click', () => {
   void announceUntilRead('请输入整数', 1500)
   vi.advanceTimersByTime(500)
   happen('click')
   expect(liveNotice.value.text).toBe('')
 })
 
-test('what was said of a press is gone after a while, but not what was said since', () => {
+test('an announcement for screen readers is removed after a while, but a newer one stays', () => {
   announce('数量 1')
   vi.advanceTimersByTime(4000)
   announce('数量 2')

@@ -16,9 +16,9 @@ vi.stubGlobal('document', { activeElement: { matches: () => isTyping } })
 const load = () => Promise.reject(new TypeError())
 
 test.each([
-  ['was asked for', () => {}, () => void loadChunk(load).catch(() => {})],
-  ['the start has missed', () => void loadWhenOnline(load), () => void stack.push(openPage('/pages/index/index'))],
-])('the app starts anew for what %s once nobody types, also where somebody went on typing for long', async (_name, begin, goOn) => {
+  ['that the person needs', () => {}, () => void loadChunk(load).catch(() => {})],
+  ['that was missing at the start', () => void loadWhenOnline(load), () => void stack.push(openPage('/pages/index/index'))],
+])('to get a file %s, the app reloads only when nobody is typing, even after a long wait', async (_name, begin, goOn) => {
   trackFirstInput()
   begin()
   const startsWithin = async (seconds: number) => {

@@ -68,7 +68,7 @@ beforeEach(() => {
   seen = ''
 })
 
-test('whoever had sent something from a tab that is gone hears of it once, in that store, and nobody else does', async () => {
+test('a person whose tab was closed before the reply came is told once, in the same store; others are not told', async () => {
   const first = await openTab('first')
   first.hold(anna)
   first.die()
@@ -82,7 +82,7 @@ test('whoever had sent something from a tab that is gone hears of it once, in th
   expect(await (await openTab('last')).start(anna)).toEqual([false])
 })
 
-test('what was sent before the store\'s data were deleted is looked for no more', async () => {
+test('a lost reply is forgotten once the store\'s data were deleted', async () => {
   const first = await openTab('first')
   first.hold(anna)
   first.die()
@@ -90,7 +90,7 @@ test('what was sent before the store\'s data were deleted is looked for no more'
   expect(await next.start({ ...anna, Book: 'another' }, anna)).toEqual([false, false])
 })
 
-test('a tab that is still there keeps what it holds, and its mark, also when another one starts or is answered', async () => {
+test('submissions of an open tab are not lost when another tab starts or gets a reply', async () => {
   const first = await openTab('first')
   const second = await openTab('second')
   first.hold(anna)
@@ -102,7 +102,7 @@ test('a tab that is still there keeps what it holds, and its mark, also when ano
   expect(await (await openTab('fourth')).start(anna)).toEqual([true])
 })
 
-test('what a sleeping tab holds is neither lost nor forgotten', async () => {
+test('submissions of a sleeping tab count as lost only once the tab is closed', async () => {
   const first = await openTab('first')
   first.hold(anna)
   first.sleep()

@@ -8,10 +8,10 @@ it.each([
   ['an account',
     { item: { QRCode: 'lost.png', Account: null } },
     { item: { QRCode: '', Account: null } }],
-  ['copied goods',
+  ['a copied product',
     { goods: { ProductPic: 'a.png', ImageList: 'a.png;lost.png;b.png', pictures: [] } },
     { goods: { ProductPic: 'a.png', ImageList: 'a.png;b.png', pictures: [] } }],
-])('a picture that is gone leaves %s, and nothing else does', (_name, page, left) => {
+])('a picture that the server no longer has is removed from %s, and nothing else is', (_name, page, left) => {
   dropPicture(page, 'lost.png')
   expect(page).toEqual(left)
 })

@@ -39,11 +39,11 @@ afterEach(() => { vi.useRealTimers() })
 const hour = 3_600_000
 
 test.each([
-  ['an hour fast', hour, [], 2],
-  ['of the year 2020', -50_000 * hour, [], 2],
-  ['that is right again', 0, [], 2],
-  ['on a slow line', 0, [[9000, 9000], [20, 20], [9000, 9000]], 1],
-] as [string, number, typeof lines, number][])('a phone %s books by the server\'s clock, and says no longer wait than it has', async (
+  ['whose clock is an hour fast', hour, [], 2],
+  ['whose clock shows the year 2020', -50_000 * hour, [], 2],
+  ['whose clock is right again', 0, [], 2],
+  ['on a slow network', 0, [[9000, 9000], [20, 20], [9000, 9000]], 1],
+] as [string, number, typeof lines, number][])('a phone %s uses the server\'s time, and tells the server no longer timeout than it has', async (
   _name, clock, slow, times,
 ) => {
   fast = clock
@@ -58,13 +58,13 @@ test.each([
   expect(waits.slice(times).every(({ until, told }) => told <= until && told > until - 1000)).toBe(true)
 })
 
-test('who hears again and again that nobody waits for it gives up', async () => {
+test('a request that the server always refuses as expired is sent only 3 times', async () => {
   vi.stubGlobal('fetch', vi.fn(async () => Response.json({ ret: requestExpired })))
   expect(await request({ method: 'PUT', url: '', body: '{}' })).toEqual({ ret: requestExpired })
   expect(fetch).toHaveBeenCalledTimes(3)
 })
 
-test('what the phone has given up before its time is named until then, whoever answers meanwhile', async () => {
+test('requests that failed before their timeout are listed in all later requests until that timeout', async () => {
   pass(0)
   const told: (string | null)[][] = []
   let isCut = true

@@ -2,7 +2,7 @@ import { existsSync } from 'node:fs'
 import { expect, test } from 'vitest'
 import { routes } from './routes.ts'
 
-test('each route has its page', () => {
+test('the page file of each route exists', () => {
   const pages = Object.entries(routes).filter(([, route]) => !route?.redirect && !route?.isEmpty).map(([path]) => path)
   expect(pages.filter(path => !existsSync(`src/${path}.vue`))).toEqual([])
 })

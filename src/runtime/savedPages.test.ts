@@ -32,18 +32,18 @@ const start = async () => {
 }
 
 test.each([
-  ['an entry', { entry: { name: 'form', isUnanswered: false } }],
-  ['an entry that got no answer', { entry: { name: 'form', isUnanswered: true } }],
+  ['a form', { entry: { name: 'form', isUnanswered: false } }],
+  ['a form that had got no reply before', { entry: { name: 'form', isUnanswered: true } }],
   ['a delivery', { entry: { name: 'other' }, state: { form: { RequestID: 'form' } } }],
-  ['a bill', {
+  ['a document of the billing page for over a second', {
     entry: { name: 'other' },
     state: { forms: { sale: { RequestID: 'form', sent: {} }, receipt: { RequestID: 'next', totalAmount: 5 } } },
   }],
-  ['a bill that had only just gone out', {
+  ['a document of the billing page for less than a second', {
     entry: { name: 'other' },
     state: { forms: { sale: { RequestID: 'form', totalAmount: 5 }, receipt: { RequestID: 'next', totalAmount: 0 } } },
   }],
-])('%s that an earlier build was sending when it ended may be saved, and keeps its name', async (_name, kept) => {
+])('if an older release ended while it was sending %s, that may be saved, and keeps its id', async (_name, kept) => {
   const page = { url: '/pages/store/store', title: '', begun: 'sent', saved: kept }
   tab.set('vantrel.pages', JSON.stringify({
     shape: 2, waiting: [], open: { UserID: 0, StoreID: 0, rights: '', handed: {}, pages: [page] },
@@ -64,8 +64,8 @@ test.each([
 test.each([
   ['everything', 20_000, saved, undefined],
   ['all but the pictures', 2000, { state: { Desc: 'taxi', imgArr: ['/stored.jpg'], cover: '' } }, 'pictures'],
-  ['only the address', 300, {}, 'typed'],
-])('a reload finds %s where the browser keeps %i characters, and knows what is missing', async (_name, room, left, lost) => {
+  ['only its URL', 300, {}, 'typed'],
+])('after a reload the page comes back with %s if the browser can store %i characters, and any loss is noted', async (_name, room, left, lost) => {
   tab.clear()
   most = room
   const first = await start()

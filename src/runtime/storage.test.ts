@@ -14,10 +14,10 @@ beforeEach(() => { kept = fakeStorage() })
 afterEach(() => { vi.restoreAllMocks() })
 
 test.each([
-  ['refuses its storage', () => vi.spyOn(globalThis, 'localStorage', 'get').mockImplementation(refuse('SecurityError'))],
-  ['takes nothing', () => vi.spyOn(localStorage, 'setItem').mockImplementation(refuse('QuotaExceededError'))],
-  ['has none', () => vi.stubGlobal('localStorage', null)],
-])('where the browser %s, the app goes on until it is closed, and knows that it will forget', async (_name, limit) => {
+  ['refuses access to its storage', () => vi.spyOn(globalThis, 'localStorage', 'get').mockImplementation(refuse('SecurityError'))],
+  ['refuses to store anything', () => vi.spyOn(localStorage, 'setItem').mockImplementation(refuse('QuotaExceededError'))],
+  ['has no storage', () => vi.stubGlobal('localStorage', null)],
+])('if the browser %s, values last until the app is closed, and the app knows that they will be lost', async (_name, limit) => {
   limit()
   const { storage, hasUnstoredValues } = await start()
   storage.set('token', 'T')
@@ -31,7 +31,7 @@ test.each([
   expect((await start()).storage.get('token')).toBeUndefined()
 })
 
-test('a full phone drops the long lists for what is new, and nothing old stands in its place at the next start', async () => {
+test('a full phone deletes long lists to store a new value; if that is not enough, the old value is deleted too', async () => {
   const { storage, hasUnstoredValues } = await start()
   const room = 60
   const set = localStorage.setItem.bind(localStorage)

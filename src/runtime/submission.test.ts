@@ -3,7 +3,7 @@ import { expect, it, vi } from 'vitest'
 import type { Reply } from '#model/reply.ts'
 import { sendSubmission, newSubmission, resumeSubmission, type Submission } from './submission.ts'
 
-it('a form that was refused goes out with its own time, also if the app ends right then', async () => {
+it('a refused form gets the time at which it is sent again, even if the app ends before the reply', async () => {
   vi.useFakeTimers({ toFake: ['Date'] })
   const sent = reactive<Submission>(newSubmission())
   vi.setSystemTime('2026-12-29T09:00:00')
@@ -20,12 +20,12 @@ it('a form that was refused goes out with its own time, also if the app ends rig
 })
 
 it.each([
-  ['was refused since stands at the time of its next press', [['09:00', 0], ['10:00', -1], ['11:00', 201]], '29 11:00'],
-  ['wasn\'t refused stands at the time of its first press', [['09:00', 0], ['11:00', 201]], '29 09:00'],
-  ['got none again after a refusal stands at the time of that press',
+  ['then a refusal, gets the time of its next try', [['09:00', 0], ['10:00', -1], ['11:00', 201]], '29 11:00'],
+  ['but no refusal, keeps the time of its first try', [['09:00', 0], ['11:00', 201]], '29 09:00'],
+  ['then a refusal, then again no reply, keeps the time of its third try',
     [['09:00', 0], ['10:00', -1], ['11:00', 0], ['12:00', 201]], '29 11:00'],
-  ['was refused before midnight stays at its day', [['23:57', 0], ['23:58', -1], ['24:05', 201]], '29 23:57'],
-] as const)('a form that got no answer and %s', async (_name, presses, at) => {
+  ['then a refusal before midnight, keeps its day after midnight', [['23:57', 0], ['23:58', -1], ['24:05', 201]], '29 23:57'],
+] as const)('a form that got no reply, %s', async (_name, presses, at) => {
   vi.useFakeTimers({ toFake: ['Date'] })
   const sent = newSubmission()
   let last = ''

@@ -9,7 +9,7 @@ const at = (time: string) => {
 beforeEach(() => { vi.useFakeTimers() })
 afterEach(() => { vi.useRealTimers() })
 
-it('tells each new day once, and what was kept over a reload at once', () => {
+it('a new day is reported once; if it began before a reload, it is reported at once', () => {
   at('25T23:59:59')
   const turns: string[] = []
   const follow = (day: string) => watchDay(reactive({ day }), (now, before) => { turns.push(`${before} ${now}`) })
@@ -24,11 +24,11 @@ it('tells each new day once, and what was kept over a reload at once', () => {
 })
 
 it.each([
-  ['today\'s', ['12-30', '12-31', '01-01'], ['12-30', '12-31', '01-01']],
-  ['today\'s, over nights that the phone slept through', ['12-30', '01-02'], ['12-30', '01-02']],
-  ['tomorrow\'s', ['12-30', '12-31', '01-01', '01-02'], ['12-31', '12-31', '12-31', '12-31']],
-  ['yesterday\'s', ['12-30', '12-31'], ['12-29', '12-29']],
-] as const)('a date that stands at %s goes on only with the day for which it was meant', (_name, days, dates) => {
+  ['that is today\'s moves on with it', ['12-30', '12-31', '01-01'], ['12-30', '12-31', '01-01']],
+  ['that is today\'s moves on even if the phone slept for days', ['12-30', '01-02'], ['12-30', '01-02']],
+  ['that was chosen for tomorrow stays', ['12-30', '12-31', '01-01', '01-02'], ['12-31', '12-31', '12-31', '12-31']],
+  ['that was chosen for yesterday stays', ['12-30', '12-31'], ['12-29', '12-29']],
+] as const)('when a new day begins, a form\'s date %s', (_name, days, dates) => {
   const full = (day: string) => `${day.startsWith('12') ? 2026 : 2027}-${day}`
   let kept: KeptDate = { date: full(dates[0]) }
   const shown = days.map((day, index) => {
