@@ -5,13 +5,13 @@ import { loadMissingLanguage } from '#src/app/changeLanguage.ts'
 import { initLanguage } from '#src/app/language.ts'
 import { initTabSession } from '#src/app/account/loginInfo.ts'
 import { keepCodesOverReload } from '#src/device/scannedCodes.ts'
-import { followHandScanner } from '#src/device/handScanner.ts'
+import { listenToHandScanner } from '#src/device/handScanner.ts'
 import { trackFirstInput } from '#src/runtime/loadChunk.ts'
 import { keepFocusInDialog } from '#src/runtime/backButton.ts'
 import { blockKeysWhileSaving, ignoreHeldKeys } from '#src/runtime/dialogs.ts'
-import { followKeyboard } from '#src/runtime/keyboard.ts'
+import { trackKeyboard } from '#src/runtime/keyboard.ts'
 import { blurFieldOnTap } from '#src/runtime/blurFieldOnTap.ts'
-import { startOffline } from '#src/runtime/offline.ts'
+import { registerServiceWorker } from '#src/runtime/offline.ts'
 import { firstPage } from '#src/runtime/routes.ts'
 import { restoreLostFocus } from '#src/runtime/restoreLostFocus.ts'
 import { ignoreDoubleTaps } from '#src/runtime/doubleTaps.ts'
@@ -24,7 +24,7 @@ declare global {
 }
 
 /** Whether a link has opened a page of the app. Without one the app begins with the sign-in. */
-const isLed = () => ![undefined, '', firstPage].includes(location.hash.slice(1).split('?')[0])
+const isOpenedByLink = () => ![undefined, '', firstPage].includes(location.hash.slice(1).split('?')[0])
 
 // iPhones only show that a button is pressed if the page listens for touches.
 document.addEventListener('touchstart', () => {}, { passive: true })
@@ -32,16 +32,16 @@ trackFirstInput()
 // Must come before everything else that listens for taps.
 ignoreDoubleTaps()
 initTabSession()
-followKeyboard()
+trackKeyboard()
 blurFieldOnTap()
 keepFocusInDialog()
 restoreLostFocus()
 blockKeysWhileSaving()
 ignoreHeldKeys()
-followHandScanner()
+listenToHandScanner()
 keepCodesOverReload()
-await initLanguage(isLed())
+await initLanguage(isOpenedByLink())
 createApp(App).mount('#app')
 void loadMissingLanguage()
-if (globalThis.Capacitor?.isNativePlatform()) void import('#src/shell.ts').then(({ useShell }) => useShell())
-else void startOffline().catch(() => {})
+if (globalThis.Capacitor?.isNativePlatform()) void import('#src/shell.ts').then(({ installPhoneFunctions }) => installPhoneFunctions())
+else void registerServiceWorker().catch(() => {})

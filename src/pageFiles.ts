@@ -12,7 +12,7 @@ declare global {
 
 /** All pages. Components in a folder `parts` belong to the pages beside it, and have no route. */
 const files = import.meta.glob<Component>(['./pages/**/*.vue', '!./pages/**/parts/**'], { import: 'default' })
-const arrived = new Map<string, Component>()
+const loadedPages = new Map<string, Component>()
 
 const fetchPage = async (path: string) => {
   // `#/gallery` shows all shared components, while developing and in builds with VITE_GALLERY=1.
@@ -20,23 +20,23 @@ const fetchPage = async (path: string) => {
     return (await import('#src/components/gallery/Gallery.vue')).default
   }
   const page = await files[`./${path}.vue`]?.() ?? MissingPage
-  arrived.set(path, page)
+  loadedPages.set(path, page)
   return page
 }
 
 /** A page that has been loaded is returned directly, so that the tap that opens it also draws it. */
-export const loadPage = (path: string) => arrived.get(path) ?? loadChunk(() => fetchPage(path))
+export const loadPage = (path: string) => loadedPages.get(path) ?? loadChunk(() => fetchPage(path))
 
 /** Resolves when the phone has nothing else to do. Some browsers can't tell, so there it resolves at once. */
-const idle = () => new Promise<unknown>(done => { (globalThis.requestIdleCallback ?? setTimeout)(done) })
+const waitUntilIdle = () => new Promise<unknown>(done => { (globalThis.requestIdleCallback ?? setTimeout)(done) })
 
 /** Loads pages in advance, so that they open at once, also on a slow network. A page that fails here is loaded when it is opened. */
-export const loadAhead = async (paths: string[]) => {
+export const preloadPages = async (paths: string[]) => {
   if (import.meta.env.DEV || navigator.connection?.saveData) return
   for (const path of paths) {
     await new Promise(done => setTimeout(done, 200))
-    await idle()
-    if (!arrived.has(path)) await fetchPage(path).catch(() => {})
+    await waitUntilIdle()
+    if (!loadedPages.has(path)) await fetchPage(path).catch(() => {})
   }
 }
 

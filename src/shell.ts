@@ -12,14 +12,14 @@ import { Title } from '#src/runtime/settings.ts'
 const isAndroid = device.info.platform === 'android'
 
 /** The app's own album, in which Android stores its pictures. */
-const openAlbum = async () => {
+const ensureAlbum = async () => {
   // This fails if the album exists already.
   await Media.createAlbum({ name: Title }).catch(() => {})
   return `${(await Media.getAlbumsPath()).path}/${Title}`
 }
 
 /** Inside a phone shell some functions of the browser don't work. This replaces them by those of the phone. */
-export const useShell = () => {
+export const installPhoneFunctions = () => {
   device.leave = () => { void App.exitApp() }
   device.permissions = { ...device.permissions, openSettings }
   device.sharing = {
@@ -29,7 +29,7 @@ export const useShell = () => {
     ...pictures,
     async save(path, name) {
       try {
-        await Media.savePhoto({ path, fileName: name.replace(/\.\w+$/, ''), albumIdentifier: isAndroid ? await openAlbum() : undefined })
+        await Media.savePhoto({ path, fileName: name.replace(/\.\w+$/, ''), albumIdentifier: isAndroid ? await ensureAlbum() : undefined })
         return true
       } catch {
         return false

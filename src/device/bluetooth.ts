@@ -67,12 +67,12 @@ const loadBluetooth = async () => {
 /** Opens the app's page in the phone's settings. Resolves when the person comes back. */
 export const openSettings = async () => {
   const back = new Promise<void>(done => {
-    const look = () => {
+    const checkIfBack = () => {
       if (document.hidden) return
-      document.removeEventListener('visibilitychange', look)
+      document.removeEventListener('visibilitychange', checkIfBack)
       done()
     }
-    document.addEventListener('visibilitychange', look)
+    document.addEventListener('visibilitychange', checkIfBack)
   })
   await (await loadBluetooth()).openAppSettings()
   await back

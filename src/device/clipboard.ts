@@ -4,7 +4,7 @@ export interface Clipboard {
 }
 
 /** The only way to copy on pages that came over plain http. */
-const copySelection = (text: string) => {
+const copyThroughTextField = (text: string) => {
   const field = document.createElement('textarea')
   field.value = text
   field.readOnly = true
@@ -22,7 +22,7 @@ export const clipboard: Clipboard = {
       await navigator.clipboard.writeText(text)
       return true
     } catch {
-      return copySelection(text)
+      return copyThroughTextField(text)
     }
   },
 }

@@ -48,22 +48,22 @@ const guessHiddenKey = ({ key, code }: KeyboardEvent) => /^(?:Digit|Numpad)(\d)$
  * Anywhere else the current page handles the code: it must not end up as a quantity or a remark, and Enter must not press
  * the button that was tapped last.
  */
-export const followHandScanner = () => {
+export const listenToHandScanner = () => {
   let typed = ''
   let lastTarget: EventTarget | null = null
   let field: Field | undefined
-  let [first, last] = [0, 0]
+  let [firstKeyTime, lastKeyTime] = [0, 0]
   let textBefore = ''
   /** The browser didn't say which key was pressed last, and the field hasn't shown it yet. */
   let isKeyUnknown = false
   /** The word that the keyboard is composing. */
   let composed: string | undefined
 
-  const end = (event: Event) => {
+  const finishCode = (event: Event) => {
     const code = typed.trim()
     typed = ''
     isKeyUnknown = false
-    const isQuick = last - first < code.length * maxTimePerKey
+    const isQuick = lastKeyTime - firstKeyTime < code.length * maxTimePerKey
     const isScanned = !field || isQuick || isNumberField(field) && code.length >= minCodeInNumberField
     if (!isScanned || code.length < minCodeLength || field && !isNumberField(field) && !hasCodeHandler() || mayBePassword()) return
     event.preventDefault()
@@ -83,15 +83,15 @@ export const followHandScanner = () => {
     field = findFieldWithoutCodes(target)
     // A page may move the focus while a scanner types. People need a longer pause before they go on in another field.
     const hasMoved = target !== lastTarget
-    const isNew = timeStamp - last > maxKeyPause[field || hasMoved ? 'field' : 'elsewhere']
+    const isNew = timeStamp - lastKeyTime > maxKeyPause[field || hasMoved ? 'field' : 'elsewhere']
     lastTarget = target
-    last = timeStamp
+    lastKeyTime = timeStamp
     isKeyUnknown = false
     if (!field && target instanceof HTMLElement && target.matches('input, textarea')) return
     if (isNew) typed = ''
-    if (!typed) first = timeStamp
+    if (!typed) firstKeyTime = timeStamp
     if (!typed || hasMoved) textBefore = field?.value ?? ''
-    if (key === 'Enter' || isKeyHidden(event) && code.endsWith('Enter')) return end(event)
+    if (key === 'Enter' || isKeyHidden(event) && code.endsWith('Enter')) return finishCode(event)
     if (key.length === 1) typed += key
     else if (isKeyHidden(event) && field) isKeyUnknown = true
     else if (isKeyHidden(event)) typed += guessHiddenKey(event)
@@ -103,7 +103,7 @@ export const followHandScanner = () => {
     const isRepeated = isComposing && data === composed
     composed = isComposing && data !== null ? data : undefined
     if (!isKeyUnknown || !field || isRepeated) return
-    if (data === '\n' || inputType === 'insertLineBreak' || inputType === 'insertParagraph') return end(event)
+    if (data === '\n' || inputType === 'insertLineBreak' || inputType === 'insertParagraph') return finishCode(event)
     isKeyUnknown = false
     // While a word is composed, each new letter sends the whole word again, so only its last letter is new. Text that
     // arrives in one piece was chosen from the keyboard's suggestions.
@@ -114,6 +114,6 @@ export const followHandScanner = () => {
   // While a word is composed, Enter may only end it and send nothing else. A letter that begins the next word also ends this
   // one, but then the letter follows at once.
   addEventListener('compositionend', event => {
-    if (isKeyUnknown) setTimeout(() => { if (isKeyUnknown) end(event) }, maxKeyPause.field)
+    if (isKeyUnknown) setTimeout(() => { if (isKeyUnknown) finishCode(event) }, maxKeyPause.field)
   }, { capture: true })
 }

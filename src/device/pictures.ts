@@ -106,14 +106,14 @@ export const pictures: Pictures = {
   },
 
   async preview(addresses, start = 0) {
-    const own = ++previews
+    const previewNumber = ++previews
     // The library's own list of styles would also load a font, only for the closing cross.
     const [vant] = await tryLoadChunk(() => Promise.all([
       import('vant/es/image-preview'), import('vant/es/image-preview/index.css'), import('vant/es/image/index.css'),
     ])) ?? []
-    const before = document.activeElement
+    const focusedBefore = document.activeElement
     // On a slow network people tap again while this loads. Only the last call opens the preview.
-    if (vant && own === previews) await new Promise<void>(resolve => {
+    if (vant && previewNumber === previews) await new Promise<void>(resolve => {
       const view = vant.showImagePreview({
         images: addresses,
         startPosition: start,
@@ -123,7 +123,7 @@ export const pictures: Pictures = {
         ...focusable,
         onClose: () => {
           uncover()
-          if (before instanceof HTMLElement) before.focus({ preventScroll: true })
+          if (focusedBefore instanceof HTMLElement) focusedBefore.focus({ preventScroll: true })
           resolve()
         },
       })

@@ -3,7 +3,7 @@ import { createSSRApp } from 'vue'
 import { renderToString } from 'vue/server-renderer'
 import { onCode, sendCodeToPage, type CodeHandler } from '#src/device/scannedCodes.ts'
 import { interceptBack } from '#src/runtime/backButton.ts'
-import { markLoaded, openPage, pageKey, stack, type Page } from '#src/runtime/pages.ts'
+import { markLoaded, createPage, pageKey, stack, type Page } from '#src/runtime/pages.ts'
 import { queuePress } from '#src/runtime/pressQueue.ts'
 
 const told = vi.hoisted(() => [] as string[])
@@ -14,7 +14,7 @@ vi.mock('#src/runtime/dialogs.ts', () => ({
 vi.stubGlobal('document', { body: { classList: { add: () => {}, remove: () => {} } } })
 
 const open = () => {
-  const page = openPage('/pages/index/index')
+  const page = createPage('/pages/index/index')
   stack.push(page)
   return page
 }

@@ -24,12 +24,12 @@ const codeHandlers: { page: Page, take: CodeHandler }[] = []
  * last one counts.
  */
 export const onCode = (take: CodeHandler) => {
-  const taker = { page: usePage(), take }
-  codeHandlers.push(taker)
-  onUnmounted(() => codeHandlers.splice(codeHandlers.indexOf(taker), 1))
+  const handler = { page: usePage(), take }
+  codeHandlers.push(handler)
+  onUnmounted(() => codeHandlers.splice(codeHandlers.indexOf(handler), 1))
 }
 
-const findCodeHandler = (page: Page) => codeHandlers.findLast(taker => taker.page === page)?.take
+const findCodeHandler = (page: Page) => codeHandlers.findLast(handler => handler.page === page)?.take
 export const hasCodeHandler = () => codeHandlers.some(({ page }) => isOnTop(page))
 
 /** A scanned code, or without `code` a button that was pressed after a scan. */
@@ -68,26 +68,26 @@ const waitForCodeHandler = async (page: Page) => {
   return findCodeHandler(page)
 }
 
-const processItem = async (turn: QueueItem) => {
-  const { page, code } = turn
-  if (code === undefined) return removeFromQueue(turn, true)
+const processItem = async (item: QueueItem) => {
+  const { page, code } = item
+  if (code === undefined) return removeFromQueue(item, true)
   const take = await waitForCodeHandler(page)
   // With this class the footer's buttons can be pressed meanwhile. They wait for this code.
   document.body.classList.add('takes-code')
-  const trouble = take ? await take(code).catch(() => unusedCodesText(code)) : unusedCodesText(code)
+  const problem = take ? await take(code).catch(() => unusedCodesText(code)) : unusedCodesText(code)
   // The page was closed meanwhile, and a message has named the code.
-  if (!queue.includes(turn)) return
-  removeFromQueue(turn, !trouble)
-  if (!trouble) return
+  if (!queue.includes(item)) return
+  removeFromQueue(item, !problem)
+  if (!problem) return
   // The buttons that waited for this code, such as "save", do nothing. The person has to press them again.
   for (const press of queue.filter(later => later.page === page && later.code === undefined)) removeFromQueue(press, false)
-  await showModal({ content: trouble, cancel: false })
+  await showModal({ content: problem, cancel: false })
 }
 
 const dropItemsOfClosedPages = () => {
-  const left = queue.filter(({ page }) => !pages.includes(page))
-  for (const turn of left) removeFromQueue(turn, false)
-  const codes = left.flatMap(({ code }) => code ?? [])
+  const droppedItems = queue.filter(({ page }) => !pages.includes(page))
+  for (const item of droppedItems) removeFromQueue(item, false)
+  const codes = droppedItems.flatMap(({ code }) => code ?? [])
   if (codes.length) void showModal({ content: unusedCodesText(...codes), cancel: false })
 }
 
@@ -128,7 +128,7 @@ export const openPageForCodes = (url: Url) => {
   const [, ...later] = queue.filter(({ page }) => isOnTop(page))
   navigateTo(url)
   const page = currentPage()
-  if (page) for (const turn of later) turn.page = page
+  if (page) for (const item of later) item.page = page
 }
 
 /**
@@ -162,8 +162,8 @@ const takeStoredCodes = (): [place: number, code: string][] => {
  */
 export const keepCodesOverReload = () => {
   watch(currentPage, top => {
-    for (const [place, code] of takeStoredCodes()) {
-      const page = pages[place] ?? top
+    for (const [pageIndex, code] of takeStoredCodes()) {
+      const page = pages[pageIndex] ?? top
       if (page) void enqueue(page, code)
     }
   }, { once: true })

@@ -36,14 +36,14 @@ export const sharing: Sharing = {
       return true
     }
     /** Resolves to `undefined` if the browser has refused. */
-    const handOn = async () => navigator.share
+    const shareOrCopy = async () => navigator.share
       ? navigator.share({ title, url }).then(() => true, error => isCancelled(error) ? false : undefined)
       : copy()
-    const isShared = await handOn()
+    const isShared = await shareOrCopy()
     if (isShared !== undefined) return isShared
     // Browsers allow sharing only shortly after a tap, and the server may have taken longer. So the person has to tap again.
     if (!await showModal({ title: title || undefined, content: url, confirmText: translate(txt('分享')) })) return false
-    const isSharedNow = await handOn() ?? await copy()
+    const isSharedNow = await shareOrCopy() ?? await copy()
     if (isSharedNow === undefined) showToast(translate(txt('分享失败')))
     return isSharedNow ?? false
   },

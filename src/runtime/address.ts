@@ -28,7 +28,7 @@ const parseQuery = (query: string) => {
 }
 
 export const parseUrl = (url: string) => {
-  const cut = url.indexOf('?')
-  const path = decode(cut < 0 ? url : url.slice(0, cut)).replace(/^\/+/, '')
-  return { path, options: cut < 0 ? {} : parseQuery(url.slice(cut + 1)) }
+  const queryStart = url.indexOf('?')
+  const path = decode(queryStart < 0 ? url : url.slice(0, queryStart)).replace(/^\/+/, '')
+  return { path, options: queryStart < 0 ? {} : parseQuery(url.slice(queryStart + 1)) }
 }

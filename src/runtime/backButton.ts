@@ -59,19 +59,19 @@ export const useBackToClose = (open: Ref<boolean>, kind: CoverKind = 'open', pan
 }
 
 /** Leaves out covers of other pages, which can't be seen. */
-const coversInSight = () => [...covers].filter(({ page }) => !page || page === currentPage())
+const findVisibleCovers = () => [...covers].filter(({ page }) => !page || page === currentPage())
 
-const topCover = () => coversInSight().at(-1)
+const findTopCover = () => findVisibleCovers().at(-1)
 
-export const isCovered = () => topCover() !== undefined
+export const isCovered = () => findTopCover() !== undefined
 
 /** The dialog, sheet or page that gets the next tap. */
-export const topLayer = () => coversInSight().findLast(({ kind }) => kind === 'question' || kind === 'open') ?? currentPage()
+export const topLayer = () => findVisibleCovers().findLast(({ kind }) => kind === 'question' || kind === 'open') ?? currentPage()
 
-const openDialogs = () => coversInSight().filter(({ kind }) => kind === 'question')
+const findOpenDialogs = () => findVisibleCovers().filter(({ kind }) => kind === 'question')
 
 /** Open sheets count as dialogs. */
-export const isDialogOpen = () => openDialogs().length > 0
+export const isDialogOpen = () => findOpenDialogs().length > 0
 
 /**
  * If the focus moves to something behind an open dialog or sheet, it is moved back. This happens with the Tab key, and with
@@ -79,21 +79,21 @@ export const isDialogOpen = () => openDialogs().length > 0
  */
 export const keepFocusInDialog = () => {
   addEventListener('focusin', ({ target }) => {
-    const panel = openDialogs().at(-1)?.panel?.()
+    const panel = findOpenDialogs().at(-1)?.panel?.()
     const isBelow = panel && target instanceof Element && target.closest('#app') && !panel.closest('.van-popup')?.contains(target)
     if (isBelow) panel.focus({ preventScroll: true })
   })
 }
 
 /** Whether a dialog or sheet is open, or something is being saved: a reload would interrupt it. */
-export const isAnythingOpen = () => coversInSight().some(({ kind }) => kind !== 'way' && kind !== 'entries')
+export const isAnythingOpen = () => findVisibleCovers().some(({ kind }) => kind !== 'way' && kind !== 'entries')
 
 /** Whether the page holds input that would be lost with it. */
 export const hasEntries = (page: Page) => [...toRaw(covers)].some(cover => cover.kind === 'entries' && cover.page === page)
 
 /** Closes the topmost dialog, sheet or other cover. Returns false if there is none. */
 export const closeCover = () => {
-  const cover = topCover()
+  const cover = findTopCover()
   if (!cover) return false
   covers.delete(cover)
   cover.close()

@@ -62,10 +62,10 @@ export const renameLoading = (message: string) => { if (indicator) indicator.toa
  * but none before people can see it.
  */
 export const hideLoading = () => {
-  const ended = indicator
-  if (ended) requestAnimationFrame(() => {
-    ended.toast.close()
-    if (indicator === ended) indicator = undefined
+  const closing = indicator
+  if (closing) requestAnimationFrame(() => {
+    closing.toast.close()
+    if (indicator === closing) indicator = undefined
   })
 }
 
@@ -110,14 +110,14 @@ export const whileSaving = <T>(work: () => Promise<T>, message = translate(txt('
  * be blocked: outside a form the field loses the focus instead.
  */
 export const blockKeysWhileSaving = () => {
-  const hold = (event: Event) => {
+  const ignoreKey = (event: Event) => {
     if (!indicator?.holdsKeys) return
     event.preventDefault()
     event.stopPropagation()
     const { target } = event
     if (event.type === 'compositionstart' && target instanceof HTMLElement && !target.closest('form')) target.blur()
   }
-  for (const kind of ['keydown', 'beforeinput', 'compositionstart']) addEventListener(kind, hold, { capture: true })
+  for (const kind of ['keydown', 'beforeinput', 'compositionstart']) addEventListener(kind, ignoreKey, { capture: true })
 }
 
 /**
@@ -172,10 +172,10 @@ export const showModal = ({
   cancelText = translate(danger ? txt('siml_否') : txt('取消')),
 }: ModalOptions) => {
   const ask = () => new Promise<boolean>(resolve => {
-    const before = document.activeElement
+    const focusedBefore = document.activeElement
     const end = (agreed: boolean) => {
       // Unless the person agreed, they stay on the page: the focus returns to where it was.
-      if ((!agreed || !cancel) && before instanceof HTMLElement) before.focus({ preventScroll: true })
+      if ((!agreed || !cancel) && focusedBefore instanceof HTMLElement) focusedBefore.focus({ preventScroll: true })
       resolve(agreed)
     }
     const uncover = interceptBack(() => {

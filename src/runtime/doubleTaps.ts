@@ -45,10 +45,10 @@ export const ignoreDoubleTaps = () => {
   const isDoubleTap = (press: MouseEvent) => {
     if (!last || Math.hypot(press.clientX - last.clientX, press.clientY - last.clientY) >= maxTapDistance) return false
     if (last.touched === touched && (last.button?.isConnected !== false || !findFooterButton(press))) return false
-    const since = press.timeStamp - last.time
+    const elapsed = press.timeStamp - last.time
     return last.isBack && isOnBackButton(press)
-      ? since < doubleBackTapTime
-      : since < doubleTapTime || [topLayer(), ...press.composedPath()].some(isNew)
+      ? elapsed < doubleBackTapTime
+      : elapsed < doubleTapTime || [topLayer(), ...press.composedPath()].some(isNew)
   }
 
   addEventListener('pointerdown', press => {

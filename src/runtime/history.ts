@@ -13,11 +13,11 @@ const currentDepth = (): number => history.state?.depth ?? 0
 
 /**
  * Resolves when the browser has taken the step: another step before that would lead too far, or out of the app. If the
- * browser ignores the step, the next one may start after `patience` milliseconds.
+ * browser ignores the step, the next one may start after `timeout` milliseconds.
  */
-const go = (by: number, patience: number) => new Promise<void>(done => {
-  const end = () => { onArrived = undefined; clearTimeout(late); done() }
-  const late = setTimeout(end, patience)
+const go = (by: number, timeout: number) => new Promise<void>(done => {
+  const end = () => { onArrived = undefined; clearTimeout(timer); done() }
+  const timer = setTimeout(end, timeout)
   onArrived = end
   history.go(by)
 })

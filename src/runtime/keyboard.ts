@@ -12,28 +12,28 @@ const minUsableHeight = 200
  *   everything, the window is always small, which doesn't count.
  * - `low`: the page's class while hardly any height is left, for whatever reason.
  */
-export const followKeyboard = () => {
+export const trackKeyboard = () => {
   const root = document.documentElement
   const screen = window.visualViewport
-  const follow = ({ type }: Event) => {
+  const updateStyles = ({ type }: Event) => {
     if (!screen) return
-    const left = screen.height * screen.scale
-    const covered = root.clientHeight - left
-    const isOpen = covered > minKeyboardHeight
+    const visibleHeight = screen.height * screen.scale
+    const coveredHeight = root.clientHeight - visibleHeight
+    const isOpen = coveredHeight > minKeyboardHeight
     const isZoomed = screen.scale > 1.01
-    root.style.setProperty('--keyboard', `${isOpen ? Math.round(covered) : 0}px`)
+    root.style.setProperty('--keyboard', `${isOpen ? Math.round(coveredHeight) : 0}px`)
     root.style.setProperty('--lifted', `${isOpen && !isZoomed ? Math.round(screen.offsetTop) : 0}px`)
-    root.classList.toggle('low', left < minUsableHeight)
-    if (left < minUsableHeight && type === 'resize') document.activeElement?.scrollIntoView({ block: 'nearest' })
+    root.classList.toggle('low', visibleHeight < minUsableHeight)
+    if (visibleHeight < minUsableHeight && type === 'resize') document.activeElement?.scrollIntoView({ block: 'nearest' })
   }
-  for (const change of ['resize', 'scroll']) screen?.addEventListener(change, follow)
+  for (const change of ['resize', 'scroll']) screen?.addEventListener(change, updateStyles)
 
-  let { clientWidth: width, clientHeight: whole } = root
+  let { clientWidth: width, clientHeight: fullHeight } = root
   // `typing` changes when the window's size does, not when the focus does. Else a button could move while it is being pressed.
   addEventListener('resize', () => {
     const { clientWidth, clientHeight } = root
-    whole = clientWidth === width ? Math.max(whole, clientHeight) : clientHeight
+    fullHeight = clientWidth === width ? Math.max(fullHeight, clientHeight) : clientHeight
     width = clientWidth
-    root.classList.toggle('typing', whole - clientHeight > minKeyboardHeight && document.activeElement?.matches(':read-write') === true)
+    root.classList.toggle('typing', fullHeight - clientHeight > minKeyboardHeight && document.activeElement?.matches(':read-write') === true)
   })
 }

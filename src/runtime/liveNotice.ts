@@ -5,9 +5,9 @@ export const liveNotice = shallowRef({ text: '', turn: 0 })
 
 /** Returns a function that removes the notice, unless another one has replaced it. */
 const showToScreenReaders = (text: string) => {
-  const own = { text, turn: liveNotice.value.turn + 1 }
-  liveNotice.value = own
-  return () => { if (liveNotice.value === own) liveNotice.value = { ...own, text: '' } }
+  const notice = { text, turn: liveNotice.value.turn + 1 }
+  liveNotice.value = notice
+  return () => { if (liveNotice.value === notice) liveNotice.value = { ...notice, text: '' } }
 }
 
 /**
@@ -47,17 +47,17 @@ export const announceUntilRead = (text: string, minTime: number, tap: TapOnNotic
   }
   const late = setTimeout(end, Math.max(minTime, timeToRead(text)))
   if (tap === 'leaves') return
-  const heard = { capture: true, signal: ended.signal }
+  const listenerOptions = { capture: true, signal: ended.signal }
   // A tap that leaves a field can bring up the notice before its own click arrives. That click must not hide it, so a click
   // counts only after another touch or key press.
   let isNext = false
-  for (const kind of ['pointerdown', 'keydown']) addEventListener(kind, () => { isNext = true }, heard)
+  for (const kind of ['pointerdown', 'keydown']) addEventListener(kind, () => { isNext = true }, listenerOptions)
   // Screen readers may send a click without a touch or key press. It counts unless it directly follows another click.
-  let last = performance.now()
+  let lastClickTime = performance.now()
   const isAlone = ({ detail }: MouseEvent) => {
-    const before = last
-    last = performance.now()
-    return !detail && last - before > sameTapTime
+    const before = lastClickTime
+    lastClickTime = performance.now()
+    return !detail && lastClickTime - before > sameTapTime
   }
   addEventListener('click', press => {
     if (tap === 'onlyEnds' && isInSight()) {
@@ -65,5 +65,5 @@ export const announceUntilRead = (text: string, minTime: number, tap: TapOnNotic
       press.preventDefault()
     }
     if (isAlone(press) || isNext) end()
-  }, heard)
+  }, listenerOptions)
 })

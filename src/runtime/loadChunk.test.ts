@@ -1,6 +1,6 @@
 import { expect, test, vi } from 'vitest'
 import { trackFirstInput, loadWhenOnline, loadChunk } from '#src/runtime/loadChunk.ts'
-import { openPage, stack } from '#src/runtime/pages.ts'
+import { createPage, stack } from '#src/runtime/pages.ts'
 import { fakeStorage } from '#src/runtime/storage.fake.ts'
 
 vi.mock('#src/runtime/dialogs.ts', () => ({ isBusy: () => false }))
@@ -17,7 +17,7 @@ const load = () => Promise.reject(new TypeError())
 
 test.each([
   ['that the person needs', () => {}, () => void loadChunk(load).catch(() => {})],
-  ['that was missing at the start', () => void loadWhenOnline(load), () => void stack.push(openPage('/pages/index/index'))],
+  ['that was missing at the start', () => void loadWhenOnline(load), () => void stack.push(createPage('/pages/index/index'))],
 ])('to get a file %s, the app reloads only when nobody is typing, even after a long wait', async (_name, begin, goOn) => {
   trackFirstInput()
   begin()

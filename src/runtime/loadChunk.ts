@@ -22,13 +22,13 @@ export const trackFirstInput = () => {
 }
 
 /** The sign-in page of a public network also answers requests, so look for something that only the app's own page contains. */
-const isServerThere = () => fetch(location.pathname, { cache: 'no-store', signal: AbortSignal.timeout(5000) })
+const isServerReachable = () => fetch(location.pathname, { cache: 'no-store', signal: AbortSignal.timeout(5000) })
   .then(async answer => answer.ok && (await answer.text()).includes('id="settings"')).catch(() => false)
 
 const pause = (milliseconds: number) => new Promise(done => setTimeout(done, milliseconds))
 
 /** If the browser stores nothing, a reload would lose what was typed. */
-const wouldLoseEntries = () => hasUnstoredValues.value && pages.some(hasEntries)
+const wouldReloadLoseEntries = () => hasUnstoredValues.value && pages.some(hasEntries)
 
 /** A reload while somebody types would break off a word and close the keyboard. */
 const isTyping = () => document.activeElement?.matches('input, textarea') === true
@@ -41,7 +41,7 @@ const isTyping = () => document.activeElement?.matches('input, textarea') === tr
  */
 const reloadWhenIdle = async (page: Page | undefined) => {
   for (const end = Date.now() + requestTimeout; hadInput && currentPage() === page && Date.now() < end; await pause(50)) {
-    if (wouldLoseEntries() || isAnythingOpen() || isBusy() || hasPendingCodes() || isTyping()) continue
+    if (wouldReloadLoseEntries() || isAnythingOpen() || isBusy() || hasPendingCodes() || isTyping()) continue
     location.reload()
     return true
   }
@@ -56,15 +56,15 @@ export const loadChunk = async <T>(load: () => Promise<T>) => {
   const page = currentPage()
   try {
     return await load()
-  } catch (trouble) {
-    if (!await isServerThere()) throw trouble
+  } catch (error) {
+    if (!await isServerReachable()) throw error
   }
   try {
     return await load()
-  } catch (trouble) {
+  } catch (error) {
     // If the app reloads, never resolve: there is no failure to report.
     if (await Promise.race([reloadWhenIdle(page), pause(500).then(() => false)])) return new Promise<never>(() => {})
-    throw trouble
+    throw error
   }
 }
 
@@ -84,7 +84,7 @@ export const tryLoadChunk = async <T>(load: () => Promise<T>) => {
  */
 export const loadWhenOnline = async (load: () => Promise<unknown>) => {
   while (!await load().then(() => true, () => false)) {
-    if (!await isServerThere()) {
+    if (!await isServerReachable()) {
       await pause(3000)
       continue
     }

@@ -20,32 +20,32 @@ declare module '#src/runtime/storageKeys.ts' {
 /** In milliseconds. How long another tab may take to report, on a slow phone. */
 const otherTabsTimeout = 2000
 
-const unansweredByTab = () => storage.get('unanswered') ?? {}
+const readUnansweredByTab = () => storage.get('unanswered') ?? {}
 
 /** A tab that the phone has put to sleep can't report, but keeps its lock. Over plain http there are no locks. */
 const { locks }: Partial<Navigator> = navigator
 let isLocked = false
-const lock = (tab: string) => {
+const holdLock = (tab: string) => {
   if (isLocked) return
   isLocked = true
   void locks?.request(tab, () => new Promise(() => {}))
 }
 
 /** Stores for which users and stores this tab has submissions without a reply. */
-export const saveUnanswered = (tab: string, held: UserInStore[]) => {
-  if (held.length) lock(tab)
-  const { [tab]: before = [], ...others } = unansweredByTab()
-  if (JSON.stringify(before) !== JSON.stringify(held)) storage.set('unanswered', held.length ? { ...others, [tab]: held } : others)
+export const saveUnanswered = (tab: string, unanswered: UserInStore[]) => {
+  if (unanswered.length) holdLock(tab)
+  const { [tab]: before = [], ...others } = readUnansweredByTab()
+  if (JSON.stringify(before) !== JSON.stringify(unanswered)) storage.set('unanswered', unanswered.length ? { ...others, [tab]: unanswered } : others)
 }
 
 /**
  * Stores this tab's entry again if it has vanished: two tabs may write at once, and a new tab removes the entries of all
  * that seem closed.
  */
-export const keepUnansweredSaved = (tab: string, held: () => UserInStore[]) => {
-  const speakUp = () => { if (held().length && !unansweredByTab()[tab]) saveUnanswered(tab, held()) }
-  addEventListener('storage', speakUp)
-  document.addEventListener('visibilitychange', speakUp)
+export const keepUnansweredSaved = (tab: string, findUnanswered: () => UserInStore[]) => {
+  const restoreEntry = () => { if (findUnanswered().length && !readUnansweredByTab()[tab]) saveUnanswered(tab, findUnanswered()) }
+  addEventListener('storage', restoreEntry)
+  document.addEventListener('visibilitychange', restoreEntry)
 }
 
 /** Users and stores whose submissions got no reply before their tab was closed. Until all open tabs have reported, theirs are included. */
@@ -54,33 +54,33 @@ let closedTabsKnown = Promise.resolve()
 
 /** Takes over what closed tabs have left in `unanswered`. Only for a new tab, which has sent nothing yet. */
 export const adoptClosedTabs = (tab: string) => {
-  const before = Object.entries(unansweredByTab())
-  if (!before.length) return
-  lostReplies.value = before.flatMap(([, held]) => held)
+  const earlierEntries = Object.entries(readUnansweredByTab())
+  if (!earlierEntries.length) return
+  lostReplies.value = earlierEntries.flatMap(([, held]) => held)
   storage.set('unanswered', { [tab]: lostReplies.value })
   closedTabsKnown = new Promise<void>(done => setTimeout(done, otherTabsTimeout)).then(async () => {
     const locked = (await locks?.query())?.held?.map(({ name }) => name) ?? []
-    const there = { ...Object.fromEntries(before.filter(([name]) => locked.includes(name))), ...unansweredByTab() }
-    storage.set('unanswered', there)
-    lostReplies.value = before.filter(([name]) => !there[name]).flatMap(([, held]) => held)
+    const openTabs = { ...Object.fromEntries(earlierEntries.filter(([name]) => locked.includes(name))), ...readUnansweredByTab() }
+    storage.set('unanswered', openTabs)
+    lostReplies.value = earlierEntries.filter(([name]) => !openTabs[name]).flatMap(([, held]) => held)
   })
 }
 
-export const isSameUserAndStore = (place: UserInStore, { UserID, StoreID }: UserInStore) =>
-  place.UserID === UserID && place.StoreID === StoreID
+export const isSameUserAndStore = (user: UserInStore, { UserID, StoreID }: UserInStore) =>
+  user.UserID === UserID && user.StoreID === StoreID
 
 /** Whether the store's data were deleted or restored in the meantime. */
-export const isDataReplaced = (place: UserInStore, now: UserInStore) =>
-  isSameUserAndStore(place, now) && dataSetID(place.Book) !== dataSetID(now.Book)
+export const isDataReplaced = (before: UserInStore, now: UserInStore) =>
+  isSameUserAndStore(before, now) && dataSetID(before.Book) !== dataSetID(now.Book)
 
 /** Whether this person has sent something in this store that may be saved, although its tab was closed without a reply. */
-export const hasLostReply = async (place: UserInStore) => {
+export const hasLostReply = async (user: UserInStore) => {
   await closedTabsKnown
-  lostReplies.value = lostReplies.value.filter(each => !isDataReplaced(each, place))
-  return lostReplies.value.some(each => isSameUserAndStore(each, place))
+  lostReplies.value = lostReplies.value.filter(each => !isDataReplaced(each, user))
+  return lostReplies.value.some(each => isSameUserAndStore(each, user))
 }
 
 /** Call this once the person has been told. */
-export const forgetLostReplies = (place: UserInStore) => {
-  lostReplies.value = lostReplies.value.filter(each => !isSameUserAndStore(each, place))
+export const forgetLostReplies = (user: UserInStore) => {
+  lostReplies.value = lostReplies.value.filter(each => !isSameUserAndStore(each, user))
 }

@@ -1,5 +1,5 @@
 /** Starts the service worker, which stores the app's files so that it also opens without a network. Over plain http there is none. */
-export const startOffline = async () => {
+export const registerServiceWorker = async () => {
   const { serviceWorker } = navigator
   if (import.meta.env.MODE === 'development' || !serviceWorker) return
   const isFirst = !serviceWorker.controller

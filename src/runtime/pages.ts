@@ -68,7 +68,7 @@ export const currentPage = () => top.value
 /** Check this before the next step after a notice, which is only meant for people who are still on the page. */
 export const isOnTop = (page: Page) => top.value?.id === page.id
 
-export const openPage = (url: string, from?: SavedPage): Page => {
+export const createPage = (url: string, stored?: SavedPage): Page => {
   let { path, options } = parseUrl(url)
   const redirect = routes[path]?.redirect
   if (redirect) ({ path, options } = { path: redirect, options: {} })
@@ -78,28 +78,28 @@ export const openPage = (url: string, from?: SavedPage): Page => {
     path,
     url: `/${path}${query}`,
     options,
-    title: from?.title ?? routes[path]?.title ?? defaultTitle,
-    restored: from !== undefined,
+    title: stored?.title ?? routes[path]?.title ?? defaultTitle,
+    restored: stored !== undefined,
     opened: false,
     isLoaded: false,
     hooks: { show: new Set(), hide: new Set(), read: new Set(), wake: new Set() },
     kept: new Map(),
-    saved: from?.saved ?? {},
-    begun: from?.begun,
+    saved: stored?.saved ?? {},
+    begun: stored?.begun,
   })
 }
 
 export const markLoaded = (page: Page) => { page.isLoaded = true }
 
 export const navigateTo = (url: Url) => {
-  const page = openPage(url)
+  const page = createPage(url)
   stack.push(page)
   browserHistory.add(stack.length - 1, page.url)
 }
 
 /** Replaces the current page. */
 export const redirectTo = (url: Url) => {
-  const page = openPage(url)
+  const page = createPage(url)
   stack.splice(-1, 1, page)
   browserHistory.replace(stack.length - 1, page.url)
 }
@@ -111,7 +111,7 @@ export const replaceAllPages = (opened: Page[]) => {
 }
 
 /** Closes all pages and opens one. */
-export const reLaunch = (url: Url) => replaceAllPages([openPage(url)])
+export const reLaunch = (url: Url) => replaceAllPages([createPage(url)])
 
 export const navigateBack = (delta = 1) => {
   const steps = Math.min(delta, stack.length - 1)

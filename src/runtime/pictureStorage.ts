@@ -11,12 +11,12 @@ const keyByPicture = new Map<string, string>()
 export const isPicture = (value: unknown): value is string => typeof value === 'string' && value.startsWith('data:')
 
 const storePicture = (picture: string) => {
-  const known = keyByPicture.get(picture)
-  if (known) return known
-  const place = prefix + newID()
-  sessionStorage.setItem(place, picture)
-  keyByPicture.set(picture, place)
-  return place
+  const knownKey = keyByPicture.get(picture)
+  if (knownKey) return knownKey
+  const key = prefix + newID()
+  sessionStorage.setItem(key, picture)
+  keyByPicture.set(picture, key)
+  return key
 }
 
 /**
@@ -27,13 +27,13 @@ export const stringifyWithoutPictures = (record: object) => {
   const used = new Set<string>()
   const text = JSON.stringify(record, (_key, value) => {
     if (!isPicture(value)) return value
-    const place = storePicture(value)
-    used.add(place)
-    return place
+    const key = storePicture(value)
+    used.add(key)
+    return key
   })
-  for (const [picture, place] of keyByPicture) {
-    if (used.has(place)) continue
-    sessionStorage.removeItem(place)
+  for (const [picture, key] of keyByPicture) {
+    if (used.has(key)) continue
+    sessionStorage.removeItem(key)
     keyByPicture.delete(picture)
   }
   return text

@@ -11,12 +11,12 @@ const addMissing = <Owner extends object, Name extends keyof Owner>(owner: Owner
 const toIndex = (list: ArrayLike<unknown>, index: number) => index < 0 ? list.length + index : index
 
 addMissing(Array.prototype, {
-  at(place) { return this[toIndex(this, place)] },
+  at(index) { return this[toIndex(this, index)] },
   findLast(test: Parameters<unknown[]['findLastIndex']>[0]) { return this[this.findLastIndex(test)] },
   findLastIndex(test) {
-    let place = this.length - 1
-    while (place >= 0 && !test(this[place], place, this)) place--
-    return place
+    let index = this.length - 1
+    while (index >= 0 && !test(this[index], index, this)) index--
+    return index
   },
   toReversed() { return [...this].reverse() },
   toSorted(compare) { return [...this].sort(compare) },
@@ -25,15 +25,15 @@ addMissing(Array.prototype, {
     list.splice(...change)
     return list
   },
-  with(place, value) {
+  with(index, value) {
     const list = [...this]
-    list[toIndex(list, place)] = value
+    list[toIndex(list, index)] = value
     return list
   },
 })
 
 addMissing(String.prototype, {
-  at(place) { return this[toIndex(this, place)] },
+  at(index) { return this[toIndex(this, index)] },
 })
 
 addMissing(Map, {
@@ -42,9 +42,9 @@ addMissing(Map, {
       ReturnType<typeof keyOf>,
       typeof items extends Iterable<infer Item> ? Item : never
     >> = new Map()
-    let place = 0
+    let index = 0
     for (const item of items) {
-      const key = keyOf(item, place++)
+      const key = keyOf(item, index++)
       const group = groups.get(key)
       if (group) group.push(item)
       else groups.set(key, [item])

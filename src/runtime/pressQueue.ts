@@ -5,9 +5,9 @@ let hasQueuedCodes = () => false
  * The scanner's code registers here how buttons wait for scanned codes, and whether any are waiting. So a page that only has
  * buttons doesn't load that code.
  */
-export const setPressQueue = (taker: typeof runPress, waiting: typeof hasQueuedCodes) => {
-  runPress = taker
-  hasQueuedCodes = waiting
+export const setPressQueue = (runWhenReady: typeof runPress, hasCodes: typeof hasQueuedCodes) => {
+  runPress = runWhenReady
+  hasQueuedCodes = hasCodes
 }
 
 /** Runs `press` after the codes that were scanned before it. */

@@ -8,7 +8,7 @@ import { transDate } from '#src/utils/dates.ts'
 /** The server's clock, which is right. The phone's clock is `fast` milliseconds ahead of it. */
 let server = 0
 let fast = 0
-const pass = (milliseconds: number) => {
+const advanceTime = (milliseconds: number) => {
   server += milliseconds
   vi.setSystemTime(server + fast)
 }
@@ -16,7 +16,7 @@ const pass = (milliseconds: number) => {
 /** For each request: until when the phone waits, and the time that it tells the server. */
 let waits: { until: number, told: number }[] = []
 /** How many milliseconds the next requests take to the server and back. All later ones are quick. */
-let lines: [number, number][] = []
+let networkDelays: [number, number][] = []
 
 beforeEach(() => {
   vi.useFakeTimers({ toFake: ['Date'] })
@@ -25,12 +25,12 @@ beforeEach(() => {
   vi.stubGlobal('fetch', async (_url: string, { headers }: RequestInit) => {
     const [sent = 0, told = 0] = ['sent', 'until'].map(name => Number(new Headers(headers).get(name)))
     waits.push({ until: server + requestTimeout, told })
-    const [there, back] = lines.shift() ?? [20, 20]
-    pass(there)
+    const [there, back] = networkDelays.shift() ?? [20, 20]
+    advanceTime(there)
     const answer = Response.json(
       { ret: told >= server && sent < server + 1000 ? 200 : requestExpired }, { headers: { time: String(server) } },
     )
-    pass(back)
+    advanceTime(back)
     return answer
   })
 })
@@ -43,12 +43,12 @@ test.each([
   ['whose clock shows the year 2020', -50_000 * hour, [], 2],
   ['whose clock is right again', 0, [], 2],
   ['on a slow network', 0, [[9000, 9000], [20, 20], [9000, 9000]], 1],
-] as [string, number, typeof lines, number][])('a phone %s uses the server\'s time, and tells the server no longer timeout than it has', async (
+] as [string, number, typeof networkDelays, number][])('a phone %s uses the server\'s time, and tells the server no longer timeout than it has', async (
   _name, clock, slow, times,
 ) => {
   fast = clock
-  lines = slow
-  pass(0)
+  networkDelays = slow
+  advanceTime(0)
   expect(await request({ method: 'GET', url: '' })).toEqual({ ret: 200 })
   expect(waits).toHaveLength(times)
   await request({ method: 'GET', url: '' })
@@ -65,7 +65,7 @@ test('a request that the server always refuses as expired is sent only 3 times',
 })
 
 test('requests that failed before their timeout are listed in all later requests until that timeout', async () => {
-  pass(0)
+  advanceTime(0)
   const told: (string | null)[][] = []
   let isCut = true
   vi.stubGlobal('fetch', async (_url: string, { headers }: RequestInit) => {
@@ -76,7 +76,7 @@ test('requests that failed before their timeout are listed in all later requests
   for (let time = 0; time < 2; time++) await request({ method: 'POST', url: '' })
   isCut = false
   for (const time of [0, requestTimeout - 1, 1]) {
-    pass(time)
+    advanceTime(time)
     await request({ method: 'GET', url: '' })
   }
   const [first, second] = told.map(([name]) => name)

@@ -43,7 +43,9 @@ const listAbandonedTries = () => {
 }
 
 /** Resolves to the reply's JSON; to `undefined` if there is no reply or it isn't JSON. */
-const send = async (url: string, init: RequestInit, headers: Record<string, string>, timeout: number, tryNumber = 1): Promise<unknown> => {
+const sendWithRetries = async (
+  url: string, init: RequestInit, headers: Record<string, string>, timeout: number, tryNumber = 1,
+): Promise<unknown> => {
   const [startedAt, until, tryID, abandoned] = [Date.now(), serverNow() + timeout, newID(), listAbandonedTries()]
   const tryHeaders = { sent: String(serverNow()), until: String(until), try: tryID, ...abandoned && { 'given-up': abandoned } }
   try {
@@ -54,20 +56,20 @@ const send = async (url: string, init: RequestInit, headers: Record<string, stri
     })
     updateServerTime(Number(answer.headers.get('time')), startedAt)
     const reply: unknown = await answer.json()
-    return isLate(reply) && tryNumber < maxTries ? await send(url, init, headers, timeout, tryNumber + 1) : reply
+    return isExpired(reply) && tryNumber < maxTries ? await sendWithRetries(url, init, headers, timeout, tryNumber + 1) : reply
   } catch {
     if (init.method !== 'GET') abandonedTries.set(tryID, until)
     return undefined
   }
 }
 
-const isLate = (reply: unknown) => typeof reply === 'object' && reply !== null && 'ret' in reply && reply.ret === requestExpired
+const isExpired = (reply: unknown) => typeof reply === 'object' && reply !== null && 'ret' in reply && reply.ret === requestExpired
 
 const storeHeaders = (shown?: ShownStore): Record<string, string> =>
   shown?.StoreID ? { store: String(shown.StoreID), book: dataSetID(shown.Book) } : {}
 
 /** A long document gets a millisecond more for each character: it takes that long on the slowest networks. */
-export const request = ({ method, url, body = '', id, callerRetries, phone, shown }: Call) => send(url, { method, body: body || undefined }, {
+export const request = ({ method, url, body = '', id, callerRetries, phone, shown }: Call) => sendWithRetries(url, { method, body: body || undefined }, {
   ...body && { 'content-type': 'application/json' }, ...id && { 'request-id': id }, ...phone && { phone }, ...storeHeaders(shown),
 }, Math.min(requestTimeout + body.length, fileTimeout), callerRetries ? maxTries : 1)
 
@@ -75,5 +77,5 @@ export const request = ({ method, url, body = '', id, callerRetries, phone, show
 export const upload = (url: string, file: Blob, name: string, shown?: ShownStore) => {
   const form = new FormData()
   form.append('file', file, name)
-  return send(url, { method: 'POST', body: form }, storeHeaders(shown), fileTimeout)
+  return sendWithRetries(url, { method: 'POST', body: form }, storeHeaders(shown), fileTimeout)
 }

@@ -8,10 +8,10 @@ const findNextFocus = (lost: Element, around: Element, before: Node | null, isBy
   // Only for people who use a keyboard: on a phone the focus in a field would open the on-screen keyboard.
   const field = isByKeys && around.closest('label')?.querySelector('input:enabled')
   if (field) return field
-  const beside = [...around.closest('[data-keeps-cursor]')?.querySelectorAll('button:enabled') ?? []]
+  const buttonsBeside = [...around.closest('[data-keeps-cursor]')?.querySelectorAll('button:enabled') ?? []]
   const sheet = around.closest('.van-popup')
   const page = around.closest('.page')
-  return beside.find(({ ariaLabel }) => ariaLabel === lost.ariaLabel) ?? beside[0]
+  return buttonsBeside.find(({ ariaLabel }) => ariaLabel === lost.ariaLabel) ?? buttonsBeside[0]
     ?? (sheet ? sheet.querySelector('[tabindex="-1"]') : page?.querySelector('[data-begins]') ?? page?.querySelector('h1'))
 }
 
@@ -34,9 +34,9 @@ export const restoreLostFocus = () => {
     if (!lost || lost.isConnected && !lost.matches(':disabled')) return
     focused = null
     if (![document.body, lost].includes(document.activeElement ?? document.body)) return
-    const place = changes.find(({ removedNodes }) => [...removedNodes].some(node => node.contains(lost)))
-    const around = lost.isConnected ? lost : place?.target
-    const next = around instanceof Element ? findNextFocus(lost, around, place?.previousSibling ?? null, isByKeys) : null
+    const removal = changes.find(({ removedNodes }) => [...removedNodes].some(node => node.contains(lost)))
+    const around = lost.isConnected ? lost : removal?.target
+    const next = around instanceof Element ? findNextFocus(lost, around, removal?.previousSibling ?? null, isByKeys) : null
     if (next instanceof HTMLElement) next.focus({ preventScroll: true })
   }).observe(document.body, { childList: true, subtree: true, attributes: true, attributeFilter: ['disabled'] })
 }

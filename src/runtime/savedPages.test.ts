@@ -7,13 +7,13 @@ fakeStorage()
 
 /** The tab's `sessionStorage`, with limited space. */
 const tab = new Map<string, string>()
-let most = Infinity
+let maxLength = Infinity
 let writes: string[] = []
 vi.stubGlobal('sessionStorage', {
   getItem: (key: string) => tab.get(key) ?? null,
   setItem: (key: string, value: string) => {
     const others = [...tab].filter(([name]) => name !== key).reduce((length, [, text]) => length + text.length, 0)
-    if (others + value.length > most) throw new DOMException('', 'QuotaExceededError')
+    if (others + value.length > maxLength) throw new DOMException('', 'QuotaExceededError')
     tab.set(key, value)
     writes.push(value)
   },
@@ -26,9 +26,9 @@ const saved = { state: { Desc: 'taxi', imgArr: ['/stored.jpg', picture], cover: 
 /** Starts the app again in the same tab. */
 const start = async () => {
   vi.resetModules()
-  const { openPage, stack } = await import('#src/runtime/pages.ts')
+  const { createPage, stack } = await import('#src/runtime/pages.ts')
   const { reopenPages, savePages } = await import('#src/runtime/savedPages.ts')
-  return { openPage, stack, reopenPages, rememberPages: savePages }
+  return { createPage, stack, reopenPages, rememberPages: savePages }
 }
 
 test.each([
@@ -67,9 +67,9 @@ test.each([
   ['only its URL', 300, {}, 'typed'],
 ])('after a reload the page comes back with %s if the browser can store %i characters, and any loss is noted', async (_name, room, left, lost) => {
   tab.clear()
-  most = room
+  maxLength = room
   const first = await start()
-  first.stack.push(first.openPage('/pages/detail/baoxiao/weibaoxiao/weibaoxiao', { url: '', title: '', begun: 'typed', saved }))
+  first.stack.push(first.createPage('/pages/detail/baoxiao/weibaoxiao/weibaoxiao', { url: '', title: '', begun: 'typed', saved }))
   first.rememberPages()
   writes = []
   first.rememberPages()

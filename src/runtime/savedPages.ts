@@ -4,7 +4,7 @@ import { hasEntries } from '#src/runtime/backButton.ts'
 import { showModal } from '#src/runtime/dialogs.ts'
 import { adoptClosedTabs, forgetLostReplies, lostReplies, isSameUserAndStore, hasLostReply, isDataReplaced, keepUnansweredSaved, saveUnanswered, type UserInStore } from '#src/runtime/lostReplies.ts'
 import { isPicture, parseWithPictures, stringifyWithoutPictures } from '#src/runtime/pictureStorage.ts'
-import { afterPaint, openPage, reLaunch, replaceAllPages, stack, type Page, type SavedPage } from '#src/runtime/pages.ts'
+import { afterPaint, createPage, reLaunch, replaceAllPages, stack, type Page, type SavedPage } from '#src/runtime/pages.ts'
 import { firstPage, type Url } from '#src/runtime/routes.ts'
 import { hasUncertainSubmission, type Submission } from '#src/runtime/submission.ts'
 import { storage } from '#src/runtime/storage.ts'
@@ -68,18 +68,18 @@ interface OlderPage {
  * Returns the submissions that may be saved, of a page that was sending something. On the billing page, `sent` was only
  * stored a second after a form was sent. If it is missing, each form with an amount may be the one.
  */
-const submissionsIn = ({ entry, state }: OlderPage) => {
+const findMaybeSavedSubmissions = ({ entry, state }: OlderPage) => {
   if (!state?.forms) return [state?.form ?? entry]
   const bills = Object.values(state.forms)
   return bills.some(bill => bill.sent) ? bills.filter(bill => bill.sent) : bills.filter(bill => bill.totalAmount)
 }
 
 /** Before version 3 the id of a submission was in `name`, and only the page stored that something was being sent. */
-const upgradeFromShape2 = (kept: KeptPages) => {
+const upgradeFromVersion2 = (kept: KeptPages) => {
   for (const { begun, saved } of kept.pages) {
     const page: OlderPage = saved
     if (page.entry?.name) page.entry.RequestID = page.entry.name
-    if (begun === 'sent') for (const each of submissionsIn(page)) if (each) each.isOnItsWay = !each.isUnanswered
+    if (begun === 'sent') for (const each of findMaybeSavedSubmissions(page)) if (each) each.isOnItsWay = !each.isUnanswered
   }
   return kept
 }
@@ -88,19 +88,19 @@ const readStoredTab = (): StoredTab | undefined => {
   try {
     const kept: StoredTab = parseWithPictures(sessionStorage.getItem(sessionKey) ?? '')
     if (!kept.open || kept.shape === formatVersion) return kept.open && kept
-    const bring = kept.shape === 2 ? upgradeFromShape2 : withUrlsOnly
-    return { ...kept, shape: formatVersion, open: bring(kept.open), waiting: kept.waiting.map(bring) }
+    const upgrade = kept.shape === 2 ? upgradeFromVersion2 : withUrlsOnly
+    return { ...kept, shape: formatVersion, open: upgrade(kept.open), waiting: kept.waiting.map(upgrade) }
   } catch {
     return undefined
   }
 }
 
 /** `sent` if something on these pages may be saved already, else `typed` if there is input. */
-const possibleLossOfAll = ({ pages }: KeptPages) => (['sent', 'typed'] as const).find(begun => pages.some(page => page.begun === begun))
+const findPossibleLossOfAll = ({ pages }: KeptPages) => (['sent', 'typed'] as const).find(begun => pages.some(page => page.begun === begun))
 
 /** Drops the state of all pages, and notes whether input is lost. */
 const withUrlsOnly = (kept: KeptPages): KeptPages => ({
-  ...kept, pages: kept.pages.map(({ url }) => ({ url, title: '', saved: {} })), handed: {}, lost: possibleLossOfAll(kept) ?? kept.lost,
+  ...kept, pages: kept.pages.map(({ url }) => ({ url, title: '', saved: {} })), handed: {}, lost: findPossibleLossOfAll(kept) ?? kept.lost,
 })
 
 /** Drops the pictures that are not on the server yet, and notes their loss. */
@@ -121,7 +121,7 @@ const nobody: TabOwner = { UserID: 0, StoreID: 0, Book: '', rights: '' }
 let tabOwner = () => nobody
 
 /** Input that would be lost with the page. Until the page is drawn after a reload, its stored value counts. */
-const possibleLoss = (page: Page) => {
+const findPossibleLoss = (page: Page) => {
   if (!page.kept.size) return page.begun
   return hasUncertainSubmission(page) ? 'sent' : hasEntries(page) ? 'typed' : undefined
 }
@@ -133,14 +133,14 @@ const ownsPhoneStorage = () => {
 }
 
 /** The open pages with their state. A finished page is stored without it: everything is saved already, and people would enter it twice. */
-const openPages = (): KeptPages => ({
+const collectOpenPages = (): KeptPages => ({
   ...tabOwner(),
   handed: ownsPhoneStorage() ? storage.allExcept([...phoneKeys, ...userKeys, ...balanceKeys]) : {},
   pages: stack.map(page => ({
     url: page.url,
     title: page.title,
     saved: page.isFinished ? {} : { ...page.saved, ...Object.fromEntries(page.kept) },
-    begun: possibleLoss(page),
+    begun: findPossibleLoss(page),
   })),
 })
 
@@ -148,7 +148,7 @@ const openPages = (): KeptPages => ({
  * Stores the pages for a reload. If the browser has too little space, they are stored without pictures, or at worst only
  * with their URLs.
  */
-export const savePages = (open = openPages()) => {
+export const savePages = (open = collectOpenPages()) => {
   const attempts = [(kept: KeptPages) => kept, withoutPictures, withUrlsOnly]
   attempts.some(reduce => {
     try {
@@ -168,7 +168,7 @@ export const savePages = (open = openPages()) => {
 
 const restorePages = ({ pages, handed }: KeptPages) => {
   storage.putBack(handed)
-  return pages.map(page => openPage(page.url, Object.keys(page.saved).length ? page : undefined))
+  return pages.map(page => createPage(page.url, Object.keys(page.saved).length ? page : undefined))
 }
 
 const lossTexts: Record<Loss, string> = txt({
@@ -179,7 +179,7 @@ const lossTexts: Record<Loss, string> = txt({
   restored: '数据已从备份恢复，备份之后保存和录入的内容需要重新录入',
 })
 
-const tellLoss = async (lost?: Loss) => {
+const showLossMessage = async (lost?: Loss) => {
   const person = tabOwner()
   const isNews = storage.take('isRestored')
   // If the app is just starting, its page has to appear before the message.
@@ -192,8 +192,8 @@ const tellLoss = async (lost?: Loss) => {
 
 /** For a page that can't be drawn with its stored state. */
 export const reopenWithoutState = (page: Page) => {
-  stack.splice(stack.indexOf(page), 1, openPage(page.url))
-  void tellLoss(page.begun)
+  stack.splice(stack.indexOf(page), 1, createPage(page.url))
+  void showLossMessage(page.begun)
 }
 
 /** The store that this tab showed before the reload. Another tab may have changed the store since. */
@@ -208,7 +208,7 @@ export const dropPagesOfOthers = () => {
 
 /** Input that the signed-in person has left behind in another store, in this tab. */
 export const possibleLossInOtherStores = () =>
-  waitingPages.value.filter(kept => kept.UserID === tabOwner().UserID).map(possibleLossOfAll).find(Boolean)
+  waitingPages.value.filter(kept => kept.UserID === tabOwner().UserID).map(findPossibleLossOfAll).find(Boolean)
 
 /** When a person signs out, this deletes what they have typed in this tab, in all stores or only in one. */
 export const dropOwnPages = (StoreID?: number) => {
@@ -218,25 +218,25 @@ export const dropOwnPages = (StoreID?: number) => {
 }
 
 /** Opens the pages that were open before a reload. Returns false if the browser's history or URL doesn't fit them. */
-export const reopenPages = (who: () => TabOwner) => {
-  tabOwner = who
+export const reopenPages = (getOwner: () => TabOwner) => {
+  tabOwner = getOwner
   // Older releases stored no `Book`. Their pages showed the data set of the last sign-in.
-  const open = storedTab && { Book: who().Book, ...storedTab.open }
+  const open = storedTab && { Book: getOwner().Book, ...storedTab.open }
   if (!open || history.state?.depth !== open.pages.length - 1 || open.pages.at(-1)?.url !== location.hash.slice(1)) {
-    if (open?.UserID && possibleLossOfAll(open)) waitingPages.value = [...waitingPages.value, open]
+    if (open?.UserID && findPossibleLossOfAll(open)) waitingPages.value = [...waitingPages.value, open]
     return false
   }
-  const { UserID } = who()
-  const isOver = isDataReplaced(open, who())
-  if (!isOver && (!open.UserID || open.UserID === UserID)) {
+  const { UserID } = getOwner()
+  const isReplaced = isDataReplaced(open, getOwner())
+  if (!isReplaced && (!open.UserID || open.UserID === UserID)) {
     stack.push(...restorePages(open))
-    void tellLoss(open.lost)
+    void showLossMessage(open.lost)
   } else {
     // Another person has signed in in another tab, or this person has signed out or has found the store's data deleted. So
     // the pages are put aside, and the sign-in page opens.
-    stack.push(...open.pages.map(({ url }) => openPage(url)))
+    stack.push(...open.pages.map(({ url }) => createPage(url)))
     leavePages(firstPage, open)
-    if (isOver) returnToPages()
+    if (isReplaced) returnToPages()
   }
   return true
 }
@@ -246,9 +246,11 @@ export const reopenPages = (who: () => TabOwner) => {
  * opened them comes back.
  */
 export const leavePages = (url: Url, kept?: KeptPages) => {
-  const left = kept ?? copy(openPages())
-  const others = waitingPages.value.filter(each => !isSameUserAndStore(each, left))
-  if (left.UserID && (possibleLossOfAll(left) || others.length === waitingPages.value.length)) waitingPages.value = [...others, left]
+  const closedPages = kept ?? copy(collectOpenPages())
+  const others = waitingPages.value.filter(each => !isSameUserAndStore(each, closedPages))
+  if (closedPages.UserID && (findPossibleLossOfAll(closedPages) || others.length === waitingPages.value.length)) {
+    waitingPages.value = [...others, closedPages]
+  }
   reLaunch(url)
 }
 
@@ -264,36 +266,36 @@ const withoutReplacedData = (kept: KeptPages, { Book }: TabOwner): KeptPages => 
  * Opens the pages that were stored for this person in this store, else the home screen. If the person's rights have changed,
  * or they asked for another page, only pages with unsaved input come back.
  */
-export const returnToPages = (asked?: Page) => {
+export const returnToPages = (requestedPage?: Page) => {
   const now = tabOwner()
   const found = waitingPages.value.find(each => isSameUserAndStore(each, now))
   waitingPages.value = waitingPages.value.filter(each => each !== found)
   const kept = found && isDataReplaced(found, now) ? withoutReplacedData(found, now) : found
   // After a reload without a network, the browser doesn't report the next one as a reload. It then asks for the page that
   // was on top, which means all pages.
-  const other = asked?.url === found?.pages.at(-1)?.url ? undefined : asked
-  const hasRole = !other && kept?.rights === now.rights
+  const otherPage = requestedPage?.url === found?.pages.at(-1)?.url ? undefined : requestedPage
+  const hasRole = !otherPage && kept?.rights === now.rights
   const pages = kept ? restorePages({ ...kept, pages: kept.pages.filter(({ begun }) => begun || hasRole) }) : []
-  replaceAllPages(hasRole && pages.length ? pages : [other ?? openPage('/pages/index/index'), ...pages])
-  void tellLoss(kept?.lost)
+  replaceAllPages(hasRole && pages.length ? pages : [otherPage ?? createPage('/pages/index/index'), ...pages])
+  void showLossMessage(kept?.lost)
 }
 
 /** Users and stores with submissions that got no reply, as long as this tab has not told the person. */
-const unansweredHere = (): UserInStore[] => [
-  ...stack.some(page => possibleLoss(page) === 'sent') ? [tabOwner()] : [],
-  ...waitingPages.value.filter(kept => possibleLossOfAll(kept) === 'sent' || kept.lost === 'sent'),
+const findUnanswered = (): UserInStore[] => [
+  ...stack.some(page => findPossibleLoss(page) === 'sent') ? [tabOwner()] : [],
+  ...waitingPages.value.filter(kept => findPossibleLossOfAll(kept) === 'sent' || kept.lost === 'sent'),
   ...lostReplies.value,
 ].filter(({ UserID }) => UserID).map(({ UserID, StoreID, Book }) => ({ UserID, StoreID, Book }))
 
 /** Stores all pages one second after the last change, and at once when something is being sent: a phone may end the app at any time. */
 export const startSavingPages = () => {
   if (!storedTab) adoptClosedTabs(tabID)
-  watch(unansweredHere, held => saveUnanswered(tabID, held), { immediate: true })
-  keepUnansweredSaved(tabID, unansweredHere)
-  let due: ReturnType<typeof setTimeout>
+  watch(findUnanswered, held => saveUnanswered(tabID, held), { immediate: true })
+  keepUnansweredSaved(tabID, findUnanswered)
+  let timer: ReturnType<typeof setTimeout>
   const keep = effect(() => savePages(), { scheduler: () => {
-    clearTimeout(due)
-    due = setTimeout(keep, 1000)
+    clearTimeout(timer)
+    timer = setTimeout(keep, 1000)
   } })
   watch(
     () => stack.some(({ sent }) => sent?.().some(({ isOnItsWay }) => isOnItsWay)),

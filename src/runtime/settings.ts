@@ -16,7 +16,7 @@ const defaults: AppSettings = {
 }
 
 /** The store server writes these settings into the app's HTML page. */
-const installationSettings = (): Partial<AppSettings> => {
+const readInstallationSettings = (): Partial<AppSettings> => {
   try {
     return JSON.parse(document.getElementById('settings')?.textContent ?? '{}')
   } catch {
@@ -24,14 +24,14 @@ const installationSettings = (): Partial<AppSettings> => {
   }
 }
 
-const absolute = (address: string) => new URL(address, document.baseURI).href
+const toAbsoluteUrl = (address: string) => new URL(address, document.baseURI).href
 
-const read = (): AppSettings => {
-  const settings = { ...defaults, ...installationSettings() }
-  return { ...settings, API_URL: absolute(settings.API_URL) }
+const readSettings = (): AppSettings => {
+  const settings = { ...defaults, ...readInstallationSettings() }
+  return { ...settings, API_URL: toAbsoluteUrl(settings.API_URL) }
 }
 
-export const settings: AppSettings = typeof document === 'undefined' ? defaults : read()
+export const settings: AppSettings = typeof document === 'undefined' ? defaults : readSettings()
 setShopTimeZone(settings.TimeZone)
 
 /** URL on the store server that also works on other phones. With `localhost` they would look for the page on themselves. */

@@ -2,7 +2,7 @@ import { watch } from 'vue'
 import { closeCover, isCovered } from '#src/runtime/backButton.ts'
 import { browserHistory } from '#src/runtime/history.ts'
 import { startSavingPages, reopenPages, returnToPages, type TabOwner } from '#src/runtime/savedPages.ts'
-import { currentPage, openPage, runHooks, stack, titleOf } from '#src/runtime/pages.ts'
+import { currentPage, createPage, runHooks, stack, titleOf } from '#src/runtime/pages.ts'
 import { firstPage } from '#src/runtime/routes.ts'
 import { storage } from '#src/runtime/storage.ts'
 import { isNewDay, updateToday } from '#src/runtime/today.ts'
@@ -27,23 +27,23 @@ const handleBackOnFirstPage = () => {
 
 const handleBrowserNavigation = (depth: number | undefined, guard: boolean) => {
   if (depth === undefined) {
-    const page = openPage(location.hash.slice(1))
+    const page = createPage(location.hash.slice(1))
     stack.push(page)
     browserHistory.replace(stack.length - 1, page.url)
     return
   }
-  const by = depth - (stack.length - 1)
-  if (by === 0) {
+  const steps = depth - (stack.length - 1)
+  if (steps === 0) {
     // Only the first page has a guard entry. On other pages this is the late event of a step that the app itself has taken.
     if (depth === 0 && !guard) handleBackOnFirstPage()
-  } else if (by < 0 && isCovered()) {
-    browserHistory.step(-by)
+  } else if (steps < 0 && isCovered()) {
+    browserHistory.step(-steps)
     closeCover()
-  } else if (by < 0) {
-    stack.splice(by, -by)
+  } else if (steps < 0) {
+    stack.splice(steps, -steps)
   } else {
     // The person went forward to a page that is already closed: undo the step.
-    browserHistory.step(-by)
+    browserHistory.step(-steps)
   }
 }
 
@@ -53,32 +53,32 @@ const refreshCurrentPage = () => {
   if (page) for (const hook of ['read', 'wake'] as const) void runHooks(page, hook)
 }
 
-const lookForNewDay = () => { if (!document.hidden && isNewDay()) refreshCurrentPage() }
+const refreshOnNewDay = () => { if (!document.hidden && isNewDay()) refreshCurrentPage() }
 
 /** Checks once a minute, since days begin on a whole minute in every time zone. */
-const awaitNewDay = () => {
-  lookForNewDay()
-  setTimeout(awaitNewDay, 60_000 - serverNow() % 60_000)
+const watchForNewDay = () => {
+  refreshOnNewDay()
+  setTimeout(watchForNewDay, 60_000 - serverNow() % 60_000)
 }
 
 /** Opens the pages from before a reload, else the page in the URL, else the first page. */
-export const startPages = (who: () => TabOwner) => {
+export const startPages = (getOwner: () => TabOwner) => {
   initClock(storage.get('clock'), ahead => {
     storage.set('clock', ahead)
-    lookForNewDay()
+    refreshOnNewDay()
   })
   updateToday()
-  if (!reopenPages(who)) {
-    const asked = openPage(location.hash.slice(1) || firstPage)
-    stack.push(asked)
-    browserHistory.replace(0, asked.url)
-    if (!asked.path.startsWith('pages/login/')) returnToPages(asked)
+  if (!reopenPages(getOwner)) {
+    const requestedPage = createPage(location.hash.slice(1) || firstPage)
+    stack.push(requestedPage)
+    browserHistory.replace(0, requestedPage.url)
+    if (!requestedPage.path.startsWith('pages/login/')) returnToPages(requestedPage)
   }
   startSavingPages()
   browserHistory.listen(handleBrowserNavigation)
   document.addEventListener('visibilitychange', () => { if (!document.hidden) refreshCurrentPage() })
   addEventListener('online', refreshCurrentPage)
-  awaitNewDay()
+  watchForNewDay()
   watch(currentPage, (now, last) => {
     if (last && stack.includes(last)) void runHooks(last, 'hide')
     if (!now) return

@@ -6,7 +6,7 @@ export const fakeStorage = () => {
   vi.stubGlobal('localStorage', {
     getItem: (key: string) => kept.get(key) ?? null,
     setItem: (key: string, value: string) => kept.set(key, value),
-    key: (at: number) => [...kept.keys()][at] ?? null,
+    key: (index: number) => [...kept.keys()][index] ?? null,
     get length() { return kept.size },
     removeItem: (key: string) => kept.delete(key),
   })

@@ -13,7 +13,7 @@ const isAnythingUnstored = ref(false)
 export const hasUnstoredValues = readonly(isAnythingUnstored)
 
 /** Some browsers already refuse access to `localStorage`, not only writing to it. */
-const browser = () => {
+const findBrowserStorage = () => {
   try {
     return localStorage
   } catch {
@@ -21,36 +21,36 @@ const browser = () => {
   }
 }
 
-const textOf = (name: string) => inMemory.get(name) ?? browser()?.getItem(name)
+const readText = (name: string) => inMemory.get(name) ?? findBrowserStorage()?.getItem(name)
 
-const drop = (name: string) => {
+const deleteText = (name: string) => {
   inMemory.delete(name)
-  browser()?.removeItem(name)
+  findBrowserStorage()?.removeItem(name)
 }
 
 const tryWrite = (name: string, text: string) => {
   try {
-    browser()?.setItem(name, text)
-    return browser()?.getItem(name) === text
+    findBrowserStorage()?.setItem(name, text)
+    return findBrowserStorage()?.getItem(name) === text
   } catch {
     return false
   }
 }
 
-const put = (name: string, text: string) => {
+const storeText = (name: string, text: string) => {
   if (tryWrite(name, text)) return inMemory.delete(name)
   // The phone is full. Delete the longest lists to make room, since they can be read again from the server.
   const lists = wholeListKeys.map(key => prefix + key)
-  lists.forEach(drop)
+  lists.forEach(deleteText)
   if (tryWrite(name, text)) return inMemory.delete(name)
-  drop(name)
+  deleteText(name)
   if (lists.includes(name)) return
   inMemory.set(name, text)
   isAnythingUnstored.value = true
 }
 
 const read = <K extends Key>(key: K): StorageKeys[K] | undefined => {
-  const text = textOf(prefix + key)
+  const text = readText(prefix + key)
   if (!text) return undefined
   try {
     return JSON.parse(text)
@@ -60,27 +60,27 @@ const read = <K extends Key>(key: K): StorageKeys[K] | undefined => {
 }
 
 const remove = (...keys: Key[]) => {
-  for (const key of keys) drop(prefix + key)
+  for (const key of keys) deleteText(prefix + key)
 }
 
 const storedNamesExcept = (keys: readonly Key[]) => {
-  const left = new Set(keys.map(key => prefix + key))
-  const names = Array.from({ length: browser()?.length ?? 0 }, (_, at) => browser()?.key(at) ?? '')
-  return [...names, ...inMemory.keys()].filter(name => name.startsWith(prefix) && !left.has(name))
+  const excludedNames = new Set(keys.map(key => prefix + key))
+  const names = Array.from({ length: findBrowserStorage()?.length ?? 0 }, (_, index) => findBrowserStorage()?.key(index) ?? '')
+  return [...names, ...inMemory.keys()].filter(name => name.startsWith(prefix) && !excludedNames.has(name))
 }
 
 /** The phone's storage: sign-in, preferences, caches, and data that one page passes to the next. */
 export const storage = {
   get: read,
-  set: <K extends Key>(key: K, value: StorageKeys[K]) => { put(prefix + key, JSON.stringify(value)) },
+  set: <K extends Key>(key: K, value: StorageKeys[K]) => { storeText(prefix + key, JSON.stringify(value)) },
   remove,
   /** All stored values but those of these keys, as JSON texts. */
-  allExcept: (than: readonly Key[]) => Object.fromEntries(storedNamesExcept(than).map(name => [name, textOf(name) ?? ''])),
+  allExcept: (keys: readonly Key[]) => Object.fromEntries(storedNamesExcept(keys).map(name => [name, readText(name) ?? ''])),
   /** Stores values from `allExcept` again, unless there are newer ones. */
   putBack: (texts: Record<string, string>) => {
-    for (const name in texts) if (!textOf(name)) put(name, texts[name] ?? '')
+    for (const name in texts) if (!readText(name)) storeText(name, texts[name] ?? '')
   },
-  keepOnly: (kept: readonly Key[]) => storedNamesExcept(kept).forEach(drop),
+  keepOnly: (kept: readonly Key[]) => storedNamesExcept(kept).forEach(deleteText),
   /** Reads a value and deletes it, so that it is used only once. */
   take: <K extends Key>(key: K) => {
     const value = read(key)

@@ -105,6 +105,6 @@ export const sendSubmission = async <Answer extends Reply>(
 }
 
 /** The sign-in has expired, so the server has not saved what was sent with this id. */
-export const markNotSaved = (name: string) => {
-  for (const submission of submissionsInFlight) if (submission.RequestID === name) submission.isOnItsWay = false
+export const markNotSaved = (requestID: string) => {
+  for (const submission of submissionsInFlight) if (submission.RequestID === requestID) submission.isOnItsWay = false
 }
