@@ -6,7 +6,7 @@ import { truncateAtWord } from './truncateAtWord.ts'
  * or a long text. Invisible characters are removed first: they would hide a link from this check, but not from the receiving
  * phone.
  */
-export const nameInMessage = (name: string) => truncateAtWord(
+export const cleanNameForSms = (name: string) => truncateAtWord(
   name.replace(/[\p{Cf}\p{DI}]/gu, '').replace(/[.．。｡](?=\p{L}|\d+[.．。｡]\d)|\/\//gu, ' '),
   20,
 )
@@ -14,10 +14,10 @@ export const nameInMessage = (name: string) => truncateAtWord(
 const cleanNumberForSms = (number: string) => number.replace(/[^\w+-]/g, '').slice(0, 40)
 
 /** Tells a customer that the courier has their parcel. */
-export const expressText = ({ CustomerName, ExpressName, ExpressID, ContactMobile }: ExpressSms, shopName: string, company: string) =>
-  `【${company}】${CustomerName ? `${nameInMessage(CustomerName)}，` : ''}您的快递已经寄出，`
-  + `发件人：${nameInMessage(shopName)}，承运人：${nameInMessage(ExpressName)}，`
+export const composeExpressSms = ({ CustomerName, ExpressName, ExpressID, ContactMobile }: ExpressSms, shopName: string, company: string) =>
+  `【${company}】${CustomerName ? `${cleanNameForSms(CustomerName)}，` : ''}您的快递已经寄出，`
+  + `发件人：${cleanNameForSms(shopName)}，承运人：${cleanNameForSms(ExpressName)}，`
   + `货运单号：${cleanNumberForSms(ExpressID)}，有问题请致电${cleanNumberForSms(ContactMobile)}。`
 
 /** A long text is sent and counted as several messages. */
-export const smsCount = (text: string) => Math.ceil(text.length / 70)
+export const countSmsParts = (text: string) => Math.ceil(text.length / 70)

@@ -1,4 +1,4 @@
-import { checkDigit } from './barCodes.ts'
+import { calculateCheckDigit } from './barCodes.ts'
 
 /** A bar code as the label printer receives it. */
 interface LabelBarcode {
@@ -31,9 +31,9 @@ const encodeCode128 = (code: string): LabelBarcode => {
 }
 
 /** Returns nothing if the code has characters that no format can encode, or is too wide for the label. */
-export const labelBarcode = (typed: string): LabelBarcode | undefined => {
+export const encodeLabelBarcode = (typed: string): LabelBarcode | undefined => {
   const code = typed.trim()
-  if (/^\d{12}$/.test(code) || (/^\d{13}$/.test(code) && checkDigit(code.slice(0, 12)) === Number(code[12]))) {
+  if (/^\d{12}$/.test(code) || (/^\d{13}$/.test(code) && calculateCheckDigit(code.slice(0, 12)) === Number(code[12]))) {
     return { type: 67, data: toBytes(code), modules: ean13Modules }
   }
   const bars = /^[\x20-\x7e]+$/.test(code) ? encodeCode128(code) : undefined

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { findReturnExcess, refundFor, findExcessWithoutSale, withoutGoods, withoutReturns, returnedGoodsValue, type Returnable } from './returns.ts'
+import { findReturnExcess, calculateRefund, findExcessWithoutSale, withoutGoods, withoutReturns, calculateReturnedValue, type Returnable } from './returns.ts'
 import { cents } from './rounding.ts'
 
 const createLine = (ProductID: number, Amount: number, Price: number, Spec = '') => ({ ProductID, Spec, Amount, Price })
@@ -28,7 +28,7 @@ test.each<[string, Returnable, number, Partial<Returnable>]>([
     createSale(100, { PointPay: 200, PointTransPrice: 100 }), 25, { PointPay: 50, PointTransPrice: 25, Pay: 0 }],
   ['a partial return takes back its part of the earned points', createSale(99.5, { Pay: 99.5, Point: 99 }), 50, { Pay: 50, Point: 50 }],
   ['the return of a gift refunds nothing', { ...createSale(0, {}), TotalPrice: 10 }, 0, { Pay: 0, Point: 0 }],
-])('%s', (_, left, worth, back) => expect(refundFor(left, worth)).toMatchObject(back))
+])('%s', (_, left, worth, back) => expect(calculateRefund(left, worth)).toMatchObject(back))
 
 test('returned products are subtracted from the line with the same specification first, then from that with the same price, in any order', () => {
   const lines = [createLine(1, 2, 10), createLine(1, 3, 8), createLine(2, 1, 5)]
@@ -44,15 +44,15 @@ test('products that are returned in parts refund the same total as in a single r
     ...createSale(99, { Pay: 99 }), Lines: [createSoldLine(hammer, 9), createSoldLine(saw, 90)], TotalPrice: 110,
   }
   expect(
-    [returnedGoodsValue(sale99, [hammer]), returnedGoodsValue(sale99, [saw]), returnedGoodsValue(sale99, [hammer, saw])],
+    [calculateReturnedValue(sale99, [hammer]), calculateReturnedValue(sale99, [saw]), calculateReturnedValue(sale99, [hammer, saw])],
   ).toEqual([9, 90, 99])
 
   const three = { ...createSale(9.5, { Pay: 9.5 }), Lines: [createSoldLine({ ...tea, Amount: 3 }, 9.5)], TotalPrice: 10 }
   const returns: Returnable[] = []
   for (const TotalPrice of [3.33, 3.33, 3.34]) {
     const left = withoutReturns(three, returns)
-    const TotalPriceFinal = returnedGoodsValue(left, [tea])
-    returns.push({ ...refundFor(left, TotalPriceFinal), Lines: [createSoldLine(tea)], TotalPrice, TotalPriceFinal, Fees: 0 })
+    const TotalPriceFinal = calculateReturnedValue(left, [tea])
+    returns.push({ ...calculateRefund(left, TotalPriceFinal), Lines: [createSoldLine(tea)], TotalPrice, TotalPriceFinal, Fees: 0 })
   }
   expect(returns.map(({ Pay }) => Pay)).toEqual([3.17, 3.16, 3.17])
   expect(withoutReturns(three, returns)).toMatchObject({ Lines: [], TotalPriceFinal: 0, Pay: 0 })
@@ -72,14 +72,14 @@ test.each<[string, number, number[], number]>([
     three,
     given.map(TotalPriceFinal => ({ ...createSale(TotalPriceFinal, { Pay: TotalPriceFinal }), Lines: [piece] })),
   )
-  expect(returnedGoodsValue(left, [piece])).toBe(last)
+  expect(calculateReturnedValue(left, [piece])).toBe(last)
 })
 
 test('the last return of paid products gets the rounding difference, even if the customer keeps a gift', () => {
   const [tile, bag] = [createLine(1, 1, 33_333.33), createLine(2, 1, 0)]
   const bought: Returnable = { ...createSale(100_000, {}), Lines: [createSoldLine({ ...tile, Amount: 3 }, 100_000), createSoldLine(bag)] }
   const left = withoutReturns(bought, [{ ...createSale(66_666, {}), Lines: [{ ...tile, Amount: 2 }] }])
-  expect(returnedGoodsValue(left, [tile])).toBe(33_334)
+  expect(calculateReturnedValue(left, [tile])).toBe(33_334)
 })
 
 const createReturn = (

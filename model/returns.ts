@@ -47,7 +47,7 @@ export interface Returnable extends Traded {
 }
 
 /** Adds up the quantities of each product, whatever its price. */
-export const amountByProduct = (lines: readonly Pick<PricedGoods, 'ProductID' | 'Amount'>[]) => {
+export const sumAmountsByProduct = (lines: readonly Pick<PricedGoods, 'ProductID' | 'Amount'>[]) => {
   const amounts = new Map<number, number>()
   for (const { ProductID, Amount } of lines) amounts.set(ProductID, round((amounts.get(ProductID) ?? 0) + Amount, 4))
   return amounts
@@ -122,7 +122,7 @@ export const withoutReturns = (source: Returnable, returns: readonly Traded[]): 
  * What the returned products cost in the original document, after its discount. If they are returned in parts, the parts add
  * up to the same total.
  */
-export const returnedGoodsValue = (left: Pick<Returnable, 'Lines' | 'TotalPriceFinal' | 'Rounded'>, goods: readonly PricedGoods[]) => {
+export const calculateReturnedValue = (left: Pick<Returnable, 'Lines' | 'TotalPriceFinal' | 'Rounded'>, goods: readonly PricedGoods[]) => {
   const kept = sumValueAfterDiscount(withoutGoods(left.Lines, goods))
   return Math.max(0, Math.min(left.TotalPriceFinal, cents(sumValueAfterDiscount(left.Lines) - kept + (kept ? 0 : left.Rounded ?? 0))))
 }
@@ -148,14 +148,14 @@ const refundAboveGoodsValue: ExcessRule<unknown> = [
  * All that neither card balance nor points have paid. It may be refunded in money, since a receipt that isn't linked to the
  * sale may have paid it.
  */
-export const paidWithoutCardOrPoints = ({ TotalPriceFinal, Fees, CardPay, PointTransPrice }: Omit<Returnable, 'Lines'>) =>
+export const maxMoneyRefund = ({ TotalPriceFinal, Fees, CardPay, PointTransPrice }: Omit<Returnable, 'Lines'>) =>
   cents(TotalPriceFinal + Fees - CardPay - PointTransPrice)
 
 /** The reason why a return exceeds what is left of its sale or purchase; undefined if it doesn't. */
 export const findReturnExcess = createExcessFinder<Returnable>([
-  ['退货金额不能大于这些货品原来的成交金额', (back, left) => cents(back.TotalPriceFinal - returnedGoodsValue(left, back.Lines))],
+  ['退货金额不能大于这些货品原来的成交金额', (back, left) => cents(back.TotalPriceFinal - calculateReturnedValue(left, back.Lines))],
   refundAboveGoodsValue,
-  ['会员卡和积分支付的部分不能退现金', (back, left) => cents(back.Pay - Math.max(0, paidWithoutCardOrPoints(left)))],
+  ['会员卡和积分支付的部分不能退现金', (back, left) => cents(back.Pay - Math.max(0, maxMoneyRefund(left)))],
   ['扣回积分不能大于该单获得的积分', (back, left) => back.Point - Math.max(0, left.Point)],
 ])
 
@@ -187,14 +187,14 @@ export const findExcessWithoutSale = createExcessFinder<readonly TermsWithoutSal
 ])
 
 /** The discount rate of the original document in percent: a return begins with it. */
-export const returnRate = ({ TotalPrice, TotalPriceFinal }: Pick<Returnable, 'TotalPrice' | 'TotalPriceFinal'>) =>
+export const discountRateForReturn = ({ TotalPrice, TotalPriceFinal }: Pick<Returnable, 'TotalPrice' | 'TotalPriceFinal'>) =>
   TotalPrice > 0 ? Math.max(0, TotalPriceFinal) / TotalPrice * 100 : 100
 
 /** The share of `all` that `part` has in `whole`, rounded up. */
 const calculateShare = (all: number, part: number, whole: number) => whole > 0 ? Math.min(all, Math.ceil(round(all * part / whole, 6))) : 0
 
 /** The number of points that paid this amount. */
-export const pointsFor = ({ PointPay, PointTransPrice }: Pick<Payment, 'PointPay' | 'PointTransPrice'>, amount: number) =>
+export const pointsThatPaid = ({ PointPay, PointTransPrice }: Pick<Payment, 'PointPay' | 'PointTransPrice'>, amount: number) =>
   calculateShare(PointPay, amount, PointTransPrice)
 
 /**
@@ -202,7 +202,7 @@ export const pointsFor = ({ PointPay, PointTransPrice }: Pick<Payment, 'PointPay
  * of what they keep; the rest lowers their debt. The card gets its part back first, then points, then money. `Point` are the
  * points that the products had earned, to be taken back.
  */
-export const refundFor = (left: Omit<Returnable, 'Lines' | 'TotalPrice'>, worth: number): Payment & Pick<Returnable, 'Point'> => {
+export const calculateRefund = (left: Omit<Returnable, 'Lines' | 'TotalPrice'>, worth: number): Payment & Pick<Returnable, 'Point'> => {
   const kept = Math.max(0, left.TotalPriceFinal + left.Fees - worth)
   const paid = left.Pay + left.CardPay + left.PointTransPrice
   const all = Math.max(0, cents(Math.min(worth, paid - kept)))
@@ -211,13 +211,13 @@ export const refundFor = (left: Omit<Returnable, 'Lines' | 'TotalPrice'>, worth:
   return {
     CardPay,
     PointTransPrice,
-    PointPay: pointsFor(left, PointTransPrice),
+    PointPay: pointsThatPaid(left, PointTransPrice),
     Pay: cents(all - CardPay - PointTransPrice),
     Point: calculateShare(Math.max(0, left.Point), worth, left.TotalPriceFinal),
   }
 }
 
 /** The part of a return's value that wasn't refunded lowers the debt. */
-export const debtReduction = (
+export const calculateDebtReduction = (
   { TotalPriceFinal, Pay, CardPay = 0, PointTransPrice = 0 }: Pick<Returnable, 'TotalPriceFinal' | 'Pay'> & Partial<Payment>,
 ) => cents(TotalPriceFinal - Pay - CardPay - PointTransPrice)

@@ -1,12 +1,12 @@
 /** Removes accents: "Đường" becomes "Duong". */
-export const withoutMarks = (text: string) =>
+export const removeAccents = (text: string) =>
   text.normalize('NFD').replace(/[\u0300-\u036f]/g, '').normalize('NFC').replaceAll('đ', 'd').replaceAll('Đ', 'D')
 
 /**
  * Removes invisible characters for text direction and line breaks: they are copied along with names from web pages, chats or
  * files. Joiners stay if they join emoji or letters; Chinese and Latin letters are never joined.
  */
-export const withoutUnseen = (text: string) =>
+export const removeInvisibleCharacters = (text: string) =>
   text.replace(/[\p{Bidi_Control}\u00ad\u200b\u2060-\u2064\ufeff]|[\u200c\u200d](?!\p{Extended_Pictographic}|[^\P{L}\p{Script=Han}\p{Script=Latin}])/gu, '')
 
 /** Replacements for characters that receipt printers lack. */
@@ -58,7 +58,7 @@ export const uyghurToLatin = (text: string) => separateUyghurLetters(text.normal
  */
 export const toPrinterText = (text: string) => uyghurToLatin(text)
   .replace(/\p{Default_Ignorable_Code_Point}/gu, '')
-  .replace(/[\u00c0-\u024f\u1e00-\u1eff]/g, withoutMarks)
+  .replace(/[\u00c0-\u024f\u1e00-\u1eff]/g, removeAccents)
   .replace(/[¹²³€¥«»]/g, sign => printerReplacements[sign] ?? sign)
 
 /** Texts of these characters have no accents to remove. Most texts match, which saves time in a search through thousands. */
@@ -73,6 +73,6 @@ const unifyUyghurLetters = (text: string) => separateUyghurLetters(text).replace
  * The form in which searches compare texts: lower case, without accents, blanks and invisible characters. Copied texts often
  * contain the latter two.
  */
-export const folded = (text: string) => (plainTextPattern.test(text) ? text : unifyUyghurLetters(withoutMarks(text)))
+export const foldForSearch = (text: string) => (plainTextPattern.test(text) ? text : unifyUyghurLetters(removeAccents(text)))
   .toLowerCase()
   .replace(/[\p{Zs}\p{Default_Ignorable_Code_Point}]/gu, '')

@@ -1,7 +1,7 @@
 import type { Warehouse } from './stock.ts'
 
 /** If no employee is in charge of a warehouse, or if they have left the store, all who may check stock are in charge. */
-export const isKeptBy = (
+export const isInChargeOfWarehouse = (
   { UserID, KeeperName }: Pick<Warehouse, 'UserID' | 'KeeperName'>,
   userID: number | undefined,
   mayCheckStock: boolean,

@@ -8,11 +8,11 @@ import { isBusyError, openDb } from '#server/data/db.ts'
 import { describeForeignOwner } from '#server/data/fileOwner.ts'
 import { steadyTime } from '#server/data/steadyTime.ts'
 import { recalculatePendingCosts } from '#server/ledger/documentCosts.ts'
-import { deleteOldAnswers } from '#server/requests/idempotency.ts'
+import { deleteOldReplies } from '#server/requests/idempotency.ts'
 import type { Services } from '#server/requests/services.ts'
 import { isDatabaseEmpty, openDemoStore } from '#server/seed/demo.ts'
 import { buildApp } from '#server/serving/app.ts'
-import { startReader } from '#server/serving/reader.ts'
+import { startReaderProcess } from '#server/serving/reader.ts'
 import { serveWeb } from '#server/serving/web.ts'
 import {
   appKey, appSettings, company, dataDir, demo, networkAddresses, port, smsGateway, smsPerDay, smsPerMonth, tlsFiles, trustProxy,
@@ -85,7 +85,7 @@ const { db, services, app, lock } = await runOrExit(`keep its data in ${dataDir}
   // Begins a transaction for all that the start changes in the database. A failed start undoes it, since the previous
   // release may have to go on with these data.
   db.exec('begin immediate')
-  return { db, services, lock, app: buildApp(db, services, { https, trustProxy, read: startReader(file) }) }
+  return { db, services, lock, app: buildApp(db, services, { https, trustProxy, read: startReaderProcess(file) }) }
 })
 serveWeb(app, webDir, uploadsDir, appSettings())
 
@@ -113,7 +113,7 @@ if (newDemoAccount) {
 let isFirstHour = true
 
 setInterval(() => {
-  deleteOldAnswers(db)
+  deleteOldReplies(db)
   // Lets SQLite examine its tables again: as the data grow, another way of searching may be faster.
   db.exec('pragma optimize')
   // At 4 in the morning, when nobody sells.

@@ -5,10 +5,10 @@ import type { Product, ProductPage } from '#model/goods.ts'
 import type { Warehouse } from '#model/stock.ts'
 import { phoneActions } from './phoneActions.ts'
 import { expectNotice, loseReply, startTestSite } from './e2e.ts'
-import { openStore } from './store.ts'
+import { createTestStore } from './store.ts'
 
 const site = await startTestSite()
-const store = openStore(site)
+const store = createTestStore(site)
 
 const assemblyActions = (page: Page) => {
   const actions = phoneActions(page)
@@ -91,7 +91,7 @@ test('a product can be assembled from its parts and taken apart, but an assembly
 })
 
 test('a second warehouse can be added, and disabled after a question if it still has stock; the main warehouse can\'t be deleted or disabled', async () => {
-  const employeeID = store.employ('阿强', 2)
+  const employeeID = store.addEmployee('阿强', 2)
   const fetchWarehouses = () => store.callApi<Warehouse[]>('GET', '/warehouses')
   const page = await store.openPage('/pages/warehouse/warehouse')
   const { screen, tap, field, confirm, expectPage } = assemblyActions(page)

@@ -3,7 +3,7 @@ import JsBarcode from 'jsbarcode'
 import { prepareZXingModule, readBarcodes } from 'zxing-wasm/reader'
 
 /** Empty if no code can be read. */
-export const readCode = async (picture: Uint8Array) => {
+export const readBarcode = async (picture: Uint8Array) => {
   prepareZXingModule({ overrides: { wasmBinary: readFileSync('node_modules/zxing-wasm/dist/reader/zxing_reader.wasm').buffer } })
   return (await readBarcodes(picture))[0]?.text ?? ''
 }

@@ -3,10 +3,10 @@ import type { Customer } from '#model/customer.ts'
 import { rightsOfRole } from '#server/requests/roles.ts'
 import { phoneActions, documentActions } from './phoneActions.ts'
 import { expectNotice, loseReply, startTestSite } from './e2e.ts'
-import { openStore } from './store.ts'
+import { createTestStore } from './store.ts'
 
 const site = await startTestSite()
-const store = openStore(site)
+const store = createTestStore(site)
 await store.addGoods({ ProductName: '茶壶', RetailPrice: 100, WholesalePrice: 80, Amount: 50, InitialStock: 50 })
 await store.addGoods({ ProductName: '茶杯', RetailPrice: 20, WholesalePrice: 16, Amount: 50, InitialStock: 50 })
 const retailCustomerID = await store.callApi<number>('POST', '/customer', { Name: '李四', CustomerType: 0 })
@@ -103,7 +103,7 @@ test('a new or edited receipt whose reply got lost can be saved again: the debt 
   expect(await fetchDebt()).toBe(0)
 })
 
-const [colleagueID, managerID] = [store.employ('小美', 4), store.employ('老高', 1)]
+const [colleagueID, managerID] = [store.addEmployee('小美', 4), store.addEmployee('老高', 1)]
 type FormActions = Awaited<ReturnType<typeof openForm>>
 const sell = ({ pickGoods }: FormActions) => pickGoods('茶杯', '1')
 test.each<[string, hover: number, table: string, fill: (form: FormActions) => Promise<unknown>]>([
@@ -134,7 +134,7 @@ test('an employee who may not see costs is still warned before a reservation is 
   await store.addGoods({ ProductName: '茶盘', RetailPrice: 6.8, WholesalePrice: 6.8, PurchaseCost: 5, Amount: 50 })
   const { page, chooseParty, pickGoods, editLine, tap, answerDialog } = await openForm(
     'hover=4',
-    { ...store.signIn(store.employ('老吴', 6)), roleStr: rightsOfRole(6).join(',') },
+    { ...store.signIn(store.addEmployee('老吴', 6)), roleStr: rightsOfRole(6).join(',') },
   )
   await chooseParty('张三')
   await pickGoods('茶盘', '2')

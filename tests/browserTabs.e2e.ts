@@ -5,18 +5,18 @@ import { createStore } from '#server/stores/createStore.ts'
 import { hexMD5 } from '#src/utils/digest.ts'
 import { phoneActions, documentActions } from './phoneActions.ts'
 import { expectNotice, startTestSite } from './e2e.ts'
-import { openStore } from './store.ts'
+import { createTestStore } from './store.ts'
 
 /** In these tests several tabs are open on the same phone. */
 const site = await startTestSite()
-const store = openStore(site)
+const store = createTestStore(site)
 site.db.update('store', { IndustryID: 3 }, { StoreID: store.StoreID })
 const tea = await store.addGoods({ ProductName: '龙井', RetailPrice: 10, InitialStock: 50, Amount: 50 })
 const PasswordHash = await hashPassword(hexMD5('abc123'))
 const owner = '13800000001'
 site.db.update('user', { PasswordHash, DefaultStoreID: store.StoreID }, { UserID: store.owner.userId })
 const colleague = '13900000002'
-site.db.update('user', { PasswordHash, Mobile: colleague, Maker: store.owner.userId }, { UserID: store.employ('小李', 4) })
+site.db.update('user', { PasswordHash, Mobile: colleague, Maker: store.owner.userId }, { UserID: store.addEmployee('小李', 4) })
 
 const signIn = async (page: Page, mobile: string) => {
   await phoneActions(page).expectPage('login/login')

@@ -1,9 +1,9 @@
 import { expect, test } from 'vitest'
 import { expectNotice, startTestSite, topPage } from './e2e.ts'
-import { openStore } from './store.ts'
+import { createTestStore } from './store.ts'
 
 const site = await startTestSite()
-const store = openStore(site)
+const store = createTestStore(site)
 
 test('a category moves together with its subcategories, but not below itself, and can\'t be deleted while it has products', async () => {
   const addCategory = (ProductTypeName: string, ParentID = 0) => store.callApi<number>('POST', '/producttype', { ProductTypeName, ParentID })

@@ -2,10 +2,10 @@ import type { BrowserContextOptions } from 'playwright-core'
 import { expect, test } from 'vitest'
 import { phoneActions } from './phoneActions.ts'
 import { expectNotice, startTestSite, topPage } from './e2e.ts'
-import { openStore } from './store.ts'
+import { createTestStore } from './store.ts'
 
 const site = await startTestSite({}, { ShowShare: true })
-const store = openStore(site)
+const store = createTestStore(site)
 const cup = await store.addGoods({ ProductName: 'Ly thủy tinh', RetailPrice: 35_000, Amount: 9 })
 
 /** A phone in Vietnam that opens links inside a chat app. */

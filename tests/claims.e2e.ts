@@ -5,10 +5,10 @@ import { picturePaths } from '#server/data/picturePaths.ts'
 import { languageMap as uyghur } from '#src/static/lang/zh_UEY.ts'
 import { phoneActions } from './phoneActions.ts'
 import { expectNotice, startTestSite } from './e2e.ts'
-import { openStore } from './store.ts'
+import { createTestStore } from './store.ts'
 
 const site = await startTestSite()
-const store = openStore(site)
+const store = createTestStore(site)
 
 const open = async (address: string, person = store.owner) => {
   const form = phoneActions(await store.openPage(address, person))
@@ -140,7 +140,7 @@ test('an expense claim that a colleague has just changed isn\'t overwritten: it 
 })
 
 test('a storekeeper can add an expense type and claim for it, but can\'t mark the claim as paid or delete a type that is in use', async () => {
-  const storekeeperID = store.employ('老周', 5)
+  const storekeeperID = store.addEmployee('老周', 5)
   const { page, screen, ...form } = await open(newClaimPage, store.signIn(storekeeperID))
   await screen.getByRole('button', { name: /^报销员工 老周/ }).waitFor()
   await form.field('报销金额').fill('9')

@@ -12,11 +12,11 @@ import { formatTime } from '#src/utils/dates.ts'
 import { hexMD5 } from '#src/utils/digest.ts'
 import { phoneActions } from './phoneActions.ts'
 import { expectNotice, startTestSite } from './e2e.ts'
-import { openStore } from './store.ts'
+import { createTestStore } from './store.ts'
 
 /** In these tests a colleague changes a record while another phone shows it. */
 const site = await startTestSite()
-const store = openStore(site)
+const store = createTestStore(site)
 
 const open = async (url: string) => phoneActions(await store.openPage(url))
 

@@ -11,10 +11,10 @@ import { joinStore } from '#server/stores/staff.ts'
 import { hexMD5 } from '#src/utils/digest.ts'
 import { phoneActions, documentActions } from './phoneActions.ts'
 import { expectNotice, fillDeletionDialog, startTestSite } from './e2e.ts'
-import { openStore } from './store.ts'
+import { createTestStore } from './store.ts'
 
 const site = await startTestSite()
-const store = openStore(site)
+const store = createTestStore(site)
 site.db.update('store', { IndustryID: 3 }, { StoreID: store.StoreID })
 const secondStoreID = createStore(site.db, store.owner.userId, { ShopName: '晨光二店', IndustryID: 3 })
 const PasswordHash = await hashPassword(hexMD5('abc123'))
@@ -27,7 +27,7 @@ const owner = { UserID: store.owner.userId, Mobile: '13800000001' }
 
 /** Adds a manager of both stores. */
 const employ = (name: string, Mobile: string) => {
-  const UserID = store.employ(name, 1)
+  const UserID = store.addEmployee(name, 1)
   joinStore(site.db, secondStoreID, UserID, 1, new Date())
   site.db.update('user', { Mobile, PasswordHash, DefaultStoreID: store.StoreID }, { UserID })
   return { UserID, Mobile }

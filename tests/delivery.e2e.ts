@@ -8,10 +8,10 @@ import { setTypedBalance } from '#server/ledger/typedBalances.ts'
 import { transDate } from '#src/utils/dates.ts'
 import { phoneActions } from './phoneActions.ts'
 import { expectNotice, loseReply, startTestSite } from './e2e.ts'
-import { openStore } from './store.ts'
+import { createTestStore } from './store.ts'
 
 const site = await startTestSite()
-const store = openStore(site)
+const store = createTestStore(site)
 const [cash] = await store.callApi<SettleAccount[]>('GET', '/settleaccounts')
 const SettleAccountID = cash?.SettleAccountID
 
@@ -106,7 +106,7 @@ test('a reservation can be delivered in two parts; deleting the first delivery r
 
 test('the operator of a delivery is the employee who took the reservation, even if they have left the store', async () => {
   const glue = await store.addGoods({ ProductName: '胶水', RetailPrice: 5, Amount: 10 })
-  const OperatorID = store.employ('小秦', 4)
+  const OperatorID = store.addEmployee('小秦', 4)
   const orderID = await reserve(await store.callApi<number>('POST', '/customer', { Name: '孟师傅' }), glue, 2, 0, OperatorID)
   site.db.run('delete from storeuser where UserID = ?', OperatorID)
   const { openDelivery, button, tap, confirm, expectPage } = await openReservations()

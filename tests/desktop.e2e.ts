@@ -3,10 +3,10 @@ import { expect, test } from 'vitest'
 import { digestOf, hashPassword } from '#server/accounts/passwords.ts'
 import { phoneActions } from './phoneActions.ts'
 import { startTestSite } from './e2e.ts'
-import { openStore } from './store.ts'
+import { createTestStore } from './store.ts'
 
 const site = await startTestSite()
-const store = openStore(site)
+const store = createTestStore(site)
 site.db.update('store', { IndustryID: 3 }, { StoreID: store.StoreID })
 const [soap, tea, towel] = await Promise.all(['香皂', '花茶', '毛巾'].map((ProductName, index) =>
   store.addGoods({ ProductName, RetailPrice: index + 1, BarCode: `690123456700${index}`, InitialStock: 9, Amount: 9 })))

@@ -4,11 +4,11 @@ import { Right } from '#model/rights.ts'
 import type { StorageKeys } from '#src/runtime/storageKeys.ts'
 import { languageMap as english } from '#src/static/lang/en_US.ts'
 import { languageMap as vietnamese } from '#src/static/lang/vi_VN.ts'
-import { expectNotice, tapWithRetry, setTime, startTestSite, topPage } from './e2e.ts'
-import { openStore } from './store.ts'
+import { expectNotice, tapWithRetry, freezeTime, startTestSite, topPage } from './e2e.ts'
+import { createTestStore } from './store.ts'
 
 const site = await startTestSite()
-const store = openStore(site)
+const store = createTestStore(site)
 const rice = await store.addGoods({ ProductName: '大米', RetailPrice: 1, Amount: 10_000 })
 
 const sell = (amount: number, day: string, OperatorID = store.owner.userId) =>
@@ -18,7 +18,7 @@ const sell = (amount: number, day: string, OperatorID = store.owner.userId) =>
 const open = async (today: string, person: Partial<StorageKeys> = store.owner) => {
   const page = await store.openPage('/pages/login/userProtocol/userProtocol', person)
   await page.locator(topPage).waitFor()
-  await setTime(page, `${today}T12:00:00`)
+  await freezeTime(page, `${today}T12:00:00`)
   await page.evaluate(() => { location.hash = '#/pages/detail/detail' })
   const screen = page.locator(topPage)
   return {
@@ -94,7 +94,7 @@ test('a list of 45 sales is loaded page by page, and shows none twice if another
 })
 
 test('a late reply for one list of documents doesn\'t appear in the list that was opened next; a salesperson sees everybody\'s sales', async () => {
-  const seller = store.employ('小李', 4)
+  const seller = store.addEmployee('小李', 4)
   const [own, others] = [await sell(7, '2022-07-01', seller), await sell(9, '2022-07-01')]
   const { page, screen, row, expectText, tab } = await open('2022-07-01', { ...store.signIn(seller), roleStr: '1,3,15,16,17,18' })
   await row(own).waitFor()
@@ -150,7 +150,7 @@ test('unpaid expense claims of last year are listed although another period was 
   await tab('未报销')
   await expectText('BX1 · 交通费 · 2023-04-01')
 
-  const storekeeper = await open('2024-05-15', { ...store.signIn(store.employ('老周', 5)), roleStr: String(Right.seeStockChecks) })
+  const storekeeper = await open('2024-05-15', { ...store.signIn(store.addEmployee('老周', 5)), roleStr: String(Right.seeStockChecks) })
   await storekeeper.tab('报损单')
   await storekeeper.expectText('总计数量：0.5')
   await storekeeper.expectText('数量：0.5')

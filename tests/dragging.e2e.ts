@@ -3,14 +3,14 @@ import { expect, test } from 'vitest'
 import { drag } from './drag.ts'
 import { phoneActions, documentActions } from './phoneActions.ts'
 import { startTestSite } from './e2e.ts'
-import { openStore } from './store.ts'
+import { createTestStore } from './store.ts'
 
 const site = await startTestSite()
-const store = openStore(site)
+const store = createTestStore(site)
 const soap = await store.addGoods({ ProductName: '香皂', RetailPrice: 5, InitialStock: 100, Amount: 100 })
 const CustomerID = await store.callApi<number>('POST', '/customer', { Name: '老张小吃店' })
-const UserID = store.employ('阿明', 4)
-store.employ('白云', 4)
+const UserID = store.addEmployee('阿明', 4)
+store.addEmployee('白云', 4)
 site.db.update('user', { Mobile: '13800000002', Maker: store.owner.userId }, { UserID })
 
 const findCenter = async (part: Locator) => {

@@ -8,10 +8,10 @@ import { languageMap as vietnamese } from '#src/static/lang/vi_VN.ts'
 import { languageMap as uyghur } from '#src/static/lang/zh_UEY.ts'
 import { fillLargeStore } from './largeStore.ts'
 import { startTestSite, topPage } from './e2e.ts'
-import { openStore } from './store.ts'
+import { createTestStore } from './store.ts'
 
 const site = await startTestSite({}, { ShowShare: true })
-const store = openStore(site)
+const store = createTestStore(site)
 const { cooler, customers } = await fillLargeStore(store)
 
 /** Languages are listed by their own names, and the sample label is printed in Chinese. */

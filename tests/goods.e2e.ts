@@ -3,10 +3,10 @@ import type { Product, ProductPage } from '#model/goods.ts'
 import { formatTime } from '#src/utils/dates.ts'
 import { phoneActions } from './phoneActions.ts'
 import { expectNotice, startTestSite } from './e2e.ts'
-import { openStore } from './store.ts'
+import { createTestStore } from './store.ts'
 
 const site = await startTestSite()
-const store = openStore(site)
+const store = createTestStore(site)
 
 const openGoods = async (query: string) => {
   const phone = phoneActions(await store.openPage(`/pages/goods/crud/${query}`))

@@ -4,10 +4,10 @@ import type { ScrapOrderPage } from '#model/stock.ts'
 import type { StoreSetting } from '#model/store.ts'
 import { phoneActions } from './phoneActions.ts'
 import { expectNotice, startTestSite, topPage } from './e2e.ts'
-import { openStore } from './store.ts'
+import { createTestStore } from './store.ts'
 
 const site = await startTestSite({}, { DesktopUrl: 'https://shop.example/desk' })
-const store = openStore(site)
+const store = createTestStore(site)
 
 const openGoodsList = async (person = store.owner) => {
   const list = phoneActions(await store.openPage('/pages/goods/goods', person))
@@ -102,7 +102,7 @@ test('a loss can be booked only in a warehouse that has enough stock; turning of
 
 test('in the product list, a storekeeper sees no costs and can\'t press the button for purchases', async () => {
   await store.addGoods({ ProductName: '大米', Amount: 10, UnitCost: 40, PurchaseCost: 41, RetailPrice: 50 })
-  const { screen, expectText } = await openGoodsList(store.signIn(store.employ('小杨', 5)))
+  const { screen, expectText } = await openGoodsList(store.signIn(store.addEmployee('小杨', 5)))
   await expectText('大米')
   expect(await screen.innerText()).not.toMatch(/采:|\(￥|总库存/)
   expect(await screen.getByRole('button', { name: '采购' }).first().isDisabled()).toBe(true)

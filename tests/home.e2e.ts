@@ -5,10 +5,10 @@ import type { User } from '#model/user.ts'
 import { createStore } from '#server/stores/createStore.ts'
 import { phoneActions } from './phoneActions.ts'
 import { expectNotice, startTestSite, topPage } from './e2e.ts'
-import { openStore } from './store.ts'
+import { createTestStore } from './store.ts'
 
 const site = await startTestSite()
-const store = openStore(site)
+const store = createTestStore(site)
 site.db.update('store', { IndustryID: 3 }, { StoreID: store.StoreID })
 
 const home = '/pages/index/index'
@@ -50,7 +50,7 @@ test('"back" leads from the other main pages to the home page', async () => {
 })
 
 test('on the home page, a salesperson sees only their own sales and no profit, and can\'t open forms that they have no right to', async () => {
-  const seller = store.employ('小李', 4)
+  const seller = store.addEmployee('小李', 4)
   const tea = await store.addGoods({ ProductName: '茶叶', RetailPrice: 80, InitialStock: 10, Amount: 10 })
   for (const OperatorID of [seller, 0]) await store.sell(tea, 1, 80, { OperatorID })
   const rights = [Right.ownSalesFigures, Right.sell, Right.statistics]
@@ -70,7 +70,7 @@ test('on the home page, a salesperson sees only their own sales and no profit, a
   await tap('出货')
   await expectPage('index/billing/billing')
 
-  const storekeeper = await store.openPage(home, { ...store.signIn(store.employ('老仓', 5)), roleStr: String(Right.checkStock) })
+  const storekeeper = await store.openPage(home, { ...store.signIn(store.addEmployee('老仓', 5)), roleStr: String(Right.checkStock) })
   await phoneActions(storekeeper).expectText('货品查询')
   expect(await storekeeper.getByText('今日销售').count()).toBe(0)
 })
@@ -127,7 +127,7 @@ test('a store notice can\'t run scripts hidden in its text, and counts as read o
   expect(await page.title()).toBe('晨光百货')
   await expect.poll(() => site.db.all('select Title from storenotice join storenoticeread using (NoticeID)')).toEqual([{ Title: '放假' }])
 
-  const seller = store.employ('小王', 4)
+  const seller = store.addEmployee('小王', 4)
   const second = await store.openPage(home, store.signIn(seller))
   // Until the dialog has opened completely, a tap beside it counts as a double tap and doesn't close it.
   await second.getByRole('dialog').locator('.body:focus').waitFor()
@@ -138,7 +138,7 @@ test('a store notice can\'t run scripts hidden in its text, and counts as read o
 
 test('a store notice that arrives after the person has left the home page appears when they return', async () => {
   site.db.insert('storenotice', { StoreID: store.StoreID, Title: '调价', Created: '2026-01-03T08:00:00', Context: '调价' })
-  const reader = store.employ('小陈', 4)
+  const reader = store.addEmployee('小陈', 4)
   const page = await store.openPage('/pages/login/userProtocol/secret', store.signIn(reader))
   let releaseReply = () => {}
   const replyReleased = new Promise<void>(resolve => { releaseReply = resolve })
@@ -176,7 +176,7 @@ test('on the home page, scanning a known bar code starts a sale, an unknown one 
   await phoneActions(page).expectPage('goods/crud/add')
   expect(page.url()).toContain('txt=x%26hover%3D1')
 
-  const storekeeper = await store.openPage(home, store.signIn(store.employ('老仓', 5)))
+  const storekeeper = await store.openPage(home, store.signIn(store.addEmployee('老仓', 5)))
   await phoneActions(storekeeper).answerDialog('知道了')
   await scan('6901234567892', storekeeper)
   await phoneActions(storekeeper).expectPage('goods/crud/detail')

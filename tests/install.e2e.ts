@@ -7,7 +7,7 @@ import { afterAll, expect, inject, test } from 'vitest'
 import { launchOptions } from './browser.ts'
 import { phoneActions } from './phoneActions.ts'
 import { startTestSite, topPage } from './e2e.ts'
-import { openStore } from './store.ts'
+import { createTestStore } from './store.ts'
 
 const folder = mkdtempSync(join(tmpdir(), 'vantrel-install-'))
 afterAll(() => rmSync(folder, { recursive: true }))
@@ -121,7 +121,7 @@ test('if the files of an update arrive only in part, the app can still start wit
 })
 
 test('packed as a native app, the app works with a store server at another address', async () => {
-  const store = openStore(site)
+  const store = createTestStore(site)
   await store.addGoods({ ProductName: '苹果' })
   const shell = await startTestSite({}, { API_URL: `${site.url}/salesapi/` })
   const page = await shell.openPhone()

@@ -9,7 +9,7 @@ import { createStore } from '#server/stores/createStore.ts'
 import { hexMD5 } from '#src/utils/digest.ts'
 import { phoneActions, documentActions } from './phoneActions.ts'
 import { expectNotice, loseReply, startTestSite } from './e2e.ts'
-import { openStore } from './store.ts'
+import { createTestStore } from './store.ts'
 
 const folder = mkdtempSync(join(tmpdir(), 'vantrel-back-'))
 afterAll(() => rmSync(folder, { recursive: true }))
@@ -17,14 +17,14 @@ const dist = join(folder, 'dist')
 cpSync(inject('dist'), dist, { recursive: true })
 
 const site = await startTestSite({}, {}, dist)
-const store = openStore(site)
+const store = createTestStore(site)
 site.db.update('store', { IndustryID: 3 }, { StoreID: store.StoreID })
 const tea = await store.addGoods({ ProductName: '龙井', RetailPrice: 10, InitialStock: 50, Amount: 50 })
 await store.callApi('POST', '/customer', { Name: '张三', CustomerType: 0 })
 
 const PasswordHash = await hashPassword(hexMD5('abc123'))
 const employ = (name: string, Mobile: string, RoleID: number) => {
-  const UserID = store.employ(name, RoleID)
+  const UserID = store.addEmployee(name, RoleID)
   site.db.update('user', { Mobile, PasswordHash, Maker: store.owner.userId }, { UserID })
   return { UserID, Mobile, password: 'abc123' }
 }

@@ -2,10 +2,10 @@ import { expect, test } from 'vitest'
 import type { PrintOrderInfo } from '#src/app/print/printData.ts'
 import { plugInPrinter } from './printer/plugInPrinter.ts'
 import { expectNotice, startTestSite, topPage } from './e2e.ts'
-import { openStore } from './store.ts'
+import { createTestStore } from './store.ts'
 
 const site = await startTestSite()
-const store = openStore(site)
+const store = createTestStore(site)
 
 const rice = { ProductName: '东北长粒香米', BarCode: '6901234567892', RetailPrice: 35.9 }
 const soap = { ProductName: '香皂', BarCode: '6974101200000', RetailPrice: 4 }
@@ -60,7 +60,7 @@ test('the printed labels for the products of a sale have the chosen fields, and 
   await expectNotice(page, '连接成功')
   await tap('打印(4)')
   await expectNotice(page, '标签打印完成')
-  const { codes, lines, mistakes, svg } = await printer.paper('58*40')
+  const { codes, lines, mistakes, svg } = await printer.readPaper('58*40')
   expect(mistakes).toEqual([])
   expect(codes).toEqual([rice, rice, rice, soap].map(({ BarCode }) => BarCode))
   expect(lines.filter(Boolean).slice(-4)).toEqual(['         6974101200000', '    店名：晨光百货', '    名称：香皂', '    价格：￥4'])
@@ -94,12 +94,12 @@ test('a product gets one label for each piece in stock, and after an interruptio
   await page.getByRole('dialog').getByRole('button', { name: '打印' }).tap()
 
   // Switch the printer off in between: afterwards only the missing labels may be printed.
-  await expect.poll(async () => (await printer.paper()).codes.length, { timeout: 20_000 }).toBeGreaterThan(1)
+  await expect.poll(async () => (await printer.readPaper()).codes.length, { timeout: 20_000 }).toBeGreaterThan(1)
   await printer.setState('off')
   await page.getByRole('dialog').getByText('打印中断').waitFor()
   await page.getByRole('dialog').getByRole('button', { name: '确定' }).tap()
   await printer.setState('ready')
-  const countLabels = async () => (await printer.paper()).lines.filter(line => line.includes('￥5')).length
+  const countLabels = async () => (await printer.readPaper()).lines.filter(line => line.includes('￥5')).length
   const printedCount = await countLabels()
   const print = screen.getByRole('button', { name: /^打印/ })
   const missingCount = Number((await print.textContent())?.match(/\d+/)?.[0])

@@ -1,8 +1,8 @@
 import { formatTime } from '#src/utils/dates.ts'
-import type { openStore } from './store.ts'
+import type { createTestStore } from './store.ts'
 
 /** Fills a store with long names and amounts in millions, to test whether pages have room for them. */
-export const fillLargeStore = async ({ callApi, addGoods, employ, owner }: ReturnType<typeof openStore>) => {
+export const fillLargeStore = async ({ callApi, addGoods, addEmployee, owner }: ReturnType<typeof createTestStore>) => {
   const OrderDate = formatTime()
   const price = 12_160_000
   const customers = [
@@ -25,7 +25,7 @@ export const fillLargeStore = async ({ callApi, addGoods, employ, owner }: Retur
     const sums = { TotalPrice: sum, TotalPriceFinal: sum }
     return { sums, lines: [{ ProductID: goods.ProductID, Amount, Price: goods.RetailPrice, ...sums }] }
   }
-  for (const [index, OperatorID] of [owner.userId, employ('Nguyễn Văn Thành', 2), employ('Phạm Thị Phương Thảo', 2)].entries()) {
+  for (const [index, OperatorID] of [owner.userId, addEmployee('Nguyễn Văn Thành', 2), addEmployee('Phạm Thị Phương Thảo', 2)].entries()) {
     for (const CustomerID of customers) {
       const { sums, lines } = createDocument(cooler, 7 - index)
       await callApi('POST', '/salesorderinfo', {

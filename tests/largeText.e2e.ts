@@ -2,10 +2,10 @@ import type { Locator, Page } from 'playwright-core'
 import { expect, test } from 'vitest'
 import { phoneActions } from './phoneActions.ts'
 import { tapWithRetry, startTestSite } from './e2e.ts'
-import { openStore } from './store.ts'
+import { createTestStore } from './store.ts'
 
 const site = await startTestSite()
-const store = openStore(site)
+const store = createTestStore(site)
 
 /** Opens a page on a narrow phone with a font size of 130 %. */
 const open = async (page: string, person: Parameters<typeof store.openPage>[1] = store.owner) => {
@@ -181,7 +181,7 @@ test.each([
   await expectPage('index/billing/billing')
   await screen.locator('.line.row').waitFor()
   expect(await findUnreachable(phone)).toEqual([])
-  store.employ('李采购', 3)
+  store.addEmployee('李采购', 3)
   for (const [route, part] of [
     [`goods/crud/detail?id=${soap}`, '.page-foot .button'],
     ['report/pages/report/saleCount/saleCount', '.from-to'],

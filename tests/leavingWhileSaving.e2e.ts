@@ -2,10 +2,10 @@ import type { Locator, Page } from 'playwright-core'
 import { expect, test } from 'vitest'
 import { phoneActions, documentActions } from './phoneActions.ts'
 import { expectNotice, loseReply, fillDeletionDialog, startTestSite } from './e2e.ts'
-import { openStore } from './store.ts'
+import { createTestStore } from './store.ts'
 
 const site = await startTestSite()
-const store = openStore(site)
+const store = createTestStore(site)
 site.db.update('store', { IndustryID: 3 }, { StoreID: store.StoreID })
 await store.addGoods({ ProductName: '香皂', RetailPrice: 5, InitialStock: 100, Amount: 100 })
 const tea = await store.addGoods({ ProductName: '花茶', RetailPrice: 9, InitialStock: 100, Amount: 100 })

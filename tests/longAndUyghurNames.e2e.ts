@@ -6,10 +6,10 @@ import { languageMap as vietnamese } from '#src/static/lang/vi_VN.ts'
 import { formatTime } from '#src/utils/dates.ts'
 import { phoneActions, documentActions } from './phoneActions.ts'
 import { expectNotice, startTestSite, topPage } from './e2e.ts'
-import { openStore } from './store.ts'
+import { createTestStore } from './store.ts'
 
 const site = await startTestSite()
-const store = openStore(site)
+const store = createTestStore(site)
 
 const milk = 'Sữa tươi tiệt trùng Vinamilk 180ml'
 const company = 'Công ty TNHH Thương mại và Dịch vụ Minh Phát'

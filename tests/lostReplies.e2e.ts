@@ -5,10 +5,10 @@ import type { Product } from '#model/goods.ts'
 import { requestExpired } from '#model/requestExpired.ts'
 import { phoneActions, documentActions } from './phoneActions.ts'
 import { expectNotice, holdBackRequest, loseReply, startTestSite, topPage } from './e2e.ts'
-import { openStore } from './store.ts'
+import { createTestStore } from './store.ts'
 
 const site = await startTestSite()
-const store = openStore(site)
+const store = createTestStore(site)
 const oil = await store.addGoods({ ProductName: '大豆油', Amount: 45, UnitCost: 60, RetailPrice: 80 })
 
 /** Fills in a form and saves it, but the reply gets lost. Then reloads the page, corrects the form and saves it again. */
@@ -132,7 +132,7 @@ test('a request that reaches the server late changes nothing if its sale was cor
 })
 
 test('after a lost reply and a restart of the app, only the person who made the sale is told that it may be saved, and only once', async () => {
-  const colleague = store.signIn(store.employ('小李', 4))
+  const colleague = store.signIn(store.addEmployee('小李', 4))
   const { page, tap } = await beginSale()
   await loseReply(page, '**/salesorderinfo/*')
   await tap('确认保存')

@@ -2,10 +2,10 @@ import { expect, test } from 'vitest'
 import type { SettleAccount } from '#model/finance.ts'
 import { phoneActions } from './phoneActions.ts'
 import { expectNotice, loseReply, startTestSite } from './e2e.ts'
-import { openStore } from './store.ts'
+import { createTestStore } from './store.ts'
 
 const site = await startTestSite()
-const store = openStore(site)
+const store = createTestStore(site)
 
 const shelfID = await store.callApi<number>('POST', '/warehouse', { WarehouseName: '货架', Status: 1, Rank: 9 })
 const atticID = await store.callApi<number>('POST', '/warehouse', { WarehouseName: '阁楼', Status: 1, Rank: 10 })

@@ -3,10 +3,10 @@ import type { Customer } from '#model/customer.ts'
 import type { SettleAccount } from '#model/finance.ts'
 import { phoneActions } from './phoneActions.ts'
 import { expectNotice, startTestSite, topPage } from './e2e.ts'
-import { openStore } from './store.ts'
+import { createTestStore } from './store.ts'
 
 const site = await startTestSite()
-const store = openStore(site)
+const store = createTestStore(site)
 
 const open = async (url: string) => phoneActions(await store.openPage(url))
 const fetchSettleAccounts = () => store.callApi<SettleAccount[]>('GET', '/settleaccounts')
@@ -89,7 +89,7 @@ test('a member card can be topped up with a bonus, and refunded up to its balanc
 test('a salesperson can top up a member card, but can\'t refund it', async () => {
   const CustomerID = await store.callApi<number>('POST', '/customer', { Name: '阿猫', MemberLevel: 1, CardBalance: 50 })
   const { page, screen, tap } = phoneActions(
-    await store.openPage(`/pages/index/guest/crud/detail?CustomerID=${CustomerID}`, store.signIn(store.employ('小杨', 4))),
+    await store.openPage(`/pages/index/guest/crud/detail?CustomerID=${CustomerID}`, store.signIn(store.addEmployee('小杨', 4))),
   )
   await tap('退款')
   await expectNotice(page, '没有相关权限')

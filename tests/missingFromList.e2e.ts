@@ -2,10 +2,10 @@ import { expect, test } from 'vitest'
 import type { Warehouse } from '#model/stock.ts'
 import { phoneActions } from './phoneActions.ts'
 import { startTestSite } from './e2e.ts'
-import { openStore } from './store.ts'
+import { createTestStore } from './store.ts'
 
 const site = await startTestSite()
-const store = openStore(site)
+const store = createTestStore(site)
 await store.addGoods({ ProductName: '保鲜膜', Amount: 5, RetailPrice: 1, Status: false })
 await store.addGoods({ ProductName: '送货上门', IsZeroStock: 1, RetailPrice: 5 })
 await store.addGoods({ ProductName: '大米', RetailPrice: 3 })

@@ -3,11 +3,11 @@ import type { SettleAccount } from '#model/finance.ts'
 import type { ScrapType } from '#model/stock.ts'
 import { transDate } from '#src/utils/dates.ts'
 import { phoneActions } from './phoneActions.ts'
-import { setTime, startTestSite, topPage } from './e2e.ts'
-import { openStore } from './store.ts'
+import { freezeTime, startTestSite, topPage } from './e2e.ts'
+import { createTestStore } from './store.ts'
 
 const site = await startTestSite()
-const store = openStore(site)
+const store = createTestStore(site)
 const reports = '/pages/report/pages/report'
 
 const open = async (url: string, person?: Parameters<typeof store.openPage>[1]) => {
@@ -97,7 +97,7 @@ test('the loss report shows losses of this and the last year with their reasons,
 
   await reportLoss('过期', 2, '20251231')
   await reportLoss('变质', 1, '20260102')
-  await setTime(page, '2026-01-15T12:00:00')
+  await freezeTime(page, '2026-01-15T12:00:00')
   await page.goto(`${site.url}/#${reports}/reportLossStat/detail?id=${ProductID}`)
   await expectText('2025-12', '1件变质', '￥2.50', '2件过期', '￥5.00')
   await tap(/2025-12/)
@@ -111,7 +111,7 @@ test('the loss report shows losses of this and the last year with their reasons,
 })
 
 test('employees see only the reports that they have a right to, and a customer\'s purchases without the profit', async () => {
-  const salespersonID = store.employ('小李', 4)
+  const salespersonID = store.addEmployee('小李', 4)
   const { ProductID } = await store.addGoods({ ProductName: '茶杯', UnitCost: 4, Amount: 100 })
   const CustomerID = await store.callApi<number>('POST', '/customer', { Name: '老张小吃店', OperatorID: salespersonID })
   const sell = (price: number, OperatorID: number) => store.sell({ ProductID }, 1, price, { CustomerID, OperatorID, Pay: 0 })
@@ -126,7 +126,7 @@ test('employees see only the reports that they have a right to, and a customer\'
 
   const salesLead = await open(
     `${reports}/memberConsumptionStat/memberConsumptionStat`,
-    { ...store.signIn(store.employ('小杨', 6)), roleStr: '33,36,39,40' },
+    { ...store.signIn(store.addEmployee('小杨', 6)), roleStr: '33,36,39,40' },
   )
   await salesLead.expectText('会员消费', '￥380.00')
   expect(await salesLead.page.locator(topPage).getByRole('tab', { name: /^会员/ }).allInnerTexts()).toEqual(['会员消费'])

@@ -6,10 +6,10 @@ import { createStore } from '#server/stores/createStore.ts'
 import { hexMD5 } from '#src/utils/digest.ts'
 import { phoneActions } from './phoneActions.ts'
 import { expectNotice, loseReply, verifyMobile, readLastSmsCode, startTestSite, topPage } from './e2e.ts'
-import { openStore } from './store.ts'
+import { createTestStore } from './store.ts'
 
 const site = await startTestSite({ weChatIdentity: async OpenID => ({ OpenID, NickName: '小明' }) })
-const store = openStore(site)
+const store = createTestStore(site)
 const personal = '/pages/personal/pages/personal/personal'
 
 /** Adds a user with a store of their own, who can sign in with a mobile number and a password. */
@@ -202,8 +202,8 @@ test('on the personal page, only the owner and managers see staff and text messa
     return [role, ...['跟进记录', '员工管理', '短信设置', '模板管理'].filter(text => texts.includes(text))]
   }
   expect(await readRoleAndLinks(store.owner.userId)).toEqual(['老板', '跟进记录', '员工管理', '短信设置', '模板管理'])
-  expect(await readRoleAndLinks(store.employ('小刘', 1))).toEqual(['店长', '跟进记录', '员工管理', '短信设置', '模板管理'])
-  expect(await readRoleAndLinks(store.employ('小杨', 5))).toEqual(['仓库管理员', '模板管理'])
+  expect(await readRoleAndLinks(store.addEmployee('小刘', 1))).toEqual(['店长', '跟进记录', '员工管理', '短信设置', '模板管理'])
+  expect(await readRoleAndLinks(store.addEmployee('小杨', 5))).toEqual(['仓库管理员', '模板管理'])
 
   const { loginInfo, ...newcomer } = store.signIn(addUser(site.db, { UserName: '新来的' }))
   const page = await store.openPage(personal, { ...newcomer, loginInfo: { ...loginInfo, StoreID: 0, ShopName: '' } })

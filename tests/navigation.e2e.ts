@@ -2,10 +2,10 @@ import { expect, test } from 'vitest'
 import { addNotices } from '#server/seed/notices.ts'
 import { phoneActions, documentActions } from './phoneActions.ts'
 import { expectNotice, startTestSite, topPage } from './e2e.ts'
-import { openStore } from './store.ts'
+import { createTestStore } from './store.ts'
 
 const site = await startTestSite()
-const store = openStore(site)
+const store = createTestStore(site)
 site.db.update('store', { IndustryID: 3 }, { StoreID: store.StoreID })
 await store.addGoods({ ProductName: '龙井', RetailPrice: 10, InitialStock: 50, Amount: 50 })
 await store.callApi('POST', '/customer', { Name: '张三', CustomerType: 0 })

@@ -5,10 +5,10 @@ import type { SalesOrderInfo } from '#model/sales.ts'
 import type { Supplier } from '#model/supplier.ts'
 import { phoneActions } from './phoneActions.ts'
 import { expectNotice, startTestSite } from './e2e.ts'
-import { openStore } from './store.ts'
+import { createTestStore } from './store.ts'
 
 const site = await startTestSite()
-const store = openStore(site)
+const store = createTestStore(site)
 
 const open = async (address: string) => {
   const phone = phoneActions(await store.openPage(address))

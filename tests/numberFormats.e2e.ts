@@ -5,10 +5,10 @@ import { languageMap as english } from '#src/static/lang/en_US.ts'
 import { languageMap as vietnamese } from '#src/static/lang/vi_VN.ts'
 import { phoneActions } from './phoneActions.ts'
 import { expectNotice, startTestSite } from './e2e.ts'
-import { openStore } from './store.ts'
+import { createTestStore } from './store.ts'
 
 const site = await startTestSite()
-const store = openStore(site)
+const store = createTestStore(site)
 
 const packs: Partial<Record<string, Partial<Record<string, string>>>> = { en_US: english, vi_VN: vietnamese }
 const createTranslator = (Language: string) => (text: string) => packs[Language]?.[text] || text

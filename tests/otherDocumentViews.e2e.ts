@@ -6,10 +6,10 @@ import type { SalesOrderInfo } from '#model/sales.ts'
 import { sum } from '#src/utils/compute.ts'
 import { phoneActions } from './phoneActions.ts'
 import { expectNotice, startTestSite, topPage } from './e2e.ts'
-import { openStore } from './store.ts'
+import { createTestStore } from './store.ts'
 
 const site = await startTestSite()
-const store = openStore(site)
+const store = createTestStore(site)
 
 const open = async (address: string) => phoneActions(await store.openPage(address))
 

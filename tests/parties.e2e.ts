@@ -3,10 +3,10 @@ import type { Customer } from '#model/customer.ts'
 import { rightsOfRole } from '#server/requests/roles.ts'
 import { phoneActions } from './phoneActions.ts'
 import { expectNotice, startTestSite, topPage } from './e2e.ts'
-import { openStore } from './store.ts'
+import { createTestStore } from './store.ts'
 
 const site = await startTestSite()
-const store = openStore(site)
+const store = createTestStore(site)
 
 const addCustomer = (customer: Partial<Customer>) => store.callApi<number>('POST', '/customer', { CustomerType: 1, ...customer })
 const fetchCustomer = (CustomerID: number) => store.callApi<Customer>('GET', `/customer/${CustomerID}`)
@@ -86,7 +86,7 @@ test('if two phones edit different fields of the same customer, both changes are
 }, 60_000)
 
 test('a new customer can be filled in from a pasted message, and is assigned to the employee who added them', async () => {
-  const seller = store.signIn(store.employ('小陈', 4))
+  const seller = store.signIn(store.addEmployee('小陈', 4))
   const page = await store.openPage('/pages/index/guest/guest', { ...seller, roleStr: rightsOfRole(4).join() })
   const tap = (name: string) => page.locator(topPage).getByRole('button', { name, exact: true }).first().tap()
   await tap('新增客户')
@@ -127,7 +127,7 @@ test('if a person goes back while a new customer is still loading, the open sale
 })
 
 test('a salesperson can give up one of their customers, and can undo this until the record is saved', async () => {
-  const seller = store.signIn(store.employ('小周', 6))
+  const seller = store.signIn(store.addEmployee('小周', 6))
   const CustomerID = await addCustomer({ Name: '韩梅', OperatorID: seller.userId })
   const { tap, expectText, button, confirm, page } = phoneActions(
     await store.openPage(`/pages/index/guest/crud/detail?CustomerID=${CustomerID}`, { ...seller, roleStr: rightsOfRole(6).join() }),
@@ -148,7 +148,7 @@ test('a salesperson can give up one of their customers, and can undo this until 
 }, 60_000)
 
 test('the owner sees to which former employee a customer is assigned, and can remove that employee from the record', async () => {
-  const OperatorID = store.employ('小秦', 4)
+  const OperatorID = store.addEmployee('小秦', 4)
   const CustomerID = await addCustomer({ Name: '罗姐', OperatorID })
   site.db.run('delete from storeuser where UserID = ?', OperatorID)
   const { page, screen, tap, expectText, confirm } = phoneActions(await store.openPage(`/pages/index/guest/crud/detail?CustomerID=${CustomerID}`))
@@ -216,7 +216,7 @@ test('the list of suppliers loads part by part, and a part whose request failed 
 }, 60_000)
 
 test('a salesperson sees all customers, and can hide those without debts', async () => {
-  const seller = store.signIn(store.employ('小李', 4))
+  const seller = store.signIn(store.addEmployee('小李', 4))
   const add = (Name: string, Receivables: number, OperatorID = seller.userId) =>
     store.callApi<number>('POST', '/customer', { Name, Receivables, OperatorID })
   await add('张记便利店', 20)

@@ -3,10 +3,10 @@ import type { Customer } from '#model/customer.ts'
 import { rightsOfRole } from '#server/requests/roles.ts'
 import { phoneActions, documentActions } from './phoneActions.ts'
 import { expectNotice, startTestSite } from './e2e.ts'
-import { openStore } from './store.ts'
+import { createTestStore } from './store.ts'
 
 const site = await startTestSite()
-const store = openStore(site)
+const store = createTestStore(site)
 
 const openForm = async (
   button: 1 | 3,
@@ -85,7 +85,7 @@ test('a buyer can change the price and quantity of a product in the picker, and 
   await store.addGoods({ ProductName: '一次性纸杯', PurchaseCost: 3.9, BarCode: '6901234567892' })
   const { page, screen, tap, expectText, row } = await openForm(1, {
     hover: 1,
-    person: { ...store.signIn(store.employ('小采', 3)), roleStr: rightsOfRole(3).join(',') },
+    person: { ...store.signIn(store.addEmployee('小采', 3)), roleStr: rightsOfRole(3).join(',') },
   })
   const sheet = page.getByRole('dialog')
   const fillFields = async (typed: Record<string, string>) => {

@@ -4,10 +4,10 @@ import { ReceiptField, defaultReceipt, type ReceiptTemplate } from '#model/print
 import type { PrintOrderInfo } from '#src/app/print/printData.ts'
 import { plugInPrinter } from './printer/plugInPrinter.ts'
 import { expectNotice, startTestSite, topPage } from './e2e.ts'
-import { openStore } from './store.ts'
+import { createTestStore } from './store.ts'
 
 const site = await startTestSite()
-const store = openStore(site)
+const store = createTestStore(site)
 
 const sale: PrintOrderInfo = {
   orderType: 'XSD',
@@ -40,7 +40,7 @@ test('if the printer is turned off during the second copy, the app says so, and 
   })
   site.db.insert('printtemplate', { StoreID: store.StoreID, PrintType: 'SaleOrder', Template, Created: 0 })
   const { page, printer, button, dialog } = await openPrint(sale)
-  const countLines = async (line: string) => (await printer.paper()).lines.filter(printed => printed.trim() === line).length
+  const countLines = async (line: string) => (await printer.readPaper()).lines.filter(printed => printed.trim() === line).length
   await button('增加').tap()
   await button('打印').tap()
   await expect.poll(() => countLines('晨光百货'), { timeout: 10_000 }).toBe(2)
@@ -53,7 +53,7 @@ test('if the printer is turned off during the second copy, the app says so, and 
   await button('打印').tap()
   await expectNotice(page, '打印成功')
   expect(await countLines('谢谢')).toBe(2)
-  const { lines, mistakes } = await printer.paper()
+  const { lines, mistakes } = await printer.readPaper()
   expect(mistakes).toEqual([])
   expect(lines.slice(0, 16)).toEqual([
     '',
@@ -106,7 +106,7 @@ test('a template edited on an iPhone is used for the next print slip', async () 
   ).toEqual([0, 1, 1])
   await button('打印').tap()
   await expectNotice(page, '打印成功')
-  const { lines } = await printer.paper(80)
+  const { lines } = await printer.readPaper(80)
   expect(lines).toContain('-'.repeat(48))
   expect(lines.join()).not.toContain('折扣率')
   expect(lines.filter(Boolean).at(-1)?.trim()).toBe('合作愉快')
@@ -131,7 +131,7 @@ test('a Uyghur name is printed in Latin letters, and a character that printers d
   await page.locator(topPage).getByText('alim ?', { exact: true }).waitFor()
   await button('打印').tap()
   await expectNotice(page, '打印成功')
-  expect((await printer.paper()).lines).toContain('客户：alim ?')
+  expect((await printer.readPaper()).lines).toContain('客户：alim ?')
 })
 
 test('in the preview of a print slip, long amounts in a large font still fit side by side', async () => {

@@ -6,13 +6,13 @@ import { openSession } from '#server/accounts/sessions.ts'
 import { addUser, userRecord } from '#server/accounts/users.ts'
 import { apiRoot } from '#server/serving/app.ts'
 import { createStore } from '#server/stores/createStore.ts'
-import { readCode } from './barCodes.ts'
+import { readBarcode } from './barCodes.ts'
 import { phoneActions } from './phoneActions.ts'
 import { expectNotice, startTestSite, topPage } from './e2e.ts'
-import { openStore } from './store.ts'
+import { createTestStore } from './store.ts'
 
 const site = await startTestSite({}, { ShowShare: true })
-const store = openStore(site)
+const store = createTestStore(site)
 
 /** Replaces the phone's share function: the shared link is stored in `window.name`. */
 const captureSharedLink = (page: Page) => page.evaluate(() => { navigator.share = async ({ url } = {}) => { window.name = url ?? '' } })
@@ -58,7 +58,7 @@ test('a new promotion is saved once despite a double tap, and the code on its po
   await tap('保存手机')
   const promotions = site.db.all<{ ID: number }>('select ID, OfferPrice, OfferCount from generalize')
   expect(promotions).toEqual([expect.objectContaining({ OfferPrice: 9, OfferCount: 6 })])
-  expect(await readCode(readFileSync(await (await download).path())))
+  expect(await readBarcode(readFileSync(await (await download).path())))
     .toBe(`${site.url}/referrer/sales/generalize/?params=${promotions[0]?.ID}_晨光百货`)
   await captureSharedLink(page)
   await tap('分享好友')
@@ -212,7 +212,7 @@ test('a received offer can be ordered from the list of documents, and the order 
 })
 
 test('if sharing is turned off on the server, no page mentions promotions', async () => {
-  const storeWithoutSharing = openStore(await startTestSite())
+  const storeWithoutSharing = createTestStore(await startTestSite())
   const { ProductID } = await storeWithoutSharing.addGoods({ ProductName: '茶杯', RetailPrice: 10 })
   const page = await storeWithoutSharing.openPage('/pages/goods/goods')
   for (const [route, shown] of [['goods/goods', '茶杯'], [`goods/crud/detail?id=${ProductID}`, '货品编号'], ['detail/detail', '资金']]) {

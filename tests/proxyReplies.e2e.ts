@@ -5,14 +5,14 @@ import { join } from 'node:path'
 import { afterAll, afterEach, expect, inject, test } from 'vitest'
 import { documentActions } from './phoneActions.ts'
 import { expectNotice, startTestSite, topPage } from './e2e.ts'
-import { openStore } from './store.ts'
+import { createTestStore } from './store.ts'
 
 const dist = join(mkdtempSync(join(tmpdir(), 'vantrel-foreign-')), 'dist')
 afterAll(() => rmSync(join(dist, '..'), { recursive: true }))
 cpSync(inject('dist'), dist, { recursive: true })
 // This link contains `/assets/`, but the app must not treat it as one of its own files.
 const site = await startTestSite({}, { AgreementUrl: 'https://shop.example/assets/agreement.html' }, dist)
-const store = openStore(site)
+const store = createTestStore(site)
 
 /** While set, a network or proxy replies instead of the server, to all requests whose path begins with `to`. */
 let foreignReply: { to: string, status?: number, headers?: Record<string, string> } | undefined

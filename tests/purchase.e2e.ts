@@ -7,10 +7,10 @@ import type { Supplier } from '#model/supplier.ts'
 import { apiRoot } from '#server/serving/app.ts'
 import { documentActions } from './phoneActions.ts'
 import { expectNotice, startTestSite, topPage } from './e2e.ts'
-import { openStore } from './store.ts'
+import { createTestStore } from './store.ts'
 
 const site = await startTestSite()
-const store = openStore(site)
+const store = createTestStore(site)
 
 test('a purchase on credit with freight can be paid later and returned in part, with the right stock, cost, debt and balances', async () => {
   const tea = await store.addGoods({ ProductName: '茶叶', PurchaseCost: 2, UnitCost: 2, InitialStock: 8, Amount: 8 })
@@ -85,7 +85,7 @@ test('a purchase on credit with freight can be paid later and returned in part, 
 
 test('an employee who may only return purchases starts with the form for returns, and the server refuses a purchase from them', async () => {
   const rights = [Right.billPurchases, Right.returnPurchase]
-  const person = store.signIn(store.employ('小李', 2))
+  const person = store.signIn(store.addEmployee('小李', 2))
   const page = await store.openPage('/', person)
   await page.route('**/storeauth/list/*', call => call.fulfill({
     json: { ret: 200, Data: rights.map(StoreBaseAuthID => ({ StoreRoleID: 2, StoreBaseAuthID })) },

@@ -9,10 +9,10 @@ import { apiRoot } from '#server/serving/app.ts'
 import { createStore } from '#server/stores/createStore.ts'
 import { phoneActions } from './phoneActions.ts'
 import { expectNotice, startTestSite, topPage } from './e2e.ts'
-import { openStore } from './store.ts'
+import { createTestStore } from './store.ts'
 
 const site = await startTestSite()
-const store = openStore(site)
+const store = createTestStore(site)
 
 const open = async (view: string, orderID: number) => {
   const form = phoneActions(await store.openPage(`/pages/detail/purchases/${view}/${view}?orderID=${orderID}`))

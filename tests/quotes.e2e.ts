@@ -4,10 +4,10 @@ import type { CustomerOffer } from '#model/customer.ts'
 import type { Product } from '#model/goods.ts'
 import { phoneActions } from './phoneActions.ts'
 import { goBackOnNotice, expectNotice, loseReply, startTestSite, topPage } from './e2e.ts'
-import { openStore } from './store.ts'
+import { createTestStore } from './store.ts'
 
 const site = await startTestSite()
-const store = openStore(site)
+const store = createTestStore(site)
 const pages = '/pages/personal/pages/personal'
 
 const quoteActions = (page: Page) => {
@@ -121,7 +121,7 @@ test('quotes for a customer are kept during searches and after a failed request,
 
 test('a salesperson sees only the quotes of their own customers, and can\'t edit or delete them', async () => {
   const { ProductID } = await addGoods('饼干')
-  const salespersonID = store.employ('小李', 4)
+  const salespersonID = store.addEmployee('小李', 4)
   const ownCustomerID = await addCustomer('小李的客户', salespersonID)
   await addCustomer('别人的客户')
   for (const WholesalePrice of [8, 7]) await store.callApi('POST', '/customer/offer', { ProductID, TargetID: ownCustomerID, WholesalePrice })

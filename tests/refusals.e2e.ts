@@ -9,10 +9,10 @@ import { apiRoot } from '#server/serving/app.ts'
 import { transDate } from '#src/utils/dates.ts'
 import { phoneActions, documentActions } from './phoneActions.ts'
 import { expectNotice, loseReply, tapWithRetry, startTestSite } from './e2e.ts'
-import { openStore } from './store.ts'
+import { createTestStore } from './store.ts'
 
 const site = await startTestSite()
-const store = openStore(site)
+const store = createTestStore(site)
 const [cash, bank] = await store.callApi<SettleAccount[]>('GET', '/settleaccounts')
 const SettleAccountID = cash?.SettleAccountID
 await store.callApi('POST', '/warehouse', { WarehouseName: '城东分店', Status: 1, Rank: 100 })

@@ -4,10 +4,10 @@ import type { Product } from '#model/goods.ts'
 import type { ReserveOrderInfo } from '#model/reserve.ts'
 import { documentActions } from './phoneActions.ts'
 import { expectNotice, startTestSite } from './e2e.ts'
-import { openStore } from './store.ts'
+import { createTestStore } from './store.ts'
 
 const site = await startTestSite()
-const store = openStore(site)
+const store = createTestStore(site)
 
 const fetchCash = async () => (await store.callApi<SettleAccount[]>('GET', '/settleaccounts'))
   .find(({ SettleAccountName }) => SettleAccountName === '现金')?.Balance

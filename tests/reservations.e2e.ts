@@ -5,10 +5,10 @@ import type { ReserveOrder, ReserveOrderInfo } from '#model/reserve.ts'
 import { formatTime, transDate } from '#src/utils/dates.ts'
 import { phoneActions } from './phoneActions.ts'
 import { goBackOnNotice, expectNotice, startTestSite } from './e2e.ts'
-import { openStore } from './store.ts'
+import { createTestStore } from './store.ts'
 
 const site = await startTestSite()
-const store = openStore(site)
+const store = createTestStore(site)
 
 const fetchSettleAccounts = () => store.callApi<SettleAccount[]>('GET', '/settleaccounts')
 const fetchCash = async () => (await fetchSettleAccounts()).find(({ SettleAccountName }) => SettleAccountName === '现金')

@@ -8,10 +8,10 @@ import { setTypedBalance } from '#server/ledger/typedBalances.ts'
 import { rightsOfRole } from '#server/requests/roles.ts'
 import { phoneActions, documentActions } from './phoneActions.ts'
 import { expectNotice, startTestSite, topPage } from './e2e.ts'
-import { openStore } from './store.ts'
+import { createTestStore } from './store.ts'
 
 const site = await startTestSite()
-const store = openStore(site)
+const store = createTestStore(site)
 const [cash] = await store.callApi<SettleAccount[]>('GET', '/settleaccounts')
 
 const createLine = ({ ProductID }: Product, Amount: number, Price: number) =>
@@ -100,14 +100,14 @@ test('a colleague can take back products of a walk-in sale for what was paid at 
     await store.addGoods({ ProductName: '木柄锤', RetailPrice: 10, Amount: 20 }),
     await store.addGoods({ ProductName: '手锯', RetailPrice: 100, Amount: 20 }),
   ]
-  const OperatorID = store.employ('小美', 4)
+  const OperatorID = store.addEmployee('小美', 4)
   const orderID = await sell(
     { CustomerID: 1, OperatorID, TotalPriceFinal: 99, Pay: 99 }, createLine(hammer, 1, 10), createLine(saw, 1, 100),
   )
 
   const { page, tap, field, expectText } = phoneActions(await store.openPage(
     `/pages/detail/sales/saleOrder/saleOrder?orderID=${orderID}`,
-    { ...store.signIn(store.employ('小丽', 4)), roleStr: rightsOfRole(4).join(',') },
+    { ...store.signIn(store.addEmployee('小丽', 4)), roleStr: rightsOfRole(4).join(',') },
   ))
   await tap('退货')
   await page.locator(billing).waitFor()
@@ -134,7 +134,7 @@ test('a colleague can take back products of a walk-in sale for what was paid at 
 test('without the original sale, a salesperson can take products back at their current price, and is told why more is refused', async () => {
   await store.addGoods({ ProductName: '一次性纸杯', RetailPrice: 6.8, WholesalePrice: 5.4, Amount: 20 })
   await store.callApi('POST', '/customer', { Name: '阿猫', CustomerType: 1, Receivables: -500 })
-  const seller = { ...store.signIn(store.employ('小杨', 4)), roleStr: rightsOfRole(4).join(',') }
+  const seller = { ...store.signIn(store.addEmployee('小杨', 4)), roleStr: rightsOfRole(4).join(',') }
   const { page, tap, field, pickGoods, chooseParty } = documentActions(
     await store.openPage('/pages/index/billing/billing?hover=0&saleButtonTag=2', seller),
   )

@@ -5,10 +5,10 @@ import type { Product } from '#model/goods.ts'
 import { setTypedBalance } from '#server/ledger/typedBalances.ts'
 import { documentActions } from './phoneActions.ts'
 import { expectNotice, loseReply, startTestSite, topPage } from './e2e.ts'
-import { openStore } from './store.ts'
+import { createTestStore } from './store.ts'
 
 const site = await startTestSite()
-const store = openStore(site)
+const store = createTestStore(site)
 
 const openForm = async () => documentActions(await store.openPage('/pages/index/billing/billing?hover=0&saleButtonTag=1'))
 const fetchCash = async () => (await store.callApi<SettleAccount[]>('GET', '/settleaccounts'))[0]?.Balance ?? NaN

@@ -8,10 +8,10 @@ import type { PrintOrderInfo } from '#src/app/print/printData.ts'
 import { changeTwoDecimal } from '#src/utils/numbers.ts'
 import { phoneActions } from './phoneActions.ts'
 import { expectNotice, startTestSite, topPage } from './e2e.ts'
-import { openStore } from './store.ts'
+import { createTestStore } from './store.ts'
 
 const site = await startTestSite()
-const store = openStore(site)
+const store = createTestStore(site)
 
 /** Adds a gold member, who pays 90 % and has 500.00 on the card. */
 const addMember = async (Name: string) => {
@@ -339,7 +339,7 @@ test('if two phones edit the same sale, the second one is shown the new version,
 
 test('a sale is shown, printed and shared with the name of its operator, even if they have left the store', async () => {
   const tea = await store.addGoods({ ProductName: '绿茶', RetailPrice: 20, Amount: 9 })
-  const OperatorID = store.employ('小孙', 2)
+  const OperatorID = store.addEmployee('小孙', 2)
   const orderID = await sell({ OperatorID, TotalPrice: 20, TotalPriceFinal: 20, Pay: 20 }, [tea, 1])
   site.db.run('delete from storeuser where UserID = ?', OperatorID)
 

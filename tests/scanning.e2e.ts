@@ -5,10 +5,10 @@ import { drawBarcode } from './barCodes.ts'
 import { createComposingKeyboard } from './composingKeyboard.ts'
 import { phoneActions } from './phoneActions.ts'
 import { startTestSite } from './e2e.ts'
-import { openStore } from './store.ts'
+import { createTestStore } from './store.ts'
 
 const site = await startTestSite()
-const store = openStore(site)
+const store = createTestStore(site)
 site.db.update('store', { IndustryID: 3 }, { StoreID: store.StoreID })
 const prices = { 可乐: 3, 啤酒: 4.5, 大米: 62, 盐: 3.2, 牛奶: 12 }
 type Goods = keyof typeof prices

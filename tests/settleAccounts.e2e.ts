@@ -3,10 +3,10 @@ import { expect, test } from 'vitest'
 import type { OtherIncome, SettleAccount } from '#model/finance.ts'
 import { phoneActions } from './phoneActions.ts'
 import { expectNotice, startTestSite, topPage } from './e2e.ts'
-import { openStore } from './store.ts'
+import { createTestStore } from './store.ts'
 
 const site = await startTestSite()
-const store = openStore(site)
+const store = createTestStore(site)
 const accountPages = '/pages/personal/pages/personal/account'
 
 const open = async (address: string) => {
@@ -145,7 +145,7 @@ test('accounts with long names that differ only at the end can be told apart whe
 })
 
 test('employees without the right for it see neither the balances of accounts nor their movements', async () => {
-  const clerk = store.signIn(store.employ('小李', 3))
+  const clerk = store.signIn(store.addEmployee('小李', 3))
   for (const address of ['account', 'flow?id=1&name=x']) {
     const phone = await store.openPage(`${accountPages}/${address}`, { ...clerk, isMaster: false, roleStr: '16' })
     await phone.locator(topPage).getByText('没有相关权限').waitFor()

@@ -5,11 +5,11 @@ import { rightsOfRole } from '#server/requests/roles.ts'
 import { apiRoot } from '#server/serving/app.ts'
 import { phoneActions } from './phoneActions.ts'
 import { expectNotice, startTestSite } from './e2e.ts'
-import { openStore } from './store.ts'
+import { createTestStore } from './store.ts'
 
 const site = await startTestSite()
-const store = openStore(site)
-const accountant = { ...store.signIn(store.employ('陈会计', 2)), roleStr: rightsOfRole(2).join(',') }
+const store = createTestStore(site)
+const accountant = { ...store.signIn(store.addEmployee('陈会计', 2)), roleStr: rightsOfRole(2).join(',') }
 const [cash] = await store.callApi<SettleAccount[]>('GET', '/settleaccounts')
 const goods = await store.addGoods({ ProductName: '面粉', PurchaseCost: 1, RetailPrice: 1, Amount: 1000 })
 

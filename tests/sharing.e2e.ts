@@ -5,14 +5,14 @@ import type { Product } from '#model/goods.ts'
 import { sumOf } from '#server/data/amounts.ts'
 import { setTypedBalance } from '#server/ledger/typedBalances.ts'
 import { placeMallOrders } from '#server/seed/mall.ts'
-import { readCode } from './barCodes.ts'
+import { readBarcode } from './barCodes.ts'
 import { phoneActions } from './phoneActions.ts'
 import { expectNotice, shopHost, startTestSite, topPage } from './e2e.ts'
-import { openStore } from './store.ts'
+import { createTestStore } from './store.ts'
 
 // The store's own phone opens the app at 127.0.0.1. Links for others need the store's address in the network.
 const site = await startTestSite({}, { ShowShare: true, NetworkAddress: shopHost })
-const store = openStore(site)
+const store = createTestStore(site)
 
 const CustomerID = await store.callApi<number>('POST', '/customer', { Name: '老张小吃店' })
 
@@ -28,7 +28,7 @@ const sell = (...goods: Product[]) => {
 
 const readShownCode = async (page: Page) => {
   const drawn = await page.getByRole('img', { name: '二维码' }).getAttribute('src') ?? ''
-  return readCode(Buffer.from(drawn.split(',')[1] ?? '', 'base64'))
+  return readBarcode(Buffer.from(drawn.split(',')[1] ?? '', 'base64'))
 }
 
 test('a customer can open a shared sale by its QR code and password on a phone without the app, but not after five wrong passwords', async () => {

@@ -2,10 +2,10 @@ import type { Page } from 'playwright-core'
 import { expect, test } from 'vitest'
 import { phoneActions } from './phoneActions.ts'
 import { requestSmsCode, expectNotice, verifyMobile, startTestSite } from './e2e.ts'
-import { openStore } from './store.ts'
+import { createTestStore } from './store.ts'
 
 const site = await startTestSite()
-const store = openStore(site)
+const store = createTestStore(site)
 const personal = '/pages/personal/pages/personal'
 
 const readLastSms = (pattern: RegExp) => pattern.exec(site.sms.at(-1)?.Text ?? '')?.[1] ?? ''

@@ -10,7 +10,7 @@ import type { StorageKeys } from '#src/runtime/storageKeys.ts'
 import type { startTestSite } from './e2e.ts'
 
 /** Creates a store with a signed-in owner. */
-export const openStore = ({ db, server, openPhone, url }: Awaited<ReturnType<typeof startTestSite>>) => {
+export const createTestStore = ({ db, server, openPhone, url }: Awaited<ReturnType<typeof startTestSite>>) => {
   const ownerID = addUser(db, { UserName: '王店长', Mobile: '13800000001' })
   const StoreID = createStore(db, ownerID, { ShopName: '晨光百货' })
   // New stores have no member discounts and no points, so turn them on.
@@ -32,7 +32,7 @@ export const openStore = ({ db, server, openPhone, url }: Awaited<ReturnType<typ
     owner,
     signIn,
     /** Adds an employee, and returns the user's id. */
-    employ: (UserName: string, RoleID: number) => {
+    addEmployee: (UserName: string, RoleID: number) => {
       const UserID = addUser(db, { UserName })
       joinStore(db, StoreID, UserID, RoleID, new Date())
       return UserID

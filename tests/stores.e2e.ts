@@ -8,10 +8,10 @@ import { createStore } from '#server/stores/createStore.ts'
 import { hexMD5 } from '#src/utils/digest.ts'
 import { phoneActions } from './phoneActions.ts'
 import { expectNotice, fillDeletionDialog, startTestSite } from './e2e.ts'
-import { openStore } from './store.ts'
+import { createTestStore } from './store.ts'
 
 const site = await startTestSite()
-const store = openStore(site)
+const store = createTestStore(site)
 site.db.update('store', { IndustryID: 3 }, { StoreID: store.StoreID })
 site.db.update('user', { PasswordHash: await hashPassword(hexMD5('abc123')) }, { UserID: store.owner.userId })
 
@@ -49,7 +49,7 @@ test('after a store\'s name, trade and address were edited, the other pages show
 })
 
 test('an employee sees no button to delete the store, and the store\'s record can\'t be saved if it couldn\'t be loaded', async () => {
-  const seller = store.employ('小李', 4)
+  const seller = store.addEmployee('小李', 4)
   const page = await store.openPage('/pages/login/userProtocol/secret', store.signIn(seller))
   await page.route(`**/api/store/${store.StoreID}/*`, call => call.abort())
   await page.route('**/industrys/*', call => call.abort(), { times: 1 })
@@ -161,7 +161,7 @@ test('if "back" has closed a sheet, a reload doesn\'t ask again for the store th
 })
 
 test('an owner who works in somebody else\'s store has to switch to their own store before they can add another one', async () => {
-  const userId = store.employ('老周', 4)
+  const userId = store.addEmployee('老周', 4)
   createStore(site.db, userId, { ShopName: '老周小店', IndustryID: 3 })
   const page = await store.openPage('/pages/personal/pages/personal/storeList/storeList', store.signIn(userId))
   await phoneActions(page).expectText('老周小店')

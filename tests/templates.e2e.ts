@@ -2,9 +2,9 @@ import { expect, test } from 'vitest'
 import type { TemplateHeader } from '#model/template.ts'
 import { phoneActions } from './phoneActions.ts'
 import { expectNotice, loseReply, startTestSite } from './e2e.ts'
-import { openStore } from './store.ts'
+import { createTestStore } from './store.ts'
 
-const store = openStore(await startTestSite())
+const store = createTestStore(await startTestSite())
 
 const templatePages = '/pages/personal/pages/personal/templateManage'
 
@@ -158,7 +158,7 @@ test('a template for reservations keeps quantities with four decimals, and the c
 
 test('an employee who may not sell can open a template, but can\'t turn it into a sale', async () => {
   const [{ ID } = { ID: 0 }] = await store.callApi<TemplateHeader[]>('POST', '/model/sales/list', { PageSize: 20, Page: 1 })
-  const storekeeper = store.signIn(store.employ('老周', 5))
+  const storekeeper = store.signIn(store.addEmployee('老周', 5))
   const { page, tap } = await openWithPicker(
     `${templatePages}/SalesTemplate/editSalesTemplate?templateID=${ID}`,
     { ...storekeeper, isMaster: false, roleStr: '16' },

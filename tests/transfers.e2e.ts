@@ -5,15 +5,15 @@ import type { Product } from '#model/goods.ts'
 import { rightsOfRole } from '#server/requests/roles.ts'
 import { phoneActions } from './phoneActions.ts'
 import { expectNotice, loseReply, startTestSite } from './e2e.ts'
-import { openStore } from './store.ts'
+import { createTestStore } from './store.ts'
 
 const site = await startTestSite()
-const store = openStore(site)
+const store = createTestStore(site)
 
 const cups = await store.addGoods({ ProductName: '茶杯', InitialStock: 12, Amount: 12 })
 const [mainWarehouseID] = (await store.callApi<{ WarehouseID: number }[]>('GET', '/warehouses')).map(({ WarehouseID }) => WarehouseID)
-const storekeeperID = store.employ('老周', 5)
-const salespersonID = store.employ('小杨', 4)
+const storekeeperID = store.addEmployee('老周', 5)
+const salespersonID = store.addEmployee('小杨', 4)
 const branchID = await store.callApi<number>('POST', '/warehouse', { WarehouseName: '城东分店', Status: 1, Rank: 100 })
 await store.callApi('POST', '/warehouse', { WarehouseID: mainWarehouseID, WarehouseName: '主仓库', UserID: storekeeperID, Status: 1, Rank: 1 })
 
@@ -195,7 +195,7 @@ test('products that are sold but still wait to leave the warehouse can\'t be sol
 
 test('a storekeeper can report a loss in their own warehouse, and sees the latest stock if it is too low for that', async () => {
   const board = await store.addGoods({ ProductName: '石膏板', Spec: '12mm', InitialStock: 20, Amount: 20 })
-  const yardKeeperID = store.employ('李库', 5)
+  const yardKeeperID = store.addEmployee('李库', 5)
   const yardID = await store.callApi<number>('POST', '/warehouse', { WarehouseName: '东郊仓', UserID: yardKeeperID, Status: 1, Rank: 200 })
   const { ProductID } = board
   const saveStockCheck = (NewStockAmount: number) => store.callApi('POST', '/productcheckstockpost', {

@@ -4,10 +4,10 @@ import type { Customer } from '#model/customer.ts'
 import { createComposingKeyboard } from './composingKeyboard.ts'
 import { phoneActions, documentActions } from './phoneActions.ts'
 import { expectNotice, tapWithRetry, startTestSite, topPage } from './e2e.ts'
-import { openStore } from './store.ts'
+import { createTestStore } from './store.ts'
 
 const site = await startTestSite()
-const store = openStore(site)
+const store = createTestStore(site)
 
 const open = async (route: string) => {
   const page = await store.openPage(route)
@@ -324,7 +324,7 @@ test('a mobile number that a keyboard composes with spaces is entered once, and 
 })
 
 test('an employee whose old mobile number isn\'t valid any more can get another role; a number that is already registered is refused', async () => {
-  const UserID = store.employ('阿明', 4)
+  const UserID = store.addEmployee('阿明', 4)
   site.db.update('user', { Mobile: '888888', Maker: store.owner.userId }, { UserID })
   const { page } = await open('/pages/personal/pages/personal/userManage/userManage')
   const sheet = page.getByRole('dialog', { name: '编辑员工' })

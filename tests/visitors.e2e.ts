@@ -7,10 +7,10 @@ import { addUser, userRecord } from '#server/accounts/users.ts'
 import { createStore } from '#server/stores/createStore.ts'
 import { phoneActions } from './phoneActions.ts'
 import { expectNotice, verifyMobile, startTestSite, topPage } from './e2e.ts'
-import { openStore } from './store.ts'
+import { createTestStore } from './store.ts'
 
 const site = await startTestSite({ weChatIdentity: async OpenID => ({ OpenID, NickName: '' }) }, { ShowShare: true })
-const sender = openStore(site)
+const sender = createTestStore(site)
 
 const onePixelPicture = Buffer.from('iVBORw0KGgoAAAANSUhEUgAAAAEAAAABCAYAAAAfFcSJAAAADUlEQVR42mNk+M9QDwADhgGAWjR9awAAAABJRU5ErkJggg==', 'base64')
 const uploadPicture = async () => {

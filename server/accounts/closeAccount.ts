@@ -1,7 +1,7 @@
 import { endOtherSessions } from '#server/accounts/sessions.ts'
 import { tablesWithColumn, type Db } from '#server/data/db.ts'
 import type { Call } from '#server/requests/http.ts'
-import { removePictures } from '#server/uploads/pictures.ts'
+import { deletePictures } from '#server/uploads/pictures.ts'
 
 /** Whether the person is the operator of any document, in any store. */
 const hasDocuments = (db: Db, UserID: number) => ['OperatorID', 'Operator'].some(column =>
@@ -10,7 +10,7 @@ const hasDocuments = (db: Db, UserID: number) => ['OperatorID', 'Operator'].some
 /** Deletes an account. If a store still has documents of this person, only the name stays. */
 export const closeAccount = (call: Call, UserID: number) => {
   const { db } = call
-  removePictures(call, 0, UserID)
+  deletePictures(call, 0, UserID)
   endOtherSessions(db, UserID)
   const { UserName = '' } = db.get<{ UserName: string }>('select UserName from user where UserID = ?', UserID) ?? {}
   db.run('delete from user where UserID = ?', UserID)

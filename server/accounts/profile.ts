@@ -2,7 +2,7 @@ import { z } from 'zod'
 import { hashPassword, verifyPassword, requireDigest } from '#server/accounts/passwords.ts'
 import { endOtherSessions } from '#server/accounts/sessions.ts'
 import { requireUserAccount, userRecord } from '#server/accounts/users.ts'
-import { isUpload } from '#server/data/picturePaths.ts'
+import { isPicturePath } from '#server/data/picturePaths.ts'
 import { done, refuse, saved } from '#server/requests/replies.ts'
 import { int, text, textOf } from '#server/requests/fields.ts'
 import { get, put, type Call } from '#server/requests/http.ts'
@@ -33,7 +33,7 @@ export const profileRoutes = [
   }, { isAsync: true, storeless: true }),
 
   put('/user/headpic', text, ({ db, UserID }, UserPic) => {
-    if (!isUpload(UserPic)) refuse('请先上传头像')
+    if (!isPicturePath(UserPic)) refuse('请先上传头像')
     db.update('user', { UserPic }, { UserID })
     return saved()
   }, { storeless: true, rawText: true }),

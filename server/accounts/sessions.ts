@@ -42,7 +42,7 @@ export const openSession = (db: Db, UserID: number, StoreID: number, phoneSecret
 }
 
 /** Whether the token was given to this phone. A token that was given to an unknown phone is valid on any. */
-export const isFromItsPhone = (db: Db, token: string, phoneSecret: string) =>
+export const isTokenOfPhone = (db: Db, token: string, phoneSecret: string) =>
   db.get("select 1 from session where TokenHash = ? and Phone in ('', ?)", hashSecret(token), hashSecret(phoneSecret)) !== undefined
 
 export const enterStore = (db: Db, token: string, StoreID: number) => db.update('session', { StoreID }, { TokenHash: hashSecret(token) })

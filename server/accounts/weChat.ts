@@ -5,7 +5,7 @@ import { closeAccount } from '#server/accounts/closeAccount.ts'
 import { checkProof, createProof, spendProof } from '#server/accounts/verificationCodes.ts'
 import { releaseMobileNumber } from '#server/accounts/mobileNumbers.ts'
 import { hashPassword, requireDigest } from '#server/accounts/passwords.ts'
-import { isFromItsPhone } from '#server/accounts/sessions.ts'
+import { isTokenOfPhone } from '#server/accounts/sessions.ts'
 import { authenticate, checkAppKey, requireMobile } from '#server/accounts/signIn.ts'
 import { accountByWeChat, requireUserAccount, addUser, signIn } from '#server/accounts/users.ts'
 import { created, done, refuse, saved } from '#server/requests/replies.ts'
@@ -14,7 +14,7 @@ import { post, put, type Call } from '#server/requests/http.ts'
 
 /** Another way to sign in can be added only on the phone that signed in: a thief with a stolen token must not get in for good. */
 const checkMayAddSignIn = ({ db, token, phoneSecret }: Call) => {
-  if (!isFromItsPhone(db, token, phoneSecret)) refuse('请重新登录后再操作', 203)
+  if (!isTokenOfPhone(db, token, phoneSecret)) refuse('请重新登录后再操作', 203)
 }
 
 const requireWeChatIdentity = async (call: Call, code: string) => await call.services.weChatIdentity(code) ?? refuse('微信登录失败，请使用手机号登录', 203)

@@ -1,6 +1,6 @@
 import { z } from 'zod'
 import type { ExpensesClerk, ExpensesInvoice } from '#model/claim.ts'
-import { folded } from '#model/textNormalization.ts'
+import { foldForSearch } from '#model/textNormalization.ts'
 import type { DaySum } from '#model/reply.ts'
 import { Right } from '#model/rights.ts'
 import { cents } from '#model/rounding.ts'
@@ -174,9 +174,9 @@ export const claimRoutes = [
           JSON.stringify(asked.ExpensesInvoiceSearchType),
         ],
         asked.ClerkID !== 0 && ['ClerkID = ?', asked.ClerkID],
-        asked.ClerkID === 0 && [containsSql('ClerkUserName'), folded(asked.ClerkUserName)],
+        asked.ClerkID === 0 && [containsSql('ClerkUserName'), foldForSearch(asked.ClerkUserName)],
         asked.PayeeAccountTypeID !== 0 && ['SettleAccountID = ?', asked.PayeeAccountTypeID],
-        [containsSql('Desc'), folded(asked.Desc)],
+        [containsSql('Desc'), foldForSearch(asked.Desc)],
       ],
     } satisfies ListQuery
     const Days = selectAll<DaySum>(call, {
@@ -196,7 +196,7 @@ export const claimRoutes = [
     where: [
       ['StoreID = ?', call.StoreID],
       asked.IsJob >= 0 && ['IsValid = ?', asked.IsJob],
-      [containsSql('UserName'), folded(asked.ClerkUserName)],
+      [containsSql('UserName'), foldForSearch(asked.ClerkUserName)],
     ],
     order: `UserID = ${call.UserID} desc, IsValid desc, StoreUserID`,
   }, asked), everyone),

@@ -1,6 +1,6 @@
 import { DatabaseSync, type SQLInputValue, type StatementSync } from 'node:sqlite'
 import { equivalentBarCodes } from '#model/barCodes.ts'
-import { folded, withoutUnseen } from '#model/textNormalization.ts'
+import { foldForSearch, removeInvisibleCharacters } from '#model/textNormalization.ts'
 import { cents } from '#model/rounding.ts'
 
 export type Value = SQLInputValue | boolean | undefined
@@ -34,8 +34,8 @@ export const openDb = (file: string, { readOnly = false } = {}) => {
   sqlite.exec(`pragma cache_size = ${readOnly ? -32000 : -12000}`)
   // Measures the tables: else queries on a large store use the wrong index.
   if (!readOnly) sqlite.exec('pragma optimize = 0x10002')
-  sqlite.function('folded', { deterministic: true }, text => folded(String(text ?? '')))
-  sqlite.function('withoutUnseen', { deterministic: true }, text => withoutUnseen(String(text)))
+  sqlite.function('folded', { deterministic: true }, text => foldForSearch(String(text ?? '')))
+  sqlite.function('withoutUnseen', { deterministic: true }, text => removeInvisibleCharacters(String(text)))
   sqlite.function('readAs', { deterministic: true }, code => JSON.stringify(equivalentBarCodes(String(code ?? ''))))
   sqlite.function('cents', { deterministic: true }, amount => cents(Number(amount)))
   // Unix seconds of a local time. SQLite's own `utc` and `localtime` ask the system, and Windows doesn't know time zones by name.

@@ -1,11 +1,11 @@
 import { pinyin } from 'pinyin-pro'
-import { withoutMarks } from '#model/textNormalization.ts'
+import { removeAccents } from '#model/textNormalization.ts'
 
 /**
  * Lists search names by these letters: "重庆火锅" gives "CQHG". Latin letters lose their accents. The first character of a
  * `party` is read as a surname.
  */
 export const initials = (name: string, kind: 'thing' | 'party' = 'thing') =>
-  pinyin(withoutMarks(name), {
+  pinyin(removeAccents(name), {
     pattern: 'first', toneType: 'none', type: 'array', surname: kind === 'party' ? 'head' : 'off',
   }).join('').toUpperCase()

@@ -11,4 +11,4 @@ export const pictureFile = (folder: string, path: string) => join(folder, path.r
 /** Finds the paths of uploaded pictures in any text, such as a URL or JSON. */
 export const picturePaths = (text: string): string[] => text.match(/uploadfile\/\d{6}\/[0-9a-f]{32}\.\w{3,4}/g) ?? []
 
-export const isUpload = (path: string) => picturePaths(path)[0] === path
+export const isPicturePath = (path: string) => picturePaths(path)[0] === path

@@ -4,7 +4,7 @@
  */
 const foldedColumn = (column: string) => `iif(${column} glob '*[^\n -~一-龥]*', folded(${column}), lower(replace(${column}, ' ', '')))`
 
-/** Whether the column contains the searched text, which must be `folded`. An empty text matches every row. */
+/** Whether the column contains the searched text, which must come from `foldForSearch`. An empty text matches every row. */
 export const containsSql = (column: string, wanted = '?') => `instr(${foldedColumn(column)}, ${wanted})`
 
 /** The bound value is a JSON list of texts. */

@@ -1,7 +1,7 @@
 import { z } from 'zod'
 import type { DocumentTypeCode } from '#model/document.ts'
 import type { FundOrderPage, IncomeExpenseOrder, SettleAccountOrder } from '#model/finance.ts'
-import { folded } from '#model/textNormalization.ts'
+import { foldForSearch } from '#model/textNormalization.ts'
 import { fundTitles, type FundTitle } from '#model/fundTitles.ts'
 import { Right } from '#model/rights.ts'
 import { containsSql, inListSql } from '#server/data/search.ts'
@@ -23,10 +23,10 @@ const titleColumns = `Kind, ${itemNameSql} as item, coalesce(incometype.Icon, ex
 /** Leaves out typed opening balances and transfers between accounts, which are neither incomes nor expenses. */
 const incomeAndExpenseCondition = (StoreID: number): Condition => [`movement.StoreID = ? and Account = 'account' and Kind not in ('QC', 'ZZ')`, StoreID]
 
-export const latestFirst = 'movement.OrderDate desc, Kind, OrderID desc'
+export const latestFirstSql = 'movement.OrderDate desc, Kind, OrderID desc'
 
 /** The columns that lists of funds need. `Pay` is SQL for the amount, with the sign that the list shows. */
-export const fundColumns = (Pay: string) => `
+export const fundColumnsSql = (Pay: string) => `
   ${titleColumns}, movement.OrderDate, OrderID, Counterparty, CounterpartyID, CounterpartyName, ItemID as SettleAccountID, ${Pay} as Pay,
   ${accountNameSql('ItemID')} as SettleAccountName`
 
@@ -56,7 +56,7 @@ const findRecharge = ({ db, StoreID }: Call, OrderID: number) =>
 
 export type StoredFund = TitleFields & Omit<IncomeExpenseOrder, 'OrderType' | 'OrderTypeName' | 'Name' | 'Icon' | 'IsReturn'>
 
-/** Converts a row with `fundColumns` into what phones expect, so that a document opens in the same way from every list. */
+/** Converts a row with `fundColumnsSql` into what phones expect, so that a document opens in the same way from every list. */
 export const toFundRow = (call: Call, { Kind, item, itemIcon, ...row }: StoredFund): IncomeExpenseOrder => {
   const { name, Icon, fund = Kind, IsReturn = 0 } = findFundTitle({ Kind, item, itemIcon }, row.Pay)
   return { ...row, OrderType: fund, OrderTypeName: name, Name: name, Icon, IsReturn, ...Kind === 'CZD' && findRecharge(call, row.OrderID) }
@@ -65,7 +65,7 @@ export const toFundRow = (call: Call, { Kind, item, itemIcon, ...row }: StoredFu
 const accountFlowRoute = post('/settleaccountorders', z.object({ ...paging, ID: int, Start: dateTime, End: dateTime }), (call, asked) => {
   const source = {
     from: moneyMovementsSql,
-    order: latestFirst,
+    order: latestFirstSql,
     where: [
       incomeAndExpenseCondition(call.StoreID),
       ['ItemID = ?', asked.ID],
@@ -97,7 +97,7 @@ const fundsList = post('/incomeandexpenses/orders/statis/search/:type', fundsQue
   const stored = JSON.stringify(asked.StoredNames)
   const Pay = `${incoming ? '' : '-'}Units / 10000.0`
   const source = {
-    from: moneyMovementsSql, order: latestFirst,
+    from: moneyMovementsSql, order: latestFirstSql,
     where: [
       incomeAndExpenseCondition(call.StoreID),
       [incoming ? `Units > 0 or Kind = 'CZD'` : `Units < 0 and Kind <> 'CZD'`],
@@ -106,17 +106,17 @@ const fundsList = post('/incomeandexpenses/orders/statis/search/:type', fundsQue
       asked.OrderID !== 0 && ['OrderID = ?', asked.OrderID],
       asked.CounterpartyName !== '' && [
         `${containsSql('CounterpartyName')} or ${inListSql('CounterpartyName')}`,
-        folded(asked.CounterpartyName), stored,
+        foldForSearch(asked.CounterpartyName), stored,
       ],
       asked.SearchType !== '' && [
         `${containsSql(itemNameSql)} or ${inListSql(itemNameSql)} or ${inListSql('Kind')}`,
-        folded(asked.SearchType), stored, findKindsByTitle(asked.SearchType.trim(), asked.StoredNames),
+        foldForSearch(asked.SearchType), stored, findKindsByTitle(asked.SearchType.trim(), asked.StoredNames),
       ],
     ] satisfies (Condition | false)[],
   }
   const { Data: rows, Sum: StatisMoney, ...page } = pageReplyByDay<StoredFund>(
     call,
-    { ...source, columns: fundColumns(Pay) },
+    { ...source, columns: fundColumnsSql(Pay) },
     Pay,
     asked,
     'movement.OrderDate',

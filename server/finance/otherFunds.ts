@@ -5,7 +5,7 @@ import { Right } from '#model/rights.ts'
 import { book, unbook } from '#server/ledger/ledger.ts'
 import { accountMovement } from '#server/ledger/movements.ts'
 import { requireSettleAccountID, resolveOperatorID } from '#server/ledger/documentReferences.ts'
-import { nextNumber, assignNumber, versionSql } from '#server/ledger/documentNumbers.ts'
+import { findNextNumber, assignNumber, versionSql } from '#server/ledger/documentNumbers.ts'
 import { everyone } from '#server/requests/access.ts'
 import { created, done, refuse, saved } from '#server/requests/replies.ts'
 import { checkVersion } from '#server/requests/edits.ts'
@@ -117,7 +117,7 @@ const saveFund = (
 const createFundRoutes = (fund: OtherFund) => {
   const { Kind, table, right } = fund
   return [
-    get(`/${table}id`, call => done(nextNumber(call, Kind)), everyone),
+    get(`/${table}id`, call => done(findNextNumber(call, Kind)), everyone),
     get(`/${table}getbyorderid/:order`, call => done(requireFund(call, fund, Number(call.params.order))), { right: [Right.seeFunds, right] }),
 
     post(`/${table}`, sentFund, (call, order) => {

@@ -4,7 +4,7 @@ import { cashAccountName } from '#model/defaultNames.ts'
 import { Right } from '#model/rights.ts'
 import { cents } from '#model/rounding.ts'
 import { addTypedAmount, setTypedBalance, undoEarlierTry } from '#server/ledger/typedBalances.ts'
-import { tablesReferencing, hasDocumentMovements } from '#server/ledger/usage.ts'
+import { findTablesReferencing, hasDocumentMovements } from '#server/ledger/usage.ts'
 import { everyone, may } from '#server/requests/access.ts'
 import { created, done, refuse, saved } from '#server/requests/replies.ts'
 import type { Domain } from '#server/requests/domain.ts'
@@ -95,7 +95,7 @@ export const settleAccounts: Domain = {
       if (IsDefault) refuse('默认账户不能删除，请先把另一个账户设为默认', 205)
       if (
         hasDocumentMovements(call, ['account'], SettleAccountID)
-        || tablesReferencing(call, 'SettleAccountID', SettleAccountID, ['settleaccount', 'purchaseexpressfee']).length
+        || findTablesReferencing(call, 'SettleAccountID', SettleAccountID, ['settleaccount', 'purchaseexpressfee']).length
       ) {
         refuse('当前账户已有业务，不能删除', 205)
       }

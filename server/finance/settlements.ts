@@ -9,7 +9,7 @@ import { sumOf } from '#server/data/amounts.ts'
 import { book, unbook } from '#server/ledger/ledger.ts'
 import { accountMovement, customerDebtMovement, supplierDebtMovement, type Movement } from '#server/ledger/movements.ts'
 import { requireSettleAccountID, resolveOperatorID } from '#server/ledger/documentReferences.ts'
-import { nextNumber, assignNumber, versionSql } from '#server/ledger/documentNumbers.ts'
+import { findNextNumber, assignNumber, versionSql } from '#server/ledger/documentNumbers.ts'
 import { balanceOf } from '#server/ledger/typedBalances.ts'
 import { everyone } from '#server/requests/access.ts'
 import { created, done, refuse, saved } from '#server/requests/replies.ts'
@@ -212,7 +212,7 @@ const createSettlementRoutes = (kind: Settlement) => {
   // Receipts and payments have the same filters and rights as the documents that they settle.
   const filterKind = { ...source, Kind: kind.Kind }
   return [
-    get(`${paths.order}id`, call => done(nextNumber(call, kind.Kind)), everyone),
+    get(`${paths.order}id`, call => done(findNextNumber(call, kind.Kind)), everyone),
     get(`${paths.order}/:order`, call => done(requireSettlement(call, kind, Number(call.params.order))), { right: [rights.see, rights.create] }),
 
     post(paths.order, sentSettlement, (call, order) => {

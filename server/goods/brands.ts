@@ -1,5 +1,5 @@
 import { z } from 'zod'
-import { folded } from '#model/textNormalization.ts'
+import { foldForSearch } from '#model/textNormalization.ts'
 import type { Brand } from '#model/goods.ts'
 import { containsSql } from '#server/data/search.ts'
 import { everyone } from '#server/requests/access.ts'
@@ -22,7 +22,7 @@ export const brandRoutes = [
   post('/product/brand/page', z.object({ ...paging, BrandName: text }), (call, asked) => pageReply<Brand>(call, {
     columns: 'BrandID, BrandName, BrandUrl',
     from: 'brand',
-    where: [[`StoreID = ? and ${containsSql('BrandName')}`, call.StoreID, folded(asked.BrandName)]],
+    where: [[`StoreID = ? and ${containsSql('BrandName')}`, call.StoreID, foldForSearch(asked.BrandName)]],
     order: 'BrandID desc',
   }, asked), everyone),
 

@@ -1,11 +1,11 @@
 import { z } from 'zod'
-import { folded } from '#model/textNormalization.ts'
+import { foldForSearch } from '#model/textNormalization.ts'
 import type { ProductPage, ProductPriceRow } from '#model/goods.ts'
 import type { Flag } from '#model/reply.ts'
 import { Right } from '#model/rights.ts'
 import type { StockWarningRow } from '#model/stat.ts'
 import { findChangesSince } from '#server/goods/changes.ts'
-import { asProduct, hasBarCodeSql, matchesSearchSql, availableStockSql, listColumns, stockSql, categoryTreeSql, valueInTransitSql, type ProductRow } from '#server/goods/productSql.ts'
+import { toProduct, hasBarCodeSql, matchesSearchSql, availableStockSql, listColumns, stockSql, categoryTreeSql, valueInTransitSql, type ProductRow } from '#server/goods/productSql.ts'
 import { everyone, may } from '#server/requests/access.ts'
 import { done, refuse } from '#server/requests/replies.ts'
 import { flag, ids, int, limitAndOffset, num, paging, text } from '#server/requests/fields.ts'
@@ -65,14 +65,14 @@ const goodsPageReply = (
   const [conditionSql, conditionValue] = productIDs
     ? ['ProductID in (select value from json_each(?7))', JSON.stringify(productIDs)]
     : ['ProductID < iif(?7, ?7, 9e18)', After]
-  const wanted = folded(Name)
+  const wanted = foldForSearch(Name)
   const values = [StoreID, wanted, ProductTypeID, ProductStatus === '-1' ? -1 : 1, WarehouseID, Zero, conditionValue]
   const goods = matchingGoodsSql(isEmptySql, Free ? availableStockSql : stockSql, conditionSql)
   const { limit, offset } = limitAndOffset(asked)
   // A product with exactly this number comes first.
   const order = [wanted && 'lower(ProductNumber) = ?2 desc', sortOrders[OrderBy], 'ProductID desc'].filter(Boolean).join()
   const Products = db.all<ProductRow>(`
-    select * ${moreColumnsSql} from (${goods} order by ${order} limit ?8 offset ?9) as listed`, ...values, limit, offset).map(asProduct)
+    select * ${moreColumnsSql} from (${goods} order by ${order} limit ?8 offset ?9) as listed`, ...values, limit, offset).map(toProduct)
   if (RowsOnly) return { ret: 200, Data: { Products } satisfies ProductPage }
 
   const { Rows = 0, TotalCost = 0, StockAmount = 0 } = db.get<{ Rows: number, TotalCost: number, StockAmount: number }>(`
@@ -143,12 +143,12 @@ export const goodsLists = [
   get('/products', ({ db, StoreID }) => done(db.all<ProductRow>(
     `select ${listColumns}, ${stockSql()} as Amount from product where StoreID = ? order by ProductID desc`,
     StoreID,
-  ).map(asProduct)), { ...everyone, isSlowRead: true }),
+  ).map(toProduct)), { ...everyone, isSlowRead: true }),
 
   post('/ProductDataSummarizingGet', z.object({ Name: text }), (call, { Name }) => {
     const { TotalCost = 0 } = call.db.get<{ TotalCost: number }>(`
       select round(total(UnitCost * ${stockSql()}) + ${valueInTransitSql(`Status = 1 and ${matchesSearchSql('?2')}`)}, 4) as TotalCost
-      from product where StoreID = ?1 and Status = 1 and ${matchesSearchSql('?2')}`, call.StoreID, folded(Name)) ?? {}
+      from product where StoreID = ?1 and Status = 1 and ${matchesSearchSql('?2')}`, call.StoreID, foldForSearch(Name)) ?? {}
     return done({ TotalCost: visibleStockValue(call, TotalCost) })
   }, everyone),
 
@@ -156,14 +156,14 @@ export const goodsLists = [
     const row = call.db.get<ProductRow>(`
       select ${listColumns}, ${availableStockSql()} as Amount, ${lastPurchasePriceSql('product')} as LastPaid from product where StoreID = ?1 and ${hasBarCodeSql('?2')}
       order by BarCode = ?2 desc, Status desc`, call.StoreID, code.trim())
-    return row ? done(asProduct(row)) : refuse('没有找到该条码的货品', 404)
+    return row ? done(toProduct(row)) : refuse('没有找到该条码的货品', 404)
   }, everyone),
 
   post('/ProductPrice', ids, ({ db, StoreID }, wanted) => {
     const rows = db.all<ProductRow>(`
       select ${listColumns}, ${availableStockSql()} as Amount from product
       where StoreID = ? and ProductID in (select value from json_each(?))`, StoreID, JSON.stringify(wanted))
-    return done(rows.map((row): ProductPriceRow => ({ ...asProduct(row), Desc: row.Description })))
+    return done(rows.map((row): ProductPriceRow => ({ ...toProduct(row), Desc: row.Description })))
   }, everyone),
 
   /**

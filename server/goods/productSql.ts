@@ -5,7 +5,7 @@ import { anyContainsSql } from '#server/data/search.ts'
 export type ProductRow = Omit<Product, 'Status' | 'IsMaterial'> & { Status: number, IsMaterial: number }
 
 /** Phones expect booleans where the table has 0 and 1. */
-export const asProduct = (row: ProductRow): Product => ({ ...row, Status: Boolean(row.Status), IsMaterial: Boolean(row.IsMaterial) })
+export const toProduct = (row: ProductRow): Product => ({ ...row, Status: Boolean(row.Status), IsMaterial: Boolean(row.IsMaterial) })
 
 const amountSql = (units: string) => `iif(product.IsZeroStock = 1, 0, (${units}) / 10000.0)`
 

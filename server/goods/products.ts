@@ -3,7 +3,7 @@ import type { Product } from '#model/goods.ts'
 import { Right } from '#model/rights.ts'
 import { initials } from '#server/data/initials.ts'
 import { findUsageCode } from '#server/goods/usage.ts'
-import { asProduct, hasBarCodeSql, stockSql, type ProductRow } from '#server/goods/productSql.ts'
+import { toProduct, hasBarCodeSql, stockSql, type ProductRow } from '#server/goods/productSql.ts'
 import { requireWarehouseID } from '#server/ledger/documentReferences.ts'
 import { setTypedBalance, setTypedCost, bookOpeningStock, undoEarlierTry } from '#server/ledger/typedBalances.ts'
 import { everyone, may } from '#server/requests/access.ts'
@@ -110,7 +110,7 @@ const findOfferedIntroduction = ({ db, StoreID }: Call, ProductID: number) =>
 export const productRoutes = [
   get('/product/:product', call => {
     const ProductID = Number(call.params.product)
-    return done(findOfferedIntroduction(call, ProductID) ?? asProduct(requireProduct(call, ProductID)))
+    return done(findOfferedIntroduction(call, ProductID) ?? toProduct(requireProduct(call, ProductID)))
   }, everyone),
 
   post('/product', z.object({ ...record, Amount: num, WarehouseID: int }), (call, body) =>

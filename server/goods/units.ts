@@ -1,6 +1,6 @@
 import { z } from 'zod'
 import type { Unit } from '#model/goods.ts'
-import { tablesReferencing } from '#server/ledger/usage.ts'
+import { findTablesReferencing } from '#server/ledger/usage.ts'
 import { everyone } from '#server/requests/access.ts'
 import { created, done, refuse, saved } from '#server/requests/replies.ts'
 import { checkNameIsUnique, upsertRecord, earlierRecordID, deleteEarlierRows } from '#server/requests/submission.ts'
@@ -14,7 +14,7 @@ export const findOrAddUnit = (call: Pick<Call, 'db' | 'StoreID' | 'submission'>,
 
 const name = text.transform(typed => typed.trim()).refine(Boolean)
 
-const isUnitUsed = (call: Call, UnitID: number) => tablesReferencing(call, 'UnitID', UnitID, ['unit']).length > 0
+const isUnitUsed = (call: Call, UnitID: number) => findTablesReferencing(call, 'UnitID', UnitID, ['unit']).length > 0
 
 export const unitRoutes = [
   get('/units', ({ db, StoreID }) => done(db.all<Unit>('select * from unit where StoreID = ? order by UnitID', StoreID)), everyone),

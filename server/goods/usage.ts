@@ -1,4 +1,4 @@
-import { tablesReferencing } from '#server/ledger/usage.ts'
+import { findTablesReferencing } from '#server/ledger/usage.ts'
 import type { Call } from '#server/requests/http.ts'
 
 /**
@@ -25,7 +25,7 @@ const otherUsage = -99
 
 /** Why a product can't be deleted. Undefined if no record contains it. */
 export const findUsageCode = (call: Call, ProductID: number) => {
-  const tablesWithProduct = tablesReferencing(call, 'ProductID', ProductID, ['product', 'customeroffer', 'generalize', 'stocktransferitem'])
+  const tablesWithProduct = findTablesReferencing(call, 'ProductID', ProductID, ['product', 'customeroffer', 'generalize', 'stocktransferitem'])
   // Voided transfers don't count: no list shows them, so nobody could delete them first.
   if (call.db.get(`
     select 1 from stocktransferitem join stocktransfer using (StoreID, OrderID)

@@ -117,7 +117,7 @@ const saveRecalculation = (context: StoreContext, ProductID: number, recalculati
 }
 
 /** The cost of one piece of each product that an assembly makes, from the stored costs of its parts. */
-export const assembledUnitCostsAt = (context: StoreContext, at: Moment) =>
+export const calculateAssembledUnitCostsAt = (context: StoreContext, at: Moment) =>
   calculateAssembledUnitCosts(context, at.AssembleID, ProductID => findLastCostBefore(context, ProductID, at)?.UnitCost)
 
 /**

@@ -14,7 +14,7 @@ const unitCostSql = (StoreID: string, ProductID: string, moment: string) => {
     (select PurchaseCost from product where ProductID = ${ProductID} and IsZeroStock <> 1), 0)`
 }
 
-export const unitCost = ({ db, StoreID }: StoreContext, ProductID: number, moment: string) =>
+export const findUnitCost = ({ db, StoreID }: StoreContext, ProductID: number, moment: string) =>
   db.get<{ UnitCost: number }>(`select ${unitCostSql('?1', '?2', '?3')} as UnitCost`, StoreID, ProductID, moment)?.UnitCost ?? 0
 
 /** Sales and sales returns: the table with the lines, then the one with the documents and their totals. */

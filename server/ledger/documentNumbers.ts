@@ -5,7 +5,7 @@ import { refuse } from '#server/requests/replies.ts'
  * The number that the next document of a kind gets, unless another one is saved first. The row with an empty `Kind` counts
  * for kinds that had no document yet when the store was restored from a backup.
  */
-export const nextNumber = ({ db, StoreID }: StoreContext, Kind: PostingKind) =>
+export const findNextNumber = ({ db, StoreID }: StoreContext, Kind: PostingKind) =>
   (db.get<{ OrderID: number }>(
     "select OrderID from lastnumber where StoreID = ? and Kind in (?, '') order by Kind desc",
     StoreID, Kind,
@@ -32,7 +32,7 @@ export const assignNumber = (context: StoreContext, Kind: PostingKind, RequestID
     }
     return trackPosting(saved.OrderID)
   }
-  const OrderID = nextNumber(context, Kind)
+  const OrderID = findNextNumber(context, Kind)
   db.run('insert or replace into lastnumber (StoreID, Kind, OrderID) values (?, ?, ?)', StoreID, Kind, OrderID)
   return trackPosting(OrderID)
 }

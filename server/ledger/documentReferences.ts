@@ -5,7 +5,7 @@ import { refuse } from '#server/requests/replies.ts'
 import type { Call } from '#server/requests/http.ts'
 
 /** Documents name the main warehouse as 0, but its stock is stored under this id. */
-export const mainWarehouseID = (db: Db, StoreID: number) =>
+export const findMainWarehouseID = (db: Db, StoreID: number) =>
   db.get<{ WarehouseID: number }>('select WarehouseID from warehouse where StoreID = ? and IsMain = 1', StoreID)?.WarehouseID ?? 0
 
 /**
@@ -13,7 +13,7 @@ export const mainWarehouseID = (db: Db, StoreID: number) =>
  * saved (`previousID`).
  */
 export const requireWarehouseID = ({ db, StoreID }: Pick<Call, 'db' | 'StoreID'>, WarehouseID: number, previousID?: number) => {
-  if (!WarehouseID) return mainWarehouseID(db, StoreID)
+  if (!WarehouseID) return findMainWarehouseID(db, StoreID)
   const { WarehouseName, Status } = db.get<Pick<Warehouse, 'WarehouseName' | 'Status'>>(
     'select WarehouseName, Status from warehouse where StoreID = ? and WarehouseID = ?',
     StoreID, WarehouseID,

@@ -2,8 +2,8 @@ import { expect, test } from 'vitest'
 import { recalculatePendingCosts } from '#server/ledger/documentCosts.ts'
 import { book, unbook } from '#server/ledger/ledger.ts'
 import { customerDebtMovement, stockMovement } from '#server/ledger/movements.ts'
-import { mainWarehouseID } from '#server/ledger/documentReferences.ts'
-import { nextNumber, assignNumber } from '#server/ledger/documentNumbers.ts'
+import { findMainWarehouseID } from '#server/ledger/documentReferences.ts'
+import { findNextNumber, assignNumber } from '#server/ledger/documentNumbers.ts'
 import { balanceOf, setTypedBalance, setTypedCost } from '#server/ledger/typedBalances.ts'
 import { bringUpToDate } from '#server/serving/upgrade.ts'
 import { createLine, startFilledTestStore } from '#server/testing/testBooks.ts'
@@ -196,7 +196,7 @@ test.each([
   const stocks: number[] = []
   const changeAndReadStock = async (method: 'PUT' | 'DELETE', body: object) => {
     expect(await api(method, method === 'PUT' ? path : removal, body)).toMatchObject({ ret: method === 'PUT' ? 204 : 200 })
-    stocks.push(balanceOf(storeContext, 'stock', service, mainWarehouseID(db, StoreID)))
+    stocks.push(balanceOf(storeContext, 'stock', service, findMainWarehouseID(db, StoreID)))
   }
   await api('POST', path, document(3, '', { OrderID: 0 }))
   await startStockTracking(10)
@@ -221,7 +221,7 @@ test('a purchase on its way adds its whole quantity on arrival, even if stock tr
   await api('POST', '/purchaseorder', purchase(0))
   await api('PUT', '/product', { ProductID: service, ProductName: '贴膜', IsZeroStock: 0, Before: { IsZeroStock: 1 } })
   expect(await api('PUT', '/purchaseorder', purchase(1, 1))).toMatchObject({ ret: 204 })
-  expect(balanceOf(storeContext, 'stock', service, mainWarehouseID(db, StoreID))).toBe(3)
+  expect(balanceOf(storeContext, 'stock', service, findMainWarehouseID(db, StoreID))).toBe(3)
 })
 
 test('a form that is sent twice gets the same document number', () => {
@@ -231,9 +231,9 @@ test('a form that is sent twice gets the same document number', () => {
     book(context, { Kind: 'SKD', OrderID, OrderDate: '2024-05-01', RequestID }, [])
     return OrderID
   }
-  expect([save('a'), save('a'), save(), save(), save('b'), nextNumber(context, 'SKD')]).toEqual([1, 1, 2, 3, 4, 5])
+  expect([save('a'), save('a'), save(), save(), save('b'), findNextNumber(context, 'SKD')]).toEqual([1, 1, 2, 3, 4, 5])
   unbook(context, 'SKD', 4)
-  expect(nextNumber(context, 'SKD')).toBe(5)
+  expect(findNextNumber(context, 'SKD')).toBe(5)
 })
 
 test('an upgrade from the first release gives old sales the cost of their day', async () => {

@@ -3,7 +3,7 @@ import type { CounterpartyKind } from '#model/document.ts'
 import { sumOf } from '#server/data/amounts.ts'
 import { findCostMovements, recalculateCosts } from '#server/ledger/averageCosts.ts'
 import type { Account, StoreContext, Movement, PostingKind } from '#server/ledger/movements.ts'
-import { mainWarehouseID } from '#server/ledger/documentReferences.ts'
+import { findMainWarehouseID } from '#server/ledger/documentReferences.ts'
 import { assignNumber } from '#server/ledger/documentNumbers.ts'
 
 /** What lists of money flows show of a document. */
@@ -51,7 +51,7 @@ const calculateAveragePrices = (movements: readonly Movement[]) => {
  * document's current price.
  */
 const toStoredMovements = (context: StoreContext, movements: readonly Movement[], before: readonly Movement[]) => {
-  const main = movements.some(({ Account, PlaceID }) => Account === 'stock' && PlaceID === 0) ? mainWarehouseID(context.db, context.StoreID) : 0
+  const main = movements.some(({ Account, PlaceID }) => Account === 'stock' && PlaceID === 0) ? findMainWarehouseID(context.db, context.StoreID) : 0
   const isTracked = new Map(movements.filter(({ Account }) => Account === 'stock').map(({ ItemID }) => [ItemID, hasStockTracking(context, ItemID)]))
   const keptMovements = before.filter(({ Account, ItemID, Units }) => Account === 'stock' && Units !== 0 && isTracked.get(ItemID) === false)
   const isKept = new Set(keptMovements.map(({ ItemID }) => ItemID))

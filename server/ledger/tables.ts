@@ -2,7 +2,7 @@
  * The average cost of each product, with a row for each moment at which it changed. `AssembleID` is the assembly that
  * changed it, else 0: assemblies come last at the same date and time.
  */
-export const costTable = `
+export const costTableSql = `
   create table if not exists goodscost (
     StoreID integer not null,
     ItemID integer not null,
@@ -59,7 +59,7 @@ export const ledgerTables = `
   create index if not exists movementPriced on movement (StoreID, Account, ItemID, OrderDate) where Price is not null;
   create index if not exists movementMoney on movement (StoreID, OrderDate, Units, ItemID) where Account = 'account';
 
-  ${costTable}
+  ${costTableSql}
   ${pendingCostTable}
 
   create table if not exists balance (

@@ -1,7 +1,7 @@
 import { isDeepStrictEqual } from 'node:util'
 import { book, hasStockTracking, calculateResaveMovements, findMovements, correctIncomingPrice, unbook, type BalanceChange, type Posting } from '#server/ledger/ledger.ts'
 import type { StoreContext, Movement, PostingKind } from '#server/ledger/movements.ts'
-import { mainWarehouseID } from '#server/ledger/documentReferences.ts'
+import { findMainWarehouseID } from '#server/ledger/documentReferences.ts'
 import { refuse } from '#server/requests/replies.ts'
 
 /**
@@ -128,7 +128,7 @@ export const bookGoodsDocument = (
   const mustWait = ({ Account, ItemID, Units }: Movement) => Account === 'stock' && Units !== 0 && hasStockTracking(context, ItemID)
   // The incoming products of a transfer wait only after they have left the other warehouse (`changeGoodsInTransit`).
   const movementsToWait = movements.filter(movement => mustWait(movement) && !(Kind === 'DBD' && movement.Units > 0))
-  const waitingChanges = replaceWaitingGoods(context, Kind, OrderID, groupGoodsToConfirm(movementsToWait, mainWarehouseID(db, StoreID)))
+  const waitingChanges = replaceWaitingGoods(context, Kind, OrderID, groupGoodsToConfirm(movementsToWait, findMainWarehouseID(db, StoreID)))
   return [...book(context, posting, movements.filter(movement => !mustWait(movement))), ...waitingChanges]
 }
 

@@ -1,8 +1,8 @@
 import { book, unbook } from '#server/ledger/ledger.ts'
 import { stockMovement, toUnits, type Account, type StoreContext, type Movement } from '#server/ledger/movements.ts'
-import { mainWarehouseID } from '#server/ledger/documentReferences.ts'
+import { findMainWarehouseID } from '#server/ledger/documentReferences.ts'
 import { assignNumber } from '#server/ledger/documentNumbers.ts'
-import { correctableRecordID } from '#server/requests/submission.ts'
+import { requireCorrectableRecordID } from '#server/requests/submission.ts'
 import { stamp } from '#server/requests/fields.ts'
 import type { Call } from '#server/requests/http.ts'
 
@@ -17,7 +17,7 @@ const bookOpeningMovement = (context: StoreContext, movement: Movement, OrderDat
  * try are taken back, since the form enters them again.
  */
 export const undoEarlierTry = (call: Call, table: string, right?: number) => {
-  const before = correctableRecordID(call, table, right)
+  const before = requireCorrectableRecordID(call, table, right)
   for (const { key } of call.submission?.earlierRecords ?? []) if (key.Kind === 'QC') unbook(call, 'QC', Number(key.OrderID))
   return before
 }
@@ -30,7 +30,7 @@ export const balanceOf = ({ db, StoreID }: StoreContext, Account: Account, ItemI
 
 /** Books the difference between the typed balance and the current one. */
 export const setTypedBalance = (context: StoreContext, Account: Account, ItemID: number, PlaceID: number, amount: number) => {
-  const storedPlaceID = Account === 'stock' ? PlaceID || mainWarehouseID(context.db, context.StoreID) : 0
+  const storedPlaceID = Account === 'stock' ? PlaceID || findMainWarehouseID(context.db, context.StoreID) : 0
   const Units = toUnits(amount) - toUnits(balanceOf(context, Account, ItemID, storedPlaceID))
   if (Units !== 0) bookOpeningMovement(context, { Account, ItemID, PlaceID: storedPlaceID, Units })
 }

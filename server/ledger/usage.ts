@@ -8,7 +8,7 @@ type ReferenceColumn = 'ProductID' | 'UnitID' | 'CustomerID' | 'SupplierID' | 'S
  * The tables with records that refer to an item, and so keep it from being deleted. The columns are compared as a pair: if
  * no index has both, SQLite then reads the table itself. That is faster than to look up each of the store's rows through an index.
  */
-export const tablesReferencing = ({ db, StoreID }: Call, column: ReferenceColumn, ID: number, except: readonly string[]) =>
+export const findTablesReferencing = ({ db, StoreID }: Call, column: ReferenceColumn, ID: number, except: readonly string[]) =>
   tablesWithColumn(db, column).filter(table =>
     !except.includes(table)
     && db.get(`select 1 from "${table}" where (StoreID, "${column}") = (?, ?) limit 1`, StoreID, ID))
@@ -21,6 +21,6 @@ export const hasDocumentMovements = ({ db, StoreID }: Call, accounts: readonly A
   ))
 
 /** Whether a warehouse ever had stock. The query begins with `balance`, which is short, and looks up movements only for products in it. */
-export const hasHeldStock = ({ db, StoreID }: Call, WarehouseID: number) => db.get(`
+export const hasEverHeldStock = ({ db, StoreID }: Call, WarehouseID: number) => db.get(`
   select 1 from balance cross join movement using (StoreID, Account, ItemID, PlaceID)
   where StoreID = ? and Account = 'stock' and PlaceID = ? limit 1`, StoreID, WarehouseID) !== undefined

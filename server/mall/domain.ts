@@ -3,7 +3,7 @@ import type { ShopOrder, ShopOrderInfo, ShopOrderProduct } from '#model/mall.ts'
 import { everyone } from '#server/requests/access.ts'
 import { refuse, saved } from '#server/requests/replies.ts'
 import type { Domain } from '#server/requests/domain.ts'
-import { earlierRecordID, trackCreated } from '#server/requests/submission.ts'
+import { earlierRecordID, trackCreatedRecord } from '#server/requests/submission.ts'
 import { int, dateTime, money, paging, unixSeconds, text } from '#server/requests/fields.ts'
 import { post } from '#server/requests/http.ts'
 import { pageReply, betweenDates } from '#server/requests/listQuery.ts'
@@ -82,7 +82,7 @@ export const mall: Domain = {
           && !db.get('select 1 from shoporder where StoreID = ? and OrderID = ? and Status = ?', StoreID, OrderID, toShip)
         ) refuse('这个订单已经发货，或已不存在')
         db.update('shoporder', { ...sent, ExpressOrderNum, Status: shipped, SendTime: unixSeconds(now) }, { StoreID, OrderID })
-        trackCreated(submission, 'shoporder', 'OrderID', OrderID)
+        trackCreatedRecord(submission, 'shoporder', 'OrderID', OrderID)
         return saved()
       },
       everyone,

@@ -1,9 +1,9 @@
 import { z } from 'zod'
 import { isWalkIn, type CustomerOffer, type CustomerOfferLog, type QuotedProduct } from '#model/customer.ts'
-import { folded } from '#model/textNormalization.ts'
+import { foldForSearch } from '#model/textNormalization.ts'
 import { Right } from '#model/rights.ts'
-import { completeGoodsFields } from '#server/goods/goodsFields.ts'
-import { asProduct, matchesSearchSql, listColumns, stockSql, categoryTreeSql, type ProductRow } from '#server/goods/productSql.ts'
+import { completeProductFields } from '#server/goods/goodsFields.ts'
+import { toProduct, matchesSearchSql, listColumns, stockSql, categoryTreeSql, type ProductRow } from '#server/goods/productSql.ts'
 import { requireVisibleCustomer } from '#server/parties/customers.ts'
 import { isCurrentQuoteSql, currentQuotesSql, type OfferRow } from '#server/parties/currentQuotes.ts'
 import { everyone, may, operatorFilter } from '#server/requests/access.ts'
@@ -44,7 +44,7 @@ const insertQuote = (call: Call, quote: Pick<OfferRow, 'ProductID' | 'TargetID' 
 const addQuote = (call: Call, { ProductName, ...quote }: z.infer<typeof quoteFields>) => {
   if (isWalkIn(quote.TargetID)) refuse('请选择客户')
   requireVisibleCustomer(call, quote.TargetID)
-  completeGoodsFields(call, { ProductID: quote.ProductID, ProductName })
+  completeProductFields(call, { ProductID: quote.ProductID, ProductName })
   return insertQuote(call, quote)
 }
 
@@ -136,10 +136,10 @@ export const quoteRoutes = [
     const { limit, offset } = limitAndOffset(asked)
     const rows = call.db.all<ProductRow & { Price: number, Quoted: number, Matching: number }>(
       quotedGoodsSql,
-      call.StoreID, folded(asked.ProductName), category, asked.CustomerID, limit, offset,
+      call.StoreID, foldForSearch(asked.ProductName), category, asked.CustomerID, limit, offset,
     )
     return {
-      ...done(rows.map(({ Price, Quoted, Matching: _, ...row }): QuotedProduct => ({ ...asProduct(row), Price, RetailPrice: Quoted }))),
+      ...done(rows.map(({ Price, Quoted, Matching: _, ...row }): QuotedProduct => ({ ...toProduct(row), Price, RetailPrice: Quoted }))),
       Amount: rows[0]?.Matching ?? 0,
     }
   }, { ...everyone, isSlowRead: true }),

@@ -1,7 +1,7 @@
 import { z } from 'zod'
 import { isWalkIn, WalkInRetailCustomerID, WalkInWholesaleCustomerID, mergeLabelIDs, type Customer } from '#model/customer.ts'
 import { walkInNames } from '#model/defaultNames.ts'
-import { folded } from '#model/textNormalization.ts'
+import { foldForSearch } from '#model/textNormalization.ts'
 import { Right } from '#model/rights.ts'
 import { cents } from '#model/rounding.ts'
 import { searchColumns } from '#model/searchColumns.ts'
@@ -17,7 +17,7 @@ import { checkNameIsUnique, upsertRecord } from '#server/requests/submission.ts'
 import { flag, ids, int, money, num, paging, stamp, text, type FieldsOf } from '#server/requests/fields.ts'
 import { del, get, post, put, type Call } from '#server/requests/http.ts'
 import { selectAll, pageReply } from '#server/requests/listQuery.ts'
-import { notify, SmsKind } from '#server/sms/storeSms.ts'
+import { notifyBySms, SmsKind } from '#server/sms/storeSms.ts'
 
 const levelNames = ['', '铜牌会员', '银牌会员', '金牌会员']
 
@@ -78,7 +78,7 @@ export const requireVisibleCustomer = (call: Call, CustomerID: number) => {
 
 const createCustomerPageReply = (call: Call, asked: z.infer<typeof query>, condition = 'true') => {
   const values = [
-    call.StoreID, folded(asked.CustomerName), folded(asked.Mobile), asked.CustomerType,
+    call.StoreID, foldForSearch(asked.CustomerName), foldForSearch(asked.Mobile), asked.CustomerType,
     operatorFilter(call, Right.seeAllCustomers, asked.OperatorID), JSON.stringify(asked.LabelID), asked.type,
   ]
   const order = asked.Orderby === 'Receivables' ? `Receivables ${asked.UpDown === 1 ? 'desc' : 'asc'},` : ''
@@ -114,7 +114,7 @@ const validateCustomer = (call: Call, CustomerID: number, fields: z.infer<typeof
 }
 
 const notifyNewMember = (call: Call, { MemberLevel, Mobile, Name }: z.infer<typeof record>) => {
-  if (MemberLevel) notify(call, SmsKind.memberJoined, Mobile, Name)
+  if (MemberLevel) notifyBySms(call, SmsKind.memberJoined, Mobile, Name)
 }
 
 export const customerRoutes = [

@@ -2,7 +2,7 @@ import type { CounterpartyKind } from '#model/document.ts'
 import { initials } from '#server/data/initials.ts'
 import type { Account } from '#server/ledger/movements.ts'
 import { setTypedBalance } from '#server/ledger/typedBalances.ts'
-import { tablesReferencing, hasDocumentMovements } from '#server/ledger/usage.ts'
+import { findTablesReferencing, hasDocumentMovements } from '#server/ledger/usage.ts'
 import type { Call } from '#server/requests/http.ts'
 
 /**
@@ -38,7 +38,7 @@ export const balanceSql = (kind: Kind, account: Account) => `coalesce((
 
 export const isPartyInUse = (call: Call, kind: Kind, ID: number) => {
   const { column, counterparty, accounts, own } = kinds[kind]
-  return tablesReferencing(call, column, ID, own).length > 0
+  return findTablesReferencing(call, column, ID, own).length > 0
     || hasDocumentMovements(call, accounts, ID)
     || call.db.get(
       'select 1 from posting where StoreID = ? and Counterparty = ? and CounterpartyID = ? limit 1',

@@ -1,6 +1,6 @@
 import { z } from 'zod'
 import { walkInNames } from '#model/defaultNames.ts'
-import { folded } from '#model/textNormalization.ts'
+import { foldForSearch } from '#model/textNormalization.ts'
 import { Right } from '#model/rights.ts'
 import { cents } from '#model/rounding.ts'
 import { searchColumns } from '#model/searchColumns.ts'
@@ -68,7 +68,7 @@ export const supplierRoutes = [
     return pageReply<Supplier>(call, {
       columns, from: 'supplier', order: `${order} SupplierID desc`,
       where: [
-        [matchesFilterSql, call.StoreID, folded(asked.SupplierName), seesDebts && asked.Payables],
+        [matchesFilterSql, call.StoreID, foldForSearch(asked.SupplierName), seesDebts && asked.Payables],
         asked.After !== 0 && ['SupplierID < ?', asked.After],
       ],
     }, asked)

@@ -1,5 +1,5 @@
 import { z } from 'zod'
-import { barCodeBytes, splitPrintout, textBytes, removeExtraLeadingSpaces } from '#server/print/printerBytes.ts'
+import { createBarCodeCommand, splitPrintout, encodeForPrinter, removeExtraLeadingSpaces } from '#server/print/printerBytes.ts'
 import { printTables, templateRoutes } from '#server/print/templates.ts'
 import { everyone } from '#server/requests/access.ts'
 import { done, refuse } from '#server/requests/replies.ts'
@@ -12,16 +12,16 @@ export const print: Domain = {
   routes: [
     ...templateRoutes,
 
-    post('/StringToUnicode', z.string(), (_, printout) => done(textBytes(printout).toString('base64')), { everyone: true, rawText: true }),
+    post('/StringToUnicode', z.string(), (_, printout) => done(encodeForPrinter(printout).toString('base64')), { everyone: true, rawText: true }),
 
     post('/stringtonnicodelist', z.string(), (_, printout) =>
-      done(splitPrintout(textBytes(removeExtraLeadingSpaces(printout))).map(piece => piece.toString('base64'))), { everyone: true, rawText: true }),
+      done(splitPrintout(encodeForPrinter(removeExtraLeadingSpaces(printout))).map(piece => piece.toString('base64'))), { everyone: true, rawText: true }),
 
     post(
       '/stringcodebar/nleft/unicode',
       z.object({ str: text, nWidthX: int, nHeight: int, nLeft: int, nHriFontType: int, nHriFontPosition: int }),
       (_, body) => {
-        const bytes = barCodeBytes({
+        const bytes = createBarCodeCommand({
           code: body.str.trim(),
           width: body.nWidthX,
           height: body.nHeight,

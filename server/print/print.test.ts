@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import type { PrintTemplate, ReceiptTemplate } from '#model/print.ts'
-import { barCodeBytes } from '#server/print/printerBytes.ts'
+import { createBarCodeCommand } from '#server/print/printerBytes.ts'
 import { startTestStore } from '#server/testing/testStore.ts'
 
 const shop = startTestStore()
@@ -40,7 +40,7 @@ test('the text of a label keeps its leading spaces', async () => {
 })
 
 const commandOf = (code: string) => {
-  const bytes = barCodeBytes({ code, width: 3, height: 100, left: 50, captionFont: 0, captionPlace: 0 })
+  const bytes = createBarCodeCommand({ code, width: 3, height: 100, left: 50, captionFont: 0, captionPlace: 0 })
   if (!bytes) return undefined
   const [system, length] = bytes.subarray(bytes.lastIndexOf('\x1dk') + 2)
   return {

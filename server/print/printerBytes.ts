@@ -1,6 +1,6 @@
 import iconv from 'iconv-lite'
 import { toPrinterText } from '#model/textNormalization.ts'
-import { labelBarcode, ean13Modules, labelWidth, narrowestBar } from '#model/labelBarcode.ts'
+import { encodeLabelBarcode, ean13Modules, labelWidth, narrowestBar } from '#model/labelBarcode.ts'
 
 /** Bytes that a printer takes before it needs a pause. */
 const maxPieceSize = 80
@@ -9,7 +9,7 @@ const maxPieceSize = 80
  * Receipt printers read GBK. The line feed is the only control character that stays: others in a product's name could give
  * the printer commands, and tabs would shift the columns, which are aligned by spaces.
  */
-export const textBytes = (text: string) =>
+export const encodeForPrinter = (text: string) =>
   iconv.encode(toPrinterText(text).replace(/[\x00-\x09\x0b-\x1f\x7f]/g, ''), 'gbk')
 
 /**
@@ -47,8 +47,8 @@ interface BarCode {
 const clamp = (value: number, least: number, most: number) => Math.min(Math.max(value, least), most)
 
 /** The printer command for a bar code. Undefined if the code doesn't fit on a label. */
-export const barCodeBytes = ({ code, width, height, left, captionFont, captionPlace }: BarCode) => {
-  const bars = labelBarcode(code)
+export const createBarCodeCommand = ({ code, width, height, left, captionFont, captionPlace }: BarCode) => {
+  const bars = encodeLabelBarcode(code)
   if (!bars) return undefined
   const { type, data, modules } = bars
   // At most as wide as an EAN-13, unless scanners couldn't read such narrow bars.

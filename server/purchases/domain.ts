@@ -1,7 +1,7 @@
 import { z } from 'zod'
 import type { PurchaseOrderInfo, PurchaseOrderProduct } from '#model/purchase.ts'
 import { Right } from '#model/rights.ts'
-import { nextNumber, assignNumber } from '#server/ledger/documentNumbers.ts'
+import { findNextNumber, assignNumber } from '#server/ledger/documentNumbers.ts'
 import { sentPurchase, sentPurchaseReturn, type PurchaseRow } from '#server/purchases/fields.ts'
 import { freightRoutes, freightTables } from '#server/purchases/freight.ts'
 import { purchaseLists } from '#server/purchases/lists.ts'
@@ -30,7 +30,7 @@ const deletion = z.object({ PurchaseOrder: z.object({ OrderID: int, Version: int
 export const purchases: Domain = {
   tables: freightTables,
   routes: [
-    get('/purchaseorderid', call => done(nextNumber(call, purchase.Kind)), everyone),
+    get('/purchaseorderid', call => done(findNextNumber(call, purchase.Kind)), everyone),
     get('/purchaseorderinfo/:order', call => purchaseReply(call, purchase), { right: purchase.read }),
 
     post('/purchaseorder', sentPurchase, (call, sent) => {
@@ -49,7 +49,7 @@ export const purchases: Domain = {
       return done()
     }, { right: Right.deletePurchases }),
 
-    get('/purchasereturnorderid', call => done(nextNumber(call, purchaseReturn.Kind)), everyone),
+    get('/purchasereturnorderid', call => done(findNextNumber(call, purchaseReturn.Kind)), everyone),
     get('/purchasereturnorderinfo/:order', call => purchaseReply(call, purchaseReturn), { right: purchaseReturn.read }),
 
     post('/purchasereturnorder', sentPurchaseReturn, (call, sent) => {

@@ -1,5 +1,5 @@
 import { z } from 'zod'
-import { withoutUnseen } from '#model/textNormalization.ts'
+import { removeInvisibleCharacters } from '#model/textNormalization.ts'
 import type { Flag } from '#model/reply.ts'
 import { cents } from '#model/rounding.ts'
 import { maxLength, type TextKind } from '#model/textLimits.ts'
@@ -53,7 +53,7 @@ const maxTextLength = 500
 
 /** Removes invisible characters. A text that is still too long is refused, never cut. */
 const cleanText = (sent: string, maxCharacters: number) => {
-  const text = withoutUnseen(sent)
+  const text = removeInvisibleCharacters(sent)
   return text.length > maxCharacters ? refuse('内容太长，最多{}个字', -1, maxCharacters) : text
 }
 

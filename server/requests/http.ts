@@ -41,7 +41,7 @@ interface HandlingOptions {
    * Begins a new data set. If its reply gets lost, the phone asks again for the old data set, so this endpoint accepts
    * requests for an old one.
    */
-  startsNewBook?: boolean
+  startsNewDataSet?: boolean
   /** Everybody who may call this endpoint sees its profits, also without the right to see profits elsewhere. */
   showsProfit?: boolean
 }

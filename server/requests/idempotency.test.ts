@@ -5,7 +5,7 @@ import { digestOf } from '#server/accounts/passwords.ts'
 import { openSession } from '#server/accounts/sessions.ts'
 import { addUser } from '#server/accounts/users.ts'
 import { minutesPerDay, steadyTime } from '#server/data/steadyTime.ts'
-import { deleteOldAnswers } from '#server/requests/idempotency.ts'
+import { deleteOldReplies } from '#server/requests/idempotency.ts'
 import { apiRoot } from '#server/serving/app.ts'
 import { joinStore } from '#server/stores/staff.ts'
 import { startTestStore } from '#server/testing/testStore.ts'
@@ -57,7 +57,7 @@ const employ = (UserName: string, RoleID: number) => {
 /** Makes all stored replies two days old. */
 const ageStoredReplies = () => {
   db.run('update answer set At = ?', steadyTime(db, 2 * minutesPerDay))
-  deleteOldAnswers(db)
+  deleteOldReplies(db)
 }
 
 test.each(['sale', 5])('a seller without the right to edit can correct their own sale for five minutes, and nobody else\'s (`RequestID` %o)', async RequestID => {

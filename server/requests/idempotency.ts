@@ -15,7 +15,7 @@ import { refuseLate } from '#server/requests/expiredRequests.ts'
  * it. `Made` lists the created records. `Saw` has the versions of the documents that the page showed, and `Times` how often
  * the submission was saved since then. `Tried` is when the phone last sent it.
  */
-export const answerTables = `
+export const replyTables = `
   create table if not exists answer (
     Request text primary key,
     StoreID integer not null default 0,
@@ -35,7 +35,7 @@ export const answerTables = `
  * Deletes only two kinds of replies. All others are kept for ever, so that a form is never saved twice, however late the
  * phone sends it again.
  */
-export const deleteOldAnswers = (db: Db) => {
+export const deleteOldReplies = (db: Db) => {
   // Replies to callers without a sign-in, and to requests that may have contained a password, are kept for a day.
   db.run('delete from answer where StoreID = 0 and At < ?', steadyTime(db, minutesPerDay))
   // Replies to edits are stored with names and phone numbers of people, so they are kept only for 30 days.

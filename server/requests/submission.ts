@@ -40,14 +40,14 @@ export const earlierRecordID = ({ submission }: Pick<WriteContext, 'submission'>
   Number(Object.values(submission?.earlierRecords.find(record => record.table === table)?.key ?? {})[0] ?? 0)
 
 /** Like `earlierRecordID`, but refuses if somebody else has changed the record since, or if the caller may no longer correct it. */
-export const correctableRecordID = (call: SubmittingCaller, table: string, right?: number) => {
+export const requireCorrectableRecordID = (call: SubmittingCaller, table: string, right?: number) => {
   const earlierID = earlierRecordID(call, table)
   const isChanged = call.submission?.earlierRecords.some(record => record.table === table && record.isChangedByOthers)
   return earlierID && (isChanged || !mayCorrect(call, right)) ? refuse('这条记录已经保存过了，请打开它核对和修改') : earlierID
 }
 
 /** Remembers the created record, so that a later try of the submission finds it. Returns the record's id. */
-export const trackCreated = (submission: Submission | undefined, table: string, column: string, id: number) => {
+export const trackCreatedRecord = (submission: Submission | undefined, table: string, column: string, id: number) => {
   submission?.createdRecords.push({ table, key: { [column]: id } })
   return id
 }
@@ -72,7 +72,7 @@ export const upsertRecord = ({ db, StoreID, submission }: WriteContext, table: s
   const [[column, existingID] = ['', 0]] = Object.entries(key)
   if (existingID) db.update(table, fields, { ...key, StoreID })
   const id = existingID || db.insert(table, { ...fields, StoreID })
-  return trackCreated(submission, table, column, id)
+  return trackCreatedRecord(submission, table, column, id)
 }
 
 /** Deletes the rows that an earlier try of this submission added to the table, because this try adds them again. */

@@ -4,7 +4,7 @@ import { Right } from '#model/rights.ts'
 import type { SalesOrder } from '#model/sales.ts'
 import { specSql } from '#server/goods/goodsFields.ts'
 import { stockSql } from '#server/goods/productSql.ts'
-import { nextNumber, assignNumber, versionSql } from '#server/ledger/documentNumbers.ts'
+import { findNextNumber, assignNumber, versionSql } from '#server/ledger/documentNumbers.ts'
 import { everyone, forbid, may } from '#server/requests/access.ts'
 import { created, done, refuse, saved } from '#server/requests/replies.ts'
 import type { Domain } from '#server/requests/domain.ts'
@@ -53,7 +53,7 @@ const buildPendingLinesQuery = (call: Call, { Status, ID, Start, End }: z.infer<
 export const reserve: Domain = {
   tables: reserveTables,
   routes: [
-    get('/sales/reserveorder/orderid', call => done(nextNumber(call, 'XSDD')), everyone),
+    get('/sales/reserveorder/orderid', call => done(findNextNumber(call, 'XSDD')), everyone),
 
     get('/sales/reserveorder/:order', call => {
       const { db, StoreID } = call

@@ -1,8 +1,8 @@
 import { z } from 'zod'
-import { orderedAfterEdit, type ReserveOrder, type ReserveOrderProduct } from '#model/reserve.ts'
+import { recalculateEditedLine, type ReserveOrder, type ReserveOrderProduct } from '#model/reserve.ts'
 import { cents } from '#model/rounding.ts'
 import { sumOf } from '#server/data/amounts.ts'
-import { completeGoodsFields } from '#server/goods/goodsFields.ts'
+import { completeProductFields } from '#server/goods/goodsFields.ts'
 import { book, unbook } from '#server/ledger/ledger.ts'
 import { accountMovement, type StoreContext, type Movement } from '#server/ledger/movements.ts'
 import { requireSettleAccountID, requireOperatorID } from '#server/ledger/documentReferences.ts'
@@ -52,8 +52,8 @@ const prepareReservedLines = (
   const nextLineID = createLineNumberer(OrderID, before)
   return sent.map(line => {
     const stored = before.find(({ OrderProductID }) => OrderProductID === line.OrderProductID)
-    const { ProductName, ProductPic, UnitID, Spec, UnitCost } = completeGoodsFields(call, line, stored)
-    const ordered = stored ? orderedAfterEdit(line, stored) : line
+    const { ProductName, ProductPic, UnitID, Spec, UnitCost } = completeProductFields(call, line, stored)
+    const ordered = stored ? recalculateEditedLine(line, stored) : line
     const TotalCost = cents(UnitCost * ordered.Amount)
     return {
       ...line,

@@ -2,7 +2,7 @@ import { z } from 'zod'
 import { Right } from '#model/rights.ts'
 import type { SaleOrderProduct, SalesOrderInfo } from '#model/sales.ts'
 import { availableStockSql } from '#server/goods/productSql.ts'
-import { nextNumber, assignNumber } from '#server/ledger/documentNumbers.ts'
+import { findNextNumber, assignNumber } from '#server/ledger/documentNumbers.ts'
 import { checkMaySeeQuotes } from '#server/parties/customerQuotes.ts'
 import { everyone, forbid, may } from '#server/requests/access.ts'
 import { created, done, saved } from '#server/requests/replies.ts'
@@ -52,7 +52,7 @@ const deletion = z.object({ SalesOrder: z.object({ OrderID: int, Version: int })
 export const sales: Domain = {
   tables: feeTables + expressTables + shareTables,
   routes: [
-    get('/salesorderid', call => done(nextNumber(call, sale.Kind)), everyone),
+    get('/salesorderid', call => done(findNextNumber(call, sale.Kind)), everyone),
     get('/salesorderinfo/:order', call => saleReply(call, sale), { right: sale.read }),
 
     post('/salesorderinfo', sentSale, (call, sent) => {
@@ -77,7 +77,7 @@ export const sales: Domain = {
       return done()
     }, { right: Right.deleteSales }),
 
-    get('/salesreturnorderid', call => done(nextNumber(call, salesReturn.Kind)), everyone),
+    get('/salesreturnorderid', call => done(findNextNumber(call, salesReturn.Kind)), everyone),
     get('/salesreturnorderinfo/:order', call => saleReply(call, salesReturn), { right: salesReturn.read }),
 
     post('/salesreturnorderinfo', sentSale, (call, sent) => {

@@ -1,6 +1,6 @@
 import { z } from 'zod'
 import { salesLabels } from '#model/defaultNames.ts'
-import { folded } from '#model/textNormalization.ts'
+import { foldForSearch } from '#model/textNormalization.ts'
 import { Right } from '#model/rights.ts'
 import type { DebtSalesOrder, SalesLabel, SalesOrderPage } from '#model/sales.ts'
 import { containsSql } from '#server/data/search.ts'
@@ -53,7 +53,7 @@ export const saleLists = [
     const searchCondition = searchConditions[asked.selectTypeID]
     const where = [
       ...createOrderFilter(call, sale, { ...asked, Name: searchCondition ? '' : asked.Name }, asked.OperatorID),
-      searchCondition !== undefined && asked.Name !== '' && searchCondition(folded(asked.Name), call, asked.StoredNames),
+      searchCondition !== undefined && asked.Name !== '' && searchCondition(foldForSearch(asked.Name), call, asked.StoredNames),
       asked.LabelID.length > 0 && createLabelCondition(asked.LabelID),
     ] satisfies (Condition | false)[]
     const columns = `*, SettledBy > 0 as IsRepayment, ${accountNameColumn('salesorder')}, ${versionSql('salesorder', sale.Kind)}`

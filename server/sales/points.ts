@@ -1,5 +1,5 @@
 import { pointsEarned, pointsAfterEdit, type MemberSetting } from '#model/member.ts'
-import { pointsFor } from '#model/returns.ts'
+import { pointsThatPaid } from '#model/returns.ts'
 import { cents } from '#model/rounding.ts'
 import { findMemberSetting } from '#server/parties/memberSettings.ts'
 import { refuse } from '#server/requests/replies.ts'
@@ -33,7 +33,7 @@ export const calculateEarnedPoints = (call: Call, order: Order, stored: Order | 
   const terms = findPointSetting(call, order.CustomerID)
   const { PointPay, PointTransPrice } = order
   const before = stored?.CustomerID === order.CustomerID ? stored : undefined
-  const isKept = before && PointTransPrice <= before.PointTransPrice && PointPay === pointsFor(before, PointTransPrice)
+  const isKept = before && PointTransPrice <= before.PointTransPrice && PointPay === pointsThatPaid(before, PointTransPrice)
   if (!isKept && (PointPay || PointTransPrice)) {
     if (!terms) refuse('该客户不能使用积分')
     else if (PointPay > terms.PointMax) refuse('输入积分不能大于最大可用积分')

@@ -3,7 +3,7 @@ import { isWalkIn } from '#model/customer.ts'
 import { unpaidSaleAmount, overpaidAmount, expendTakenOffAfterEdit } from '#model/unpaidAmount.ts'
 import { cents } from '#model/rounding.ts'
 import { sumOf } from '#server/data/amounts.ts'
-import { recalculateSaleCosts, unitCost } from '#server/ledger/documentCosts.ts'
+import { recalculateSaleCosts, findUnitCost } from '#server/ledger/documentCosts.ts'
 import { findOverdraft, type BalanceChange, type Posting } from '#server/ledger/ledger.ts'
 import { bookGoodsDocument } from '#server/ledger/twoStepStock.ts'
 import { saveTypedPricesAsQuotes, removeQuotesOfDocument } from '#server/parties/documentQuotes.ts'
@@ -62,7 +62,7 @@ const prepareSale = (
  */
 const addCosts = <Order extends { TotalPriceFinal: number }>(call: Call, order: Order, sold: readonly SentLine[], CostDate: string) => {
   const lines = sold.map(line => {
-    const Cost = cents(unitCost(call, line.ProductID, CostDate) * line.Amount)
+    const Cost = cents(findUnitCost(call, line.ProductID, CostDate) * line.Amount)
     return { ...line, Cost, Profit: cents(line.TotalPriceFinal - Cost), CostDate }
   })
   const Cost = cents(sumOf(lines, line => line.Cost))

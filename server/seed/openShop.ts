@@ -1,4 +1,4 @@
-import { checkDigit } from '#model/barCodes.ts'
+import { calculateCheckDigit } from '#model/barCodes.ts'
 import { round } from '#model/rounding.ts'
 import { addUser } from '#server/accounts/users.ts'
 import type { Db } from '#server/data/db.ts'
@@ -12,7 +12,7 @@ import { joinStore } from '#server/stores/staff.ts'
 
 const createBarCode = (index: number) => {
   const digits = `697${String(410_120_000 + index * 37)}`
-  return `${digits}${checkDigit(digits)}`
+  return `${digits}${calculateCheckDigit(digits)}`
 }
 
 const roundToTenths = (price: number) => round(price, 1)

@@ -10,14 +10,14 @@ import type { Services } from '#server/requests/services.ts'
 import { createRouteHandlers, moveTokenOutOfUrl } from '#server/serving/routeHandlers.ts'
 import { limitConnections } from '#server/serving/connections.ts'
 import { domains } from '#server/serving/domains.ts'
-import type { startReader } from '#server/serving/reader.ts'
+import type { startReaderProcess } from '#server/serving/reader.ts'
 import { bringUpToDate } from '#server/serving/upgrade.ts'
 
 export const apiRoot = '/salesapi/api'
 
 interface AppOptions {
   /** Runs slow reads in a separate process. Without it they wait in turn with all other requests. */
-  read?: ReturnType<typeof startReader>
+  read?: ReturnType<typeof startReaderProcess>
   /** The certificate and its key; without them the server speaks plain http. */
   https?: { cert: Buffer, key: Buffer }
   /** The reverse proxies that may say from which IP address a request comes. */

@@ -16,7 +16,7 @@ import { createFairQueue } from '#server/requests/fairQueue.ts'
 import { trackAbandonedTries, requireValidSendTime } from '#server/requests/expiredRequests.ts'
 import { createDiskQuota } from '#server/serving/diskQuota.ts'
 import { createMemoryQuota } from '#server/serving/memoryQuota.ts'
-import type { startReader } from '#server/serving/reader.ts'
+import type { startReaderProcess } from '#server/serving/reader.ts'
 import { receiveFile } from '#server/uploads/pictures.ts'
 import { keepSentPictures } from '#server/uploads/unusedPictures.ts'
 
@@ -51,7 +51,7 @@ const findDeletedID = ({ params, body }: Request) =>
   Number(/"OrderID":(\d+)/.exec(String(body ?? ''))?.[1] ?? Object.values(params).find(value => /^\d{1,15}$/.test(value)) ?? 0)
 
 /** The handlers of a route identify the caller, check rights and limits, and run the route. */
-export const createRouteHandlers = (db: Db, services: Services, read?: ReturnType<typeof startReader>) => {
+export const createRouteHandlers = (db: Db, services: Services, read?: ReturnType<typeof startReaderProcess>) => {
   const callers = new WeakMap<IncomingMessage, Caller>()
   const [mayWait, strangersMayWait] = [createMemoryQuota(maxWaitingBytesPerUser), createMemoryQuota(maxWaitingPublicRequests)]
   const mayHoldReply = createMemoryQuota(maxUnreadReplyLength)
@@ -103,7 +103,7 @@ export const createRouteHandlers = (db: Db, services: Services, read?: ReturnTyp
       }
       const call: Call = { ...callData, db, services, whenSaved: task => tasks.push(task) }
       try {
-        checkAccess(route, call, { store: Number(headers.store ?? 0), book: route.startsNewBook ? '' : String(headers.book ?? '') })
+        checkAccess(route, call, { store: Number(headers.store ?? 0), book: route.startsNewDataSet ? '' : String(headers.book ?? '') })
         if (route.isSlowRead && read) {
           reply.type('application/json; charset=utf-8')
           return await read({ ...callData, route: `${route.method} ${route.path}`, raw: rawBody ?? '' }, () => request.socket.destroyed)
@@ -113,7 +113,7 @@ export const createRouteHandlers = (db: Db, services: Services, read?: ReturnTyp
         const file = route.takesFile && await receiveFile(call, request)
         const turn = await inTurn(callerKey(call), () => {
           abandonedTries.check(headers)
-          if (!route.startsNewBook) checkDataSetUnchanged(db, route, call)
+          if (!route.startsNewDataSet) checkDataSetUnchanged(db, route, call)
           const sendTime = file ? '' : requireValidSendTime(db, headers)
           const raw = rawBody?.toString() ?? ''
           keepSentPictures(db, raw)

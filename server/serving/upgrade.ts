@@ -1,4 +1,4 @@
-import { withoutMarks } from '#model/textNormalization.ts'
+import { removeAccents } from '#model/textNormalization.ts'
 import { withoutCountryCode } from '#model/mobileNumber.ts'
 import type { Flag } from '#model/reply.ts'
 import { maskedMobile } from '#server/accounts/users.ts'
@@ -6,13 +6,13 @@ import { openDb, type Db } from '#server/data/db.ts'
 import { recalculateCosts } from '#server/ledger/averageCosts.ts'
 import { recalculateLossCosts } from '#server/ledger/documentCosts.ts'
 import { earliestDate } from '#server/ledger/typedBalances.ts'
-import { costTable } from '#server/ledger/tables.ts'
+import { costTableSql } from '#server/ledger/tables.ts'
 import { knownSellersSql, customerStoresSql } from '#server/parties/storeLinks.ts'
 import { refreshReservation, recalculateReservation } from '#server/reserve/deliveries.ts'
 import { domains } from '#server/serving/domains.ts'
 import { startNewDataSets } from '#server/serving/restoredBackup.ts'
 import { addNewInitialRecords } from '#server/stores/initialRecords.ts'
-import { withoutCosts } from '#server/templates/formTemplates.ts'
+import { removeCosts } from '#server/templates/formTemplates.ts'
 
 /** Older releases stored sales without the date of their cost, and opening stock with the date on which it was typed. */
 const addCostDates = (db: Db) => {
@@ -54,7 +54,7 @@ const trimProductCodes = (db: Db) => {
 const removeAccentsFromInitials = (db: Db) => {
   for (const table of ['product', 'producttype', 'customer', 'supplier']) {
     for (const { Row, Initials } of db.all<{ Row: number, Initials: string }>(`select rowid as Row, Initials from ${table}`)) {
-      const plain = withoutMarks(Initials)
+      const plain = removeAccents(Initials)
       if (plain !== Initials) db.run(`update ${table} set Initials = ? where rowid = ?`, plain, Row)
     }
   }
@@ -211,7 +211,7 @@ const steps: readonly Partial<Record<'before' | 'after', (db: Db) => void>>[] = 
   { before: db => {
     if (!columnsOf(db, 'goodscost').length) return
     db.exec(`
-      alter table goodscost rename to oldcost; ${costTable}
+      alter table goodscost rename to oldcost; ${costTableSql}
       insert into goodscost (StoreID, ItemID, OrderDate, AssembleID, UnitCost) select StoreID, ItemID, OrderDate, coalesce((
         select max(OrderID) from movement
         where movement.StoreID = oldcost.StoreID and Account = 'stock' and movement.ItemID = oldcost.ItemID
@@ -229,7 +229,7 @@ const steps: readonly Partial<Record<'before' | 'after', (db: Db) => void>>[] = 
   { after: db => {
     for (const { ID } of db.all<{ ID: number }>('select ID from documenttemplate')) {
       const { TemplateValue = '' } = db.get<{ TemplateValue: string }>('select TemplateValue from documenttemplate where ID = ?', ID) ?? {}
-      db.update('documenttemplate', { TemplateValue: withoutCosts(TemplateValue) }, { ID })
+      db.update('documenttemplate', { TemplateValue: removeCosts(TemplateValue) }, { ID })
     }
   } },
   // Numbers that owners typed for their employees count as unproved, unless the employee has changed the number since.

@@ -1,14 +1,14 @@
 import type { BalanceChange } from '#server/ledger/ledger.ts'
 import { toAmount } from '#server/ledger/movements.ts'
 import type { Call } from '#server/requests/http.ts'
-import { notify, SmsKind } from '#server/sms/storeSms.ts'
+import { notifyBySms, SmsKind } from '#server/sms/storeSms.ts'
 
 const notifyAboutCard = (call: Call, { ItemID, Units, Balance }: BalanceChange) => {
   const member = call.db.get<{ Name: string, Mobile: string }>(
     'select Name, Mobile from customer where CustomerID = ? and StoreID = ?',
     ItemID, call.StoreID,
   )
-  if (member) notify(call, SmsKind.cardChanged, member.Mobile, member.Name, toAmount(Units), toAmount(Balance))
+  if (member) notifyBySms(call, SmsKind.cardChanged, member.Mobile, member.Name, toAmount(Units), toAmount(Balance))
 }
 
 /** Sends a message only when a document takes the stock below the minimum, not for each document after it. */
@@ -24,7 +24,7 @@ const notifyAboutLowStock = (call: Call, { ItemID, Units }: BalanceChange) => {
     'select StockWarningMobile01, StockWarningMobile02 from smssetting where StoreID = ?',
     StoreID,
   )
-  for (const mobile of Object.values(numbers ?? {})) notify(call, SmsKind.stockLow, mobile, low.ProductName, low.Amount)
+  for (const mobile of Object.values(numbers ?? {})) notifyBySms(call, SmsKind.stockLow, mobile, low.ProductName, low.Amount)
 }
 
 /** Tells members about changes of their card balance, and the store about low stock. */

@@ -1,5 +1,5 @@
 import { z } from 'zod'
-import { expressText } from '#model/expressSms.ts'
+import { composeExpressSms } from '#model/expressSms.ts'
 import { isMobile } from '#model/mobileNumber.ts'
 import type { ExpressSms } from '#model/sales.ts'
 import type { SmsSetting, SmsType } from '#model/store.ts'
@@ -72,7 +72,7 @@ export const sms: Domain = {
         select CustomerName, ExpressID, ExpressCompanyName as ExpressName, CustomerMobile as ToMobile, StoreMobile as ContactMobile
         from expressorder where StoreID = ? and ExpressID = ? and CustomerMobile = ?
         order by ExpressOrderID desc`, call.StoreID, ExpressID.trim(), ToMobile) ?? refuse('单据不存在或已被删除')
-      const sent = await sendStoreSms(call, ToMobile, shopName => expressText(note, shopName, call.services.company))
+      const sent = await sendStoreSms(call, ToMobile, shopName => composeExpressSms(note, shopName, call.services.company))
       return sent ? done() : { ret: 404, Msg: '可用短信不足' }
     }, { everyone: true, isAsync: true }),
   ],

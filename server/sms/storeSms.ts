@@ -1,4 +1,4 @@
-import { nameInMessage, smsCount } from '#model/expressSms.ts'
+import { cleanNameForSms, countSmsParts } from '#model/expressSms.ts'
 import type { LanguageTag } from '#model/language.ts'
 import { isMobile } from '#model/mobileNumber.ts'
 import type { Db } from '#server/data/db.ts'
@@ -72,7 +72,7 @@ export const sendStoreSms = async (call: Call, To: string, textFor: (shopName: s
   const { ShopName } = db.get<{ ShopName: string }>('select ShopName from store where StoreID = ?', StoreID) ?? { ShopName: '' }
   const Text = textFor(ShopName)
   const smsLeftBefore = countSmsLeft(call)
-  const smsLeft = smsLeftBefore - smsCount(Text)
+  const smsLeft = smsLeftBefore - countSmsParts(Text)
   if (smsLeft < 0) return false
   db.run(`
     insert into ownersms (OwnerID, Month, Count) select Creator, ?2, ?3 from store where StoreID = ?1
@@ -85,19 +85,19 @@ export const sendStoreSms = async (call: Call, To: string, textFor: (shopName: s
   if (warning) {
     await services.sendSms({
       To: warning.SmsWarningMobile,
-      Text: withSenderName(language, nameInMessage(ShopName), messageText(language, 'fewLeft', smsLeft)),
+      Text: withSenderName(language, cleanNameForSms(ShopName), messageText(language, 'fewLeft', smsLeft)),
     })
   }
   return true
 }
 
 /** Sends a message once the request is saved, unless the owner switched this kind off. */
-export const notify = (call: Call, kind: typeof SmsKind[keyof typeof SmsKind], To: string, ...values: (string | number)[]) => {
+export const notifyBySms = (call: Call, kind: typeof SmsKind[keyof typeof SmsKind], To: string, ...values: (string | number)[]) => {
   const { db, StoreID } = call
   const isOff = db.get('select 1 from smstypesetting where StoreID = ? and SmsTypeSettingID = ? and Status = 0', StoreID, kind)
   const message = smsKinds.find(({ SmsTypeSettingID }) => SmsTypeSettingID === kind)?.message
   if (isOff || !message || !isMobile(To)) return
   const language = findStoreLanguage(call)
-  const text = messageText(language, message, ...values.map(value => typeof value === 'string' ? nameInMessage(value) : value))
-  call.whenSaved(() => sendStoreSms(call, To, shopName => withSenderName(language, nameInMessage(shopName), text)))
+  const text = messageText(language, message, ...values.map(value => typeof value === 'string' ? cleanNameForSms(value) : value))
+  call.whenSaved(() => sendStoreSms(call, To, shopName => withSenderName(language, cleanNameForSms(shopName), text)))
 }

@@ -4,7 +4,7 @@ import { Right } from '#model/rights.ts'
 import { cents } from '#model/rounding.ts'
 import type { ExpenseStat, FundStatRow, IncomeStat } from '#model/stat.ts'
 import { sumOf } from '#server/data/amounts.ts'
-import { toFundRow, fundColumns, latestFirst, moneyMovementsSql, type StoredFund } from '#server/finance/flows.ts'
+import { toFundRow, fundColumnsSql, latestFirstSql, moneyMovementsSql, type StoredFund } from '#server/finance/flows.ts'
 import { toAmount } from '#server/ledger/movements.ts'
 import { done } from '#server/requests/replies.ts'
 import { paging, text } from '#server/requests/fields.ts'
@@ -76,7 +76,7 @@ const sumByTypeAndDay = (call: Call, side: IncomeOrExpense) => {
 
 const documentsOfTypeQuery = (call: Call, side: IncomeOrExpense, Type: number, start: string | undefined, end: string | undefined) => ({
   from: moneyMovementsSql, where: [[moneyConditionSql(side)], [`${typeSql(side, 'TypeID')} = ?4`, Type]] satisfies Condition[],
-  order: latestFirst, columns: fundColumns(`${side.sign}Units / 10000.0`), values: parsePeriod(call, start, end),
+  order: latestFirstSql, columns: fundColumnsSql(`${side.sign}Units / 10000.0`), values: parsePeriod(call, start, end),
 })
 
 const createIncomeDetailsRoute = (path: string, findType: (call: Call) => number) =>

@@ -1,10 +1,10 @@
 import { z } from 'zod'
-import { folded } from '#model/textNormalization.ts'
+import { foldForSearch } from '#model/textNormalization.ts'
 import type { Reply } from '#model/reply.ts'
 import type { AssembleInfo, AssembleItem, AssembleOrder } from '#model/stock.ts'
 import { containsSql } from '#server/data/search.ts'
-import { completeGoodsFields, joinProductNames, specSql } from '#server/goods/goodsFields.ts'
-import { assembledUnitCostsAt } from '#server/ledger/averageCosts.ts'
+import { completeProductFields, joinProductNames, specSql } from '#server/goods/goodsFields.ts'
+import { calculateAssembledUnitCostsAt } from '#server/ledger/averageCosts.ts'
 import { book, unbook } from '#server/ledger/ledger.ts'
 import { accountMovement, stockMovement } from '#server/ledger/movements.ts'
 import { requireSettleAccountID, resolveOperatorID, requireWarehouseID } from '#server/ledger/documentReferences.ts'
@@ -66,7 +66,7 @@ const saveAssembly = (call: Call, { data, items: sentItems, RequestID }: z.infer
   const { db, StoreID, UserID, now } = call
   checkMayEnterFee(call, data.Expend)
   const items = sentItems.map((item, ItemID) => {
-    const { ProductName, UnitID } = completeGoodsFields(call, item)
+    const { ProductName, UnitID } = completeProductFields(call, item)
     return { ...item, ItemID, ProductName, UnitID }
   })
   const used = items.filter(({ Type }) => Type === 0)
@@ -91,7 +91,7 @@ const saveAssembly = (call: Call, { data, items: sentItems, RequestID }: z.infer
   db.insert('productassemble', { ...row, StoreID, AssembleID, Created: stamp(now) })
   for (const item of items) db.insert('productassembleitem', { ...item, StoreID, AssembleID })
 
-  const prices = assembledUnitCostsAt(call, { OrderDate: row.OrderDate, AssembleID })
+  const prices = calculateAssembledUnitCostsAt(call, { OrderDate: row.OrderDate, AssembleID })
   checkAvailableStock(call, book(
     call,
     { Kind: 'ZC', OrderID: AssembleID, OrderDate: row.OrderDate, OperatorID: row.OperatorID, RequestID },
@@ -138,7 +138,7 @@ export const assemblyRoutes = [
         // People may also type a document's number with its letters, such as ZC12.
         asked.Name !== '' && [
           `${containsSql(`concat_ws(',', FromProductNames, TargetProductNames)`)} or 'ZC' || AssembleID = ?`,
-          folded(asked.Name),
+          foldForSearch(asked.Name),
           asked.Name.trim().toUpperCase(),
         ],
       ],

@@ -4,7 +4,7 @@ import { joinProductNames } from '#server/goods/goodsFields.ts'
 import { book, unbook } from '#server/ledger/ledger.ts'
 import { stockMovement, toUnits } from '#server/ledger/movements.ts'
 import { resolveOperatorID } from '#server/ledger/documentReferences.ts'
-import { nextNumber, assignNumber } from '#server/ledger/documentNumbers.ts'
+import { findNextNumber, assignNumber } from '#server/ledger/documentNumbers.ts'
 import { changeWaitingUnits, hasTwoStepStock, hasWaitingGoods, changeGoodsInTransit } from '#server/ledger/twoStepStock.ts'
 import { everyone, may } from '#server/requests/access.ts'
 import { created, done, refuse } from '#server/requests/replies.ts'
@@ -214,7 +214,7 @@ const createConfirmationRoutes = (direction: Direction) => {
   const { Kind, sign, warehouseColumn, paths } = direction
   const columns = `*, WarehouseID as ${warehouseColumn}, 0 as GroupID, 0 as Status, instant(OrderDate) as OrderDate, instant(Created) as Created`
   return [
-    get(paths.number, call => done(nextNumber(call, Kind)), everyone),
+    get(paths.number, call => done(findNextNumber(call, Kind)), everyone),
 
     /** Documents with products that still wait for the warehouse: all of them (`Status` 3), or a part (2). */
     post(paths.waiting, query, (call, asked) => {

@@ -1,11 +1,11 @@
 import { z } from 'zod'
-import { folded } from '#model/textNormalization.ts'
+import { foldForSearch } from '#model/textNormalization.ts'
 import { Right } from '#model/rights.ts'
 import { cents, round } from '#model/rounding.ts'
 import type { ProductLossStat, ReasonLossStat, ScrapOrder, ScrapOrderPage, ScrapType } from '#model/stock.ts'
 import { containsSql } from '#server/data/search.ts'
-import { completeGoodsFields, specSql } from '#server/goods/goodsFields.ts'
-import { unitCost } from '#server/ledger/documentCosts.ts'
+import { completeProductFields, specSql } from '#server/goods/goodsFields.ts'
+import { findUnitCost } from '#server/ledger/documentCosts.ts'
 import { book, unbook } from '#server/ledger/ledger.ts'
 import { stockMovement } from '#server/ledger/movements.ts'
 import { requireWarehouseID } from '#server/ledger/documentReferences.ts'
@@ -56,7 +56,7 @@ const saveLoss = (call: Call, { RequestID, ...loss }: z.infer<typeof sent>) => {
   const { db, StoreID, UserID: Operator, now } = call
   const { ProductID, ScrapCount } = loss
   if (ScrapCount <= 0) refuse('报损数量不能为0')
-  const { ProductName, UnitID } = completeGoodsFields(call, loss)
+  const { ProductName, UnitID } = completeProductFields(call, loss)
   const ScrapOrderID = assignNumber(call, 'BS', RequestID, mayCorrect(call))
   db.run('delete from scraporder where StoreID = ? and ScrapOrderID = ?', StoreID, ScrapOrderID)
   unbook(call, 'BS', ScrapOrderID)
@@ -68,7 +68,7 @@ const saveLoss = (call: Call, { RequestID, ...loss }: z.infer<typeof sent>) => {
   db.insert('scraporder', {
     ...loss, ProductName, UnitID, StoreID, ScrapOrderID, WarehouseID, OptionalDate, Operator, Created: stamp(now),
     StoreCountBefore, StoreCountAfter: round(StoreCountBefore - ScrapCount, 4),
-    LossMoney: cents(ScrapCount * unitCost(call, ProductID, OptionalDate)),
+    LossMoney: cents(ScrapCount * findUnitCost(call, ProductID, OptionalDate)),
   })
   book(call, { Kind: 'BS', OrderID: ScrapOrderID, OrderDate: OptionalDate, OperatorID: Operator, RequestID },
     [stockMovement(ProductID, WarehouseID, -ScrapCount)])
@@ -96,7 +96,7 @@ export const lossRoutes = [
       asked.OrderID !== 0 && ['ScrapOrderID = ?', asked.OrderID],
       asked.OperaterID !== 0 && ['Operator = ?', asked.OperaterID],
       asked.ScrapTypeID !== 0 && ['ScrapTypeID = ?', asked.ScrapTypeID],
-      asked.ProductName !== '' && [containsSql('ProductName'), folded(asked.ProductName)],
+      asked.ProductName !== '' && [containsSql('ProductName'), foldForSearch(asked.ProductName)],
     ]
     const { Data: rows, Amount } = pageReply<ScrapOrder>(call, {
       columns: `*, ${specSql('scraporder')}, instant(Created) as Created,

@@ -3,11 +3,11 @@ import { Right } from '#model/rights.ts'
 import { cents, round } from '#model/rounding.ts'
 import type { ProductCheckStock, ProductCheckStockDetail } from '#model/stock.ts'
 import { sumOf } from '#server/data/amounts.ts'
-import { completeGoodsFields, joinProductNames, specSql } from '#server/goods/goodsFields.ts'
+import { completeProductFields, joinProductNames, specSql } from '#server/goods/goodsFields.ts'
 import { book, unbook } from '#server/ledger/ledger.ts'
 import { stockMovement, toAmount } from '#server/ledger/movements.ts'
 import { requireWarehouseID, resolveOperatorID } from '#server/ledger/documentReferences.ts'
-import { nextNumber, assignNumber } from '#server/ledger/documentNumbers.ts'
+import { findNextNumber, assignNumber } from '#server/ledger/documentNumbers.ts'
 import { balanceOf } from '#server/ledger/typedBalances.ts'
 import { everyone, may } from '#server/requests/access.ts'
 import { created, done, refuse } from '#server/requests/replies.ts'
@@ -91,7 +91,7 @@ const saveStockCheck = (call: Call, { ProductCheckStock: check, ProductCheckStoc
     const OldStockAmount = countedByProduct.get(ProductID) ?? calculateStockWhenCounted(call, ProductID, WarehouseID, at)
     countedByProduct.set(ProductID, NewStockAmount)
     const ProfitAndLossAmount = round(NewStockAmount - OldStockAmount, 4)
-    const { ProductName, ProductPic, BarCode, UnitCost } = completeGoodsFields(call, sentLine)
+    const { ProductName, ProductPic, BarCode, UnitCost } = completeProductFields(call, sentLine)
     // Only callers who may see costs can type one.
     const CostPrice = may(call, Right.seeStockCost) ? sentLine.CostPrice ?? UnitCost : UnitCost
     return { ...sentLine, ProductName, ProductPic, BarCode, CostPrice, ID: index + 1, OldStockAmount, ProfitAndLossAmount }
@@ -124,7 +124,7 @@ const deleteStockCheck = (call: Call, OrderID: number) => {
 const query = z.object({ ...paging, OperatorID: int, OrderID: documentNumberFilter, StartDate: dateTime, EndDate: dateTime })
 
 export const stockCheckRoutes = [
-  get('/productcheckstockid', call => done(nextNumber(call, 'PDD')), everyone),
+  get('/productcheckstockid', call => done(findNextNumber(call, 'PDD')), everyone),
 
   post('/productcheckstockpost', sent, (call, body) => created(saveStockCheck(call, body)), { right: Right.checkStock }),
 

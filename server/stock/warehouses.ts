@@ -1,9 +1,9 @@
 import { z } from 'zod'
-import { isKeptBy, keeperNames } from '#model/warehouseKeepers.ts'
+import { isInChargeOfWarehouse, keeperNames } from '#model/warehouseKeepers.ts'
 import { Right } from '#model/rights.ts'
 import type { Warehouse } from '#model/stock.ts'
-import { mainWarehouseID } from '#server/ledger/documentReferences.ts'
-import { tablesReferencing, hasHeldStock } from '#server/ledger/usage.ts'
+import { findMainWarehouseID } from '#server/ledger/documentReferences.ts'
+import { findTablesReferencing, hasEverHeldStock } from '#server/ledger/usage.ts'
 import { everyone, forbid, may } from '#server/requests/access.ts'
 import { created, done, refuse } from '#server/requests/replies.ts'
 import type { Domain } from '#server/requests/domain.ts'
@@ -36,7 +36,7 @@ export const checkMayManageWarehouses = (call: Call, ...WarehouseIDs: number[]) 
     `select ${columns} from warehouse where StoreID = ? and WarehouseID in (select value from json_each(?))`,
     call.StoreID, JSON.stringify(WarehouseIDs),
   )
-  if (affectedWarehouses.some(warehouse => isKeptBy(warehouse, call.UserID, may(call, Right.checkStock)))) return
+  if (affectedWarehouses.some(warehouse => isInChargeOfWarehouse(warehouse, call.UserID, may(call, Right.checkStock)))) return
   const names = keeperNames(affectedWarehouses)
   if (names) refuse('权限不足，需要仓库管理员或老板权限：{}', -403, names)
   forbid()
@@ -72,7 +72,7 @@ export const warehouses: Domain = {
     del('/warehouse/:warehouse', call => {
       const { db, StoreID, params } = call
       const WarehouseID = Number(params.warehouse)
-      if (WarehouseID === mainWarehouseID(db, StoreID)) refuse('主仓库不能删除', 205)
+      if (WarehouseID === findMainWarehouseID(db, StoreID)) refuse('主仓库不能删除', 205)
       // Products of a transfer may be on their way, and then are in no warehouse's stock. So the transfer itself counts.
       const hasOpenTransfer = db.get(
         'select 1 from stocktransfer where StoreID = ? and Status <> 0 and ? in (OutWarehouseID, InWarehouseID) limit 1',
@@ -80,8 +80,8 @@ export const warehouses: Domain = {
       ) !== undefined
       if (
         hasOpenTransfer
-        || hasHeldStock(call, WarehouseID)
-        || tablesReferencing(call, 'WarehouseID', WarehouseID, ['warehouse', 'product']).length
+        || hasEverHeldStock(call, WarehouseID)
+        || findTablesReferencing(call, 'WarehouseID', WarehouseID, ['warehouse', 'product']).length
       ) refuse('仓库已有业务数据，不能删除；不再使用时请关闭“状态”', 205)
       return db.run('delete from warehouse where StoreID = ? and WarehouseID = ?', StoreID, WarehouseID) ? done() : refuse('该仓库不存在或已被删除')
     }, { only: 'owner' }),

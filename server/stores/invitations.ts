@@ -1,4 +1,4 @@
-import { nameInMessage } from '#model/expressSms.ts'
+import { cleanNameForSms } from '#model/expressSms.ts'
 import { networkOf, exceedsRateLimit } from '#server/accounts/rateLimits.ts'
 import { verifySmsCode, sendCode } from '#server/accounts/verificationCodes.ts'
 import { findAccountByMobile, releaseMobileNumber } from '#server/accounts/mobileNumbers.ts'
@@ -86,7 +86,7 @@ export const invitationRoutes = [
     if (isNew && joined === 'now') {
       await services.sendSms({
         To: mobile,
-        Text: withSenderName(language, services.company, messageText(language, 'joined', nameInMessage(store.ShopName), password)),
+        Text: withSenderName(language, services.company, messageText(language, 'joined', cleanNameForSms(store.ShopName), password)),
       }, 'code')
     }
     return created({ ReturnResult: isNew ? 1 : 0 })

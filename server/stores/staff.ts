@@ -8,12 +8,12 @@ import { endOtherSessions, endUserSessionsInStore } from '#server/accounts/sessi
 import { requireMobile } from '#server/accounts/signIn.ts'
 import { addUser, type Account } from '#server/accounts/users.ts'
 import type { Db } from '#server/data/db.ts'
-import { isUpload } from '#server/data/picturePaths.ts'
+import { isPicturePath } from '#server/data/picturePaths.ts'
 import { minutesPerDay } from '#server/data/steadyTime.ts'
 import { everyone } from '#server/requests/access.ts'
 import { created, done, Refusal, refuse, saved } from '#server/requests/replies.ts'
 import { mergeEdit, oldValues } from '#server/requests/edits.ts'
-import { earlierRecordID, trackCreated, deleteEarlierRows } from '#server/requests/submission.ts'
+import { earlierRecordID, trackCreatedRecord, deleteEarlierRows } from '#server/requests/submission.ts'
 import { flag, int, stamp, text, textOf } from '#server/requests/fields.ts'
 import { del, get, post, put, type Call } from '#server/requests/http.ts'
 import { masterRoleID, rightsOfRole, storeRoles } from '#server/requests/roles.ts'
@@ -83,7 +83,7 @@ export const joinStore = (db: Db, StoreID: number, UserID: number, RoleID: numbe
 
 /** With an `earlierID`, the account gets the `UserID` that an earlier try of the same submission created. */
 const addEmployeeAccount = (call: Call, person: Pick<Account, 'UserName' | 'Mobile' | 'PasswordHash' | 'Status'>, earlierID: number) =>
-  trackCreated(call.submission, 'user', 'UserID', addUser(call.db, {
+  trackCreatedRecord(call.submission, 'user', 'UserID', addUser(call.db, {
     ...person, UserID: earlierID || undefined, Maker: call.UserID, IsProved: 0,
   }, call.now))
 
@@ -119,7 +119,7 @@ export const staffRoutes = [
     const person = {
       UserName: typed.UserName.trim() || refuse('请输入员工名称'),
       Email: typed.Email.trim(),
-      UserPic: typed.UserPic === member.UserPic || isUpload(typed.UserPic) ? typed.UserPic : '',
+      UserPic: typed.UserPic === member.UserPic || isPicturePath(typed.UserPic) ? typed.UserPic : '',
     }
     const hasNewMobile = Mobile !== member.Mobile
     if (Role === 1) {
@@ -189,7 +189,7 @@ export const staffRoutes = [
         endOtherSessions(db, known.UserID)
       } else if (!known && exceedsRateLimit(call, [`staff from ${networkOf(call)}`, 50, minutesPerDay])) refuse('今天的邀请太多了，请明天再试')
       const UserID = known?.UserID ?? addEmployeeAccount(call, { UserName, Mobile, PasswordHash, Status: body.Status }, earlierID)
-      trackCreated(submission, 'storeuser', 'StoreUserID', joinStore(db, StoreID, UserID, body.RoleID, now))
+      trackCreatedRecord(submission, 'storeuser', 'StoreUserID', joinStore(db, StoreID, UserID, body.RoleID, now))
       return created({ keepsPassword: isAtWork })
     })
   }, { everyone: true, isAsync: true }),

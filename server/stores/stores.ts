@@ -4,13 +4,13 @@ import { withoutCountryCode } from '#model/mobileNumber.ts'
 import type { Store, StoreListRow } from '#model/store.ts'
 import { maxLength } from '#model/textLimits.ts'
 import { spendAnyProof } from '#server/accounts/verificationCodes.ts'
-import { endOtherSessionsInStore, enterStore, isFromItsPhone } from '#server/accounts/sessions.ts'
+import { endOtherSessionsInStore, enterStore, isTokenOfPhone } from '#server/accounts/sessions.ts'
 import { mayOpenStore, requireUserAccount, userRecord } from '#server/accounts/users.ts'
 import type { Db } from '#server/data/db.ts'
 import { everyone, refuseDisabledStore } from '#server/requests/access.ts'
 import { created, done, refuse, saved } from '#server/requests/replies.ts'
 import { mergeEdit, oldValues } from '#server/requests/edits.ts'
-import { earlierRecordID, trackCreated } from '#server/requests/submission.ts'
+import { earlierRecordID, trackCreatedRecord } from '#server/requests/submission.ts'
 import { int, stamp, text, requiredText } from '#server/requests/fields.ts'
 import { del, get, post, put, type Call } from '#server/requests/http.ts'
 import { eraseStore } from '#server/stores/eraseStore.ts'
@@ -57,7 +57,7 @@ const upsertStore = (call: Call, sent: z.infer<typeof newStoreFields>) => {
   const fields = { ...sent, ShopName: requireShopName(sent.ShopName) }
   const earlierID = earlierRecordID(call, 'store')
   if (earlierID) db.update('store', fields, { StoreID: earlierID })
-  return trackCreated(submission, 'store', 'StoreID', earlierID || createStore(db, requireUserAccount(db, UserID).UserID, fields, now))
+  return trackCreatedRecord(submission, 'store', 'StoreID', earlierID || createStore(db, requireUserAccount(db, UserID).UserID, fields, now))
 }
 
 /** Only the owner can delete a store, and must first prove the account's number by a verification code. */
@@ -67,7 +67,7 @@ const requireDeletableStoreID = (call: Call) => {
   if (requireStore(call, StoreID).Creator !== call.UserID) refuse('只有老板可以删除店铺')
   if (IsDemo) refuse('体验店铺不能删除')
   // The owner may have entered the code for something else, and somebody with a stolen token could use it here.
-  if (!isFromItsPhone(call.db, call.token, call.phoneSecret)) refuse('请重新登录后再操作')
+  if (!isTokenOfPhone(call.db, call.token, call.phoneSecret)) refuse('请重新登录后再操作')
   if (!spendAnyProof(call, withoutCountryCode(Mobile), 'account')) refuse('请先用您账号的手机号通过短信验证')
   return StoreID
 }
@@ -138,14 +138,14 @@ export const storeRoutes = [
     // Other phones still have the deleted products and accounts, so they must sign in again.
     endOtherSessionsInStore(call.db, StoreID, call.token)
     return done()
-  }, { ...everyone, startsNewBook: true }),
+  }, { ...everyone, startsNewDataSet: true }),
 
   post('/group', z.object({ GroupName: text, LogoPath: text, DESC: text }), ({ db, UserID, submission }, body) => {
     const GroupName = body.GroupName.trim() || refuse('请输入品牌名称')
     const group = { GroupName, LogoPath: body.LogoPath, Desc: body.DESC, Creater: UserID }
     const earlierID = earlierRecordID({ submission }, 'storegroup')
     if (earlierID) db.update('storegroup', group, { GroupID: earlierID })
-    const GroupID = trackCreated(submission, 'storegroup', 'GroupID', earlierID || db.insert('storegroup', group))
+    const GroupID = trackCreatedRecord(submission, 'storegroup', 'GroupID', earlierID || db.insert('storegroup', group))
     db.update('store', { GroupID }, { Creator: UserID })
     return created(GroupID)
   }, { only: 'owner' }),

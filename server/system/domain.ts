@@ -4,14 +4,14 @@ import { networkOf, exceedsRateLimit } from '#server/accounts/rateLimits.ts'
 import { minutesPerDay } from '#server/data/steadyTime.ts'
 import { created, done, refuse } from '#server/requests/replies.ts'
 import type { Domain } from '#server/requests/domain.ts'
-import { trackCreated, deleteEarlierRows } from '#server/requests/submission.ts'
+import { trackCreatedRecord, deleteEarlierRows } from '#server/requests/submission.ts'
 import { paging, unixSeconds, stamp, textOf } from '#server/requests/fields.ts'
 import { get, post } from '#server/requests/http.ts'
 import { pageReply } from '#server/requests/listQuery.ts'
-import { answerTables } from '#server/requests/idempotency.ts'
+import { replyTables } from '#server/requests/idempotency.ts'
 import { areas, expressCompanies, industries } from '#server/system/referenceData.ts'
 
-const tables = `${answerTables}
+const tables = `${replyTables}
 
   create table if not exists notice (
     NoticeID integer primary key autoincrement,
@@ -70,7 +70,7 @@ export const system: Domain = {
           [`enquiry of ${enquiry.Mobile}`, 5, minutesPerDay],
           ['enquiries', 100, 60],
         )) refuse('请求太频繁，稍后再试')
-        trackCreated(call.submission, 'enquiry', 'ID', call.db.insert('enquiry', { ...enquiry, Created: stamp(call.now) }))
+        trackCreatedRecord(call.submission, 'enquiry', 'ID', call.db.insert('enquiry', { ...enquiry, Created: stamp(call.now) }))
         return created()
       },
       { open: true },

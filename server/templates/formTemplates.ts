@@ -46,7 +46,7 @@ const formJson = formText.refine(written => {
 })
 
 /** Sets the costs in a form's lines to 0, since not everybody may see them. Phones read the products again when they use the template. */
-export const withoutCosts = (written: string) => {
+export const removeCosts = (written: string) => {
   const value = parseJson(written)
   zeroFields(value, costFields)
   return JSON.stringify(value)
@@ -60,7 +60,7 @@ export const formTemplateRoutes = [
     return created(upsertRecord(call, 'documenttemplate', { ID: earlierRecordID(call, 'documenttemplate') }, {
       TemplateType,
       TemplateName: TemplateName.trim() || refuse('请输入模板名称'),
-      TemplateValue: withoutCosts(TemplateValue),
+      TemplateValue: removeCosts(TemplateValue),
       CreatedDate: unixSeconds(call.now),
     }))
   }, anyTemplateRight),

@@ -1,8 +1,8 @@
 import { z } from 'zod'
-import { folded } from '#model/textNormalization.ts'
+import { foldForSearch } from '#model/textNormalization.ts'
 import type { OfferTemplate, OfferTemplateLine, ReserveTemplate, SalesTemplate, TemplateHeader, TemplateLine } from '#model/template.ts'
 import { containsSql } from '#server/data/search.ts'
-import { completeGoodsFields } from '#server/goods/goodsFields.ts'
+import { completeProductFields } from '#server/goods/goodsFields.ts'
 import { availableStockSql } from '#server/goods/productSql.ts'
 import { everyone } from '#server/requests/access.ts'
 import { created, done, refuse } from '#server/requests/replies.ts'
@@ -91,7 +91,7 @@ const saveTemplate = (
   ).map(line => line.ID))
   for (const { ID: lineID, ProductName, ...line } of goods) {
     // A line stores its specification only if it differs from the product's. Otherwise it shows the product's latest one.
-    const { Spec } = completeGoodsFields(call, { ProductID: line.ProductID, ProductName })
+    const { Spec } = completeProductFields(call, { ProductID: line.ProductID, ProductName })
     db.insert(`${table}product`, {
       ...line, Spec: line.Spec === Spec ? '' : line.Spec,
       ID: earlierLineIDs.delete(lineID) ? lineID : undefined, StoreID, SalesModelID,
@@ -116,7 +116,7 @@ const createCommonRoutes = (path: string, table: TemplateTable) => [
     from: table,
     where: [
       ['StoreID = ?', call.StoreID],
-      [containsSql('ModelName'), folded(asked.ModelName)],
+      [containsSql('ModelName'), foldForSearch(asked.ModelName)],
       asked.Start > 0 && ['CreatedDate >= ?', asked.Start],
       asked.End > 0 && ['CreatedDate <= ?', asked.End],
     ],

@@ -5,7 +5,7 @@ import { DataConfig } from '#src/datas/dataConfig.ts'
 import { uploadFile } from '#src/datas/http.ts'
 import { fakeStorage } from '#src/runtime/storage.fake.ts'
 
-vi.mock('#src/runtime/dialogs.ts', () => ({ renameLoading: () => {} }))
+vi.mock('#src/runtime/dialogs.ts', () => ({ changeLoadingText: () => {} }))
 vi.mock('#src/runtime/savedPages.ts', () => ({}))
 vi.mock('#src/utils/digest.ts', () => ({ hexMD5: String }))
 fakeStorage()

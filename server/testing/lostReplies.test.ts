@@ -4,7 +4,7 @@ import { addUser } from '#server/accounts/users.ts'
 import type { Db } from '#server/data/db.ts'
 import { minutesPerDay, steadyTime } from '#server/data/steadyTime.ts'
 import { unixSeconds, stamp } from '#server/requests/fields.ts'
-import { deleteOldAnswers } from '#server/requests/idempotency.ts'
+import { deleteOldReplies } from '#server/requests/idempotency.ts'
 import { apiRoot } from '#server/serving/app.ts'
 import { domains } from '#server/serving/domains.ts'
 import { createStore } from '#server/stores/createStore.ts'
@@ -317,7 +317,7 @@ test('an unchanged form that is sent again days later gets the same reply, and c
     const first = await send(path, form({ ...world, db, send }, 2), address)
     const sendAgain = async (minutes: number) => {
       db.run('update answer set At = ?', steadyTime(db, minutes))
-      deleteOldAnswers(db)
+      deleteOldReplies(db)
       vi.setSystemTime(Date.now() + minutes * 60_000)
       const before = changes()
       const answer = await send(path, form({ ...world, db, send }, 2), address)

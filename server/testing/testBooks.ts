@@ -1,5 +1,5 @@
 import { cents } from '#model/rounding.ts'
-import { mainWarehouseID } from '#server/ledger/documentReferences.ts'
+import { findMainWarehouseID } from '#server/ledger/documentReferences.ts'
 import { balanceOf, setTypedBalance } from '#server/ledger/typedBalances.ts'
 import { startTestStore } from '#server/testing/testStore.ts'
 
@@ -29,7 +29,7 @@ export const startFilledTestStore = async () => {
   setTypedBalance(storeContext, 'points', customer, 0, 1000)
 
   const readBalances = () => ({
-    stock: balanceOf(storeContext, 'stock', goods, mainWarehouseID(db, StoreID)),
+    stock: balanceOf(storeContext, 'stock', goods, findMainWarehouseID(db, StoreID)),
     customer: balanceOf(storeContext, 'customer', customer),
     supplier: balanceOf(storeContext, 'supplier', supplier),
     cash: balanceOf(storeContext, 'account', cash),

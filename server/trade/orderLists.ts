@@ -1,5 +1,5 @@
 import { z } from 'zod'
-import { folded } from '#model/textNormalization.ts'
+import { foldForSearch } from '#model/textNormalization.ts'
 import type { ProductHistoryLine } from '#model/goods.ts'
 import { containsSql, inListSql } from '#server/data/search.ts'
 import { accountNameSql } from '#server/ledger/documentReferences.ts'
@@ -43,7 +43,7 @@ export const createOrderFilter = (
 ) => {
   const OperatorID = operatorFilter(call, seeAll, operator)
   const name = asked.Name || asked.CustomerName || asked.SupplierName
-  const [named, ...values] = createPartyCondition(call, party, folded(name), asked.StoredNames)
+  const [named, ...values] = createPartyCondition(call, party, foldForSearch(name), asked.StoredNames)
   return [
     ['StoreID = ?', call.StoreID],
     betweenDates(asked.StartDate || asked.Start, asked.EndDate || asked.End, date),

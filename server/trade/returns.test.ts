@@ -1,8 +1,8 @@
 import { expect, test } from 'vitest'
 import type { PurchaseOrderInfo } from '#model/purchase.ts'
-import { refundFor } from '#model/returns.ts'
+import { calculateRefund } from '#model/returns.ts'
 import type { SalesOrder, SalesOrderInfo } from '#model/sales.ts'
-import { mainWarehouseID } from '#server/ledger/documentReferences.ts'
+import { findMainWarehouseID } from '#server/ledger/documentReferences.ts'
 import { balanceOf } from '#server/ledger/typedBalances.ts'
 import { startFilledTestStore } from '#server/testing/testBooks.ts'
 
@@ -125,7 +125,7 @@ test('after all points used for a sale were given back, its other products are r
   const paidBack = []
   for (const each of lines) {
     const { Returnable } = await saleOf(sale) ?? {}
-    const back = Returnable && refundFor(Returnable, each.TotalPriceFinal)
+    const back = Returnable && calculateRefund(Returnable, each.TotalPriceFinal)
     paidBack.push([back?.PointPay, back?.Pay])
     expect(await giveBack(sale, [each], back)).toMatchObject({ ret: 201 })
   }
@@ -165,11 +165,11 @@ test('a return by a walk-in customer can\'t refund more than it is worth', async
 
 test('returned products go back to the warehouse of their sale, and to a supplier only as many as are in stock', async () => {
   const stockIn = (WarehouseID: number) => balanceOf({ db, StoreID }, 'stock', goods, WarehouseID)
-  const main = stockIn(mainWarehouseID(db, StoreID))
+  const main = stockIn(findMainWarehouseID(db, StoreID))
   const purchase = Number((await api('POST', '/purchaseorder', purchases([line(30, 2)], { WarehouseID: yard, Pay: 10 }))).Data)
   const sale = await sell([line(28, 10)], { WarehouseID: yard, Pay: 280 })
   expect(await giveBack(sale, [line(1, 10)], { Pay: 10 })).toMatchObject({ ret: 201 })
-  expect([stockIn(yard), stockIn(mainWarehouseID(db, StoreID))]).toEqual([3, main])
+  expect([stockIn(yard), stockIn(findMainWarehouseID(db, StoreID))]).toEqual([3, main])
 
   const send = (Amount: number, fields = {}) => purchases([line(Amount, 2)], { PurchaseOrderID: purchase, ...fields })
   expect(await api('POST', '/purchasereturnorder', send(4))).toMatchObject({ ret: -1, Data: '【茶杯】库存数量不足，当前库存为:3' })

@@ -1,6 +1,6 @@
 import { unpaidSaleAmount, unpaidPurchaseAmount } from '#model/unpaidAmount.ts'
 import type { PurchaseOrder } from '#model/purchase.ts'
-import { amountByProduct, findReturnExcess, paidWithoutCardOrPoints, pointsFor, debtReduction, withoutReturns, type Payment, type Returnable } from '#model/returns.ts'
+import { sumAmountsByProduct, findReturnExcess, maxMoneyRefund, pointsThatPaid, calculateDebtReduction, withoutReturns, type Payment, type Returnable } from '#model/returns.ts'
 import { cents } from '#model/rounding.ts'
 import { sumOf } from '#server/data/amounts.ts'
 import { refuse } from '#server/requests/replies.ts'
@@ -93,7 +93,7 @@ export const findReturnable = (call: Call, rules: ReturnRules, trade: DocumentKi
 
 /** The unpaid amount of a document, less what its returns took off the debt. */
 export const deductReturnsFromOpenAmount = (call: Call, rules: ReturnRules, OrderID: number, open: number) =>
-  Math.max(0, cents(open - sumOf(findReturns(call, rules, OrderID), debtReduction)))
+  Math.max(0, cents(open - sumOf(findReturns(call, rules, OrderID), calculateDebtReduction)))
 
 /** Updates the unpaid amount after a return. A settled document keeps its amount: this is what the receipt or payment has paid. */
 export const recalculateOpenAmount = (call: Call, rules: ReturnRules, OrderID: number) => {
@@ -138,7 +138,7 @@ export const resolveReturnSource = <Order extends { WarehouseID: number }>(
 const checkDebtStaysSettled = (
   call: Call, rules: ReturnRules, from: TradedRow | undefined, before: TradedRow | undefined, newDebtReduction = 0,
 ) => {
-  const restoredDebt = before ? debtReduction(before) - newDebtReduction : 0
+  const restoredDebt = before ? calculateDebtReduction(before) - newDebtReduction : 0
   if (!from?.SettledBy || restoredDebt <= 0) return
   const open = deductReturnsFromOpenAmount(call, rules, from.OrderID, rules.calculateOpenAmount({ ...emptyFields, ...from }) + restoredDebt)
   if (open > from.OpenAmount) refuse('原单据已结清，请先删除关联的收款单或付款单')
@@ -158,7 +158,7 @@ export const checkReturn = (
 ) => {
   if (order[rules.partyID] !== from[rules.partyID] && order[rules.partyID] !== before?.[rules.partyID]) refuse('退货单属于原单据的客户或供应商，不能更换')
   const returnable = calculateReturnable(call, rules, from, order.OrderID)
-  const [returnableByProduct, amountsBefore, amountsNow] = [returnable.Lines, linesBefore, lines].map(amountByProduct)
+  const [returnableByProduct, amountsBefore, amountsNow] = [returnable.Lines, linesBefore, lines].map(sumAmountsByProduct)
   for (const { ProductID, ProductName } of lines) {
     const [returnableAmount, newAmount] = [returnableByProduct?.get(ProductID) ?? 0, amountsNow?.get(ProductID) ?? 0]
     if (newAmount > Math.max(returnableAmount, amountsBefore?.get(ProductID) ?? 0)) refuse('【{}】最多还能退:{}', -1, ProductName, returnableAmount)
@@ -167,12 +167,12 @@ export const checkReturn = (
     { ...emptyFields, ...order, Lines: lines }, { ...emptyFields, TotalPriceFinal: 0, Pay: 0, ...before, Lines: linesBefore },
   ]
   const isMore = (field: 'CardPay' | 'PointPay' | 'PointTransPrice', limit = returnable[field]) => now[field] > Math.max(limit, previous[field])
-  if (isMore('CardPay') || isMore('PointTransPrice') || isMore('PointPay', pointsFor(returnable, now.PointTransPrice))) {
+  if (isMore('CardPay') || isMore('PointTransPrice') || isMore('PointPay', pointsThatPaid(returnable, now.PointTransPrice))) {
     refuse('退回会员卡和积分的金额不能大于其支付的金额')
   }
   const excess = findReturnExcess(returnable, now, previous)
   if (excess) refuse(excess)
-  checkDebtStaysSettled(call, rules, from, before, debtReduction(order))
+  checkDebtStaysSettled(call, rules, from, before, calculateDebtReduction(order))
 }
 
 /** Refuses to change a document so that it has less than was returned of it, or another customer or supplier. */
@@ -187,9 +187,9 @@ export const checkCoversReturns = (
   const returns = findReturns(call, rules, before.OrderID)
   if (!returns.length) return
   if (order[rules.partyID] !== before[rules.partyID]) refuse('该单据已有退货，不能更换客户或供应商')
-  const [newAmounts, previousAmounts] = [lines, linesBefore].map(amountByProduct)
+  const [newAmounts, previousAmounts] = [lines, linesBefore].map(sumAmountsByProduct)
   const returned = returns.flatMap(({ OrderID }) => findLines<SentLine>(call, rules.returns, OrderID))
-  for (const [ProductID, returnedAmount] of amountByProduct(returned)) {
+  for (const [ProductID, returnedAmount] of sumAmountsByProduct(returned)) {
     const newAmount = newAmounts?.get(ProductID) ?? 0
     if (newAmount < returnedAmount && newAmount < (previousAmounts?.get(ProductID) ?? 0)) {
       refuse('【{}】已退货，数量不能少于:{}', -1, returned.find(line => line.ProductID === ProductID)?.ProductName ?? '', returnedAmount)
@@ -199,7 +199,7 @@ export const checkCoversReturns = (
   const returnedTotal = cents(sumOf(returns, ({ TotalPriceFinal }) => TotalPriceFinal))
   // Products that were refunded in money can't be paid by card or points afterwards.
   const leftInMoney = (row: TradedRow) =>
-    cents(paidWithoutCardOrPoints(calculateReturnable(call, rules, row)) + sumOf(returns, debtReduction))
+    cents(maxMoneyRefund(calculateReturnable(call, rules, row)) + sumOf(returns, calculateDebtReduction))
   const isByCard = leftInMoney({ ...before, ...order }) < Math.min(0, leftInMoney(before))
   if (isByCard || order.TotalPriceFinal < Math.min(returnedTotal, before.TotalPriceFinal)) refuse('该单据已有退货，请先删除退货单')
 }

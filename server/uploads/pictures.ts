@@ -147,7 +147,7 @@ export const createPictureCopier = (call: Call) => {
 }
 
 /** Deletes all pictures of a store. With store 0, it deletes a person's portraits. The files go only once the request is saved. */
-export const removePictures = ({ db, services, whenSaved }: Call, StoreID: number, UserID?: number) => {
+export const deletePictures = ({ db, services, whenSaved }: Call, StoreID: number, UserID?: number) => {
   const pictures = db.all<{ Path: string }>(
     'delete from picture where StoreID = ? and UserID = coalesce(?, UserID) returning Path',
     StoreID, UserID,

@@ -1,5 +1,5 @@
 import { onScopeDispose, shallowReactive, watch } from 'vue'
-import { folded } from '#model/textNormalization.ts'
+import { foldForSearch } from '#model/textNormalization.ts'
 import type { ListChanges, Reply, WholeListQuery } from '#model/reply.ts'
 import { failedState, type ListState } from '#src/app/pagedList.ts'
 import { MaxPageSize } from '#src/runtime/settings.ts'
@@ -16,12 +16,12 @@ export const createTextIndex = <Row extends object>(
   const textOf = (row: Row) => {
     const known = texts.get(row)
     if (known !== undefined) return known
-    const text = folded(namesOf(row).join('\n'))
+    const text = foldForSearch(namesOf(row).join('\n'))
     texts.set(row, text)
     return text
   }
   const matching = (search: string) => {
-    const wanted = spellingsOf(folded(search))
+    const wanted = spellingsOf(foldForSearch(search))
     return (row: Row) => wanted.some(text => textOf(row).includes(text))
   }
   return {
@@ -29,7 +29,7 @@ export const createTextIndex = <Row extends object>(
     learn: (rows: readonly Row[]) => rows.forEach(textOf),
     /** Returns a filter for the records that the search finds. */
     matching,
-    find: <Found extends Row>(rows: readonly Found[], search: string) => folded(search) ? rows.filter(matching(search)) : rows,
+    find: <Found extends Row>(rows: readonly Found[], search: string) => foldForSearch(search) ? rows.filter(matching(search)) : rows,
   }
 }
 

@@ -1,6 +1,6 @@
 import { fillTxt } from '#src/app/language.ts'
 import { showModal } from '#src/runtime/dialogs.ts'
-import { confirmDay, mayHaveBeenSaved, type Submission } from '#src/runtime/submission.ts'
+import { rememberConfirmedDay, mayHaveBeenSaved, type Submission } from '#src/runtime/submission.ts'
 import { dayFromToday } from '#src/utils/dates.ts'
 
 const maxDaysAhead = 7
@@ -19,6 +19,6 @@ export const confirmFutureDate = async (submission: Submission, date: string, be
   // Keep the date in one line: people have to notice the year.
   const unbrokenDay = day.replaceAll('-', '-\u2060')
   const isConfirmed = await showModal({ content: fillTxt('单据日期是{}，晚于今天，是否继续？', unbrokenDay) })
-  if (isConfirmed) confirmDay(submission, day)
+  if (isConfirmed) rememberConfirmedDay(submission, day)
   return isConfirmed
 }

@@ -4,7 +4,7 @@ import { createFirstStore, defaultStoreName } from '#src/app/account/firstStore.
 import { getUserInfo } from '#src/app/account/session.ts'
 import { keepSignIn } from '#src/app/account/signIn.ts'
 import { updataRolejudge } from '#src/app/rights.ts'
-import { noAnswer } from '#src/datas/http.ts'
+import { noReplyText } from '#src/datas/http.ts'
 import { httpStore } from '#src/datas/store.ts'
 import { httpUser } from '#src/datas/user.ts'
 import { device } from '#src/device/device.ts'
@@ -29,7 +29,7 @@ const signInOrRegister = async (isNewcomer = false): Promise<User | string> => {
   const identity = await getUserInfo()
   if (!identity) return authorizationRequired
   const { ret, Data } = await httpUser.wxAppletLogin(identity.code)
-  if (ret === 0) return noAnswer
+  if (ret === 0) return noReplyText
   if (ret !== 200 || !Data) return txt('微信登录失败，请用手机登录')
   const { Token, User } = Data
   if (!User) return !isNewcomer && await registerWithWeChat() ? signInOrRegister(true) : txt('微信登录失败，请点击去登录！')
@@ -43,7 +43,7 @@ const storedUserOrError = () => storage.get('token') && storage.get('loginInfo')
 
 const enterStore = async ({ StoreID, LoginStatus }: User) => {
   const [hasRights, { ret, Data: stores = [] }] = await Promise.all([updataRolejudge(), httpStore.getStoreList()])
-  if (!hasRights || ret === 0) return noAnswer
+  if (!hasRights || ret === 0) return noReplyText
   if (stores.length ? stores.every(({ Status }) => !Status) : LoginStatus === 0) return txt('该门店已被禁用，请联系管理员')
   if (!stores.length) await httpStore.postStoreLogin(StoreID)
 }

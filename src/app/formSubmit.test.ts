@@ -14,7 +14,7 @@ vi.mock('#src/runtime/pages.ts', () => ({
 }))
 vi.mock('#src/runtime/toast.ts', () => ({ useToast: () => ({ show: async ({ text }: { text: string }) => { told.push(text) } }) }))
 vi.mock('#src/runtime/dialogs.ts', () => ({ whileSaving: (task: () => unknown) => task() }))
-vi.mock('#src/app/textLimits.ts', () => ({ refusedField: () => undefined }))
+vi.mock('#src/app/textLimits.ts', () => ({ findRefusedField: () => undefined }))
 
 it.each<[Reply, string]>([
   [{ ret: 0 }, '网络异常，请稍后再试'],

@@ -3,8 +3,8 @@ import { isDone, type Reply } from '#model/reply.ts'
 import { confirmFutureDate } from '#src/app/confirmFutureDate.ts'
 import { translateTxt } from '#src/app/language.ts'
 import { may, showNoPermission } from '#src/app/rights.ts'
-import { refusedField } from '#src/app/textLimits.ts'
-import { withSubmission, noAnswer, refusalReason } from '#src/datas/http.ts'
+import { findRefusedField } from '#src/app/textLimits.ts'
+import { withSubmission, noReplyText, refusalReason } from '#src/datas/http.ts'
 import { interceptBack } from '#src/runtime/backButton.ts'
 import { whileLoading, whileSaving } from '#src/runtime/dialogs.ts'
 import { dropPicture } from '#src/runtime/pictureStorage.ts'
@@ -16,7 +16,7 @@ import { useToast } from '#src/runtime/toast.ts'
 import { txt } from '#src/utils/txt.ts'
 
 /** Whether the person has the right. If not, shows a notice. */
-export const mayChange = (right: number) => {
+export const mayOrNotify = (right: number) => {
   if (may(right)) return true
   showNoPermission()
   return false
@@ -62,7 +62,7 @@ interface FormSubmitOptions {
 }
 
 /** Sends the form of a page or sheet only once at a time, shows notices, and leaves the page after a success. */
-export const useFormSubmit = ({ onConflict, onRefused, forms, noAnswer: noAnswerText = noAnswer }: FormSubmitOptions = {}) => {
+export const useFormSubmit = ({ onConflict, onRefused, forms, noAnswer: noAnswerText = noReplyText }: FormSubmitOptions = {}) => {
   const page = usePage()
   const toast = useToast()
   // The first call on a page is for the page's own form, whose submission survives a reload, as its fields do. Later calls
@@ -88,7 +88,7 @@ export const useFormSubmit = ({ onConflict, onRefused, forms, noAnswer: noAnswer
 
   /** Whether all texts can be saved as they were typed. If not, says why and goes to the field. */
   const hasValidTexts = () => {
-    const refused = refusedField()
+    const refused = findRefusedField()
     if (!refused) return true
     void tell(refused.text)
     refused.field.focus()

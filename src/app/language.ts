@@ -2,7 +2,7 @@ import { readonly, shallowRef } from 'vue'
 import Locale from 'vant/es/locale'
 import type { LanguageTag } from '#model/language.ts'
 import { walkInNames, defaultAccounts, defaultUnits, mainWarehouseName } from '#model/defaultNames.ts'
-import { folded, isUyghur, isRightToLeft, withoutMarks, keepSizesLeftToRight } from '#model/textNormalization.ts'
+import { foldForSearch, isUyghur, isRightToLeft, removeAccents, keepSizesLeftToRight } from '#model/textNormalization.ts'
 import { fillPlaceholders } from '#model/reply.ts'
 import { storage } from '#src/runtime/storage.ts'
 import { setTranslator } from '#src/runtime/translate.ts'
@@ -113,9 +113,9 @@ export const builtInNames: readonly string[] = [
 export const nameTxt = (name = '', length = Infinity) => builtInNames.includes(name) ? translateTxt(name) : textOverflow(name, length)
 
 /** The characters by which names are compared: without case, blanks and hyphens. */
-const comparableLetters = (text: string) => [...text.normalize('NFKC').toLowerCase().replaceAll('-', '')].filter(folded)
+const comparableLetters = (text: string) => [...text.normalize('NFKC').toLowerCase().replaceAll('-', '')].filter(foldForSearch)
 /** Whether a typed letter matches: "a" also matches "à", but "à" doesn't match "a". */
-const matchesLetter = (typed: string, letter = '') => folded(typed) === folded(letter) && (typed === letter || typed === withoutMarks(typed))
+const matchesLetter = (typed: string, letter = '') => foldForSearch(typed) === foldForSearch(letter) && (typed === letter || typed === removeAccents(typed))
 
 /**
  * Returns the names in which a word begins with `search`, so that a search for the customer Hà doesn't find "Khách lẻ". Each

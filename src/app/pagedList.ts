@@ -19,9 +19,9 @@ export interface PagedList<Row> {
   /** The number of rows on the server, not only of those loaded. */
   total: number
   /** The reply to the last request without its rows, such as their totals. */
-  answer: Omit<Reply, 'Data'>
+  replyDetails: Omit<Reply, 'Data'>
   /** Grows with each `restart`. Pages then scroll to the top. */
-  asked: number
+  restartCount: number
   state: ListState
   id: (row: Row) => string | number
   /** Loads the next rows; after a failure, tries again. */
@@ -72,7 +72,7 @@ export const createPagedList = <Row>(
     onRows(Data)
     const isShorter = Amount < list.total
     list.total = Amount
-    list.answer = query.Page === 1 ? answer : { ...list.answer, ...answer }
+    list.replyDetails = query.Page === 1 ? answer : { ...list.replyDetails, ...answer }
     list.state = Data.length && loadedPages * size < Amount ? 'more' : 'end'
     // Rows were deleted in the meantime. Others have moved up on to pages that are already loaded, so load these again.
     if (query.Page > 1 && isShorter) await list.refresh()
@@ -96,13 +96,13 @@ export const createPagedList = <Row>(
   const list: PagedList<Row> = shallowReactive({
     rows: [],
     total: 0,
-    answer: { ret: 0 },
-    asked: 0,
+    replyDetails: { ret: 0 },
+    restartCount: 0,
     state: 'first',
     id,
     next,
     restart: () => {
-      list.asked += 1
+      list.restartCount += 1
       isOutdated = true
       loadedPages = 0
       return readFirst(1)

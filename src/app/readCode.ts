@@ -1,20 +1,20 @@
 import { translateTxt } from '#src/app/language.ts'
 import { showView } from '#src/app/phonePermissions.ts'
-import { noAnswer } from '#src/datas/http.ts'
+import { noReplyText } from '#src/datas/http.ts'
 import { unusedCodesText, sendCodeToPage } from '#src/device/scannedCodes.ts'
 import { device } from '#src/device/device.ts'
 
 /** Scans a bar code with the camera; undefined if none was read. */
-export const readCode = async () => {
+export const scanWithCamera = async () => {
   const code = await showView('CAMERA_STORAGE', () => device.scanner.scan())
   return code?.scanType ? code.result : undefined
 }
 
 /** Scans a bar code with the camera, and passes it to the page as a hand scanner would. */
 export const scanForPage = async () => {
-  const code = await readCode()
+  const code = await scanWithCamera()
   if (code) await sendCodeToPage(code)
 }
 
 /** The notice if the server doesn't reply when a scanned code is looked up. Names the code, so that people know what is missing. */
-export const lookupFailedText = (code: string) => `${translateTxt(noAnswer)}\n${unusedCodesText(code)}`
+export const lookupFailedText = (code: string) => `${translateTxt(noReplyText)}\n${unusedCodesText(code)}`

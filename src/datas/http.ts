@@ -1,7 +1,7 @@
 import { fillPlaceholders, type Reply } from '#model/reply.ts'
 import { DataConfig } from '#src/datas/dataConfig.ts'
-import { hideLoading, renameLoading, showModal } from '#src/runtime/dialogs.ts'
-import { leavePages } from '#src/runtime/savedPages.ts'
+import { hideLoading, changeLoadingText, showModal } from '#src/runtime/dialogs.ts'
+import { setPagesAside } from '#src/runtime/savedPages.ts'
 import { request, upload } from '#src/runtime/request.ts'
 import { markNotSaved } from '#src/runtime/submission.ts'
 import { settings } from '#src/runtime/settings.ts'
@@ -66,7 +66,7 @@ const showReasonAndLeave = async (countBefore: number, reason: keyof typeof leav
   // The form that was being sent gets no reply any more.
   submission = undefined
   if (reason === 'signIn') storage.set('autoLogin', false)
-  leavePages(reason === 'signIn' ? '/pages/login/login' : '/pages/personal/pages/personal/storeList/storeList?pageTag=1')
+  setPagesAside(reason === 'signIn' ? '/pages/login/login' : '/pages/personal/pages/personal/storeList/storeList?pageTag=1')
 }
 
 /**
@@ -140,7 +140,7 @@ const sendWriteRequest = async (method: 'POST' | 'PUT' | 'DELETE', path: string,
   const newRequestID = submission ? nextRequestID(submission, `${method} ${path}`) : newID()
   const id = submission?.isSheet === false ? newRequestID : unansweredIDs.get(contentKey) ?? newRequestID
   unansweredIDs.set(contentKey, id)
-  if (method === 'DELETE') renameLoading(translate(txt('删除中')))
+  if (method === 'DELETE') changeLoadingText(translate(txt('删除中')))
   const reply = await request({
     method, url, body, id, callerRetries: submission !== undefined, phone: getOrCreatePhoneSecret(), shown: DataConfig,
   })
@@ -203,8 +203,8 @@ export const refusalReason = ({ Data, Msg = '', Text, Values, Field }: Reply) =>
 /** Keeps only the outcome and the translated reason of a refused request, for functions that return another type of `Data`. */
 export const toRefusal = (reply: Reply): Reply<never> => ({ ret: reply.ret, Msg: refusalReason(reply) })
 
-export const noAnswer = txt('网络异常，请稍后再试')
+export const noReplyText = txt('网络异常，请稍后再试')
 
 /** The text to show after a failed request: that no reply arrived, else the server's reason, else `otherwise`. */
 export const errorText = (reply: Reply, otherwise: string = txt('操作失败')) =>
-  reply.ret === 0 ? noAnswer : reply.ret < 0 && refusalReason(reply) || otherwise
+  reply.ret === 0 ? noReplyText : reply.ret < 0 && refusalReason(reply) || otherwise

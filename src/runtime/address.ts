@@ -9,7 +9,7 @@ export const pageUrl = (path: Path, query: Query = {}): Url => {
 }
 
 /** Returns the text unchanged if it can't be decoded. */
-export const decode = (text: string) => {
+export const decodeIfPossible = (text: string) => {
   try {
     return decodeURIComponent(text)
   } catch {
@@ -22,13 +22,13 @@ const parseQuery = (query: string) => {
   const options: Record<string, string> = {}
   for (const pair of query.split('&')) {
     const [, name, value = ''] = /^([^=]+)=?(.*)$/s.exec(pair) ?? []
-    if (name) options[name] = decode(value)
+    if (name) options[name] = decodeIfPossible(value)
   }
   return options
 }
 
 export const parseUrl = (url: string) => {
   const queryStart = url.indexOf('?')
-  const path = decode(queryStart < 0 ? url : url.slice(0, queryStart)).replace(/^\/+/, '')
+  const path = decodeIfPossible(queryStart < 0 ? url : url.slice(0, queryStart)).replace(/^\/+/, '')
   return { path, options: queryStart < 0 ? {} : parseQuery(url.slice(queryStart + 1)) }
 }

@@ -34,7 +34,7 @@ export const interceptBack = (close: () => void, kind: CoverKind, page?: Page, p
 }
 
 /** If no other page is open, the back button opens `url` instead of leaving the app. */
-export const useBackTo = (url: Url) => {
+export const useBackButtonTarget = (url: Url) => {
   if (pages.length === 1) onUnmounted(interceptBack(() => reLaunch(url), 'way', currentPage()))
 }
 

@@ -55,7 +55,7 @@ export const showLoading = (message: string, { mask = true } = {}) => {
 }
 
 /** Changes the indicator's text once it is known what the work does. Without an indicator nothing happens. */
-export const renameLoading = (message: string) => { if (indicator) indicator.toast.message = message }
+export const changeLoadingText = (message: string) => { if (indicator) indicator.toast.message = message }
 
 /**
  * Closes the indicator with the next frame, which also draws the page that has been opened. So that page gets taps at once,

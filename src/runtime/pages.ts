@@ -137,7 +137,7 @@ export const usePage = () => {
 export const runHooks = (page: Page, hook: Hook) => Promise.all([...page.hooks[hook]].map(run => run()))
 
 /** Translated, unless the title is a name. */
-export const titleOf = ({ path, title }: Page) => routes[path]?.isTitleName ? title : translate(title)
+export const translatePageTitle = ({ path, title }: Page) => routes[path]?.isTitleName ? title : translate(title)
 
 const addHook = (hook: Hook, run: () => unknown) => {
   const { hooks } = usePage()

@@ -197,7 +197,8 @@ export const reopenWithoutState = (page: Page) => {
 }
 
 /** The store that this tab showed before the reload. Another tab may have changed the store since. */
-export const storeBeforeReload = (UserID: number): UserInStore | undefined => storedTab?.open.UserID === UserID ? storedTab.open : undefined
+export const findStoreBeforeReload = (UserID: number): UserInStore | undefined =>
+  storedTab?.open.UserID === UserID ? storedTab.open : undefined
 
 /** When a person signs in, this deletes what others have typed in this tab. They are told if they come back. */
 export const dropPagesOfOthers = () => {
@@ -207,7 +208,7 @@ export const dropPagesOfOthers = () => {
 }
 
 /** Input that the signed-in person has left behind in another store, in this tab. */
-export const possibleLossInOtherStores = () =>
+export const findLossInOtherStores = () =>
   waitingPages.value.filter(kept => kept.UserID === tabOwner().UserID).map(findPossibleLossOfAll).find(Boolean)
 
 /** When a person signs out, this deletes what they have typed in this tab, in all stores or only in one. */
@@ -235,8 +236,8 @@ export const reopenPages = (getOwner: () => TabOwner) => {
     // Another person has signed in in another tab, or this person has signed out or has found the store's data deleted. So
     // the pages are put aside, and the sign-in page opens.
     stack.push(...open.pages.map(({ url }) => createPage(url)))
-    leavePages(firstPage, open)
-    if (isReplaced) returnToPages()
+    setPagesAside(firstPage, open)
+    if (isReplaced) reopenWaitingPages()
   }
   return true
 }
@@ -245,7 +246,7 @@ export const reopenPages = (getOwner: () => TabOwner) => {
  * Replaces all pages by `url`, because they can't be used with the current sign-in. They are stored until the person who had
  * opened them comes back.
  */
-export const leavePages = (url: Url, kept?: KeptPages) => {
+export const setPagesAside = (url: Url, kept?: KeptPages) => {
   const closedPages = kept ?? copy(collectOpenPages())
   const others = waitingPages.value.filter(each => !isSameUserAndStore(each, closedPages))
   if (closedPages.UserID && (findPossibleLossOfAll(closedPages) || others.length === waitingPages.value.length)) {
@@ -266,7 +267,7 @@ const withoutReplacedData = (kept: KeptPages, { Book }: TabOwner): KeptPages => 
  * Opens the pages that were stored for this person in this store, else the home screen. If the person's rights have changed,
  * or they asked for another page, only pages with unsaved input come back.
  */
-export const returnToPages = (requestedPage?: Page) => {
+export const reopenWaitingPages = (requestedPage?: Page) => {
   const now = tabOwner()
   const found = waitingPages.value.find(each => isSameUserAndStore(each, now))
   waitingPages.value = waitingPages.value.filter(each => each !== found)

@@ -1,8 +1,8 @@
 import { watch } from 'vue'
 import { closeCover, isCovered } from '#src/runtime/backButton.ts'
 import { browserHistory } from '#src/runtime/history.ts'
-import { startSavingPages, reopenPages, returnToPages, type TabOwner } from '#src/runtime/savedPages.ts'
-import { currentPage, createPage, runHooks, stack, titleOf } from '#src/runtime/pages.ts'
+import { startSavingPages, reopenPages, reopenWaitingPages, type TabOwner } from '#src/runtime/savedPages.ts'
+import { currentPage, createPage, runHooks, stack, translatePageTitle } from '#src/runtime/pages.ts'
 import { firstPage } from '#src/runtime/routes.ts'
 import { storage } from '#src/runtime/storage.ts'
 import { isNewDay, updateToday } from '#src/runtime/today.ts'
@@ -72,7 +72,7 @@ export const startPages = (getOwner: () => TabOwner) => {
     const requestedPage = createPage(location.hash.slice(1) || firstPage)
     stack.push(requestedPage)
     browserHistory.replace(0, requestedPage.url)
-    if (!requestedPage.path.startsWith('pages/login/')) returnToPages(requestedPage)
+    if (!requestedPage.path.startsWith('pages/login/')) reopenWaitingPages(requestedPage)
   }
   startSavingPages()
   browserHistory.listen(handleBrowserNavigation)
@@ -90,6 +90,6 @@ export const startPages = (getOwner: () => TabOwner) => {
   }, { immediate: true, flush: 'post' })
   watch(() => {
     const page = currentPage()
-    return page && titleOf(page).trim()
+    return page && translatePageTitle(page).trim()
   }, title => { document.title = title || 'Vantrel' }, { immediate: true })
 }

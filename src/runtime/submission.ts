@@ -26,7 +26,7 @@ export const resetSubmission = (submission: Submission) => {
 }
 
 /** Remembers the date that the person has confirmed, so that they aren't asked again. */
-export const confirmDay = (submission: Submission, day: string) => { submission.meantDay = day }
+export const rememberConfirmedDay = (submission: Submission, day: string) => { submission.meantDay = day }
 
 /** To ignore the submission's state when people's input is compared or copied. */
 export const submissionKeys = {

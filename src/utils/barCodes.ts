@@ -1,8 +1,8 @@
-import { checkDigit } from '#model/barCodes.ts'
+import { calculateCheckDigit } from '#model/barCodes.ts'
 import { serverNow } from '#src/utils/clock.ts'
 import { formatTime } from '#src/utils/dates.ts'
 
-const withCheckDigit = (code: string) => `${code}${checkDigit(code)}`
+const withCheckDigit = (code: string) => `${code}${calculateCheckDigit(code)}`
 
 /**
  * Adds the check digit to a bar code of 12 digits. All others, such as a shop's own labels, stay as typed: this is what

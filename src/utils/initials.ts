@@ -1,4 +1,4 @@
-import { folded, withoutMarks } from '#model/textNormalization.ts'
+import { foldForSearch, removeAccents } from '#model/textNormalization.ts'
 import { asWritten } from '#src/utils/txt.ts'
 
 /**
@@ -24,7 +24,7 @@ const findFirstLetters = (character: string) => {
   let readings = readingsByCharacter.get(character)
   if (!readings) {
     const letter = /\p{Script=Han}/u.test(character) && letters[firstAfterA.findLastIndex(first => compare(first, character) <= 0) + 1]
-    readings = [letter || withoutMarks(character).toUpperCase()]
+    readings = [letter || removeAccents(character).toUpperCase()]
     readingsByCharacter.set(character, readings)
   }
   return readings
@@ -35,8 +35,8 @@ export const initials = (text: string) => Array.from(text, character => findFirs
 
 /** If the search has a Latin letter or "_", it is compared with the pinyin initials of the names, else with the names themselves. */
 export const queryFilter = <T extends { name: string }>(list: readonly T[], search: string) => {
-  const typed = withoutMarks(search).toUpperCase()
-  if (!/[A-Z_]/.test(typed)) return list.filter(({ name }) => folded(name).includes(folded(search)))
+  const typed = removeAccents(search).toUpperCase()
+  if (!/[A-Z_]/.test(typed)) return list.filter(({ name }) => foldForSearch(name).includes(foldForSearch(search)))
   const wanted = [...typed]
   return list.filter(({ name }) => {
     const readings = Array.from(name, findFirstLetters)

@@ -25,7 +25,7 @@ export const plugInPrinter = async (page: Page, options: PrinterOptions = {}) =>
   return {
     writes,
     /** Everything that has been printed so far. */
-    paper: async (kind: PaperKind = 58) => printOn(kind, Uint8Array.from((await writes()).flatMap(({ bytes }) => bytes))),
+    readPaper: async (kind: PaperKind = 58) => printOn(kind, Uint8Array.from((await writes()).flatMap(({ bytes }) => bytes))),
     setState: (state: PrinterState) => page.evaluate(state => globalThis.printer?.setState(state), state),
   }
 }

@@ -3,7 +3,7 @@ import { dataSetID, isRestoredDataSet } from '#model/dataSet.ts'
 import type { User } from '#model/user.ts'
 import { DataConfig } from '#src/datas/dataConfig.ts'
 import { httpUser } from '#src/datas/user.ts'
-import { dropPagesOfOthers, leavePages, storeBeforeReload } from '#src/runtime/savedPages.ts'
+import { dropPagesOfOthers, setPagesAside, findStoreBeforeReload } from '#src/runtime/savedPages.ts'
 import { currentPage, useAutoRefresh, onShow } from '#src/runtime/pages.ts'
 import { storage } from '#src/runtime/storage.ts'
 import { lastChoiceKeys, storeKeys } from '#src/runtime/storageKeys.ts'
@@ -24,7 +24,7 @@ declare module '#src/runtime/storageKeys.ts' {
  */
 export const initTabSession = () => {
   const { UserID = 0, StoreID = 0, Book = '' } = storage.get('loginInfo') ?? {}
-  const shown = storeBeforeReload(UserID)
+  const shown = findStoreBeforeReload(UserID)
   Object.assign(DataConfig, {
     UserID,
     ...shown && shown.StoreID !== StoreID
@@ -43,7 +43,7 @@ export const initTabSession = () => {
     // A sign-out in one tab applies to all. During a sign-in the token is stored first, and `loginInfo` is still missing.
     if (storedUserID || storage.get('token') || currentPage()?.path === 'pages/login/login') return
     DataConfig.Token = ''
-    leavePages('/pages/login/login')
+    setPagesAside('/pages/login/login')
   })
 }
 

@@ -2,11 +2,11 @@ import { withoutCountryCode } from '#model/mobileNumber.ts'
 import type { User } from '#model/user.ts'
 import { fillTxt, translateTxt } from '#src/app/language.ts'
 import { DataConfig } from '#src/datas/dataConfig.ts'
-import { noAnswer } from '#src/datas/http.ts'
+import { noReplyText } from '#src/datas/http.ts'
 import { httpUser } from '#src/datas/user.ts'
 import { device } from '#src/device/device.ts'
 import { showModal, showToast, whileSaving } from '#src/runtime/dialogs.ts'
-import { possibleLossInOtherStores, dropOwnPages } from '#src/runtime/savedPages.ts'
+import { findLossInOtherStores, dropOwnPages } from '#src/runtime/savedPages.ts'
 import { confirmDropEntries } from '#src/runtime/leaveGuard.ts'
 import { reLaunch } from '#src/runtime/pages.ts'
 import { request } from '#src/runtime/request.ts'
@@ -65,13 +65,13 @@ export const forgetSignIn = (StoreID?: number) => {
 }
 
 export const logoutConfirm = async () => {
-  const begun = possibleLossInOtherStores()
+  const begun = findLossInOtherStores()
   if (!await (begun
     ? confirmDropEntries(undefined, { isUnanswered: begun === 'sent' })
     : showModal({ content: translateTxt('是否退出当前登录账号') })
   )) return
   const { ret } = await whileSaving(httpUser.unlogin, translateTxt('退出中'))
-  if (ret === 0) return showToast(translateTxt(noAnswer))
+  if (ret === 0) return showToast(translateTxt(noReplyText))
   logout()
   reLaunch('/pages/login/login')
 }

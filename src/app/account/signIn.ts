@@ -6,12 +6,12 @@ import { keepLoginInfo } from '#src/app/account/loginInfo.ts'
 import { clearStorage, forgetPassword, getUserInfo, setToken } from '#src/app/account/session.ts'
 import { translateTxt } from '#src/app/language.ts'
 import { saveRights, updataRolejudge } from '#src/app/rights.ts'
-import { noAnswer, refusalReason, errorText } from '#src/datas/http.ts'
+import { noReplyText, refusalReason, errorText } from '#src/datas/http.ts'
 import { httpStore } from '#src/datas/store.ts'
 import { httpUser } from '#src/datas/user.ts'
 import { device } from '#src/device/device.ts'
 import { openAfterLoading } from '#src/runtime/dialogs.ts'
-import { returnToPages } from '#src/runtime/savedPages.ts'
+import { reopenWaitingPages } from '#src/runtime/savedPages.ts'
 import { currentPage, reLaunch, redirectTo } from '#src/runtime/pages.ts'
 import type { Url } from '#src/runtime/routes.ts'
 import { storage } from '#src/runtime/storage.ts'
@@ -117,7 +117,7 @@ export const findRememberedSignIn = async (): Promise<SignIn | undefined> => {
  */
 const enterStore = async (user: User, StoreID: number) => {
   const { ret, Data } = await httpStore.postStoreLogin(StoreID)
-  if (ret === 0) return translateTxt(noAnswer)
+  if (ret === 0) return translateTxt(noReplyText)
   if (!Data?.User) return user
   keepUser(Data.User)
   return Data.User
@@ -130,20 +130,20 @@ const enterStore = async (user: User, StoreID: number) => {
 export const switchStore = async (StoreID: number) => {
   const reply = await httpStore.postStoreLogin(StoreID)
   const user = reply.Data?.User
-  if (!user) return reply.ret === 0 ? translateTxt(noAnswer) : refusalReason(reply) || translateTxt('该门店已停用')
+  if (!user) return reply.ret === 0 ? translateTxt(noReplyText) : refusalReason(reply) || translateTxt('该门店已停用')
   const rights = await httpStore.getStoreAuthList()
-  if (rights.ret === 0) return translateTxt(noAnswer)
+  if (rights.ret === 0) return translateTxt(noReplyText)
   clearStorage(user)
   keepUser(user)
   saveRights(rights)
   void httpStore.putStoreDefault(StoreID)
   // Don't leave any page of the previous store open.
-  returnToPages()
+  reopenWaitingPages()
 }
 
 interface WeChatOptions {
   /** The only mobile number that may sign in. */
-  only?: string
+  onlyMobile?: string
   /** The store to return to after an automatic sign-in. Otherwise the first store in the list is entered. */
   previousStoreID?: number
   /** Called if the person's WeChat account isn't bound to a mobile number yet. */
@@ -154,13 +154,13 @@ interface WeChatOptions {
 
 /** Signs in through WeChat and enters a store. Returns the reason for a failure, or undefined if the person needs no notice. */
 export const signInWithWeChat = async (
-  { only, previousStoreID, onUnbound, isStillWaiting }: WeChatOptions,
+  { onlyMobile, previousStoreID, onUnbound, isStillWaiting }: WeChatOptions,
 ): Promise<User | string | undefined> => {
   const identity = await getUserInfo()
   if (!isStillWaiting()) return undefined
-  if (!identity) return only === undefined ? translateTxt('取消授权') : undefined
+  if (!identity) return onlyMobile === undefined ? translateTxt('取消授权') : undefined
   const { ret, Data } = await httpUser.wxAppLogin(identity.code, previousStoreID)
-  if (ret === 0) return translateTxt(noAnswer)
+  if (ret === 0) return translateTxt(noReplyText)
   if (ret !== 200 || !Data) return translateTxt('微信登录失败，请使用手机号登录')
   const { Token, User } = Data
   if (!Token) return translateTxt('siml_stop账号停用')
@@ -168,7 +168,7 @@ export const signInWithWeChat = async (
     onUnbound()
     return undefined
   }
-  if (only !== undefined && withoutCountryCode(User.Mobile) !== withoutCountryCode(only)) return undefined
+  if (onlyMobile !== undefined && withoutCountryCode(User.Mobile) !== withoutCountryCode(onlyMobile)) return undefined
   await keepSignIn(Token, User)
   if (User.StoreID && User.StoreID === previousStoreID) return User
   const { Data: stores } = await httpStore.getStoreList()
@@ -204,7 +204,7 @@ interface DestinationHandlers {
 export const goToStore = async (user: User, { noStore, noMobile, home, previousStoreID }: DestinationHandlers): Promise<string | void> => {
   if (!user.StoreID) return noStore()
   const [hasRights, stores, setting] = await Promise.all([updataRolejudge(), httpStore.getStoreList(), httpStore.getStoreSetting()])
-  if (!hasRights || stores.ret === 0) return translateTxt(noAnswer)
+  if (!hasRights || stores.ret === 0) return translateTxt(noReplyText)
   if (setting.ret !== 200) return translateTxt(errorText(setting))
   if (noMobile && !user.Mobile) return noMobile()
   const destination = signInDestination(user, stores.Data ?? [], previousStoreID)
@@ -230,5 +230,5 @@ export const openLanding = (toUrl?: string) => {
   const landings: Partial<Record<string, Url>> = { 1: '/pages/goods/goodsDirectTrain', 2: '/pages/index/guest/guestDirectTrain' }
   const landing = landings[toUrl ?? '']
   if (landing) reLaunch(landing)
-  else returnToPages()
+  else reopenWaitingPages()
 }

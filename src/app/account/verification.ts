@@ -4,7 +4,7 @@ import { useSmsCountdown } from '#src/app/account/smsCountdown.ts'
 import { verificationKinds, type VerificationKind } from '#src/app/account/verificationKinds.ts'
 import { useFormSubmit } from '#src/app/formSubmit.ts'
 import { translateTxt } from '#src/app/language.ts'
-import { noAnswer, refusalReason, errorText } from '#src/datas/http.ts'
+import { noReplyText, refusalReason, errorText } from '#src/datas/http.ts'
 import { httpVerifyCode } from '#src/datas/user.ts'
 import { whileLoading } from '#src/runtime/dialogs.ts'
 import { usePageState } from '#src/runtime/pages.ts'
@@ -16,7 +16,7 @@ const refusals: Partial<Record<number, string>> = txt({ [-204]: '帐号不存在
 /** Why no text message was sent; undefined if it was. `numberTakenText` is the notice for a number that is already in use. */
 const smsRefusal = (reply: Reply<number>, numberTakenText: string) => {
   const { ret, Data = 0 } = reply
-  if (ret === 0) return noAnswer
+  if (ret === 0) return noReplyText
   if (Data === -201) return refusalReason(reply) || numberTakenText
   return refusals[Data] ?? (ret === 200 ? undefined : txt('验证码发送失败'))
 }
@@ -81,12 +81,12 @@ export const useVerification = (name: keyof typeof verificationKinds) => {
     state.asked = true
     const refusal = await whileLoading(translateTxt('正在发送验证码'), async () => {
       const { ret } = await httpVerifyCode.postImageCode({ ImageCode: state.imgCodeTxt, Guid: state.Guid })
-      if (ret !== 200) return ret ? txt('图形验证码错误') : noAnswer
+      if (ret !== 200) return ret ? txt('图形验证码错误') : noReplyText
       proved.accepted = state.Guid
       state.Guid = NewImageCode
       return smsRefusal(await httpVerifyCode.getSmsCodeByImgCode(proved.accepted, state.mobile, kind.purpose), kind.taken)
     })
-    if (refusal === noAnswer) return void tell(noAnswer)
+    if (refusal === noReplyText) return void tell(noReplyText)
     if (refusal) return refuse(refusal)
     Object.assign(state, { sent: true, code: '', isChecked: 0 })
     countdown.start()
@@ -103,7 +103,7 @@ export const useVerification = (name: keyof typeof verificationKinds) => {
     // The check was cancelled, or another code was sent in the meantime.
     if (state.isChecked !== 1) return false
     if (ret !== 200 || !Data) {
-      void tell(ret ? kind.wrongCode : noAnswer)
+      void tell(ret ? kind.wrongCode : noReplyText)
       return false
     }
     proved.proof = Data

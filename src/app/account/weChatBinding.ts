@@ -1,6 +1,6 @@
 import { isDone } from '#model/reply.ts'
 import { patchLoginInfo } from '#src/app/account/loginInfo.ts'
-import { noAnswer, refusalReason } from '#src/datas/http.ts'
+import { noReplyText, refusalReason } from '#src/datas/http.ts'
 import { httpUser } from '#src/datas/user.ts'
 import { device } from '#src/device/device.ts'
 import { whileSaving } from '#src/runtime/dialogs.ts'
@@ -11,7 +11,7 @@ export const bindWeChat = async () => {
   const code = await device.wechat.signInCode()
   if (!code) return txt('取消授权')
   const reply = await whileSaving(() => httpUser.wxAppLoginBangding(code))
-  if (!isDone(reply)) return reply.ret ? refusalReason(reply) || txt('绑定失败') : noAnswer
+  if (!isDone(reply)) return reply.ret ? refusalReason(reply) || txt('绑定失败') : noReplyText
   const { Data } = await httpUser.getUserInfoList()
   if (Data) patchLoginInfo({ WxNickName: Data.WxNickName, WxAppOpenID: Data.WxAppOpenID })
 }

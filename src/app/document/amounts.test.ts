@@ -5,8 +5,9 @@ import type { ChosenCustomer } from '#src/app/parties/chosenParties.ts'
 import { WalkInRetailCustomer } from '#src/app/parties/party.ts'
 import { setLargeNumberFormat } from '#src/utils/numbers.ts'
 import {
-  amountDue, dueLine, unpaidGoodsAmount, paidAmount, spreadTypedSum, returnDueLine, allocatePayments,
-  withCard, withCart, withFees, withIncome, withItemsForCustomer, withLines, withPoints, withRate, withReceivable, withPaymentsInBalance,
+  amountDue, amountDueLine, unpaidGoodsAmount, paidAmount, spreadTypedSum, returnDueLine, allocatePayments,
+  withCard, withCart, withFees, withTypedMoney, withItemsForCustomer, withLines, withPoints, withRate, withReceivable,
+  withPaymentsWithinBalance,
 } from './amounts.ts'
 import { newGoodsForm, type BillLine, type GoodsForm } from './forms.ts'
 import { priceLinesFor, applyTypedChange, toBillLines, withGoodsMoney } from './lines.ts'
@@ -44,7 +45,7 @@ test.each<[string, GoodsForm, Partial<GoodsForm>]>([
     { discountRate: 90, memberDiscountRate: 95 }],
   ['extra fees are added to the money to receive', withFees(bill(99.9, walkIn), { otherIncome: fees }, walkIn),
     { realIncome: 115.3 }],
-  ['a typed payment stays when the page for extra fees changes nothing', withFees(withIncome(bill(99.9, walkIn), 20, walkIn), {}, walkIn),
+  ['a typed payment stays when the page for extra fees changes nothing', withFees(withTypedMoney(bill(99.9, walkIn), 20, walkIn), {}, walkIn),
     { realIncome: 20 }],
   ['card and money pay nothing while "receive nothing by default" is on', bill(200, termsOf(member(), { defaultReceive: true })),
     { amountReceivable: 190, memberDebit: 0, realIncome: 0 }],
@@ -60,7 +61,7 @@ test.each<[string, GoodsForm, Partial<GoodsForm>]>([
 type Step = (form: GoodsForm, terms: Terms) => GoodsForm
 const goods = (sum: number): Step => (form, terms) => withLines(form, [lineOf(sum)], terms)
 const agreed = (sum: number): Step => (form, terms) => withReceivable(form, sum, terms)
-const paying = (sum: number): Step => (form, terms) => withIncome(form, sum, terms)
+const paying = (sum: number): Step => (form, terms) => withTypedMoney(form, sum, terms)
 const byCard = (sum: number): Step => (form, terms) => withCard(form, sum, terms)
 const remark: Step = (form, terms) => withLines(form, form.items, terms)
 const rich = member({ MemberLevel: 1, CardBalance: 500 })
@@ -164,16 +165,17 @@ test.each<[string, Partial<ChosenCustomer>, Partial<MemberSetting>, number, numb
 
 test('after a refusal, card and points pay less only if they no longer hold what they paid', () => {
   const terms = termsOf(member({ CardBalance: 50, MemberPoints: -12 }))
-  const onCredit = withIncome(withCard(bill(200, terms), 50, terms), 0, terms)
-  expect(withPaymentsInBalance(onCredit, terms)).toBe(onCredit)
-  expect(paidBy(withPaymentsInBalance(onCredit, termsOf(member({ CardBalance: 30 }))))).toEqual([0, 30, 0])
+  const onCredit = withTypedMoney(withCard(bill(200, terms), 50, terms), 0, terms)
+  expect(withPaymentsWithinBalance(onCredit, terms)).toBe(onCredit)
+  expect(paidBy(withPaymentsWithinBalance(onCredit, termsOf(member({ CardBalance: 30 }))))).toEqual([0, 30, 0])
   const beyond = withCard(bill(200, terms), 80, terms)
-  expect(withPaymentsInBalance(beyond, terms)).toBe(beyond)
+  expect(withPaymentsWithinBalance(beyond, terms)).toBe(beyond)
   const unpaid = { ...onCredit, memberDebit: 0 }
-  expect(withPaymentsInBalance(unpaid, termsOf(member({ CardBalance: -5, MemberPoints: -12 })))).toBe(unpaid)
+  expect(withPaymentsWithinBalance(unpaid, termsOf(member({ CardBalance: -5, MemberPoints: -12 })))).toBe(unpaid)
   const rich = termsOf(member({ CardBalance: 200, MemberPoints: 100 }))
   const byBoth = withCard(withPoints(bill(100, rich), true, rich), 10, rich)
-  expect([byBoth, withPaymentsInBalance(byBoth, termsOf(member({ CardBalance: 200 })))].map(paidBy)).toEqual([[50, 10, 35], [0, 10, 85]])
+  const withMoreOnCard = withPaymentsWithinBalance(byBoth, termsOf(member({ CardBalance: 200 })))
+  expect([byBoth, withMoreOnCard].map(paidBy)).toEqual([[50, 10, 35], [0, 10, 85]])
 })
 
 const reserved = (sum: number, deposit: number, customer: Partial<ChosenCustomer> = {}, setting: Partial<MemberSetting> = {}) => {
@@ -196,7 +198,7 @@ test.each<[string, number, number, Partial<ChosenCustomer>, (form: GoodsForm, te
   ['by no more points than are needed', 50, 40, { MemberPoints: 1250 },
     (form, terms) => withPoints(form, true, terms), { pointDebit: 1000, deductibleAmount: 10 }, 50],
   ['by points for what typed money leaves', 100, 40, { MemberPoints: 9000 },
-    (form, terms) => withPoints(withIncome(form, 50, terms), true, terms), { pointDebit: 1000, deductibleAmount: 10 }, 100],
+    (form, terms) => withPoints(withTypedMoney(form, 50, terms), true, terms), { pointDebit: 1000, deductibleAmount: 10 }, 100],
   ['by no more than the card holds, even if more is typed for it', 300, 0, { CardBalance: 200 },
     (form, terms) => withCard(form, 300, terms), { memberDebit: 200, Point: 200 }, 200],
   ['by more from the card once more is due', 100, 40, { CardBalance: 200 },
@@ -219,7 +221,7 @@ test.each<[string, ChosenCustomer, number, object]>([
   ['a walk-in customer has no debt', WalkInRetailCustomer, 100, { name: '折后应退', amount: 257 }],
 ])('the line above the save buttons of a return shows the money given back, and what lowers the debt: %s', (_, customer, back, line) => {
   const terms = termsOf(customer, { memberSetting: undefined, isReturn: true })
-  expect(returnDueLine(withIncome(bill(257, terms), back, terms), { due: '折后应退', paid: '本单实退' }, customer)).toEqual(line)
+  expect(returnDueLine(withTypedMoney(bill(257, terms), back, terms), { due: '折后应退', paid: '本单实退' }, customer)).toEqual(line)
 })
 
 test(
@@ -253,7 +255,7 @@ test.each<[string, string, Partial<GoodsForm>, object]>([
   ['what the deposit of a delivery leaves to pay', '折后应收', { otherIncome: fees, EarnestPay: 40, realIncome: 0 },
     { name: '待付款', amount: 75.4, owed: 0 }],
 ])('the line above the save buttons shows %s', (_, name, paid, line) =>
-  expect(dueLine({ ...bill(100, walkIn), ...paid }, name)).toEqual(line))
+  expect(amountDueLine({ ...bill(100, walkIn), ...paid }, name)).toEqual(line))
 
 test('a delivery that is corrected to less than its deposit paid has nothing left to pay', () =>
   expect(amountDue({ ...bill(24, walkIn), EarnestPay: 40 })).toBe(0))

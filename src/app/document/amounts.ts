@@ -1,5 +1,5 @@
 import { pointsAfterEdit } from '#model/member.ts'
-import { refundFor, pointsFor, returnRate, returnedGoodsValue, type Returnable } from '#model/returns.ts'
+import { calculateRefund, pointsThatPaid, discountRateForReturn, calculateReturnedValue, type Returnable } from '#model/returns.ts'
 import type { ExpendFees, IncomeFees } from '#src/app/document/sale/saleFees.ts'
 import { isStoredParty, type Party } from '#src/app/parties/party.ts'
 import { sum } from '#src/utils/compute.ts'
@@ -20,7 +20,7 @@ export const unpaidAmount = (form: Amounts) =>
  * The line above the save buttons. `name` is the label of the discounted amount: with extra fees or a deposit, the line
  * shows another amount and label.
  */
-export const dueLine = (form: Amounts, name: string, owed = unpaidAmount(form)) => {
+export const amountDueLine = (form: Amounts, name: string, owed = unpaidAmount(form)) => {
   if (form.EarnestPay) return { name: txt('待付款'), amount: owed, owed: 0 }
   const hasFees = form.otherIncome?.otherIncomeAmount || form.ExpendTakenOff
   const nameWithFees = name === '折后应付' ? txt('应付') : txt('应收')
@@ -93,7 +93,7 @@ const pointsPayment = (form: GoodsForm, amountLeft: number, terms: Terms) => {
     const deductibleAmount = Math.min(savedPayment.deductibleAmount, amountLeft)
     return {
       deductibleAmount,
-      pointDebit: pointsFor({ PointPay: savedPayment.pointDebit, PointTransPrice: savedPayment.deductibleAmount }, deductibleAmount),
+      pointDebit: pointsThatPaid({ PointPay: savedPayment.pointDebit, PointTransPrice: savedPayment.deductibleAmount }, deductibleAmount),
     }
   }
   const goodsAmount = Math.max(0, sum([amountLeft, -(form.otherIncome?.otherIncomeAmount ?? 0)]))
@@ -142,7 +142,7 @@ const earnedPoints = (form: GoodsForm, terms: Terms) => {
  * What a return gives back in money, by card and as points for products that are `worth` so much. Without a sale or
  * purchase, all of it is given back: card and points get what they got before, the rest is money.
  */
-const refundAmounts = ({ returnable }: GoodsForm, worth: number, savedPayment?: Amounts) => refundFor(returnable ?? {
+const refundAmounts = ({ returnable }: GoodsForm, worth: number, savedPayment?: Amounts) => calculateRefund(returnable ?? {
   TotalPriceFinal: worth,
   Fees: 0,
   Pay: worth,
@@ -207,7 +207,7 @@ export const allocatePayments = (form: GoodsForm, terms: Terms): GoodsForm => {
 }
 
 /** Sets the typed money. An amount that the field would show anyway doesn't count as typed, unless it is all that is due. */
-export const withIncome = (form: GoodsForm, income: number, terms: Terms) => {
+export const withTypedMoney = (form: GoodsForm, income: number, terms: Terms) => {
   const of = amountLeftFor('realIncome', form, terms)
   const usual = allocatePayments({ ...form, typedIncome: undefined }, terms)
   const isTyped = income !== usual.realIncome || income > 0 && income === of
@@ -240,7 +240,7 @@ export const withoutMemberEntries = (form: GoodsForm): GoodsForm =>
  * For balances that were just read again: what card and points can't pay any more is paid in another way. A typed amount
  * that was above the card's balance from the start stays as typed.
  */
-export const withPaymentsInBalance = (form: GoodsForm, terms: Terms) => {
+export const withPaymentsWithinBalance = (form: GoodsForm, terms: Terms) => {
   const { card, points } = memberPaymentLimits(form, terms)
   const isAboveCardBalance = form.memberDebit > card && !(form.typedCard && form.typedCard.card <= card)
   return isAboveCardBalance || form.pointDebit > points
@@ -268,9 +268,9 @@ export const returnedGoodsWorth = (returnable: Returnable, items: readonly BillL
   const totalAmount = sum(items.map(({ goodsMoney }) => goodsMoney))
   const isPriced = goods.every(({ ProductID, Price }) =>
     returnable.Lines.some(line => line.ProductID === ProductID && line.Price === Price))
-  const soldValue = returnedGoodsValue(returnable, goods)
+  const soldValue = calculateReturnedValue(returnable, goods)
   const worth = soldValue === returnable.TotalPriceFinal ? soldValue : roundLargeSum(soldValue, Math.floor)
-  const amountReceivable = isPriced ? worth : Math.min(worth, roundBillAmount(totalAmount * returnRate(returnable) / 100))
+  const amountReceivable = isPriced ? worth : Math.min(worth, roundBillAmount(totalAmount * discountRateForReturn(returnable) / 100))
   return { amountReceivable, discountRate: rateBetween(totalAmount, amountReceivable) }
 }
 

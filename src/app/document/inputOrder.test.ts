@@ -11,7 +11,7 @@ import { sum } from '#src/utils/compute.ts'
 import { twoDecimal } from '#src/utils/numbers.ts'
 import {
   amountDue, withoutMemberEntries, paidAmount, spreadTypedSum,
-  withCard, withFees, withIncome, withItemsForCustomer, withLines, withMoreItems, withPoints, withRate, withReceivable,
+  withCard, withFees, withTypedMoney, withItemsForCustomer, withLines, withMoreItems, withPoints, withRate, withReceivable,
 } from './amounts.ts'
 import { returnRefusal, saleBalanceRefusal, saleRefusal } from './refusals.ts'
 import { newGoodsForm, type BillLine, type GoodsForm } from './forms.ts'
@@ -161,7 +161,7 @@ const steps: Record<string, (bill: Bill, figure: number) => Bill> = {
     const typed = figure < 0.2 ? 0 : figure > 0.7 ? left : twoDecimal(left * figure)
     // Typing 0 while nothing is due doesn't count as typed.
     const agreed = typed !== left ? typed : typed ? 'all' : bill.initial
-    return { ...bill, form: typeDigits(typed, bill.form, (now, sum) => withIncome(now, sum, terms)), agreed }
+    return { ...bill, form: typeDigits(typed, bill.form, (now, sum) => withTypedMoney(now, sum, terms)), agreed }
   },
   card: formStep((form, terms, figure) => {
     const left = sum([amountDue(form), -form.deductibleAmount, terms.deposit === undefined ? 0 : -form.realIncome])

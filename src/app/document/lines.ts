@@ -1,6 +1,6 @@
 import { priceFieldByType, type CustomerOffer } from '#model/customer.ts'
 import type { OrderLine } from '#model/document.ts'
-import { amountByProduct, withoutGoods } from '#model/returns.ts'
+import { sumAmountsByProduct, withoutGoods } from '#model/returns.ts'
 import type { LatestGoods } from '#src/app/goods/latestGoods.ts'
 import type { ChosenCustomer } from '#src/app/parties/chosenParties.ts'
 import { isStoredCustomer } from '#src/app/parties/party.ts'
@@ -136,7 +136,7 @@ export const countsByProduct = (lines: readonly SourceLine[]) => {
 
 /** Returns a function that says how many more pieces of a product there are than `before`; below 0 there are fewer. */
 export const compareCounts = (items: readonly SourceLine[], before: readonly Pick<OrderLine, 'ProductID' | 'Amount'>[]) => {
-  const [counts, countsBefore] = [countsByProduct(items), amountByProduct(before)]
+  const [counts, countsBefore] = [countsByProduct(items), sumAmountsByProduct(before)]
   return (ProductID: number) => sum([counts.get(ProductID), -(countsBefore.get(ProductID) ?? 0)])
 }
 

@@ -28,7 +28,7 @@ const newSalePointErrors = txt({ aboveLimit: 'siml_积分超抵扣上限', above
  * Checks the card's balance, the customer's points, and the store's limit of points for one sale. `words` are the messages:
  * new and saved sales have different ones.
  */
-export const memberRefusal = (form: GoodsForm, terms: Terms, words = newSalePointErrors): Refusal | undefined => {
+export const memberBalanceRefusal = (form: GoodsForm, terms: Terms, words = newSalePointErrors): Refusal | undefined => {
   const { card, points, pointsAtOnce } = memberPaymentLimits(form, terms)
   const refusal = (text: string) => ({ text, mayBeOutdated: true })
   if (form.pointDebit > pointsAtOnce) return refusal(words.aboveLimit)
@@ -79,7 +79,7 @@ const walkInDebtRefusal = ({ customer }: Terms): Refusal | undefined => {
 /** For members, payments are checked before the stock; for other customers after it, by `saleBalanceRefusal`. */
 const memberPaymentRefusal = (form: GoodsForm, terms: Terms) => {
   if (!terms.customer?.MemberLevel) return undefined
-  return memberRefusal(form, terms) ?? (isOverpaid(form) ? { text: txt('支付金额不能大于折后应收') } : undefined)
+  return memberBalanceRefusal(form, terms) ?? (isOverpaid(form) ? { text: txt('支付金额不能大于折后应收') } : undefined)
 }
 
 export const saleRefusal = (form: GoodsForm, terms: Terms): Refusal | undefined =>
@@ -103,7 +103,7 @@ export const currentAndSavedReturn = ({ saved, items, ...form }: GoodsForm, befo
 }
 
 /** A return can't be worth more than its products brought, nor give back more than it is worth. An edited return may keep what it had. */
-export const excessRefusal = (form: GoodsForm, before?: readonly OrderLine[]): Refusal | undefined => {
+export const returnExcessRefusal = (form: GoodsForm, before?: readonly OrderLine[]): Refusal | undefined => {
   if (!form.returnable) return undefined
   const text = findReturnExcess(form.returnable, ...currentAndSavedReturn(form, before))
   return text ? { text, mayBeOutdated: true } : undefined
@@ -111,11 +111,11 @@ export const excessRefusal = (form: GoodsForm, before?: readonly OrderLine[]): R
 
 export const returnRefusal = (form: GoodsForm, terms: Terms): Refusal | undefined => {
   const debtRefusal = form.realIncome > form.amountReceivable ? walkInDebtRefusal(terms) : undefined
-  return amountLimitRefusal(form, txt('siml_ovflow折退')) ?? debtRefusal ?? excessRefusal(form) ?? returnedPointsRefusal(form, terms.customer)
+  return amountLimitRefusal(form, txt('siml_ovflow折退')) ?? debtRefusal ?? returnExcessRefusal(form) ?? returnedPointsRefusal(form, terms.customer)
 }
 
 /** Names of products with price 0 on a purchase or its return. Saving asks about them first. */
-export const freeGoods = ({ items }: GoodsForm) => items.filter(({ price }) => !price).map(goodsName)
+export const freeGoodsNames = ({ items }: GoodsForm) => items.filter(({ price }) => !price).map(goodsName)
 
 export const emptyRefusal = ({ items }: GoodsForm): Refusal | undefined => items.length ? undefined : { text: txt('请填写单据明细') }
 

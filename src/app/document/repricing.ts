@@ -17,7 +17,7 @@ const keepsAgreedPrices = (form: GoodsForm, before: ChosenCustomer, after: Chose
   form.returnable !== undefined || before.CustomerID === after.CustomerID && (isReserved || wasSavedFor(form, after))
 
 /** Whether all lines keep their prices, so that the customer's quotes needn't be read. */
-export const keepsPrices = (form: GoodsForm, before: ChosenCustomer, after: ChosenCustomer, terms: Terms) =>
+export const keepsAllPrices = (form: GoodsForm, before: ChosenCustomer, after: ChosenCustomer, terms: Terms) =>
   keepsAgreedPrices(form, before, after, terms) || wasSavedFor(form, after) && form.items.every(({ saved }) => saved)
 
 /** Gives a saved line its saved price and remark back. A changed quantity stays, and so does a remark that was typed since. */
@@ -45,7 +45,9 @@ const restoreSavedPrices = (form: GoodsForm, items: BillLine[], terms: Terms) =>
  * address. `isNew` = the customer was just created: typed prices and a typed rate were agreed with them, and stay. Quotes
  * are applied once they are read.
  */
-export const repricedFor = (form: GoodsForm, before: ChosenCustomer, after: ChosenCustomer, terms: Terms, isNew: boolean): GoodsForm => {
+export const repriceForCustomer = (
+  form: GoodsForm, before: ChosenCustomer, after: ChosenCustomer, terms: Terms, isNew: boolean,
+): GoodsForm => {
   const next = {
     ...before.CustomerID === after.CustomerID ? form : withoutMemberEntries(form),
     orderAddress: form.orderAddress === (before.Address ?? '') ? undefined : form.orderAddress,
@@ -62,8 +64,8 @@ export const repricedFor = (form: GoodsForm, before: ChosenCustomer, after: Chos
   return withItemsForCustomer({ ...next, memberDiscountRate: memberRate({ ...terms, customer: before }) }, items, terms)
 }
 
-/** Like `repricedFor`, but a notice tells the person if a typed discount ends. */
-export const repriceWithNotice: typeof repricedFor = (form, before, after, terms, isNew) => {
-  const repriced = repricedFor(form, before, after, terms, isNew)
+/** Like `repriceForCustomer`, but a notice tells the person if a typed discount ends. */
+export const repriceWithNotice: typeof repriceForCustomer = (form, before, after, terms, isNew) => {
+  const repriced = repriceForCustomer(form, before, after, terms, isNew)
   return form.discountRate === memberRate({ ...terms, customer: before }) ? repriced : showRateChange(form, repriced)
 }

@@ -1,5 +1,5 @@
 import type { OrderLine } from '#model/document.ts'
-import { amountByProduct, type Returnable } from '#model/returns.ts'
+import { sumAmountsByProduct, type Returnable } from '#model/returns.ts'
 import { isStoredParty, type Party } from '#src/app/parties/party.ts'
 import { pageUrl } from '#src/runtime/address.ts'
 import { navigateTo } from '#src/runtime/pages.ts'
@@ -22,8 +22,8 @@ const returnableLines = (items: readonly BillLine[], { Lines }: Returnable) => i
 /** How many pieces of each product a return may have: what is left to return, or what the saved return already has if that is more. */
 export const returnLimits = ({ returnable }: GoodsForm, before: readonly OrderLine[] = []): SourceLine[] | undefined => {
   if (!returnable) return undefined
-  const limits = amountByProduct(returnable.Lines)
-  for (const [ProductID, Amount] of amountByProduct(before)) limits.set(ProductID, Math.max(Amount, limits.get(ProductID) ?? 0))
+  const limits = sumAmountsByProduct(returnable.Lines)
+  for (const [ProductID, Amount] of sumAmountsByProduct(before)) limits.set(ProductID, Math.max(Amount, limits.get(ProductID) ?? 0))
   return [...limits].map(([ProductID, count]) => ({ ProductID, count }))
 }
 

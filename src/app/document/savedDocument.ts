@@ -120,9 +120,9 @@ interface SavedDocumentOptions<Item> {
   /** Whether a receipt or payment has settled the document. */
   isLinked?: () => boolean
   /** The products that the document has put into its warehouse. */
-  brought?: () => ReceivedGoods | undefined
+  receivedGoods?: () => ReceivedGoods | undefined
   /** Called after a refusal, to read again the data that may have caused it. */
-  refused?: () => Promise<unknown>
+  refreshAfterRefusal?: () => Promise<unknown>
   /**
    * Whether the products are still on their way. Even with two-step stock such a document can be edited, since a person has
    * to mark it as arrived.
@@ -137,13 +137,13 @@ interface SavedDocumentOptions<Item> {
 export const useSavedDocument = <Item>(
   kind: ChangeRules,
   record: SavedRecord<Item>,
-  { date, lists, isLinked = () => false, isUnderway = () => false, brought, refused }: SavedDocumentOptions<Item> = {},
+  { date, lists, isLinked = () => false, isUnderway = () => false, receivedGoods, refreshAfterRefusal }: SavedDocumentOptions<Item> = {},
 ) => {
   const refreshAccounts = async () => { if (lists) await readAccounts(lists) }
   useAutoRefresh(refreshAccounts, { isPulled: false })
   const formSubmit = useDocumentSubmit({
     onConflict: () => Promise.all([refreshAccounts(), record.showConflict()]),
-    onRefused: () => Promise.all([refreshAccounts(), refused?.()]),
+    onRefused: () => Promise.all([refreshAccounts(), refreshAfterRefusal?.()]),
   })
 
   const isSaved = ref(false)
@@ -203,7 +203,7 @@ export const useSavedDocument = <Item>(
   const remove = async (call: () => Promise<Reply>, failed: string = txt('删除失败'), question: string = txt('删除后不能恢复单据，是否删除')) => {
     if (!await mayChange('remove')) return false
     // If the reply to an earlier try got lost, the products may have left the stock already: then don't ask about them again.
-    const goods = formSubmit.isMaybeSaved() ? undefined : brought?.()
+    const goods = formSubmit.isMaybeSaved() ? undefined : receivedGoods?.()
     const content = goods && await ifStillOnPage(deletionShortageQuestion(goods)) || translateTxt(question)
     if (!await showModal({ content, danger: true })) return false
     return send(call, failed)

@@ -97,7 +97,7 @@ export const withRemovedLines = <Line extends OrderLine>(lines: Line[], before: 
 }
 
 /** The lines, with the fields that the server needs to delete a document. */
-export const deletedLines = (OrderID: number, lines: readonly OrderLine[]) =>
+export const linesToDelete = (OrderID: number, lines: readonly OrderLine[]) =>
   lines.map(({ Amount, ProductID }) => ({ Amount, OrderID, OldAmount: Amount, ProductID }))
 
 /**

@@ -22,9 +22,9 @@ interface ScanOptions {
   /** The customer whose quotes are needed for the price. */
   customer?: ChosenCustomer
   /** The notice after a successful scan; '' = none. */
-  found?: string
+  foundText?: string
   /** The message for an unknown bar code, in place of the usual long one. */
-  missing?: string
+  notFoundText?: string
   /** Returns also accept products that the store no longer sells. */
   isReturn?: boolean
 }
@@ -36,7 +36,7 @@ interface ScanOptions {
 export const scanProduct = async (
   code: string,
   take: (goods: CartLine, offers: CustomerOffer[]) => string | void | ReturnType<CodeHandler>,
-  { customer, found = txt('扫描成功'), missing, isReturn }: ScanOptions = {},
+  { customer, foundText = txt('扫描成功'), notFoundText, isReturn }: ScanOptions = {},
 ) => {
   const refusal = await whileLoading(translateTxt('加载中'), async () => {
     const [{ ret, Data }, units, offers] = await Promise.all([
@@ -45,10 +45,10 @@ export const scanProduct = async (
       fetchOffers(customer),
     ])
     if ([ret, units.ret, offers.ret].includes(0)) return lookupFailedText(Data?.ProductName ?? code)
-    if (ret !== 200 || !Data) return missing ? `${translateTxt(missing)}\n${code}` : fillTxt('商品可能还未入库或者扫描不清晰，去入库或重新扫描吧!---条形码：{}', code)
+    if (ret !== 200 || !Data) return notFoundText ? `${translateTxt(notFoundText)}\n${code}` : fillTxt('商品可能还未入库或者扫描不清晰，去入库或重新扫描吧!---条形码：{}', code)
     if (!Data.Status && !isReturn) return offSaleText([Data])
     return take({ ...Data, unitName: getUnitName(Data.UnitID, units.Data), count: 1, price: Data.RetailPrice }, offers.Data ?? [])
   })
-  if (!refusal && found) showToast(translateTxt(found))
+  if (!refusal && foundText) showToast(translateTxt(foundText))
   return refusal
 }

@@ -93,7 +93,7 @@ export const resolveWarehouseID = (warehouseID: number, warehouses = storage.get
  * After a page was restored: if the warehouse of a form is out of use by now, the form changes to the first one and its
  * stock, since the old one has no products to choose. A form that may be saved already stays as it was sent.
  */
-export const useOpenWarehouse = (lists: StoreLists, forms: () => readonly { form: GoodsForm, takesStock: boolean }[]) => {
+export const useClosedWarehouseReplacement = (lists: StoreLists, forms: () => readonly { form: GoodsForm, takesStock: boolean }[]) => {
   // Only once the page is mounted: if a restored page can't be drawn, it starts again without these forms.
   if (usePage().restored) onMounted(async () => {
     lists.warehouses = await fetchWarehouses() ?? lists.warehouses

@@ -11,10 +11,10 @@ import { txt } from '#src/utils/txt.ts'
  * Voids a stock document and goes back. If the document is void already, that counts as success: the reply to an earlier try
  * may have got lost.
  */
-export const useVoiding = ({ question = txt('是否作废此单据'), held }: {
+export const useVoiding = ({ question = txt('是否作废此单据'), laterDocumentText }: {
   question?: string
   /** The message if later documents have to be voided first. */
-  held?: string
+  laterDocumentText?: string
 } = {}) => {
   const { tell, send, finish } = useFormSubmit()
 
@@ -22,7 +22,7 @@ export const useVoiding = ({ question = txt('是否作废此单据'), held }: {
   return async (call: () => Promise<Reply>, { refusal, fee = 0 }: { refusal?: string, fee?: number }) => {
     if (refusal) return void tell(refusal)
     if (fee && !may(Right.otherExpense)) return void tell(txt('没有相关权限'))
-    const refusalOf = (reply: Reply) => errorText(reply, reply.ret === 205 ? held : undefined)
+    const refusalOf = (reply: Reply) => errorText(reply, reply.ret === 205 ? laterDocumentText : undefined)
     if (!await showModal({ content: translateTxt(question), confirmText: translateTxt('siml_作废答复'), danger: true })) return
     let isRepeated = false
     const isVoid = await send(async () => {

@@ -1,6 +1,6 @@
 import { computed, shallowRef } from 'vue'
 import type { Product } from '#model/goods.ts'
-import { isKeptBy, keeperNames } from '#model/warehouseKeepers.ts'
+import { isInChargeOfWarehouse, keeperNames } from '#model/warehouseKeepers.ts'
 import type { Reply } from '#model/reply.ts'
 import { Right } from '#model/rights.ts'
 import type { Warehouse } from '#model/stock.ts'
@@ -55,7 +55,7 @@ export const fetchStockByWarehouse = async (goods: Pick<Product, 'ProductID'>) =
 
 /** The warehouse that the signed-in person keeps, if it is exactly one. */
 export const ownWarehouseID = (warehouses: readonly Warehouse[]) => {
-  const [own, ...others] = warehouses.filter(warehouse => isKeptBy(warehouse, storage.get('loginInfo')?.UserID, false))
+  const [own, ...others] = warehouses.filter(warehouse => isInChargeOfWarehouse(warehouse, storage.get('loginInfo')?.UserID, false))
   return own && !others.length ? own.WarehouseID : undefined
 }
 
@@ -77,7 +77,7 @@ export const useWarehouses = () => {
      */
     keepingRefusal: (...warehouses: (number | undefined)[]) => {
       const affected = all.value.filter(({ WarehouseID }) => warehouses.includes(WarehouseID))
-      if (may() || affected.some(warehouse => isKeptBy(warehouse, storage.get('loginInfo')?.UserID, may(Right.checkStock)))) return undefined
+      if (may() || affected.some(warehouse => isInChargeOfWarehouse(warehouse, storage.get('loginInfo')?.UserID, may(Right.checkStock)))) return undefined
       const names = keeperNames(affected)
       return names ? fillTxt(txt('权限不足，需要仓库管理员或老板权限：{}'), names) : translateTxt(txt('siml_whous权限不足'))
     },

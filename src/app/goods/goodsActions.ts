@@ -45,7 +45,7 @@ export const buy = createDocumentStarter(goods => {
   openWithCart({ ...goods, count: 1, price }, { count: 1, money: price }, '/pages/index/billing/billing?hover=1')
 })
 
-export const reportLoss = ({ ProductID, WarehouseID }: Product) =>
+export const openLossForm = ({ ProductID, WarehouseID }: Product) =>
   navigateTo(pageUrl('/pages/goods/reportLoss/reportLoss', { productID: ProductID, warehouseID: WarehouseID }))
 
 export const countStock = createDocumentStarter(goods => {
@@ -65,7 +65,7 @@ export const openComponents = ({ ProductID }: Product) =>
   )
 
 /** Opens the page that assembles a product from its components (`zuhe`), or takes it apart (`chaifen`). */
-export const assemble = async (goods: Product, to: 'zuhe' | 'chaifen') => {
+export const openAssembly = async (goods: Product, to: 'zuhe' | 'chaifen') => {
   const reply = await httpProduct.getProductcomponents(goods.ProductID)
   if (reply.ret !== 200 || !reply.Data) return showToast(translateTxt(errorText(reply)))
   openForResult(
@@ -81,10 +81,10 @@ export const printLabel = (goods: Product) => {
 }
 
 /** Opens the form of a new product with the same values, except for number, bar code and stock. */
-export const copyGoods = (goods: Product) =>
+export const openCopyForm = (goods: Product) =>
   openForResult('copyData', '/pages/goods/crud/add', { ...goods, ProductID: 0, ProductNumber: '', BarCode: '', Amount: 0 })
 
-export const promote = (goods: Product, selectedImg: number) =>
+export const openPromotionForm = (goods: Product, selectedImg: number) =>
   openForResult('ProductItem', pageUrl('/pages/goods/crud/promotionOffer', { ProductID: goods.ProductID, selectedImg }), goods)
 
 /** Begins an offer of several products with this one. */

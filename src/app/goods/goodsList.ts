@@ -1,6 +1,6 @@
 import { computed } from 'vue'
 import { equivalentBarCodes } from '#model/barCodes.ts'
-import { folded } from '#model/textNormalization.ts'
+import { foldForSearch } from '#model/textNormalization.ts'
 import type { Product, ProductType } from '#model/goods.ts'
 import { searchColumns } from '#model/searchColumns.ts'
 import { allGoods, compareInitials, frequentGoods, withSubcategories } from '#src/app/goods/categories.ts'
@@ -36,7 +36,7 @@ const compareGoods = (one: Product, other: Product) =>
 
 /** Products with exactly this number come first. */
 const moveExactNumberFirst = (goods: readonly Product[], search: string) => {
-  const wanted = folded(search)
+  const wanted = foldForSearch(search)
   const hasExactNumber = ({ ProductNumber }: Product) => ProductNumber.toLowerCase() === wanted
   const exact = wanted ? goods.filter(hasExactNumber) : []
   return exact.length ? [...exact, ...goods.filter(each => !hasExactNumber(each))] : goods
@@ -79,10 +79,10 @@ export const useGoodsList = (selection: Selection, search: () => string) => {
   return {
     get rows() { return rows.value },
     /** With the products that the selection leaves out because of their stock. */
-    get everything() { return onSale.value },
+    get allOnSale() { return onSale.value },
     get state() { return list.state },
     /** Products that match the search, but that the selection leaves out, each with the reason. */
-    leftOut: (search: string) => search.trim() && list.state === 'end' ? findFirst(list.rows, search, maxHiddenMatches).map(toHiddenMatch) : [],
+    findHidden: (search: string) => search.trim() && list.state === 'end' ? findFirst(list.rows, search, maxHiddenMatches).map(toHiddenMatch) : [],
     /** The left-out products with a scanned code, each with the reason. */
     findHiddenByBarCode: (code: string) => findByBarCode(list.rows, code).map(toHiddenMatch),
     refresh: list.refresh,
@@ -119,7 +119,7 @@ export const useCatalogueSearch = () => {
       catalogue.goods = [...known().filter(({ ProductID }) => !fresh.has(ProductID)), ...rows].sort(compareGoods)
     },
     forget: ({ ProductID }: Product) => { catalogue.goods = catalogue.goods.filter(goods => goods.ProductID !== ProductID) },
-    first: (count: number, search: string, isIncluded: (goods: Product) => boolean) =>
+    findFirst: (count: number, search: string, isIncluded: (goods: Product) => boolean) =>
       findFirst(moveExactNumberFirst(known(), search), search, count, isIncluded),
   }
 }

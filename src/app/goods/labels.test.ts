@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
-import { barCodeBytes, splitPrintout, textBytes } from '#server/print/printerBytes.ts'
+import { createBarCodeCommand, splitPrintout, encodeForPrinter } from '#server/print/printerBytes.ts'
 import {
-  labelLines, labelPapers, labelPrintout, goodsPerLabel, labelText, wrapToPaper, defaultFields, defaultLabelSettings,
+  labelLines, labelPapers, labelPrintout, repeatForEachLabel, labelText, wrapToPaper, defaultFields, defaultLabelSettings,
 } from '#src/app/goods/labels.ts'
 import type { LabelGoods, LabelSettings } from '#src/app/print/printData.ts'
 import { ToArrayBuffer } from '#src/utils/bytes.ts'
@@ -29,9 +29,10 @@ const base64 = (bytes?: Buffer) => bytes?.toString('base64') ?? ''
 /** The bytes that the printer gets for one label, made by the same functions of server and phone as in the app. */
 const bytesOf = ({ BarCode: code = '', ...goods }: LabelGoods, settings: LabelSettings, inPieces: boolean) => {
   const { labelTypeData, fieldList } = settings
-  const bars = barCodeBytes({ code, width: 3, height: labelPapers[labelTypeData].barHeight, left: 50, captionFont: 0, captionPlace: 0 })
+  const height = labelPapers[labelTypeData].barHeight
+  const bars = createBarCodeCommand({ code, width: 3, height, left: 50, captionFont: 0, captionPlace: 0 })
   const lines = wrapToPaper(labelLines(goods, '晨光百货', fieldList), labelTypeData)
-  const text = textBytes(labelText(code, lines))
+  const text = encodeForPrinter(labelText(code, lines))
   const printout = labelPrintout(base64(bars), inPieces ? splitPrintout(text).map(base64) : base64(text), lines.length, settings)
   return printout.flatMap(piece => [...new Uint8Array(ToArrayBuffer(piece))])
 }
@@ -61,8 +62,8 @@ test.each<[what: string, size: LabelSettings['labelTypeData'], inPieces: boolean
 
 test('a product gets as many labels as its quantity, or as the settings say', () => {
   const goods = [{ ...rice, Amount: 0 }, { ...rice, Amount: 2.7 }, { ...rice, Amount: -1 }]
-  expect(goodsPerLabel(goods, defaultLabelSettings())).toEqual([goods[1], goods[1]])
-  expect(goodsPerLabel(goods, { ...defaultLabelSettings(), printNumber: 1 })).toEqual(goods)
+  expect(repeatForEachLabel(goods, defaultLabelSettings())).toEqual([goods[1], goods[1]])
+  expect(repeatForEachLabel(goods, { ...defaultLabelSettings(), printNumber: 1 })).toEqual(goods)
 })
 
 test.each<[inPieces: boolean, above: number, below: number, length: number]>([

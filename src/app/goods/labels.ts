@@ -1,6 +1,6 @@
 import { truncateAtWord } from '#model/truncateAtWord.ts'
 import { feedPaper, labelStart } from '#src/app/print/commands.ts'
-import { printedText, widthOf } from '#src/app/print/printableText.ts'
+import { printedText, printedWidth } from '#src/app/print/printableText.ts'
 import type { LabelGoods, LabelSettings } from '#src/app/print/printData.ts'
 import { asWritten, txt } from '#src/utils/txt.ts'
 
@@ -45,7 +45,7 @@ export const labelCount = ({ Amount }: Pick<LabelGoods, 'Amount'>, { printNumber
   toWholeNumber(printNumber) || toWholeNumber(Amount)
 
 /** One entry for each label, in the order of printing. */
-export const goodsPerLabel = (goods: readonly LabelGoods[], settings: LabelSettings) =>
+export const repeatForEachLabel = (goods: readonly LabelGoods[], settings: LabelSettings) =>
   goods.flatMap(each => Array.from({ length: labelCount(each, settings) }, () => each))
 
 /** The fields under the bar code. */
@@ -61,7 +61,7 @@ const indent = 4
 
 const wrapField = (text: string, breaksWords = false): string[] => {
   const letters = [...text]
-  const firstTooWide = letters.findIndex((_, place) => widthOf(letters.slice(0, place + 1).join('')) > columns - indent)
+  const firstTooWide = letters.findIndex((_, place) => printedWidth(letters.slice(0, place + 1).join('')) > columns - indent)
   if (firstTooWide < 0) return [text]
   const line = breaksWords ? letters.slice(0, firstTooWide).join('') : truncateAtWord(text, firstTooWide)
   return [line, ...wrapField(text.slice(line.length).trimStart(), breaksWords)]

@@ -1,4 +1,4 @@
-import { decode } from '#src/runtime/address.ts'
+import { decodeIfPossible } from '#src/runtime/address.ts'
 import { publicUrl } from '#src/runtime/settings.ts'
 
 const address = 'referrer/sales/generalize/?params='
@@ -16,5 +16,5 @@ export const promotionCode = (ID: number | string, ShopName: string) =>
  */
 export const readPromotionCode = (code: string) => {
   const [, ID, name] = /^.*?(?:params=|=(?=[^=]*$))(\d+)_([^&]*)/s.exec(code) ?? []
-  return ID === undefined || name === undefined ? undefined : { ID, ShopName: decode(name) }
+  return ID === undefined || name === undefined ? undefined : { ID, ShopName: decodeIfPossible(name) }
 }

@@ -101,7 +101,7 @@ export const supplierConfig: PartyConfig<Supplier> = {
 }
 
 /** Changes the debt to the typed amount. The opening balance changes by the same difference. */
-export const changeDebt = <T extends PartyRecord>({ debt, withDebt }: PartyConfig<T>, loaded: T, typed: number) => {
+export const withChangedDebt = <T extends PartyRecord>({ debt, withDebt }: PartyConfig<T>, loaded: T, typed: number) => {
   const { now, opening } = debt(loaded)
   return withDebt({ now: typed, opening: sum([opening, typed, -now]) })
 }
@@ -113,6 +113,7 @@ export const changeDebt = <T extends PartyRecord>({ debt, withDebt }: PartyConfi
 export const mergeParty = <T extends PartyRecord>(form: PartyConfig<T>, latest: T, typed: LocalEdit<T>): T => {
   const change = sum([form.debt(typed.typed).now, -form.debt(typed.loaded).now])
   return {
-    ...applyEdit(latest, typed), ...form.mergeFields?.(latest, typed), ...changeDebt(form, latest, sum([form.debt(latest).now, change])),
+    ...applyEdit(latest, typed), ...form.mergeFields?.(latest, typed),
+    ...withChangedDebt(form, latest, sum([form.debt(latest).now, change])),
   }
 }

@@ -1,7 +1,7 @@
 import { toPrinterText } from '#model/textNormalization.ts'
 
 /** Chinese characters count as 2, since they are twice as wide as Latin letters. */
-export const widthOf = (text: string) => text.replace(/[^\x20-\x7e\u00a0]/g, '  ').length
+export const printedWidth = (text: string) => text.replace(/[^\x20-\x7e\u00a0]/g, '  ').length
 
 /** Characters that are neither Latin nor Chinese: printers may lack them. */
 const maybeUnprintable = /[^\n -~\u00a0\u0300-\u036f\u2e80-\u9fff]/gu

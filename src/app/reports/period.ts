@@ -37,7 +37,7 @@ interface PeriodOptions {
   /** The days of 本年 (this year), if they aren't the year up to today. */
   year?: () => DateRange
   /** The button that is highlighted while the days are chosen by hand. */
-  byHand?: QuickPeriod
+  highlightedByHand?: QuickPeriod
   /** Allows ranges of any length. */
   isEndless?: boolean
 }
@@ -58,7 +58,7 @@ export const usePeriod = (onChange: (period: Period) => unknown, options: Period
   const set = (next: Period) => {
     const refusal = refuse(next.startDate, next.endDate)
     if (refusal) void tell(refusal)
-    if (next.startDate <= next.endDate) Object.assign(period, next, { lit: next.kind === -1 ? options.byHand : undefined })
+    if (next.startDate <= next.endDate) Object.assign(period, next, { lit: next.kind === -1 ? options.highlightedByHand : undefined })
     return refusal ? undefined : onChange(period)
   }
 

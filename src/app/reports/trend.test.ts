@@ -17,11 +17,11 @@ test.for([
   ['of more than 31 days adds up the amounts of each month', '2026-10-20', '2026-12-25', sold([20261020, 0.1], [20261031, 0.2], [20261201, 3]),
     '2026/10 0.3, 2026/11 0, 2026/12 3', '2026年12月'],
 ] as const)('a chart %s', ([, startDate, endDate, rows, columns, marked]) => {
-  const { points, at } = buildTrend(rows, { startDate, endDate }, { sameDay: true, today: '2026-12-25' })
+  const { points, highlightedIndex } = buildTrend(rows, { startDate, endDate }, { sameDay: true, today: '2026-12-25' })
   expect(points.map(({ label, value }) => `${label} ${value}`).join(', ')).toBe(columns)
-  expect(points[at]?.name).toBe(marked)
+  expect(points[highlightedIndex]?.name).toBe(marked)
 })
 
 test('a chart of a past period highlights the last column, unless `sameDay` is set', () => {
-  expect(buildTrend([], { startDate: '2026-02-24', endDate: '2026-02-28' }, { today: '2026-12-25' }).at).toBe(4)
+  expect(buildTrend([], { startDate: '2026-02-24', endDate: '2026-02-28' }, { today: '2026-12-25' }).highlightedIndex).toBe(4)
 })

@@ -16,7 +16,7 @@ interface TrendPoint {
 export interface Trend {
   points: TrendPoint[]
   /** The index of the column that is highlighted at first. */
-  at: number
+  highlightedIndex: number
 }
 
 const twoDigits = (part: number) => String(part).padStart(2, '0')
@@ -69,5 +69,5 @@ export const buildTrend = (
   const at = [now.slice(0, length), ...sameDay ? [start.slice(0, 6) + now.slice(6)] : []]
     .map(key => keys.indexOf(key))
     .find(place => place >= 0)
-  return { points: keys.map(key => toTrendPoint(key, sums.get(key) ?? 0)), at: at ?? keys.length - 1 }
+  return { points: keys.map(key => toTrendPoint(key, sums.get(key) ?? 0)), highlightedIndex: at ?? keys.length - 1 }
 }

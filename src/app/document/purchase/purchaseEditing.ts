@@ -11,7 +11,7 @@ export const setItems = (purchase: PurchaseView, items: BillLine[]) => {
   purchase.saleShipment = withLines(purchase.saleShipment, items, purchaseTerms(purchase))
 }
 
-export const pickForPurchase = ({ saleShipment, isReturn }: PurchaseView) =>
+export const chooseGoodsForPurchase = ({ saleShipment, isReturn }: PurchaseView) =>
   chooseGoods(saleShipment, { from: 'purchase', fromPage: isReturn ? 'purchaseReturn' : 'purchaseShipment', type: 2 })
 
 export const scanIntoPurchase = (purchase: PurchaseView, code: string) => scanProduct(code, goods => {

@@ -2,7 +2,7 @@ import type { PaymentOrder } from '#model/finance.ts'
 import { unpaidPurchaseAmount } from '#model/unpaidAmount.ts'
 import type { PurchaseOrder, PurchaseOrderInfo } from '#model/purchase.ts'
 import type { Reply } from '#model/reply.ts'
-import { emptyRefusal, excessRefusal, purchaseBalanceRefusal, purchaseAmountLimitRefusal, type Refusal } from '#src/app/document/refusals.ts'
+import { emptyRefusal, returnExcessRefusal, purchaseBalanceRefusal, purchaseAmountLimitRefusal, type Refusal } from '#src/app/document/refusals.ts'
 import type { GoodsForm } from '#src/app/document/forms.ts'
 import { fetchDocumentSupplier } from '#src/app/document/latestParties.ts'
 import { dateToSend } from '#src/app/document/records.ts'
@@ -147,7 +147,7 @@ export const supplierWithoutPurchase = (
 }
 
 /** Adds this person's edits to the purchase that another person has saved meanwhile. */
-export const mergedPurchase = (latest: PurchaseView, { loaded, typed }: LocalEdit<PurchaseView>): PurchaseView => {
+export const mergePurchase = (latest: PurchaseView, { loaded, typed }: LocalEdit<PurchaseView>): PurchaseView => {
   const { supplier, SettleAccountID, freightAccountID } = applyEdit(latest, { loaded, typed })
   const purchase = { ...latest, supplier, SettleAccountID, freightAccountID }
   const form = { loaded: loaded.saleShipment, typed: typed.saleShipment }
@@ -168,6 +168,6 @@ export const changedPurchaseRefusal = (purchase: PurchaseView) => {
   return purchaseAmountLimitRefusal(saleShipment)
     ?? emptyRefusal(saleShipment)
     ?? arrivalRefusal(purchase)
-    ?? excessRefusal(saleShipment, PurchaseOrderProducts)
+    ?? returnExcessRefusal(saleShipment, PurchaseOrderProducts)
     ?? purchaseBalanceRefusal(saleShipment, supplier, isReturn, PurchaseOrderProducts)
 }

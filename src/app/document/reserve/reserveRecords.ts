@@ -12,7 +12,7 @@ import { transDate } from '#src/utils/dates.ts'
 import { twoDecimal } from '#src/utils/numbers.ts'
 
 /** Lines of a new reservation, as they are sent to the server. */
-export const newLines = (items: readonly BillLine[]): ReserveOrderProduct[] =>
+export const reserveLinesToSend = (items: readonly BillLine[]): ReserveOrderProduct[] =>
   items.map(line => ({ ...lineToSend(line, 0), PreferentialPrice: 0, Created: '', Cost: 0, Profit: 0, TotalCost: 0 }))
 
 export const reserveOrderInfo = (
@@ -40,7 +40,7 @@ export const reserveOrderInfo = (
     Created: '',
     ProductNames: form.items.map(({ ProductName }) => ProductName).join(','),
   }
-  return { RequestID: form.RequestID, ReserveOrder, ReserveOrderProducts: newLines(form.items) }
+  return { RequestID: form.RequestID, ReserveOrder, ReserveOrderProducts: reserveLinesToSend(form.items) }
 }
 
 /**

@@ -37,7 +37,7 @@ export const readdressNote = (note: PendingExpress, from: ChosenCustomer, to: Ch
 }
 
 /** The values for the text message to the customer. */
-export const smsOf = (note: ExpressOrder): ExpressSms => ({
+export const toExpressSms = (note: ExpressOrder): ExpressSms => ({
   CustomerName: note.CustomerName,
   ExpressID: note.ExpressID,
   ExpressName: note.ExpressCompanyName,
@@ -47,7 +47,7 @@ export const smsOf = (note: ExpressOrder): ExpressSms => ({
 
 /** Sends the customer a text message about the parcel. `text` tells the person whether that worked. */
 export const sendExpressSms = async (note: ExpressOrder) => {
-  const { ret } = await whileLoading(translateTxt('正在发送短信'), () => httpSms.postSmsExpress(smsOf(note)))
+  const { ret } = await whileLoading(translateTxt('正在发送短信'), () => httpSms.postSmsExpress(toExpressSms(note)))
   return { isSent: ret === 200, text: ret === 200 ? txt('短信已发送') : ret === 404 ? txt('可用短信不足') : txt('发送短信失败') }
 }
 

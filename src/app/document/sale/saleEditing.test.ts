@@ -6,7 +6,7 @@ import { fakeStorage } from '#src/runtime/storage.fake.ts'
 import { storage } from '#src/runtime/storage.ts'
 import { setItems, takeSalePickerResults } from './saleEditing.ts'
 import { savedSale } from './saleView.fake.ts'
-import { mergedSale, saleTerms, saleToSend, type SaleView } from './saleView.ts'
+import { mergeSale, saleTerms, saleToSend, type SaleView } from './saleView.ts'
 
 vi.mock('#src/runtime/dialogs.ts', () => ({ showToast: vi.fn() }))
 // Every customer has a quote of 19 for product 1.
@@ -75,6 +75,6 @@ test.each<[string, ((sale: SaleView) => unknown)[], boolean]>([
   expect(saleToSend(sale).SaleOrderProducts.map(line => line.IsTyped))
     .toEqual([isTyped, ...sale.saleShipment.items.slice(1).map(() => false)])
   // A colleague has changed the price of the saved sale meanwhile.
-  const merged = mergedSale(savedSale(own, {}, [{ ProductID: 1, Price: 25 }]), { loaded: sold(), typed: sale })
+  const merged = mergeSale(savedSale(own, {}, [{ ProductID: 1, Price: 25 }]), { loaded: sold(), typed: sale })
   expect(saleToSend(merged).SaleOrderProducts[0]?.IsTyped).toBe(isTyped)
 })

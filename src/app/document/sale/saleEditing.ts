@@ -3,7 +3,7 @@ import { withFees, withLines } from '#src/app/document/amounts.ts'
 import type { BillLine } from '#src/app/document/forms.ts'
 import { chooseGoods, editExpressNote, openPicker } from '#src/app/document/pickers.ts'
 import { scanProduct } from '#src/app/document/scanning.ts'
-import { priceItemsByTerms, keepsPrices, repriceWithNotice } from '#src/app/document/repricing.ts'
+import { priceItemsByTerms, keepsAllPrices, repriceWithNotice } from '#src/app/document/repricing.ts'
 import { takeCart, addScannedGoods } from '#src/app/document/takeCart.ts'
 import { translateTxt } from '#src/app/language.ts'
 import { isStoredCustomer } from '#src/app/parties/party.ts'
@@ -25,7 +25,7 @@ export const scanIntoSale = (sale: SaleView, code: string) => scanProduct(code, 
   sale.saleShipment = addScannedGoods(sale.saleShipment, goods, saleTerms(sale), sale.customer, offers)
 }, { customer: sale.customer })
 
-export const pickForSale = ({ isReturn, saleShipment, customer }: SaleView) =>
+export const chooseGoodsForSale = ({ isReturn, saleShipment, customer }: SaleView) =>
   chooseGoods(saleShipment, {
     from: isReturn ? 'sales_return' : 'sales_sale',
     type: customer.CustomerType,
@@ -66,7 +66,7 @@ const applyChosenCustomer = async (sale: SaleView) => {
   sale.customer = customer
   const terms = saleTerms(sale)
   sale.saleShipment = repriceWithNotice(form, before, customer, terms, !wasChosen && isStoredCustomer(customer))
-  if (keepsPrices(form, before, customer, terms)) return
+  if (keepsAllPrices(form, before, customer, terms)) return
   const offers = await readOffers(customer)
   if (!offers.length || sale.customer.CustomerID !== customer.CustomerID) return
   sale.saleShipment = withLines(sale.saleShipment, priceItemsByTerms(customer, sale.saleShipment.items, terms, offers), terms)

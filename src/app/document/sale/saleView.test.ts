@@ -8,7 +8,7 @@ import { WalkInRetailCustomer } from '#src/app/parties/party.ts'
 import { fakeStorage } from '#src/runtime/storage.fake.ts'
 import { storage } from '#src/runtime/storage.ts'
 import { savedSale } from './saleView.fake.ts'
-import { mergedSale, saleTerms, type SaleView } from './saleView.ts'
+import { mergeSale, saleTerms, type SaleView } from './saleView.ts'
 import { changedSaleRefusal } from './savedSale.ts'
 
 beforeEach(() => {
@@ -72,7 +72,7 @@ test.each<[string, SaleView, Record<number, number[]>]>([
 
 test('two people change the labels of a sale: the changes of both are kept', () => {
   const labelled = (LabelID: string) => savedSale(customer, { LabelID }, [{}])
-  expect(mergedSale(labelled('6,1'), { loaded: labelled('6'), typed: labelled('5') }).saleShipment.labels).toEqual([1, 5])
+  expect(mergeSale(labelled('6,1'), { loaded: labelled('6'), typed: labelled('5') }).saleShipment.labels).toEqual([1, 5])
 })
 
 test('a sale that a colleague has given to another customer stays with them, without the amount typed for the last one\'s card', () => {
@@ -81,11 +81,11 @@ test('a sale that a colleague has given to another customer stays with them, wit
   const saleShipment = withCard(loaded.saleShipment, 30, saleTerms(loaded))
   // The customer's card balance was read again while the amount was typed.
   const typed = { ...loaded, saleShipment, customer: { ...customer, CardBalance: 560 } }
-  const merged = mergedSale(sold({ Pay: 100 }, {}, other), { loaded, typed })
+  const merged = mergeSale(sold({ Pay: 100 }, {}, other), { loaded, typed })
   expect(merged.customer).toEqual(other)
   expect(paidBy(merged.saleShipment)).toEqual(paidBy(loaded.saleShipment))
 
-  const chosen = mergedSale(sold({ Pay: 100 }), { loaded, typed: { ...typed, customer: other } })
+  const chosen = mergeSale(sold({ Pay: 100 }), { loaded, typed: { ...typed, customer: other } })
   expect(chosen.customer).toEqual(other)
   expect(chosen.saleShipment.memberDebit).toBe(30)
 })

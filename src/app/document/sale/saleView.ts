@@ -3,7 +3,7 @@ import type { MemberSetting } from '#model/member.ts'
 import type { Reply } from '#model/reply.ts'
 import { Right } from '#model/rights.ts'
 import type { SalesOrderInfo } from '#model/sales.ts'
-import { withoutMemberEntries, withPaymentsInBalance } from '#src/app/document/amounts.ts'
+import { withoutMemberEntries, withPaymentsWithinBalance } from '#src/app/document/amounts.ts'
 import type { GoodsForm } from '#src/app/document/forms.ts'
 import { fetchDocumentCustomer } from '#src/app/document/latestParties.ts'
 import { mergedForm } from '#src/app/document/savedForm.ts'
@@ -106,11 +106,11 @@ export const refreshAvailability = async (sale: SaleView) => {
 
 /** After a refusal: card and points pay no more than they hold now. */
 export const limitPaymentsToBalances = (sale: SaleView) => {
-  if (!sale.isReturn) sale.saleShipment = withPaymentsInBalance(sale.saleShipment, saleTerms(sale))
+  if (!sale.isReturn) sale.saleShipment = withPaymentsWithinBalance(sale.saleShipment, saleTerms(sale))
 }
 
 /** The server refused the sale by newer data than the phone has: reads card and points again, and lowers what they pay if needed. */
-export const refreshAndFit = async (sale: SaleView) => {
+export const refreshPaymentLimits = async (sale: SaleView) => {
   const { customer } = sale
   const { CustomerID, Name: CustomerName } = customer
   const latest = await fetchDocumentCustomer({ CustomerID, CustomerName })
@@ -132,7 +132,7 @@ export const saleToSend = ({ isReturn, stored, saleShipment, customer, SettleAcc
  * customer stays, unless a customer was chosen here too. What was typed for the last customer's card isn't taken from the
  * new one.
  */
-export const mergedSale = (latest: SaleView, { loaded, typed }: LocalEdit<SaleView>): SaleView => {
+export const mergeSale = (latest: SaleView, { loaded, typed }: LocalEdit<SaleView>): SaleView => {
   const { SettleAccountID } = applyEdit(latest, { loaded, typed })
   const { customer } = typed.customer.CustomerID === loaded.customer.CustomerID ? latest : typed
   const sale = { ...latest, customer, SettleAccountID }

@@ -1,10 +1,11 @@
 import type { ProductPriceRow, Unit } from '#model/goods.ts'
 import { unpaidSaleAmount } from '#model/unpaidAmount.ts'
-import { debtReduction } from '#model/returns.ts'
+import { calculateDebtReduction } from '#model/returns.ts'
 import type { ExtraFees, SaleOrderProduct, SalesOrder, SalesOrderInfo } from '#model/sales.ts'
 import { amountDue } from '#src/app/document/amounts.ts'
 import {
-  emptyRefusal, excessRefusal, isOverpaid, memberRefusal, returnedPointsRefusal, amountLimitRefusal, stockRefusal, type Refusal,
+  emptyRefusal, returnExcessRefusal, isOverpaid, memberBalanceRefusal, returnedPointsRefusal, amountLimitRefusal, stockRefusal,
+  type Refusal,
 } from '#src/app/document/refusals.ts'
 import type { BillLine, GoodsForm } from '#src/app/document/forms.ts'
 import { dateToSend } from '#src/app/document/records.ts'
@@ -81,7 +82,7 @@ export const customerWithoutSale = (customer: ChosenCustomer, order: SalesOrder,
   if (!isStoredCustomer(customer) || customer.CustomerID !== order.CustomerID) return customer
   const { CardPay, PointPay, Point } = order
   const used = isReturn
-    ? { card: -CardPay, points: Point - PointPay, debt: debtReduction(order) }
+    ? { card: -CardPay, points: Point - PointPay, debt: calculateDebtReduction(order) }
     : { card: CardPay, points: PointPay - Point, debt: order.IsRepayment ? 0 : -unpaidSaleAmount(order) }
   return {
     ...customer,
@@ -119,7 +120,7 @@ const savedSalePointErrors = txt({ aboveLimit: '输入积分不能大于最大�
 
 /** `terms.customer` has to come from `customerWithoutSale`: an edit may spend again what the sale itself has spent. */
 export const changedSaleRefusal = ({ SaleOrderProducts }: SalesOrderInfo, form: GoodsForm, terms: Terms): Refusal | undefined => {
-  const paymentRefusal = amountLimitRefusal(form) ?? memberRefusal(form, terms, savedSalePointErrors)
+  const paymentRefusal = amountLimitRefusal(form) ?? memberBalanceRefusal(form, terms, savedSalePointErrors)
   if (paymentRefusal) return paymentRefusal
   if (isOverpaid(form)) return { text: txt('实收金额不能大于应收金额'), field: 'paid' }
   if (form.realIncome < amountDue(form) && !isStoredCustomer(terms.customer)) return { text: txt('零售客户/批发客户不能欠款'), field: 'paid' }
@@ -135,5 +136,5 @@ export const changedReturnRefusal = (
   const empty = emptyRefusal(form)
   if (empty) return empty
   if (form.realIncome > form.amountReceivable && !isStoredCustomer(customer)) return { text: txt('零售客户/批发客户不能欠款'), field: 'paid' }
-  return excessRefusal(form, SaleOrderProducts) ?? returnedPointsRefusal(form, customer) ?? amountLimitRefusal(form, txt('siml_ovflow折退'))
+  return returnExcessRefusal(form, SaleOrderProducts) ?? returnedPointsRefusal(form, customer) ?? amountLimitRefusal(form, txt('siml_ovflow折退'))
 }

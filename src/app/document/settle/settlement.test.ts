@@ -1,7 +1,7 @@
 import { beforeEach, expect, test, vi } from 'vitest'
 import { newSettleForm, type SettleForm } from '#src/app/document/forms.ts'
 import type { DebtRow } from './debts.ts'
-import { unlinkDebtsOfOthers, linkDebts, mergeLatestDebts, settlementOf } from './settlement.ts'
+import { unlinkDebtsOfOthers, linkDebts, mergeLatestDebts, toSettlement } from './settlement.ts'
 
 const told: string[] = []
 vi.mock('#src/runtime/dialogs.ts', () => ({ showToast: (text: string) => told.push(text) }))
@@ -62,7 +62,7 @@ test('a saved receipt keeps its linked sales if the same customer is chosen agai
     Pay: 100, Desc: '', OperatorID: 1, OrderDate: '2026-12-26 09:00:00', SettleAccountID: 1,
   }
   const customer = { CustomerID: 3, Name: '张三', CustomerType: 0 } as const
-  const { Data } = await settlementOf({ ret: 200, Data: order }, { ret: 200, Data: [row(1, 100)] }, async () => customer)
+  const { Data } = await toSettlement({ ret: 200, Data: order }, { ret: 200, Data: [row(1, 100)] }, async () => customer)
   const form = Data?.salePayment ?? newSettleForm()
   unlinkDebtsOfOthers(form, customer)
   expect(form).toMatchObject({ totalAmount: 100, relevanceOrderList: [row(1, 100)] })

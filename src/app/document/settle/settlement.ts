@@ -42,13 +42,13 @@ export interface SettlementKind<P extends Party> {
   /** Takes over what was chosen on other pages since this page was last shown. */
   takePickerResults: (settlement: Settlement<P>) => void
   /** The fields that only this kind updates in the documents list. */
-  listed: (settlement: Settlement<P>) => ListedDocument
+  toListFields: (settlement: Settlement<P>) => ListedDocument
   /** Tells the page of a settled document that this receipt or payment was saved or deleted. */
-  tell?: (isDeleted: boolean) => void
+  notifyLinkedPage?: (isDeleted: boolean) => void
 }
 
 /** Combines a stored receipt or payment with its customer or supplier and the documents that it settled. */
-export const settlementOf = async <P extends Party, Order extends SettlementOrder>(
+export const toSettlement = async <P extends Party, Order extends SettlementOrder>(
   order: Reply<Order>,
   linked: Reply<DebtRow[]>,
   partyOf: (order: Order) => Promise<P | undefined>,
@@ -81,7 +81,7 @@ export const settlementOf = async <P extends Party, Order extends SettlementOrde
 }
 
 /** Adds this person's edits to the receipt or payment that another person has saved meanwhile. */
-export const mergedSettlement = <P extends Party>(latest: Settlement<P>, { loaded, typed }: LocalEdit<Settlement<P>>): Settlement<P> => ({
+export const mergeSettlement = <P extends Party>(latest: Settlement<P>, { loaded, typed }: LocalEdit<Settlement<P>>): Settlement<P> => ({
   ...applyEdit(latest, { loaded, typed }),
   salePayment: applyEdit(latest.salePayment, { loaded: loaded.salePayment, typed: typed.salePayment }),
 })

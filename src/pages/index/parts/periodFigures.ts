@@ -1,7 +1,7 @@
 import { shallowRef, watch, type Ref } from 'vue'
 import type { SalesIndexRow } from '#model/stat.ts'
 import { createSessionCheck } from '#src/datas/cache.ts'
-import { noAnswer, errorText } from '#src/datas/http.ts'
+import { noReplyText, errorText } from '#src/datas/http.ts'
 import { httpStat } from '#src/datas/stat.ts'
 import { afterPaint, useAutoRefresh } from '#src/runtime/pages.ts'
 import { storage } from '#src/runtime/storage.ts'
@@ -32,7 +32,7 @@ export const usePeriodFigures = (sellerID: Readonly<Ref<number>>) => {
     const isStillHere = createSessionCheck()
     const { Data = [], ...reply } = await httpStat.getStatsalesUserIndex(requestedID)
     if (requestedID !== sellerID.value || !isStillHere()) return
-    trouble.value = reply.ret === 200 ? undefined : errorText(reply, noAnswer)
+    trouble.value = reply.ret === 200 ? undefined : errorText(reply, noReplyText)
     if (trouble.value) return
     rows.value = Data
     storage.set('periodFigures', { day, seller: requestedID, rows: Data })

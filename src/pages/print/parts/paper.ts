@@ -1,4 +1,4 @@
-import { widthOf } from '#src/app/print/printableText.ts'
+import { printedWidth } from '#src/app/print/printableText.ts'
 import { sum } from '#src/utils/compute.ts'
 
 /** How many spaces centre a text, by its length. Longer texts use the last number. */
@@ -47,7 +47,7 @@ export const minGapFor = (cells: readonly string[]) => cells.some(cell => cell.i
 
 /** The spaces before a text that centre it. Chinese texts take them from a `table`. */
 export const spacesToCentre = (text: string, { width }: Paper, table?: SpaceCounts) =>
-  spaces(table ? table[Math.min(text.length, table.length - 1)] : Math.max(0, width - widthOf(text)) >> 1)
+  spaces(table ? table[Math.min(text.length, table.length - 1)] : Math.max(0, width - printedWidth(text)) >> 1)
 
 /**
  * Breaks long lines between words, because the printer would break them within words. In mixed text, each Chinese character
@@ -77,8 +77,8 @@ export const splitName = (name: string, { columns, nameLength }: Paper, isMixed 
 export const calculateGaps = (cells: readonly string[], { width, columns }: Paper) => {
   const minGaps = [1, minGapFor(cells), minGapFor(cells)]
   const wanted = [columns.name, columns.quantity, columns.price]
-    .map((column, index) => Math.max(minGaps[index] ?? 1, column - widthOf(cells[index] ?? '')))
-  let excess = widthOf(cells.join('')) + sum(wanted) - width
+    .map((column, index) => Math.max(minGaps[index] ?? 1, column - printedWidth(cells[index] ?? '')))
+  let excess = printedWidth(cells.join('')) + sum(wanted) - width
   const gaps = wanted.reduceRight<number[]>((after, gap, index) => {
     const less = Math.min(gap - (minGaps[index] ?? 1), Math.max(0, excess))
     excess -= less

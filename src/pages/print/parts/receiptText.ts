@@ -2,7 +2,7 @@ import { isUyghur, toPrinterText } from '#model/textNormalization.ts'
 import { ReceiptField, type ReceiptTemplate } from '#model/print.ts'
 import { goodsName } from '#src/app/goods/goods.ts'
 import { chineseTxt, colonTxt, getLanguage, nameTxt, quantityTxt, translateTxt } from '#src/app/language.ts'
-import { widthOf } from '#src/app/print/printableText.ts'
+import { printedWidth } from '#src/app/print/printableText.ts'
 import type { PrintedLine } from '#src/app/print/printData.ts'
 import { Title } from '#src/runtime/settings.ts'
 import { getOrderType } from '#src/utils/names.ts'
@@ -109,7 +109,7 @@ export const receiptText = (receipt: Receipt, template: ReceiptTemplate, printer
     const [before, between] = paper.totals
     const [total, count, amount] = [translate(words.total), formatNumber(order.Count), changeTwoDecimal(order.TotalPrice)]
     // Long totals begin further to the left, so that the line doesn't wrap.
-    const free = paper.width - widthOf(total + count + amount)
+    const free = paper.width - printedWidth(total + count + amount)
     const gap = Math.max(minGapFor([amount]), Math.min(between, free - before))
     const totals = [total, spaces(Math.max(1, Math.min(before, free - gap))), count, spaces(gap), amount]
     const columnHead = tableRow(translate(words.goods), [translate(words.quantity), translate(words.price), translate(words.amount)], '')

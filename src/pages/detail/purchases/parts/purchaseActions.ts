@@ -7,7 +7,7 @@ import {
 } from '#src/app/document/purchase/purchaseView.ts'
 import { startReturn } from '#src/app/document/returns.ts'
 import { type ListedDocument, useSavedDocument, writeBackToList } from '#src/app/document/savedDocument.ts'
-import { deletedLines } from '#src/app/document/savedForm.ts'
+import { linesToDelete } from '#src/app/document/savedForm.ts'
 import { accountOf, operatorName, operatorOptions, type StoreLists } from '#src/app/document/storeLists.ts'
 import { findLatestRefusal } from '#src/app/formSubmit.ts'
 import type { useRecord } from '#src/app/record.ts'
@@ -25,7 +25,7 @@ export const usePurchaseActions = (kind: PurchaseKind, record: ReturnType<typeof
     date: ({ saleShipment }) => saleShipment.date,
     lists,
     isLinked: () => record.item?.relevancePayOrder !== undefined,
-    brought: () => record.item && receivedGoodsOf(record.item),
+    receivedGoods: () => record.item && receivedGoodsOf(record.item),
     isUnderway: () => record.item?.stored.PurchaseOrder.IsArrival === 0,
   })
 
@@ -76,7 +76,7 @@ export const usePurchaseActions = (kind: PurchaseKind, record: ReturnType<typeof
   const remove = async ({ stored: { PurchaseOrder: { OrderID, Version }, PurchaseOrderProducts } }: PurchaseView) => {
     if (!await saved.remove(() => kind.remove({
       PurchaseOrder: { OrderID, Version },
-      PurchaseOrderProducts: deletedLines(OrderID, PurchaseOrderProducts),
+      PurchaseOrderProducts: linesToDelete(OrderID, PurchaseOrderProducts),
     }))) return
     writeBackToList({ IsDelStatus: true })
     await saved.finish(txt('删除单据成功'))

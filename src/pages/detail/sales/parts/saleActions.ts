@@ -3,10 +3,10 @@ import { confirmNegativeStock } from '#src/app/document/stockShortage.ts'
 import { startReturn } from '#src/app/document/returns.ts'
 import { saveExpress } from '#src/app/document/sale/expressNote.ts'
 import { printedSale } from '#src/app/document/sale/saleRecords.ts'
-import { refreshAndFit, limitPaymentsToBalances, refreshAvailability, saleTerms, saleToSend, type SaleView } from '#src/app/document/sale/saleView.ts'
+import { refreshPaymentLimits, limitPaymentsToBalances, refreshAvailability, saleTerms, saleToSend, type SaleView } from '#src/app/document/sale/saleView.ts'
 import { settledLabel } from '#src/app/document/sale/savedSale.ts'
 import { type ListedDocument, useSavedDocument, writeBackToList } from '#src/app/document/savedDocument.ts'
-import { deletedLines } from '#src/app/document/savedForm.ts'
+import { linesToDelete } from '#src/app/document/savedForm.ts'
 import { accountOf, operatorName, operatorOptions, type StoreLists } from '#src/app/document/storeLists.ts'
 import { findLatestRefusal } from '#src/app/formSubmit.ts'
 import { translateTxt } from '#src/app/language.ts'
@@ -42,8 +42,8 @@ export const useSaleActions = (kind: SaleKind, record: ReturnType<typeof useReco
     date: ({ saleShipment }) => saleShipment.date,
     lists,
     isLinked: () => Boolean(record.item?.relevancePayOrder.length),
-    brought: () => record.item && receivedGoodsOf(record.item),
-    refused: async () => { if (record.item) await refreshAndFit(record.item) },
+    receivedGoods: () => record.item && receivedGoodsOf(record.item),
+    refreshAfterRefusal: async () => { if (record.item) await refreshPaymentLimits(record.item) },
   })
 
   const edit = async () => { if (await saved.mayChange('edit')) record.edit() }
@@ -111,7 +111,7 @@ export const useSaleActions = (kind: SaleKind, record: ReturnType<typeof useReco
   const remove = async ({ stored: { SalesOrder: { OrderID, Version }, SaleOrderProducts } }: SaleView) => {
     if (!await saved.remove(() => kind.remove({
       SalesOrder: { OrderID, Version },
-      SaleOrderProducts: deletedLines(OrderID, SaleOrderProducts),
+      SaleOrderProducts: linesToDelete(OrderID, SaleOrderProducts),
     }))) return
     writeBackToList({ IsDelStatus: true })
     await saved.finish(txt('删除单据成功'))

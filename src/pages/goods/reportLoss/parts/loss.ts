@@ -1,5 +1,5 @@
 import type { Product } from '#model/goods.ts'
-import { isKeptBy } from '#model/warehouseKeepers.ts'
+import { isInChargeOfWarehouse } from '#model/warehouseKeepers.ts'
 import { cents } from '#model/rounding.ts'
 import type { ScrapOrder, Warehouse } from '#model/stock.ts'
 import type { Refusal } from '#src/app/document/refusals.ts'
@@ -22,7 +22,7 @@ type WarehouseStock = Pick<Warehouse, 'WarehouseID' | 'UserID' | 'KeeperName'> &
  */
 export const findLikelyWarehouseID = (warehouses: readonly WarehouseStock[], defaultWarehouseID: number, userID?: number) => {
   const withStock = warehouses.filter(({ Amount }) => Amount > 0)
-  const own = withStock.filter(warehouse => isKeptBy(warehouse, userID, false))
+  const own = withStock.filter(warehouse => isInChargeOfWarehouse(warehouse, userID, false))
   const likely = own.length ? own : withStock
   return (likely.find(({ WarehouseID }) => WarehouseID === defaultWarehouseID) ?? likely[0])?.WarehouseID ?? defaultWarehouseID
 }

@@ -1,11 +1,11 @@
 import type { Product } from '#model/goods.ts'
-import { withCart, withFees, withIncome, withLines, withMoreItems } from '#src/app/document/amounts.ts'
+import { withCart, withFees, withTypedMoney, withLines, withMoreItems } from '#src/app/document/amounts.ts'
 import type { CartLine } from '#src/app/document/cart.ts'
 import type { BillLine, GoodsForm } from '#src/app/document/forms.ts'
 import type { ItemType } from '#src/app/document/funds/itemTypes.ts'
 import { buyingPrice, priceLinesFor, repriceQuotedLines, toBillLines, withLatestGoods } from '#src/app/document/lines.ts'
 import { showOffSaleNotice } from '#src/app/document/scanning.ts'
-import { priceItemsByTerms, keepsPrices, repriceWithNotice } from '#src/app/document/repricing.ts'
+import { priceItemsByTerms, keepsAllPrices, repriceWithNotice } from '#src/app/document/repricing.ts'
 import type { DebtRow } from '#src/app/document/settle/debts.ts'
 import { unlinkDebtsOfOthers, linkDebts } from '#src/app/document/settle/settlement.ts'
 import { showRateChange } from '#src/app/document/takeCart.ts'
@@ -61,7 +61,7 @@ const repriceForParty = (bill: BillingState, kind: GoodsKind, before: Party, was
   const { party } = form
   if ('SupplierID' in party || 'SupplierID' in before) return
   const terms = billTerms(bill, kind)
-  const isPriced = !keepsPrices(form, before, party, terms)
+  const isPriced = !keepsAllPrices(form, before, party, terms)
   Object.assign(form, repriceWithNotice(form, before, party, terms, !wasChosen && isStoredCustomer(party)))
   if (isPriced) void applyQuotes(bill, kind, (items, offers) => priceItemsByTerms(party, items, terms, offers))
 }
@@ -166,7 +166,7 @@ const applyTemplate = (bill: BillingState, { templateForm: template }: PageResul
   if (!hasGoods(kind)) return
   // Enter the paid amount as if it was typed: older templates don't say whether it was.
   const filledForm = bill.forms[kind.form]
-  const recalculate = () => Object.assign(filledForm, withIncome(filledForm, filledForm.realIncome, billTerms(bill, kind)))
+  const recalculate = () => Object.assign(filledForm, withTypedMoney(filledForm, filledForm.realIncome, billTerms(bill, kind)))
   recalculate()
   // Once more with the latest customer: the points that a return takes back depend on the member level, which templates don't hold.
   void party.then(recalculate)

@@ -1,4 +1,4 @@
-import { allocatePayments, withPaymentsInBalance, withLines } from '#src/app/document/amounts.ts'
+import { allocatePayments, withPaymentsWithinBalance, withLines } from '#src/app/document/amounts.ts'
 import { refreshLinkedDebts } from '#src/app/document/settle/unpaidDocuments.ts'
 import { mayHaveBeenSaved } from '#src/runtime/submission.ts'
 import { refreshParty } from './billingState.ts'
@@ -28,7 +28,7 @@ export const adjustRefusedForm = async (bill: BillingState, kind: BillingKind) =
   if (isSettleKind(kind)) return refreshLinkedDebts(bill.forms[kind.form], bill.forms[kind.form].party)
   if (!hasGoods(kind)) return false
   const [goods, terms] = [bill.forms[kind.form], billTerms(bill, kind)]
-  if (kind.form === 'saleShipment') Object.assign(form, withPaymentsInBalance(goods, terms))
+  if (kind.form === 'saleShipment') Object.assign(form, withPaymentsWithinBalance(goods, terms))
   if (kind.isReturn) Object.assign(form, goods.returnable ? withLines(goods, goods.items, terms) : allocatePayments(goods, terms))
   return false
 }

@@ -8,7 +8,7 @@ import { setTypedBalance, bookOpeningStock } from '#server/ledger/typedBalances.
 import { startFilledTestStore } from '#server/testing/testBooks.ts'
 import { openTestPhone } from '#server/testing/testPhone.ts'
 import { dumpRecords } from '#server/testing/dumpRecords.ts'
-import { withIncome, withLines } from '#src/app/document/amounts.ts'
+import { withTypedMoney, withLines } from '#src/app/document/amounts.ts'
 import { readAccounts, readMissingWarehouses, type StoreLists } from '#src/app/document/storeLists.ts'
 import { requestTimeout } from '#src/runtime/settings.ts'
 import { storage } from '#src/runtime/storage.ts'
@@ -58,7 +58,7 @@ vi.mock('#src/runtime/dialogs.ts', () => ({
   whileSaving: (work: () => unknown) => whileBusy(work),
   whileLoading: (_: string, work: () => unknown) => whileBusy(work),
 }))
-vi.mock('#src/app/textLimits.ts', () => ({ refusedField: () => undefined }))
+vi.mock('#src/app/textLimits.ts', () => ({ findRefusedField: () => undefined }))
 vi.mock('#src/components/askLastOrNext.ts', () => ({ askLastOrNext: async () => chosenDocument }))
 
 /** Starts a store with a phone on which documents are entered. */
@@ -136,7 +136,7 @@ const corrections: Record<string, { of?: (kind: BillingKind) => boolean, step: S
   paid: {
     of: hasGoods,
     step: ({ bill }, kind) => {
-      if (hasGoods(kind)) Object.assign(bill.forms[kind.form], withIncome(bill.forms[kind.form], 20, billTerms(bill, kind)))
+      if (hasGoods(kind)) Object.assign(bill.forms[kind.form], withTypedMoney(bill.forms[kind.form], 20, billTerms(bill, kind)))
     },
   },
   quantity: { of: hasGoods, step: pickGoods('goods', 70) },

@@ -2,7 +2,7 @@ import { Right } from '#model/rights.ts'
 import { fetchLatestSupplier } from '#src/app/document/latestParties.ts'
 import { choosePurchasesToSettle } from '#src/app/document/pickers.ts'
 import { purchaseDebtRow } from '#src/app/document/settle/debts.ts'
-import { keysAndDateToSend, settlementOf, type SettlementKind } from '#src/app/document/settle/settlement.ts'
+import { keysAndDateToSend, toSettlement, type SettlementKind } from '#src/app/document/settle/settlement.ts'
 import { paymentOrder } from '#src/app/document/settle/settleRecords.ts'
 import type { ChosenSupplier } from '#src/app/parties/chosenParties.ts'
 import { httpFinance } from '#src/datas/finance.ts'
@@ -23,7 +23,7 @@ export const paymentKind: SettlementKind<ChosenSupplier> = {
       httpFinance.getPaymentOrder(orderID),
       httpPurchaseOrder.getPurchaseOrderByPaymentOrder(orderID),
     ])
-    return settlementOf(order, { ret, Data: Data?.map(purchase => purchaseDebtRow(purchase, true)) }, fetchLatestSupplier)
+    return toSettlement(order, { ret, Data: Data?.map(purchase => purchaseDebtRow(purchase, true)) }, fetchLatestSupplier)
   },
   put: payment => {
     const { salePayment, party: { SupplierID }, SettleAccountID } = payment
@@ -49,5 +49,5 @@ export const paymentKind: SettlementKind<ChosenSupplier> = {
     const { relevancePurchasePayList: rows, owed = payment.salePayment.owed } = storage.take('relevancePurchasePayArr') ?? {}
     if (rows) Object.assign(payment.salePayment, { relevanceOrderList: rows.filter(({ selected }) => selected), owed })
   },
-  listed: ({ party: { SupplierID } }) => ({ SupplierID }),
+  toListFields: ({ party: { SupplierID } }) => ({ SupplierID }),
 }

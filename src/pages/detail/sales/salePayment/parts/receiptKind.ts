@@ -2,7 +2,7 @@ import { Right } from '#model/rights.ts'
 import { fetchLatestCustomer } from '#src/app/document/latestParties.ts'
 import { chooseSalesToSettle } from '#src/app/document/pickers.ts'
 import { saleDebtRow } from '#src/app/document/settle/debts.ts'
-import { unlinkDebtsOfOthers, keysAndDateToSend, linkDebts, settlementOf, type SettlementKind } from '#src/app/document/settle/settlement.ts'
+import { unlinkDebtsOfOthers, keysAndDateToSend, linkDebts, toSettlement, type SettlementKind } from '#src/app/document/settle/settlement.ts'
 import { collectionOrder } from '#src/app/document/settle/settleRecords.ts'
 import type { ChosenCustomer } from '#src/app/parties/chosenParties.ts'
 import { httpFinance } from '#src/datas/finance.ts'
@@ -19,7 +19,7 @@ export const receiptKind: SettlementKind<ChosenCustomer> = {
   missingPartyText: txt('客户不能为空'),
   read: async orderID => {
     const [order, { ret, Data }] = await Promise.all([httpFinance.getCollectionOrder(orderID), httpFinance.getRelevanceSalesOrder(orderID)])
-    return settlementOf(order, { ret, Data: Data?.map(sale => saleDebtRow(sale, true)) }, fetchLatestCustomer)
+    return toSettlement(order, { ret, Data: Data?.map(sale => saleDebtRow(sale, true)) }, fetchLatestCustomer)
   },
   put: receipt => {
     const { salePayment, party: customer, SettleAccountID } = receipt
@@ -39,6 +39,6 @@ export const receiptKind: SettlementKind<ChosenCustomer> = {
     const debts = storage.take('relevanceOrderArr')
     linkDebts(receipt.salePayment, debts?.CustomerID, debts?.relevanceOrderList, debts?.owed)
   },
-  listed: ({ stored: { OrderID }, party: { CustomerID } }) => ({ OrderID, CustomerID }),
-  tell: delPayment => { storage.set('fromPayment', { fromPayment: true, delPayment }) },
+  toListFields: ({ stored: { OrderID }, party: { CustomerID } }) => ({ OrderID, CustomerID }),
+  notifyLinkedPage: delPayment => { storage.set('fromPayment', { fromPayment: true, delPayment }) },
 }

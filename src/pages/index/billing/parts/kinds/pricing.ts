@@ -1,6 +1,6 @@
 import type { CustomerOffer } from '#model/customer.ts'
 import { withItemsForCustomer } from '#src/app/document/amounts.ts'
-import { freeGoods } from '#src/app/document/refusals.ts'
+import { freeGoodsNames } from '#src/app/document/refusals.ts'
 import type { BillLine, GoodsForm } from '#src/app/document/forms.ts'
 import { readOffers } from '#src/app/document/sale/customerQuotes.ts'
 import { withNamesTxt } from '#src/app/language.ts'
@@ -27,6 +27,6 @@ export const applyQuotes = async (
 
 /** The question before products are bought or returned at a price of 0. */
 export const freeGoodsQuestion = (form: GoodsForm) => {
-  const names = freeGoods(form)
+  const names = freeGoodsNames(form)
   return names.length ? withNamesTxt(names, txt('siml_采购价零开单')) : undefined
 }

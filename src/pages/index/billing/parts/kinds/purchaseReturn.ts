@@ -1,4 +1,4 @@
-import { excessRefusal, purchaseBalanceRefusal, amountLimitRefusal } from '#src/app/document/refusals.ts'
+import { returnExcessRefusal, purchaseBalanceRefusal, amountLimitRefusal } from '#src/app/document/refusals.ts'
 import { printedPurchase, purchaseOrderInfo } from '#src/app/document/purchase/purchaseRecords.ts'
 import { httpPurchaseOrder } from '#src/datas/purchase.ts'
 import { txt } from '#src/utils/txt.ts'
@@ -15,7 +15,7 @@ export const purchaseReturn: GoodsKind = {
   screen: GoodsBill,
   due: txt('折后应收'),
   paid: txt('本单实收'),
-  refusal: ({ forms }) => amountLimitRefusal(forms.purchaseReturn) ?? excessRefusal(forms.purchaseReturn),
+  refusal: ({ forms }) => amountLimitRefusal(forms.purchaseReturn) ?? returnExcessRefusal(forms.purchaseReturn),
   question: async ({ forms }) => freeGoodsQuestion(forms.purchaseReturn),
   balanceRefusal: ({ forms: { purchaseReturn: form } }) => purchaseBalanceRefusal(form, form.party, true),
   prepare: ({ forms: { purchaseReturn: form } }, choices) => {

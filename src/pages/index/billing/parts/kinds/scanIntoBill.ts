@@ -27,5 +27,5 @@ export const scanIntoBill = (bill: BillingState, kind: GoodsKind, code: string) 
   return scanProduct(code, (goods, offers) => {
     const form = bill.forms[kind.form]
     Object.assign(form, addScannedGoods(form, goods, billTerms(bill, kind), customerForPrices(bill, kind), offers))
-  }, { customer: 'SupplierID' in party ? undefined : party, ...kind.form === 'pageItem' ? txt({ found: '扫码成功', missing: '暂无此货品' }) : {} })
+  }, { customer: 'SupplierID' in party ? undefined : party, ...kind.form === 'pageItem' ? txt({ foundText: '扫码成功', notFoundText: '暂无此货品' }) : {} })
 }

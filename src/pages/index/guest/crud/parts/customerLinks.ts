@@ -1,7 +1,7 @@
 import { IconChartPie, IconClipboardList, IconFileAnalytics, IconMessages, IconPackageExport, IconTag } from '@tabler/icons-vue'
 import type { Customer } from '#model/customer.ts'
 import { Right } from '#model/rights.ts'
-import { mayChange } from '#src/app/formSubmit.ts'
+import { mayOrNotify } from '#src/app/formSubmit.ts'
 import { openForResult } from '#src/app/pageResults.ts'
 import { translateTxt } from '#src/app/language.ts'
 import { may } from '#src/app/rights.ts'
@@ -30,11 +30,11 @@ export const createCustomerLinks = (customer: Customer) => {
   const links = [
     {
       name: txt('销售单'), icon: IconPackageExport, leaves: true,
-      open: () => mayChange(Right.seeSales) && redirectTo(pageUrl('/pages/detail/detail', { saleCustomer: Name })),
+      open: () => mayOrNotify(Right.seeSales) && redirectTo(pageUrl('/pages/detail/detail', { saleCustomer: Name })),
     },
     {
       name: txt('订单'), icon: IconClipboardList, leaves: true,
-      open: () => mayChange(Right.seeReservations) && redirectTo(pageUrl('/pages/index/orderList/orderList', { searchTxt: Name })),
+      open: () => mayOrNotify(Right.seeReservations) && redirectTo(pageUrl('/pages/index/orderList/orderList', { searchTxt: Name })),
     },
     {
       name: txt('利润统计'), icon: IconChartPie, leaves: true,

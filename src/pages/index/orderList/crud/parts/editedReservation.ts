@@ -1,14 +1,14 @@
 import type { Unit } from '#model/goods.ts'
 import type { Reply } from '#model/reply.ts'
-import { orderedAfterEdit, type ReserveOrderInfo, type ReserveOrderProduct } from '#model/reserve.ts'
+import { recalculateEditedLine, type ReserveOrderInfo, type ReserveOrderProduct } from '#model/reserve.ts'
 import { withLines } from '#src/app/document/amounts.ts'
 import { newGoodsForm, type BillLine, type GoodsForm } from '#src/app/document/forms.ts'
 import { hasTypedPrice, toBillLines } from '#src/app/document/lines.ts'
 import { fetchDocumentCustomer } from '#src/app/document/latestParties.ts'
 import { pendingCount, reservedLine } from '#src/app/document/reserve/delivery.ts'
-import { newLines } from '#src/app/document/reserve/reserveRecords.ts'
+import { reserveLinesToSend } from '#src/app/document/reserve/reserveRecords.ts'
 import { mergedForm, withSavedAmounts } from '#src/app/document/savedForm.ts'
-import { repricedFor } from '#src/app/document/repricing.ts'
+import { repriceForCustomer } from '#src/app/document/repricing.ts'
 import { reservationTerms } from '#src/app/document/terms.ts'
 import type { ChosenCustomer } from '#src/app/parties/chosenParties.ts'
 import { applyEdit, type LocalEdit } from '#src/app/record.ts'
@@ -75,7 +75,11 @@ export const mergeReservation = (latest: EditedReservation, { loaded, typed }: L
 
 /** Changes the customer of a reservation, and with it the prices. */
 export const withCustomer = (reservation: EditedReservation, customer: ChosenCustomer, isNew = false): EditedReservation =>
-  ({ ...reservation, customer, pageItem: repricedFor(reservation.pageItem, reservation.customer, customer, reservationTerms, isNew) })
+  ({
+    ...reservation,
+    customer,
+    pageItem: repriceForCustomer(reservation.pageItem, reservation.customer, customer, reservationTerms, isNew),
+  })
 
 /** The edited reservation for the server. A removed line is sent with quantity 0, since something of it may have been delivered. */
 export const toReservationRequest = ({ stored, pageItem: form, customer, SettleAccountID }: EditedReservation): ReserveOrderInfo => {
@@ -94,7 +98,7 @@ export const toReservationRequest = ({ stored, pageItem: form, customer, SettleA
         }
       : { ...line, Amount: 0 }
   })
-  const lines = [...kept, ...newLines(form.items.filter(({ OrderProductID }) => !OrderProductID))]
+  const lines = [...kept, ...reserveLinesToSend(form.items.filter(({ OrderProductID }) => !OrderProductID))]
   return {
     ReserveOrder: {
       ...ReserveOrder,
@@ -121,7 +125,7 @@ export const calculateTotals = (reservation: EditedReservation) => {
   const { ReserveOrderProducts: stored } = reservation.stored
   const lines = toReservationRequest(reservation).ReserveOrderProducts.map(line => {
     const before = stored.find(({ OrderProductID }) => OrderProductID === line.OrderProductID)
-    return before ? { ...line, ...orderedAfterEdit(line, before) } : line
+    return before ? { ...line, ...recalculateEditedLine(line, before) } : line
   })
   const pending = lines.map(line => ({ count: pendingCount(line), price: line.Price }))
   return {

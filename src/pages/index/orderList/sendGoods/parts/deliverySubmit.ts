@@ -1,6 +1,6 @@
 import { isDone } from '#model/reply.ts'
 import { confirmFutureDate } from '#src/app/confirmFutureDate.ts'
-import { unpaidGoodsAmount, withPaymentsInBalance } from '#src/app/document/amounts.ts'
+import { unpaidGoodsAmount, withPaymentsWithinBalance } from '#src/app/document/amounts.ts'
 import { stockRefusal } from '#src/app/document/refusals.ts'
 import { clearCachedBalances, maybeSavedText, unsavedText, useDocumentSubmit } from '#src/app/document/documentSubmit.ts'
 import { fetchDocumentCustomer } from '#src/app/document/latestParties.ts'
@@ -92,7 +92,7 @@ export const useDeliverySubmit = (delivery: DeliveryForm, lists: StoreLists) => 
       ))
     }
     Object.assign(delivery, customer.CustomerID === CustomerID ? { customer } : withNewCustomer(delivery, customer))
-    delivery.form = withPaymentsInBalance(delivery.form, deliveryTerms(delivery))
+    delivery.form = withPaymentsWithinBalance(delivery.form, deliveryTerms(delivery))
   }
 
   return ignoreWhileRunning(async () => {
