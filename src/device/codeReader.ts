@@ -14,7 +14,7 @@ const fetchReader = async () => {
   return { ...library, wasmBinary: await (await fetch(address)).arrayBuffer() }
 }
 
-/** The library's reader. Each one that is set up takes 3 MB, which the page never gives back. */
+/** The reader of the library. It is kept for the next scan, since each new one takes 3 MB that the page never gives back. */
 let cachedDetector: Detector | undefined
 
 const setUpReader = async () => {
@@ -25,27 +25,27 @@ const setUpReader = async () => {
   return new BarcodeDetector()
 }
 
-/** The browser's own reader, or the library's where the browser has none or one that reads nothing. */
+/** The browser's own reader. If the browser has none, or one that supports no product codes, the library's. */
 const findDetector = async () => {
   const own = globalThis.BarcodeDetector
   if (own && (await own.getSupportedFormats()).includes('ean_13')) return new own()
   return cachedDetector ??= await setUpReader()
 }
 
-/** Gives a function that finds the code nearest to the middle of a picture; nothing when the network doesn't bring it. */
+/** Resolves to a function that finds the code nearest to the middle of a picture; to `undefined` if the network fails. */
 export const createCodeReader = async () => {
   const detector = await findDetector()
   if (!detector) return undefined
   return async (picture: HTMLCanvasElement | HTMLVideoElement) => {
     const [wide, high] = picture instanceof HTMLVideoElement ? [picture.videoWidth, picture.videoHeight] : [picture.width, picture.height]
     const codes = await detector.detect(picture).catch((error: unknown) => {
-      // The next scan begins with another one.
+      // A reader that has failed is not used again: the next scan creates a new one.
       cachedDetector = undefined
       throw error
     })
     const found = codes.map(({ rawValue, format, boundingBox: { x, y, width, height } }) => {
       const code: ScannedCode = { result: rawValue, scanType: format.toUpperCase() }
-      /** From the middle of the picture to the middle of the code. */
+      /** Distance from the middle of the picture to the middle of the code. */
       const offset = [x + width / 2 - wide / 2, y + height / 2 - high / 2] as const
       return { code, offset, length: Math.max(width, height) }
     })
@@ -55,7 +55,7 @@ export const createCodeReader = async () => {
 
 type FindCode = NonNullable<Awaited<ReturnType<typeof createCodeReader>>>
 
-/** Draws the part of a picture around a point, `zoom` times as large, but with no more than `longest` pixels on its longer side. */
+/** Draws the part of a picture around a point, enlarged by `zoom`, but with at most `longest` pixels on its longer side. */
 const cropPicture = (
   picture: HTMLVideoElement | ImageBitmap, [x, y]: readonly [number, number], [width, height]: readonly [number, number],
   longest: number, zoom = 1,
@@ -66,7 +66,7 @@ const cropPicture = (
   canvas.height = Math.round(height * scale)
   const pen = canvas.getContext('2d', { willReadFrequently: true })
   if (!pen) return canvas
-  // Bars can't be told from black beyond the edge of the picture.
+  // Where the part goes beyond the picture's edge, the canvas would stay black, and bars could not be told from it.
   pen.fillStyle = '#fff'
   pen.fillRect(0, 0, canvas.width, canvas.height)
   pen.imageSmoothingQuality = 'high'
@@ -74,23 +74,24 @@ const cropPicture = (
   return canvas
 }
 
-/** Small in a picture, one parcel number may read as another: what was found is read again, drawn larger. */
+/** If a parcel number is small in the picture, it may be read as another number. So each code that was found is enlarged and read again. */
 const readEnlarged = async (picture: HTMLVideoElement | ImageBitmap, middle: readonly [number, number], length: number, find: FindCode) =>
   (await find(cropPicture(picture, middle, [1.3 * length, 1.3 * length], 1400, 2)))?.code
 
-/** Reads the code in a film's current picture. */
+/** Reads the code in the current picture of the camera. */
 export const readVideoFrame = async (film: HTMLVideoElement, find: FindCode) => {
   const found = await find(film)
   return found && readEnlarged(film, [film.videoWidth / 2 + found.offset[0], film.videoHeight / 2 + found.offset[1]], found.length, find)
 }
 
 /**
- * Where a code is searched in a photo, in this order: the part of the photo's width and height around its middle, and the pixels to which
- * the longer side is reduced. A phone would need seconds to search all pixels of the whole photo.
+ * Parts of a photo in which a code is searched, in this order. The first number is the part of the photo's width and height
+ * around its middle, the second one the pixels to which its longer side is reduced. A phone would need seconds to search the
+ * whole photo in full size.
  */
 const searchAreas = [[1 / 2, 1200], [1, 1000], [1 / 3, 1400], [1, 1600]] as const
 
-/** Reads the code in a photo, also a small one near its middle. */
+/** Reads the code in a photo. A small code is also found, if it is near the middle. */
 export const readPhoto = async (file: Blob, find: FindCode) => {
   const photo = await createImageBitmap(file)
   const [x, y] = [photo.width / 2, photo.height / 2]
