@@ -45,7 +45,7 @@ const fullUuid = (short: string) => `0000${short}-0000-1000-8000-00805f9b34fb`
 
 const commonServices = [fullUuid('1800'), fullUuid('1801')]
 
-/** Services through which receipt printers print. A browser only gives access to services that were listed before. */
+/** Services through which receipt printers print. A browser only gives access to services that were requested by such a list. */
 const printServices = [
   fullUuid('18f0'),
   'e7810a71-73ae-499d-8c15-faa9aef0c3f2',

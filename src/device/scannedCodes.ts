@@ -75,7 +75,7 @@ const processItem = async (item: QueueItem) => {
   // With this class the footer's buttons can be pressed meanwhile. They wait for this code.
   document.body.classList.add('takes-code')
   const problem = take ? await take(code).catch(() => unusedCodesText(code)) : unusedCodesText(code)
-  // The page was closed meanwhile, and a message has named the code.
+  // A code that is no longer in the queue belongs to a page that was closed meanwhile. A message has named it already.
   if (!queue.includes(item)) return
   removeFromQueue(item, !problem)
   if (!problem) return

@@ -4,6 +4,7 @@ import { currentPage, navigateBack, pageKey, pages, reLaunch, type Page } from '
 import type { Url } from '#src/runtime/routes.ts'
 
 /**
+ * Things that get the back button before the page does:
  * - `question`: a dialog or sheet. Scanned codes wait until it is closed.
  * - `open`: something else that lies over the page.
  * - `work`: something is being saved, so the page can't be left.
@@ -15,7 +16,7 @@ type CoverKind = 'question' | 'open' | 'work' | 'way' | 'entries'
 interface Cover {
   close: () => void
   kind: CoverKind
-  /** A cover without a page lies over all pages. */
+  /** The page over which it lies. Without this it lies over all pages. */
   page?: Page
   /** The element that keeps the focus while the cover is open. */
   panel?: () => HTMLElement | null

@@ -54,7 +54,7 @@ export const showLoading = (message: string, { mask = true } = {}) => {
   indicator = { toast: showLoadingToast({ message, duration: 0, forbidClick: mask, transition: 'none' }), holdsTaps: mask }
 }
 
-/** Changes the indicator's text once it is known what the work does. Without an indicator nothing happens. */
+/** Changes the text of the loading indicator while it is shown, for example when it turns out that the work deletes something. */
 export const changeLoadingText = (message: string) => { if (indicator) indicator.toast.message = message }
 
 /**

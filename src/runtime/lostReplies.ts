@@ -31,7 +31,7 @@ const holdLock = (tab: string) => {
   void locks?.request(tab, () => new Promise(() => {}))
 }
 
-/** Stores for which users and stores this tab has submissions without a reply. */
+/** Remembers on the phone which users, in which stores, are still waiting for a reply to this tab's submissions. */
 export const saveUnanswered = (tab: string, unanswered: UserInStore[]) => {
   if (unanswered.length) holdLock(tab)
   const { [tab]: before = [], ...others } = readUnansweredByTab()

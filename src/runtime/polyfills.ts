@@ -1,6 +1,6 @@
 /**
- * Functions that iOS 15 and Chrome 100 lack. Each entry of the app imports this file first. The end-to-end tests remove everything that
- * such phones lack (`tests/olderPhone.ts`), so they fail if something is missing here.
+ * Functions that iOS 15 and Chrome 100 lack. Each entry file of the app imports this file first. The end-to-end tests remove
+ * everything that such phones lack (`tests/olderPhone.ts`), so they fail if something is missing here.
  */
 const addMissing = <Owner extends object, Name extends keyof Owner>(owner: Owner, missing: Pick<Owner, Name> & ThisType<Owner>) => {
   for (const [name, value] of Object.entries(missing)) {

@@ -272,8 +272,8 @@ export const reopenWaitingPages = (requestedPage?: Page) => {
   const found = waitingPages.value.find(each => isSameUserAndStore(each, now))
   waitingPages.value = waitingPages.value.filter(each => each !== found)
   const kept = found && isDataReplaced(found, now) ? withoutReplacedData(found, now) : found
-  // After a reload without a network, the browser doesn't report the next one as a reload. It then asks for the page that
-  // was on top, which means all pages.
+  // After a reload that found no network, the browser doesn't report the next one as a reload. It only seems as if the
+  // person had asked for the page that was on top, so all pages come back.
   const otherPage = requestedPage?.url === found?.pages.at(-1)?.url ? undefined : requestedPage
   const hasRole = !otherPage && kept?.rights === now.rights
   const pages = kept ? restorePages({ ...kept, pages: kept.pages.filter(({ begun }) => begun || hasRole) }) : []

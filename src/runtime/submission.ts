@@ -41,7 +41,7 @@ export const hasUncertainSubmission = ({ sent }: { sent?: () => readonly Submiss
 
 /**
  * For a form that comes back after a reload. Returns true if it was being sent when the app ended: then the person has to be
- * told that there was no reply. A form that can't be saved yet gets a new id, because a duplicated browser tab holds the
+ * told that there was no reply. A form that can't have been saved gets a new id, because a duplicated browser tab holds the
  * same form.
  */
 export const resumeSubmission = (submission: Submission) => {
