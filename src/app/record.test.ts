@@ -98,7 +98,7 @@ it('a record vanishes from the page if the person may not see it any more, even 
   expect(record).toMatchObject({ item: undefined, loaded: undefined, isEditing: false, trouble: 'trouble -403' })
 })
 
-it('a deleted record vanishes from the page, but not during an edit; without a reply, the record stays', async () => {
+it.each([-1, 404])('a deleted record (reply %i) vanishes from the page, but not during an edit; without a reply, the record stays', async gone => {
   server.ret = 200
   const { record } = await open()
   const isThereAfter = async (ret: number) => {
@@ -107,8 +107,8 @@ it('a deleted record vanishes from the page, but not during an edit; without a r
     return record.item !== undefined
   }
   record.edit()
-  expect(await isThereAfter(-1)).toBe(true)
+  expect(await isThereAfter(gone)).toBe(true)
   record.cancel()
-  expect([await isThereAfter(0), await isThereAfter(-1)]).toEqual([true, false])
-  expect(record.trouble).toBe('trouble -1')
+  expect([await isThereAfter(0), await isThereAfter(gone)]).toEqual([true, false])
+  expect(record.trouble).toBe(`trouble ${gone}`)
 })
