@@ -94,3 +94,11 @@ test('on Android, the app opens only after the person has agreed to the terms, a
   await again.reload()
   await again.locator(topPage).waitFor()
 })
+
+test('a single sum above the main button is larger than its label', async () => {
+  const page = await open('#/gallery')
+  await page.getByRole('tab', { name: '单据' }).click()
+  const fontSize = (text: string) =>
+    page.locator('.foot-figures').getByText(text).evaluate(element => parseFloat(getComputedStyle(element).fontSize))
+  expect(await fontSize('￥2490.00')).toBeGreaterThan(await fontSize('折后应付'))
+})
