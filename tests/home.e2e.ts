@@ -29,11 +29,19 @@ test('the home page of a new store shows its name, and sales and profits of 0', 
   }
 })
 
-test('at a font size of 200 %, the home page cuts off nothing of the day\'s sales and profit', async () => {
+test('at a font size of 200 %, the home page cuts off nothing of the day\'s sales and profit, and no notice covers them', async () => {
   const page = await store.openPage(home, { ...store.owner, Language: 'vi_VN' })
   await page.addStyleTag({ content: 'html { font-size: 200% !important }' })
   await page.getByText('Lợi nhuận hôm nay').waitFor()
-  expect(await page.locator('.periods').evaluate(({ scrollHeight, clientHeight }) => scrollHeight - clientHeight)).toBe(0)
+  const periods = page.locator('.periods')
+  expect(await periods.evaluate(({ scrollHeight, clientHeight }) => scrollHeight - clientHeight)).toBe(0)
+
+  await page.route('**/stat/salesindex/**', call => call.abort())
+  await page.reload()
+  await page.addStyleTag({ content: 'html { font-size: 200% !important }' })
+  await periods.getByRole('button', { name: 'Thử lại' }).waitFor()
+  const [sums, notice] = [await periods.locator('.money').last().boundingBox(), await periods.getByRole('status').boundingBox()]
+  expect(notice?.y).toBeGreaterThanOrEqual((sums?.y ?? Infinity) + (sums?.height ?? 0))
 })
 
 test('"back" leads from the other main pages to the home page', async () => {
