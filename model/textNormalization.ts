@@ -33,10 +33,13 @@ export const isUyghur = (text: string) => /\p{Script=Arabic}/u.test(text)
 export const isRightToLeft = (text: string) => /^\P{Script=Han}*\p{Script=Arabic}/u.test(text)
 
 /**
- * Finds a number with the words before it and its unit, such as iPhone 15, 150×200 cm and 5-10 kg. Phone and card numbers
- * may contain blanks. Other numbers end at a blank before a digit: in "250ml 24", the 24 is a quantity of its own.
+ * Finds the start of a size such as 5 kg, 100% or 150×200cm, and that of a phone number, a card number or a QQ mail address.
+ * Other numbers end at a blank. So "2 500" are two numbers, and in Uyghur text the second one is shown to the left of the first.
  */
-const sizePattern = /(?:\p{L}[\p{L} .&'’-]*)?(?:(?:\+86 )?\d{3,4}(?: \d{4}){2,}\b|[¥￥]?\d(?:(?:[.,:：'’\u00a0]| ?[-–~×*+/&] ?| (?=\D))?[\p{L}\d%°])*)/gu
+const sizePattern = /(?:\+86\s)?\b\d{3,4}(?:\s\d{4}){2,}\b|[¥￥]?\d[\d.,:：]*(?:[%°]|\s?[-–~×*+/]\s?(?=\d)|[-–~×*+/@]?(?=[\p{Script=Latin}\p{Script=Han}])|\s(?=[a-z]{1,2}\b))/giu
+
+/** Finds the blank between a size and a quantity that belongs to the Uyghur word after it: "250ml 24 قۇتا". */
+const quantityPattern = /(\d(?:[^\s\d]+\d*| [kcm]?[glm])) (?=\d{1,3}[ -]?\p{Script=Arabic})/giu
 
 /**
  * Keeps sizes in Uyghur text in their order: without that, 150×200cm is shown as 200cm×150. Also keeps the hyphen of
@@ -45,8 +48,9 @@ const sizePattern = /(?:\p{L}[\p{L} .&'’-]*)?(?:(?:\+86 )?\d{3,4}(?: \d{4}){2,
  */
 export const keepSizesLeftToRight = (text: string, around = text) => isUyghur(around)
   ? text
-      .replace(/\u2066[^\u2069]*\u2069|[^\p{Script=Arabic}\u2066]+/gu, part => part.startsWith('\u2066') ? part : part.replace(sizePattern, '\u2066$&\u2069'))
-      .replaceAll('\u2069-', '\u2069-\u2060')
+      .replace(quantityPattern, '$1 \u200f')
+      .replace(/\d-(?=\p{Script=Arabic})/gu, '$&\u2060')
+      .replace(sizePattern, '\u200e$&')
   : text
 
 /** Receipt printers have no Uyghur letters: "نان" becomes "nan". */

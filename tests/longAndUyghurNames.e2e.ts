@@ -145,10 +145,8 @@ test.each(['Bahar بازىرى', 'ئايگۈل (Aygul) 7', 'ئالىم Tom Lee 2
   const guestInfo = await store.callApi<Customer>('GET', `/customer/${await store.callApi<number>('POST', '/customer', { Name: name })}`)
   await store.addGoods({ ProductName: name, Amount: 9 })
   const { page, screen, pickGoods } = documentActions(await store.openPage('/pages/index/billing/billing', { ...store.owner, guestInfo }))
-  // Search for the first word only: the app puts invisible characters around numbers in Uyghur names.
-  const [word = ''] = name.split(' ')
-  await pickGoods(word, '1')
-  const line = screen.locator('main').getByText(word).last()
+  await pickGoods(name, '1')
+  const line = screen.locator('main').getByText(name).last()
   const lineText = await readFromLeft(line)
   expect(await readFromLeft(screen.locator('.party bdi'))).toBe(lineText)
   await line.tap()
@@ -243,9 +241,16 @@ test('sizes and phone numbers between Uyghur words read from left to right', asy
     ['سۈت 2 500 گرام', '', '500 2'],
     ['قەغەز 210*297 500 ۋاراق', '', '500 210*297'],
     ['شەربەت 250ml 24 قۇتا', '', '24 250ml'],
+    ['پاكېت 30 x 40 cm 100 دانە', '', '100 30 x 40 cm'],
+    // Numbers between Latin words keep their place.
+    ['كاكاۋ Super 3 in 1 خالتا', '', 'Super 3 in 1'],
+    ['iPhone 15 Pro 256GB تېلېفون', '', 'iPhone 15 Pro 256GB'],
+    ['ئېلخەت 12345678@qq.com', '', '12345678@qq.com'],
+    ['بانكا 6222 0212 3456 7890', '', '6222 0212 3456 7890'],
   ] as const
   for (const [ProductName, Spec] of goods) await store.addGoods({ ProductName, Spec, Amount: 9 })
-  const rows = (await store.openPage('/pages/printBarcode/printBarcode')).locator(topPage)
+  const allInSight = { viewport: { width: 375, height: 3000 } }
+  const rows = (await store.openPage('/pages/printBarcode/printBarcode', store.owner, allInSight)).locator(topPage)
   const faults: string[] = []
   for (const [name, , size] of goods) {
     const read = await readFromLeft(rows.getByText(/\p{Script=Arabic}+/u.exec(name)?.[0] ?? '').first())

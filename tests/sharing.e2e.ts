@@ -165,7 +165,7 @@ test('a shared sale shows a member the current balance of their card and points'
 
   setTypedBalance({ db: site.db, StoreID: store.StoreID }, 'card', MemberID, 0, -5)
   const uyghur = phoneActions(await store.openPage(`/pages/share/shareSalesOrder?orderID=${orderID}`, { ...store.owner, Language: 'zh_UEY' }))
-  const isMinusFirst = await uyghur.screen.getByText(/-\W*5\.00/).evaluate(({ firstChild: text }) => {
+  const isMinusFirst = await uyghur.screen.getByText('-5.00').evaluate(({ firstChild: text }) => {
     const findPosition = (sign: string) => {
       const range = document.createRange()
       const at = text?.textContent?.indexOf(sign) ?? 0

@@ -49,7 +49,6 @@ test.each([
   ['Nescafé قەھۋە 100g', 'rtl'],
   ['可乐 كولا', 'ltr'],
   ['Keeper: \u2067ئالىم\u2069', 'ltr'],
-  ['Bag: \u2067گۈرۈچ \u206625kg\u2069 خالتا\u2069', 'ltr'],
 ])('the text "%s" has the direction %s', (text, direction) => expect(directionOf(text)).toBe(direction))
 
 test('the app keeps its language if the pack of a new one can\'t be loaded', async () => {

@@ -177,7 +177,7 @@ export const textOverflow = <T extends string | undefined>(text: T, characters: 
  * Uyghur always run from right to left if the app is in Uyghur.
  */
 export const directionOf = (text: string) => {
-  const withoutIsolated = text.replace(/[\u2067\u2068](?:\u2066.*?\u2069|.)*?\u2069/gsu, '')
+  const withoutIsolated = text.replace(/[\u2067\u2068].*?\u2069/gsu, '')
   return isRightToLeft(withoutIsolated) || getLanguage().rightToLeft && isUyghur(withoutIsolated) ? 'rtl' : 'ltr'
 }
 

@@ -17,5 +17,5 @@ it.for([
 })
 
 it('a size that has a line of a Uyghur text to itself still runs from left to right', () => {
-  expect(wrapText({ measureText } as Pen, 'نان 150×200', 40)).toEqual(['\u2067نان\u2069', '\u2067\u2066150×200\u2069\u2069'])
+  expect(wrapText({ measureText } as Pen, 'نان 150×200', 40)).toEqual(['\u2067نان\u2069', '\u2067\u200e150×200\u2069'])
 })
