@@ -272,6 +272,16 @@ test('a house number such as 18-2-301 after a Uyghur name reads from left to rig
   }
 })
 
+test('in Uyghur, a customer\'s record shows a house number at the end of the address and one before the name in their order', async () => {
+  const CustomerID = await store.callApi<number>('POST', '/customer', { Name: '18-2-301 ئابلىز', Address: 'قەشقەر 18-2-301' })
+  const phone = await store.openPage(`/pages/index/guest/crud/detail?CustomerID=${CustomerID}`, { ...store.owner, Language: 'zh_UEY' })
+  expect(await readFromLeft(phone.locator(topPage).getByText('ئابلىز'))).toMatch(/182301$/)
+  const address = phone.locator(`${topPage} textarea`)
+  const shown = await address.screenshot()
+  await address.evaluate((field: HTMLTextAreaElement) => { field.value = '\u2067قەشقەر \u206618-2-301\u2069\u2069' })
+  expect(shown.equals(await address.screenshot())).toBe(true)
+})
+
 test('a Uyghur remark runs from right to left in its field, even if the app is in Chinese', async () => {
   const orderID = await store.sell(await store.addGoods({ ProductName: 'نان', Amount: 9 }), 1, 2, { Desc: 'ئەتە 2 خالتا (25kg) ئەۋەتىڭ' })
   const phone = await store.openPage(`/pages/detail/sales/saleOrder/saleOrder?orderID=${orderID}`)
