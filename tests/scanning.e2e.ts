@@ -153,22 +153,44 @@ test('on the home page, scanned codes start a sale, even while the camera scanne
   await expectTotal('10.70')
 })
 
-test('without https, a product can be added to a sale by taking a photo of its bar code', async () => {
-  const { page, expectTotal, tap } = await openWithScanner()
+/** iPhones draw nothing if the requested part of a photo reaches beyond its edge. */
+const imitateIPhonePhotos = () => {
+  const { drawImage } = CanvasRenderingContext2D.prototype
+  CanvasRenderingContext2D.prototype.drawImage = function (picture: CanvasImageSource, ...place: number[]) {
+    const [x = 0, y = 0, width = 0, height = 0] = place.length > 4 ? place : []
+    const isBeyond = picture instanceof ImageBitmap && (x < 0 || y < 0 || x + width > picture.width || y + height > picture.height)
+    if (!isBeyond) Reflect.apply(drawImage, this, [picture, ...place])
+  }
+}
+
+/** Opens the app without https on a phone that can take photos. */
+const openWithCamera = async (firstUrl: string) => {
+  const actions = phoneActions(await store.openPage('/pages/index/index'))
+  const { page } = actions
   // Only browsers on phones have `capture`, which tells the app that it can take a photo.
   await page.addInitScript(() => { HTMLInputElement.prototype.capture = '' })
-  await page.goto(`${site.insecureUrl}/#/pages/index/billing/billing?hover=0&saleButtonTag=1`)
-  const photographedPage = await site.openPhone()
-  const photograph = async (html: string, openCamera: () => Promise<void>) => {
-    await photographedPage.setContent(`<meta name="viewport" content="width=device-width">${html}`)
-    const camera = page.waitForEvent('filechooser')
-    await openCamera()
-    await (await camera).setFiles({ name: 'photo.png', mimeType: 'image/png', buffer: await photographedPage.screenshot() })
+  await page.addInitScript(imitateIPhonePhotos)
+  const openInsecurely = (url: string) => page.goto(`${site.insecureUrl}/#${url}`)
+  await openInsecurely(firstUrl)
+  const camera = await site.openPhone()
+  return {
+    ...actions,
+    openInsecurely,
+    photograph: async (html: string, openCamera: () => Promise<void>) => {
+      await camera.setContent(`<meta name="viewport" content="width=device-width">${html}`)
+      const chooser = page.waitForEvent('filechooser')
+      await openCamera()
+      await (await chooser).setFiles({ name: 'photo.png', mimeType: 'image/png', buffer: await camera.screenshot() })
+    },
   }
+}
+
+test('without https, a product can be added to a sale by taking a photo of its bar code', async () => {
+  const { page, photograph, tap, expectText } = await openWithCamera('/pages/index/billing/billing?hover=0&saleButtonTag=1')
   await photograph('No code', () => tap('扫码'))
   await page.getByText('照片上没有读到条码').waitFor()
   await photograph(drawBarcode(codeByGoods.盐 ?? '', 'CODE128'), () => page.getByRole('button', { name: '拍照' }).tap())
-  await expectTotal('3.20')
+  await expectText('总计金额￥3.20')
 })
 
 test('a short code scanned into an amount or a remark adds its product and leaves the text unchanged; digits typed before it aren\'t part of it', async () => {

@@ -70,7 +70,9 @@ const cropPicture = (
   pen.fillStyle = '#fff'
   pen.fillRect(0, 0, canvas.width, canvas.height)
   pen.imageSmoothingQuality = 'high'
-  pen.drawImage(picture, x - width / 2, y - height / 2, width, height, 0, 0, canvas.width, canvas.height)
+  // Drawn whole: when asked for a part that reaches beyond the edge of a photo, iPhones draw nothing.
+  pen.scale(scale, scale)
+  pen.drawImage(picture, width / 2 - x, height / 2 - y)
   return canvas
 }
 
