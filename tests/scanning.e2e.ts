@@ -193,6 +193,20 @@ test('without https, a product can be added to a sale by taking a photo of its b
   await expectText('总计金额￥3.20')
 })
 
+test('without https, the code in a photo fills the search or the number field of the page', async () => {
+  const { screen, openInsecurely, photograph, tap, expectPage } = await openWithCamera('/pages/index/index')
+  for (const route of [
+    'goods/goods', 'goods/crud/add', 'index/billing/express', 'index/billing/selectGoods/selectGoods',
+    'index/billing/selectInventoryProduct/selectInventoryProduct',
+  ]) {
+    await openInsecurely(`/pages/${route}`)
+    await expectPage(route)
+    await photograph(drawBarcode(codeByGoods.盐 ?? '', 'CODE128'), () => tap('扫码'))
+    const readFields = () => screen.locator('input').evaluateAll(fields => fields.map(field => 'value' in field && field.value))
+    await expect.poll(readFields, { message: route }).toContain(codeByGoods.盐)
+  }
+})
+
 test('a short code scanned into an amount or a remark adds its product and leaves the text unchanged; digits typed before it aren\'t part of it', async () => {
   const { page, screen, scan, expectTotal, field, tap } = await openWithScanner()
   /** The app recognises a short code only by its speed. This sets 5 ms between the keys, because a busy machine may be slower. */

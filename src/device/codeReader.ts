@@ -70,7 +70,7 @@ const cropPicture = (
   pen.fillStyle = '#fff'
   pen.fillRect(0, 0, canvas.width, canvas.height)
   pen.imageSmoothingQuality = 'high'
-  // Drawn whole: when asked for a part that reaches beyond the edge of a photo, iPhones draw nothing.
+  // Draw the whole picture and let the canvas cut it: iPhones draw nothing if the requested part reaches beyond the edge of a photo.
   pen.scale(scale, scale)
   pen.drawImage(picture, width / 2 - x, height / 2 - y)
   return canvas
