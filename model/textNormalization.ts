@@ -48,7 +48,8 @@ const quantityPattern = /(\d(?:[^\s\d]+\d*| [kcm]?[glm])) (?=\d{1,3}[ -]?\p{Scri
  */
 export const keepSizesLeftToRight = (text: string, around = text) => isUyghur(around)
   ? text
-      .replace(quantityPattern, '$1 \u200f')
+      // In a Chinese text such as "2单元 301 ئابلىز" the number belongs to the words before it.
+      .replace(quantityPattern, isRightToLeft(around) ? '$1 \u200f' : '$&')
       .replace(/\d-(?=\p{Script=Arabic})/gu, '$&\u2060')
       .replace(sizePattern, '\u200e$&')
   : text
