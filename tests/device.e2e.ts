@@ -2,6 +2,7 @@ import { mkdtemp, rm, writeFile } from 'node:fs/promises'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { chromium, type Browser, type Page } from 'playwright-core'
+import { toString } from 'qrcode'
 import { build, preview, type PreviewServer } from 'vite'
 import { afterAll, beforeAll, expect, test } from 'vitest'
 import type { Device } from '#src/device/device.ts'
@@ -56,11 +57,26 @@ afterAll(async () => {
   await rm(folder, { recursive: true })
 })
 
-test('the camera scanner reads the bar code in the middle of the picture, not one beside it', async () => {
+const grain = `<svg width="640" height="480" style="position: fixed; inset: 0; opacity: 0.35">
+  <filter id="grain"><feTurbulence type="fractalNoise" baseFrequency="0.9"/></filter><rect width="640" height="480" filter="url(#grain)"/></svg>`
+
+test.each([
+  [
+    'the bar code in the middle of the picture, not one beside it',
+    `${drawBarcode('SHELF7', 'CODE128')}
+      <div style="position: absolute; left: 220px; top: 195px">${drawBarcode('6901234567892', 'EAN13')}</div>`,
+    { result: '6901234567892', scanType: 'EAN_13' },
+  ],
+  [
+    'a QR code in a grainy picture',
+    `<div style="position: absolute; left: 232px; top: 152px; width: 176px">
+      ${await toString('SF1234567890123', { type: 'svg', margin: 0 })}</div>${grain}`,
+    { result: 'SF1234567890123', scanType: 'QR_CODE' },
+  ],
+])('the camera scanner reads %s', async (_, html, code) => {
   const page = await open()
   await page.setViewportSize({ width: 640, height: 480 })
-  await page.setContent(`<body style="margin: 0; background: #fff">${drawBarcode('SHELF7', 'CODE128')}
-    <div style="position: absolute; left: 220px; top: 195px">${drawBarcode('6901234567892', 'EAN13')}</div>`)
+  await page.setContent(`<body style="margin: 0; background: #fff">${html}`)
   const videoFile = join(folder, 'film.mjpeg')
   await writeFile(videoFile, await page.screenshot({ type: 'jpeg', quality: 95 }))
 
@@ -72,9 +88,7 @@ test('the camera scanner reads the bar code in the middle of the picture, not on
   const cameraPage = await open(cameraBrowser)
   let readerCount = 0
   cameraPage.on('request', request => { if (request.url().includes('.wasm')) readerCount++ })
-  for (let scan = 0; scan < 2; scan++) {
-    expect(await cameraPage.evaluate(() => device.scanner.scan())).toEqual({ result: '6901234567892', scanType: 'EAN_13' })
-  }
+  for (let scan = 0; scan < 2; scan++) expect(await cameraPage.evaluate(() => device.scanner.scan())).toEqual(code)
   // Each bar code reader takes 3 MB of the page's memory, so all scans share one.
   expect(readerCount).toBe(1)
   await cameraBrowser.close()

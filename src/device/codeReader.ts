@@ -83,7 +83,9 @@ const readEnlarged = async (picture: HTMLVideoElement | ImageBitmap, middle: rea
 /** Reads the code in the current picture of the camera. */
 export const readVideoFrame = async (film: HTMLVideoElement, find: FindCode) => {
   const found = await find(film)
-  return found && readEnlarged(film, [film.videoWidth / 2 + found.offset[0], film.videoHeight / 2 + found.offset[1]], found.length, find)
+  // QR codes need no second reading, since they correct such errors themselves. In a grainy picture it would miss some.
+  if (!found || found.code.scanType === 'QR_CODE') return found?.code
+  return readEnlarged(film, [film.videoWidth / 2 + found.offset[0], film.videoHeight / 2 + found.offset[1]], found.length, find)
 }
 
 /**
