@@ -18,7 +18,7 @@ const measurePhone = async () => {
 const server = [...await measureServer(), ...await measurePickers()]
 const rows = [await measureSize(), ...server, ...await measurePhone()]
 
-/** Prints each measured value beside its target. A missed target fails nothing. */
+/** Prints each measured value beside its target. The benchmark doesn't fail if a target is missed. */
 const width = Math.max(...rows.map(({ title }) => title.length))
 for (const { title, measured, target, isReached } of rows) {
   console.log(`${isReached ? '✓' : '✗'} ${title.padEnd(width)}  ${measured.padEnd(26)}  ${target}`)

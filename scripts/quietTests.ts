@@ -14,7 +14,7 @@ const capture = (part: string | Uint8Array) => {
 process.stdout.write = capture
 process.stderr.write = capture
 
-// The server's log doesn't go through `process.stdout`, but through `fs.writeSync`.
+// The server logs with `fs.writeSync`, which bypasses `process.stdout`, so capture its output here too.
 const { writeSync } = fs
 Object.assign(fs, {
   writeSync: (...given: Parameters<typeof writeSync>) => given[0] === 1 && capture(given[1])

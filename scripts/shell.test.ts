@@ -32,7 +32,7 @@ test('a native project gets the app\'s version, and an iPhone asks for permissio
   const ios = await createNativeProject('ios', 'ios-spm-template', 'App/App/public')
   const project = ios('App/App.xcodeproj/project.pbxproj')
   expect(project.match(/(?<=MARKETING_VERSION = ).*(?=;)/g)).toEqual([Version.slice(1), Version.slice(1)])
-  // The file itself, its use as a resource, and a list entry for each of these.
+  // Xcode needs four entries for a file: the file itself, its use as a resource, and a list entry for each of these.
   expect(project.match(/^.*InfoPlist\.xcstrings/gm)).toHaveLength(4)
   const { localizations } = JSON.parse(ios('App/App/InfoPlist.xcstrings')).strings.NSCameraUsageDescription
   expect(

@@ -6,7 +6,10 @@ import { join } from 'node:path'
 import { expect, onTestFinished, test } from 'vitest'
 import { createTestFolder } from '#server/testing/testServer.ts'
 
-/** Starts a server that replies like the store server. Only the settings of its process tell its port. Returns the process id. */
+/**
+ * Starts a server that replies like the store server, and returns its process id. Its port is only in the environment of its
+ * process, where the update has to find it.
+ */
 const startServer = async () => {
   const free = createServer().listen(0)
   await once(free, 'listening')

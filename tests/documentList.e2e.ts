@@ -243,7 +243,7 @@ test.each([
   await page.goto(`${site.url}/#/pages/index/guest/crud/detail?CustomerID=${CustomerID}`)
   await tap(translate('销售单'))
   await expect.poll(readNames).toEqual([expect.stringContaining(Name)])
-  // Typed by hand, the word does find walk-in customers.
+  // The customer's page shows only this customer's documents. But a word that a person types also finds those of walk-in customers.
   await screen.getByRole('searchbox').fill(walkInName)
   await expect.poll(readNames).toContainEqual(expect.stringContaining(walkInName))
   await page.goto(`${site.url}/#/pages/index/supplier/crud/detail?SupplierID=${SupplierID}`)

@@ -119,7 +119,7 @@ const imitateIPhoneTaps = () => {
 const delayTapsOnNewContent = () => {
   const thumb = document.createElement('i')
   thumb.id = 'resting-thumb'
-  // A tap beside the covered spot may still hit its edge: pass it on to the element below.
+  // The thumb also covers the edges of elements beside the tapped spot: pass taps on these to the element below.
   thumb.addEventListener('click', ({ clientX, clientY }) => {
     thumb.remove()
     document.elementFromPoint(clientX, clientY)?.dispatchEvent(new MouseEvent('click', { bubbles: true, cancelable: true }))
@@ -228,7 +228,7 @@ export const verifyMobile = async (site: Pick<Awaited<ReturnType<typeof startTes
 
 /** Fills in all codes in the dialog that deletes a store or its data. Returns the delete button. */
 export const fillDeletionDialog = async (site: Pick<Awaited<ReturnType<typeof startTestSite>>, 'db' | 'sms'>, page: Page) => {
-  // Forget the last text message: the server sends a number only one a minute.
+  // Forget the last text message, because the server sends only one a minute to the same mobile number.
   site.db.run('delete from attempt')
   const dialog = page.getByRole('dialog', { name: '确认删除' })
   const type = (name: string, text: string) => dialog.getByRole('textbox', { name }).fill(text)

@@ -25,7 +25,10 @@ const findStoredTexts = () => {
   return [...new Set(values.filter(value => typeof value === 'string').filter(value => /\p{Script=Han}/u.test(value)))]
 }
 
-/** Finds content that is too wide, and Chinese texts that aren't in `allowedTexts`; if that is missing, the app itself speaks Chinese. */
+/**
+ * Finds content that is too wide, and Chinese texts that aren't in `allowedTexts`. Without `allowedTexts` the app is in
+ * Chinese, so all texts are allowed.
+ */
 const findUnreadable = (page: Page, allowedTexts?: string[]) => page.locator(topPage).evaluate((screen, allowedTexts) => {
   const faults: string[] = []
   const isChinese = (text: string) =>
@@ -153,7 +156,7 @@ const languages = Object.entries({
 })
 
 test.concurrent.each(languages)('every page opens in %s, and no text is cut off or untranslated', async (Language, pack) => {
-  // The records that every store has from the start are stored in Chinese, but have to be shown translated.
+  // Texts that people typed may stay in Chinese. Those of the records that every store has from the start must be translated.
   const allowedTexts = pack && [...findStoredTexts().filter(word => !pack[word]), ...untranslatedTexts].sort((a, b) => b.length - a.length)
   const phone = await store.openPage(
     '/pages/index/index',

@@ -271,9 +271,9 @@ test('with a keyboard that composes Chinese, a code scanned into a field adds it
   }
   await tap('选好了')
   await expectTotal('69.20')
-  // A word that is selected from a keyboard's suggestions arrives as fast as a code, but isn't one.
   await field('现金收入').fill('69.2')
   await field('备注').press('End')
+  // A word that is selected from a keyboard's suggestions arrives as fast as a code, but isn't one.
   await Promise.all([compose('houmenxiexie'), choose('后门，谢谢'), choose('\n')])
   await tap('确认保存')
   await expect.poll(() => site.db.get('select "Desc" from salesorder order by OrderID desc')).toEqual({ Desc: '送到Anna后门，谢谢\n' })

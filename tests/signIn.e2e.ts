@@ -115,7 +115,7 @@ test('if signing in fails because of maintenance, the network or a wrong passwor
 })
 
 test('a person who has forgotten their password can set a new one and sign in with it', async () => {
-  // Forget the text message of the registration: the server sends a number only one a minute.
+  // Forget the text message of the registration, because the server sends only one a minute to the same mobile number.
   site.db.run('delete from attempt')
   const page = await site.openPhone()
   const { type, tap, expectPage, signIn } = phoneActions(page)

@@ -242,7 +242,7 @@ test('an owner who deletes a store goes on in their other one, and creates a new
   await tap('晨光二店')
   await deleteStore()
   await expectPage('store/store')
-  // The owner's other phone must offer to open a store, not say that the owner has removed them.
+  // The owner's other phone must offer to open a store. It must not say that the owner was removed from the store.
   await second.page.goto(site.url)
   await second.expectPage('store/store')
   expect(await second.screen.innerText()).not.toContain('您已不在门店')

@@ -161,7 +161,7 @@ test('a WeChat user who follows a link to an offer gets one account for WeChat a
   await page.context().setOffline(true)
   await tap('确认下单')
   await expectNotice(page, '网络异常')
-  // The page reads the offer again when the network is back. The offer must not change before that.
+  // The page reads the offer again when the network is back. Wait for that before the sender changes the offer.
   const offerRead = page.waitForResponse('**/generalize/offer/receive/**')
   await page.context().setOffline(false)
   await offerRead

@@ -1,4 +1,4 @@
-/** A store that anybody can open for free, with data that can be entered there within minutes. */
+/** The store of an attacker: anybody can open one for free, and enter these data within minutes. */
 export interface SmallStore {
   token: string
   ProductID: number
@@ -18,8 +18,8 @@ interface Flood {
 }
 
 /**
- * The requests that cost the server most: password hashes, stored replies, documents with 500 lines, searches in a lot of
- * data, and bodies of the largest size.
+ * The requests that cost the server most: password hashes, replies that are stored in case a request is repeated, documents
+ * with 500 lines, searches in a lot of data, and bodies of the largest size.
  */
 export const floods: readonly Flood[] = [
   {
