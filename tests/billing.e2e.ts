@@ -41,7 +41,7 @@ test('an unfinished reservation keeps its customer and its edited price while a 
   expect(site.db.all('select CustomerID from salesorder')).toEqual([{ CustomerID: wholesaleCustomerID }])
 })
 
-test('if a sale gets no reply and then another customer, the app asks whether to correct that sale or to add another one', async () => {
+test('if the reply to a sale gets lost and its customer is then changed, the app asks whether to correct that sale or to add another one', async () => {
   const { page, pickGoods, chooseParty, tap, expectText } = await openForm('hover=0&saleButtonTag=1')
   const findSales = () => site.db.all('select CustomerID, Pay from salesorder where OrderID > 1')
   await pickGoods('茶杯', '40')

@@ -253,7 +253,7 @@ test.each([
 
 test.each(
   [['zh_CN', {}], ['vi_VN', vietnamese]] as const,
-)('in %s, documents are found by the texts in their rows, even if the database stores other ones', async (
+)('with the app in %s, a search finds documents by the texts that their rows show, even if the database stores different texts', async (
   Language, pack: Partial<Record<string, string>>,
 ) => {
   const translate = (text: string) => pack[text] ?? text

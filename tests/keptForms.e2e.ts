@@ -126,7 +126,7 @@ test('a customer who is saved right after signing in again is included in the nu
   await screen.getByRole('button', { name: /^客户.*数量/ }).getByText(String(count), { exact: true }).waitFor()
 })
 
-test('after a reload that failed without a network, the next one brings back the unfinished sale and the pages below it', async () => {
+test('after a reload that failed without a network, the next reload brings back the unfinished sale and the pages below it', async () => {
   const page = await beginSale(owner)
   const { tap, expectPage } = phoneActions(page)
   await page.context().setOffline(true)

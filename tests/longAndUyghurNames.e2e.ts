@@ -21,7 +21,7 @@ test.each([
   ['an expense type', '/pages/index/billing/otherMore/otherMoreAdd?type=2', 'Vui lòng nhập tên mục (tối đa 20 ký tự)', 'Tiền điện', 'Lưu'],
   ['a customer label', '/pages/index/guest/crud/tagSetting', 'Nhập nhãn (tối đa 12 ký tự)', 'Khách quen', vietnamese['新增']],
   ['an employee', '/pages/personal/pages/personal/security/name/name', 'Sửa tên (tối đa 33 ký tự)', 'Nguyễn Thị Phương Thảo', vietnamese['完成']],
-])('in Vietnamese, the name of %s may be longer than in Chinese', async (_, route, hint, name, save = '') => {
+])('with the app in Vietnamese, the form for the name of %s accepts more characters than in Chinese', async (_, route, hint, name, save = '') => {
   const { page, tap } = phoneActions(await store.openPage(route, { ...store.owner, Language: 'vi_VN' }))
   if (route.endsWith('selectUnit')) await tap('Thêm')
   await page.getByPlaceholder(hint).or(page.getByRole('textbox', { name: hint, exact: true })).pressSequentially(name)
@@ -273,7 +273,7 @@ test('a house number such as 18-2-301 after a Uyghur name reads from left to rig
   }
 })
 
-test('in Uyghur, a customer\'s record shows a house number at the end of the address and one before the name in their order', async () => {
+test('in Uyghur, a customer\'s record shows a house number before the name on the right, and one after the street on the left', async () => {
   const CustomerID = await store.callApi<number>('POST', '/customer', { Name: '18-2-301 ئابلىز', Address: 'قەشقەر 18-2-301' })
   const phone = await store.openPage(`/pages/index/guest/crud/detail?CustomerID=${CustomerID}`, { ...store.owner, Language: 'zh_UEY' })
   expect(await readFromLeft(phone.locator(topPage).getByText('ئابلىز'))).toMatch(/182301$/)

@@ -46,7 +46,7 @@ test('if the reply to a new loss, product or customer gets lost, correcting and 
     .toMatchObject([{ Receivables: 100, Mobile: '13900000021' }])
 }, 90_000)
 
-test('leaving a sale whose reply got lost warns that it may be saved, even after a reload and another saved document', async () => {
+test('leaving a sale whose reply got lost warns that the server may already have saved it, even after a reload and another saved document', async () => {
   const page = await store.openPage('/pages/index/billing/billing')
   const { tap, screen, expectText } = phoneActions(page)
   const tryToLeave = async (text: string) => {
@@ -131,7 +131,7 @@ test('a request that reaches the server late changes nothing if its sale was cor
   expect([(await deliverLateRequest()).ret, findLastLines()]).toEqual([requestExpired, before])
 })
 
-test('after a lost reply and a restart of the app, only the person who made the sale is told that it may be saved, and only once', async () => {
+test('after a lost reply and a restart of the app, only the person who made the sale is warned that the server may already have saved it, and only once', async () => {
   const colleague = store.signIn(store.addEmployee('小李', 4))
   const { page, tap } = await beginSale()
   await loseReply(page, '**/salesorderinfo/*')

@@ -28,7 +28,7 @@ const fetchDebt = async (CustomerID: number) => (await store.callApi<Customer>('
 const open = async (view: string, orderID: number) => phoneActions(await store.openPage(`/pages/detail/${view}?orderID=${orderID}`))
 const billing = `${topPage}[data-route="pages/index/billing/billing"]`
 
-test('returning products of a sale on credit first lowers the customer\'s debt, and the next return offers the rest', async () => {
+test('returning products of a sale on credit first lowers the customer\'s debt, and the next return starts with the products that are left', async () => {
   const hammer = await store.addGoods({ ProductName: '羊角锤', RetailPrice: 50, Amount: 20 })
   const cable = await store.addGoods({ ProductName: '电缆', RetailPrice: 10, Amount: 20 })
   const CustomerID = await store.callApi<number>('POST', '/customer', { Name: '鲍勃' })
@@ -95,7 +95,7 @@ test('a return gives back card balance and points as they were paid, and the ref
     .toMatchObject({ SalesOrderID: orderID, Pay: 60, CardPay: 30, PointPay: 20 })
 })
 
-test('a colleague can take back products of a walk-in sale for what was paid at most, and the return counts for the salesperson who sold them', async () => {
+test('a colleague can take back products of a walk-in sale, but refund no more than was paid, and the return counts for the salesperson who sold them', async () => {
   const [hammer, saw] = [
     await store.addGoods({ ProductName: '木柄锤', RetailPrice: 10, Amount: 20 }),
     await store.addGoods({ ProductName: '手锯', RetailPrice: 100, Amount: 20 }),

@@ -162,7 +162,7 @@ test('changing the quantity of a sale on credit doesn\'t make it paid; a product
     .toEqual({ Price: 12.5, TotalPrice: 50 })
 })
 
-test('adding products ends a discount that was typed for the others; the next sale shows whose card and which account would pay', async () => {
+test('adding products to a sale removes the discount that was typed before; the next sale shows whose card and which account would pay', async () => {
   const [pot, cup] = [
     await store.addGoods({ ProductName: '茶壶', RetailPrice: 100, Amount: 10 }),
     await store.addGoods({ ProductName: '茶杯', RetailPrice: 90, Amount: 10 }),
@@ -233,7 +233,7 @@ test('a sale that is dated a year ahead is saved only after a question', async (
   expect(await fetchStock(soap)).toBe(9)
 })
 
-test('a hand scanner adds products to a sale, whatever was tapped last, even during a question or while the last sale is being saved', async () => {
+test('a hand scanner adds products to a sale, whatever was tapped last, even while a dialog is open or the last sale is being saved', async () => {
   const [soap, wine] = [
     await store.addGoods({ ProductName: '香皂', BarCode: '6901111111111', RetailPrice: 5, Amount: 10, InitialStock: 10 }),
     await store.addGoods({ ProductName: '料酒', BarCode: '6902222222222', RetailPrice: 9, Amount: 10, InitialStock: 10 }),

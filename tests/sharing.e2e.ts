@@ -204,7 +204,7 @@ test('a long sale with long product names is saved as one picture', async () => 
   expect(height).toBeGreaterThan(2 * (500 + 44 + 30 * 72 + 15 * 2 * 19))
 })
 
-test('in the picture of a sale, a number in a Uyghur product name stays with its unit', async () => {
+test('in the picture of a sale, a Uyghur product name runs from right to left, but "25kg" in it from left to right', async () => {
   const name = 'گۈرۈچ 25kg خالتا، شىنجاڭنىڭ 1-دەرىجىلىك مەھسۇلاتى'
   const page = await store.openPage(`/pages/share/shareSalesOrder?orderID=${
     await sell(await store.addGoods({ ProductName: name, RetailPrice: 9, Amount: 5 }))

@@ -213,7 +213,7 @@ const openAndSignIn = async (page: Page, mobile: string, password: string, url =
   await phoneActions(page).signIn(mobile, password)
 }
 
-test('an invited employee without a role is told so, and can sign in once there is one', async () => {
+test('an invited employee without a role is told so, and can sign in once they have one', async () => {
   const callInvitationApi = (path: string) => fetch(`${site.url}/salesapi/api/storeuser/${path}`)
   const readFromSms = (pattern: RegExp) => pattern.exec(site.sms.at(-1)?.Text ?? '')?.[1] ?? ''
   const owner = site.db.get<{ Creator: number }>('select Creator from store')?.Creator
