@@ -1,8 +1,8 @@
 import { measureLists } from './bench/lists.ts'
 import { measurePages } from './bench/pages.ts'
-import { measurePickers } from './bench/pickers.ts'
+import { measureSalesWhilePickersLoad } from './bench/pickers.ts'
 import { measureServer } from './bench/server.ts'
-import { measureSize } from './bench/size.ts'
+import { measureFirstVisitSize } from './bench/size.ts'
 import { startSlowPhone } from './bench/slowPhone.ts'
 
 const measurePhone = async () => {
@@ -15,8 +15,8 @@ const measurePhone = async () => {
 }
 
 // Measure the server before anything else builds the app in this process: cleaning up the memory after a build would distort the times.
-const server = [...await measureServer(), ...await measurePickers()]
-const rows = [await measureSize(), ...server, ...await measurePhone()]
+const server = [...await measureServer(), ...await measureSalesWhilePickersLoad()]
+const rows = [await measureFirstVisitSize(), ...server, ...await measurePhone()]
 
 /** Prints each measured value beside its target. The benchmark doesn't fail if a target is missed. */
 const width = Math.max(...rows.map(({ title }) => title.length))

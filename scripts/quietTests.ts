@@ -7,17 +7,17 @@ import { afterAll, afterEach } from 'vitest'
  */
 let unexpectedOutput = ''
 
-const capture = (part: string | Uint8Array) => {
-  unexpectedOutput += Buffer.from(part)
+const recordOutput = (output: string | Uint8Array) => {
+  unexpectedOutput += Buffer.from(output)
   return true
 }
-process.stdout.write = capture
-process.stderr.write = capture
+process.stdout.write = recordOutput
+process.stderr.write = recordOutput
 
-// The server logs with `fs.writeSync`, which bypasses `process.stdout`, so capture its output here too.
+// The server logs with `fs.writeSync`, which bypasses `process.stdout`, so recordOutput its output here too.
 const { writeSync } = fs
 Object.assign(fs, {
-  writeSync: (...given: Parameters<typeof writeSync>) => given[0] === 1 && capture(given[1])
+  writeSync: (...given: Parameters<typeof writeSync>) => given[0] === 1 && recordOutput(given[1])
     ? Buffer.byteLength(given[1])
     : writeSync(...given),
 })

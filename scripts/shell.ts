@@ -81,7 +81,7 @@ const translationsByTag: Record<string, Readonly<Record<string, string>>> = {
 }
 
 /** The reasons in simplified Chinese come from the project, where they may have been edited by hand. */
-const translateReasons = (plist: string) => Object.fromEntries(Object.entries(permissionReasons).map(([name, text]) => {
+const translatePermissionReasons = (plist: string) => Object.fromEntries(Object.entries(permissionReasons).map(([name, text]) => {
   const storedText = new RegExp(`<key>${name}</key>\\s*<string>([^<]*)`).exec(plist)?.[1]
   const localizations = Object.entries(translationsByTag)
     .map(([tag, pack]) => [tag, { stringUnit: { state: 'translated', value: pack[text] ?? storedText } }])
@@ -119,7 +119,7 @@ const completeIosProject = () => {
   if (!existsSync(`${main}/${translationsFile}`)) {
     writeFileSync(`${main}/${translationsFile}`, JSON.stringify({
       sourceLanguage: 'en',
-      strings: translateReasons(readFileSync(`${main}/Info.plist`, 'utf8')),
+      strings: translatePermissionReasons(readFileSync(`${main}/Info.plist`, 'utf8')),
       version: '1.0',
     }, null, 2))
   }

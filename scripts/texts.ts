@@ -94,7 +94,7 @@ const findComponentTexts = (source: string) => {
  * The texts of `model`, which app and server share. Pages translate them, except for those that are joined from parts, such
  * as messages.
  */
-const findSharedTexts = (source: string) => findScriptTexts(source, 'lookedUp').filter(({ correction }) => !correction)
+const findModelTexts = (source: string) => findScriptTexts(source, 'lookedUp').filter(({ correction }) => !correction)
 
 /** The reasons with which the server refuses requests. Phones translate these, but no other text of the server. */
 const findRefusalTexts = (script: string) => {
@@ -123,7 +123,7 @@ export const readTexts = (file: string, source: string): Text[] => {
   const findTexts = file.endsWith('.vue')
     ? findComponentTexts
     : file.startsWith('model/')
-      ? findSharedTexts
+      ? findModelTexts
       : file.startsWith('server/') ? findRefusalTexts : findScriptTexts
   const found = findTexts(source)
   const lineEnds = Array.from(source.matchAll(/\n|$/g), ({ index }) => index)

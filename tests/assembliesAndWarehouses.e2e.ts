@@ -4,7 +4,7 @@ import type { SettleAccount } from '#model/finance.ts'
 import type { Product, ProductPage } from '#model/goods.ts'
 import type { Warehouse } from '#model/stock.ts'
 import { phoneActions } from './phoneActions.ts'
-import { expectNotice, loseReply, startTestSite } from './e2e.ts'
+import { expectNotice, loseNextReply, startTestSite } from './e2e.ts'
 import { createTestStore } from './store.ts'
 
 const site = await startTestSite()
@@ -48,7 +48,7 @@ test('a product can be assembled from its parts and taken apart, but an assembly
   await field('数量').fill('3')
   await field('组合费用').fill('6')
   // The reply gets lost. The next tap must find this assembly saved, although too little tea is left for a second one.
-  await loseReply(page, '**/productassemble/*')
+  await loseNextReply(page, '**/productassemble/*')
   await tap('确认保存')
   await expectNotice(page, '网络异常')
   await tap('确认保存')

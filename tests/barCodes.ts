@@ -8,7 +8,7 @@ export const readBarcode = async (picture: Uint8Array) => {
   return (await readBarcodes(picture))[0]?.text ?? ''
 }
 
-export const drawBarcode = (code: string, format: string) => {
+export const createBarcodeSvg = (code: string, format: string) => {
   const drawing: { encodings?: { data: string }[] } = {}
   JsBarcode(drawing, code, { format, flat: true })
   const bars = [...drawing.encodings?.[0]?.data ?? ''].map((bar, x) => bar === '1' ? `<path d="M${x * 2} 0h2v90h-2z"/>` : '')

@@ -2,7 +2,7 @@ import { expect, test } from 'vitest'
 import type { Customer } from '#model/customer.ts'
 import { rightsOfRole } from '#server/requests/roles.ts'
 import { phoneActions, documentActions } from './phoneActions.ts'
-import { expectNotice, loseReply, startTestSite } from './e2e.ts'
+import { expectNotice, loseNextReply, startTestSite } from './e2e.ts'
 import { createTestStore } from './store.ts'
 
 const site = await startTestSite()
@@ -45,7 +45,7 @@ test('if the reply to a sale gets lost and its customer is then changed, the app
   const { page, pickGoods, chooseParty, tap, expectText } = await openForm('hover=0&saleButtonTag=1')
   const findSales = () => site.db.all('select CustomerID, Pay from salesorder where OrderID > 1')
   await pickGoods('茶杯', '40')
-  await loseReply(page, '**/salesorderinfo/*')
+  await loseNextReply(page, '**/salesorderinfo/*')
   await tap('确认保存')
   await expectNotice(page, '再次保存不会重复')
   await chooseParty('张三')
@@ -86,7 +86,7 @@ test('a new or edited receipt whose reply got lost can be saved again: the debt 
   const fetchDebt = async () => (await store.callApi<Customer>('GET', `/customer/${CustomerID}`)).Receivables
   const saveTwice = async ({ page, tap, field }: ReturnType<typeof phoneActions>, amount: string) => {
     await field('金额').fill(amount)
-    await loseReply(page, '**/collectionorder/*')
+    await loseNextReply(page, '**/collectionorder/*')
     await tap('确认保存')
     await expectNotice(page, '网络异常')
     await page.reload()

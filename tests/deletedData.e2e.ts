@@ -10,7 +10,7 @@ import { createStore } from '#server/stores/createStore.ts'
 import { joinStore } from '#server/stores/staff.ts'
 import { hexMD5 } from '#src/utils/digest.ts'
 import { phoneActions, documentActions } from './phoneActions.ts'
-import { expectNotice, fillDeletionDialog, startTestSite } from './e2e.ts'
+import { expectNotice, fillStoreDeletionDialog, startTestSite } from './e2e.ts'
 import { createTestStore } from './store.ts'
 
 const site = await startTestSite()
@@ -144,7 +144,7 @@ test('an owner who has deleted the store\'s data can go on working at once, also
   await page.bringToFront()
   await page.goto(`${site.url}/#/pages/personal/pages/personal/security/stort/stort`)
   await phoneActions(page).tap('删除数据')
-  await (await fillDeletionDialog(site, page)).tap()
+  await (await fillStoreDeletionDialog(site, page)).tap()
   await expectNotice(page, '删除成功')
   await signInAgain(page, owner)
   await phoneActions(page).expectPage('index/index')

@@ -7,7 +7,7 @@ import type { SalesOrder, SalesOrderInfo } from '#model/sales.ts'
 import { setTypedBalance } from '#server/ledger/typedBalances.ts'
 import { transDate } from '#src/utils/dates.ts'
 import { phoneActions } from './phoneActions.ts'
-import { expectNotice, loseReply, startTestSite } from './e2e.ts'
+import { expectNotice, loseNextReply, startTestSite } from './e2e.ts'
 import { createTestStore } from './store.ts'
 
 const site = await startTestSite()
@@ -239,7 +239,7 @@ test('a delivery can be paid with deposit, points, card and money; if saving its
   await page.getByText('客户将会欠款').waitFor()
   await answerDialog('确定')
   await page.getByText('保存快递单失败').waitFor()
-  await loseReply(page, '**/expressorder/*')
+  await loseNextReply(page, '**/expressorder/*')
   await answerDialog('重试')
   await page.getByText('快递单可能已保存').waitFor()
   await answerDialog('重试')
@@ -287,7 +287,7 @@ test('a delivery whose reply got lost can be corrected: what it took from the st
   }
   await openDelivery('孙小美', '枣花蜜')
   expect(await field('会员卡扣款').inputValue()).toBe('18.00')
-  await loseReply(page, '**/salesorderinfo/*')
+  await loseNextReply(page, '**/salesorderinfo/*')
   await tap('发货')
   await expectNotice(page, '再次保存不会重复')
   await setCount('4')
@@ -313,7 +313,7 @@ test('a walk-in customer has to pay for a delivery in full; if its reply gets lo
   await expect.poll(() => field('现金支付').evaluate(input => input === document.activeElement)).toBe(true)
   await field('现金支付').fill('100')
   await field('备注').fill('送到后门')
-  await loseReply(page, '**/salesorderinfo/*')
+  await loseNextReply(page, '**/salesorderinfo/*')
   await tap('发货')
   await expectNotice(page, '再次保存不会重复')
   expect([await field('现金支付').inputValue(), await field('备注').inputValue()]).toEqual(['100.00', '送到后门'])

@@ -7,7 +7,7 @@ import { build, preview, type PreviewServer } from 'vite'
 import { afterAll, beforeAll, expect, test } from 'vitest'
 import type { Device } from '#src/device/device.ts'
 import { launchOptions } from './browser.ts'
-import { drawBarcode } from './barCodes.ts'
+import { createBarcodeSvg } from './barCodes.ts'
 import { plugInPrinter } from './printer/plugInPrinter.ts'
 
 declare global {
@@ -63,8 +63,8 @@ const grain = `<svg width="640" height="480" style="position: fixed; inset: 0; o
 test.each([
   [
     'the bar code in the middle of the picture, not one beside it',
-    `${drawBarcode('SHELF7', 'CODE128')}
-      <div style="position: absolute; left: 220px; top: 195px">${drawBarcode('6901234567892', 'EAN13')}</div>`,
+    `${createBarcodeSvg('SHELF7', 'CODE128')}
+      <div style="position: absolute; left: 220px; top: 195px">${createBarcodeSvg('6901234567892', 'EAN13')}</div>`,
     { result: '6901234567892', scanType: 'EAN_13' },
   ],
   [

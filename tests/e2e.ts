@@ -11,7 +11,7 @@ import { buildApp } from '#server/serving/app.ts'
 import { serveWeb } from '#server/serving/web.ts'
 import { createTestServices } from '#server/testing/testStore.ts'
 import { launchOptions } from './browser.ts'
-import { removeNewFeatures } from './olderPhone.ts'
+import { removeNewBrowserFeatures } from './olderPhone.ts'
 
 /** A host name as in a shop's own network. Without https, browsers allow its pages less than those of 127.0.0.1. */
 export const shopHost = 'shop.test'
@@ -59,9 +59,9 @@ export const startTestSite = async (overrides: Partial<Services> = {}, settings:
         locale: 'zh-CN', serviceWorkers: 'block', ...options,
       })
       context.setDefaultTimeout(30_000)
-      await context.addInitScript(removeNewFeatures)
+      await context.addInitScript(removeNewBrowserFeatures)
       await context.addInitScript(recordNotices)
-      await context.addInitScript(delayTapsOnNewContent)
+      await context.addInitScript(delayPlaywrightTapsOnNewContent)
       if (!process.env.CHROMIUM) await context.addInitScript(imitateIPhoneTaps)
       const page = await context.newPage()
       phones.push(page)
@@ -77,7 +77,7 @@ export const startTestSite = async (overrides: Partial<Services> = {}, settings:
  * Stops the clocks of the server and the phone at `time` until the test ends. The phone needs both, since it follows the
  * server's clock.
  */
-export const freezeTime = async (page: Page, time: string) => {
+export const freezeClocks = async (page: Page, time: string) => {
   vi.setSystemTime(time)
   await page.clock.setFixedTime(time)
 }
@@ -116,7 +116,7 @@ const imitateIPhoneTaps = () => {
  * Playwright's taps wait too, this covers the last tapped spot for a moment when its content changes. Taps through
  * `touchscreen` don't wait.
  */
-const delayTapsOnNewContent = () => {
+const delayPlaywrightTapsOnNewContent = () => {
   const thumb = document.createElement('i')
   thumb.id = 'resting-thumb'
   // The thumb also covers the edges of elements beside the tapped spot: pass taps on these to the element below.
@@ -186,7 +186,7 @@ export const goBackOnNotice = (page: Page, notice: string) => page.evaluate(text
 }, notice)
 
 /** The server handles the next request to `path`, but its reply never reaches the phone. */
-export const loseReply = (page: Page, path: string) => page.route(path, async call => {
+export const loseNextReply = (page: Page, path: string) => page.route(path, async call => {
   await call.fetch()
   await call.abort()
 }, { times: 1 })
@@ -220,14 +220,14 @@ export const requestSmsCode = async (site: Pick<Awaited<ReturnType<typeof startT
 }
 
 /** Fills in the mobile number, the image code and the code from the text message. */
-export const verifyMobile = async (site: Pick<Awaited<ReturnType<typeof startTestSite>>, 'db' | 'sms'>, page: Page, mobile: string) => {
+export const fillMobileAndCodes = async (site: Pick<Awaited<ReturnType<typeof startTestSite>>, 'db' | 'sms'>, page: Page, mobile: string) => {
   await requestSmsCode(site, page, mobile)
   await expectNotice(page, '验证码已发送')
   await page.locator(`${topPage} input`).nth(2).fill(readLastSmsCode(site))
 }
 
 /** Fills in all codes in the dialog that deletes a store or its data. Returns the delete button. */
-export const fillDeletionDialog = async (site: Pick<Awaited<ReturnType<typeof startTestSite>>, 'db' | 'sms'>, page: Page) => {
+export const fillStoreDeletionDialog = async (site: Pick<Awaited<ReturnType<typeof startTestSite>>, 'db' | 'sms'>, page: Page) => {
   // Forget the last text message, because the server sends only one a minute to the same mobile number.
   site.db.run('delete from attempt')
   const dialog = page.getByRole('dialog', { name: '确认删除' })

@@ -6,13 +6,13 @@ import { routes } from '#src/runtime/routes.ts'
 import { languageMap as english } from '#src/static/lang/en_US.ts'
 import { languageMap as vietnamese } from '#src/static/lang/vi_VN.ts'
 import { languageMap as uyghur } from '#src/static/lang/zh_UEY.ts'
-import { fillLargeStore } from './largeStore.ts'
+import { addRecordsWithLongNames } from './recordsWithLongNames.ts'
 import { startTestSite, topPage } from './e2e.ts'
 import { createTestStore } from './store.ts'
 
 const site = await startTestSite({}, { ShowShare: true })
 const store = createTestStore(site)
-const { cooler, customers } = await fillLargeStore(store)
+const { cooler, customers } = await addRecordsWithLongNames(store)
 
 /** Languages are listed by their own names, and the sample label is printed in Chinese. */
 const untranslatedTexts = ['简体中文', '繁体中文', '名称：东北长粒香米', '价格：￥35.9']

@@ -8,7 +8,7 @@ import { apiRoot } from '#server/serving/app.ts'
 import { createStore } from '#server/stores/createStore.ts'
 import { hexMD5 } from '#src/utils/digest.ts'
 import { phoneActions, documentActions } from './phoneActions.ts'
-import { expectNotice, loseReply, startTestSite } from './e2e.ts'
+import { expectNotice, loseNextReply, startTestSite } from './e2e.ts'
 import { createTestStore } from './store.ts'
 
 const folder = mkdtempSync(join(tmpdir(), 'vantrel-back-'))
@@ -97,7 +97,7 @@ const findSales = (OperatorID: number) =>
 test('if a person has to sign in again while saving a sale, the form is still there afterwards, and the sale is stored once', async () => {
   const page = await beginSale(seller)
   const { tap } = phoneActions(page)
-  await loseReply(page, '**/salesorderinfo/*')
+  await loseNextReply(page, '**/salesorderinfo/*')
   await tap('确认保存')
   await expectNotice(page, '可能已保存')
   await saveWithExpiredSignIn(page, seller)
@@ -218,7 +218,7 @@ test('an unfinished sale is kept when the server gets a new build of the app, an
   const page = await beginSale(owner)
   const { tap, confirm, expectPage, expectText } = phoneActions(page)
   const before = findSales(owner.UserID).length
-  await loseReply(page, '**/salesorderinfo/*')
+  await loseNextReply(page, '**/salesorderinfo/*')
   await tap('确认保存')
   await expectNotice(page, '可能已保存')
   renameBuiltFiles()

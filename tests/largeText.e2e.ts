@@ -45,7 +45,7 @@ const tapPlusThreeTimes = async (page: Page) => {
   const plus = page.getByRole('button', { name: '增加 空调' }).last()
   await plus.tap({ trial: true })
   const plusBox = await plus.boundingBox()
-  // `delayTapsOnNewContent` covers the spot after a tap. Without that, the taps follow each other quickly.
+  // `delayPlaywrightTapsOnNewContent` covers the spot after a tap. Without that, the taps follow each other quickly.
   const quick = await page.addStyleTag({ content: '#resting-thumb { display: none }' })
   for (let taps = 0; taps < 3; taps++) await page.touchscreen.tap(Number(plusBox?.x) + 18, Number(plusBox?.y) + 22)
   await quick.evaluate(style => { if (style instanceof Element) style.remove() })

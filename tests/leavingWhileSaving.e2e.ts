@@ -1,7 +1,7 @@
 import type { Locator, Page } from 'playwright-core'
 import { expect, test } from 'vitest'
 import { phoneActions, documentActions } from './phoneActions.ts'
-import { expectNotice, loseReply, fillDeletionDialog, startTestSite } from './e2e.ts'
+import { expectNotice, loseNextReply, fillStoreDeletionDialog, startTestSite } from './e2e.ts'
 import { createTestStore } from './store.ts'
 
 const site = await startTestSite()
@@ -67,7 +67,7 @@ test('after a lost reply, saving the form as another sale can\'t be disturbed by
     await store.openPage('/pages/index/billing/billing?hover=0&saleButtonTag=1'),
   )
   await pickGoods('香皂', '2')
-  await loseReply(page, '**/salesorderinfo/*')
+  await loseNextReply(page, '**/salesorderinfo/*')
   await tap('确认保存')
   await expectNotice(page, '再次保存不会重复')
   const before = countSales()
@@ -175,7 +175,7 @@ test('deleting a store\'s data can still be cancelled while the verification cod
   const page = await store.openPage('/pages/personal/pages/personal/security/stort/stort')
   const { tap, answerDialog } = phoneActions(page)
   await tap('删除数据')
-  const confirm = await fillDeletionDialog(site, page)
+  const confirm = await fillStoreDeletionDialog(site, page)
   const releaseRequests = await pressWithHeldRequest(page, '**/verifycode/**', () => confirm.tap())
   await answerDialog('点错了')
   await page.getByRole('dialog').waitFor({ state: 'hidden' })

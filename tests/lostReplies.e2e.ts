@@ -4,7 +4,7 @@ import type { Customer } from '#model/customer.ts'
 import type { Product } from '#model/goods.ts'
 import { requestExpired } from '#model/requestExpired.ts'
 import { phoneActions, documentActions } from './phoneActions.ts'
-import { expectNotice, holdBackRequest, loseReply, startTestSite, topPage } from './e2e.ts'
+import { expectNotice, holdBackRequest, loseNextReply, startTestSite, topPage } from './e2e.ts'
 import { createTestStore } from './store.ts'
 
 const site = await startTestSite()
@@ -22,7 +22,7 @@ const saveAgainAfterLostReply = async (
   const save = () => page.locator(topPage).getByRole('button', { name: '保存', exact: true }).tap()
   await fill(firstFields)
   if (path.includes('reportLoss')) await page.locator(topPage).getByRole('radio').first().check()
-  await loseReply(page, address)
+  await loseNextReply(page, address)
   await save()
   await expectNotice(page, failureNotice)
   await page.reload()
@@ -59,7 +59,7 @@ test('leaving a sale whose reply got lost warns that the server may already have
   await tap('选好了')
   await expectText('大豆油')
   await tryToLeave('已录入的内容会被清空')
-  await loseReply(page, '**/salesorderinfo/*')
+  await loseNextReply(page, '**/salesorderinfo/*')
   await tap('确认保存')
   await expectNotice(page, '再次保存不会重复')
   await page.reload()
@@ -73,7 +73,7 @@ test('leaving a sale whose reply got lost warns that the server may already have
 test('after lost replies, a note, an income type and a label aren\'t added twice, and a deleted customer is shown as deleted', async () => {
   const CustomerID = await store.callApi<number>('POST', '/customer', { Name: '周记茶楼' })
   const saveWithLostReply = async ({ page, tap }: ReturnType<typeof phoneActions>, button: string, address: string) => {
-    await loseReply(page, address)
+    await loseNextReply(page, address)
     await tap(button)
     await expectNotice(page, '网络异常，请稍后再试')
   }
@@ -103,7 +103,7 @@ test('after lost replies, a note, an income type and a label aren\'t added twice
 
   await customer.tap('取消')
   await customer.tap('删除')
-  await loseReply(customer.page, `**/customer/${CustomerID}/*`)
+  await loseNextReply(customer.page, `**/customer/${CustomerID}/*`)
   await customer.confirm()
   await expectNotice(customer.page, '网络异常')
   await customer.page.reload()
@@ -134,7 +134,7 @@ test('a request that reaches the server late changes nothing if its sale was cor
 test('after a lost reply and a restart of the app, only the person who made the sale is warned that the server may already have saved it, and only once', async () => {
   const colleague = store.signIn(store.addEmployee('小李', 4))
   const { page, tap } = await beginSale()
-  await loseReply(page, '**/salesorderinfo/*')
+  await loseNextReply(page, '**/salesorderinfo/*')
   await tap('确认保存')
   await expectNotice(page, '可能已保存')
   const startAppAs = async (person: typeof colleague) => {

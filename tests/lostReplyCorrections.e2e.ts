@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
 import type { SettleAccount } from '#model/finance.ts'
 import { phoneActions } from './phoneActions.ts'
-import { expectNotice, loseReply, startTestSite } from './e2e.ts'
+import { expectNotice, loseNextReply, startTestSite } from './e2e.ts'
 import { createTestStore } from './store.ts'
 
 const site = await startTestSite()
@@ -204,7 +204,7 @@ test.each(corrections)('$name whose reply got lost is booked only once if it is 
   const before = readBalances()
   const form = await open(path)
   await fillFirst(form)
-  await loseReply(form.page, requestUrl)
+  await loseNextReply(form.page, requestUrl)
   await form.tap(save)
   await expectNotice(form.page, '网络异常')
   await form.page.reload()

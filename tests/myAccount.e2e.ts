@@ -5,7 +5,7 @@ import { addUser } from '#server/accounts/users.ts'
 import { createStore } from '#server/stores/createStore.ts'
 import { hexMD5 } from '#src/utils/digest.ts'
 import { phoneActions } from './phoneActions.ts'
-import { expectNotice, loseReply, verifyMobile, readLastSmsCode, startTestSite, topPage } from './e2e.ts'
+import { expectNotice, loseNextReply, fillMobileAndCodes, readLastSmsCode, startTestSite, topPage } from './e2e.ts'
 import { createTestStore } from './store.ts'
 
 const site = await startTestSite({ weChatIdentity: async OpenID => ({ OpenID, NickName: '小明' }) })
@@ -47,7 +47,7 @@ test('after a person has changed their mobile number, they sign in with the new 
   await expectNotice(page, '密码错误')
   await type('输入当前账号密码', 'abc123')
   // The server changes the number, but its reply gets lost.
-  await loseReply(page, '**/user/mobile/**')
+  await loseNextReply(page, '**/user/mobile/**')
   await tap('完成')
   await expectNotice(page, '网络异常')
   await button('完成').dblclick()
@@ -65,7 +65,7 @@ test('after a person has changed their mobile number, they sign in with the new 
   await otherActions.signIn('13900000001', 'abc123')
   await expectNotice(otherPhone, '用户名或密码错误')
   await otherActions.tap('免费注册')
-  await verifyMobile(site, otherPhone, '13900000001')
+  await fillMobileAndCodes(site, otherPhone, '13900000001')
 })
 
 test('if the first verification code has expired, a person can request another one and still change their mobile number', async () => {
@@ -120,7 +120,7 @@ test('deleting an account frees its mobile number, and removes its data from the
   await addStoreOwner('13900000004', 'abc123')
   const { page, type, tap, expectPage, button } = await openAccountPage('13900000004', 'abc123')
   await page.locator(topPage).getByRole('button', { name: '注销账号' }).tap()
-  await verifyMobile(site, page, '13900000004')
+  await fillMobileAndCodes(site, page, '13900000004')
   await tap('下一步')
   await type('请输入您的账号密码', 'abc124')
   await tap('确认注销')

@@ -2,7 +2,7 @@
  * Removes browser features that iOS 15 or Chrome 100 doesn't have, so that end-to-end tests fail if the app uses them. Runs
  * in a page before its own scripts.
  */
-export const removeNewFeatures = () => {
+export const removeNewBrowserFeatures = () => {
   const removeProperties = (owner: object | undefined, ...names: PropertyKey[]) => {
     for (const name of names) if (owner) Reflect.deleteProperty(owner, name)
   }

@@ -3,7 +3,7 @@ import { expect, test } from 'vitest'
 import type { CustomerOffer } from '#model/customer.ts'
 import type { Product } from '#model/goods.ts'
 import { phoneActions } from './phoneActions.ts'
-import { goBackOnNotice, expectNotice, loseReply, startTestSite, topPage } from './e2e.ts'
+import { goBackOnNotice, expectNotice, loseNextReply, startTestSite, topPage } from './e2e.ts'
 import { createTestStore } from './store.ts'
 
 const site = await startTestSite()
@@ -150,7 +150,7 @@ test('if the reply to a saved quote template gets lost, saving another template 
     await page.getByRole('dialog').getByRole('textbox', { name: '模板名称' }).fill(name)
     await answerDialog('保存')
   }
-  await loseReply(page, '**/model/offer/*')
+  await loseNextReply(page, '**/model/offer/*')
   await saveTemplateAs('早市价')
   await expectNotice(page, '网络异常')
   await answerDialog('取消')

@@ -8,7 +8,7 @@ import { setTypedBalance } from '#server/ledger/typedBalances.ts'
 import { apiRoot } from '#server/serving/app.ts'
 import { transDate } from '#src/utils/dates.ts'
 import { phoneActions, documentActions } from './phoneActions.ts'
-import { expectNotice, loseReply, tapWithRetry, startTestSite } from './e2e.ts'
+import { expectNotice, loseNextReply, tapWithRetry, startTestSite } from './e2e.ts'
 import { createTestStore } from './store.ts'
 
 const site = await startTestSite()
@@ -448,7 +448,7 @@ test('after a lost reply, the quantity of a sale or return can be corrected as f
   await returnForm.tap('退货')
   await returnForm.expectPage('index/billing/billing')
   for (const [{ page, editLine, tap }, refusal] of [[sale, '库存数量不足'], [returnForm, '最多还能退']] as const) {
-    await loseReply(page, '**/sales*orderinfo/*')
+    await loseNextReply(page, '**/sales*orderinfo/*')
     for (const [count, notice] of [['4', '网络异常'], ['6', refusal], ['5', '保存单据成功']] as const) {
       await editLine('麻绳', '数量', count)
       await tap('确认保存')
@@ -467,7 +467,7 @@ test('if the reply to a delivery paid by card gets lost, it can be corrected wit
   await tap('修改')
   const card = field('会员卡扣款')
   await card.fill('60')
-  await loseReply(page, '**/salesorderinfo/*')
+  await loseNextReply(page, '**/salesorderinfo/*')
   await tap('确认保存')
   await expectNotice(page, '网络异常')
   await card.fill('300')

@@ -4,7 +4,7 @@ import type { SettleAccount } from '#model/finance.ts'
 import type { Product } from '#model/goods.ts'
 import { setTypedBalance } from '#server/ledger/typedBalances.ts'
 import { documentActions } from './phoneActions.ts'
-import { expectNotice, loseReply, startTestSite, topPage } from './e2e.ts'
+import { expectNotice, loseNextReply, startTestSite, topPage } from './e2e.ts'
 import { createTestStore } from './store.ts'
 
 const site = await startTestSite()
@@ -102,7 +102,7 @@ test('a sale is refused for lack of stock or payment; once corrected, it is save
   await expect.poll(() => field('现金收入').evaluate(input => input === document.activeElement)).toBe(true)
 
   await field('现金收入').fill('12')
-  await loseReply(page, '**/salesorderinfo/*')
+  await loseNextReply(page, '**/salesorderinfo/*')
   await tap('确认保存')
   await expectNotice(page, '单据可能已保存')
   expect(await field('现金收入').inputValue()).toBe('12.00')

@@ -1,7 +1,7 @@
 import type { Page } from 'playwright-core'
 import { expect, test } from 'vitest'
 import type { SalesOrderInfo } from '#model/sales.ts'
-import { drawBarcode } from './barCodes.ts'
+import { createBarcodeSvg } from './barCodes.ts'
 import { createComposingKeyboard } from './composingKeyboard.ts'
 import { phoneActions } from './phoneActions.ts'
 import { startTestSite } from './e2e.ts'
@@ -189,7 +189,7 @@ test('without https, a product can be added to a sale by taking a photo of its b
   const { page, photograph, tap, expectText } = await openWithCamera('/pages/index/billing/billing?hover=0&saleButtonTag=1')
   await photograph('No code', () => tap('扫码'))
   await page.getByText('照片上没有读到条码').waitFor()
-  await photograph(drawBarcode(codeByGoods.盐 ?? '', 'CODE128'), () => page.getByRole('button', { name: '拍照' }).tap())
+  await photograph(createBarcodeSvg(codeByGoods.盐 ?? '', 'CODE128'), () => page.getByRole('button', { name: '拍照' }).tap())
   await expectText('总计金额￥3.20')
 })
 
@@ -201,7 +201,7 @@ test('without https, the code in a photo fills the search or the number field of
   ]) {
     await openInsecurely(`/pages/${route}`)
     await expectPage(route)
-    await photograph(drawBarcode(codeByGoods.盐 ?? '', 'CODE128'), () => tap('扫码'))
+    await photograph(createBarcodeSvg(codeByGoods.盐 ?? '', 'CODE128'), () => tap('扫码'))
     const readFields = () => screen.locator('input').evaluateAll(fields => fields.map(field => 'value' in field && field.value))
     await expect.poll(readFields, { message: route }).toContain(codeByGoods.盐)
   }

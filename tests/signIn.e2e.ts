@@ -3,7 +3,7 @@ import { expect, test } from 'vitest'
 import { digestOf, hashPassword } from '#server/accounts/passwords.ts'
 import { createStore } from '#server/stores/createStore.ts'
 import { phoneActions } from './phoneActions.ts'
-import { requestSmsCode, expectNotice, loseReply, verifyMobile, readLastSmsCode, startTestSite, topPage } from './e2e.ts'
+import { requestSmsCode, expectNotice, loseNextReply, fillMobileAndCodes, readLastSmsCode, startTestSite, topPage } from './e2e.ts'
 
 let isClosed = false
 const site = await startTestSite({
@@ -29,7 +29,7 @@ test('a new user can follow a link, register, sign in and create a store, and on
   await tap('立即登录')
   await tap('免费注册')
 
-  await verifyMobile(site, page, '13900000001')
+  await fillMobileAndCodes(site, page, '13900000001')
   await type('请输入密码', 'abc123')
   await type('请确认密码', 'abc123')
   await expectText('短信验证码验证成功')
@@ -122,7 +122,7 @@ test('a person who has forgotten their password can set a new one and sign in wi
   await page.goto(site.url)
   await tap('立即登录')
   await tap('忘记密码')
-  await verifyMobile(site, page, '13900000001')
+  await fillMobileAndCodes(site, page, '13900000001')
   await tap('下一步')
   await type('请输入新密码', 'abc12345')
   await type('请确认新密码', 'abc12345')
@@ -143,7 +143,7 @@ test('a verification code still works if the reply to its request got lost and a
   site.db.run('delete from attempt')
   await page.goto(site.url)
   await tap('立即登录')
-  await loseReply(page, '**/verifycode/sms/**')
+  await loseNextReply(page, '**/verifycode/sms/**')
   await requestCode()
   await expectNotice(page, '网络异常')
   await page.goBack()

@@ -1,7 +1,7 @@
 import type { Page } from 'playwright-core'
 import { expect, test } from 'vitest'
 import { phoneActions } from './phoneActions.ts'
-import { requestSmsCode, expectNotice, verifyMobile, startTestSite } from './e2e.ts'
+import { requestSmsCode, expectNotice, fillMobileAndCodes, startTestSite } from './e2e.ts'
 import { createTestStore } from './store.ts'
 
 const site = await startTestSite()
@@ -159,7 +159,7 @@ test('a former employee who wants a store of their own is told to reset the pass
   await expectNotice(phone, '账号已注册，请用“忘记密码”重设密码后登录')
   await phone.goBack()
   await tap('忘记密码')
-  await verifyMobile(site, phone, mobile)
+  await fillMobileAndCodes(site, phone, mobile)
   await tap('下一步')
   await type('请输入新密码', 'own123')
   await type('请确认新密码', 'own123')

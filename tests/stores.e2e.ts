@@ -7,7 +7,7 @@ import { apiRoot } from '#server/serving/app.ts'
 import { createStore } from '#server/stores/createStore.ts'
 import { hexMD5 } from '#src/utils/digest.ts'
 import { phoneActions } from './phoneActions.ts'
-import { expectNotice, fillDeletionDialog, startTestSite } from './e2e.ts'
+import { expectNotice, fillStoreDeletionDialog, startTestSite } from './e2e.ts'
 import { createTestStore } from './store.ts'
 
 const site = await startTestSite()
@@ -192,7 +192,7 @@ test('after the owner has deleted a store\'s data with a verification code, its 
   await tap('删除数据')
   await page.getByRole('dialog').getByRole('button', { name: '点错了' }).tap()
   await tap('删除数据')
-  const deleteButton = await fillDeletionDialog(site, page)
+  const deleteButton = await fillStoreDeletionDialog(site, page)
   // The reply gets lost after the data were deleted. The second tap must succeed all the same.
   await page.route('**/data/clear/**', async call => {
     await call.fetch()
@@ -231,7 +231,7 @@ test('an owner who deletes a store goes on in their other one, and creates a new
   await second.signIn('13800000001', 'abc123')
   const deleteStore = async () => {
     await tap('删除店铺')
-    await (await fillDeletionDialog(site, page)).tap()
+    await (await fillStoreDeletionDialog(site, page)).tap()
     await expectNotice(page, '删除成功')
     await signIn(page)
   }

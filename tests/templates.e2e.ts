@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
 import type { TemplateHeader } from '#model/template.ts'
 import { phoneActions } from './phoneActions.ts'
-import { expectNotice, loseReply, startTestSite } from './e2e.ts'
+import { expectNotice, loseNextReply, startTestSite } from './e2e.ts'
 import { createTestStore } from './store.ts'
 
 const store = createTestStore(await startTestSite())
@@ -111,7 +111,7 @@ test('a template for sales can be created, edited and turned into a sale at once
   await tap(/^菜油/)
   await page.getByRole('dialog').getByRole('textbox', { name: '备注' }).fill('要新的')
   await page.getByRole('dialog').getByRole('button', { name: '保存' }).tap()
-  await loseReply(page, '**/model/sales/*')
+  await loseNextReply(page, '**/model/sales/*')
   await tap('开单')
   await confirm()
   await expectNotice(page, '网络异常')

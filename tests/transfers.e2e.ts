@@ -4,7 +4,7 @@ import type { SettleAccount } from '#model/finance.ts'
 import type { Product } from '#model/goods.ts'
 import { rightsOfRole } from '#server/requests/roles.ts'
 import { phoneActions } from './phoneActions.ts'
-import { expectNotice, loseReply, startTestSite } from './e2e.ts'
+import { expectNotice, loseNextReply, startTestSite } from './e2e.ts'
 import { createTestStore } from './store.ts'
 
 const site = await startTestSite()
@@ -54,7 +54,7 @@ test('a transfer moves products to another warehouse for a fee, and voiding it r
   await screen.getByRole('textbox', { name: '数量 茶杯' }).fill('5')
 
   // The form must stay after a lost reply, and saving it again must not add a second transfer.
-  await loseReply(page, '**/stocktransfer/*')
+  await loseNextReply(page, '**/stocktransfer/*')
   await tap('确认保存')
   await expectNotice(page, '网络异常')
   await tap('确认保存')
@@ -135,7 +135,7 @@ test('a transfer can be confirmed in parts, and the second warehouse can take in
   const { screen, tap } = transferActions(page)
   await tap(/^调拨单 DBD/)
   await screen.getByRole('textbox', { name: '数量 茶杯' }).fill('6')
-  await loseReply(page, '**/stockinout/out/*')
+  await loseNextReply(page, '**/stockinout/out/*')
   await tap('确认出库')
   await expectNotice(page, '网络异常')
   await tap('确认出库')
@@ -157,7 +157,7 @@ test('a transfer can be confirmed in parts, and the second warehouse can take in
   await screen.getByRole('tab', { name: '出库', exact: true }).tap()
   await tap(/^调拨单 DBD/)
   await quantityField.fill('3')
-  await loseReply(page, '**/stockinout/out/*')
+  await loseNextReply(page, '**/stockinout/out/*')
   await tap('确认出库')
   await expectNotice(page, '网络异常')
   await page.evaluate(() => document.dispatchEvent(new Event('visibilitychange')))
@@ -243,7 +243,7 @@ test('a stock check of 1,010 products is saved in parts of 500, one with each ta
   await tap(/^仓库/)
   await page.getByRole('dialog').getByText('主仓库').tap()
   await expectText('盈亏数量 (7070)')
-  await loseReply(page, '**/productcheckstockpost/*')
+  await loseNextReply(page, '**/productcheckstockpost/*')
   for (const notice of ['网络异常', '前500种货品已保存，还剩510种', '前500种货品已保存，还剩10种', '保存成功']) {
     await tap('保存')
     await expectNotice(page, notice)

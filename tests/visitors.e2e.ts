@@ -6,7 +6,7 @@ import { openSession } from '#server/accounts/sessions.ts'
 import { addUser, userRecord } from '#server/accounts/users.ts'
 import { createStore } from '#server/stores/createStore.ts'
 import { phoneActions } from './phoneActions.ts'
-import { expectNotice, verifyMobile, startTestSite, topPage } from './e2e.ts'
+import { expectNotice, fillMobileAndCodes, startTestSite, topPage } from './e2e.ts'
 import { createTestStore } from './store.ts'
 
 const site = await startTestSite({ weChatIdentity: async OpenID => ({ OpenID, NickName: '' }) }, { ShowShare: true })
@@ -46,7 +46,7 @@ test('a person without an account can scan a poster, confirm a mobile number, an
   await answerDialog('去绑定')
 
   await expectPage('goods/BindingMobile/BindingMobile')
-  await verifyMobile(site, page, '13900000001')
+  await fillMobileAndCodes(site, page, '13900000001')
   await type('请设置登录密码', 'abc123')
   await button('绑定验证').dblclick()
 
@@ -114,7 +114,7 @@ test('a customer who has forgotten their password can reset it on a new phone, a
   await type('输入手机号码', '13900000008')
   await tap('忘记密码')
   await expectPage('login/forget/forgetPasswd')
-  await verifyMobile(site, page, '13900000008')
+  await fillMobileAndCodes(site, page, '13900000008')
   await tap('下一步')
   await type('请输入新密码', 'abc12345')
   await type('请确认新密码', 'abc12345')
@@ -149,7 +149,7 @@ test('a WeChat user who follows a link to an offer gets one account for WeChat a
   await answerDialog('去绑定')
   await tap('授权')
   await expectPage('goods/BindingMobile/BindingMobile')
-  await verifyMobile(site, page, '13900000002')
+  await fillMobileAndCodes(site, page, '13900000002')
   await type('请设置登录密码', 'abc123')
   await tap('绑定验证')
   await expectPage('goods/quotation/quotationBilling')

@@ -6,8 +6,8 @@ import { recordCount, slowdown, type SlowPhone } from './slowPhone.ts'
  * Measures the milliseconds from typing a search text, and from tapping +, until the result is drawn. `blank` counts the
  * frames without rows while the list scrolls fast.
  */
-const measureList = (texts: string[]) => async (page: Page) => {
-  const { typing, tapping, blank } = await page.evaluate(async texts => {
+const measureListActions = (searchTexts: string[]) => async (page: Page) => {
+  const { typing, tapping, blank } = await page.evaluate(async searchTexts => {
     const measureFrame = async (act: () => void) => {
       const start = performance.now()
       act()
@@ -21,7 +21,7 @@ const measureList = (texts: string[]) => async (page: Page) => {
     const list = document.querySelector('.virtual-list')
     if (!(field instanceof HTMLInputElement) || !list) throw new Error('no list')
     const typing: number[] = []
-    for (const text of texts) {
+    for (const text of searchTexts) {
       typing.push(await measureFrame(() => {
         field.value = text
         field.dispatchEvent(new Event('input'))
@@ -45,7 +45,7 @@ const measureList = (texts: string[]) => async (page: Page) => {
       if (!document.elementFromPoint(left + width / 2, top + height / 2)?.closest('.entry')) blank++
     }
     return { typing, tapping, blank }
-  }, texts)
+  }, searchTexts)
   return { typing: median(typing), tapping: median(tapping), blank }
 }
 
@@ -55,17 +55,17 @@ export const measureLists = async (phone: SlowPhone): Promise<Row[]> => {
   const goods = await phone.measurePage(
     'pages/index/billing/selectGoods/selectGoods',
     '.entry',
-    measureList(['n', 'nf', 'kqs7', 'kqs77', '690000000012', '山泉', '']),
+    measureListActions(['n', 'nf', 'kqs7', 'kqs77', '690000000012', '山泉', '']),
   )
   const catalogue = await phone.measurePage(
     'pages/goods/goods',
     '.entry',
-    measureList(['n', 'nf', 'kqs7', 'kqs77', '690000000012', '山泉', '']),
+    measureListActions(['n', 'nf', 'kqs7', 'kqs77', '690000000012', '山泉', '']),
   )
   const customers = await phone.measurePage(
     'pages/index/billing/selectGuest/selectGuest',
     '.entry',
-    measureList(['z', 'zj', 'xmb7', 'xmb77', '张', '卖部9', '']),
+    measureListActions(['z', 'zj', 'xmb7', 'xmb77', '张', '卖部9', '']),
   )
   return [
     createTimeRow(`typing in the search of ${recordCount} goods, processor slowed ${slowdown} times`, goods.typing, 100),

@@ -57,14 +57,14 @@ const measureTap = (page: Page, name: string, route: string, isSinceReply = fals
   return end - Math.max(start, ...isSinceReply ? replyTimes() : [])
 }, [name, route, isSinceReply] as const)
 
-const signIn = async (page: Page) => {
+const measureSignIn = async (page: Page) => {
   await page.getByRole('button', { name: '立即登录' }).click()
   await page.locator('input[type=password]').fill(password)
   await page.getByRole('checkbox').check()
   return measureTap(page, '登录', home, true)
 }
 
-const measurePageChanges = async (page: Page) => {
+const measureSlowestPageChange = async (page: Page) => {
   const times = pageChanges.map((): number[] => [])
   for (let round = 0; round < rounds; round++) {
     for (const [step, [name, route]] of pageChanges.entries()) {
@@ -109,10 +109,10 @@ const measureTab = (tab: typeof documentsTab) => async (page: Page) => {
 
 export const measurePages = async (phone: SlowPhone): Promise<Row[]> => {
   const signIns: number[] = []
-  for (let round = 0; round < rounds; round++) signIns.push(await phone.measurePage('pages/login/login', '.page', signIn))
+  for (let round = 0; round < rounds; round++) signIns.push(await phone.measurePage('pages/login/login', '.page', measureSignIn))
   return [
     createTimeRow(`the home screen once a sign-in is answered, processor slowed ${slowdown} times`, median(signIns), 100),
-    createTimeRow(`a page change until the next tap counts, the slowest of ${pageChanges.length}`, await phone.measurePage(home, '.entries', measurePageChanges), 100),
+    createTimeRow(`a page change until the next tap counts, the slowest of ${pageChanges.length}`, await phone.measurePage(home, '.entries', measureSlowestPageChange), 100),
     createTimeRow(`the first of ${saleCount} sales once they are answered`, await phone.measurePage(home, '.entries', measureTab(documentsTab)), 100),
     createTimeRow('a report with its chart once it is answered', await phone.measurePage(home, '.entries', measureTab(reportTab)), 100),
   ]

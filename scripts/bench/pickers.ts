@@ -13,8 +13,8 @@ import { bringUpToDate } from '#server/serving/upgrade.ts'
 import { joinStore } from '#server/stores/staff.ts'
 import { launchOptions } from '../../tests/browser.ts'
 import { createTimeRow, type Row } from './row.ts'
-import { startServer } from './server.ts'
-import { signInPhone, createStoreWithRows } from './slowPhone.ts'
+import { startServerProcess } from './server.ts'
+import { signInPhone, createStoreWithGoodsAndCustomers } from './slowPhone.ts'
 
 const goodsCount = 50_000
 const phoneCount = 3
@@ -22,14 +22,14 @@ const saleCount = 100
 const salespersonRoleID = 4
 
 /** Measures the slowest sale while salespeople open the product picker of a large store on new phones, which load all products first. */
-export const measurePickers = async (): Promise<Row[]> => {
+export const measureSalesWhilePickersLoad = async (): Promise<Row[]> => {
   const folder = mkdtempSync(join(tmpdir(), 'vantrel-bench-'))
   const dist = join(folder, 'dist')
   // Build the app in another process: in this one, cleaning up the memory afterwards would distort the times.
   execFileSync(process.execPath, ['node_modules/vite/bin/vite.js', 'build', '--logLevel', 'warn', '--outDir', dist])
   const db = openDb(join(folder, 'store.db'))
   bringUpToDate(db)
-  const owner = await createStoreWithRows(db, goodsCount)
+  const owner = await createStoreWithGoodsAndCustomers(db, goodsCount)
   const { StoreID = 0 } = owner.loginInfo ?? {}
   db.exec(`
     insert into balance
@@ -47,7 +47,7 @@ export const measurePickers = async (): Promise<Row[]> => {
   })
   db.close()
 
-  const server = startServer(folder, { DIST: dist })
+  const server = startServerProcess(folder, { DIST: dist })
   const browser = await chromium.launch(launchOptions)
   try {
     const [greeting] = await once(server.stdout, 'data')

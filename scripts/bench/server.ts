@@ -51,7 +51,7 @@ const searches: [path: string, query: object][] = [
 ]
 
 /** Starts the server as `npm start` does, with the same memory limits. */
-export const startServer = (folder: string, settings: Record<string, string> = {}) => {
+export const startServerProcess = (folder: string, settings: Record<string, string> = {}) => {
   const { scripts } = JSON.parse(readFileSync('package.json', 'utf8'))
   const [, options = ''] = /&& node (.+)$/.exec(scripts.start) ?? []
   return spawn(process.execPath, options.split(' '), {
@@ -95,7 +95,7 @@ export const measureServer = async (): Promise<Row[]> => {
   console.log('Writing a store with 1,000,000 sale lines …')
   const token = buildLargeStore(folder)
   const smallStore = createSmallStore(folder)
-  const server = startServer(folder)
+  const server = startServerProcess(folder)
   try {
     const [greeting] = await once(server.stdout, 'data')
     const api = `${/http:\S+/.exec(String(greeting))?.[0]}${apiRoot}`
@@ -161,7 +161,7 @@ export const measureServer = async (): Promise<Row[]> => {
       },
       ...rareActions,
       ...floods,
-      ...await measureUpdates(folder, () => startServer(folder)),
+      ...await measureUpdates(folder, () => startServerProcess(folder)),
     ]
   } finally {
     server.kill()

@@ -6,7 +6,7 @@ const firstPages = ['/index.html', '/src/pages/login/login.vue']
 const maxKilobytes = 150
 
 /** Measures the scripts and styles that a phone loads before it shows the sign-in page, gzipped. */
-export const measureSize = async (): Promise<Row> => {
+export const measureFirstVisitSize = async (): Promise<Row> => {
   const built = await build({ logLevel: 'warn', build: { write: false } })
   if (!('output' in built)) throw new Error('one build was asked for')
   const { output } = built

@@ -26,14 +26,14 @@ export const slowdown = 4
 
 export const password = 'abc123'
 
-/** Creates a store with `rows` products and as many customers. Returns the data that a phone stores after its owner has signed in. */
-export const createStoreWithRows = async (db: Db, rows: number) => {
+/** Creates a store with `count` products and as many customers. Returns the data that a phone stores after its owner has signed in. */
+export const createStoreWithGoodsAndCustomers = async (db: Db, count: number) => {
   const Mobile = '13800000001'
   const owner = addUser(db, { UserName: '王店长', Mobile, PasswordHash: await hashPassword(hexMD5(password)) })
   const StoreID = createStore(db, owner, { ShopName: '大卖场', IndustryID: 3 })
   db.update('user', { DefaultHome: 2 }, { UserID: owner })
   const numbersSql = (last: number) => `with recursive n (i) as (select 1 union all select i + 1 from n where i < ${last})`
-  const rowNumbersSql = numbersSql(rows)
+  const rowNumbersSql = numbersSql(count)
   db.exec(`
     ${rowNumbersSql} insert into product (StoreID, ProductName, Initials, BarCode, Spec, RetailPrice, UnitID, ProductTypeID, Status, Created)
       select ${StoreID}, '农夫山泉矿泉水' || i, 'NFSQKQS' || i, 6900000000000 + i, '500ml', 1.5, 1, 0, 1, '' from n;
@@ -71,7 +71,7 @@ export const startSlowPhone = async () => {
   const db = openDb(join(folder, 'store.db'))
   const app = buildApp(db, createTestServices({ uploads: folder }).services)
   serveWeb(app, dist, folder, {})
-  const owner = await createStoreWithRows(db, recordCount)
+  const owner = await createStoreWithGoodsAndCustomers(db, recordCount)
   const url = await app.listen({ port: 0, host: '127.0.0.1' })
   const browser = await chromium.launch(launchOptions)
   const context = await browser.newContext({ viewport: { width: 375, height: 667 }, deviceScaleFactor: 2, isMobile: true, hasTouch: true })

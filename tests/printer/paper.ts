@@ -50,7 +50,7 @@ const encodeBars = (code: string, format: string | undefined) => {
 const openingBrace = 0x7b
 
 /** In Code 128 data, "{" and a letter select a character set. In set C each byte stands for two digits. */
-const decodeCode = (data: number[]) => {
+const decodeBarcodeData = (data: number[]) => {
   if (data[0] !== openingBrace) return String.fromCharCode(...data)
   const rest = [...data]
   let code = ''
@@ -104,7 +104,7 @@ export const printOn = (kind: PaperKind | `${PaperKind}`, bytes: Uint8Array): Pa
     // The preview also draws data that are still arriving, so the 0 that ends the bar code can be missing.
     const length = kind < 65 ? Math.max(0, bytes.indexOf(0, position) - position) : nextByte()
     const data = [...bytes.subarray(position, position + length)]
-    const code = decodeCode(data)
+    const code = decodeBarcodeData(data)
     position += kind < 65 ? length + 1 : length
     const bars = encodeBars(code, data[0] === openingBrace && data[1] === 0x42 ? 'CODE128B' : barFormats[kind < 65 ? kind + 65 : kind])
     if (!bars || x + bars.length * barWidth > headWidth) return reportMistake(`bars of ${code}`)

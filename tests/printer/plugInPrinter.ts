@@ -4,7 +4,7 @@ import { build } from 'vite'
 import { printOn, type PaperKind } from './paper.ts'
 import type { PrinterState, PrinterOptions } from './printer.ts'
 
-const bundlePrinter = async () => {
+const bundlePrinterScript = async () => {
   const built = await build({
     configFile: false,
     logLevel: 'error',
@@ -19,7 +19,7 @@ let printerScript: Promise<string> | undefined
 
 /** Simulates a Bluetooth printer near the phone, from the next load of the page on. */
 export const plugInPrinter = async (page: Page, options: PrinterOptions = {}) => {
-  printerScript ??= bundlePrinter()
+  printerScript ??= bundlePrinterScript()
   await page.addInitScript({ content: `${await printerScript};printing.plugInPrinter(${JSON.stringify(options)})` })
   const writes = () => page.evaluate(() => globalThis.printer?.writes ?? [])
   return {

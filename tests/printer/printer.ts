@@ -30,7 +30,7 @@ declare global {
 const printerName = 'BlueTooth Printer'
 const serviceID = '000018f0-0000-1000-8000-00805f9b34fb'
 
-const createCharacteristic = (id: string, properties: object, write: (bytes: DataView) => Promise<void>) =>
+const createBluetoothCharacteristic = (id: string, properties: object, write: (bytes: DataView) => Promise<void>) =>
   Object.assign(new EventTarget(), {
     uuid: `0000${id}-0000-1000-8000-00805f9b34fb`,
     properties: { notify: false, read: false, write: false, writeWithoutResponse: false, ...properties },
@@ -57,8 +57,8 @@ export const plugInPrinter = ({ canSearch = false, deviceNames = [printerName] }
   }
 
   const characteristics = [
-    createCharacteristic('2af0', { notify: true }, write),
-    createCharacteristic('2af1', { write: true, writeWithoutResponse: true }, write),
+    createBluetoothCharacteristic('2af0', { notify: true }, write),
+    createBluetoothCharacteristic('2af1', { write: true, writeWithoutResponse: true }, write),
   ]
   const service = {
     uuid: serviceID,

@@ -2,7 +2,7 @@ import { formatTime } from '#src/utils/dates.ts'
 import type { createTestStore } from './store.ts'
 
 /** Fills a store with long names and amounts in millions, to test whether pages have room for them. */
-export const fillLargeStore = async ({ callApi, addGoods, addEmployee, owner }: ReturnType<typeof createTestStore>) => {
+export const addRecordsWithLongNames = async ({ callApi, addGoods, addEmployee, owner }: ReturnType<typeof createTestStore>) => {
   const OrderDate = formatTime()
   const price = 12_160_000
   const customers = [
