@@ -14,7 +14,7 @@ const recordOutput = (output: string | Uint8Array) => {
 process.stdout.write = recordOutput
 process.stderr.write = recordOutput
 
-// The server logs with `fs.writeSync`, which bypasses `process.stdout`, so recordOutput its output here too.
+// The server logs with `fs.writeSync`, which bypasses `process.stdout`, so record its output here too.
 const { writeSync } = fs
 Object.assign(fs, {
   writeSync: (...given: Parameters<typeof writeSync>) => given[0] === 1 && recordOutput(given[1])

@@ -68,8 +68,8 @@ test('a new salesperson can sell but sees no profit; another role, or the end of
   await seller.tap('保存')
   await expectNotice(phone, '保存单据成功')
   await seller.expectPage('index/index')
-  // After a promotion, the employee sees the button for statistics when they look at the phone again.
   await seller.button('货品').waitFor()
+  // After getting a role with more rights, the employee sees the button for statistics when they look at the phone again.
   await changeEmployee(ownerPage, '小李', /^员工权限/, '销售主管')
   await phone.evaluate(() => document.dispatchEvent(new Event('visibilitychange')))
   await seller.button('统计').waitFor()
@@ -133,7 +133,7 @@ test('if the store\'s SIM card passes on to new employees, the phone of the firs
   await owner.tap(/^添加$/)
   await expectNotice(ownerPage, '加入成功')
 
-  // The third employee gets the same first password as the first one.
+  // The third employee gets the password that the first one's phone has stored. This phone must not sign in all the same.
   removeColleague()
   await addColleague('小郑')
   await restartApp()

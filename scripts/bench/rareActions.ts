@@ -36,7 +36,7 @@ export const measureUpdates = async (folder: string, start: () => ChildProcess):
   const rows: Row[] = []
   for (const [version, limit] of [[1, 30_000], [15, 5000]] as const) {
     const db = new DatabaseSync(join(folder, 'store.db'))
-    // These versions didn't store yet which stores are linked.
+    // These versions didn't store yet which stores are linked, so the update has to find the links.
     db.exec(`delete from storelink; pragma user_version = ${version}`)
     db.close()
     const startedAt = performance.now()
