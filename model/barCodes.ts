@@ -7,7 +7,7 @@ export const calculateCheckDigit = (code: string) => {
 /** An American bar code has 12 digits. Input fields append a check digit to it, and some scanners put a 0 before it. */
 const barCodeVariants = (digits: string) => [digits, `${digits}${calculateCheckDigit(digits)}`, `0${digits}`]
 
-/** All forms in which a product may have the scanned bar code, the scanned form first: American codes have several. */
+/** All forms in which the scanned bar code may be stored, the scanned form first. American codes have several forms. */
 export const equivalentBarCodes = (scanned: string) => {
   const code = scanned.trim()
   const american = [code, code.slice(0, 12), code.slice(1)].filter(digits => /^\d{12}$/.test(digits) && barCodeVariants(digits).includes(code))

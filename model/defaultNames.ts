@@ -4,7 +4,10 @@ import type { SettleAccount } from './finance.ts'
 
 export const walkInNames = { retail: '零售客户', wholesale: '批发客户', supplier: '零散供应商' } as const
 
-/** Every store has these labels. Phones show them in this order, and select the third one automatically if a sale isn't fully paid. */
+/**
+ * Every store has these labels. Phones show them in this order, and select the third one (未付清, not fully paid) automatically
+ * if a sale has an unpaid amount.
+ */
 export const salesLabels = [
   { ID: 1, LabelName: '加急' }, { ID: 2, LabelName: '已结清' }, { ID: 6, LabelName: '未付清' }, { ID: 3, LabelName: '已发货' },
   { ID: 4, LabelName: '待发货' }, { ID: 5, LabelName: '待开票' }, { ID: 7, LabelName: '已开票' }, { ID: 8, LabelName: '其他' },
@@ -20,7 +23,7 @@ export const defaultAccounts = [
   { SettleAccountName: '支付宝', AccountTypeID: 5 }, { SettleAccountName: '银行卡', AccountTypeID: 2 },
 ] satisfies Partial<SettleAccount>[]
 
-/** Each unit with its own key in the language packs: elsewhere in the app, the same character may count other things. */
+/** Default units, each with its own key in the language packs: the character alone may count other things elsewhere in the app. */
 export const defaultUnits = {
   个: 'siml_单位个', 件: 'siml_单位件', 箱: 'siml_单位箱', 盒: 'siml_单位盒', 包: 'siml_单位包', 瓶: 'siml_单位瓶', 袋: 'siml_单位袋', 条: 'siml_单位条',
   支: 'siml_单位支', 台: 'siml_单位台', 套: 'siml_单位套', 双: 'siml_单位双', 张: 'siml_单位张', 米: 'siml_单位米', 斤: 'siml_单位斤', 公斤: 'siml_单位公斤',

@@ -59,7 +59,10 @@ export interface TradeOrder extends Versioned {
   WarehouseID: number
   /** Joined by commas. */
   ProductNames: string
-  /** Set by the server: the unpaid amount, less returns. After a receipt or payment has settled the document, the amount that it paid. */
+  /**
+   * Set by the server: the unpaid amount, less returns. Once a receipt or payment has settled the document, the amount that
+   * this receipt or payment covered.
+   */
   OpenAmount?: number
 }
 

@@ -62,7 +62,7 @@ export interface ProductPageQuery extends WholeListQuery {
   /** The number of a sort order: see `sortOrders` on the server. */
   OrderBy: number
   Warning: number
-  /** 0 = all, 1 = no products without stock tracking, 2 = no products that are out of stock, 3 = neither of the two. */
+  /** 0 = all products; 1 leaves out products without stock tracking, 2 those that are out of stock, 3 both. */
   Zero: number
   /** -1 = all, 0 = products without a category. */
   ProductTypeID: number
@@ -174,7 +174,7 @@ export interface ProductHistoryLine {
   TotalPrice: number
   TotalPriceFinal: number
   UnitID: number
-  /** Total of all lines of the same day, like `DayMoney`. */
+  /** Total quantity of all lines of the same day; `DayMoney` is their total amount. */
   DayAmount: number
   DayMoney: number
 }

@@ -37,7 +37,7 @@ export interface PurchaseOrderDeletion {
   PurchaseOrderProducts: Pick<PurchaseOrderProduct, 'Amount' | 'OrderID' | 'OldAmount' | 'ProductID'>[]
 }
 
-/** The freight of a purchase. It is booked only when a purchase with its id is saved. */
+/** The freight of a purchase. It is booked only when a purchase is saved that has this freight's id. */
 export interface PurchaseExpressFee {
   PurchaseExpressFeeID: number
   GroupID: number

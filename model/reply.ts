@@ -7,10 +7,10 @@ export interface Reply<T = unknown> {
   Data?: T
   /** The reason to show if the request was refused. */
   Msg?: string
-  /** `Msg` without its `Values`: the phone translates this text, then fills them in. */
+  /** `Msg` with `{}` in place of its `Values`: the phone translates this text, then fills in the values. */
   Text?: string
   Values?: (string | number)[]
-  /** The label of the refused field. The phone translates it and fills it in instead of `Values`. */
+  /** The label of the refused field. The phone translates the label, and fills it into `Text` instead of `Values`. */
   Field?: string
   /** Products of this store that caused the refusal: the phone offers to open them. */
   Goods?: BlockingGoods[]
@@ -22,9 +22,9 @@ export interface Reply<T = unknown> {
   Sum?: number
   /** Totals of each day on this page of a list of documents, including documents on other pages. */
   Days?: DaySum[]
-  /** Totals of the documents behind a profit, on all pages. */
+  /** Totals of all documents from which a profit was calculated, including those on other pages. */
   Total?: { TotalPrice: number, Cost: number, Profit: number }
-  /** A figure's change on each day, oldest first; days without a change are left out. */
+  /** For the chart of a report: its income, expense or profit on each day, oldest first. Days without any are left out. */
   Trend?: DayFigure[]
 }
 
@@ -62,7 +62,10 @@ export interface PageQuery {
 
 /** Finds documents by names that the phone shows translated. */
 export interface NameSearch {
-  /** Stored names whose translation contains the search text: names that every store has from the start are stored in Chinese. */
+  /**
+   * Stored names whose translation contains the search text. The names that every store has from the start, such as 零售客户,
+   * are stored in Chinese.
+   */
   StoredNames?: readonly string[]
 }
 

@@ -37,12 +37,15 @@ interface Traded extends Payment {
   Point: number
 }
 
-/** What is left of a sale or a purchase after its other returns. */
+/** What can still be returned of a sale or a purchase. A return that is being shown or edited doesn't reduce it. */
 export interface Returnable extends Traded {
   Lines: SoldGoods[]
   /** Extra fees that the customer pays beside the products. */
   Fees: number
-  /** Earlier returns refunded whole amounts. This is the difference to the exact value of their products; the last return gets it. */
+  /**
+   * The rounding difference of earlier returns: the exact value of their products, less the rounded value that was refunded.
+   * The return of the last products adds this difference.
+   */
   Rounded?: number
 }
 
@@ -53,7 +56,7 @@ export const sumAmountsByProduct = (lines: readonly Pick<PricedGoods, 'ProductID
   return amounts
 }
 
-/** The line from which a returned product is subtracted: the same specification and price first, then the next best match. */
+/** Rules to choose the line from which a returned product is subtracted. A line that fits an earlier rule is used first. */
 const matchRules: ((line: PricedGoods, gone: PricedGoods) => boolean)[] = [
   (line, gone) => line.Spec === gone.Spec && line.Price === gone.Price,
   (line, gone) => line.Spec === gone.Spec,
@@ -61,7 +64,10 @@ const matchRules: ((line: PricedGoods, gone: PricedGoods) => boolean)[] = [
   () => true,
 ]
 
-/** Subtracts products from the lines that match best. `left` are the lines with what remains, `over` is what exceeds them. */
+/**
+ * Subtracts products from the lines that match best. Returns the lines with their remaining quantities (`left`), and the
+ * products that exceed them (`over`).
+ */
 export const subtractGoods = <Line extends PricedGoods, Taken extends PricedGoods>(lines: readonly Line[], taken: readonly Taken[]) => {
   const left = lines.map(line => ({ ...line }))
   const excess = taken.map(line => ({ ...line }))
@@ -88,8 +94,9 @@ const sumValueAfterDiscount = (lines: readonly SoldGoods[]) => lines.reduce(
 )
 
 /**
- * Whether a refund differs from the value of the products only by rounding: by less than 1 if amounts are whole, else by a
- * few cents, since an earlier return may have been deleted. If a refund is lower than that, it was meant to be.
+ * Whether the value of a return differs from that of its products only by rounding: by less than 1 if amounts are whole,
+ * else by a few cents, since an earlier return may have been deleted. A larger difference was intended, such as a deduction
+ * for a broken piece.
  */
 const isRoundingDifference = (difference: number, { Lines, TotalPriceFinal }: Traded) =>
   Math.abs(difference) <= Lines.length / 100 || difference < 1 && TotalPriceFinal >= minSumWithoutCents && Number.isInteger(TotalPriceFinal)
@@ -145,8 +152,8 @@ const refundAboveGoodsValue: ExcessRule<unknown> = [
 ]
 
 /**
- * All that neither card balance nor points have paid. It may be refunded in money, since a receipt that isn't linked to the
- * sale may have paid it.
+ * The part of the sale that neither card balance nor points have paid. All of it may be refunded in money, even if it looks
+ * unpaid: a receipt that isn't linked to the sale may have paid it.
  */
 export const maxMoneyRefund = ({ TotalPriceFinal, Fees, CardPay, PointTransPrice }: Omit<Returnable, 'Lines'>) =>
   cents(TotalPriceFinal + Fees - CardPay - PointTransPrice)
@@ -162,9 +169,12 @@ export const findReturnExcess = createExcessFinder<Returnable>([
 /** Limits for the return of a product if the return names no sale. */
 export interface TermsWithoutSale {
   ProductID: number
-  /** The highest price that this customer can have paid for one. */
+  /**
+   * The highest price that this customer may have paid for one piece, by the price list and their quotes: without the sale,
+   * the real price isn't known.
+   */
   Price: number
-  /** 1 = the customer paid by card or with points for some that they haven't returned yet. */
+  /** 1 = the customer paid by card or with points for some of these products, and hasn't returned all of them yet. */
   ByCard: Flag
   /** 1 = a product without stock tracking: the stock doesn't show whether it came back. */
   IsZeroStock: Flag
@@ -190,7 +200,7 @@ export const findExcessWithoutSale = createExcessFinder<readonly TermsWithoutSal
 export const discountRateForReturn = ({ TotalPrice, TotalPriceFinal }: Pick<Returnable, 'TotalPrice' | 'TotalPriceFinal'>) =>
   TotalPrice > 0 ? Math.max(0, TotalPriceFinal) / TotalPrice * 100 : 100
 
-/** The share of `all` that `part` has in `whole`, rounded up. */
+/** `all` × `part` / `whole`, rounded up to a whole number, but at most `all`. */
 const calculateShare = (all: number, part: number, whole: number) => whole > 0 ? Math.min(all, Math.ceil(round(all * part / whole, 6))) : 0
 
 /** The number of points that paid this amount. */

@@ -1,4 +1,7 @@
-/** Larger than the error of a few calculations, smaller than the last digit of any amount here. */
+/**
+ * In relation to the rounded number: larger than the floating-point error of a few calculations, smaller than the last digit
+ * of any amount here.
+ */
 const roundingTolerance = 2 ** -50
 
 /**
@@ -10,8 +13,8 @@ export const round = (value: number, decimals = 2) => {
   return Math.round(scaled + Math.abs(scaled) * roundingTolerance) / 10 ** decimals + 0
 }
 
-/** Rounds an amount of money. Phones and server do it only here. */
+/** Rounds an amount of money to cents. Phones and server both use this function, so that their amounts agree. */
 export const cents = (amount: number) => round(amount)
 
-/** Where people don't pay in cents, amounts from this one on are whole. */
+/** Where people don't pay in cents, as in Vietnam, amounts from this one on are whole. */
 export const minSumWithoutCents = 10_000

@@ -51,7 +51,7 @@ export interface SalesOrder extends TradeOrder {
   SalesOrderID?: number
   /** Paid with the deposit of the reservation. */
   EarnestPay?: number
-  /** 1 = settled by a receipt. */
+  /** 1 = a receipt has settled the unpaid amount. */
   IsRepayment?: Flag
 }
 
@@ -147,7 +147,7 @@ export interface SalespersonLineQuery extends PageQuery {
   End: string
 }
 
-/** Every store has the labels 1 to 8: 2 = fully paid, 6 = not fully paid. */
+/** Every store has the labels 1 to 8. Two of them tell whether a sale is paid: 2 = fully paid, 6 = not fully paid. */
 export interface SalesLabel {
   ID: number
   StoreID: number

@@ -34,6 +34,9 @@ export const unpaidPurchaseAmount = (
  */
 export const amountToSettle = (unpaid: number, debt = Infinity) => Math.min(unpaid, Math.max(0, debt))
 
-/** The money paid with the document. If a receipt or payment has settled it, this one paid the whole `OpenAmount`. */
+/**
+ * All money paid for a document: with the document itself, and by the receipt or payment that has settled it, which covered
+ * the whole `OpenAmount`.
+ */
 export const paidInMoney = ({ Pay, OpenAmount = 0 }: Pick<SalesOrder | PurchaseOrder, 'Pay' | 'OpenAmount'>, isSettled: boolean) =>
   isSettled ? cents(Pay + OpenAmount) : Pay

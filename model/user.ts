@@ -32,7 +32,10 @@ export interface User {
   IsDemo?: Flag
   /** 0 = an owner created the account for an employee, who can't open a store of their own with it. */
   MayOpenStore?: Flag
-  /** 1 = an owner created the account, and its holder has left all stores where they worked. The mobile number stays with the account. */
+  /**
+   * 1 = an owner created the account for an employee, who has left all stores since. The mobile number stays with the
+   * account: to open a store of their own, the person first proves the number by resetting the password.
+   */
   HasLeft?: Flag
 }
 

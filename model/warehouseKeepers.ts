@@ -7,6 +7,6 @@ export const isInChargeOfWarehouse = (
   mayCheckStock: boolean,
 ) => KeeperName ? UserID === userID : mayCheckStock
 
-/** Each name once. */
+/** The names of the employees in charge, each once, separated by " / ". */
 export const keeperNames = (warehouses: readonly Pick<Warehouse, 'KeeperName'>[]) =>
   [...new Set(warehouses.flatMap(({ KeeperName }) => KeeperName || []))].join(' / ')

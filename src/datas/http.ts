@@ -17,8 +17,8 @@ declare module '#src/runtime/storageKeys.ts' {
     /** Whether to sign in automatically at the next start. */
     autoLogin: boolean
     /**
-     * A secret id of this phone. The server counts wrong passwords from this phone separately. It also binds another way to
-     * sign in to an account only on a phone on which the person has signed in.
+     * A secret id of this phone. With it, the server counts wrong passwords from this phone separately. Another way to sign
+     * in, such as WeChat, can be bound to an account only on a phone on which the person has signed in.
      */
     phone: string
   }
@@ -103,7 +103,10 @@ interface OpenSubmission {
   requestID: string
   /** The number of requests to each endpoint. */
   requestCounts: Map<string, number>
-  /** The form is on a sheet, which is empty each time it opens. */
+  /**
+   * True for a form on a sheet. A sheet is empty each time it opens, so a repeated request is recognised by its content, not
+   * by the form's id.
+   */
   isSheet: boolean
 }
 /** The form that is being sent. */
@@ -132,8 +135,8 @@ const nextRequestID = ({ requestID, requestCounts }: OpenSubmission, endpoint: s
 
 /**
  * A request that is repeated after a lost reply keeps its id, so that the server doesn't carry it out twice. On a page, this
- * is the id of the form. On sheets and elsewhere, an identical request counts as a repetition until another one has been
- * saved.
+ * is the id of the form. On sheets and elsewhere, an identical request counts as a repetition until any other request has
+ * been saved.
  */
 const sendWriteRequest = async (method: 'POST' | 'PUT' | 'DELETE', path: string, url: string, body?: string) => {
   const contentKey = JSON.stringify([method, path, body])

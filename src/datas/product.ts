@@ -26,13 +26,13 @@ declare module '#src/runtime/storageKeys.ts' {
 export const httpProduct = {
   getProductListPageV2: (query: ProductPageQuery) => post<ProductPage>('/product/list/page/v2', query),
   getWarehouseGoodsList: (query: ProductPageQuery) => post<ProductPage>('/product/warehouse/list/page', query),
-  /** For phones that read a large list to its end. The server reads this in a separate process, so that the counter doesn't wait. */
+  /** Reads the further pages of a large list. The server does this in a separate process, so that other requests don't wait. */
   getWarehouseGoodsRest: (query: ProductPageQuery) => post<ProductPage>('/product/warehouse/list/rest', query),
   getProducts: createCachedRead('productList', '/products', 'getProductListTime'),
   getProductById: (productID: number) => get<Product>(`/product/${productID}`),
   createProduct: (product: Product) => sendAndDropCache('productList', post<number>('/product', product)),
   updateProduct: (product: Edited<Product>) => sendAndDropCache('productList', put('/product', product)),
-  /** 205 = the product is in use; `Amount` is the number of the kind of record that uses it. */
+  /** 205 = the product is in use; `Amount` is a code for the kind of record that uses it. */
   delProduct: (productID: number) => sendAndDropCache('productList', del(`/product/${productID}`)),
   updateIntroduce: (introduction: Edited<ProductIntroduction>) => put('/product/detail', introduction),
   postProductByBarcode: (code: string) => post<Product>('/productbybarcode', JSON.stringify(code)),

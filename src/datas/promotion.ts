@@ -18,7 +18,7 @@ export const httpGeneralize = {
   getGeneralizeOrderInfo: (offerID: number) => get<GeneralizeOfferInfo>(`/generalize/offer/${offerID}`),
   delHandOfferOrder: (offerID: number) => del(`/generalize/offer/${offerID}`),
   getGeneralizeList: (query: GeneralizeQuery) => post<GeneralizeOffer[]>('/generalize/offer/list', query),
-  /** Also adds the offer to those that this store has received. */
+  /** Reads an offer, and adds it to those that this store has received. */
   postGeneralizeOrderInfo: (offerID: number) => post<GeneralizeOfferInfo>(`/generalize/offer/receive/${offerID}`),
   getGeneralizReceiveList: (query: GeneralizeQuery) => post<GeneralizeOffer[]>('/generalize/offer/receive/list', query),
   delReceiveOffer: (offerID: number) => del(`/generalize/offer/receive/${offerID}`),

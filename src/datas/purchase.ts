@@ -23,7 +23,7 @@ export const httpPurchaseOrder = {
 
   /** Saves a supplier's reservation as a purchase. */
   putPurchaseReserveOrder: (order: ReserveOrderInfo) => post<IDOrRefusal>('/salesreserveordertopurchaseorder', order),
-  /** Returns the id of the fee, which is booked only when a purchase with this id is saved. */
+  /** Returns the id of the fee. The fee is booked only when a purchase with this id is saved. */
   creatPurchaseExpressFee: (fee: PurchaseExpressFee) => post<IDOrRefusal>('/purchaseexpressfeepost', fee),
   getPurchaseExpressFee: (storeID: number, orderID: number) => get<PurchaseExpressFee[]>(`/purchaseexpressfeeget/${storeID}/${orderID}`),
 

@@ -32,7 +32,7 @@ export const httpStock = {
   getNewStockoutOrderid: () => get<number>('/stockout/orderid'),
   getNewStockinOrderid: () => get<number>('/stockin/orderid'),
   createOutStock: (info: StockInOutInfo) => sendAndDropCache('productList', post('/stockinout/out', info)),
-  /** It was saved if `Data` is a list of exactly one element. */
+  /** The stock-in was saved if `Data` is a list of exactly one element. */
   createInStock: (info: StockInOutInfo) => sendAndDropCache('productList', post<unknown[]>('/stockinout/in', info)),
   getStockOutDoneOrderid: (orderID: number) => get<StockInOutInfo>(`/stockin/out/${orderID}`),
   getStockInDoneOrderid: (orderID: number) => get<StockInOutInfo>(`/stockin/in/${orderID}`),

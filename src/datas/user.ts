@@ -60,9 +60,10 @@ export const httpVerifyCode = {
    */
   getSmsCodeByImgCode: (guid: string, mobile: string, purpose: SmsPurpose) =>
     anonymous.get<number>(`/verifycode/sms/${encodeSegment(guid)}/${encodeSegment(mobile)}/${purpose}`),
-  /** Returns the proof that the mobile number was verified. So does `verifycodeSms`. */
+  /** Checks a code that was requested with an image code (`getSmsCodeByImgCode`). Returns the proof that the mobile number was verified. */
   verifycodeSmsByImgCode: (check: SmsCodeCheck) => anonymous.post<string>('/verifycode/sms/checknew', check),
   /** `Data` "-2" = the number already has an account, "-1" = too many requests. */
   getSmsCode: (mobile: string) => post<string>('/verifycode/sms', mobile),
+  /** Checks a code for a new mobile number or for joining a store. Returns the proof that the mobile number was verified. */
   verifycodeSms: (check: SmsCodeCheck) => anonymous.post<string>('/verifycode/sms/check', check),
 }

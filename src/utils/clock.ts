@@ -5,7 +5,7 @@ let onClockChange: (ahead: number) => void = () => {}
 /** The current time on the server's clock: the dates of documents and the meaning of "today" depend on it. */
 export const serverNow = () => Date.now() + (serverAhead ?? 0)
 
-/** Starts with the difference between the clocks that was known when the app ended. `onChange` gets each new one. */
+/** Starts with the difference between the clocks that was known when the app ended. `onChange` gets each new difference. */
 export const initClock = (lastDifference: number | undefined, onChange: typeof onClockChange) => {
   serverAhead ??= lastDifference
   onClockChange = onChange

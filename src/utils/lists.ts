@@ -37,7 +37,7 @@ export const arrayDuplicateRemoval = <K extends PropertyKey, T extends Partial<R
 
 const isEmpty = (entry: unknown) => !entry && !Number.isNaN(entry) || Array.isArray(entry) && !entry.length
 
-/** Removes the empty entries from `list` itself. */
+/** Removes the empty entries from `list` itself: empty texts and lists, 0, false, null and undefined. */
 export const filterEmptyArray = <T>(list: T[]) => {
   list.splice(0, list.length, ...list.filter(entry => !isEmpty(entry)))
   return list

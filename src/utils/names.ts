@@ -15,6 +15,7 @@ const orderTypes: Partial<Record<string, string>> = txt({
   XSDD: '销售订单',
 })
 
+/** The name of a kind of document, by its code, such as XSD. */
 export const getOrderType = (code?: string) => code ? orderTypes[code.toUpperCase()] ?? txt('未知单据类型') : undefined
 
 const customerTypes = txt(['零售', '批发', '代理'])
@@ -36,6 +37,7 @@ type ID = number | string | undefined
 const findField = <T, K extends keyof T>(id: ID, list: T[] | undefined, idField: keyof T, field: K) =>
   list?.findLast(record => String(record[idField]) === String(id))?.[field] ?? ''
 
+/** The name of a settle account. */
 export const getAccountString = (id: ID, list?: Pick<SettleAccount, 'SettleAccountID' | 'SettleAccountName'>[]) =>
   id ? findField(id, list, 'SettleAccountID', 'SettleAccountName') : ''
 

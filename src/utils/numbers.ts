@@ -36,7 +36,7 @@ export const decimalCount = (value: number | string) => {
   return text.includes('.') ? text.length - text.indexOf('.') - 1 : 0
 }
 
-/** Shows two decimals, or more if the quantity has more: products may be weighed to the gram. */
+/** Shows two decimals, or up to four if the quantity has more: products may be weighed to the gram. */
 export const formatQuantity = (value: number) => {
   const exact = round(value, 4)
   return decimalCount(exact) > 2 ? groupDigits(exact) : changeTwoDecimal(exact)
@@ -77,7 +77,7 @@ export const groupDigits = (value: number | string) => {
 /** Shows up to four decimals: products may be weighed to the gram. */
 export const formatNumber = (value = 0) => groupDigits(toFixed(value, 4))
 
-/** Money in input fields and on print slips, with its digits not grouped. */
+/** Money without separators between thousands, for input fields and print slips. */
 export const toPlainMoney = (value: number) => {
   const rounded = cents(value)
   return isMoneyWhole() && Number.isInteger(rounded) ? String(rounded) : rounded.toFixed(2)
@@ -92,10 +92,13 @@ export const countToUnit = (value: unknown) => {
   return Math.abs(number) > 1_000_000 && !isShownInFull(number) ? toLargeUnit(number) : changeTwoDecimal(number)
 }
 
-/** For products that may be weighed: like `countToUnit`, but all decimals stay if there are more than two. */
+/** For products that may be weighed: shows up to four decimals if there are more than two, else the same text as `countToUnit`. */
 export const weightToUnit = (value: number) => decimalCount(value) > 2 ? formatNumber(value) : countToUnit(value)
 
-/** Removes the cents of large amounts where people don't pay in cents. Calculated amounts, such as costs and profits, may have some. */
+/**
+ * Where people don't pay in cents, as in Vietnam, rounds large amounts to whole ones: calculated amounts, such as costs and
+ * profits, may have cents.
+ */
 export const roundLargeSum = (value: number, roundWhole = Math.round) =>
   isMoneyWhole() && Math.abs(value) >= minSumWithoutCents ? roundWhole(value) : value
 
@@ -105,7 +108,10 @@ export const roundLargeSum = (value: number, roundWhole = Math.round) =>
  */
 export const roundBillAmount = (amount: number) => roundLargeSum(twoDecimal(amount))
 
-/** Shows money in the way of `countToUnit`, but large amounts without cents where people don't pay them. */
+/**
+ * Shows money with two decimals, above 1,000,000 in the language's unit for large numbers, such as 150.00万. Where people
+ * don't pay in cents, as in Vietnam, large amounts are rounded to whole ones first.
+ */
 export const formatNumToUnit = (value: unknown) => countToUnit(roundLargeSum(parseLeadingNumber(value)))
 
 /** Shows a whole number. Above 10,000 it uses the language's unit for large numbers, such as 1.23万. */
