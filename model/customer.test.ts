@@ -2,11 +2,10 @@ import { expect, test } from 'vitest'
 import { mergeLabelIDs } from './customer.ts'
 
 test.each([
-  ['1,2', '1', '1,3', '1,2,3'],
-  ['1,2', '1', '', '2'],
-  // Both people removed the same label, or both added it.
-  ['', '1', '', ''],
-  ['1,2', '1', '2,1', '1,2'],
-  ['3', '1', '1', '3'],
-])('the labels %o, changed by a second person from %o to %o, are merged to %o', (latest, shown, typed, merged) =>
+  ['one adds 2, the other 3', '1,2,3', '1,2', '1', '1,3'],
+  ['one adds 2, the other removes 1', '2', '1,2', '1', ''],
+  ['both remove 1', '', '', '1', ''],
+  ['both add 2', '1,2', '1,2', '1', '2,1'],
+  ['one replaces 1 by 3, the other changes nothing', '3', '3', '1', '1'],
+])('two people edit a customer with label 1 at the same time: if %s, the labels are "%s"', (_, merged, latest, shown, typed) =>
   expect(mergeLabelIDs(latest, shown, typed)).toBe(merged))

@@ -2,8 +2,8 @@ import { expect, test } from 'vitest'
 import { recalculateEditedLine } from './reserve.ts'
 
 test.each([
-  ['without changes keeps its quantity', { Amount: 10, SendedAmount: 4 }, 6, 10],
-  ['that is fully delivered keeps its quantity', { Amount: 5, SendedAmount: 5 }, 5, 5],
+  ['without changes keeps the ordered quantity, although only the rest to deliver is sent', { Amount: 10, SendedAmount: 4 }, 6, 10],
+  ['that was already fully delivered keeps the ordered quantity', { Amount: 5, SendedAmount: 5 }, 5, 5],
   ['with 2 more to deliver has 2 more ordered', { Amount: 10, SendedAmount: 4 }, 8, 12],
   ['that is deleted keeps the delivered quantity', { Amount: 10, SendedAmount: 4 }, 0, 4],
   ['that is deleted before any delivery has quantity 0', { Amount: 10, SendedAmount: 0 }, 0, 0],

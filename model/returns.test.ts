@@ -97,7 +97,7 @@ test.each<[string, Partial<Returnable>, ReturnType<typeof createReturn>, string 
   ['a refund in money is refused for the part that points paid', { PointPay: 40, PointTransPrice: 20, Pay: 80 }, createReturn(100, { Pay: 80.01 }), '会员卡和积分支付的部分不能退现金'],
   ['a refund is accepted to the card and in money if the sale was paid in this way', { CardPay: 60, Pay: 40 }, createReturn(100, { Pay: 40, CardPay: 60 }), undefined],
   ['a refund in money is accepted for an unpaid part, since an unlinked receipt may have paid it', { CardPay: 60 }, createReturn(100, { Pay: 40, CardPay: 60 }), undefined],
-  ['a refund in money is accepted up to the amount that paid for fees', { CardPay: 100, Fees: 10, Pay: 10 }, createReturn(100, { Pay: 10, CardPay: 90 }), undefined],
+  ['a refund in money is accepted up to the amount that was paid in money, even if the extra fees were paid with it', { CardPay: 100, Fees: 10, Pay: 10 }, createReturn(100, { Pay: 10, CardPay: 90 }), undefined],
   ['a return may take back all points that the sale had earned', { Point: 7 }, createReturn(100, { Point: 7 }), undefined],
   ['a return that takes back more points than the sale had earned is refused', { Point: 7 }, createReturn(100, { Point: 8 }), '扣回积分不能大于该单获得的积分'],
   ['an edited return may take back as many points as before, even if these are too many', { Point: 7 }, createReturn(100, { Point: 8 }), undefined, createReturn(100, { Point: 8 })],

@@ -61,7 +61,7 @@ test.each([['00123', '"00123"'], ['SF1029', '"SF1029"'], ['12345678901234567890'
     expect(fetch.mock.calls[0]?.[1].body).toContain(`"ExpressOrderNum":${sent}`)
   })
 
-test('a repeated request keeps its id until it gets a reply or another request has been saved', async () => {
+test('a request is repeated with the same id only after a lost reply, and only if no other request was saved in between', async () => {
   const requestIDOf = (call: number) => new Headers(fetch.mock.calls[call]?.[1].headers).get('request-id')
   const loseNextReply = () => fetch.mockRejectedValueOnce(new Error('no network'))
   loseNextReply()

@@ -89,7 +89,7 @@ test.each([
   ['2024-01', '2024-01-05', '开始日期与结束日期格式不一致！'],
   ['2024-05-03T10:00:00', '2024-05-20 09:00:00', 0],
   ['20241301', '20991301', 0],
-])('checkDate returns 0 for a valid period; from %s to %s it returns %s', (start, end, answer) => {
+])('for a report from %s to %s, checkDate returns %s (0 = valid period, a text = refused)', (start, end, answer) => {
   expect(checkDate(start, end)).toBe(answer)
 })
 

@@ -20,7 +20,7 @@ test.each([
   ['cqhgx', []],
   ['کېریم', ['كېرىم']],
   ['', staff.map(({ name }) => name)],
-])('the search for "%s" finds %j', (search, names) => {
+])('in a list of names, the search for "%s" finds %j', (search, names) => {
   expect(queryFilter(staff, search).map(({ name }) => name)).toEqual(names)
 })
 

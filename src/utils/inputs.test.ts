@@ -46,7 +46,7 @@ test.each([
   ['1.250.000', '1250000', '1250000', '1250000'],
   ['1.234,50', '1234.50', '1234.50', '1234.50'],
   ['1 250 000', '1250000', '1250000', '1250000'],
-])('%j is read as %s; as %s if a comma separates thousands; as %s if a point does so too', (typed, ...expected) => {
+])('%j is read as %s by default, as %s where a comma separates thousands, and as %s where a comma or a point does', (typed, ...expected) => {
   expect(['', ',', ',.'].map(parting => parseTypedNumber(typed, 4, { parting }))).toEqual(expected.map(text => ({ text })))
 })
 

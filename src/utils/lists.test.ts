@@ -23,7 +23,7 @@ test('arrayDuplicateRemoval sorts the list and returns one record for each value
   expect(labels.sort(comparisonSizeBig('ID')).map(({ ID }) => ID)).toEqual([3, 3, 2, 1, 0])
 })
 
-test('filterEmptyArray removes empty entries from the list', () => {
+test('filterEmptyArray removes empty texts, 0, null, undefined and empty lists from the list itself', () => {
   const list = ['', 0, '0', null, { ID: 1 }, [], undefined]
   filterEmptyArray(list)
   expect(list).toEqual(['0', { ID: 1 }])
