@@ -8,14 +8,14 @@ export type SaleAmounts = Pick<
   'TotalPriceFinal' | 'Pay' | 'CardPay' | 'PointTransPrice' | 'SalesOtherIncome' | 'ExpendTakenOff' | 'EarnestPay'
 >
 
-const calculateSaleBalance = (
+const calculateTotalLessPayments = (
   { TotalPriceFinal, SalesOtherIncome = 0, ExpendTakenOff = 0, Pay, CardPay, PointTransPrice, EarnestPay = 0 }: SaleAmounts,
 ) => cents(TotalPriceFinal + SalesOtherIncome - ExpendTakenOff - Pay - CardPay - PointTransPrice - EarnestPay)
 
 /** Lists of unpaid sales, receipts and the customer's debt all use this amount. */
-export const unpaidSaleAmount = (sale: SaleAmounts) => Math.max(0, calculateSaleBalance(sale))
+export const unpaidSaleAmount = (sale: SaleAmounts) => Math.max(0, calculateTotalLessPayments(sale))
 
-export const overpaidAmount = (sale: SaleAmounts) => Math.max(0, -calculateSaleBalance(sale))
+export const overpaidAmount = (sale: SaleAmounts) => Math.max(0, -calculateTotalLessPayments(sale))
 
 /**
  * In old sales, a part of the store's own costs was deducted from the customer's total (`before`). A corrected sale keeps

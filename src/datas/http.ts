@@ -56,8 +56,8 @@ let isShowingReason = false
  * Shows why the person can't go on, then opens the page where they sign in or select a store. The open pages are kept until
  * they return.
  */
-const showReasonAndLeave = async (countBefore: number, reason: keyof typeof leaveReasons) => {
-  if (isShowingReason || countBefore !== leaveCount) return
+const askToSignInOrSelectStore = async (leaveCountBefore: number, reason: keyof typeof leaveReasons) => {
+  if (isShowingReason || leaveCountBefore !== leaveCount) return
   isShowingReason = true
   hideLoading()
   await showModal({ title: '', content: translate(leaveReasons[reason]), cancel: false })
@@ -84,7 +84,7 @@ const readReply = <T>(received: unknown): Reply<T> => {
  * resolves, since the person is led to another page.
  */
 const callServer = async <T>(path: string, send: (url: string) => Promise<unknown>, { signedIn = true, expired = [401] } = {}) => {
-  const countBefore = leaveCount
+  const leaveCountBefore = leaveCount
   const startedForm = submission?.requestCounts.size === 0 ? submission.requestID : undefined
   const token = currentToken()
   const reply = token || !signedIn ? readReply<T>(await send(`${settings.API_URL}api${path}${signedIn ? `/${token}` : ''}`)) : undefined
@@ -92,7 +92,7 @@ const callServer = async <T>(path: string, send: (url: string) => Promise<unknow
   if (reply && !hasStoreChanged && !expired.includes(reply.ret)) return reply
   // This was the form's first request, so nothing of the form is saved. With an earlier request, a part of it might be.
   if (startedForm) markNotSaved(startedForm)
-  void showReasonAndLeave(countBefore, hasStoreChanged ? 'store' : 'signIn')
+  void askToSignInOrSelectStore(leaveCountBefore, hasStoreChanged ? 'store' : 'signIn')
   return new Promise<never>(() => {})
 }
 
@@ -107,7 +107,7 @@ interface OpenSubmission {
    * True for a form on a sheet. A sheet is empty each time it opens, so a repeated request is recognised by its content, not
    * by the form's id.
    */
-  isSheet: boolean
+  isOnSheet: boolean
 }
 /** The form that is being sent. */
 let submission: OpenSubmission | undefined
@@ -116,8 +116,8 @@ let submission: OpenSubmission | undefined
  * All requests that `work` sends belong to this form. If the form is sent again after a lost reply, perhaps corrected, the
  * server updates the records of the first try.
  */
-export const withSubmission = async <T>(requestID: string, work: () => Promise<T>, isSheet = false) => {
-  const own: OpenSubmission = { requestID, requestCounts: new Map(), isSheet }
+export const withSubmission = async <T>(requestID: string, work: () => Promise<T>, isOnSheet = false) => {
+  const own: OpenSubmission = { requestID, requestCounts: new Map(), isOnSheet }
   submission = own
   try {
     return await work()
@@ -141,7 +141,7 @@ const nextRequestID = ({ requestID, requestCounts }: OpenSubmission, endpoint: s
 const sendWriteRequest = async (method: 'POST' | 'PUT' | 'DELETE', path: string, url: string, body?: string) => {
   const contentKey = JSON.stringify([method, path, body])
   const newRequestID = submission ? nextRequestID(submission, `${method} ${path}`) : newID()
-  const id = submission?.isSheet === false ? newRequestID : unansweredIDs.get(contentKey) ?? newRequestID
+  const id = submission?.isOnSheet === false ? newRequestID : unansweredIDs.get(contentKey) ?? newRequestID
   unansweredIDs.set(contentKey, id)
   if (method === 'DELETE') changeLoadingText(translate(txt('删除中')))
   const reply = await request({

@@ -8,14 +8,14 @@ import { txt } from '#src/utils/txt.ts'
 const groupedDigits = /^-?\d{1,3}([ ,.])(?:\d{3}\1)*(?:\d{0,3}|\d{3}(?!\1)[,.]\d*)$/
 
 /**
- * Converts a number as people and other programs write it to digits with a decimal point. `thousandsMarks` has the characters that
- * separate thousands even if the number has only one of them, as 35.000 has.
+ * Converts a number as people and other programs write it to digits with a decimal point. `thousandsSeparators` has the
+ * characters that separate thousands even if the number has only one of them, as 35.000 has.
  */
-const toPlainNumber = (typed: string, thousandsMarks: string) => {
+const toPlainNumber = (typed: string, thousandsSeparators: string) => {
   // A number that is copied from Uyghur text contains an invisible character for its direction.
   const text = typed.normalize('NFKC').replace('。', '.').replace(/[−–]/, '-').replace(/[¥元₫đ\p{Cf}]/gu, '').trim()
   const [, whole, separator, fraction] = /^(-?\d*)([,.])(\d*)$/.exec(text) ?? []
-  if (separator) return whole + (thousandsMarks.includes(separator) && /^-?[1-9]\d*[,.]\d{3}$/.test(text) ? '' : '.') + fraction
+  if (separator) return whole + (thousandsSeparators.includes(separator) && /^-?[1-9]\d*[,.]\d{3}$/.test(text) ? '' : '.') + fraction
   const [, separatorOfThousands] = groupedDigits.exec(text) ?? []
   return separatorOfThousands ? text.replaceAll(separatorOfThousands, '').replace(',', '.') : text
 }

@@ -11,13 +11,13 @@ export const createTree = <T extends { children?: T[] }>(list: T[], id: keyof T,
 
 /** For `sort`: compares a field of two records, ascending. Values of different types are grouped by type, missing ones come last. */
 export const comparisonSize = <K extends PropertyKey>(field: K) => (a: Partial<Record<K, unknown>>, b: Partial<Record<K, unknown>>) =>
-  compare(a[field], b[field])
+  compareValues(a[field], b[field])
 
 /** For `sort`: compares a field of two records, descending. */
 export const comparisonSizeBig = <K extends PropertyKey>(field: K) => (a: Partial<Record<K, unknown>>, b: Partial<Record<K, unknown>>) =>
-  compare(b[field], a[field])
+  compareValues(b[field], a[field])
 
-const compare = (a: unknown, b: unknown) => {
+const compareValues = (a: unknown, b: unknown) => {
   if (a === b) return 0
   if (typeof a === 'number' && typeof b === 'number') return a - b
   const [left, right] = typeof a === typeof b ? [String(a), String(b)] : [typeof a, typeof b]
@@ -54,9 +54,9 @@ interface StockLine {
 }
 
 /** Subtracts the quantities in the lines of a document from the stock of the products. */
-export const hanldProductStorage = <T extends { ProductID: number | string, Amount: number }>(goods: T[], lines: StockLine[]) => {
+export const hanldProductStorage = <T extends { ProductID: number | string, Amount: number }>(goods: T[], linesToSubtract: StockLine[]) => {
   const moved = new Map<string, number>()
-  for (const { ProductID, Amount } of lines) moved.set(String(ProductID), (moved.get(String(ProductID)) ?? 0) + Number(Amount))
+  for (const { ProductID, Amount } of linesToSubtract) moved.set(String(ProductID), (moved.get(String(ProductID)) ?? 0) + Number(Amount))
   for (const item of goods) item.Amount = Number((item.Amount - (moved.get(String(item.ProductID)) ?? 0)).toFixed(4))
   return goods
 }
