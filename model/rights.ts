@@ -16,7 +16,7 @@ export const Right = {
   editFunds: 12,
   deleteFunds: 64,
 
-  // Billing
+  // Creating documents
   billSales: 15,
   sell: 16,
   takeSalesReturn: 17,

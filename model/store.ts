@@ -48,7 +48,7 @@ export interface NewStore {
   Tel: string
   QQ: string
   Creator: number
-  /** A number or a text, as in the share link. */
+  /** The id of the user who shared the link to the app: a number, or a text as in the link. */
   Referrer: number | string
   ReferrerStoreID: number | string
   Platform: number

@@ -70,7 +70,7 @@ export interface SignIn extends Credentials {
 }
 
 export interface Registration extends Credentials {
-  /** A number or a text, as in the share link. */
+  /** The id of the user who shared the link to the app: a number, or a text as in the link. */
   Referrer: number | string
   ReferrerStoreID: number | string
   /** Proves that the mobile number was verified. */
