@@ -283,6 +283,12 @@ test('in Uyghur, a customer\'s record shows a house number before the name on th
   expect(shown.equals(await address.screenshot())).toBe(true)
 })
 
+test('a Chinese address that is copied from a record in the Uyghur app contains no invisible characters', async () => {
+  const CustomerID = await store.callApi<number>('POST', '/customer', { Name: '老王', Address: '喀什市人民路18号' })
+  const phone = await store.openPage(`/pages/index/guest/crud/detail?CustomerID=${CustomerID}`, { ...store.owner, Language: 'zh_UEY' })
+  expect(await phone.locator(`${topPage} textarea`).inputValue()).toBe('喀什市人民路18号')
+})
+
 test('a Uyghur remark runs from right to left in its field, even if the app is in Chinese', async () => {
   const orderID = await store.sell(await store.addGoods({ ProductName: 'نان', Amount: 9 }), 1, 2, { Desc: 'ئەتە 2 خالتا (25kg) ئەۋەتىڭ' })
   const phone = await store.openPage(`/pages/detail/sales/saleOrder/saleOrder?orderID=${orderID}`)
