@@ -33,10 +33,10 @@ export const isUyghur = (text: string) => /\p{Script=Arabic}/u.test(text)
 export const isRightToLeft = (text: string) => /^\P{Script=Han}*\p{Script=Arabic}/u.test(text)
 
 /**
- * Finds the start of a size such as 5 kg, 100% or 150×200cm, and that of a phone number, a card number or a QQ mail address.
+ * Finds the start of a size such as 5 kg, 100% or 150×200cm, and that of a phone number, a card number or an e-mail address.
  * Other numbers end at a blank. So "2 500" are two numbers, and in Uyghur text the second one is shown to the left of the first.
  */
-const sizePattern = /(?:\+86\s)?\b\d{3,4}(?:\s\d{4}){2,}\b|[¥￥]?\d[\d.,:：]*(?:[%°]|\s?[-–~×*+/]\s?(?=\d)|[-–~×*+/@]?(?=[\p{Script=Latin}\p{Script=Han}])|\s(?=[a-z]{1,2}\b))/giu
+const sizePattern = /(?:\+86\s)?\b\d{3,4}(?:\s\d{4}){2,}\b|[¥￥]?\d[\d.,:：]*(?:[%°]|\s?[-–~×*+/@]\s?(?=\d)|[-–~×*+/@]?(?=[\p{Script=Latin}\p{Script=Han}])|\s(?=[a-z]{1,2}\b))/giu
 
 /** Finds the blank between a size and a quantity that belongs to the Uyghur word after it: "250ml 24 قۇتا". */
 const quantityPattern = /(\d(?:[^\s\d]+\d*| [kcm]?[glm])) (?=\d{1,3}[ -]?\p{Script=Arabic})/giu

@@ -247,6 +247,7 @@ test('sizes and phone numbers between Uyghur words read from left to right', asy
     ['كاكاۋ Super 3 in 1 خالتا', '', 'Super 3 in 1'],
     ['iPhone 15 Pro 256GB تېلېفون', '', 'iPhone 15 Pro 256GB'],
     ['ئېلخەت 12345678@qq.com', '', '12345678@qq.com'],
+    ['پوچتا 13800000001@163.com', '', '13800000001@163.com'],
     ['بانكا 6222 0212 3456 7890', '', '6222 0212 3456 7890'],
   ] as const
   for (const [ProductName, Spec] of goods) await store.addGoods({ ProductName, Spec, Amount: 9 })
