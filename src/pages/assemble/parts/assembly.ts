@@ -39,7 +39,7 @@ export const createAssemblyLines = (
   { product: [goods], componentList }: { product: [ProductFromPage], componentList: ProductComponent[] },
   isDisassembly: boolean,
 ) => {
-  // The stock on the product's page covers all warehouses. That of the chosen one is read later.
+  // Leave out the stock from the product's page: it covers all warehouses. That of the chosen warehouse is read later.
   const whole: CartLine[] = [{ ...goods, Amount: undefined, count: 1, price: goods.RetailPrice }]
   const parts = componentList.map(toPartLine)
   const recipe: Recipe = [...whole, ...parts].map(({ ProductID, count }) => ({ ProductID, count }))

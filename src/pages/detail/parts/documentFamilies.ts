@@ -18,7 +18,7 @@ interface Family {
   lists: readonly [DocumentList, ...DocumentList[]]
 }
 
-/** Other pages open a family by its index here, so the order must not change. */
+/** The main tabs of the documents page, each with several lists. Other pages open a tab by its index here, so the order must not change. */
 export const families: readonly [Family, ...Family[]] = [
   { text: txt('销售'), right: Right.seeSales, lists: [sales, salesReturns, receipts] },
   { text: txt('采购'), right: Right.seePurchases, lists: [purchases, purchaseReturns, payments] },

@@ -17,7 +17,7 @@ export interface DocumentListRow {
   day?: DaySum
   title: string
   icon?: Icon
-  /** The `value` of each of its labels. */
+  /** The `value` of each label that the document has. */
   labels?: readonly number[]
   /** Shows a state, such as "arrived". */
   tag?: { kind: 'info' | 'plain', text: string }

@@ -23,7 +23,7 @@ export const useDocumentLists = (firstFamily: number) => {
     /** Index of the list within its family. */
     tab: 0,
     range: defaultRange(),
-    /** The range of lists that show any day by default. It is kept apart, so that a month chosen in another list doesn't filter these. */
+    /** The range of lists with `isAnyDayDefault`. It is kept apart, so that a month chosen in another list doesn't filter them. */
     openRange: { ...anyDay.days(), kind: anyDay.value } as ListRange,
     /** By the `key` of the list's search. */
     sought: {} as Record<string, ListSearch>,

@@ -17,7 +17,7 @@ const fields = txt([
 
 const partyTxt = (name?: string) => nameTxt(name) || translateTxt('无来往单位')
 const saleFreightTitle = txt('销售运费')
-/** Express fees that the store paid for sales are stored as 快递费, but listed under a name of their own. */
+/** Express fees that the store paid for sales are stored as 快递费, but listed as 销售运费. */
 const toListTitle = (name: string) => name === '快递费' ? saleFreightTitle : name
 const titles = Object.values(fundTitles).flatMap(({ name, back }) => back ? [name, back] : [name])
 

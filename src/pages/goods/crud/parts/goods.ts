@@ -38,7 +38,7 @@ const priceFields = txt([
 export const visiblePriceFields = ({ IsZeroStock }: Product) =>
   priceFields.filter(({ field, right }) => (right === undefined || may(right)) && !(field === 'PurchaseCost' && IsZeroStock))
 
-/** For copies: whoever may not see a price must not find it in a copy of the product either. */
+/** Sets the prices that this person may not see to 0, so that they can't find them in a copy of the product either. */
 export const withoutHiddenPrices = (goods: Goods): Goods =>
   ({ ...goods, ...Object.fromEntries(priceFields.flatMap(({ field, right }) => right === undefined || may(right) ? [] : [[field, 0]])) })
 

@@ -13,7 +13,7 @@ interface PromotionCard {
 
 export interface PromotionForm {
   card: PromotionCard
-  /** The typed texts. They replace those of `card` when the person presses a button or saves. */
+  /** The texts as typed. `card` gets them when the person taps "生成价格及商品信息" or saves. */
   amend: PromotionCard
   OfferPrice: number
   OfferCount: number

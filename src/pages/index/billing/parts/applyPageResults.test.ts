@@ -126,7 +126,10 @@ const regular: ChosenCustomer
   = { CustomerID: 5, Name: '赵敏', CustomerType: 0, MemberLevel: 1, CardBalance: 500, MemberPoints: 3000, Address: '河东路1号' }
 const next: ChosenCustomer = { ...regular, CustomerID: 6, Name: '孙丽', MemberLevel: 2, CardBalance: 0, Address: '山西路2号' }
 
-/** Changes a sale of one pot for 100 to a regular customer, and then passes it to another customer. Returns its form. */
+/**
+ * Enters a sale of one pot for 100 to a regular customer, edits its form with `change`, then chooses the other customer in
+ * `handed`. Returns the form.
+ */
 type ReassignSale = (change: (form: GoodsForm, terms: Terms) => GoodsForm, handed: PageResults) => GoodsForm
 const reassignNewSale: ReassignSale = (change, handed) => {
   const billing = { ...billAfter([['saleShipment', chosenFromList(regular)], ['saleShipment', { cart: [pot] }]]), memberSetting }

@@ -75,8 +75,8 @@ const setFormParty = (bill: BillingState, kind: GoodsKind | SettleKind, party: P
 }
 
 /**
- * Sets the chosen customer or supplier in all forms of the open tab, since only one of them can have content. Forms of other
- * tabs keep theirs.
+ * Sets the chosen customer or supplier in all forms of the open tab. At most one of them has content, so this changes no
+ * other document. Forms of other tabs keep theirs.
  */
 const applyParty = (bill: BillingState, { customer, supplier, wasChosen }: PageResults) => {
   const openedKind = currentKind(bill)

@@ -11,7 +11,7 @@ export interface Demand extends ReserveDemand {
 
 /**
  * The quantity that is missing of each product, by day of delivery. Earlier deliveries take from the stock first. The report
- * ends with the earliest one, so it is read backwards.
+ * begins with the latest day, so it is read backwards.
  */
 export const groupDemandByDay = (report: readonly ReserveDemand[], hideZero: boolean) => {
   const before = new Map<number, Demand>()
@@ -48,7 +48,7 @@ export const fetchPendingPage = async <Row>(
   return { ...begun, Data: [...open.Data, ...begun.Data], Amount: sum([open.Amount, begun.Amount]) }
 }
 
-/** One row for each product, with the sums of both lists of reservations. */
+/** One row for each product. It adds up the reservations without any delivery and those that were delivered in part. */
 export const mergeByGoods = (rows: readonly ReserveStat[]) => [
   ...Map.groupBy(rows, ({ ProductID }) => ProductID).values(),
 ].flatMap(([first, ...more]) => {

@@ -4,7 +4,10 @@ import type { ChosenCustomer } from '#src/app/parties/chosenParties.ts'
 import type { BillingState } from './billingForms.ts'
 import type { GoodsKind } from './kind.ts'
 
-/** How a document is paid. Purchases have no member discount, card or points. */
+/**
+ * What decides how a document is paid, such as the customer and the store's member settings. Purchases have no member
+ * discount, card or points.
+ */
 export const billTerms = ({ forms, memberSetting, defaultReceive }: BillingState, { form, isReturn = false }: GoodsKind): Terms => {
   const { party } = forms[form]
   if (form === 'pageItem') return reservationTerms

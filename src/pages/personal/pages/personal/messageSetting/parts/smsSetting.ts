@@ -8,7 +8,10 @@ export const defaultSetting: SmsSetting = {
   BusinessOfDayMobile01: '', BusinessOfDayMobile02: '', WarningStatus: 1,
 }
 
-/** Why the store can't be warned when it has few text messages left. */
+/**
+ * Why the warning about few remaining text messages can't be switched on: it needs a phone number, and the number of
+ * messages at which it is sent.
+ */
 const warningRefusal = ({ SmsWarningMobile, SmsWarningCount }: SmsSetting, stored?: SmsSetting) => {
   if (!mayKeepMobile(SmsWarningMobile, stored?.SmsWarningMobile)) return txt('请输入有效的手机号码')
   if (!SmsWarningCount) return txt('请输入有效的预警条数')
