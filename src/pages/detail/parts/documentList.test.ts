@@ -3,7 +3,7 @@ import { paymentMethodText } from './documentList.ts'
 
 test.each([
   ['its settle account if money was paid', { Pay: 10, CardPay: 5 }, '微信'],
-  ['the member card if only the card was used', { Pay: 0, CardPay: 15 }, '会员卡支付'],
+  ['the member card if that has paid everything', { Pay: 0, CardPay: 15 }, '会员卡支付'],
   ['no payment method before it is paid', { Pay: 0, CardPay: 0 }, undefined],
 ])('the row of a document shows %s', (_, paid, name) => {
   expect(paymentMethodText({ SettleAccountName: '微信', ...paid })).toBe(name)

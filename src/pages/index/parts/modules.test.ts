@@ -17,7 +17,7 @@ test.each<[string, Person, string | undefined, boolean, number[]]>([
   ['an owner who isn\'t a manager sees no links that are for managers only', { role: 1 }, all, false, [1, 2, 3, 4, 5, 7, 10, 12, 13, 16, 17]],
   ['a manager who has never chosen links sees the default ones', { isMaster: true }, '', true, [1, 2, 3, 4, 5, 7, 8, 9, 10, 11, 12]],
   ['unknown ids are ignored', { isMaster: true }, '6,99', true, [12]],
-])('the grid of the home screen: %s', (_name, person, homePage, stockDocuments, shown) => {
+])('on the home screen\'s grid, %s', (_name, person, homePage, stockDocuments, shown) => {
   expect(gridModules(offered(person), homePage, stockDocuments).map(({ id }) => id)).toEqual(shown)
 })
 

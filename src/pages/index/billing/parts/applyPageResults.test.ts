@@ -105,7 +105,7 @@ test.each<[string, Step[], { [Name in keyof BillingForms]?: object }]>([
     saleShipment: { totalAmount: 80 }, saleReturn: { totalAmount: 80 },
     purchaseShipment: { totalAmount: 60 }, pageItem: { items: [] },
   }],
-  ['a template sets supplier, account and remark of its own form only, with today\'s date and without an operator', [
+  ['a template for purchases fills the supplier, account and remark of that form only, with today\'s date and without an operator', [
     ['saleShipment', { cart: [pot] }],
     ['pageItem', {}],
     ['purchaseShipment', {
@@ -198,13 +198,13 @@ test('a return from a member\'s template takes back the points that its products
 })
 
 test.each<[string, Step[], object, number]>([
-  ['none after a scan on the home screen', [['saleShipment', { scanned: pot }]], {}, 0],
-  ['none after a scan on the home screen and the choice of a customer', [['saleShipment', { scanned: pot }], ['saleShipment', chosenFromList(wholesale)]], {}, 0],
-  ['a scanned product whose document may already be saved', [['saleShipment', { scanned: pot }]], { isUnanswered: true }, 1],
-  ['a second piece of the scanned product', [['saleShipment', { scanned: pot }], ['saleShipment', { cart: [{ ...pot, count: 2 }] }]], {}, 1],
-  ['a product from the picker', [['saleShipment', { cart: [pot] }]], {}, 1],
-  ['a remark', [], { Remarks: '明天送' }, 1],
-])('unsaved input on the billing page: %s', (_, steps, change, count) => {
+  ['no unsaved input after a scan on the home screen', [['saleShipment', { scanned: pot }]], {}, 0],
+  ['no unsaved input after a scan on the home screen and the choice of a customer', [['saleShipment', { scanned: pot }], ['saleShipment', chosenFromList(wholesale)]], {}, 0],
+  ['unsaved input if the document with the scanned product may already be saved', [['saleShipment', { scanned: pot }]], { isUnanswered: true }, 1],
+  ['unsaved input after a second piece of the scanned product', [['saleShipment', { scanned: pot }], ['saleShipment', { cart: [{ ...pot, count: 2 }] }]], {}, 1],
+  ['unsaved input after a product was chosen in the picker', [['saleShipment', { cart: [pot] }]], {}, 1],
+  ['unsaved input after a remark was typed', [], { Remarks: '明天送' }, 1],
+])('the billing page has %s', (_, steps, change, count) => {
   const billing = billAfter(steps)
   Object.assign(billing.forms.saleShipment, change)
   expect(kindsWithInput(billing)).toHaveLength(count)

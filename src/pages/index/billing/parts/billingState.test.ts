@@ -4,7 +4,7 @@ import { clearForm, newBillingState } from './billingState.ts'
 
 beforeEach(() => { fakeStorage() })
 
-test('an unanswered form that is emptied keeps its RequestID and state, so that saving can ask which document is meant', () => {
+test('a form that is emptied after a lost reply keeps its RequestID, so that saving can ask whether this is another document', () => {
   const bill = newBillingState({})
   const sent = { isUnanswered: true, at: '2026-12-29 09:00:00', isRefused: true }
   const { RequestID } = Object.assign(bill.forms.saleShipment, sent)

@@ -269,7 +269,7 @@ test('a return of more points than the customer has is refused, then lowered to 
   expect(await save(saleReturn)).toBe('保存单据成功')
 })
 
-test('the latest limits for a return change neither a form that may already be saved nor the next form', async () => {
+test('new limits for the quantities of a return change neither a return that may already be saved nor an emptied form', async () => {
   const { api, bill, customer, cash, goods } = await openTestShop()
   const line = { ProductID: goods, Price: 10 }
   const SalesOrder = { CustomerID: customer, SettleAccountID: cash, OrderDate: '2026-07-10 10:00:00' }

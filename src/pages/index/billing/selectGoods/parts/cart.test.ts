@@ -15,13 +15,13 @@ const shape = (lines: CartLine[]) => lines.map(({ ProductID, count, price }) => 
 
 test.each<[string, CartLine[], number, number[][]]>([
   ['a first piece adds a line', [bread], 1, [[8, 1, 4], [7, 1, 1.5]]],
-  ['one more piece raises its line', [water(2), bread], 3, [[7, 3, 1.5], [8, 1, 4]]],
+  ['one more piece raises the quantity of its line', [water(2), bread], 3, [[7, 3, 1.5], [8, 1, 4]]],
   ['one more piece beside a gift adds a paid line', [water(1, 0)], 2, [[7, 1, 0], [7, 1, 1.5]]],
-  ['one piece less lowers its line, even at another price', [water(2, 1)], 1, [[7, 1, 1]]],
-  ['1 instead of 5 pieces removes the paid line before the gifts', [water(2, 0), water(3)], 1, [[7, 1, 0]]],
-  ['0 removes all its lines', [water(2, 0), water(3), bread], 0, [[8, 1, 4]]],
-  ['a part of a piece more raises its line', [water(0.2)], 0.3, [[7, 0.3, 1.5]]],
-])('another quantity of a product in the cart: %s', (_, lines, count, expected) => expect(shape(withCount(lines, water(0), count, prices))).toEqual(expected))
+  ['one piece less lowers the quantity of its line, even if that has another price', [water(2, 1)], 1, [[7, 1, 1]]],
+  ['1 piece instead of 5 removes the paid line before the gifts', [water(2, 0), water(3)], 1, [[7, 1, 0]]],
+  ['0 pieces remove all lines of the product', [water(2, 0), water(3), bread], 0, [[8, 1, 4]]],
+  ['0.1 pieces more raise the quantity of their line', [water(0.2)], 0.3, [[7, 0.3, 1.5]]],
+])('if the quantity of a product is changed in the picker, %s', (_, lines, count, expected) => expect(shape(withCount(lines, water(0), count, prices))).toEqual(expected))
 
 test('a cart for quantities only has one line for a product, whatever its price', () => {
   expect(shape(withCount([water(2, 9)], water(0, 0), 5, counts))).toEqual([[7, 5, 9]])
@@ -35,19 +35,19 @@ const brief = (lines?: CartLine[]) => lines?.map(({ count, price, Spec }) => Spe
 // Columns: the cart; quantity, price and specification on the sheet; what is typed there; the cart afterwards. If there is a
 // last column, the person can choose between two results. The usual price is 1.50.
 test.each<[string, Brief[], Brief, Partial<CartLine>, Brief[], Brief[]?]>([
-  ['without any input, one piece of a new product is added', [], [0, 1.5], {}, [[1, 1.5]]],
-  ['quantity and price add a line for a new product', [], [0, 1.5], { count: 5, price: 1.2 }, [[5, 1.2]]],
-  ['a quantity changes the line', [[3, 1.5]], [3, 1.5], { count: 5 }, [[5, 1.5]]],
-  ['a price changes the line, which keeps its quantity', [[10, 1.5]], [10, 1.5], { price: 1.8 }, [[10, 1.8]]],
-  ['a specification changes the line, which keeps its quantity', [[2, 1.5]], [2, 1.5], { Spec: '大瓶' }, [[2, 1.5, '大瓶']]],
-  ['the price of the first line changes the second line, which stays separate', [[5, 1.5], [1, 1.2]], [1, 1.2], { price: 1.5 }, [[5, 1.5], [1, 1.5]]],
-  ['another price with a quantity changes the line or adds one', [[10, 1.5]], [10, 1.5], { count: 4, price: 1.8 }, [[4, 1.8]], [[10, 1.5], [4, 1.8]]],
-  ['another specification with a quantity changes the line or adds one', [[10, 1.5, '小瓶']], [10, 1.5, '小瓶'], { count: 4, Spec: '大瓶' },
+  ['saving without any input adds one piece of a new product', [], [0, 1.5], {}, [[1, 1.5]]],
+  ['a quantity and a price add a line for a new product', [], [0, 1.5], { count: 5, price: 1.2 }, [[5, 1.2]]],
+  ['a quantity changes the product\'s line', [[3, 1.5]], [3, 1.5], { count: 5 }, [[5, 1.5]]],
+  ['a price changes the product\'s line, which keeps its quantity', [[10, 1.5]], [10, 1.5], { price: 1.8 }, [[10, 1.8]]],
+  ['a specification changes the product\'s line, which keeps its quantity', [[2, 1.5]], [2, 1.5], { Spec: '大瓶' }, [[2, 1.5, '大瓶']]],
+  ['the first line\'s price can be typed for the second line, and both stay separate', [[5, 1.5], [1, 1.2]], [1, 1.2], { price: 1.5 }, [[5, 1.5], [1, 1.5]]],
+  ['a quantity with another price changes the line or adds one, as the person chooses', [[10, 1.5]], [10, 1.5], { count: 4, price: 1.8 }, [[4, 1.8]], [[10, 1.5], [4, 1.8]]],
+  ['a quantity with another specification changes the line or adds one, as the person chooses', [[10, 1.5, '小瓶']], [10, 1.5, '小瓶'], { count: 4, Spec: '大瓶' },
     [[4, 1.5, '大瓶']], [[10, 1.5, '小瓶'], [4, 1.5, '大瓶']]],
   ['the price 0 adds a gift beside a paid line', [[10, 1.5]], [10, 1.5], { price: 0 }, [[10, 1.5], [1, 0]]],
   ['the price 0 adds a second gift beside the first', [[10, 1.5], [1, 0]], [10, 1.5], { count: 2, price: 0 }, [[10, 1.5], [1, 0], [2, 0]]],
   ['a quantity adds a paid line beside a gift', [[1, 0]], [0, 1.5], { count: 10 }, [[1, 0], [10, 1.5]]],
-])('typed on the sheet of a product: %s', (_, lines, [count, price, Spec = ''], typed, ...expected) => {
+])('on the sheet of a product in the picker, %s', (_, lines, [count, price, Spec = ''], typed, ...expected) => {
   const cart = lines.map(bottles)
   const held = findLineToIncrease(cart, water(0), prices)
   const sheet = withTypedValues(water(0), held)
@@ -78,11 +78,11 @@ test.each([
 })
 
 test.each([
-  ['wholesale', undefined, 1.2],
-  ['agent', undefined, 1.5],
-  ['agent', 0.9, 0.9],
-  ['purchase', undefined, 0],
-] as const)('the %s price of a product without agent and purchase price, with the quote %s, is %s', (kind, quoted, price) => {
+  ['a wholesale customer pays the wholesale price', 'wholesale', undefined, 1.2],
+  ['an agent pays the retail price if the product has no agent price', 'agent', undefined, 1.5],
+  ['an agent pays the price that they were quoted', 'agent', 0.9, 0.9],
+  ['a purchase has the price 0 if the product has no purchase price', 'purchase', undefined, 0],
+] as const)('%s', (_, kind, quoted, price) => {
   expect(choosePrice({ RetailPrice: 1.5, WholesalePrice: 1.2, AgentPrice: 0, PurchaseCost: 0 }, kind, quoted)).toBe(price)
 })
 

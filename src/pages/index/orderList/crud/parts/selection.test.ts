@@ -16,6 +16,6 @@ test.each<[string, ChosenLine, number, ChosenLine]>([
   ['a line that was selected completely stays so if more is ordered', line(3, 3), 5, line(5, 5)],
   ['a line that was delivered completely is selected if more is ordered', line(0, 0), 2, line(2, 2)],
   ['a line that others have delivered completely is no longer selected', line(3, 3), 0, line(0, 0)],
-])('the selection for a delivery after the reservation was read again: %s', (_, before, waitSend, after) => {
+])('when a reservation is read again while products are selected for delivery, %s', (_, before, waitSend, after) => {
   expect(restoreSelection([line(waitSend, waitSend)], [before])).toEqual([after])
 })
