@@ -46,7 +46,7 @@ export const customerOnlyFields: number[] = [
 ]
 
 /** The store's template without the entries that don't apply to this document, such as a debt of 0. */
-export const withoutIdleEntries = (receipt: Receipt, template: ReceiptTemplate): ReceiptTemplate => {
+export const withoutUnusedEntries = (receipt: Receipt, template: ReceiptTemplate): ReceiptTemplate => {
   const { order, arrears, memberSetting } = receipt
   const isReturn = receipt.isReturn === '1'
   const hasMembers = Boolean(memberSetting?.ISPoint || memberSetting?.ISDiscount)

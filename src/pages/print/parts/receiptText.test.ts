@@ -2,7 +2,7 @@ import { expect, test, vi } from 'vitest'
 import { ReceiptField, defaultReceipt, type ReceiptTemplate } from '#model/print.ts'
 import { setLanguage } from '#src/app/language.ts'
 import type { PrintedLine } from '#src/app/print/printData.ts'
-import { withoutIdleEntries, type Receipt } from './receipt.ts'
+import { withoutUnusedEntries, type Receipt } from './receipt.ts'
 import { receiptText } from './receiptText.ts'
 
 vi.stubGlobal('document', { documentElement: {} })
@@ -29,7 +29,7 @@ const sale: Receipt = {
 const purchase: Receipt = { ...sale, orderType: 'TJHD', isReturn: '1', order: { ...sale.order, SupplierName: '洁净日化' } }
 
 const text = (receipt: Receipt, paper: '1' | '2' = '1', inPieces = false, template: ReceiptTemplate = defaultReceipt) =>
-  receiptText(receipt, withoutIdleEntries(receipt, template), { paper, inPieces })
+  receiptText(receipt, withoutUnusedEntries(receipt, template), { paper, inPieces })
 
 test('a sale is printed on 58 mm paper with aligned columns and all its entries', () => {
   expect(text(sale)).toBe(`\t\t            晨光百货
@@ -139,7 +139,7 @@ test('a print slip leaves out debts and other income of 0, and without members a
     arrears: 0,
     order: { ...sale.order, SalesOtherIncome: 0, AccumulativeArrears: undefined },
   }
-  const names = (receipt: Receipt) => withoutIdleEntries(receipt, defaultReceipt).printContent
+  const names = (receipt: Receipt) => withoutUnusedEntries(receipt, defaultReceipt).printContent
     .filter(({ selected }) => selected)
     .map(({ name }) => name)
   expect(names(sale).filter(name => !names(cash).includes(name))).toEqual(['本单欠款', '累计应收欠款', '其他收入'])

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import type { ProductType } from '#model/goods.ts'
-import { parentRefusal, buildChildPath } from './parentCategory.ts'
+import { parentRefusal, buildIDPath } from './parentCategory.ts'
 
 /** The category tree: 1 › 2 › 3 › 4, 5 › 6, and 7. */
 const types = [[1, 0], [2, 1], [3, 2], [4, 3], [5, 0], [6, 5], [7, 0]]
@@ -24,5 +24,5 @@ test('a category can be moved together with its subcategories, but not below its
     const edited = types.find(({ ProductTypeID }) => ProductTypeID === id)
     expect([id, parentID, edited && parentRefusal(types, edited, parentID)]).toEqual([id, parentID, refusal])
   }
-  expect([0, 1, 3].map(id => buildChildPath(types, id))).toEqual(['', ',1,', ',1,2,3,'])
+  expect([0, 1, 3].map(id => buildIDPath(types, id))).toEqual(['', ',1,', ',1,2,3,'])
 })

@@ -8,7 +8,7 @@ const pathFromTop = (types: readonly ProductType[], id: number): number[] => {
 }
 
 /** The `Path` of a category below `parentID`, such as `,1,2,3,`. */
-export const buildChildPath = (types: readonly ProductType[], parentID: number) => {
+export const buildIDPath = (types: readonly ProductType[], parentID: number) => {
   const path = pathFromTop(types, parentID)
   return path.length ? `,${path.join(',')},` : ''
 }

@@ -17,7 +17,7 @@ export const toConfirmLines = (waiting: readonly StockInOutItem[], typed: readon
   })
 
 /** Whether less is waiting than when the lines were read, because a part was confirmed since. */
-export const hasMoved = (waiting: readonly StockInOutItem[], lines: readonly ConfirmLine[]) =>
+export const wasPartConfirmed = (waiting: readonly StockInOutItem[], lines: readonly ConfirmLine[]) =>
   lines.some(({ ProductID, Amount }) => (waiting.find(item => item.ProductID === ProductID)?.Amount ?? 0) < Amount)
 
 export const chosenLines = (lines: readonly ConfirmLine[]) => lines.filter(({ isChosen }) => isChosen)

@@ -21,12 +21,12 @@ export const choosePartyForBill = ({ forms }: BillingState, { form, party }: Goo
   else chooseParty(party, isDefault)
 }
 
-export const editIncomeFees = ({ forms: { saleShipment } }: BillingState) => {
+export const openExtraFees = ({ forms: { saleShipment } }: BillingState) => {
   if (saleShipment.otherIncome) storage.set('otherIncome', saleShipment.otherIncome)
   openPicker('selectOtherIncome/selectOtherIncome')
 }
 
-export const editExpendFees = ({ forms: { saleShipment } }: BillingState) => {
+export const openSaleCosts = ({ forms: { saleShipment } }: BillingState) => {
   if (saleShipment.otherExpend) storage.set('otherExpend', saleShipment.otherExpend)
   openPicker('selectOtherExpend/selectOtherExpend')
 }

@@ -17,7 +17,7 @@ const warningRefusal = ({ SmsWarningMobile, SmsWarningCount }: SmsSetting, store
   if (!SmsWarningCount) return txt('请输入有效的预警条数')
 }
 
-export const canWarn = (setting: SmsSetting, stored?: SmsSetting) => !warningRefusal(setting, stored)
+export const canSwitchOnWarning = (setting: SmsSetting, stored?: SmsSetting) => !warningRefusal(setting, stored)
 
 /** An unchanged phone number is accepted, even if it isn't valid. */
 export const settingRefusal = (setting: SmsSetting, stored?: SmsSetting) => {
