@@ -92,7 +92,7 @@ serveWeb(app, webDir, uploadsDir, appSettings())
 const address = new URL(await runOrExit(`listen on port ${port}`, () => app.listen({ port, host: '0.0.0.0' })))
 await runOrExit(`keep its data in ${dataDir}`, () => db.exec('commit'))
 
-// Only once the server has its port: the password is shown only once, and a start that fails must not use that up.
+// Create the password only after the server has its port: it is shown only once, so a start that fails must not use it up.
 const newDemoAccount = demo && isDatabaseEmpty(db) ? { mobile: demo.mobile, password: demo.password || generatePassword() } : undefined
 if (newDemoAccount) await runOrExit('fill the demo store', () => openDemoStore(db, services, newDemoAccount))
 isReady = true

@@ -131,7 +131,7 @@ test('expense claims are found by day, item, employee, status and remark', async
     ClerkID: colleague, ExpensesInvoiceTypeID: 2, ExpensesTime: midnight('2024-05-07'), Desc: '工作餐', Status: 1,
   }))
   const found = async (asked: object) => (await list(asked)).map(({ ID }) => ID)
-  // Phones send the midnight of the first day and the afternoon of the last day, both in UTC.
+  // Phones send `Start` as 0:00 in UTC on the first day, and `End` as 16:00 in UTC on the last day.
   const days = (from: string, to: string) => ({ Start: midnight(from), End: midnight(to) + 57600 })
   expect(await Promise.all([
     {}, days('2024-05-06', '2024-05-06'), days('2024-05-07', '2024-05-31'),

@@ -60,7 +60,7 @@ const toClaimDay = (time: number) => {
   return (time % 86400 ? stamp(date) : date.toISOString()).slice(0, 10)
 }
 
-/** Phones send the last day as an afternoon in UTC, when the next day has already begun in China. So the day in UTC counts. */
+/** Phones send the last day as 16:00 in UTC, when the next day has already begun in China. So the day in UTC counts. */
 const toSearchDay = (time: number) => time ? new Date(time * 1000).toISOString().slice(0, 10) : ''
 
 interface StoredClaim extends Pick<ExpensesInvoice, 'UserID' | 'UserName' | 'ClerkID' | 'ClerkUserName' | 'Status' | 'Desc' | 'Version'> {

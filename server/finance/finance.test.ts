@@ -123,7 +123,7 @@ test('freight is booked when its purchase is saved, and taken back when that is 
   expect(readBalances().bank).toBe(-8)
   await fee(9.5, first)
   expect(readBalances().bank).toBe(-9.5)
-  // A fee belongs to one purchase, and a purchase has one fee.
+  // A second purchase can't take the fee of the first one. A new fee for the first purchase replaces its old one.
   await api('POST', '/purchaseorder', purchase(first))
   expect(await api('GET', '/purchaseexpressfeeget/1/2')).toMatchObject({ Data: [] })
   await api('PUT', '/purchaseorder', purchase((await fee(3)).Data, 1))

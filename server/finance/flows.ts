@@ -48,7 +48,7 @@ const findKindsByTitle = (text: string, stored: readonly string[]) => JSON.strin
     .map(([Kind]) => Kind),
 )
 
-/** Rows of lists bring along what the page of a recharge shows, since that page reads nothing itself. */
+/** The page of a recharge reads nothing from the server, so rows of lists also have the fields that only this page shows. */
 const findRecharge = ({ db, StoreID }: Call, OrderID: number) =>
   db.get<{ name: string, Counterparty: number, GrantMoney: number, GrantPoints: number }>(`
     select CustomerName as name, PayType as Counterparty, GrantMoney, GrantPoints

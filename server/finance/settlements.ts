@@ -27,7 +27,7 @@ import { purchaseReturnRules, recalculateOpenAmount, saleReturnRules, type Retur
 interface Settlement {
   Kind: 'SKD' | 'FKD'
   table: string
-  /** The kind of document that it can settle. */
+  /** The documents that it can settle, sales or purchases, with the rules for their returns. */
   settles: ReturnRules
   Counterparty: 1 | 2
   resolveParty: (call: Call, ID: number) => { CustomerName: string } | { SupplierName: string }
@@ -209,7 +209,7 @@ const findPreviousAmount = (call: Call, kind: Settlement, OrderID: number, Party
 
 const createSettlementRoutes = (kind: Settlement) => {
   const { paths, rights, settles: { source } } = kind
-  // Receipts and payments have the same filters and rights as the documents that they settle.
+  // Receipts have the same filters and rights as sales, payments the same as purchases.
   const filterKind = { ...source, Kind: kind.Kind }
   return [
     get(`${paths.order}id`, call => done(findNextNumber(call, kind.Kind)), everyone),

@@ -54,7 +54,7 @@ test('the product list filters by text, category, stock and warehouse, sorts, an
   ]
   for (const [fields, found, path] of cases) expect([fields, await names(fields, path)]).toEqual([fields, found])
 
-  // Each page has the totals of all, since some phones show those of the page that arrives last.
+  // Each page has the totals of all pages, since some phones show those of the page that arrives last.
   for (const Page of [1, 2]) expect(await api<ProductPage>('POST', '/product/list/page/v2', { ...query, PageSize: 1, Page }))
     .toMatchObject({ Amount: 4, Data: { Products: { length: 1 }, Stat: { TotalCost: 35, StockAmount: 13 } } })
   expect((await api<ProductPage>('POST', '/product/list/page/v2', { ...query, Page: 9 })).Data?.Products).toEqual([])

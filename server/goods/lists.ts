@@ -50,8 +50,8 @@ const visibleStockValue = (call: Call, TotalCost: number) => may(call) ? TotalCo
 type GoodsRequest = z.infer<typeof query>
 
 /**
- * One page of the matching products, with totals over all of them for lists that show totals.
- * `moreColumnsSql` adds columns to the rows, which it can refer to as `listed`.
+ * One page of the matching products, with totals over all of them for lists that show totals. `moreColumnsSql` adds columns.
+ * In it, `listed` is the row of the product.
  */
 const goodsPageReply = (
   call: Call,
@@ -126,7 +126,7 @@ const findLinesBelowCost = ({ db, StoreID }: Call, lines: z.infer<typeof pricedL
 
 export const goodsLists = [
   post('/product/list/page/v2', query, (call, body) => {
-    // For the list that sends no `ProductStatus`, 1 means to hide products with no stock left, which is 2 for all others.
+    // The list that sends no `ProductStatus` uses 1 to hide products with no stock left. All others use 2 for this.
     const Zero = body.ProductStatus === '' && body.Zero === 1 ? 2 : body.Zero
     return goodsPageReply(call, { ...body, Zero }, '= 0')
   }, everyone),
@@ -137,7 +137,10 @@ export const goodsLists = [
     return { ...reply, Data: { ...Data, ...changes } }
   }, everyone),
 
-  /** The same list for phones that go on reading all products in the background. As a slow read it keeps nobody at the counter waiting. */
+  /**
+   * The list above for phones that go on reading all products in the background. It is a slow read, so that nobody at the
+   * counter has to wait for it.
+   */
   post('/product/warehouse/list/rest', query, (call, asked) => warehouseGoodsReply(call, asked), { ...everyone, isSlowRead: true }),
 
   get('/products', ({ db, StoreID }) => done(db.all<ProductRow>(

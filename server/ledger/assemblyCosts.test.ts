@@ -39,7 +39,7 @@ test('correcting the price of a part corrects the assembled product, its sale, i
     await add('旧手机'), await add('电池', { Amount: 9, UnitCost: 60 }), await add('翻新手机'), await add('套装'),
   ]
   await buy('2024-05-01', [[phone, 3, 8000]])
-  // All of these have the date and time of the purchase. Assemblies come after purchases of the same moment.
+  // Both assemblies have the date and time of the purchase. They count as later than purchases of the same moment.
   await assemble('2024-05-01', [[phone, 3], [battery, 3]], [[renewed, 3]], 30)
   await assemble('2024-05-01', [[renewed, 1]], [[set, 2]])
   await sell('2024-05-02', renewed, 1, 1700)

@@ -21,7 +21,7 @@ const lastBilledPricesSql = `
   from salesorder cross join saleorderproduct using (StoreID, OrderID)
   where salesorder.StoreID = ?1 and CustomerID = ?2 group by ProductID`
 
-/** Pages may use any of the prices in place of the product's own, so all of them are the quoted one. */
+/** Pages may use any of these prices in place of the product's own, so each column has the quoted price. */
 const quoteColumnsSql = 'offer.*, 0 as GroupID, offer.WholesalePrice as RetailPrice, offer.WholesalePrice as AgentPrice, 0 as KeyAccountPrice'
 
 const findQuotes = ({ db, StoreID }: Call, CustomerID: number, limit = -1, offset = 0) => db.all<CustomerOffer>(`
@@ -49,8 +49,8 @@ const addQuote = (call: Call, { ProductName, ...quote }: z.infer<typeof quoteFie
 }
 
 /**
- * If the form is sent again soon after a lost reply, its quotes replace those of the first try. Later those belong to the
- * history, from which only the owner may delete.
+ * If the form is sent again soon after a lost reply, its quotes replace those of the first try. Later on, the first quotes
+ * stay as history, from which only the owner may delete.
  */
 const addQuotes = (call: Call, offers: readonly z.infer<typeof quoteFields>[]) => {
   if (mayCorrect(call)) deleteEarlierRows(call, 'customeroffer')

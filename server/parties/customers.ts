@@ -140,8 +140,7 @@ export const customerRoutes = [
   }), (call, { Receivables, CardBalance, MemberPoints, ...body }) => {
     if (Math.min(CardBalance, MemberPoints) < 0) refuse('金额不能小于零')
     const earlierID = undoEarlierTry(call, 'customer', Right.editCustomer)
-    // New customers belong to the salesperson who enters them, and to people who see only their own customers: otherwise
-    // these couldn't see the new one.
+    // The caller gets the new customer if they are a salesperson, or see only their own customers and so couldn't see it otherwise.
     const isOwn = !may(call) && (may(call, Right.ownSalesFigures) || !may(call, Right.seeAllCustomers))
     const customer = { ...body, OperatorID: resolveSalespersonID(call, body.OperatorID) || (isOwn ? call.UserID : 0) }
     const CustomerID = upsertRecord(call, 'customer', { CustomerID: earlierID }, {

@@ -36,8 +36,8 @@ const hasNewerPrice = ({ db, StoreID }: StoreContext, order: PricedDocument, Pro
 StoreID, order.CustomerID, ProductID, quoteSource(order), order.Created, order.OrderID) !== undefined
 
 /**
- * The prices of a document that its `other` version doesn't have, or has for another customer. Products with a newer price
- * are left out.
+ * The prices in `order` that `other` doesn't have: the same document before or after an edit. If the edit changes the
+ * customer, all prices count. Left out are products for which the customer has got a newer quote or price.
  */
 const findChangedPrices = (context: StoreContext, order: PricedDocument, other?: PricedDocument) => {
   const prices = other?.CustomerID === order.CustomerID ? pricedLinesByProduct(other) : undefined

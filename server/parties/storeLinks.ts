@@ -2,9 +2,9 @@ import { stamp } from '#server/requests/fields.ts'
 import type { Call } from '#server/requests/http.ts'
 
 /**
- * Since when a store (`StoreID`) and its supplier's store (`SellerID`) know each other. The store can take in what the
- * supplier has reserved for it from then on. The link stays if one of them removes the other's number, so that adding it
- * again changes nothing.
+ * A store (`StoreID`) and its supplier's store (`SellerID`), linked once each has the other one as supplier or customer. The
+ * store can take in what the supplier has reserved for it after `Since`. The link stays if one of them removes the other's
+ * number, so that adding it again changes nothing.
  */
 export const linkTable = `
   create table if not exists storelink (
@@ -15,9 +15,9 @@ export const linkTable = `
   ) without rowid;`
 
 /**
- * `pairs` has stores (`StoreID`) with other stores that name them as customers (`SellerID`). Of these, the query finds the
- * pairs in which the store also has the other one as a supplier. Any store can use any name, so a supplier is recognised by
- * the phone number that its owner has proved, or by `KnownUserID` after that number has changed.
+ * SQL for the pairs of stores that have each other as supplier and customer. In `pairs`, `SellerID` has `StoreID` as a
+ * customer. This query keeps a pair if `StoreID` also has `SellerID` as a supplier. Any store can use any name, so a
+ * supplier is recognised by the phone number that its owner has proved, or by `KnownUserID` after that number has changed.
  */
 export const knownSellersSql = (pairs: string) => `
   ${pairs} as pair cross join store as seller on seller.StoreID = SellerID and SellerID <> pair.StoreID
@@ -27,15 +27,15 @@ export const knownSellersSql = (pairs: string) => `
       and (KnownUserID = owner.UserID or KnownUserID = 0 and owner.Mobile in (known.Mobile, known.Tel)))`
 
 /**
- * Pairs of a store and another one that has it as a customer (`SellerID`). If it is there as several customers, `distinct`
- * leaves one pair, so that the store's suppliers are searched only once.
+ * Pairs of stores in which `SellerID` has `StoreID` as a customer. A seller may have several customers with the same store:
+ * `distinct` leaves one pair, so that the store's suppliers are searched only once.
  */
 export const customerStoresSql = (condition = 'true') =>
   `(select distinct CustomerStoreID as StoreID, StoreID as SellerID from customer where CustomerStoreID > 0 and ${condition})`
 
 /**
- * Links stores that know each other by now: the store of one customer (`CustomerID`), or a store with all that sell to it
- * (`CustomerStoreID`).
+ * Links stores that have each other as supplier and customer by now. `column` and `ID` select one customer (`CustomerID`),
+ * or all customers in any store that stand for one store (`CustomerStoreID`).
  */
 export const saveStoreLinks = ({ db, now }: Pick<Call, 'db' | 'now'>, column: 'CustomerID' | 'CustomerStoreID', ID: number) =>
   db.run(`

@@ -91,7 +91,7 @@ export const supplierRoutes = [
     const stored = requireSupplier(call, SupplierID)
     const change = changeSinceShown(sent.InitalPayables, Before?.InitalPayables)
     const supplier = { ...mergeEdit(sent, stored, Before), InitalPayables: cents(stored.InitalPayables + change) }
-    // Another phone number belongs to another person.
+    // With another phone number, the supplier is another person: forget the previous person's user account.
     const isAnotherPerson = supplier.Mobile !== stored.Mobile || supplier.Tel !== stored.Tel
     const row = { ...validateSupplier(call, SupplierID, supplier), ...isAnotherPerson && { KnownUserID: 0 } }
     if (!call.db.update('supplier', row, { SupplierID, StoreID: call.StoreID })) refuse('该供应商不存在或已被删除')

@@ -12,7 +12,7 @@ import { purchase, purchaseReturn } from '#server/trade/orders.ts'
 
 const totalWithFeesSql = 'TotalPriceFinal + SalesOtherIncome'
 
-/** The columns of a purchase that a payment needs. `Pay` also contains what returns took off the debt. */
+/** The columns for purchases that a payment can settle or has settled. `Pay` also contains what returns took off the debt. */
 const debtColumns = `OrderID, OrderDate, SupplierID, SupplierName,
   round(${totalWithFeesSql}, 2) as TotalPriceFinal, round(${totalWithFeesSql} - OpenAmount, 2) as Pay`
 

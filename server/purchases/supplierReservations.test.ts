@@ -175,7 +175,7 @@ test('reservations by a store whose owner hasn\'t proved the phone number appear
   db.update('store', { Creator: UserID }, { StoreID: seller })
   await reserve(goods, 10, 900)
   expect(await listed()).toEqual([])
-  // Proving another phone number doesn't prove the first one.
+  // Changing to another number and proving that one doesn't prove the first number, which the customer's store has for this supplier.
   const own = signIn(UserID, seller)
   const change = async (NewMobile: string) => (await own('PUT', '/user/mobile', {
     Guid: createProof({ db }, NewMobile, 'changeNumber'), NewMobile, Password: digestOf('abc123'),

@@ -129,7 +129,7 @@ export const reserve: Domain = {
       order: 'DeliveryDate, OrderID',
     }, asked), { right: Right.seeReservations }),
 
-    // The comma is for the page, which cuts off the last character of the names.
+    // Adds a comma, since the page cuts off the last character of the names.
     get('/salesorder/list/reserveorderid/:reservation', call => done(call.db.all<SalesOrder>(`
       select *, ProductNames || ',' as ProductNames, SettledBy <> 0 as IsRepayment from salesorder
       where StoreID = ? and ReserveOrderID = ? and ReserveOrderID > 0 order by OrderID desc`,

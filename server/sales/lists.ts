@@ -35,13 +35,16 @@ const searchConditions: Record<number, (text: string, call: Call, stored: readon
 /** The labels as the app shows them: once a receipt has settled a sale, "settled" (2) replaces "not fully paid" (6). */
 const shownLabels = `iif(SettledBy > 0, replace(',' || LabelID || ',', ',6,', ',2,'), ',' || LabelID || ',')`
 
-/** Only existing labels are searched for, since each sale is compared with each of them. */
+/** Ignores unknown labels: each sale is compared with every label in this list, so it must stay short. */
 const createLabelCondition = (labels: readonly number[]): Condition => [
   `LabelID <> '' and exists (select 1 from json_each(?) where instr(${shownLabels}, ',' || value || ','))`,
   JSON.stringify(salesLabels.map(({ ID }) => ID).filter(ID => labels.includes(ID))),
 ]
 
-/** The columns of a sale that a receipt needs. `Pay` also contains the deposit that a delivery used, and what returns took off the debt. */
+/**
+ * The columns for sales that a receipt can settle or has settled. `Pay` also contains the deposit that a delivery used, and
+ * what returns took off the debt.
+ */
 const debtColumns = `OrderID, OrderDate, CustomerID, CustomerName, TotalPriceFinal, SalesOtherIncome, ExpendTakenOff,
   CardPay, PointTransPrice, round(${amountDueSql} - OpenAmount, 2) as Pay`
 

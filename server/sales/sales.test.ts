@@ -150,7 +150,7 @@ test('the store\'s own expense for a sale doesn\'t reduce the customer\'s debt, 
     const { Data: statement } = await api<CustomerStatement>('POST', '/customer/checkorder/statisandlist', {
       ...all, Start: '2000-01-01', End: '2100-01-01',
     })
-    // The unpaid list, the statement and the balance all show the same debt, and no receipt.
+    // The unpaid list, the statement and the balance all show the same debt, and the statement shows no money received.
     expect([unpaid ? unpaidSaleAmount(unpaid) : 0, statement?.EndAmount, statement?.ReFundAmount, statement?.IncomeAmount])
       .toEqual([readBalances().customer, readBalances().customer, readBalances().customer, 0])
     return readBalances().customer
@@ -248,7 +248,7 @@ test('deliveries use the deposit of their reservation, which shows what is still
   })
   expect(await Promise.all(['XSDD1', '1', '0'].map(deliveriesOf))).toEqual([2, 2, 0])
   await api('DELETE', '/salesorder', { SalesOrder: { OrderID: 3 }, SaleOrderProducts: [] })
-  // The list from which receipts are made counts the used deposit as paid.
+  // The list of unpaid sales counts the used deposit as paid.
   expect(await api<SalesOrder[]>('POST', '/salesorder/list/customerarrearage', { CustomerID: customer }))
     .toMatchObject({ Data: [{ OrderID: 2, TotalPriceFinal: 70, Pay: 30 }] })
 

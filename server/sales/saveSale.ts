@@ -169,8 +169,8 @@ const withPositiveAmounts = (sent: SentSale): SentSale => ({
 })
 
 /**
- * If the sale delivered a reservation, the customer's own store may be about to copy that delivery. With a new version of
- * the reservation, it has to read first what the return has left.
+ * If the sale delivered a reservation, the customer's own store may be about to copy that delivery. The reservation gets a
+ * new version, so that this store must first read what the return has left.
  */
 const refreshReservationOfSale = (call: Call, SalesOrderID: number) => {
   const { ReserveOrderID } = findOrder<SaleRow>(call, sale, SalesOrderID) ?? {}

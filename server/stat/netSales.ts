@@ -8,9 +8,9 @@ import { maxRows } from '#server/requests/limits.ts'
 import { purchase, purchaseReturn, sale, salesReturn, type DocumentKind } from '#server/trade/orders.ts'
 
 /**
- * All figures about sales are sums over the sources below: sales less returns, at the final amounts, without extra fees.
- * Returns have negative amounts, so that the home screen, reports and profits always agree. The sources for purchases work
- * in the same way. Their parameters are the store (?1) and the period (?2, ?3).
+ * SQL for documents less their returns: rows of both, in which returns have negative amounts. All figures about sales and
+ * purchases are sums over such rows, so the home screen, reports and profits always agree. Amounts are final ones, without
+ * extra fees. The parameters are the store (?1) and the period (?2, ?3).
  */
 const netSql = (documentsSql: string, returnsSql: string, columns: readonly string[], figures: Readonly<Record<string, string>>) => {
   const rows = (from: string, IsReturn: 0 | 1) => `
@@ -121,7 +121,7 @@ export const sumByDay = (rows: readonly DayFigure[]): DayFigure[] => [...Map.gro
 export const listReply = <Row>(rows: readonly Row[], figure: (row: Row) => number) =>
   ({ ...done(rows), Amount: rows.length, Sum: cents(sumOf(rows, figure)) })
 
-/** Parameters for the sources above: the caller's store, and a period given by days (8 digits) or months (6 digits). */
+/** Parameters for the SQL in this file: the caller's store, and a period given by days (8 digits) or months (6 digits). */
 export const parsePeriod = ({ StoreID }: Call, start: string | undefined, end: string | undefined) => {
   const day = (sent: string | undefined) => parseDateTime(sent) ?? refuse('日期有误，请重新选择', -400)
   const { from, to } = dateRange(day(start), day(end))

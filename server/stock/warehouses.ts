@@ -29,7 +29,10 @@ const columns = `*, coalesce((
   select UserName from storeuser join user using (UserID)
   where storeuser.StoreID = warehouse.StoreID and UserID = warehouse.UserID and IsValid = 1), '') as KeeperName`
 
-/** Only the owner, managers and the keeper of a warehouse may confirm or void what moves there. */
+/**
+ * Only the owner, managers and the keeper of a warehouse may confirm or void what moves there. If it has no keeper, all who
+ * may check stock can.
+ */
 export const checkMayManageWarehouses = (call: Call, ...WarehouseIDs: number[]) => {
   if (may(call)) return
   const affectedWarehouses = call.db.all<Warehouse>(

@@ -40,7 +40,7 @@ const sendInvitationCode = async (call: Call) => {
   const Mobile = requireMobile(call.params.mobile ?? '')
   const store = findInvitingStore(call)
   if (!store) return { ret: -202, Msg: '权限不足，您不是老板身份' }
-  // The reply says whether a number already works for a store, so nobody may try many numbers.
+  // The reply reveals whether the person with a number already works for a store, so nobody may try many numbers.
   if (exceedsRateLimit(call, [`invitations from ${networkOf(call)}`, 50, minutesPerDay])) refuse('今天的邀请太多了，请明天再试', -100)
   const ret = findInvitationError(call.db, store.StoreID, findInvitedAccount(call.db, Mobile, Number(call.params.inviter)))
   if (ret) return { ret }
