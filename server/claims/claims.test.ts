@@ -163,7 +163,7 @@ test('a store can add and delete items for claims, except for those in use or sh
   expect(await items()).toEqual(builtIn)
 })
 
-test('the caller is first in the list of employees for a claim, and the latest remark is last in its list', async () => {
+test('the employees to choose from for a claim begin with the caller, and the suggested remarks end with the latest one', async () => {
   const { api, claim, addEmployee } = await open()
   const { api: own } = addEmployee(4, '阿强')
   const clerks = await own<ExpensesClerk[]>('POST', '/expenses/clerk/pagelist', { IsJob: -1, PageSize: 10, Page: 1 })

@@ -54,7 +54,7 @@ test.each([
     document: 'payment', party: 'SupplierID', trade: ['/purchaseorder', '/purchasereturnorder', 'PurchaseOrder', 'PurchaseOrderProducts'],
     unpaid: '/purchaseorder/supplierdebt/orderlist', path: '/paymentorder', links: 'PurchaseOrderIDs',
   },
-] as const)('a $document settles its documents for less if the party has credit from an unlinked return', async ({
+] as const)('a $document settles its documents for less if the party has credit from a return that names no document', async ({
   party, trade: [order, back, header, lines], unpaid, path, links,
 }) => {
   const { api, readBalances, customer, supplier, goods, cash } = await startFilledTestStore()
@@ -108,7 +108,7 @@ test('a purchase can\'t be edited or deleted while a payment settles it', async 
   expect(await api('PUT', '/purchaseorder', purchase)).toEqual({ ret: 204 })
 })
 
-test('freight is booked when its purchase is saved, and taken back when that is deleted', async () => {
+test('freight is booked when its purchase is saved, and taken back when the purchase is deleted', async () => {
   const { api, readBalances, supplier, goods, cash, bank } = await startFilledTestStore()
   const fee = (Pay: number, PurchaseExpressFeeID = 0) => api<number>('POST', '/purchaseexpressfeepost', {
     PurchaseExpressFeeID, Pay, SettleAccountID: bank, SupplierID: supplier,

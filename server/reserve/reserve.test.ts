@@ -164,7 +164,7 @@ test('a reservation of 0.3 kg is complete after deliveries of 0.1 and 0.2, witho
   expect(await read()).toMatchObject(complete)
 })
 
-test('a delivery counts for its own size, and an upgrade corrects reservations that counted another one', async () => {
+test('a delivery counts for its own size, and an upgrade corrects reservations that counted it for another size', async () => {
   const { api, db, customer, goods } = await startFilledTestStore()
   const line = (Spec: string, Amount: number, TotalPrice: number) => ({ ProductID: goods, Spec, Amount, Price: 33.3333, TotalPrice })
   const read = async () => (await api<ReserveOrderInfo>('GET', '/sales/reserveorder/1')).Data
@@ -197,7 +197,7 @@ test('an edited reservation keeps its time unless it gets another day', async ()
   expect(await date()).toBe('2024-05-02T00:00:00')
 })
 
-test('an employee can open a customer\'s record after taking a reservation from them', async () => {
+test('an employee who sees only their own customers also sees a customer from whom they took a reservation', async () => {
   const { api, customer, goods, addEmployee } = await startFilledTestStore()
   const { UserID: seller, api: own } = addEmployee(ownOnlyRole)
   const read = async () => (await own('GET', `/customer/${customer}`)).ret

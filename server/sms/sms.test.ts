@@ -35,7 +35,7 @@ test('messages about cards and low stock are sent until they are switched off or
   expect(sms).toHaveLength(4)
 })
 
-test('an express message is built from the saved note, and all stores of an owner share one allowance', async () => {
+test('an express message is built from the saved note, and all stores of an owner share one monthly limit of messages', async () => {
   const { api, db, sms, owner, signIn } = startTestStore({ smsPerMonth: 3, company: '宏达软件' })
   const { Data: ProductID } = await api('POST', '/product', { ProductName: '大米', Amount: 10 })
   const { Data: OrderID } = await api('POST', '/salesorderinfo', {

@@ -182,7 +182,7 @@ test('after two-step stock is switched off, a confirmed sale can\'t be changed a
   expect(readStockAndCash()).toEqual([91, 0, 90])
 })
 
-test('besides owner and managers, a warehouse\'s keeper may void a transfer, or without one anybody who may check stock', async () => {
+test('an employee who may check stock can void a transfer only after the warehouse\'s keeper has left', async () => {
   const { db, transfer, addEmployee } = await openTwoWarehouses()
   const [person, storekeeper] = [addEmployee(5, '老周'), addEmployee(5, '老仓')]
   db.run('update warehouse set UserID = ?', person.UserID)

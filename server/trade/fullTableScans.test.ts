@@ -46,7 +46,7 @@ test('no query of common requests reads all documents of a store, or all product
   expect(plans.filter(plan => isWhole.test(plan))).toEqual([])
 })
 
-test('deleting a unit or a warehouse checks its use by reading the tables, not through an index for each line', async () => {
+test('before a unit or a warehouse is deleted, SQLite searches for its use by reading whole tables, not by looking up each line in an index', async () => {
   const { api, db } = await startFilledTestStore()
   // Make SQLite plan as in a store with a million sold lines.
   db.exec(`

@@ -124,7 +124,7 @@ test('a picture is deleted after a week without use, but not while a record, a c
   expect(findRemaining()).toEqual(['copied', 'in a notice', 'shown with goods'])
 })
 
-test('a record can\'t be saved with a new picture that was deleted since, but keeps its stored pictures', async () => {
+test('a record is refused if its new picture was deleted in the meantime, but not if a picture that it already had is lost', async () => {
   const [goods, gone] = [{ ProductName: '茶托', Status: true, IsZeroStock: 1 }, `uploadfile/202405/${'0'.repeat(32)}.png`]
   const { Data: ProductID } = await api<number>('POST', '/product', goods)
   const line = { ProductID, Amount: 1, Price: 1, TotalPrice: 1, TotalPriceFinal: 1 }
