@@ -39,7 +39,7 @@ const expenseType: ItemType = {
 }
 
 /** The ids begin at 3, since reports use 1 for products and 2 for debts. */
-const itemTypeTableSql = ({ table, ID, name }: ItemType) => `
+const createItemTypeTableSql = ({ table, ID, name }: ItemType) => `
   create table if not exists ${table} (
     ${ID} integer primary key autoincrement,
     StoreID integer not null,
@@ -50,7 +50,7 @@ const itemTypeTableSql = ({ table, ID, name }: ItemType) => `
   );
   insert into sqlite_sequence (name, seq) select '${table}', 2 where not exists (select 1 from sqlite_sequence where name = '${table}');`
 
-export const itemTypeTables = itemTypeTableSql(incomeType) + itemTypeTableSql(expenseType)
+export const itemTypeTables = createItemTypeTableSql(incomeType) + createItemTypeTableSql(expenseType)
 
 const sentItemType = z.object({ IncomeTypeID: int, IncomeTypeName: text, ExpenditureTypeID: int, ExpenditureTypeName: text, Icon: text })
 

@@ -41,7 +41,7 @@ const expense: OtherFund = {
   sign: -1, right: Right.otherExpense,
 }
 
-const fundTableSql = ({ table, typeID }: OtherFund) => `
+const createFundTableSql = ({ table, typeID }: OtherFund) => `
   create table if not exists ${table} (
     StoreID integer not null,
     OrderID integer not null,
@@ -61,7 +61,7 @@ const fundTableSql = ({ table, typeID }: OtherFund) => `
     primary key (StoreID, OrderID)
   ) without rowid;`
 
-export const otherFundTables = fundTableSql(income) + fundTableSql(expense)
+export const otherFundTables = createFundTableSql(income) + createFundTableSql(expense)
 
 const sentFund = z.object({
   OrderID: int, Version: int, IncomeTypeID: int, ExpenditureTypeID: int, Icon: text,

@@ -61,7 +61,7 @@ const payment: Settlement = {
   rights: { create: Right.pay, edit: Right.editPurchases, remove: Right.deletePurchases, see: Right.seePurchases },
 }
 
-const settlementTableSql = (name: string, party: string) => `
+const createSettlementTableSql = (name: string, party: string) => `
   create table if not exists ${name} (
     StoreID integer not null,
     OrderID integer not null,
@@ -78,7 +78,7 @@ const settlementTableSql = (name: string, party: string) => `
   ) without rowid;
   create index if not exists ${name}Date on ${name} (StoreID, OrderDate);`
 
-export const settlementTables = settlementTableSql('collectionorder', 'Customer') + settlementTableSql('paymentorder', 'Supplier')
+export const settlementTables = createSettlementTableSql('collectionorder', 'Customer') + createSettlementTableSql('paymentorder', 'Supplier')
 
 /** Reads the ids from "12,13", or from "12_1,13_0": there, 13 isn't selected. */
 const linkedIDs = longText.transform(links => [...new Set(

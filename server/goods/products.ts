@@ -79,11 +79,11 @@ export const addProduct = (
 }
 
 const clearStock = (call: Call, ProductID: number) => {
-  const places = call.db.all<{ PlaceID: number }>(
+  const stockedWarehouses = call.db.all<{ PlaceID: number }>(
     `select PlaceID from balance where StoreID = ? and Account = 'stock' and ItemID = ?`,
     call.StoreID, ProductID,
   )
-  for (const { PlaceID } of places) setTypedBalance(call, 'stock', ProductID, PlaceID, 0)
+  for (const { PlaceID } of stockedWarehouses) setTypedBalance(call, 'stock', ProductID, PlaceID, 0)
 }
 
 const requireProduct = ({ db, StoreID }: Call, ProductID: number) => db.get<ProductRow>(`

@@ -77,7 +77,7 @@ const startRecalculation = (context: StoreContext, ItemID: number, from: string)
  * Includes the arrivals before `end`, or all of them, and returns the average cost by then. If the stock had no cost before,
  * it gets the price of the first arrival.
  */
-const recalculateUntil = (recalculation: Recalculation, end?: Moment) => {
+const includeArrivalsBefore = (recalculation: Recalculation, end?: Moment) => {
   for (
     let arrival = recalculation.arrivals[recalculation.nextIndex];
     arrival && (!end || isAfter(end, arrival));
@@ -98,7 +98,7 @@ const recalculateUntil = (recalculation: Recalculation, end?: Moment) => {
 /** Saves the recalculated average costs of a product, and corrects the sales and losses since the first one that changed. */
 const saveRecalculation = (context: StoreContext, ProductID: number, recalculation: Recalculation) => {
   const { db, StoreID } = context
-  recalculateUntil(recalculation)
+  includeArrivalsBefore(recalculation)
   const { from, before, steps } = recalculation
   const known = db.all<CostStep>(`
     select OrderDate, AssembleID, UnitCost from goodscost
@@ -170,7 +170,7 @@ export const recalculateCosts = (context: StoreContext, moved: readonly { ItemID
       const stored = findLastCostBefore(context, ProductID, at)?.UnitCost
       const recalculation = recalculations.get(ProductID)
       if (!recalculation) return stored
-      const cost = recalculation.from <= at.OrderDate ? recalculateUntil(recalculation, at) : stored
+      const cost = recalculation.from <= at.OrderDate ? includeArrivalsBefore(recalculation, at) : stored
       isChanged ||= cost === undefined || cost !== stored
       return cost
     })
@@ -181,7 +181,7 @@ export const recalculateCosts = (context: StoreContext, moved: readonly { ItemID
       Price, StoreID, at.AssembleID, ItemID)
       if (!changedMovements) continue
       const recalculation = includeProduct(ItemID, at.OrderDate, at)
-      recalculateUntil(recalculation, at)
+      includeArrivalsBefore(recalculation, at)
       for (let index = recalculation.nextIndex; ; index++) {
         const arrival = recalculation.arrivals[index]
         if (!arrival || isAfter(arrival, at)) break

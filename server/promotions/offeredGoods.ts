@@ -47,7 +47,7 @@ export const requireOfferedGoods = (db: Db, ID: number) => {
  * Adds an offer to those that the caller's store has received. Nothing happens for the store that sent it, or for callers
  * without a store.
  */
-export const saveReceivedOffer = ({ db, StoreID, now }: Call, GeneralizeOfferID: number) => {
+export const addToReceivedOffers = ({ db, StoreID, now }: Call, GeneralizeOfferID: number) => {
   if (StoreID) checkStoreIsOpen(db, StoreID)
   const { StoreID: sender } = requireOfferedGoods(db, GeneralizeOfferID)
   if (

@@ -2,8 +2,8 @@ import { z } from 'zod'
 import type { GeneralizeOffer, GeneralizeOfferInfo, OfferProduct } from '#model/promotion.ts'
 import { Right } from '#model/rights.ts'
 import { assignNumber } from '#server/ledger/documentNumbers.ts'
-import { copyGoods } from '#server/promotions/copyGoods.ts'
-import { createdWithinCondition, createOfferID, requireOfferedGoods, isOnSaleSql, saveReceivedOffer, requireUnitName } from '#server/promotions/offeredGoods.ts'
+import { copyOfferedGoods } from '#server/promotions/copyOfferedGoods.ts'
+import { createdWithinCondition, createOfferID, requireOfferedGoods, isOnSaleSql, addToReceivedOffers, requireUnitName } from '#server/promotions/offeredGoods.ts'
 import { checkStoreIsOpen, everyone } from '#server/requests/access.ts'
 import { created, done, refuse } from '#server/requests/replies.ts'
 import { checkVersion } from '#server/requests/edits.ts'
@@ -118,7 +118,7 @@ export const offerRoutes = [
   post('/generalize/offer/receive/:offer', z.unknown(), call => {
     const ID = Number(call.params.offer)
     const info = offerReply(call, ID)
-    saveReceivedOffer(call, ID)
+    addToReceivedOffers(call, ID)
     return info
   }, { storeless: true }),
 
@@ -137,5 +137,5 @@ export const offerRoutes = [
   del('/generalize/offer/receive/:offer', ({ db, StoreID, params }) =>
     db.run('delete from generalizereceive where ID = ? and StoreID = ?', Number(params.offer), StoreID) ? done() : refuseMissingOffer(), everyone),
 
-  post('/generalize/offer/product/get/:offer', z.unknown(), call => copyGoods(call, resolveOfferID(call)), { right: Right.editGoods }),
+  post('/generalize/offer/product/get/:offer', z.unknown(), call => copyOfferedGoods(call, resolveOfferID(call)), { right: Right.editGoods }),
 ]

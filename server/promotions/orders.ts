@@ -60,7 +60,7 @@ const [ownOrdersSql, customerOrdersSql] = ['SalesStoreID <> StoreID', 'SalesStor
 
 const query = z.object({ ...paging, OrderID: documentNumberFilter, Start: dateTime, End: dateTime })
 
-const orderListRoute = (path: string, whichOrdersSql: string) =>
+const createOfferOrderListRoute = (path: string, whichOrdersSql: string) =>
   post(path, query, (call, { OrderID, Start, End, ...page }) => pageReply<GeneralizeOfferOrder>(call, {
     from: 'generalizeofferorder', order: 'ID desc',
     where: [['StoreID = ?', call.StoreID], [whichOrdersSql], createdWithinCondition(Start, End), OrderID !== 0 && ['OrderID = ?', OrderID]],
@@ -68,7 +68,7 @@ const orderListRoute = (path: string, whichOrdersSql: string) =>
 
 const refuseMissingOrder = () => refuse('订单不存在或已被删除', 404)
 
-const deleteOrderRoute = (path: string, whichOrdersSql: string) => del(path, ({ db, StoreID, params }) => {
+const createOfferOrderDeletionRoute = (path: string, whichOrdersSql: string) => del(path, ({ db, StoreID, params }) => {
   const ID = Number(params.order)
   if (!db.run(`delete from generalizeofferorder where ID = ? and StoreID = ? and ${whichOrdersSql}`, ID, StoreID)) refuseMissingOrder()
   db.run('delete from offerorderproduct where StoreID = ? and GeneralizeOfferOrderID = ?', StoreID, ID)
@@ -77,8 +77,8 @@ const deleteOrderRoute = (path: string, whichOrdersSql: string) => del(path, ({ 
 
 export const offerOrderRoutes = [
   post('/generalize/offer/order', offerOrderFields, (call, asked) => created(placeOrder(call, asked)), { right: Right.purchase }),
-  orderListRoute('/generalize/offer/myorder/list', ownOrdersSql),
-  orderListRoute('/generalize/offer/order/list', customerOrdersSql),
+  createOfferOrderListRoute('/generalize/offer/myorder/list', ownOrdersSql),
+  createOfferOrderListRoute('/generalize/offer/order/list', customerOrdersSql),
 
   get('/generalize/offer/order/:order', ({ db, StoreID, params }) => {
     const ID = Number(params.order)
@@ -93,6 +93,6 @@ export const offerOrderRoutes = [
     })
   }, everyone),
 
-  deleteOrderRoute('/generalize/offer/order/:order', ownOrdersSql),
-  deleteOrderRoute('/generalize/offer/customerorder/:order', customerOrdersSql),
+  createOfferOrderDeletionRoute('/generalize/offer/order/:order', ownOrdersSql),
+  createOfferOrderDeletionRoute('/generalize/offer/customerorder/:order', customerOrdersSql),
 ]

@@ -1,8 +1,8 @@
 import { z } from 'zod'
 import type { Generalize } from '#model/promotion.ts'
 import { Right } from '#model/rights.ts'
-import { copyGoods } from '#server/promotions/copyGoods.ts'
-import { createOfferID, saveReceivedOffer, requireUnitName } from '#server/promotions/offeredGoods.ts'
+import { copyOfferedGoods } from '#server/promotions/copyOfferedGoods.ts'
+import { createOfferID, addToReceivedOffers, requireUnitName } from '#server/promotions/offeredGoods.ts'
 import { everyone } from '#server/requests/access.ts'
 import { created, done, refuse } from '#server/requests/replies.ts'
 import { upsertRecord, earlierRecordID } from '#server/requests/submission.ts'
@@ -44,10 +44,10 @@ export const promotionRoutes = [
   get('/generalize/:promotion', call => {
     const ID = Number(call.params.promotion)
     const promotion = requirePromotion(call.db.get<Row>('select * from generalize where ID = ?', ID))
-    saveReceivedOffer(call, ID)
+    addToReceivedOffers(call, ID)
     return done(promotion)
   }, { storeless: true }),
 
   post('/generalize/product/get/:promotion', z.unknown(), call =>
-    copyGoods(call, Number(call.params.promotion)), { right: Right.editGoods }),
+    copyOfferedGoods(call, Number(call.params.promotion)), { right: Right.editGoods }),
 ]

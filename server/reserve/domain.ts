@@ -35,15 +35,15 @@ const createReservation = (call: Call, sent: z.infer<typeof sentReservation>) =>
   return created(OrderID)
 }
 
-const isPendingSql = 'StoreID = ? and Amount > SendedAmount'
+const isUndeliveredSql = 'StoreID = ? and Amount > SendedAmount'
 
 const statQuery = z.object({ ...paging, Status: int, ID: int, Start: dateTime, End: dateTime })
 
 /** Lines that aren't fully delivered, of reservations with one status. */
-const buildPendingLinesQuery = (call: Call, { Status, ID, Start, End }: z.infer<typeof statQuery>) => ({
+const buildUndeliveredLinesQuery = (call: Call, { Status, ID, Start, End }: z.infer<typeof statQuery>) => ({
   from: 'reserveorderproduct as line join reserveorder using (StoreID, OrderID)',
   where: [
-    [`${isPendingSql} and Status = ?`, call.StoreID, Status],
+    [`${isUndeliveredSql} and Status = ?`, call.StoreID, Status],
     betweenDates(Start, End),
     ID !== 0 && ['ProductID = ?', ID],
     ['? in (0, OperatorID)', reservationOperatorFilter(call)],
@@ -110,13 +110,13 @@ export const reserve: Domain = {
         select demand.*, ProductName, Spec, ${stockSql()} as StoreAmount from (
           select ProductID, sum(Amount) as Amount, sum(SendedAmount) as SendAmount, ${day} as DeliveryDate
           from reserveorderproduct join reserveorder using (StoreID, OrderID)
-          where ${isPendingSql} and ? in (0, OperatorID) group by ProductID, 4
+          where ${isUndeliveredSql} and ? in (0, OperatorID) group by ProductID, 4
         ) as demand join product using (ProductID)
         order by DeliveryDate desc, ProductID`, StoreID, reservationOperatorFilter(call)))
     }, { right: Right.seeReservations }),
 
     post('/sales/reserveorder/stat/status', statQuery, (call, asked) => pageReply<ReserveStat>(call, {
-      ...buildPendingLinesQuery(call, asked),
+      ...buildUndeliveredLinesQuery(call, asked),
       group: 'ProductID',
       columns: `ProductID, (select ProductName from product where product.ProductID = line.ProductID) as ProductName, ${specSql('line')},
         round(sum(SendedAmount), 4) as SendedAmount, round(sum(Amount), 4) as TotalAmount, count(distinct OrderID) as TotalCount`,
@@ -124,7 +124,7 @@ export const reserve: Domain = {
     }, asked), { right: Right.seeReservations }),
 
     post('/sales/reserveorder/stat/list/status', statQuery, (call, asked) => pageReply<ReserveStatLine>(call, {
-      ...buildPendingLinesQuery(call, asked),
+      ...buildUndeliveredLinesQuery(call, asked),
       columns: 'OrderID, OrderProductID, CustomerName, Spec, Amount, SendedAmount, line.Created, DeliveryDate',
       order: 'DeliveryDate, OrderID',
     }, asked), { right: Right.seeReservations }),

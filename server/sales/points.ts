@@ -47,7 +47,7 @@ export const calculateEarnedPoints = (call: Call, order: Order, stored: Order | 
 }
 
 /** A return without its sale gives back points at their current value. A saved return keeps its points, even if their value has changed. */
-export const checkReturnedPoints = (call: Call, { CustomerID, PointPay, PointTransPrice }: Order, before: Order | undefined) => {
+export const checkUnlinkedReturnPoints = (call: Call, { CustomerID, PointPay, PointTransPrice }: Order, before: Order | undefined) => {
   if (PointPay === before?.PointPay && PointTransPrice === before.PointTransPrice) return
   if (PointPay > Math.ceil(PointTransPrice * (findPointSetting(call, CustomerID)?.PointPay ?? 0))) refuse('积分抵扣的金额有误')
 }

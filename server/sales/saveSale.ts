@@ -15,7 +15,7 @@ import { saleMovements, salesReturnMovements } from '#server/sales/saleMovements
 import { removeExpressOrder } from '#server/sales/express.ts'
 import type { SaleRow, SentSale } from '#server/sales/fields.ts'
 import { checkUnlinkedReturn } from '#server/sales/unlinkedReturns.ts'
-import { checkReturnedPoints, calculateEarnedPoints } from '#server/sales/points.ts'
+import { checkUnlinkedReturnPoints, calculateEarnedPoints } from '#server/sales/points.ts'
 import { endShareIfCustomerChanged } from '#server/sales/shareLinks.ts'
 import { sendChangeAlerts } from '#server/sms/changeAlerts.ts'
 import { checkAvailableStock } from '#server/stock/shortage.ts'
@@ -195,7 +195,7 @@ export const saveSalesReturn = (call: Call, OrderID: number, sent: SentSale, may
   if (isWalkIn(header.CustomerID) && header.Pay > header.TotalPriceFinal) refuse('零售客户/批发客户不能欠款')
   if (from) checkReturn(call, saleReturnRules, from, before, header, returned, linesBefore)
   else {
-    checkReturnedPoints(call, header, before)
+    checkUnlinkedReturnPoints(call, header, before)
     checkUnlinkedReturn(call, header, before, returned, linesBefore)
   }
   const { order, lines } = addCosts(call, { ...header, SalesOrderID: from?.OrderID ?? 0 }, returned, from?.OrderDate ?? header.OrderDate)

@@ -47,7 +47,7 @@ const incomes = `${income.goods}, ${income.debts}, 'SRD'`
 const moneyConditionSql = (side: IncomeOrExpense) => `movement.StoreID = ?1 and movement.OrderDate between ?2 and ?3 and Account = 'account'
   and ${side === income ? `Kind in (${incomes})` : `Kind not in (${incomes}, 'QC', 'ZZ')`}`
 
-const typeSql = ({ goods, debts }: IncomeOrExpense, otherTypesSql: string) =>
+const movementTypeSql = ({ goods, debts }: IncomeOrExpense, otherTypesSql: string) =>
   `case when Kind in (${goods}) then 1 when Kind in (${debts}) then 2 else ${otherTypesSql} end`
 
 const sumByTypeAndDay = (call: Call, side: IncomeOrExpense) => {
@@ -56,7 +56,7 @@ const sumByTypeAndDay = (call: Call, side: IncomeOrExpense) => {
   const ownTypeSql = `coalesce((select TypeID from posting
     where posting.StoreID = ?1 and posting.Kind = movement.Kind and posting.OrderID = movement.OrderID), 0)`
   const days = db.all<{ Type: number, Date: number, Units: number }>(`
-    select ${typeSql(side, ownTypeSql)} as Type, ${dayNumberSql} as Date, ${side.sign}sum(Units) as Units
+    select ${movementTypeSql(side, ownTypeSql)} as Type, ${dayNumberSql} as Date, ${side.sign}sum(Units) as Units
     from movement where ${moneyConditionSql(side)} group by 1, 2`,
   ...parsePeriod(call, params.start, params.end))
   const items = new Map(db.all<{ ID: number, Name: string }>(
@@ -75,7 +75,7 @@ const sumByTypeAndDay = (call: Call, side: IncomeOrExpense) => {
 }
 
 const documentsOfTypeQuery = (call: Call, side: IncomeOrExpense, Type: number, start: string | undefined, end: string | undefined) => ({
-  from: moneyMovementsSql, where: [[moneyConditionSql(side)], [`${typeSql(side, 'TypeID')} = ?4`, Type]] satisfies Condition[],
+  from: moneyMovementsSql, where: [[moneyConditionSql(side)], [`${movementTypeSql(side, 'TypeID')} = ?4`, Type]] satisfies Condition[],
   order: latestFirstSql, columns: fundColumnsSql(`${side.sign}Units / 10000.0`), values: parsePeriod(call, start, end),
 })
 

@@ -50,7 +50,7 @@ const addCustomerNames = ({ db, StoreID }: Call, rows: readonly Omit<ProfitFlowR
 }))
 
 /** The documents behind a figure, without pages or page by page. Returns have negative amounts, so that the rows add up to the figure. */
-const createDocumentRoutes = (path: string, from: string, ID: string, guard: RouteOptions) => {
+const createProfitDocumentsRoutes = (path: string, from: string, ID: string, guard: RouteOptions) => {
   const documents = `
     select OrderID, OrderDate, IsReturn,
       round(TotalPriceFinal, 2) as TotalPrice, round(Cost, 2) as Cost, round(TotalPriceFinal - Cost, 2) as Profit
@@ -82,7 +82,7 @@ export const profitReports = [
   get('/stat/profit/:start/:end', customerProfitsReply, guard),
 
   get('/stat/profit/customer/detail/:start/:end', customerProfitsReply, customerProfitAccess),
-  ...createDocumentRoutes('/stat/profit/customer/flow', soldOrders, 'CustomerID', customerProfitAccess),
+  ...createProfitDocumentsRoutes('/stat/profit/customer/flow', soldOrders, 'CustomerID', customerProfitAccess),
 
   post('/stat/profit/customer/detail', pagedPeriod, (call, asked) => {
     const source = { ...byCustomer, values: [...parsePeriod(call, asked.StartDate, asked.EndDate), 0] }
@@ -110,5 +110,5 @@ export const profitReports = [
     from ${soldByProductSql({ TotalPriceFinal: 'total(TotalPriceFinal)', Cost: 'total(Cost)' })} as sold join product using (ProductID)
     order by Profit desc, ProductID`,
   ...parsePeriod(call, call.params.start, call.params.end)), ({ Profit }) => Profit), guard),
-  ...createDocumentRoutes('/stat/profit/product/flow', `(select *, 0 as OperatorID from ${soldByProductAndDocument})`, 'ProductID', guard),
+  ...createProfitDocumentsRoutes('/stat/profit/product/flow', `(select *, 0 as OperatorID from ${soldByProductAndDocument})`, 'ProductID', guard),
 ]

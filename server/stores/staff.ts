@@ -50,9 +50,9 @@ export const findJoinError = (db: Db, StoreID: number, UserID = 0) => {
     from storeuser join user using (UserID) join store using (StoreID) join store as joined on joined.StoreID = ?
     where user.UserID = ? and (store.Creator <> user.UserID or store.StoreID = joined.StoreID)
       and (same or ${isEmployerSql})`, StoreID, UserID)
-  const employmentHere = employments.find(place => place.StoreID === StoreID)
+  const employmentHere = employments.find(employment => employment.StoreID === StoreID)
   if (employmentHere?.IsValid) return -2011
-  if (employments.some(place => !place.same && place.IsValid)) return -2012
+  if (employments.some(employment => !employment.same && employment.IsValid)) return -2012
   return employmentHere && -2013
 }
 

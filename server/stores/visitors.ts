@@ -5,7 +5,7 @@ import { enterStore } from '#server/accounts/sessions.ts'
 import { requireMobile } from '#server/accounts/signIn.ts'
 import { addUser } from '#server/accounts/users.ts'
 import { addMobileToAccount } from '#server/accounts/weChat.ts'
-import { saveReceivedOffer } from '#server/promotions/offeredGoods.ts'
+import { addToReceivedOffers } from '#server/promotions/offeredGoods.ts'
 import { int, text } from '#server/requests/fields.ts'
 import { post, type Call } from '#server/requests/http.ts'
 import { createStore } from '#server/stores/createStore.ts'
@@ -28,7 +28,7 @@ const registerVisitor = (call: Call, { ID, Mobile, Guid, PasswordHash }: Visitor
   addMobileToAccount(call, UserID, { Mobile, Guid, PasswordHash })
   const StoreID = call.StoreID || createStore(db, UserID, { ShopName: Mobile }, now)
   enterStore(db, token, StoreID)
-  if (db.get('select 1 from generalizeoffer where ID = ?', ID)) saveReceivedOffer({ ...call, StoreID }, ID)
+  if (db.get('select 1 from generalizeoffer where ID = ?', ID)) addToReceivedOffers({ ...call, StoreID }, ID)
   return { ret: 204, Data: { StoreID } }
 }
 

@@ -2,7 +2,7 @@
  * SQL for a table of sales, purchases or their returns. `SettledBy` is the receipt or payment that settled the document. The
  * index includes the columns in `summed`, so that totals over years needn't read the table.
  */
-const ordersTableSql = (table: string, party: 'CustomerID' | 'SupplierID', columns: string, summed = 'TotalPriceFinal') => `
+const createOrdersTableSql = (table: string, party: 'CustomerID' | 'SupplierID', columns: string, summed = 'TotalPriceFinal') => `
   create table if not exists ${table} (
     StoreID integer not null,
     OrderID integer not null,
@@ -30,7 +30,7 @@ const ordersTableSql = (table: string, party: 'CustomerID' | 'SupplierID', colum
   create index if not exists ${table}Date on ${table} (StoreID, OrderDate, OperatorID, ${summed});
   create index if not exists ${table}Party on ${table} (StoreID, ${party}, OrderDate);`
 
-const linesTableSql = (table: string, columns = '', index = `${table}Product on ${table} (StoreID, ProductID)`) => `
+const createLinesTableSql = (table: string, columns = '', index = `${table}Product on ${table} (StoreID, ProductID)`) => `
   create table if not exists ${table} (
     StoreID integer not null,
     OrderID integer not null,
@@ -90,19 +90,19 @@ const supplierColumns = `
  * SQL for the lines of sales and sales returns. `Cost` is what the products cost the store on `CostDate`, when they were
  * sold. The index includes all that reports add up, so that totals over years needn't read the table.
  */
-const soldLinesTableSql = (table: string) => linesTableSql(
+const createSoldLinesTableSql = (table: string) => createLinesTableSql(
   table,
   `Cost real not null, Profit real not null, CostDate text not null default '',`,
   `${table}Cost on ${table} (StoreID, ProductID, CostDate, OrderID, Amount, TotalPriceFinal, Cost)`,
 )
 
 export const tradeTables = [
-  ordersTableSql('salesorder', 'CustomerID', customerColumns, 'TotalPriceFinal, SalesOtherIncome'), soldLinesTableSql('saleorderproduct'),
-  ordersTableSql('salesreturnorder', 'CustomerID', customerColumns), soldLinesTableSql('salesreturnorderproduct'),
-  ordersTableSql('purchaseorder', 'SupplierID', `${supplierColumns},
-    SalesOtherIncome real not null default 0`, 'TotalPriceFinal, SalesOtherIncome'), linesTableSql('purchaseorderproduct'),
-  ordersTableSql('purchasereturnorder', 'SupplierID', `${supplierColumns},
-    PurchaseOrderID integer not null default 0`), linesTableSql('purchasereturnorderproduct'),
+  createOrdersTableSql('salesorder', 'CustomerID', customerColumns, 'TotalPriceFinal, SalesOtherIncome'), createSoldLinesTableSql('saleorderproduct'),
+  createOrdersTableSql('salesreturnorder', 'CustomerID', customerColumns), createSoldLinesTableSql('salesreturnorderproduct'),
+  createOrdersTableSql('purchaseorder', 'SupplierID', `${supplierColumns},
+    SalesOtherIncome real not null default 0`, 'TotalPriceFinal, SalesOtherIncome'), createLinesTableSql('purchaseorderproduct'),
+  createOrdersTableSql('purchasereturnorder', 'SupplierID', `${supplierColumns},
+    PurchaseOrderID integer not null default 0`), createLinesTableSql('purchasereturnorderproduct'),
   // Most documents have 0 here, so these indexes leave them out. A query must say `> 0` too: otherwise SQLite reads all documents.
   `
   create index if not exists saleorderproductRemark on saleorderproduct (StoreID, Desc) where Desc <> '';
