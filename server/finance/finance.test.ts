@@ -130,7 +130,7 @@ test('freight is booked when its purchase is saved, and taken back when the purc
   expect(readBalances().bank).toBe(-3)
   for (const OrderID of [1, 2]) await api('DELETE', '/purchaseorder', { PurchaseOrder: { OrderID } })
   expect(readBalances().bank).toBe(0)
-  // The fee of a purchase that was never saved keeps neither its supplier nor its account from being deleted.
+  // The supplier and the account of a freight fee can be deleted as long as no saved purchase has this fee.
   await fee(5)
   expect([(await api('DELETE', `/supplier/${supplier}`)).ret, (await api('DELETE', `/settleaccount/${bank}`)).ret]).toEqual([200, 200])
 })

@@ -36,8 +36,8 @@ const hasNewerPrice = ({ db, StoreID }: StoreContext, order: PricedDocument, Pro
 StoreID, order.CustomerID, ProductID, quoteSource(order), order.Created, order.OrderID) !== undefined
 
 /**
- * The prices in `order` that `other` doesn't have: the same document before or after an edit. If the edit changes the
- * customer, all prices count. Left out are products for which the customer has got a newer quote or price.
+ * Finds the prices in `order` that `other`, the same document before or after an edit, doesn't have. If `other` has another
+ * customer, all prices count. Leaves out products for which the customer has got a newer quote or price.
  */
 const findChangedPrices = (context: StoreContext, order: PricedDocument, other?: PricedDocument) => {
   const prices = other?.CustomerID === order.CustomerID ? pricedLinesByProduct(other) : undefined

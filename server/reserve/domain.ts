@@ -85,7 +85,7 @@ export const reserve: Domain = {
       const OperatorID = reservationOperatorFilter(call) || asked.OperatorID
       const [days, ...ends] = betweenDates(asked.StartDate, asked.EndDate, asked.Type === 2 ? 'DeliveryDate' : 'OrderDate')
       return done(selectAll<ReserveOrder>(call, {
-        // The current name of the customer, since people look for that one.
+        // Shows the customer's current name, since people search for that one.
         columns: `reserveorder.*, coalesce((select Name from customer
           where customer.StoreID = reserveorder.StoreID and customer.CustomerID = reserveorder.CustomerID), CustomerName) as CustomerName`,
         from: 'reserveorder',
