@@ -210,7 +210,7 @@ test('sales are found by number, customer, phone, remark, product and label; emp
   expect(await find({}, own)).toEqual([10, 2])
 })
 
-test('deliveries use the deposit of their reservation, which shows what is still to be delivered', async () => {
+test('deliveries use the deposit of their reservation, and the reservation shows what is still to be delivered', async () => {
   const { api, readBalances, customer, goods, service, cash } = await startFilledTestStore()
   const before = readBalances()
   const reservation = async () => (await api<{ ReserveOrder: object, ReserveOrderProducts: object[] }>('GET', '/sales/reserveorder/1')).Data

@@ -121,7 +121,7 @@ test('a link still opens if a chat app has added a character to its end', async 
   for (const stuck of ['%E3%80%82', ')', '_']) expect((await openLink(LinkKey + stuck)).Data).toMatchObject({ OrderID })
 })
 
-test('a link stays when its sale goes from a walk-in to a stored customer, and ends on the way back', async () => {
+test('a link stays when its sale goes from a walk-in to a stored customer, and ends when the sale goes back to the walk-in', async () => {
   const save = (method: 'POST' | 'PUT', CustomerID: number, OrderID?: number) => api<number>(method, '/salesorderinfo', {
     SalesOrder: { OrderID, CustomerID, TotalPriceFinal: 8, Pay: 8, SettleAccountID: cash },
     SaleOrderProducts: [{ ProductID: goods, Amount: 1, Price: 8, TotalPrice: 8 }],

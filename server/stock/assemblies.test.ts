@@ -23,7 +23,7 @@ const openWorkshop = async () => {
   return { api, add, readStockAndCost, assemble, sell, readBalances }
 }
 
-test('an assembled product costs its parts and the fee; taken apart, its cost is shared by the parts\' prices', async () => {
+test('an assembled product costs its parts and the fee; taken apart, its cost is shared among the parts by their prices', async () => {
   const { add, readStockAndCost, assemble, readBalances } = await openWorkshop()
   const tin = await add('明前龙井', 20, 38, 68)
   const box = await add('茶叶礼盒', 5, 6, 12)

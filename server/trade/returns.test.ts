@@ -71,7 +71,7 @@ test('returns of a sale can\'t exceed what it sold, and reduce what a receipt as
   expect(await api('DELETE', '/salesorder', { SalesOrder: { OrderID: sale } })).toEqual({ ret: 200 })
 })
 
-test('an old sale with the store\'s expense taken off its price refunds only what was asked for', async () => {
+test('an old sale whose price was reduced by the store\'s expense refunds only the reduced price', async () => {
   const before = readBalances()
   const lines = [line(10, 10)]
   const sale = await sell(lines, { SalesOtherExpend: 30 })
