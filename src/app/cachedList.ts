@@ -34,8 +34,8 @@ export const createTextIndex = <Row extends object>(
 }
 
 /**
- * Reads a page of records from the server. With a `search`, even an empty one: only what the selection shows. Without:
- * everything that the phone caches.
+ * Reads a page of records from the server. With a `search`, even an empty one, it returns only what the selection shows;
+ * without `search`, everything that the phone caches.
  */
 type Read<Row> = (page: WholeListQuery, search?: string) => Promise<Reply<Row[]> & ListChanges>
 

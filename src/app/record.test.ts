@@ -64,7 +64,7 @@ it('after a conflict, the edit is only applied again once the other person\'s ve
   item().Name = 'Anna'
   server.Data.LabelID = '2'
   void record.showConflict()
-  // As if the phone woke up.
+  // The phone wakes up, which refreshes the record.
   void record.refresh()
   await record.reapplyEdit()
   expect(record).toMatchObject({ item: { Name: 'Anna', LabelID: '2' }, loaded: { Name: 'Ann', LabelID: '2' } })

@@ -25,7 +25,7 @@ export const useServerData = <T>(read: () => Promise<Reply<T>>) => {
   let clearTimer: ReturnType<typeof setTimeout> | undefined
   /** Whether `data` belong to an earlier choice, such as another period, or to none. */
   let isOutdated = true
-  // "This month" now includes another day.
+  // A period such as "this month" now includes another day.
   onNewDay(() => { isOutdated = true })
 
   const refresh = async () => {

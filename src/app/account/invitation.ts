@@ -27,5 +27,4 @@ const refusals: Partial<Record<number, string>> = txt({
   [-2012]: '当前用户已经加入其他门店',
 })
 
-/** Why a person can't join the store. */
 export const joiningRefusal = (reply: Reply, otherwise: string) => refusals[reply.ret] ?? errorText(reply, otherwise)

@@ -37,8 +37,8 @@ export const initTabSession = () => {
     const isDataReplaced = StoreID === DataConfig.StoreID && dataSetID(Book) !== dataSetID(DataConfig.Book)
     // Another person has signed in, or the store's data were deleted or restored: the open pages are no longer valid.
     if (storedUserID && (storedUserID !== DataConfig.UserID || isDataReplaced)) location.reload()
-    // Another tab has switched to another store. With that tab's token, the server refuses the next request of this one, and the
-    // person chooses a store.
+    // Another tab has switched to another store. From now on this tab sends that tab's token, which the server refuses for
+    // this store, so the person has to choose a store.
     else if (storedUserID && StoreID !== DataConfig.StoreID) DataConfig.Token = ''
     // A sign-out in one tab applies to all. During a sign-in the token is stored first, and `loginInfo` is still missing.
     if (storedUserID || storage.get('token') || currentPage()?.path === 'pages/login/login') return
@@ -69,7 +69,7 @@ export const keepLoginInfo = (user: User) => {
   // Each tab may have a sign-in of its own. The phone keeps the token that belongs to this store.
   if (DataConfig.Token) storage.set('token', DataConfig.Token)
   storage.set('loginInfo', user)
-  // Not new if the person has already signed in here or in another tab.
+  // False if this person has already signed in here or in another tab.
   const isNew = UserID !== DataConfig.UserID
   Object.assign(DataConfig, { UserID, StoreID, Book })
   if (isNew) dropPagesOfOthers()

@@ -37,7 +37,7 @@ export const clearStorage = (user: User) => {
   if (!sameStore || user.StoreID !== DataConfig.StoreID) Object.assign(DataConfig, { SettleAccountList: {}, MemberSetting: undefined })
 }
 
-/** For a stored password that isn't valid any more. */
+/** Deletes the stored password, which isn't valid any more. */
 export const forgetPassword = async () => {
   storage.set('autoLogin', false)
   await device.secrets.forget('isRecordPassword')

@@ -38,7 +38,7 @@ test('a sign-in removes the data of another person or store; the same person\'s 
   await signInWithPassword(user.Mobile, 'D')
   expect([storage.get('oftenGoods'), storage.get('warehouseList')]).toEqual([{ sales_sale_1: [61] }, []])
 
-  // The same number, as older builds stored it.
+  // The same number with its country code, as older builds stored it.
   storage.set('Mobile', '8613900000001')
   await signInWithPassword(user.Mobile, 'D')
   expect(storage.get('oftenGoods')).toEqual({ sales_sale_1: [61] })

@@ -55,7 +55,7 @@ interface PasswordOptions {
   refused?: string
   /** The store that the phone had open last, to return to it. */
   previousStoreID?: number
-  /** Whose password it is, if it was stored on the phone. */
+  /** The id of the person whose password was stored on the phone; undefined for a typed password. */
   UserID?: number
 }
 
@@ -215,8 +215,8 @@ export const goToStore = async (user: User, { noStore, noMobile, home, previousS
     if (typeof entered === 'string') return entered
   }
   openAfterLoading(home)
-  // Only if the home screen opens now. Otherwise the person returns to an unsaved form, and the home screen has to count
-  // what they save there.
+  // Passes these data on only if the home screen opens now. Otherwise the person returns to an unsaved form, and the home
+  // screen has to count what they save there.
   if (currentPage()?.path === 'pages/index/index' && setting.Data && stores.Data) {
     setHomePreload({ setting: setting.Data, storeCount: stores.Data.length })
   }

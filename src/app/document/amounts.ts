@@ -73,7 +73,10 @@ const isPaidUp = (form: Amounts) =>
 /** Whether the card paid all that deposit and points had left, so that no money was needed. */
 const wasPaidByCard = (saved: Amounts) => saved.memberDebit > 0 && !saved.realIncome && isPaidUp(saved)
 
-/** Limits for the card, for the customer's points, and for points in one sale. What a saved document has already used stays allowed. */
+/**
+ * The most that the card can pay, and the most points: as many as the customer has, and as many as one sale may use. A saved
+ * document may always use as much as it did before, even if less is left now.
+ */
 export const memberPaymentLimits = (form: GoodsForm, terms: Terms) => {
   const { memberDebit = 0, pointDebit = 0 } = savedIfSameCustomer(form, terms) ?? {}
   return {
@@ -83,7 +86,7 @@ export const memberPaymentLimits = (form: GoodsForm, terms: Terms) => {
   }
 }
 
-/** What was saved about points counts until the person taps the switch for points, which sets `isMemberPointPrice`. */
+/** A saved document keeps its points until the person taps the switch for points, which sets `isMemberPointPrice`. */
 const savedIfPointsUntouched = (form: GoodsForm, terms: Terms) =>
   form.isMemberPointPrice === undefined ? savedIfSameCustomer(form, terms) : undefined
 
@@ -116,8 +119,8 @@ const cardPayment = (form: GoodsForm, amountLeft: number, terms: Terms) => {
 }
 
 /**
- * By default money pays all that is left, on deliveries nothing. An amount that was typed or saved stays. If it was exactly
- * what was left to pay, it keeps following that.
+ * By default money pays all that is left, on deliveries nothing. A typed or saved amount stays. But if it was exactly what
+ * was left to pay, it changes together with that.
  */
 const moneyPayment = ({ saved, typedIncome }: GoodsForm, amountLeft: number, terms: Terms) => {
   const savedSum = saved && { sum: saved.realIncome, of: amountLeftFor('realIncome', saved, terms) }
@@ -129,7 +132,10 @@ const moneyPayment = ({ saved, typedIncome }: GoodsForm, amountLeft: number, ter
 
 const paymentRules = { deductibleAmount: pointsPayment, memberDebit: cardPayment, realIncome: moneyPayment }
 
-/** A sale earns points for its discounted amount, a delivery for what its card pays. If points pay, none are earned. */
+/**
+ * A sale earns points for its discounted amount, the delivery of a reservation only for the part that the card pays. If
+ * points pay a part, no points are earned.
+ */
 const earnedPoints = (form: GoodsForm, terms: Terms) => {
   const earningAmount = (amounts: Amounts) => terms.deposit === undefined ? amounts.amountReceivable : amounts.memberDebit
   const savedPayment = savedIfPointsUntouched(form, terms)
@@ -139,8 +145,8 @@ const earnedPoints = (form: GoodsForm, terms: Terms) => {
 }
 
 /**
- * What a return gives back in money, by card and as points for products that are `worth` so much. Without a sale or
- * purchase, all of it is given back: card and points get what they got before, the rest is money.
+ * Splits the `worth` of returned products into what is given back in money, by card and as points. A return without its sale
+ * or purchase gives back everything: as much by card and points as the saved return did, the rest in money.
  */
 const refundAmounts = ({ returnable }: GoodsForm, worth: number, savedPayment?: Amounts) => calculateRefund(returnable ?? {
   TotalPriceFinal: worth,
@@ -152,7 +158,7 @@ const refundAmounts = ({ returnable }: GoodsForm, worth: number, savedPayment?: 
   Point: 0,
 }, worth)
 
-/** How much less money a return gives back than is due. An edited return counts only if it gives back less than before. */
+/** How much less money a return gives back than is due; 0 for an edited return that gives back at least as much as before. */
 export const missingRefund = (form: GoodsForm, terms: Terms) => {
   const savedPayment = savedIfSameCustomer(form, terms)
   return savedPayment && form.realIncome >= savedPayment.realIncome
@@ -248,7 +254,7 @@ export const withPaymentsWithinBalance = (form: GoodsForm, terms: Terms) => {
     : form
 }
 
-/** Lines with the field names and the rounding of saved documents. */
+/** Lines with the field names and the rounding of saved documents, for the checks in `model/returns.ts`. */
 export const toPricedGoods = (items: readonly BillLine[]) =>
   items.map(({ ProductID, Spec, price, count }) => ({ ProductID, Spec, Price: twoDecimal(price, 4), Amount: count }))
 

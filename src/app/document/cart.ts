@@ -11,7 +11,7 @@ export interface CartLine extends Goods, Partial<GoodsPrices>, Partial<GoodsStoc
   count: number
   /** Up to four decimals. */
   price: number
-  /** Calculated by the page that takes over the cart. */
+  /** The line's amount. The page that takes over the cart calculates it. */
   goodsMoney?: number
   unitName?: string
   /** The line's remark. A customer's quote may replace it; `copyDesc` keeps the one from before. */
@@ -71,8 +71,8 @@ declare module '#src/runtime/storageKeys.ts' {
     /** 1 = a product was saved on the page for new products. */
     isAddSuccess: 0 | 1
     /**
-     * 'customer' = the person chose a customer from the list, so the products get new prices. Otherwise a returned customer
-     * was just created, and typed prices stay.
+     * 'customer' = the customer in `guestInfo` was chosen from the list, so the products get new prices. Otherwise this
+     * customer was just created, and typed prices stay.
      */
     billingSource: 'customer' | 'goods'
     /** Id of the template from which the cart was filled. */

@@ -65,7 +65,7 @@ export interface GoodsForm extends AnyForm, Amounts {
   /** In percent of the total. `memberDiscountRate` is the rate of the customer's level. */
   discountRate: number
   memberDiscountRate: number
-  /** Typed amounts are kept apart from the shown ones. These are calculated from them after every change, so nothing typed gets lost. */
+  /** Typed amounts are kept apart from the shown ones, which are calculated from them after every change. So nothing typed gets lost. */
   typedIncome?: TypedSum
   /** `card` is the card's balance when the amount was typed. */
   typedCard?: TypedSum & { card: number }

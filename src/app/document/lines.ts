@@ -140,7 +140,7 @@ export const compareCounts = (items: readonly SourceLine[], before: readonly Pic
   return (ProductID: number) => sum([counts.get(ProductID), -(countsBefore.get(ProductID) ?? 0)])
 }
 
-/** With either option, a product has only one line in the cart, whatever its price. */
+/** With either option, each product has only one line in the cart, whatever its price. */
 export interface CartMode {
   countsOnly?: boolean
   isOffer?: boolean
@@ -216,7 +216,7 @@ export const mergedLines = (latest: readonly BillLine[], { loaded, typed }: Loca
   const addedByOthers = latest.filter(line => !sameIn(loaded, line))
   const isSaved = ({ OrderProductID, ProductID, count, goodsMoney }: BillLine) =>
     !OrderProductID && addedByOthers.some(line => line.ProductID === ProductID && line.count === count && line.goodsMoney === goodsMoney)
-  // A line that the other person removed comes back only if this person changed its quantity, specification or price.
+  // A line that the other person removed comes back only if this person changed its quantity, size or price.
   const isWanted = (line: BillLine, before: BillLine) =>
     line.count !== before.count || line.Spec !== before.Spec || line.PriceType === 1 && line.price !== before.price
   const linesToAdd = typed.filter(line => {
@@ -235,7 +235,7 @@ export const isTooMuch = (amount: number, before = 0, limit = 100_000_000) =>
   amount > before && amount >= (isMoneyWhole() ? limit * 100 : limit)
 export const tooMuchText = txt('金额大于或等于1亿，超出界限')
 
-/** The available stock, and what the saved line has already taken from it. */
+/** The available stock, plus what the saved line has already taken from it. */
 export const maxLineCount = ({ Amount = 0, OldAmount = 0 }: CartLine) => sum([Math.max(0, Amount), OldAmount])
 
 export const isBeyondStock = (line: CartLine) => !line.IsZeroStock && line.Amount !== undefined && line.count > maxLineCount(line)

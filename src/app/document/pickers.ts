@@ -49,7 +49,10 @@ const debtParameters = (form: SettleForm, partyID: number, debt = 0) => {
   return form.isUnanswered ? { owed: sum([debt, paid]) } : { paid }
 }
 
-/** Opens the customer's unpaid sales, to link them to a receipt. A receipt that `isMaybeSaved` may have settled some of them already. */
+/**
+ * Opens the customer's unpaid sales, to link them to a receipt. A receipt that `isMaybeSaved` may have settled some of them
+ * already: these are listed last.
+ */
 export const chooseSalesToSettle = (
   form: SettleForm,
   { StoreID, CustomerID, Receivables }: Pick<ChosenCustomer, 'StoreID' | 'CustomerID' | 'Receivables'>,

@@ -102,7 +102,10 @@ export const currentAndSavedReturn = ({ saved, items, ...form }: GoodsForm, befo
   return [{ ...toTraded(form), Lines: toPricedGoods(items) }, saved && { ...toTraded(saved), Lines: before }] as const
 }
 
-/** A return can't be worth more than its products brought, nor give back more than it is worth. An edited return may keep what it had. */
+/**
+ * A return can't be worth more than its products brought, nor give back more than it is worth. An edited return may keep
+ * values that are higher than this.
+ */
 export const returnExcessRefusal = (form: GoodsForm, before?: readonly OrderLine[]): Refusal | undefined => {
   if (!form.returnable) return undefined
   const text = findReturnExcess(form.returnable, ...currentAndSavedReturn(form, before))
@@ -124,10 +127,10 @@ const paidMinusDue = ({ realIncome, amountReceivable, otherIncome }: Amounts) =>
   sum([realIncome, -amountReceivable, -(otherIncome?.otherIncomeAmount ?? 0)])
 
 /**
- * Checked last, after all questions to the person. The walk-in supplier has no account for debts. A return can't take more
- * than the stock; what it took `before` it was edited doesn't count. An edited return may get back more than its products
- * are worth. A saved purchase may have paid more than is due, since part of it may have been returned before it was entered
- * here.
+ * Checked last, after all questions to the person. The walk-in supplier can't have debts. A return can't take more than the
+ * stock; what it took `before` it was edited doesn't count. An edited return may get back more than its products are worth,
+ * a new one can't. A saved purchase may have paid more than is due, since part of it may have been returned before it was
+ * entered here.
  */
 export const purchaseBalanceRefusal = (
   form: GoodsForm,

@@ -124,8 +124,8 @@ interface SavedDocumentOptions<Item> {
   /** Called after a refusal, to read again the data that may have caused it. */
   refreshAfterRefusal?: () => Promise<unknown>
   /**
-   * Whether the products are still on their way. Even with two-step stock such a document can be edited, since a person has
-   * to mark it as arrived.
+   * Whether the products are still on their way. Two-step stock forbids editing documents, but not these: a person has to
+   * mark them as arrived.
    */
   isUnderway?: () => boolean
 }

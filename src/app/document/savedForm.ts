@@ -87,7 +87,7 @@ export const formFromStored = (
   }, CustomerID)
 }
 
-/** How much returns have lowered the unpaid amount of a document. */
+/** How much returns have lowered the unpaid amount of a document. `OpenAmount` is what is unpaid now. */
 export const debtReducedByReturns = (openAtFirst: number, OpenAmount = openAtFirst) => sum([openAtFirst, -OpenAmount])
 
 /** The server also expects the lines that were removed, with quantity 0. */

@@ -42,7 +42,7 @@ const readOperators = async (lists: StoreLists) => {
   if (ret === 200 && Data) lists.operators = operatorOptions(Data.map(({ UserID, UserName }) => ({ id: UserID, name: UserName })), self)
 }
 
-/** Reads all employees, and former ones who are still on the staff list. */
+/** Reads all employees into `operators`, also former ones who are still on the staff list. */
 export const readStaff = async (lists: StoreLists) => {
   const { ret, Data } = await httpStore.getStoreUsers(true)
   if (ret === 200 && Data) {
@@ -108,7 +108,7 @@ export const useClosedWarehouseReplacement = (lists: StoreLists, forms: () => re
 
 export const operatorOf = (operators: ChosenUser[], userID: number) => operators.find(({ id }) => id === userID) ?? operators[0]
 
-/** A return of a sale belongs to the `seller` of that sale, so they come first. */
+/** A return belongs to the `seller` of the returned sale, so they come first. */
 export const operatorOptionsForNew = (operators: ChosenUser[], { seller }: { seller?: ChosenUser }) =>
   seller ? operatorOptions(operators, { OperatorID: seller.id, OperatorName: seller.name }) : operators
 

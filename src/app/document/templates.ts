@@ -12,7 +12,7 @@ import type { BillLine, GoodsForm } from './forms.ts'
 import { toBillLines } from './lines.ts'
 import { showOffSaleNotice } from './scanning.ts'
 
-/** A saved list of products that are sold or reserved again and again; for sales with extra fees. */
+/** A saved list of products that are sold or reserved again and again. Templates for sales also have extra fees. */
 export interface GoodsTemplate extends Pick<GoodsForm, 'otherIncome' | 'otherExpend'> {
   ModelName: string
   /** `ID` is the id of the template's line; a new line has none. */

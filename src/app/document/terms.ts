@@ -7,12 +7,12 @@ import { twoDecimal } from '#src/utils/numbers.ts'
 export interface Terms {
   customer?: ChosenCustomer
   memberSetting?: MemberSetting
-  /** No money is received now. A saved document keeps what was received before. */
+  /** True = no money is received now, so the document stays unpaid. A saved document keeps what was received before. */
   defaultReceive: boolean
   isReturn: boolean
   /** Points can pay amounts with cents, not only whole ones. */
   exactPoints?: boolean
-  /** Reservations are paid only when they are delivered. */
+  /** The document is a reservation, which is paid only when it is delivered. */
   isReserved?: boolean
   /** Only for deliveries of a reservation: the deposit that is left. It pays first. */
   deposit?: number

@@ -6,7 +6,6 @@ import { formatNumber } from '#src/utils/numbers.ts'
 
 /** A product that one page passes to another. */
 export interface ProductFromPage extends Product {
-  /** The product was deleted. */
   isDel?: boolean
 }
 

@@ -78,7 +78,7 @@ export const useGoodsList = (selection: Selection, search: () => string) => {
   const toHiddenMatch = (goods: Product) => hiddenGoodsMatch(goods, hiddenReasonFor(goods, selection) ?? hiddenReasons.chosen)
   return {
     get rows() { return rows.value },
-    /** With the products that the selection leaves out because of their stock. */
+    /** All products that are still sold, even those that the selection leaves out because of their stock. */
     get allOnSale() { return onSale.value },
     get state() { return list.state },
     /** Products that match the search, but that the selection leaves out, each with the reason. */

@@ -40,7 +40,7 @@ export const defaultLabelSettings = (): LabelSettings => ({
 
 const toWholeNumber = (figure: number) => Math.max(0, Math.trunc(figure))
 
-/** The number that was set, otherwise one for each whole unit of the quantity: 2.7 kg get two labels. */
+/** The number in the settings, otherwise one label for each whole unit of the quantity: 2.7 kg get two labels, 0.5 kg none. */
 export const labelCount = ({ Amount }: Pick<LabelGoods, 'Amount'>, { printNumber }: Pick<LabelSettings, 'printNumber'>) =>
   toWholeNumber(printNumber) || toWholeNumber(Amount)
 

@@ -17,7 +17,6 @@ import { storage } from '#src/runtime/storage.ts'
 /** A customer that one page passes to another, with names for some of the ids. */
 export interface CustomerPageResult extends Customer {
   CustomerTypeName?: string
-  /** The customer was deleted. */
   isDel?: boolean
 }
 

@@ -7,7 +7,7 @@ import { compactRange, type DateRange } from '#src/utils/dates.ts'
 /** Reads a report's data. `start` and `end` are days or months without dashes. `shown` is the range that a chart of these data shows. */
 type Read<T> = (start: string, end: string, shown: DateRange) => Promise<Reply<T>>
 
-/** The data of a report, or of a page behind a report, for the chosen period. `onChoose` runs before another period is read. */
+/** The data of a report, or of a page that a report opens, for the chosen period. `onChoose` runs before another period is read. */
 export const useReport = <T>(name: ReportPageName, read: Read<T>, onChoose = () => {}) => {
   const report = reports.find(({ page }) => page === name)
   const answer = useServerData<T>(async () => {

@@ -71,7 +71,7 @@ const homeCardPeriods: Partial<Record<string, () => Period>> = {
   premonth: () => ({ kind: -1, ...getAssignMonth(serverNow(), 2) }),
 }
 
-/** The period of a report, or of a page behind a report. `periodRules` says how it begins. */
+/** The period of a report, or of a page that a report opens. `periodRules` says how it begins. */
 export const useReportPeriod = (name: ReportPageName, onChange: () => unknown) => {
   const rules: PeriodRules = periodRules[name]
 
@@ -100,7 +100,7 @@ export const useReportPeriod = (name: ReportPageName, onChange: () => unknown) =
   })
 }
 
-/** For pages behind a report: the days of that report. A period such as "today" changes when a new day begins. */
+/** For pages that a report opens: the days of that report. A period such as "today" changes when a new day begins. */
 export const useReportDays = () => {
   const period = useReportPeriod('reportDocuments', () => {})
   return computed(() => period.asked())

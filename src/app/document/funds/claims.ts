@@ -21,7 +21,7 @@ export interface ClaimForm extends Omit<ExpensesInvoice, 'ExpensesTime' | 'Files
 
 const claimStates: Record<ExpensesInvoiceStatus, string> = txt({ 1: '已报销', 2: '未报销' })
 
-/** If the expense claim is paid, or will be, the text also names the account that pays it. */
+/** For a paid expense claim, the text also names the account that pays it. */
 export const claimStateText = (state: ExpensesInvoiceStatus, account = '') => {
   const text = translateTxt(claimStates[state])
   return state === 1 && account ? bracketTxt(text, nameTxt(account)) : text

@@ -88,7 +88,7 @@ declare module '#src/runtime/storageKeys.ts' {
   interface StorageKeys {
     lastIncomeTypeID: number
     lastExpenditureTypeID: number
-    /** Kept only while an expense claim is open. */
+    /** Removed when the form of the expense claim closes, so the next claim begins with the usual order of items. */
     lastExpensesTypeID: number
   }
 }

@@ -52,7 +52,10 @@ test('a line that was removed from a purchase is sent with quantity 0', () => {
   expect(purchaseToSend(view({}, { items: [] })).PurchaseOrderProducts).toMatchObject([{ OrderProductID: 71, Amount: 0, OldAmount: 10 }])
 })
 
-/** An arrived purchase that is set back to "on its way". `Amount` = how many of its 10 pieces can still be returned. */
+/**
+ * A purchase that had arrived, and is set back to "on its way". That is refused if it has returns, so if fewer than its 10
+ * pieces can still be returned (`Amount`).
+ */
 const putBack = (Amount: number) => {
   const purchase = view({ IsArrival: 1 }, { IsArrival: 0 })
   const Lines = purchase.stored.PurchaseOrderProducts.map(line => ({ ...line, Amount, SoldAmount: 10 }))

@@ -36,7 +36,6 @@ export const readdressNote = (note: PendingExpress, from: ChosenCustomer, to: Ch
   }
 }
 
-/** The values for the text message to the customer. */
 export const toExpressSms = (note: ExpressOrder): ExpressSms => ({
   CustomerName: note.CustomerName,
   ExpressID: note.ExpressID,

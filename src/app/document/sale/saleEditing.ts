@@ -84,8 +84,8 @@ const applyEditedFees = (sale: SaleView) => {
 }
 
 /**
- * A note that was already saved was changed on its own page, which returns the tracking number. A new note is saved together
- * with the sale.
+ * Takes over what the page of the express note has returned. If the note was saved before, that page has saved its changes
+ * too, and returns only the tracking number. A new note is saved together with the sale.
  */
 const applyExpressNote = ({ saleShipment, stored }: SaleView) => {
   stored.SalesOrder.ExpressID = storage.take('expressID') ?? stored.SalesOrder.ExpressID

@@ -35,7 +35,6 @@ const hasFees = ({ otherIncome, otherExpend }: GoodsForm) => Boolean(otherIncome
 /** The typed address, or else the customer's own. */
 export const deliveryAddress = (form: GoodsForm, customer: ChosenCustomer) => form.orderAddress ?? customer.Address ?? ''
 
-/** The fields that only sales have. */
 const saleOnlyFields = (form: GoodsForm, customer: ChosenCustomer) => ({
   CustomerAddress: deliveryAddress(form, customer),
   ExpressID: form.expressItem?.ExpressID ?? '',
@@ -52,7 +51,7 @@ const saleOnlyFields = (form: GoodsForm, customer: ChosenCustomer) => ({
   ExpendTakenOff: Math.min(form.ExpendTakenOff ?? 0, unpaidAmount({ ...form, ExpendTakenOff: 0 })),
 })
 
-/** The fields that only sales returns have. Points that a return takes back are negative. */
+/** Points that a return takes back are negative. */
 const returnOnlyFields = ({ Point, SalesOrderID = 0, pointDebit, deductibleAmount, memberDebit }: GoodsForm) =>
   ({ SalesOrderID, ExpressID: 0, Point: -Point, PointPay: pointDebit, PointTransPrice: deductibleAmount, CardPay: memberDebit } as const)
 

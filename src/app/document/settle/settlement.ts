@@ -18,7 +18,7 @@ import type { DebtRow } from './debts.ts'
 export interface Settlement<P extends Party> {
   /** The record as the server sent it. */
   stored: SettlementOrder
-  /** It has settled documents, so it can be deleted but not edited. */
+  /** This receipt or payment has settled documents, so it can be deleted but not edited. */
   back: boolean
   salePayment: SettleForm
   party: P
