@@ -15,7 +15,7 @@ vi.mock('#src/static/lang/en_US.ts', () => ({ languageMap: { 修改成功: 'Chan
 vi.mock('#src/static/lang/vi_VN.ts', () => { throw new Error('offline') })
 vi.stubGlobal('document', { documentElement: page })
 
-test('the first start uses Chinese, and stores this choice', async () => {
+test('the first start uses Chinese, whatever the phone\'s own language is, and stores this choice', async () => {
   await initLanguage()
   expect(stored.get('Language')).toBe('zh_CN')
   expect(['siml_修改重登', '保存成功', 'constructor', ''].map(translateTxt)).toEqual(['修改密码成功，请重新登录', '保存成功', 'constructor', ''])

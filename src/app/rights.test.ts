@@ -20,7 +20,7 @@ it.each([
   expect(handleReportJuge(asked).page).toBe(opens)
 })
 
-it('rights stay if the server doesn\'t reply, and are removed if it refuses; the first row has the role', async () => {
+it('rights stay if the server doesn\'t reply, and are removed if it refuses; the role is in the first row of the reply', async () => {
   const answer = vi.spyOn(httpStore, 'getStoreAuthList')
   const rows = [{ StoreRoleID: 3, StoreBaseAuthID: 16 }, { StoreRoleID: 1, StoreBaseAuthID: 4 }]
   answer.mockResolvedValue({ ret: 200, Data: rows })

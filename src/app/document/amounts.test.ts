@@ -73,7 +73,7 @@ test.each<[string, Terms, number, [step: Step, money: number, card?: number][]]>
     [[paying(300), 300], [goods(250), 250], [goods(400), 300]]],
   ['a typed payment stays while a new amount due is typed digit by digit', walkIn, 100,
     [[paying(20), 20], [agreed(9), 9], [agreed(95), 20]]],
-  ['a typed payment of exactly the amount due follows the amount due', walkIn, 100,
+  ['a typed payment of exactly the amount due changes together with the amount due', walkIn, 100,
     [[paying(100), 100], [goods(60), 60], [goods(140), 140]]],
   ['a typed payment above the amount due stays until less is due', walkIn, 100,
     [[paying(120), 120], [remark, 120], [agreed(110), 120], [agreed(90), 90]]],
@@ -81,11 +81,11 @@ test.each<[string, Terms, number, [step: Step, money: number, card?: number][]]>
     [[paying(50), 50], [goods(30), 30], [goods(80), 50], [paying(80), 80], [goods(20), 20]]],
   ['the card pays only what was typed for it while "receive nothing by default" is on', termsOf(rich, { defaultReceive: true }), 100,
     [[remark, 0, 0], [byCard(40), 0, 40], [remark, 0, 40]]],
-  ['money pays what the card leaves, though 0 was typed while the card paid everything', termsOf(rich), 100,
+  ['money pays what the card leaves, though 0 was typed for money while the card paid everything', termsOf(rich), 100,
     [[paying(0), 0, 98], [byCard(50), 48, 50]]],
   ['a delivery is paid by typed money first, then by the card', termsOf(rich, { deposit: 0 }), 100,
     [[remark, 0, 98], [paying(20), 20, 78], [agreed(9), 9, 0], [agreed(95), 20, 75], [byCard(40), 20, 40]]],
-  ['the card pays what is added to a delivery, though 0 was typed while the deposit paid everything', termsOf(rich, { deposit: 50 }), 50,
+  ['the card pays what is added to a delivery, though 0 was typed for money while the deposit paid everything', termsOf(rich, { deposit: 50 }), 50,
     [[paying(0), 0, 0], [goods(100), 0, 48]]],
 ])('%s', (_, terms, sum, steps) => {
   let form = bill(sum, terms)

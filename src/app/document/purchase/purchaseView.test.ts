@@ -74,7 +74,7 @@ test.each<[string, PurchaseView, string | undefined]>([
   ['can\'t be set back to "on its way" if it has returns', putBack(8), '该单据已有退货，请先删除退货单'],
   ['can be set back to "on its way" if it has no returns', putBack(10), undefined],
   ['may be on credit with a stored supplier', view({}, { realIncome: 0 }), undefined],
-  ['return may get back more than it is worth', view({}, { realIncome: 55 }, true), undefined],
+  ['return may get back more than it is worth, unlike a new one', view({}, { realIncome: 55 }, true), undefined],
   ['return can\'t get back more than it is worth from the walk-in supplier', view(ofCounter, { realIncome: 55 }, true), '零散供应商不能欠款'],
 ])('an edited purchase %s', (_, purchase, refusal) => {
   expect(changedPurchaseRefusal(purchase)?.text).toBe(refusal)
@@ -89,7 +89,7 @@ test('an edited purchase return may take what is in stock and what it took befor
   expect(giving(13)).toMatchObject({ text: 'siml_退货大于库存', short: [{ Amount: 12 }] })
 })
 
-test('the debt to a supplier without one document is lower by an unpaid purchase, and higher by an unpaid return', () => {
+test('if one document is left out of the debt to a supplier, the debt is lower for an unpaid purchase, and higher for an unpaid return', () => {
   expect(supplierWithoutPurchase(view({ Pay: 20 })).Payables).toBe(66)
   expect(supplierWithoutPurchase(view({ Pay: 20 }, {}, true)).Payables).toBe(134)
 })

@@ -69,7 +69,7 @@ test.each<[string, ((sale: SaleView) => unknown)[], boolean]>([
   ['typed if another customer was created afterwards', [reprice, choose(another, 'goods')], true],
   ['typed if another customer was created, and gets the price that was agreed before', [choose(another, 'goods')], true],
   ['not typed if the sale has got its own customer back', [choose(another), reprice, choose(own)], false],
-])('the first price of an edited sale is marked as %s', async (_, steps, isTyped) => {
+])('the price in the first line of an edited sale is marked as %s', async (_, steps, isTyped) => {
   const sale = sold()
   for (const step of steps) await step(sale)
   expect(saleToSend(sale).SaleOrderProducts.map(line => line.IsTyped))

@@ -50,7 +50,7 @@ test.each([
   [200, 199.99, 99.995],
   [10, 0, 0],
   [0, 10, 100],
-])('a saved sale of %d that was sold for %d has a discount rate of %d percent', (TotalPrice, TotalPriceFinal, rate) => {
+])('a saved sale with a total of %d that was sold for %d has a discount rate of %d percent', (TotalPrice, TotalPriceFinal, rate) => {
   expect(saleFormFromStored({ ...stored, SalesOrder: { ...order, TotalPrice, TotalPriceFinal } }, [], []).discountRate).toBeCloseTo(rate, 9)
 })
 
@@ -156,7 +156,7 @@ test.each<[stored: string, IsRepayment: Flag, shown: number[]]>([
   [',1,2', 1, [1, 2]],
   [',1,6', 0, [1, 6]],
   ['', 0, []],
-])('a sale with the stored labels "%s" and %s receipts shows the labels %j', (LabelID, IsRepayment, labels) =>
+])('a sale with the stored labels "%s" and %s receipts shows the labels %j (2 = settled, 6 = owing)', (LabelID, IsRepayment, labels) =>
   expect(labelsOf({ LabelID, IsRepayment })).toEqual(labels))
 
 const memberSetting = {
@@ -179,7 +179,7 @@ test.each<[title: string, refusal: string | undefined, Partial<GoodsForm>, Parti
   ['is refused with an amount of 100 million', 'siml_ovflow折收', { amountReceivable: 1e8 }],
   ['is refused without products', '请填写单据明细', { items: [] }],
   ['may take what is in stock and what it had before', undefined, { items: withCount(5) }],
-  ['is refused with more pieces than are in stock and it had before', '库存数量不足，当前库存为', { items: withCount(6) }],
+  ['is refused with more pieces than it had before and are in stock together', '库存数量不足，当前库存为', { items: withCount(6) }],
 ])('an edited sale %s', (_, text, changes, terms) =>
   expect(changedSaleRefusal(
     stored,
