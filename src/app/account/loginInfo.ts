@@ -51,7 +51,7 @@ export const initTabSession = () => {
  * Removes what the phone has stored of data that were deleted or restored since. After a restore, people who worked with the
  * old data are told once (`isRestored`), even if they have several stores.
  */
-const dropReplacedData = ({ UserID, StoreID, Book = '' }: User) => {
+const dropDataOfOldDataSet = ({ UserID, StoreID, Book = '' }: User) => {
   // Older builds used only the store's id as key.
   const { [StoreID]: olderDataSet, ...books } = storage.get('books') ?? {}
   const key = `${UserID} ${StoreID}`
@@ -65,7 +65,7 @@ const dropReplacedData = ({ UserID, StoreID, Book = '' }: User) => {
 /** Stores who is signed in, and in which store. */
 export const keepLoginInfo = (user: User) => {
   const { UserID, StoreID, Book = '' } = user
-  dropReplacedData(user)
+  dropDataOfOldDataSet(user)
   // Each tab may have a sign-in of its own. The phone keeps the token that belongs to this store.
   if (DataConfig.Token) storage.set('token', DataConfig.Token)
   storage.set('loginInfo', user)

@@ -45,13 +45,13 @@ export const forgetPassword = async () => {
 
 /**
  * Removes the shop's customers, products and balances from the phone at once, not only at the next sign-in, since somebody
- * else may use the phone until then. With a `StoreID`, unsaved forms are removed only in this store.
+ * else may use the phone until then. With `onlyFormsOfStoreID`, unsaved forms are removed only in this store.
  */
-export const logout = (StoreID?: number) => {
+export const logout = (onlyFormsOfStoreID?: number) => {
   storage.keepOnly([...phoneKeys, ...userKeys])
   storage.remove('token', 'loginCheckAgree')
   storage.set('autoLogin', false)
-  dropOwnPages(StoreID)
+  dropOwnPages(onlyFormsOfStoreID)
   Object.assign(DataConfig, { UserID: 0, StoreID: 0, Book: '' })
 }
 
@@ -59,8 +59,8 @@ export const logout = (StoreID?: number) => {
  * For a deleted account, or a store that was deleted or emptied: also removes the person's own settings from the phone.
  * Unsaved forms in other stores stay.
  */
-export const forgetSignIn = (StoreID?: number) => {
-  logout(StoreID)
+export const forgetSignIn = (onlyFormsOfStoreID?: number) => {
+  logout(onlyFormsOfStoreID)
   storage.keepOnly(phoneKeys)
 }
 

@@ -148,7 +148,7 @@ const earnedPoints = (form: GoodsForm, terms: Terms) => {
  * Splits the `worth` of returned products into what is given back in money, by card and as points. A return without its sale
  * or purchase gives back everything: as much by card and points as the saved return did, the rest in money.
  */
-const refundAmounts = ({ returnable }: GoodsForm, worth: number, savedPayment?: Amounts) => calculateRefund(returnable ?? {
+const splitRefundByMethod = ({ returnable }: GoodsForm, worth: number, savedPayment?: Amounts) => calculateRefund(returnable ?? {
   TotalPriceFinal: worth,
   Fees: 0,
   Pay: worth,
@@ -163,7 +163,7 @@ export const missingRefund = (form: GoodsForm, terms: Terms) => {
   const savedPayment = savedIfSameCustomer(form, terms)
   return savedPayment && form.realIncome >= savedPayment.realIncome
     ? 0
-    : Math.max(0, sum([refundAmounts(form, form.amountReceivable, savedPayment).Pay, -form.realIncome]))
+    : Math.max(0, sum([splitRefundByMethod(form, form.amountReceivable, savedPayment).Pay, -form.realIncome]))
 }
 
 /**
@@ -173,7 +173,7 @@ export const missingRefund = (form: GoodsForm, terms: Terms) => {
 const allocateRefund = (form: GoodsForm, terms: Terms): GoodsForm => {
   const { saved, typedIncome, typedPoint, returnable, amountReceivable: worth } = form
   const savedPayment = savedIfSameCustomer(form, terms)
-  const refund = refundAmounts(form, worth, savedPayment)
+  const refund = splitRefundByMethod(form, worth, savedPayment)
   const points = Math.min(
     returnable ? refund.Point : earnedPointsFor(worth, terms),
     terms.customer?.MemberPoints === undefined ? Infinity : memberPoints(terms),
@@ -193,7 +193,7 @@ const allocateRefund = (form: GoodsForm, terms: Terms): GoodsForm => {
         deductibleAmount: refund.PointTransPrice,
         Point: typedPoint ?? points,
       }
-  const isTyped = typedIncome || saved && saved.realIncome !== refundAmounts(form, saved.amountReceivable, savedPayment).Pay
+  const isTyped = typedIncome || saved && saved.realIncome !== splitRefundByMethod(form, saved.amountReceivable, savedPayment).Pay
   return { ...next, ...isTyped ? moneyPayment(form, amountLeftFor('realIncome', next, terms), terms) : { realIncome: refund.Pay } }
 }
 
@@ -255,7 +255,7 @@ export const withPaymentsWithinBalance = (form: GoodsForm, terms: Terms) => {
 }
 
 /** Lines with the field names and the rounding of saved documents, for the checks in `model/returns.ts`. */
-export const toPricedGoods = (items: readonly BillLine[]) =>
+export const toReturnCheckLines = (items: readonly BillLine[]) =>
   items.map(({ ProductID, Spec, price, count }) => ({ ProductID, Spec, Price: twoDecimal(price, 4), Amount: count }))
 
 /**
@@ -270,7 +270,7 @@ export const rateBetween = (total: number, final: number) => {
 
 /** Returned products are worth what they brought in their sale or purchase, or less if their price was lowered on the return. */
 export const returnedGoodsWorth = (returnable: Returnable, items: readonly BillLine[]) => {
-  const goods = toPricedGoods(items)
+  const goods = toReturnCheckLines(items)
   const totalAmount = sum(items.map(({ goodsMoney }) => goodsMoney))
   const isPriced = goods.every(({ ProductID, Price }) =>
     returnable.Lines.some(line => line.ProductID === ProductID && line.Price === Price))
@@ -284,7 +284,7 @@ export const returnedGoodsWorth = (returnable: Returnable, items: readonly BillL
  * The total after the discount. A saved amount stays while total and rate are the same: other languages round differently,
  * so calculating it again could change it.
  */
-const discountedAmount = (totalAmount: number, discountRate: number, { saved }: GoodsForm) =>
+const savedOrNewDiscountedAmount = (totalAmount: number, discountRate: number, { saved }: GoodsForm) =>
   saved?.totalAmount === totalAmount && saved.discountRate === discountRate
     ? saved.amountReceivable
     : roundBillAmount(totalAmount * discountRate / 100)
@@ -317,7 +317,7 @@ export const withItemsAtRate = (discountRate: number, form: GoodsForm, lines: Bi
     // A total that was typed for products without prices stays.
     amountReceivable: items.length && !totalAmount && !form.totalAmount
       ? form.amountReceivable
-      : discountedAmount(totalAmount, discountRate, form),
+      : savedOrNewDiscountedAmount(totalAmount, discountRate, form),
     ...worth && { ...worth, memberDiscountRate: worth.discountRate },
     typedPoint: totalAmount === form.totalAmount ? next.typedPoint : undefined,
   }, terms)
@@ -360,7 +360,7 @@ export const withRate = (form: GoodsForm, discountRate: number, terms: Terms) =>
   allocatePayments({
     ...form,
     discountRate,
-    amountReceivable: discountedAmount(form.totalAmount, discountRate, form),
+    amountReceivable: savedOrNewDiscountedAmount(form.totalAmount, discountRate, form),
     typedPoint: terms.isReturn ? form.Point : undefined,
   }, terms)
 

@@ -135,7 +135,7 @@ export const countsByProduct = (lines: readonly SourceLine[]) => {
 }
 
 /** Returns a function that says how many more pieces of a product there are than `before`; below 0 there are fewer. */
-export const compareCounts = (items: readonly SourceLine[], before: readonly Pick<OrderLine, 'ProductID' | 'Amount'>[]) => {
+export const createCountChangeLookup = (items: readonly SourceLine[], before: readonly Pick<OrderLine, 'ProductID' | 'Amount'>[]) => {
   const [counts, countsBefore] = [countsByProduct(items), sumAmountsByProduct(before)]
   return (ProductID: number) => sum([counts.get(ProductID), -(countsBefore.get(ProductID) ?? 0)])
 }

@@ -44,7 +44,7 @@ export const editExpressNote = ({ expressItem }: GoodsForm, customer: ChosenCust
  * The list of unpaid documents has to know the debt without this receipt or payment, so it gets the amount that this one has
  * `paid`. If the form got no reply and may be saved, the list gets the debt from before instead.
  */
-const debtParameters = (form: SettleForm, partyID: number, debt = 0) => {
+const debtQueryForUnpaidList = (form: SettleForm, partyID: number, debt = 0) => {
   const paid = paidBySavedForm(form, partyID)
   return form.isUnanswered ? { owed: sum([debt, paid]) } : { paid }
 }
@@ -63,7 +63,7 @@ export const chooseSalesToSettle = (
     StoreID,
     CustomerID,
     fromType: isMaybeSaved ? 1 : undefined,
-    ...debtParameters(form, CustomerID, Receivables),
+    ...debtQueryForUnpaidList(form, CustomerID, Receivables),
   })
 }
 
@@ -81,6 +81,6 @@ export const choosePurchasesToSettle = (
     StoreID,
     SupplierID,
     fromType: isMaybeSaved ? 1 : undefined,
-    ...debtParameters(form, SupplierID, Payables),
+    ...debtQueryForUnpaidList(form, SupplierID, Payables),
   })
 }

@@ -8,9 +8,9 @@ import { isStoredCustomer, isStoredParty, type Party } from '#src/app/parties/pa
 import { sum } from '#src/utils/compute.ts'
 import { twoDecimal } from '#src/utils/numbers.ts'
 import { txt } from '#src/utils/txt.ts'
-import { amountDue, toPricedGoods, memberPaymentLimits } from './amounts.ts'
+import { amountDue, toReturnCheckLines, memberPaymentLimits } from './amounts.ts'
 import type { Amounts, BillLine, FundForm, GoodsForm, SettleForm } from './forms.ts'
-import { compareCounts, isTooMuch, maxLineCount, tooMuchText } from './lines.ts'
+import { createCountChangeLookup, isTooMuch, maxLineCount, tooMuchText } from './lines.ts'
 import type { Terms } from './terms.ts'
 
 /** Why a document can't be saved. */
@@ -41,7 +41,7 @@ export const isOverpaid = (form: GoodsForm) => sum([form.deductibleAmount, form.
 
 /** Lines that take more than the available stock, one for each product. What the document took `before` it was edited doesn't count. */
 export const linesBeyondStock = (items: readonly BillLine[], before: readonly OrderLine[] = []) => {
-  const countChangeOf = compareCounts(items, before)
+  const countChangeOf = createCountChangeLookup(items, before)
   const short = items.filter(({ ProductID, Amount, IsZeroStock }) =>
     !IsZeroStock && Amount !== undefined && countChangeOf(ProductID) > Math.max(0, Amount))
   return [...new Map(short.map(line => [line.ProductID, line])).values()]
@@ -99,7 +99,7 @@ export const returnedPointsRefusal = ({ Point, returnable }: GoodsForm, customer
 export const currentAndSavedReturn = ({ saved, items, ...form }: GoodsForm, before: readonly OrderLine[] = []) => {
   const toTraded = ({ amountReceivable, realIncome, memberDebit, deductibleAmount, Point }: Amounts) =>
     ({ TotalPriceFinal: amountReceivable, Pay: realIncome, CardPay: memberDebit, PointTransPrice: deductibleAmount, Point })
-  return [{ ...toTraded(form), Lines: toPricedGoods(items) }, saved && { ...toTraded(saved), Lines: before }] as const
+  return [{ ...toTraded(form), Lines: toReturnCheckLines(items) }, saved && { ...toTraded(saved), Lines: before }] as const
 }
 
 /**

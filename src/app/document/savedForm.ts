@@ -88,7 +88,8 @@ export const formFromStored = (
 }
 
 /** How much returns have lowered the unpaid amount of a document. `OpenAmount` is what is unpaid now. */
-export const debtReducedByReturns = (openAtFirst: number, OpenAmount = openAtFirst) => sum([openAtFirst, -OpenAmount])
+export const debtReducedByReturns = (unpaidBeforeReturns: number, OpenAmount = unpaidBeforeReturns) =>
+  sum([unpaidBeforeReturns, -OpenAmount])
 
 /** The server also expects the lines that were removed, with quantity 0. */
 export const withRemovedLines = <Line extends OrderLine>(lines: Line[], before: readonly Line[]): Line[] => {

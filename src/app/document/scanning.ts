@@ -1,5 +1,5 @@
 import type { CustomerOffer } from '#model/customer.ts'
-import { fetchOffers } from '#src/app/document/sale/customerQuotes.ts'
+import { fetchCustomerQuotes } from '#src/app/document/sale/customerQuotes.ts'
 import { fillTxt, withNamesTxt, translateTxt } from '#src/app/language.ts'
 import type { ChosenCustomer } from '#src/app/parties/chosenParties.ts'
 import { lookupFailedText } from '#src/app/readCode.ts'
@@ -42,7 +42,7 @@ export const scanProduct = async (
     const [{ ret, Data }, units, offers] = await Promise.all([
       httpProduct.postProductByBarcode(code),
       httpProduct.getUnits(),
-      fetchOffers(customer),
+      fetchCustomerQuotes(customer),
     ])
     if ([ret, units.ret, offers.ret].includes(0)) return lookupFailedText(Data?.ProductName ?? code)
     if (ret !== 200 || !Data) return notFoundText ? `${translateTxt(notFoundText)}\n${code}` : fillTxt('商品可能还未入库或者扫描不清晰，去入库或重新扫描吧!---条形码：{}', code)

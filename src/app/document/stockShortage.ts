@@ -7,7 +7,7 @@ import { sum } from '#src/utils/compute.ts'
 import { formatNumber } from '#src/utils/numbers.ts'
 import { txt } from '#src/utils/txt.ts'
 import type { SourceLine } from './cart.ts'
-import { compareCounts } from './lines.ts'
+import { createCountChangeLookup } from './lines.ts'
 import { resolveWarehouseID } from './storeLists.ts'
 
 /** The products that a saved document has put into its warehouse. */
@@ -18,7 +18,7 @@ export interface ReceivedGoods { WarehouseID: number, lines: readonly Pick<Order
  * Undefined if there is enough stock, or no reply.
  */
 const findShortageQuestion = async (question: string, { WarehouseID, lines }: ReceivedGoods, items: readonly SourceLine[]) => {
-  const countChangeOf = compareCounts(items, lines)
+  const countChangeOf = createCountChangeLookup(items, lines)
   const { Data: latest } = await fetchLatestGoods(
     lines.filter(({ ProductID }) => countChangeOf(ProductID) < 0), resolveWarehouseID(WarehouseID),
   )

@@ -11,11 +11,13 @@ export const specialRefusal = txt('不能输入特殊字符')
 export const hasSpecialCharacter = (name: string) => forbiddenCharacters.test(name)
 
 /** An emoji counts as one character. */
-const withoutLast = (text: string) => [...text].slice(0, -1).join('')
+const withoutLastCharacter = (text: string) => [...text].slice(0, -1).join('')
 
 /** Returns what the field of a name keeps of a typed text. If something was removed, `refusal` says why. */
 export const filterTypedName = (text: string, forbidden = ''): { text: string, refusal?: string } => {
-  if (hasSpecialCharacter(text) || forbidden && text.includes(forbidden)) return { text: withoutLast(text), refusal: specialRefusal }
+  if (hasSpecialCharacter(text) || forbidden && text.includes(forbidden)) {
+    return { text: withoutLastCharacter(text), refusal: specialRefusal }
+  }
   return isEmojiCharacter(text) ? { text: '', refusal: txt('无法识别特殊字符') } : { text }
 }
 

@@ -18,12 +18,12 @@ export interface Period extends DateRange {
 const yearSoFar = (): DateRange => ({ startDate: `${transDate().slice(0, 4)}-01-01`, endDate: transDate() })
 
 /** The notice if a range ends before it begins. */
-const orderRefusal = (startDate: string, endDate: string) => startDate > endDate ? translateTxt('开始时间不能大于结束时间') : undefined
+const reversedRangeRefusal = (startDate: string, endDate: string) => startDate > endDate ? translateTxt('开始时间不能大于结束时间') : undefined
 
 /** The notice if a range ends before it begins, or is too long for the server. */
 export const rangeRefusal = (startDate: string, endDate: string) => {
   const refusal = checkDate(startDate, endDate)
-  return orderRefusal(startDate, endDate) ?? (refusal ? fillTxt('{}本次查询取消！', translateTxt(refusal)) : undefined)
+  return reversedRangeRefusal(startDate, endDate) ?? (refusal ? fillTxt('{}本次查询取消！', translateTxt(refusal)) : undefined)
 }
 
 /** A period that has its own button. */
@@ -48,7 +48,7 @@ interface PeriodOptions {
  */
 export const usePeriod = (onChange: (period: Period) => unknown, options: PeriodOptions = {}) => {
   const { initialKind: kind = 3, year = yearSoFar, isEndless } = options
-  const refuse = isEndless ? orderRefusal : rangeRefusal
+  const refuse = isEndless ? reversedRangeRefusal : rangeRefusal
   const { tell } = useFormSubmit()
   const today = (): DateRange => ({ startDate: transDate(), endDate: transDate() })
   const ranges = { 1: today, 2: getThisWeek, 3: () => getAssignMonth(serverNow()), 4: year }

@@ -155,7 +155,7 @@ export const mergePurchase = (latest: PurchaseView, { loaded, typed }: LocalEdit
 }
 
 /** A purchase with returns can't be set back to "on its way": the returned products had arrived. */
-const arrivalRefusal = (
+const undoArrivalRefusal = (
   { isReturn, stored: { PurchaseOrder: { IsArrival }, PurchaseOrderProducts, Returnable }, saleShipment }: PurchaseView,
 ): Refusal | undefined => {
   if (isReturn || !Returnable || IsArrival === 0 || saleShipment.IsArrival !== 0) return undefined
@@ -167,7 +167,7 @@ export const changedPurchaseRefusal = (purchase: PurchaseView) => {
   const { isReturn, stored: { PurchaseOrderProducts }, saleShipment, supplier } = purchase
   return purchaseAmountLimitRefusal(saleShipment)
     ?? emptyRefusal(saleShipment)
-    ?? arrivalRefusal(purchase)
+    ?? undoArrivalRefusal(purchase)
     ?? returnExcessRefusal(saleShipment, PurchaseOrderProducts)
     ?? purchaseBalanceRefusal(saleShipment, supplier, isReturn, PurchaseOrderProducts)
 }

@@ -8,7 +8,7 @@ import { errorText } from '#src/datas/http.ts'
 import { showModal, showToast, whileLoading } from '#src/runtime/dialogs.ts'
 
 /** Walk-in customers have no quotes, so nothing is read for them. */
-export const fetchOffers = async (customer?: ChosenCustomer): Promise<Reply<CustomerOffer[]>> =>
+export const fetchCustomerQuotes = async (customer?: ChosenCustomer): Promise<Reply<CustomerOffer[]>> =>
   customer && isStoredCustomer(customer) ? httpCustomer.getOffersCustomer(customer.CustomerID) : { ret: 200 }
 
 /**
@@ -17,7 +17,7 @@ export const fetchOffers = async (customer?: ChosenCustomer): Promise<Reply<Cust
  */
 export const readOffers = async (customer: ChosenCustomer): Promise<CustomerOffer[]> => {
   if (!isStoredCustomer(customer)) return []
-  const reply = await whileLoading(translateTxt('加载中'), () => fetchOffers(customer))
+  const reply = await whileLoading(translateTxt('加载中'), () => fetchCustomerQuotes(customer))
   if (reply.ret === 200) return reply.Data ?? []
   if (reply.ret) showToast(translateTxt(errorText(reply)))
   else if (await showModal({ content: translateTxt('没有读到客户报价，货品按原价计算'), confirmText: translateTxt('重试') })) return readOffers(customer)

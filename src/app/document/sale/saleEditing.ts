@@ -58,7 +58,7 @@ export const editExpress = async ({ saleShipment, stored: { SalesOrder }, custom
 }
 
 /** Takes over the customer who was chosen. The sale has the usual prices until the customer's quotes are read. */
-const applyChosenCustomer = async (sale: SaleView) => {
+const applyCustomerPickerResult = async (sale: SaleView) => {
   const wasChosen = storage.take('billingSource') === 'customer'
   const customer = storage.take('guestInfo')
   if (!customer) return
@@ -72,7 +72,7 @@ const applyChosenCustomer = async (sale: SaleView) => {
   sale.saleShipment = withLines(sale.saleShipment, priceItemsByTerms(customer, sale.saleShipment.items, terms, offers), terms)
 }
 
-const applyEditedFees = (sale: SaleView) => {
+const applyFeesPageResult = (sale: SaleView) => {
   const [income, expend, record] = [storage.take('otherIncome'), storage.take('otherExpend'), storage.take('SalesOtherIncomeExpend')]
   if (!record || !income && !expend) return
   const { otherIncome, otherExpend } = sale.saleShipment
@@ -87,16 +87,16 @@ const applyEditedFees = (sale: SaleView) => {
  * Takes over what the page of the express note has returned. If the note was saved before, that page has saved its changes
  * too, and returns only the tracking number. A new note is saved together with the sale.
  */
-const applyExpressNote = ({ saleShipment, stored }: SaleView) => {
+const applyExpressPageResult = ({ saleShipment, stored }: SaleView) => {
   stored.SalesOrder.ExpressID = storage.take('expressID') ?? stored.SalesOrder.ExpressID
   saleShipment.expressItem = storage.take('billExpressItem') ?? saleShipment.expressItem
 }
 
 /** Takes over what was chosen on other pages since this page was last shown. */
 export const takeSalePickerResults = (sale: SaleView, isEditing: boolean) => {
-  applyExpressNote(sale)
+  applyExpressPageResult(sale)
   if (!isEditing) return
-  applyEditedFees(sale)
-  void applyChosenCustomer(sale)
+  applyFeesPageResult(sale)
+  void applyCustomerPickerResult(sale)
   sale.saleShipment = takeCart(sale.saleShipment, saleTerms(sale))
 }

@@ -18,7 +18,7 @@ import { toRefusal } from '#src/datas/http.ts'
 import { httpProduct } from '#src/datas/product.ts'
 import { httpSalesOrder } from '#src/datas/sales.ts'
 import { storage } from '#src/runtime/storage.ts'
-import { editedSalesOrderInfo, customerWithoutSale, saleFormFromStored } from './savedSale.ts'
+import { editedSalesOrderInfo, excludeSaleFromBalances, saleFormFromStored } from './savedSale.ts'
 
 /** A saved sale or sales return, as its page shows and edits it. */
 export interface SaleView {
@@ -73,7 +73,7 @@ export const fetchSaleReturn = (orderID: number) =>
 
 /** People without the right to receive money can't change how much was received. */
 export const saleTerms = ({ isReturn, customer, stored: { SalesOrder: before }, memberSetting }: SaleView) => ({
-  customer: customerWithoutSale(customer, before, isReturn),
+  customer: excludeSaleFromBalances(customer, before, isReturn),
   memberSetting,
   isReturn,
   defaultReceive: !isReturn && !may(Right.receivePayment),

@@ -12,7 +12,7 @@ import { WalkInRetailCustomer } from '#src/app/parties/party.ts'
 import { printedUnpaidAmount } from '#src/app/print/printData.ts'
 import { setLargeNumberFormat } from '#src/utils/numbers.ts'
 import { printedSale } from './saleRecords.ts'
-import { editedSalesOrderInfo, changedSaleRefusal, customerWithoutSale, labelsOf, saleFormFromStored } from './savedSale.ts'
+import { editedSalesOrderInfo, changedSaleRefusal, excludeSaleFromBalances, labelsOf, saleFormFromStored } from './savedSale.ts'
 
 const line = (OrderProductID: number, Amount: number, Price: number): SaleOrderProduct => ({
   OrderProductID, ProductID: OrderProductID, ProductName: '大米', ProductPic: '', BarCode: '', Spec: '', UnitID: 1,
@@ -99,9 +99,10 @@ test('an edited sale with another date gets the present time of day, and removed
 })
 
 test('an edited sale can use its own card payment and points again, but not the points that it earned', () => {
-  expect(customerWithoutSale(customer, order)).toMatchObject({ CardBalance: 130, MemberPoints: 28, Receivables: 50 })
-  expect(customerWithoutSale({ ...customer, MemberPoints: 0 }, order)).toMatchObject({ MemberPoints: 0 })
-  expect(customerWithoutSale({ ...customer, CustomerID: 6 }, order)).toMatchObject({ CardBalance: 100, MemberPoints: 40, Receivables: 90 })
+  expect(excludeSaleFromBalances(customer, order)).toMatchObject({ CardBalance: 130, MemberPoints: 28, Receivables: 50 })
+  expect(excludeSaleFromBalances({ ...customer, MemberPoints: 0 }, order)).toMatchObject({ MemberPoints: 0 })
+  expect(excludeSaleFromBalances({ ...customer, CustomerID: 6 }, order))
+    .toMatchObject({ CardBalance: 100, MemberPoints: 40, Receivables: 90 })
 })
 
 test('the print slip of a delivery counts the deposit as paid', () => {
@@ -127,7 +128,7 @@ test.each<[title: string, sale: Partial<SalesOrder>, settledBy: SettlingDocument
   const returned = { ...stored, SalesOrder: { ...order, ...sale } }
   const shown = saleFormFromStored(returned, [], [])
   const sent = editedSalesOrderInfo(returned, shown, { customer, OperatorID: 1, WarehouseID: 0, SettleAccountID: 1 })
-  const { order: printed } = printedSale(7, sent, shown, customerWithoutSale(customer, returned.SalesOrder), false, settledBy)
+  const { order: printed } = printedSale(7, sent, shown, excludeSaleFromBalances(customer, returned.SalesOrder), false, settledBy)
   expect(printed).toMatchObject({ ...paper, AccumulativeArrears: customer.Receivables })
   expect(printedUnpaidAmount(printed)).toBe(owed)
 })
@@ -143,7 +144,7 @@ test('price labels that are printed from a sale show the retail price, whatever 
 })
 
 test('a saved return with a line removed still gives back the card payment first, and the rest in money', () => {
-  expect(customerWithoutSale(customer, order, true)).toMatchObject({ CardBalance: 70, MemberPoints: 52, Receivables: 130 })
+  expect(excludeSaleFromBalances(customer, order, true)).toMatchObject({ CardBalance: 70, MemberPoints: 52, Receivables: 130 })
   const whole = saleFormFromStored({ ...stored, SalesOrder: { ...order, Pay: 90 } }, [], [], true)
   const left = withItemsAtRate(whole.discountRate, whole, whole.items.slice(0, 1), { customer, defaultReceive: false, isReturn: true })
   const { SalesOrder } = editedSalesOrderInfo(stored, left, { customer, OperatorID: 1, WarehouseID: 0, SettleAccountID: 1 }, true)

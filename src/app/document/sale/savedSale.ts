@@ -78,7 +78,7 @@ export const saleFormFromStored = (
 }
 
 /** The customer with the card balance, points and debt that they would have without this sale or return: an edit may use these again. */
-export const customerWithoutSale = (customer: ChosenCustomer, order: SalesOrder, isReturn = false): ChosenCustomer => {
+export const excludeSaleFromBalances = (customer: ChosenCustomer, order: SalesOrder, isReturn = false): ChosenCustomer => {
   if (!isStoredCustomer(customer) || customer.CustomerID !== order.CustomerID) return customer
   const { CardPay, PointPay, Point } = order
   const used = isReturn
@@ -118,7 +118,7 @@ export const editedSalesOrderInfo = (
 
 const savedSalePointErrors = txt({ aboveLimit: '输入积分不能大于最大可用积分', aboveBalance: '输入积分不能大于剩余积分' })
 
-/** `terms.customer` has to come from `customerWithoutSale`: an edit may spend again what the sale itself has spent. */
+/** `terms.customer` has to come from `excludeSaleFromBalances`: an edit may spend again what the sale itself has spent. */
 export const changedSaleRefusal = ({ SaleOrderProducts }: SalesOrderInfo, form: GoodsForm, terms: Terms): Refusal | undefined => {
   const paymentRefusal = amountLimitRefusal(form) ?? memberBalanceRefusal(form, terms, savedSalePointErrors)
   if (paymentRefusal) return paymentRefusal
