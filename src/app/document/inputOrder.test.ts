@@ -120,7 +120,7 @@ const giveBack = (bill: Bill): Bill => {
 const typeDigits = (figure: number, form: GoodsForm, change: (form: GoodsForm, figure: number) => GoodsForm) => {
   const keys = String(figure)
   const typed = [...keys].reduce((now, _, index) => change(now, Number(keys.slice(0, index + 1))), form)
-  expect(amountsOf(typed), 'what is typed key by key is what it comes to').toEqual(amountsOf(change(form, figure)))
+  expect(amountsOf(typed), 'typing digit by digit gives the same amounts as typing all at once').toEqual(amountsOf(change(form, figure)))
   return typed
 }
 
@@ -215,10 +215,10 @@ const checkRules = (bill: Bill) => {
   // The next rules don't hold for returns: a typed rate leaves the points to take back, but a changed quantity calculates them again.
   if (terms.isReturn) return
   const twice = withLines(form, items.map(line => applyTypedChange(line, { count: line.count * 2 })), terms)
-  expect(amountsOf(withLines(twice, items, terms)), 'what is undone was never done').toEqual(amountsOf(form))
+  expect(amountsOf(withLines(twice, items, terms)), 'doubled quantities that are set back change nothing').toEqual(amountsOf(form))
   if (terms.deposit !== undefined) return
   const left = leftInMoney(form, terms)
-  expect(form.realIncome, 'nobody pays by himself').toBe(terms.defaultReceive ? 0 : agreed === 'all' ? left : Math.min(agreed, left))
+  expect(form.realIncome, 'money pays the agreed amount, or all that is left').toBe(terms.defaultReceive ? 0 : agreed === 'all' ? left : Math.min(agreed, left))
 }
 
 const runSteps = (list: StepList, deposit?: number) => {
