@@ -18,9 +18,9 @@ const lifetime = 90 * minutesPerDay
 export type AttemptingCaller = Pick<Call, 'db' | 'UserID' | 'phoneSecret' | 'callerIP'>
 
 /**
- * Recognises the account's own people: they are signed in to it, or have signed in on this phone, which sends its own
- * secret. Their wrong tries are counted apart, so that strangers can't lock them out, and neither can a thief with a stolen
- * sign-in lock out people on a known phone.
+ * Returns how the caller is known as a holder of the account: `signIn` if signed in to it, `phone` if somebody has signed in
+ * to it on this phone, which sends its own secret. Wrong tries of each are counted apart, so that strangers can't lock the
+ * holder out, and neither can a thief with a stolen sign-in lock out people on a known phone.
  */
 export const recognizeHolder = ({ db, phoneSecret, UserID: caller }: AttemptingCaller, UserID: number) => {
   if (caller === UserID) return 'signIn'

@@ -26,15 +26,15 @@ import type { Call } from '#server/requests/http.ts'
  * an owner created nobody can open a first store, unless the person `left` and has proved the number since (`mayOpenStore`).
  */
 
-/** Finds the account of the person who has the number now. A `free` account counts only if `isFormerHolder` accepts it. */
+/** Finds the account of the person who has the number now. A `free` account counts only if `isSamePerson` accepts it. */
 export const findAccountByMobile = (db: Db, Mobile: string, isFormerHolder: (former: Account) => boolean = () => false) => {
   const accounts = accountsByMobile(db, Mobile)
   return accounts.find(({ State }) => State !== 'free') ?? accounts.find(isFormerHolder)
 }
 
 /**
- * Makes a number available to a new person, by closing its `free` accounts. Returns false if the number is still in use.
- * `Maker` is an owner who takes the number without a code: then the accounts must have been created by this owner.
+ * Makes a number available to a new person, by closing its `free` accounts. Returns false if the number is still in use. An
+ * owner who takes the number without a code gives their `ownerID`: then the accounts must have been created by this owner.
  */
 export const releaseMobileNumber = (call: Call, Mobile: string, Maker?: number) => {
   const accounts = accountsByMobile(call.db, Mobile)

@@ -26,7 +26,7 @@ export const requireDigest = (text: string) => {
   return digestFormat.test(digest) ? digest : refuse('提交的内容有误，请检查后重试', 203)
 }
 
-/** Phones may send this password as a digest, or as it was typed. */
+/** The password of a shared document: phones send its digest, or the password as it was typed. */
 export const ensureDigest = (sent: string) => digestFormat.test(sent.toUpperCase()) ? sent.toUpperCase() : digestOf(sent)
 
 /** The form in which a password is stored. Nobody can sign in with it, even if they have the database. */
@@ -35,7 +35,7 @@ export const hashPassword = async (digest: string, call = serverCaller) => {
   return `${salt}:${(await deriveHash(callerKey(call), digest, salt)).toString('hex')}`
 }
 
-/** `subject` is what the password protects. All tries for one subject share a queue, so that they don't hold up others. */
+/** `subject` is what the password protects. All tries for one subject share a queue, so that they don't hold up tries for others. */
 export const matchesHash = async (subject: string, digest: string, storedHash: string) => {
   const [salt = '', hash = ''] = storedHash.split(':')
   const derived = await deriveHash(subject, digest, salt)
@@ -44,8 +44,9 @@ export const matchesHash = async (subject: string, digest: string, storedHash: s
 }
 
 /**
- * Checks the password of an account, and does the same work if there is none. `accountName` is the phone number. After ten wrong
- * tries the caller has to wait.
+ * Returns whether the password is right. Refuses if the caller has made too many tries, such as ten wrong ones.
+ * `accountName` is the phone number. Without an `account` it does the same work, so that the time it takes doesn't show
+ * whether the number has one.
  */
 export const verifyPassword = async (
   call: AttemptingCaller, accountName: string, typedDigest: string, account?: { UserID: number, PasswordHash: string },
@@ -56,7 +57,7 @@ export const verifyPassword = async (
   const attemptSource = recognizedBy ?? network
   const strangerLimits = recognizedBy ? [] : [[subject, 200, 60], [`passwords from ${network}`, 100, 10]] as const
   return runExclusive(`${subject} ${attemptSource}`, async () => {
-    // Counts each try before the password is checked, so that right and wrong ones take the same time.
+    // The limit that begins with `any` also counts right passwords, because checking them is as much work for the server.
     if (exceedsRateLimit(call, [`${subject} ${attemptSource}`, 10, 10], [`any ${subject} ${attemptSource}`, 60, 10], ...strangerLimits)) refuse('密码输错次数太多，请10分钟后再试，或用短信重设密码')
     const isRight = await matchesHash(subject, typedDigest.trim().toUpperCase(), account?.PasswordHash ?? '')
       // The password may have been changed during the check. That has ended all sign-ins with the old one, so no new one may follow.

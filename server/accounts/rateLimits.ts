@@ -56,7 +56,7 @@ export const resetAttempts = (db: Db, subject: string) =>
 export const networkOf = ({ callerIP }: Pick<Call, 'callerIP'>) =>
   callerIP.includes('.') ? callerIP.slice(callerIP.lastIndexOf(':') + 1) : callerIP.split('::')[0]?.split(':').slice(0, 4).join(':') ?? ''
 
-/** The part of an IPv6 address that many networks of one provider or one rented server have in common. */
+/** The part of an IPv6 address that many networks of one provider or one rented server have in common. An IPv4 address stays whole. */
 export const providerNetworkOf = (call: Pick<Call, 'callerIP'>) => networkOf(call).split(':').slice(0, 3).join(':')
 
 /** Requests with the same key wait in one queue. Callers without a sign-in share a key with everybody in their network. */

@@ -17,15 +17,15 @@ export const sessionTables = `
   ) without rowid;
   create index if not exists sessionUser on session (UserID);`
 
-/** Longer than an app key or the digest of a password, so that a URL shows which of them it contains. */
+/** A token is longer than an app key or the digest of a password, so that a URL shows which of them it contains. */
 export const tokenFormat = /^[0-9a-f]{48}$/
 
 /** In minutes. After this time without a request, a person has to sign in again. */
 const lifetime = 90 * minutesPerDay
 
 /**
- * The last use of a session is stored no more often than this. It decides which session ends if an account has too many: the
- * one unused for longest.
+ * The time at which a session was last used is stored no more often than this. If an account has too many sessions, the one
+ * unused for longest ends.
  */
 const minutesBetweenSeenUpdates = 5
 

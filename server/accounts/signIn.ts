@@ -27,8 +27,8 @@ export const requireMobile = (mobile: string) => /^\d{6,18}$/.test(mobile) ? mob
  * 0 accepts any account with this number.
  */
 export const authenticate = async (call: Call, Mobile: string, Password: string, expectedUserID = 0) => {
-  // Wrong tries are counted under the number and a word for the caller, such as `phone`. If both could be typed as the
-  // number, a stranger could use up the tries of the owner's phone.
+  // Only digits are allowed, because wrong tries are counted under the number, a blank and a word such as `phone`. A
+  // stranger who could type all this as the number would use up the tries of the owner's phone.
   requireMobile(Mobile)
   const [account, other] = accountsByMobile(call.db, Mobile).filter(({ UserID }) => !expectedUserID || UserID === expectedUserID)
   const isPasswordFor = (one?: Account) => verifyPassword(call, one?.Mobile ?? withoutCountryCode(Mobile), Password, one)

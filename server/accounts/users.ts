@@ -51,7 +51,7 @@ export interface Account {
   /** 1 = the person has reset a forgotten password, and so proved the number, since they were last marked as having left. */
   IsRegained: number
   IsDemo: number
-  /** The table in `mobileNumbers.ts` says what each state means for the number. */
+  /** The first comment in `mobileNumbers.ts` says what each state means for the number. */
   State: 'held' | 'left' | 'free'
 }
 

@@ -58,29 +58,29 @@ export const verifyImageCode = ({ db }: Call, Guid: string, typed: string) => {
   return isRight
 }
 
-/** A solved image code allows one text message. */
+/** A solved image code allows one text message. Returns false if it isn't solved, or was used already. */
 export const spendImageCode = ({ db }: Call, Guid: string) =>
   db.run("update imagecode set Passed = 0, Code = '' where Guid = ? and Passed = 1 and Created >= ?", Guid, steadyTime(db, lifetime)) === 1
 
 type SendCodeResult = 'sent' | 'tooSoon' | 'tooOften'
 
 /**
- * No image code is needed before these. They have limits of their own, so that many requests for them don't use up the
- * limits of the other codes.
+ * Codes for these purposes need no image code. They have limits of their own, so that many requests for them don't use up
+ * the limits of the other codes.
  */
 const purposesWithoutImageCode: readonly Purpose[] = ['changeNumber', 'joinStore']
 
 /**
- * Sends a code, but only once a minute and ten times a day to the same person. Limits for strangers don't affect the
- * account's own people.
+ * Sends a code, but only once a minute and ten times a day to the same person. Strangers have more limits, which don't
+ * affect callers whom `recognizeHolder` knows.
  */
 export const sendCode = async (call: Call, Mobile: string, purpose: Purpose, ticket: string): Promise<SendCodeResult> => {
   const { db, services, language } = call
   const account = findAccountByMobile(db, Mobile)
   const network = networkOf(call)
   const recognizedBy = account && recognizeHolder(call, account.UserID)
-  // A person who changes their number is recognised by their sign-in. The new number may be anybody's, so the limits for
-  // strangers still apply.
+  // A person who changes their number counts by their account, not by their network. The limits for strangers apply to them
+  // too, because the new number may be anybody's.
   const senderKey = recognizedBy ?? (purpose === 'changeNumber' ? callerKey(call) : network)
   const [limitName, maxPerDay] = purposesWithoutImageCode.includes(purpose) ? [`${purpose} codes`, 500] : ['codes', 2000]
   const strangerLimits = recognizedBy ? [] : [
@@ -114,9 +114,9 @@ export const sendCode = async (call: Call, Mobile: string, purpose: Purpose, tic
 }
 
 /**
- * Checks a typed verification code. After five wrong tries it isn't valid any more for this network, and after fifty for
- * nobody: a stranger can't take it from the person who waits for it. `ticket` identifies the request for which the code was
- * sent.
+ * Returns whether the typed verification code is right. After five wrong tries the code stops working for the caller's
+ * network, and only after fifty for everybody: a stranger can't take it from the person who waits for it. `ticket` is what
+ * the code was sent for, such as the id of a solved image code or of a store; undefined accepts any.
  */
 export const verifySmsCode = (call: Call, Mobile: string, purpose: Purpose, ticket: string | undefined, typed: string) => {
   const { db } = call
@@ -133,7 +133,7 @@ export const verifySmsCode = (call: Call, Mobile: string, purpose: Purpose, tick
 
 /**
  * Returns the id of a proof, which the phone sends with its next request in place of the code. A new proof replaces the last
- * one, so the same code can be checked any number of times.
+ * one, so that repeated checks of a code don't fill the database.
  */
 export const createProof = ({ db }: Pick<Call, 'db'>, subject: string, purpose: Purpose) => {
   const Guid = randomUUID()

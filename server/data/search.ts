@@ -10,5 +10,5 @@ export const containsSql = (column: string, wanted = '?') => `instr(${foldedColu
 /** The bound value is a JSON list of texts. */
 export const inListSql = (column: string) => `${column} in (select value from json_each(?))`
 
-/** Like `containsSql` for several columns, with one call for all of them. */
+/** Like `containsSql`, for several columns. It calls `folded` only once for all of them. */
 export const anyContainsSql = (columns: readonly string[], wanted: string) => containsSql(`concat_ws(char(10), ${columns.join(', ')})`, wanted)

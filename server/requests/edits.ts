@@ -56,7 +56,7 @@ export const rebaseEdit = (edit: JsonObject, firstTry: JsonObject): JsonObject =
  */
 export const changeSinceShown = (typed: number, shown: unknown) => shown === undefined ? 0 : typed - balance.parse(shown)
 
-/** The versions of the documents that the page showed, from the request's body. No page sends more than a few. */
+/** Finds the versions of the documents that the page showed, and returns them as one text. No page sends more than a few. */
 export const shownVersions = (body: string) => body.match(/"Version":"?\d{1,15}/g)?.slice(0, 9).join() ?? ''
 
 /**

@@ -9,7 +9,7 @@ import { maxRows, maxValuesPerList } from '#server/requests/limits.ts'
 
 /**
  * A field of a request's body. Phones send numbers as text, leave fields out and write dates in five formats; handlers
- * always get the type that is named here. `read` returns undefined if the value is invalid.
+ * always get a `T`. `read` returns undefined if the value is invalid.
  */
 const createField = <T>(read: (value: unknown) => T | undefined) =>
   z.unknown().optional().transform((value, context): T => {
@@ -74,7 +74,7 @@ export const text = textFieldUpTo(maxTextLength)
 /** For texts with a page of their own, such as a product's description. */
 export const longText = textFieldUpTo(20_000)
 
-/** Refused if it is missing. */
+/** Refused if it is missing. It may be empty. */
 export const requiredText = z.union([z.string(), z.number()]).transform(value => cleanText(String(value), maxTextLength))
 
 /** The JSON of a whole form with all its lines. */

@@ -23,7 +23,7 @@ export const hiddenFields = (caller: Caller) => costFields.filter(name => !may(c
 /** Sets these fields to 0 wherever they are in a reply. */
 export const zeroFields = (value: unknown, names: readonly string[]) => {
   if (typeof value !== 'object' || value === null || !names.length) return
-  // The fee of a transfer is called `Cost` too. The cost of products always comes with a `Profit`.
+  // A `Cost` without a `Profit` is the fee of a transfer, which isn't hidden. The cost of products always comes with a `Profit`.
   for (const name of names) if (name in value && (name !== 'Cost' || 'Profit' in value)) Reflect.set(value, name, 0)
   for (const each of Object.values(value)) zeroFields(each, names)
 }

@@ -38,8 +38,8 @@ interface HandlingOptions {
   /** The body is a form with one file. The handler gets the path of the stored file. */
   takesFile?: boolean
   /**
-   * Begins a new data set. If its reply gets lost, the phone asks again for the old data set, so this endpoint accepts
-   * requests for an old one.
+   * Begins a new data set. If its reply gets lost, the phone sends the request again, still with the id of the old data set,
+   * so this endpoint accepts old ones.
    */
   startsNewDataSet?: boolean
   /** Everybody who may call this endpoint sees its profits, also without the right to see profits elsewhere. */

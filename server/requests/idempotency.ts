@@ -117,7 +117,7 @@ export const createIdempotentRunner = (db: Db, runWithinQuota: RunWithinQuota) =
     if (!stored) return undefined
     const made: (CreatedRecord & { left?: string })[] = JSON.parse(stored.Made)
     const digests = made.map(recordDigest)
-    // If somebody deleted the created record and sends the form again, a new record is wanted.
+    // If the record that the form created was deleted since, sending the form again creates a new one.
     if (digests[0] === '') return undefined
     return {
       ...stored,

@@ -30,7 +30,7 @@ export const refuse = (...reason: Parameters<typeof refusal>): never => {
 /** All refusals because of a missing record end with the same words. */
 export const isNotFoundError = (error: unknown) => error instanceof Refusal && error.message.endsWith('不存在或已被删除')
 
-/** Marks a number that is above its limit. */
+/** The message of a validation error for a number above its limit. */
 export const tooLarge = 'too large'
 
 const invalidBodyReply = ({ issues }: ZodError): Reply => {

@@ -7,7 +7,10 @@ interface Connection {
   response?: ServerResponse
 }
 
-/** A request arrived, and its reply hasn't begun. Once it has, a client that doesn't read it counts as silent. */
+/**
+ * Whether the client waits for the server: its request has arrived, and the reply hasn't begun. After that, a client that
+ * doesn't read the reply counts as silent.
+ */
 const isWaitingForReply = ({ response }: Connection) => response?.req.complete && !response.headersSent
 
 /**

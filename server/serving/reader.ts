@@ -36,7 +36,7 @@ export const startReaderProcess = (file: string, maxIdle = maxIdleReaderTime) =>
   }
   const start = () => {
     const started = fork(new URL('./readerProcess.ts', import.meta.url), [file], { env, serialization: 'advanced' })
-    // The system may end the process at any time. Whoever waits for it gets an error, and the next request starts a new process.
+    // The system may end the process at any time. The request that waits for it gets an error, and the next one starts a new process.
     return started
       .on('exit', () => started.emit('error', new Error('The reader ended before it answered')))
       .on('error', () => { if (reader === started) reader = undefined })

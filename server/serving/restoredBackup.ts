@@ -17,8 +17,8 @@ export const markAsBackup = (file: string) => {
 export const startNewDataSets = (db: Db) => {
   if (!db.get<{ application_id: number }>('pragma application_id')?.application_id) return
   db.run('update store set Book = ?', `${restoredPrefix}-${randomUUID()}`)
-  // Also for kinds of documents that a store didn't have yet, and for empty tables: their first records may have been added
-  // after the backup.
+  // Skips numbers also for kinds of documents that a store didn't have yet, and for empty tables: their first records may
+  // have been added after the backup.
   db.exec(`
     insert or ignore into lastnumber (StoreID, Kind, OrderID) select StoreID, '', 0 from store;
     update lastnumber set OrderID = OrderID + ${skippedNumbers};

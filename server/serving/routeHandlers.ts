@@ -50,7 +50,7 @@ type Request = FastifyRequest<{ Params: Record<string, string>, Body: Buffer | u
 const findDeletedID = ({ params, body }: Request) =>
   Number(/"OrderID":(\d+)/.exec(String(body ?? ''))?.[1] ?? Object.values(params).find(value => /^\d{1,15}$/.test(value)) ?? 0)
 
-/** The handlers of a route identify the caller, check rights and limits, and run the route. */
+/** Returns a function that creates the handlers of a route. They identify the caller, check rights and limits, and run the route. */
 export const createRouteHandlers = (db: Db, services: Services, read?: ReturnType<typeof startReaderProcess>) => {
   const callers = new WeakMap<IncomingMessage, Caller>()
   const [mayWait, strangersMayWait] = [createMemoryQuota(maxWaitingBytesPerUser), createMemoryQuota(maxWaitingPublicRequests)]
@@ -80,8 +80,8 @@ export const createRouteHandlers = (db: Db, services: Services, read?: ReturnTyp
     onRequest: async ({ raw, ip, headers }: FastifyRequest, reply: FastifyReply) => {
       const caller = findCaller(db, tokens.get(raw) ?? '', findSupportedLanguage(headers['accept-language']))
       const { UserID, StoreID } = caller ?? anonymousCaller
-      // Also if this request is refused: some phones name their failed tries only until they get a reply. Callers without a
-      // sign-in are ignored: they could fill the list, which all stores share.
+      // The failed tries are remembered even if this request is refused: some phones name them only until they get a reply.
+      // Callers without a sign-in are ignored: they could fill the list, which all stores share.
       if (caller) abandonedTries.remember(headers)
       // Adds the endpoint and the caller to the log line that reports the finished request.
       reply.log = reply.log.child({ route: `${route.method} ${route.path}`, StoreID, UserID })

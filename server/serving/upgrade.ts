@@ -60,7 +60,7 @@ const removeAccentsFromInitials = (db: Db) => {
   }
 }
 
-/** Digests of phones' secrets were stored as base64, those of sign-ins as hexadecimal digits. */
+/** Digests of phones' secrets were stored as base64. Now they are hexadecimal digits, like those of sign-ins. */
 const convertPhoneHashes = (db: Db) => {
   for (const { Phone } of db.all<{ Phone: string }>('select distinct Phone from phone')) {
     db.run('update phone set Phone = ? where Phone = ?', Buffer.from(Phone, 'base64').toString('hex'), Phone)
@@ -165,8 +165,8 @@ const steps: readonly Partial<Record<'before' | 'after', (db: Db) => void>>[] = 
   { after: db => db.exec(`
     insert or ignore into smstypesetting (StoreID, SmsTypeSettingID, Status)
     select StoreID, value, 1 from store, json_each('[1, 2]')`) },
-  // The products that a warehouse has confirmed were read from the movements. These are deleted when a product's stock is no
-  // longer tracked.
+  // Stores which products a warehouse has confirmed. This was read from the movements, but they are deleted when a product's
+  // stock is no longer tracked.
   { after: db => db.exec(`
     insert or ignore into stockinoutitem (StoreID, Kind, OrderID, ProductID, Units)
     select StoreID, Kind, OrderID, ItemID, sum(Units) from movement
@@ -207,7 +207,7 @@ const steps: readonly Partial<Record<'before' | 'after', (db: Db) => void>>[] = 
       select 1 from customer join purchaseorder as bought on bought.StoreID = CustomerStoreID
       where customer.StoreID = reserveorder.StoreID and customer.CustomerID = reserveorder.CustomerID
         and bought.OrderID = reserveorder.PurchaseOrderID)`) },
-  // There was only one cost for each moment. Now each assembly at that moment has its own.
+  // A product had only one cost for each moment. Now each assembly at that moment has its own cost.
   { before: db => {
     if (!columnsOf(db, 'goodscost').length) return
     db.exec(`
@@ -219,8 +219,8 @@ const steps: readonly Partial<Record<'before' | 'after', (db: Db) => void>>[] = 
       ), 0), UnitCost from oldcost;
       drop table oldcost`)
   } },
-  // These indexes are created again, with the lines of a document side by side. `optimize` measures the tables: else queries
-  // on a large store use the wrong indexes.
+  // These indexes are created again, with the lines of each product and date sorted by document. `optimize` measures the
+  // tables: else queries on a large store use the wrong indexes.
   {
     before: db => db.exec('drop index if exists saleorderproductCost; drop index if exists salesreturnorderproductCost'),
     after: db => db.exec('pragma optimize = 0x10002'),
@@ -234,7 +234,8 @@ const steps: readonly Partial<Record<'before' | 'after', (db: Db) => void>>[] = 
   } },
   // Numbers that owners typed for their employees count as unproved, unless the employee has changed the number since.
   { after: db => db.exec('update user set IsProved = 0 where Maker > 0 and UserID not in (select KnownUserID from supplier)') },
-  // The store's own costs of a sale had been subtracted from the customer's debt.
+  // The store's own costs of a sale had been subtracted from the customer's debt. These sales stay as they are, so
+  // `ExpendTakenOff` records how much was subtracted.
   { after: db => db.exec(`
     update salesorder set ExpendTakenOff = max(0, min(SalesOtherExpend,
       round(TotalPriceFinal + SalesOtherIncome - Pay - CardPay - PointTransPrice - EarnestPay, 2)))

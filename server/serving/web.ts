@@ -58,7 +58,8 @@ export const serveWeb = (app: FastifyInstance, folder: string, uploads: string, 
       decorateReply: false,
     })
   }
-  // The URL in the QR code of a promotion. Phones without the app open it too. The page gets the whole URL.
+  // The URL in the QR code of a promotion, which phones without the app open too. It leads to the promotion's page in the
+  // app, which reads the promotion's id from the whole URL in `q`.
   app.get('/referrer/sales/generalize', (request, reply) =>
     reply.redirect(`../../../#/pages/goods/crud/offerDetail?q=${encodeURIComponent(request.originalUrl)}`))
   for (const [path, file] of [['/', 'index.html'], ['/checkOrder.html', 'checkOrder.html']] as const) {

@@ -7,7 +7,7 @@ type Request = () => Promise<Reply>
 /** A row for `test.each`. */
 export type Refusal = [situation: string, refused: Request, ret: number, text: string, allowed: Request]
 
-/** Refused requests may write to these tables too. */
+/** Refused requests may write to these tables, but to no others. */
 const requestTables = ['answer', 'attempt', 'clock']
 
 const readStoredData = (db: Db) => Object.fromEntries(db.all<{ name: string }>(`select name from sqlite_master where type = 'table'`)

@@ -42,7 +42,10 @@ const documents: [path: string, body: object][] = [
 for (const [path, body] of documents) await api('POST', path, body)
 const spareAccountID = Number((await api('POST', '/settleaccount', { SettleAccountName: '备用', AccountTypeID: 2, Balance: 5 })).Data)
 
-/** The owner of a supplier's own store. That store has a reservation for the test store, with a deposit. */
+/**
+ * The owner of a supplier that has a store of its own. In that store the test store is a customer, and has reserved products
+ * with a deposit.
+ */
 const supplierOwnerID = addUser(db, { UserName: '赵老板', Mobile: '13900000008' })
 const supplierStoreID = createStore(db, supplierOwnerID, { ShopName: '街角茶馆' })
 const callAsSupplier = signIn(supplierOwnerID, supplierStoreID)
