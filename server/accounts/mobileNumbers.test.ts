@@ -106,7 +106,7 @@ test.each([
   },
 )
 
-test('a free phone number that was stored with the country code 84 can be registered without it, once', async () => {
+test('a removed employee\'s phone number that was stored with the country code 84 can be registered without it, once', async () => {
   const { db, call, owner } = startTestStore()
   addUser(db, { UserName: '阿明', Mobile: '84912345678', Maker: owner })
   const register = () => call('', 'POST', '/user/regsiter', {
@@ -228,13 +228,13 @@ test('a first store whose reply got lost is not created twice when its form is s
 })
 
 test.each([
-  ['the former one\'s password is refused', () => {}, '小孙', 'abc123', true],
-  ['a password that the former one has chosen is refused', ({ reset }) => reset(), '小孙', 'own123', true],
-  ['any other password is accepted', () => {}, '小孙', 'sun456', false],
-  ['a password with which nobody ever signed in is accepted', ({ db, qian }) => { db.update('user', { LastStoreID: 0 }, { UserID: qian }) }, '小孙', 'abc123', false],
-  ['the same person can get the same password again', () => {}, '小钱', 'abc123', false],
+  ['the former employee\'s password is refused for a new one', () => {}, '小孙', 'abc123', true],
+  ['a password that the former employee has chosen is refused for a new one', ({ reset }) => reset(), '小孙', 'own123', true],
+  ['any other password is accepted for a new one', () => {}, '小孙', 'sun456', false],
+  ['the former employee\'s password is accepted for a new one if nobody ever signed in with it', ({ db, qian }) => { db.update('user', { LastStoreID: 0 }, { UserID: qian }) }, '小孙', 'abc123', false],
+  ['the former employee can get the old password again', () => {}, '小钱', 'abc123', false],
 ] satisfies [string, (shop: Shop) => unknown, string, string, boolean][])(
-  'a new employee can\'t get a password that a former one with the same phone number knows: %s',
+  'when an owner adds an employee with a former employee\'s phone number, %s',
   async (_name, before, name, password, isRefused) => {
     const all = await openShop()
     const { db, enter, remove, signIn, member, qian } = all

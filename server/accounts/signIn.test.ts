@@ -179,7 +179,7 @@ test('ten thousand wrong passwords from strangers don\'t lock the owner out', as
   expect((await enter(digest('C'), '10.0.0.3')).ret).toBe(200)
 })
 
-test.each(['phone', '127.0.0.1'])('wrong passwords for the owner\'s number followed by "%s" don\'t lock the owner out', async more => {
+test.each(['phone', '127.0.0.1'])('wrong passwords for "13900000001 %s" don\'t lock out the owner of 13900000001', async more => {
   const { app, register, signIn } = openSignInPage()
   await register('13900000001', digest('A'))
   const onOwnPhone = async () => (await app.inject({

@@ -53,9 +53,9 @@ test('an older try of a form that arrives after a newer one changes nothing, and
 })
 
 test.each([
-  ['is refused after the phone has named it in a request that succeeds', `/otherincomeid/${token}`, {}, -408],
-  ['is refused after the phone has named it in a request that is refused', `/otherincomeid/${token}`, { store: '999' }, -408],
-  ['is saved if only a caller without a sign-in has named it', '/verifycode/image/0', {}, 201],
+  ['is refused after the phone has reported it in a request that succeeds', `/otherincomeid/${token}`, {}, -408],
+  ['is refused after the phone has reported it in a request that is refused', `/otherincomeid/${token}`, { store: '999' }, -408],
+  ['is saved if only a caller without a sign-in has reported it', '/verifycode/image/0', {}, 201],
 ])('a try that the phone has given up %s', async (name, path, more, ret) => {
   serverTime = Date.now()
   const [first = '', second = ''] = [1, 2].map(time => createHash('md5').update(name + time).digest('hex'))
@@ -64,7 +64,7 @@ test.each([
   expect([await sendIncome(name, 10, 20, 0, undefined, { try: second }), incomes(name)]).toEqual([201, [10]])
 })
 
-test('a request that names no try is saved, even if a phone has given up tries without a valid ID', async () => {
+test('a request without an ID for its try is saved, even after a phone has reported invalid IDs as given up', async () => {
   serverTime = Date.now()
   await app.inject({ method: 'GET', url: `${apiRoot}/otherincomeid/${token}`, headers: { 'given-up': ',undefined,unnamed' } })
   expect(await sendIncome('unnamed', 10, 20)).toBe(201)

@@ -12,7 +12,7 @@ test('a caller with many requests waits for callers with few, also after a reque
   expect(done).toEqual(['flood 0', 'sale', 'sign-in', 'flood 1', 'flood 2', 'flood 3', 'flood 4'])
 })
 
-test('the pause after a turn is no longer than the turn itself, even while many connections arrive', async () => {
+test('the queue pauses after each request for no longer than the request took, even while many connections arrive', async () => {
   const busy = (time: number) => {
     const until = performance.now() + time
     while (performance.now() < until);
@@ -30,7 +30,7 @@ test('the pause after a turn is no longer than the turn itself, even while many 
   expect(received).toBeLessThan(10)
 })
 
-test('after the machine slept during a turn, the next turn begins without a long pause', async () => {
+test('after the machine slept during a request, the next request in the queue begins without a long pause', async () => {
   let slept = 0
   const { now } = performance
   const clock = vi.spyOn(performance, 'now').mockImplementation(() => now.call(performance) + slept)

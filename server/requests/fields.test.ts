@@ -45,7 +45,7 @@ test.each([
   ['a bar code copied from a chat', '\u202d6901234567892\u202c', '6901234567892'],
   ['a form as JSON', JSON.stringify({ name: '\u200eTrà\u200f', size: 2 }), '{"name":"Trà","size":2}'],
   ['except those that join emojis or letters', '👨‍👩‍👧 می‌خواهم ❤️', '👨‍👩‍👧 می‌خواهم ❤️'],
-  ['a text that has no others becomes empty', '\u2066\u200e\u2069', ''],
+  ['a text of nothing else becomes empty', '\u2066\u200e\u2069', ''],
 ])('invisible characters are removed from texts: %s', (_, sent, read) => {
   for (const kind of [text, longText, requiredText]) expect(kind.parse(sent)).toBe(read)
 })

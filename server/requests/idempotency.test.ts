@@ -101,7 +101,7 @@ test('a new product can be corrected for five minutes by the person who added it
   expect([await enter('黄酒', 6), (await stored('黄酒')).now]).toEqual([-1, [10, 150]])
 })
 
-test('fields that an endpoint doesn\'t read aren\'t stored for a repeated request', async () => {
+test('to recognise a request that is sent again, the server stores only the fields that the endpoint reads', async () => {
   const { Data: CustomerID } = await send('guest', 'POST', '/customer', { Name: '钱七' })
   const size = () => JSON.stringify(db.all('select * from answer')).length
   const more = { more: '1'.repeat(9000), Version: '1'.repeat(9000), versions: Array.from({ length: 500 }, () => ({ Version: 1 })) }
@@ -132,7 +132,7 @@ test('a new document that is sent again with a correction is refused if somebody
   expect(db.get('select Pay from otherincome where OrderID = ?', OrderID)).toEqual({ Pay: 70 })
 })
 
-test('the owner can correct a transfer between accounts even two days later by sending its form again', async () => {
+test('if the owner corrects the form of a saved transfer between accounts and sends it again two days later, the transfer changes', async () => {
   const bank = (await api<{ SettleAccountID: number }[]>('GET', '/settleaccounts')).Data?.[1]?.SettleAccountID
   const transfer = (Amount: number) => send('transfer', 'POST', '/accounttransfer', { FromAccountID: 1, TargetAccountID: bank, Amount })
   const first = await transfer(100)
@@ -156,7 +156,7 @@ test('deleting a record again succeeds for the person who has deleted it, also f
   }
 })
 
-test('a form that was refused is tried again when it is sent again', async () => {
+test('a form that was refused can succeed when it is sent again', async () => {
   const person = addUser(db, { UserName: '小陈', Mobile: '13900000078' })
   joinStore(db, StoreID, person, 4, new Date())
   const invite = async () => (await send('staff', 'POST', '/v1/storeuser/invitev1', {

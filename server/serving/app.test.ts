@@ -21,7 +21,7 @@ const send = async (method: 'GET' | 'POST' | 'PUT' | 'DELETE', url: string, payl
 }
 
 test.each([
-  ['for the server\'s status gets 0', 'GET', 'server.html', undefined, { ret: 0 }],
+  ['for the server\'s status gets 0 while the server is in service', 'GET', 'server.html', undefined, { ret: 0 }],
   ['to an unknown URL gets 404', 'GET', 'api/no/such/place', undefined, { ret: 404 }],
   ['without a sign-in gets 401', 'GET', 'api/units', undefined, { ret: 401 }],
   ['with an unknown sign-in token gets 401', 'GET', `api/units/${'f'.repeat(48)}`, undefined, { ret: 401 }],
@@ -39,7 +39,7 @@ test.each([
     `'uploadfile/202405/${'a'.repeat(32)}.png'`, { ret: 204 }],
   ['for the account returns what the earlier requests have saved', 'GET', `api/user/info/${token}`, undefined,
     { Data: { DefaultHome: 2, HomePage: '1,4,10', UserPic: `uploadfile/202405/${'a'.repeat(32)}.png` } }],
-  ['for a code to a registered phone number gets -2', 'POST', 'api/verifycode/sms', '13800000001', { Data: '-2' }],
+  ['for a code to a registered phone number is refused with -2', 'POST', 'api/verifycode/sms', '13800000001', { Data: '-2' }],
   ['with a word in place of a number is refused', 'POST', `api/store/notice/page/${token}`, '{"Page":"first"}', { ret: -400 }],
   ['with invalid JSON is refused', 'POST', `api/store/notice/page/${token}`, '{broken', { ret: -400 }],
   ['with an invalid character in its URL is refused', 'GET', `api/customer/%E4%/${token}`, undefined, { ret: -400 }],
@@ -61,7 +61,7 @@ test.each([
     JSON.stringify({ ProductName: 'x'.repeat(501) }), { ret: -1, Msg: '内容太长，最多500个字' }],
   ['with an object in place of a text is refused', 'POST', `api/product/${token}`,
     '{"ProductName":"x","ProductPic":{"toString":1}}', { ret: -400 }],
-] as const)('valid requests are answered and all others refused: a request %s', async (_name, method, url, body, reply) => {
+] as const)('a request %s', async (_name, method, url, body, reply) => {
   expect(await send(method, url, body)).toMatchObject(reply)
 })
 

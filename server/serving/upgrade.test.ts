@@ -142,7 +142,7 @@ test('the upgrade removes deleted purchases from reservations, and keeps existin
   ).toEqual([7, 0])
 })
 
-test('the upgrade keeps the date of each cost, and adds the assembly that was made at the same moment', () => {
+test('the upgrade keeps the date of each product cost, and links the cost to the assembly of the same moment', () => {
   const db = openDb(':memory:')
   bringUpToDate(db)
   db.exec(`
@@ -169,7 +169,7 @@ test('the upgrade marks phone numbers that owners typed for employees as unprove
   expect(db.all<{ IsProved: number }>('select IsProved from user order by UserID').map(user => user.IsProved)).toEqual([1, 0, 1])
 })
 
-test('the upgrade records how much of a sale\'s own costs had been subtracted from the customer\'s debt', () => {
+test('the upgrade records how much of the store\'s own costs of a sale had been subtracted from the customer\'s debt', () => {
   const { db, row } = openUpgradedDb()
   const sales = [
     [30, { Pay: 0 }, 30], [30, { Pay: 70 }, 30], [30, { Pay: 50, SettledBy: 4 }, 30],

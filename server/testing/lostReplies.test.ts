@@ -329,7 +329,7 @@ test('an unchanged form that is sent again days later gets the same reply, and c
   expect(unwantedChanges).toEqual([])
 })
 
-test('every endpoint whose lost replies are not tested only reads', async () => {
+test('every endpoint for which no lost reply is tested only reads', async () => {
   const { db, customer, goods, send } = await openTestWorld()
   const changes = () => db.get('select total_changes() as changes')
   db.run("update product set BarCode = '6901234567892' where ProductID = ?", goods)

@@ -120,7 +120,7 @@ test('every endpoint that moves money refuses callers without its right', async 
   expect(movingRoutes, 'endpoints that move money need a line in rightByMoneyEndpoint.ts').toEqual(Object.keys(rightByMoneyEndpoint))
 })
 
-test('an employee who sees only their own customers can\'t read or refund the card balances of others', async () => {
+test('an employee who sees only their own customers can\'t read or refund the card balances of other customers', async () => {
   testedRole.missingRight = Right.seeAllCustomers
   const { UserID: person, api: as } = addEmployee(testedRole.RoleID, '小郑')
   await api('PUT', '/customer/member/recharge', { CustomerID: customer, PayType: cash, Pay: 9 })
