@@ -27,18 +27,18 @@ import type { Call } from '#server/requests/http.ts'
  */
 
 /** Finds the account of the person who has the number now. A `free` account counts only if `isSamePerson` accepts it. */
-export const findAccountByMobile = (db: Db, Mobile: string, isFormerHolder: (former: Account) => boolean = () => false) => {
+export const findAccountByMobile = (db: Db, Mobile: string, isSamePerson: (former: Account) => boolean = () => false) => {
   const accounts = accountsByMobile(db, Mobile)
-  return accounts.find(({ State }) => State !== 'free') ?? accounts.find(isFormerHolder)
+  return accounts.find(({ State }) => State !== 'free') ?? accounts.find(isSamePerson)
 }
 
 /**
  * Makes a number available to a new person, by closing its `free` accounts. Returns false if the number is still in use. An
  * owner who takes the number without a code gives their `ownerID`: then the accounts must have been created by this owner.
  */
-export const releaseMobileNumber = (call: Call, Mobile: string, Maker?: number) => {
+export const releaseMobileNumber = (call: Call, Mobile: string, ownerID?: number) => {
   const accounts = accountsByMobile(call.db, Mobile)
-  if (accounts.some(account => account.State !== 'free' || Maker !== undefined && account.Maker !== Maker)) return false
+  if (accounts.some(account => account.State !== 'free' || ownerID !== undefined && account.Maker !== ownerID)) return false
   for (const { UserID } of accounts) closeAccount(call, UserID)
   return true
 }

@@ -3,7 +3,7 @@ import { withoutCountryCode } from '#model/mobileNumber.ts'
 import type { Reply } from '#model/reply.ts'
 import { callerKey, networkOf, providerNetworkOf, exceedsRateLimit } from '#server/accounts/rateLimits.ts'
 import {
-  checkProof, verifySmsCode, saveImageCode, verifyImageCode, createProof, sendCode, spendImageCode, spendProof, type Purpose,
+  checkProof, verifySmsCode, saveImageCode, verifyImageCode, createProof, sendCode, trySpendImageCode, spendProof, type Purpose,
 } from '#server/accounts/verificationCodes.ts'
 import { nextImageCode } from '#server/accounts/imageCode.ts'
 import { findAccountByMobile, releaseMobileNumber } from '#server/accounts/mobileNumbers.ts'
@@ -54,7 +54,7 @@ const findPurposeConflict = ({ db }: Call, Mobile: string, purpose: Purpose): Re
  * Limits how often a caller can ask whether a number has an account, so that nobody can try all numbers: no image code is
  * needed here. Phones with the previous release ask without their sign-in.
  */
-const numberCheckLimits = (call: Call) => call.UserID
+const rateLimitsForMobileChecks = (call: Call) => call.UserID
   ? [[`new numbers of ${callerKey(call)}`, 10, minutesPerDay]] as const
   : [[`new numbers of ${networkOf(call)}`, 5, minutesPerDay], [`new numbers of line ${providerNetworkOf(call)}`, 50, minutesPerDay]] as const
 
@@ -117,7 +117,7 @@ export const signInRoutes = [
     const { guid = '', mobile = '' } = call.params
     const purpose = purposes[Number(call.params.purpose)] ?? refuse('提交的内容有误，请检查后重试')
     requireMobile(mobile)
-    if (!spendImageCode(call, guid)) return { ret: 203, Data: -100, Msg: '请先通过图形验证码' }
+    if (!trySpendImageCode(call, guid)) return { ret: 203, Data: -100, Msg: '请先通过图形验证码' }
     const purposeConflict = findPurposeConflict(call, mobile, purpose)
     if (purposeConflict) return purposeConflict
     const sending = await sendCode(call, mobile, purpose, guid)
@@ -132,7 +132,7 @@ export const signInRoutes = [
   post('/verifycode/sms', text, async (call, typed) => {
     const mobile = requireMobile(typed.trim())
     const tooOften = { ret: 203, Data: '-1', Msg: '请求太频繁，稍后再试' }
-    if (exceedsRateLimit(call, ...numberCheckLimits(call))) return tooOften
+    if (exceedsRateLimit(call, ...rateLimitsForMobileChecks(call))) return tooOften
     if (findAccountByMobile(call.db, mobile)) return { ret: 203, Data: '-2', Msg: '该号码已经注册过' }
     return await sendCode(call, mobile, 'changeNumber', '') === 'sent' ? done() : tooOften
   }, { open: true, isAsync: true, rawText: true }),

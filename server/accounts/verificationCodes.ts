@@ -49,17 +49,17 @@ export const saveImageCode = ({ db }: Call, previousGuid: string, Code: string) 
 }
 
 /** A wrong try ends an image code. A right one may be repeated, because its reply may get lost. */
-export const verifyImageCode = ({ db }: Call, Guid: string, typed: string) => {
+export const verifyImageCode = ({ db }: Call, Guid: string, typedCode: string): boolean => {
   const isRight = db.run(
     "update imagecode set Passed = 1 where Guid = ? and Code = ? and Code <> '' and Created >= ?",
-    Guid, typed.trim(), steadyTime(db, lifetime),
+    Guid, typedCode.trim(), steadyTime(db, lifetime),
   ) === 1
   if (!isRight) db.run("update imagecode set Code = '' where Guid = ?", Guid)
   return isRight
 }
 
 /** A solved image code allows one text message. Returns false if it isn't solved, or was used already. */
-export const spendImageCode = ({ db }: Call, Guid: string) =>
+export const trySpendImageCode = ({ db }: Call, Guid: string) =>
   db.run("update imagecode set Passed = 0, Code = '' where Guid = ? and Passed = 1 and Created >= ?", Guid, steadyTime(db, lifetime)) === 1
 
 type SendCodeResult = 'sent' | 'tooSoon' | 'tooOften'
@@ -118,14 +118,14 @@ export const sendCode = async (call: Call, Mobile: string, purpose: Purpose, tic
  * network, and only after fifty for everybody: a stranger can't take it from the person who waits for it. `ticket` is what
  * the code was sent for, such as the id of a solved image code or of a store; undefined accepts any.
  */
-export const verifySmsCode = (call: Call, Mobile: string, purpose: Purpose, ticket: string | undefined, typed: string) => {
+export const verifySmsCode = (call: Call, Mobile: string, purpose: Purpose, ticket: string | undefined, typedCode: string): boolean => {
   const { db } = call
   const sentCodeSql = 'Mobile = ? and Purpose = ? and Ticket = coalesce(?, Ticket) and Created >= ? and Misses < 50'
   const missLimit = [`misses for ${Mobile} ${purpose} ${networkOf(call)}`, 5, lifetime] as const
   const values = [Mobile, purpose, ticket, steadyTime(db, lifetime)]
   // An empty field doesn't count as a wrong try.
-  if (!typed.trim() || isRateLimited(call, missLimit)) return false
-  if (db.get(`select 1 from sentcode where ${sentCodeSql} and Code = ?`, ...values, typed.trim())) return true
+  if (!typedCode.trim() || isRateLimited(call, missLimit)) return false
+  if (db.get(`select 1 from sentcode where ${sentCodeSql} and Code = ?`, ...values, typedCode.trim())) return true
   // If no code was sent to this number, wrong tries aren't counted.
   if (db.run(`update sentcode set Misses = Misses + 1 where ${sentCodeSql}`, ...values)) exceedsRateLimit(call, missLimit)
   return false

@@ -13,7 +13,7 @@ import { int, text } from '#server/requests/fields.ts'
 import { post, put, type Call } from '#server/requests/http.ts'
 
 /** Another way to sign in can be added only on the phone that signed in: a thief with a stolen token must not get in for good. */
-const checkMayAddSignIn = ({ db, token, phoneSecret }: Call) => {
+const checkTokenBelongsToPhone = ({ db, token, phoneSecret }: Call) => {
   if (!isTokenOfPhone(db, token, phoneSecret)) refuse('请重新登录后再操作', 203)
 }
 
@@ -55,7 +55,7 @@ export const addMobileToAccount = (
   UserID: number,
   { Mobile, Guid, PasswordHash }: { Mobile: string, Guid: string, PasswordHash: string },
 ) => {
-  if (call.UserID) checkMayAddSignIn(call)
+  if (call.UserID) checkTokenBelongsToPhone(call)
   if (requireUserAccount(call.db, UserID).Mobile) refuse('账号已绑定手机号', 203)
   if (!releaseMobileNumber(call, Mobile)) refuse('该手机号码已被绑定', 203)
   spendProof(call, Guid, 'newNumber', Mobile)
@@ -103,7 +103,7 @@ export const weChatRoutes = [
     AppletKey: text, Code: text, WxNickName: text,
   }), async (call, { AppletKey, Code, WxNickName }) => {
     checkAppKey(call, AppletKey)
-    checkMayAddSignIn(call)
+    checkTokenBelongsToPhone(call)
     const { OpenID, NickName } = await requireWeChatIdentity(call, Code)
     return call.db.transaction(() => {
       bindWeChat(call, OpenID, call.UserID, WxNickName || NickName)
@@ -113,7 +113,7 @@ export const weChatRoutes = [
 
   post('/user/wxapp/banding', z.object(codeAndAppKey), async (call, { Code, AppKey }) => {
     checkAppKey(call, AppKey)
-    checkMayAddSignIn(call)
+    checkTokenBelongsToPhone(call)
     const { OpenID, NickName } = await requireWeChatIdentity(call, Code)
     return call.db.transaction(() => {
       bindWeChat(call, OpenID, call.UserID, NickName)

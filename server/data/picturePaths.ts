@@ -2,8 +2,8 @@ import { randomBytes } from 'node:crypto'
 import { join } from 'node:path'
 
 /** The path that records store for a new picture. Nobody can guess it. */
-export const newPicturePath = (kind: string, now: Date) =>
-  `uploadfile/${now.getFullYear()}${String(now.getMonth() + 1).padStart(2, '0')}/${randomBytes(16).toString('hex')}.${kind}`
+export const newPicturePath = (extension: string, now: Date) =>
+  `uploadfile/${now.getFullYear()}${String(now.getMonth() + 1).padStart(2, '0')}/${randomBytes(16).toString('hex')}.${extension}`
 
 /** `folder` is the one for uploads, `path` the path that records store. */
 export const pictureFile = (folder: string, path: string) => join(folder, path.replace('uploadfile/', ''))

@@ -15,7 +15,7 @@ export const minutesPerDay = 24 * 60
 /** In milliseconds. Only the machine's clock knows how long the server was off. It may be wrong, so a week is the most that counts. */
 const longestPause = 7 * minutesPerDay * minute
 
-const startClock = (db: Db) => {
+const createSteadyClock = (db: Db) => {
   const last = db.get<{ Passed: number, Shown: number }>('select Passed, Shown from clock')
   if (last && last.Shown > Date.now() + minute) {
     const [now, before] = [Date.now(), last.Shown].map(time => new Date(time).toLocaleString('sv'))
@@ -41,7 +41,7 @@ const clocks = new WeakMap<Db, () => number>()
  * that has really passed, so nothing expires too early or too late when the machine's clock is changed.
  */
 export const steadyTime = (db: Db, minutesAgo = 0) => {
-  const clock = clocks.get(db) ?? startClock(db)
+  const clock = clocks.get(db) ?? createSteadyClock(db)
   clocks.set(db, clock)
   return new Date(clock() - minutesAgo * minute).toISOString().slice(0, 19)
 }

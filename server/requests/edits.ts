@@ -57,7 +57,7 @@ export const rebaseEdit = (edit: JsonObject, firstTry: JsonObject): JsonObject =
 export const changeSinceShown = (typed: number, shown: unknown) => shown === undefined ? 0 : typed - balance.parse(shown)
 
 /** Finds the versions of the documents that the page showed, and returns them as one text. No page sends more than a few. */
-export const shownVersions = (body: string) => body.match(/"Version":"?\d{1,15}/g)?.slice(0, 9).join() ?? ''
+export const findShownVersions = (body: string) => body.match(/"Version":"?\d{1,15}/g)?.slice(0, 9).join() ?? ''
 
 /**
  * Refuses to change a document that somebody else has changed since the phone read it. Earlier tries of the same submission

@@ -27,10 +27,10 @@ export type FieldsOf<Row, Own extends keyof Row> = { [Name in keyof Omit<Row, Ow
 
 const isBlank = (value: unknown) => value === undefined || value === null || value === ''
 
-const numberFieldBelow = (limit: number, rounded = (number: number) => number) =>
+const numberFieldBelow = (limit: number, round = (number: number) => number) =>
   z.unknown().optional().transform((value, context) => {
     const number = isBlank(value) ? 0 : ['string', 'number', 'boolean'].includes(typeof value) ? Number(value) : NaN
-    if (Math.abs(number) < limit) return rounded(number)
+    if (Math.abs(number) < limit) return round(number)
     context.addIssue({ code: 'custom', message: Number.isNaN(number) ? '格式有误' : tooLarge })
     return z.NEVER
   })

@@ -3,7 +3,7 @@ import type { Reply } from '#model/reply.ts'
 import type { Db } from '#server/data/db.ts'
 import { minutesPerDay, steadyTime } from '#server/data/steadyTime.ts'
 import { isNotFoundError, refuse } from '#server/requests/replies.ts'
-import { rebaseEdit, extractEdit, isJsonObject, shownVersions } from '#server/requests/edits.ts'
+import { rebaseEdit, extractEdit, isJsonObject, findShownVersions } from '#server/requests/edits.ts'
 import type { Submission, CreatedRecord } from '#server/requests/submission.ts'
 import { dayOf, text } from '#server/requests/fields.ts'
 import type { Call, Route } from '#server/requests/http.ts'
@@ -138,7 +138,7 @@ export const createIdempotentRunner = (db: Db, runWithinQuota: RunWithinQuota) =
     // A deletion is identified by what it deletes: if the page was opened again, its request has another id.
     const submissionKey = digest(UserID, StoreID, route.method, sent.url, isDeletion ? sent.raw : requestID)
     const contents = () => isDeletion ? [digest(requestID)] : contentDigests(route, body, now)
-    const Saw = shownVersions(sent.raw)
+    const Saw = findShownVersions(sent.raw)
     const edit = route.isAsync ? undefined : extractEdit(route.body, body)
 
     /** Finds an earlier try of this submission. `storedReply` is its reply if nothing was corrected since. */

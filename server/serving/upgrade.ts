@@ -109,7 +109,7 @@ const linkStores = (db: Db) => {
  * Invitations used the employee's whole number as their name, which customers can read. Employees whom an owner added
  * without an invitation keep their name, because it was typed.
  */
-const maskUserNames = (db: Db) => {
+const maskNumbersUsedAsNames = (db: Db) => {
   for (const { UserID, Mobile } of db.all<{ UserID: number, Mobile: string }>(
     "select UserID, Mobile from user where Maker > 0 and IsProved = 1 and Proved = '' and UserName = Mobile",
   )) {
@@ -259,7 +259,7 @@ const steps: readonly Partial<Record<'before' | 'after', (db: Db) => void>>[] = 
   { before: db => db.exec('drop index if exists salesorderTaken; drop index if exists purchaseorderDate'), after: linkStores },
   // The index is created again, with the store to which the customers belong.
   { before: db => db.exec('drop index if exists customerLinked') },
-  { after: maskUserNames },
+  { after: maskNumbersUsedAsNames },
   // Records by name which units, accounts and other initial records every store had received until then.
   { after: db => {
     const initialRecords = {
