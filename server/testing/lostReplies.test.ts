@@ -79,7 +79,7 @@ const openTestWorld = async () => {
 type World = Awaited<ReturnType<typeof openTestWorld>>
 
 /** Returns what a form sends. Forms are sent twice: the second `figure` is the corrected one. */
-type Form = (world: Omit<World, 'taken'>, figure: number) => unknown
+type Form = (world: Omit<World, 'mistaken'>, figure: number) => unknown
 
 /** Phones add the time of day to a date. */
 const now = () => stamp(new Date()).replace('T', ' ')
@@ -297,7 +297,7 @@ test.each([
     if (isLate && !/^-408/.test(String(await retrying.send(path, first, address, 5)))) faults.push(`${address} does what its phone has given up`)
     if (!answers.every(ret => [200, 201, 204].some(done => done === ret))) faults.push(`${address} answers ${answers.join()}`)
     if (money() !== before && !(address.split(' ', 2).join(' ') in rightByMoneyEndpoint)) {
-      faults.push(`${address} moves money: which right it asks for stands in testPayers.ts`)
+      faults.push(`${address} moves money: add the right that it needs to rightByMoneyEndpoint.ts`)
     }
     const [after, expected] = [dumpRecords(retrying.db), dumpRecords(undisturbed.db)]
     for (const table in expected) if (after[table] !== expected[table]) faults.push(`${address} leaves another ${table}`)
