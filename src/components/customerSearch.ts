@@ -33,9 +33,12 @@ export const useCustomerSearch = (restart: () => Promise<void>, hint: string) =>
     state,
     by: computed(() => searches.find(({ value }) => value === state.searchBy) ?? searches[0]),
     typeName: computed(() => types.find(({ value }) => value === state.query.CustomerType)?.text ?? txt('代理')),
-    /** The text that the list was searched for. It is empty after `selectSearch`, though the field still shows a text. */
+    /**
+     * The text that the list was searched for. After a switch between name and phone number it is empty until the next key
+     * press, though the field still shows a text.
+     */
     text: computed(() => state.query[state.searchBy]),
-    /** Changes what is searched: name or phone number. The text stays in the field, but isn't searched for until the next key press. */
+    /** Switches the search between name and phone number. The text stays in the field, but isn't searched for until the next key press. */
     selectSearch: async () => {
       const chosen = await choose(choicesTxt(searches), { value: state.searchBy })
       if (!chosen) return
