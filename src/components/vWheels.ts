@@ -1,7 +1,7 @@
 const item = '.van-picker-column__item'
 
 /** The keyboard reaches only the chosen entry of each wheel. Screen readers say that it is chosen. */
-const markChosen = (wheels: HTMLElement) => {
+const markChosenEntries = (wheels: HTMLElement) => {
   for (const entry of wheels.querySelectorAll<HTMLElement>(item)) {
     const isChosen = entry.matches(`${item}--selected`)
     entry.tabIndex = isChosen ? 0 : -1
@@ -51,7 +51,7 @@ export const vWheels = {
       event.preventDefault()
       tapNeighbour(event.target, direction)
     })
-    markChosen(wheels)
+    markChosenEntries(wheels)
   },
-  updated: markChosen,
+  updated: markChosenEntries,
 }
