@@ -33,7 +33,7 @@ export interface Bluetooth {
   stopSearch(): Promise<void>
   connect(deviceId: string): Promise<boolean>
   isConnected(deviceId: string): boolean
-  /** First the two services that every device has, then those for printing, then all others. */
+  /** In this order: the two services that every device has, those for printing, all others. */
   services(deviceId: string): Promise<Service[] | undefined>
   notify(deviceId: string, characteristic: Characteristic): Promise<boolean>
   /** Resolves to whether all bytes were sent. Calls are carried out one after another. */
@@ -162,7 +162,7 @@ export const bluetooth: Bluetooth = {
         const packet = new DataView(bytes.slice(at, at + packetSize))
         const sent = confirms ? ble.write(deviceId, service, uuid, packet) : ble.writeWithoutResponse(deviceId, service, uuid, packet)
         if (await succeeds(sent)) continue
-        // The next try then begins with a new connection.
+        // Disconnect, so that the next try begins with a new connection.
         await bluetooth.disconnect(deviceId)
         return false
       }

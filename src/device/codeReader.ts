@@ -66,7 +66,7 @@ const cropPicture = (
   canvas.height = Math.round(height * scale)
   const pen = canvas.getContext('2d', { willReadFrequently: true })
   if (!pen) return canvas
-  // Where the part goes beyond the picture's edge, the canvas would stay black, and bars could not be told from it.
+  // Beyond the picture's edge the canvas would stay black, and a code's bars could not be told from it. So paint it white first.
   pen.fillStyle = '#fff'
   pen.fillRect(0, 0, canvas.width, canvas.height)
   pen.imageSmoothingQuality = 'high'
@@ -83,7 +83,7 @@ const readEnlarged = async (picture: HTMLVideoElement | ImageBitmap, middle: rea
 /** Reads the code in the current picture of the camera. */
 export const readVideoFrame = async (film: HTMLVideoElement, find: FindCode) => {
   const found = await find(film)
-  // QR codes need no second reading, since they correct such errors themselves. In a grainy picture it would miss some.
+  // QR codes correct such errors themselves, and in a grainy picture a second reading would miss some. So they are read only once.
   if (!found || found.code.scanType === 'QR_CODE') return found?.code
   return readEnlarged(film, [film.videoWidth / 2 + found.offset[0], film.videoHeight / 2 + found.offset[1]], found.length, find)
 }

@@ -15,7 +15,7 @@ const minCodeInNumberField = 8
 
 type Field = HTMLInputElement | HTMLTextAreaElement
 
-/** `compositionend` tells a keyboard that was composing a word in this field that the word is gone. */
+/** Some fields take no new text while the keyboard composes a word. `compositionend` tells them that no word is left. */
 const setFieldValue = (field: Field, text: string) => {
   field.value = text
   for (const event of ['input', 'compositionend']) field.dispatchEvent(new Event(event, { bubbles: true }))
@@ -24,7 +24,7 @@ const setFieldValue = (field: Field, text: string) => {
 /** A field for numbers that may be negative uses the full keyboard, since the numeric one has no minus. */
 const isNumberField = ({ inputMode, dataset }: Field) => /decimal|numeric/.test(inputMode) || 'signed' in dataset
 
-/** Returns the field if a scanned code doesn't belong in it: fields for numbers, remarks and searches. */
+/** Returns the field if it is for numbers, remarks or searches: a scanned code must not stay there. */
 const findFieldWithoutCodes = (target: EventTarget | null) => {
   if (target instanceof HTMLTextAreaElement) return target
   return target instanceof HTMLInputElement && (isNumberField(target) || target.type === 'search') ? target : undefined
@@ -81,7 +81,8 @@ export const listenToHandScanner = () => {
   addEventListener('keydown', event => {
     const { key, code, target, timeStamp } = event
     field = findFieldWithoutCodes(target)
-    // A page may move the focus while a scanner types. People need a longer pause before they go on in another field.
+    // If the focus moves after a short pause, the page has moved it while a scanner types, so the code goes on. People need
+    // longer to change the field.
     const hasMoved = target !== lastTarget
     const isNew = timeStamp - lastKeyTime > maxKeyPause[field || hasMoved ? 'field' : 'elsewhere']
     lastTarget = target
@@ -111,8 +112,8 @@ export const listenToHandScanner = () => {
     const isLetter = data?.length === 1 || data && data.slice(0, -1) === replaced
     typed = isLetter ? typed + data.slice(-1) : ''
   }, { capture: true })
-  // While a word is composed, Enter may only end it and send nothing else. A letter that begins the next word also ends this
-  // one, but then the letter follows at once.
+  // Enter may only end the composed word, without any other event that tells of it. Then the code is complete. But a letter
+  // that begins the next word ends the last one too: so wait briefly, and go on if a letter follows.
   addEventListener('compositionend', event => {
     if (isKeyUnknown) setTimeout(() => { if (isKeyUnknown) finishCode(event) }, maxKeyPause.field)
   }, { capture: true })

@@ -3,7 +3,7 @@ import { interceptBack } from '#src/runtime/backButton.ts'
 
 /**
  * Shows a component over the whole screen, until it emits `end`, the person goes back, or the returned function is called.
- * `ended` gets the value of the event `end`.
+ * `onClosed` gets the value of the event `end`.
  */
 export const showOverlay = <Answer>(view: Component, props: Record<string, unknown>, onClosed: (answer?: Answer) => void) => {
   const focusedBefore = document.activeElement

@@ -19,7 +19,7 @@ const open = () => {
   return page
 }
 
-/** Draws the page as when its file arrives. Its component then handles codes with `take`. */
+/** Loads the page, whose component then handles codes with `take`. */
 const draw = async (page: Page, take: CodeHandler) => {
   await renderToString(createSSRApp({ setup: () => { onCode(take) }, render: () => '' }).provide(pageKey, page))
   markLoaded(page)

@@ -72,7 +72,7 @@ const processItem = async (item: QueueItem) => {
   const { page, code } = item
   if (code === undefined) return removeFromQueue(item, true)
   const take = await waitForCodeHandler(page)
-  // With this class the footer's buttons can be pressed meanwhile. They wait for this code.
+  // With this class the footer's buttons can be pressed while the code is handled. Their presses wait for it.
   document.body.classList.add('takes-code')
   const problem = take ? await take(code).catch(() => unusedCodesText(code)) : unusedCodesText(code)
   // A code that is no longer in the queue belongs to a page that was closed meanwhile. A message has named it already.

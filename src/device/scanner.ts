@@ -15,7 +15,7 @@ export interface Scanner {
 let open = false
 let close = () => {}
 
-/** For a code that a hand scanner has read while the camera is open: the page handles that code. */
+/** Closes the camera when a hand scanner has read a code meanwhile: the page handles that code. */
 export const closeScanner = () => close()
 
 export const scanner: Scanner = {

@@ -2,7 +2,7 @@
 let invalidCount = 0
 export const countInvalidNumber = () => { invalidCount++ }
 
-/** Call this when a finger touches a button. The returned function says whether that tap has left a field with an invalid number. */
+/** Call this when a finger touches a button. The returned function tells whether a field was left with an invalid number since then. */
 export const watchInvalidNumbers = () => {
   const before = invalidCount
   return () => invalidCount > before

@@ -16,7 +16,7 @@ const showToScreenReaders = (text: string) => {
  */
 export const announce = (text: string) => { setTimeout(showToScreenReaders(text), 5000) }
 
-/** In milliseconds, for people in a hurry. */
+/** In milliseconds, for fast readers: a notice stays at least this long. */
 const timeToRead = (text: string) => {
   const characters = text.match(/\p{Script=Han}/gu)?.length ?? 0
   const words = text.split(/[\p{Script=Han}\s]+/u).filter(word => /[\p{L}\p{N}]/u.test(word)).length

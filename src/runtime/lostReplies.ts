@@ -48,7 +48,10 @@ export const keepUnansweredSaved = (tab: string, findUnanswered: () => UserInSto
   document.addEventListener('visibilitychange', restoreEntry)
 }
 
-/** Users and stores whose submissions got no reply before their tab was closed. Until all open tabs have reported, theirs are included. */
+/**
+ * Users and stores whose submissions got no reply before their tab was closed. At first this includes submissions of open
+ * tabs, until these tabs have reported.
+ */
 export const lostReplies = shallowRef<UserInStore[]>([])
 let closedTabsKnown = Promise.resolve()
 

@@ -43,7 +43,7 @@ export interface Page {
   isFinished?: boolean
   /** The submissions of the page's forms. */
   sent?: () => readonly Submission[]
-  /** The date on which the page's document is booked. */
+  /** The date of the page's document. */
   bookedOn?: () => string
 }
 
@@ -65,7 +65,7 @@ let lastID = 0
 
 export const pages: readonly Page[] = stack
 export const currentPage = () => top.value
-/** Check this before the next step after a notice, which is only meant for people who are still on the page. */
+/** After a notice, check this before the next step, such as opening a page: the person may have left the page meanwhile. */
 export const isOnTop = (page: Page) => top.value?.id === page.id
 
 export const createPage = (url: string, stored?: SavedPage): Page => {

@@ -13,7 +13,7 @@ const advanceTime = (milliseconds: number) => {
   vi.setSystemTime(server + fast)
 }
 
-/** For each request: until when the phone waits, and the time that it tells the server. */
+/** For each request: when the phone stops waiting, and when it has told the server that it will. Both by the server's clock. */
 let waits: { until: number, told: number }[] = []
 /** How many milliseconds the next requests take to the server and back. All later ones are quick. */
 let networkDelays: [number, number][] = []

@@ -33,7 +33,7 @@ const maxTries = 3
 /**
  * Requests that failed before their timeout, with the end of that timeout. They may still reach the server after the person
  * was told that there was no reply. So until then each new request lists them, and the server ignores them. One new request
- * is not enough, since the server doesn't accept the list from all of them.
+ * is not enough, since the server only accepts the list from people who are signed in.
  */
 const abandonedTries = new Map<string, number>()
 
@@ -68,7 +68,7 @@ const isExpired = (reply: unknown) => typeof reply === 'object' && reply !== nul
 const storeHeaders = (shown?: ShownStore): Record<string, string> =>
   shown?.StoreID ? { store: String(shown.StoreID), book: dataSetID(shown.Book) } : {}
 
-/** A long document gets a millisecond more for each character: it takes that long on the slowest networks. */
+/** The timeout grows by a millisecond for each character of the body: long documents take that long on the slowest networks. */
 export const request = ({ method, url, body = '', id, callerRetries, phone, shown }: Call) => sendWithRetries(url, { method, body: body || undefined }, {
   ...body && { 'content-type': 'application/json' }, ...id && { 'request-id': id }, ...phone && { phone }, ...storeHeaders(shown),
 }, Math.min(requestTimeout + body.length, fileTimeout), callerRetries ? maxTries : 1)

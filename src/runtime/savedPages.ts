@@ -132,7 +132,10 @@ const ownsPhoneStorage = () => {
   return now !== undefined && isSameUserAndStore(now, tabOwner())
 }
 
-/** The open pages with their state. A finished page is stored without it: everything is saved already, and people would enter it twice. */
+/**
+ * The open pages with their state. A finished page is stored without its state: everything is saved already, and people
+ * would save it again.
+ */
 const collectOpenPages = (): KeptPages => ({
   ...tabOwner(),
   handed: ownsPhoneStorage() ? storage.allExcept([...phoneKeys, ...userKeys, ...balanceKeys]) : {},
@@ -272,8 +275,8 @@ export const reopenWaitingPages = (requestedPage?: Page) => {
   const found = waitingPages.value.find(each => isSameUserAndStore(each, now))
   waitingPages.value = waitingPages.value.filter(each => each !== found)
   const kept = found && isDataReplaced(found, now) ? withoutReplacedData(found, now) : found
-  // After a reload that found no network, the browser doesn't report the next one as a reload. It only seems as if the
-  // person had asked for the page that was on top, so all pages come back.
+  // After a reload that found no network, the browser doesn't report the next reload as one. Then the person only seems to
+  // ask for the page that was on top. So if that page is requested, all pages come back.
   const otherPage = requestedPage?.url === found?.pages.at(-1)?.url ? undefined : requestedPage
   const hasRole = !otherPage && kept?.rights === now.rights
   const pages = kept ? restorePages({ ...kept, pages: kept.pages.filter(({ begun }) => begun || hasRole) }) : []

@@ -50,7 +50,7 @@ export const ForwardTitle = asWritten('简洁实用的进销存CRM系统')
 export const ShowPrint: boolean = true
 export const { ShowShare } = settings
 export const PageSize = 20
-/** The page size with which a list returns all its rows. */
+/** The most rows that the app requests at once. */
 export const MaxPageSize = 1000
 export const requestTimeout = 20_000
 /** In milliseconds, for uploading or downloading a file. */

@@ -55,7 +55,7 @@ const refreshCurrentPage = () => {
 
 const refreshOnNewDay = () => { if (!document.hidden && isNewDay()) refreshCurrentPage() }
 
-/** Checks once a minute, since days begin on a whole minute in every time zone. */
+/** Checks at the beginning of each minute, since days begin on a whole minute in every time zone. */
 const watchForNewDay = () => {
   refreshOnNewDay()
   setTimeout(watchForNewDay, 60_000 - serverNow() % 60_000)

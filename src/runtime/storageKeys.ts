@@ -20,8 +20,8 @@ type Key = keyof StorageKeys
 export const wholeListKeys: Key[] = ['productList', 'customersList', 'supplierList']
 
 /**
- * Copies of balances and sales. They don't come back with restored pages: the person may no longer be allowed to see them,
- * and reads them again otherwise.
+ * Copies of balances and sales. They don't come back with restored pages: the person may no longer be allowed to see them.
+ * The pages read them again.
  */
 export const balanceKeys: Key[] = [...wholeListKeys, 'settleAccountList', 'periodFigures']
 

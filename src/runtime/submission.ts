@@ -104,7 +104,7 @@ export const sendSubmission = async <Answer extends Reply>(
   }
 }
 
-/** The sign-in has expired, so the server has not saved what was sent with this id. */
+/** For a request that was refused because the sign-in has expired: the server has not saved the form with this id. */
 export const markNotSaved = (requestID: string) => {
   for (const submission of submissionsInFlight) if (submission.RequestID === requestID) submission.isOnItsWay = false
 }

@@ -50,10 +50,7 @@ export const useCurrentDay = <Field extends string>(form: () => Record<Field, st
   })
 }
 
-/**
- * `useCurrentDay` for the date on which the page's document is booked. If that is far ahead, the person is asked before the
- * form is sent.
- */
+/** Like `useCurrentDay`, for the date of the page's document. If that is far ahead, the person is asked before the form is sent. */
 export const useBookingDay = <Field extends string>(form: () => Record<Field, string>, field: Field) => {
   usePage().bookedOn = () => form()[field]
   useCurrentDay(form, field)
