@@ -12,10 +12,10 @@ it.for([
   ['一二三四，五六', ['一二三', '四，五六']],
   ['Sữa tươi Vinamilk 180ml', ['Sữa', 'tươi', 'Vinamilk', '180ml']],
   ['👍👍👍👍👍', ['👍👍👍👍', '👍']],
-] as const)('the text "%s" is broken into lines only between words or Chinese characters', ([text, lines]) => {
+] as const)('the text "%s" is broken into lines that fit, between words, Chinese characters or emoji', ([text, lines]) => {
   expect(wrapText({ measureText } as Pen, text, 40)).toEqual(lines)
 })
 
-it('a size that has a line of a Uyghur text to itself still runs from left to right', () => {
+it('in a Uyghur text, a size on a line of its own still runs from left to right', () => {
   expect(wrapText({ measureText } as Pen, 'نان 150×200', 40)).toEqual(['\u2067نان\u2069', '\u2067\u200e150×200\u2069'])
 })

@@ -33,7 +33,7 @@ test('a code that a page fails to handle is named in one message, and the next c
   expect(told).toEqual([expect.stringContaining('6901')])
 })
 
-test('a code waits until its page has loaded, but a press that loads the page again doesn\'t wait for the code', async () => {
+test('a code that is scanned before its page has loaded waits, but doesn\'t hold up the button that loads the page again', async () => {
   const page = open()
   const taken = sendCodeToPage('6901')
   await queuePress(() => draw(page, async () => {}))

@@ -16,9 +16,9 @@ vi.stubGlobal('document', { activeElement: { matches: () => isTyping } })
 const load = () => Promise.reject(new TypeError())
 
 test.each([
-  ['that the person needs', () => {}, () => void loadChunk(load).catch(() => {})],
-  ['that was missing at the start', () => void loadWhenOnline(load), () => void stack.push(createPage('/pages/index/index'))],
-])('to get a file %s, the app reloads only when nobody is typing, even after a long wait', async (_name, begin, goOn) => {
+  ['which the person has asked for', () => {}, () => void loadChunk(load).catch(() => {})],
+  ['missing since the start', () => void loadWhenOnline(load), () => void stack.push(createPage('/pages/index/index'))],
+])('to get a missing file of its own (%s), the app reloads, but never while somebody is typing', async (_name, begin, goOn) => {
   trackFirstInput()
   begin()
   const startsWithin = async (seconds: number) => {

@@ -41,9 +41,9 @@ const hour = 3_600_000
 test.each([
   ['whose clock is an hour fast', hour, [], 2],
   ['whose clock shows the year 2020', -50_000 * hour, [], 2],
-  ['whose clock is right again', 0, [], 2],
+  ['whose clock was wrong and is right again', 0, [], 2],
   ['on a slow network', 0, [[9000, 9000], [20, 20], [9000, 9000]], 1],
-] as [string, number, typeof networkDelays, number][])('a phone %s uses the server\'s time, and tells the server no longer timeout than it has', async (
+] as [string, number, typeof networkDelays, number][])('a phone %s uses the server\'s time, and tells the server when it will stop waiting for the reply', async (
   _name, clock, slow, times,
 ) => {
   fast = clock
@@ -64,7 +64,7 @@ test('a request that the server always refuses as expired is sent only 3 times',
   expect(fetch).toHaveBeenCalledTimes(3)
 })
 
-test('requests that failed before their timeout are listed in all later requests until that timeout', async () => {
+test('requests that failed early are reported to the server as abandoned, with each later request until their timeout', async () => {
   advanceTime(0)
   const told: (string | null)[][] = []
   let isCut = true

@@ -43,7 +43,7 @@ test.each([
     entry: { name: 'other' },
     state: { forms: { sale: { RequestID: 'form', totalAmount: 5 }, receipt: { RequestID: 'next', totalAmount: 0 } } },
   }],
-])('if an older release ended while it was sending %s, that may be saved, and keeps its id', async (_name, kept) => {
+])('if the app was updated while it was sending %s, the form counts as possibly saved and keeps its id', async (_name, kept) => {
   const page = { url: '/pages/store/store', title: '', begun: 'sent', saved: kept }
   tab.set('vantrel.pages', JSON.stringify({
     shape: 2, waiting: [], open: { UserID: 0, StoreID: 0, rights: '', handed: {}, pages: [page] },
@@ -65,7 +65,7 @@ test.each([
   ['everything', 20_000, saved, undefined],
   ['all but the pictures', 2000, { state: { Desc: 'taxi', imgArr: ['/stored.jpg'], cover: '' } }, 'pictures'],
   ['only its URL', 300, {}, 'typed'],
-])('after a reload the page comes back with %s if the browser can store %i characters, and any loss is noted', async (_name, room, left, lost) => {
+])('after a reload the page comes back with %s if the browser can store %i characters, and knows which loss to report', async (_name, room, left, lost) => {
   tab.clear()
   maxLength = room
   const first = await start()

@@ -3,7 +3,7 @@ import { expect, it, vi } from 'vitest'
 import type { Reply } from '#model/reply.ts'
 import { sendSubmission, newSubmission, resumeSubmission, type Submission } from './submission.ts'
 
-it('a refused form gets the time at which it is sent again, even if the app ends before the reply', async () => {
+it('a form that is refused at 9:00, and sent at 10:00 just before the app ends, keeps the time 10:00 when it is sent again', async () => {
   vi.useFakeTimers({ toFake: ['Date'] })
   const sent = reactive<Submission>(newSubmission())
   vi.setSystemTime('2026-12-29T09:00:00')
@@ -24,7 +24,7 @@ it.each([
   ['but no refusal, keeps the time of its first try', [['09:00', 0], ['11:00', 201]], '29 09:00'],
   ['then a refusal, then again no reply, keeps the time of its third try',
     [['09:00', 0], ['10:00', -1], ['11:00', 0], ['12:00', 201]], '29 11:00'],
-  ['then a refusal before midnight, keeps its day after midnight', [['23:57', 0], ['23:58', -1], ['24:05', 201]], '29 23:57'],
+  ['then a refusal, keeps the date of its first try when it is sent again after midnight', [['23:57', 0], ['23:58', -1], ['24:05', 201]], '29 23:57'],
 ] as const)('a form that got no reply, %s', async (_name, presses, at) => {
   vi.useFakeTimers({ toFake: ['Date'] })
   const sent = newSubmission()

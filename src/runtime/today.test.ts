@@ -24,10 +24,10 @@ it('a new day is reported once; if it began before a reload, it is reported at o
 })
 
 it.each([
-  ['that is today\'s moves on with it', ['12-30', '12-31', '01-01'], ['12-30', '12-31', '01-01']],
-  ['that is today\'s moves on even if the phone slept for days', ['12-30', '01-02'], ['12-30', '01-02']],
-  ['that was chosen for tomorrow stays', ['12-30', '12-31', '01-01', '01-02'], ['12-31', '12-31', '12-31', '12-31']],
-  ['that was chosen for yesterday stays', ['12-30', '12-31'], ['12-29', '12-29']],
+  ['that is today\'s changes to the new day', ['12-30', '12-31', '01-01'], ['12-30', '12-31', '01-01']],
+  ['that is today\'s changes to the new day even if the phone slept for days', ['12-30', '01-02'], ['12-30', '01-02']],
+  ['that the person has set to tomorrow stays unchanged', ['12-30', '12-31', '01-01', '01-02'], ['12-31', '12-31', '12-31', '12-31']],
+  ['that the person has set to yesterday stays unchanged', ['12-30', '12-31'], ['12-29', '12-29']],
 ] as const)('when a new day begins, a form\'s date %s', (_name, days, dates) => {
   const full = (day: string) => `${day.startsWith('12') ? 2026 : 2027}-${day}`
   let kept: KeptDate = { date: full(dates[0]) }
