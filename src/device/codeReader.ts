@@ -6,7 +6,7 @@ declare global {
   var BarcodeDetector: typeof Detector | undefined
 }
 
-const fetchReader = async () => {
+const fetchDetectorLibrary = async () => {
   const [library, { default: address }] = await Promise.all([
     import('barcode-detector/ponyfill'),
     import('zxing-wasm/reader/zxing_reader.wasm?url'),
@@ -17,8 +17,8 @@ const fetchReader = async () => {
 /** The reader of the library. It is kept for the next scan, since each new one takes 3 MB that the page never gives back. */
 let cachedDetector: Detector | undefined
 
-const setUpReader = async () => {
-  const fetched = await tryLoadChunk(fetchReader)
+const createLibraryDetector = async () => {
+  const fetched = await tryLoadChunk(fetchDetectorLibrary)
   if (!fetched) return undefined
   const { BarcodeDetector, prepareZXingModule, wasmBinary } = fetched
   prepareZXingModule({ overrides: { wasmBinary } })
@@ -29,7 +29,7 @@ const setUpReader = async () => {
 const findDetector = async () => {
   const own = globalThis.BarcodeDetector
   if (own && (await own.getSupportedFormats()).includes('ean_13')) return new own()
-  return cachedDetector ??= await setUpReader()
+  return cachedDetector ??= await createLibraryDetector()
 }
 
 /** Resolves to a function that finds the code nearest to the middle of a picture; to `undefined` if the network fails. */
@@ -77,15 +77,16 @@ const cropPicture = (
 }
 
 /** If a parcel number is small in the picture, it may be read as another number. So each code that was found is enlarged and read again. */
-const readEnlarged = async (picture: HTMLVideoElement | ImageBitmap, middle: readonly [number, number], length: number, find: FindCode) =>
-  (await find(cropPicture(picture, middle, [1.3 * length, 1.3 * length], 1400, 2)))?.code
+const readCodeEnlarged = async (
+  picture: HTMLVideoElement | ImageBitmap, middle: readonly [number, number], length: number, find: FindCode,
+) => (await find(cropPicture(picture, middle, [1.3 * length, 1.3 * length], 1400, 2)))?.code
 
 /** Reads the code in the current picture of the camera. */
-export const readVideoFrame = async (film: HTMLVideoElement, find: FindCode) => {
+export const readCodeInVideo = async (film: HTMLVideoElement, find: FindCode) => {
   const found = await find(film)
   // QR codes correct such errors themselves, and in a grainy picture a second reading would miss some. So they are read only once.
   if (!found || found.code.scanType === 'QR_CODE') return found?.code
-  return readEnlarged(film, [film.videoWidth / 2 + found.offset[0], film.videoHeight / 2 + found.offset[1]], found.length, find)
+  return readCodeEnlarged(film, [film.videoWidth / 2 + found.offset[0], film.videoHeight / 2 + found.offset[1]], found.length, find)
 }
 
 /**
@@ -96,7 +97,7 @@ export const readVideoFrame = async (film: HTMLVideoElement, find: FindCode) => 
 const searchAreas = [[1 / 2, 1200], [1, 1000], [1 / 3, 1400], [1, 1600]] as const
 
 /** Reads the code in a photo. A small code is also found, if it is near the middle. */
-export const readPhoto = async (file: Blob, find: FindCode) => {
+export const readCodeInPhoto = async (file: Blob, find: FindCode) => {
   const photo = await createImageBitmap(file)
   const [x, y] = [photo.width / 2, photo.height / 2]
   try {
@@ -105,7 +106,7 @@ export const readPhoto = async (file: Blob, find: FindCode) => {
       const found = await find(picture)
       if (!found) continue
       const scale = photo.width * part / picture.width
-      const code = await readEnlarged(photo, [x + found.offset[0] * scale, y + found.offset[1] * scale], found.length * scale, find)
+      const code = await readCodeEnlarged(photo, [x + found.offset[0] * scale, y + found.offset[1] * scale], found.length * scale, find)
       if (code) return code
     }
     return undefined

@@ -25,7 +25,7 @@ const setFieldValue = (field: Field, text: string) => {
 const isNumberField = ({ inputMode, dataset }: Field) => /decimal|numeric/.test(inputMode) || 'signed' in dataset
 
 /** Returns the field if it is for numbers, remarks or searches: a scanned code must not stay there. */
-const findFieldWithoutCodes = (target: EventTarget | null) => {
+const findFieldNotForCodes = (target: EventTarget | null) => {
   if (target instanceof HTMLTextAreaElement) return target
   return target instanceof HTMLInputElement && (isNumberField(target) || target.type === 'search') ? target : undefined
 }
@@ -80,7 +80,7 @@ export const listenToHandScanner = () => {
 
   addEventListener('keydown', event => {
     const { key, code, target, timeStamp } = event
-    field = findFieldWithoutCodes(target)
+    field = findFieldNotForCodes(target)
     // If the focus moves after a short pause, the page has moved it while a scanner types, so the code goes on. People need
     // longer to change the field.
     const hasMoved = target !== lastTarget

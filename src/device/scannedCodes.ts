@@ -53,7 +53,7 @@ const pause = () => new Promise(done => setTimeout(done, 50))
 /** Pages that are handling a code or a button press. */
 const busyPages: Page[] = []
 
-const runOnPage = async <T>(page: Page, work: () => T) => {
+const markPageBusyWhile = async <T>(page: Page, work: () => T) => {
   busyPages.push(page)
   try {
     return await work()
@@ -100,7 +100,7 @@ const processQueue = async () => {
   while (queue.length) {
     const next = queue.find(({ page }) => isOnTop(page))
     if (next?.page.isLoaded && !busyPages.includes(next.page) && !isBusy() && !isDialogOpen()) {
-      void runOnPage(next.page, () => processItem(next))
+      void markPageBusyWhile(next.page, () => processItem(next))
     }
     // The answer to a question may lead to the next one. After this pause the next one is open, so the code waits for it too.
     await pause()
@@ -109,7 +109,7 @@ const processQueue = async () => {
   isProcessing = false
 }
 
-const enqueue = (page: Page, code?: string) => new Promise<boolean>(end => {
+const enqueueCodeOrPress = (page: Page, code?: string) => new Promise<boolean>(end => {
   queue.push({ page, code, end })
   void processQueue()
 })
@@ -117,7 +117,7 @@ const enqueue = (page: Page, code?: string) => new Promise<boolean>(end => {
 /** Passes a code to the current page. Resolves to whether it was handled there. */
 export const sendCodeToPage = async (code: string) => {
   const page = currentPage()
-  return page !== undefined && await enqueue(page, code)
+  return page !== undefined && await enqueueCodeOrPress(page, code)
 }
 
 /** Whether codes are waiting for the current page. */
@@ -139,8 +139,8 @@ export const openPageForCodes = (url: Url) => {
 setPressQueue(async press => {
   const page = currentPage()
   if (!page?.isLoaded || isDialogOpen()) return press()
-  if (hasQueuedCodes() && !await enqueue(page)) return undefined
-  return runOnPage(page, press)
+  if (hasQueuedCodes() && !await enqueueCodeOrPress(page)) return undefined
+  return markPageBusyWhile(page, press)
 }, () => hasQueuedCodes() && currentPage()?.isLoaded === true)
 
 const sessionKey = 'vantrel.codes'
@@ -164,7 +164,7 @@ export const keepCodesOverReload = () => {
   watch(currentPage, top => {
     for (const [pageIndex, code] of takeStoredCodes()) {
       const page = pages[pageIndex] ?? top
-      if (page) void enqueue(page, code)
+      if (page) void enqueueCodeOrPress(page, code)
     }
   }, { once: true })
   addEventListener('pagehide', () => {

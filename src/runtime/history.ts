@@ -5,7 +5,7 @@
 let lastStep = Promise.resolve()
 let onArrived: (() => void) | undefined
 
-const enqueue = (step: () => void | Promise<void>) => { lastStep = lastStep.then(step) }
+const enqueueStep = (step: () => void | Promise<void>) => { lastStep = lastStep.then(step) }
 
 const hashUrl = (url: string) => `#${url.startsWith('/') ? '' : '/'}${url}`
 
@@ -15,7 +15,7 @@ const currentDepth = (): number => history.state?.depth ?? 0
  * Resolves when the browser has taken the step: another step before that would lead too far, or out of the app. If the
  * browser ignores the step, the next one may start after `timeout` milliseconds.
  */
-const go = (by: number, timeout: number) => new Promise<void>(done => {
+const goAndWait = (by: number, timeout: number) => new Promise<void>(done => {
   const end = () => { onArrived = undefined; clearTimeout(timer); done() }
   const timer = setTimeout(end, timeout)
   onArrived = end
@@ -23,8 +23,8 @@ const go = (by: number, timeout: number) => new Promise<void>(done => {
 })
 
 export const browserHistory = {
-  add: (depth: number, url: string) => enqueue(() => history.pushState({ depth }, '', hashUrl(url))),
-  replace: (depth: number, url: string) => enqueue(() => history.replaceState(
+  add: (depth: number, url: string) => enqueueStep(() => history.pushState({ depth }, '', hashUrl(url))),
+  replace: (depth: number, url: string) => enqueueStep(() => history.replaceState(
     { depth, ...depth === 0 && history.state?.guard && { guard: true } },
     '',
     hashUrl(url),
@@ -34,14 +34,14 @@ export const browserHistory = {
     // Links that were followed inside an `iframe` of a page have history entries of their own. The browser sends no event
     // for a step to such an entry, so wait only briefly and step again.
     const mayEndEarly = frames.length > 0
-    enqueue(async () => {
+    enqueueStep(async () => {
       const depth = currentDepth() + by
-      do await go(depth - currentDepth(), mayEndEarly ? 500 : 10_000)
+      do await goAndWait(depth - currentDepth(), mayEndEarly ? 500 : 10_000)
       while (mayEndEarly && currentDepth() !== depth)
     })
   },
   /** Adds a second entry for the first page, so that one step back doesn't leave the app. */
-  guard: (url: string) => enqueue(() => {
+  guard: (url: string) => enqueueStep(() => {
     if (!history.state?.guard) history.pushState({ depth: 0, guard: true }, '', hashUrl(url))
   }),
   /** Reports the steps that the person takes. `depth` is missing if they typed a URL or followed a link. */

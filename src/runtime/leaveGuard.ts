@@ -36,10 +36,10 @@ export const useLeaveGuard = (hasEntries: () => boolean, question?: string) => {
   const page = usePage()
   const wouldLoseEntries = () => !page.isFinished && hasEntries()
   let release = () => {}
-  const leave = async () => await confirmDropEntries(question) ? navigateBack() : updateGuard()
+  const askToLeave = async () => await confirmDropEntries(question) ? navigateBack() : updateGuard()
   const updateGuard = (has = wouldLoseEntries()) => {
     release()
-    if (has) release = interceptBack(() => { leaveDecision = leave() }, 'entries', page)
+    if (has) release = interceptBack(() => { leaveDecision = askToLeave() }, 'entries', page)
   }
   watch(wouldLoseEntries, updateGuard, { immediate: true })
   onUnmounted(() => release())

@@ -17,7 +17,7 @@ const showToScreenReaders = (text: string) => {
 export const announce = (text: string) => { setTimeout(showToScreenReaders(text), 5000) }
 
 /** In milliseconds, for fast readers: a notice stays at least this long. */
-const timeToRead = (text: string) => {
+const minReadingTime = (text: string) => {
   const characters = text.match(/\p{Script=Han}/gu)?.length ?? 0
   const words = text.split(/[\p{Script=Han}\s]+/u).filter(word => /[\p{L}\p{N}]/u.test(word)).length
   return 100 * characters + 300 * words
@@ -45,7 +45,7 @@ export const announceUntilRead = (text: string, minTime: number, tap: TapOnNotic
     ended.abort()
     done()
   }
-  const late = setTimeout(end, Math.max(minTime, timeToRead(text)))
+  const late = setTimeout(end, Math.max(minTime, minReadingTime(text)))
   if (tap === 'leaves') return
   const listenerOptions = { capture: true, signal: ended.signal }
   // A tap that leaves a field can bring up the notice before its own click arrives. That click must not hide it, so a click

@@ -26,32 +26,32 @@ const letHear = () => {
 
 const openTab = async (name: string) => {
   vi.resetModules()
-  const { saveUnanswered, keepUnansweredSaved, adoptClosedTabs, hasLostReply, forgetLostReplies, lostReplies } = await import('#src/runtime/lostReplies.ts')
+  const { saveUsersWithoutReply, keepUsersWithoutReplySaved, adoptLostReplies, hasLostReply, forgetLostReplies, lostReplies } = await import('#src/runtime/lostReplies.ts')
   let held: UserInStore[] = []
   let hear = () => {}
   vi.stubGlobal('addEventListener', (_event: string, run: () => void) => { hear = run })
   vi.stubGlobal('document', { addEventListener: () => {} })
-  keepUnansweredSaved(name, () => held)
+  keepUsersWithoutReplySaved(name, () => held)
   listeners.add(hear)
   return {
     hold: (...places: UserInStore[]) => {
       held = places
-      saveUnanswered(name, held)
+      saveUsersWithoutReply(name, held)
     },
     /** Starts a tab that has stored nothing yet. Resolves to whether each of these people is told of a lost reply. */
     start: async (...people: UserInStore[]) => {
-      adoptClosedTabs(name)
+      adoptLostReplies(name)
       held = lostReplies.value
       letHear()
       await vi.advanceTimersByTimeAsync(3000)
       held = lostReplies.value
-      saveUnanswered(name, held)
+      saveUsersWithoutReply(name, held)
       return Promise.all(people.map(hasLostReply))
     },
     read: (person: typeof anna) => {
       forgetLostReplies(person)
       held = lostReplies.value
-      saveUnanswered(name, held)
+      saveUsersWithoutReply(name, held)
     },
     sleep: () => listeners.delete(hear),
     die: () => {

@@ -20,7 +20,7 @@ declare module '#src/runtime/storageKeys.ts' {
 /** In milliseconds. How long another tab may take to report, on a slow phone. */
 const otherTabsTimeout = 2000
 
-const readUnansweredByTab = () => storage.get('unanswered') ?? {}
+const readUsersWithoutReplyByTab = () => storage.get('unanswered') ?? {}
 
 /** A tab that the phone has put to sleep can't report, but keeps its lock. Over plain http there are no locks. */
 const { locks }: Partial<Navigator> = navigator
@@ -32,18 +32,18 @@ const holdLock = (tab: string) => {
 }
 
 /** Remembers on the phone which users, in which stores, are still waiting for a reply to this tab's submissions. */
-export const saveUnanswered = (tab: string, unanswered: UserInStore[]) => {
-  if (unanswered.length) holdLock(tab)
-  const { [tab]: before = [], ...others } = readUnansweredByTab()
-  if (JSON.stringify(before) !== JSON.stringify(unanswered)) storage.set('unanswered', unanswered.length ? { ...others, [tab]: unanswered } : others)
+export const saveUsersWithoutReply = (tab: string, users: UserInStore[]) => {
+  if (users.length) holdLock(tab)
+  const { [tab]: before = [], ...others } = readUsersWithoutReplyByTab()
+  if (JSON.stringify(before) !== JSON.stringify(users)) storage.set('unanswered', users.length ? { ...others, [tab]: users } : others)
 }
 
 /**
  * Stores this tab's entry again if it has vanished: two tabs may write at once, and a new tab removes the entries of all
  * that seem closed.
  */
-export const keepUnansweredSaved = (tab: string, findUnanswered: () => UserInStore[]) => {
-  const restoreEntry = () => { if (findUnanswered().length && !readUnansweredByTab()[tab]) saveUnanswered(tab, findUnanswered()) }
+export const keepUsersWithoutReplySaved = (tab: string, findUsers: () => UserInStore[]) => {
+  const restoreEntry = () => { if (findUsers().length && !readUsersWithoutReplyByTab()[tab]) saveUsersWithoutReply(tab, findUsers()) }
   addEventListener('storage', restoreEntry)
   document.addEventListener('visibilitychange', restoreEntry)
 }
@@ -56,14 +56,14 @@ export const lostReplies = shallowRef<UserInStore[]>([])
 let closedTabsKnown = Promise.resolve()
 
 /** Takes over what closed tabs have left in `unanswered`. Only for a new tab, which has sent nothing yet. */
-export const adoptClosedTabs = (tab: string) => {
-  const earlierEntries = Object.entries(readUnansweredByTab())
+export const adoptLostReplies = (tab: string) => {
+  const earlierEntries = Object.entries(readUsersWithoutReplyByTab())
   if (!earlierEntries.length) return
   lostReplies.value = earlierEntries.flatMap(([, held]) => held)
   storage.set('unanswered', { [tab]: lostReplies.value })
   closedTabsKnown = new Promise<void>(done => setTimeout(done, otherTabsTimeout)).then(async () => {
     const locked = (await locks?.query())?.held?.map(({ name }) => name) ?? []
-    const openTabs = { ...Object.fromEntries(earlierEntries.filter(([name]) => locked.includes(name))), ...readUnansweredByTab() }
+    const openTabs = { ...Object.fromEntries(earlierEntries.filter(([name]) => locked.includes(name))), ...readUsersWithoutReplyByTab() }
     storage.set('unanswered', openTabs)
     lostReplies.value = earlierEntries.filter(([name]) => !openTabs[name]).flatMap(([, held]) => held)
   })

@@ -23,7 +23,7 @@ const storePicture = (picture: string) => {
  * Stores the record's pictures separately and returns its JSON with their keys. Stored pictures that are no longer in the
  * record are deleted.
  */
-export const stringifyWithoutPictures = (record: object) => {
+export const storePicturesAndStringify = (record: object) => {
   const used = new Set<string>()
   const text = JSON.stringify(record, (_key, value) => {
     if (!isPicture(value)) return value
@@ -39,8 +39,8 @@ export const stringifyWithoutPictures = (record: object) => {
   return text
 }
 
-/** Reads what `stringifyWithoutPictures` has written. */
-export const parseWithPictures = (text: string) => JSON.parse(text, (_key, value) => {
+/** Reads what `storePicturesAndStringify` has written. */
+export const parseWithStoredPictures = (text: string) => JSON.parse(text, (_key, value) => {
   if (typeof value !== 'string' || !value.startsWith(prefix)) return value
   const picture = sessionStorage.getItem(value) ?? ''
   if (picture) keyByPicture.set(picture, value)

@@ -2,8 +2,8 @@ import { effect, shallowRef, watch } from 'vue'
 import { isRestoredDataSet } from '#model/dataSet.ts'
 import { hasEntries } from '#src/runtime/backButton.ts'
 import { showModal } from '#src/runtime/dialogs.ts'
-import { adoptClosedTabs, forgetLostReplies, lostReplies, isSameUserAndStore, hasLostReply, isDataReplaced, keepUnansweredSaved, saveUnanswered, type UserInStore } from '#src/runtime/lostReplies.ts'
-import { isPicture, parseWithPictures, stringifyWithoutPictures } from '#src/runtime/pictureStorage.ts'
+import { adoptLostReplies, forgetLostReplies, lostReplies, isSameUserAndStore, hasLostReply, isDataReplaced, keepUsersWithoutReplySaved, saveUsersWithoutReply, type UserInStore } from '#src/runtime/lostReplies.ts'
+import { isPicture, parseWithStoredPictures, storePicturesAndStringify } from '#src/runtime/pictureStorage.ts'
 import { afterPaint, createPage, reLaunch, replaceAllPages, stack, type Page, type SavedPage } from '#src/runtime/pages.ts'
 import { firstPage, type Url } from '#src/runtime/routes.ts'
 import { hasUncertainSubmission, type Submission } from '#src/runtime/submission.ts'
@@ -47,7 +47,7 @@ interface KeptPages extends TabOwner {
  */
 const formatVersion = 3
 
-interface StoredTab {
+interface TabState {
   shape: number
   /** The id by which other tabs know this one. */
   tab?: string
@@ -84,9 +84,9 @@ const upgradeFromVersion2 = (kept: KeptPages) => {
   return kept
 }
 
-const readStoredTab = (): StoredTab | undefined => {
+const readTabState = (): TabState | undefined => {
   try {
-    const kept: StoredTab = parseWithPictures(sessionStorage.getItem(sessionKey) ?? '')
+    const kept: TabState = parseWithStoredPictures(sessionStorage.getItem(sessionKey) ?? '')
     if (!kept.open || kept.shape === formatVersion) return kept.open && kept
     const upgrade = kept.shape === 2 ? upgradeFromVersion2 : withUrlsOnly
     return { ...kept, shape: formatVersion, open: upgrade(kept.open), waiting: kept.waiting.map(upgrade) }
@@ -96,11 +96,11 @@ const readStoredTab = (): StoredTab | undefined => {
 }
 
 /** `sent` if something on these pages may be saved already, else `typed` if there is input. */
-const findPossibleLossOfAll = ({ pages }: KeptPages) => (['sent', 'typed'] as const).find(begun => pages.some(page => page.begun === begun))
+const findUnsavedInputStateOfAll = ({ pages }: KeptPages) => (['sent', 'typed'] as const).find(begun => pages.some(page => page.begun === begun))
 
 /** Drops the state of all pages, and notes whether input is lost. */
 const withUrlsOnly = (kept: KeptPages): KeptPages => ({
-  ...kept, pages: kept.pages.map(({ url }) => ({ url, title: '', saved: {} })), handed: {}, lost: findPossibleLossOfAll(kept) ?? kept.lost,
+  ...kept, pages: kept.pages.map(({ url }) => ({ url, title: '', saved: {} })), handed: {}, lost: findUnsavedInputStateOfAll(kept) ?? kept.lost,
 })
 
 /** Drops the pictures that are not on the server yet, and notes their loss. */
@@ -113,7 +113,7 @@ const withoutPictures = (kept: KeptPages): KeptPages => {
   return { ...kept, pages, lost }
 }
 
-const storedTab = readStoredTab()
+const storedTab = readTabState()
 const tabID = storedTab?.tab ?? newID()
 const waitingPages = shallowRef(storedTab?.waiting ?? [])
 lostReplies.value = storedTab?.gone ?? []
@@ -121,13 +121,13 @@ const nobody: TabOwner = { UserID: 0, StoreID: 0, Book: '', rights: '' }
 let tabOwner = () => nobody
 
 /** Input that would be lost with the page. Until the page is drawn after a reload, its stored value counts. */
-const findPossibleLoss = (page: Page) => {
+const findUnsavedInputState = (page: Page) => {
   if (!page.kept.size) return page.begun
   return hasUncertainSubmission(page) ? 'sent' : hasEntries(page) ? 'typed' : undefined
 }
 
 /** False if another person has signed in in another tab, or has changed the store there: then the phone's storage holds their data. */
-const ownsPhoneStorage = () => {
+const isTabOwnerSignedIn = () => {
   const now = storage.get('loginInfo')
   return now !== undefined && isSameUserAndStore(now, tabOwner())
 }
@@ -138,12 +138,12 @@ const ownsPhoneStorage = () => {
  */
 const collectOpenPages = (): KeptPages => ({
   ...tabOwner(),
-  handed: ownsPhoneStorage() ? storage.allExcept([...phoneKeys, ...userKeys, ...balanceKeys]) : {},
+  handed: isTabOwnerSignedIn() ? storage.allExcept([...phoneKeys, ...userKeys, ...balanceKeys]) : {},
   pages: stack.map(page => ({
     url: page.url,
     title: page.title,
     saved: page.isFinished ? {} : { ...page.saved, ...Object.fromEntries(page.kept) },
-    begun: findPossibleLoss(page),
+    begun: findUnsavedInputState(page),
   })),
 })
 
@@ -155,7 +155,7 @@ export const savePages = (open = collectOpenPages()) => {
   const attempts = [(kept: KeptPages) => kept, withoutPictures, withUrlsOnly]
   attempts.some(reduce => {
     try {
-      sessionStorage.setItem(sessionKey, stringifyWithoutPictures({
+      sessionStorage.setItem(sessionKey, storePicturesAndStringify({
         shape: formatVersion,
         tab: tabID,
         open: reduce(open),
@@ -212,7 +212,7 @@ export const dropPagesOfOthers = () => {
 
 /** Input that the signed-in person has left behind in another store, in this tab. */
 export const findLossInOtherStores = () =>
-  waitingPages.value.filter(kept => kept.UserID === tabOwner().UserID).map(findPossibleLossOfAll).find(Boolean)
+  waitingPages.value.filter(kept => kept.UserID === tabOwner().UserID).map(findUnsavedInputStateOfAll).find(Boolean)
 
 /** When a person signs out, this deletes what they have typed in this tab, in all stores or only in one. */
 export const dropOwnPages = (StoreID?: number) => {
@@ -227,7 +227,7 @@ export const reopenPages = (getOwner: () => TabOwner) => {
   // Older releases stored no `Book`. Their pages showed the data set of the last sign-in.
   const open = storedTab && { Book: getOwner().Book, ...storedTab.open }
   if (!open || history.state?.depth !== open.pages.length - 1 || open.pages.at(-1)?.url !== location.hash.slice(1)) {
-    if (open?.UserID && findPossibleLossOfAll(open)) waitingPages.value = [...waitingPages.value, open]
+    if (open?.UserID && findUnsavedInputStateOfAll(open)) waitingPages.value = [...waitingPages.value, open]
     return false
   }
   const { UserID } = getOwner()
@@ -252,14 +252,14 @@ export const reopenPages = (getOwner: () => TabOwner) => {
 export const setPagesAside = (url: Url, kept?: KeptPages) => {
   const closedPages = kept ?? copy(collectOpenPages())
   const others = waitingPages.value.filter(each => !isSameUserAndStore(each, closedPages))
-  if (closedPages.UserID && (findPossibleLossOfAll(closedPages) || others.length === waitingPages.value.length)) {
+  if (closedPages.UserID && (findUnsavedInputStateOfAll(closedPages) || others.length === waitingPages.value.length)) {
     waitingPages.value = [...others, closedPages]
   }
   reLaunch(url)
 }
 
 /** After the store's data were deleted or restored, stored pages may name records that no longer exist. So they are not opened again. */
-const withoutReplacedData = (kept: KeptPages, { Book }: TabOwner): KeptPages => ({
+const withoutPagesOfReplacedData = (kept: KeptPages, { Book }: TabOwner): KeptPages => ({
   ...kept,
   pages: [],
   handed: {},
@@ -274,7 +274,7 @@ export const reopenWaitingPages = (requestedPage?: Page) => {
   const now = tabOwner()
   const found = waitingPages.value.find(each => isSameUserAndStore(each, now))
   waitingPages.value = waitingPages.value.filter(each => each !== found)
-  const kept = found && isDataReplaced(found, now) ? withoutReplacedData(found, now) : found
+  const kept = found && isDataReplaced(found, now) ? withoutPagesOfReplacedData(found, now) : found
   // After a reload that found no network, the browser doesn't report the next reload as one. Then the person only seems to
   // ask for the page that was on top. So if that page is requested, all pages come back.
   const otherPage = requestedPage?.url === found?.pages.at(-1)?.url ? undefined : requestedPage
@@ -285,17 +285,17 @@ export const reopenWaitingPages = (requestedPage?: Page) => {
 }
 
 /** Users and stores with submissions that got no reply, as long as this tab has not told the person. */
-const findUnanswered = (): UserInStore[] => [
-  ...stack.some(page => findPossibleLoss(page) === 'sent') ? [tabOwner()] : [],
-  ...waitingPages.value.filter(kept => findPossibleLossOfAll(kept) === 'sent' || kept.lost === 'sent'),
+const findUsersWithoutReply = (): UserInStore[] => [
+  ...stack.some(page => findUnsavedInputState(page) === 'sent') ? [tabOwner()] : [],
+  ...waitingPages.value.filter(kept => findUnsavedInputStateOfAll(kept) === 'sent' || kept.lost === 'sent'),
   ...lostReplies.value,
 ].filter(({ UserID }) => UserID).map(({ UserID, StoreID, Book }) => ({ UserID, StoreID, Book }))
 
 /** Stores all pages one second after the last change, and at once when something is being sent: a phone may end the app at any time. */
 export const startSavingPages = () => {
-  if (!storedTab) adoptClosedTabs(tabID)
-  watch(findUnanswered, held => saveUnanswered(tabID, held), { immediate: true })
-  keepUnansweredSaved(tabID, findUnanswered)
+  if (!storedTab) adoptLostReplies(tabID)
+  watch(findUsersWithoutReply, held => saveUsersWithoutReply(tabID, held), { immediate: true })
+  keepUsersWithoutReplySaved(tabID, findUsersWithoutReply)
   let timer: ReturnType<typeof setTimeout>
   const keep = effect(() => savePages(), { scheduler: () => {
     clearTimeout(timer)

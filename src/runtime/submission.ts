@@ -67,13 +67,13 @@ const setSubmissionTime = (submission: Submission) => {
  * If the phone's clock was wrong, the server refuses the request and sends the right time. The form is then sent again with
  * the right date.
  */
-const callWithServerTime = async <Answer extends Reply>(
+const callAgainIfClockWasWrong = async <Answer extends Reply>(
   submission: Submission, call: () => Promise<Answer>, tries = 3,
 ): Promise<Answer> => {
   const reply = await call()
   if (reply.ret !== requestExpired || tries < 2) return reply
   setSubmissionTime(submission)
-  return callWithServerTime(submission, call, tries - 1)
+  return callAgainIfClockWasWrong(submission, call, tries - 1)
 }
 
 /**
@@ -88,7 +88,7 @@ export const sendSubmission = async <Answer extends Reply>(
   submission.isOnItsWay = true
   submissionsInFlight.add(submission)
   try {
-    const reply = await callWithServerTime(submission, call)
+    const reply = await callAgainIfClockWasWrong(submission, call)
     if (isDone(reply)) {
       submission.isUnanswered = false
       onAccepted()
