@@ -64,7 +64,7 @@ const findVisibleCovers = () => [...covers].filter(({ page }) => !page || page =
 
 const findTopCover = () => findVisibleCovers().at(-1)
 
-export const isCovered = () => findTopCover() !== undefined
+export const isBackIntercepted = () => findTopCover() !== undefined
 
 /** The dialog, sheet or page that gets the next tap. */
 export const topLayer = () => findVisibleCovers().findLast(({ kind }) => kind === 'question' || kind === 'open') ?? currentPage()
@@ -87,7 +87,7 @@ export const keepFocusInDialog = () => {
 }
 
 /** Whether a dialog or sheet is open, or something is being saved: a reload would interrupt it. */
-export const isAnythingOpen = () => findVisibleCovers().some(({ kind }) => kind !== 'way' && kind !== 'entries')
+export const isDialogOpenOrSaving = () => findVisibleCovers().some(({ kind }) => kind !== 'way' && kind !== 'entries')
 
 /** Whether the page holds input that would be lost with it. */
 export const hasEntries = (page: Page) => [...toRaw(covers)].some(cover => cover.kind === 'entries' && cover.page === page)

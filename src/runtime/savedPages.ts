@@ -182,7 +182,7 @@ const lossTexts: Record<Loss, string> = txt({
   restored: '数据已从备份恢复，备份之后保存和录入的内容需要重新录入',
 })
 
-const showLossMessage = async (lost?: Loss) => {
+const showLostInputMessage = async (lost?: Loss) => {
   const person = tabOwner()
   const isNews = storage.take('isRestored')
   // If the app is just starting, its page has to appear before the message.
@@ -196,7 +196,7 @@ const showLossMessage = async (lost?: Loss) => {
 /** For a page that can't be drawn with its stored state. */
 export const reopenWithoutState = (page: Page) => {
   stack.splice(stack.indexOf(page), 1, createPage(page.url))
-  void showLossMessage(page.begun)
+  void showLostInputMessage(page.begun)
 }
 
 /** The store that this tab showed before the reload. Another tab may have changed the store since. */
@@ -234,7 +234,7 @@ export const reopenPages = (getOwner: () => TabOwner) => {
   const isReplaced = isDataReplaced(open, getOwner())
   if (!isReplaced && (!open.UserID || open.UserID === UserID)) {
     stack.push(...restorePages(open))
-    void showLossMessage(open.lost)
+    void showLostInputMessage(open.lost)
   } else {
     // Another person has signed in in another tab, or this person has signed out or has found the store's data deleted. So
     // the pages are put aside, and the sign-in page opens.
@@ -281,7 +281,7 @@ export const reopenWaitingPages = (requestedPage?: Page) => {
   const hasRole = !otherPage && kept?.rights === now.rights
   const pages = kept ? restorePages({ ...kept, pages: kept.pages.filter(({ begun }) => begun || hasRole) }) : []
   replaceAllPages(hasRole && pages.length ? pages : [otherPage ?? createPage('/pages/index/index'), ...pages])
-  void showLossMessage(kept?.lost)
+  void showLostInputMessage(kept?.lost)
 }
 
 /** Users and stores with submissions that got no reply, as long as this tab has not told the person. */

@@ -1,5 +1,5 @@
 import { watch } from 'vue'
-import { closeCover, isCovered } from '#src/runtime/backButton.ts'
+import { closeCover, isBackIntercepted } from '#src/runtime/backButton.ts'
 import { browserHistory } from '#src/runtime/history.ts'
 import { startSavingPages, reopenPages, reopenWaitingPages, type TabOwner } from '#src/runtime/savedPages.ts'
 import { currentPage, createPage, runHooks, stack, translatePageTitle } from '#src/runtime/pages.ts'
@@ -22,7 +22,7 @@ const handleBackOnFirstPage = () => {
   if (first) browserHistory.replace(0, first.url)
   if (!closeCover()) return history.back()
   const page = currentPage()
-  if (page && isCovered()) browserHistory.guard(page.url)
+  if (page && isBackIntercepted()) browserHistory.guard(page.url)
 }
 
 const handleBrowserNavigation = (depth: number | undefined, guard: boolean) => {
@@ -36,7 +36,7 @@ const handleBrowserNavigation = (depth: number | undefined, guard: boolean) => {
   if (steps === 0) {
     // Only the first page has a guard entry. On other pages this is the late event of a step that the app itself has taken.
     if (depth === 0 && !guard) handleBackOnFirstPage()
-  } else if (steps < 0 && isCovered()) {
+  } else if (steps < 0 && isBackIntercepted()) {
     browserHistory.step(-steps)
     closeCover()
   } else if (steps < 0) {
