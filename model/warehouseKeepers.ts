@@ -8,5 +8,5 @@ export const isInChargeOfWarehouse = (
 ) => KeeperName ? UserID === userID : mayCheckStock
 
 /** The names of the employees in charge, each once, separated by " / ". */
-export const keeperNames = (warehouses: readonly Pick<Warehouse, 'KeeperName'>[]) =>
+export const joinKeeperNames = (warehouses: readonly Pick<Warehouse, 'KeeperName'>[]) =>
   [...new Set(warehouses.flatMap(({ KeeperName }) => KeeperName || []))].join(' / ')

@@ -162,7 +162,7 @@ export const spendProof = ({ db }: Call, Guid: string, purpose: Purpose, subject
 }
 
 /** For requests that send no proof: whether the number was proved in the last ten minutes. Deletes the proof and its code. */
-export const spendAnyProof = ({ db }: Call, subject: string, purpose: Purpose) => {
+export const trySpendLatestProof = ({ db }: Call, subject: string, purpose: Purpose) => {
   const spent = db.run(
     'delete from proof where Subject = ? and Purpose = ? and Created >= ?',
     subject, purpose, steadyTime(db, lifetime),

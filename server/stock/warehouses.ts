@@ -1,5 +1,5 @@
 import { z } from 'zod'
-import { isInChargeOfWarehouse, keeperNames } from '#model/warehouseKeepers.ts'
+import { isInChargeOfWarehouse, joinKeeperNames } from '#model/warehouseKeepers.ts'
 import { Right } from '#model/rights.ts'
 import type { Warehouse } from '#model/stock.ts'
 import { findMainWarehouseID } from '#server/ledger/documentReferences.ts'
@@ -40,7 +40,7 @@ export const checkMayManageWarehouses = (call: Call, ...WarehouseIDs: number[]) 
     call.StoreID, JSON.stringify(WarehouseIDs),
   )
   if (affectedWarehouses.some(warehouse => isInChargeOfWarehouse(warehouse, call.UserID, may(call, Right.checkStock)))) return
-  const names = keeperNames(affectedWarehouses)
+  const names = joinKeeperNames(affectedWarehouses)
   if (names) refuse('权限不足，需要仓库管理员或老板权限：{}', -403, names)
   forbid()
 }

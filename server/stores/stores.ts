@@ -3,7 +3,7 @@ import { z } from 'zod'
 import { withoutCountryCode } from '#model/mobileNumber.ts'
 import type { Store, StoreListRow } from '#model/store.ts'
 import { maxLength } from '#model/textLimits.ts'
-import { spendAnyProof } from '#server/accounts/verificationCodes.ts'
+import { trySpendLatestProof } from '#server/accounts/verificationCodes.ts'
 import { endOtherSessionsInStore, enterStore, isTokenOfPhone } from '#server/accounts/sessions.ts'
 import { mayOpenStore, requireUserAccount, userRecord } from '#server/accounts/users.ts'
 import type { Db } from '#server/data/db.ts'
@@ -68,7 +68,7 @@ const requireDeletableStoreID = (call: Call) => {
   if (IsDemo) refuse('体验店铺不能删除')
   // The owner may have entered the code for something else, and somebody with a stolen token could use it here.
   if (!isTokenOfPhone(call.db, call.token, call.phoneSecret)) refuse('请重新登录后再操作')
-  if (!spendAnyProof(call, withoutCountryCode(Mobile), 'account')) refuse('请先用您账号的手机号通过短信验证')
+  if (!trySpendLatestProof(call, withoutCountryCode(Mobile), 'account')) refuse('请先用您账号的手机号通过短信验证')
   return StoreID
 }
 

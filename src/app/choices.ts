@@ -18,7 +18,7 @@ export interface Choices<T> {
 }
 
 /** The rows of a page on which people both choose and edit the store's categories, units, brands or items. */
-export const useChoices = <T>(readRows: () => Promise<Reply<T[]>>) => {
+export const useEditableChoices = <T>(readRows: () => Promise<Reply<T[]>>) => {
   const { send } = useFormSubmit()
 
   const read = async () => {

@@ -1,5 +1,5 @@
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
-import { newSubmission, resumeSubmission } from '#src/runtime/submission.ts'
+import { newSubmission, restoreSubmissionAfterReload } from '#src/runtime/submission.ts'
 import { confirmFutureDate } from './confirmFutureDate.ts'
 
 const asked: string[] = []
@@ -31,7 +31,7 @@ it('the question about a date in the future is repeated until the person agrees,
   expect(await confirmFutureDate(sent, '2027-12-31')).toBe(false)
   answer = true
   for (const day of ['2027-12-31', '2027-12-31', '2027-11-30']) expect(await confirmFutureDate(sent, day)).toBe(true)
-  resumeSubmission(sent)
+  restoreSubmissionAfterReload(sent)
   await confirmFutureDate(sent, '2027-11-30')
   await confirmFutureDate(newSubmission(), '2027-11-30')
   expect(asked).toEqual(['2027-12-31', '2027-12-31', '2027-11-30', '2027-11-30'])

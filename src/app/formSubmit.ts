@@ -11,7 +11,7 @@ import { dropPicture } from '#src/runtime/pictureStorage.ts'
 import { ifStillOnPage } from '#src/runtime/leaveGuard.ts'
 import { isOnTop, navigateBack, pages, usePageState, usePage } from '#src/runtime/pages.ts'
 import type { TapOnNotice } from '#src/runtime/liveNotice.ts'
-import { resetSubmission, sendSubmission, newSubmission, resumeSubmission, type Submission } from '#src/runtime/submission.ts'
+import { resetSubmission, sendSubmission, newSubmission, restoreSubmissionAfterReload, type Submission } from '#src/runtime/submission.ts'
 import { useToast } from '#src/runtime/toast.ts'
 import { txt } from '#src/utils/txt.ts'
 
@@ -82,7 +82,7 @@ export const useFormSubmit = ({ onConflict, onRefused, forms, noAnswer: noAnswer
 
   /** Restores submissions when their page is restored. If one was on its way when the app ended, says that no reply came. */
   const resume = (...submissions: Submission[]) => {
-    if (page.restored && submissions.filter(resumeSubmission).length) void tell(noAnswerText)
+    if (page.restored && submissions.filter(restoreSubmissionAfterReload).length) void tell(noAnswerText)
   }
   if (isPageForm && !forms) resume(submission)
 
@@ -99,7 +99,7 @@ export const useFormSubmit = ({ onConflict, onRefused, forms, noAnswer: noAnswer
    * Whether all texts are valid, and the person confirms a date far ahead. `send` checks this itself; call it before `send`
    * only if the page asks further questions in between.
    */
-  const isAccepted = async (day = isPageForm ? page.bookedOn?.() : undefined, before?: string) =>
+  const isAccepted = async (day = isPageForm ? page.getDocumentDate?.() : undefined, before?: string) =>
     hasValidTexts() && (!day || confirmFutureDate(submission, day, before))
 
   /** Sends one of several forms on the page. `onAccepted` runs once the server has accepted the form, and begins a new submission. */

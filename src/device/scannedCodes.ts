@@ -124,7 +124,7 @@ export const sendCodeToPage = async (code: string) => {
 export const hasQueuedCodes = () => queue.some(({ page }) => isOnTop(page))
 
 /** Opens another page for the code that is being handled. The codes that were scanned after it go to that page too. */
-export const openPageForCodes = (url: Url) => {
+export const openPageAndMoveCodes = (url: Url) => {
   const [, ...later] = queue.filter(({ page }) => isOnTop(page))
   navigateTo(url)
   const page = currentPage()

@@ -1,6 +1,6 @@
 import { clipboard } from '#src/device/clipboard.ts'
 import { showModal, showToast } from '#src/runtime/dialogs.ts'
-import { publicUrl } from '#src/runtime/settings.ts'
+import { urlForOtherPhones } from '#src/runtime/settings.ts'
 import { translate } from '#src/runtime/translate.ts'
 import { txt } from '#src/utils/txt.ts'
 
@@ -24,7 +24,7 @@ export interface Sharing {
  * The link ends with `?` or `&`, because chats add the full stop of a sentence to it: this becomes a query value that no
  * page reads.
  */
-export const appLink = (path: string) => publicUrl(`#/${path.replace(/^\//, '')}${path.includes('?') ? '&' : '?'}`)
+export const appLink = (path: string) => urlForOtherPhones(`#/${path.replace(/^\//, '')}${path.includes('?') ? '&' : '?'}`)
 
 const isCancelled = (error: unknown) => error instanceof DOMException && error.name === 'AbortError'
 

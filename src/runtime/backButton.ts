@@ -102,4 +102,4 @@ export const closeCover = () => {
 }
 
 /** For the back button in the title bar. Like the phone's back button, it first closes an open dialog or sheet. */
-export const leavePage = () => { if (!closeCover()) navigateBack() }
+export const closeCoverOrGoBack = () => { if (!closeCover()) navigateBack() }

@@ -74,7 +74,7 @@ export const hideLoading = () => {
  * elements, so the phone would have to compute the styles of the new page twice. Until the page is drawn, a transparent
  * element catches the taps.
  */
-export const openAfterLoading = (open: () => void) => {
+export const endLoadingAndOpen = (open: () => void) => {
   const pane = document.createElement('div')
   pane.style.cssText = 'position: fixed; inset: 0'
   document.body.append(pane)

@@ -44,7 +44,7 @@ export interface Page {
   /** The submissions of the page's forms. */
   sent?: () => readonly Submission[]
   /** The date of the page's document. */
-  bookedOn?: () => string
+  getDocumentDate?: () => string
 }
 
 type Hook = 'show' | 'hide' | 'read' | 'wake'

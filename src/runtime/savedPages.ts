@@ -204,14 +204,14 @@ export const findStoreBeforeReload = (UserID: number): UserInStore | undefined =
   storedTab?.open.UserID === UserID ? storedTab.open : undefined
 
 /** When a person signs in, this deletes what others have typed in this tab. They are told if they come back. */
-export const dropPagesOfOthers = () => {
+export const dropPagesOfOtherUsers = () => {
   const { UserID } = tabOwner()
   waitingPages.value = waitingPages.value.map(kept => kept.UserID === UserID ? kept : { ...withUrlsOnly(kept), pages: [] })
   savePages()
 }
 
 /** Input that the signed-in person has left behind in another store, in this tab. */
-export const findLossInOtherStores = () =>
+export const findUnsavedInputInOtherStores = () =>
   waitingPages.value.filter(kept => kept.UserID === tabOwner().UserID).map(findUnsavedInputStateOfAll).find(Boolean)
 
 /** When a person signs out, this deletes what they have typed in this tab, in all stores or only in one. */
@@ -240,7 +240,7 @@ export const reopenPages = (getOwner: () => TabOwner) => {
     // the pages are put aside, and the sign-in page opens.
     stack.push(...open.pages.map(({ url }) => createPage(url)))
     setPagesAside(firstPage, open)
-    if (isReplaced) reopenWaitingPages()
+    if (isReplaced) reopenPagesSetAside()
   }
   return true
 }
@@ -270,7 +270,7 @@ const withoutPagesOfReplacedData = (kept: KeptPages, { Book }: TabOwner): KeptPa
  * Opens the pages that were stored for this person in this store, else the home screen. If the person's rights have changed,
  * or they asked for another page, only pages with unsaved input come back.
  */
-export const reopenWaitingPages = (requestedPage?: Page) => {
+export const reopenPagesSetAside = (requestedPage?: Page) => {
   const now = tabOwner()
   const found = waitingPages.value.find(each => isSameUserAndStore(each, now))
   waitingPages.value = waitingPages.value.filter(each => each !== found)

@@ -35,7 +35,7 @@ export const settings: AppSettings = typeof document === 'undefined' ? defaults 
 setShopTimeZone(settings.TimeZone)
 
 /** URL on the store server that also works on other phones. With `localhost` they would look for the page on themselves. */
-export const publicUrl = (path: string) => {
+export const urlForOtherPhones = (path: string) => {
   const link = new URL(`../${path}`, settings.API_URL)
   if (settings.NetworkAddress && isLocalhost(link.hostname)) link.hostname = settings.NetworkAddress
   return link.href

@@ -1,7 +1,7 @@
 import { watch } from 'vue'
 import { closeCover, isBackIntercepted } from '#src/runtime/backButton.ts'
 import { browserHistory } from '#src/runtime/history.ts'
-import { startSavingPages, reopenPages, reopenWaitingPages, type TabOwner } from '#src/runtime/savedPages.ts'
+import { startSavingPages, reopenPages, reopenPagesSetAside, type TabOwner } from '#src/runtime/savedPages.ts'
 import { currentPage, createPage, runHooks, stack, translatePageTitle } from '#src/runtime/pages.ts'
 import { firstPage } from '#src/runtime/routes.ts'
 import { storage } from '#src/runtime/storage.ts'
@@ -72,7 +72,7 @@ export const startPages = (getOwner: () => TabOwner) => {
     const requestedPage = createPage(location.hash.slice(1) || firstPage)
     stack.push(requestedPage)
     browserHistory.replace(0, requestedPage.url)
-    if (!requestedPage.path.startsWith('pages/login/')) reopenWaitingPages(requestedPage)
+    if (!requestedPage.path.startsWith('pages/login/')) reopenPagesSetAside(requestedPage)
   }
   startSavingPages()
   browserHistory.listen(handleBrowserNavigation)

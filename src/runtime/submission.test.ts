@@ -1,7 +1,7 @@
 import { reactive, watch } from 'vue'
 import { expect, it, vi } from 'vitest'
 import type { Reply } from '#model/reply.ts'
-import { sendSubmission, newSubmission, resumeSubmission, type Submission } from './submission.ts'
+import { sendSubmission, newSubmission, restoreSubmissionAfterReload, type Submission } from './submission.ts'
 
 it('a form that is refused at 9:00, and sent at 10:00 just before the app ends, keeps the time 10:00 when it is sent again', async () => {
   vi.useFakeTimers({ toFake: ['Date'] })
@@ -14,7 +14,7 @@ it('a form that is refused at 9:00, and sent at 10:00 just before the app ends, 
   vi.setSystemTime('2026-12-29T10:00:00')
   void sendSubmission(sent, () => new Promise<Reply>(() => {}))
   vi.setSystemTime('2026-12-29T11:00:00')
-  resumeSubmission(kept)
+  restoreSubmissionAfterReload(kept)
   await sendSubmission(kept, async () => ({ ret: 0 }))
   expect(kept.at).toContain('10:00:00')
 })

@@ -51,7 +51,7 @@ export const useCurrentDay = <Field extends string>(form: () => Record<Field, st
 }
 
 /** Like `useCurrentDay`, for the date of the page's document. If that is far ahead, the person is asked before the form is sent. */
-export const useBookingDay = <Field extends string>(form: () => Record<Field, string>, field: Field) => {
-  usePage().bookedOn = () => form()[field]
+export const useDocumentDate = <Field extends string>(form: () => Record<Field, string>, field: Field) => {
+  usePage().getDocumentDate = () => form()[field]
   useCurrentDay(form, field)
 }

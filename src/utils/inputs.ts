@@ -30,8 +30,8 @@ export interface NumberRefusal {
 }
 
 /** Reads a typed number, or returns why it isn't valid. No character is left out to make it valid, since this could give another number. */
-export const parseTypedNumber = (typed: string, decimals: number, { signed = false, parting = '' } = {}): { text: string } | NumberRefusal => {
-  const text = toPlainNumber(typed, parting)
+export const parseTypedNumber = (typed: string, decimals: number, { signed = false, parting: thousandsSeparators = '' } = {}): { text: string } | NumberRefusal => {
+  const text = toPlainNumber(typed, thousandsSeparators)
   const [, minus, fraction] = /^(-?)\d*(\.\d*)?$/.exec(text) ?? []
   if (minus === undefined || minus && !signed) return { refusal: txt('请输入正确的数字'), mayBecomeValid: false }
   if (fraction === undefined || decimals && fraction.length <= decimals + 1) return { text }

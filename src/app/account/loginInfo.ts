@@ -3,7 +3,7 @@ import { dataSetID, isRestoredDataSet } from '#model/dataSet.ts'
 import type { User } from '#model/user.ts'
 import { DataConfig } from '#src/datas/dataConfig.ts'
 import { httpUser } from '#src/datas/user.ts'
-import { dropPagesOfOthers, setPagesAside, findStoreBeforeReload } from '#src/runtime/savedPages.ts'
+import { dropPagesOfOtherUsers, setPagesAside, findStoreBeforeReload } from '#src/runtime/savedPages.ts'
 import { currentPage, useAutoRefresh, onShow } from '#src/runtime/pages.ts'
 import { storage } from '#src/runtime/storage.ts'
 import { lastChoiceKeys, storeKeys } from '#src/runtime/storageKeys.ts'
@@ -72,7 +72,7 @@ export const keepLoginInfo = (user: User) => {
   // False if this person has already signed in here or in another tab.
   const isNew = UserID !== DataConfig.UserID
   Object.assign(DataConfig, { UserID, StoreID, Book })
-  if (isNew) dropPagesOfOthers()
+  if (isNew) dropPagesOfOtherUsers()
 }
 
 /** Updates the stored record of the signed-in person, and returns it. */

@@ -6,7 +6,7 @@ import { noReplyText } from '#src/datas/http.ts'
 import { httpUser } from '#src/datas/user.ts'
 import { device } from '#src/device/device.ts'
 import { showModal, showToast, whileSaving } from '#src/runtime/dialogs.ts'
-import { findLossInOtherStores, dropOwnPages } from '#src/runtime/savedPages.ts'
+import { findUnsavedInputInOtherStores, dropOwnPages } from '#src/runtime/savedPages.ts'
 import { confirmDropEntries } from '#src/runtime/leaveGuard.ts'
 import { reLaunch } from '#src/runtime/pages.ts'
 import { request } from '#src/runtime/request.ts'
@@ -59,13 +59,13 @@ export const logout = (onlyFormsOfStoreID?: number) => {
  * For a deleted account, or a store that was deleted or emptied: also removes the person's own settings from the phone.
  * Unsaved forms in other stores stay.
  */
-export const forgetSignIn = (onlyFormsOfStoreID?: number) => {
+export const logoutAndForgetSettings = (onlyFormsOfStoreID?: number) => {
   logout(onlyFormsOfStoreID)
   storage.keepOnly(phoneKeys)
 }
 
 export const logoutConfirm = async () => {
-  const begun = findLossInOtherStores()
+  const begun = findUnsavedInputInOtherStores()
   if (!await (begun
     ? confirmDropEntries(undefined, { isUnanswered: begun === 'sent' })
     : showModal({ content: translateTxt('是否退出当前登录账号') })

@@ -10,8 +10,8 @@ import { noReplyText, refusalReason, errorText } from '#src/datas/http.ts'
 import { httpStore } from '#src/datas/store.ts'
 import { httpUser } from '#src/datas/user.ts'
 import { device } from '#src/device/device.ts'
-import { openAfterLoading } from '#src/runtime/dialogs.ts'
-import { reopenWaitingPages } from '#src/runtime/savedPages.ts'
+import { endLoadingAndOpen } from '#src/runtime/dialogs.ts'
+import { reopenPagesSetAside } from '#src/runtime/savedPages.ts'
 import { currentPage, reLaunch, redirectTo } from '#src/runtime/pages.ts'
 import type { Url } from '#src/runtime/routes.ts'
 import { storage } from '#src/runtime/storage.ts'
@@ -138,7 +138,7 @@ export const switchStore = async (StoreID: number) => {
   saveRights(rights)
   void httpStore.putStoreDefault(StoreID)
   // Don't leave any page of the previous store open.
-  reopenWaitingPages()
+  reopenPagesSetAside()
 }
 
 interface WeChatOptions {
@@ -214,7 +214,7 @@ export const goToStore = async (user: User, { noStore, noMobile, home, previousS
     const entered = await enterStore(user, destination)
     if (typeof entered === 'string') return entered
   }
-  openAfterLoading(home)
+  endLoadingAndOpen(home)
   // Passes these data on only if the home screen opens now. Otherwise the person returns to an unsaved form, and the home
   // screen has to count what they save there.
   if (currentPage()?.path === 'pages/index/index' && setting.Data && stores.Data) {
@@ -226,9 +226,9 @@ export const goToStore = async (user: User, { noStore, noMobile, home, previousS
  * Opens the first page after a sign-in: the list of products (1) or of customers (2) if a link led there, otherwise the
  * pages that were open before.
  */
-export const openLanding = (toUrl?: string) => {
+export const openFirstPageAfterSignIn = (toUrl?: string) => {
   const landings: Partial<Record<string, Url>> = { 1: '/pages/goods/goodsDirectTrain', 2: '/pages/index/guest/guestDirectTrain' }
   const landing = landings[toUrl ?? '']
   if (landing) reLaunch(landing)
-  else reopenWaitingPages()
+  else reopenPagesSetAside()
 }

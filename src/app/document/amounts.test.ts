@@ -5,7 +5,7 @@ import type { ChosenCustomer } from '#src/app/parties/chosenParties.ts'
 import { WalkInRetailCustomer } from '#src/app/parties/party.ts'
 import { setLargeNumberFormat } from '#src/utils/numbers.ts'
 import {
-  amountDue, amountDueLine, unpaidGoodsAmount, paidAmount, spreadTypedSum, returnDueLine, allocatePayments,
+  amountDue, labelledAmountDue, unpaidGoodsAmount, paidAmount, spreadTypedSum, labelledReturnDue, allocatePayments,
   withCard, withCart, withFees, withTypedMoney, withItemsForCustomer, withLines, withPoints, withRate, withReceivable,
   withPaymentsWithinBalance,
 } from './amounts.ts'
@@ -221,7 +221,7 @@ test.each<[string, ChosenCustomer, number, object]>([
   ['a walk-in customer has no debt', WalkInRetailCustomer, 100, { name: '折后应退', amount: 257 }],
 ])('the line above the save buttons of a return shows the money given back, and what lowers the debt: %s', (_, customer, back, line) => {
   const terms = termsOf(customer, { memberSetting: undefined, isReturn: true })
-  expect(returnDueLine(withTypedMoney(bill(257, terms), back, terms), { due: '折后应退', paid: '本单实退' }, customer)).toEqual(line)
+  expect(labelledReturnDue(withTypedMoney(bill(257, terms), back, terms), { due: '折后应退', paid: '本单实退' }, customer)).toEqual(line)
 })
 
 test(
@@ -255,7 +255,7 @@ test.each<[string, string, Partial<GoodsForm>, object]>([
   ['what the deposit of a delivery leaves to pay', '折后应收', { otherIncome: fees, EarnestPay: 40, realIncome: 0 },
     { name: '待付款', amount: 75.4, owed: 0 }],
 ])('the line above the save buttons shows %s', (_, name, paid, line) =>
-  expect(amountDueLine({ ...bill(100, walkIn), ...paid }, name)).toEqual(line))
+  expect(labelledAmountDue({ ...bill(100, walkIn), ...paid }, name)).toEqual(line))
 
 test('a delivery that is corrected to less than its deposit paid has nothing left to pay', () =>
   expect(amountDue({ ...bill(24, walkIn), EarnestPay: 40 })).toBe(0))

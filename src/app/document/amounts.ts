@@ -20,7 +20,7 @@ export const unpaidAmount = (form: Amounts) =>
  * The line above the save buttons. `name` is the label of the discounted amount: with extra fees or a deposit, the line
  * shows another amount and label.
  */
-export const amountDueLine = (form: Amounts, name: string, owed = unpaidAmount(form)) => {
+export const labelledAmountDue = (form: Amounts, name: string, owed = unpaidAmount(form)) => {
   if (form.EarnestPay) return { name: txt('待付款'), amount: owed, owed: 0 }
   const hasFees = form.otherIncome?.otherIncomeAmount || form.ExpendTakenOff
   const nameWithFees = name === '折后应付' ? txt('应付') : txt('应收')
@@ -31,7 +31,7 @@ export const amountDueLine = (form: Amounts, name: string, owed = unpaidAmount(f
  * The line above the save buttons of a return. Money that isn't given back lowers the debt of a stored customer or supplier;
  * walk-in ones have no debt.
  */
-export const returnDueLine = (form: Amounts, names: { due: string, paid?: string }, party?: Party) => {
+export const labelledReturnDue = (form: Amounts, names: { due: string, paid?: string }, party?: Party) => {
   const lowers = party && isStoredParty(party) ? unpaidAmount(form) : 0
   return lowers && names.paid
     ? { name: names.paid, amount: sum([amountDue(form), -lowers]), lowers }
@@ -337,14 +337,14 @@ export const withItemsForCustomer = (form: GoodsForm, items: BillLine[], terms: 
 }
 
 /** Replaces the lines after products were added: a typed rate was only meant for the earlier ones, so the customer's own rate returns. */
-export const withMoreItems = (form: GoodsForm, items: BillLine[], terms: Terms) =>
+export const withItemsAtCustomerRate = (form: GoodsForm, items: BillLine[], terms: Terms) =>
   withItemsForCustomer({ ...form, discountRate: form.memberDiscountRate }, items, terms)
 
 /** Takes over the cart from the product picker. More of any product ends a typed rate; other changes keep it. */
 export const withCart = (form: GoodsForm, items: BillLine[], terms: Terms) => {
   const before = countsByProduct(form.items)
   const hasMore = [...countsByProduct(items)].some(([goods, count]) => count > (before.get(goods) ?? 0))
-  return hasMore ? withMoreItems(form, items, terms) : withLines(form, items, terms)
+  return hasMore ? withItemsAtCustomerRate(form, items, terms) : withLines(form, items, terms)
 }
 
 export const withReceivable = (form: GoodsForm, amountReceivable: number, terms: Terms) =>

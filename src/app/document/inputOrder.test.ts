@@ -11,7 +11,7 @@ import { sum } from '#src/utils/compute.ts'
 import { twoDecimal } from '#src/utils/numbers.ts'
 import {
   amountDue, withoutMemberEntries, paidAmount, spreadTypedSum,
-  withCard, withFees, withTypedMoney, withItemsForCustomer, withLines, withMoreItems, withPoints, withRate, withReceivable,
+  withCard, withFees, withTypedMoney, withItemsForCustomer, withLines, withItemsAtCustomerRate, withPoints, withRate, withReceivable,
 } from './amounts.ts'
 import { returnRefusal, saleBalanceRefusal, saleRefusal } from './refusals.ts'
 import { newGoodsForm, type BillLine, type GoodsForm } from './forms.ts'
@@ -113,7 +113,8 @@ const giveBack = (bill: Bill): Bill => {
     CardPay, PointPay, PointTransPrice, Point,
   }
   const next: Bill = { ...bill, isReturn: true, stored: undefined, deposit: undefined, agreed: 'all' }
-  return { ...next, form: withMoreItems({ ...newGoodsForm(), returnable }, saleFormFromStored(stored, [], []).items, termsOf(next)) }
+  const { items } = saleFormFromStored(stored, [], [])
+  return { ...next, form: withItemsAtCustomerRate({ ...newGoodsForm(), returnable }, items, termsOf(next)) }
 }
 
 /** Types a number digit by digit: the form calculates again after each key. */
@@ -141,7 +142,8 @@ const steps: Record<string, (bill: Bill, figure: number) => Bill> = {
       ProductID: 1 + form.items.length, ProductName: '大米', ProductPic: '', BarCode: '', Spec: '', UnitID: 1,
       count: 1, price: upTo(200, figure), goodsMoney: upTo(200, figure),
     }
-    return terms.isReturn || terms.deposit !== undefined && form.items.length ? form : withMoreItems(form, [...form.items, line], terms)
+    const isFixed = terms.isReturn || terms.deposit !== undefined && form.items.length
+    return isFixed ? form : withItemsAtCustomerRate(form, [...form.items, line], terms)
   }),
   count: lineStep(figure => ({ count: 1 + Math.floor(figure * 4) })),
   price: lineStep(figure => ({ price: figure < 0.1 ? 0 : upTo(200, figure) })),

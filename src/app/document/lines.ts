@@ -109,7 +109,7 @@ export const restoreUnquotedPrices = (before: readonly BillLine[], remaining: Bi
 }
 
 /** Reservations use wholesale prices until a stored customer is chosen. */
-export const customerForReservation = (customer: ChosenCustomer): ChosenCustomer =>
+export const pricingCustomerForReservation = (customer: ChosenCustomer): ChosenCustomer =>
   isStoredCustomer(customer) ? customer : { CustomerID: 0, Name: '', CustomerType: 1 }
 
 /** Applies quotes to their own products only: the other lines keep the prices that a template gave them. */

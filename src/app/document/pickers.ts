@@ -34,7 +34,7 @@ export const chooseGoods = (
 }
 
 /** Opens the express note that will be saved together with a sale. A new note is addressed to the sale's customer. */
-export const editExpressNote = ({ expressItem }: GoodsForm, customer: ChosenCustomer) => {
+export const openUnsavedExpressNote = ({ expressItem }: GoodsForm, customer: ChosenCustomer) => {
   const { Name: CustomerName, Mobile: CustomerMobile } = isStoredCustomer(customer) ? customer : { Name: '' }
   if (expressItem) storage.set('billExpressItem', expressItem)
   openPicker('express', { ...expressItem ? { hasitem: 1 } : { CustomerMobile }, CustomerName })

@@ -1,14 +1,14 @@
 import type { ChosenCustomer } from '#src/app/parties/chosenParties.ts'
-import { withoutMemberEntries, withItemsForCustomer, withItemsAtRate, withLines, withMoreItems } from './amounts.ts'
+import { withoutMemberEntries, withItemsForCustomer, withItemsAtRate, withLines, withItemsAtCustomerRate } from './amounts.ts'
 import type { BillLine, GoodsForm } from './forms.ts'
-import { priceLinesFor, customerForReservation, resetLinePricing, withGoodsMoney, type Quote } from './lines.ts'
+import { priceLinesFor, pricingCustomerForReservation, resetLinePricing, withGoodsMoney, type Quote } from './lines.ts'
 import { readdressNote } from './sale/expressNote.ts'
 import { showRateChange } from './takeCart.ts'
 import { memberRate, type Terms } from './terms.ts'
 
 /** Prices the lines for a customer. Typed and agreed prices stay. */
 export const priceItemsByTerms = (customer: ChosenCustomer, items: readonly BillLine[], { isReserved }: Terms, offers?: readonly Quote[]) =>
-  priceLinesFor(isReserved ? customerForReservation(customer) : customer, items, offers)
+  priceLinesFor(isReserved ? pricingCustomerForReservation(customer) : customer, items, offers)
 
 const wasSavedFor = ({ saved }: GoodsForm, { CustomerID }: ChosenCustomer) => saved?.CustomerID === CustomerID
 
@@ -36,7 +36,7 @@ const restoreSavedLine = ({ saved, ...line }: BillLine): BillLine => saved
 const restoreSavedPrices = (form: GoodsForm, items: BillLine[], terms: Terms) => {
   const restored = items.map(restoreSavedLine)
   const { discountRate } = form.saved ?? {}
-  if (discountRate === undefined || !restored.every(({ saved }) => saved)) return withMoreItems(form, restored, terms)
+  if (discountRate === undefined || !restored.every(({ saved }) => saved)) return withItemsAtCustomerRate(form, restored, terms)
   return withItemsAtRate(discountRate, { ...form, memberDiscountRate: discountRate }, restored, terms)
 }
 
@@ -59,7 +59,7 @@ export const repriceForCustomer = (
   const lines = form.items.map(line => resetLinePricing(line, isNew || terms.isReserved && !line.price))
   const items = priceItemsByTerms(after, lines, terms)
   if (wasSavedFor(form, after)) return restoreSavedPrices(next, items, terms)
-  if (!isNew) return withMoreItems(next, items, terms)
+  if (!isNew) return withItemsAtCustomerRate(next, items, terms)
   // Saved documents don't store whether their rate was typed. It counts as typed if it isn't the rate of the last customer's level.
   return withItemsForCustomer({ ...next, memberDiscountRate: memberRate({ ...terms, customer: before }) }, items, terms)
 }

@@ -43,7 +43,7 @@ export const lineFromStored = (line: StoredLine, goods: ProductPriceRow | undefi
 })
 
 /** Remembers the form's present amounts and its customer as the saved ones. */
-export const withSavedAmounts = (form: GoodsForm, CustomerID?: number): GoodsForm => {
+export const markAmountsAsSaved = (form: GoodsForm, CustomerID?: number): GoodsForm => {
   const {
     totalAmount, discountRate, amountReceivable, otherIncome, ExpendTakenOff, EarnestPay,
     pointDebit, deductibleAmount, memberDebit, realIncome, Point,
@@ -70,7 +70,7 @@ export const formFromStored = (
 ): GoodsForm => {
   const { CustomerID, TotalPrice, TotalPriceFinal } = order
   const discountRate = rateBetween(TotalPrice, TotalPriceFinal)
-  return withSavedAmounts({
+  return markAmountsAsSaved({
     ...newGoodsForm(order),
     date: order.OrderDate.slice(0, 10),
     items,
@@ -98,7 +98,7 @@ export const withRemovedLines = <Line extends OrderLine>(lines: Line[], before: 
 }
 
 /** The lines, with the fields that the server needs to delete a document. */
-export const linesToDelete = (OrderID: number, lines: readonly OrderLine[]) =>
+export const toDeletionLines = (OrderID: number, lines: readonly OrderLine[]) =>
   lines.map(({ Amount, ProductID }) => ({ Amount, OrderID, OldAmount: Amount, ProductID }))
 
 /**

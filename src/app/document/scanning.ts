@@ -10,12 +10,12 @@ import { getUnitName } from '#src/utils/names.ts'
 import { txt } from '#src/utils/txt.ts'
 import type { CartLine } from './cart.ts'
 
-export const offSaleText = (goods: readonly Pick<CartLine, 'ProductName'>[]) =>
+export const noLongerSoldText = (goods: readonly Pick<CartLine, 'ProductName'>[]) =>
   withNamesTxt(goods.map(({ ProductName }) => ProductName), txt('当前货品已禁用'))
 
 /** Names products that can't be added, since the store no longer sells them. */
-export const showOffSaleNotice = (goods: readonly Pick<CartLine, 'ProductName'>[]) => {
-  if (goods.length) showToast(offSaleText(goods))
+export const showNoLongerSoldNotice = (goods: readonly Pick<CartLine, 'ProductName'>[]) => {
+  if (goods.length) showToast(noLongerSoldText(goods))
 }
 
 interface ScanOptions {
@@ -46,7 +46,7 @@ export const scanProduct = async (
     ])
     if ([ret, units.ret, offers.ret].includes(0)) return lookupFailedText(Data?.ProductName ?? code)
     if (ret !== 200 || !Data) return notFoundText ? `${translateTxt(notFoundText)}\n${code}` : fillTxt('商品可能还未入库或者扫描不清晰，去入库或重新扫描吧!---条形码：{}', code)
-    if (!Data.Status && !isReturn) return offSaleText([Data])
+    if (!Data.Status && !isReturn) return noLongerSoldText([Data])
     return take({ ...Data, unitName: getUnitName(Data.UnitID, units.Data), count: 1, price: Data.RetailPrice }, offers.Data ?? [])
   })
   if (!refusal && foundText) showToast(translateTxt(foundText))

@@ -43,7 +43,7 @@ const readOperators = async (lists: StoreLists) => {
 }
 
 /** Reads all employees into `operators`, also former ones who are still on the staff list. */
-export const readStaff = async (lists: StoreLists) => {
+export const readCurrentAndFormerStaff = async (lists: StoreLists) => {
   const { ret, Data } = await httpStore.getStoreUsers(true)
   if (ret === 200 && Data) {
     lists.operators = Data.map(({ UserID, UserName, IsValid }) => ({ id: UserID, name: UserName, hasLeft: Number(IsValid) === 0 }))
@@ -109,7 +109,7 @@ export const useClosedWarehouseReplacement = (lists: StoreLists, forms: () => re
 export const operatorOf = (operators: ChosenUser[], userID: number) => operators.find(({ id }) => id === userID) ?? operators[0]
 
 /** A return belongs to the `seller` of the returned sale, so they come first. */
-export const operatorOptionsForNew = (operators: ChosenUser[], { seller }: { seller?: ChosenUser }) =>
+export const operatorOptionsWithSellerFirst = (operators: ChosenUser[], { seller }: { seller?: ChosenUser }) =>
   seller ? operatorOptions(operators, { OperatorID: seller.id, OperatorName: seller.name }) : operators
 
 export const operatorName = (operators: readonly ChosenUser[], userID?: number) => operators.find(({ id }) => id === userID)?.name

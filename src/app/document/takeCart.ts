@@ -4,7 +4,7 @@ import type { ChosenCustomer } from '#src/app/parties/chosenParties.ts'
 import { showToast } from '#src/runtime/dialogs.ts'
 import { storage } from '#src/runtime/storage.ts'
 import { twoDecimal } from '#src/utils/numbers.ts'
-import { withCart, withMoreItems } from './amounts.ts'
+import { withCart, withItemsAtCustomerRate } from './amounts.ts'
 import type { CartLine } from './cart.ts'
 import type { GoodsForm } from './forms.ts'
 import { buyingPrice, priceLinesFor, addScannedLine, toBillLines } from './lines.ts'
@@ -25,7 +25,7 @@ export const showRateChange = (before: GoodsForm, after: GoodsForm) => {
 export const addScannedGoods = (form: GoodsForm, goods: CartLine, terms: Terms, buyer?: ChosenCustomer, offers?: CustomerOffer[]) => {
   const priced = buyer ? priceLinesFor(buyer, toBillLines([goods]), offers) : [{ ...goods, price: buyingPrice(goods) }]
   const items = priced.reduce(addScannedLine, form.items)
-  return showRateChange(form, withMoreItems(form, buyer ? priceLinesFor(buyer, items, offers) : items, terms))
+  return showRateChange(form, withItemsAtCustomerRate(form, buyer ? priceLinesFor(buyer, items, offers) : items, terms))
 }
 
 /** Takes over the cart that the product picker returned. */

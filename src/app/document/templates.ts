@@ -10,7 +10,7 @@ import { sum } from '#src/utils/compute.ts'
 import { twoDecimal } from '#src/utils/numbers.ts'
 import type { BillLine, GoodsForm } from './forms.ts'
 import { toBillLines } from './lines.ts'
-import { showOffSaleNotice } from './scanning.ts'
+import { showNoLongerSoldNotice } from './scanning.ts'
 
 /** A saved list of products that are sold or reserved again and again. Templates for sales also have extra fees. */
 export interface GoodsTemplate extends Pick<GoodsForm, 'otherIncome' | 'otherExpend'> {
@@ -124,7 +124,7 @@ export const goodsTemplateKinds: Record<'sale' | 'reservation', TemplateKind> = 
  */
 export const passTemplateToForm = ({ key }: TemplateKind, { items: kept, otherIncome, otherExpend, header }: GoodsTemplate) => {
   const items = kept.filter(({ Status }) => Status !== 0)
-  showOffSaleNotice(kept.filter(line => !items.includes(line)))
+  showNoLongerSoldNotice(kept.filter(line => !items.includes(line)))
   if (!items.length) return
   storage.set('shoppingArr', items)
   storage.set('shopping', {

@@ -1,6 +1,6 @@
 import { computed, shallowRef } from 'vue'
 import type { Product } from '#model/goods.ts'
-import { isInChargeOfWarehouse, keeperNames } from '#model/warehouseKeepers.ts'
+import { isInChargeOfWarehouse, joinKeeperNames } from '#model/warehouseKeepers.ts'
 import type { Reply } from '#model/reply.ts'
 import { Right } from '#model/rights.ts'
 import type { Warehouse } from '#model/stock.ts'
@@ -78,7 +78,7 @@ export const useWarehouses = () => {
     keepingRefusal: (...warehouses: (number | undefined)[]) => {
       const affected = all.value.filter(({ WarehouseID }) => warehouses.includes(WarehouseID))
       if (may() || affected.some(warehouse => isInChargeOfWarehouse(warehouse, storage.get('loginInfo')?.UserID, may(Right.checkStock)))) return undefined
-      const names = keeperNames(affected)
+      const names = joinKeeperNames(affected)
       return names ? fillTxt(txt('权限不足，需要仓库管理员或老板权限：{}'), names) : translateTxt(txt('siml_whous权限不足'))
     },
   }

@@ -1,5 +1,5 @@
 import { decodeIfPossible } from '#src/runtime/address.ts'
-import { publicUrl } from '#src/runtime/settings.ts'
+import { urlForOtherPhones } from '#src/runtime/settings.ts'
 
 const address = 'referrer/sales/generalize/?params='
 
@@ -8,7 +8,7 @@ const address = 'referrer/sales/generalize/?params='
  * characters that would end the name are escaped, to keep the QR code small.
  */
 export const promotionCode = (ID: number | string, ShopName: string) =>
-  publicUrl(address) + ID + '_' + ShopName.replace(/[%&=#+?\s]/g, encodeURIComponent)
+  urlForOtherPhones(address) + ID + '_' + ShopName.replace(/[%&=#+?\s]/g, encodeURIComponent)
 
 /**
  * Reads the promotion's id and the shop's name from a QR code; undefined if it has none. Chat apps may have added other

@@ -12,7 +12,7 @@ export const toggleLabel = (chosen: CustomerLabel[], label: CustomerLabel) => {
   return chosen.length < maxLabels ? [...chosen, label] : undefined
 }
 
-export const useCustomerLabels = () => {
+export const useStoreCustomerLabels = () => {
   const labels = shallowRef<CustomerLabel[]>([])
   const readLabels = async () => {
     const reply = await httpCustomer.getCustomerTagList()

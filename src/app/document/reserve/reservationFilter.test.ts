@@ -1,7 +1,7 @@
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
 import { fakeStorage } from '#src/runtime/storage.fake.ts'
 import { storage } from '#src/runtime/storage.ts'
-import { loadReservationFilter } from './reservationFilter.ts'
+import { loadLastReservationFilter } from './reservationFilter.ts'
 
 beforeEach(() => {
   fakeStorage()
@@ -19,6 +19,6 @@ it.each([
   if (filterDateType !== undefined) {
     storage.set('filterDateData', { orderDateType: 1, start: '2026-11-25', end: '2026-11-25', filterDateType, statusFalg: 1 })
   }
-  const { start, end } = loadReservationFilter()
+  const { start, end } = loadLastReservationFilter()
   expect(`${start} ${end}`).toBe(days)
 })

@@ -69,7 +69,7 @@ export const withRange = (filter: ReservationFilter, filterDateType = filter.fil
 }
 
 /** The filter that was last used on this phone; at first all reservations. */
-export const loadReservationFilter = () => {
+export const loadLastReservationFilter = () => {
   const stored = storage.get('filterDateData')
   // Older releases stored this month as range 0, though nobody had chosen it: it counts as "all".
   return withRange(stored ?? { orderDateType: 2, start: '', end: '', filterDateType: allRange, statusFalg: -1 }, stored?.filterDateType || allRange)

@@ -15,11 +15,11 @@ export const fetchCustomerQuotes = async (customer?: ChosenCustomer): Promise<Re
  * Reads the customer's quotes. Nothing can be saved meanwhile, since they change the prices. Without a reply, the person can
  * try again or go on with the usual prices.
  */
-export const readOffers = async (customer: ChosenCustomer): Promise<CustomerOffer[]> => {
+export const readCustomerQuotes = async (customer: ChosenCustomer): Promise<CustomerOffer[]> => {
   if (!isStoredCustomer(customer)) return []
   const reply = await whileLoading(translateTxt('加载中'), () => fetchCustomerQuotes(customer))
   if (reply.ret === 200) return reply.Data ?? []
   if (reply.ret) showToast(translateTxt(errorText(reply)))
-  else if (await showModal({ content: translateTxt('没有读到客户报价，货品按原价计算'), confirmText: translateTxt('重试') })) return readOffers(customer)
+  else if (await showModal({ content: translateTxt('没有读到客户报价，货品按原价计算'), confirmText: translateTxt('重试') })) return readCustomerQuotes(customer)
   return []
 }

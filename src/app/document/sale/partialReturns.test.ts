@@ -5,7 +5,7 @@ import type { SalesOrderInfo } from '#model/sales.ts'
 import { seededRandom } from '#model/seededRandom.fake.ts'
 import { setTypedBalance } from '#server/ledger/typedBalances.ts'
 import { startFilledTestStore } from '#server/testing/testBooks.ts'
-import { withCard, withFees, withMoreItems, withPoints, withRate } from '#src/app/document/amounts.ts'
+import { withCard, withFees, withItemsAtCustomerRate, withPoints, withRate } from '#src/app/document/amounts.ts'
 import { newGoodsForm } from '#src/app/document/forms.ts'
 import { toBillLines } from '#src/app/document/lines.ts'
 import type { Terms } from '#src/app/document/terms.ts'
@@ -41,7 +41,7 @@ test.each([['yuan', yuan, 1], ['whole đồng', dong, 10_000]])('a sale in %s th
     const choices = { customer, OperatorID: 0, WarehouseID: 0, SettleAccountID: cash }
     const otherIncomeAmount = turn % 3 ? 0 : money(20)
     const bill = withRate(
-      withMoreItems(newGoodsForm(), toBillLines([line(1 + Math.floor(random() * 5), money(40)), line(1.5, money(9))]), terms),
+      withItemsAtCustomerRate(newGoodsForm(), toBillLines([line(1 + Math.floor(random() * 5), money(40)), line(1.5, money(9))]), terms),
       60 + upTo(40),
       terms,
     )
@@ -57,7 +57,7 @@ test.each([['yuan', yuan, 1], ['whole đồng', dong, 10_000]])('a sale in %s th
     const fetchReturnable = async () => (await api<SalesOrderInfo>('GET', `/salesorderinfo/${sold.Data}`)).Data?.Returnable
     for (let returnable = await fetchReturnable(); returnable?.Lines.length; returnable = await fetchReturnable()) {
       const back = returnable.Lines.slice(0, 1).map(({ Amount, Price }) => line(Math.min(Amount, 2), Price))
-      const returned = withMoreItems(
+      const returned = withItemsAtCustomerRate(
         { ...newGoodsForm(), returnable, SalesOrderID: sold.Data },
         toBillLines(back),
         { ...terms, customer: await customerNow(), isReturn: true },

@@ -10,7 +10,7 @@ import { mergeSale, saleTerms, saleToSend, type SaleView } from './saleView.ts'
 
 vi.mock('#src/runtime/dialogs.ts', () => ({ showToast: vi.fn() }))
 // Every customer has a quote of 19 for product 1.
-vi.mock('./customerQuotes.ts', () => ({ readOffers: async () => [{ ProductID: 1, RetailPrice: 0, WholesalePrice: 19, Desc: '' }] }))
+vi.mock('./customerQuotes.ts', () => ({ readCustomerQuotes: async () => [{ ProductID: 1, RetailPrice: 0, WholesalePrice: 19, Desc: '' }] }))
 fakeStorage()
 storage.set('isMaster', true)
 

@@ -1,7 +1,7 @@
 import { Right } from '#model/rights.ts'
 import { withFees, withLines } from '#src/app/document/amounts.ts'
 import type { BillLine } from '#src/app/document/forms.ts'
-import { chooseGoods, editExpressNote, openPicker } from '#src/app/document/pickers.ts'
+import { chooseGoods, openUnsavedExpressNote, openPicker } from '#src/app/document/pickers.ts'
 import { scanProduct } from '#src/app/document/scanning.ts'
 import { priceItemsByTerms, keepsAllPrices, repriceWithNotice } from '#src/app/document/repricing.ts'
 import { takeCart, addScannedGoods } from '#src/app/document/takeCart.ts'
@@ -11,7 +11,7 @@ import { may, showNoPermission } from '#src/app/rights.ts'
 import { httpSalesOrder } from '#src/datas/sales.ts'
 import { whileLoading } from '#src/runtime/dialogs.ts'
 import { storage } from '#src/runtime/storage.ts'
-import { readOffers } from './customerQuotes.ts'
+import { readCustomerQuotes } from './customerQuotes.ts'
 import { toFeeRecord } from './saleRecords.ts'
 import { saleTerms, type SaleView } from './saleView.ts'
 import { splitFees } from './savedSale.ts'
@@ -32,7 +32,7 @@ export const chooseGoodsForSale = ({ isReturn, saleShipment, customer }: SaleVie
     customerid: customer.CustomerID,
   })
 
-export const editFees = (
+export const openFeesPage = (
   { saleShipment }: SaleView,
   page: 'selectOtherIncome/selectOtherIncome' | 'selectOtherExpend/selectOtherExpend',
 ) => {
@@ -44,7 +44,7 @@ export const editFees = (
  * Opens the sale's express note. A saved note is found by the id of the sale, since several sales may share one parcel and
  * its tracking number.
  */
-export const editExpress = async ({ saleShipment, stored: { SalesOrder }, customer }: SaleView) => {
+export const openExpressPage = async ({ saleShipment, stored: { SalesOrder }, customer }: SaleView) => {
   // A colleague may have saved a note meanwhile. A second note would replace it, together with the express fee.
   if (!saleShipment.expressItem) {
     SalesOrder.ExpressID ||= (await whileLoading(
@@ -53,7 +53,7 @@ export const editExpress = async ({ saleShipment, stored: { SalesOrder }, custom
     )).Data?.ExpressID ?? ''
   }
   if (!saleShipment.expressItem && SalesOrder.ExpressID) openPicker('express', { orderId: SalesOrder.OrderID, fromSale: 1 })
-  else if (may(Right.billSales)) editExpressNote(saleShipment, customer)
+  else if (may(Right.billSales)) openUnsavedExpressNote(saleShipment, customer)
   else showNoPermission()
 }
 
@@ -67,7 +67,7 @@ const applyCustomerPickerResult = async (sale: SaleView) => {
   const terms = saleTerms(sale)
   sale.saleShipment = repriceWithNotice(form, before, customer, terms, !wasChosen && isStoredCustomer(customer))
   if (keepsAllPrices(form, before, customer, terms)) return
-  const offers = await readOffers(customer)
+  const offers = await readCustomerQuotes(customer)
   if (!offers.length || sale.customer.CustomerID !== customer.CustomerID) return
   sale.saleShipment = withLines(sale.saleShipment, priceItemsByTerms(customer, sale.saleShipment.items, terms, offers), terms)
 }

@@ -37,6 +37,6 @@ export const totalRows = (slip: SaleSlip): SlipRow[] => [
 ]
 
 /** One row each for card and points, if they paid anything. */
-export const paidByMember = ({ CardPay, PointTransPrice }: Pick<SaleSlip, 'CardPay' | 'PointTransPrice'>): SlipRow[] =>
+export const memberPaymentRows = ({ CardPay, PointTransPrice }: Pick<SaleSlip, 'CardPay' | 'PointTransPrice'>): SlipRow[] =>
   [{ label: txt('会员卡扣款'), amount: CardPay }, { label: txt('积分抵扣'), amount: PointTransPrice }]
     .flatMap(({ label, amount }) => amount ? [{ label, value: changeTwoDecimal(amount) }] : [])

@@ -12,7 +12,7 @@ import { WalkInRetailCustomer } from '#src/app/parties/party.ts'
 import { printedUnpaidAmount } from '#src/app/print/printData.ts'
 import { setLargeNumberFormat } from '#src/utils/numbers.ts'
 import { printedSale } from './saleRecords.ts'
-import { editedSalesOrderInfo, changedSaleRefusal, excludeSaleFromBalances, labelsOf, saleFormFromStored } from './savedSale.ts'
+import { editedSalesOrderInfo, changedSaleRefusal, excludeSaleFromBalances, shownLabelIDs, saleFormFromStored } from './savedSale.ts'
 
 const line = (OrderProductID: number, Amount: number, Price: number): SaleOrderProduct => ({
   OrderProductID, ProductID: OrderProductID, ProductName: '大米', ProductPic: '', BarCode: '', Spec: '', UnitID: 1,
@@ -158,7 +158,7 @@ test.each<[stored: string, IsRepayment: Flag, shown: number[]]>([
   [',1,6', 0, [1, 6]],
   ['', 0, []],
 ])('a sale with the stored labels "%s" and %s receipts shows the labels %j (2 = settled, 6 = owing)', (LabelID, IsRepayment, labels) =>
-  expect(labelsOf({ LabelID, IsRepayment })).toEqual(labels))
+  expect(shownLabelIDs({ LabelID, IsRepayment })).toEqual(labels))
 
 const memberSetting = {
   MemberSettingID: 1, StoreID: 1, DiscountLevel1: 8, DiscountLevel2: 8, DiscountLevel3: 8,

@@ -1,10 +1,10 @@
 import { Right } from '#model/rights.ts'
-import { offSaleText } from '#src/app/document/scanning.ts'
+import { noLongerSoldText } from '#src/app/document/scanning.ts'
 import { translateTxt } from '#src/app/language.ts'
 import { lookupFailedText } from '#src/app/readCode.ts'
 import { may } from '#src/app/rights.ts'
 import { httpProduct } from '#src/datas/product.ts'
-import { openPageForCodes, type CodeHandler } from '#src/device/scannedCodes.ts'
+import { openPageAndMoveCodes, type CodeHandler } from '#src/device/scannedCodes.ts'
 import { pageUrl } from '#src/runtime/address.ts'
 import { whileLoading } from '#src/runtime/dialogs.ts'
 import { navigateTo } from '#src/runtime/pages.ts'
@@ -27,7 +27,7 @@ export const openScannedGoods: CodeHandler = async code => {
       : `${translateTxt('暂无此货品')}\n${code}`
   }
   if (!may(Right.sell) && !may(Right.purchase)) return navigateTo(pageUrl('/pages/goods/crud/detail', { id: Data.ProductID }))
-  if (!Data.Status) return offSaleText([Data])
+  if (!Data.Status) return noLongerSoldText([Data])
   storage.set('barCodeProduct', { ...Data, unitName: getUnitName(Data.UnitID, units.Data) })
-  openPageForCodes(pageUrl('/pages/index/billing/billing', { txt: code }))
+  openPageAndMoveCodes(pageUrl('/pages/index/billing/billing', { txt: code }))
 }

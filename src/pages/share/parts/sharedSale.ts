@@ -1,8 +1,8 @@
 import type { SaleSlip } from '#model/sales.ts'
 import type { SaleView } from '#src/app/document/sale/saleView.ts'
-import { paidByMember, type SlipRow } from '#src/app/document/sale/saleSlip.ts'
+import { memberPaymentRows, type SlipRow } from '#src/app/document/sale/saleSlip.ts'
 import { MemberLevelName } from '#src/app/parties/memberLevels.ts'
-import { publicUrl } from '#src/runtime/settings.ts'
+import { urlForOtherPhones } from '#src/runtime/settings.ts'
 import { changeTwoDecimal, formatNumber } from '#src/utils/numbers.ts'
 import { txt } from '#src/utils/txt.ts'
 
@@ -32,7 +32,7 @@ export const memberRows = (
 ): SlipRow[] => {
   const { ISDiscount, ISPoint } = memberSetting ?? {}
   // The customer may no longer be a member, but card or points have still paid for this sale.
-  if (!customer.MemberLevel || !ISDiscount && !ISPoint) return paidByMember(order).map(
+  if (!customer.MemberLevel || !ISDiscount && !ISPoint) return memberPaymentRows(order).map(
     ({ label, value }) => ({ label: translate(label), value }),
   )
   return [
@@ -49,4 +49,4 @@ export const memberRows = (
 }
 
 /** The page for customers is on the store server. */
-export const sharedSaleUrl = (key: string) => publicUrl(`checkOrder.html#${key}`)
+export const sharedSaleUrl = (key: string) => urlForOtherPhones(`checkOrder.html#${key}`)

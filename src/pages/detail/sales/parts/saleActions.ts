@@ -6,7 +6,7 @@ import { printedSale } from '#src/app/document/sale/saleRecords.ts'
 import { refreshPaymentLimits, limitPaymentsToBalances, refreshAvailability, saleTerms, saleToSend, type SaleView } from '#src/app/document/sale/saleView.ts'
 import { settledLabel } from '#src/app/document/sale/savedSale.ts'
 import { type ListedDocument, useSavedDocument, writeBackToList } from '#src/app/document/savedDocument.ts'
-import { linesToDelete } from '#src/app/document/savedForm.ts'
+import { toDeletionLines } from '#src/app/document/savedForm.ts'
 import { accountOf, operatorName, operatorOptions, type StoreLists } from '#src/app/document/storeLists.ts'
 import { findLatestRefusal } from '#src/app/formSubmit.ts'
 import { translateTxt } from '#src/app/language.ts'
@@ -111,7 +111,7 @@ export const useSaleActions = (kind: SaleKind, record: ReturnType<typeof useReco
   const remove = async ({ stored: { SalesOrder: { OrderID, Version }, SaleOrderProducts } }: SaleView) => {
     if (!await saved.remove(() => kind.remove({
       SalesOrder: { OrderID, Version },
-      SaleOrderProducts: linesToDelete(OrderID, SaleOrderProducts),
+      SaleOrderProducts: toDeletionLines(OrderID, SaleOrderProducts),
     }))) return
     writeBackToList({ IsDelStatus: true })
     await saved.finish(txt('删除单据成功'))

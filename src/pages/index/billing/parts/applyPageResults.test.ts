@@ -21,7 +21,7 @@ import { sale } from './kinds/sale.ts'
 import { billTerms } from './kinds/terms.ts'
 
 vi.mock('#src/runtime/dialogs.ts', () => ({ showToast: vi.fn() }))
-vi.mock('#src/app/document/sale/customerQuotes.ts', () => ({ readOffers: async () => [] }))
+vi.mock('#src/app/document/sale/customerQuotes.ts', () => ({ readCustomerQuotes: async () => [] }))
 vi.mock('#src/app/document/latestParties.ts', () => ({
   fetchLatestParty: async (party: object) => 'CustomerID' in party && party.CustomerID === 5
     ? { ...party, MemberLevel: 1, MemberPoints: 500 }

@@ -1,10 +1,10 @@
 import type { Product } from '#model/goods.ts'
-import { withCart, withFees, withTypedMoney, withLines, withMoreItems } from '#src/app/document/amounts.ts'
+import { withCart, withFees, withTypedMoney, withLines, withItemsAtCustomerRate } from '#src/app/document/amounts.ts'
 import type { CartLine } from '#src/app/document/cart.ts'
 import type { BillLine, GoodsForm } from '#src/app/document/forms.ts'
 import type { ItemType } from '#src/app/document/funds/itemTypes.ts'
 import { buyingPrice, priceLinesFor, repriceQuotedLines, toBillLines, withLatestGoods } from '#src/app/document/lines.ts'
-import { showOffSaleNotice } from '#src/app/document/scanning.ts'
+import { showNoLongerSoldNotice } from '#src/app/document/scanning.ts'
 import { priceItemsByTerms, keepsAllPrices, repriceWithNotice } from '#src/app/document/repricing.ts'
 import type { DebtRow } from '#src/app/document/settle/debts.ts'
 import { unlinkDebtsOfOthers, linkDebts } from '#src/app/document/settle/settlement.ts'
@@ -50,7 +50,7 @@ const applyScannedGoods = (bill: BillingState, { scanned }: PageResults) => {
     const price = kind.party === 'supplier' ? buyingPrice(scanned) : scanned.RetailPrice
     Object.assign(
       form,
-      withMoreItems(form, toBillLines([{ ...scanned, count: 1, price }]), billTerms(bill, kind)),
+      withItemsAtCustomerRate(form, toBillLines([{ ...scanned, count: 1, price }]), billTerms(bill, kind)),
       { scanned: scanned.ProductID },
     )
   }
@@ -102,7 +102,7 @@ const refreshGoods = async (bill: BillingState, kind: GoodsKind) => {
   const currentForm = bill.forms[kind.form]
   if (!latest || currentForm.RequestID !== RequestID) return
   const isOffSale = ({ ProductID }: BillLine) => !kind.isReturn && latest.get(ProductID)?.Status === false
-  showOffSaleNotice(currentForm.items.filter(isOffSale))
+  showNoLongerSoldNotice(currentForm.items.filter(isOffSale))
   const lines = currentForm.items.map(line => withLatestGoods(line, latest.get(line.ProductID)))
   if (lines.some(isOffSale)) Object.assign(
     currentForm, withLines(currentForm, lines.filter(line => !isOffSale(line)), billTerms(bill, kind)),
@@ -117,7 +117,7 @@ const applyCart = (bill: BillingState, { cart, isTemplate }: PageResults) => {
   const terms = billTerms(bill, kind)
   const lines = toBillLines(cart)
   if (form.returnable) {
-    Object.assign(form, withMoreItems(form, lines, terms))
+    Object.assign(form, withItemsAtCustomerRate(form, lines, terms))
     // A return to a supplier is limited by the stock of its warehouse, so read that.
     if (kind.from === 'purchaseReturn') void refreshGoods(bill, kind)
     return
@@ -129,7 +129,7 @@ const applyCart = (bill: BillingState, { cart, isTemplate }: PageResults) => {
   // Products from a template have the usual prices. Apply the customer's own prices, unless this is a reservation whose
   // customer isn't chosen yet.
   const buyer = kind.form !== 'pageItem' || isStoredParty(form.party) ? customerForPrices(bill, kind) : undefined
-  Object.assign(form, showRateChange(form, withMoreItems(form, buyer ? priceLinesFor(buyer, lines) : lines, terms)))
+  Object.assign(form, showRateChange(form, withItemsAtCustomerRate(form, buyer ? priceLinesFor(buyer, lines) : lines, terms)))
   void applyQuotes(bill, kind, repriceQuotedLines)
 }
 

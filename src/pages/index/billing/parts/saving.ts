@@ -8,11 +8,11 @@ import { oftenGoodsKey, rememberCustomer, rememberGoods } from '#src/app/documen
 import type { Choices } from '#src/app/document/records.ts'
 import { saveExpress } from '#src/app/document/sale/expressNote.ts'
 import { confirmOverpayment } from '#src/app/document/settle/overpayment.ts'
-import { accountOf, operatorOf, operatorOptionsForNew, resolveWarehouseID, readAccounts, type StoreLists } from '#src/app/document/storeLists.ts'
+import { accountOf, operatorOf, operatorOptionsWithSellerFirst, resolveWarehouseID, readAccounts, type StoreLists } from '#src/app/document/storeLists.ts'
 import { findLatestRefusal } from '#src/app/formSubmit.ts'
 import { uploadPictures } from '#src/app/pictures.ts'
 import type { PrintOrderInfo } from '#src/app/print/printData.ts'
-import { askLastOrNext } from '#src/components/askLastOrNext.ts'
+import { askLastOrNextDocument } from '#src/components/askLastOrNext.ts'
 import { errorText } from '#src/datas/http.ts'
 import { hasQueuedCodes } from '#src/device/scannedCodes.ts'
 import { pageUrl } from '#src/runtime/address.ts'
@@ -50,7 +50,7 @@ export const useSaving = (bill: BillingState, lists: StoreLists, clear = () => {
   const confirmWhichDocument = async (kind: BillingKind) => {
     const form = bill.forms[kind.form]
     if (!mayBeNextDocument(form)) return true
-    const choice = await askLastOrNext()
+    const choice = await askLastOrNextDocument()
     if (choice === 'last') form.sent = pickPartyAndGoods(form)
     if (choice === 'next') {
       startNextDocument(form)
@@ -78,7 +78,7 @@ export const useSaving = (bill: BillingState, lists: StoreLists, clear = () => {
     return balanceRefusal ? refuse(balanceRefusal) : true
   }
 
-  const operatorOptionsFor = (form: BillingState['forms'][BillingKind['form']]) => operatorOptionsForNew(lists.operators, 'items' in form ? form : {})
+  const operatorOptionsFor = (form: BillingState['forms'][BillingKind['form']]) => operatorOptionsWithSellerFirst(lists.operators, 'items' in form ? form : {})
 
   const resolveChoices = (form: BillingState['forms'][BillingKind['form']]): Choices => ({
     OperatorID: operatorOf(operatorOptionsFor(form), form.OperatorID)?.id ?? 0,

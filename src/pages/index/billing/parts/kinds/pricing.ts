@@ -2,7 +2,7 @@ import type { CustomerOffer } from '#model/customer.ts'
 import { withItemsForCustomer } from '#src/app/document/amounts.ts'
 import { freeGoodsNames } from '#src/app/document/refusals.ts'
 import type { BillLine, GoodsForm } from '#src/app/document/forms.ts'
-import { readOffers } from '#src/app/document/sale/customerQuotes.ts'
+import { readCustomerQuotes } from '#src/app/document/sale/customerQuotes.ts'
 import { withNamesTxt } from '#src/app/language.ts'
 import { isSameParty } from '#src/app/parties/party.ts'
 import { txt } from '#src/utils/txt.ts'
@@ -21,7 +21,7 @@ export const applyQuotes = async (
   bill: BillingState, kind: GoodsKind, price: (items: BillLine[], offers: CustomerOffer[]) => BillLine[],
 ) => {
   const { party, items } = bill.forms[kind.form]
-  const offers = 'SupplierID' in party || !items.length ? [] : await readOffers(party)
+  const offers = 'SupplierID' in party || !items.length ? [] : await readCustomerQuotes(party)
   if (offers.length && isSameParty(party, bill.forms[kind.form].party)) changeItems(bill, kind, items => price(items, offers))
 }
 

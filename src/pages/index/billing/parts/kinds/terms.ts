@@ -1,4 +1,4 @@
-import { customerForReservation } from '#src/app/document/lines.ts'
+import { pricingCustomerForReservation } from '#src/app/document/lines.ts'
 import { reservationTerms, type Terms } from '#src/app/document/terms.ts'
 import type { ChosenCustomer } from '#src/app/parties/chosenParties.ts'
 import type { BillingState } from './billingForms.ts'
@@ -20,5 +20,5 @@ export const billTerms = ({ forms, memberSetting, defaultReceive }: BillingState
 export const customerForPrices = ({ forms }: BillingState, { form }: GoodsKind): ChosenCustomer | undefined => {
   const { party } = forms[form]
   if ('SupplierID' in party) return undefined
-  return form === 'pageItem' ? customerForReservation(party) : party
+  return form === 'pageItem' ? pricingCustomerForReservation(party) : party
 }

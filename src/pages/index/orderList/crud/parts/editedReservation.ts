@@ -7,7 +7,7 @@ import { hasTypedPrice, toBillLines } from '#src/app/document/lines.ts'
 import { fetchDocumentCustomer } from '#src/app/document/latestParties.ts'
 import { pendingCount, reservedLine } from '#src/app/document/reserve/delivery.ts'
 import { reserveLinesToSend } from '#src/app/document/reserve/reserveRecords.ts'
-import { mergedForm, withSavedAmounts } from '#src/app/document/savedForm.ts'
+import { mergedForm, markAmountsAsSaved } from '#src/app/document/savedForm.ts'
 import { repriceForCustomer } from '#src/app/document/repricing.ts'
 import { reservationTerms } from '#src/app/document/terms.ts'
 import type { ChosenCustomer } from '#src/app/parties/chosenParties.ts'
@@ -48,7 +48,7 @@ export const toEditedForm = ({ ReserveOrder: order, ReserveOrderProducts }: Rese
     EarnestMoney: order.EarnestMoney,
     Remarks: order.Desc,
   }
-  return withSavedAmounts(withLines(form, toEditedLines(ReserveOrderProducts, units), reservationTerms), order.CustomerID)
+  return markAmountsAsSaved(withLines(form, toEditedLines(ReserveOrderProducts, units), reservationTerms), order.CustomerID)
 }
 
 export const readEditedReservation = async (orderID: number): Promise<Reply<EditedReservation>> => {
