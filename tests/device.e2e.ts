@@ -73,12 +73,13 @@ test.each([
       ${await toString('SF1234567890123', { type: 'svg', margin: 0 })}</div>${grain}`,
     { result: 'SF1234567890123', scanType: 'QR_CODE' },
   ],
-])('the camera scanner reads %s', async (_, html, code) => {
+])('the camera scanner reads %s, from a video and from a photo', async (_, html, code) => {
   const page = await open()
   await page.setViewportSize({ width: 640, height: 480 })
   await page.setContent(`<body style="margin: 0; background: #fff">${html}`)
+  const picture = await page.screenshot({ type: 'jpeg', quality: 95 })
   const videoFile = join(folder, 'film.mjpeg')
-  await writeFile(videoFile, await page.screenshot({ type: 'jpeg', quality: 95 }))
+  await writeFile(videoFile, picture)
 
   const cameraBrowser = await launch([
     '--use-fake-device-for-media-stream',
@@ -92,6 +93,15 @@ test.each([
   // Each bar code reader takes 3 MB of the page's memory, so all scans share one.
   expect(readerCount).toBe(1)
   await cameraBrowser.close()
+
+  await openDevicePage(page)
+  // Only browsers on phones have `capture`, which tells the app that it can take a photo.
+  await page.evaluate(() => { HTMLInputElement.prototype.capture = '' })
+  const scan = page.evaluate(() => device.scanner.scan())
+  const chooser = page.waitForEvent('filechooser')
+  await page.getByRole('button', { name: '拍照' }).click()
+  await (await chooser).setFiles({ name: 'photo.jpg', mimeType: 'image/jpeg', buffer: picture })
+  expect(await scan).toEqual(code)
 })
 
 test('the camera scanner says that there is no camera, and can be closed', async () => {

@@ -76,17 +76,20 @@ const cropPicture = (
   return canvas
 }
 
-/** If a parcel number is small in the picture, it may be read as another number. So each code that was found is enlarged and read again. */
-const readCodeEnlarged = async (
-  picture: HTMLVideoElement | ImageBitmap, middle: readonly [number, number], length: number, find: FindCode,
-) => (await find(cropPicture(picture, middle, [1.3 * length, 1.3 * length], 1400, 2)))?.code
+/**
+ * Enlarges the code that was found and reads it again: a parcel number that is small in the picture may be read as another
+ * number. QR codes correct such errors themselves, and in a grainy picture a second reading would miss some.
+ */
+const confirmCode = async (
+  code: ScannedCode, picture: HTMLVideoElement | ImageBitmap, middle: readonly [number, number], length: number, find: FindCode,
+) => code.scanType === 'QR_CODE' ? code : (await find(cropPicture(picture, middle, [1.3 * length, 1.3 * length], 1400, 2)))?.code
 
 /** Reads the code in the current picture of the camera. */
 export const readCodeInVideo = async (film: HTMLVideoElement, find: FindCode) => {
   const found = await find(film)
-  // QR codes correct such errors themselves, and in a grainy picture a second reading would miss some. So they are read only once.
-  if (!found || found.code.scanType === 'QR_CODE') return found?.code
-  return readCodeEnlarged(film, [film.videoWidth / 2 + found.offset[0], film.videoHeight / 2 + found.offset[1]], found.length, find)
+  if (!found) return undefined
+  const middle = [film.videoWidth / 2 + found.offset[0], film.videoHeight / 2 + found.offset[1]] as const
+  return confirmCode(found.code, film, middle, found.length, find)
 }
 
 /**
@@ -106,7 +109,8 @@ export const readCodeInPhoto = async (file: Blob, find: FindCode) => {
       const found = await find(picture)
       if (!found) continue
       const scale = photo.width * part / picture.width
-      const code = await readCodeEnlarged(photo, [x + found.offset[0] * scale, y + found.offset[1] * scale], found.length * scale, find)
+      const middle = [x + found.offset[0] * scale, y + found.offset[1] * scale] as const
+      const code = await confirmCode(found.code, photo, middle, found.length * scale, find)
       if (code) return code
     }
     return undefined
