@@ -33,7 +33,7 @@ export interface Bluetooth {
   stopSearch(): Promise<void>
   connect(deviceId: string): Promise<boolean>
   isConnected(deviceId: string): boolean
-  /** In this order: the two services that every device has, those for printing, all others. */
+  /** First the two services that every device has, then those for printing, then all others. So the third is a printer's own. */
   services(deviceId: string): Promise<Service[] | undefined>
   notify(deviceId: string, characteristic: Characteristic): Promise<boolean>
   /** Resolves to whether all bytes were sent. Calls are carried out one after another. */

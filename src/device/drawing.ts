@@ -4,7 +4,7 @@ import { truncateAtWord } from '#model/truncateAtWord.ts'
 import { device } from '#src/device/device.ts'
 import { txt } from '#src/utils/txt.ts'
 
-/** Draws in the page's pixels, whatever resolution the picture has. */
+/** Positions and sizes are in CSS pixels, whatever resolution the picture has. */
 export type Pen = CanvasRenderingContext2D
 
 export const setFont = (pen: Pen, size: number, weight: 400 | 600 = 400) => {

@@ -43,7 +43,7 @@ export interface Page {
   isFinished?: boolean
   /** The submissions of the page's forms. */
   sent?: () => readonly Submission[]
-  /** The date of the page's document. */
+  /** The date of the page's document. If it is far ahead, the person is asked before the form is sent. */
   getDocumentDate?: () => string
 }
 
