@@ -80,16 +80,16 @@ const cropPicture = (
  * Enlarges the code that was found and reads it again: a parcel number that is small in the picture may be read as another
  * number. QR codes correct such errors themselves, and in a grainy picture a second reading would miss some.
  */
-const confirmCode = async (
+const readCodeAgain = async (
   code: ScannedCode, picture: HTMLVideoElement | ImageBitmap, middle: readonly [number, number], length: number, find: FindCode,
 ) => code.scanType === 'QR_CODE' ? code : (await find(cropPicture(picture, middle, [1.3 * length, 1.3 * length], 1400, 2)))?.code
 
 /** Reads the code in the current picture of the camera. */
-export const readCodeInVideo = async (film: HTMLVideoElement, find: FindCode) => {
+export const readCodeInVideoFrame = async (film: HTMLVideoElement, find: FindCode) => {
   const found = await find(film)
   if (!found) return undefined
   const middle = [film.videoWidth / 2 + found.offset[0], film.videoHeight / 2 + found.offset[1]] as const
-  return confirmCode(found.code, film, middle, found.length, find)
+  return readCodeAgain(found.code, film, middle, found.length, find)
 }
 
 /**
@@ -110,7 +110,7 @@ export const readCodeInPhoto = async (file: Blob, find: FindCode) => {
       if (!found) continue
       const scale = photo.width * part / picture.width
       const middle = [x + found.offset[0] * scale, y + found.offset[1] * scale] as const
-      const code = await confirmCode(found.code, photo, middle, found.length * scale, find)
+      const code = await readCodeAgain(found.code, photo, middle, found.length * scale, find)
       if (code) return code
     }
     return undefined

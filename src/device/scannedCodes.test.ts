@@ -13,7 +13,7 @@ vi.mock('#src/runtime/dialogs.ts', () => ({
 }))
 vi.stubGlobal('document', { body: { classList: { add: () => {}, remove: () => {} } } })
 
-const open = () => {
+const openPage = () => {
   const page = createPage('/pages/index/index')
   stack.push(page)
   return page
@@ -27,14 +27,14 @@ const draw = async (page: Page, take: CodeHandler) => {
 
 test('a code that a page fails to handle is named in one message, and the next code is handled', async () => {
   const take = vi.fn<CodeHandler>().mockRejectedValueOnce(new TypeError()).mockResolvedValue()
-  await draw(open(), take)
+  await draw(openPage(), take)
   expect(await Promise.all([sendCodeToPage('6901'), sendCodeToPage('6902')])).toEqual([false, true])
   expect(take.mock.calls).toEqual([['6901'], ['6902']])
   expect(told).toEqual([expect.stringContaining('6901')])
 })
 
 test('a code that is scanned before its page has loaded waits, but doesn\'t hold up the button that loads the page again', async () => {
-  const page = open()
+  const page = openPage()
   const taken = sendCodeToPage('6901')
   await queuePress(() => draw(page, async () => {}))
   expect(await taken).toBe(true)
@@ -42,7 +42,7 @@ test('a code that is scanned before its page has loaded waits, but doesn\'t hold
 
 test('a code that is scanned while a question is open also waits for the question that follows', async () => {
   const take = vi.fn<CodeHandler>().mockResolvedValue()
-  await draw(open(), take)
+  await draw(openPage(), take)
   const closeFirst = interceptBack(() => {}, 'question')
   const taken = sendCodeToPage('6901')
   closeFirst()

@@ -145,7 +145,7 @@ setPressQueue(async press => {
 
 const sessionKey = 'vantrel.codes'
 
-const takeStoredCodes = (): [place: number, code: string][] => {
+const takeStoredCodes = (): [pageIndex: number, code: string][] => {
   try {
     const kept = sessionStorage.getItem(sessionKey) ?? '[]'
     sessionStorage.removeItem(sessionKey)

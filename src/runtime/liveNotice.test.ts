@@ -2,7 +2,7 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { liveNotice, announce, announceUntilRead } from '#src/runtime/liveNotice.ts'
 
 let page = new EventTarget()
-const happen = (...kinds: string[]) => { for (const kind of kinds) page.dispatchEvent(new Event(kind)) }
+const sendEvents = (...kinds: string[]) => { for (const kind of kinds) page.dispatchEvent(new Event(kind)) }
 
 beforeEach(() => {
   vi.useFakeTimers()
@@ -15,19 +15,19 @@ test.each([
   ['a tap', 'pointerdown'],
   ['a key', 'keydown'],
 ])('a notice that %s brings up by leaving a field is hidden only by the next tap or key', (_name, begins) => {
-  happen(begins)
+  sendEvents(begins)
   void announceUntilRead('请输入整数', 1500)
   // A tap on a label is followed by a second click, on the label's field.
-  happen('click', 'click')
+  sendEvents('click', 'click')
   expect(liveNotice.value.text).toBe('请输入整数')
-  happen(begins, 'click')
+  sendEvents(begins, 'click')
   expect(liveNotice.value.text).toBe('')
 })
 
 test('a notice is hidden when a screen reader presses something, which sends only a click', () => {
   void announceUntilRead('请输入整数', 1500)
   vi.advanceTimersByTime(500)
-  happen('click')
+  sendEvents('click')
   expect(liveNotice.value.text).toBe('')
 })
 

@@ -17,7 +17,7 @@ vi.stubGlobal('navigator', { locks: {
   query: async () => ({ held: Array.from(locks, name => ({ name })) }),
 } })
 let seen = ''
-const letHear = () => {
+const sendStorageEvents = () => {
   while (seen !== phone.get('vantrel.unanswered')) {
     seen = phone.get('vantrel.unanswered') ?? ''
     for (const hear of listeners) hear()
@@ -42,7 +42,7 @@ const openTab = async (name: string) => {
     start: async (...people: UserInStore[]) => {
       adoptLostReplies(name)
       held = lostReplies.value
-      letHear()
+      sendStorageEvents()
       await vi.advanceTimersByTimeAsync(3000)
       held = lostReplies.value
       saveUsersWithoutReply(name, held)
@@ -97,7 +97,7 @@ test('submissions of an open tab are not lost when another tab starts or gets a 
   second.hold(anna)
   expect(await (await openTab('third')).start(anna)).toEqual([false])
   second.hold()
-  letHear()
+  sendStorageEvents()
   first.die()
   expect(await (await openTab('fourth')).start(anna)).toEqual([true])
 })

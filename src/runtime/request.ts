@@ -65,17 +65,17 @@ const sendWithRetries = async (
 
 const isExpired = (reply: unknown) => typeof reply === 'object' && reply !== null && 'ret' in reply && reply.ret === requestExpired
 
-const storeHeaders = (shown?: ShownStore): Record<string, string> =>
+const headersForStore = (shown?: ShownStore): Record<string, string> =>
   shown?.StoreID ? { store: String(shown.StoreID), book: dataSetID(shown.Book) } : {}
 
 /** The timeout grows by a millisecond for each character of the body: long documents take that long on the slowest networks. */
 export const request = ({ method, url, body = '', id, callerRetries, phone, shown }: Call) => sendWithRetries(url, { method, body: body || undefined }, {
-  ...body && { 'content-type': 'application/json' }, ...id && { 'request-id': id }, ...phone && { phone }, ...storeHeaders(shown),
+  ...body && { 'content-type': 'application/json' }, ...id && { 'request-id': id }, ...phone && { phone }, ...headersForStore(shown),
 }, Math.min(requestTimeout + body.length, fileTimeout), callerRetries ? maxTries : 1)
 
 /** Sends one file as the form field "file". */
 export const upload = (url: string, file: Blob, name: string, shown?: ShownStore) => {
   const form = new FormData()
   form.append('file', file, name)
-  return sendWithRetries(url, { method: 'POST', body: form }, storeHeaders(shown), fileTimeout)
+  return sendWithRetries(url, { method: 'POST', body: form }, headersForStore(shown), fileTimeout)
 }

@@ -24,7 +24,7 @@ const picture = `data:image/jpeg;base64,${'A'.repeat(5000)}`
 const saved = { state: { Desc: 'taxi', imgArr: ['/stored.jpg', picture], cover: picture } }
 
 /** Starts the app again in the same tab. */
-const start = async () => {
+const startApp = async () => {
   vi.resetModules()
   const { createPage, stack } = await import('#src/runtime/pages.ts')
   const { reopenPages, savePages } = await import('#src/runtime/savedPages.ts')
@@ -51,7 +51,7 @@ test.each([
   vi.stubGlobal('history', { state: { depth: 0 } })
   vi.stubGlobal('location', { hash: '#/pages/store/store' })
   vi.stubGlobal('requestAnimationFrame', () => {})
-  const { stack, reopenPages } = await start()
+  const { stack, reopenPages } = await startApp()
   reopenPages(() => ({ UserID: 0, StoreID: 0, rights: '' }))
   const unanswered: string[] = []
   JSON.stringify(stack[0]?.saved, (_key, value) => {
@@ -68,7 +68,7 @@ test.each([
 ])('after a reload the page comes back with %s if the browser can store %i characters, and knows which loss to report', async (_name, room, left, lost) => {
   tab.clear()
   maxLength = room
-  const first = await start()
+  const first = await startApp()
   first.stack.push(first.createPage('/pages/detail/baoxiao/weibaoxiao/weibaoxiao', { url: '', title: '', begun: 'typed', saved }))
   first.rememberPages()
   writes = []
@@ -78,7 +78,7 @@ test.each([
   vi.stubGlobal('history', { state: { depth: 0 } })
   vi.stubGlobal('location', { hash: '#/pages/detail/baoxiao/weibaoxiao/weibaoxiao' })
   vi.stubGlobal('requestAnimationFrame', () => {})
-  const next = await start()
+  const next = await startApp()
   expect(next.reopenPages(() => ({ UserID: 0, StoreID: 0, rights: '' }))).toBe(true)
   expect(next.stack[0]?.saved).toEqual(left)
   expect(JSON.parse(tab.get('vantrel.pages') ?? '').open.lost).toBe(lost)

@@ -169,7 +169,7 @@ export const savePages = (open = collectOpenPages()) => {
   })
 }
 
-const restorePages = ({ pages, handed }: KeptPages) => {
+const recreatePages = ({ pages, handed }: KeptPages) => {
   storage.putBack(handed)
   return pages.map(page => createPage(page.url, Object.keys(page.saved).length ? page : undefined))
 }
@@ -233,7 +233,7 @@ export const reopenPages = (getOwner: () => TabOwner) => {
   const { UserID } = getOwner()
   const isReplaced = isDataReplaced(open, getOwner())
   if (!isReplaced && (!open.UserID || open.UserID === UserID)) {
-    stack.push(...restorePages(open))
+    stack.push(...recreatePages(open))
     void showLostInputMessage(open.lost)
   } else {
     // Another person has signed in in another tab, or this person has signed out or has found the store's data deleted. So
@@ -259,7 +259,7 @@ export const setPagesAside = (url: Url, kept?: KeptPages) => {
 }
 
 /** After the store's data were deleted or restored, stored pages may name records that no longer exist. So they are not opened again. */
-const withoutPagesOfReplacedData = (kept: KeptPages, { Book }: TabOwner): KeptPages => ({
+const withLossOnly = (kept: KeptPages, { Book }: TabOwner): KeptPages => ({
   ...kept,
   pages: [],
   handed: {},
@@ -274,12 +274,12 @@ export const reopenPagesSetAside = (requestedPage?: Page) => {
   const now = tabOwner()
   const found = waitingPages.value.find(each => isSameUserAndStore(each, now))
   waitingPages.value = waitingPages.value.filter(each => each !== found)
-  const kept = found && isDataReplaced(found, now) ? withoutPagesOfReplacedData(found, now) : found
+  const kept = found && isDataReplaced(found, now) ? withLossOnly(found, now) : found
   // After a reload that found no network, the browser doesn't report the next reload as one. Then the person only seems to
   // ask for the page that was on top. So if that page is requested, all pages come back.
   const otherPage = requestedPage?.url === found?.pages.at(-1)?.url ? undefined : requestedPage
   const hasRole = !otherPage && kept?.rights === now.rights
-  const pages = kept ? restorePages({ ...kept, pages: kept.pages.filter(({ begun }) => begun || hasRole) }) : []
+  const pages = kept ? recreatePages({ ...kept, pages: kept.pages.filter(({ begun }) => begun || hasRole) }) : []
   replaceAllPages(hasRole && pages.length ? pages : [otherPage ?? createPage('/pages/index/index'), ...pages])
   void showLostInputMessage(kept?.lost)
 }

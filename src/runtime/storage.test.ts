@@ -2,7 +2,7 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { fakeStorage } from '#src/runtime/storage.fake.ts'
 
 /** Starts the app again: what it had only in memory is lost. */
-const start = async () => {
+const startApp = async () => {
   vi.resetModules()
   return import('#src/runtime/storage.ts')
 }
@@ -19,7 +19,7 @@ test.each([
   ['has no storage', () => vi.stubGlobal('localStorage', null)],
 ])('if the browser %s, values last until the app is closed, and the app knows that they will be lost', async (_name, limit) => {
   limit()
-  const { storage, hasUnstoredValues } = await start()
+  const { storage, hasUnstoredValues } = await startApp()
   storage.set('token', 'T')
   storage.set('Mobile', '139')
   storage.set('Mobile', '138')
@@ -28,11 +28,11 @@ test.each([
   storage.keepOnly([])
   storage.putBack({ 'vantrel.token': '"back"' })
   expect(storage.get('token')).toBe('back')
-  expect((await start()).storage.get('token')).toBeUndefined()
+  expect((await startApp()).storage.get('token')).toBeUndefined()
 })
 
 test('a full phone deletes long lists to store a new value; if that is not enough, the old value is deleted too', async () => {
-  const { storage, hasUnstoredValues } = await start()
+  const { storage, hasUnstoredValues } = await startApp()
   const room = 60
   const set = localStorage.setItem.bind(localStorage)
   vi.spyOn(localStorage, 'setItem').mockImplementation((name, text) => {
@@ -47,5 +47,5 @@ test('a full phone deletes long lists to store a new value; if that is not enoug
 
   storage.set('token', 'x'.repeat(room))
   expect([storage.get('token'), hasUnstoredValues.value]).toEqual(['x'.repeat(room), true])
-  expect((await start()).storage.get('token')).toBeUndefined()
+  expect((await startApp()).storage.get('token')).toBeUndefined()
 })

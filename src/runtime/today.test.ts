@@ -2,7 +2,7 @@ import { reactive } from 'vue'
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
 import { watchDay, isNewDay, updateDateForNewDay, updateToday, type KeptDate } from './today.ts'
 
-const at = (time: string) => {
+const setTime = (time: string) => {
   vi.setSystemTime(new Date(`2026-12-${time}`))
   updateToday()
 }
@@ -10,7 +10,7 @@ beforeEach(() => { vi.useFakeTimers() })
 afterEach(() => { vi.useRealTimers() })
 
 it('a new day is reported once; if it began before a reload, it is reported at once', () => {
-  at('25T23:59:59')
+  setTime('25T23:59:59')
   const turns: string[] = []
   const follow = (day: string) => watchDay(reactive({ day }), (now, before) => { turns.push(`${before} ${now}`) })
   follow('2026-12-25')
@@ -19,7 +19,7 @@ it('a new day is reported once; if it began before a reload, it is reported at o
   vi.advanceTimersByTime(1000)
   expect(isNewDay()).toBe(true)
   updateToday()
-  at('26T12:00:00')
+  setTime('26T12:00:00')
   expect(turns.slice(1)).toEqual(['2026-12-25 2026-12-26', '2026-12-25 2026-12-26'])
 })
 
