@@ -37,8 +37,8 @@ export const initTabSession = () => {
     const isDataReplaced = StoreID === DataConfig.StoreID && dataSetID(Book) !== dataSetID(DataConfig.Book)
     // Another person has signed in, or the store's data were deleted or restored: the open pages are no longer valid.
     if (storedUserID && (storedUserID !== DataConfig.UserID || isDataReplaced)) location.reload()
-    // Another tab has switched to another store. From now on this tab sends that tab's token, which the server refuses for
-    // this store, so the person has to choose a store.
+    // Another tab has switched to another store. Without a token of its own, this tab sends the stored one, which is for that
+    // store. The server refuses it for this store, so the person has to choose a store.
     else if (storedUserID && StoreID !== DataConfig.StoreID) DataConfig.Token = ''
     // A sign-out in one tab applies to all. During a sign-in the token is stored first, and `loginInfo` is still missing.
     if (storedUserID || storage.get('token') || currentPage()?.path === 'pages/login/login') return

@@ -40,7 +40,7 @@ export interface CartLine extends Goods, Partial<GoodsPrices>, Partial<GoodsStoc
 export interface CartSummary {
   count: number
   money: number
-  /** The price of the product that was changed last. */
+  /** The price of the product with which a new offer begins. No page shows it. */
   price?: number
 }
 
@@ -71,8 +71,9 @@ declare module '#src/runtime/storageKeys.ts' {
     /** 1 = a product was saved on the page for new products. */
     isAddSuccess: 0 | 1
     /**
-     * 'customer' = the customer in `guestInfo` was chosen from the list, so the products get new prices. Otherwise this
-     * customer was just created, and typed prices stay.
+     * Set by the pickers of customers ('customer') and products ('goods'). If it is 'customer', the customer in `guestInfo`
+     * was chosen from the list, so the products get new prices. Otherwise this customer was just created, and typed prices
+     * stay.
      */
     billingSource: 'customer' | 'goods'
     /** Id of the template from which the cart was filled. */
