@@ -26,7 +26,7 @@ it.each([
   ['Chị Lan 0903 123 456 12 Lê Lợi', { Linkman: 'Chị Lan', Mobile: '0903123456', Address: '12 Lê Lợi' }],
   ['王路，13812345678，杭州市文三路1号', { Linkman: '王路', Mobile: '13812345678', Address: '杭州市文三路1号' }],
   ['0571-88888888', {}],
-])('the copied text "%s" gives the contact %j', (text, contact) => {
+])('the copied text "%s" gives the contact %j (a number alone gives none)', (text, contact) => {
   expect(parseContact(text)).toEqual(contact)
 })
 

@@ -64,12 +64,12 @@ test.each<[string, ((sale: SaleView) => unknown)[], { prices: number[], due: num
 test.each<[string, ((sale: SaleView) => unknown)[], boolean]>([
   ['not typed if only quantities and products were changed', [recount, add], false],
   ['typed if a person typed it', [reprice], true],
-  ['not typed if another customer was chosen afterwards', [reprice, choose(another)], false],
+  ['not typed if another customer was chosen after typing it', [reprice, choose(another)], false],
   ['typed if it was typed after another customer was chosen', [choose(another), reprice], true],
-  ['typed if another customer was created afterwards', [reprice, choose(another, 'goods')], true],
+  ['typed if another customer was created after typing it', [reprice, choose(another, 'goods')], true],
   ['typed if another customer was created, and gets the price that was agreed before', [choose(another, 'goods')], true],
   ['not typed if the sale has got its own customer back', [choose(another), reprice, choose(own)], false],
-])('the price in the first line of an edited sale is marked as %s', async (_, steps, isTyped) => {
+])('an edited sale tells the server that the price in its first line was %s', async (_, steps, isTyped) => {
   const sale = sold()
   for (const step of steps) await step(sale)
   expect(saleToSend(sale).SaleOrderProducts.map(line => line.IsTyped))

@@ -10,7 +10,7 @@ beforeEach(() => { told.length = 0 })
 const row = (OrderID: number, OrderDebtSum: number, selected = true): DebtRow =>
   ({ OrderID, OrderDebtSum, selected, partyID: 3, name: '张三', debtOrderDate: '', OrderSum: 100 })
 
-test('if the debt of linked sales has changed meanwhile, their receipt names these sales, and its amount becomes the latest debt', () => {
+test('if the debt of linked sales has changed, their receipt gets the latest debt as its amount, and a list of these sales for a notice', () => {
   const form = { ...newSettleForm(), relevanceOrderList: [row(1, 100), row(2, 50), row(3, 30), row(4, 20, false)] }
   expect(mergeLatestDebts(form, [row(1, 100, false), row(2, 20, false), row(4, 5, false)])).toMatchObject({
     changed: [{ OrderID: 2, before: 50, now: 20 }, { OrderID: 3, before: 30, now: undefined }],
