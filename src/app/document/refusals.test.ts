@@ -5,7 +5,7 @@ import { WalkInRetailCustomer, WalkInSupplier, WalkInWholesaleCustomer } from '#
 import { setLargeNumberFormat } from '#src/utils/numbers.ts'
 import { withItemsForCustomer } from './amounts.ts'
 import {
-  fundRefusal, goodsBelowCost, isBelowCost, purchaseBalanceRefusal, reservationRefusal, reservationAmountLimitRefusal,
+  fundRefusal, belowCostGoodsNames, hasLineBelowCost, purchaseBalanceRefusal, reservationRefusal, reservationAmountLimitRefusal,
   returnRefusal, saleBalanceRefusal, saleRefusal, settleRefusal, amountLimitRefusal,
 } from './refusals.ts'
 import { newFundForm, newGoodsForm, newSettleForm, type BillLine, type GoodsForm } from './forms.ts'
@@ -94,10 +94,10 @@ test.each([
   ['less than its purchase price, after the discount on the whole sale, is below cost', 35.9, 9, true],
   ['nothing, after the discount on the whole sale, is below cost', 0, 0, true],
 ])('a line sold for %s', (_, amountReceivable, PurchaseCost, expected) =>
-  expect(isBelowCost(bill({ amountReceivable }, line('大米', 9, { PurchaseCost })))).toBe(expected))
+  expect(hasLineBelowCost(bill({ amountReceivable }, line('大米', 9, { PurchaseCost })))).toBe(expected))
 
 test('a reservation below cost names the products that are too cheap', () => {
-  expect(goodsBelowCost(bill(
+  expect(belowCostGoodsNames(bill(
     {},
     line('大米', 1, { PurchaseCost: 10.5 }),
     line('食盐', 2, { PurchaseCost: 10, UnitCost: 11 }),

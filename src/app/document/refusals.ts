@@ -59,7 +59,7 @@ export const withSoldPrices = ({ items, totalAmount, amountReceivable }: Pick<Go
 }
 
 /** Whether a product is sold for nothing or below its purchase price. Saving then asks first. */
-export const isBelowCost = (form: Parameters<typeof withSoldPrices>[0]) =>
+export const hasLineBelowCost = (form: Parameters<typeof withSoldPrices>[0]) =>
   withSoldPrices(form).some(({ price, PurchaseCost = 0, IsZeroStock }) => !IsZeroStock && (price === 0 || PurchaseCost > price))
 
 /** Limits the amount of a document and of each line; `text` is the message about the document. */
@@ -192,7 +192,7 @@ export const reservationRefusal = (form: GoodsForm, customer: ChosenCustomer): R
 }
 
 /** Names of products that are reserved below their cost. Saving asks about them first. */
-export const goodsBelowCost = ({ items }: GoodsForm) =>
+export const belowCostGoodsNames = ({ items }: GoodsForm) =>
   items
     .filter(({ price, IsZeroStock, UnitCost = 0, PurchaseCost = 0 }) =>
       price < Math.max(twoDecimal(UnitCost, 4), IsZeroStock ? 0 : PurchaseCost))

@@ -28,7 +28,7 @@ export const returnLimits = ({ returnable }: GoodsForm, before: readonly OrderLi
 }
 
 /** Products go back to the warehouse of their document, or to the main one if that warehouse is out of use. */
-const returnWarehouseID = (WarehouseID: number) => {
+const warehouseIDForReturn = (WarehouseID: number) => {
   const warehouses = storage.get('warehouseList') ?? []
   return (warehouseOf(warehouses, WarehouseID) ?? warehouseOf(warehouses, 0))?.WarehouseID ?? WarehouseID
 }
@@ -45,7 +45,7 @@ export const startReturn = (
   if (!lines.length) return false
   storage.set('shopping', { count: sum(lines.map(({ count }) => count)), money: returnable.TotalPrice })
   storage.set('shoppingArr', lines)
-  storage.set('returnStart', { ...start, WarehouseID: returnWarehouseID(form.WarehouseID) })
+  storage.set('returnStart', { ...start, WarehouseID: warehouseIDForReturn(form.WarehouseID) })
   if (!('SupplierID' in party)) storage.set('guestInfo', party)
   else if (isStoredParty(party)) storage.set('supplierInfo', party)
   navigateTo(pageUrl('/pages/index/billing/billing', { ...query, relation: 1 }))

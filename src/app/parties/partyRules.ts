@@ -43,14 +43,14 @@ interface Contact {
 
 /** Chinese or Vietnamese mobile numbers, which phones often write with blanks between groups of digits. */
 const groupedMobile = /(?:\+?86\s?|\b)1\d\d\s?\d{4}\s?\d{4}\b|(?:\+84\s?|\b0)\d(?:[\s.]?\d){8}\b/g
-const isNumber = (part: string) => /^\+?[\d() -]{7,}$/.test(part)
+const isPhoneNumber = (part: string) => /^\+?[\d() -]{7,}$/.test(part)
 const isLandline = (part: string) => /\d{3}-\d{8}|\d{4}-\d{7}/.test(part)
 const isAddress = (part: string) => /[省市区县镇街路]|\d/.test(part)
 /** Tells names from addresses, since some names include a character that is common in addresses, such as 路. */
-const isPerson = (part: string) => /^[\p{Script=Han}·]{2,4}$/u.test(part) && !/[省市区街]/.test(part)
+const isPersonName = (part: string) => /^[\p{Script=Han}·]{2,4}$/u.test(part) && !/[省市区街]/.test(part)
 
 /** Whether a part is a word in letters. Several of them in a row are one name or one address. */
-const isWord = (part: string) => !isNumber(part) && !/\p{Script=Han}/u.test(part)
+const isWord = (part: string) => !isPhoneNumber(part) && !/\p{Script=Han}/u.test(part)
 const splitAtBlanks = (text: string) => text.split(/\s+/).reduce<string[]>((parts, word) => {
   const last = parts.at(-1)
   return last && isWord(last) && isWord(word) ? [...parts.slice(0, -1), `${last} ${word}`] : [...parts, word]
@@ -66,9 +66,9 @@ export const parseContact = (copied: string): Partial<Contact> => {
   const parts = (comma ? text.split(/[,，،]/) : splitAtBlanks(text)).map(part => part.trim()).filter(Boolean)
   if (!comma && parts.length < 2) return {}
   const landline = parts.find(isLandline)
-  const mobile = parts.find(part => isNumber(part) && part !== landline)
-  const texts = parts.filter(part => !isNumber(part) && part !== landline)
-  const name = texts.find(part => !isAddress(part)) ?? texts.find(isPerson)
+  const mobile = parts.find(part => isPhoneNumber(part) && part !== landline)
+  const texts = parts.filter(part => !isPhoneNumber(part) && part !== landline)
+  const name = texts.find(part => !isAddress(part)) ?? texts.find(isPersonName)
   const address = texts.filter(part => part !== name).join(comma || ' ')
   return {
     ...name && { Linkman: name },

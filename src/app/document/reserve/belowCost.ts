@@ -1,5 +1,5 @@
 import { Right } from '#model/rights.ts'
-import { goodsBelowCost } from '#src/app/document/refusals.ts'
+import { belowCostGoodsNames } from '#src/app/document/refusals.ts'
 import type { GoodsForm } from '#src/app/document/forms.ts'
 import { goodsName } from '#src/app/goods/goods.ts'
 import { may } from '#src/app/rights.ts'
@@ -8,7 +8,7 @@ import { whileSaving } from '#src/runtime/dialogs.ts'
 
 /** Names of products that are reserved below their cost. For people who may not see costs, the server compares. */
 export const fetchGoodsBelowCost = async (form: GoodsForm) => {
-  if (may(Right.seePurchasePrice) && may(Right.seeStockCost)) return goodsBelowCost(form)
+  if (may(Right.seePurchasePrice) && may(Right.seeStockCost)) return belowCostGoodsNames(form)
   const { Data = [] } = await whileSaving(() =>
     httpProduct.postReservedBelowCost(form.items.map(({ ProductID, price }) => ({ ProductID, Price: price }))))
   return form.items.filter((_, index) => Data.includes(index)).map(goodsName)

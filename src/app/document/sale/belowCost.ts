@@ -1,5 +1,5 @@
 import { Right } from '#model/rights.ts'
-import { isBelowCost, withSoldPrices } from '#src/app/document/refusals.ts'
+import { hasLineBelowCost, withSoldPrices } from '#src/app/document/refusals.ts'
 import type { GoodsForm } from '#src/app/document/forms.ts'
 import { may } from '#src/app/rights.ts'
 import { httpProduct } from '#src/datas/product.ts'
@@ -7,7 +7,7 @@ import { whileSaving } from '#src/runtime/dialogs.ts'
 
 /** For people who may not see costs, the server compares prices and costs. */
 export const sellsBelowCost = async (form: GoodsForm) => {
-  if (isBelowCost(form) || may(Right.seePurchasePrice)) return isBelowCost(form)
+  if (hasLineBelowCost(form) || may(Right.seePurchasePrice)) return hasLineBelowCost(form)
   const { Data } = await whileSaving(() =>
     httpProduct.postBelowCost(withSoldPrices(form).map(({ ProductID, price }) => ({ ProductID, Price: price }))))
   return Data === 1
