@@ -34,7 +34,7 @@ interface UpdateConditions {
   /** The name of a command that fails. */
   failingCommand?: string
   freeKilobytes?: number
-  /** A folder within the program's folder that contains the store's data. */
+  /** A folder within the program's folder that contains the store's data, so that the update must refuse to start. */
   dataFolder?: string
 }
 

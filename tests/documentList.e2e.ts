@@ -243,7 +243,8 @@ test.each([
   await page.goto(`${site.url}/#/pages/index/guest/crud/detail?CustomerID=${CustomerID}`)
   await tap(translate('销售单'))
   await expect.poll(readNames).toEqual([expect.stringContaining(Name)])
-  // The customer's page shows only this customer's documents. But a word that a person types also finds those of walk-in customers.
+  // The customer's page opens the list with a search for the customer's name that leaves out walk-in customers. A search that
+  // a person types includes them.
   await screen.getByRole('searchbox').fill(walkInName)
   await expect.poll(readNames).toContainEqual(expect.stringContaining(walkInName))
   await page.goto(`${site.url}/#/pages/index/supplier/crud/detail?SupplierID=${SupplierID}`)

@@ -77,7 +77,7 @@ const findTornTexts = (page: Page) => page.locator(topPage).evaluate(screen => {
       const { overflowX, display } = getComputedStyle(box)
       if (/auto|scroll/.test(overflowX)) return false
       const edge = box.getBoundingClientRect()
-      // A label that has no room may wrap into the hidden part of its box, and so vanish as a whole.
+      // This is no fault: a label that has no room may wrap into the hidden part of its box, and so vanish as a whole.
       if (overflowX === 'hidden' && top >= edge.bottom) return false
       if (
         (overflowX !== 'visible' || box.matches('.card')) && display !== 'contents'

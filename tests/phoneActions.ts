@@ -54,7 +54,7 @@ export const phoneActions = (page: Page) => {
   }
 }
 
-/** `phoneActions`, and what people do on the billing page. */
+/** `phoneActions`, and what people do in the form of a document. `chooseParty` and `pickGoods` need the billing page. */
 export const documentActions = (page: Page) => {
   const actions = phoneActions(page)
   const { tap, row, expectPage } = actions
