@@ -239,7 +239,7 @@ test.each<{ what: string, open: (soap: Product, CustomerID: number) => Promise<P
   expect(site.db.get('select CardPay, Pay from salesorder where CustomerID = ?', CustomerID)).toEqual({ CardPay: 294, Pay: 0 })
 })
 
-test('if a delivery is refused because the card\'s balance is too low, it is saved only after another tap and a question', async () => {
+test('a delivery that takes more than a member\'s card holds isn\'t saved, and the next tap asks whether the customer may owe the rest', async () => {
   const powder = await store.addGoods({ ProductName: '洗衣粉', RetailPrice: 100, InitialStock: 9, Amount: 9 })
   const CustomerID = await store.callApi<number>('POST', '/customer', { Name: '郑师傅', MemberLevel: 1 })
   setTypedBalance({ db: site.db, StoreID: store.StoreID }, 'card', CustomerID, 0, 200)
