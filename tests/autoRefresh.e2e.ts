@@ -4,7 +4,7 @@ import { transDate } from '#src/utils/dates.ts'
 import { formatNumToUnit } from '#src/utils/numbers.ts'
 import { drag } from './drag.ts'
 import { documentActions } from './phoneActions.ts'
-import { expectNotice, freezeClocks, startTestSite, topPage } from './e2e.ts'
+import { expectNotice, freezeAllClocks, startTestSite, topPage } from './e2e.ts'
 import { createTestStore } from './store.ts'
 
 const site = await startTestSite()
@@ -19,7 +19,7 @@ const open = async (url: string, day: string) => {
   const page = await store.openPage('/pages/login/userProtocol/userProtocol')
   await page.locator(topPage).waitFor()
   const wakeOn = async (currentDay: string) => {
-    await freezeClocks(page, `${currentDay}T12:00:00`)
+    await freezeAllClocks(page, `${currentDay}T12:00:00`)
     await page.evaluate(() => document.dispatchEvent(new Event('visibilitychange')))
   }
   await wakeOn(day)
@@ -61,7 +61,7 @@ test('a list of today\'s documents keeps its scroll position when it refreshes, 
   await expectText('2024-05-16 到 2024-05-16')
   await expectText('1笔 ￥7.00')
   await sell(5, '2024-05-17')
-  await freezeClocks(page, '2024-05-17T12:00:00')
+  await freezeAllClocks(page, '2024-05-17T12:00:00')
   await page.reload()
   await expectText('1笔 ￥5.00')
 })
@@ -85,7 +85,7 @@ test.each([
 test('on a phone whose clock is an hour fast, a sale before midnight is dated today and listed under today', async () => {
   await sell(3, '2024-07-15')
   const page = await store.openPage('/pages/index/billing/billing')
-  await freezeClocks(page, '2024-07-15T23:30:00')
+  await freezeAllClocks(page, '2024-07-15T23:30:00')
   await page.clock.setFixedTime('2024-07-16T00:30:00')
   await page.reload()
   const { pickGoods, tap, expectText } = documentActions(page)

@@ -26,7 +26,7 @@ const home = '/pages/index/index'
 const owner = { UserID: store.owner.userId, Mobile: '13800000001' }
 
 /** Adds a manager of both stores. */
-const employ = (name: string, Mobile: string) => {
+const addManager = (name: string, Mobile: string) => {
   const UserID = store.addEmployee(name, 1)
   joinStore(site.db, secondStoreID, UserID, 1, new Date())
   site.db.update('user', { Mobile, PasswordHash, DefaultStoreID: store.StoreID }, { UserID })
@@ -46,7 +46,7 @@ const signInAgain = async (page: Page, { Mobile }: typeof owner) => {
   await phoneActions(page).signIn(Mobile, 'abc123')
 }
 
-const confirmReason = async (page: Page, reason: string) => {
+const confirmDialog = async (page: Page, reason: string) => {
   await page.getByRole('dialog').getByText(reason).waitFor()
   await phoneActions(page).confirm()
 }
@@ -64,7 +64,7 @@ const openPhoneWithExpenseInSecondStore = async (person: typeof owner) => {
   // As if another tab of this phone had switched to the first store.
   site.db.update('session', { StoreID: store.StoreID }, { UserID: person.UserID })
   await phoneActions(page).tap('再记一笔')
-  await confirmReason(page, '门店已切换')
+  await confirmDialog(page, '门店已切换')
   await phoneActions(page).tap(/^晨光百货/)
   await phoneActions(page).expectPage('index/index')
   return page
@@ -93,12 +93,12 @@ const deleteStoreData = async () => {
 const findExpenses = () => site.db.all('select StoreID, Pay from otherexpenditure order by StoreID, OrderID')
 
 const expectDataDeleted = async (page: Page) => {
-  await confirmReason(page, '店铺的数据已被删除')
+  await confirmDialog(page, '店铺的数据已被删除')
   await phoneActions(page).expectPage('index/index')
 }
 
 test('after a store\'s data were deleted, its unfinished forms are discarded with a notice, and those of another store are kept', async () => {
-  const seller = employ('小赵', '13900000031')
+  const seller = addManager('小赵', '13900000031')
   const page = await openPhoneWithExpenseInSecondStore(seller)
   const { tap } = phoneActions(page)
   await page.goto(`${site.url}/#/pages/index/billing/billing`)
@@ -108,7 +108,7 @@ test('after a store\'s data were deleted, its unfinished forms are discarded wit
 
   await deleteStoreData()
   await tap('再记一笔')
-  await confirmReason(page, '登录已过期')
+  await confirmDialog(page, '登录已过期')
   await signInAgain(page, seller)
   await expectDataDeleted(page)
   expect(findExpenses()).toEqual([{ StoreID: store.StoreID, Pay: 5000 }])
@@ -120,7 +120,7 @@ test('after a store\'s data were deleted, its unfinished forms are discarded wit
 })
 
 test('after a store\'s data were deleted, a phone that still shows an old document can\'t delete a new one by mistake', async () => {
-  const manager = employ('小钱', '13900000032')
+  const manager = addManager('小钱', '13900000032')
   const page = await openSignedInPhone(manager)
   const { tap, confirm, expectPage } = phoneActions(page)
   await page.goto(`${site.url}/#/pages/detail/funds/expense/expense?id=${await addExpense(3000)}`)
@@ -128,7 +128,7 @@ test('after a store\'s data were deleted, a phone that still shows an old docume
   await deleteStoreData()
   await tap('删除')
   await confirm()
-  await confirmReason(page, '登录已过期')
+  await confirmDialog(page, '登录已过期')
   await signInAgain(page, manager)
   await expectPage('index/index')
   await tap('单据')

@@ -4,7 +4,7 @@ import { Right } from '#model/rights.ts'
 import type { StorageKeys } from '#src/runtime/storageKeys.ts'
 import { languageMap as english } from '#src/static/lang/en_US.ts'
 import { languageMap as vietnamese } from '#src/static/lang/vi_VN.ts'
-import { expectNotice, tapWithRetry, freezeClocks, startTestSite, topPage } from './e2e.ts'
+import { expectNotice, tapWithRetry, freezeAllClocks, startTestSite, topPage } from './e2e.ts'
 import { createTestStore } from './store.ts'
 
 const site = await startTestSite()
@@ -18,7 +18,7 @@ const sell = (amount: number, day: string, OperatorID = store.owner.userId) =>
 const open = async (today: string, person: Partial<StorageKeys> = store.owner) => {
   const page = await store.openPage('/pages/login/userProtocol/userProtocol', person)
   await page.locator(topPage).waitFor()
-  await freezeClocks(page, `${today}T12:00:00`)
+  await freezeAllClocks(page, `${today}T12:00:00`)
   await page.evaluate(() => { location.hash = '#/pages/detail/detail' })
   const screen = page.locator(topPage)
   return {

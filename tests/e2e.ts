@@ -77,7 +77,7 @@ export const startTestSite = async (overrides: Partial<Services> = {}, settings:
  * Stops the clocks of the server and the phone at `time` until the test ends. The phone needs both, since it follows the
  * server's clock.
  */
-export const freezeClocks = async (page: Page, time: string) => {
+export const freezeAllClocks = async (page: Page, time: string) => {
   vi.setSystemTime(time)
   await page.clock.setFixedTime(time)
 }

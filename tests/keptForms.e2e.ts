@@ -23,15 +23,15 @@ const tea = await store.addGoods({ ProductName: '龙井', RetailPrice: 10, Initi
 await store.callApi('POST', '/customer', { Name: '张三', CustomerType: 0 })
 
 const PasswordHash = await hashPassword(hexMD5('abc123'))
-const employ = (name: string, Mobile: string, RoleID: number) => {
+const addEmployee = (name: string, Mobile: string, RoleID: number) => {
   const UserID = store.addEmployee(name, RoleID)
   site.db.update('user', { Mobile, PasswordHash, Maker: store.owner.userId }, { UserID })
   return { UserID, Mobile, password: 'abc123' }
 }
 site.db.update('user', { PasswordHash }, { UserID: store.owner.userId })
 const owner = { UserID: store.owner.userId, Mobile: '13800000001', password: 'abc123' }
-const seller = employ('小李', '13900000002', 4)
-const colleague = employ('小王', '13900000003', 4)
+const seller = addEmployee('小李', '13900000002', 4)
+const colleague = addEmployee('小王', '13900000003', 4)
 
 const signIn = async (page: Page, { Mobile, password }: typeof owner) => {
   const person = phoneActions(page)

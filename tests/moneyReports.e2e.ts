@@ -3,7 +3,7 @@ import type { SettleAccount } from '#model/finance.ts'
 import type { ScrapType } from '#model/stock.ts'
 import { transDate } from '#src/utils/dates.ts'
 import { phoneActions } from './phoneActions.ts'
-import { freezeClocks, startTestSite, topPage } from './e2e.ts'
+import { freezeAllClocks, startTestSite, topPage } from './e2e.ts'
 import { createTestStore } from './store.ts'
 
 const site = await startTestSite()
@@ -97,7 +97,7 @@ test('the loss report shows losses of this and the last year with their reasons,
 
   await reportLoss('过期', 2, '20251231')
   await reportLoss('变质', 1, '20260102')
-  await freezeClocks(page, '2026-01-15T12:00:00')
+  await freezeAllClocks(page, '2026-01-15T12:00:00')
   await page.goto(`${site.url}/#${reports}/reportLossStat/detail?id=${ProductID}`)
   await expectText('2025-12', '1件变质', '￥2.50', '2件过期', '￥5.00')
   await tap(/2025-12/)

@@ -3,7 +3,7 @@ import { expect, test } from 'vitest'
 import { Right } from '#model/rights.ts'
 import { apiRoot } from '#server/serving/app.ts'
 import { phoneActions } from './phoneActions.ts'
-import { freezeClocks, startTestSite, topPage } from './e2e.ts'
+import { freezeAllClocks, startTestSite, topPage } from './e2e.ts'
 import { createTestStore } from './store.ts'
 
 const site = await startTestSite()
@@ -89,7 +89,7 @@ test('the report on best-selling products returns to its first page if the perio
   const sales = []
   for (const place of [1, 2, 3, 4, 5, 6, 7]) sales.push(await sell(place))
   const { page, tap, expectText } = await open('/pages/login/userProtocol/secret')
-  await freezeClocks(page, '2016-03-05T12:00:00')
+  await freezeAllClocks(page, '2016-03-05T12:00:00')
   await page.goto(`${site.url}/#${reports}/goodsCount/goodsCount`)
   await expectText('瓷碗1号')
   await tap('下一页')
@@ -114,7 +114,7 @@ test('sizes of the same product are told apart in the table and in the chart of 
     await store.sell(shirt, 1, 90 - place, { OrderDate: '2016-04-05' })
   }
   const { page, screen, expectText } = await open('/pages/login/userProtocol/secret')
-  await freezeClocks(page, '2016-04-05T12:00:00')
+  await freezeAllClocks(page, '2016-04-05T12:00:00')
   await page.goto(`${site.url}/#${reports}/goodsCount/goodsCount`)
   await expectText('￥179.00')
   expect(await screen.locator('td:first-child').allInnerTexts()).toEqual(['男士纯棉短袖圆领... S', '男士纯棉短袖圆领... M'])
@@ -124,7 +124,7 @@ test('sizes of the same product are told apart in the table and in the chart of 
 test('the monthly ranking of customers can be turned back into last year, with a swipe or with the arrow', async () => {
   await addSales(['2025-11-30', 100, '张三'], ['2025-12-31', 300, '张三'], ['2026-01-01', 50, '张三'], ['2026-01-31', 70, '李四'])
   const { page, screen, tap, expectText } = await open('/pages/login/userProtocol/secret')
-  await freezeClocks(page, '2026-01-31T12:00:00')
+  await freezeAllClocks(page, '2026-01-31T12:00:00')
   await page.goto(`${site.url}/#${reports}/saleCount/detailRanking?showType=2`)
   await expectText('李四')
   expect(await readRanking(screen)).toEqual(['1 李四 ￥70.00 ￥0.00', '2 张三 ￥50.00 ￥300.00'])
@@ -142,7 +142,7 @@ test('the monthly ranking of customers can be turned back into last year, with a
 test('the week of New Year, and dates selected by hand, cover the same days in every report', async () => {
   await addSales(['2020-11-05', 100], ['2020-12-05', 40], ['2020-12-28', 30], ['2021-01-01', 20], ['2021-01-20', 7])
   const { page, screen, tap, expectText, readFigures } = await open('/pages/login/userProtocol/secret')
-  await freezeClocks(page, '2021-01-01T12:00:00')
+  await freezeAllClocks(page, '2021-01-01T12:00:00')
   const changeDate = async (day: string, column: number, part: string) => {
     await tap(day)
     await page.locator('.van-picker-column').nth(column).getByText(part, { exact: true }).tap()
@@ -168,7 +168,7 @@ test('in a statement and in an account\'s movements, a period years ago can be s
   const lamp = await store.addGoods({ ProductName: '台灯', RetailPrice: 30, Amount: 1 })
   const saleID = await store.sell(lamp, 1, 30, { OrderDate: '2020-06-05' })
   const { page, screen, tap, expectText } = await open('/pages/login/userProtocol/secret')
-  await freezeClocks(page, '2022-06-15T12:00:00')
+  await freezeAllClocks(page, '2022-06-15T12:00:00')
   const changeYear = async (day: string, year: string) => {
     await tap(day)
     await page.locator('.van-picker-column').first().getByText(year, { exact: true }).tap()
@@ -195,7 +195,7 @@ test('the report on salespeople tells a former employee from a current one with 
   for (const OperatorID of [formerID, currentID]) await store.sell(tea, 1, 1, { OperatorID, OrderDate: '2019-03-04 09:00:00' })
   site.db.update('storeuser', { IsValid: 0 }, { StoreID: store.StoreID, UserID: formerID })
   const { page, screen } = await open('/pages/login/userProtocol/secret')
-  await freezeClocks(page, '2019-03-04T12:00:00')
+  await freezeAllClocks(page, '2019-03-04T12:00:00')
   await page.goto(`${site.url}/#${reports}/saleAchieveStat/saleAchieveStat`)
   await expect.poll(async () => (await screen.getByText('王芳').allInnerTexts()).sort()).toEqual(['王芳', '王芳(离职)'])
 })

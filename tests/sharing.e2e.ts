@@ -26,7 +26,7 @@ const sell = (...goods: Product[]) => {
   })
 }
 
-const readShownCode = async (page: Page) => {
+const readShownQrCode = async (page: Page) => {
   const drawn = await page.getByRole('img', { name: '二维码' }).getAttribute('src') ?? ''
   return readBarcode(Buffer.from(drawn.split(',')[1] ?? '', 'base64'))
 }
@@ -58,7 +58,7 @@ test('a customer can open a shared sale by its QR code and password on a phone w
     await guest.getByRole('textbox', { name: '请输入查看密码' }).fill(password)
     await guest.getByRole('button', { name: '确定' }).tap()
   }
-  const link = await readShownCode(page)
+  const link = await readShownQrCode(page)
   expect(link).toContain(site.insecureUrl)
   await guest.goto(link)
   await guest.getByText('请输入查看密码').waitFor()
@@ -136,7 +136,7 @@ test('if a colleague changes the customer of a sale while it is being shared, th
   await guest.getByText('该链接已失效').waitFor()
   await answerDialog('确定')
   await expectPage('share/shareQrcode')
-  await guest.goto(await readShownCode(page))
+  await guest.goto(await readShownQrCode(page))
   await guest.getByText('李记面馆').waitFor()
 })
 

@@ -1,6 +1,6 @@
 import { execFileSync } from 'node:child_process'
 
-export const measureMemory = (pid = 0) => {
+export const measureProcessMemory = (pid = 0) => {
   const processes = execFileSync('ps', ['-A', '-o', 'pid=,ppid=,rss='], { encoding: 'utf8' })
     .trim()
     .split('\n')

@@ -6,7 +6,7 @@ import { addUser } from '#server/accounts/users.ts'
 import { openDb } from '#server/data/db.ts'
 import { createStore } from '#server/stores/createStore.ts'
 import { floods, type SmallStore } from './floods.ts'
-import { measureMemory } from './memory.ts'
+import { measureProcessMemory } from './memory.ts'
 import type { Row } from './row.ts'
 
 export const createSmallStore = (folder: string): SmallStore => {
@@ -63,7 +63,7 @@ export const measureFloods = async (api: string, sell: () => Promise<unknown>, s
       const start = performance.now()
       await sell()
       slowest = Math.max(slowest, performance.now() - start)
-      memory = Math.max(memory, measureMemory(pid).ownMegabytes)
+      memory = Math.max(memory, measureProcessMemory(pid).ownMegabytes)
     }
     await flood.terminate()
     rows.push({

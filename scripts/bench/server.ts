@@ -6,7 +6,7 @@ import { join } from 'node:path'
 import { DatabaseSync } from 'node:sqlite'
 import { apiRoot } from '#server/serving/app.ts'
 import { buildLargeStore, totalGoods, linesPerSale, popularProductID } from './largeStore.ts'
-import { measureMemory } from './memory.ts'
+import { measureProcessMemory } from './memory.ts'
 import { measureReports } from './reports.ts'
 import { median, measureMedianTime, createTimeRow, type Row } from './row.ts'
 import { measureRareActions, measureUpdates } from './rareActions.ts'
@@ -64,13 +64,13 @@ export const startServerProcess = (folder: string, settings: Record<string, stri
  * Measures how fast the database alone could be: writes the rows of the server's last sales again, under new numbers.
  * Returns milliseconds a sale.
  */
-const measureBareInserts = (file: string, after: number) => {
+const measureBareInserts = (file: string, afterOrderID: number) => {
   const db = new DatabaseSync(file)
   db.exec('pragma journal_mode = wal; pragma synchronous = full; pragma cache_size = -32000')
   const tables = ['salesorder', 'saleorderproduct', 'posting', 'movement'].map(table => {
     const rows = db
       .prepare(`select * from ${table} where OrderID > ? ${table === 'posting' || table === 'movement' ? `and Kind = 'XSD'` : ''}`)
-      .all(after)
+      .all(afterOrderID)
     const insert = db.prepare(`insert into ${table} values (${Object.keys(rows[0] ?? {}).map(() => '?').join()})`)
     const copies = rows.map(row => ({ order: row.OrderID, values: Object.values({ ...row, OrderID: Number(row.OrderID) + 1_000_000 }) }))
     return { insert, byOrder: Map.groupBy(copies, ({ order }) => order) }
@@ -132,7 +132,7 @@ export const measureServer = async (): Promise<Row[]> => {
 
     const reports = await measureReports(callServer)
     const rareActions = await measureRareActions(callServer)
-    const memory = measureMemory(server.pid)
+    const memory = measureProcessMemory(server.pid)
     const floods = await measureFloods(api, () => callServer('/salesorderinfo', createSaleBody()), smallStore, server.pid)
     server.kill()
     await once(server, 'exit')
