@@ -84,7 +84,10 @@ export interface OrderLine {
   /** The quantity. */
   Amount: number
   Price: number
-  /** True if a person typed the price: it may have been agreed on with the customer. Sent by phones, not stored. */
+  /**
+   * True if a person typed the price. The server then saves it as a quote for the customer, if the store has switched this on
+   * (`AutoUpCustomerOffer`). Not stored in the line.
+   */
   IsTyped?: boolean
   TotalPrice: number
   TotalPriceFinal: number

@@ -3,7 +3,7 @@ import type { Flag, PageQuery } from './reply.ts'
 
 export type StatPeriod = 'today' | 'yesterday' | 'month' | 'premonth'
 
-/** One period on the home screen. */
+/** The sales in one period, for the home screen. */
 export interface SalesIndexRow {
   Date: StatPeriod
   TotalPrice: number

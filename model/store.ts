@@ -100,7 +100,7 @@ export interface StoreSetting {
   ReserveOrderTotalPrice: number
   /** The number of text messages that the store can still send. */
   SMSCount: number
-  /** 1 = a sale updates the customer's quoted prices. */
+  /** 1 = prices that a person types in a sale or a reservation are saved as quotes for its customer. */
   AutoUpCustomerOffer: Flag
 }
 
@@ -179,7 +179,7 @@ export interface SystemNotice {
 export interface StoreNotice {
   NoticeID: number
   Title: string
-  /** HTML in which special characters are escaped, such as &lt; for <. */
+  /** HTML. Its tags may be escaped: `&lt;p&gt;` in place of `<p>`. */
   Context: string
   /** YYYY-MM-DD hh:mm:ss */
   Created: string
