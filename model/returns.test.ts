@@ -111,7 +111,7 @@ const createTerms = (Price: number, ByCard: 0 | 1 = 0, IsZeroStock: 0 | 1 = 0) =
 test.each<[string, ReturnType<typeof createTerms>, ReturnType<typeof createReturn>, string | undefined, ReturnType<typeof createReturn>?]>([
   ['accepted at the list price', createTerms(6.8), createReturn(6.8, { Pay: 6.8 }, cup), undefined],
   ['refused above the list price', createTerms(6.8), createReturn(6.81, {}, cup), '退货金额超过了货品标价和客户报价，请从原销售单退货'],
-  ['refused if a product without a price has an amount', createTerms(6.8), createReturn(0.01, {}, nail), '退货金额超过了货品标价和客户报价，请从原销售单退货'],
+  ['refused with a value above 0 for a product that has neither a list price nor a quote', createTerms(6.8), createReturn(0.01, {}, nail), '退货金额超过了货品标价和客户报价，请从原销售单退货'],
   ['refused if the refund is higher than the value', createTerms(6.8), createReturn(5, { Pay: 5.01 }, cup), '退回的金额不能大于退货金额'],
   ['refused with a refund in money if a card paid for some of the products', createTerms(6.8, 1), createReturn(6.8, { Pay: 0.01 }, cup), '客户用会员卡或积分买过这些货品，请从原销售单退货'],
   ['accepted without a refund if a card paid for some of the products', createTerms(6.8, 1), createReturn(6.8, {}, cup), undefined],

@@ -47,7 +47,7 @@ test.each([
   ['a POST request without a body sends {}', () => post('/user/unlogin'), 'POST', '/user/unlogin/T', '{}'],
   ['a POST request sends the number 0 as 0', () => post('/store/login', 0), 'POST', '/store/login/T', '0'],
   ['a PUT request sends the number 0 as {}', () => put('/store/default/set', 0), 'PUT', '/store/default/set/T', '{}'],
-  ['a number is sent as it is', () => httpStore.putStoreDefault(12), 'PUT', '/store/default/set/T', '12'],
+  ['a PUT request sends the number 12 as 12', () => httpStore.putStoreDefault(12), 'PUT', '/store/default/set/T', '12'],
   ['a bar code is sent as a text in quotes', () => httpProduct.postProductByBarcode('690'), 'POST', '/productbybarcode/T', '"690"'],
   ['a typed text is encoded in the path', () => httpStore.getStoreNameByNo(3, '9/../1?x#'), 'GET', '/customer/3/9%2F..%2F1%3Fx%23/T', undefined],
 ])('%s', async (_, call, method, path, body) => {
