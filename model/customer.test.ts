@@ -7,5 +7,5 @@ test.each([
   ['both remove 1', '', '', '1', ''],
   ['both add 2', '1,2', '1,2', '1', '2,1'],
   ['one replaces 1 by 3, the other changes nothing', '3', '3', '1', '1'],
-])('two people edit a customer with label 1 at the same time: if %s, the labels are "%s"', (_, merged, latest, shown, typed) =>
-  expect(mergeLabelIDs(latest, shown, typed)).toBe(merged))
+])('two people edit a customer with label 1 at the same time: if %s, the labels are "%s"', (_, merged, latest, shown, selected) =>
+  expect(mergeLabelIDs(latest, shown, selected)).toBe(merged))

@@ -23,12 +23,12 @@ export interface MemberSetting {
 export const pointsEarned = (amount: number, { Point }: Pick<MemberSetting, 'Point'>) => Math.trunc(round(amount * Point, 6))
 
 /**
- * If a document is corrected from the amount `before` to `now`, its points change in proportion, rounded down. Undefined if
- * `before` was 0: then there is no proportion.
+ * If the amount of a document is corrected, its points change in proportion, rounded down. Undefined if
+ * `previousAmount` was 0: then there is no proportion.
  */
-export const pointsAfterEdit = (points: number, before: number, now: number) => {
-  if (now === before) return points
-  return before > 0 ? Math.trunc(round(points * now / before, 6)) : undefined
+export const pointsAfterEdit = (points: number, previousAmount: number, amount: number) => {
+  if (amount === previousAmount) return points
+  return previousAmount > 0 ? Math.trunc(round(points * amount / previousAmount, 6)) : undefined
 }
 
 /** Money put on a member's card, or paid back from it when `Pay` is negative. */

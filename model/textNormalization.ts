@@ -43,13 +43,13 @@ const quantityPattern = /(\d(?:[^\s\d]+\d*| [kcm]?[glm])) (?=\d{1,3}[ -]?\p{Scri
 
 /**
  * Keeps sizes in Uyghur text in their order: without that, 150×200cm is shown as 200cm×150. Also keeps the hyphen of
- * 1-دەرىجىلىك on the line of its word, so that it doesn't look like a minus. `around` is the whole text if `text` is one
- * line of it.
+ * 1-دەرىجىلىك on the line of its word, so that it doesn't look like a minus. `text` may be one line
+ * of `wholeText`.
  */
-export const keepSizesLeftToRight = (text: string, around = text) => isUyghur(around)
+export const keepSizesLeftToRight = (text: string, wholeText = text) => isUyghur(wholeText)
   ? text
       // In a Chinese text such as "2单元 301 ئابلىز" the number belongs to the words before it.
-      .replace(quantityPattern, isRightToLeft(around) ? '$1 \u200f' : '$&')
+      .replace(quantityPattern, isRightToLeft(wholeText) ? '$1 \u200f' : '$&')
       .replace(/\d-(?=\p{Script=Arabic})/gu, '$&\u2060')
       .replace(sizePattern, '\u200e$&')
   : text

@@ -18,11 +18,11 @@ export const unpaidSaleAmount = (sale: SaleAmounts) => Math.max(0, calculateTota
 export const overpaidAmount = (sale: SaleAmounts) => Math.max(0, -calculateTotalLessPayments(sale))
 
 /**
- * In old sales, a part of the store's own costs was deducted from the customer's total (`before`). A corrected sale keeps
- * this deduction, but at most the costs, and at most the unpaid amount.
+ * In old sales, a part of the store's own costs was deducted from the customer's total (`previouslyTakenOff`). A
+ * corrected sale keeps this deduction, but at most the costs, and at most the unpaid amount.
  */
-export const expendTakenOffAfterEdit = (order: SaleAmounts & Pick<SalesOrder, 'SalesOtherExpend'>, before = 0) =>
-  Math.min(before, order.SalesOtherExpend ?? 0, unpaidSaleAmount({ ...order, ExpendTakenOff: 0 }))
+export const expendTakenOffAfterEdit = (order: SaleAmounts & Pick<SalesOrder, 'SalesOtherExpend'>, previouslyTakenOff = 0) =>
+  Math.min(previouslyTakenOff, order.SalesOtherExpend ?? 0, unpaidSaleAmount({ ...order, ExpendTakenOff: 0 }))
 
 export const unpaidPurchaseAmount = (
   { TotalPriceFinal, SalesOtherIncome = 0, Pay }: Pick<PurchaseOrder, 'TotalPriceFinal' | 'SalesOtherIncome' | 'Pay'>,
@@ -38,5 +38,5 @@ export const amountToSettle = (unpaid: number, debt = Infinity) => Math.min(unpa
  * All money paid for a document: with the document itself, and by the receipt or payment that has settled it, which covered
  * the whole `OpenAmount`.
  */
-export const paidInMoney = ({ Pay, OpenAmount = 0 }: Pick<SalesOrder | PurchaseOrder, 'Pay' | 'OpenAmount'>, isSettled: boolean) =>
-  isSettled ? cents(Pay + OpenAmount) : Pay
+export const paidInMoney = ({ Pay, OpenAmount = 0 }: Pick<SalesOrder | PurchaseOrder, 'Pay' | 'OpenAmount'>, isSettledLater: boolean) =>
+  isSettledLater ? cents(Pay + OpenAmount) : Pay

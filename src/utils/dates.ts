@@ -90,11 +90,11 @@ export const formatSpecial = (text?: string, separator = '') => (text ?? '').rep
 export const compactRange = ({ startDate, endDate }: DateRange) => [formatSpecial(startDate), formatSpecial(endDate)] as const
 
 /**
- * The moment at which the shop's clock shows this time, in milliseconds. It is calculated twice, since the first result may
- * be on the wrong side of a change to or from summer time.
+ * The moment at which the shop's clock shows `shopTime`, in milliseconds. It is calculated twice, since the first result
+ * may be on the wrong side of a change to or from summer time.
  */
-export const gettTime = (text: string) => {
-  const time = parseDate(text).getTime()
+export const gettTime = (shopTime: string) => {
+  const time = parseDate(shopTime).getTime()
   const withoutOffset = (moment: number) => isNaN(time) ? NaN : time - (toShopTime(moment).getTime() - moment)
   return withoutOffset(withoutOffset(time))
 }
