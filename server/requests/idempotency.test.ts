@@ -74,7 +74,7 @@ test.each(['sale', 5])('a seller without the right to edit can correct their own
   expect(await sell(900, mine)).toEqual(first)
   expect((await sell(10, other)).ret).toBe(-1)
   ageStoredReplies()
-  // Another recent submission with the same id, but to another endpoint, doesn't allow a correction.
+  // This request has the same id but another endpoint. It succeeds, and doesn't make the old sale correctable again.
   expect((await send(String(RequestID), 'PUT', '/user/usrename', { UserName: '小李' }, mine)).ret).toBe(204)
   expect([(await sell(10, mine)).ret, (await sell(10, mine, String(RequestID))).ret]).toEqual([-1, -1])
   // Only the time of day differs, which the phone adds, and `IsTyped`, which only newer releases of the app send.
