@@ -14,7 +14,7 @@ test.each([
   ['gestern', undefined],
   ['2024-13-01', undefined],
   [20240231, '2024-02-31'],
-])('a date that is sent as %s is read as %s', (value, moment) => {
+])('a date that is sent as %j is read as %j', (value, moment) => {
   expect(parseDateTime(value)).toBe(moment)
 })
 
@@ -35,7 +35,7 @@ test.each([
   ['1e308', undefined],
   ['NaN', undefined],
   [[5], undefined],
-])('an amount of money that is sent as %s is read as %s', (sent, amount) => {
+])('an amount of money that is sent as %j is read as %j', (sent, amount) => {
   expect(money.safeParse(sent).data).toBe(amount)
 })
 

@@ -98,7 +98,7 @@ test('twenty phones of one account can load the store at the same time', async (
 
 test.each([
   ['that TRUST_PROXY doesn\'t name logs one warning', undefined, [[expect.stringContaining('TRUST_PROXY=127.0.0.1')]]],
-  ['that TRUST_PROXY names logs none, not even for requests from the machine itself', '127.0.0.1', []],
+  ['that TRUST_PROXY names logs no warning, not even for requests from the machine itself', '127.0.0.1', []],
 ])('a server behind a proxy %s', async (_name, trustProxy, said) => {
   const behind = buildApp(db, services, { trustProxy })
   const warnings = vi.spyOn(behind.log, 'warn').mockImplementation(() => {})

@@ -44,7 +44,7 @@ test.each([
   ['127.0.0.1:8080', '192.168.1.20'],
   ['192.168.1.20:8080', undefined],
   ['shop.example', undefined],
-])('only the app that is opened on the server itself shows an address for other phones (%s: %s)', async (host, address) => {
+])('only the app that is opened on the server itself shows an address for other phones (opened at %s, address %s)', async (host, address) => {
   const folder = createTestFolder()
   copyFileSync('index.html', join(folder, 'index.html'))
   const app = fastify()
