@@ -22,7 +22,7 @@ export type AttemptingCaller = Pick<Call, 'db' | 'UserID' | 'phoneSecret' | 'cal
  * to it on this phone, which sends its own secret. Wrong tries of each are counted apart, so that strangers can't lock the
  * holder out, and neither can a thief with a stolen sign-in lock out people on a known phone.
  */
-export const recognizeHolder = ({ db, phoneSecret, UserID: caller }: AttemptingCaller, UserID: number) => {
+export const findHolderEvidence = ({ db, phoneSecret, UserID: caller }: AttemptingCaller, UserID: number) => {
   if (caller === UserID) return 'signIn'
   return phoneSecret && db.get(
     'select 1 from phone where UserID = ? and Phone = ? and Seen >= ?',

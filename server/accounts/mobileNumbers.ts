@@ -34,11 +34,12 @@ export const findAccountByMobile = (db: Db, Mobile: string, isSamePerson: (forme
 
 /**
  * Makes a number available to a new person, by closing its `free` accounts. Returns false if the number is still in use. An
- * owner who takes the number without a code gives their `ownerID`: then the accounts must have been created by this owner.
+ * owner who takes the number without a code gives their own id as `creatorID`: then the accounts must have been created by
+ * this owner.
  */
-export const releaseMobileNumber = (call: Call, Mobile: string, ownerID?: number) => {
+export const releaseMobileNumber = (call: Call, Mobile: string, creatorID?: number) => {
   const accounts = accountsByMobile(call.db, Mobile)
-  if (accounts.some(account => account.State !== 'free' || ownerID !== undefined && account.Maker !== ownerID)) return false
+  if (accounts.some(account => account.State !== 'free' || creatorID !== undefined && account.Maker !== creatorID)) return false
   for (const { UserID } of accounts) closeAccount(call, UserID)
   return true
 }

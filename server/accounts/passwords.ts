@@ -1,7 +1,7 @@
 import { createHash, randomBytes, randomInt, scrypt, timingSafeEqual } from 'node:crypto'
 import { promisify } from 'node:util'
 import { callerKey, resetAttempts, networkOf, runExclusive, exceedsRateLimit } from '#server/accounts/rateLimits.ts'
-import { recognizeHolder, type AttemptingCaller } from '#server/accounts/knownPhones.ts'
+import { findHolderEvidence, type AttemptingCaller } from '#server/accounts/knownPhones.ts'
 import type { Db } from '#server/data/db.ts'
 import { refuse } from '#server/requests/replies.ts'
 import type { Call } from '#server/requests/http.ts'
@@ -53,7 +53,7 @@ export const verifyPassword = async (
 ) => {
   const subject = `password ${accountName}`
   const network = networkOf(call)
-  const recognizedBy = account && recognizeHolder(call, account.UserID)
+  const recognizedBy = account && findHolderEvidence(call, account.UserID)
   const attemptSource = recognizedBy ?? network
   const strangerLimits = recognizedBy ? [] : [[subject, 200, 60], [`passwords from ${network}`, 100, 10]] as const
   return runExclusive(`${subject} ${attemptSource}`, async () => {

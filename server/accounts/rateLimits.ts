@@ -7,7 +7,7 @@ export const attemptTables = `
   create index if not exists attemptSubject on attempt (Subject, At);
   create index if not exists attemptAt on attempt (At);`
 
-type Limit = readonly [subject: string, most: number, minutes: number]
+type Limit = readonly [subject: string, maxAttempts: number, minutes: number]
 
 /** Subjects contain what callers without a sign-in type, which may be of any length. */
 const truncateSubject = (subject: string) => subject.slice(0, 100)

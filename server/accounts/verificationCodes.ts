@@ -1,7 +1,7 @@
 import { randomInt, randomUUID } from 'node:crypto'
 import { callerKey, resetAttempts, isRateLimited, networkOf, providerNetworkOf, exceedsRateLimit } from '#server/accounts/rateLimits.ts'
 import { findAccountByMobile } from '#server/accounts/mobileNumbers.ts'
-import { recognizeHolder } from '#server/accounts/knownPhones.ts'
+import { findHolderEvidence } from '#server/accounts/knownPhones.ts'
 import { minutesPerDay, steadyTime } from '#server/data/steadyTime.ts'
 import { refuse } from '#server/requests/replies.ts'
 import type { Call } from '#server/requests/http.ts'
@@ -71,14 +71,14 @@ type SendCodeResult = 'sent' | 'tooSoon' | 'tooOften'
 const purposesWithoutImageCode: readonly Purpose[] = ['changeNumber', 'joinStore']
 
 /**
- * Sends a code, but only once a minute and ten times a day to the same person. Strangers have more limits, which don't
- * affect callers whom `recognizeHolder` knows.
+ * Sends a code, but only once a minute and ten times a day to the same person. Strangers have more limits. Callers whom
+ * `findHolderEvidence` shows to be the account's holder don't.
  */
 export const sendCode = async (call: Call, Mobile: string, purpose: Purpose, ticket: string): Promise<SendCodeResult> => {
   const { db, services, language } = call
   const account = findAccountByMobile(db, Mobile)
   const network = networkOf(call)
-  const recognizedBy = account && recognizeHolder(call, account.UserID)
+  const recognizedBy = account && findHolderEvidence(call, account.UserID)
   // A person who changes their number counts by their account, not by their network. The limits for strangers apply to them
   // too, because the new number may be anybody's.
   const senderKey = recognizedBy ?? (purpose === 'changeNumber' ? callerKey(call) : network)

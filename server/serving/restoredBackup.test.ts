@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
 import type { SettleAccount } from '#model/finance.ts'
 import type { User } from '#model/user.ts'
-import { startNewDataSets } from '#server/serving/restoredBackup.ts'
+import { startNewDataSetsAfterRestore } from '#server/serving/restoredBackup.ts'
 import { startTestStore } from '#server/testing/testStore.ts'
 
 test('each restored backup begins a new data set, and leaves 1,000 numbers unused for documents that were entered after the backup', async () => {
@@ -12,7 +12,7 @@ test('each restored backup begins a new data set, and leaves 1,000 numbers unuse
   const book = async () => (await api<User>('GET', '/user/info')).Data?.Book
   const restart = ({ isRestored = false } = {}) => {
     if (isRestored) db.exec('pragma application_id = 1')
-    startNewDataSets(db)
+    startNewDataSetsAfterRestore(db)
   }
   const customer = await enter('/customer', { Name: '老顾客' })
   expect(await spend()).toBe(1)

@@ -14,7 +14,7 @@ export const markAsBackup = (file: string) => {
 }
 
 /** On the first start after a restore, begins a new data set in every store: phones still have data that were lost. */
-export const startNewDataSets = (db: Db) => {
+export const startNewDataSetsAfterRestore = (db: Db) => {
   if (!db.get<{ application_id: number }>('pragma application_id')?.application_id) return
   db.run('update store set Book = ?', `${restoredPrefix}-${randomUUID()}`)
   // Skips numbers also for kinds of documents that a store didn't have yet, and for empty tables: their first records may

@@ -1,7 +1,7 @@
 import { createHash } from 'node:crypto'
 import { readFileSync } from 'node:fs'
 import { expect, test } from 'vitest'
-import { recognizeHolder } from '#server/accounts/knownPhones.ts'
+import { findHolderEvidence } from '#server/accounts/knownPhones.ts'
 import { openDb, type Db } from '#server/data/db.ts'
 import { addNotices } from '#server/seed/notices.ts'
 import { bringUpToDate } from '#server/serving/upgrade.ts'
@@ -85,7 +85,7 @@ test('phones on which people have signed in are still known after the upgrade', 
   db.insert('phone', { UserID: 1, Phone: createHash('sha256').update('secret').digest('base64'), Seen: '9999' })
   db.exec('pragma user_version = 12')
   bringUpToDate(db)
-  expect(recognizeHolder({ db, UserID: 0, phoneSecret: 'secret', callerIP: '' }, 1)).toBe('phone')
+  expect(findHolderEvidence({ db, UserID: 0, phoneSecret: 'secret', callerIP: '' }, 1)).toBe('phone')
 })
 
 /** An up-to-date database. `row` adds a row, and fills columns that must have a value with 0 or an empty text. */

@@ -10,7 +10,7 @@ import { costTableSql } from '#server/ledger/tables.ts'
 import { knownSellersSql, customerStoresSql } from '#server/parties/storeLinks.ts'
 import { refreshReservation, recalculateReservation } from '#server/reserve/deliveries.ts'
 import { domains } from '#server/serving/domains.ts'
-import { startNewDataSets } from '#server/serving/restoredBackup.ts'
+import { startNewDataSetsAfterRestore } from '#server/serving/restoredBackup.ts'
 import { addNewInitialRecords } from '#server/stores/initialRecords.ts'
 import { removeCosts } from '#server/templates/formTemplates.ts'
 
@@ -319,6 +319,6 @@ export const bringUpToDate = (db: Db) => db.transaction(() => {
   db.exec(tables)
   if (!isNew) for (const { after } of pendingSteps) after?.(db)
   db.exec(`pragma user_version = ${steps.length}`)
-  startNewDataSets(db)
+  startNewDataSetsAfterRestore(db)
   addNewInitialRecords(db)
 })

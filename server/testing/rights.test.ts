@@ -87,7 +87,7 @@ test.each([
 })
 
 test('a sale belongs to the employee who makes it, and only the owner and managers can give sales and customers to others', async () => {
-  const [person, manager, master] = [addEmployee(seller), addEmployee(6), addEmployee(1)]
+  const [person, salesHead, master] = [addEmployee(seller), addEmployee(6), addEmployee(1)]
   const body = (change: object) => ({ ...order, SalesOrder: { ...order.SalesOrder, ...change } })
   const sell = async ({ api: as }: typeof person, change = {}) =>
     Number((await as('POST', '/salesorderinfo', body({ OperatorID: owner, ...change }))).Data)
@@ -97,10 +97,10 @@ test('a sale belongs to the employee who makes it, and only the owner and manage
   expect([findOperatorID(sold), findOperatorID(await sell(master))]).toEqual([person.UserID, owner])
 
   const assignSale = async ({ api: as }: typeof person) => {
-    expect((await as('PUT', '/salesorderinfo', body({ OrderID: sold, OperatorID: manager.UserID }))).ret).toBe(204)
+    expect((await as('PUT', '/salesorderinfo', body({ OrderID: sold, OperatorID: salesHead.UserID }))).ret).toBe(204)
     return findOperatorID(sold)
   }
-  expect([await assignSale(manager), await assignSale(master)]).toEqual([person.UserID, manager.UserID])
+  expect([await assignSale(salesHead), await assignSale(master)]).toEqual([person.UserID, salesHead.UserID])
 
   // A person who delivers a colleague's reservation makes the sale for this colleague.
   const ReserveOrderID = (await api('POST', '/sales/reserveorder', {
@@ -121,9 +121,9 @@ test('a sale belongs to the employee who makes it, and only the owner and manage
     .toEqual([person.UserID, person.UserID, person.UserID, owner])
 
   // Only the employee who looks after the customer may read the statement.
-  const fetchStatement = () => manager.api('POST', '/customer/checkorder/statisandlist', { CustomerID: customer })
-  const changedCustomer = { CustomerID: customer, OperatorID: manager.UserID, Before: { OperatorID: 0 } }
-  expect([(await manager.api('PUT', '/customer', changedCustomer)).ret, (await fetchStatement()).ret]).toEqual([204, -403])
+  const fetchStatement = () => salesHead.api('POST', '/customer/checkorder/statisandlist', { CustomerID: customer })
+  const changedCustomer = { CustomerID: customer, OperatorID: salesHead.UserID, Before: { OperatorID: 0 } }
+  expect([(await salesHead.api('PUT', '/customer', changedCustomer)).ret, (await fetchStatement()).ret]).toEqual([204, -403])
   expect([(await api('PUT', '/customer', changedCustomer)).ret, (await fetchStatement()).ret]).toEqual([204, 200])
 })
 
