@@ -2,9 +2,9 @@ import { stamp } from '#server/requests/fields.ts'
 import type { Call } from '#server/requests/http.ts'
 
 /**
- * A store (`StoreID`) and its supplier's store (`SellerID`), linked once each has the other one as supplier or customer. The
- * store can take in what the supplier has reserved for it after `Since`. The link stays if one of them removes the other's
- * number, so that adding it again changes nothing.
+ * A store (`StoreID`) and its supplier's store (`SellerID`), linked once each has the other one as supplier or customer.
+ * Reservations that the supplier has made for the store since `Since` can be copied into the store's purchases. The link
+ * stays if one of them removes the other's number, so that adding it again changes nothing.
  */
 export const linkTable = `
   create table if not exists storelink (

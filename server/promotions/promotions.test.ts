@@ -52,7 +52,7 @@ test('an order on an offer takes store, products and prices from the offer, not 
   expect([(await orderOf(ID, [wanted])).ret, await open(ID), sender.Data?.OfferProducts.length]).toEqual([-1, '该推广已结束', 1])
   db.update('product', { Status: 1 }, { ProductID: goods })
 
-  // Each side has its own copy of the order.
+  // Each side has its own copy of the order, and can delete only this copy.
   expect((await customer('DELETE', `/generalize/offer/order/${order?.ID}`)).ret).toBe(404)
   expect((await api('DELETE', `/generalize/offer/customerorder/${order?.ID}`)).ret).toBe(200)
   expect([await listed('/generalize/offer/order/list'), await read()]).toEqual([[], [expect.objectContaining({ Count: 6 })]])

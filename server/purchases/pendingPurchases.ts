@@ -64,9 +64,9 @@ const deliveryValueSql = (expression: string, condition = '') =>
 
 /**
  * Reservations that suppliers with their own store in this system hold for this store. They appear in the list of purchases,
- * with the supplier's number and store, until all products are taken in. Left out is what was reserved before the two stores
- * were linked, or before this store erased its data: people enter that by hand. Also left out is what was reserved before
- * the supplier's owner proved their phone number, since it may come from a stranger.
+ * with the supplier's number and store, until all products are copied into purchases. Left out is what was reserved before
+ * the two stores were linked, or before this store erased its data: people enter that by hand. Also left out is what was
+ * reserved before the supplier's owner proved their phone number, since it may come from a stranger.
  */
 export const findPendingPurchases = (call: Call) => call.db.all<SupplierReservation>(`
   select reserveorder.*, SupplierID, SupplierName, ${versionSql('reserveorder', 'XSDD')}, ${deliveryValueSql('max(OrderDate)')} as Delivered,

@@ -101,8 +101,8 @@ const purchaseReferences = [
 ] as const
 
 /**
- * After purchases were deleted, the supplier's documents from which they were copied can be taken in again. `first` and
- * `last` are numbers of purchases; the default is all.
+ * After purchases were deleted, the supplier's documents from which they were copied can be copied again. `first` and `last`
+ * are numbers of purchases; the default is all.
  */
 export const clearPurchaseReferences = ({ db, StoreID }: Pick<Call, 'db' | 'StoreID'>, first = 1, last = Number.MAX_SAFE_INTEGER) => {
   for (const [table, number] of purchaseReferences) {

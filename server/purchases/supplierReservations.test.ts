@@ -273,7 +273,7 @@ test('a delivery is taken in without its returned products, and that return can\
   expect((await buy('DELETE', '/purchaseorder', { PurchaseOrder: { OrderID: 1 } })).ret).toBe(200)
   expect((await remove()).ret).toBe(200)
   expect(await listed()).toMatchObject([{ TotalPriceFinal: 50 }])
-  // After all products are returned, there is nothing to take in.
+  // After all products are returned, there is nothing left to copy into a purchase.
   await api('POST', '/salesreturnorderinfo', giveBack(10))
   expect(await listed()).toEqual([])
 })

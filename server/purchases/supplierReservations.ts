@@ -96,7 +96,7 @@ const requirePendingPurchase = (call: Call, OrderID: number, SellerID: number, s
       TotalPrice: cents(sumOf(lines, line => line.TotalPrice)),
       EarnestMoney: order.Pay,
       OrderDate: last < now ? last : now,
-      // Employees may take in or delete an order until three days after this day.
+      // Employees may copy an order into a purchase, or delete it, until three days after this day.
       DeliveryDate: deliveryDay(order),
     },
     lines, deliveries, isWaiting: order.Delivered !== null && !deliveries.length,

@@ -31,7 +31,7 @@ const columns = `*, coalesce((
 
 /**
  * Only the owner, managers and the keeper of a warehouse may confirm or void what moves there. If it has no keeper, all who
- * may check stock can.
+ * may check stock can. For a transfer between two warehouses, being in charge of one of them is enough.
  */
 export const checkMayManageWarehouses = (call: Call, ...WarehouseIDs: number[]) => {
   if (may(call)) return

@@ -96,7 +96,8 @@ test('a repeated request corrects a new employee\'s number, unless the employee 
   expect([await invite('13900000002'), await findMember('13900000001')]).toEqual([201, undefined])
   expect((await findMember('13900000002'))?.UserID).toBe(first?.UserID)
 
-  // After a sign-in, repeating the request no longer changes the account's number, even if its session has ended.
+  // After the employee has signed in, repeating the owner's request no longer changes the number of the employee's account,
+  // even if the employee's session has ended.
   await signIn('13900000002')
   const { UserID } = await findMember('13900000002') ?? {}
   db.run('delete from session where UserID = ?', UserID)
