@@ -85,7 +85,7 @@ test('for a product without a purchase price, product lists have the price that 
   expect(await api('POST', '/productbybarcode', '6901')).toMatchObject({ Data: { LastPaid: 17 } })
 })
 
-test('saving an old copy of a product changes only the edited fields and the typed unit cost', async () => {
+test('saving an old copy of a product changes only the edited fields, and adds the typed change of the unit cost to the latest cost', async () => {
   const { db, StoreID, add, read, api } = shop()
   const id = await add('茶杯', { Amount: 10, PurchaseCost: 2 })
   const loaded = await read(id)

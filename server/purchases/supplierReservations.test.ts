@@ -55,7 +55,7 @@ const openLinkedStores = async () => {
   return { api, buy, call, signIn, db, seller, sellerOwner, buyer, customer, goods, reserve, deliver, listed, takeIn, balances }
 }
 
-test('a reservation by a supplier\'s own store is listed among the customer\'s purchases until it is taken in', async () => {
+test('a reservation by a supplier\'s own store is listed among the customer\'s purchases until it is copied into one', async () => {
   const { api, buy, db, seller, sellerOwner, buyer, goods, reserve, listed, takeIn, balances } = await openLinkedStores()
   // This supplier has the name of the other store, but another phone number. So that store's reservation isn't listed as a purchase.
   const supplier = (await buy('POST', '/supplier', { SupplierName: '晨光百货', Mobile: '13800000009' })).Data
@@ -114,7 +114,7 @@ test('a reservation by a supplier\'s own store is listed among the customer\'s p
 })
 
 test(
-  'reservations from before the stores were linked, or before the customer erased their data, can\'t be taken in',
+  'reservations from before the stores were linked, or before the customer erased their data, can\'t be copied into a purchase',
   async () => {
     const { api, buy, db, buyer, customer, goods, reserve, deliver, listed, takeIn } = await openLinkedStores()
     const addSupplier = () => buy('POST', '/supplier', { SupplierName: '晨光百货', Mobile: '13800000001' })
@@ -193,7 +193,7 @@ test('reservations by a store whose owner hasn\'t proved the phone number appear
 
 const taken = '客户已将该订单转为采购单，不能修改或删除'
 
-test('each delivery of a supplier\'s store is taken in once, with its products, discount rate and payment', async () => {
+test('each delivery of a supplier\'s store is copied into a purchase once, with its products, discount rate and payment', async () => {
   const { api, buy, seller, goods, reserve, deliver, listed, takeIn, balances } = await openLinkedStores()
   const supplier = (await buy('POST', '/supplier', { SupplierName: '晨光百货', Mobile: '13800000001' })).Data
   const own = (await buy('POST', '/product', { ProductName: '茶杯' })).Data
@@ -245,7 +245,7 @@ test('each delivery of a supplier\'s store is taken in once, with its products, 
   expect((await remove()).ret).toBe(200)
 })
 
-test('a delivery is taken in without its returned products, and that return can\'t be changed afterwards', async () => {
+test('a delivery is copied into a purchase without its returned products, and their return can\'t be changed afterwards', async () => {
   const { api, buy, seller, customer, goods, reserve, deliver, listed, takeIn, balances } = await openLinkedStores()
   const supplier = (await buy('POST', '/supplier', { SupplierName: '晨光百货', Mobile: '13800000001' })).Data
   const own = (await buy('POST', '/product', { ProductName: '茶杯' })).Data

@@ -64,7 +64,7 @@ test('an owner who edits an employee\'s record changes only the edited fields', 
   expect((await call(Token, 'GET', '/user/info')).ret).toBe(401)
 })
 
-test('an owner can\'t take over a person\'s account by adding its number to the staff list', async () => {
+test('an owner can\'t take over a person\'s account by adding its phone number to the staff list', async () => {
   const { db, owner, call, api, invite, signIn, join, findMember } = shop()
   const newcomer = addUser(db, { UserName: '外人', Mobile: '13900000002', PasswordHash: await hashPassword(digestOf('own123')) })
   expect(await invite('13900000002')).toMatchObject({ ret: -1 })
@@ -82,7 +82,7 @@ test('an owner can\'t take over a person\'s account by adding its number to the 
   expect(await signIn('13900000002', 'own123')).toMatchObject({ User: { StoreID: 0 } })
 })
 
-test('a repeated request corrects a new employee\'s number, unless the employee has signed in', async () => {
+test('repeating the request that added an employee corrects the phone number, unless the employee has signed in', async () => {
   const { app, db, owner, StoreID, signIn, findMember } = shop()
   const token = openSession(db, owner, StoreID)
   const invite = async (Mobile: string) => (await app.inject({
@@ -115,7 +115,7 @@ test('a person with a store of their own can work for one other owner, but not f
   expect(await ask(rival)).toBe(-2012)
 })
 
-test.each(['13900000001', '888888'])('a former employee (%s) is added again without an invitation only by the owner who created the account', async mobile => {
+test.each(['13900000001', '888888'])('a former employee with the number %s is added again without an invitation only by the owner who created the account', async mobile => {
   const { db, api, invite, signIn, findMember, signInAs, StoreID, owner, join, call } = shop()
   const shopOf = (UserID: number) => {
     const ask = signInAs(UserID, createStore(db, UserID, { ShopName: '对门' }))
@@ -232,7 +232,7 @@ test('a phone number stored with the country code 84 also works without it, to j
   expect((await api('DELETE', `/store/data/clear/${StoreID}`)).ret).toBe(200)
 })
 
-test('a user who never typed a name is called by the number, also after it changes', async () => {
+test('a user who never typed a name is called by the phone number, also after it changes', async () => {
   const { db, signInAs } = shop()
   const readNameAfterNumberChange = async (UserName: string, NewMobile: string) => {
     const UserID = addUser(db, { UserName, Mobile: '13900000001', PasswordHash: await hashPassword(digestOf('own123')) })
