@@ -110,7 +110,7 @@ const warehouseGoodsReply = (call: Call, asked: GoodsRequest, productIDs?: numbe
 const pricedLineFields = z.array(z.object({ ProductID: int, Price: num }))
 
 /** Whether a product is sold for 0 or below its purchase price. */
-const isBelowCost = ({ db, StoreID }: Call, lines: z.infer<typeof pricedLineFields>) => lines.some(({ ProductID, Price }) =>
+const hasLineBelowCost = ({ db, StoreID }: Call, lines: z.infer<typeof pricedLineFields>) => lines.some(({ ProductID, Price }) =>
   db.get(
     'select 1 from product where StoreID = ?1 and ProductID = ?2 and IsZeroStock <> 1 and (PurchaseCost > ?3 or ?3 = 0)',
     StoreID, ProductID, Price,
@@ -173,7 +173,7 @@ export const goodsLists = [
    * Before it saves a sale or a reservation, a phone asks whether a price is below cost. The reply doesn't contain the
    * costs, since not all sellers may see them.
    */
-  post('/product/belowcost', pricedLineFields, (call, lines) => done<Flag>(isBelowCost(call, lines) ? 1 : 0), { right: Right.sell }),
+  post('/product/belowcost', pricedLineFields, (call, lines) => done<Flag>(hasLineBelowCost(call, lines) ? 1 : 0), { right: Right.sell }),
   post('/product/belowcost/reserved', pricedLineFields, (call, lines) => done(findLinesBelowCost(call, lines)), { right: Right.reserve }),
 
   post('/getstockwarninglist', z.object({ ...paging, Status: int }), (call, asked) =>

@@ -124,7 +124,7 @@ export const calculateAssembledUnitCostsAt = (context: StoreContext, at: Moment)
  * Stock movements of a document that affect average costs: those with a price, and those before a later change of the cost,
  * since a later purchase then meets more or less stock.
  */
-export const findCostMovements = ({ db, StoreID }: StoreContext, Kind: PostingKind, OrderID: number) =>
+export const findMovementsAffectingCosts = ({ db, StoreID }: StoreContext, Kind: PostingKind, OrderID: number) =>
   db.all<Pick<Movement, 'ItemID' | 'Units' | 'Price'> & { OrderDate: string }>(`
     select ItemID, OrderDate, Units, Price from movement as moved
     where StoreID = ? and Kind = ? and OrderID = ? and +Account = 'stock' and (Price is not null or exists (

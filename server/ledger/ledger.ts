@@ -1,7 +1,7 @@
 import { isDeepStrictEqual } from 'node:util'
 import type { CounterpartyKind } from '#model/document.ts'
 import { sumOf } from '#server/data/amounts.ts'
-import { findCostMovements, recalculateCosts } from '#server/ledger/averageCosts.ts'
+import { findMovementsAffectingCosts, recalculateCosts } from '#server/ledger/averageCosts.ts'
 import type { Account, StoreContext, Movement, PostingKind } from '#server/ledger/movements.ts'
 import { findMainWarehouseID } from '#server/ledger/documentReferences.ts'
 import { assignNumber } from '#server/ledger/documentNumbers.ts'
@@ -117,7 +117,7 @@ const detachUntrackedStock = (context: StoreContext, Kind: PostingKind, OrderID:
   db.run(`update movement set Kind = 'QC', OrderID = ?, Price = null where ${untrackedStockSql}`, assignNumber(context, 'QC'), ...values)
 }
 
-type CostMovement = ReturnType<typeof findCostMovements>[number]
+type CostMovement = ReturnType<typeof findMovementsAffectingCosts>[number]
 
 /** Products whose movements by a document have changed, each with its earliest date before or after the change. */
 const findProductsToRecalculate = (before: readonly CostMovement[], now: readonly CostMovement[]) => {
@@ -135,7 +135,7 @@ const replaceMovements = (
   context: StoreContext, Kind: PostingKind, OrderID: number, OrderDate: string, movements: readonly Movement[],
 ): BalanceChange[] => {
   const { db, StoreID } = context
-  const costsBefore = findCostMovements(context, Kind, OrderID)
+  const costsBefore = findMovementsAffectingCosts(context, Kind, OrderID)
   detachUntrackedStock(context, Kind, OrderID, movements)
   const before = findMovements(context, Kind, OrderID)
   const after = toStoredMovements(context, movements, before)
@@ -163,7 +163,7 @@ const replaceMovements = (
       returning Units`, StoreID, change.Account, change.ItemID, change.PlaceID, change.Units)?.Units ?? 0
   }
 
-  recalculateCosts(context, findProductsToRecalculate(costsBefore, findCostMovements(context, Kind, OrderID)))
+  recalculateCosts(context, findProductsToRecalculate(costsBefore, findMovementsAffectingCosts(context, Kind, OrderID)))
   return changed
 }
 

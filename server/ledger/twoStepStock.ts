@@ -63,7 +63,7 @@ const skipsConfirmation = (context: StoreContext, Kind: PostingKind, OrderID: nu
   ) !== undefined
 
 /** If only prices of a document were corrected, the warehouse's confirmations stay and get the new prices. */
-const correctPrices = (context: StoreContext, Source: PostingKind, ROrderID: number, goods: readonly GoodsToConfirm[]) => {
+const correctConfirmationPrices = (context: StoreContext, Source: PostingKind, ROrderID: number, goods: readonly GoodsToConfirm[]) => {
   const { db, StoreID } = context
   const entered = db.all<{ OrderID: number }>(
     `select OrderID from stockinout where StoreID = ? and Kind = 'RKD' and Source = ? and ROrderID = ?`,
@@ -95,7 +95,7 @@ const replaceWaitingGoods = (
   const { db, StoreID } = context
   const before = findWaitingGoods(context, Source, ROrderID)
   if (isDeepStrictEqual(withoutPrices(before), withoutPrices(goods))) {
-    correctPrices(context, Source, ROrderID, goods)
+    correctConfirmationPrices(context, Source, ROrderID, goods)
     return []
   }
   checkNotConfirmed(context, Source, ROrderID, () => refuse('货品已出入库，请先作废出入库单'))

@@ -2,7 +2,7 @@ import { z } from 'zod'
 import type { DebtPurchaseOrder } from '#model/purchase.ts'
 import { Right } from '#model/rights.ts'
 import { balanceOf } from '#server/ledger/typedBalances.ts'
-import { createPurchaseSource } from '#server/purchases/pendingPurchases.ts'
+import { createPurchaseListSource } from '#server/purchases/pendingPurchases.ts'
 import { done } from '#server/requests/replies.ts'
 import { int, dateTime, paging } from '#server/requests/fields.ts'
 import { get, post } from '#server/requests/http.ts'
@@ -22,7 +22,7 @@ export const purchaseLists = [
     sumPath: '/PurchaseOrderDataSummarizingGet',
     trade: purchase,
     right: Right.seePurchases,
-    source: createPurchaseSource,
+    source: createPurchaseListSource,
     sum: totalWithFeesSql,
     extraCondition: ({ IsArrival }) => IsArrival !== -1 && ['IsArrival = ?', IsArrival],
   }),

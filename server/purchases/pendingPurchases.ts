@@ -106,7 +106,7 @@ const purchasesAndPendingSql = `(
  * What the list of purchases reads: the purchases, and the reservations in suppliers' own stores. Few stores have such
  * reservations, so most read only their own table.
  */
-export const createPurchaseSource = (call: Call) => {
+export const createPurchaseListSource = (call: Call) => {
   const waiting = findPendingPurchases(call)
   if (!waiting.length) return { from: 'purchaseorder', columns: '*' }
   const today = stamp(call.now)

@@ -28,7 +28,7 @@ const cardSaleSql = `
   ), 0), 4) > 0`
 
 /** The limits for returning products without naming their sale. */
-export const findUnlinkedReturnTerms = ({ db, StoreID, UserID }: Call, CustomerID: number, goods: readonly number[]) =>
+export const findUnlinkedReturnLimits = ({ db, StoreID, UserID }: Call, CustomerID: number, goods: readonly number[]) =>
   [...new Set(goods)].flatMap((ProductID): TermsWithoutSale[] => {
     const priced = db.get<Omit<TermsWithoutSale, 'ByCard'>>(highestPriceSql, StoreID, ProductID, CustomerID, UserID)
     if (!priced) return []
@@ -47,7 +47,7 @@ export const checkUnlinkedReturn = (
   linesBefore: readonly SentLine[],
 ) => {
   if (may(call, Right.otherExpense)) return
-  const terms = findUnlinkedReturnTerms(call, order.CustomerID, [...lines, ...linesBefore].map(({ ProductID }) => ProductID))
+  const terms = findUnlinkedReturnLimits(call, order.CustomerID, [...lines, ...linesBefore].map(({ ProductID }) => ProductID))
   const excess = findExcessWithoutSale(terms, { ...order, Lines: lines }, before && { ...before, Lines: linesBefore })
   if (excess) refuse(excess)
 }

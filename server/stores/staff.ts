@@ -72,7 +72,7 @@ const refuseFormerEmployee = ({ db, UserID, StoreID }: Call, employee: Account) 
 }
 
 /** The account that an owner means by an employee's number and name. Undefined if the employee needs a new one. */
-const resolveEmployeeAccount = (call: Call, Mobile: string, UserName: string) => {
+const findEmployeeAccount = (call: Call, Mobile: string, UserName: string) => {
   const known = findAccountByMobile(call.db, Mobile, former => former.Maker === call.UserID && former.UserName === UserName)
   if (known && findStaff(call).some(({ UserID, IsValid }) => UserID === known.UserID && IsValid === '0')) refuseFormerEmployee(call, known)
   return known
@@ -135,7 +135,7 @@ export const staffRoutes = [
     if (isChanged && !member.IsMade) refuse('这是员工自己的账号，资料由本人修改')
     if (IsValid && member.IsValid === '0' && findJoinError(db, StoreID, UserID) === -2012) refuse('该员工已加入其他门店，离开那里后才能恢复在职')
     if (hasNewMobile) {
-      const known = resolveEmployeeAccount(call, requireMobile(Mobile), person.UserName)
+      const known = findEmployeeAccount(call, requireMobile(Mobile), person.UserName)
       if (known?.State === 'free') refuse('“{}”以前用过这个号码，请删除这条记录，再用该号码重新添加', 202, known.UserName)
       if (known || !releaseMobileNumber(call, Mobile, call.UserID)) refuse('该号码已经注册过', 202)
       endOtherSessions(db, UserID)
@@ -171,7 +171,7 @@ export const staffRoutes = [
       const earlierID = isUsed ? 0 : earlierRecordID(call, 'user')
       if (!isUsed) for (const table of ['storeuser', 'user']) deleteEarlierRows(call, table)
       const UserName = body.UserName.trim()
-      const known = resolveEmployeeAccount(call, Mobile, UserName)
+      const known = findEmployeeAccount(call, Mobile, UserName)
       const ret = findJoinError(db, StoreID, known?.UserID)
       // Undoes the deletion above, so that the records of the first try stay.
       if (ret) throw new Refusal({ ret })

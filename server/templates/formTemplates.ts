@@ -34,7 +34,7 @@ const rightByType: Record<DocumentTemplateType, number> = {
   OtherExpenditure: Right.otherExpense,
 }
 
-const requireTemplateType = (call: Call) => {
+const requireAllowedTemplateType = (call: Call) => {
   const type = documentTemplateTypes.find(name => name.toLowerCase() === call.params.type?.toLowerCase()) ?? refuse('提交的内容有误，请检查后重试')
   return may(call, rightByType[type]) ? type : forbid()
 }
@@ -56,7 +56,7 @@ const anyTemplateRight = { right: Object.values(rightByType) }
 
 export const formTemplateRoutes = [
   post('/template/:type', z.object({ TemplateName: text, TemplateValue: formJson }), (call, { TemplateName, TemplateValue }) => {
-    const TemplateType = requireTemplateType(call)
+    const TemplateType = requireAllowedTemplateType(call)
     return created(upsertRecord(call, 'documenttemplate', { ID: earlierRecordID(call, 'documenttemplate') }, {
       TemplateType,
       TemplateName: TemplateName.trim() || refuse('请输入模板名称'),
@@ -66,6 +66,6 @@ export const formTemplateRoutes = [
   }, anyTemplateRight),
 
   post('/template/:type/list', z.object(paging), (call, asked) => pageReply<SavedDocumentTemplate>(call, {
-    from: 'documenttemplate', where: [['StoreID = ?', call.StoreID], ['TemplateType = ?', requireTemplateType(call)]], order: 'ID desc',
+    from: 'documenttemplate', where: [['StoreID = ?', call.StoreID], ['TemplateType = ?', requireAllowedTemplateType(call)]], order: 'ID desc',
   }, { ...asked, PageSize: Math.min(asked.PageSize, maxForms) }), { ...anyTemplateRight, isSlowRead: true }),
 ]

@@ -34,7 +34,7 @@ const diskBlockSize = 4096
 let isFullDiskReported = false
 
 /** Logs that the disk is full only once, until a picture could be saved again. */
-const reportFullDisk = (hasSpace: boolean) => {
+const logFullDiskOnce = (hasSpace: boolean) => {
   if (!hasSpace && !isFullDiskReported) console.error('The disk is nearly full: pictures are refused, since the rest is for what is sold')
   isFullDiskReported = !hasSpace
 }
@@ -51,7 +51,7 @@ const checkUploadQuota = ({ db, services, UserID, StoreID }: Call, size: number,
   if (sent + (incomingBytesByUser.get(UserID) ?? 0) + size > (StoreID ? maxPictureBytesPerDay : maxPortraitBytesPerDay)) refuse('今天上传的图片太多了，请明天再试')
   const { bavail, bsize } = statfsSync(services.uploads)
   const hasSpace = bavail * bsize - sumOf([...incomingBytesByUser.values(), planned, size], bytes => bytes) >= minFreeDiskSpace
-  reportFullDisk(hasSpace)
+  logFullDiskOnce(hasSpace)
   if (!hasSpace) refuse('服务器的硬盘已满，没有保存，请联系管理员')
 }
 
