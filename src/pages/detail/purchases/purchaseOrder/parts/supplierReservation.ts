@@ -10,7 +10,7 @@ import { httpReserveOrder } from '#src/datas/reserve.ts'
 import { storage } from '#src/runtime/storage.ts'
 import { asWritten } from '#src/utils/txt.ts'
 
-/** Products that a supplier's store has reserved for this store. */
+/** A reservation that a supplier's store has made with this store as the customer. */
 export interface SupplierReservationView {
   stored: ReserveOrderInfo
   /** The form of the purchase that the reservation becomes. */
