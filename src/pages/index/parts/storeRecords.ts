@@ -12,7 +12,7 @@ import { afterPaint, useAutoRefresh } from '#src/runtime/pages.ts'
 import { storage } from '#src/runtime/storage.ts'
 
 /** Reads the lists that other pages take from the storage. */
-const readLists = async () => {
+const preloadLists = async () => {
   void httpStore.getSettleacCounts(true)
   void httpSystem.expressCompanys()
   await fetchWarehouses()
@@ -60,7 +60,7 @@ export const useStoreRecords = () => {
 
   // Once, not with every refresh.
   void afterPaint().then(() => {
-    void readLists()
+    void preloadLists()
     if (!records.storeCount) void readStoreCount()
   })
   useAutoRefresh(async () => {

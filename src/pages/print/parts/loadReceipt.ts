@@ -11,7 +11,7 @@ import { storage } from '#src/runtime/storage.ts'
 import { getAccountString, getUnitName } from '#src/utils/names.ts'
 import { isPurchase, type Receipt } from './receipt.ts'
 
-const readSupplier = async ({ order }: Receipt) => {
+const addSupplierDebt = async ({ order }: Receipt) => {
   const { SupplierID = 0 } = order
   if (SupplierID <= WalkInSupplierID) {
     order.AccumulativeArrears = 0
@@ -21,7 +21,7 @@ const readSupplier = async ({ order }: Receipt) => {
   if (ret === 200 && Data) order.AccumulativeArrears = Data.Payables
 }
 
-const readCustomer = async ({ order }: Receipt) => {
+const addCustomerData = async ({ order }: Receipt) => {
   const { CustomerID = 0 } = order
   if (isWalkIn(CustomerID)) {
     order.CustomerMobile = ''
@@ -35,12 +35,12 @@ const readCustomer = async ({ order }: Receipt) => {
   order.AccumulativeArrears = Data.Receivables
 }
 
-const readUnits = async ({ products }: Receipt) => {
+const addUnitNames = async ({ products }: Receipt) => {
   const { ret, Data } = await httpProduct.getUnits()
   if (ret === 200) for (const line of products) line.UnitName = getUnitName(line.UnitID, Data)
 }
 
-const readAccount = async (receipt: Receipt) => {
+const addAccount = async (receipt: Receipt) => {
   const { ret, Data } = await httpStore.getSettleacCounts()
   if (ret !== 200) return
   const { SettleAccountID } = receipt.order
@@ -49,12 +49,12 @@ const readAccount = async (receipt: Receipt) => {
   receipt.QRCode = account?.UseQRCode ? account.QRCode : ''
 }
 
-const readStore = async (receipt: Receipt) => {
+const addStore = async (receipt: Receipt) => {
   const { ret, Data } = await httpStore.getStoreInfo(storage.get('loginInfo')?.StoreID ?? 0)
   if (ret === 200) receipt.storeInfo = Data
 }
 
-const readMemberSetting = async (receipt: Receipt) => {
+const addMemberSetting = async (receipt: Receipt) => {
   const { ret, Data } = await httpCustomer.memberSettingList()
   if (ret === 200) receipt.memberSetting = Data
 }
@@ -78,7 +78,7 @@ export const loadReceipt = ({ order, products, ...document }: PrintOrderInfo, cu
     },
     currentDate,
   })
-  const readParty = isPurchase(receipt) ? readSupplier : readCustomer
-  const complete = Promise.all([readParty, readUnits, readAccount, readStore, readMemberSetting].map(read => read(receipt)))
+  const addParty = isPurchase(receipt) ? addSupplierDebt : addCustomerData
+  const complete = Promise.all([addParty, addUnitNames, addAccount, addStore, addMemberSetting].map(add => add(receipt)))
   return { receipt, complete }
 }

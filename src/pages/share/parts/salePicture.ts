@@ -76,7 +76,7 @@ const drawGoodsCard = (pen: Pen, top: number, slip: SaleSlip, pictures: readonly
 }
 
 /** Draws a sale as one picture. Its texts are Chinese, as on every print slip. */
-export const drawSalePicture = async (slip: SaleSlip, members: readonly SlipRow[]) => {
+export const drawSalePicture = async (slip: SaleSlip, cardAndPointsRows: readonly SlipRow[]) => {
   const pictures = await Promise.all(slip.SaleOrderProducts.map(({ ProductPic }) =>
     ProductPic ? loadPicture(pictureUrl(ProductPic)) : undefined))
   return makePicture(width, pen => {
@@ -85,7 +85,7 @@ export const drawSalePicture = async (slip: SaleSlip, members: readonly SlipRow[
     let y = 10
     y += drawRowCard(pen, y, headRows(slip)) + 10
     y += drawGoodsCard(pen, y, slip, pictures) + 10
-    if (members.length) y += drawRowCard(pen, y, members) + 10
+    if (cardAndPointsRows.length) y += drawRowCard(pen, y, cardAndPointsRows) + 10
     return y + drawRowCard(pen, y, totalRows(slip)) + 30
   })
 }

@@ -25,7 +25,7 @@ export const toSaleSlip = (
 }
 
 /** What the member's card and points have paid for a sale, and what is left of them now. `translate` and `detail` set the language. */
-export const memberRows = (
+export const cardAndPointsRows = (
   { stored: { SalesOrder: order }, customer, memberSetting }: SaleView,
   translate: (text: string) => string,
   detail = (name: string, value: string) => `${translate(name)}:${value}`,

@@ -47,7 +47,7 @@ const createClaimMapper = (isGrouped: boolean) => createRowMapper<ExpensesInvoic
   { info: JSON.stringify(claim) },
 ))
 
-const readTypes = async () => {
+const readClaimTypes = async () => {
   const { Data = [] } = await httpExpenses.allExpensesInvoiceTypeList()
   return Data.map(({ ID = 0, Name }) => ({ value: ID, text: Name }))
 }
@@ -56,7 +56,7 @@ const readTypes = async () => {
 const createClaimList = (text: string, Status: 0 | ExpensesInvoiceStatus): DocumentList => ({
   text,
   search: { key: 'claims', fields },
-  labels: { read: readTypes, maxChosen: 3 },
+  labels: { read: readClaimTypes, maxChosen: 3 },
   isGrouped: Status === 0,
   isAnyDayDefault: true,
   sumLabel: () => txt('总计'),

@@ -87,7 +87,7 @@ const applyParty = (bill: BillingState, { customer, supplier, wasChosen }: PageR
   for (const kind of billingKinds) if (!isFundKind(kind) && kind.hover === openedKind.hover) setFormParty(bill, kind, party, wasChosen)
 }
 
-const applyItem = (bill: BillingState, { item }: PageResults) => {
+const applyFundItem = (bill: BillingState, { item }: PageResults) => {
   const kind = currentKind(bill)
   if (item && isFundKind(kind)) bill.forms[kind.form].currentOption = item
 }
@@ -178,5 +178,5 @@ const applyTemplate = (bill: BillingState, { templateForm: template }: PageResul
  * it has a customer or supplier of its own.
  */
 export const applyPageResults = (bill: BillingState, handed: PageResults) => {
-  for (const take of [applyScannedGoods, applyParty, applyItem, applyCart, applyExtras, applyDebts, applyTemplate]) take(bill, handed)
+  for (const take of [applyScannedGoods, applyParty, applyFundItem, applyCart, applyExtras, applyDebts, applyTemplate]) take(bill, handed)
 }

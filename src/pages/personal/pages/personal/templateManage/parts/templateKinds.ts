@@ -48,8 +48,8 @@ export const templateKinds: [TemplateKind, ...TemplateKind[]] = [
   },
 ]
 
-export const readCurrentKind = () =>
+export const readCurrentTemplateKind = () =>
   templateKinds.find(({ id }) => id === storage.get('currentTemplateType')?.currentType.id) ?? templateKinds[0]
 
-export const saveCurrentKind = (kind: TemplateKind) =>
+export const saveCurrentTemplateKind = (kind: TemplateKind) =>
   storage.set('currentTemplateType', { currentType: { id: kind.id, name: kind.name }, currentIndex: templateKinds.indexOf(kind) })

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { memberRefusal } from './staff.ts'
+import { staffRefusal } from './staff.ts'
 
 test.each([
   ['with valid data are accepted', {}, undefined],
@@ -9,5 +9,5 @@ test.each([
   ['with a long email address are accepted', { Email: 'li.xiao-mei_1@mail.shop-a.com.cn' }, undefined],
   ['with an email address without a full domain are refused', { Email: 'li@localhost' }, '您输入的邮箱格式不正确'],
 ])('changes to an employee %s', (_, typed, refusal) => {
-  expect(memberRefusal({ Mobile: '13900000001', UserName: '小李', Email: '', ...typed }, { Mobile: '888888' })).toBe(refusal)
+  expect(staffRefusal({ Mobile: '13900000001', UserName: '小李', Email: '', ...typed }, { Mobile: '888888' })).toBe(refusal)
 })

@@ -10,7 +10,7 @@ export const staffGroups = (staff: readonly StoreUser[]) => txt([{ Role: 1, titl
 const isEmailAddress = (text: string) => /^[\w.-]+@([A-Za-z\d-]+\.)+[A-Za-z\d]{2,6}$/.test(text)
 
 /** An unchanged phone number is accepted, even if it isn't valid. */
-export const memberRefusal = (
+export const staffRefusal = (
   { Mobile, UserName, Email }: Pick<StoreUser, 'Mobile' | 'UserName' | 'Email'>,
   stored: Pick<StoreUser, 'Mobile'>,
 ) => {
