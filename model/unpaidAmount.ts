@@ -32,7 +32,7 @@ export const unpaidPurchaseAmount = (
  * The amount that a receipt or payment needs to settle documents: their unpaid amounts (`unpaid`), but at most the party's
  * whole debt (`debt`). The party's credit covers the rest.
  */
-export const amountToSettle = (unpaid: number, debt = Infinity) => Math.min(unpaid, Math.max(0, debt))
+export const amountNeededToSettle = (unpaid: number, debt = Infinity) => Math.min(unpaid, Math.max(0, debt))
 
 /**
  * All money paid for a document: with the document itself, and by the receipt or payment that has settled it, which covered

@@ -37,7 +37,7 @@ export const findAccountByMobile = (db: Db, Mobile: string, isSamePerson: (forme
  * owner who takes the number without a code gives their own id as `creatorID`: then the accounts must have been created by
  * this owner.
  */
-export const releaseMobileNumber = (call: Call, Mobile: string, creatorID?: number) => {
+export const tryReleaseMobileNumber = (call: Call, Mobile: string, creatorID?: number) => {
   const accounts = accountsByMobile(call.db, Mobile)
   if (accounts.some(account => account.State !== 'free' || creatorID !== undefined && account.Maker !== creatorID)) return false
   for (const { UserID } of accounts) closeAccount(call, UserID)

@@ -6,11 +6,11 @@ import {
   checkProof, verifySmsCode, saveImageCode, verifyImageCode, createProof, sendCode, trySpendImageCode, spendProof, type Purpose,
 } from '#server/accounts/verificationCodes.ts'
 import { nextImageCode } from '#server/accounts/imageCode.ts'
-import { findAccountByMobile, releaseMobileNumber } from '#server/accounts/mobileNumbers.ts'
+import { findAccountByMobile, tryReleaseMobileNumber } from '#server/accounts/mobileNumbers.ts'
 import { resetPasswordAttempts, hashPassword, verifyPassword, requireDigest } from '#server/accounts/passwords.ts'
 import { rememberPhone } from '#server/accounts/knownPhones.ts'
 import { endSession } from '#server/accounts/sessions.ts'
-import { accountsByMobile, addUser, resumeSession, handOverAccount, signIn, type Account } from '#server/accounts/users.ts'
+import { accountsByMobile, addUser, resumeSession, giveAccountToNumberHolder, signIn, type Account } from '#server/accounts/users.ts'
 import { minutesPerDay } from '#server/data/steadyTime.ts'
 import { created, done, refuse, saved } from '#server/requests/replies.ts'
 import { int, text } from '#server/requests/fields.ts'
@@ -77,7 +77,7 @@ export const signInRoutes = [
     checkProof(call, body.GUID, 'newNumber', Mobile)
     const PasswordHash = await hashPassword(requireDigest(body.Password), call)
     return call.db.transaction(() => {
-      if (!releaseMobileNumber(call, Mobile)) refuse('账号已注册', 202)
+      if (!tryReleaseMobileNumber(call, Mobile)) refuse('账号已注册', 202)
       spendProof(call, body.GUID, 'newNumber', Mobile)
       const { Referrer, ReferrerStoreID, From } = body
       addUser(call.db, { UserName: Mobile, Mobile, PasswordHash, Referrer, ReferrerStoreID, Source: From.slice(0, 20) }, call.now)
@@ -91,7 +91,7 @@ export const signInRoutes = [
     return call.db.transaction(() => {
       const account = findAccountByMobile(call.db, Mobile) ?? refuse('帐号不存在', 203)
       spendProof(call, GUID, 'account', Mobile)
-      handOverAccount(call, account, { PasswordHash, IsRegained: 1 })
+      giveAccountToNumberHolder(call, account, { PasswordHash, IsRegained: 1 })
       resetPasswordAttempts(call.db, account.Mobile)
       rememberPhone(call, account.UserID)
       return saved()

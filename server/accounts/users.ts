@@ -100,7 +100,7 @@ export const maskedMobile = (Mobile: string) => Mobile.replace(/^(\d{3})\d+(\d{4
  * Gives an account to the person who has just proved its number by a code. If nobody had proved the number before, strangers
  * may have a way into the account, such as WeChat, and may have entered data in its name: `Proved` says until when.
  */
-export const handOverAccount = (
+export const giveAccountToNumberHolder = (
   { db, now }: Pick<Call, 'db' | 'now'>,
   { UserID, IsProved, State }: Account,
   changes: { PasswordHash: string, IsRegained?: number, Status?: number, DefaultStoreID?: number, Created?: string },

@@ -3,7 +3,7 @@ import { maxLength } from '#model/textLimits.ts'
 import type { LoginResult } from '#model/user.ts'
 import { closeAccount } from '#server/accounts/closeAccount.ts'
 import { checkProof, createProof, spendProof } from '#server/accounts/verificationCodes.ts'
-import { releaseMobileNumber } from '#server/accounts/mobileNumbers.ts'
+import { tryReleaseMobileNumber } from '#server/accounts/mobileNumbers.ts'
 import { hashPassword, requireDigest } from '#server/accounts/passwords.ts'
 import { isTokenOfPhone } from '#server/accounts/sessions.ts'
 import { authenticate, checkAppKey, requireMobile } from '#server/accounts/signIn.ts'
@@ -57,7 +57,7 @@ export const addMobileToAccount = (
 ) => {
   if (call.UserID) checkTokenBelongsToPhone(call)
   if (requireUserAccount(call.db, UserID).Mobile) refuse('账号已绑定手机号', 203)
-  if (!releaseMobileNumber(call, Mobile)) refuse('该手机号码已被绑定', 203)
+  if (!tryReleaseMobileNumber(call, Mobile)) refuse('该手机号码已被绑定', 203)
   spendProof(call, Guid, 'newNumber', Mobile)
   call.db.update('user', { Mobile, PasswordHash }, { UserID })
 }

@@ -1,7 +1,7 @@
 import { z } from 'zod'
 import { isWalkIn } from '#model/customer.ts'
 import type { CollectionOrder, PaymentOrder } from '#model/finance.ts'
-import { amountToSettle } from '#model/unpaidAmount.ts'
+import { amountNeededToSettle } from '#model/unpaidAmount.ts'
 import type { Flag } from '#model/reply.ts'
 import { Right } from '#model/rights.ts'
 import { cents } from '#model/rounding.ts'
@@ -116,7 +116,7 @@ const settleDocuments = (
   if (unpaid.length < IDs.length) refuse('关联的单据已结清，或不属于该客户或供应商，请重新选择')
   const unpaidTotal = cents(sumOf(unpaid, ({ OpenAmount }) => OpenAmount))
   const currentDebt = cents(balanceOf(call, debt, PartyID) + Pay)
-  const accepted = [unpaidTotal, amountToSettle(unpaidTotal, currentDebt), amountToSettle(unpaidTotal, previousAmount)]
+  const accepted = [unpaidTotal, amountNeededToSettle(unpaidTotal, currentDebt), amountNeededToSettle(unpaidTotal, previousAmount)]
   if (!accepted.includes(Pay)) refuse('还款金额和欠款金额不一致，部分还款请不要关联单据')
   db.run(
     `update ${orders} set SettledBy = ? where StoreID = ? and OrderID in (select value from json_each(?))`,

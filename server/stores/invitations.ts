@@ -1,10 +1,10 @@
 import { cleanNameForSms } from '#model/expressSms.ts'
 import { networkOf, exceedsRateLimit } from '#server/accounts/rateLimits.ts'
 import { verifySmsCode, sendCode } from '#server/accounts/verificationCodes.ts'
-import { findAccountByMobile, releaseMobileNumber } from '#server/accounts/mobileNumbers.ts'
+import { findAccountByMobile, tryReleaseMobileNumber } from '#server/accounts/mobileNumbers.ts'
 import { digestOf, generatePassword, hashPassword } from '#server/accounts/passwords.ts'
 import { requireMobile } from '#server/accounts/signIn.ts'
-import { addUser, handOverAccount, maskedMobile, type Account } from '#server/accounts/users.ts'
+import { addUser, giveAccountToNumberHolder, maskedMobile, type Account } from '#server/accounts/users.ts'
 import type { Db } from '#server/data/db.ts'
 import { minutesPerDay } from '#server/data/steadyTime.ts'
 import { refuseDisabledStore } from '#server/requests/access.ts'
@@ -67,12 +67,14 @@ export const invitationRoutes = [
       // The person has already joined, so a repeated request with the same code succeeds again.
       if (ret === -2011) return 'before'
       if (ret) refuse('当前用户已经加入其他门店', ret)
-      if (!known) releaseMobileNumber(call, mobile)
+      if (!known) tryReleaseMobileNumber(call, mobile)
       const UserID = known?.UserID ?? addUser(db, { UserName: maskedMobile(mobile), Mobile: mobile, PasswordHash, Maker: inviter }, now)
       // The old password may be known to the owner who chose it, or to a former employee with this number. So the person who
       // has the number now gets a new one.
       const needsPassword = known && (known.State !== 'held' || !known.IsProved && !isEmployedBy(db, known, inviter))
-      if (needsPassword) handOverAccount(call, known, { PasswordHash, Status: 1, DefaultStoreID: store.StoreID, Created: stamp(now) })
+      if (needsPassword) giveAccountToNumberHolder(call, known, {
+        PasswordHash, Status: 1, DefaultStoreID: store.StoreID, Created: stamp(now),
+      })
       // Joins with role 0, which has no rights. The owner chooses a role in the staff list.
       joinStore(db, store.StoreID, UserID, 0, now)
       return 'now'

@@ -2,7 +2,7 @@ import { z } from 'zod'
 import { withoutCountryCode } from '#model/mobileNumber.ts'
 import { closeAccount } from '#server/accounts/closeAccount.ts'
 import { spendProof } from '#server/accounts/verificationCodes.ts'
-import { releaseMobileNumber } from '#server/accounts/mobileNumbers.ts'
+import { tryReleaseMobileNumber } from '#server/accounts/mobileNumbers.ts'
 import { requireOwnPassword } from '#server/accounts/profile.ts'
 import { endOtherSessions } from '#server/accounts/sessions.ts'
 import { requireMobile } from '#server/accounts/signIn.ts'
@@ -20,7 +20,7 @@ export const ownAccountRoutes = [
     await requireOwnPassword(call, Password)
     return call.db.transaction(() => {
       const { Mobile, UserName, IsProved } = requireUserAccount(call.db, call.UserID)
-      if (withoutCountryCode(Mobile) === withoutCountryCode(NewMobile) || !releaseMobileNumber(call, NewMobile)) refuse('该号码已经注册过', 203)
+      if (withoutCountryCode(Mobile) === withoutCountryCode(NewMobile) || !tryReleaseMobileNumber(call, NewMobile)) refuse('该号码已经注册过', 203)
       spendProof(call, Guid, 'changeNumber', NewMobile)
       if (IsProved) keepSupplierLinks(call)
       // People who never typed a name are called by their number, so their name changes with it.

@@ -2,7 +2,7 @@ import { z } from 'zod'
 import type { StoreUser } from '#model/store.ts'
 import type { StoreAuth } from '#model/user.ts'
 import { networkOf, exceedsRateLimit } from '#server/accounts/rateLimits.ts'
-import { findAccountByMobile, isPasswordOfFormerHolder, releaseMobileNumber } from '#server/accounts/mobileNumbers.ts'
+import { findAccountByMobile, isPasswordOfFormerHolder, tryReleaseMobileNumber } from '#server/accounts/mobileNumbers.ts'
 import { digestOf, hashPassword, requireDigest } from '#server/accounts/passwords.ts'
 import { endOtherSessions, endUserSessionsInStore } from '#server/accounts/sessions.ts'
 import { requireMobile } from '#server/accounts/signIn.ts'
@@ -137,7 +137,7 @@ export const staffRoutes = [
     if (hasNewMobile) {
       const known = findEmployeeAccount(call, requireMobile(Mobile), person.UserName)
       if (known?.State === 'free') refuse('“{}”以前用过这个号码，请删除这条记录，再用该号码重新添加', 202, known.UserName)
-      if (known || !releaseMobileNumber(call, Mobile, call.UserID)) refuse('该号码已经注册过', 202)
+      if (known || !tryReleaseMobileNumber(call, Mobile, call.UserID)) refuse('该号码已经注册过', 202)
       endOtherSessions(db, UserID)
     }
     if (isChanged) db.update('user', { ...person, Mobile, ...hasNewMobile && { IsProved: 0 } }, { UserID })
@@ -179,7 +179,7 @@ export const staffRoutes = [
       if (body.Password.length < 6) refuse('密码最少为6位，最多为16位', 203)
       if (!UserName) refuse('请输入要添加人的姓名', 203)
       // A person with an account must agree by a verification code, since an owner could type anybody's number.
-      if (known ? !mayRehire(call, known) : !releaseMobileNumber(call, Mobile, call.UserID)) refuse('该手机号已有账号，请发送邀请，由本人确认加入')
+      if (known ? !mayRehire(call, known) : !tryReleaseMobileNumber(call, Mobile, call.UserID)) refuse('该手机号已有账号，请发送邀请，由本人确认加入')
       if (!known && isFormerPassword) refuse('以前的员工知道这个密码，请换一个', 203)
       // Employees of the owner's other stores keep their password.
       const isAtWork = known?.State === 'held'

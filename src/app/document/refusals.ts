@@ -1,5 +1,5 @@
 import type { OrderLine } from '#model/document.ts'
-import { amountToSettle } from '#model/unpaidAmount.ts'
+import { amountNeededToSettle } from '#model/unpaidAmount.ts'
 import { findReturnExcess } from '#model/returns.ts'
 import type { RecheckableRefusal } from '#src/app/formSubmit.ts'
 import { goodsName } from '#src/app/goods/goods.ts'
@@ -157,7 +157,7 @@ const linkedUnpaidAmount = ({ relevanceOrderList }: Linked) =>
   sum(relevanceOrderList.filter(({ selected }) => selected).map(({ OrderDebtSum }) => OrderDebtSum))
 
 /** The amount that settles all linked documents, but no more than the party owes in all. */
-export const linkedDebt = (form: Linked) => amountToSettle(linkedUnpaidAmount(form), form.owed)
+export const linkedDebt = (form: Linked) => amountNeededToSettle(linkedUnpaidAmount(form), form.owed)
 
 /** The amount must settle the linked documents exactly: with their full sum, or less the party's credit. */
 export const linkedAmountRefusal = (form: Linked & Pick<SettleForm, 'totalAmount'>): Refusal | undefined => {

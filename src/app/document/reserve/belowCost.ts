@@ -7,7 +7,7 @@ import { httpProduct } from '#src/datas/product.ts'
 import { whileSaving } from '#src/runtime/dialogs.ts'
 
 /** Names of products that are reserved below their cost. For people who may not see costs, the server compares. */
-export const fetchGoodsBelowCost = async (form: GoodsForm) => {
+export const fetchNamesOfGoodsBelowCost = async (form: GoodsForm) => {
   if (may(Right.seePurchasePrice) && may(Right.seeStockCost)) return belowCostGoodsNames(form)
   const { Data = [] } = await whileSaving(() =>
     httpProduct.postReservedBelowCost(form.items.map(({ ProductID, price }) => ({ ProductID, Price: price }))))

@@ -1,6 +1,6 @@
 import { reactive } from 'vue'
 import { isWalkIn } from '#model/customer.ts'
-import { amountToSettle } from '#model/unpaidAmount.ts'
+import { amountNeededToSettle } from '#model/unpaidAmount.ts'
 import { WalkInSupplierID } from '#model/supplier.ts'
 import { printedUnpaidAmount, type PrintOrderInfo } from '#src/app/print/printData.ts'
 import { httpCustomer } from '#src/datas/customer.ts'
@@ -74,7 +74,7 @@ export const loadReceipt = ({ order, products, ...document }: PrintOrderInfo, cu
     accountName: '',
     QRCode: '',
     get arrears() {
-      return amountToSettle(printedUnpaidAmount(order), isOwed ? this.order.AccumulativeArrears : undefined)
+      return amountNeededToSettle(printedUnpaidAmount(order), isOwed ? this.order.AccumulativeArrears : undefined)
     },
     currentDate,
   })

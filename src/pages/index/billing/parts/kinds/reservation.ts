@@ -1,6 +1,6 @@
 import { reservationRefusal } from '#src/app/document/refusals.ts'
 import { printedLines } from '#src/app/document/records.ts'
-import { fetchGoodsBelowCost } from '#src/app/document/reserve/belowCost.ts'
+import { fetchNamesOfGoodsBelowCost } from '#src/app/document/reserve/belowCost.ts'
 import { printedReservation, reserveOrderInfo } from '#src/app/document/reserve/reserveRecords.ts'
 import { fillTxt, withNamesTxt, translateTxt } from '#src/app/language.ts'
 import { errorText } from '#src/datas/http.ts'
@@ -18,7 +18,7 @@ export const reservation: GoodsKind = {
   due: txt('总计金额'),
   refusal: ({ forms: { pageItem } }) => reservationRefusal(pageItem, pageItem.party),
   question: async ({ forms }) => {
-    const names = await fetchGoodsBelowCost(forms.pageItem)
+    const names = await fetchNamesOfGoodsBelowCost(forms.pageItem)
     return names.length ? withNamesTxt(names, txt('单价小于成本提示')) : undefined
   },
   prepare: ({ forms: { pageItem } }, choices) => {
