@@ -7,7 +7,7 @@ import { markAsBackup } from '#server/serving/restoredBackup.ts'
 import { dataDir } from '#server/settings.ts'
 
 /** Packs the database and the pictures into one file. The server can go on running. */
-const backUp = async (file: string) => {
+const backUpDataTo = async (file: string) => {
   // Copies that a killed backup has left would fill the disk, so delete those that are older than a day.
   for (const staleCopy of globSync('backup-*.db*', { cwd: dataDir })) {
     if (Date.now() - statSync(join(dataDir, staleCopy)).mtimeMs > 86_400_000) rmSync(join(dataDir, staleCopy))
@@ -36,7 +36,7 @@ const [file] = process.argv.slice(2)
 process.umask(0o077)
 try {
   if (!file) throw new Error('name the file: npm run backup -- store.tgz')
-  await backUp(file)
+  await backUpDataTo(file)
   console.log(`The data in ${dataDir} is kept in ${file}`)
 } catch (error) {
   console.error(`Nothing of ${dataDir} was kept: ${error instanceof Error ? error.message : String(error)}`)

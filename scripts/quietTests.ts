@@ -7,17 +7,17 @@ import { afterAll, afterEach } from 'vitest'
  */
 let unexpectedOutput = ''
 
-const recordOutput = (output: string | Uint8Array) => {
+const recordUnexpectedOutput = (output: string | Uint8Array) => {
   unexpectedOutput += Buffer.from(output)
   return true
 }
-process.stdout.write = recordOutput
-process.stderr.write = recordOutput
+process.stdout.write = recordUnexpectedOutput
+process.stderr.write = recordUnexpectedOutput
 
 // The server logs with `fs.writeSync`, which bypasses `process.stdout`, so record its output here too.
 const { writeSync } = fs
 Object.assign(fs, {
-  writeSync: (...given: Parameters<typeof writeSync>) => given[0] === 1 && recordOutput(given[1])
+  writeSync: (...given: Parameters<typeof writeSync>) => given[0] === 1 && recordUnexpectedOutput(given[1])
     ? Buffer.byteLength(given[1])
     : writeSync(...given),
 })

@@ -8,7 +8,7 @@ import { afterAll, beforeAll, expect, test } from 'vitest'
 import type { Device } from '#src/device/device.ts'
 import { launchOptions } from './browser.ts'
 import { createBarcodeSvg } from './barCodes.ts'
-import { plugInPrinter } from './printer/plugInPrinter.ts'
+import { simulatePrinter } from './printer/simulatePrinter.ts'
 
 declare global {
   var device: Device
@@ -172,14 +172,14 @@ const print = (page: Page, ...parts: string[]) => page.evaluate(async parts => {
 
 test('the receipt printer is found among other Bluetooth devices', async () => {
   const page = await newPage()
-  await plugInPrinter(page, { canSearch: true, deviceNames: ['Watch', 'BlueTooth Printer'] })
+  await simulatePrinter(page, { canSearch: true, deviceNames: ['Watch', 'BlueTooth Printer'] })
   await openDevicePage(page)
   expect(await print(page, 'Receipt')).toBe('printed')
 })
 
 test('a receipt in several parts is printed in order; a printer that is off, away or jammed is reported, and works again afterwards', async () => {
   const page = await newPage()
-  const printer = await plugInPrinter(page)
+  const printer = await simulatePrinter(page)
   await openDevicePage(page)
   expect(await print(page, 'A longer first part, in several packets', ', then the second')).toBe('printed')
   expect((await printer.readPaper()).lines).toEqual(['A longer first part, in several ', 'packets, then the second'])

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import type { PrintOrderInfo } from '#src/app/print/printData.ts'
-import { plugInPrinter } from './printer/plugInPrinter.ts'
+import { simulatePrinter } from './printer/simulatePrinter.ts'
 import { expectNotice, startTestSite, topPage } from './e2e.ts'
 import { createTestStore } from './store.ts'
 
@@ -36,7 +36,7 @@ test('the printed labels for the products of a sale have the chosen fields, and 
     products: goods.map((each, index) => ({ ...each, Amount: index ? 1 : 3, Price: each.RetailPrice, TotalPrice: 0 })),
   }
   const page = await store.openPage('/pages/print/print', { ...store.owner, printOrderInfo, permission: { CAMERA_STORAGE: 1 } })
-  const printer = await plugInPrinter(page, { canSearch: true })
+  const printer = await simulatePrinter(page, { canSearch: true })
   await page.reload()
   const screen = page.locator(topPage)
   const tap = (name: string | RegExp) => screen.getByRole('button', { name }).first().tap()
@@ -81,7 +81,7 @@ test('a product gets one label for each piece in stock, and after an interruptio
     '/pages/printBarcode/printBarcode',
     { ...store.owner, buleToothItem: { deviceId: 'BlueTooth Printer 0', name: 'BlueTooth Printer' } },
   )
-  const printer = await plugInPrinter(page)
+  const printer = await simulatePrinter(page)
   await page.reload()
   const screen = page.locator(topPage)
   await screen.getByRole('checkbox', { name: '散装糖果' }).tap()

@@ -2,7 +2,7 @@ import type { BrowserContextOptions } from 'playwright-core'
 import { expect, test } from 'vitest'
 import { ReceiptField, defaultReceipt, type ReceiptTemplate } from '#model/print.ts'
 import type { PrintOrderInfo } from '#src/app/print/printData.ts'
-import { plugInPrinter } from './printer/plugInPrinter.ts'
+import { simulatePrinter } from './printer/simulatePrinter.ts'
 import { expectNotice, startTestSite, topPage } from './e2e.ts'
 import { createTestStore } from './store.ts'
 
@@ -22,7 +22,7 @@ const sale: PrintOrderInfo = {
 /** Opens the print page with a simulated printer nearby, and selects that printer. */
 const openPrint = async (printOrderInfo: PrintOrderInfo, options?: BrowserContextOptions) => {
   const page = await store.openPage('/pages/print/print', { ...store.owner, printOrderInfo }, options)
-  const printer = await plugInPrinter(page, { canSearch: true, deviceNames: ['Watch', 'BlueTooth Printer'] })
+  const printer = await simulatePrinter(page, { canSearch: true, deviceNames: ['Watch', 'BlueTooth Printer'] })
   await page.reload()
   const button = (name: string) => page.locator(topPage).getByRole('button', { name, exact: true })
   const dialog = page.getByRole('dialog')

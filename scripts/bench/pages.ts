@@ -81,7 +81,7 @@ const documentsTab = { taps: ['单据'], drawnElement: '[data-route="pages/detai
 const reportTab = { taps: ['统计', '销售统计'], drawnElement: '[data-route$="saleCount"] rect', replyPath: '/stat/sales/' }
 
 /** Milliseconds from the server's reply until the tab is drawn. */
-const measureTab = (tab: typeof documentsTab) => async (page: Page) => {
+const measureTabDrawing = (tab: typeof documentsTab) => async (page: Page) => {
   const times: number[] = []
   for (let round = 0; round < rounds; round++) {
     times.push(await page.evaluate(async ({ taps, drawnElement, replyPath }) => {
@@ -113,7 +113,7 @@ export const measurePages = async (phone: SlowPhone): Promise<Row[]> => {
   return [
     createTimeRow(`the home screen once a sign-in is answered, processor slowed ${slowdown} times`, median(signIns), 100),
     createTimeRow(`a page change until the next tap counts, the slowest of ${pageChanges.length}`, await phone.measurePage(home, '.entries', measureSlowestPageChange), 100),
-    createTimeRow(`the first of ${saleCount} sales once they are answered`, await phone.measurePage(home, '.entries', measureTab(documentsTab)), 100),
-    createTimeRow('a report with its chart once it is answered', await phone.measurePage(home, '.entries', measureTab(reportTab)), 100),
+    createTimeRow(`the first of ${saleCount} sales once they are answered`, await phone.measurePage(home, '.entries', measureTabDrawing(documentsTab)), 100),
+    createTimeRow('a report with its chart once it is answered', await phone.measurePage(home, '.entries', measureTabDrawing(reportTab)), 100),
   ]
 }

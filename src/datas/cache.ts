@@ -8,14 +8,14 @@ type ListKey = {
   [K in keyof StorageKeys]: StorageKeys[K] extends readonly object[] ? K : never
 }[keyof StorageKeys]
 
-type StampKey = 'getProductListTime' | 'getCustomerListTime'
+type ReadTimeKey = 'getProductListTime' | 'getCustomerListTime'
 
 /** Minutes for which a stored list with a time stamp counts as up to date. */
 const maxMinutes = 10
 
-const isFresh = (stamp?: StampKey) => {
-  if (!stamp) return true
-  const read = storage.get(stamp)
+const isFresh = (readTimeKey?: ReadTimeKey) => {
+  if (!readTimeKey) return true
+  const read = storage.get(readTimeKey)
   return read !== undefined && getTimeDiff(read, formatTime()) < maxMinutes
 }
 
@@ -50,11 +50,11 @@ export const sendAndDropCache = async <T>(key: ListKey, call: Promise<Reply<T>>)
 }
 
 /** Reads a list from the phone if it is up to date, else from the server. With `force` always from the server. */
-export const createCachedRead = <K extends ListKey>(key: K, path: string, stamp?: StampKey) =>
+export const createCachedRead = <K extends ListKey>(key: K, path: string, readTimeKey?: ReadTimeKey) =>
   async (force = false): Promise<Reply<StorageKeys[K]>> => {
     const kept = storage.get(key)
-    if (!force && kept?.length && isFresh(stamp)) return { ret: 200, Data: kept }
+    if (!force && kept?.length && isFresh(readTimeKey)) return { ret: 200, Data: kept }
     const reply = await fetchAndStore(key, get<StorageKeys[K]>(path))
-    if (stamp && reply.ret === 200 && reply.Data?.length) storage.set(stamp, formatTime())
+    if (readTimeKey && reply.ret === 200 && reply.Data?.length) storage.set(readTimeKey, formatTime())
     return reply
   }

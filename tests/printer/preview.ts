@@ -1,5 +1,5 @@
 import { isPaperKind, printOn } from './paper.ts'
-import { plugInPrinter } from './printer.ts'
+import { simulatePrinter } from './printer.ts'
 
 /**
  * `?printer=58` in the URL simulates a receipt printer, and shows its paper in the corner; `80` is a wider one, `58*30` and
@@ -9,7 +9,7 @@ const requestedKind = new URLSearchParams(location.search).get('printer')
 
 if (requestedKind) {
   const kind = isPaperKind(requestedKind) ? requestedKind : 58
-  const printer = plugInPrinter()
+  const printer = simulatePrinter()
   const paper = document.createElement('div')
   paper.style.cssText = 'position: fixed; right: 8px; bottom: 8px; max-height: 95vh; overflow: auto; z-index: 9999; box-shadow: 0 0 8px #0004'
   paper.onclick = () => paper.remove()

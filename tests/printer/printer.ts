@@ -44,7 +44,7 @@ const createBluetoothCharacteristic = (id: string, properties: object, write: (b
  * Simulates a receipt printer in a browser. It replaces the browser's Bluetooth, so that the app's own code for printers runs, and
  * records every write with its time.
  */
-export const plugInPrinter = ({ canSearch = false, deviceNames = [printerName] }: PrinterOptions = {}) => {
+export const simulatePrinter = ({ canSearch = false, deviceNames = [printerName] }: PrinterOptions = {}) => {
   const writes: Write[] = []
   let state: PrinterState = 'ready'
   let connected = false

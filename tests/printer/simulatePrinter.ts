@@ -4,7 +4,7 @@ import { build } from 'vite'
 import { printOn, type PaperKind } from './paper.ts'
 import type { PrinterState, PrinterOptions } from './printer.ts'
 
-const bundlePrinterScript = async () => {
+const bundlePrinterSimulation = async () => {
   const built = await build({
     configFile: false,
     logLevel: 'error',
@@ -15,12 +15,12 @@ const bundlePrinterScript = async () => {
   return result.output[0].code
 }
 
-let printerScript: Promise<string> | undefined
+let printerSimulation: Promise<string> | undefined
 
 /** Simulates a Bluetooth printer near the phone, from the next load of the page on. */
-export const plugInPrinter = async (page: Page, options: PrinterOptions = {}) => {
-  printerScript ??= bundlePrinterScript()
-  await page.addInitScript({ content: `${await printerScript};printing.plugInPrinter(${JSON.stringify(options)})` })
+export const simulatePrinter = async (page: Page, options: PrinterOptions = {}) => {
+  printerSimulation ??= bundlePrinterSimulation()
+  await page.addInitScript({ content: `${await printerSimulation};printing.simulatePrinter(${JSON.stringify(options)})` })
   const writes = () => page.evaluate(() => globalThis.printer?.writes ?? [])
   return {
     writes,
