@@ -35,10 +35,10 @@ export const hashPassword = async (digest: string, call = serverCaller) => {
   return `${salt}:${(await deriveHash(callerKey(call), digest, salt)).toString('hex')}`
 }
 
-/** `subject` is what the password protects. All tries for one subject share a queue, so that they don't hold up tries for others. */
-export const matchesHash = async (subject: string, digest: string, storedHash: string) => {
+/** Checks with the same `queueKey` share a queue, so that many of them don't hold up those with another key. */
+export const matchesHash = async (queueKey: string, digest: string, storedHash: string) => {
   const [salt = '', hash = ''] = storedHash.split(':')
-  const derived = await deriveHash(subject, digest, salt)
+  const derived = await deriveHash(queueKey, digest, salt)
   // Without a password, `hash` is empty and nothing matches.
   return hash !== '' && timingSafeEqual(derived, Buffer.from(hash, 'hex'))
 }

@@ -12,7 +12,7 @@ import { pageReply } from '#server/requests/listQuery.ts'
 
 const fields = z.object({ BrandID: int, BrandName: text, BrandUrl: text })
 
-const validateBrand = (call: Call, { BrandID, BrandName, BrandUrl }: z.infer<typeof fields>) => {
+const prepareBrand = (call: Call, { BrandID, BrandName, BrandUrl }: z.infer<typeof fields>) => {
   const name = BrandName.trim() || refuse('请输入品牌名称')
   checkNameIsUnique(call, 'brand', 'BrandName', name, BrandID)
   return { BrandName: name, BrandUrl }
@@ -28,14 +28,14 @@ export const brandRoutes = [
 
   post('/product/brand', fields, (call, body) => {
     const BrandID = earlierRecordID(call, 'brand')
-    return done(upsertRecord(call, 'brand', { BrandID }, validateBrand(call, { ...body, BrandID })))
+    return done(upsertRecord(call, 'brand', { BrandID }, prepareBrand(call, { ...body, BrandID })))
   }, everyone),
 
   put('/product/brand', fields.extend({ Before: oldValues }), (call, { Before, ...sent }) => {
     const key = { BrandID: sent.BrandID, StoreID: call.StoreID }
     const stored = call.db.get<Brand>('select * from brand where BrandID = ? and StoreID = ?', key.BrandID, key.StoreID)
       ?? refuse('该记录不存在或已被删除')
-    call.db.update('brand', validateBrand(call, mergeEdit(sent, stored, Before)), key)
+    call.db.update('brand', prepareBrand(call, mergeEdit(sent, stored, Before)), key)
     return done()
   }, everyone),
 

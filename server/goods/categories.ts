@@ -38,7 +38,7 @@ const updateCategoryPaths = (call: Call) => {
 
 const fields = z.object({ ProductTypeID: int, ProductTypeName: text, ParentID: int })
 
-const validateCategory = ({ db, StoreID }: Call, { ProductTypeID, ProductTypeName, ParentID }: z.infer<typeof fields>) => {
+const prepareCategory = ({ db, StoreID }: Call, { ProductTypeID, ProductTypeName, ParentID }: z.infer<typeof fields>) => {
   const name = ProductTypeName.trim() || refuse('请输入正确的分类名称')
   if (db.get(
     'select 1 from producttype where StoreID = ? and ParentID = ? and ProductTypeName = ? and ProductTypeID <> ?',
@@ -54,7 +54,7 @@ export const categoryRoutes = [
 
   post('/producttype', fields, (call, body) => {
     const earlierID = earlierRecordID(call, 'producttype')
-    const ProductTypeID = upsertRecord(call, 'producttype', { ProductTypeID: earlierID }, validateCategory(call, { ...body, ProductTypeID: earlierID }))
+    const ProductTypeID = upsertRecord(call, 'producttype', { ProductTypeID: earlierID }, prepareCategory(call, { ...body, ProductTypeID: earlierID }))
     updateCategoryPaths(call)
     return created(ProductTypeID)
   }, everyone),
@@ -62,7 +62,7 @@ export const categoryRoutes = [
   put('/producttype', fields.extend({ Before: oldValues }), (call, { Before, ...sent }) => {
     const { ProductTypeID } = sent
     const stored = findCategories(call).find(one => one.ProductTypeID === ProductTypeID) ?? refuse('该记录不存在或已被删除')
-    call.db.update('producttype', validateCategory(call, mergeEdit(sent, stored, Before)), { ProductTypeID, StoreID: call.StoreID })
+    call.db.update('producttype', prepareCategory(call, mergeEdit(sent, stored, Before)), { ProductTypeID, StoreID: call.StoreID })
     updateCategoryPaths(call)
     return saved()
   }, everyone),

@@ -38,7 +38,7 @@ const clearDeletedReferences = ({ db, StoreID }: Pick<Call, 'db' | 'StoreID'>, f
  * Checks a product and completes the fields to store. Its bar code and number must not belong to another product, unless
  * they are the same as `before`.
  */
-const validateProduct = (call: Call, ProductID: number, { UnitCost: _, ...sent }: Fields, before?: ProductRow) => {
+const prepareProduct = (call: Call, ProductID: number, { UnitCost: _, ...sent }: Fields, before?: ProductRow) => {
   const { db, StoreID } = call
   // Pasted codes may have spaces around them, but scanners read none.
   const fields = { ...sent, BarCode: sent.BarCode.trim(), ProductNumber: sent.ProductNumber.trim() }
@@ -72,7 +72,7 @@ export const addProduct = (
   if (Math.min(Amount, UnitCost) < 0) refuse('数量和金额不能小于零', 202)
   const WarehouseID = requireWarehouseID(call, fields.WarehouseID)
   const ProductID = upsertRecord(call, 'product', { ProductID: earlierID }, {
-    ...validateProduct(call, earlierID, fields), WarehouseID, InitialStock: Amount, Created: stamp(call.now),
+    ...prepareProduct(call, earlierID, fields), WarehouseID, InitialStock: Amount, Created: stamp(call.now),
   })
   bookOpeningStock(call, ProductID, WarehouseID, Amount, UnitCost || PurchaseCost)
   return ProductID
@@ -98,7 +98,7 @@ const requireProduct = ({ db, StoreID }: Call, ProductID: number) => db.get<Prod
   where product.StoreID = ? and product.ProductID = ?`, StoreID, ProductID) ?? refuse('该货品不存在或已被删除', 404)
 
 /** The introduction of another store's product, if that store has offered it to the caller's store. Nothing else of it may be read. */
-const findOfferedIntroduction = ({ db, StoreID }: Call, ProductID: number) =>
+const findProductOfferedByOtherStore = ({ db, StoreID }: Call, ProductID: number) =>
   db.get<Pick<Product, 'ProductID' | 'ProductName' | 'Spec' | 'ProductPic' | 'ImageList' | 'Introduce'>>(`
     select ProductID, ProductName, Spec, ProductPic, ImageList, Introduce from product join store using (StoreID)
     where ProductID = ?2 and store.Status = 1 and exists (
@@ -110,7 +110,7 @@ const findOfferedIntroduction = ({ db, StoreID }: Call, ProductID: number) =>
 export const productRoutes = [
   get('/product/:product', call => {
     const ProductID = Number(call.params.product)
-    return done(findOfferedIntroduction(call, ProductID) ?? toProduct(requireProduct(call, ProductID)))
+    return done(findProductOfferedByOtherStore(call, ProductID) ?? toProduct(requireProduct(call, ProductID)))
   }, everyone),
 
   post('/product', z.object({ ...record, Amount: num, WarehouseID: int }), (call, body) =>
@@ -123,7 +123,7 @@ export const productRoutes = [
     if (!may(call, Right.seePurchasePrice)) goods.PurchaseCost = before.PurchaseCost ?? 0
     // Must come before the product loses its stock tracking: afterwards nothing changes its stock.
     if (goods.IsZeroStock) clearStock(call, ProductID)
-    call.db.update('product', validateProduct(call, ProductID, goods, before), { ProductID, StoreID: call.StoreID })
+    call.db.update('product', prepareProduct(call, ProductID, goods, before), { ProductID, StoreID: call.StoreID })
     const change = may(call, Right.seeStockCost) ? changeSinceShown(sent.UnitCost, Before?.UnitCost) : 0
     if (change) setTypedCost(call, ProductID, Math.max((before.UnitCost ?? 0) + change, 0))
     return saved()

@@ -50,17 +50,17 @@ const calculateAveragePrices = (movements: readonly Movement[]) => {
  * empty movements. If the document moved such a product while it still had stock tracking, that movement stays, at the
  * document's current price.
  */
-const toStoredMovements = (context: StoreContext, movements: readonly Movement[], before: readonly Movement[]) => {
-  const main = movements.some(({ Account, PlaceID }) => Account === 'stock' && PlaceID === 0) ? findMainWarehouseID(context.db, context.StoreID) : 0
+const toStoredMovements = (context: StoreContext, movements: readonly Movement[], movedBefore: readonly Movement[]) => {
+  const mainWarehouseID = movements.some(({ Account, PlaceID }) => Account === 'stock' && PlaceID === 0) ? findMainWarehouseID(context.db, context.StoreID) : 0
   const isTracked = new Map(movements.filter(({ Account }) => Account === 'stock').map(({ ItemID }) => [ItemID, hasStockTracking(context, ItemID)]))
-  const keptMovements = before.filter(({ Account, ItemID, Units }) => Account === 'stock' && Units !== 0 && isTracked.get(ItemID) === false)
+  const keptMovements = movedBefore.filter(({ Account, ItemID, Units }) => Account === 'stock' && Units !== 0 && isTracked.get(ItemID) === false)
   const isKept = new Set(keptMovements.map(({ ItemID }) => ItemID))
   const prices = calculateAveragePrices(movements)
   return movements
     .filter(({ Account, ItemID }) => Account !== 'stock' || !isKept.has(ItemID))
     .map((movement): Movement => {
       if (movement.Account !== 'stock') return movement
-      const stored = { ...movement, PlaceID: movement.PlaceID || main }
+      const stored = { ...movement, PlaceID: movement.PlaceID || mainWarehouseID }
       return isTracked.get(movement.ItemID) ? stored : { ...stored, Units: 0, Price: prices.get(movement.ItemID) }
     })
     .concat(keptMovements.map(movement => ({ ...movement, Price: prices.get(movement.ItemID) })))

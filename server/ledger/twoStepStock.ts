@@ -35,10 +35,10 @@ interface GoodsToConfirm extends ProductInWarehouse {
 }
 
 /** One row for each product and warehouse, with the average price of its lines. */
-const groupGoodsToConfirm = (movements: readonly Movement[], main: number) => {
+const groupGoodsToConfirm = (movements: readonly Movement[], mainWarehouseID: number) => {
   const rows = new Map<string, GoodsToConfirm>()
   for (const { ItemID, PlaceID, Units, Price = null } of movements) {
-    const WarehouseID = PlaceID || main
+    const WarehouseID = PlaceID || mainWarehouseID
     const row = rows.get(`${ItemID} ${WarehouseID}`) ?? { ProductID: ItemID, WarehouseID, Units: 0, Price }
     const totalUnits = row.Units + Units
     if (Price !== null && row.Price !== null && totalUnits !== 0) row.Price = (row.Units * row.Price + Units * Price) / totalUnits
@@ -108,17 +108,17 @@ const replaceWaitingGoods = (
 }
 
 /**
- * Books a document that has products. `before` has its lines as they were last saved, and is empty for a new document. With
+ * Books a document that has products. `listedBefore` has its lines as they were last saved, and is empty for a new document. With
  * two-step stock, the products wait for the warehouse's confirmation.
  */
 export const bookGoodsDocument = (
-  context: StoreContext, posting: Posting, listed: readonly Movement[], before: readonly Movement[] = [],
+  context: StoreContext, posting: Posting, listed: readonly Movement[], listedBefore: readonly Movement[] = [],
 ) => {
   const { db, StoreID } = context
   const { Kind, OrderID } = posting
   const waiting = findWaitingGoods(context, Kind, OrderID)
-  const movements = before.length
-    ? calculateResaveMovements(listed, before, [
+  const movements = listedBefore.length
+    ? calculateResaveMovements(listed, listedBefore, [
         ...findMovements(context, Kind, OrderID),
         ...waiting.map(({ ProductID, WarehouseID, Units }): Movement =>
           ({ Account: 'stock', ItemID: ProductID, PlaceID: WarehouseID, Units })),

@@ -2,7 +2,7 @@ import { book, unbook } from '#server/ledger/ledger.ts'
 import { stockMovement, toUnits, type Account, type StoreContext, type Movement } from '#server/ledger/movements.ts'
 import { findMainWarehouseID } from '#server/ledger/documentReferences.ts'
 import { assignNumber } from '#server/ledger/documentNumbers.ts'
-import { requireCorrectableRecordID } from '#server/requests/submission.ts'
+import { checkEarlierRecordIsCorrectable, earlierRecordID } from '#server/requests/submission.ts'
 import { stamp } from '#server/requests/fields.ts'
 import type { Call } from '#server/requests/http.ts'
 
@@ -17,9 +17,9 @@ const bookOpeningMovement = (context: StoreContext, movement: Movement, OrderDat
  * try are taken back, since the form enters them again.
  */
 export const undoEarlierTry = (call: Call, table: string, right?: number) => {
-  const before = requireCorrectableRecordID(call, table, right)
+  checkEarlierRecordIsCorrectable(call, table, right)
   for (const { key } of call.submission?.earlierRecords ?? []) if (key.Kind === 'QC') unbook(call, 'QC', Number(key.OrderID))
-  return before
+  return earlierRecordID(call, table)
 }
 
 export const balanceOf = ({ db, StoreID }: StoreContext, Account: Account, ItemID: number, PlaceID = 0) =>

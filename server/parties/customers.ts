@@ -106,7 +106,7 @@ const resolveSalespersonID = (call: Call, OperatorID: number, before = call.User
   return before === UserID && !OperatorID ? 0 : before
 }
 
-const validateCustomer = (call: Call, CustomerID: number, fields: z.infer<typeof record>) => {
+const prepareCustomer = (call: Call, CustomerID: number, fields: z.infer<typeof record>) => {
   const Name = fields.Name.trim() || refuse('请输入客户名称')
   const CustomerNumber = fields.CustomerNumber.trim()
   if (CustomerNumber) checkNameIsUnique(call, 'customer', 'CustomerNumber', CustomerNumber, CustomerID, () => refuse('客户编号已经存在！', 202))
@@ -144,7 +144,7 @@ export const customerRoutes = [
     const isOwn = !may(call) && (may(call, Right.ownSalesFigures) || !may(call, Right.seeAllCustomers))
     const customer = { ...body, OperatorID: resolveSalespersonID(call, body.OperatorID) || (isOwn ? call.UserID : 0) }
     const CustomerID = upsertRecord(call, 'customer', { CustomerID: earlierID }, {
-      ...validateCustomer(call, earlierID, customer), InitalReceivables: Receivables, Created: stamp(call.now),
+      ...prepareCustomer(call, earlierID, customer), InitalReceivables: Receivables, Created: stamp(call.now),
     })
     addTypedAmount(call, 'customer', CustomerID, Receivables)
     addTypedAmount(call, 'card', CustomerID, CardBalance)
@@ -165,7 +165,7 @@ export const customerRoutes = [
       InitalReceivables: cents(stored.InitalReceivables + change),
       OperatorID: resolveSalespersonID(call, asked.OperatorID, stored.OperatorID),
     }
-    if (!call.db.update('customer', validateCustomer(call, CustomerID, customer), { CustomerID, StoreID: call.StoreID })) refuse('该客户不存在或已被删除')
+    if (!call.db.update('customer', prepareCustomer(call, CustomerID, customer), { CustomerID, StoreID: call.StoreID })) refuse('该客户不存在或已被删除')
     addTypedAmount(call, 'customer', CustomerID, change)
     saveStoreLinks(call, 'CustomerID', CustomerID)
     if (!stored.MemberLevel) notifyNewMember(call, customer)

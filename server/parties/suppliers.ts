@@ -41,7 +41,7 @@ const record = z.object({
   SupplierName: text, Code: text, Linkman: text, Tel: text, Mobile: text, Address: text, Description: text, InitalPayables: money,
 } satisfies FieldsOf<Supplier, 'SupplierID' | 'GroupID' | 'StoreID' | 'Created' | 'Payables'>)
 
-const validateSupplier = (call: Call, SupplierID: number, fields: z.infer<typeof record>) => {
+const prepareSupplier = (call: Call, SupplierID: number, fields: z.infer<typeof record>) => {
   const SupplierName = fields.SupplierName.trim() || refuse('请输入供应商名称')
   checkNameIsUnique(call, 'supplier', 'SupplierName', SupplierName, SupplierID)
   return { ...fields, SupplierName, ...buildSearchCodes(SupplierName, fields.Code) }
@@ -80,7 +80,7 @@ export const supplierRoutes = [
   post('/supplier', record.extend({ Payables: money }), (call, { Payables, ...body }) => {
     const earlierID = undoEarlierTry(call, 'supplier', Right.editSupplier)
     const SupplierID = upsertRecord(call, 'supplier', { SupplierID: earlierID }, {
-      ...validateSupplier(call, earlierID, body), InitalPayables: Payables, Created: stamp(call.now),
+      ...prepareSupplier(call, earlierID, body), InitalPayables: Payables, Created: stamp(call.now),
     })
     addTypedAmount(call, 'supplier', SupplierID, Payables)
     saveStoreLinks(call, 'CustomerStoreID', call.StoreID)
@@ -93,7 +93,7 @@ export const supplierRoutes = [
     const supplier = { ...mergeEdit(sent, stored, Before), InitalPayables: cents(stored.InitalPayables + change) }
     // With another phone number, the supplier is another person: forget the previous person's user account.
     const isAnotherPerson = supplier.Mobile !== stored.Mobile || supplier.Tel !== stored.Tel
-    const row = { ...validateSupplier(call, SupplierID, supplier), ...isAnotherPerson && { KnownUserID: 0 } }
+    const row = { ...prepareSupplier(call, SupplierID, supplier), ...isAnotherPerson && { KnownUserID: 0 } }
     if (!call.db.update('supplier', row, { SupplierID, StoreID: call.StoreID })) refuse('该供应商不存在或已被删除')
     addTypedAmount(call, 'supplier', SupplierID, change)
     saveStoreLinks(call, 'CustomerStoreID', call.StoreID)

@@ -39,11 +39,10 @@ export const mayCorrect = (call: SubmittingCaller, right?: number) => call.submi
 export const earlierRecordID = ({ submission }: Pick<WriteContext, 'submission'>, table: string) =>
   Number(Object.values(submission?.earlierRecords.find(record => record.table === table)?.key ?? {})[0] ?? 0)
 
-/** Like `earlierRecordID`, but refuses if somebody else has changed the record since, or if the caller may no longer correct it. */
-export const requireCorrectableRecordID = (call: SubmittingCaller, table: string, right?: number) => {
-  const earlierID = earlierRecordID(call, table)
+/** Refuses if somebody else has changed the record of the earlier try since, or if the caller may no longer correct it. */
+export const checkEarlierRecordIsCorrectable = (call: SubmittingCaller, table: string, right?: number) => {
   const isChanged = call.submission?.earlierRecords.some(record => record.table === table && record.isChangedByOthers)
-  return earlierID && (isChanged || !mayCorrect(call, right)) ? refuse('这条记录已经保存过了，请打开它核对和修改') : earlierID
+  if (earlierRecordID(call, table) && (isChanged || !mayCorrect(call, right))) refuse('这条记录已经保存过了，请打开它核对和修改')
 }
 
 /** Remembers the created record, so that a later try of the submission finds it. Returns the record's id. */

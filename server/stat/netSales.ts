@@ -12,7 +12,7 @@ import { purchase, purchaseReturn, sale, salesReturn, type DocumentKind } from '
  * purchases are sums over such rows, so the home screen, reports and profits always agree. Amounts are final ones, without
  * extra fees. The parameters are the store (?1) and the period (?2, ?3).
  */
-const netSql = (documentsSql: string, returnsSql: string, columns: readonly string[], figures: Readonly<Record<string, string>>) => {
+const netRowsSql = (documentsSql: string, returnsSql: string, columns: readonly string[], figures: Readonly<Record<string, string>>) => {
   const rows = (from: string, IsReturn: 0 | 1) => `
     select ${IsReturn} as IsReturn, ${[
       ...columns,
@@ -35,17 +35,17 @@ const goods = [
 const amounts = { Amount: 'Count', TotalPrice: 'TotalPrice', TotalPriceFinal: 'TotalPriceFinal' }
 const lineAmounts = { Amount: 'line.Amount', TotalPrice: 'line.TotalPrice', TotalPriceFinal: 'line.TotalPriceFinal' }
 
-export const soldOrders = netSql(sale.orders, salesReturn.orders, [...order, ...customer], { ...amounts, Cost: 'Cost', Profit: 'Profit' })
-export const soldLines = netSql(
+export const soldOrders = netRowsSql(sale.orders, salesReturn.orders, [...order, ...customer], { ...amounts, Cost: 'Cost', Profit: 'Profit' })
+export const soldLines = netRowsSql(
   joinLinesSql(sale),
   joinLinesSql(salesReturn),
   [...order, ...customer, ...goods],
   { ...lineAmounts, Cost: 'line.Cost', Profit: 'line.Profit' },
 )
 /** The lines of `soldLines` without their columns, to count them quickly. */
-export const soldLineCount = netSql(joinLinesSql(sale), joinLinesSql(salesReturn), ['OperatorID'], {})
-export const boughtOrders = netSql(purchase.orders, purchaseReturn.orders, [...order, ...supplier], amounts)
-export const boughtLines = netSql(joinLinesSql(purchase), joinLinesSql(purchaseReturn), [...order, ...supplier, ...goods], lineAmounts)
+export const soldLineCount = netRowsSql(joinLinesSql(sale), joinLinesSql(salesReturn), ['OperatorID'], {})
+export const boughtOrders = netRowsSql(purchase.orders, purchaseReturn.orders, [...order, ...supplier], amounts)
+export const boughtLines = netRowsSql(joinLinesSql(purchase), joinLinesSql(purchaseReturn), [...order, ...supplier, ...goods], lineAmounts)
 
 const soldGoods = `
   select product.ProductID, OrderID, CostDate as OrderDate, line.Amount, TotalPriceFinal, Cost
