@@ -24,7 +24,7 @@ it.each([
   expect(asked).toHaveLength(times)
 })
 
-it('the question about a date in the future is repeated until the person agrees, then only asked for another date or form', async () => {
+it('the question about a date in the future is asked until the person agrees, and again only if the date or the form changes', async () => {
   asked.length = 0
   const sent = newSubmission()
   answer = false

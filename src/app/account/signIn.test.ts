@@ -90,7 +90,7 @@ test.each([
   for (const own of [Mobile, '84912345678', '0084912345678']) expect(await again?.(own)).toEqual(signedIn.User)
 })
 
-test('a sign-in with the stored password sends its owner\'s id; if it is refused, the password is deleted', async () => {
+test('a sign-in with the stored password sends the id of the person who stored it; if refused, the password is deleted', async () => {
   vi.spyOn(device.secrets, 'read').mockResolvedValue('D')
   const forget = vi.spyOn(device.secrets, 'forget').mockResolvedValue()
   storage.set('loginInfo', user)

@@ -9,7 +9,7 @@ it.each([
   ['Li`', 'Li', true],
   ['李雷😀', '', true],
   ['李雷★', '李雷★', false],
-])('the field of a name turns the typed text "%s" into "%s" (and shows a notice: %s)', (typed, kept, isRefused) => {
+])('of the typed text "%s", the field of a name keeps "%s" (an emoji empties it; a notice is shown: %s)', (typed, kept, isRefused) => {
   const { text, refusal } = filterTypedName(typed, '`')
   expect([text, refusal !== undefined]).toEqual([kept, isRefused])
 })
