@@ -6,7 +6,7 @@ import { initLanguage } from '#src/app/language.ts'
 import { initTabSession } from '#src/app/account/loginInfo.ts'
 import { keepCodesOverReload } from '#src/device/scannedCodes.ts'
 import { listenToHandScanner } from '#src/device/handScanner.ts'
-import { trackFirstInput } from '#src/runtime/loadChunk.ts'
+import { trackFirstTapOrKey } from '#src/runtime/loadChunk.ts'
 import { keepFocusInDialog } from '#src/runtime/backButton.ts'
 import { blockKeysWhileSaving, ignoreHeldKeys } from '#src/runtime/dialogs.ts'
 import { trackKeyboard } from '#src/runtime/keyboard.ts'
@@ -28,7 +28,7 @@ const isOpenedByLink = () => ![undefined, '', firstPage].includes(location.hash.
 
 // iPhones only show that a button is pressed if the page listens for touches.
 document.addEventListener('touchstart', () => {}, { passive: true })
-trackFirstInput()
+trackFirstTapOrKey()
 // Must come before everything else that listens for taps.
 ignoreDoubleTaps()
 initTabSession()

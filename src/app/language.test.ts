@@ -2,7 +2,7 @@ import { expect, test, vi } from 'vitest'
 import { formatNumToUnit, setLargeNumberFormat } from '#src/utils/numbers.ts'
 import { changeLanguage } from './changeLanguage.ts'
 import {
-  bracketTxt, detailTxt, directionOf, fillTxt, getLanguage, initLanguage, labelTxt, withNamesTxt, quantityTxt, textOverflow, translateTxt,
+  bracketTxt, detailTxt, directionOf, fillTxt, getLanguage, initLanguage, labelTxt, prefixNamesTxt, quantityTxt, textOverflow, translateTxt,
 } from './language.ts'
 
 const { stored, page, toasts } = vi.hoisted(() => ({ stored: new Map<string, unknown>(), page: { lang: '' }, toasts: new Array<string>() }))
@@ -30,7 +30,7 @@ test('a chosen language applies at once and after a restart; texts without a tra
   expect(['取消', '保存', 'siml_核对密码'].map(translateTxt)).toEqual(['取消', '保存', '修改失败，请核对输入密码'])
   expect([fillTxt('{}收入', '现金'), quantityTxt(2, '瓶'), quantityTxt(2, '桶'), quantityTxt(2)])
     .toEqual(['Income (现金)', '2 bottle', '2 桶', '2'])
-  expect(withNamesTxt(['Glue', 'Tape'], '修改成功')).toBe('Glue, Tape: Changed')
+  expect(prefixNamesTxt(['Glue', 'Tape'], '修改成功')).toBe('Glue, Tape: Changed')
   expect([62_832_000, 1_483_148_900].map(formatNumToUnit)).toEqual(['62\u00A0832\u00A0000.00', '1\u00A0483.15M'])
   // In languages with blanks between words, names aren't shortened: those of two branches may differ only at the end.
   expect(textOverflow('Tạp hóa Đặng Thị Mai, Quận 3', 3)).toBe('Tạp hóa Đặng Thị Mai, Quận 3')

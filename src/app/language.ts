@@ -200,7 +200,7 @@ export const factsTxt = (...facts: (string | undefined)[]) => facts.flatMap(fact
 export const fromToTxt = (from: string, to: string) => isolatedTxt(`${isolatedTxt(from)} → ${isolatedTxt(to)}`)
 
 /** Names, followed by what is wrong with them, such as "Glue, Tape: no longer sold". */
-export const withNamesTxt = (names: readonly string[], text: string) =>
+export const prefixNamesTxt = (names: readonly string[], text: string) =>
   names.map(isolatedTxt).join(getLanguage().hasWordSpaces ? ', ' : ',') + colonTxt(',') + translateTxt(text)
 
 /** Translates a sentence, and puts the values into its places `{}`. */

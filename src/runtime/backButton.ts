@@ -35,7 +35,7 @@ export const interceptBack = (close: () => void, kind: CoverKind, page?: Page, p
 }
 
 /** If no other page is open, the back button opens `url` instead of leaving the app. */
-export const useBackButtonTarget = (url: Url) => {
+export const useBackButtonFallback = (url: Url) => {
   if (pages.length === 1) onUnmounted(interceptBack(() => reLaunch(url), 'way', currentPage()))
 }
 

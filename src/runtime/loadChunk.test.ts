@@ -1,5 +1,5 @@
 import { expect, test, vi } from 'vitest'
-import { trackFirstInput, loadWhenOnline, loadChunk } from '#src/runtime/loadChunk.ts'
+import { trackFirstTapOrKey, loadWhenOnline, loadChunk } from '#src/runtime/loadChunk.ts'
 import { createPage, stack } from '#src/runtime/pages.ts'
 import { fakeStorage } from '#src/runtime/storage.fake.ts'
 
@@ -19,7 +19,7 @@ test.each([
   ['which the person has asked for', () => {}, () => void loadChunk(load).catch(() => {})],
   ['missing since the start', () => void loadWhenOnline(load), () => void stack.push(createPage('/pages/index/index'))],
 ])('to get a missing file of its own (%s), the app reloads, but never while somebody is typing', async (_name, begin, goOn) => {
-  trackFirstInput()
+  trackFirstTapOrKey()
   begin()
   const startsWithin = async (seconds: number) => {
     reload.mockClear()

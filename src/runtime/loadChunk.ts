@@ -17,7 +17,7 @@ declare module '#src/runtime/storageKeys.ts' {
 
 /** Whether the person has tapped or typed anything since the app started. */
 let hadInput = false
-export const trackFirstInput = () => {
+export const trackFirstTapOrKey = () => {
   for (const kind of ['pointerdown', 'keydown']) addEventListener(kind, () => { hadInput = true }, { capture: true, once: true })
 }
 

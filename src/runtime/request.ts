@@ -43,7 +43,7 @@ const listAbandonedTries = () => {
 }
 
 /** Resolves to the reply's JSON; to `undefined` if there is no reply or it isn't JSON. */
-const sendWithRetries = async (
+const sendAndRetryIfExpired = async (
   url: string, init: RequestInit, headers: Record<string, string>, timeout: number, tryNumber = 1,
 ): Promise<unknown> => {
   const [startedAt, until, tryID, abandoned] = [Date.now(), serverNow() + timeout, newID(), listAbandonedTries()]
@@ -56,7 +56,7 @@ const sendWithRetries = async (
     })
     updateServerTime(Number(answer.headers.get('time')), startedAt)
     const reply: unknown = await answer.json()
-    return isExpired(reply) && tryNumber < maxTries ? await sendWithRetries(url, init, headers, timeout, tryNumber + 1) : reply
+    return isExpired(reply) && tryNumber < maxTries ? await sendAndRetryIfExpired(url, init, headers, timeout, tryNumber + 1) : reply
   } catch {
     if (init.method !== 'GET') abandonedTries.set(tryID, until)
     return undefined
@@ -69,7 +69,7 @@ const headersForStore = (shown?: ShownStore): Record<string, string> =>
   shown?.StoreID ? { store: String(shown.StoreID), book: dataSetID(shown.Book) } : {}
 
 /** The timeout grows by a millisecond for each character of the body: long documents take that long on the slowest networks. */
-export const request = ({ method, url, body = '', id, callerRetries, phone, shown }: Call) => sendWithRetries(url, { method, body: body || undefined }, {
+export const request = ({ method, url, body = '', id, callerRetries, phone, shown }: Call) => sendAndRetryIfExpired(url, { method, body: body || undefined }, {
   ...body && { 'content-type': 'application/json' }, ...id && { 'request-id': id }, ...phone && { phone }, ...headersForStore(shown),
 }, Math.min(requestTimeout + body.length, fileTimeout), callerRetries ? maxTries : 1)
 
@@ -77,5 +77,5 @@ export const request = ({ method, url, body = '', id, callerRetries, phone, show
 export const upload = (url: string, file: Blob, name: string, shown?: ShownStore) => {
   const form = new FormData()
   form.append('file', file, name)
-  return sendWithRetries(url, { method: 'POST', body: form }, headersForStore(shown), fileTimeout)
+  return sendAndRetryIfExpired(url, { method: 'POST', body: form }, headersForStore(shown), fileTimeout)
 }

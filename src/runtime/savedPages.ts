@@ -2,7 +2,7 @@ import { effect, shallowRef, watch } from 'vue'
 import { isRestoredDataSet } from '#model/dataSet.ts'
 import { hasEntries } from '#src/runtime/backButton.ts'
 import { showModal } from '#src/runtime/dialogs.ts'
-import { adoptLostReplies, forgetLostReplies, lostReplies, isSameUserAndStore, hasLostReply, isDataReplaced, keepUsersWithoutReplySaved, saveUsersWithoutReply, type UserInStore } from '#src/runtime/lostReplies.ts'
+import { adoptLostReplies, forgetLostReplies, lostReplies, isSameUserAndStore, hasLostReply, isDataReplaced, restoreUsersWithoutReplyIfRemoved, saveUsersWithoutReply, type UserInStore } from '#src/runtime/lostReplies.ts'
 import { isPicture, parseWithStoredPictures, storePicturesAndStringify } from '#src/runtime/pictureStorage.ts'
 import { afterPaint, createPage, reLaunch, replaceAllPages, stack, type Page, type SavedPage } from '#src/runtime/pages.ts'
 import { firstPage, type Url } from '#src/runtime/routes.ts'
@@ -295,7 +295,7 @@ const findUsersWithoutReply = (): UserInStore[] => [
 export const startSavingPages = () => {
   if (!storedTab) adoptLostReplies(tabID)
   watch(findUsersWithoutReply, held => saveUsersWithoutReply(tabID, held), { immediate: true })
-  keepUsersWithoutReplySaved(tabID, findUsersWithoutReply)
+  restoreUsersWithoutReplyIfRemoved(tabID, findUsersWithoutReply)
   let timer: ReturnType<typeof setTimeout>
   const keep = effect(() => savePages(), { scheduler: () => {
     clearTimeout(timer)

@@ -45,13 +45,13 @@ export const forgetPassword = async () => {
 
 /**
  * Removes the shop's customers, products and balances from the phone at once, not only at the next sign-in, since somebody
- * else may use the phone until then. With `onlyFormsOfStoreID`, unsaved forms are removed only in this store.
+ * else may use the phone until then. With `dropFormsOnlyOfStoreID`, unsaved forms are removed only in this store.
  */
-export const logout = (onlyFormsOfStoreID?: number) => {
+export const logout = (dropFormsOnlyOfStoreID?: number) => {
   storage.keepOnly([...phoneKeys, ...userKeys])
   storage.remove('token', 'loginCheckAgree')
   storage.set('autoLogin', false)
-  dropOwnPages(onlyFormsOfStoreID)
+  dropOwnPages(dropFormsOnlyOfStoreID)
   Object.assign(DataConfig, { UserID: 0, StoreID: 0, Book: '' })
 }
 
@@ -59,8 +59,8 @@ export const logout = (onlyFormsOfStoreID?: number) => {
  * For a deleted account, or a store that was deleted or emptied: also removes the person's own settings from the phone.
  * Unsaved forms in other stores stay.
  */
-export const logoutAndForgetSettings = (onlyFormsOfStoreID?: number) => {
-  logout(onlyFormsOfStoreID)
+export const logoutAndForgetSettings = (dropFormsOnlyOfStoreID?: number) => {
+  logout(dropFormsOnlyOfStoreID)
   storage.keepOnly(phoneKeys)
 }
 

@@ -1,6 +1,6 @@
 import type { CustomerOffer } from '#model/customer.ts'
 import { fetchCustomerQuotes } from '#src/app/document/sale/customerQuotes.ts'
-import { fillTxt, withNamesTxt, translateTxt } from '#src/app/language.ts'
+import { fillTxt, prefixNamesTxt, translateTxt } from '#src/app/language.ts'
 import type { ChosenCustomer } from '#src/app/parties/chosenParties.ts'
 import { lookupFailedText } from '#src/app/readCode.ts'
 import { httpProduct } from '#src/datas/product.ts'
@@ -11,7 +11,7 @@ import { txt } from '#src/utils/txt.ts'
 import type { CartLine } from './cart.ts'
 
 export const noLongerSoldText = (goods: readonly Pick<CartLine, 'ProductName'>[]) =>
-  withNamesTxt(goods.map(({ ProductName }) => ProductName), txt('当前货品已禁用'))
+  prefixNamesTxt(goods.map(({ ProductName }) => ProductName), txt('当前货品已禁用'))
 
 /** Names products that can't be added, since the store no longer sells them. */
 export const showNoLongerSoldNotice = (goods: readonly Pick<CartLine, 'ProductName'>[]) => {

@@ -2,7 +2,7 @@ import { isDone, type PageQuery, type Reply } from '#model/reply.ts'
 import { Right } from '#model/rights.ts'
 import type { ReserveTemplate, SalesTemplate, TemplateHeader, TemplateLine } from '#model/template.ts'
 import { toFeeRecord } from '#src/app/document/sale/saleRecords.ts'
-import { splitFees } from '#src/app/document/sale/savedSale.ts'
+import { splitFeesByPayer } from '#src/app/document/sale/savedSale.ts'
 import { toRefusal } from '#src/datas/http.ts'
 import { httpModel } from '#src/datas/template.ts'
 import { storage } from '#src/runtime/storage.ts'
@@ -45,7 +45,7 @@ const fromSalesTemplate = (
   ModelName,
   header,
   items: itemsFromLines(SalesModelProductList),
-  ...splitFees(fees, {
+  ...splitFeesByPayer(fees, {
     SalesOtherIncome: sum([
       fees.IncomeFreightCost, fees.IncomeMaterialsCost, fees.IncomePackCost,
       fees.IncomeInstallCost, fees.IncomeRecycleCost, fees.IncomeOtherCost,

@@ -7,7 +7,7 @@ import type { GoodsForm } from '#src/app/document/forms.ts'
 import { fetchDocumentSupplier } from '#src/app/document/latestParties.ts'
 import { dateToSend } from '#src/app/document/records.ts'
 import { toFeeRecord } from '#src/app/document/sale/saleRecords.ts'
-import { splitFees } from '#src/app/document/sale/savedSale.ts'
+import { splitFeesByPayer } from '#src/app/document/sale/savedSale.ts'
 import { formFromStored, lineFromStored, mergedForm, debtReducedByReturns, withRemovedLines } from '#src/app/document/savedForm.ts'
 import { accountOf, resolveWarehouseID } from '#src/app/document/storeLists.ts'
 import type { Terms } from '#src/app/document/terms.ts'
@@ -49,7 +49,7 @@ export const fetchFreight = async (
 }
 
 /** Extra fees that the supplier charges beside the products, with the same fields as those of a sale. */
-export const purchaseFees = (order: Pick<PurchaseOrder, 'SalesOtherIncome'>) => splitFees(toFeeRecord({}), order).otherIncome
+export const purchaseFees = (order: Pick<PurchaseOrder, 'SalesOtherIncome'>) => splitFeesByPayer(toFeeRecord({}), order).otherIncome
 
 const loadPurchaseView = async (
   reply: Reply<PurchaseOrderInfo>, isReturn: boolean, relevancePayOrder?: PaymentOrder,

@@ -14,7 +14,7 @@ import { storage } from '#src/runtime/storage.ts'
 import { readCustomerQuotes } from './customerQuotes.ts'
 import { toFeeRecord } from './saleRecords.ts'
 import { saleTerms, type SaleView } from './saleView.ts'
-import { splitFees } from './savedSale.ts'
+import { splitFeesByPayer } from './savedSale.ts'
 
 /** Replaces the lines after some were edited or removed; the discount rate stays. */
 export const setItems = (sale: SaleView, items: BillLine[]) => {
@@ -76,7 +76,7 @@ const applyFeesPageResult = (sale: SaleView) => {
   const [income, expend, record] = [storage.take('otherIncome'), storage.take('otherExpend'), storage.take('SalesOtherIncomeExpend')]
   if (!record || !income && !expend) return
   const { otherIncome, otherExpend } = sale.saleShipment
-  const fees = splitFees(record, {
+  const fees = splitFeesByPayer(record, {
     SalesOtherIncome: (income ?? otherIncome)?.otherIncomeAmount,
     SalesOtherExpend: (expend ?? otherExpend)?.otherExpendAmount,
   })

@@ -42,7 +42,7 @@ export const shownLabelIDs = ({ LabelID = '', IsRepayment }: Pick<SalesOrder, 'L
 }
 
 /** Splits a fee record into the customer's extra fees and the store's own costs, each with its sum. */
-export const splitFees = (
+export const splitFeesByPayer = (
   { ExpendFreightCost, ExpendMaterialsCost, ExpendPackCost, ExpendInstallCost, ExpendOtherCost, ExpendDesc, ...income }: ExtraFees,
   { SalesOtherIncome = 0, SalesOtherExpend = 0 }: Pick<SalesOrder, 'SalesOtherIncome' | 'SalesOtherExpend'>,
 ) => ({
@@ -64,7 +64,7 @@ export const saleFormFromStored = (
   return formFromStored(order, items, order.SalesOrderImg, {
     returnable: isReturn ? Returnable : undefined,
     returned: isReturn ? 0 : debtReducedByReturns(unpaidSaleAmount(order), order.OpenAmount),
-    ...splitFees(fees ?? toFeeRecord({}), order),
+    ...splitFeesByPayer(fees ?? toFeeRecord({}), order),
     pointDebit: order.PointPay,
     deductibleAmount: order.PointTransPrice,
     Point: order.Point,

@@ -3,7 +3,7 @@ import { withItemsForCustomer } from '#src/app/document/amounts.ts'
 import { freeGoodsNames } from '#src/app/document/refusals.ts'
 import type { BillLine, GoodsForm } from '#src/app/document/forms.ts'
 import { readCustomerQuotes } from '#src/app/document/sale/customerQuotes.ts'
-import { withNamesTxt } from '#src/app/language.ts'
+import { prefixNamesTxt } from '#src/app/language.ts'
 import { isSameParty } from '#src/app/parties/party.ts'
 import { txt } from '#src/utils/txt.ts'
 import type { BillingState } from './billingForms.ts'
@@ -28,5 +28,5 @@ export const applyQuotes = async (
 /** The question before products are bought or returned at a price of 0. */
 export const freeGoodsQuestion = (form: GoodsForm) => {
   const names = freeGoodsNames(form)
-  return names.length ? withNamesTxt(names, txt('siml_采购价零开单')) : undefined
+  return names.length ? prefixNamesTxt(names, txt('siml_采购价零开单')) : undefined
 }

@@ -2,7 +2,7 @@ import { reservationRefusal } from '#src/app/document/refusals.ts'
 import { printedLines } from '#src/app/document/records.ts'
 import { fetchNamesOfGoodsBelowCost } from '#src/app/document/reserve/belowCost.ts'
 import { printedReservation, reserveOrderInfo } from '#src/app/document/reserve/reserveRecords.ts'
-import { fillTxt, withNamesTxt, translateTxt } from '#src/app/language.ts'
+import { fillTxt, prefixNamesTxt, translateTxt } from '#src/app/language.ts'
 import { errorText } from '#src/datas/http.ts'
 import { httpReserveOrder } from '#src/datas/reserve.ts'
 import { txt } from '#src/utils/txt.ts'
@@ -19,7 +19,7 @@ export const reservation: GoodsKind = {
   refusal: ({ forms: { pageItem } }) => reservationRefusal(pageItem, pageItem.party),
   question: async ({ forms }) => {
     const names = await fetchNamesOfGoodsBelowCost(forms.pageItem)
-    return names.length ? withNamesTxt(names, txt('单价小于成本提示')) : undefined
+    return names.length ? prefixNamesTxt(names, txt('单价小于成本提示')) : undefined
   },
   prepare: ({ forms: { pageItem } }, choices) => {
     const customer = pageItem.party
