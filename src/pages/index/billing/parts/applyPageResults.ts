@@ -146,7 +146,7 @@ const applyExtras = (bill: BillingState, { otherIncome, otherExpend, expressItem
   if (expressItem) form.expressItem = expressItem
 }
 
-const applyDebts = ({ forms: { salePayment, purchasePayment } }: BillingState, { sales, purchases }: PageResults) => {
+const applyLinkedDebts = ({ forms: { salePayment, purchasePayment } }: BillingState, { sales, purchases }: PageResults) => {
   linkDebts(salePayment, sales?.customerID, sales?.rows, sales?.owed)
   linkDebts(purchasePayment, purchases?.supplierID, purchases?.rows, purchases?.owed)
 }
@@ -178,5 +178,7 @@ const applyTemplate = (bill: BillingState, { templateForm: template }: PageResul
  * it has a customer or supplier of its own.
  */
 export const applyPageResults = (bill: BillingState, handed: PageResults) => {
-  for (const take of [applyScannedGoods, applyParty, applyFundItem, applyCart, applyExtras, applyDebts, applyTemplate]) take(bill, handed)
+  for (const take of [applyScannedGoods, applyParty, applyFundItem, applyCart, applyExtras, applyLinkedDebts, applyTemplate]) {
+    take(bill, handed)
+  }
 }

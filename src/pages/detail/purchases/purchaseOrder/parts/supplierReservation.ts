@@ -40,7 +40,7 @@ export const ownGoodsTxt = ({ Goods }: Reply) => {
   return own && detailTxt('本店货品', own.join('\n'))
 }
 
-export const fetchSupplierReservation = async (orderID: number, storeID: number): Promise<Reply<SupplierReservationView>> => {
+export const fetchReservationFromSupplier = async (orderID: number, storeID: number): Promise<Reply<SupplierReservationView>> => {
   const reply = await httpReserveOrder.getPurchaseReserveOrderInfo(orderID, storeID)
   const { Data: stored } = reply
   if (reply.ret !== 200 || !stored) return toRefusal(reply)
