@@ -89,7 +89,7 @@ const extraPaymentEntries = (receipt: Receipt) => {
 }
 
 /** The selected entries of a template, with their values. `extraPaymentEntries` always stand before the paid amount. */
-export const entriesOf = (
+export const createReceiptEntries = (
   receipt: Receipt,
   { printContent }: ReceiptTemplate,
   fields: readonly ReceiptField[],

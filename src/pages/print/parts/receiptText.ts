@@ -9,7 +9,7 @@ import { getOrderType } from '#src/utils/names.ts'
 import { changeTwoDecimal, formatNumber, groupDigits } from '#src/utils/numbers.ts'
 import { txt } from '#src/utils/txt.ts'
 import { spaces, splitName, calculateGaps, spacesToCentre, papers, minGapFor, wrapWords } from './paper.ts'
-import { entriesOf, isPurchase, isDefaultFoot, documentNumber, valuesOf, type Receipt } from './receipt.ts'
+import { createReceiptEntries, isPurchase, isDefaultFoot, documentNumber, valuesOf, type Receipt } from './receipt.ts'
 
 const words = txt({
   customer: '客户', supplier: '供应商', number: '单号', date: '日期', operator: '操作员', phone: '客户电话', address: '客户地址',
@@ -25,7 +25,7 @@ const fieldsAfterGoods = [
 const storeFields = [ReceiptField.storePhone, ReceiptField.storeAddress]
 
 /** Receipt printers have no Arabic letters, so phones in Uyghur print in Chinese. */
-export const isPaperChinese = () => Boolean(getLanguage().rightToLeft)
+export const isPrintedInChinese = () => Boolean(getLanguage().rightToLeft)
 
 interface PrinterOptions {
   paper: '1' | '2'
@@ -44,7 +44,7 @@ export const receiptText = (receipt: Receipt, template: ReceiptTemplate, printer
   const isShown = (field: ReceiptField) => Boolean(printContent[field]?.selected)
   const divider = `${'-'.repeat(paper.width)}\n`
 
-  const isChinese = isPaperChinese()
+  const isChinese = isPrintedInChinese()
   /** Whether lines of a text may only break between words. For Uyghur words this is so in every language of the phone. */
   const breaksAtSpaces = (text: string) => !isChinese && getLanguage().hasWordSpaces || isUyghur(text)
   const translate = (text: string) => isChinese ? chineseTxt(text) : toPrinterText(translateTxt(text))
@@ -126,7 +126,7 @@ export const receiptText = (receipt: Receipt, template: ReceiptTemplate, printer
     [ReceiptField.remark]: remarks.join('') + order.Desc,
     [ReceiptField.express]: order.ExpressID || translate(words.none),
   }
-  const entryLines = (fields: ReceiptField[]) => entriesOf(receipt, template, fields.filter(isShown), values)
+  const entryLines = (fields: ReceiptField[]) => createReceiptEntries(receipt, template, fields.filter(isShown), values)
     .map(({ name, value }) => entryLine(name, value))
     .join('')
 

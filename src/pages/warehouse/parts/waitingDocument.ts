@@ -6,7 +6,7 @@ import { useRecord } from '#src/app/record.ts'
 import { useAutoRefresh, usePage } from '#src/runtime/pages.ts'
 import { inOutQuery, noFilter } from './stockFilter.ts'
 
-const isSource = (code: string): code is DocumentTypeCode => code in sourceNames
+const isDocumentTypeCode = (code: string): code is DocumentTypeCode => code in sourceNames
 
 /**
  * Reads the products of one document that wait for confirmation in one warehouse. If none are left, `record.trouble` says
@@ -18,7 +18,7 @@ export const useWaitingDocument = () => {
   const warehouseID = Number(page.options.warehouseID ?? 0)
   const direction = stockDirectionFor(orderType)
   page.title = direction.title
-  const Source = isSource(source) ? source : ''
+  const Source = isDocumentTypeCode(source) ? source : ''
 
   const record = useRecord(async () => {
     const { Data, ...reply } = await direction.readWaiting({

@@ -7,18 +7,18 @@ import { itemIcon } from '#src/components/icons.ts'
 import { httpOtherExpense, httpOtherIncome } from '#src/datas/finance.ts'
 import { txt } from '#src/utils/txt.ts'
 import { createAddAction, createRowMapper, toRowsReply, type DocumentList } from '../documentList.ts'
-import { parseTypedNumber, orderQuery } from './queries.ts'
+import { parseDocumentNumber, orderQuery } from './queries.ts'
 
 const fields = txt([
   { text: '往来单位', hint: '请输入往来单位名称' },
-  { text: '单号', hint: '请输入订单单号', isNumber: true, isDocument: (text: string) => parseTypedNumber(text) > 0 },
+  { text: '单号', hint: '请输入订单单号', isNumber: true, isDocument: (text: string) => parseDocumentNumber(text) > 0 },
   { text: '类型', hint: '请输入订单类型' },
 ] as const)
 
 const partyTxt = (name?: string) => nameTxt(name) || translateTxt('无来往单位')
 const saleFreightTitle = txt('销售运费')
 /** Express fees that the store paid for sales are stored as 快递费, but listed as 销售运费. */
-const toListTitle = (name: string) => name === '快递费' ? saleFreightTitle : name
+const toListedFundName = (name: string) => name === '快递费' ? saleFreightTitle : name
 const titles = Object.values(fundTitles).flatMap(({ name, back }) => back ? [name, back] : [name])
 
 const toFundRow = createRowMapper<IncomeExpenseOrder>(order => ({
@@ -47,13 +47,13 @@ const createFundList = (OrderType: 1 | 2, text: string, add: DocumentList['add']
   read: async query => {
     const [CounterpartyName = '', number = '', SearchType = ''] = fields.map((_, index) => index === query.field ? query.text : '')
     const StoredNames = SearchType
-      ? searchNames(SearchType, [...titles, ...await readItemNames[OrderType]()], name => translateTxt(toListTitle(name)))
+      ? searchNames(SearchType, [...titles, ...await readItemNames[OrderType]()], name => translateTxt(toListedFundName(name)))
       : searchNames(CounterpartyName, [...builtInNames, ''], partyTxt)
     const { Data, ...answer } = await httpOtherIncome.getInComeOrExpensPageList({
-      ...orderQuery(query, Right.seeAllFunds), OrderType, CounterpartyName, OrderID: parseTypedNumber(number), SearchType, StoredNames,
+      ...orderQuery(query, Right.seeAllFunds), OrderType, CounterpartyName, OrderID: parseDocumentNumber(number), SearchType, StoredNames,
     })
     return toRowsReply(
-      { ...answer, Data: Data?.Datas.map(order => ({ ...order, Name: toListTitle(order.Name) })), Sum: Data?.StatisMoney }, toFundRow,
+      { ...answer, Data: Data?.Datas.map(order => ({ ...order, Name: toListedFundName(order.Name) })), Sum: Data?.StatisMoney }, toFundRow,
     )
   },
 })

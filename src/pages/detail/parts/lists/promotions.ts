@@ -8,7 +8,7 @@ import type { Url } from '#src/runtime/routes.ts'
 import { formatSpecial, formatTime } from '#src/utils/dates.ts'
 import { txt } from '#src/utils/txt.ts'
 import { createRowMapper, toRowsReply, type DocumentList } from '../documentList.ts'
-import { parseTypedNumber } from './queries.ts'
+import { parseDocumentNumber } from './queries.ts'
 
 type Promotion = Pick<GeneralizeOffer, 'ID' | 'Created'>
   & Partial<
@@ -37,7 +37,7 @@ const createPromotionList = ({ key, read, title, view, ...list }: PromotionKind)
   }), view)
   return {
     ...list,
-    search: { key, fields: [{ text: '', hint: txt('单据号'), isDocument: text => parseTypedNumber(text) > 0 }] },
+    search: { key, fields: [{ text: '', hint: txt('单据号'), isDocument: text => parseDocumentNumber(text) > 0 }] },
     read: async ({ Page, PageSize, text, startDate, endDate }) =>
       toRowsReply(await read({ Page, PageSize, OrderID: text, Start: formatSpecial(startDate), End: formatSpecial(endDate) }), toRow),
   }

@@ -18,7 +18,7 @@ export const orderQuery = ({ Page, PageSize, startDate, endDate }: DocumentListQ
 export const findWalkInNames = ({ text, isParty }: Pick<DocumentListQuery, 'text' | 'isParty'>) => isParty ? [] : searchNames(text)
 
 /** The typed document number, with or without letters such as XSD. 0 = nothing was typed; -1 = not a number, which finds nothing. */
-export const parseTypedNumber = (text: string) => text ? Number(limitInt(text)) || -1 : 0
+export const parseDocumentNumber = (text: string) => text ? Number(limitInt(text)) || -1 : 0
 
 /** For fields that also search names: only the letters in `codes` may stand before the number. 0 = the text is not a document number. */
 export const parseNumberWithCode = (text: string, ...codes: readonly string[]) =>

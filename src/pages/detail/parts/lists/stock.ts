@@ -12,17 +12,17 @@ import { formatTime } from '#src/utils/dates.ts'
 import { removeComma } from '#src/utils/texts.ts'
 import { txt } from '#src/utils/txt.ts'
 import { createRowMapper, toRowsReply, type DocumentList } from '../documentList.ts'
-import { parseTypedNumber } from './queries.ts'
+import { parseDocumentNumber } from './queries.ts'
 
 /** Not rounded: half a kilo must not become 0. */
 const quantityText = (count: number) => detailTxt('数量', count)
 
 /** Losses are valued at cost, which only people with this right may see. */
-const visibleValue = (money: number) => may(Right.seeStockCost) ? money : undefined
+const visibleStockValue = (money: number) => may(Right.seeStockCost) ? money : undefined
 
-const createNumberSearch = (key: string) => ({
+const createDocumentNumberSearch = (key: string) => ({
   key,
-  fields: [{ text: '', hint: txt('单据号'), isNumber: true, isDocument: (text: string) => parseTypedNumber(text) > 0 }],
+  fields: [{ text: '', hint: txt('单据号'), isNumber: true, isDocument: (text: string) => parseDocumentNumber(text) > 0 }],
 }) as const
 
 const toCheckRow = createRowMapper<ProductCheckStock>(check => ({
@@ -30,18 +30,18 @@ const toCheckRow = createRowMapper<ProductCheckStock>(check => ({
   group: check.OrderDate.slice(0, 10),
   title: check.OperatorName ?? '',
   notes: [`PDD${check.OrderID}`, textOverflow(removeComma(check.ProductNames), 10)],
-  amount: visibleValue(check.TotalProfitAndLossMoney),
+  amount: visibleStockValue(check.TotalProfitAndLossMoney),
   amountNote: quantityText(check.TotalProfitAndLossAmount),
 }), ({ OrderID, ID }) => pageUrl('/pages/detail/inventory/inventory', { orderID: OrderID, ID }))
 
 export const stockChecks: DocumentList = {
   text: txt('盘点单'),
-  search: createNumberSearch('PDD'),
+  search: createDocumentNumberSearch('PDD'),
   isGrouped: true,
   sumLabel: () => txt('盈亏总计'),
   add: { text: txt('盘点'), right: Right.checkStock, open: () => navigateTo('/pages/detail/inventory/inventory') },
   read: async ({ Page, PageSize, startDate, endDate, text }) => toRowsReply(await httpProduct.postProductCheckStockPageList({
-    Page, PageSize, OrderID: parseTypedNumber(text), StartDate: startDate && `${startDate} 00:00:00`, EndDate: endDate && `${endDate} 23:59:59`,
+    Page, PageSize, OrderID: parseDocumentNumber(text), StartDate: startDate && `${startDate} 00:00:00`, EndDate: endDate && `${endDate} 23:59:59`,
     OperatorID: 0, StoreID: storage.get('loginInfo')?.StoreID ?? 0, LabelID: '', SupplierName: '', CustomerName: '',
   }), toCheckRow),
 }
@@ -51,7 +51,7 @@ const toLossRow = createRowMapper<ScrapOrder>(loss => ({
   group: loss.OptionalDate.slice(0, 10),
   title: goodsName(loss),
   notes: [loss.OperatorName ?? ''],
-  amount: visibleValue(loss.LossMoney),
+  amount: visibleStockValue(loss.LossMoney),
   amountNote: quantityText(loss.ScrapCount),
 }), loss => {
   storage.set('scrapOrderItem', { ...loss, Created: formatTime(new Date(loss.Created * 1000)).slice(0, 16) })
@@ -60,16 +60,16 @@ const toLossRow = createRowMapper<ScrapOrder>(loss => ({
 
 export const losses: DocumentList = {
   text: txt('报损单'),
-  search: createNumberSearch('BS'),
+  search: createDocumentNumberSearch('BS'),
   isGrouped: true,
   sumLabel: ({ Count = 0, Sum }) => `${detailTxt('总计数量', Count)}${Sum === undefined ? '' : ` ${translateTxt('金额')}`}`,
   read: async ({ Page, PageSize, startDate, endDate, text }) => {
     const { Data, ...answer } = await httpProduct.postProductScrapPageList({
-      Page, PageSize, Start: startDate, End: endDate, OrderID: parseTypedNumber(text), OperaterID: 0, ProductName: '', ScrapTypeID: 0,
+      Page, PageSize, Start: startDate, End: endDate, OrderID: parseDocumentNumber(text), OperaterID: 0, ProductName: '', ScrapTypeID: 0,
     })
     const reasons = Data?.ScrapStatScrapTypeList ?? []
     const sums = {
-      Count: sum(reasons.map(({ ScrapCount }) => ScrapCount)), Sum: visibleValue(sum(reasons.map(({ LossMoney }) => LossMoney))),
+      Count: sum(reasons.map(({ ScrapCount }) => ScrapCount)), Sum: visibleStockValue(sum(reasons.map(({ LossMoney }) => LossMoney))),
     }
     return toRowsReply({ ...answer, ...sums, Data: Data?.ScrapOrderStatList }, toLossRow)
   },

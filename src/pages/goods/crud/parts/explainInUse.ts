@@ -33,8 +33,8 @@ const blockingUses: Partial<Record<number, { name: string, open: (goods: Product
 })
 
 /** Says which kind of document keeps the product from being deleted, and then leads there. */
-export const explainInUse = async (goods: Product, Amount = 0) => {
-  const business = blockingUses[Amount]
+export const explainInUse = async (goods: Product, blockingUseID = 0) => {
+  const business = blockingUses[blockingUseID]
   const content = fillTxt('该货品已发生【{}】数据,请先删除相关数据再操作。', translateTxt(business?.name ?? '其他业务'))
   if (await showModal({ title: '', content })) business?.open(goods)
 }

@@ -18,7 +18,7 @@ export const stockRowID = (row: StockRow) => 'Source' in row
   : `DBD${row.OrderID}`
 
 /** The texts of a row, and the page that a tap on it opens. */
-export const toShownRow = (
+export const toShownStockRow = (
   row: StockRow,
   { nameOf, keepingRefusal }: Warehouses,
 ): { title: string, note: string | string[], count?: number, isPart?: boolean, url: Url } => {

@@ -24,7 +24,7 @@ const missingGoodsTexts = asWritten([
 ])
 
 /** The line of the reservation whose product the server didn't find in this store. */
-export const findMissingGoods = ({ Text = '', Values }: Reply, lines: readonly ReserveOrderProduct[]) => missingGoodsTexts.includes(Text)
+export const findMissingGoodsLine = ({ Text = '', Values }: Reply, lines: readonly ReserveOrderProduct[]) => missingGoodsTexts.includes(Text)
   ? lines.find(({ ProductName, Spec, UnitName }) => [ProductName, Spec || '-', UnitName || '-'].join() === Values?.join())
   : undefined
 
@@ -35,7 +35,7 @@ export const refusalTxt = (reply: Reply, lines: readonly ReserveOrderProduct[]) 
 }
 
 /** Products of this store that conflict with the supplier's, one per line. */
-export const ownGoodsTxt = ({ Goods }: Reply) => {
+export const conflictingGoodsTxt = ({ Goods }: Reply) => {
   const own = Goods?.map(({ UnitName, ...goods }) => factsTxt(goodsName(goods), detailTxt('单位', unitTxt(UnitName) || '-')))
   return own && detailTxt('本店货品', own.join('\n'))
 }
