@@ -14,15 +14,15 @@ const isUnreadAndRecent = (newest: SystemNotice | undefined) =>
   newest !== undefined && !newest.ReadTime && serverNow() / 1000 - newest.Created < maxNoticeAge
 
 /** The store's unread notices, if there are any. `ret` tells whether the server has replied. */
-export const fetchUnreadNotices = async (): Promise<{ ret: number, notices?: Notices }> => {
+export const fetchUnreadStoreNotices = async (): Promise<{ ret: number, notices?: Notices }> => {
   const { ret, Data = [] } = await httpStore.getNoticPageList({ StartDate: 0, EndDate: 0, PageSize: MaxPageSize, Page: 1 })
   if (ret !== 200 || Data[0]?.IsReading !== 0) return { ret }
   return { ret, notices: { of: 'store', rows: Data.filter(({ IsReading }) => IsReading === 0) } }
 }
 
 /** The notices to show when the home screen opens: those of the service or, if none are new, those of the store. */
-export const fetchNewNotices = async (): Promise<Notices | undefined> => {
+export const fetchNoticesToShow = async (): Promise<Notices | undefined> => {
   const { ret, Data = [] } = await httpNoticeSystem.postNotices({ PageSize, Page: 1 })
   if (ret !== 200) return undefined
-  return isUnreadAndRecent(Data[0]) ? { of: 'system', rows: Data } : (await fetchUnreadNotices()).notices
+  return isUnreadAndRecent(Data[0]) ? { of: 'system', rows: Data } : (await fetchUnreadStoreNotices()).notices
 }

@@ -20,7 +20,7 @@ import { billingKinds } from './kinds/kinds.ts'
 import { applyQuotes } from './kinds/pricing.ts'
 import { sale } from './kinds/sale.ts'
 import { billTerms, customerForPrices } from './kinds/terms.ts'
-import { partyForForm } from './nextDocument.ts'
+import { sentOrLatestParty } from './nextDocument.ts'
 import type { TemplateForm } from './formTemplates.ts'
 
 /** What other pages have passed to the billing page since it was last shown. */
@@ -56,20 +56,20 @@ const applyScannedGoods = (bill: BillingState, { scanned }: PageResults) => {
   }
 }
 
-const repriceForParty = (bill: BillingState, kind: GoodsKind, before: Party, wasChosen = false) => {
+const repriceForParty = (bill: BillingState, kind: GoodsKind, previousParty: Party, wasChosen = false) => {
   const form = bill.forms[kind.form]
   const { party } = form
-  if ('SupplierID' in party || 'SupplierID' in before) return
+  if ('SupplierID' in party || 'SupplierID' in previousParty) return
   const terms = billTerms(bill, kind)
-  const isPriced = !keepsAllPrices(form, before, party, terms)
-  Object.assign(form, repriceWithNotice(form, before, party, terms, !wasChosen && isStoredCustomer(party)))
+  const isPriced = !keepsAllPrices(form, previousParty, party, terms)
+  Object.assign(form, repriceWithNotice(form, previousParty, party, terms, !wasChosen && isStoredCustomer(party)))
   if (isPriced) void applyQuotes(bill, kind, (items, offers) => priceItemsByTerms(party, items, terms, offers))
 }
 
 const setFormParty = (bill: BillingState, kind: GoodsKind | SettleKind, party: Party, wasChosen?: boolean) => {
   const form = bill.forms[kind.form]
   const before = form.party
-  Object.assign(form, { party: partyForForm(form, party) })
+  Object.assign(form, { party: sentOrLatestParty(form, party) })
   if (isSettleKind(kind)) unlinkDebtsOfOthers(bill.forms[kind.form], party)
   else repriceForParty(bill, kind, before, wasChosen)
 }

@@ -12,7 +12,7 @@ const refreshMemberData = (bill: BillingState, kind: BillingKind) => Promise.all
 
 /**
  * Reads what other people may have changed: card balance, points and their value, stock, and what can still be returned.
- * Products and prices stay as entered. Linked debts are read in `adjustRefusedForm`.
+ * Products and prices stay as entered. Linked debts are read in `adjustFormToLatestData`.
  */
 export const refreshAvailability = async (bill: BillingState, kind: BillingKind) => {
   if (hasGoods(kind)) await Promise.all([refreshMemberData(bill, kind), refreshGoodsAvailability(bill, kind)])
@@ -22,7 +22,7 @@ export const refreshAvailability = async (bill: BillingState, kind: BillingKind)
  * Adjusts a refused form to the latest data: payments by card and points, linked debts, and what can still be returned.
  * Returns whether a dialog has told the person what changed.
  */
-export const adjustRefusedForm = async (bill: BillingState, kind: BillingKind) => {
+export const adjustFormToLatestData = async (bill: BillingState, kind: BillingKind) => {
   const form = bill.forms[kind.form]
   if (mayHaveBeenSaved(form)) return false
   if (isSettleKind(kind)) return refreshLinkedDebts(bill.forms[kind.form], bill.forms[kind.form].party)
@@ -37,5 +37,5 @@ export const adjustRefusedForm = async (bill: BillingState, kind: BillingKind) =
 export const refreshRefusedForm = async (bill: BillingState, kind: BillingKind) => {
   await refreshMemberData(bill, kind)
   if (hasGoods(kind) && kind.isReturn) await refreshGoodsAvailability(bill, kind)
-  await adjustRefusedForm(bill, kind)
+  await adjustFormToLatestData(bill, kind)
 }

@@ -8,7 +8,7 @@ import { onNewDay, updateDateForNewDay } from '#src/runtime/today.ts'
 import { newForms, type BillingState, type BillingForms } from './kinds/billingForms.ts'
 import { hasGoods, takesStock, type BillingKind } from './kinds/kind.ts'
 import { findKind, billingKinds } from './kinds/kinds.ts'
-import { partyForForm } from './nextDocument.ts'
+import { sentOrLatestParty } from './nextDocument.ts'
 import { firstButton, firstTab, allowedButtons, allowedTabs } from './tabs.ts'
 
 const chooseInitialButton = (requestedTag: string | undefined, hover: Hover) =>
@@ -42,7 +42,7 @@ export const refreshParty = async (bill: BillingState, { form }: BillingKind) =>
   const latest = party && isStoredParty(party) ? await fetchLatestParty(party) : undefined
   if (!latest) return
   for (const each of Object.values(bill.forms)) {
-    if (each.party && isSameParty(each.party, latest)) Object.assign(each, { party: partyForForm(each, latest) })
+    if (each.party && isSameParty(each.party, latest)) Object.assign(each, { party: sentOrLatestParty(each, latest) })
   }
 }
 
@@ -52,14 +52,14 @@ export const openKind = (bill: BillingState, { hover, tag }: Pick<BillingKind, '
   Object.assign(bill, { hover }, tag && { [hover === 1 ? 'purchaseButtonTag' : 'saleButtonTag']: tag })
 
 /** When a new day begins, forms dated today get the new date. Dates that a person chose stay, and so do forms that may already be saved. */
-export const useCurrentDayInForms = (bill: BillingState) => onNewDay((now, before) => {
+export const useCurrentDayInForms = (bill: BillingState) => onNewDay((today, previousDay) => {
   for (const form of Object.values(bill.forms)) {
     if (form.isUnanswered) continue
     const dates: Partial<Record<'date' | 'DeliveryDate', string>> = form
     for (const field of ['date', 'DeliveryDate'] as const) {
       const { [field]: date } = dates
       if (!date) continue
-      const turned = updateDateForNewDay({ date, reached: form.reached?.[field] }, now, before)
+      const turned = updateDateForNewDay({ date, reached: form.reached?.[field] }, today, previousDay)
       dates[field] = turned.date
       form.reached = { ...form.reached, [field]: turned.reached }
     }

@@ -17,11 +17,11 @@ export const pickPartyAndGoods = (form: AnyForm): AnyForm['sent'] => ({
  * The party to store in a form. If the document may already be saved, it may itself have changed the party's balances, so
  * the form keeps those from before it was sent.
  */
-export const partyForForm = (form: AnyForm, party: Party) =>
-  mayHaveBeenSaved(form) && isSamePartyOrNone(form.sent?.party, party) ? form.sent?.party : party
+export const sentOrLatestParty = (form: AnyForm, latestParty: Party) =>
+  mayHaveBeenSaved(form) && isSamePartyOrNone(form.sent?.party, latestParty) ? form.sent?.party : latestParty
 
 /** Whether an unanswered form may hold the next document by now: it has another party, or none of the products that were sent. */
-export const mayBeNextDocument = (form: AnyForm) => {
+export const mayHoldNextDocument = (form: AnyForm) => {
   if (!form.isUnanswered) return false
   if (!form.sent || !isSamePartyOrNone(form.sent.party, findFormParty(form))) return true
   const { goods } = form.sent

@@ -25,14 +25,14 @@ import { kindsWithInput, clearForm, openKind, refreshParty } from './billingStat
 import type { BillingState } from './kinds/billingForms.ts'
 import { hasGoods, isSettleKind, type BillingKind } from './kinds/kind.ts'
 import { billTerms } from './kinds/terms.ts'
-import { startNextDocument, mayBeNextDocument, pickPartyAndGoods } from './nextDocument.ts'
-import { refreshRefusedForm, adjustRefusedForm, refreshAvailability } from './availability.ts'
+import { startNextDocument, mayHoldNextDocument, pickPartyAndGoods } from './nextDocument.ts'
+import { refreshRefusedForm, adjustFormToLatestData, refreshAvailability } from './availability.ts'
 
 /** What happens after saving: go back, begin the next document, print, or share a link. */
 export type AfterSave = 'back' | 'again' | 'print' | 'share'
 
-/** Saves all kinds of documents. `clear` empties what a page doesn't keep for the next document. */
-export const useSaving = (bill: BillingState, lists: StoreLists, clear = () => {}) => {
+/** Saves all kinds of documents. `resetAfterSave` empties what a page doesn't keep for the next document. */
+export const useSaving = (bill: BillingState, lists: StoreLists, resetAfterSave = () => {}) => {
   const page = usePage()
   /** A copy of the saved form, shown until the page closes. */
   const lastSaved = shallowRef<BillingState>()
@@ -49,7 +49,7 @@ export const useSaving = (bill: BillingState, lists: StoreLists, clear = () => {
   /** If an unanswered form may hold the next document by now, asks which one is meant. Returns false if the person cancels. */
   const confirmWhichDocument = async (kind: BillingKind) => {
     const form = bill.forms[kind.form]
-    if (!mayBeNextDocument(form)) return true
+    if (!mayHoldNextDocument(form)) return true
     const choice = await askLastOrNextDocument()
     if (choice === 'last') form.sent = pickPartyAndGoods(form)
     if (choice === 'next') {
@@ -65,7 +65,7 @@ export const useSaving = (bill: BillingState, lists: StoreLists, clear = () => {
     const refresh = () => refreshAvailability(bill, kind)
     const refusal = await findLatestRefusal(() => kind.refusal(bill), refresh, isUnanswered)
     // If linked debts have changed, a dialog has just said so. No notice is needed then.
-    if (refusal?.mayBeOutdated && await adjustRefusedForm(bill, kind)) return false
+    if (refusal?.mayBeOutdated && await adjustFormToLatestData(bill, kind)) return false
     if (refusal) return refuse(refusal)
     if (!formSubmit.hasValidTexts() || !await confirmFutureDate(bill.forms[kind.form], bill.forms[kind.form].date)) return false
     const question = await kind.question?.(bill)
@@ -130,7 +130,7 @@ export const useSaving = (bill: BillingState, lists: StoreLists, clear = () => {
     }, () => {
       if (afterSave !== 'again') lastSaved.value = reactive(copy(bill))
       clearForm(bill, kind.form, { isForOtherParty: afterSave !== 'again' })
-      clear()
+      resetAfterSave()
     })
     if (reply.ret && !isDone(reply)) void refreshRefusedForm(bill, kind)
     if (!isDone(reply)) return void refuse({ text: reply.ret && kind.failureText?.(reply) || unsavedText(reply) })

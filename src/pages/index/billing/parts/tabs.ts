@@ -18,7 +18,7 @@ export const allowedTabs = (may: May) => tabs.filter(({ rights }) => rights.ever
 export const allowedButtons = (hover: Hover | undefined, may: May) =>
   billingGroups.flatMap(({ entries }) => entries.filter(entry => entry.hover === hover && may(entry.right)))
 
-export const mayEnterKind = (may: May, { hover, tag }: { hover: Hover, tag?: ButtonTag }) =>
+export const mayOpenKind = (may: May, { hover, tag }: { hover: Hover, tag?: ButtonTag }) =>
   allowedTabs(may).some(tab => tab.hover === hover) && (!tag || allowedButtons(hover, may).some(button => button.tag === tag))
 
 /** The tab that is open at first. Reservations are only opened if the person chooses them. */

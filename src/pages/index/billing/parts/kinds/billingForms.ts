@@ -70,6 +70,6 @@ export interface BillingState {
  * Applies an edit to its form. If the form was emptied meanwhile, the edit is dropped: the field that had the cursor reports
  * its old text once more when it disappears.
  */
-export const changeForm = <Form extends { RequestID: string }>(form: Form, changed: Form) => {
-  if (changed.RequestID === form.RequestID) Object.assign(form, changed)
+export const updateIfSameForm = <Form extends { RequestID: string }>(form: Form, editedForm: Form) => {
+  if (editedForm.RequestID === form.RequestID) Object.assign(form, editedForm)
 }

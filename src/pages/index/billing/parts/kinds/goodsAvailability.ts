@@ -8,7 +8,7 @@ import type { BillingState } from './billingForms.ts'
 import { takesStock, type GoodsKind } from './kind.ts'
 
 /** Reads the sale or purchase of a return: its current customer or supplier, and what can still be returned. */
-const fetchSourceDocument = async ({ SalesOrderID, PurchaseOrderID }: BillingState['forms'][GoodsKind['form']]) => {
+const fetchReturnableAndParty = async ({ SalesOrderID, PurchaseOrderID }: BillingState['forms'][GoodsKind['form']]) => {
   if (SalesOrderID) {
     const { Data } = await httpSalesOrder.getSaleOrderInfo(SalesOrderID)
     return Data && { returnable: Data.Returnable, party: await fetchDocumentCustomer(Data.SalesOrder) }
@@ -26,7 +26,7 @@ export const refreshGoodsAvailability = async (bill: BillingState, kind: GoodsKi
   const form = bill.forms[kind.form]
   const [withStock, { returnable, party } = {}] = await Promise.all([
     fetchStockUpdater(resolveWarehouseID(form.WarehouseID), form.items, takesStock(kind)),
-    fetchSourceDocument(form),
+    fetchReturnableAndParty(form),
   ])
   Object.assign(
     form,

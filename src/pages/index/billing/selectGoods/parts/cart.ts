@@ -43,7 +43,7 @@ export const refreshCartLine = (line: CartLine, goods: LatestGoods, mode: Pick<P
 }
 
 /** The product with the price, specification and remark that its line in the cart has. */
-export const withTypedValues = (goods: CartLine, lineInCart: CartLine | undefined): CartLine => {
+export const withPriceAndSpecFrom = (goods: CartLine, lineInCart: CartLine | undefined): CartLine => {
   if (!lineInCart) return goods
   const { price, unmovedPrice, PriceType, isAgreed, Spec, Description, copyDesc } = lineInCart
   return { ...goods, price, unmovedPrice, PriceType, isAgreed, Spec, Description, copyDesc }
@@ -101,7 +101,7 @@ export const applyTypedLine = (
   const count = typedLine.count || defaultCount(lineInCart, typedLine.price, mode)
   const added = [...lines, { ...typedLine, count }]
   if (!line) return { added }
-  const changed = lines.map(other => other === line ? { ...withTypedValues(line, typedLine), count } : other)
+  const changed = lines.map(other => other === line ? { ...withPriceAndSpecFrom(line, typedLine), count } : other)
   const isOther = typedLine.Spec !== line.Spec || !mode.countsOnly && line.price > 0 && typedLine.price !== line.price
   return typedLine.count && isOther && !mode.isOffer ? { changed, added } : { changed }
 }

@@ -51,8 +51,8 @@ export const withCount = (line: ChosenLine, count: number): ChosenLine => withGo
  * The latest lines with the earlier selection. If the whole rest of a line was selected, its whole rest is selected again,
  * even if that has changed.
  */
-export const restoreSelection = (lines: readonly ChosenLine[], before: readonly ChosenLine[]) => lines.map(line => {
-  const chosen = before.find(({ OrderProductID, ProductID }) => OrderProductID === line.OrderProductID && ProductID === line.ProductID)
+export const restoreSelection = (lines: readonly ChosenLine[], oldLines: readonly ChosenLine[]) => lines.map(line => {
+  const chosen = oldLines.find(({ OrderProductID, ProductID }) => OrderProductID === line.OrderProductID && ProductID === line.ProductID)
   if (!chosen) return line
   const { waitSend } = line
   // People can deliver more than was ordered, but not what others have delivered meanwhile.

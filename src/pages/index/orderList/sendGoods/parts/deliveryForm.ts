@@ -57,12 +57,12 @@ const findReservedLine = ({ OrderProductID, ProductID }: BillLine, lines: readon
   lines.find(line => line.OrderProductID === OrderProductID && line.ProductID === ProductID)
 
 /**
- * The quantity to deliver after others have changed how much is left (`before`, `now`): the whole rest, unless another
- * quantity was typed. A typed quantity stays, but if others have delivered some, it can't exceed the rest.
+ * The quantity to deliver after others have changed how much is left (`previousRest`, `latestRest`): the whole rest, unless
+ * another quantity was typed. A typed quantity stays, but if others have delivered some, it can't exceed the rest.
  */
-const mergeCount = (typed: number, before: number, now: number) => {
-  if (typed === before) return now
-  return now < before ? Math.min(typed, now) : typed
+const adjustCountToRest = (typedCount: number, previousRest: number, latestRest: number) => {
+  if (typedCount === previousRest) return latestRest
+  return latestRest < previousRest ? Math.min(typedCount, latestRest) : typedCount
 }
 
 /**
@@ -74,7 +74,7 @@ export const withLatestReservation = (delivery: DeliveryForm, order: LatestReser
   const typed = delivery.form.items.flatMap(line => {
     const [before, now] = [findReservedLine(line, delivery.list), findReservedLine(line, latestLines)]
     if (!before || !now) return []
-    const count = mergeCount(line.count, before.waitSend, now.waitSend)
+    const count = adjustCountToRest(line.count, before.waitSend, now.waitSend)
     return count
       ? [withGoodsMoney({
           ...line,
