@@ -9,10 +9,10 @@ import { txt } from '#src/utils/txt.ts'
 const types = txt([{ value: -1, text: '全部' }, { value: 1, text: '批发' }, { value: 0, text: '零售' }] as const)
 
 /**
- * The search above a list of customers: by name or phone number, and by kind of customer. `restart` loads the list again.
+ * The search above a list of customers: by name or phone number, and by kind of customer. `restartList` loads the list again.
  * `hint` is the placeholder while people search by name.
  */
-export const useCustomerSearch = (restart: () => Promise<void>, hint: string) => {
+export const useCustomerSearch = (restartList: () => Promise<void>, hint: string) => {
   const searches = txt([
     { value: 'CustomerName', text: '客户', hint },
     { value: 'Mobile', text: '电话', hint: '搜索电话号码' },
@@ -26,7 +26,7 @@ export const useCustomerSearch = (restart: () => Promise<void>, hint: string) =>
 
   watch(() => state.searchTxt, text => {
     state.query[state.searchBy] = text
-    inputTimer(restart)
+    inputTimer(restartList)
   })
 
   return reactive({
@@ -49,7 +49,7 @@ export const useCustomerSearch = (restart: () => Promise<void>, hint: string) =>
       const CustomerType = await choose(choicesTxt(types), { value: state.query.CustomerType })
       if (CustomerType === undefined) return
       state.query.CustomerType = CustomerType
-      await restart()
+      await restartList()
     },
   })
 }

@@ -76,7 +76,7 @@ const iconByName = new Map<string, Icon>(Object.entries(icons))
 export const iconOf = (name: string) => iconByName.get(name) ?? icons['other-type-1']
 
 /** The icon of an income or expense item, by the number stored with it. */
-export const itemIcon = (number: string) => iconOf(`other-type-${number || 1}`)
+export const incomeOrExpenseIcon = (iconNumber: string) => iconOf(`other-type-${iconNumber || 1}`)
 
 const accountIcons: Partial<Record<number, keyof typeof icons>> = { 1: 'cash', 2: 'bank', 3: 'pos', 4: 'wechat', 5: 'alipay' }
 

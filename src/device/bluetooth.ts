@@ -84,7 +84,7 @@ const withTimeout = <T>(work: Promise<T>) => new Promise<T | undefined>(resolve 
   void work.catch(() => undefined).then(result => { clearTimeout(late); resolve(result) })
 })
 
-const succeeds = async (work: Promise<unknown>) => await withTimeout(work.then(() => true)) ?? false
+const succeedsInTime = async (work: Promise<unknown>) => await withTimeout(work.then(() => true)) ?? false
 
 const servicePriority = ({ uuid }: Service) => printServices.includes(uuid) ? printServices.indexOf(uuid) : printServices.length
 
@@ -120,14 +120,14 @@ export const bluetooth: Bluetooth = {
   },
 
   async stopSearch() {
-    await succeeds(loadBluetooth().then(ble => ble.stopLEScan()))
+    await succeedsInTime(loadBluetooth().then(ble => ble.stopLEScan()))
   },
 
   async connect(deviceId) {
     const ble = await loadBluetooth()
     // A device that was found on an earlier day can only be connected after this call.
-    await succeeds(ble.getDevices([deviceId]))
-    const success = await succeeds(ble.connect(deviceId, () => connected.delete(deviceId)))
+    await succeedsInTime(ble.getDevices([deviceId]))
+    const success = await succeedsInTime(ble.connect(deviceId, () => connected.delete(deviceId)))
     if (success) connected.add(deviceId)
     return success
   },
@@ -152,7 +152,7 @@ export const bluetooth: Bluetooth = {
 
   async notify(deviceId, { service, uuid }) {
     const ble = await loadBluetooth()
-    return succeeds(ble.startNotifications(deviceId, service, uuid, () => {}))
+    return succeedsInTime(ble.startNotifications(deviceId, service, uuid, () => {}))
   },
 
   write(deviceId, { service, uuid, confirms }, bytes) {
@@ -161,7 +161,7 @@ export const bluetooth: Bluetooth = {
       for (let at = 0; at < bytes.byteLength; at += packetSize) {
         const packet = new DataView(bytes.slice(at, at + packetSize))
         const sent = confirms ? ble.write(deviceId, service, uuid, packet) : ble.writeWithoutResponse(deviceId, service, uuid, packet)
-        if (await succeeds(sent)) continue
+        if (await succeedsInTime(sent)) continue
         // Disconnect, so that the next try begins with a new connection.
         await bluetooth.disconnect(deviceId)
         return false
@@ -172,7 +172,7 @@ export const bluetooth: Bluetooth = {
   },
 
   async disconnect(deviceId) {
-    await succeeds((await loadBluetooth()).disconnect(deviceId))
+    await succeedsInTime((await loadBluetooth()).disconnect(deviceId))
     connected.delete(deviceId)
   },
 }

@@ -31,7 +31,7 @@ const findFieldNotForCodes = (target: EventTarget | null) => {
 }
 
 /** Before the sign-in, and while a password field is visible, the typed text may be a password. Nobody scans there. */
-const mayBePassword = () => !storage.get('token')
+const mayBeTypingPassword = () => !storage.get('token')
   || [...document.querySelectorAll('input[autocomplete$=password]')].some(field => field.getClientRects().length)
 
 /** While a keyboard composes Chinese or Vietnamese words, the browser doesn't say which key was pressed. */
@@ -65,7 +65,7 @@ export const listenToHandScanner = () => {
     isKeyUnknown = false
     const isQuick = lastKeyTime - firstKeyTime < code.length * maxTimePerKey
     const isScanned = !field || isQuick || isNumberField(field) && code.length >= minCodeInNumberField
-    if (!isScanned || code.length < minCodeLength || field && !isNumberField(field) && !hasCodeHandler() || mayBePassword()) return
+    if (!isScanned || code.length < minCodeLength || field && !isNumberField(field) && !hasCodeHandler() || mayBeTypingPassword()) return
     event.preventDefault()
     // Else Enter would also answer an open question.
     event.stopPropagation()
@@ -75,7 +75,7 @@ export const listenToHandScanner = () => {
       setFieldValue(field, textBefore)
       field.blur()
     }
-    void sendCodeToPage(code).then(isTaken => { if (remark && !isTaken) setFieldValue(remark, remark.value + code) })
+    void sendCodeToPage(code).then(isHandled => { if (remark && !isHandled) setFieldValue(remark, remark.value + code) })
   }
 
   addEventListener('keydown', event => {

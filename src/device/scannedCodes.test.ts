@@ -4,7 +4,7 @@ import { renderToString } from 'vue/server-renderer'
 import { onCode, sendCodeToPage, type CodeHandler } from '#src/device/scannedCodes.ts'
 import { interceptBack } from '#src/runtime/backButton.ts'
 import { markLoaded, createPage, pageKey, stack, type Page } from '#src/runtime/pages.ts'
-import { queuePress } from '#src/runtime/pressQueue.ts'
+import { runAfterScannedCodes } from '#src/runtime/pressQueue.ts'
 
 const told = vi.hoisted(() => [] as string[])
 vi.mock('#src/runtime/dialogs.ts', () => ({
@@ -36,7 +36,7 @@ test('a code that a page fails to handle is named in one message, and the next c
 test('a code that is scanned before its page has loaded waits, but doesn\'t hold up the button that loads the page again', async () => {
   const page = openPage()
   const taken = sendCodeToPage('6901')
-  await queuePress(() => draw(page, async () => {}))
+  await runAfterScannedCodes(() => draw(page, async () => {}))
   expect(await taken).toBe(true)
 })
 

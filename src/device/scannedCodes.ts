@@ -3,7 +3,7 @@ import { fillPlaceholders } from '#model/reply.ts'
 import { isDialogOpen } from '#src/runtime/backButton.ts'
 import { isBusy, showModal } from '#src/runtime/dialogs.ts'
 import { currentPage, isOnTop, navigateTo, pages, usePage, type Page } from '#src/runtime/pages.ts'
-import { setPressQueue } from '#src/runtime/pressQueue.ts'
+import { registerScannedCodeQueue } from '#src/runtime/pressQueue.ts'
 import type { Url } from '#src/runtime/routes.ts'
 import { translate } from '#src/runtime/translate.ts'
 import { txt } from '#src/utils/txt.ts'
@@ -37,15 +37,15 @@ interface QueueItem {
   page: Page
   code?: string
   /** Reports whether the code was handled, or whether the press may go on. */
-  end: (isTaken: boolean) => void
+  end: (isHandled: boolean) => void
 }
 
 const queue: QueueItem[] = []
 
-const removeFromQueue = (item: QueueItem, isTaken: boolean) => {
+const removeFromQueue = (item: QueueItem, isHandled: boolean) => {
   queue.splice(queue.indexOf(item), 1)
   if (item.code !== undefined) document.body.classList.remove('takes-code')
-  item.end(isTaken)
+  item.end(isHandled)
 }
 
 const pause = () => new Promise(done => setTimeout(done, 50))
@@ -136,7 +136,7 @@ export const openPageAndMoveCodes = (url: Url) => {
  * scanned later wait until the press is done. On a page that is still loading, and in a dialog, a press doesn't wait, since
  * the codes can't be handled before it.
  */
-setPressQueue(async press => {
+registerScannedCodeQueue(async press => {
   const page = currentPage()
   if (!page?.isLoaded || isDialogOpen()) return press()
   if (hasQueuedCodes() && !await enqueueCodeOrPress(page)) return undefined

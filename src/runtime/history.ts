@@ -15,11 +15,11 @@ const currentDepth = (): number => history.state?.depth ?? 0
  * Resolves when the browser has taken the step: another step before that would lead too far, or out of the app. If the
  * browser ignores the step, the next one may start after `timeout` milliseconds.
  */
-const goAndWait = (by: number, timeout: number) => new Promise<void>(done => {
+const goInHistoryAndWait = (steps: number, timeout: number) => new Promise<void>(done => {
   const end = () => { onArrived = undefined; clearTimeout(timer); done() }
   const timer = setTimeout(end, timeout)
   onArrived = end
-  history.go(by)
+  history.go(steps)
 })
 
 export const browserHistory = {
@@ -36,7 +36,7 @@ export const browserHistory = {
     const mayEndEarly = frames.length > 0
     enqueueStep(async () => {
       const depth = currentDepth() + by
-      do await goAndWait(depth - currentDepth(), mayEndEarly ? 500 : 10_000)
+      do await goInHistoryAndWait(depth - currentDepth(), mayEndEarly ? 500 : 10_000)
       while (mayEndEarly && currentDepth() !== depth)
     })
   },

@@ -2,7 +2,7 @@ import { watch } from 'vue'
 import { hasEntries, isDialogOpenOrSaving } from '#src/runtime/backButton.ts'
 import { isBusy, showToast } from '#src/runtime/dialogs.ts'
 import { currentPage, pages, type Page } from '#src/runtime/pages.ts'
-import { hasPendingCodes } from '#src/runtime/pressQueue.ts'
+import { hasPendingScannedCodes } from '#src/runtime/pressQueue.ts'
 import { requestTimeout } from '#src/runtime/settings.ts'
 import { hasUnstoredValues, storage } from '#src/runtime/storage.ts'
 import { translate } from '#src/runtime/translate.ts'
@@ -41,7 +41,7 @@ const isTyping = () => document.activeElement?.matches('input, textarea') === tr
  */
 const reloadWhenIdle = async (page: Page | undefined) => {
   for (const end = Date.now() + requestTimeout; hadInput && currentPage() === page && Date.now() < end; await pause(50)) {
-    if (wouldReloadLoseEntries() || isDialogOpenOrSaving() || isBusy() || hasPendingCodes() || isTyping()) continue
+    if (wouldReloadLoseEntries() || isDialogOpenOrSaving() || isBusy() || hasPendingScannedCodes() || isTyping()) continue
     location.reload()
     return true
   }

@@ -26,12 +26,12 @@ const sendStorageEvents = () => {
 
 const openTab = async (name: string) => {
   vi.resetModules()
-  const { saveUsersWithoutReply, restoreUsersWithoutReplyIfRemoved, adoptLostReplies, hasLostReply, forgetLostReplies, lostReplies } = await import('#src/runtime/lostReplies.ts')
+  const { saveUsersWithoutReply, keepUsersWithoutReplyStored, adoptLostRepliesOfClosedTabs, hasLostReply, forgetLostReplies, lostReplies } = await import('#src/runtime/lostReplies.ts')
   let held: UserInStore[] = []
   let hear = () => {}
   vi.stubGlobal('addEventListener', (_event: string, run: () => void) => { hear = run })
   vi.stubGlobal('document', { addEventListener: () => {} })
-  restoreUsersWithoutReplyIfRemoved(name, () => held)
+  keepUsersWithoutReplyStored(name, () => held)
   listeners.add(hear)
   return {
     hold: (...places: UserInStore[]) => {
@@ -40,7 +40,7 @@ const openTab = async (name: string) => {
     },
     /** Starts a tab that has stored nothing yet. Resolves to whether each of these people is told of a lost reply. */
     start: async (...people: UserInStore[]) => {
-      adoptLostReplies(name)
+      adoptLostRepliesOfClosedTabs(name)
       held = lostReplies.value
       sendStorageEvents()
       await vi.advanceTimersByTimeAsync(3000)

@@ -42,7 +42,7 @@ export const saveUsersWithoutReply = (tab: string, users: UserInStore[]) => {
  * Stores this tab's entry again if it has vanished: two tabs may write at once, and a new tab removes the entries of all
  * that seem closed.
  */
-export const restoreUsersWithoutReplyIfRemoved = (tab: string, findUsers: () => UserInStore[]) => {
+export const keepUsersWithoutReplyStored = (tab: string, findUsers: () => UserInStore[]) => {
   const restoreEntry = () => { if (findUsers().length && !readUsersWithoutReplyByTab()[tab]) saveUsersWithoutReply(tab, findUsers()) }
   addEventListener('storage', restoreEntry)
   document.addEventListener('visibilitychange', restoreEntry)
@@ -56,11 +56,11 @@ export const lostReplies = shallowRef<UserInStore[]>([])
 let closedTabsKnown = Promise.resolve()
 
 /** Takes over what closed tabs have left in `unanswered`. Only for a new tab, which has sent nothing yet. */
-export const adoptLostReplies = (tab: string) => {
+export const adoptLostRepliesOfClosedTabs = (newTab: string) => {
   const earlierEntries = Object.entries(readUsersWithoutReplyByTab())
   if (!earlierEntries.length) return
   lostReplies.value = earlierEntries.flatMap(([, held]) => held)
-  storage.set('unanswered', { [tab]: lostReplies.value })
+  storage.set('unanswered', { [newTab]: lostReplies.value })
   closedTabsKnown = new Promise<void>(done => setTimeout(done, otherTabsTimeout)).then(async () => {
     const locked = (await locks?.query())?.held?.map(({ name }) => name) ?? []
     const openTabs = { ...Object.fromEntries(earlierEntries.filter(([name]) => locked.includes(name))), ...readUsersWithoutReplyByTab() }

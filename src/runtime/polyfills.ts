@@ -2,7 +2,7 @@
  * Functions that iOS 15 and Chrome 100 lack. Each entry file of the app imports this file first. The end-to-end tests remove
  * everything that such phones lack (`tests/olderPhone.ts`), so they fail if something is missing here.
  */
-const addMissing = <Owner extends object, Name extends keyof Owner>(owner: Owner, missing: Pick<Owner, Name> & ThisType<Owner>) => {
+const addMissingMethods = <Owner extends object, Name extends keyof Owner>(owner: Owner, missing: Pick<Owner, Name> & ThisType<Owner>) => {
   for (const [name, value] of Object.entries(missing)) {
     if (!(name in owner)) Object.defineProperty(owner, name, { value, writable: true, configurable: true })
   }
@@ -10,7 +10,7 @@ const addMissing = <Owner extends object, Name extends keyof Owner>(owner: Owner
 
 const toIndex = (list: ArrayLike<unknown>, index: number) => index < 0 ? list.length + index : index
 
-addMissing(Array.prototype, {
+addMissingMethods(Array.prototype, {
   at(index) { return this[toIndex(this, index)] },
   findLast(test: Parameters<unknown[]['findLastIndex']>[0]) { return this[this.findLastIndex(test)] },
   findLastIndex(test) {
@@ -32,11 +32,11 @@ addMissing(Array.prototype, {
   },
 })
 
-addMissing(String.prototype, {
+addMissingMethods(String.prototype, {
   at(index) { return this[toIndex(this, index)] },
 })
 
-addMissing(Map, {
+addMissingMethods(Map, {
   groupBy(items, keyOf) {
     const groups: ReturnType<typeof Map.groupBy<
       ReturnType<typeof keyOf>,
@@ -53,7 +53,7 @@ addMissing(Map, {
   },
 })
 
-addMissing(AbortSignal, {
+addMissingMethods(AbortSignal, {
   timeout(milliseconds) {
     const controller = new AbortController()
     setTimeout(() => controller.abort(new DOMException('', 'TimeoutError')), milliseconds)

@@ -5,13 +5,13 @@ let hasQueuedCodes = () => false
  * The scanner's code registers here how buttons wait for scanned codes, and whether any are waiting. So a page that only has
  * buttons doesn't load that code.
  */
-export const setPressQueue = (runWhenReady: typeof runPress, hasCodes: typeof hasQueuedCodes) => {
-  runPress = runWhenReady
+export const registerScannedCodeQueue = (runAfterCodes: typeof runPress, hasCodes: typeof hasQueuedCodes) => {
+  runPress = runAfterCodes
   hasQueuedCodes = hasCodes
 }
 
 /** Runs `press` after the codes that were scanned before it. */
-export const queuePress = (press: () => unknown) => runPress(press)
+export const runAfterScannedCodes = (press: () => unknown) => runPress(press)
 
 /** Whether scanned codes are still waiting to be handled. */
-export const hasPendingCodes = () => hasQueuedCodes()
+export const hasPendingScannedCodes = () => hasQueuedCodes()

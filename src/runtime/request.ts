@@ -37,7 +37,7 @@ const maxTries = 3
  */
 const abandonedTries = new Map<string, number>()
 
-const listAbandonedTries = () => {
+const joinAbandonedTryIDs = () => {
   for (const [name, until] of abandonedTries) if (serverNow() >= until) abandonedTries.delete(name)
   return [...abandonedTries.keys()].join()
 }
@@ -46,7 +46,7 @@ const listAbandonedTries = () => {
 const sendAndRetryIfExpired = async (
   url: string, init: RequestInit, headers: Record<string, string>, timeout: number, tryNumber = 1,
 ): Promise<unknown> => {
-  const [startedAt, until, tryID, abandoned] = [Date.now(), serverNow() + timeout, newID(), listAbandonedTries()]
+  const [startedAt, until, tryID, abandoned] = [Date.now(), serverNow() + timeout, newID(), joinAbandonedTryIDs()]
   const tryHeaders = { sent: String(serverNow()), until: String(until), try: tryID, ...abandoned && { 'given-up': abandoned } }
   try {
     const answer = await fetch(url, {

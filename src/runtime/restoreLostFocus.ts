@@ -1,17 +1,17 @@
 /**
- * Finds the element that gets the focus after `lost` has vanished from `around`, where it stood behind `before`. That is
- * something near it, else the beginning of its sheet or page.
+ * Finds the element that gets the focus after `formerFocus` has vanished from `nearestElement`, where it stood behind
+ * `previousNode`. That is something near it, else the beginning of its sheet or page.
  */
-const findNextFocus = (lost: Element, around: Element, before: Node | null, isByKeys: boolean) => {
-  while (before && !(before instanceof Element)) before = before.previousSibling
-  if (before?.matches('[aria-expanded]')) return before
+const findNextFocus = (formerFocus: Element, nearestElement: Element, previousNode: Node | null, usesKeyboard: boolean) => {
+  while (previousNode && !(previousNode instanceof Element)) previousNode = previousNode.previousSibling
+  if (previousNode?.matches('[aria-expanded]')) return previousNode
   // Only for people who use a keyboard: on a phone the focus in a field would open the on-screen keyboard.
-  const field = isByKeys && around.closest('label')?.querySelector('input:enabled')
+  const field = usesKeyboard && nearestElement.closest('label')?.querySelector('input:enabled')
   if (field) return field
-  const buttonsBeside = [...around.closest('[data-keeps-cursor]')?.querySelectorAll('button:enabled') ?? []]
-  const sheet = around.closest('.van-popup')
-  const page = around.closest('.page')
-  return buttonsBeside.find(({ ariaLabel }) => ariaLabel === lost.ariaLabel) ?? buttonsBeside[0]
+  const buttonsBeside = [...nearestElement.closest('[data-keeps-cursor]')?.querySelectorAll('button:enabled') ?? []]
+  const sheet = nearestElement.closest('.van-popup')
+  const page = nearestElement.closest('.page')
+  return buttonsBeside.find(({ ariaLabel }) => ariaLabel === formerFocus.ariaLabel) ?? buttonsBeside[0]
     ?? (sheet ? sheet.querySelector('[tabindex="-1"]') : page?.querySelector('[data-begins]') ?? page?.querySelector('h1'))
 }
 

@@ -2,7 +2,7 @@ import { effect, shallowRef, watch } from 'vue'
 import { isRestoredDataSet } from '#model/dataSet.ts'
 import { hasEntries } from '#src/runtime/backButton.ts'
 import { showModal } from '#src/runtime/dialogs.ts'
-import { adoptLostReplies, forgetLostReplies, lostReplies, isSameUserAndStore, hasLostReply, isDataReplaced, restoreUsersWithoutReplyIfRemoved, saveUsersWithoutReply, type UserInStore } from '#src/runtime/lostReplies.ts'
+import { adoptLostRepliesOfClosedTabs, forgetLostReplies, lostReplies, isSameUserAndStore, hasLostReply, isDataReplaced, keepUsersWithoutReplyStored, saveUsersWithoutReply, type UserInStore } from '#src/runtime/lostReplies.ts'
 import { isPicture, parseWithStoredPictures, storePicturesAndStringify } from '#src/runtime/pictureStorage.ts'
 import { afterPaint, createPage, reLaunch, replaceAllPages, stack, type Page, type SavedPage } from '#src/runtime/pages.ts'
 import { firstPage, type Url } from '#src/runtime/routes.ts'
@@ -215,7 +215,7 @@ export const findUnsavedInputInOtherStores = () =>
   waitingPages.value.filter(kept => kept.UserID === tabOwner().UserID).map(findUnsavedInputStateOfAll).find(Boolean)
 
 /** When a person signs out, this deletes what they have typed in this tab, in all stores or only in one. */
-export const dropOwnPages = (StoreID?: number) => {
+export const dropPagesOfCurrentUser = (StoreID?: number) => {
   const { UserID } = tabOwner()
   waitingPages.value = waitingPages.value.filter(kept => kept.UserID !== UserID || StoreID !== undefined && kept.StoreID !== StoreID)
   savePages({ ...nobody, pages: [], handed: {} })
@@ -259,7 +259,7 @@ export const setPagesAside = (url: Url, kept?: KeptPages) => {
 }
 
 /** After the store's data were deleted or restored, stored pages may name records that no longer exist. So they are not opened again. */
-const withLossOnly = (kept: KeptPages, { Book }: TabOwner): KeptPages => ({
+const withoutPages = (kept: KeptPages, { Book }: TabOwner): KeptPages => ({
   ...kept,
   pages: [],
   handed: {},
@@ -274,7 +274,7 @@ export const reopenPagesSetAside = (requestedPage?: Page) => {
   const now = tabOwner()
   const found = waitingPages.value.find(each => isSameUserAndStore(each, now))
   waitingPages.value = waitingPages.value.filter(each => each !== found)
-  const kept = found && isDataReplaced(found, now) ? withLossOnly(found, now) : found
+  const kept = found && isDataReplaced(found, now) ? withoutPages(found, now) : found
   // After a reload that found no network, the browser doesn't report the next reload as one. Then the person only seems to
   // ask for the page that was on top. So if that page is requested, all pages come back.
   const otherPage = requestedPage?.url === found?.pages.at(-1)?.url ? undefined : requestedPage
@@ -293,9 +293,9 @@ const findUsersWithoutReply = (): UserInStore[] => [
 
 /** Stores all pages one second after the last change, and at once when something is being sent: a phone may end the app at any time. */
 export const startSavingPages = () => {
-  if (!storedTab) adoptLostReplies(tabID)
+  if (!storedTab) adoptLostRepliesOfClosedTabs(tabID)
   watch(findUsersWithoutReply, held => saveUsersWithoutReply(tabID, held), { immediate: true })
-  restoreUsersWithoutReplyIfRemoved(tabID, findUsersWithoutReply)
+  keepUsersWithoutReplyStored(tabID, findUsersWithoutReply)
   let timer: ReturnType<typeof setTimeout>
   const keep = effect(() => savePages(), { scheduler: () => {
     clearTimeout(timer)

@@ -25,7 +25,7 @@ const handleBackOnFirstPage = () => {
   if (page && isBackIntercepted()) browserHistory.guard(page.url)
 }
 
-const handleBrowserNavigation = (depth: number | undefined, guard: boolean) => {
+const handleBrowserNavigation = (depth: number | undefined, isGuardEntry: boolean) => {
   if (depth === undefined) {
     const page = createPage(location.hash.slice(1))
     stack.push(page)
@@ -35,7 +35,7 @@ const handleBrowserNavigation = (depth: number | undefined, guard: boolean) => {
   const steps = depth - (stack.length - 1)
   if (steps === 0) {
     // Only the first page has a guard entry. On other pages this is the late event of a step that the app itself has taken.
-    if (depth === 0 && !guard) handleBackOnFirstPage()
+    if (depth === 0 && !isGuardEntry) handleBackOnFirstPage()
   } else if (steps < 0 && isBackIntercepted()) {
     browserHistory.step(-steps)
     closeCover()

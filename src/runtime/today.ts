@@ -9,7 +9,7 @@ export const isNewDay = () => today.value !== transDate()
 export const updateToday = () => { today.value = transDate() }
 
 /** Calls `run` when a later day than `kept.day` has begun; at once if that is already so, as after a reload. */
-export const watchDay = (kept: { day: string }, run: (now: string, before: string) => void) => watch(today, now => {
+export const watchDay = (kept: { day: string }, run: (newDay: string, previousDay: string) => void) => watch(today, now => {
   const before = kept.day
   kept.day = now
   if (now !== before) run(now, before)
@@ -19,7 +19,7 @@ export const watchDay = (kept: { day: string }, run: (now: string, before: strin
  * Calls `run` when a new day has begun since the page was opened, also after a reload. It runs before the page reads its
  * data for that day.
  */
-export const onNewDay = (run: (now: string, before: string) => void) => watchDay(usePageState({ day: today.value }, 'day'), run)
+export const onNewDay = (run: (newDay: string, previousDay: string) => void) => watchDay(usePageState({ day: today.value }, 'day'), run)
 
 /**
  * A date or month in a form. `reached` is set when a date that was chosen ahead becomes today. Such a date doesn't move on
@@ -34,14 +34,14 @@ export interface KeptDate {
  * When a new day begins, a form's date moves on only if it was today's. A date that the person has chosen stays, even when
  * its day comes and goes.
  */
-export const updateDateForNewDay = ({ date, reached }: KeptDate, now: string, before: string): KeptDate => {
-  const [today, yesterday] = [now.slice(0, date.length), before.slice(0, date.length)]
+export const updateDateForNewDay = ({ date, reached }: KeptDate, newDay: string, previousDay: string): KeptDate => {
+  const [today, yesterday] = [newDay.slice(0, date.length), previousDay.slice(0, date.length)]
   if (date === yesterday && date !== reached) return { date: today, reached }
   return { date, reached: date === today ? date : reached }
 }
 
 /** Keeps a date or month in a form at today's when a new day begins. One that the person has chosen stays. */
-export const useCurrentDay = <Field extends string>(form: () => Record<Field, string>, field: Field) => {
+export const useAutoUpdatedDate = <Field extends string>(form: () => Record<Field, string>, field: Field) => {
   const kept = usePageState<Pick<KeptDate, 'reached'>>({}, 'reached')
   onNewDay((now, before) => {
     const { date, reached } = updateDateForNewDay({ date: form()[field], reached: kept.reached }, now, before)
@@ -50,8 +50,8 @@ export const useCurrentDay = <Field extends string>(form: () => Record<Field, st
   })
 }
 
-/** Like `useCurrentDay`, for the date of the page's document. If that is far ahead, the person is asked before the form is sent. */
+/** Like `useAutoUpdatedDate`, for the date of the page's document. If that is far ahead, the person is asked before the form is sent. */
 export const useDocumentDate = <Field extends string>(form: () => Record<Field, string>, field: Field) => {
   usePage().getDocumentDate = () => form()[field]
-  useCurrentDay(form, field)
+  useAutoUpdatedDate(form, field)
 }

@@ -6,7 +6,7 @@ import { noReplyText } from '#src/datas/http.ts'
 import { httpUser } from '#src/datas/user.ts'
 import { device } from '#src/device/device.ts'
 import { showModal, showToast, whileSaving } from '#src/runtime/dialogs.ts'
-import { findUnsavedInputInOtherStores, dropOwnPages } from '#src/runtime/savedPages.ts'
+import { findUnsavedInputInOtherStores, dropPagesOfCurrentUser } from '#src/runtime/savedPages.ts'
 import { confirmDropEntries } from '#src/runtime/leaveGuard.ts'
 import { reLaunch } from '#src/runtime/pages.ts'
 import { request } from '#src/runtime/request.ts'
@@ -51,7 +51,7 @@ export const logout = (dropFormsOnlyOfStoreID?: number) => {
   storage.keepOnly([...phoneKeys, ...userKeys])
   storage.remove('token', 'loginCheckAgree')
   storage.set('autoLogin', false)
-  dropOwnPages(dropFormsOnlyOfStoreID)
+  dropPagesOfCurrentUser(dropFormsOnlyOfStoreID)
   Object.assign(DataConfig, { UserID: 0, StoreID: 0, Book: '' })
 }
 

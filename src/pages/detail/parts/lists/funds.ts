@@ -3,7 +3,7 @@ import { fundTitles } from '#model/fundTitles.ts'
 import { Right } from '#model/rights.ts'
 import { documentNumber, openMoneyRow } from '#src/app/document/funds/moneyRows.ts'
 import { builtInNames, nameTxt, searchNames, translateTxt } from '#src/app/language.ts'
-import { itemIcon } from '#src/components/icons.ts'
+import { incomeOrExpenseIcon } from '#src/components/icons.ts'
 import { httpOtherExpense, httpOtherIncome } from '#src/datas/finance.ts'
 import { txt } from '#src/utils/txt.ts'
 import { createAddAction, createRowMapper, toRowsReply, type DocumentList } from '../documentList.ts'
@@ -25,7 +25,7 @@ const toFundRow = createRowMapper<IncomeExpenseOrder>(order => ({
   // A sale among the incomes and its express fee among the expenses have the same `OrderID`.
   id: `${order.OrderType} ${order.IsReturn} ${order.OrderID} ${order.SettleAccountID}`,
   group: order.OrderDate.slice(0, 10),
-  icon: itemIcon(order.Icon),
+  icon: incomeOrExpenseIcon(order.Icon),
   title: partyTxt(order.CounterpartyName),
   notes: [translateTxt(order.Name), documentNumber(order)],
   amount: order.Pay,

@@ -12,7 +12,7 @@ import { accountOf, operatorOf, operatorOptionsWithSellerFirst, resolveWarehouse
 import { findLatestRefusal } from '#src/app/formSubmit.ts'
 import { uploadPictures } from '#src/app/pictures.ts'
 import type { PrintOrderInfo } from '#src/app/print/printData.ts'
-import { askLastOrNextDocument } from '#src/components/askLastOrNext.ts'
+import { askIfLastOrNextDocument } from '#src/components/askLastOrNext.ts'
 import { errorText } from '#src/datas/http.ts'
 import { hasQueuedCodes } from '#src/device/scannedCodes.ts'
 import { pageUrl } from '#src/runtime/address.ts'
@@ -50,7 +50,7 @@ export const useSaving = (bill: BillingState, lists: StoreLists, resetAfterSave 
   const confirmWhichDocument = async (kind: BillingKind) => {
     const form = bill.forms[kind.form]
     if (!mayHoldNextDocument(form)) return true
-    const choice = await askLastOrNextDocument()
+    const choice = await askIfLastOrNextDocument()
     if (choice === 'last') form.sent = pickPartyAndGoods(form)
     if (choice === 'next') {
       startNextDocument(form)
