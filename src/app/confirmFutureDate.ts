@@ -8,12 +8,12 @@ const maxDaysAhead = 7
 /**
  * Asks before a form is saved with a date more than a week ahead, and returns whether to save it. Such a date is often a
  * mistake: in January somebody selects December, but not last year, and then no current list or report shows the document.
- * The question isn't asked again for the same form and day, nor if a correction keeps the date that the document had
- * `before`, nor if the form may have been saved already.
+ * The question isn't asked again for the same form and day, nor if a correction keeps the document's `savedDate`,
+ * nor if the form may have been saved already.
  */
-export const confirmFutureDate = async (submission: Submission, date: string, before = '') => {
+export const confirmFutureDate = async (submission: Submission, date: string, savedDate = '') => {
   const day = date.slice(0, 10)
-  if (day <= dayFromToday(maxDaysAhead) || day === before.slice(0, 10) || day === submission.meantDay || mayHaveBeenSaved(submission)) {
+  if (day <= dayFromToday(maxDaysAhead) || day === savedDate.slice(0, 10) || day === submission.meantDay || mayHaveBeenSaved(submission)) {
     return true
   }
   // Keep the date in one line: people have to notice the year.

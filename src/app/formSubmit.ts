@@ -99,8 +99,8 @@ export const useFormSubmit = ({ onConflict, onRefused, forms, noAnswer: noAnswer
    * Whether all texts are valid, and the person confirms a date far ahead. `send` checks this itself; call it before `send`
    * only if the page asks further questions in between.
    */
-  const isAccepted = async (day = isPageForm ? page.getDocumentDate?.() : undefined, before?: string) =>
-    hasValidTexts() && (!day || confirmFutureDate(submission, day, before))
+  const isAccepted = async (day = isPageForm ? page.getDocumentDate?.() : undefined, savedDate?: string) =>
+    hasValidTexts() && (!day || confirmFutureDate(submission, day, savedDate))
 
   /** Sends one of several forms on the page. `onAccepted` runs once the server has accepted the form, and begins a new submission. */
   const sendForm = async <Answer extends Reply>(form: Submission, call: () => Promise<Answer>, onAccepted?: () => void) => {

@@ -2,7 +2,8 @@ import { expect, test, vi } from 'vitest'
 import { formatNumToUnit, setLargeNumberFormat } from '#src/utils/numbers.ts'
 import { changeLanguage } from './changeLanguage.ts'
 import {
-  bracketTxt, detailTxt, directionOf, fillTxt, getLanguage, initLanguage, labelTxt, prefixNamesTxt, quantityTxt, textOverflow, translateTxt,
+  bracketTxt, detailTxt, fillTxt, getLanguage, initLanguage, labelTxt, prefixNamesTxt, quantityTxt, textDirectionOf, textOverflow,
+  translateTxt,
 } from './language.ts'
 
 const { stored, page, toasts } = vi.hoisted(() => ({ stored: new Map<string, unknown>(), page: { lang: '' }, toasts: new Array<string>() }))
@@ -49,7 +50,7 @@ test.each([
   ['Nescafé قەھۋە 100g', 'rtl'],
   ['可乐 كولا', 'ltr'],
   ['Keeper: \u2067ئالىم\u2069', 'ltr'],
-])('the text "%s" has the direction %s', (text, direction) => expect(directionOf(text)).toBe(direction))
+])('the text "%s" has the direction %s', (text, direction) => expect(textDirectionOf(text)).toBe(direction))
 
 test('the app keeps its language if the pack of a new one can\'t be loaded', async () => {
   await changeLanguage('vi_VN')

@@ -176,7 +176,7 @@ export const textOverflow = <T extends string | undefined>(text: T, characters: 
  * The direction in which a text runs. Isolated parts don't count, since they have their own. Texts that mix Chinese and
  * Uyghur always run from right to left if the app is in Uyghur.
  */
-export const directionOf = (text: string) => {
+export const textDirectionOf = (text: string) => {
   const withoutIsolated = text.replace(/[\u2067\u2068].*?\u2069/gsu, '')
   return isRightToLeft(withoutIsolated) || getLanguage().rightToLeft && isUyghur(withoutIsolated) ? 'rtl' : 'ltr'
 }
@@ -190,7 +190,7 @@ const isolateStart = { rtl: '\u2067', ltr: '\u2068' }
 export const isolatedTxt = (piece: string | number = '') => {
   const text = typeof piece === 'number' ? formatNumber(piece) : piece
   const needsIsolation = text !== '' && getLanguage().rightToLeft || isUyghur(text)
-  return needsIsolation ? `${isolateStart[directionOf(text)]}${keepSizesLeftToRight(text)}\u2069` : text
+  return needsIsolation ? `${isolateStart[textDirectionOf(text)]}${keepSizesLeftToRight(text)}\u2069` : text
 }
 
 /** Joins short facts in one line, each in its own direction. Missing ones are left out. */
@@ -208,7 +208,7 @@ export const fillTxt = (text: string, ...values: (string | number)[]) =>
   fillPlaceholders(translateTxt(text), values.map(isolatedTxt)).trim()
 
 /** Texts inside the components of the UI library. */
-const libraryTexts = () => ({
+const uiLibraryTexts = () => ({
   cancel: translateTxt('取消'),
   confirm: translateTxt('确认'),
   loading: translateTxt('加载中...'),
@@ -222,7 +222,7 @@ const applyLanguage = async (value: string) => {
   languageCode.value = value
   setLargeNumberFormat(large)
   document.documentElement.lang = tag
-  Locale.add({ 'zh-CN': libraryTexts() })
+  Locale.add({ 'zh-CN': uiLibraryTexts() })
 }
 
 let pendingChange: Promise<void> = Promise.resolve()

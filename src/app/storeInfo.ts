@@ -10,14 +10,14 @@ import { storage } from '#src/runtime/storage.ts'
 export const currentStoreID = () => storage.get('loginInfo')?.StoreID
 
 /**
- * The record from a reply, or `missing` if the store has none. Undefined if somebody else has signed in since the request,
+ * The record from a reply, or `valueIfMissing` if the store has none. Undefined if somebody else has signed in since the request,
  * or the person has changed the store.
  */
-export const fetchForCurrentStore = async <T>(call: Promise<Reply<T>>, missing?: T) => {
+export const fetchForCurrentStore = async <T>(call: Promise<Reply<T>>, valueIfMissing?: T) => {
   const isSameSession = createSessionCheck()
   const { ret, Data } = await call
   if (!isSameSession()) return undefined
-  return ret === 404 ? missing : ret === 200 ? Data : undefined
+  return ret === 404 ? valueIfMissing : ret === 200 ? Data : undefined
 }
 
 /** Reads the store's settings, such as two-step stock, and stores them on the phone, where pages find them. */

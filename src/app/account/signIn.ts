@@ -82,13 +82,13 @@ export const signInWithPassword = async (
 export type SignIn = (Mobile: string, previousStoreID?: number) => Promise<User | string>
 
 /** Whether this is the number of the person who signed in last on this phone, with or without its country code. */
-export const isLastNumber = (Mobile: string) => withoutCountryCode(Mobile) === withoutCountryCode(storage.get('loginInfo')?.Mobile ?? '')
+export const isLastSignInMobile = (Mobile: string) => withoutCountryCode(Mobile) === withoutCountryCode(storage.get('loginInfo')?.Mobile ?? '')
 
 /**
  * Allows a sign-in without a password only with the number that was used last. Otherwise a thief could use the stored
  * password with the owner's new number.
  */
-const requireLastNumber = (signIn: SignIn): SignIn => async (Mobile, previousStoreID) => isLastNumber(Mobile) ? signIn(Mobile, previousStoreID) : translateTxt('请输入密码')
+const requireLastSignInMobile = (signIn: SignIn): SignIn => async (Mobile, previousStoreID) => isLastSignInMobile(Mobile) ? signIn(Mobile, previousStoreID) : translateTxt('请输入密码')
 
 const resumeSession: SignIn = async () => {
   const reply = await httpUser.goOn()
@@ -105,10 +105,10 @@ export const findRememberedSignIn = async (): Promise<SignIn | undefined> => {
   const last = storage.get('loginInfo')
   if (!last) return undefined
   const digest = await device.secrets.read('isRecordPassword')
-  if (digest) return requireLastNumber(
+  if (digest) return requireLastSignInMobile(
     (Mobile, previousStoreID) => signInWithPassword(Mobile, digest, { previousStoreID, UserID: last.UserID }),
   )
-  return !device.secrets.canKeep && storage.get('autoLogin') && storage.get('token') ? requireLastNumber(resumeSession) : undefined
+  return !device.secrets.canKeep && storage.get('autoLogin') && storage.get('token') ? requireLastSignInMobile(resumeSession) : undefined
 }
 
 /**

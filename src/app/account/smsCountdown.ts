@@ -12,23 +12,23 @@ const waitSeconds = 60
 
 /**
  * Counts down until the person may request another verification code. The countdown continues on other pages and after a
- * reload; with `own`, it belongs to this page alone.
+ * reload; with `isPageOnly`, it belongs to this page alone.
  */
-export const useSmsCountdown = ({ own = false, resumes = true } = {}) => {
+export const useSmsCountdown = ({ isPageOnly = false, resumes = true } = {}) => {
   let startedAt = 0
   /** Seconds left; 0 = a code can be requested. */
   const time = ref(0)
   let tickTimer: ReturnType<typeof setTimeout> | undefined
 
   const tick = () => {
-    const left = waitSeconds - Math.floor((Date.now() - (own ? startedAt : storage.get('startTime') ?? 0)) / 1000)
+    const left = waitSeconds - Math.floor((Date.now() - (isPageOnly ? startedAt : storage.get('startTime') ?? 0)) / 1000)
     // More than a minute can only be left if the phone's clock was set back. Then nobody has to wait.
     time.value = left > waitSeconds ? 0 : Math.max(left, 0)
     if (time.value) tickTimer = setTimeout(tick, 1000)
-    else if (!own) storage.remove('startTime')
+    else if (!isPageOnly) storage.remove('startTime')
   }
 
-  if (resumes && !own) tick()
+  if (resumes && !isPageOnly) tick()
   onUnmounted(() => clearTimeout(tickTimer))
 
   return {
@@ -36,7 +36,7 @@ export const useSmsCountdown = ({ own = false, resumes = true } = {}) => {
     start: () => {
       clearTimeout(tickTimer)
       startedAt = Date.now()
-      if (!own) storage.set('startTime', startedAt)
+      if (!isPageOnly) storage.set('startTime', startedAt)
       tick()
     },
     stop: () => {

@@ -5,14 +5,14 @@ import type { ChosenCustomer } from '#src/app/parties/chosenParties.ts'
 import { WalkInRetailCustomer } from '#src/app/parties/party.ts'
 import { setLargeNumberFormat } from '#src/utils/numbers.ts'
 import {
-  amountDue, labelledAmountDue, unpaidGoodsAmount, paidAmount, spreadTypedSum, labelledReturnDue, allocatePayments,
-  withCard, withCart, withFees, withTypedMoney, withItemsForCustomer, withLines, withPoints, withRate, withReceivable,
+  amountDue, labelledAmountDue, unpaidGoodsAmount, paidAmount, spreadTypedTotalOverLines, labelledReturnDue, allocatePayments,
+  withTypedCardPayment, withCart, withFees, withTypedMoney, withItemsForCustomer, withLines, withPointsSwitch, withRate, withReceivable,
   withPaymentsWithinBalance,
 } from './amounts.ts'
 import { newGoodsForm, type BillLine, type GoodsForm } from './forms.ts'
 import { priceLinesFor, applyTypedChange, toBillLines, withGoodsMoney } from './lines.ts'
 import { formFromStored } from './savedForm.ts'
-import { memberRate, reservationTerms, type Terms } from './terms.ts'
+import { memberLevelDiscountRate, reservationTerms, type Terms } from './terms.ts'
 
 const lineOf = (goodsMoney: number): BillLine =>
   ({ ProductID: 1, ProductName: '大米', ProductPic: '', BarCode: '', Spec: '', UnitID: 1, count: 1, price: goodsMoney, goodsMoney })
@@ -49,10 +49,10 @@ test.each<[string, GoodsForm, Partial<GoodsForm>]>([
     { realIncome: 20 }],
   ['card and money pay nothing while "receive nothing by default" is on', bill(200, termsOf(member(), { defaultReceive: true })),
     { amountReceivable: 190, memberDebit: 0, realIncome: 0 }],
-  ['an amount typed for the card leaves the rest to money', withCard(bill(200, termsOf(member())), 20, termsOf(member())),
+  ['an amount typed for the card leaves the rest to money', withTypedCardPayment(bill(200, termsOf(member())), 20, termsOf(member())),
     { memberDebit: 20, realIncome: 170 }],
   ['an amount typed for the card stays when the products change',
-    withItemsForCustomer(withCard(bill(200, termsOf(member())), 0, termsOf(member())), [lineOf(100)], termsOf(member())),
+    withItemsForCustomer(withTypedCardPayment(bill(200, termsOf(member())), 0, termsOf(member())), [lineOf(100)], termsOf(member())),
     { memberDebit: 0, realIncome: 95 }],
   ['a return takes back no more points than the customer has', bill(50, termsOf(member({ MemberPoints: 30 }), { isReturn: true })),
     { amountReceivable: 47.5, memberDebit: 0, realIncome: 47.5, Point: 30 }],
@@ -62,7 +62,7 @@ type Step = (form: GoodsForm, terms: Terms) => GoodsForm
 const goods = (sum: number): Step => (form, terms) => withLines(form, [lineOf(sum)], terms)
 const agreed = (sum: number): Step => (form, terms) => withReceivable(form, sum, terms)
 const paying = (sum: number): Step => (form, terms) => withTypedMoney(form, sum, terms)
-const byCard = (sum: number): Step => (form, terms) => withCard(form, sum, terms)
+const byCard = (sum: number): Step => (form, terms) => withTypedCardPayment(form, sum, terms)
 const remark: Step = (form, terms) => withLines(form, form.items, terms)
 const rich = member({ MemberLevel: 1, CardBalance: 500 })
 
@@ -103,7 +103,7 @@ test.each<[string, number, number[], number[], Partial<Terms>?]>([
 ])('a total typed for products without prices becomes their price: %s', (_, sum, counts, shares, more) => {
   const terms = { ...walkIn, ...more }
   const free = withItemsForCustomer(newGoodsForm(), counts.map(count => ({ ...lineOf(0), count })), terms)
-  const priced = remark(spreadTypedSum(agreed(sum)(agreed(5)(free, terms), terms), terms), terms)
+  const priced = remark(spreadTypedTotalOverLines(agreed(sum)(agreed(5)(free, terms), terms), terms), terms)
   expect(priced).toMatchObject({ amountReceivable: sum, items: shares.map(goodsMoney => ({ goodsMoney })) })
 })
 
@@ -158,22 +158,22 @@ test.each<[string, Partial<ChosenCustomer>, Partial<MemberSetting>, number, numb
     exactPoints,
     memberSetting: { ...memberSetting, DiscountLevel1: 10, ...setting },
   })
-  const form = withPoints(bill(196.5, terms), true, terms)
+  const form = withPointsSwitch(bill(196.5, terms), true, terms)
   expect([form.pointDebit, form.Point, paidBy(form)]).toEqual([pointDebit, 0, paid])
   expect(unpaidGoodsAmount(form)).toBe(0)
 })
 
 test('after a refusal, card and points pay less only if they no longer hold what they paid', () => {
   const terms = termsOf(member({ CardBalance: 50, MemberPoints: -12 }))
-  const onCredit = withTypedMoney(withCard(bill(200, terms), 50, terms), 0, terms)
+  const onCredit = withTypedMoney(withTypedCardPayment(bill(200, terms), 50, terms), 0, terms)
   expect(withPaymentsWithinBalance(onCredit, terms)).toBe(onCredit)
   expect(paidBy(withPaymentsWithinBalance(onCredit, termsOf(member({ CardBalance: 30 }))))).toEqual([0, 30, 0])
-  const beyond = withCard(bill(200, terms), 80, terms)
+  const beyond = withTypedCardPayment(bill(200, terms), 80, terms)
   expect(withPaymentsWithinBalance(beyond, terms)).toBe(beyond)
   const unpaid = { ...onCredit, memberDebit: 0 }
   expect(withPaymentsWithinBalance(unpaid, termsOf(member({ CardBalance: -5, MemberPoints: -12 })))).toBe(unpaid)
   const rich = termsOf(member({ CardBalance: 200, MemberPoints: 100 }))
-  const byBoth = withCard(withPoints(bill(100, rich), true, rich), 10, rich)
+  const byBoth = withTypedCardPayment(withPointsSwitch(bill(100, rich), true, rich), 10, rich)
   const withMoreOnCard = withPaymentsWithinBalance(byBoth, termsOf(member({ CardBalance: 200 })))
   expect([byBoth, withMoreOnCard].map(paidBy)).toEqual([[50, 10, 35], [0, 10, 85]])
 })
@@ -194,13 +194,13 @@ test.each<[string, number, number, Partial<ChosenCustomer>, (form: GoodsForm, te
   ['in money only if an amount is typed, even if the card holds too little', 100, 40, { CardBalance: 10 },
     form => form, { memberDebit: 10, realIncome: 0 }, 50],
   ['by no more points than the customer has', 70, 40, { MemberPoints: 1250 },
-    (form, terms) => withPoints(form, true, terms), { pointDebit: 1200, deductibleAmount: 12, Point: 0 }, 52],
+    (form, terms) => withPointsSwitch(form, true, terms), { pointDebit: 1200, deductibleAmount: 12, Point: 0 }, 52],
   ['by no more points than are needed', 50, 40, { MemberPoints: 1250 },
-    (form, terms) => withPoints(form, true, terms), { pointDebit: 1000, deductibleAmount: 10 }, 50],
+    (form, terms) => withPointsSwitch(form, true, terms), { pointDebit: 1000, deductibleAmount: 10 }, 50],
   ['by points for what typed money leaves', 100, 40, { MemberPoints: 9000 },
-    (form, terms) => withPoints(withTypedMoney(form, 50, terms), true, terms), { pointDebit: 1000, deductibleAmount: 10 }, 100],
+    (form, terms) => withPointsSwitch(withTypedMoney(form, 50, terms), true, terms), { pointDebit: 1000, deductibleAmount: 10 }, 100],
   ['by no more than the card holds, even if more is typed for it', 300, 0, { CardBalance: 200 },
-    (form, terms) => withCard(form, 300, terms), { memberDebit: 200, Point: 200 }, 200],
+    (form, terms) => withTypedCardPayment(form, 300, terms), { memberDebit: 200, Point: 200 }, 200],
   ['by more from the card once more is due', 100, 40, { CardBalance: 200 },
     (form, terms) => withReceivable(form, 110, terms), { EarnestPay: 40, memberDebit: 70 }, 110],
   ['by less from the card once less is due', 100, 40, { CardBalance: 200 },
@@ -263,7 +263,7 @@ test('a delivery that is corrected to less than its deposit paid has nothing lef
 test.each([
   [9.5, 95], [95, 95], [0.95, 95], [0, 100], [10, 100], [100, 100], [980, 100], [1, 10],
 ])('a member discount typed as %d means a rate of %d percent', (DiscountLevel2, rate) => {
-  expect(memberRate(termsOf(member(), { memberSetting: { ...memberSetting, DiscountLevel2 } }))).toBe(rate)
+  expect(memberLevelDiscountRate(termsOf(member(), { memberSetting: { ...memberSetting, DiscountLevel2 } }))).toBe(rate)
 })
 
 test('sales and their returns have whole amounts in a currency without cents', () => {

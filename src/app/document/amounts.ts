@@ -7,7 +7,7 @@ import { roundBillAmount, twoDecimal, roundLargeSum } from '#src/utils/numbers.t
 import { txt } from '#src/utils/txt.ts'
 import type { Amounts, BillLine, GoodsForm, TypedSum } from './forms.ts'
 import { countsByProduct, restoreUnquotedPrices, applyTypedChange } from './lines.ts'
-import { hasMemberDiscount, memberPoints, memberRate, pointsToMoney, earnedPointsFor, pointsToUse, type Terms } from './terms.ts'
+import { hasMemberDiscount, memberPoints, memberLevelDiscountRate, pointsToMoney, earnedPointsFor, pointsToUse, type Terms } from './terms.ts'
 
 /** The discounted amount with extra fees, less the deposit and what returns took off the debt. */
 export const amountDue = ({ amountReceivable, otherIncome, ExpendTakenOff = 0, EarnestPay = 0, returned = 0 }: Amounts) =>
@@ -224,7 +224,7 @@ export const withTypedMoney = (form: GoodsForm, income: number, terms: Terms) =>
  * Sets the amount typed for the card. More than its balance stays as typed, and saving refuses it. On deliveries it is
  * lowered to the balance.
  */
-export const withCard = (form: GoodsForm, amount: number, terms: Terms) => {
+export const withTypedCardPayment = (form: GoodsForm, amount: number, terms: Terms) => {
   const { card } = memberPaymentLimits(form, terms)
   const sum = terms.deposit === undefined ? amount : Math.min(amount, card)
   // Money that was only added to keep a saved document fully paid doesn't count here: the card may pay that part.
@@ -232,11 +232,11 @@ export const withCard = (form: GoodsForm, amount: number, terms: Terms) => {
   return allocatePayments({ ...form, typedCard: { sum, of, card } }, terms)
 }
 
-export const withPoints = (form: GoodsForm, isMemberPointPrice: boolean, terms: Terms) =>
+export const withPointsSwitch = (form: GoodsForm, isMemberPointPrice: boolean, terms: Terms) =>
   allocatePayments({ ...form, isMemberPointPrice }, terms)
 
 /** Sets the typed number of points that a return takes back. */
-export const withPointsBack = (form: GoodsForm, typedPoint: number, terms: Terms) => allocatePayments({ ...form, typedPoint }, terms)
+export const withPointsToTakeBack = (form: GoodsForm, typedPoint: number, terms: Terms) => allocatePayments({ ...form, typedPoint }, terms)
 
 /** Removes what was typed for card and points: it doesn't apply to another customer. */
 export const withoutMemberEntries = (form: GoodsForm): GoodsForm =>
@@ -262,7 +262,7 @@ export const toReturnCheckLines = (items: readonly BillLine[]) =>
  * The discount rate in percent that turns `total` into `final`. Amounts are rounded: 95 % of 3.50 is 3.33, but 3.33 / 3.50
  * is 95.14 %. So the rate with the fewest decimals that gives `final` is returned.
  */
-export const rateBetween = (total: number, final: number) => {
+export const discountRateBetween = (total: number, final: number) => {
   if (!total) return 100
   const exact = final / total * 100
   return [0, 1, 2].map(decimals => Number(exact.toFixed(decimals))).find(rate => roundBillAmount(total * rate / 100) === final) ?? exact
@@ -277,7 +277,7 @@ export const returnedGoodsWorth = (returnable: Returnable, items: readonly BillL
   const soldValue = calculateReturnedValue(returnable, goods)
   const worth = soldValue === returnable.TotalPriceFinal ? soldValue : roundLargeSum(soldValue, Math.floor)
   const amountReceivable = isPriced ? worth : Math.min(worth, roundBillAmount(totalAmount * discountRateForReturn(returnable) / 100))
-  return { amountReceivable, discountRate: rateBetween(totalAmount, amountReceivable) }
+  return { amountReceivable, discountRate: discountRateBetween(totalAmount, amountReceivable) }
 }
 
 /**
@@ -290,7 +290,7 @@ const savedOrNewDiscountedAmount = (totalAmount: number, discountRate: number, {
     : roundBillAmount(totalAmount * discountRate / 100)
 
 /** What returned products brought when they were sold. A saved return keeps its amount while no line has changed. */
-const savedOrNewWorth = (returnable: Returnable, items: readonly BillLine[], totalAmount: number, { saved }: GoodsForm) => {
+const savedOrNewReturnWorth = (returnable: Returnable, items: readonly BillLine[], totalAmount: number, { saved }: GoodsForm) => {
   const worth = returnedGoodsWorth(returnable, items)
   const isAsSaved = saved?.totalAmount === totalAmount && saved.discountRate === worth.discountRate
     && items.every(line => line.saved?.count === line.count && line.saved.price === line.price)
@@ -305,7 +305,7 @@ export const withItemsAtRate = (discountRate: number, form: GoodsForm, lines: Bi
   const items = restoreUnquotedPrices(form.items, lines)
   const totalAmount = sum(items.map(({ goodsMoney }) => goodsMoney))
   const worth = form.returnable && discountRate === form.memberDiscountRate
-    ? savedOrNewWorth(form.returnable, items, totalAmount, form)
+    ? savedOrNewReturnWorth(form.returnable, items, totalAmount, form)
     : undefined
   const next = items.length ? form : { ...withoutMemberEntries(form), typedIncome: undefined }
   return allocatePayments({
@@ -331,7 +331,7 @@ export const withLines = (form: GoodsForm, items: BillLine[], terms: Terms) => w
  * otherwise the customer's own rate applies. Returns keep the rate of their sale or purchase.
  */
 export const withItemsForCustomer = (form: GoodsForm, items: BillLine[], terms: Terms) => {
-  const memberDiscountRate = form.returnable ? form.memberDiscountRate : memberRate(terms)
+  const memberDiscountRate = form.returnable ? form.memberDiscountRate : memberLevelDiscountRate(terms)
   const isOwn = form.discountRate === form.memberDiscountRate
   return withItemsAtRate(isOwn ? memberDiscountRate : form.discountRate, { ...form, memberDiscountRate }, items, terms)
 }
@@ -377,7 +377,7 @@ export const withFees = (form: GoodsForm, fees: { otherIncome?: IncomeFees, othe
  * A total typed for products without prices becomes their price, shared by quantity; the last line takes the odd cents. On
  * deliveries a price of 0 means a gift, and stays.
  */
-export const spreadTypedSum = (form: GoodsForm, terms: Terms) => {
+export const spreadTypedTotalOverLines = (form: GoodsForm, terms: Terms) => {
   const { items, Total, totalAmount, amountReceivable } = form
   if (totalAmount || !amountReceivable || !items.length || terms.deposit !== undefined) return form
   let remaining = amountReceivable

@@ -16,7 +16,7 @@ import { scrollToField } from './scrollToField.ts'
 export const maybeSavedText = txt('网络异常，单据可能已保存，再次保存不会重复')
 
 /** Tells why a new document may not be saved. The form keeps its `RequestID`, so sending it again can't create a second document. */
-export const unsavedText = (reply: Reply) => reply.ret ? errorText(reply, txt('保存单据失败')) : maybeSavedText
+export const saveFailureText = (reply: Reply) => reply.ret ? errorText(reply, txt('保存单据失败')) : maybeSavedText
 
 /** Every saved document changes stock and debts, so the lists stored on the phone are out of date. */
 export const clearCachedBalances = () => {

@@ -10,8 +10,8 @@ import { storage } from '#src/runtime/storage.ts'
 import { sum } from '#src/utils/compute.ts'
 import { twoDecimal } from '#src/utils/numbers.ts'
 import {
-  amountDue, withoutMemberEntries, paidAmount, spreadTypedSum,
-  withCard, withFees, withTypedMoney, withItemsForCustomer, withLines, withItemsAtCustomerRate, withPoints, withRate, withReceivable,
+  amountDue, withoutMemberEntries, paidAmount, spreadTypedTotalOverLines, withTypedCardPayment, withFees,
+  withTypedMoney, withItemsForCustomer, withLines, withItemsAtCustomerRate, withPointsSwitch, withRate, withReceivable,
 } from './amounts.ts'
 import { returnRefusal, saleBalanceRefusal, saleRefusal } from './refusals.ts'
 import { newGoodsForm, type BillLine, type GoodsForm } from './forms.ts'
@@ -19,7 +19,7 @@ import { applyTypedChange } from './lines.ts'
 import { toFeeRecord, salesOrderInfo } from './sale/saleRecords.ts'
 import { saleTerms } from './sale/saleView.ts'
 import { editedSalesOrderInfo, changedSaleRefusal, saleFormFromStored } from './sale/savedSale.ts'
-import { hasMemberDiscount, memberRate, type Terms } from './terms.ts'
+import { hasMemberDiscount, memberLevelDiscountRate, type Terms } from './terms.ts'
 
 /** The form that the test fills in, with its customer and the store's settings. */
 interface Bill {
@@ -154,7 +154,8 @@ const steps: Record<string, (bill: Bill, figure: number) => Bill> = {
   },
   rate: formStep((form, terms, figure) => typeDigits(50 + upTo(50, figure), form, (now, rate) => rate ? withRate(now, rate, terms) : now)),
   sum: formStep(
-    (form, terms, figure) => spreadTypedSum(typeDigits(upTo(300, figure), form, (now, sum) => withReceivable(now, sum, terms)), terms),
+    (form, terms, figure) =>
+      spreadTypedTotalOverLines(typeDigits(upTo(300, figure), form, (now, sum) => withReceivable(now, sum, terms)), terms),
   ),
   money: (bill, figure) => {
     const terms = termsOf(bill)
@@ -168,9 +169,11 @@ const steps: Record<string, (bill: Bill, figure: number) => Bill> = {
   card: formStep((form, terms, figure) => {
     const left = sum([amountDue(form), -form.deductibleAmount, terms.deposit === undefined ? 0 : -form.realIncome])
     const typed = upTo(Math.min(terms.customer?.CardBalance ?? 0, left), figure)
-    return hasMemberDiscount(terms) && !terms.isReturn ? typeDigits(typed, form, (now, card) => withCard(now, card, terms)) : form
+    return hasMemberDiscount(terms) && !terms.isReturn
+      ? typeDigits(typed, form, (now, card) => withTypedCardPayment(now, card, terms))
+      : form
   }),
-  points: formStep((form, terms, figure) => terms.isReturn ? form : withPoints(form, figure < 0.5, terms)),
+  points: formStep((form, terms, figure) => terms.isReturn ? form : withPointsSwitch(form, figure < 0.5, terms)),
   fees: formStep((form, terms, figure) => terms.isReturn
     ? form
     : withFees(form, { otherIncome: { ...toFeeRecord({}), otherIncomeAmount: upTo(20, figure) } }, terms)),
@@ -228,7 +231,7 @@ const runSteps = (list: StepList, deposit?: number) => {
     form: newGoodsForm(), customer: customers[0] ?? WalkInRetailCustomer, memberSetting,
     defaultReceive: false, deposit, isReturn: false, agreed: 'all', initial: 'all',
   }
-  bill.form.memberDiscountRate = memberRate(termsOf(bill))
+  bill.form.memberDiscountRate = memberLevelDiscountRate(termsOf(bill))
   for (const [step, figure] of list) {
     // On an empty form, people can only add products.
     if (bill.form.items.length || step === 'goods') bill = steps[step]?.(bill, figure) ?? bill

@@ -2,7 +2,7 @@ import { expect, test } from 'vitest'
 import type { ChosenCustomer } from '#src/app/parties/chosenParties.ts'
 import type { CartLine } from './cart.ts'
 import type { BillLine } from './forms.ts'
-import { addReturnedGoods, lineRefusal, mergedLines, priceLinesFor, applyTypedChange, addScannedLine, toBillLines, resetLinePricing, withGoodsMoney, type Quote } from './lines.ts'
+import { addPieceToReturn, lineRefusal, mergedLines, priceLinesFor, applyTypedChange, addScannedLine, toBillLines, resetLinePricing, withGoodsMoney, type Quote } from './lines.ts'
 
 const goods = (ProductID: number, more: Partial<CartLine> = {}): CartLine => ({
   ProductID, ProductName: '大米', ProductPic: '', BarCode: '', Spec: '', UnitID: 1,
@@ -58,9 +58,9 @@ test.each<[string, CartLine[], CartLine, number[][]]>([
 
 test('products scanned for a return come from one line of their sale after the other, gifts last, and no more than were sold', () => {
   const source = [gift, goods(1, { count: 1.5 }), goods(1, { price: 8 }), goods(2)]
-  let lines: ReturnType<typeof addReturnedGoods> = []
+  let lines: ReturnType<typeof addPieceToReturn> = []
   const backs = [1, 1, 1, 1, 1].map(ProductID => {
-    lines = lines && addReturnedGoods(lines, source, { ProductID })
+    lines = lines && addPieceToReturn(lines, source, { ProductID })
     return lines?.map(({ count, price }) => [count, price])
   })
   expect(backs).toEqual([[[1, 10]], [[1.5, 10]], [[1.5, 10], [1, 8]], [[1.5, 10], [1, 8], [1, 0]], undefined])
@@ -68,10 +68,10 @@ test('products scanned for a return come from one line of their sale after the o
 
 test('products scanned for a return get one line for each size, and no more than were sold', () => {
   const source = [goods(1, { Spec: 'S' }), goods(1, { Spec: 'S', count: 2 }), goods(1, { Spec: 'M' })]
-  let lines: ReturnType<typeof addReturnedGoods> = []
-  for (let scans = 0; scans < 4; scans++) lines = lines && addReturnedGoods(lines, source, { ProductID: 1 })
+  let lines: ReturnType<typeof addPieceToReturn> = []
+  for (let scans = 0; scans < 4; scans++) lines = lines && addPieceToReturn(lines, source, { ProductID: 1 })
   expect(lines?.map(({ Spec, count }) => [Spec, count])).toEqual([['S', 3], ['M', 1]])
-  expect(lines && addReturnedGoods(lines, source, { ProductID: 1 })).toBeUndefined()
+  expect(lines && addPieceToReturn(lines, source, { ProductID: 1 })).toBeUndefined()
 })
 
 test('an amount typed for a line stays the same when the line is calculated again', () => {

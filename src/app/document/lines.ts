@@ -101,8 +101,8 @@ const hasQuotedLine = (lines: readonly BillLine[]) => lines.some(({ isQuoted }) 
  * A quoted product moves all other lines to wholesale. Once the last quoted one is removed, the other lines get their usual
  * prices back, except for typed and saved prices.
  */
-export const restoreUnquotedPrices = (before: readonly BillLine[], remaining: BillLine[]) => {
-  if (!hasQuotedLine(before) || hasQuotedLine(remaining)) return remaining
+export const restoreUnquotedPrices = (previousLines: readonly BillLine[], remaining: BillLine[]) => {
+  if (!hasQuotedLine(previousLines) || hasQuotedLine(remaining)) return remaining
   return remaining.map(line => line.unmovedPrice === undefined || hasFixedPrice(line) || line.saved?.price === line.price
     ? line
     : withGoodsMoney({ ...line, price: line.unmovedPrice }))
@@ -123,10 +123,10 @@ export const repriceQuotedLines = (lines: readonly BillLine[], offers: readonly 
 
 /**
  * Prepares a line for another customer: drops the remark from the last customer's quote, and the typed price unless it was
- * `agreed` with the new customer too.
+ * agreed with the new customer too (`isPriceAgreed`).
  */
-export const resetLinePricing = (line: BillLine, agreed = false): BillLine =>
-  ({ ...line, PriceType: agreed && hasFixedPrice(line) ? 1 : 2, isAgreed: false, Description: line.copyDesc })
+export const resetLinePricing = (line: BillLine, isPriceAgreed = false): BillLine =>
+  ({ ...line, PriceType: isPriceAgreed && hasFixedPrice(line) ? 1 : 2, isAgreed: false, Description: line.copyDesc })
 
 export const countsByProduct = (lines: readonly SourceLine[]) => {
   const counts = new Map<number, number>()
@@ -134,9 +134,9 @@ export const countsByProduct = (lines: readonly SourceLine[]) => {
   return counts
 }
 
-/** Returns a function that says how many more pieces of a product there are than `before`; below 0 there are fewer. */
-export const createCountChangeLookup = (items: readonly SourceLine[], before: readonly Pick<OrderLine, 'ProductID' | 'Amount'>[]) => {
-  const [counts, countsBefore] = [countsByProduct(items), sumAmountsByProduct(before)]
+/** Returns a function that says how many more pieces of a product there are than in `savedLines`; below 0 there are fewer. */
+export const createCountChangeLookup = (items: readonly SourceLine[], savedLines: readonly Pick<OrderLine, 'ProductID' | 'Amount'>[]) => {
+  const [counts, countsBefore] = [countsByProduct(items), sumAmountsByProduct(savedLines)]
   return (ProductID: number) => sum([counts.get(ProductID), -(countsBefore.get(ProductID) ?? 0)])
 }
 
@@ -171,7 +171,7 @@ export const addScannedLine = (lines: readonly BillLine[], goods: CartLine) => {
  * Adds one piece of a scanned product to a return. It comes from the first line in `source` that has some left, from gifts
  * last. Undefined if nothing is left to return.
  */
-export const addReturnedGoods = (lines: readonly BillLine[], source: readonly CartLine[], { ProductID }: Pick<CartLine, 'ProductID'>) => {
+export const addPieceToReturn = (lines: readonly BillLine[], source: readonly CartLine[], { ProductID }: Pick<CartLine, 'ProductID'>) => {
   const goodsIn = <Line extends CartLine>(all: readonly Line[]) =>
     all
       .filter(line => line.ProductID === ProductID)
@@ -228,11 +228,11 @@ export const mergedLines = (latest: readonly BillLine[], { loaded, typed }: Loca
 }
 
 /**
- * In currencies without cents the limit is 100 times higher. An amount that was stored `before` may stay or be lowered, even
+ * In currencies without cents the limit is 100 times higher. The `savedAmount` of a document may stay or be lowered, even
  * above the limit.
  */
-export const isTooMuch = (amount: number, before = 0, limit = 100_000_000) =>
-  amount > before && amount >= (isMoneyWhole() ? limit * 100 : limit)
+export const isAmountTooHigh = (amount: number, savedAmount = 0, limit = 100_000_000) =>
+  amount > savedAmount && amount >= (isMoneyWhole() ? limit * 100 : limit)
 export const tooMuchText = txt('金额大于或等于1亿，超出界限')
 
 /** The available stock, plus what the saved line has already taken from it. */
@@ -255,6 +255,6 @@ export const maxReturnCount = ({ ProductID }: BillLine, others: readonly BillLin
 export const lineRefusal = (line: BillLine, others: readonly BillLine[], source: readonly SourceLine[]) => {
   if (Math.abs(line.count) > maxReturnCount(line, others, source)) return txt('siml_货品超过销售单中数量')
   if (!line.count) return txt('数量请输入非零值')
-  if (isTooMuch(line.goodsMoney, line.saved?.goodsMoney)) return tooMuchText
+  if (isAmountTooHigh(line.goodsMoney, line.saved?.goodsMoney)) return tooMuchText
   return undefined
 }

@@ -10,7 +10,7 @@ import { twoDecimal } from '#src/utils/numbers.ts'
 import { txt } from '#src/utils/txt.ts'
 import { amountDue, toReturnCheckLines, memberPaymentLimits } from './amounts.ts'
 import type { Amounts, BillLine, FundForm, GoodsForm, SettleForm } from './forms.ts'
-import { createCountChangeLookup, isTooMuch, maxLineCount, tooMuchText } from './lines.ts'
+import { createCountChangeLookup, isAmountTooHigh, maxLineCount, tooMuchText } from './lines.ts'
 import type { Terms } from './terms.ts'
 
 /** Why a document can't be saved. */
@@ -39,33 +39,33 @@ export const memberBalanceRefusal = (form: GoodsForm, terms: Terms, words = newS
 /** Whether points, card and money together pay more than is due. */
 export const isOverpaid = (form: GoodsForm) => sum([form.deductibleAmount, form.memberDebit, form.realIncome]) > amountDue(form)
 
-/** Lines that take more than the available stock, one for each product. What the document took `before` it was edited doesn't count. */
-export const linesBeyondStock = (items: readonly BillLine[], before: readonly OrderLine[] = []) => {
-  const countChangeOf = createCountChangeLookup(items, before)
+/** Lines that take more than the available stock, one for each product. What the `savedLines` took doesn't count. */
+export const linesBeyondStock = (items: readonly BillLine[], savedLines: readonly OrderLine[] = []) => {
+  const countChangeOf = createCountChangeLookup(items, savedLines)
   const short = items.filter(({ ProductID, Amount, IsZeroStock }) =>
     !IsZeroStock && Amount !== undefined && countChangeOf(ProductID) > Math.max(0, Amount))
   return [...new Map(short.map(line => [line.ProductID, line])).values()]
 }
 
-export const stockRefusal = ({ items }: Pick<GoodsForm, 'items'>, before?: readonly OrderLine[]): Refusal | undefined => {
-  const short = linesBeyondStock(items, before)
+export const stockRefusal = ({ items }: Pick<GoodsForm, 'items'>, savedLines?: readonly OrderLine[]): Refusal | undefined => {
+  const short = linesBeyondStock(items, savedLines)
   return short.length ? { text: txt('库存数量不足，当前库存为'), short, mayBeOutdated: true } : undefined
 }
 
 /** The lines with their prices after the discount on the whole document. */
-export const withSoldPrices = ({ items, totalAmount, amountReceivable }: Pick<GoodsForm, 'items' | 'totalAmount' | 'amountReceivable'>) => {
+export const linesAtDiscountedPrices = ({ items, totalAmount, amountReceivable }: Pick<GoodsForm, 'items' | 'totalAmount' | 'amountReceivable'>) => {
   const share = totalAmount ? amountReceivable / totalAmount : 1
   return items.map(line => ({ ...line, price: twoDecimal(line.price * share, 4) }))
 }
 
 /** Whether a product is sold for nothing or below its purchase price. Saving then asks first. */
-export const hasLineBelowCost = (form: Parameters<typeof withSoldPrices>[0]) =>
-  withSoldPrices(form).some(({ price, PurchaseCost = 0, IsZeroStock }) => !IsZeroStock && (price === 0 || PurchaseCost > price))
+export const hasLineBelowCost = (form: Parameters<typeof linesAtDiscountedPrices>[0]) =>
+  linesAtDiscountedPrices(form).some(({ price, PurchaseCost = 0, IsZeroStock }) => !IsZeroStock && (price === 0 || PurchaseCost > price))
 
 /** Limits the amount of a document and of each line; `text` is the message about the document. */
 export const amountLimitRefusal = ({ amountReceivable, items, saved }: GoodsForm, text: string = txt('siml_ovflow折收')): Refusal | undefined => {
-  if (isTooMuch(amountReceivable, saved?.amountReceivable)) return { text }
-  return items.some(({ goodsMoney, saved }) => isTooMuch(goodsMoney, saved?.goodsMoney)) ? { text: tooMuchText } : undefined
+  if (isAmountTooHigh(amountReceivable, saved?.amountReceivable)) return { text }
+  return items.some(({ goodsMoney, saved }) => isAmountTooHigh(goodsMoney, saved?.goodsMoney)) ? { text: tooMuchText } : undefined
 }
 
 export const purchaseAmountLimitRefusal = (form: GoodsForm) => amountLimitRefusal(form, txt('siml_ovflow折付'))
@@ -96,19 +96,19 @@ export const returnedPointsRefusal = ({ Point, returnable }: GoodsForm, customer
   !returnable && Point > Math.max(0, customer?.MemberPoints ?? Point) ? { text: txt('扣回积分不能大于剩余积分'), mayBeOutdated: true } : undefined
 
 /** A return as it is now, and as it was saved, with the fields that the checks in `model/returns.ts` need. */
-export const currentAndSavedReturn = ({ saved, items, ...form }: GoodsForm, before: readonly OrderLine[] = []) => {
+export const currentAndSavedReturn = ({ saved, items, ...form }: GoodsForm, savedLines: readonly OrderLine[] = []) => {
   const toTraded = ({ amountReceivable, realIncome, memberDebit, deductibleAmount, Point }: Amounts) =>
     ({ TotalPriceFinal: amountReceivable, Pay: realIncome, CardPay: memberDebit, PointTransPrice: deductibleAmount, Point })
-  return [{ ...toTraded(form), Lines: toReturnCheckLines(items) }, saved && { ...toTraded(saved), Lines: before }] as const
+  return [{ ...toTraded(form), Lines: toReturnCheckLines(items) }, saved && { ...toTraded(saved), Lines: savedLines }] as const
 }
 
 /**
  * A return can't be worth more than its products brought, nor give back more than it is worth. An edited return may keep
  * values that are higher than this.
  */
-export const returnExcessRefusal = (form: GoodsForm, before?: readonly OrderLine[]): Refusal | undefined => {
+export const returnExcessRefusal = (form: GoodsForm, savedLines?: readonly OrderLine[]): Refusal | undefined => {
   if (!form.returnable) return undefined
-  const text = findReturnExcess(form.returnable, ...currentAndSavedReturn(form, before))
+  const text = findReturnExcess(form.returnable, ...currentAndSavedReturn(form, savedLines))
   return text ? { text, mayBeOutdated: true } : undefined
 }
 
@@ -128,7 +128,7 @@ const paidMinusDue = ({ realIncome, amountReceivable, otherIncome }: Amounts) =>
 
 /**
  * Checked last, after all questions to the person. The walk-in supplier can't have debts. A return can't take more than the
- * stock; what it took `before` it was edited doesn't count. An edited return may get back more than its products are worth,
+ * stock; what its `savedLines` took doesn't count. An edited return may get back more than its products are worth,
  * a new one can't. A saved purchase may have paid more than is due, since part of it may have been returned before it was
  * entered here.
  */
@@ -136,16 +136,16 @@ export const purchaseBalanceRefusal = (
   form: GoodsForm,
   supplier: ChosenSupplier,
   isReturn: boolean,
-  before?: readonly OrderLine[],
+  savedLines?: readonly OrderLine[],
 ): Refusal | undefined => {
   const { items, saved } = form
   const overpaid = paidMinusDue(form)
   const leavesDebt = isReturn ? overpaid > 0 : overpaid < 0
   if (leavesDebt && !isStoredParty(supplier)) return { text: txt('零散供应商不能欠款'), field: 'paid' }
   const overpaidBefore = saved ? Math.max(0, paidMinusDue(saved)) : 0
-  const isEditedReturn = isReturn && before
+  const isEditedReturn = isReturn && savedLines
   if (overpaid > overpaidBefore && !isEditedReturn) return { text: txt('本单实收不能大于折后应收'), field: 'paid' }
-  const short = isReturn ? linesBeyondStock(items, before) : []
+  const short = isReturn ? linesBeyondStock(items, savedLines) : []
   return short.length
     ? { text: txt('siml_退货大于库存'), short: short.map(line => ({ ...line, Amount: maxLineCount(line) })), mayBeOutdated: true }
     : undefined
@@ -168,21 +168,21 @@ export const linkedAmountRefusal = (form: Linked & Pick<SettleForm, 'totalAmount
 }
 
 export const settleRefusal = (form: SettleForm, party: Party): Refusal | undefined => {
-  if (isTooMuch(form.totalAmount)) return { text: tooMuchText }
+  if (isAmountTooHigh(form.totalAmount)) return { text: tooMuchText }
   const linkedRefusal = linkedAmountRefusal(form)
   if (linkedRefusal) return linkedRefusal
   if (!isStoredParty(party)) return { text: 'SupplierID' in party ? txt('供应商不能为空') : txt('客户不能为空') }
   return form.totalAmount ? undefined : { text: txt('输入金额不能为零') }
 }
 
-export const fundRefusal = ({ totalAmount }: FundForm, before?: number): Refusal | undefined => {
+export const fundRefusal = ({ totalAmount }: FundForm, savedAmount?: number): Refusal | undefined => {
   if (totalAmount < 0.01) return { text: txt('请输入正确的金额') }
-  return isTooMuch(totalAmount, before, 10_000_000) ? { text: txt('金额不能超过7位数') } : undefined
+  return isAmountTooHigh(totalAmount, savedAmount, 10_000_000) ? { text: txt('金额不能超过7位数') } : undefined
 }
 
 /** Only the total has to be checked: reservations have no discount, so no line can be above it. */
-export const reservationAmountLimitRefusal = ({ totalAmount }: GoodsForm, before?: number): Refusal | undefined =>
-  isTooMuch(totalAmount, before) ? { text: txt('siml_ovflow货品总计') } : undefined
+export const reservationAmountLimitRefusal = ({ totalAmount }: GoodsForm, savedAmount?: number): Refusal | undefined =>
+  isAmountTooHigh(totalAmount, savedAmount) ? { text: txt('siml_ovflow货品总计') } : undefined
 
 export const reservationRefusal = (form: GoodsForm, customer: ChosenCustomer): Refusal | undefined => {
   if ((form.EarnestMoney ?? 0) > form.totalAmount) return { text: txt('定金不能大于总金额') }

@@ -3,8 +3,8 @@ import { withoutMemberEntries, withItemsForCustomer, withItemsAtRate, withLines,
 import type { BillLine, GoodsForm } from './forms.ts'
 import { priceLinesFor, pricingCustomerForReservation, resetLinePricing, withGoodsMoney, type Quote } from './lines.ts'
 import { readdressNote } from './sale/expressNote.ts'
-import { showRateChange } from './takeCart.ts'
-import { memberRate, type Terms } from './terms.ts'
+import { showDiscountRateChange } from './takeCart.ts'
+import { memberLevelDiscountRate, type Terms } from './terms.ts'
 
 /** Prices the lines for a customer. Typed and agreed prices stay. */
 export const priceItemsByTerms = (customer: ChosenCustomer, items: readonly BillLine[], { isReserved }: Terms, offers?: readonly Quote[]) =>
@@ -21,7 +21,7 @@ export const keepsAllPrices = (form: GoodsForm, before: ChosenCustomer, after: C
   keepsAgreedPrices(form, before, after, terms) || wasSavedFor(form, after) && form.items.every(({ saved }) => saved)
 
 /** Gives a saved line its saved price and remark back. A changed quantity stays, and so does a remark that was typed since. */
-const restoreSavedLine = ({ saved, ...line }: BillLine): BillLine => saved
+const restoreSavedPriceAndRemark = ({ saved, ...line }: BillLine): BillLine => saved
   ? withGoodsMoney({
       ...line,
       saved,
@@ -34,7 +34,7 @@ const restoreSavedLine = ({ saved, ...line }: BillLine): BillLine => saved
 
 /** For a saved document that gets its own customer back: the saved prices return. The saved rate returns only if no products were added. */
 const restoreSavedPrices = (form: GoodsForm, items: BillLine[], terms: Terms) => {
-  const restored = items.map(restoreSavedLine)
+  const restored = items.map(restoreSavedPriceAndRemark)
   const { discountRate } = form.saved ?? {}
   if (discountRate === undefined || !restored.every(({ saved }) => saved)) return withItemsAtCustomerRate(form, restored, terms)
   return withItemsAtRate(discountRate, { ...form, memberDiscountRate: discountRate }, restored, terms)
@@ -61,11 +61,11 @@ export const repriceForCustomer = (
   if (wasSavedFor(form, after)) return restoreSavedPrices(next, items, terms)
   if (!isNew) return withItemsAtCustomerRate(next, items, terms)
   // Saved documents don't store whether their rate was typed. It counts as typed if it isn't the rate of the last customer's level.
-  return withItemsForCustomer({ ...next, memberDiscountRate: memberRate({ ...terms, customer: before }) }, items, terms)
+  return withItemsForCustomer({ ...next, memberDiscountRate: memberLevelDiscountRate({ ...terms, customer: before }) }, items, terms)
 }
 
 /** Like `repriceForCustomer`, but a notice tells the person if a typed discount ends. */
 export const repriceWithNotice: typeof repriceForCustomer = (form, before, after, terms, isNew) => {
   const repriced = repriceForCustomer(form, before, after, terms, isNew)
-  return form.discountRate === memberRate({ ...terms, customer: before }) ? repriced : showRateChange(form, repriced)
+  return form.discountRate === memberLevelDiscountRate({ ...terms, customer: before }) ? repriced : showDiscountRateChange(form, repriced)
 }

@@ -20,10 +20,10 @@ const returnableLines = (items: readonly BillLine[], { Lines }: Returnable) => i
 })
 
 /** How many pieces of each product a return may have: what is left to return, or what the saved return already has if that is more. */
-export const returnLimits = ({ returnable }: GoodsForm, before: readonly OrderLine[] = []): SourceLine[] | undefined => {
+export const returnLimits = ({ returnable }: GoodsForm, savedLines: readonly OrderLine[] = []): SourceLine[] | undefined => {
   if (!returnable) return undefined
   const limits = sumAmountsByProduct(returnable.Lines)
-  for (const [ProductID, Amount] of sumAmountsByProduct(before)) limits.set(ProductID, Math.max(Amount, limits.get(ProductID) ?? 0))
+  for (const [ProductID, Amount] of sumAmountsByProduct(savedLines)) limits.set(ProductID, Math.max(Amount, limits.get(ProductID) ?? 0))
   return [...limits].map(([ProductID, count]) => ({ ProductID, count }))
 }
 

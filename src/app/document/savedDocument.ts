@@ -93,7 +93,7 @@ export interface ChangeRules {
 const twoStepStockTexts = { edit: txt('siml_whOrd已开启不能修改'), remove: txt('siml_whOrd已开启不能删除') }
 
 /** Updates the row of the documents list from which this document was opened. */
-export const writeBackToList = (changes: ListedDocument) => {
+export const updateListedDocument = (changes: ListedDocument) => {
   storage.set('isSeeDetail', false)
   storage.set('detailOrder', { ...storage.get('detailOrder'), ...changes })
 }

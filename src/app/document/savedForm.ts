@@ -7,7 +7,7 @@ import { redirectTo } from '#src/runtime/pages.ts'
 import { storage } from '#src/runtime/storage.ts'
 import { sum } from '#src/utils/compute.ts'
 import { getUnitName } from '#src/utils/names.ts'
-import { returnedGoodsWorth, rateBetween, allocatePayments, withLines } from './amounts.ts'
+import { returnedGoodsWorth, discountRateBetween, allocatePayments, withLines } from './amounts.ts'
 import { newGoodsForm, type BillLine, type GoodsForm } from './forms.ts'
 import { mergedLines } from './lines.ts'
 import type { Terms } from './terms.ts'
@@ -69,7 +69,7 @@ export const formFromStored = (
   { returnable, ...own }: Partial<GoodsForm> = {},
 ): GoodsForm => {
   const { CustomerID, TotalPrice, TotalPriceFinal } = order
-  const discountRate = rateBetween(TotalPrice, TotalPriceFinal)
+  const discountRate = discountRateBetween(TotalPrice, TotalPriceFinal)
   return markAmountsAsSaved({
     ...newGoodsForm(order),
     date: order.OrderDate.slice(0, 10),
@@ -88,12 +88,12 @@ export const formFromStored = (
 }
 
 /** How much returns have lowered the unpaid amount of a document. `OpenAmount` is what is unpaid now. */
-export const debtReducedByReturns = (unpaidBeforeReturns: number, OpenAmount = unpaidBeforeReturns) =>
+export const debtReductionByReturns = (unpaidBeforeReturns: number, OpenAmount = unpaidBeforeReturns) =>
   sum([unpaidBeforeReturns, -OpenAmount])
 
 /** The server also expects the lines that were removed, with quantity 0. */
-export const withRemovedLines = <Line extends OrderLine>(lines: Line[], before: readonly Line[]): Line[] => {
-  const removed = before.filter(({ OrderProductID }) => !lines.some(line => line.OrderProductID === OrderProductID))
+export const includeRemovedLines = <Line extends OrderLine>(lines: Line[], savedLines: readonly Line[]): Line[] => {
+  const removed = savedLines.filter(({ OrderProductID }) => !lines.some(line => line.OrderProductID === OrderProductID))
   return [...lines, ...removed.map(line => ({ ...line, Amount: 0, OldAmount: line.Amount }))]
 }
 
@@ -117,7 +117,7 @@ export const mergedForm = (latest: GoodsForm, { loaded, typed }: LocalEdit<Goods
 }
 
 /** Opens the print page with the latest version of a document. Call it after the edits were saved. */
-export const printSaved = async <Document extends object>(
+export const openPrintPage = async <Document extends object>(
   record: ReturnType<typeof useRecord<Document>>,
   toPrintInfo: (document: Document) => PrintOrderInfo,
 ) => {

@@ -56,7 +56,7 @@ const readLabels = async (lists: StoreLists) => {
 }
 
 /** Usually the home screen has read the warehouses already, but a page that was opened by a link may come first. */
-export const readMissingWarehouses = async (lists: StoreLists) => {
+export const readWarehousesIfMissing = async (lists: StoreLists) => {
   if (!lists.warehouses.length) lists.warehouses = await fetchWarehouses() ?? []
 }
 
@@ -75,10 +75,10 @@ export const useStoreLists = () => reactive<StoreLists>({
 })
 
 export const readStoreLists = (lists: StoreLists, readNames = readOperators) =>
-  Promise.all([readNames(lists), readLabels(lists), readMissingWarehouses(lists)])
+  Promise.all([readNames(lists), readLabels(lists), readWarehousesIfMissing(lists)])
 
 /** The chosen account, or else the default one. */
-export const accountOf = (accounts: SettleAccount[], accountID: number) =>
+export const accountOrDefault = (accounts: SettleAccount[], accountID: number) =>
   accounts.find(({ SettleAccountID }) => SettleAccountID === accountID) ?? accounts.find(({ IsDefault }) => IsDefault) ?? accounts[0]
 
 /** `warehouseID` 0 means the main warehouse. */

@@ -11,7 +11,7 @@ import { buyingPrice, priceLinesFor, addScannedLine, toBillLines } from './lines
 import type { Terms } from './terms.ts'
 
 /** If a typed discount rate has ended, tells the person the new rate. */
-export const showRateChange = (before: GoodsForm, after: GoodsForm) => {
+export const showDiscountRateChange = (before: GoodsForm, after: GoodsForm) => {
   const [rate, last] = [after, before].map(({ discountRate }) => twoDecimal(discountRate))
   const isTold = rate !== last && (before.items.length > 0 || last !== 100)
   if (isTold) showToast(detailTxt('折扣率', `${rate}%`))
@@ -25,12 +25,12 @@ export const showRateChange = (before: GoodsForm, after: GoodsForm) => {
 export const addScannedGoods = (form: GoodsForm, goods: CartLine, terms: Terms, buyer?: ChosenCustomer, offers?: CustomerOffer[]) => {
   const priced = buyer ? priceLinesFor(buyer, toBillLines([goods]), offers) : [{ ...goods, price: buyingPrice(goods) }]
   const items = priced.reduce(addScannedLine, form.items)
-  return showRateChange(form, withItemsAtCustomerRate(form, buyer ? priceLinesFor(buyer, items, offers) : items, terms))
+  return showDiscountRateChange(form, withItemsAtCustomerRate(form, buyer ? priceLinesFor(buyer, items, offers) : items, terms))
 }
 
 /** Takes over the cart that the product picker returned. */
-export const takeCart = (form: GoodsForm, terms: Terms) => {
+export const takeCartFromPicker = (form: GoodsForm, terms: Terms) => {
   const cart = storage.take('shoppingArr')
   storage.remove('shopping')
-  return cart ? showRateChange(form, withCart(form, toBillLines(cart), terms)) : form
+  return cart ? showDiscountRateChange(form, withCart(form, toBillLines(cart), terms)) : form
 }

@@ -35,7 +35,7 @@ const normalizeDiscountPercent = (typed: number) => {
 }
 
 /** In percent; 100 = no discount. */
-export const memberRate = (terms: Terms) => {
+export const memberLevelDiscountRate = (terms: Terms) => {
   const [level, setting] = [terms.customer?.MemberLevel, memberSettingFor(terms)]
   return level && setting?.ISDiscount ? twoDecimal(normalizeDiscountPercent(setting[levels[level]])) : 100
 }

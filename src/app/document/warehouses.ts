@@ -54,7 +54,7 @@ export const fetchStockByWarehouse = async (goods: Pick<Product, 'ProductID'>) =
 }
 
 /** The warehouse that the signed-in person keeps, if it is exactly one. */
-export const ownWarehouseID = (warehouses: readonly Warehouse[]) => {
+export const soleManagedWarehouseID = (warehouses: readonly Warehouse[]) => {
   const [own, ...others] = warehouses.filter(warehouse => isInChargeOfWarehouse(warehouse, storage.get('loginInfo')?.UserID, false))
   return own && !others.length ? own.WarehouseID : undefined
 }

@@ -43,7 +43,9 @@ const moveExactNumberFirst = (goods: readonly Product[], search: string) => {
 }
 
 /** The first `count` products that the search finds. Stops there, since the list may be long. */
-const findFirst = (goods: readonly Product[], search: string, count: number, isIncluded: (goods: Product) => boolean = () => true) => {
+const findFirstMatches = (
+  goods: readonly Product[], search: string, count: number, isIncluded: (goods: Product) => boolean = () => true,
+) => {
   const isFound = goodsIndex.matching(search)
   const first: Product[] = []
   for (const each of goods) {
@@ -82,7 +84,7 @@ export const useGoodsList = (selection: Selection, search: () => string) => {
     get allOnSale() { return onSale.value },
     get state() { return list.state },
     /** Products that match the search, but that the selection leaves out, each with the reason. */
-    findHidden: (search: string) => search.trim() && list.state === 'end' ? findFirst(list.rows, search, maxHiddenMatches).map(toHiddenMatch) : [],
+    findHidden: (search: string) => search.trim() && list.state === 'end' ? findFirstMatches(list.rows, search, maxHiddenMatches).map(toHiddenMatch) : [],
     /** The left-out products with a scanned code, each with the reason. */
     findHiddenByBarCode: (code: string) => findByBarCode(list.rows, code).map(toHiddenMatch),
     refresh: list.refresh,
@@ -120,13 +122,13 @@ export const useCatalogueSearch = () => {
     },
     forget: ({ ProductID }: Product) => { catalogue.goods = catalogue.goods.filter(goods => goods.ProductID !== ProductID) },
     findFirst: (count: number, search: string, isIncluded: (goods: Product) => boolean) =>
-      findFirst(moveExactNumberFirst(known(), search), search, count, isIncluded),
+      findFirstMatches(moveExactNumberFirst(known(), search), search, count, isIncluded),
   }
 }
 
 const sortedLists = new WeakMap<readonly Product[], readonly Product[]>()
 /** Sorts a list only once, not with each key press of a search. */
-const sortCached = (goods: readonly Product[]) => {
+const sortGoodsOnce = (goods: readonly Product[]) => {
   const known = sortedLists.get(goods) ?? [...goods].sort(compareGoods)
   sortedLists.set(goods, known)
   return known
@@ -139,7 +141,7 @@ export const searchGoods = (
   types: readonly ProductType[],
   frequentIDs: readonly number[],
 ) => {
-  const found = goodsIndex.find(search.trim() ? sortCached(goods) : goods, search)
+  const found = goodsIndex.find(search.trim() ? sortGoodsOnce(goods) : goods, search)
   if (category === frequentGoods) {
     const byID = new Map(found.map(each => [each.ProductID, each]))
     return frequentIDs.flatMap(id => byID.get(id) ?? [])

@@ -1,5 +1,5 @@
 import { truncateAtWord } from '#model/truncateAtWord.ts'
-import { feedPaper, labelStart } from '#src/app/print/commands.ts'
+import { feedPaperCommand, labelStartCommand } from '#src/app/print/commands.ts'
 import { printedText, printedWidth } from '#src/app/print/printableText.ts'
 import type { LabelGoods, LabelSettings } from '#src/app/print/printData.ts'
 import { asWritten, txt } from '#src/utils/txt.ts'
@@ -101,9 +101,9 @@ export const labelPrintout = (
   // One more line, for the digits of the code.
   const textHeight = Math.min(lineHeight, Math.floor(free / (lines + 1)))
   const [above, below] = [toWholeNumber(printTopRowHeight), toWholeNumber(printBottomRowHeight)]
-  const blank = feedPaper(lineHeight)
-  const top = labelStart(textHeight) + blank.repeat(above) + bars
-  const end = feedPaper(free + gap - textHeight * (lines + 1))
+  const blank = feedPaperCommand(lineHeight)
+  const top = labelStartCommand(textHeight) + blank.repeat(above) + bars
+  const end = feedPaperCommand(free + gap - textHeight * (lines + 1))
   // iPhones send the text in one piece, and also print the blank lines at the bottom. Without any blank lines, the label is
   // still as long as its paper.
   if (typeof text === 'string') return [top, text + end + blank.repeat(Math.max(0, 1 - above) + Math.max(0, below - 1))]

@@ -4,7 +4,7 @@ import { isDone, type Reply } from '#model/reply.ts'
 import { Right } from '#model/rights.ts'
 import type { BillLine } from '#src/app/document/forms.ts'
 import { mergedLines, withGoodsMoney } from '#src/app/document/lines.ts'
-import { writeBackToList } from '#src/app/document/savedDocument.ts'
+import { updateListedDocument } from '#src/app/document/savedDocument.ts'
 import { useFormSubmit } from '#src/app/formSubmit.ts'
 import { translateTxt } from '#src/app/language.ts'
 import { applyEdit, type LocalEdit } from '#src/app/record.ts'
@@ -101,7 +101,7 @@ export const useOfferDeletion = (call: () => Promise<Reply>, question: string = 
   return ignoreWhileRunning(async () => {
     if (!await showModal({ content: translateTxt(question), danger: true })) return
     if (!await send(call, txt('删除失败'))) return
-    writeBackToList({ IsDelStatus: true })
+    updateListedDocument({ IsDelStatus: true })
     await finish(txt('删除成功'), navigateBack, 1000)
   })
 }

@@ -31,13 +31,13 @@ const toReceivedOffer = (reply: Reply<GeneralizeOfferInfo>): Reply<ReceivedOffer
 }
 
 /** Adds an offer to those that the store has received, and returns it. */
-export const receiveOffer = async (offerID: number) => toReceivedOffer(await httpGeneralize.postGeneralizeOrderInfo(offerID))
+export const addReceivedOffer = async (offerID: number) => toReceivedOffer(await httpGeneralize.postGeneralizeOrderInfo(offerID))
 
 /** An offer that the store has received before. */
 export const fetchReceivedOffer = async (offerID: number) => toReceivedOffer(await httpGeneralize.getGeneralizeOrderInfo(offerID))
 
 /** A promotion has only one product, which becomes the single line of the offer. */
-export const receivePromotion = async (promotionID: number): Promise<Reply<ReceivedOffer>> => {
+export const fetchPromotionAsOffer = async (promotionID: number): Promise<Reply<ReceivedOffer>> => {
   const reply = await httpGeneralize.getGeneralizeInfo(promotionID)
   if (!isDone(reply) || !reply.Data) return toRefusal(reply)
   const { ID, StoreID, Created, IsCopy, OfferCount: Count } = reply.Data

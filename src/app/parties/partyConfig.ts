@@ -101,9 +101,9 @@ export const supplierConfig: PartyConfig<Supplier> = {
 }
 
 /** Changes the debt to the typed amount. The opening balance changes by the same difference. */
-export const withChangedDebt = <T extends PartyRecord>({ debt, withDebt }: PartyConfig<T>, loaded: T, typed: number) => {
+export const withChangedDebt = <T extends PartyRecord>({ debt, withDebt }: PartyConfig<T>, loaded: T, typedDebt: number) => {
   const { now, opening } = debt(loaded)
-  return withDebt({ now: typed, opening: sum([opening, typed, -now]) })
+  return withDebt({ now: typedDebt, opening: sum([opening, typedDebt, -now]) })
 }
 
 /**

@@ -70,7 +70,7 @@ export const useNamesakeContacts = (parties: () => readonly Party[]) => {
  * Reads the latest version of a customer for a document: their price class, member level and card balance may have changed
  * since the list was loaded. If no reply comes, shows a notice and returns undefined.
  */
-export const fetchChosenCustomer = async (customer: ChosenCustomer): Promise<ChosenCustomer | undefined> => {
+export const fetchCustomerOrNotify = async (customer: ChosenCustomer): Promise<ChosenCustomer | undefined> => {
   if (!isStoredCustomer(customer)) return customer
   const reply = await whileLoading(translateTxt('加载中'), () => httpCustomer.getCustomerById(customer.CustomerID))
   if (reply.ret === 200 && reply.Data) return reply.Data

@@ -1,7 +1,7 @@
 import { useFormSubmit } from '#src/app/formSubmit.ts'
 import { translateTxt } from '#src/app/language.ts'
 import { mergeParty, type PartyConfig, type PartyRecord } from '#src/app/parties/partyConfig.ts'
-import { hasSpecialCharacter, shortCode, specialRefusal, normalizeName } from '#src/app/parties/partyRules.ts'
+import { hasSpecialCharacter, codeFromInitials, specialRefusal, normalizeName } from '#src/app/parties/partyRules.ts'
 import { toEditRequest, isChanged, useRecord } from '#src/app/record.ts'
 import { errorText } from '#src/datas/http.ts'
 import { showModal, showToast } from '#src/runtime/dialogs.ts'
@@ -23,7 +23,7 @@ const nameRefusal = (name: string, emptyNameText: string) => {
  * Returns a function that saves a new customer or supplier. Then the new record opens if the form was opened from a list
  * (`upperStory` is 1). If it was opened from a picker, the record goes to the page that uses the picker.
  */
-export const useNewParty = <T extends PartyRecord>(form: PartyConfig<T>, blank: T, typed: () => T) => {
+export const useNewPartySubmit = <T extends PartyRecord>(form: PartyConfig<T>, blank: T, typed: () => T) => {
   const page = usePage()
   const isFromList = page.options.upperStory === '1'
   const { tell, send, finish } = useFormSubmit()
@@ -45,7 +45,7 @@ export const useNewParty = <T extends PartyRecord>(form: PartyConfig<T>, blank: 
     const party = withNormalizedName(form, typed())
     const refusal = nameRefusal(form.name(party), form.texts.newUnnamed) ?? form.check?.(party)
     if (refusal) return void tell(refusal)
-    const sent = { ...party, Code: shortCode(form.name(party)) }
+    const sent = { ...party, Code: codeFromInitials(form.name(party)) }
     const reply = await send(() => form.create(sent), form.refusal)
     if (!reply) return
     form.announce?.()
@@ -74,7 +74,7 @@ export const usePartyRecord = <T extends PartyRecord>(form: PartyConfig<T>, ID: 
       return showToast(translateTxt('请输入正确的手机号码'), { duration: 2000 })
     }
     if (!hasValidTexts()) return
-    item.Code ||= shortCode(form.name(item))
+    item.Code ||= codeFromInitials(form.name(item))
     if (!await showModal({ content: translateTxt(texts.mayWrite) })) return
     // If only the reply was lost, the changes may be saved: read the record to see which are left.
     if (!await send(() => form.write(toEditRequest({ loaded, item })))) return record.load()

@@ -1,5 +1,5 @@
 import { expect, it } from 'vitest'
-import { parseContact, shortCode, normalizeName, filterTypedName } from './partyRules.ts'
+import { parseContact, codeFromInitials, normalizeName, filterTypedName } from './partyRules.ts'
 
 it.each([
   ['Li Lei #1 (East)', 'Li Lei #1 (East)', false],
@@ -42,5 +42,5 @@ it('a name is saved without blanks, unless the language puts them between words 
 it.each([
   ['重庆火锅（东店）', 'CQHGDD'], ['Bob Builder #1', 'BOBBUILDER1'], ['Chị Lan', 'CHILAN'],
 ])('the name %s gets the short code %s', (name, code) => {
-  expect(shortCode(name)).toBe(code)
+  expect(codeFromInitials(name)).toBe(code)
 })

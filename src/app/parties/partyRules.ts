@@ -23,16 +23,16 @@ export const filterTypedName = (text: string, forbidden = ''): { text: string, r
 
 /**
  * A name as it is stored. In Chinese, blanks are removed. In languages with blanks between words, only superfluous ones are.
- * The name `before` the edit may come from a phone in such a language: if it had blanks, they are kept.
+ * The name before the edit, `oldName`, may come from a phone in such a language: if it had blanks, they are kept.
  */
-export const normalizeName = (name = '', before?: string, spaced = getLanguage().hasWordSpaces || before?.includes(' ')) => {
-  if (name === before) return name
-  if (spaced) return name.trim().replace(/\s+/g, ' ')
+export const normalizeName = (name = '', oldName?: string, keepsSpaces = getLanguage().hasWordSpaces || oldName?.includes(' ')) => {
+  if (name === oldName) return name
+  if (keepsSpaces) return name.trim().replace(/\s+/g, ' ')
   return name.includes(' ') ? name.replace(/\s/g, '') : name
 }
 
 /** The initials of a name, without characters that aren't allowed in a code. */
-export const shortCode = (name: string) => limitBH(initials(name))
+export const codeFromInitials = (name: string) => limitBH(initials(name))
 
 interface Contact {
   Linkman: string
@@ -50,10 +50,10 @@ const isAddress = (part: string) => /[省市区县镇街路]|\d/.test(part)
 const isPersonName = (part: string) => /^[\p{Script=Han}·]{2,4}$/u.test(part) && !/[省市区街]/.test(part)
 
 /** Whether a part is a word in letters. Several of them in a row are one name or one address. */
-const isWord = (part: string) => !isPhoneNumber(part) && !/\p{Script=Han}/u.test(part)
+const isNonChineseWord = (part: string) => !isPhoneNumber(part) && !/\p{Script=Han}/u.test(part)
 const splitAtBlanks = (text: string) => text.split(/\s+/).reduce<string[]>((parts, word) => {
   const last = parts.at(-1)
-  return last && isWord(last) && isWord(word) ? [...parts.slice(0, -1), `${last} ${word}`] : [...parts, word]
+  return last && isNonChineseWord(last) && isNonChineseWord(word) ? [...parts.slice(0, -1), `${last} ${word}`] : [...parts, word]
 }, [])
 
 /**

@@ -13,7 +13,7 @@ const resetPrinter = [0x1b, 0x40, 0x1c, 0x26]
 export const receiptStart = inBase64(...zeros, 0x0a, ...resetPrinter)
 
 /** Begins each label. `lineHeight` is in dots. */
-export const labelStart = (lineHeight: number) => inBase64(...zeros, ...resetPrinter, 0x1b, 0x33, lineHeight)
+export const labelStartCommand = (lineHeight: number) => inBase64(...zeros, ...resetPrinter, 0x1b, 0x33, lineHeight)
 
 /** Moves the paper on, by 255 dots at most. */
-export const feedPaper = (dots: number) => inBase64(0x1b, 0x4a, dots)
+export const feedPaperCommand = (dots: number) => inBase64(0x1b, 0x4a, dots)

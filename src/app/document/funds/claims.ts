@@ -1,7 +1,7 @@
 import type { ExpensesInvoice, ExpensesInvoiceStatus } from '#model/claim.ts'
 import type { Reply } from '#model/reply.ts'
 import { Right } from '#model/rights.ts'
-import { writeBackToList } from '#src/app/document/savedDocument.ts'
+import { updateListedDocument } from '#src/app/document/savedDocument.ts'
 import { useFormSubmit } from '#src/app/formSubmit.ts'
 import { bracketTxt, nameTxt, translateTxt } from '#src/app/language.ts'
 import { uploadPictures } from '#src/app/pictures.ts'
@@ -62,7 +62,7 @@ export const claimRefusal = (claim: ClaimForm) => {
  * Saves and deletes expense claims, on all pages that show them. Pass the `record` of a saved claim: it is read again if
  * another person has changed it.
  */
-export const useClaims = (record?: Pick<ReturnType<typeof useRecord<ClaimForm>>, 'loaded' | 'showConflict' | 'refusal'>) => {
+export const useClaimActions = (record?: Pick<ReturnType<typeof useRecord<ClaimForm>>, 'loaded' | 'showConflict' | 'refusal'>) => {
   const { tell, isAccepted, send, finish } = useFormSubmit({ onConflict: record?.showConflict })
 
   /** Uploads the pictures first, then saves the claim. */
@@ -87,7 +87,7 @@ export const useClaims = (record?: Pick<ReturnType<typeof useRecord<ClaimForm>>,
       if (!mayChangeClaim(claim, Right.deleteFunds)) return void tell(txt('没有相关权限'))
       if (!await showModal({ content: translateTxt('确定删除此单据吗？'), danger: true })) return
       if (!await send(() => httpBaoXiao.delExpensesInvoiceList(claim.ID), txt('操作失败'))) return
-      writeBackToList({ IsDelStatus: true })
+      updateListedDocument({ IsDelStatus: true })
       await finish(txt('删除成功'))
     },
   }

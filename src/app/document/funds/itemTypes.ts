@@ -71,7 +71,7 @@ export const itemLists: Record<ItemListType, ItemList> = {
     last: 'lastExpensesTypeID',
     read: async () => {
       const { Data, ...reply } = await httpExpenses.allExpensesInvoiceTypeList()
-      return { ...reply, Data: Data && lastUsedFirst(5, Data) }
+      return { ...reply, Data: Data && moveLastUsedFirst(5, Data) }
     },
     save: ({ id, name, Icon }) => httpExpenses.updateExpensesInvoiceType({ ...serverAssignedIDs, ID: id, Name: name, Icon }),
     remove: httpExpenses.delExpensesInvoiceType,
@@ -79,7 +79,7 @@ export const itemLists: Record<ItemListType, ItemList> = {
   },
 }
 
-export const lastUsedFirst = (type: ItemListType, items: readonly ItemType[]) => {
+export const moveLastUsedFirst = (type: ItemListType, items: readonly ItemType[]) => {
   const last = storage.get(itemLists[type].last)
   return [...items.filter(item => itemID(item) === last), ...items.filter(item => itemID(item) !== last)]
 }

@@ -2,7 +2,7 @@ import { withLines } from '#src/app/document/amounts.ts'
 import type { BillLine } from '#src/app/document/forms.ts'
 import { chooseGoods } from '#src/app/document/pickers.ts'
 import { scanProduct } from '#src/app/document/scanning.ts'
-import { takeCart, addScannedGoods } from '#src/app/document/takeCart.ts'
+import { takeCartFromPicker, addScannedGoods } from '#src/app/document/takeCart.ts'
 import { storage } from '#src/runtime/storage.ts'
 import { purchaseTerms, type PurchaseView } from './purchaseView.ts'
 
@@ -21,5 +21,5 @@ export const scanIntoPurchase = (purchase: PurchaseView, code: string) => scanPr
 /** Takes over what was chosen on other pages since this page was last shown. */
 export const takePurchasePickerResults = (purchase: PurchaseView) => {
   purchase.supplier = storage.take('supplierInfo') ?? purchase.supplier
-  purchase.saleShipment = takeCart(purchase.saleShipment, purchaseTerms(purchase))
+  purchase.saleShipment = takeCartFromPicker(purchase.saleShipment, purchaseTerms(purchase))
 }

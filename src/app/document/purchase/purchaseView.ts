@@ -8,8 +8,8 @@ import { fetchDocumentSupplier } from '#src/app/document/latestParties.ts'
 import { dateToSend } from '#src/app/document/records.ts'
 import { toFeeRecord } from '#src/app/document/sale/saleRecords.ts'
 import { splitFeesByPayer } from '#src/app/document/sale/savedSale.ts'
-import { formFromStored, lineFromStored, mergedForm, debtReducedByReturns, withRemovedLines } from '#src/app/document/savedForm.ts'
-import { accountOf, resolveWarehouseID } from '#src/app/document/storeLists.ts'
+import { formFromStored, lineFromStored, mergedForm, debtReductionByReturns, includeRemovedLines } from '#src/app/document/savedForm.ts'
+import { accountOrDefault, resolveWarehouseID } from '#src/app/document/storeLists.ts'
 import type { Terms } from '#src/app/document/terms.ts'
 import { fetchStockUpdater, fetchStockLookup } from '#src/app/document/warehouses.ts'
 import type { ChosenSupplier } from '#src/app/parties/chosenParties.ts'
@@ -70,13 +70,13 @@ const loadPurchaseView = async (
     // Returned products leave this warehouse, so the line shows its stock.
     return stockOf ? { ...entered, Amount: stockOf(line) } : entered
   })
-  const SettleAccountID = order.SettleAccountID || accountOf(storage.get('settleAccountList') ?? [], 0)?.SettleAccountID || 0
+  const SettleAccountID = order.SettleAccountID || accountOrDefault(storage.get('settleAccountList') ?? [], 0)?.SettleAccountID || 0
   const purchase: PurchaseView = {
     isReturn,
     stored,
     saleShipment: formFromStored(order, items, order.PurchaseOrderImg, {
       returnable: isReturn ? stored.Returnable : undefined,
-      returned: isReturn ? 0 : debtReducedByReturns(unpaidPurchaseAmount(order), order.OpenAmount),
+      returned: isReturn ? 0 : debtReductionByReturns(unpaidPurchaseAmount(order), order.OpenAmount),
       PurchaseOrderID: order.PurchaseOrderID, IsArrival: order.IsArrival, PurchaseExpressFeePrice: freight.Pay,
       otherIncome: purchaseFees(order),
     }),
@@ -133,7 +133,7 @@ export const purchaseToSend = (
       OrderID, Version, ExpressID, PurchaseExpressFeeID, SalesOtherIncome,
       OrderDate: dateToSend(before.OrderDate, saleShipment.date),
     },
-    PurchaseOrderProducts: withRemovedLines(lines, PurchaseOrderProducts),
+    PurchaseOrderProducts: includeRemovedLines(lines, PurchaseOrderProducts),
   }
 }
 

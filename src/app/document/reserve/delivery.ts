@@ -55,7 +55,7 @@ export const pendingCount = ({ Amount, SendedAmount = 0 }: Pick<ReserveOrderProd
   Math.max(0, sum([Amount, -SendedAmount]))
 
 /** Turns `count` pieces of a reserved line into a line of a form. */
-export const reservedLine = (line: ReserveOrderProduct, count: number, units: Unit[]): BillLine => {
+export const lineFromReserved = (line: ReserveOrderProduct, count: number, units: Unit[]): BillLine => {
   const {
     OrderProductID, ProductID, ProductName, ProductPic, Spec = '', UnitID = 0,
     Price, RetailPrice, WholesalePrice, AgentPrice, PurchaseCost, IsZeroStock, Desc,
@@ -76,7 +76,7 @@ export const pendingLine = (line: ReserveOrderProduct, units: Unit[]): ReservedL
   const pending = waitSend
     ? { count: waitSend, goodsMoney: Math.max(0, sum([roundBillAmount(TotalPrice), -SendedTotalPrice])) }
     : { count: Amount, goodsMoney: TotalPrice }
-  return { ...withGoodsMoney({ ...reservedLine(line, waitSend, units), reserved: { ...pending, price } }), waitSend }
+  return { ...withGoodsMoney({ ...lineFromReserved(line, waitSend, units), reserved: { ...pending, price } }), waitSend }
 }
 
 /** Walk-in customers pay deliveries in full, so the deposit doesn't count for them. */

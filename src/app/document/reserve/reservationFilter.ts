@@ -63,7 +63,7 @@ export const reservationRanges: readonly { value: number, text: string, days?: (
 ]
 
 /** Sets another range. Without `filterDateType`, it updates the dates of the current range. */
-export const withRange = (filter: ReservationFilter, filterDateType = filter.filterDateType): ReservationFilter => {
+export const withDateRange = (filter: ReservationFilter, filterDateType = filter.filterDateType): ReservationFilter => {
   const days = reservationRanges.find(({ value }) => value === filterDateType)?.days?.()
   return { ...filter, filterDateType, ...days && { start: days.startDate, end: days.endDate } }
 }
@@ -72,5 +72,5 @@ export const withRange = (filter: ReservationFilter, filterDateType = filter.fil
 export const loadLastReservationFilter = () => {
   const stored = storage.get('filterDateData')
   // Older releases stored this month as range 0, though nobody had chosen it: it counts as "all".
-  return withRange(stored ?? { orderDateType: 2, start: '', end: '', filterDateType: allRange, statusFalg: -1 }, stored?.filterDateType || allRange)
+  return withDateRange(stored ?? { orderDateType: 2, start: '', end: '', filterDateType: allRange, statusFalg: -1 }, stored?.filterDateType || allRange)
 }

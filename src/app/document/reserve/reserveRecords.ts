@@ -3,7 +3,7 @@ import type { ReserveOrder, ReserveOrderInfo, ReserveOrderProduct } from '#model
 import type { SalesOrder } from '#model/sales.ts'
 import type { BillLine, GoodsForm } from '#src/app/document/forms.ts'
 import { dateToSend, lineToSend, type Choices } from '#src/app/document/records.ts'
-import { debtReducedByReturns } from '#src/app/document/savedForm.ts'
+import { debtReductionByReturns } from '#src/app/document/savedForm.ts'
 import type { ChosenCustomer } from '#src/app/parties/chosenParties.ts'
 import { isStoredCustomer } from '#src/app/parties/party.ts'
 import type { PrintedLine, PrintOrderInfo } from '#src/app/print/printData.ts'
@@ -70,7 +70,7 @@ export const printedReservation = (
       ExpendTakenOff: sumOfDeliveries(sale => sale.ExpendTakenOff),
       CardPay: sumOfDeliveries(sale => sale.CardPay),
       PointTransPrice: sumOfDeliveries(sale => sale.PointTransPrice),
-      Returned: sumOfDeliveries(sale => debtReducedByReturns(unpaidSaleAmount(sale), sale.OpenAmount)),
+      Returned: sumOfDeliveries(sale => debtReductionByReturns(unpaidSaleAmount(sale), sale.OpenAmount)),
       Pay: isCompleted
         ? sumOfDeliveries(sale => sum([paidInMoney(sale, Boolean(sale.IsRepayment)), sale.EarnestPay]))
         : order.RemainEarnestMoney ?? order.EarnestMoney,

@@ -1,5 +1,5 @@
 import { Right } from '#model/rights.ts'
-import { hasLineBelowCost, withSoldPrices } from '#src/app/document/refusals.ts'
+import { hasLineBelowCost, linesAtDiscountedPrices } from '#src/app/document/refusals.ts'
 import type { GoodsForm } from '#src/app/document/forms.ts'
 import { may } from '#src/app/rights.ts'
 import { httpProduct } from '#src/datas/product.ts'
@@ -9,6 +9,6 @@ import { whileSaving } from '#src/runtime/dialogs.ts'
 export const sellsBelowCost = async (form: GoodsForm) => {
   if (hasLineBelowCost(form) || may(Right.seePurchasePrice)) return hasLineBelowCost(form)
   const { Data } = await whileSaving(() =>
-    httpProduct.postBelowCost(withSoldPrices(form).map(({ ProductID, price }) => ({ ProductID, Price: price }))))
+    httpProduct.postBelowCost(linesAtDiscountedPrices(form).map(({ ProductID, price }) => ({ ProductID, Price: price }))))
   return Data === 1
 }

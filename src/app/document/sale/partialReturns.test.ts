@@ -5,7 +5,7 @@ import type { SalesOrderInfo } from '#model/sales.ts'
 import { seededRandom } from '#model/seededRandom.fake.ts'
 import { setTypedBalance } from '#server/ledger/typedBalances.ts'
 import { startFilledTestStore } from '#server/testing/testBooks.ts'
-import { withCard, withFees, withItemsAtCustomerRate, withPoints, withRate } from '#src/app/document/amounts.ts'
+import { withTypedCardPayment, withFees, withItemsAtCustomerRate, withPointsSwitch, withRate } from '#src/app/document/amounts.ts'
 import { newGoodsForm } from '#src/app/document/forms.ts'
 import { toBillLines } from '#src/app/document/lines.ts'
 import type { Terms } from '#src/app/document/terms.ts'
@@ -45,8 +45,8 @@ test.each([['yuan', yuan, 1], ['whole đồng', dong, 10_000]])('a sale in %s th
       60 + upTo(40),
       terms,
     )
-    const form = withPoints(
-      withCard(withFees(bill, { otherIncome: { ...toFeeRecord({}), otherIncomeAmount } }, terms), money(10), terms),
+    const form = withPointsSwitch(
+      withTypedCardPayment(withFees(bill, { otherIncome: { ...toFeeRecord({}), otherIncomeAmount } }, terms), money(10), terms),
       turn % 3 === 1,
       terms,
     )

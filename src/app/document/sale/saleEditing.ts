@@ -4,7 +4,7 @@ import type { BillLine } from '#src/app/document/forms.ts'
 import { chooseGoods, openUnsavedExpressNote, openPicker } from '#src/app/document/pickers.ts'
 import { scanProduct } from '#src/app/document/scanning.ts'
 import { priceItemsByTerms, keepsAllPrices, repriceWithNotice } from '#src/app/document/repricing.ts'
-import { takeCart, addScannedGoods } from '#src/app/document/takeCart.ts'
+import { takeCartFromPicker, addScannedGoods } from '#src/app/document/takeCart.ts'
 import { translateTxt } from '#src/app/language.ts'
 import { isStoredCustomer } from '#src/app/parties/party.ts'
 import { may, showNoPermission } from '#src/app/rights.ts'
@@ -98,5 +98,5 @@ export const takeSalePickerResults = (sale: SaleView, isEditing: boolean) => {
   if (!isEditing) return
   applyFeesPageResult(sale)
   void applyCustomerPickerResult(sale)
-  sale.saleShipment = takeCart(sale.saleShipment, saleTerms(sale))
+  sale.saleShipment = takeCartFromPicker(sale.saleShipment, saleTerms(sale))
 }

@@ -1,7 +1,7 @@
 import { beforeEach, expect, test } from 'vitest'
 import type { MemberSetting } from '#model/member.ts'
 import type { SalesOrder } from '#model/sales.ts'
-import { withoutMemberEntries, withCard, withLines, withPoints, withReceivable } from '#src/app/document/amounts.ts'
+import { withoutMemberEntries, withTypedCardPayment, withLines, withPointsSwitch, withReceivable } from '#src/app/document/amounts.ts'
 import type { GoodsForm } from '#src/app/document/forms.ts'
 import type { ChosenCustomer } from '#src/app/parties/chosenParties.ts'
 import { WalkInRetailCustomer } from '#src/app/parties/party.ts'
@@ -78,7 +78,7 @@ test('two people change the labels of a sale: the changes of both are kept', () 
 test('a sale that a colleague has given to another customer stays with them, without the amount typed for the last one\'s card', () => {
   const other = { ...customer, CustomerID: 6, Name: '钱多多' }
   const loaded = sold({ Pay: 100 })
-  const saleShipment = withCard(loaded.saleShipment, 30, saleTerms(loaded))
+  const saleShipment = withTypedCardPayment(loaded.saleShipment, 30, saleTerms(loaded))
   // The customer's card balance was read again while the amount was typed.
   const typed = { ...loaded, saleShipment, customer: { ...customer, CardBalance: 560 } }
   const merged = mergeSale(sold({ Pay: 100 }, {}, other), { loaded, typed })
@@ -93,16 +93,17 @@ test('a sale that a colleague has given to another customer stays with them, wit
 test('tapping the switch for points on a saved sale calculates them as on a new sale', () => {
   const view = sold(byPoints, { PointPay: 50 })
   const terms = saleTerms(view)
-  const without = withPoints(view.saleShipment, false, terms)
+  const without = withPointsSwitch(view.saleShipment, false, terms)
   expect(paidBy(without)).toEqual([0, 0, 100, 100])
-  expect(paidBy(withPoints(without, true, terms))).toEqual([100, 0, 0, 0])
+  expect(paidBy(withPointsSwitch(without, true, terms))).toEqual([100, 0, 0, 0])
 })
 
 test('a saved sale that gets another customer is paid in money, not by the card and points of the last one', () => {
   const view = sold({ ...byPoints, CardPay: 30, Pay: 50 })
   for (const other of [{ ...customer, CustomerID: 6 }, WalkInRetailCustomer]) {
     const terms = saleTerms({ ...view, customer: other })
-    const taken = withLines(withoutMemberEntries(withCard(view.saleShipment, 10, saleTerms(view))), view.saleShipment.items, terms)
+    const paidByCard = withTypedCardPayment(view.saleShipment, 10, saleTerms(view))
+    const taken = withLines(withoutMemberEntries(paidByCard), view.saleShipment.items, terms)
     expect(paidBy(taken).slice(0, 3)).toEqual([0, 0, 100])
     expect(changedSaleRefusal(view.stored, taken, terms)).toBeUndefined()
   }

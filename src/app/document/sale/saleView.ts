@@ -7,7 +7,7 @@ import { withoutMemberEntries, withPaymentsWithinBalance } from '#src/app/docume
 import type { GoodsForm } from '#src/app/document/forms.ts'
 import { fetchDocumentCustomer } from '#src/app/document/latestParties.ts'
 import { mergedForm } from '#src/app/document/savedForm.ts'
-import { accountOf, resolveWarehouseID } from '#src/app/document/storeLists.ts'
+import { accountOrDefault, resolveWarehouseID } from '#src/app/document/storeLists.ts'
 import type { Terms } from '#src/app/document/terms.ts'
 import { fetchStockUpdater } from '#src/app/document/warehouses.ts'
 import type { ChosenCustomer } from '#src/app/parties/chosenParties.ts'
@@ -59,7 +59,7 @@ const loadSaleView = async (
     stored,
     saleShipment: saleFormFromStored(stored, goods, units, isReturn),
     customer,
-    SettleAccountID: stored.SalesOrder.SettleAccountID || accountOf(storage.get('settleAccountList') ?? [], 0)?.SettleAccountID || 0,
+    SettleAccountID: stored.SalesOrder.SettleAccountID || accountOrDefault(storage.get('settleAccountList') ?? [], 0)?.SettleAccountID || 0,
     memberSetting: setting.Data,
     relevancePayOrder: settledBy?.Data ?? [],
   }

@@ -9,7 +9,7 @@ import {
 } from '#src/app/document/refusals.ts'
 import type { BillLine, GoodsForm } from '#src/app/document/forms.ts'
 import { dateToSend } from '#src/app/document/records.ts'
-import { formFromStored, lineFromStored, debtReducedByReturns, withRemovedLines } from '#src/app/document/savedForm.ts'
+import { formFromStored, lineFromStored, debtReductionByReturns, includeRemovedLines } from '#src/app/document/savedForm.ts'
 import type { Terms } from '#src/app/document/terms.ts'
 import type { ChosenCustomer } from '#src/app/parties/chosenParties.ts'
 import { isStoredCustomer } from '#src/app/parties/party.ts'
@@ -63,7 +63,7 @@ export const saleFormFromStored = (
   const items = SaleOrderProducts.map(line => saleLineFromStored(line, goods.find(({ ProductID }) => ProductID === line.ProductID), units))
   return formFromStored(order, items, order.SalesOrderImg, {
     returnable: isReturn ? Returnable : undefined,
-    returned: isReturn ? 0 : debtReducedByReturns(unpaidSaleAmount(order), order.OpenAmount),
+    returned: isReturn ? 0 : debtReductionByReturns(unpaidSaleAmount(order), order.OpenAmount),
     ...splitFeesByPayer(fees ?? toFeeRecord({}), order),
     pointDebit: order.PointPay,
     deductibleAmount: order.PointTransPrice,
@@ -111,7 +111,7 @@ export const editedSalesOrderInfo = (
       IsSend: before.IsSend,
       LabelID: order.LabelID && `${order.LabelID},`,
     },
-    SaleOrderProducts: withRemovedLines(lines, linesBefore),
+    SaleOrderProducts: includeRemovedLines(lines, linesBefore),
     SalesOtherIncomeExpend,
   }
 }

@@ -15,11 +15,11 @@ import { whileSaving } from '#src/runtime/dialogs.ts'
 export const returnWithoutSaleRefusal = async (
   form: GoodsForm,
   { CustomerID }: ChosenCustomer,
-  before: readonly OrderLine[] = [],
+  savedLines: readonly OrderLine[] = [],
 ): Promise<Refusal | undefined> => {
   if (form.returnable || form.isUnanswered || !form.items.length || may(Right.otherExpense)) return undefined
   const { Data: terms } = await whileSaving(() =>
-    httpSalesOrder.postReturnTerms(CustomerID, [...form.items, ...before].map(({ ProductID }) => ProductID)))
-  const text = terms && findExcessWithoutSale(terms, ...currentAndSavedReturn(form, before))
+    httpSalesOrder.postReturnTerms(CustomerID, [...form.items, ...savedLines].map(({ ProductID }) => ProductID)))
+  const text = terms && findExcessWithoutSale(terms, ...currentAndSavedReturn(form, savedLines))
   return text ? { text } : undefined
 }

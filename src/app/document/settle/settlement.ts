@@ -2,7 +2,7 @@ import type { SettlementOrder } from '#model/finance.ts'
 import type { Reply, IDOrRefusal } from '#model/reply.ts'
 import { linkedDebt, linkedAmountRefusal, type Refusal } from '#src/app/document/refusals.ts'
 import { newSettleForm, type SettleForm } from '#src/app/document/forms.ts'
-import { isTooMuch, tooMuchText } from '#src/app/document/lines.ts'
+import { isAmountTooHigh, tooMuchText } from '#src/app/document/lines.ts'
 import { dateToSend } from '#src/app/document/records.ts'
 import type { ListedDocument, ChangeRules } from '#src/app/document/savedDocument.ts'
 import { fillTxt } from '#src/app/language.ts'
@@ -137,6 +137,6 @@ export const keysAndDateToSend = ({ stored: { CollectionID, OrderID, OrderDate, 
 
 export const settlementRefusal = ({ stored, salePayment, party }: Settlement<Party>, missingPartyText: string): Refusal | undefined => {
   if (!salePayment.totalAmount) return { text: txt('金额不能为零') }
-  if (isTooMuch(salePayment.totalAmount, stored.Pay)) return { text: tooMuchText }
+  if (isAmountTooHigh(salePayment.totalAmount, stored.Pay)) return { text: tooMuchText }
   return partyName(party) ? linkedAmountRefusal(salePayment) : { text: missingPartyText }
 }

@@ -17,7 +17,7 @@ import { mergeLatestDebts } from './settlement.ts'
  * `Sum` is what the party owes in all, and `paid` what the edited receipt or payment had paid of it. If the party's credit
  * covers all debts, no documents are offered.
  */
-const withoutCoveredDebts = ({ Sum, ...reply }: Reply<DebtRow[]>, paid: number): Reply<DebtRow[]> => {
+const withoutDebtsCoveredByCredit = ({ Sum, ...reply }: Reply<DebtRow[]>, paid: number): Reply<DebtRow[]> => {
   const owed = sum([Sum, paid])
   return { ...reply, Sum: owed, Data: owed > 0 ? reply.Data : reply.Data && [] }
 }
@@ -26,25 +26,25 @@ export const fetchUnpaidSales = async (CustomerID: number, StoreID = 0, paid = 0
   const { Data, ...reply } = await httpSalesOrder.getDebtSalesOrder({
     StoreID, OrderFieldsName: '', OrderByMethod: 0, CustomerID, StartDate: '', EndDate: '', PageSize: MaxPageSize, Page: 1,
   })
-  return withoutCoveredDebts({ ...reply, Data: Data?.map(order => saleDebtRow(order)) }, paid)
+  return withoutDebtsCoveredByCredit({ ...reply, Data: Data?.map(order => saleDebtRow(order)) }, paid)
 }
 
 export const fetchUnpaidPurchases = async (SupplierID: number, paid = 0) => {
   const { Data, ...reply } = await httpPurchaseOrder.getSupplierDebtOrder({
     ID: SupplierID, OrderField: 'OrderDate', OrderBy: '1', Start: '', End: '', PageSize: MaxPageSize, Page: 1,
   })
-  return withoutCoveredDebts({ ...reply, Data: Data?.map(order => purchaseDebtRow(order)) }, paid)
+  return withoutDebtsCoveredByCredit({ ...reply, Data: Data?.map(order => purchaseDebtRow(order)) }, paid)
 }
 
 /**
  * Other people may have changed or settled the linked documents: updates the form, and tells the person what has changed.
  * Resolves to whether anything has. If the form got no reply, it may have settled the documents itself, so it stays as it
- * is. Just before saving, pass `whileSaving` as `hold`, to block the page while this reads.
+ * is. Just before saving, pass `whileSaving` as `wrapRead`, to block the page while this reads.
  */
-export const refreshLinkedDebts = async (form: SettleForm, party: Party, hold = <T>(read: () => Promise<T>) => read()) => {
+export const refreshLinkedDebts = async (form: SettleForm, party: Party, wrapRead = <T>(read: () => Promise<T>) => read()) => {
   if (form.isUnanswered || !form.relevanceOrderList.some(({ selected }) => selected)) return false
   const paid = paidBySavedForm(form, partyID(party))
-  const { ret, Data, Sum } = await hold(() => 'SupplierID' in party
+  const { ret, Data, Sum } = await wrapRead(() => 'SupplierID' in party
     ? fetchUnpaidPurchases(party.SupplierID, paid)
     : fetchUnpaidSales(party.CustomerID, party.StoreID, paid))
   if (ret !== 200 || !Data) return false

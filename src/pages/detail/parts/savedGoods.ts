@@ -1,6 +1,6 @@
 import type { DocumentTypeCode } from '#model/document.ts'
 import type { ChangeRules } from '#src/app/document/savedDocument.ts'
-import { printSaved } from '#src/app/document/savedForm.ts'
+import { openPrintPage } from '#src/app/document/savedForm.ts'
 import type { PrintOrderInfo } from '#src/app/print/printData.ts'
 import type { useRecord } from '#src/app/record.ts'
 
@@ -26,7 +26,7 @@ export const createPrintAction = <Document extends object>(
   save: (document: Document, next: () => void) => Promise<void>,
   toPrintInfo: (document: Document) => PrintOrderInfo,
 ) => async (document: Document) => {
-  const openPrint = () => printSaved(record, toPrintInfo)
+  const openPrint = () => openPrintPage(record, toPrintInfo)
   if (!record.isEditing && !kind.savesBeforePrinting) return openPrint()
   const latest = record.isEditing ? document : await record.fetchLatest()
   if (latest) await save(latest, openPrint)

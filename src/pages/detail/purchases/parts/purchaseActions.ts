@@ -1,14 +1,14 @@
 import type { PurchaseOrder } from '#model/purchase.ts'
-import { spreadTypedSum } from '#src/app/document/amounts.ts'
+import { spreadTypedTotalOverLines } from '#src/app/document/amounts.ts'
 import { confirmNegativeStock } from '#src/app/document/stockShortage.ts'
 import { printedPurchase } from '#src/app/document/purchase/purchaseRecords.ts'
 import {
   changedPurchaseRefusal, purchaseTerms, refreshAvailability, purchaseToSend, excludePurchaseFromDebt, type PurchaseView,
 } from '#src/app/document/purchase/purchaseView.ts'
 import { startReturn } from '#src/app/document/returns.ts'
-import { type ListedDocument, useSavedDocument, writeBackToList } from '#src/app/document/savedDocument.ts'
+import { type ListedDocument, useSavedDocument, updateListedDocument } from '#src/app/document/savedDocument.ts'
 import { toDeletionLines } from '#src/app/document/savedForm.ts'
-import { accountOf, operatorName, operatorOptions, type StoreLists } from '#src/app/document/storeLists.ts'
+import { accountOrDefault, operatorName, operatorOptions, type StoreLists } from '#src/app/document/storeLists.ts'
 import { findLatestRefusal } from '#src/app/formSubmit.ts'
 import type { useRecord } from '#src/app/record.ts'
 import { txt } from '#src/utils/txt.ts'
@@ -33,7 +33,7 @@ export const usePurchaseActions = (kind: PurchaseKind, record: ReturnType<typeof
 
   const toListedDocument = (order: PurchaseOrder): ListedDocument => {
     const { Pay, SettleAccountID, SupplierID, SupplierName, OrderDate } = order
-    const { SettleAccountName } = accountOf(lists.accounts, SettleAccountID) ?? {}
+    const { SettleAccountName } = accountOrDefault(lists.accounts, SettleAccountID) ?? {}
     return {
       Pay, SettleAccountName, SupplierID, SupplierName, CounterpartyName: SupplierName, name: SupplierName,
       OrderDate: OrderDate.slice(0, 16), IsDelStatus: false, ...kind.toListFields(order),
@@ -57,7 +57,7 @@ export const usePurchaseActions = (kind: PurchaseKind, record: ReturnType<typeof
   }
 
   const save = async (purchase: PurchaseView, next?: () => void) => {
-    if (record.isEditing) purchase.saleShipment = spreadTypedSum(purchase.saleShipment, purchaseTerms(purchase))
+    if (record.isEditing) purchase.saleShipment = spreadTypedTotalOverLines(purchase.saleShipment, purchaseTerms(purchase))
     const refusal = record.isEditing
       ? await findLatestRefusal(() => changedPurchaseRefusal(purchase), () => refreshAvailability(purchase), saved.isMaybeSaved())
       : undefined
@@ -67,7 +67,7 @@ export const usePurchaseActions = (kind: PurchaseKind, record: ReturnType<typeof
       return
     }
     if (!await saved.save(() => kind.put(purchase), purchase.saleShipment)) return
-    writeBackToList(toListedDocument(purchaseToSend(purchase).PurchaseOrder))
+    updateListedDocument(toListedDocument(purchaseToSend(purchase).PurchaseOrder))
     await saved.finish(txt('保存单据成功'), next)
   }
 
@@ -78,7 +78,7 @@ export const usePurchaseActions = (kind: PurchaseKind, record: ReturnType<typeof
       PurchaseOrder: { OrderID, Version },
       PurchaseOrderProducts: toDeletionLines(OrderID, PurchaseOrderProducts),
     }))) return
-    writeBackToList({ IsDelStatus: true })
+    updateListedDocument({ IsDelStatus: true })
     await saved.finish(txt('删除单据成功'))
   }
 

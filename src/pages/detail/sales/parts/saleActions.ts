@@ -1,13 +1,13 @@
-import { spreadTypedSum } from '#src/app/document/amounts.ts'
+import { spreadTypedTotalOverLines } from '#src/app/document/amounts.ts'
 import { confirmNegativeStock } from '#src/app/document/stockShortage.ts'
 import { startReturn } from '#src/app/document/returns.ts'
 import { saveExpress } from '#src/app/document/sale/expressNote.ts'
 import { printedSale } from '#src/app/document/sale/saleRecords.ts'
 import { refreshPaymentLimits, limitPaymentsToBalances, refreshAvailability, saleTerms, saleToSend, type SaleView } from '#src/app/document/sale/saleView.ts'
 import { settledLabel } from '#src/app/document/sale/savedSale.ts'
-import { type ListedDocument, useSavedDocument, writeBackToList } from '#src/app/document/savedDocument.ts'
+import { type ListedDocument, useSavedDocument, updateListedDocument } from '#src/app/document/savedDocument.ts'
 import { toDeletionLines } from '#src/app/document/savedForm.ts'
-import { accountOf, operatorName, operatorOptions, type StoreLists } from '#src/app/document/storeLists.ts'
+import { accountOrDefault, operatorName, operatorOptions, type StoreLists } from '#src/app/document/storeLists.ts'
 import { findLatestRefusal } from '#src/app/formSubmit.ts'
 import { translateTxt } from '#src/app/language.ts'
 import type { useRecord } from '#src/app/record.ts'
@@ -25,7 +25,7 @@ const toListedDocument = (sale: SaleView, { accounts }: StoreLists): ListedDocum
     SalesOtherIncome, SalesOtherExpend, OrderDate,
   } = saleToSend(sale).SalesOrder
   return {
-    Pay, CardPay, SettleAccountName: accountOf(accounts, SettleAccountID)?.SettleAccountName,
+    Pay, CardPay, SettleAccountName: accountOrDefault(accounts, SettleAccountID)?.SettleAccountName,
     TotalPriceFinal: sale.isReturn ? -TotalPriceFinal : TotalPriceFinal, LabelID,
     CustomerID, CustomerName, CounterpartyName: CustomerName, name: CustomerName,
     SalesOtherIncome, SalesOtherExpend, OrderDate: OrderDate.slice(0, 16), IsDelStatus: false, IsRepayment: undefined,
@@ -50,7 +50,7 @@ export const useSaleActions = (kind: SaleKind, record: ReturnType<typeof useReco
 
   /** Returns whether the sale was saved. If not, the person has been told why. */
   const trySave = async (sale: SaleView) => {
-    if (record.isEditing) sale.saleShipment = spreadTypedSum(sale.saleShipment, saleTerms(sale))
+    if (record.isEditing) sale.saleShipment = spreadTypedTotalOverLines(sale.saleShipment, saleTerms(sale))
     // A sale that is saved only to be printed was checked when it was entered.
     const refusal = record.isEditing
       ? await findLatestRefusal(() => kind.refusal(sale), () => refreshAvailability(sale), saved.isMaybeSaved())
@@ -64,7 +64,7 @@ export const useSaleActions = (kind: SaleKind, record: ReturnType<typeof useReco
       return false
     }
     const isSaved = await saved.save(() => kind.put(saleToSend(sale)), sale.saleShipment)
-    if (isSaved) writeBackToList(toListedDocument(sale, lists))
+    if (isSaved) updateListedDocument(toListedDocument(sale, lists))
     return isSaved
   }
 
@@ -113,7 +113,7 @@ export const useSaleActions = (kind: SaleKind, record: ReturnType<typeof useReco
       SalesOrder: { OrderID, Version },
       SaleOrderProducts: toDeletionLines(OrderID, SaleOrderProducts),
     }))) return
-    writeBackToList({ IsDelStatus: true })
+    updateListedDocument({ IsDelStatus: true })
     await saved.finish(txt('删除单据成功'))
   }
 
@@ -134,7 +134,7 @@ export const useSaleActions = (kind: SaleKind, record: ReturnType<typeof useReco
   /** Removes the label "settled" from a sale whose receipt was deleted. */
   const unsettle = async (sale: SaleView) => {
     const { labels } = sale.saleShipment
-    if (!labels.includes(settledLabel)) return writeBackToList(toListedDocument(sale, lists))
+    if (!labels.includes(settledLabel)) return updateListedDocument(toListedDocument(sale, lists))
     sale.saleShipment.labels = labels.filter(label => label !== settledLabel)
     if (!await trySave(sale)) return
     void saved.tell(txt('保存单据成功'))

@@ -1,6 +1,6 @@
 import { expect, test, vi } from 'vitest'
 import type { MemberSetting } from '#model/member.ts'
-import { withCard, withLines, withPoints, withRate } from '#src/app/document/amounts.ts'
+import { withTypedCardPayment, withLines, withPointsSwitch, withRate } from '#src/app/document/amounts.ts'
 import type { GoodsForm } from '#src/app/document/forms.ts'
 import { applyTypedChange } from '#src/app/document/lines.ts'
 import { takeSalePickerResults } from '#src/app/document/sale/saleEditing.ts'
@@ -157,8 +157,8 @@ test.each<[string, Parameters<ReassignSale>[0], PageResults, object]>([
   ['gets the discount of the level of a customer who was just created', form => form, { customer: next }, { discountRate: 95 }],
   ['gets the customer\'s price instead of a typed one', atPrice(88), chosenFromList(wholesale), { totalAmount: 80 }],
   ['keeps a typed price if the customer was just created', atPrice(88), { customer: wholesale }, { totalAmount: 88 }],
-  ['loses the payment that was typed for the first customer\'s card', (form, terms) => withCard(form, 40, terms), chosenFromList(next), { memberDebit: 0 }],
-  ['loses the payment with the first customer\'s points', (form, terms) => withPoints(form, true, terms), chosenFromList(next), { deductibleAmount: 0 }],
+  ['loses the payment that was typed for the first customer\'s card', (form, terms) => withTypedCardPayment(form, 40, terms), chosenFromList(next), { memberDebit: 0 }],
+  ['loses the payment with the first customer\'s points', (form, terms) => withPointsSwitch(form, true, terms), chosenFromList(next), { deductibleAmount: 0 }],
   ['gets the address of the customer', form => form, chosenFromList(next), { address: '山西路2号' }],
   ['keeps a typed address', form => ({ ...form, orderAddress: '后门' }), chosenFromList(next), { address: '后门' }],
 ])('a sale, new or saved, that is given to another customer %s', (_, change, handed, expected) => {

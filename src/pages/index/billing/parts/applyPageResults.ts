@@ -8,7 +8,7 @@ import { showNoLongerSoldNotice } from '#src/app/document/scanning.ts'
 import { priceItemsByTerms, keepsAllPrices, repriceWithNotice } from '#src/app/document/repricing.ts'
 import type { DebtRow } from '#src/app/document/settle/debts.ts'
 import { unlinkDebtsOfOthers, linkDebts } from '#src/app/document/settle/settlement.ts'
-import { showRateChange } from '#src/app/document/takeCart.ts'
+import { showDiscountRateChange } from '#src/app/document/takeCart.ts'
 import { fetchLatestGoods } from '#src/app/goods/latestGoods.ts'
 import type { ChosenCustomer, ChosenSupplier } from '#src/app/parties/chosenParties.ts'
 import { isStoredCustomer, isStoredParty, type Party } from '#src/app/parties/party.ts'
@@ -123,13 +123,13 @@ const applyCart = (bill: BillingState, { cart, isTemplate }: PageResults) => {
     return
   }
   if (!isTemplate) {
-    Object.assign(form, showRateChange(form, withCart(form, lines, terms)))
+    Object.assign(form, showDiscountRateChange(form, withCart(form, lines, terms)))
     return
   }
   // Products from a template have the usual prices. Apply the customer's own prices, unless this is a reservation whose
   // customer isn't chosen yet.
   const buyer = kind.form !== 'pageItem' || isStoredParty(form.party) ? customerForPrices(bill, kind) : undefined
-  Object.assign(form, showRateChange(form, withItemsAtCustomerRate(form, buyer ? priceLinesFor(buyer, lines) : lines, terms)))
+  Object.assign(form, showDiscountRateChange(form, withItemsAtCustomerRate(form, buyer ? priceLinesFor(buyer, lines) : lines, terms)))
   void applyQuotes(bill, kind, repriceQuotedLines)
 }
 

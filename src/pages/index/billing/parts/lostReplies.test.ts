@@ -9,7 +9,7 @@ import { startFilledTestStore } from '#server/testing/testBooks.ts'
 import { openTestPhone } from '#server/testing/testPhone.ts'
 import { dumpRecords } from '#server/testing/dumpRecords.ts'
 import { withTypedMoney, withLines } from '#src/app/document/amounts.ts'
-import { readAccounts, readMissingWarehouses, type StoreLists } from '#src/app/document/storeLists.ts'
+import { readAccounts, readWarehousesIfMissing, type StoreLists } from '#src/app/document/storeLists.ts'
 import { requestTimeout } from '#src/runtime/settings.ts'
 import { storage } from '#src/runtime/storage.ts'
 import { updateServerTime } from '#src/utils/clock.ts'
@@ -79,7 +79,7 @@ const openTestShop = async () => {
   const otherSupplier = Number((await api('POST', '/supplier', { SupplierName: '木器厂', Payables: 900 })).Data)
   const lists = reactive<StoreLists>({ accounts: [], operators: [], warehouses: [], labels: [] })
   await readAccounts(lists)
-  await readMissingWarehouses(lists)
+  await readWarehousesIfMissing(lists)
   const bill = reactive(newBillingState({}))
   await readMemberSetting(bill)
   const { save } = useSaving(bill, lists)

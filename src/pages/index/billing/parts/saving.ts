@@ -1,14 +1,14 @@
 import { computed, reactive, shallowRef } from 'vue'
 import { isDone } from '#model/reply.ts'
 import { confirmFutureDate } from '#src/app/confirmFutureDate.ts'
-import { spreadTypedSum } from '#src/app/document/amounts.ts'
+import { spreadTypedTotalOverLines } from '#src/app/document/amounts.ts'
 import type { Refusal } from '#src/app/document/refusals.ts'
-import { clearCachedBalances, maybeSavedText, unsavedText, useDocumentSubmit } from '#src/app/document/documentSubmit.ts'
+import { clearCachedBalances, maybeSavedText, saveFailureText, useDocumentSubmit } from '#src/app/document/documentSubmit.ts'
 import { oftenGoodsKey, rememberCustomer, rememberGoods } from '#src/app/document/frequentChoices.ts'
 import type { Choices } from '#src/app/document/records.ts'
 import { saveExpress } from '#src/app/document/sale/expressNote.ts'
 import { confirmOverpayment } from '#src/app/document/settle/overpayment.ts'
-import { accountOf, operatorOf, operatorOptionsWithSellerFirst, resolveWarehouseID, readAccounts, type StoreLists } from '#src/app/document/storeLists.ts'
+import { accountOrDefault, operatorOf, operatorOptionsWithSellerFirst, resolveWarehouseID, readAccounts, type StoreLists } from '#src/app/document/storeLists.ts'
 import { findLatestRefusal } from '#src/app/formSubmit.ts'
 import { uploadPictures } from '#src/app/pictures.ts'
 import type { PrintOrderInfo } from '#src/app/print/printData.ts'
@@ -83,7 +83,7 @@ export const useSaving = (bill: BillingState, lists: StoreLists, resetAfterSave 
   const resolveChoices = (form: BillingState['forms'][BillingKind['form']]): Choices => ({
     OperatorID: operatorOf(operatorOptionsFor(form), form.OperatorID)?.id ?? 0,
     WarehouseID: 'WarehouseID' in form ? resolveWarehouseID(form.WarehouseID, lists.warehouses) : 0,
-    SettleAccountID: accountOf(lists.accounts, form.buttonAccount)?.SettleAccountID ?? 0,
+    SettleAccountID: accountOrDefault(lists.accounts, form.buttonAccount)?.SettleAccountID ?? 0,
   })
 
   /** Reads the balances, debts and points that the saved document has changed. */
@@ -115,7 +115,7 @@ export const useSaving = (bill: BillingState, lists: StoreLists, resetAfterSave 
 
   /** Saves a document. Returns what to show and print, or nothing if it wasn't saved. */
   const send = async (kind: BillingKind, afterSave: AfterSave) => {
-    if (hasGoods(kind)) Object.assign(bill.forms[kind.form], spreadTypedSum(bill.forms[kind.form], billTerms(bill, kind)))
+    if (hasGoods(kind)) Object.assign(bill.forms[kind.form], spreadTypedTotalOverLines(bill.forms[kind.form], billTerms(bill, kind)))
     if (!await passesAllChecks(kind) || !isOnTop(page)) return undefined
 
     const form = bill.forms[kind.form]
@@ -133,7 +133,7 @@ export const useSaving = (bill: BillingState, lists: StoreLists, resetAfterSave 
       resetAfterSave()
     })
     if (reply.ret && !isDone(reply)) void refreshRefusedForm(bill, kind)
-    if (!isDone(reply)) return void refuse({ text: reply.ret && kind.failureText?.(reply) || unsavedText(reply) })
+    if (!isDone(reply)) return void refuse({ text: reply.ret && kind.failureText?.(reply) || saveFailureText(reply) })
 
     const OrderID = Number(reply.Data)
     clearCachedBalances()

@@ -1,5 +1,5 @@
 import { withLines } from '#src/app/document/amounts.ts'
-import { addReturnedGoods } from '#src/app/document/lines.ts'
+import { addPieceToReturn } from '#src/app/document/lines.ts'
 import { scanProduct } from '#src/app/document/scanning.ts'
 import { addScannedGoods } from '#src/app/document/takeCart.ts'
 import { translateTxt } from '#src/app/language.ts'
@@ -15,7 +15,7 @@ import { billTerms, customerForPrices } from './terms.ts'
 const scanReturnedGoods = (bill: BillingState, kind: GoodsKind, code: string) => scanProduct(code, goods => {
   const form = bill.forms[kind.form]
   const { held = form.items } = form
-  const items = addReturnedGoods(form.held ? form.items : [], held, goods)
+  const items = addPieceToReturn(form.held ? form.items : [], held, goods)
   if (!items) return `${goods.ProductName}\n${translateTxt('siml_货品超过销售单中数量')}`
   Object.assign(form, withLines({ ...form, held }, items, billTerms(bill, kind)))
 }, { isReturn: true })

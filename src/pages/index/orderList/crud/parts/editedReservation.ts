@@ -5,7 +5,7 @@ import { withLines } from '#src/app/document/amounts.ts'
 import { newGoodsForm, type BillLine, type GoodsForm } from '#src/app/document/forms.ts'
 import { hasTypedPrice, toBillLines } from '#src/app/document/lines.ts'
 import { fetchDocumentCustomer } from '#src/app/document/latestParties.ts'
-import { pendingCount, reservedLine } from '#src/app/document/reserve/delivery.ts'
+import { pendingCount, lineFromReserved } from '#src/app/document/reserve/delivery.ts'
 import { reserveLinesToSend } from '#src/app/document/reserve/reserveRecords.ts'
 import { mergedForm, markAmountsAsSaved } from '#src/app/document/savedForm.ts'
 import { repriceForCustomer } from '#src/app/document/repricing.ts'
@@ -35,7 +35,7 @@ export const hasDeliveries = ({ stored }: EditedReservation) => stored.ReserveOr
 
 /** The lines for the form. A reserved price of 0 is a gift that was agreed, so it stays 0. */
 const toEditedLines = (lines: readonly ReserveOrderProduct[], units: Unit[]) => toBillLines(lines.map((line): BillLine => ({
-  ...reservedLine(line, shownCount(line), units),
+  ...lineFromReserved(line, shownCount(line), units),
   isAgreed: !line.Price,
   saved: { count: line.Amount, price: line.Price, goodsMoney: line.TotalPrice },
 })))

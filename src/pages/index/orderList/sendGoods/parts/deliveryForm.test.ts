@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import type { MemberSetting } from '#model/member.ts'
-import { withCard, withRate } from '#src/app/document/amounts.ts'
+import { withTypedCardPayment, withRate } from '#src/app/document/amounts.ts'
 import { withGoodsMoney } from '#src/app/document/lines.ts'
 import { deliveryTerms, pendingLine, type ReservedLine } from '#src/app/document/reserve/delivery.ts'
 import type { ChosenCustomer } from '#src/app/parties/chosenParties.ts'
@@ -76,7 +76,7 @@ test.each([[5, 4], [3, 3]])('a delivery of 4 out of 6 pieces, once others have c
 
 test('a delivery whose reservation got another customer has that customer\'s discount and card', () => {
   const sent = delivery(0, { ...member, CustomerID: 4 }, [line(20, 10)], { ISDiscount: true })
-  const typed = { ...sent, form: withCard(sent.form, 30, deliveryTerms(sent)) }
+  const typed = { ...sent, form: withTypedCardPayment(sent.form, 30, deliveryTerms(sent)) }
   expect(withNewCustomer(typed, known)).toMatchObject(
     { customer: known, form: { discountRate: 100, amountReceivable: 200, memberDebit: 0 } },
   )

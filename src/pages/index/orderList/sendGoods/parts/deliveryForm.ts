@@ -8,7 +8,7 @@ import { deliveryTerms, type Delivery, type ReservedLine } from '#src/app/docume
 import { readdressNote } from '#src/app/document/sale/expressNote.ts'
 import { salesOrderInfo } from '#src/app/document/sale/saleRecords.ts'
 import { owingLabel } from '#src/app/document/sale/savedSale.ts'
-import { memberRate } from '#src/app/document/terms.ts'
+import { memberLevelDiscountRate } from '#src/app/document/terms.ts'
 import type { ChosenCustomer } from '#src/app/parties/chosenParties.ts'
 import { WalkInRetailCustomer } from '#src/app/parties/party.ts'
 import { applyEdit } from '#src/app/record.ts'
@@ -36,7 +36,7 @@ export const newDelivery = (
   WarehouseID?: number,
 ): DeliveryForm => {
   const terms = deliveryTerms(delivery)
-  const memberDiscountRate = memberRate(terms)
+  const memberDiscountRate = memberLevelDiscountRate(terms)
   const form = withItemsAtRate(
     memberDiscountRate,
     { ...newGoodsForm({ OperatorID, WarehouseID }), memberDiscountRate, Remarks },
@@ -107,7 +107,7 @@ export const withLatestReservation = (delivery: DeliveryForm, order: LatestReser
  */
 export const withNewCustomer = ({ form, ...delivery }: DeliveryForm, customer: ChosenCustomer): DeliveryForm => {
   const terms = deliveryTerms({ ...delivery, customer })
-  const memberDiscountRate = memberRate(terms)
+  const memberDiscountRate = memberLevelDiscountRate(terms)
   const expressItem = form.expressItem && readdressNote(form.expressItem, delivery.customer, customer)
   return {
     ...delivery,

@@ -2,12 +2,12 @@ import { isDone } from '#model/reply.ts'
 import { confirmFutureDate } from '#src/app/confirmFutureDate.ts'
 import { unpaidGoodsAmount, withPaymentsWithinBalance } from '#src/app/document/amounts.ts'
 import { stockRefusal } from '#src/app/document/refusals.ts'
-import { clearCachedBalances, maybeSavedText, unsavedText, useDocumentSubmit } from '#src/app/document/documentSubmit.ts'
+import { clearCachedBalances, maybeSavedText, saveFailureText, useDocumentSubmit } from '#src/app/document/documentSubmit.ts'
 import { fetchDocumentCustomer } from '#src/app/document/latestParties.ts'
 import { deliveryTerms, pendingLine } from '#src/app/document/reserve/delivery.ts'
 import { sellsBelowCost } from '#src/app/document/sale/belowCost.ts'
-import { accountOf, resolveWarehouseID, type StoreLists } from '#src/app/document/storeLists.ts'
-import { showRateChange } from '#src/app/document/takeCart.ts'
+import { accountOrDefault, resolveWarehouseID, type StoreLists } from '#src/app/document/storeLists.ts'
+import { showDiscountRateChange } from '#src/app/document/takeCart.ts'
 import { translateTxt } from '#src/app/language.ts'
 import { errorText } from '#src/datas/http.ts'
 import { httpProduct } from '#src/datas/product.ts'
@@ -102,7 +102,7 @@ export const useDeliverySubmit = (delivery: DeliveryForm, lists: StoreLists) => 
     const choices = {
       OperatorID: form.OperatorID,
       WarehouseID: resolveWarehouseID(form.WarehouseID, lists.warehouses),
-      SettleAccountID: accountOf(lists.accounts, accountId)?.SettleAccountID ?? accountId,
+      SettleAccountID: accountOrDefault(lists.accounts, accountId)?.SettleAccountID ?? accountId,
     }
     const reply = await sendForm(
       form,
@@ -112,12 +112,12 @@ export const useDeliverySubmit = (delivery: DeliveryForm, lists: StoreLists) => 
     // The page of the reservation then reads again what is still to be delivered.
     if (delivery.isSaved || form.isUnanswered || reply.ret === -409) storage.set('isEditBack', true)
     if (!isDone(reply)) {
-      const noticeClosed = tell(unsavedText(reply))
+      const noticeClosed = tell(saveFailureText(reply))
       if (reply.ret) await refreshDelivery(reply.ret === -409)
       const { form: refreshedForm } = delivery
       // Others have delivered everything: go back to the reservation.
-      if (!refreshedForm.items.length) await finish(unsavedText(reply))
-      else void noticeClosed.then(() => showRateChange(form, refreshedForm))
+      if (!refreshedForm.items.length) await finish(saveFailureText(reply))
+      else void noticeClosed.then(() => showDiscountRateChange(form, refreshedForm))
       return
     }
     clearCachedBalances()
