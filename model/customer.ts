@@ -60,8 +60,8 @@ export interface Customer {
 const splitIDs = (list: string) => list.split(',').filter(Boolean)
 
 /** Merges the labels of a customer whom two people edited at the same time. */
-export const mergeLabelIDs = (latest: string, shown: string, selected: string) =>
-  mergeChoices(splitIDs(latest), splitIDs(shown), splitIDs(selected)).join()
+export const mergeLabelIDs = (latest: string, original: string, selected: string) =>
+  mergeChoices(splitIDs(latest), splitIDs(original), splitIDs(selected)).join()
 
 export interface CustomerPageQuery extends WholeListQuery {
   CustomerName: string

@@ -26,9 +26,9 @@ export const pointsEarned = (amount: number, { Point }: Pick<MemberSetting, 'Poi
  * If the amount of a document is corrected, its points change in proportion, rounded down. Undefined if
  * `previousAmount` was 0: then there is no proportion.
  */
-export const pointsAfterEdit = (points: number, previousAmount: number, amount: number) => {
-  if (amount === previousAmount) return points
-  return previousAmount > 0 ? Math.trunc(round(points * amount / previousAmount, 6)) : undefined
+export const pointsAfterEdit = (previousPoints: number, previousAmount: number, amount: number) => {
+  if (amount === previousAmount) return previousPoints
+  return previousAmount > 0 ? Math.trunc(round(previousPoints * amount / previousAmount, 6)) : undefined
 }
 
 /** Money put on a member's card, or paid back from it when `Pay` is negative. */

@@ -77,13 +77,16 @@ type OrderedLine = Pick<ReserveOrderProduct, 'Amount' | 'SendedAmount' | 'Price'
  * delivered, or the whole quantity if nothing is pending; a deleted line has quantity 0. What was delivered stays ordered,
  * and an unchanged line keeps its total.
  */
-export const recalculateEditedLine = (sent: OrderedLine, stored: OrderedLine) => {
-  const { SendedAmount: shownDelivered = 0 } = sent
+export const recalculateEditedLine = (edited: OrderedLine, stored: OrderedLine) => {
+  const { SendedAmount: shownDelivered = 0 } = edited
   const isPending = stored.Amount > shownDelivered
-  const delivered = (sent.Amount ? isPending ? shownDelivered : 0 : stored.SendedAmount) ?? 0
-  if (sent.Amount && !delivered) return { Amount: sent.Amount, TotalPrice: sent.TotalPrice }
-  const Amount = round(sent.Amount + delivered, 4)
-  return { Amount, TotalPrice: Amount === stored.Amount && sent.Price === stored.Price ? stored.TotalPrice : cents(Amount * sent.Price) }
+  const delivered = (edited.Amount ? isPending ? shownDelivered : 0 : stored.SendedAmount) ?? 0
+  if (edited.Amount && !delivered) return { Amount: edited.Amount, TotalPrice: edited.TotalPrice }
+  const Amount = round(edited.Amount + delivered, 4)
+  return {
+    Amount,
+    TotalPrice: Amount === stored.Amount && edited.Price === stored.Price ? stored.TotalPrice : cents(Amount * edited.Price),
+  }
 }
 
 export interface ReserveOrderQuery {

@@ -68,9 +68,9 @@ const matchRules: ((line: PricedGoods, gone: PricedGoods) => boolean)[] = [
  * Subtracts products from the lines that match best. Returns the lines with their remaining quantities (`left`), and the
  * products that exceed them (`over`).
  */
-export const subtractGoods = <Line extends PricedGoods, Taken extends PricedGoods>(lines: readonly Line[], taken: readonly Taken[]) => {
+export const subtractGoods = <Line extends PricedGoods, Goods extends PricedGoods>(lines: readonly Line[], goods: readonly Goods[]) => {
   const left = lines.map(line => ({ ...line }))
-  const excess = taken.map(line => ({ ...line }))
+  const excess = goods.map(line => ({ ...line }))
   for (const isAlike of matchRules) {
     for (const line of left) {
       for (const gone of excess) {
@@ -84,9 +84,9 @@ export const subtractGoods = <Line extends PricedGoods, Taken extends PricedGood
   return { left, over: excess.filter(({ Amount }) => Amount > 0) }
 }
 
-/** Lines of which something remains after `taken` was subtracted. */
-export const withoutGoods = <Line extends PricedGoods>(lines: readonly Line[], taken: readonly PricedGoods[]) =>
-  subtractGoods(lines, taken).left.filter(({ Amount }) => Amount > 0)
+/** Lines of which something remains after `goods` were subtracted. */
+export const withoutGoods = <Line extends PricedGoods>(lines: readonly Line[], goods: readonly PricedGoods[]) =>
+  subtractGoods(lines, goods).left.filter(({ Amount }) => Amount > 0)
 
 const sumValueAfterDiscount = (lines: readonly SoldGoods[]) => lines.reduce(
   (all, { TotalPriceFinal, Amount, SoldAmount }) => cents(all + cents(TotalPriceFinal * Amount / SoldAmount)),
@@ -141,11 +141,11 @@ type GivenBack = Omit<Traded, 'TotalPrice' | 'PointPay'>
 type ExcessRule<Source> = [reason: string, more: (back: GivenBack, source: Source) => number]
 
 /**
- * Returns the reason of the first rule that a return breaks. An edited return may keep an excess that it had `before`, but
+ * Returns the reason of the first rule that a return breaks. An edited return may keep an excess that `savedReturn` had, but
  * not raise it.
  */
-const createExcessFinder = <Source>(rules: ExcessRule<Source>[]) => (source: Source, now: GivenBack, before?: GivenBack) =>
-  rules.find(([, more]) => more(now, source) > Math.max(0, before ? more(before, source) : 0))?.[0]
+const createExcessReasonFinder = <Source>(rules: ExcessRule<Source>[]) => (source: Source, back: GivenBack, savedReturn?: GivenBack) =>
+  rules.find(([, more]) => more(back, source) > Math.max(0, savedReturn ? more(savedReturn, source) : 0))?.[0]
 
 const refundAboveGoodsValue: ExcessRule<unknown> = [
   '退回的金额不能大于退货金额', ({ TotalPriceFinal, Pay, CardPay, PointTransPrice }) => cents(Pay + CardPay + PointTransPrice - TotalPriceFinal),
@@ -159,7 +159,7 @@ export const maxMoneyRefund = ({ TotalPriceFinal, Fees, CardPay, PointTransPrice
   cents(TotalPriceFinal + Fees - CardPay - PointTransPrice)
 
 /** The reason why a return exceeds what is left of its sale or purchase; undefined if it doesn't. */
-export const findReturnExcess = createExcessFinder<Returnable>([
+export const findReturnExcess = createExcessReasonFinder<Returnable>([
   ['退货金额不能大于这些货品原来的成交金额', (back, left) => cents(back.TotalPriceFinal - calculateReturnedValue(left, back.Lines))],
   refundAboveGoodsValue,
   ['会员卡和积分支付的部分不能退现金', (back, left) => cents(back.Pay - Math.max(0, maxMoneyRefund(left)))],
@@ -182,15 +182,15 @@ export interface TermsWithoutSale {
 
 const findTerms = (terms: readonly TermsWithoutSale[], { ProductID }: PricedGoods) => terms.find(term => term.ProductID === ProductID)
 
-const allowForRounding = (amount: number) => amount < minSumWithoutCents ? amount : Math.max(amount, Math.round(amount))
+const maxAfterRounding = (amount: number) => amount < minSumWithoutCents ? amount : Math.max(amount, Math.round(amount))
 
 /** Where people don't pay in cents, phones round large amounts: first each line, then the total. So the limit allows for both. */
-const maxValueWithoutSale = (lines: readonly PricedGoods[], terms: readonly TermsWithoutSale[]) =>
-  allowForRounding(cents(lines.reduce((all, line) => all + allowForRounding(cents(line.Amount * (findTerms(terms, line)?.Price ?? 0))), 0)))
+const maxReturnValueWithoutSale = (lines: readonly PricedGoods[], terms: readonly TermsWithoutSale[]) =>
+  maxAfterRounding(cents(lines.reduce((all, line) => all + maxAfterRounding(cents(line.Amount * (findTerms(terms, line)?.Price ?? 0))), 0)))
 
 /** The reason why a return that names no sale is too high; undefined if it isn't. */
-export const findExcessWithoutSale = createExcessFinder<readonly TermsWithoutSale[]>([
-  ['退货金额超过了货品标价和客户报价，请从原销售单退货', (back, terms) => cents(back.TotalPriceFinal - maxValueWithoutSale(back.Lines, terms))],
+export const findExcessWithoutSale = createExcessReasonFinder<readonly TermsWithoutSale[]>([
+  ['退货金额超过了货品标价和客户报价，请从原销售单退货', (back, terms) => cents(back.TotalPriceFinal - maxReturnValueWithoutSale(back.Lines, terms))],
   refundAboveGoodsValue,
   ['客户用会员卡或积分买过这些货品，请从原销售单退货', (back, terms) => back.Lines.some(line => findTerms(terms, line)?.ByCard) ? back.Pay : 0],
   ['含零库存货品，不能直接退款，请从原销售单退货', (back, terms) => back.Lines.some(line => findTerms(terms, line)?.IsZeroStock) ? back.Pay : 0],
@@ -200,22 +200,23 @@ export const findExcessWithoutSale = createExcessFinder<readonly TermsWithoutSal
 export const discountRateForReturn = ({ TotalPrice, TotalPriceFinal }: Pick<Returnable, 'TotalPrice' | 'TotalPriceFinal'>) =>
   TotalPrice > 0 ? Math.max(0, TotalPriceFinal) / TotalPrice * 100 : 100
 
-/** `all` × `part` / `whole`, rounded up to a whole number, but at most `all`. */
-const calculateShare = (all: number, part: number, whole: number) => whole > 0 ? Math.min(all, Math.ceil(round(all * part / whole, 6))) : 0
+/** `points` × `part` / `whole`, rounded up to a whole number, but at most `points`. */
+const calculateShareOfPoints = (points: number, part: number, whole: number) =>
+  whole > 0 ? Math.min(points, Math.ceil(round(points * part / whole, 6))) : 0
 
 /** The number of points that paid this amount. */
 export const pointsThatPaid = ({ PointPay, PointTransPrice }: Pick<Payment, 'PointPay' | 'PointTransPrice'>, amount: number) =>
-  calculateShare(PointPay, amount, PointTransPrice)
+  calculateShareOfPoints(PointPay, amount, PointTransPrice)
 
 /**
- * Splits the refund for returned products of the value `worth`. The customer gets back only what they paid beyond the value
- * of what they keep; the rest lowers their debt. The card gets its part back first, then points, then money. `Point` are the
- * points that the products had earned, to be taken back.
+ * Splits the refund for returned products of the value `returnedValue`. The customer gets back only what they paid beyond the
+ * value of what they keep; the rest lowers their debt. The card gets its part back first, then points, then money. `Point`
+ * are the points that the products had earned, to be taken back.
  */
-export const calculateRefund = (left: Omit<Returnable, 'Lines' | 'TotalPrice'>, worth: number): Payment & Pick<Returnable, 'Point'> => {
-  const kept = Math.max(0, left.TotalPriceFinal + left.Fees - worth)
+export const calculateRefund = (left: Omit<Returnable, 'Lines' | 'TotalPrice'>, returnedValue: number): Payment & Pick<Returnable, 'Point'> => {
+  const kept = Math.max(0, left.TotalPriceFinal + left.Fees - returnedValue)
   const paid = left.Pay + left.CardPay + left.PointTransPrice
-  const all = Math.max(0, cents(Math.min(worth, paid - kept)))
+  const all = Math.max(0, cents(Math.min(returnedValue, paid - kept)))
   const CardPay = Math.min(all, Math.max(0, left.CardPay))
   const PointTransPrice = Math.min(cents(all - CardPay), Math.max(0, left.PointTransPrice))
   return {
@@ -223,7 +224,7 @@ export const calculateRefund = (left: Omit<Returnable, 'Lines' | 'TotalPrice'>, 
     PointTransPrice,
     PointPay: pointsThatPaid(left, PointTransPrice),
     Pay: cents(all - CardPay - PointTransPrice),
-    Point: calculateShare(Math.max(0, left.Point), worth, left.TotalPriceFinal),
+    Point: calculateShareOfPoints(Math.max(0, left.Point), returnedValue, left.TotalPriceFinal),
   }
 }
 

@@ -71,13 +71,13 @@ export const Right = {
 } as const
 
 /**
- * Owners (role 1) and managers may do everything, others what `roleStr` lists. Without a `number` it returns whether the
+ * Owners (role 1) and managers may do everything, others what `roleStr` lists. Without a `right` it returns whether the
  * person is an owner or a manager.
  */
 export const rolejudge = (
   role: number | string | undefined,
   isMaster: boolean | undefined,
   roleStr: string | undefined,
-  number?: number | string,
+  right?: number | string,
 ) =>
-  Number(role) === 1 || isMaster === true || Boolean(Number(number) && roleStr?.split(',').some(held => Number(held) === Number(number)))
+  Number(role) === 1 || isMaster === true || Boolean(Number(right) && roleStr?.split(',').some(held => Number(held) === Number(right)))

@@ -46,7 +46,7 @@ const quantityPattern = /(\d(?:[^\s\d]+\d*| [kcm]?[glm])) (?=\d{1,3}[ -]?\p{Scri
  * 1-دەرىجىلىك on the line of its word, so that it doesn't look like a minus. `text` may be one line
  * of `wholeText`.
  */
-export const keepSizesLeftToRight = (text: string, wholeText = text) => isUyghur(wholeText)
+export const addDirectionMarks = (text: string, wholeText = text) => isUyghur(wholeText)
   ? text
       // In a Chinese text such as "2单元 301 ئابلىز" the number belongs to the words before it.
       .replace(quantityPattern, isRightToLeft(wholeText) ? '$1 \u200f' : '$&')

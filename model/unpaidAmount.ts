@@ -18,25 +18,25 @@ export const unpaidSaleAmount = (sale: SaleAmounts) => Math.max(0, calculateTota
 export const overpaidAmount = (sale: SaleAmounts) => Math.max(0, -calculateTotalLessPayments(sale))
 
 /**
- * In old sales, a part of the store's own costs was deducted from the customer's total (`previouslyTakenOff`). A
+ * In old sales, a part of the store's own costs was deducted from the customer's total (`previousDeduction`). A
  * corrected sale keeps this deduction, but at most the costs, and at most the unpaid amount.
  */
-export const expendTakenOffAfterEdit = (order: SaleAmounts & Pick<SalesOrder, 'SalesOtherExpend'>, previouslyTakenOff = 0) =>
-  Math.min(previouslyTakenOff, order.SalesOtherExpend ?? 0, unpaidSaleAmount({ ...order, ExpendTakenOff: 0 }))
+export const costDeductionAfterEdit = (order: SaleAmounts & Pick<SalesOrder, 'SalesOtherExpend'>, previousDeduction = 0) =>
+  Math.min(previousDeduction, order.SalesOtherExpend ?? 0, unpaidSaleAmount({ ...order, ExpendTakenOff: 0 }))
 
 export const unpaidPurchaseAmount = (
   { TotalPriceFinal, SalesOtherIncome = 0, Pay }: Pick<PurchaseOrder, 'TotalPriceFinal' | 'SalesOtherIncome' | 'Pay'>,
 ) => cents(TotalPriceFinal + SalesOtherIncome - Pay)
 
 /**
- * The amount that a receipt or payment needs to settle documents: their unpaid amounts (`unpaid`), but at most the party's
- * whole debt (`debt`). The party's credit covers the rest.
+ * The amount that a receipt or payment needs to settle documents: their whole `unpaidAmount`, but at most the party's whole
+ * debt (`partyDebt`). The party's credit covers the rest.
  */
-export const amountNeededToSettle = (unpaid: number, debt = Infinity) => Math.min(unpaid, Math.max(0, debt))
+export const amountNeededToSettle = (unpaidAmount: number, partyDebt = Infinity) => Math.min(unpaidAmount, Math.max(0, partyDebt))
 
 /**
  * All money paid for a document: with the document itself, and by the receipt or payment that has settled it, which covered
  * the whole `OpenAmount`.
  */
-export const paidInMoney = ({ Pay, OpenAmount = 0 }: Pick<SalesOrder | PurchaseOrder, 'Pay' | 'OpenAmount'>, isSettledLater: boolean) =>
+export const amountPaidInMoney = ({ Pay, OpenAmount = 0 }: Pick<SalesOrder | PurchaseOrder, 'Pay' | 'OpenAmount'>, isSettledLater: boolean) =>
   isSettledLater ? cents(Pay + OpenAmount) : Pay

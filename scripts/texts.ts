@@ -40,7 +40,7 @@ const isPartOfText = ({ parent }: ts.Node) => ts.isTemplateExpression(parent)
   || ts.isBinaryExpression(parent) && parent.operatorToken.kind === ts.SyntaxKind.PlusToken
 
 /** The Chinese texts of a script or of an expression, each with its offset. */
-const findScriptTexts = (script: string, treatmentOutside: Treatment = 'none') => {
+const findScriptTexts = (script: string, initialTreatment: Treatment = 'none') => {
   const found: { offset: number, text: string, correction?: string }[] = []
   const visit = (node: ts.Node, treatment: Treatment) => {
     if (ts.isTypeNode(node)) return
@@ -56,7 +56,7 @@ const findScriptTexts = (script: string, treatmentOutside: Treatment = 'none') =
     const treatmentInside = treatmentOfCall ?? (ts.isFunctionLike(node) && treatment === 'lookedUp' ? 'none' : treatment)
     ts.forEachChild(node, child => visit(child, treatmentInside))
   }
-  visit(ts.createSourceFile('script.ts', script, ts.ScriptTarget.Latest, true), treatmentOutside)
+  visit(ts.createSourceFile('script.ts', script, ts.ScriptTarget.Latest, true), initialTreatment)
   return found
 }
 

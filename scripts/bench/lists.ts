@@ -49,7 +49,8 @@ const measureListActions = (searchTexts: string[]) => async (page: Page) => {
   return { typing: median(typing), tapping: median(tapping), blank }
 }
 
-const createBlankFramesRow = (title: string, blank: number): Row => ({ title, measured: `${blank} empty frames`, target: 'none', isReached: blank === 0 })
+const createBlankFramesRow = (title: string, blankFrames: number): Row =>
+  ({ title, measured: `${blankFrames} empty frames`, target: 'none', isReached: blankFrames === 0 })
 
 export const measureLists = async (phone: SlowPhone): Promise<Row[]> => {
   const goods = await phone.measurePage(

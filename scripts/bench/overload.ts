@@ -53,7 +53,7 @@ export const createSmallStore = (folder: string): SmallStore => {
 const saleCount = 100
 
 /** Measures the slowest sale, and the server's memory, while 100 phones repeat one of the `floods`. */
-export const measureFloods = async (api: string, sell: () => Promise<unknown>, store: SmallStore, pid?: number): Promise<Row[]> => {
+export const measureSalesInFloods = async (api: string, sell: () => Promise<unknown>, store: SmallStore, pid?: number): Promise<Row[]> => {
   const rows: Row[] = []
   for (const { title } of floods) {
     const flood = new Worker(new URL('./floodWorker.ts', import.meta.url), { workerData: { title, api, store } })

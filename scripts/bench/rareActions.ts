@@ -32,7 +32,7 @@ export const measureRareActions = async (callServer: CallServer): Promise<Row[]>
 }
 
 /** Measures the first start after an update from the first release, and from the last one before the sale lines got new indexes. */
-export const measureUpdates = async (folder: string, start: () => ChildProcess): Promise<Row[]> => {
+export const measureStartsAfterUpdate = async (folder: string, startServer: () => ChildProcess): Promise<Row[]> => {
   const rows: Row[] = []
   for (const [version, limit] of [[1, 30_000], [15, 5000]] as const) {
     const db = new DatabaseSync(join(folder, 'store.db'))
@@ -40,7 +40,7 @@ export const measureUpdates = async (folder: string, start: () => ChildProcess):
     db.exec(`delete from storelink; pragma user_version = ${version}`)
     db.close()
     const startedAt = performance.now()
-    const server = start()
+    const server = startServer()
     if (server.stdout) await once(server.stdout, 'data')
     rows.push(createTimeRow(`the first start after an update from data of version ${version}`, performance.now() - startedAt, limit))
     server.kill()

@@ -9,8 +9,8 @@ import { buildLargeStore, totalGoods, linesPerSale, popularProductID } from './l
 import { measureProcessMemory } from './memory.ts'
 import { measureReports } from './reports.ts'
 import { median, measureMedianTime, createTimeRow, type Row } from './row.ts'
-import { measureRareActions, measureUpdates } from './rareActions.ts'
-import { measureFloods, createSmallStore } from './overload.ts'
+import { measureRareActions, measureStartsAfterUpdate } from './rareActions.ts'
+import { measureSalesInFloods, createSmallStore } from './overload.ts'
 
 const measuredSales = 1000
 const phoneCount = 4
@@ -133,7 +133,7 @@ export const measureServer = async (): Promise<Row[]> => {
     const reports = await measureReports(callServer)
     const rareActions = await measureRareActions(callServer)
     const memory = measureProcessMemory(server.pid)
-    const floods = await measureFloods(api, () => callServer('/salesorderinfo', createSaleBody()), smallStore, server.pid)
+    const floods = await measureSalesInFloods(api, () => callServer('/salesorderinfo', createSaleBody()), smallStore, server.pid)
     server.kill()
     await once(server, 'exit')
 
@@ -161,7 +161,7 @@ export const measureServer = async (): Promise<Row[]> => {
       },
       ...rareActions,
       ...floods,
-      ...await measureUpdates(folder, () => startServerProcess(folder)),
+      ...await measureStartsAfterUpdate(folder, () => startServerProcess(folder)),
     ]
   } finally {
     server.kill()

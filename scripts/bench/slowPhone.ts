@@ -53,7 +53,7 @@ export const signInPhone = (phone: BrowserContext, person: object) => phone.addI
   for (const [key, value] of Object.entries(stored)) localStorage.setItem(`vantrel.${key}`, JSON.stringify(value))
 }, person)
 
-const defineNextFrame = () => {
+const defineNextFrameFunction = () => {
   globalThis.nextFrame = () => new Promise(done => {
     requestAnimationFrame(() => {
       const after = new MessageChannel()
@@ -75,7 +75,7 @@ export const startSlowPhone = async () => {
   const url = await app.listen({ port: 0, host: '127.0.0.1' })
   const browser = await chromium.launch(launchOptions)
   const context = await browser.newContext({ viewport: { width: 375, height: 667 }, deviceScaleFactor: 2, isMobile: true, hasTouch: true })
-  await context.addInitScript(defineNextFrame)
+  await context.addInitScript(defineNextFrameFunction)
   await signInPhone(context, owner)
 
   return {

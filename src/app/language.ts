@@ -2,7 +2,7 @@ import { readonly, shallowRef } from 'vue'
 import Locale from 'vant/es/locale'
 import type { LanguageTag } from '#model/language.ts'
 import { walkInNames, defaultAccounts, defaultUnits, mainWarehouseName } from '#model/defaultNames.ts'
-import { foldForSearch, isUyghur, isRightToLeft, removeAccents, keepSizesLeftToRight } from '#model/textNormalization.ts'
+import { foldForSearch, isUyghur, isRightToLeft, removeAccents, addDirectionMarks } from '#model/textNormalization.ts'
 import { fillPlaceholders } from '#model/reply.ts'
 import { storage } from '#src/runtime/storage.ts'
 import { setTranslator } from '#src/runtime/translate.ts'
@@ -190,7 +190,7 @@ const isolateStart = { rtl: '\u2067', ltr: '\u2068' }
 export const isolatedTxt = (piece: string | number = '') => {
   const text = typeof piece === 'number' ? formatNumber(piece) : piece
   const needsIsolation = text !== '' && getLanguage().rightToLeft || isUyghur(text)
-  return needsIsolation ? `${isolateStart[textDirectionOf(text)]}${keepSizesLeftToRight(text)}\u2069` : text
+  return needsIsolation ? `${isolateStart[textDirectionOf(text)]}${addDirectionMarks(text)}\u2069` : text
 }
 
 /** Joins short facts in one line, each in its own direction. Missing ones are left out. */

@@ -13,7 +13,7 @@ type ReadTimeKey = 'getProductListTime' | 'getCustomerListTime'
 /** Minutes for which a stored list with a time stamp counts as up to date. */
 const maxMinutes = 10
 
-const isFresh = (readTimeKey?: ReadTimeKey) => {
+const isListFresh = (readTimeKey?: ReadTimeKey) => {
   if (!readTimeKey) return true
   const read = storage.get(readTimeKey)
   return read !== undefined && getTimeDiff(read, formatTime()) < maxMinutes
@@ -53,7 +53,7 @@ export const sendAndDropCache = async <T>(key: ListKey, call: Promise<Reply<T>>)
 export const createCachedRead = <K extends ListKey>(key: K, path: string, readTimeKey?: ReadTimeKey) =>
   async (force = false): Promise<Reply<StorageKeys[K]>> => {
     const kept = storage.get(key)
-    if (!force && kept?.length && isFresh(readTimeKey)) return { ret: 200, Data: kept }
+    if (!force && kept?.length && isListFresh(readTimeKey)) return { ret: 200, Data: kept }
     const reply = await fetchAndStore(key, get<StorageKeys[K]>(path))
     if (readTimeKey && reply.ret === 200 && reply.Data?.length) storage.set(readTimeKey, formatTime())
     return reply

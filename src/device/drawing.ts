@@ -1,5 +1,5 @@
 import { toDataURL } from 'qrcode'
-import { isRightToLeft, keepSizesLeftToRight } from '#model/textNormalization.ts'
+import { isRightToLeft, addDirectionMarks } from '#model/textNormalization.ts'
 import { truncateAtWord } from '#model/truncateAtWord.ts'
 import { device } from '#src/device/device.ts'
 import { txt } from '#src/utils/txt.ts'
@@ -16,7 +16,7 @@ export const setFont = (pen: Pen, size: number, weight: 400 | 600 = 400) => {
  * separated from their units.
  */
 export const withTextDirection = (line: string, text = line) => {
-  const whole = keepSizesLeftToRight(line, text)
+  const whole = addDirectionMarks(line, text)
   return isRightToLeft(text) ? `\u2067${whole}\u2069` : whole
 }
 

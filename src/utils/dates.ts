@@ -106,15 +106,15 @@ export const getTimeDiff = (from: string, to: string, unit: keyof typeof unitLen
   Math.floor((gettTime(to) - gettTime(from)) / unitLength[unit])
 
 const toCompactDay = (value: string | number) => String(value).replace(/[T ].*/s, '').replaceAll('-', '')
-const countMonths = (month: string) => Number(month.slice(0, 4)) * 12 + Number(month.slice(4))
-const countDays = (day: string) => Date.parse(day.replace(/(\d{4})(\d\d)(\d\d)/, '$1-$2-$3')) / unitLength.dd
+const monthsSinceYear0 = (month: string) => Number(month.slice(0, 4)) * 12 + Number(month.slice(4))
+const daysSince1970 = (day: string) => Date.parse(day.replace(/(\d{4})(\d\d)(\d\d)/, '$1-$2-$3')) / unitLength.dd
 
 /** Returns 0 if a report may cover this period, else the reason why not. */
 export const checkDate = (start: string | number, end: string | number) => {
   const [from, to] = [toCompactDay(start), toCompactDay(end)]
   if (from.length !== to.length) return txt('开始日期与结束日期格式不一致！')
-  if (from.length === 6 && Math.abs(countMonths(to) - countMonths(from)) > 24) return txt('查询区间不能超过24个月！')
-  if (from.length === 8 && Math.abs(countDays(to) - countDays(from)) > 730) return txt('查询区间不能超过730天！')
+  if (from.length === 6 && Math.abs(monthsSinceYear0(to) - monthsSinceYear0(from)) > 24) return txt('查询区间不能超过24个月！')
+  if (from.length === 8 && Math.abs(daysSince1970(to) - daysSince1970(from)) > 730) return txt('查询区间不能超过730天！')
   return 0
 }
 
@@ -153,24 +153,24 @@ export const getlastWeek = (): DateRange =>
   ({ startDate: dayFromToday(-daysSinceMonday() - 7), endDate: dayFromToday(-daysSinceMonday() - 1) })
 
 /**
- * `kind` 2 = last month, 3 = the month before last. Otherwise the month of `moment`, from its first day to `moment`, but not
- * beyond today.
+ * `whichMonth` 2 = last month, 3 = the month before last. Otherwise the month of `moment`, from its first day to `moment`,
+ * but not beyond today.
  */
-export const getAssignMonth = (moment: Moment, kind?: number | string): DateRange => {
+export const getAssignMonth = (moment: Moment, whichMonth?: number | string): DateRange => {
   const today = getShopTime()
-  if (Number(kind) === 2) return rangeOfMonths(today.getUTCFullYear(), today.getUTCMonth() - 1, 1)
-  if (Number(kind) === 3) return rangeOfMonths(today.getUTCFullYear(), today.getUTCMonth() - 2, 1)
+  if (Number(whichMonth) === 2) return rangeOfMonths(today.getUTCFullYear(), today.getUTCMonth() - 1, 1)
+  if (Number(whichMonth) === 3) return rangeOfMonths(today.getUTCFullYear(), today.getUTCMonth() - 2, 1)
   const date = toDate(moment)
   const { startDate } = rangeOfMonths(date.getUTCFullYear(), date.getUTCMonth(), 1)
   const isThisMonth = startDate.slice(0, 7) === formatDay(today).slice(0, 7)
   return { startDate, endDate: formatDay(isThisMonth && date > today ? today : date) }
 }
 
-/** `kind` 2 = last quarter, otherwise the whole current quarter. */
-export const getQuarter = (kind?: number | string): DateRange => {
+/** `whichQuarter` 2 = last quarter, otherwise the whole current quarter. */
+export const getQuarter = (whichQuarter?: number | string): DateRange => {
   const today = getShopTime()
   const first = Math.floor(today.getUTCMonth() / 3) * 3
-  return rangeOfMonths(today.getUTCFullYear(), Number(kind) === 2 ? first - 3 : first, 3)
+  return rangeOfMonths(today.getUTCFullYear(), Number(whichQuarter) === 2 ? first - 3 : first, 3)
 }
 
 export const getAssignYear = (year?: number) => year ? rangeOfMonths(year, 0, 12) : undefined

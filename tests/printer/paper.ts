@@ -41,7 +41,7 @@ const tabWidth = 8 * columnWidth
 
 const barFormats: Partial<Record<number, string>> = { 65: 'UPC', 67: 'EAN13', 68: 'EAN8', 69: 'CODE39', 73: 'CODE128' }
 
-const encodeBars = (code: string, format: string | undefined) => {
+const createBarPattern = (code: string, format: string | undefined) => {
   const drawing: { encodings?: { data: string }[] } = {}
   JsBarcode(drawing, code, { format, flat: true, valid: () => {} })
   return drawing.encodings?.map(({ data }) => data).join('') ?? ''
@@ -68,8 +68,8 @@ const escapeXml = (text: string) => text.replace(/[&<>]/g, sign => `&#${sign.cha
 const toHex = (...bytes: number[]) => bytes.map(byte => byte.toString(16).padStart(2, '0')).join(' ')
 
 /** Draws what a receipt printer makes of the bytes: GBK text, tabs every eight columns, and commands for the layout and for bar codes. */
-export const printOn = (kind: PaperKind | `${PaperKind}`, bytes: Uint8Array): Paper => {
-  const { headWidth, labelHeight }: Roll = rolls[kind]
+export const printOn = (paperKind: PaperKind | `${PaperKind}`, bytes: Uint8Array): Paper => {
+  const { headWidth, labelHeight }: Roll = rolls[paperKind]
   const rows: { x: number, text: string }[][] = [[]]
   const codes: string[] = []
   const mistakes: string[] = []
@@ -106,7 +106,7 @@ export const printOn = (kind: PaperKind | `${PaperKind}`, bytes: Uint8Array): Pa
     const data = [...bytes.subarray(position, position + length)]
     const code = decodeBarcodeData(data)
     position += kind < 65 ? length + 1 : length
-    const bars = encodeBars(code, data[0] === openingBrace && data[1] === 0x42 ? 'CODE128B' : barFormats[kind < 65 ? kind + 65 : kind])
+    const bars = createBarPattern(code, data[0] === openingBrace && data[1] === 0x42 ? 'CODE128B' : barFormats[kind < 65 ? kind + 65 : kind])
     if (!bars || x + bars.length * barWidth > headWidth) return reportMistake(`bars of ${code}`)
     if (labelHeight && y % (labelHeight + labelGap) + barHeight > labelHeight) mistakes.push(`${code} between two labels`)
     for (const { index, 0: run } of bars.matchAll(/1+/g)) {

@@ -1,4 +1,4 @@
-import { paidInMoney } from '#model/unpaidAmount.ts'
+import { amountPaidInMoney } from '#model/unpaidAmount.ts'
 import type { Flag } from '#model/reply.ts'
 import { transDate } from '#src/utils/dates.ts'
 import { twoDecimal } from '#src/utils/numbers.ts'
@@ -72,4 +72,4 @@ export interface SettlingDocument {
 export const printedPayment = ({ Pay }: { Pay: number }, { returned: Returned }: GoodsForm, settledBy?: SettlingDocument) =>
   settledBy?.HasCredit
     ? { Pay, Returned, SettledBy: settledBy.number }
-    : { Pay: paidInMoney({ Pay, OpenAmount: settledBy?.OpenAmount }, Boolean(settledBy)), Returned }
+    : { Pay: amountPaidInMoney({ Pay, OpenAmount: settledBy?.OpenAmount }, Boolean(settledBy)), Returned }

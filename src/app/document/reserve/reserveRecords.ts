@@ -1,4 +1,4 @@
-import { unpaidSaleAmount, paidInMoney } from '#model/unpaidAmount.ts'
+import { unpaidSaleAmount, amountPaidInMoney } from '#model/unpaidAmount.ts'
 import type { ReserveOrder, ReserveOrderInfo, ReserveOrderProduct } from '#model/reserve.ts'
 import type { SalesOrder } from '#model/sales.ts'
 import type { BillLine, GoodsForm } from '#src/app/document/forms.ts'
@@ -72,7 +72,7 @@ export const printedReservation = (
       PointTransPrice: sumOfDeliveries(sale => sale.PointTransPrice),
       Returned: sumOfDeliveries(sale => debtReductionByReturns(unpaidSaleAmount(sale), sale.OpenAmount)),
       Pay: isCompleted
-        ? sumOfDeliveries(sale => sum([paidInMoney(sale, Boolean(sale.IsRepayment)), sale.EarnestPay]))
+        ? sumOfDeliveries(sale => sum([amountPaidInMoney(sale, Boolean(sale.IsRepayment)), sale.EarnestPay]))
         : order.RemainEarnestMoney ?? order.EarnestMoney,
       AccumulativeArrears: isStoredCustomer(customer) ? customer?.Receivables : 0,
     },
