@@ -5,17 +5,17 @@ import { setTimeout as sleep } from 'node:timers/promises'
 import { createSecureContext } from 'node:tls'
 import { generatePassword } from '#server/accounts/passwords.ts'
 import { isBusyError, openDb } from '#server/data/db.ts'
-import { describeForeignOwner } from '#server/data/fileOwner.ts'
+import { describeInaccessibleFile } from '#server/data/fileOwner.ts'
 import { steadyTime } from '#server/data/steadyTime.ts'
 import { recalculatePendingCosts } from '#server/ledger/documentCosts.ts'
 import { deleteOldReplies } from '#server/requests/idempotency.ts'
 import type { Services } from '#server/requests/services.ts'
-import { isDatabaseEmpty, openDemoStore } from '#server/seed/demo.ts'
+import { isDatabaseEmpty, createDemoStoreWithHistory } from '#server/seed/demo.ts'
 import { buildApp } from '#server/serving/app.ts'
 import { startReaderProcess } from '#server/serving/reader.ts'
 import { serveWeb } from '#server/serving/web.ts'
 import {
-  appKey, appSettings, company, dataDir, demo, networkAddresses, port, smsGateway, smsPerDay, smsPerMonth, tlsFiles, trustProxy,
+  appKey, appSettings, company, dataDir, demo, findLocalIPAddresses, port, smsGateway, smsPerDay, smsPerMonth, tlsFiles, trustProxy,
   uploadsDir, webDir,
 } from '#server/settings.ts'
 import { createSmsSender } from '#server/sms/smsSender.ts'
@@ -32,7 +32,7 @@ const runOrExit = async <T>(what: string, step: () => T | Promise<T>) => {
   try {
     return await step()
   } catch (error) {
-    const reasons = [error instanceof Error ? error.message : String(error), describeForeignOwner([dataDir, ...dataPaths])]
+    const reasons = [error instanceof Error ? error.message : String(error), describeInaccessibleFile([dataDir, ...dataPaths])]
     console.error(`Vantrel can't ${what}: ${reasons.filter(Boolean).join('. ')}`)
     return process.exit(1)
   }
@@ -94,14 +94,14 @@ await runOrExit(`keep its data in ${dataDir}`, () => db.exec('commit'))
 
 // Create the password only after the server has its port: it is shown only once, so a start that fails must not use it up.
 const newDemoAccount = demo && isDatabaseEmpty(db) ? { mobile: demo.mobile, password: demo.password || generatePassword() } : undefined
-if (newDemoAccount) await runOrExit('fill the demo store', () => openDemoStore(db, services, newDemoAccount))
+if (newDemoAccount) await runOrExit('fill the demo store', () => createDemoStoreWithHistory(db, services, newDemoAccount))
 isReady = true
 // Prints a warning if the machine's clock was set back.
 steadyTime(db)
 
 const createUrl = (host: string) => `${https ? 'https' : 'http'}://${host}:${address.port}`
 console.log(`Vantrel is open at ${createUrl('localhost')}`)
-if (networkAddresses().length) console.log(`Phones in its network open ${networkAddresses().map(createUrl).join(' or ')}`)
+if (findLocalIPAddresses().length) console.log(`Phones in its network open ${findLocalIPAddresses().map(createUrl).join(' or ')}`)
 if (newDemoAccount) {
   console.log(
     `Sign in to the demo store with ${newDemoAccount.mobile} `

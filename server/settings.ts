@@ -74,7 +74,7 @@ export const demo = /^(off|no|false|0)$/i.test(env.DEMO ?? '')
   : { mobile: env.DEMO_MOBILE || '13800138000', password: env.DEMO_PASSWORD }
 
 /** IP addresses at which phones in the shop's network reach this machine. */
-export const networkAddresses = () => Object.values(networkInterfaces())
+export const findLocalIPAddresses = () => Object.values(networkInterfaces())
   .flatMap((found = []) => found)
   .filter(({ family, internal }) => family === 'IPv4' && !internal)
   .map(({ address }) => address)
@@ -91,5 +91,5 @@ export const appSettings = (): Partial<AppSettings> => ({
   ShowShare: env.SHOW_SHARE === 'on',
   TimeZone: Intl.DateTimeFormat().resolvedOptions().timeZone,
   // Read again at each start of the app, since many networks change the machine's IP address from time to time.
-  get NetworkAddress() { return networkAddresses()[0] },
+  get NetworkAddress() { return findLocalIPAddresses()[0] },
 })

@@ -4,7 +4,7 @@ import { endOtherSessions } from '#server/accounts/sessions.ts'
 import { requireUserAccount, userRecord } from '#server/accounts/users.ts'
 import { isPicturePath } from '#server/data/picturePaths.ts'
 import { done, refuse, saved } from '#server/requests/replies.ts'
-import { int, text, textOf } from '#server/requests/fields.ts'
+import { int, text, textFieldOf } from '#server/requests/fields.ts'
 import { get, put, type Call } from '#server/requests/http.ts'
 
 /** The caller types their password again, to prove that nobody else is using the phone. */
@@ -16,7 +16,7 @@ export const requireOwnPassword = async (call: Call, digest: string) => {
 export const profileRoutes = [
   get('/user/info', ({ db, UserID, StoreID }) => done(userRecord(db, UserID, StoreID)), { storeless: true }),
 
-  put('/user/usrename', z.object({ UserName: textOf('staffName') }), ({ db, UserID }, body) => {
+  put('/user/usrename', z.object({ UserName: textFieldOf('staffName') }), ({ db, UserID }, body) => {
     const UserName = body.UserName.trim() || refuse('请输入姓名')
     db.update('user', { UserName }, { UserID })
     return saved()

@@ -121,14 +121,14 @@ export const userRecord = (db: Db, UserID: number, StoreID: number): User => {
         where storeuser.UserID = user.UserID and storeuser.StoreID = DefaultStoreID and IsValid = 1) as IsDefault
     from user left join store on store.StoreID = ? where UserID = ?`, StoreID, UserID) ?? refuse('帐号不存在')
   const account = requireUserAccount(db, UserID)
-  return { ...user, StoreID, MayOpenStore: mayOpenStore(account) ? 1 : 0, HasLeft: account.State === 'left' ? 1 : 0 }
+  return { ...user, StoreID, MayOpenStore: mayCreateFirstStore(account) ? 1 : 0, HasLeft: account.State === 'left' ? 1 : 0 }
 }
 
 /**
  * Whether the person may open a first store. The number of an account that an owner created may go to the next employee, so
  * its holder must have left, and have proved the number since.
  */
-export const mayOpenStore = ({ Maker, IsRegained, State }: Account) => !Maker || IsRegained === 1 && State === 'left'
+export const mayCreateFirstStore = ({ Maker, IsRegained, State }: Account) => !Maker || IsRegained === 1 && State === 'left'
 
 const signInDenied: LoginResult = { Token: '', User: null }
 

@@ -18,8 +18,8 @@ import { checkVersion } from '#server/requests/edits.ts'
 import { ids, int, money, paging, pictures, unixSeconds, documentNumberFilter, stamp, text } from '#server/requests/fields.ts'
 import { del, post, put, type Call } from '#server/requests/http.ts'
 import { selectAll, pageReply, betweenDates, type ListQuery } from '#server/requests/listQuery.ts'
-import { accountNameColumn } from '#server/trade/orderLists.ts'
-import { checkPictures } from '#server/uploads/unusedPictures.ts'
+import { accountNameColumnSql } from '#server/trade/orderLists.ts'
+import { checkPicturesExist } from '#server/uploads/unusedPictures.ts'
 
 /** `OrderDate` is the invoice's day, `Paid` the moment at which the money left the account. */
 export const claimTables = `
@@ -112,7 +112,7 @@ const saveClaim = (call: Call, OrderID: number, claim: z.infer<typeof sentClaim>
     // A claim keeps its employee, even after they have left the store.
     ClerkUserName: ClerkID === before?.ClerkID ? before.ClerkUserName : requireEmployeeName(call, ClerkID),
   }
-  checkPictures(call, 'expensesinvoice', row)
+  checkPicturesExist(call, 'expensesinvoice', row)
   if (!db.update('expensesinvoice', row, { StoreID, OrderID })) {
     db.insert('expensesinvoice', { ...row, StoreID, OrderID, UserID, UserName, Created: unixSeconds(now) })
   }
@@ -132,7 +132,7 @@ const columns = `
   OrderID as ID, cast(OrderID as text) as InvoiceNo, UserID, UserName, expensesinvoice.StoreID, ShopName as StoreName,
   ExpensesInvoiceTypeID, Name as ExpensesInvoiceTypeName, item.StoreID as ExpenditureTypeID, Price, unixepoch(OrderDate) as ExpensesTime,
   expensesinvoice.Created, LastOperationTime, ClerkID, ClerkUserName, expensesinvoice.Status, PayeeAccount,
-  SettleAccountID as PayeeAccountTypeID, ${accountNameColumn('expensesinvoice')}, Files, Desc,
+  SettleAccountID as PayeeAccountTypeID, ${accountNameColumnSql('expensesinvoice')}, Files, Desc,
   ${versionSql('expensesinvoice', 'BX')}`
 
 export const claimRoutes = [

@@ -27,20 +27,20 @@ export const claimItemTables = `
 export const requireClaimItem = ({ db, StoreID }: Call, ID: number) =>
   db.get<ExpensesInvoiceType>('select * from expensesinvoicetype where ID = ? and StoreID in (0, ?)', ID, StoreID) ?? refuse('该项目不存在或已被删除')
 
-const requireOwnItemID = (call: Call, ID: number) => requireClaimItem(call, ID).StoreID === 0 ? refuse('系统项目不可以删除/修改哦~') : ID
+const requireEditableItemID = (call: Call, ID: number) => requireClaimItem(call, ID).StoreID === 0 ? refuse('系统项目不可以删除/修改哦~') : ID
 
 export const claimItemRoutes = [
   get('/expenses/invoice/type/list', ({ db, StoreID }) =>
     done(db.all<ExpensesInvoiceType>('select * from expensesinvoicetype where StoreID in (0, ?) order by ID', StoreID)), everyone),
 
   put('/expenses/invoice/type', z.object({ ID: int, Name: text, Icon: text }), (call, { Name, Icon, ...sent }) => {
-    const ID = sent.ID ? requireOwnItemID(call, sent.ID) : earlierRecordID(call, claimItemTable.table)
+    const ID = sent.ID ? requireEditableItemID(call, sent.ID) : earlierRecordID(call, claimItemTable.table)
     upsertRecord(call, claimItemTable.table, { ID }, { Name: requireValidItemName(call, claimItemTable, ID, Name), Icon: Icon || '1' })
     return saved()
   }, everyone),
 
   del('/expenses/invoice/type/:type', call => {
-    const ID = requireOwnItemID(call, Number(call.params.type))
+    const ID = requireEditableItemID(call, Number(call.params.type))
     if (call.db.get('select 1 from expensesinvoice where StoreID = ? and ExpensesInvoiceTypeID = ?', call.StoreID, ID)) refuse('报销单据项中存在此项')
     call.db.run('delete from expensesinvoicetype where ID = ?', ID)
     return done()

@@ -15,7 +15,7 @@ const isAccessible = (path: string) => {
  * For an error message at the start: says which of these files belongs to another user of the computer, or can't be read and
  * written. Returns undefined if there is none, and for root.
  */
-export const describeForeignOwner = (paths: readonly string[]) => {
+export const describeInaccessibleFile = (paths: readonly string[]) => {
   const ownUserID = process.getuid?.()
   if (!ownUserID) return
   for (const path of paths) {

@@ -6,7 +6,7 @@ import { fundTitles, type FundTitle } from '#model/fundTitles.ts'
 import { Right } from '#model/rights.ts'
 import { containsSql, inListSql } from '#server/data/search.ts'
 import { accountNameSql } from '#server/ledger/documentReferences.ts'
-import { operatorFilter } from '#server/requests/access.ts'
+import { operatorIDFilter } from '#server/requests/access.ts'
 import { done } from '#server/requests/replies.ts'
 import { int, dateTime, paging, documentNumberFilter, storedNames, text } from '#server/requests/fields.ts'
 import { post, type Call } from '#server/requests/http.ts'
@@ -25,9 +25,9 @@ const incomeAndExpenseCondition = (StoreID: number): Condition => [`movement.Sto
 
 export const latestFirstSql = 'movement.OrderDate desc, Kind, OrderID desc'
 
-/** The columns that lists of funds need. `Pay` is SQL for the amount, with the sign that the list shows. */
-export const fundColumnsSql = (Pay: string) => `
-  ${titleColumns}, movement.OrderDate, OrderID, Counterparty, CounterpartyID, CounterpartyName, ItemID as SettleAccountID, ${Pay} as Pay,
+/** The columns that lists of funds need. `amountSql` is SQL for the amount, with the sign that the list shows. */
+export const fundColumnsSql = (amountSql: string) => `
+  ${titleColumns}, movement.OrderDate, OrderID, Counterparty, CounterpartyID, CounterpartyName, ItemID as SettleAccountID, ${amountSql} as Pay,
   ${accountNameSql('ItemID')} as SettleAccountName`
 
 interface TitleFields {
@@ -41,10 +41,10 @@ const findFundTitle = ({ Kind, item, itemIcon }: TitleFields, money: number): Fu
   return { ...rest, name: money < 0 && back || name }
 }
 
-/** The kinds of documents whose title contains `text`, or is one of the Chinese titles in `stored`. The result is JSON for the query. */
-const findKindsByTitle = (text: string, stored: readonly string[]) => JSON.stringify(
+/** The kinds of documents whose title contains `text`, or is one of `chineseTitles`. The result is JSON for the query. */
+const findDocumentKindsByTitle = (text: string, chineseTitles: readonly string[]) => JSON.stringify(
   Object.entries(fundTitles)
-    .filter(([, { name, back = name }]) => [name, back].some(title => title.includes(text) || stored.includes(title)))
+    .filter(([, { name, back = name }]) => [name, back].some(title => title.includes(text) || chineseTitles.includes(title)))
     .map(([Kind]) => Kind),
 )
 
@@ -93,7 +93,7 @@ const fundsQuery = z.object({
 /** The list of incomes (type 1) or expenses (type 2). A refund to a member is a negative income, since its page shows it like this. */
 const fundsList = post('/incomeandexpenses/orders/statis/search/:type', fundsQuery, (call, asked) => {
   const incoming = call.params.type === '1'
-  const OperatorID = operatorFilter(call, Right.seeAllFunds, asked.OperatorID)
+  const OperatorID = operatorIDFilter(call, Right.seeAllFunds, asked.OperatorID)
   const stored = JSON.stringify(asked.StoredNames)
   const Pay = `${incoming ? '' : '-'}Units / 10000.0`
   const source = {
@@ -110,7 +110,7 @@ const fundsList = post('/incomeandexpenses/orders/statis/search/:type', fundsQue
       ],
       asked.SearchType !== '' && [
         `${containsSql(itemNameSql)} or ${inListSql(itemNameSql)} or ${inListSql('Kind')}`,
-        foldForSearch(asked.SearchType), stored, findKindsByTitle(asked.SearchType.trim(), asked.StoredNames),
+        foldForSearch(asked.SearchType), stored, findDocumentKindsByTitle(asked.SearchType.trim(), asked.StoredNames),
       ],
     ] satisfies (Condition | false)[],
   }

@@ -13,11 +13,11 @@ export interface ItemTable {
 }
 
 /** Returns the trimmed name. Refuses one that is too long or already in use. */
-export const requireValidItemName = (call: Call, { table, name }: ItemTable, ownID: number, typed: string) => {
+export const requireValidItemName = (call: Call, { table, name }: ItemTable, itemID: number, typed: string) => {
   const trimmed = typed.trim() || refuse('名称不能为空')
   const limit = maxLength('itemName')
   if (trimmed.length > limit) refuse('内容太长，最多{}个字', -1, limit)
-  checkNameIsUnique(call, table, name, trimmed, ownID)
+  checkNameIsUnique(call, table, name, trimmed, itemID)
   return trimmed
 }
 

@@ -14,7 +14,7 @@ import { documentDate, int, dateTime, money, pictures, stamp, text } from '#serv
 import { del, get, post, put, type Call } from '#server/requests/http.ts'
 import { checkMayView } from '#server/trade/orders.ts'
 import { resolveCustomer, resolveSupplier } from '#server/trade/parties.ts'
-import { checkPictures } from '#server/uploads/unusedPictures.ts'
+import { checkPicturesExist } from '#server/uploads/unusedPictures.ts'
 
 /** Other incomes or other expenses: money that has nothing to do with products. */
 interface OtherFund {
@@ -108,7 +108,7 @@ const saveFund = (
     OrderDate: documentDate(order.OrderDate, call.now),
     OperatorID: resolveOperatorID(call, order.OperatorID, defaultOperatorID),
   }
-  checkPictures(call, table, row)
+  checkPicturesExist(call, table, row)
   if (!db.update(table, row, { StoreID, OrderID })) db.insert(table, { ...row, StoreID, OrderID, Created: stamp(call.now) })
   const { OrderDate, OperatorID, SettleAccountID } = row
   book(call, { Kind, OrderID, OrderDate, OperatorID, RequestID, TypeID, ...party }, [accountMovement(SettleAccountID, sign * order.Pay)])

@@ -7,7 +7,7 @@ import { accountMovement, cardMovement, pointsMovement, type Movement } from '#s
 import { accountNameSql, requireSettleAccountID } from '#server/ledger/documentReferences.ts'
 import { assignNumber } from '#server/ledger/documentNumbers.ts'
 import { requireVisibleCustomer } from '#server/parties/customers.ts'
-import { forbid, may, operatorFilter } from '#server/requests/access.ts'
+import { forbid, may, operatorIDFilter } from '#server/requests/access.ts'
 import { refuse, saved } from '#server/requests/replies.ts'
 import { mayCorrect } from '#server/requests/submission.ts'
 import { flag, int, dateTime, money, num, paging, stamp, text } from '#server/requests/fields.ts'
@@ -110,6 +110,6 @@ export const rechargeRoutes = [
 
   post('/customer/member/logs', logQuery, (call, asked) => {
     if (asked.ID) requireVisibleCustomer(call, asked.ID)
-    return createMemberLogReply(call, asked, asked.ID ? 0 : operatorFilter(call, Right.seeAllCustomers))
+    return createMemberLogReply(call, asked, asked.ID ? 0 : operatorIDFilter(call, Right.seeAllCustomers))
   }, { right: Right.seeCustomers }),
 ]

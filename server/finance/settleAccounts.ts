@@ -3,7 +3,7 @@ import type { SettleAccount } from '#model/finance.ts'
 import { cashAccountName } from '#model/defaultNames.ts'
 import { Right } from '#model/rights.ts'
 import { cents } from '#model/rounding.ts'
-import { addTypedAmount, setTypedBalance, undoEarlierTry } from '#server/ledger/typedBalances.ts'
+import { addTypedAmount, setTypedBalance, undoEarlierTryAndFindID } from '#server/ledger/typedBalances.ts'
 import { findTablesReferencing, hasDocumentMovements } from '#server/ledger/usage.ts'
 import { everyone, may } from '#server/requests/access.ts'
 import { created, done, refuse, saved } from '#server/requests/replies.ts'
@@ -12,7 +12,7 @@ import { changeSinceShown, mergeEdit, oldValues } from '#server/requests/edits.t
 import { checkNameIsUnique, upsertRecord } from '#server/requests/submission.ts'
 import { balance, flag, int, pictures, text } from '#server/requests/fields.ts'
 import { del, get, post, put, type Call } from '#server/requests/http.ts'
-import { checkPictures } from '#server/uploads/unusedPictures.ts'
+import { checkPicturesExist } from '#server/uploads/unusedPictures.ts'
 
 const tables = `
   create table if not exists settleaccount (
@@ -61,7 +61,7 @@ const saveAccount = (call: Call, SettleAccountID: number, { Balance: _, ...field
     StoreID, SettleAccountID,
   )
   const IsDefault = fields.IsDefault || !otherDefault
-  checkPictures(call, 'settleaccount', fields)
+  checkPicturesExist(call, 'settleaccount', fields)
   if (IsDefault) db.run('update settleaccount set IsDefault = 0 where StoreID = ?', StoreID)
   return upsertRecord(call, 'settleaccount', { SettleAccountID }, {
     ...fields, SettleAccountID: SettleAccountID || undefined, SettleAccountName, IsDefault,
@@ -77,7 +77,7 @@ export const settleAccounts: Domain = {
     get('/settleaccount/:account', call => done(withoutHiddenBalance(call)(requireAccount(call, Number(call.params.account)))), everyone),
 
     post('/settleaccount', record, (call, body) => {
-      const SettleAccountID = saveAccount(call, undoEarlierTry(call, 'settleaccount'), body)
+      const SettleAccountID = saveAccount(call, undoEarlierTryAndFindID(call, 'settleaccount'), body)
       addTypedAmount(call, 'account', SettleAccountID, body.Balance)
       return created(SettleAccountID)
     }, { only: 'master' }),

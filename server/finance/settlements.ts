@@ -18,7 +18,7 @@ import { mayCorrect } from '#server/requests/submission.ts'
 import { documentDate, int, longText, dateTime, money, stamp, text } from '#server/requests/fields.ts'
 import { del, get, post, put, type Call } from '#server/requests/http.ts'
 import { pageReply, selectTotals } from '#server/requests/listQuery.ts'
-import { accountNameColumn, createOrderFilter, orderQuery } from '#server/trade/orderLists.ts'
+import { accountNameColumnSql, createOrderFilter, orderQuery } from '#server/trade/orderLists.ts'
 import { checkMayView, purchase, sale, type DocumentKind } from '#server/trade/orders.ts'
 import { resolveCustomer, resolveSupplier } from '#server/trade/parties.ts'
 import { purchaseReturnRules, recalculateOpenAmount, saleReturnRules, type ReturnRules } from '#server/trade/returns.ts'
@@ -183,7 +183,7 @@ const saveSettlement = (
  * Whether a receipt or payment is less than the unpaid amounts of its documents, because credit covered the rest. Then it
  * isn't known how much of it went to each document.
  */
-export const isPartlyPaidByCredit = (
+export const hasSettlementUsedCredit = (
   { db, StoreID }: Pick<Call, 'db' | 'StoreID'>,
   OrderID: number,
   { table, settles: { source: { orders } } } = receipt,
@@ -196,14 +196,14 @@ export const isPartlyPaidByCredit = (
  * The amount of a receipt or payment before it was edited, if it still has the same party and documents: an edit may keep
  * it, even if the party owes another amount by now.
  */
-const findPreviousAmount = (call: Call, kind: Settlement, OrderID: number, PartyID: number, IDs: readonly number[]) => {
+const findPreviousAmount = (call: Call, kind: Settlement, OrderID: number, PartyID: number, documentIDs: readonly number[]) => {
   const { partyID, source: { orders } } = kind.settles
   const before = findSettlement<{ Pay: number, CustomerID?: number, SupplierID?: number }>(call, kind, OrderID)
   const settled = call.db.all<{ OrderID: number }>(
     `select OrderID from ${orders} where StoreID = ? and SettledBy = ? and SettledBy > 0`,
     call.StoreID, OrderID,
   )
-  const isSame = settled.length === IDs.length && settled.every(order => IDs.includes(order.OrderID))
+  const isSame = settled.length === documentIDs.length && settled.every(order => documentIDs.includes(order.OrderID))
   return before?.[partyID] === PartyID && isSame ? before.Pay : undefined
 }
 
@@ -235,7 +235,7 @@ const createSettlementRoutes = (kind: Settlement) => {
     }, { right: rights.remove }),
 
     post(paths.list, orderQuery, (call, asked) => pageReply(call, {
-      columns: `*, OrderID as CollectionID, ${source.party} as Name, ${accountNameColumn(kind.table)}, ${versionSql(kind.table, kind.Kind)}`,
+      columns: `*, OrderID as CollectionID, ${source.party} as Name, ${accountNameColumnSql(kind.table)}, ${versionSql(kind.table, kind.Kind)}`,
       from: kind.table, where: createOrderFilter(call, filterKind, asked, asked.OperatorID),
     }, asked), { right: rights.see }),
 
@@ -258,13 +258,13 @@ export const settlementRoutes = [
   get('/otherincome/repaymentorderbysalesorder/:order', call => {
     const receiptID = findSettlementID(call, sale)
     return done<CollectionOrder[]>(receiptID
-      ? [{ ...findSettlement<CollectionOrder>(call, receipt, receiptID) ?? refuse('单据不存在或已被删除'), HasCredit: isPartlyPaidByCredit(call, receiptID) }]
+      ? [{ ...findSettlement<CollectionOrder>(call, receipt, receiptID) ?? refuse('单据不存在或已被删除'), HasCredit: hasSettlementUsedCredit(call, receiptID) }]
       : [])
   }, { right: sale.read }),
 
   get('/paymentorder/purchaseorderid/:order', call => {
     const paymentID = findSettlementID(call, purchase)
     const order = paymentID ? findSettlement<PaymentOrder>(call, payment, paymentID) : undefined
-    return done<PaymentOrder>(order ? { ...order, HasCredit: isPartlyPaidByCredit(call, order.OrderID, payment) } : refuse('该采购单还没有关联付款单', 404))
+    return done<PaymentOrder>(order ? { ...order, HasCredit: hasSettlementUsedCredit(call, order.OrderID, payment) } : refuse('该采购单还没有关联付款单', 404))
   }, { right: purchase.read }),
 ]

@@ -4,8 +4,8 @@ import type { ProductPage, ProductPriceRow } from '#model/goods.ts'
 import type { Flag } from '#model/reply.ts'
 import { Right } from '#model/rights.ts'
 import type { StockWarningRow } from '#model/stat.ts'
-import { findChangesSince } from '#server/goods/changes.ts'
-import { toProduct, hasBarCodeSql, matchesSearchSql, availableStockSql, listColumns, stockSql, categoryTreeSql, valueInTransitSql, type ProductRow } from '#server/goods/productSql.ts'
+import { findChangedProductsSince } from '#server/goods/changes.ts'
+import { toProduct, hasBarCodeSql, matchesSearchSql, availableStockSql, listColumns, stockSql, categoryTreeIDsSql, valueInTransitSql, type ProductRow } from '#server/goods/productSql.ts'
 import { everyone, may } from '#server/requests/access.ts'
 import { done, refuse } from '#server/requests/replies.ts'
 import { flag, ids, int, limitAndOffset, num, paging, text } from '#server/requests/fields.ts'
@@ -28,16 +28,16 @@ const sortOrders: Record<number, string> = {
 }
 
 const matchesRequestSql = `${matchesSearchSql('?2')}
-    and (?3 = -1 or ProductTypeID in ${categoryTreeSql('?3')})
+    and (?3 = -1 or ProductTypeID in ${categoryTreeIDsSql('?3')})
     and (?4 = -1 or Status = 1)`
 
 /** `Zero` (?6) hides products without stock tracking (1), products with no stock left (2), or both (3). */
-const matchingGoodsSql = (isEmptySql: string, stockIn: typeof stockSql, conditionSql: string) => `
+const matchingGoodsSql = (emptyStockComparison: string, stockIn: typeof stockSql, conditionSql: string) => `
   select ${listColumns}, ${stockIn('?5 in (0, PlaceID)')} as Amount
   from product
   where StoreID = ?1 and ${conditionSql} and ${matchesRequestSql}
     and not (?6 & 1 and IsZeroStock = 1)
-    and not (?6 & 2 and IsZeroStock = 0 and Amount ${isEmptySql})`
+    and not (?6 & 2 and IsZeroStock = 0 and Amount ${emptyStockComparison})`
 
 const query = z.object({
   ...paging, WarehouseID: int, Name: text, OrderBy: int, Zero: int, ProductTypeID: int, ProductStatus: text, ProductIDs: ids, Free: flag,
@@ -56,7 +56,7 @@ type GoodsRequest = z.infer<typeof query>
 const goodsPageReply = (
   call: Call,
   asked: GoodsRequest,
-  isEmptySql: '= 0' | '<= 0',
+  emptyStockComparison: '= 0' | '<= 0',
   moreColumnsSql = '',
   productIDs = asked.ProductIDs.length ? asked.ProductIDs : undefined,
 ) => {
@@ -67,7 +67,7 @@ const goodsPageReply = (
     : ['ProductID < iif(?7, ?7, 9e18)', After]
   const wanted = foldForSearch(Name)
   const values = [StoreID, wanted, ProductTypeID, ProductStatus === '-1' ? -1 : 1, WarehouseID, Zero, conditionValue]
-  const goods = matchingGoodsSql(isEmptySql, Free ? availableStockSql : stockSql, conditionSql)
+  const goods = matchingGoodsSql(emptyStockComparison, Free ? availableStockSql : stockSql, conditionSql)
   const { limit, offset } = limitAndOffset(asked)
   // A product with exactly this number comes first.
   const order = [wanted && 'lower(ProductNumber) = ?2 desc', sortOrders[OrderBy], 'ProductID desc'].filter(Boolean).join()
@@ -92,7 +92,7 @@ const stockWarningsSql = `
     and ((?2 <> 2 and MaxStock > 0 and Amount > MaxStock) or (?2 <> 1 and MinStock > 0 and Amount < MinStock))`
 
 /** The time of the product's last stock check in warehouse ?5 (0 = any), in Unix seconds. 0 = never checked. */
-const lastStockCheckSql = (goods: string) => `coalesce((
+const lastStockCheckTimeSql = (goods: string) => `coalesce((
   select instant(max(OrderDate)) from productcheckstockdetail as counted cross join productcheckstock using (StoreID, OrderID)
   where counted.StoreID = ${goods}.StoreID and counted.ProductID = ${goods}.ProductID and ?5 in (0, productcheckstock.WarehouseID)
 ), 0)`
@@ -105,7 +105,7 @@ const lastPurchasePriceSql = (goods: string) => `iif(PurchaseCost, 0, coalesce((
 ), 0))`
 
 const warehouseGoodsReply = (call: Call, asked: GoodsRequest, productIDs?: number[]) =>
-  goodsPageReply(call, asked, '<= 0', `, ${lastStockCheckSql('listed')} as CheckInventoryDate, ${lastPurchasePriceSql('listed')} as LastPaid`, productIDs)
+  goodsPageReply(call, asked, '<= 0', `, ${lastStockCheckTimeSql('listed')} as CheckInventoryDate, ${lastPurchasePriceSql('listed')} as LastPaid`, productIDs)
 
 const pricedLineFields = z.array(z.object({ ProductID: int, Price: num }))
 
@@ -132,7 +132,7 @@ export const goodsLists = [
   }, everyone),
 
   post('/product/warehouse/list/page', query.extend({ Since: int.optional() }), (call, { Since, ...asked }) => {
-    const changes = Since === undefined ? undefined : findChangesSince(call, Since, asked.PageSize)
+    const changes = Since === undefined ? undefined : findChangedProductsSince(call, Since, asked.PageSize)
     const { Data, ...reply } = warehouseGoodsReply(call, asked, changes?.Changed)
     return { ...reply, Data: { ...Data, ...changes } }
   }, everyone),

@@ -46,7 +46,7 @@ export const matchesSearchSql = (wanted: string) =>
   `(${wanted} = '' or ${anyContainsSql(searchColumns.goods, wanted)} or ${hasBarCodeSql(wanted)})`
 
 /** Ids of the category and of all below it. 0 stands for products without a category. */
-export const categoryTreeSql = (category: string) => `(
+export const categoryTreeIDsSql = (category: string) => `(
   with recursive below (ID) as (
     select ${category} union select ProductTypeID from producttype, below where producttype.StoreID = ?1 and ParentID = ID and ID > 0
   ) select ID from below

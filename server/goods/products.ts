@@ -2,17 +2,17 @@ import { z } from 'zod'
 import type { Product } from '#model/goods.ts'
 import { Right } from '#model/rights.ts'
 import { initials } from '#server/data/initials.ts'
-import { findUsageCode } from '#server/goods/usage.ts'
+import { findDeletionObstacleCode } from '#server/goods/usage.ts'
 import { toProduct, hasBarCodeSql, stockSql, type ProductRow } from '#server/goods/productSql.ts'
 import { requireWarehouseID } from '#server/ledger/documentReferences.ts'
-import { setTypedBalance, setTypedCost, bookOpeningStock, undoEarlierTry } from '#server/ledger/typedBalances.ts'
+import { setTypedBalance, setTypedCost, bookOpeningStock, undoEarlierTryAndFindID } from '#server/ledger/typedBalances.ts'
 import { everyone, may } from '#server/requests/access.ts'
 import { created, done, refuse, saved } from '#server/requests/replies.ts'
 import { changeSinceShown, mergeEdit, oldValues } from '#server/requests/edits.ts'
 import { upsertRecord } from '#server/requests/submission.ts'
 import { flag, int, longText, num, pictures, stamp, text, type FieldsOf } from '#server/requests/fields.ts'
 import { del, get, post, put, type Call } from '#server/requests/http.ts'
-import { checkPictures } from '#server/uploads/unusedPictures.ts'
+import { checkPicturesExist } from '#server/uploads/unusedPictures.ts'
 
 const record = {
   ProductName: text, Code: text, ProductNumber: text, BarCode: text, Spec: text,
@@ -24,7 +24,7 @@ const record = {
 type Fields = z.infer<z.ZodObject<typeof record>>
 
 /** Category, brand and supplier, or 0 for those that were deleted while the form was open. */
-const clearDeletedReferences = ({ db, StoreID }: Pick<Call, 'db' | 'StoreID'>, fields: Pick<Fields, 'ProductTypeID' | 'BrandID' | 'SupplierID'>) => {
+const withoutDeletedReferences = ({ db, StoreID }: Pick<Call, 'db' | 'StoreID'>, fields: Pick<Fields, 'ProductTypeID' | 'BrandID' | 'SupplierID'>) => {
   const idIfExists = (table: 'producttype' | 'brand' | 'supplier', column: keyof typeof fields) =>
     db.get(`select 1 from ${table} where StoreID = ? and ${column} = ?`, StoreID, fields[column]) ? fields[column] : 0
   return {
@@ -54,9 +54,9 @@ const prepareProduct = (call: Call, ProductID: number, { UnitCost: _, ...sent }:
   const [sameCode, sameNumber] = [findOtherProductName('BarCode', hasBarCodeSql('?2')), findOtherProductName('ProductNumber', "ProductNumber <> '' and ProductNumber = ?2")]
   if (sameCode) refuse('条形码已被货品“{}”使用', 202, sameCode)
   if (sameNumber) refuse('货品编号已被货品“{}”使用', 202, sameNumber)
-  checkPictures(call, 'product', fields)
+  checkPicturesExist(call, 'product', fields)
   const Initials = initials(ProductName)
-  return { ...fields, ...clearDeletedReferences({ db, StoreID }, fields), ProductName, Initials, Code: fields.Code || Initials }
+  return { ...fields, ...withoutDeletedReferences({ db, StoreID }, fields), ProductName, Initials, Code: fields.Code || Initials }
 }
 
 /**
@@ -114,7 +114,7 @@ export const productRoutes = [
   }, everyone),
 
   post('/product', z.object({ ...record, Amount: num, WarehouseID: int }), (call, body) =>
-    created(addProduct(call, body, undoEarlierTry(call, 'product'))), { right: Right.editGoods }),
+    created(addProduct(call, body, undoEarlierTryAndFindID(call, 'product'))), { right: Right.editGoods }),
 
   put('/product', z.object({ ...record, ProductID: int, Before: oldValues }), (call, { ProductID, Before, ...sent }) => {
     const before = requireProduct(call, ProductID)
@@ -134,7 +134,7 @@ export const productRoutes = [
     z.object({ ProductID: int, Introduce: longText, ImageList: pictures, Before: oldValues }),
     (call, { ProductID, Before, ...sent }) => {
       const shown = mergeEdit(sent, requireProduct(call, ProductID), Before)
-      checkPictures(call, 'product', shown)
+      checkPicturesExist(call, 'product', shown)
       call.db.update('product', shown, { ProductID, StoreID: call.StoreID })
       return saved()
     },
@@ -143,7 +143,7 @@ export const productRoutes = [
 
   del('/product/:product', call => {
     const { ProductID } = requireProduct(call, Number(call.params.product))
-    const Amount = findUsageCode(call, ProductID)
+    const Amount = findDeletionObstacleCode(call, ProductID)
     if (Amount) return { ret: 205, Amount, Msg: '已发生业务数据，无法直接删除' }
     clearStock(call, ProductID)
     call.db.run('delete from productcomponent where ParentProductID = ?', ProductID)

@@ -3,7 +3,7 @@ import type { Unit } from '#model/goods.ts'
 import { findTablesReferencing } from '#server/ledger/usage.ts'
 import { everyone } from '#server/requests/access.ts'
 import { created, done, refuse, saved } from '#server/requests/replies.ts'
-import { checkNameIsUnique, upsertRecord, earlierRecordID, deleteEarlierRows } from '#server/requests/submission.ts'
+import { checkNameIsUnique, upsertRecord, earlierRecordID, deleteRowsOfEarlierTry } from '#server/requests/submission.ts'
 import { int, text } from '#server/requests/fields.ts'
 import { del, get, post, put, type Call } from '#server/requests/http.ts'
 
@@ -21,7 +21,7 @@ export const unitRoutes = [
 
   post('/unit', z.object({ UnitName: name }), (call, { UnitName }) => {
     const earlierID = earlierRecordID(call, 'unit')
-    if (earlierID && !isUnitUsed(call, earlierID)) deleteEarlierRows(call, 'unit')
+    if (earlierID && !isUnitUsed(call, earlierID)) deleteRowsOfEarlierTry(call, 'unit')
     return created(findOrAddUnit(call, UnitName))
   }, everyone),
 

@@ -24,7 +24,7 @@ const usageCodes: readonly (readonly [Amount: number, tables: readonly string[]]
 const otherUsage = -99
 
 /** Why a product can't be deleted. Undefined if no record contains it. */
-export const findUsageCode = (call: Call, ProductID: number) => {
+export const findDeletionObstacleCode = (call: Call, ProductID: number) => {
   const tablesWithProduct = findTablesReferencing(call, 'ProductID', ProductID, ['product', 'customeroffer', 'generalize', 'stocktransferitem'])
   // Voided transfers don't count: no list shows them, so nobody could delete them first.
   if (call.db.get(`

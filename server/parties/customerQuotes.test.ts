@@ -1,9 +1,9 @@
 import { expect, test, vi } from 'vitest'
 import type { CustomerOffer, CustomerOfferLog, QuotedProduct } from '#model/customer.ts'
-import { ownOnlyRole } from '#server/testing/testRoles.ts'
+import { ownRecordsRole } from '#server/testing/testRoles.ts'
 import { startTestStore } from '#server/testing/testStore.ts'
 
-vi.mock(import('#server/requests/roles.ts'), async original => (await import('#server/testing/testRoles.ts')).withOwnOnlyRole(original))
+vi.mock(import('#server/requests/roles.ts'), async original => (await import('#server/testing/testRoles.ts')).withOwnRecordsRole(original))
 
 const shop = async () => {
   const { api, db, addEmployee } = startTestStore()
@@ -62,7 +62,7 @@ test('the current quote is the latest one in its history, and the one before cou
 test('employees who see only their own customers can read and add quotes only for these', async () => {
   const { api, customer, cup, quote, staff } = await shop()
   await quote(cup, 8)
-  const { UserID, api: seller } = staff(ownOnlyRole)
+  const { UserID, api: seller } = staff(ownRecordsRole)
   const own = Number((await api('POST', '/customer', { Name: '李四', OperatorID: UserID })).Data)
   const add = async (TargetID: number) => (await seller('POST', '/customer/offer', { ProductID: cup, TargetID, WholesalePrice: 7 })).ret
   expect([await add(customer), await add(own)]).toEqual([-403, 201])

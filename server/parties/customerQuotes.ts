@@ -3,12 +3,12 @@ import { isWalkIn, type CustomerOffer, type CustomerOfferLog, type QuotedProduct
 import { foldForSearch } from '#model/textNormalization.ts'
 import { Right } from '#model/rights.ts'
 import { completeProductFields } from '#server/goods/goodsFields.ts'
-import { toProduct, matchesSearchSql, listColumns, stockSql, categoryTreeSql, type ProductRow } from '#server/goods/productSql.ts'
+import { toProduct, matchesSearchSql, listColumns, stockSql, categoryTreeIDsSql, type ProductRow } from '#server/goods/productSql.ts'
 import { requireVisibleCustomer } from '#server/parties/customers.ts'
 import { isCurrentQuoteSql, currentQuotesSql, type OfferRow } from '#server/parties/currentQuotes.ts'
-import { everyone, may, operatorFilter } from '#server/requests/access.ts'
+import { everyone, may, operatorIDFilter } from '#server/requests/access.ts'
 import { created, done, refuse } from '#server/requests/replies.ts'
-import { upsertRecord, mayCorrect, deleteEarlierRows } from '#server/requests/submission.ts'
+import { upsertRecord, mayCorrect, deleteRowsOfEarlierTry } from '#server/requests/submission.ts'
 import { int, limitAndOffset, money, paging, stamp, text } from '#server/requests/fields.ts'
 import { del, get, post, type Call } from '#server/requests/http.ts'
 
@@ -53,7 +53,7 @@ const addQuote = (call: Call, { ProductName, ...quote }: z.infer<typeof quoteFie
  * stay as history, from which only the owner may delete.
  */
 const addQuotes = (call: Call, offers: readonly z.infer<typeof quoteFields>[]) => {
-  if (mayCorrect(call)) deleteEarlierRows(call, 'customeroffer')
+  if (mayCorrect(call)) deleteRowsOfEarlierTry(call, 'customeroffer')
   return offers.map(offer => addQuote(call, offer))
 }
 
@@ -66,7 +66,7 @@ const quotedGoodsSql = `
   ), 0) as Quoted, Matching
   from (
     select ProductID, count(*) over () as Matching from product
-    where StoreID = ?1 and Status = 1 and ${matchesSearchSql('?2')} and (?3 = -1 or ProductTypeID in ${categoryTreeSql('?3')})
+    where StoreID = ?1 and Status = 1 and ${matchesSearchSql('?2')} and (?3 = -1 or ProductTypeID in ${categoryTreeIDsSql('?3')})
     order by Initials, ProductID desc limit ?5 offset ?6
   ) join product using (ProductID)
   order by Initials, ProductID desc`
@@ -125,7 +125,7 @@ export const quoteRoutes = [
     select ${quoteColumnsSql}, Name, ProductName
     from (${currentQuotesSql('ProductID = ?2')}) as offer join product using (StoreID, ProductID) join customer on CustomerID = TargetID
     where ?3 = 0 or customer.OperatorID = ?3
-    order by OfferID desc`, call.StoreID, Number(call.params.goods), operatorFilter(call, Right.seeAllCustomers))), everyone),
+    order by OfferID desc`, call.StoreID, Number(call.params.goods), operatorIDFilter(call, Right.seeAllCustomers))), everyone),
 
   post('/product/offer/list/page', z.object({
     ...paging, CustomerID: int, ProductTypeID: int, ProductName: text, OnlyUntyped: z.boolean().optional(),

@@ -7,10 +7,10 @@ import { cents } from '#model/rounding.ts'
 import { searchColumns } from '#model/searchColumns.ts'
 import { anyContainsSql } from '#server/data/search.ts'
 import { requireOperatorID } from '#server/ledger/documentReferences.ts'
-import { addTypedAmount, undoEarlierTry } from '#server/ledger/typedBalances.ts'
+import { addTypedAmount, undoEarlierTryAndFindID } from '#server/ledger/typedBalances.ts'
 import { saveStoreLinks } from '#server/parties/storeLinks.ts'
 import { balanceSql, clearBalances, buildSearchCodes, isPartyInUse } from '#server/parties/parties.ts'
-import { forbid, may, operatorFilter } from '#server/requests/access.ts'
+import { forbid, may, operatorIDFilter } from '#server/requests/access.ts'
 import { created, done, refuse, saved } from '#server/requests/replies.ts'
 import { changeSinceShown, mergeEdit, oldValues } from '#server/requests/edits.ts'
 import { checkNameIsUnique, upsertRecord } from '#server/requests/submission.ts'
@@ -79,7 +79,7 @@ export const requireVisibleCustomer = (call: Call, CustomerID: number) => {
 const createCustomerPageReply = (call: Call, asked: z.infer<typeof query>, condition = 'true') => {
   const values = [
     call.StoreID, foldForSearch(asked.CustomerName), foldForSearch(asked.Mobile), asked.CustomerType,
-    operatorFilter(call, Right.seeAllCustomers, asked.OperatorID), JSON.stringify(asked.LabelID), asked.type,
+    operatorIDFilter(call, Right.seeAllCustomers, asked.OperatorID), JSON.stringify(asked.LabelID), asked.type,
   ]
   const order = asked.Orderby === 'Receivables' ? `Receivables ${asked.UpDown === 1 ? 'desc' : 'asc'},` : ''
   return pageReply<Customer>(call, {
@@ -100,10 +100,10 @@ const record = z.object({
  * The employee who looks after a customer. The owner can choose anyone. Others can only take a new customer themselves, or
  * give up one of their own.
  */
-const resolveSalespersonID = (call: Call, OperatorID: number, before = call.UserID) => {
+const resolveSalespersonID = (call: Call, OperatorID: number, currentSalespersonID = call.UserID) => {
   const { Role, UserID } = call
-  if (Role === 1) return OperatorID && OperatorID !== before ? requireOperatorID(call, OperatorID) : OperatorID
-  return before === UserID && !OperatorID ? 0 : before
+  if (Role === 1) return OperatorID && OperatorID !== currentSalespersonID ? requireOperatorID(call, OperatorID) : OperatorID
+  return currentSalespersonID === UserID && !OperatorID ? 0 : currentSalespersonID
 }
 
 const prepareCustomer = (call: Call, CustomerID: number, fields: z.infer<typeof record>) => {
@@ -124,7 +124,7 @@ export const customerRoutes = [
     createCustomerPageReply(call, asked, `exists (${latestFollowUpSql})`), { right: Right.seeCustomers }),
 
   get('/customers', call => {
-    const operator = operatorFilter(call, Right.seeAllCustomers)
+    const operator = operatorIDFilter(call, Right.seeAllCustomers)
     return done(selectAll<Customer>(call, {
       columns,
       from: 'customer',
@@ -139,7 +139,7 @@ export const customerRoutes = [
     Receivables: money, CardBalance: num, MemberPoints: num,
   }), (call, { Receivables, CardBalance, MemberPoints, ...body }) => {
     if (Math.min(CardBalance, MemberPoints) < 0) refuse('金额不能小于零')
-    const earlierID = undoEarlierTry(call, 'customer', Right.editCustomer)
+    const earlierID = undoEarlierTryAndFindID(call, 'customer', Right.editCustomer)
     // The caller gets the new customer if they are a salesperson, or see only their own customers and so couldn't see it otherwise.
     const isOwn = !may(call) && (may(call, Right.ownSalesFigures) || !may(call, Right.seeAllCustomers))
     const customer = { ...body, OperatorID: resolveSalespersonID(call, body.OperatorID) || (isOwn ? call.UserID : 0) }
@@ -186,5 +186,5 @@ export const customerRoutes = [
   get('/store/customer/receivables/sum', call => done(call.db.get<{ Sum: number }>(`
     select total(max(Units, 0)) / 10000 as Sum from balance join customer on customer.StoreID = balance.StoreID and CustomerID = ItemID
     where balance.StoreID = ?1 and Account = 'customer' and (?2 = 0 or OperatorID = ?2)`,
-  call.StoreID, operatorFilter(call, Right.seeAllCustomers))?.Sum ?? 0), { right: Right.seeCustomers }),
+  call.StoreID, operatorIDFilter(call, Right.seeAllCustomers))?.Sum ?? 0), { right: Right.seeCustomers }),
 ]

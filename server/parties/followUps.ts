@@ -15,7 +15,7 @@ const note = z.object({ CustomerID: int, FollowUpContent: content, FollowUpDate:
 
 const millisecondsPerDay = 24 * 60 * 60 * 1000
 
-const requireNote = (call: Call, ID: number) => {
+const requireFollowUpNote = (call: Call, ID: number) => {
   const note = call.db.get<FollowUpLog>('select * from followuplog where StoreID = ? and ID = ?', call.StoreID, ID) ?? refuse('该记录不存在或已被删除')
   requireVisibleCustomer(call, note.CustomerID)
   return note
@@ -42,13 +42,13 @@ export const followUpRoutes = [
 
   put('/customer/followuplogpost', z.object({ ID: int, FollowUpContent: content }), (call, { ID, FollowUpContent }) => {
     // The note keeps its date, since its author can delete it only for a day.
-    call.db.update('followuplog', { FollowUpContent }, { ID: requireNote(call, ID).ID })
+    call.db.update('followuplog', { FollowUpContent }, { ID: requireFollowUpNote(call, ID).ID })
     return saved()
   }, { right: Right.seeCustomers }),
 
   // Employees can delete a note for 24 hours, the owner at any time.
   del('/customer/followuplogdel/:note/:store', call => {
-    const { ID, FollowUpDate } = requireNote(call, Number(call.params.note))
+    const { ID, FollowUpDate } = requireFollowUpNote(call, Number(call.params.note))
     if (call.Role !== 1 && call.now.getTime() - new Date(FollowUpDate).getTime() >= millisecondsPerDay) refuse('抱歉！您无权删除该记录')
     call.db.run('delete from followuplog where ID = ?', ID)
     return created()

@@ -4,10 +4,10 @@ import type { MemberSetting } from '#model/member.ts'
 import type { Supplier } from '#model/supplier.ts'
 import { book } from '#server/ledger/ledger.ts'
 import { customerDebtMovement } from '#server/ledger/movements.ts'
-import { ownOnlyRole } from '#server/testing/testRoles.ts'
+import { ownRecordsRole } from '#server/testing/testRoles.ts'
 import { startTestStore } from '#server/testing/testStore.ts'
 
-vi.mock(import('#server/requests/roles.ts'), async original => (await import('#server/testing/testRoles.ts')).withOwnOnlyRole(original))
+vi.mock(import('#server/requests/roles.ts'), async original => (await import('#server/testing/testRoles.ts')).withOwnRecordsRole(original))
 
 const shop = () => {
   const store = startTestStore()
@@ -21,7 +21,7 @@ const shop = () => {
 
 test('customers are found by name, number, phone, type, label and debt; employees find only their own', async () => {
   const { api, addCustomer, addEmployee } = shop()
-  const seller = addEmployee(ownOnlyRole)
+  const seller = addEmployee(ownRecordsRole)
   const other = await addCustomer('曾国藩', {
     Receivables: '100.5', CustomerNumber: 'K-1', Mobile: '13900000001', CustomerType: '1', LabelID: '1,11',
   })
@@ -88,7 +88,7 @@ test('customers and suppliers with a duplicate name, or with documents, are refu
   const idle = await addCustomer('李四', { Receivables: 9 })
   const supplier = await addSupplier('大厂', 10)
   book({ db, StoreID }, { Kind: 'XSD', OrderID: 1, OrderDate: '2024-05-01', Counterparty: 1, CounterpartyID: busy }, [])
-  const seller = addEmployee(ownOnlyRole).api
+  const seller = addEmployee(ownRecordsRole).api
   const cases: [ret: number, ...request: Parameters<typeof api>][] = [
     [202, 'POST', '/customer', { Name: '王五', CustomerNumber: ' 1' }],
     [202, 'PUT', '/customer', { CustomerID: idle, Name: '李四', CustomerNumber: '1' }],
@@ -109,7 +109,7 @@ test('customers and suppliers with a duplicate name, or with documents, are refu
 
 test('employees can delete their follow-up notes for a day, the owner can delete all', async () => {
   const { api, addCustomer, addEmployee } = shop()
-  const { UserID, api: seller } = addEmployee(ownOnlyRole)
+  const { UserID, api: seller } = addEmployee(ownRecordsRole)
   const CustomerID = await addCustomer('张三', { OperatorID: UserID })
   const note = async (FollowUpDate: string) => Number((await seller('POST', '/customer/followuplogpost', {
     ID: 0, CustomerID, FollowUpContent: '回访', FollowUpDate,
@@ -119,7 +119,7 @@ test('employees can delete their follow-up notes for a day, the owner can delete
   // An edited note keeps its date.
   await seller('PUT', '/customer/followuplogpost', { ID: old, FollowUpContent: '回访两次', FollowUpDate: new Date().toISOString() })
   const remove = async (ID: number, as = seller) => (await as('DELETE', `/customer/followuplogdel/${ID}/1`)).ret
-  expect([await remove(old), await remove(old, addEmployee(ownOnlyRole).api), await remove(fresh), await remove(old, api)])
+  expect([await remove(old), await remove(old, addEmployee(ownRecordsRole).api), await remove(fresh), await remove(old, api)])
     .toEqual([-1, -403, 201, 201])
 })
 

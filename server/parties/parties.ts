@@ -25,9 +25,9 @@ type Kind = keyof typeof kinds
  * What people can type to find a customer or supplier, beside the name. If no short code was typed, it consists of the
  * initials, as far as they are allowed in a code.
  */
-export const buildSearchCodes = (name: string, typed: string) => {
+export const buildSearchCodes = (name: string, typedCode: string) => {
   const Initials = initials(name, 'party')
-  return { Initials, Code: typed || Initials.replace(/\W/g, '') }
+  return { Initials, Code: typedCode || Initials.replace(/\W/g, '') }
 }
 
 /** SQL for a balance of the customer or supplier in the current row. */

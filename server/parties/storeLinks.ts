@@ -19,7 +19,7 @@ export const linkTable = `
  * customer. This query keeps a pair if `StoreID` also has `SellerID` as a supplier. Any store can use any name, so a
  * supplier is recognised by the phone number that its owner has proved, or by `KnownUserID` after that number has changed.
  */
-export const knownSellersSql = (pairs: string) => `
+export const mutualStorePairsSql = (pairs: string) => `
   ${pairs} as pair cross join store as seller on seller.StoreID = SellerID and SellerID <> pair.StoreID
   cross join user as owner on owner.UserID = seller.Creator and owner.Mobile <> '' and owner.IsProved = 1
   join supplier on SupplierID = (select min(SupplierID) from supplier as known
@@ -30,7 +30,7 @@ export const knownSellersSql = (pairs: string) => `
  * Pairs of stores in which `SellerID` has `StoreID` as a customer. A seller may have several customers with the same store:
  * `distinct` leaves one pair, so that the store's suppliers are searched only once.
  */
-export const customerStoresSql = (condition = 'true') =>
+export const customerStorePairsSql = (condition = 'true') =>
   `(select distinct CustomerStoreID as StoreID, StoreID as SellerID from customer where CustomerStoreID > 0 and ${condition})`
 
 /**
@@ -40,4 +40,4 @@ export const customerStoresSql = (condition = 'true') =>
 export const saveStoreLinks = ({ db, now }: Pick<Call, 'db' | 'now'>, column: 'CustomerID' | 'CustomerStoreID', ID: number) =>
   db.run(`
     insert or ignore into storelink (StoreID, SellerID, Since)
-    select pair.StoreID, SellerID, ? from ${knownSellersSql(customerStoresSql(`${column} = ?`))}`, stamp(now), ID)
+    select pair.StoreID, SellerID, ? from ${mutualStorePairsSql(customerStorePairsSql(`${column} = ?`))}`, stamp(now), ID)

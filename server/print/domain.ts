@@ -1,5 +1,5 @@
 import { z } from 'zod'
-import { createBarCodeCommand, splitPrintout, encodeForPrinter, removeExtraLeadingSpaces } from '#server/print/printerBytes.ts'
+import { createBarCodeCommand, splitPrintoutIntoPieces, encodeForPrinter, removeExtraLeadingSpaces } from '#server/print/printerBytes.ts'
 import { printTables, templateRoutes } from '#server/print/templates.ts'
 import { everyone } from '#server/requests/access.ts'
 import { done, refuse } from '#server/requests/replies.ts'
@@ -15,7 +15,7 @@ export const print: Domain = {
     post('/StringToUnicode', z.string(), (_, printout) => done(encodeForPrinter(printout).toString('base64')), { everyone: true, rawText: true }),
 
     post('/stringtonnicodelist', z.string(), (_, printout) =>
-      done(splitPrintout(encodeForPrinter(removeExtraLeadingSpaces(printout))).map(piece => piece.toString('base64'))), { everyone: true, rawText: true }),
+      done(splitPrintoutIntoPieces(encodeForPrinter(removeExtraLeadingSpaces(printout))).map(piece => piece.toString('base64'))), { everyone: true, rawText: true }),
 
     post(
       '/stringcodebar/nleft/unicode',

@@ -19,7 +19,7 @@ export const encodeForPrinter = (text: string) =>
 export const removeExtraLeadingSpaces = (receipt: string) => receipt.replace(/^\t\t {8}(?=[^\r]*\n\t\t\r)/, '')
 
 /** Splits only between characters, since some have two bytes. */
-export const splitPrintout = (bytes: Buffer) => {
+export const splitPrintoutIntoPieces = (bytes: Buffer) => {
   const cut: Buffer[] = []
   let start = 0
   for (let at = 0; at < bytes.length;) {

@@ -7,7 +7,7 @@ import { assignNumber } from '#server/ledger/documentNumbers.ts'
 import { createdWithinCondition, requireOfferedGoods } from '#server/promotions/offeredGoods.ts'
 import { everyone } from '#server/requests/access.ts'
 import { created, done, refuse } from '#server/requests/replies.ts'
-import { upsertRecord, earlierRecordID, deleteEarlierRows } from '#server/requests/submission.ts'
+import { upsertRecord, earlierRecordID, deleteRowsOfEarlierTry } from '#server/requests/submission.ts'
 import { int, dateTime, num, paging, unixSeconds, documentNumberFilter } from '#server/requests/fields.ts'
 import { del, get, post, type Call } from '#server/requests/http.ts'
 import { pageReply } from '#server/requests/listQuery.ts'
@@ -38,7 +38,7 @@ const placeOrder = (call: Call, { GeneralizeOfferOrder: { GeneralizeOfferID }, O
     'select OrderID from generalizeofferorder where ID = ?',
     earlierRecordID(call, 'generalizeofferorder'),
   )
-  for (const table of ['generalizeofferorder', 'offerorderproduct']) deleteEarlierRows(call, table)
+  for (const table of ['generalizeofferorder', 'offerorderproduct']) deleteRowsOfEarlierTry(call, table)
   const OrderID = before?.OrderID ?? assignNumber({ db, StoreID: SalesStoreID }, 'TGD')
   const { StoreName = '' } = db.get<{ StoreName: string }>('select ShopName as StoreName from store where StoreID = ?', StoreID) ?? {}
   const Price = cents(sumOf(lines, line => line.Price * line.Count))

@@ -44,7 +44,7 @@ const bookFee = (call: Call, { OrderID, OrderDate, OperatorID, SupplierID, Suppl
     Counterparty: 2, CounterpartyID: SupplierID, CounterpartyName: SupplierName,
   }, [accountMovement(SettleAccountID, -Pay)])
 
-export const removeFreight = (call: Call, OrderID: number) => {
+export const removeFreightOfPurchase = (call: Call, OrderID: number) => {
   call.db.run('delete from purchaseexpressfee where StoreID = ? and OrderID = ?', call.StoreID, OrderID)
   unbook(call, 'CGYF', OrderID)
 }
@@ -53,11 +53,11 @@ export const removeFreight = (call: Call, OrderID: number) => {
  * Links a freight fee to a saved purchase and books it, in place of the fee that the purchase had. Returns the id of the
  * linked fee, 0 if there is none.
  */
-export const linkFreight = (call: Call, OrderID: number, PurchaseExpressFeeID: number) => {
+export const linkFreightToPurchase = (call: Call, OrderID: number, PurchaseExpressFeeID: number) => {
   const { db, StoreID } = call
   const chosenFee = PurchaseExpressFeeID ? findFee(call, 'PurchaseExpressFeeID', PurchaseExpressFeeID) : undefined
   if (chosenFee?.OrderID === OrderID) return chosenFee.PurchaseExpressFeeID
-  removeFreight(call, OrderID)
+  removeFreightOfPurchase(call, OrderID)
   if (!chosenFee || chosenFee.OrderID) return 0
   db.update('purchaseexpressfee', { OrderID }, { StoreID, PurchaseExpressFeeID })
   bookFee(call, { ...chosenFee, OrderID })

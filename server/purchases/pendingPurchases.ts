@@ -2,7 +2,7 @@ import type { ReserveOrder } from '#model/reserve.ts'
 import { cents } from '#model/rounding.ts'
 import { sumOf } from '#server/data/amounts.ts'
 import { versionSql } from '#server/ledger/documentNumbers.ts'
-import { knownSellersSql } from '#server/parties/storeLinks.ts'
+import { mutualStorePairsSql } from '#server/parties/storeLinks.ts'
 import { stamp } from '#server/requests/fields.ts'
 import type { Call } from '#server/requests/http.ts'
 import { amountDueSql } from '#server/sales/fields.ts'
@@ -22,7 +22,7 @@ export interface Delivery extends Record<'TotalPriceFinal' | 'SalesOtherIncome' 
 }
 
 /** The deliveries of a reservation that aren't in a purchase yet, and have products left after their returns. */
-const findUnrecordedDeliveries = (
+const findDeliveriesWithoutPurchase = (
   { db }: Call,
   { StoreID, OrderID }: Pick<ReserveOrder, 'StoreID' | 'OrderID'>,
 ) => db.all<Delivery & { Left: number, Due: number }>(`
@@ -58,7 +58,7 @@ interface PendingPurchase extends SupplierReservation {
 }
 
 /** SQL for a value from the deliveries of a reservation. */
-const deliveryValueSql = (expression: string, condition = '') =>
+const selectFromDeliveriesSql = (expression: string, condition = '') =>
   `(select ${expression} from salesorder as sold
     where sold.StoreID = reserveorder.StoreID and sold.ReserveOrderID = reserveorder.OrderID and sold.ReserveOrderID > 0 ${condition})`
 
@@ -69,17 +69,17 @@ const deliveryValueSql = (expression: string, condition = '') =>
  * reserved before the supplier's owner proved their phone number, since it may come from a stranger.
  */
 export const findPendingPurchases = (call: Call) => call.db.all<SupplierReservation>(`
-  select reserveorder.*, SupplierID, SupplierName, ${versionSql('reserveorder', 'XSDD')}, ${deliveryValueSql('max(OrderDate)')} as Delivered,
+  select reserveorder.*, SupplierID, SupplierName, ${versionSql('reserveorder', 'XSDD')}, ${selectFromDeliveriesSql('max(OrderDate)')} as Delivered,
     (select round(total(${undeliveredTotalSql}), 2) from reserveorderproduct as line
       where line.StoreID = reserveorder.StoreID and line.OrderID = reserveorder.OrderID) as ToCome
-  from ${knownSellersSql('storelink')} cross join store as own on own.StoreID = pair.StoreID
+  from ${mutualStorePairsSql('storelink')} cross join store as own on own.StoreID = pair.StoreID
     cross join customer on customer.StoreID = SellerID and CustomerStoreID = pair.StoreID and CustomerStoreID > 0
     cross join reserveorder on reserveorder.CustomerID = customer.CustomerID and reserveorder.StoreID = seller.StoreID
       and reserveorder.Created >= max(Since, own.BookSince, owner.Proved)
   where pair.StoreID = ? and seller.Status = 1 and PurchaseOrderID = 0
-    and (reserveorder.Status <> 2 or exists ${deliveryValueSql('1', 'and CustomerPurchaseID = 0')})`, call.StoreID)
+    and (reserveorder.Status <> 2 or exists ${selectFromDeliveriesSql('1', 'and CustomerPurchaseID = 0')})`, call.StoreID)
   .map((order): PendingPurchase => {
-    const deliveries = findUnrecordedDeliveries(call, order)
+    const deliveries = findDeliveriesWithoutPurchase(call, order)
     const sumDeliveries = (field: 'TotalPriceFinal' | 'SalesOtherIncome' | 'Pay') => cents(sumOf(deliveries, each => each[field]))
     return deliveries.length
       ? { ...order, deliveries, TotalPriceFinal: sumDeliveries('TotalPriceFinal'), SalesOtherIncome: sumDeliveries('SalesOtherIncome'), Pay: sumDeliveries('Pay') }

@@ -5,7 +5,7 @@ import type { Posting } from '#server/ledger/ledger.ts'
 import { bookGoodsDocument } from '#server/ledger/twoStepStock.ts'
 import { purchaseMovements, purchaseReturnMovements } from '#server/purchases/purchaseMovements.ts'
 import type { PurchaseRow, SentPurchase, SentPurchaseReturn } from '#server/purchases/fields.ts'
-import { linkFreight, removeFreight } from '#server/purchases/freight.ts'
+import { linkFreightToPurchase, removeFreightOfPurchase } from '#server/purchases/freight.ts'
 import { forbid } from '#server/requests/access.ts'
 import { refuse } from '#server/requests/replies.ts'
 import type { Call } from '#server/requests/http.ts'
@@ -13,7 +13,7 @@ import { checkAvailableStock } from '#server/stock/shortage.ts'
 import { requireOrder, purchase, purchaseReturn, removeOrder, saveOrder, isUnchanged, type DocumentKind } from '#server/trade/orders.ts'
 import { resolveSupplier } from '#server/trade/parties.ts'
 import { prepareOrder } from '#server/trade/prepareOrder.ts'
-import { checkCoversReturns, checkNothingReturned, checkReturn, deductReturnsFromOpenAmount, purchaseReturnRules, recalculateOpenAmount, resolveReturnSource } from '#server/trade/returns.ts'
+import { checkEditCoversReturns, checkNothingReturned, checkReturn, deductReturnsFromOpenAmount, purchaseReturnRules, recalculateOpenAmount, resolveReturnSource } from '#server/trade/returns.ts'
 
 const preparePurchase = <Sent extends SentPurchase>(
   call: Call,
@@ -38,7 +38,7 @@ const toPosting = (
  * Phones with an older release don't know extra fees, and lower a payment to the price of the products. What was paid beyond
  * that price stays, up to the amount that is due.
  */
-const restorePaidFees = (
+const calculatePaymentWithFees = (
   { SalesOtherIncome, Pay: paid }: PurchaseRow,
   { TotalPriceFinal, Pay }: Pick<PurchaseRow, 'TotalPriceFinal' | 'Pay'>,
 ) => {
@@ -53,15 +53,15 @@ export const savePurchase = (call: Call, OrderID: number, sent: SentPurchase, fe
   const header = {
     ...preparedHeader,
     SalesOtherIncome: before?.SalesOtherIncome ?? fees,
-    Pay: before && !knowsFees ? restorePaidFees(before, preparedHeader) : preparedHeader.Pay,
+    Pay: before && !knowsFees ? calculatePaymentWithFees(before, preparedHeader) : preparedHeader.Pay,
   }
   if (before?.SettledBy) refuse('不能修改已被关联的采购单')
   if (before?.IsArrival && !header.IsArrival) checkNothingReturned(call, purchaseReturnRules, OrderID)
-  if (before) checkCoversReturns(call, purchaseReturnRules, before, header, lines, linesBefore)
+  if (before) checkEditCoversReturns(call, purchaseReturnRules, before, header, lines, linesBefore)
   const order = {
     ...header,
     OpenAmount: deductReturnsFromOpenAmount(call, purchaseReturnRules, OrderID, unpaidPurchaseAmount(header)),
-    PurchaseExpressFeeID: linkFreight(call, OrderID, header.PurchaseExpressFeeID),
+    PurchaseExpressFeeID: linkFreightToPurchase(call, OrderID, header.PurchaseExpressFeeID),
   }
   saveOrder(call, purchase, OrderID, order, lines)
   bookGoodsDocument(
@@ -101,14 +101,14 @@ const purchaseReferences = [
 ] as const
 
 /**
- * After purchases were deleted, the supplier's documents from which they were copied can be copied again. `first` and `last`
- * are numbers of purchases; the default is all.
+ * After purchases were deleted, the supplier's documents from which they were copied can be copied again. The default is all
+ * purchases.
  */
-export const clearPurchaseReferences = ({ db, StoreID }: Pick<Call, 'db' | 'StoreID'>, first = 1, last = Number.MAX_SAFE_INTEGER) => {
+export const clearReferencesToPurchases = ({ db, StoreID }: Pick<Call, 'db' | 'StoreID'>, firstOrderID = 1, lastOrderID = Number.MAX_SAFE_INTEGER) => {
   for (const [table, number] of purchaseReferences) {
     db.run(
       `update ${table} set ${number} = 0, PurchaseStoreID = 0 where PurchaseStoreID = ? and ${number} > 0 and ${number} between ? and ?`,
-      StoreID, first, last,
+      StoreID, firstOrderID, lastOrderID,
     )
   }
 }
@@ -117,6 +117,6 @@ export const removePurchase = (call: Call, OrderID: number, Version: number) => 
   if (requireOrder(call, purchase, OrderID, Version).SettledBy) refuse('不能删除已被关联的采购单')
   checkNothingReturned(call, purchaseReturnRules, OrderID)
   removeOrder(call, purchase, OrderID)
-  removeFreight(call, OrderID)
-  clearPurchaseReferences(call, OrderID, OrderID)
+  removeFreightOfPurchase(call, OrderID)
+  clearReferencesToPurchases(call, OrderID, OrderID)
 }

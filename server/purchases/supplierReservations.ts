@@ -28,7 +28,7 @@ interface Line extends Pick<
 }
 
 /** The lines of a document in the supplier's own store, without the supplier's costs. */
-const findSupplierLines = (
+const findSupplierDocumentLines = (
   { db }: Call,
   table: string,
   amounts: string,
@@ -45,7 +45,7 @@ const findUnreturnedLines = (call: Call, StoreID: number, { OrderID, TotalPriceF
   const returned = call.db.all<Line>(`
     select line.ProductID, Spec, Price, Amount from ${salesReturn.orders} join ${salesReturn.lines} as line using (StoreID, OrderID)
     where StoreID = ? and SalesOrderID = ? and SalesOrderID > 0`, StoreID, OrderID)
-  const sold = findSupplierLines(call, sale.lines, 'line.Amount, TotalPrice, TotalPriceFinal', { StoreID, OrderID })
+  const sold = findSupplierDocumentLines(call, sale.lines, 'line.Amount, TotalPrice, TotalPriceFinal', { StoreID, OrderID })
     .map(line => ({ ...line, Sold: line.Amount }))
   const unreturned = withoutGoods(sold, returned)
   const shares = shareOut(TotalPriceFinal, unreturned.map(line => line.TotalPriceFinal * line.Amount / line.Sold))
@@ -82,7 +82,7 @@ const requirePendingPurchase = (call: Call, OrderID: number, SellerID: number, s
   checkVersion(call, order, shownVersion)
   const lines = deliveries.length
     ? withUniformDiscount(deliveries.map(delivery => findUnreturnedLines(call, SellerID, delivery)))
-    : findSupplierLines(
+    : findSupplierDocumentLines(
         call,
         'reserveorderproduct',
         `round(line.Amount - SendedAmount, 4) as Amount, ${undeliveredTotalSql} as TotalPrice, ${undeliveredTotalSql} as TotalPriceFinal`,
@@ -116,7 +116,7 @@ const findBestMatches = (goods: readonly MatchingProduct[]) => goods.filter(({ F
  * its bar code, else one with its name. Unit and specification have to match too. A copy that lists several sizes stands for
  * each of them, unless another product has exactly this size.
  */
-const requireOwnProductID = ({ db, StoreID }: Call, { ProductID, ProductName, BarCode, Spec, UnitName }: Line) => {
+const requireMatchingProductID = ({ db, StoreID }: Call, { ProductID, ProductName, BarCode, Spec, UnitName }: Line) => {
   const similarProducts = db.all<MatchingProduct>(`
     select ProductID, ProductName, Spec, coalesce(UnitName, '') as UnitName,
       case when CopiedFrom = ?2 then 1 when ${hasBarCodeSql('?3')} then 2 when ProductName = ?4 then 3 end as Fit
@@ -166,7 +166,7 @@ const convertToPurchase = (call: Call, { order, lines, deliveries, isWaiting }: 
     PurchaseOrderProducts: lines.map(line => {
       const { ProductName, ProductPic, Spec, Amount, Price, TotalPrice, TotalPriceFinal, Desc } = line
       return {
-        OrderProductID: 0, ProductID: requireOwnProductID(call, line), ProductName, ProductPic, BarCode: '', UnitID: 0, Spec,
+        OrderProductID: 0, ProductID: requireMatchingProductID(call, line), ProductName, ProductPic, BarCode: '', UnitID: 0, Spec,
         Amount, Price, TotalPrice, TotalPriceFinal, Desc,
       }
     }),

@@ -46,10 +46,10 @@ export const forbid = () => refuse('没有相关权限', -403)
 export const may = ({ Role, isMaster, roleStr }: Caller, right?: number) => rolejudge(Role, isMaster, roleStr, right)
 
 /**
- * The `OperatorID` to filter by; 0 = no filter. A caller without the right `seeAll` gets only their own records, whatever
- * was `requested`.
+ * The `OperatorID` to filter by; 0 = no filter. A caller without `seeAllRight` gets only their own records, whatever
+ * `requestedID` says.
  */
-export const operatorFilter = (call: Caller, seeAll: number, requested = 0) => may(call, seeAll) ? requested : call.UserID
+export const operatorIDFilter = (call: Caller, seeAllRight: number, requestedID = 0) => may(call, seeAllRight) ? requestedID : call.UserID
 
 /** Transfers and assemblies need no right to money. Entering a fee for one does, and so does deleting one with a fee. */
 export const checkMayEnterFee = (call: Caller, fee: number) => {

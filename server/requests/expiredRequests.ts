@@ -5,7 +5,7 @@ import { minutesPerDay, steadyTime } from '#server/data/steadyTime.ts'
 import { refuse } from '#server/requests/replies.ts'
 
 /** Nothing was saved. A phone that still waits for its reply tries again, and uses the server's time from this refusal. */
-export const refuseLate = () => refuse('网络异常，请稍后再试', requestExpired)
+export const refuseLateRequest = () => refuse('网络异常，请稍后再试', requestExpired)
 
 /** In minutes: the clocks of phone and server may differ by one second. */
 const clockTolerance = 1 / 60
@@ -20,7 +20,7 @@ export const requireValidSendTime = (db: Db, { sent, until }: IncomingHttpHeader
   const minutesAgo = (Date.now() - Number(sent)) / 60_000
   const isValid = minutesAgo > -clockTolerance && minutesAgo < minutesPerDay && Date.now() <= Number(until)
   // The machine's clock may be changed at any time, so stored times come from `steadyTime`.
-  return isValid ? steadyTime(db, minutesAgo) : refuseLate()
+  return isValid ? steadyTime(db, minutesAgo) : refuseLateRequest()
 }
 
 const tryIDFormat = /^[0-9a-f]{32}$/
@@ -43,6 +43,6 @@ export const trackAbandonedTries = () => {
         tries.delete(oldest)
       }
     },
-    check: ({ try: tryID = '' }: IncomingHttpHeaders) => { if (tries.has(String(tryID))) refuseLate() },
+    check: ({ try: tryID = '' }: IncomingHttpHeaders) => { if (tries.has(String(tryID))) refuseLateRequest() },
   }
 }

@@ -61,7 +61,7 @@ const cleanText = (sent: string, maxCharacters: number) => {
 const textFieldUpTo = (maxCharacters: number) => createField(value => isBlank(value) ? '' : cleanText(String(value), maxCharacters))
 
 /** As long as this kind of text may be in any language, because the employees of a store may use several languages. */
-export const textOf = (kind: TextKind) => textFieldUpTo(maxLength(kind))
+export const textFieldOf = (kind: TextKind) => textFieldUpTo(maxLength(kind))
 
 /** 0 = no filter. A text that can't be a document's number becomes -1, which finds nothing. */
 export const documentNumberFilter = createField(value => {

@@ -7,7 +7,7 @@ import { rebaseEdit, extractEdit, isJsonObject, findShownVersions } from '#serve
 import type { Submission, CreatedRecord } from '#server/requests/submission.ts'
 import { dayOf, text } from '#server/requests/fields.ts'
 import type { Call, Route } from '#server/requests/http.ts'
-import { refuseLate } from '#server/requests/expiredRequests.ts'
+import { refuseLateRequest } from '#server/requests/expiredRequests.ts'
 
 /**
  * Replies to requests that changed something, for phones that never got them. `Request` identifies the person, the endpoint
@@ -144,7 +144,7 @@ export const createIdempotentRunner = (db: Db, runWithinQuota: RunWithinQuota) =
     /** Finds an earlier try of this submission. `storedReply` is its reply if nothing was corrected since. */
     const findEarlierTry = () => {
       // This try was held up on its way. A newer one was saved in the meantime, and what it created may even be deleted already.
-      if (at && db.get('select 1 from answer where Request = ? and Tried > ?', submissionKey, at)) refuseLate()
+      if (at && db.get('select 1 from answer where Request = ? and Tried > ?', submissionKey, at)) refuseLateRequest()
       const earlier = findStoredReply(submissionKey)
       const isSame = earlier && contents().some(content => earlier.Sent.includes(content))
       const submission: Submission = {

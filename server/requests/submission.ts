@@ -75,7 +75,7 @@ export const upsertRecord = ({ db, StoreID, submission }: WriteContext, table: s
 }
 
 /** Deletes the rows that an earlier try of this submission added to the table, because this try adds them again. */
-export const deleteEarlierRows = ({ db, submission }: WriteContext, table: string) => {
+export const deleteRowsOfEarlierTry = ({ db, submission }: WriteContext, table: string) => {
   for (const record of submission?.earlierRecords ?? []) {
     if (record.table !== table) continue
     const [[column, number] = ['', 0]] = Object.entries(record.key)

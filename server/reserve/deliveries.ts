@@ -20,7 +20,7 @@ export const reservationRights = [Right.seeReservations, Right.reserve, Right.se
 export const seesOnlyOwnReservations = (call: Call) => !may(call) && may(call, Right.ownReservations)
 
 /** The `OperatorID` by which lists of reservations are filtered, 0 = no filter. */
-export const reservationOperatorFilter = (call: Call) => seesOnlyOwnReservations(call) ? call.UserID : 0
+export const reservationOperatorIDFilter = (call: Call) => seesOnlyOwnReservations(call) ? call.UserID : 0
 
 type PricedLine = Pick<ReserveOrderProduct, 'ProductID' | 'Amount' | 'Price' | 'TotalPrice'> & { Spec: string }
 
@@ -141,7 +141,7 @@ export const recalculateReservation = (context: StoreContext, OrderID: number) =
  * Call this after a delivery was saved, changed or deleted. The reservation gets a new version, so that people who have the
  * old one open must read it again before they save.
  */
-export const refreshReservation = (context: StoreContext, OrderID: number) => {
+export const updateReservationAfterDelivery = (context: StoreContext, OrderID: number) => {
   recalculateReservation(context, OrderID)
   bumpVersion(context, 'XSDD', OrderID)
 }

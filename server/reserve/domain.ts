@@ -13,7 +13,7 @@ import { mayCorrect } from '#server/requests/submission.ts'
 import { flag, int, dateTime, paging } from '#server/requests/fields.ts'
 import { del, get, post, type Call } from '#server/requests/http.ts'
 import { selectAll, pageReply, betweenDates, type Condition } from '#server/requests/listQuery.ts'
-import { reservationRights, reservationOperatorFilter, seesOnlyOwnReservations } from '#server/reserve/deliveries.ts'
+import { reservationRights, reservationOperatorIDFilter, seesOnlyOwnReservations } from '#server/reserve/deliveries.ts'
 import { removeReservation, saveReservation, sentReservation } from '#server/reserve/saveReservation.ts'
 import { reserveTables } from '#server/reserve/tables.ts'
 
@@ -46,7 +46,7 @@ const buildUndeliveredLinesQuery = (call: Call, { Status, ID, Start, End }: z.in
     [`${isUndeliveredSql} and Status = ?`, call.StoreID, Status],
     betweenDates(Start, End),
     ID !== 0 && ['ProductID = ?', ID],
-    ['? in (0, OperatorID)', reservationOperatorFilter(call)],
+    ['? in (0, OperatorID)', reservationOperatorIDFilter(call)],
   ] satisfies (Condition | false)[],
 })
 
@@ -82,7 +82,7 @@ export const reserve: Domain = {
     post('/sales/reserveorder/list', z.object({
       Type: int, OperatorID: int, StartDate: dateTime, EndDate: dateTime, Status: int, WithOpen: flag,
     }), (call, asked) => {
-      const OperatorID = reservationOperatorFilter(call) || asked.OperatorID
+      const OperatorID = reservationOperatorIDFilter(call) || asked.OperatorID
       const [days, ...ends] = betweenDates(asked.StartDate, asked.EndDate, asked.Type === 2 ? 'DeliveryDate' : 'OrderDate')
       return done(selectAll<ReserveOrder>(call, {
         // Shows the customer's current name, since people search for that one.
@@ -112,7 +112,7 @@ export const reserve: Domain = {
           from reserveorderproduct join reserveorder using (StoreID, OrderID)
           where ${isUndeliveredSql} and ? in (0, OperatorID) group by ProductID, 4
         ) as demand join product using (ProductID)
-        order by DeliveryDate desc, ProductID`, StoreID, reservationOperatorFilter(call)))
+        order by DeliveryDate desc, ProductID`, StoreID, reservationOperatorIDFilter(call)))
     }, { right: Right.seeReservations }),
 
     post('/sales/reserveorder/stat/status', statQuery, (call, asked) => pageReply<ReserveStat>(call, {

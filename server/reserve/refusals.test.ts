@@ -1,12 +1,12 @@
 import { test, vi } from 'vitest'
 import { expectRefusal, type Refusal } from '#server/testing/expectRefusal.ts'
 import { createLine, startFilledTestStore } from '#server/testing/testBooks.ts'
-import { ownOnlyRole } from '#server/testing/testRoles.ts'
+import { ownRecordsRole } from '#server/testing/testRoles.ts'
 
-vi.mock(import('#server/requests/roles.ts'), async original => (await import('#server/testing/testRoles.ts')).withOwnOnlyRole(original))
+vi.mock(import('#server/requests/roles.ts'), async original => (await import('#server/testing/testRoles.ts')).withOwnRecordsRole(original))
 
 const { api, db, addEmployee, customer, goods, cash } = await startFilledTestStore()
-const { api: salesperson } = addEmployee(ownOnlyRole)
+const { api: salesperson } = addEmployee(ownRecordsRole)
 const { Data: otherCustomer } = await api('POST', '/customer', { Name: '李四' })
 
 const reserve = (change = {}, by = api) => () => by('POST', '/sales/reserveorder/v2', {

@@ -5,9 +5,9 @@ import type { SalesOrderInfo } from '#model/sales.ts'
 import { allocateDeliveries } from '#server/reserve/deliveries.ts'
 import { bringUpToDate } from '#server/serving/upgrade.ts'
 import { startFilledTestStore } from '#server/testing/testBooks.ts'
-import { ownOnlyRole } from '#server/testing/testRoles.ts'
+import { ownRecordsRole } from '#server/testing/testRoles.ts'
 
-vi.mock(import('#server/requests/roles.ts'), async original => (await import('#server/testing/testRoles.ts')).withOwnOnlyRole(original))
+vi.mock(import('#server/requests/roles.ts'), async original => (await import('#server/testing/testRoles.ts')).withOwnRecordsRole(original))
 
 type Goods = readonly [Amount: number, Price: number, Spec?: string, TotalPrice?: number]
 const [gift, paid, large, small]: [Goods, Goods, Goods, Goods] = [[2, 0], [10, 10], [3, 10, 'L'], [3, 10, 'XL']]
@@ -199,7 +199,7 @@ test('an edited reservation keeps its time unless it gets another day', async ()
 
 test('an employee who sees only their own customers also sees a customer from whom they took a reservation', async () => {
   const { api, customer, goods, addEmployee } = await startFilledTestStore()
-  const { UserID: seller, api: own } = addEmployee(ownOnlyRole)
+  const { UserID: seller, api: own } = addEmployee(ownRecordsRole)
   const read = async () => (await own('GET', `/customer/${customer}`)).ret
   expect(await read()).toBe(-403)
   await api('POST', '/sales/reserveorder', {
@@ -210,7 +210,7 @@ test('an employee who sees only their own customers also sees a customer from wh
 
 test('the home screen counts only the customers and reservations that the person may see', async () => {
   const { api, db, customer, goods, addEmployee } = await startFilledTestStore()
-  const { UserID: seller, api: own } = addEmployee(ownOnlyRole)
+  const { UserID: seller, api: own } = addEmployee(ownRecordsRole)
   for (const OperatorID of [0, seller]) {
     await api('POST', '/sales/reserveorder', {
       ReserveOrder: { CustomerID: customer, OperatorID }, ReserveOrderProducts: [{ ProductID: goods, Amount: 1 }],

@@ -12,7 +12,7 @@ import { ids, int, dateTime, paging } from '#server/requests/fields.ts'
 import { get, post, type Call } from '#server/requests/http.ts'
 import { pageReplyByDay, pageReply, betweenDates, type Condition } from '#server/requests/listQuery.ts'
 import { amountDueSql, type SaleRow } from '#server/sales/fields.ts'
-import { accountNameColumn, createPartyCondition, createGoodsHistoryRoute, createOrderFilter, createOrderListRoutes, orderQuery } from '#server/trade/orderLists.ts'
+import { accountNameColumnSql, createPartyCondition, createGoodsHistoryRoute, createOrderFilter, createOrderListRoutes, orderQuery } from '#server/trade/orderLists.ts'
 import { sale, salesReturn } from '#server/trade/orders.ts'
 
 /**
@@ -59,7 +59,7 @@ export const saleLists = [
       searchCondition !== undefined && asked.Name !== '' && searchCondition(foldForSearch(asked.Name), call, asked.StoredNames),
       asked.LabelID.length > 0 && createLabelCondition(asked.LabelID),
     ] satisfies (Condition | false)[]
-    const columns = `*, SettledBy > 0 as IsRepayment, ${accountNameColumn('salesorder')}, ${versionSql('salesorder', sale.Kind)}`
+    const columns = `*, SettledBy > 0 as IsRepayment, ${accountNameColumnSql('salesorder')}, ${versionSql('salesorder', sale.Kind)}`
     const { Data: SalesOrders, Sum: TotalPriceFinal, ...page } = pageReplyByDay<SaleRow>(
       call,
       { columns, from: 'salesorder', where },

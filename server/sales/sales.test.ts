@@ -3,9 +3,9 @@ import type { CustomerStatement } from '#model/customer.ts'
 import { unpaidSaleAmount } from '#model/unpaidAmount.ts'
 import type { DebtSalesOrder, SalesOrder, SalesOrderInfo, SalesOrderPage } from '#model/sales.ts'
 import { createLine, startFilledTestStore } from '#server/testing/testBooks.ts'
-import { ownOnlyRole } from '#server/testing/testRoles.ts'
+import { ownRecordsRole } from '#server/testing/testRoles.ts'
 
-vi.mock(import('#server/requests/roles.ts'), async original => (await import('#server/testing/testRoles.ts')).withOwnOnlyRole(original))
+vi.mock(import('#server/requests/roles.ts'), async original => (await import('#server/testing/testRoles.ts')).withOwnRecordsRole(original))
 
 test('an invalid sale is refused with its reason, and changes nothing', async () => {
   const { api, db, readBalances, customer, goods, service, cash } = await startFilledTestStore()
@@ -168,7 +168,7 @@ test('the store\'s own expense for a sale doesn\'t reduce the customer\'s debt, 
 
 test('sales are found by number, customer, phone, remark, product and label; employees find only their own', async () => {
   const { api, db, customer, goods, service, cash, addEmployee } = await startFilledTestStore()
-  const { UserID: seller, api: own } = addEmployee(ownOnlyRole)
+  const { UserID: seller, api: own } = addEmployee(ownRecordsRole)
   db.update('customer', { Mobile: '13912345678' }, { CustomerID: customer })
   const sell = (fields: object, ...lines: object[]) => api('POST', '/salesorderinfo', {
     SalesOrder: { TotalPriceFinal: 10, Pay: 10, SettleAccountID: cash, ...fields },

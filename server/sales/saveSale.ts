@@ -10,7 +10,7 @@ import { saveTypedPricesAsQuotes, removeQuotesOfDocument } from '#server/parties
 import { forbid } from '#server/requests/access.ts'
 import { refuse } from '#server/requests/replies.ts'
 import type { Call } from '#server/requests/http.ts'
-import { checkDelivery, calculateDepositLeft, refreshReservation, findReservationOperatorID, findReservedLines } from '#server/reserve/deliveries.ts'
+import { checkDelivery, calculateDepositLeft, updateReservationAfterDelivery, findReservationOperatorID, findReservedLines } from '#server/reserve/deliveries.ts'
 import { saleMovements, salesReturnMovements } from '#server/sales/saleMovements.ts'
 import { removeExpressOrder } from '#server/sales/express.ts'
 import type { SaleRow, SentSale } from '#server/sales/fields.ts'
@@ -26,8 +26,8 @@ import {
 import { resolveCustomer } from '#server/trade/parties.ts'
 import { prepareOrder } from '#server/trade/prepareOrder.ts'
 import {
-  checkCoversReturns, checkNothingReturned, checkReturn, deductReturnsFromOpenAmount, removeReturn, recalculateOpenAmount, saleReturnRules,
-  resolveReturnSource,
+  checkEditCoversReturns, checkNothingReturned, checkReturn, deductReturnsFromOpenAmount, removeReturn, recalculateOpenAmount,
+  saleReturnRules, resolveReturnSource,
 } from '#server/trade/returns.ts'
 
 const checkPayment = ({
@@ -100,7 +100,7 @@ const pickCustomerPurchaseValues = (order: Pick<SaleRow, typeof customerPurchase
   [customerPurchaseFields.map(name => order[name]), lines.map(({ ProductID, Amount, Price }) => [ProductID, Amount, Price])]
 
 /** Whether an edit changes values that the customer's own store has already copied into a purchase. */
-const changesCustomerPurchase = (
+const isCustomerPurchaseAffected = (
   before: SaleRow | undefined,
   linesBefore: readonly SentLine[],
   order: Partial<Pick<SaleRow, typeof customerPurchaseFields[number]>>,
@@ -123,8 +123,8 @@ export const saveSale = (call: Call, OrderID: number, sent: SentSale, isCorrecti
   )
   const header = { ...preparedHeader, ExpendTakenOff: costDeductionAfterEdit(preparedHeader, before?.ExpendTakenOff) }
   if (before?.SettledBy) refuse('不能修改已被关联的销售单')
-  if (before) checkCoversReturns(call, saleReturnRules, before, header, sold, linesBefore)
-  if (changesCustomerPurchase(before, linesBefore, header, sold)) {
+  if (before) checkEditCoversReturns(call, saleReturnRules, before, header, sold, linesBefore)
+  if (isCustomerPurchaseAffected(before, linesBefore, header, sold)) {
     refuse('客户已将该单据转为采购单，客户、货品和付款不能再修改，货品退回请开退货单')
   }
   const ReserveOrderID = before?.ReserveOrderID ?? header.ReserveOrderID
@@ -154,7 +154,7 @@ export const saveSale = (call: Call, OrderID: number, sent: SentSale, isCorrecti
   )
   checkSufficientBalances(call, order, changes)
   sendChangeAlerts(call, changes)
-  if (ReserveOrderID) refreshReservation(call, ReserveOrderID)
+  if (ReserveOrderID) updateReservationAfterDelivery(call, ReserveOrderID)
   const reserved = ReserveOrderID ? findReservedLines(call, ReserveOrderID) : undefined
   saveTypedPricesAsQuotes(call, { ...order, Kind: 'XSD', lines }, before && { ...before, Kind: 'XSD', lines: linesBefore }, reserved)
 }
@@ -172,9 +172,9 @@ const withPositiveAmounts = (sent: SentSale): SentSale => ({
  * If the sale delivered a reservation, the customer's own store may be about to copy that delivery. The reservation gets a
  * new version, so that this store must first read what the return has left.
  */
-const refreshReservationOfSale = (call: Call, SalesOrderID: number) => {
+const updateReservationOfSale = (call: Call, SalesOrderID: number) => {
   const { ReserveOrderID } = findOrder<SaleRow>(call, sale, SalesOrderID) ?? {}
-  if (ReserveOrderID) refreshReservation(call, ReserveOrderID)
+  if (ReserveOrderID) updateReservationAfterDelivery(call, ReserveOrderID)
 }
 
 /** The customer's own store has already copied the delivery without these products. */
@@ -191,7 +191,7 @@ export const saveSalesReturn = (call: Call, OrderID: number, sent: SentSale, may
   const header = { ...preparedHeader, OpenAmount: 0 }
   if (before && isUnchanged(before, header, linesBefore, returned)) return
   if (!mayEdit) forbid()
-  if (changesCustomerPurchase(before, linesBefore, header, returned)) refuseDeductedReturn()
+  if (isCustomerPurchaseAffected(before, linesBefore, header, returned)) refuseDeductedReturn()
   if (isWalkIn(header.CustomerID) && header.Pay > header.TotalPriceFinal) refuse('零售客户/批发客户不能欠款')
   if (from) checkReturn(call, saleReturnRules, from, before, header, returned, linesBefore)
   else {
@@ -209,7 +209,7 @@ export const saveSalesReturn = (call: Call, OrderID: number, sent: SentSale, may
   )
   if (from) {
     recalculateOpenAmount(call, saleReturnRules, from.OrderID)
-    refreshReservationOfSale(call, from.OrderID)
+    updateReservationOfSale(call, from.OrderID)
   } else if (order.Point > (before?.Point ?? 0) && findOverdraft(changes, 'points')) refuse('扣回积分不能大于剩余积分')
 }
 
@@ -217,7 +217,7 @@ export const removeSalesReturn = (call: Call, OrderID: number, Version: number) 
   const { CustomerPurchaseID, SalesOrderID = 0 } = requireOrder<SaleRow>(call, salesReturn, OrderID, Version)
   if (CustomerPurchaseID) refuseDeductedReturn()
   removeReturn(call, saleReturnRules, OrderID, Version)
-  refreshReservationOfSale(call, SalesOrderID)
+  updateReservationOfSale(call, SalesOrderID)
 }
 
 export const removeSale = (call: Call, OrderID: number, Version: number) => {
@@ -230,5 +230,5 @@ export const removeSale = (call: Call, OrderID: number, Version: number) => {
   removeOrder(call, sale, OrderID)
   replaceExtraFees(call, OrderID, undefined)
   removeExpressOrder(call, OrderID)
-  if (ReserveOrderID) refreshReservation(call, ReserveOrderID)
+  if (ReserveOrderID) updateReservationAfterDelivery(call, ReserveOrderID)
 }

@@ -5,7 +5,7 @@ import type { LockedSlip, SaleSlip, SlipLine } from '#model/sales.ts'
 import { resetAttempts, networkOf, runExclusive, exceedsRateLimit } from '#server/accounts/rateLimits.ts'
 import { ensureDigest, hashPassword, matchesHash } from '#server/accounts/passwords.ts'
 import { minutesPerDay } from '#server/data/steadyTime.ts'
-import { isPartlyPaidByCredit } from '#server/finance/settlements.ts'
+import { hasSettlementUsedCredit } from '#server/finance/settlements.ts'
 import { checkStoreIsOpen } from '#server/requests/access.ts'
 import { done, refuse } from '#server/requests/replies.ts'
 import { flag, int, stamp, text } from '#server/requests/fields.ts'
@@ -48,7 +48,7 @@ const findSaleSlip = ({ db }: Call, { StoreID, OrderID, IsReturn }: Share): Sale
       SettledBy as Receipt, iif(SettledBy, OpenAmount, 0) as ReceiptPay
     from ${orders} as sold join store using (StoreID) left join user on UserID = OperatorID
     where sold.StoreID = ? and OrderID = ?`, IsReturn, StoreID, OrderID)
-  const ReceiptPay = order && !isPartlyPaidByCredit({ db, StoreID }, order.Receipt) ? order.ReceiptPay : 0
+  const ReceiptPay = order && !hasSettlementUsedCredit({ db, StoreID }, order.Receipt) ? order.ReceiptPay : 0
   return order && { ...order, ReceiptPay, SaleOrderProducts: db.all<SlipLine>(`
     select line.ProductName, line.ProductPic, line.Spec, line.Amount, Price, TotalPrice, coalesce(UnitName, '') as UnitName
     from ${lines} as line left join product using (StoreID, ProductID)

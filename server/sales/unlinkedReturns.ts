@@ -28,8 +28,8 @@ const cardSaleSql = `
   ), 0), 4) > 0`
 
 /** The limits for returning products without naming their sale. */
-export const findUnlinkedReturnLimits = ({ db, StoreID, UserID }: Call, CustomerID: number, goods: readonly number[]) =>
-  [...new Set(goods)].flatMap((ProductID): TermsWithoutSale[] => {
+export const findUnlinkedReturnLimits = ({ db, StoreID, UserID }: Call, CustomerID: number, productIDs: readonly number[]) =>
+  [...new Set(productIDs)].flatMap((ProductID): TermsWithoutSale[] => {
     const priced = db.get<Omit<TermsWithoutSale, 'ByCard'>>(highestPriceSql, StoreID, ProductID, CustomerID, UserID)
     if (!priced) return []
     const isByCard = !isWalkIn(CustomerID) && db.get(cardSaleSql, StoreID, ProductID, CustomerID) !== undefined

@@ -9,7 +9,7 @@ import { openShop } from '#server/seed/openShop.ts'
 export const isDatabaseEmpty = (db: Db) => !db.get('select 1 from user')
 
 /** Fills an empty server with a shop that has been open for three months. */
-export const openDemoStore = async (
+export const createDemoStoreWithHistory = async (
   db: Db,
   services: Services,
   { mobile, password }: { mobile: string, password: string },

@@ -1,7 +1,7 @@
-import { createTreasurer } from '#server/seed/treasurer.ts'
+import { createSimulatedTreasurer } from '#server/seed/treasurer.ts'
 import type { Shop } from '#server/seed/openShop.ts'
 import { createRandom } from '#server/seed/random.ts'
-import { createTrader } from '#server/seed/trader.ts'
+import { createSimulatedTrader } from '#server/seed/trader.ts'
 
 const openingMinute = 7 * 60 + 30
 const closingMinute = 21 * 60
@@ -10,8 +10,8 @@ const closingMinute = 21 * 60
 export const runShop = (shop: Shop, openingDate: Date, now: Date) => {
   const random = createRandom(20_240_601)
   const { randomInteger, pickRandom, happens } = random
-  const trader = createTrader(shop, random)
-  const treasurer = createTreasurer(shop, random)
+  const trader = createSimulatedTrader(shop, random)
+  const treasurer = createSimulatedTreasurer(shop, random)
 
   const members = shop.customers.filter(({ level }) => level > 0)
 

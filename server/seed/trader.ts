@@ -25,7 +25,7 @@ type Line = ReturnType<typeof createLine>
 const sumLines = (lines: readonly Line[]) => cents(lines.reduce((sum, { TotalPrice }) => sum + TotalPrice, 0))
 
 /** Buys and sells products. Knows the stock, so that nothing is sold that isn't there. */
-export const createTrader = (
+export const createSimulatedTrader = (
   { callAsOwner, goods, suppliers, salespeople, findAccountID }: Shop, { randomNumber, randomInteger, pickRandom, happens }: Random,
 ) => {
   const unpaidSales: Unpaid[] = []

@@ -10,8 +10,8 @@ const unpaidTotal = (documents: readonly Unpaid[]) => cents(sumOf(documents, ({ 
 const daysBefore = (date: Date, days: number) => new Date(date.getFullYear(), date.getMonth(), date.getDate() - days)
 
 /** Removes a party's documents before a day from the list, and returns them. */
-const takeUnpaidBefore = (list: Unpaid[], party: number, before: Date) => {
-  const chosen = list.filter(unpaid => unpaid.partyID === party && unpaid.orderDate < before)
+const removeAndReturnUnpaid = (list: Unpaid[], partyID: number, beforeDate: Date) => {
+  const chosen = list.filter(unpaid => unpaid.partyID === partyID && unpaid.orderDate < beforeDate)
   for (const unpaid of chosen) list.splice(list.indexOf(unpaid), 1)
   return chosen
 }
@@ -25,14 +25,14 @@ const monthlyCosts = [
 const monthlyClaims = [[4, 1, 32, '客户送货打车'], [11, 2, 45.5, '加班工作餐'], [17, 1, 12, '市场进货停车费'], [23, 3, 86.5, '给幸福里社区食堂送货的过路费和油费']] as const
 
 /** Books everything that moves money but no products. */
-export const createTreasurer = (
+export const createSimulatedTreasurer = (
   { callAsOwner, customers, suppliers, salespeople, findAccountID, readBalance, findTypeID }: Shop,
   { randomInteger, happens }: Random,
 ) => ({
   /** Most trade customers pay their sales after two weeks. The shop pays its purchases after three. */
   settleUnpaid: (at: Date, unpaidSales: Unpaid[], unpaidPurchases: Unpaid[]) => {
     for (const { CustomerID, isTrade } of customers) {
-      const paidSales = isTrade && happens(0.6) ? takeUnpaidBefore(unpaidSales, CustomerID, daysBefore(at, 14)) : []
+      const paidSales = isTrade && happens(0.6) ? removeAndReturnUnpaid(unpaidSales, CustomerID, daysBefore(at, 14)) : []
       if (paidSales.length) {
         callAsOwner(at, 'POST /collectionorder', {
           CustomerID, OrderDate: stamp(at), Pay: unpaidTotal(paidSales), SettleAccountID: findAccountID('微信'), OperatorID: salespeople[0],
@@ -41,7 +41,7 @@ export const createTreasurer = (
       }
     }
     for (const { SupplierID } of suppliers) {
-      const paidPurchases = takeUnpaidBefore(unpaidPurchases, SupplierID, daysBefore(at, 21))
+      const paidPurchases = removeAndReturnUnpaid(unpaidPurchases, SupplierID, daysBefore(at, 21))
       if (paidPurchases.length) {
         callAsOwner(at, 'POST /paymentorder', {
           SupplierID, OrderDate: stamp(at), Pay: unpaidTotal(paidPurchases), SettleAccountID: findAccountID('银行卡'), OperatorID: salespeople[0],

@@ -18,7 +18,7 @@ import { createDiskQuota } from '#server/serving/diskQuota.ts'
 import { createMemoryQuota } from '#server/serving/memoryQuota.ts'
 import type { startReaderProcess } from '#server/serving/reader.ts'
 import { receiveFile } from '#server/uploads/pictures.ts'
-import { keepSentPictures } from '#server/uploads/unusedPictures.ts'
+import { postponePictureDeletion } from '#server/uploads/unusedPictures.ts'
 
 const tokens = new WeakMap<IncomingMessage, string>()
 
@@ -116,7 +116,7 @@ export const createRouteHandlers = (db: Db, services: Services, read?: ReturnTyp
           if (!route.startsNewDataSet) checkDataSetUnchanged(db, route, call)
           const sendTime = file ? '' : requireValidSendTime(db, headers)
           const raw = rawBody?.toString() ?? ''
-          keepSentPictures(db, raw)
+          postponePictureDeletion(db, raw)
           const body = file || readBody(raw, route.rawText)
           const sent = { url, id: headers['request-id'], at: sendTime, raw, body }
           // Async handlers return a promise. Inside an object it isn't awaited here, so the next turn can begin.

@@ -7,12 +7,12 @@ import { recalculateCosts } from '#server/ledger/averageCosts.ts'
 import { recalculateLossCosts } from '#server/ledger/documentCosts.ts'
 import { earliestDate } from '#server/ledger/typedBalances.ts'
 import { costTableSql } from '#server/ledger/tables.ts'
-import { knownSellersSql, customerStoresSql } from '#server/parties/storeLinks.ts'
-import { refreshReservation, recalculateReservation } from '#server/reserve/deliveries.ts'
+import { mutualStorePairsSql, customerStorePairsSql } from '#server/parties/storeLinks.ts'
+import { updateReservationAfterDelivery, recalculateReservation } from '#server/reserve/deliveries.ts'
 import { domains } from '#server/serving/domains.ts'
 import { startNewDataSetsAfterRestore } from '#server/serving/restoredBackup.ts'
-import { addNewInitialRecords } from '#server/stores/initialRecords.ts'
-import { removeCosts } from '#server/templates/formTemplates.ts'
+import { addNewInitialRecordsToStores } from '#server/stores/initialRecords.ts'
+import { removeCostsFromForm } from '#server/templates/formTemplates.ts'
 
 /** Older releases stored sales without the date of their cost, and opening stock with the date on which it was typed. */
 const addCostDates = (db: Db) => {
@@ -97,7 +97,7 @@ const removeCountryCodes = (db: Db) => {
  * available again.
  */
 const linkStores = (db: Db) => {
-  db.exec(`insert into storelink (StoreID, SellerID, Since) select pair.StoreID, SellerID, '' from ${knownSellersSql(customerStoresSql())}`)
+  db.exec(`insert into storelink (StoreID, SellerID, Since) select pair.StoreID, SellerID, '' from ${mutualStorePairsSql(customerStorePairsSql())}`)
   for (const [table, number] of [['reserveorder', 'PurchaseOrderID'], ['salesorder', 'CustomerPurchaseID']]) {
     db.exec(`
       update ${table} set PurchaseStoreID = CustomerStoreID from customer where ${number} > 0 and customer.CustomerID = ${table}.CustomerID;
@@ -229,7 +229,7 @@ const steps: readonly Partial<Record<'before' | 'after', (db: Db) => void>>[] = 
   { after: db => {
     for (const { ID } of db.all<{ ID: number }>('select ID from documenttemplate')) {
       const { TemplateValue = '' } = db.get<{ TemplateValue: string }>('select TemplateValue from documenttemplate where ID = ?', ID) ?? {}
-      db.update('documenttemplate', { TemplateValue: removeCosts(TemplateValue) }, { ID })
+      db.update('documenttemplate', { TemplateValue: removeCostsFromForm(TemplateValue) }, { ID })
     }
   } },
   // Numbers that owners typed for their employees count as unproved, unless the employee has changed the number since.
@@ -251,7 +251,7 @@ const steps: readonly Partial<Record<'before' | 'after', (db: Db) => void>>[] = 
       select StoreID, OrderID, count(*) > count(distinct ProductID) as hasTwice
       from reserveorder join reserveorderproduct using (StoreID, OrderID) where Status = 1 group by StoreID, OrderID`)
     for (const { hasTwice, StoreID, OrderID } of partlyDelivered) {
-      (hasTwice ? refreshReservation : recalculateReservation)({ db, StoreID }, OrderID)
+      (hasTwice ? updateReservationAfterDelivery : recalculateReservation)({ db, StoreID }, OrderID)
     }
   } },
   { after: removeCountryCodes },
@@ -320,5 +320,5 @@ export const bringUpToDate = (db: Db) => db.transaction(() => {
   if (!isNew) for (const { after } of pendingSteps) after?.(db)
   db.exec(`pragma user_version = ${steps.length}`)
   startNewDataSetsAfterRestore(db)
-  addNewInitialRecords(db)
+  addNewInitialRecordsToStores(db)
 })

@@ -3,7 +3,7 @@ import { Right } from '#model/rights.ts'
 import { cents } from '#model/rounding.ts'
 import type { CustomerProfitRow, ProductProfitRow, ProfitFlowRow, ProfitRow, ProfitTotal } from '#model/stat.ts'
 import { sumOf } from '#server/data/amounts.ts'
-import { may, operatorFilter } from '#server/requests/access.ts'
+import { may, operatorIDFilter } from '#server/requests/access.ts'
 import { done } from '#server/requests/replies.ts'
 import { limitAndOffset, paging, text } from '#server/requests/fields.ts'
 import { get, post, type Call, type RouteOptions } from '#server/requests/http.ts'
@@ -25,7 +25,7 @@ const guard = { right: Right.profitStatistics }
  */
 const customerProfitAccess = { right: [Right.profitStatistics, Right.seeCustomers] }
 const visibleOrdersSql = `(select * from ${soldOrders} where ?4 in (0, OperatorID))`
-const profitOperatorFilter = (call: Call) => may(call, Right.profitStatistics) ? 0 : operatorFilter(call, Right.seeAllSales)
+const profitOperatorIDFilter = (call: Call) => may(call, Right.profitStatistics) ? 0 : operatorIDFilter(call, Right.seeAllSales)
 
 const byCustomer = {
   columns: `CustomerID, ${customerNameSql('sold')}, ${figures}`,
@@ -36,7 +36,7 @@ const byCustomer = {
 
 const customerProfitsReply = (call: Call) => {
   const rows = selectAll<CustomerProfitRow>(call, {
-    ...byCustomer, values: [...parsePeriod(call, call.params.start, call.params.end), profitOperatorFilter(call)],
+    ...byCustomer, values: [...parsePeriod(call, call.params.start, call.params.end), profitOperatorIDFilter(call)],
   })
   return { ...done(rows), Amount: rows.length }
 }
@@ -57,7 +57,7 @@ const createProfitDocumentsRoutes = (path: string, from: string, ID: string, gua
     from ${from} where ?4 in (0, OperatorID) and ${ID} = ?5`
   const newestFirst = `${documents} order by OrderDate desc, IsReturn, OrderID desc`
   const queryValues = (call: Call) =>
-    [...parsePeriod(call, call.params.start, call.params.end), profitOperatorFilter(call), Number(call.params.id)] as const
+    [...parsePeriod(call, call.params.start, call.params.end), profitOperatorIDFilter(call), Number(call.params.id)] as const
   return [
     get(`${path}/:id/:start/:end`, call => {
       const rows = call.db.all<ProfitFlowRow>(`${newestFirst} limit ?6`, ...queryValues(call), maxRows + 1)

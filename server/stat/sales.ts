@@ -5,7 +5,7 @@ import type {
   CustomerRankRow, GoodsFlowRow, ProductRankRow, ProductSalesRow, PurchaseGoodsRow, SalesGoodsRow,
   SalespersonLine, TrendRow, UserSalesStat,
 } from '#model/stat.ts'
-import { categoryTreeSql } from '#server/goods/productSql.ts'
+import { categoryTreeIDsSql } from '#server/goods/productSql.ts'
 import { everyone } from '#server/requests/access.ts'
 import { done } from '#server/requests/replies.ts'
 import { int, limitAndOffset, paging, parseDateTime, text } from '#server/requests/fields.ts'
@@ -149,7 +149,7 @@ export const salesReports = [
       from: `${soldByProductSql(sums)} as sold join product using (ProductID)`,
       order: 'TotalPriceFinal desc, ProductID',
       values: parsePeriod(call, asked.StartDate, asked.EndDate),
-      where: [asked.ProductTypeID !== -1 && [`ProductTypeID in ${categoryTreeSql('?4')}`, asked.ProductTypeID]],
+      where: [asked.ProductTypeID !== -1 && [`ProductTypeID in ${categoryTreeIDsSql('?4')}`, asked.ProductTypeID]],
     })
     return { ret: 200, Data: sold.slice(offset, offset + limit), Amount: sold.length }
   }, everyone),

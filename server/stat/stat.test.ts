@@ -6,9 +6,9 @@ import type { ExpenseStat, IncomeStat, SalesIndexRow } from '#model/stat.ts'
 import { stamp } from '#server/requests/fields.ts'
 import { homePeriods } from '#server/stat/home.ts'
 import { createLine, startFilledTestStore } from '#server/testing/testBooks.ts'
-import { ownOnlyRole } from '#server/testing/testRoles.ts'
+import { ownRecordsRole } from '#server/testing/testRoles.ts'
 
-vi.mock(import('#server/requests/roles.ts'), async original => (await import('#server/testing/testRoles.ts')).withOwnOnlyRole(original))
+vi.mock(import('#server/requests/roles.ts'), async original => (await import('#server/testing/testRoles.ts')).withOwnRecordsRole(original))
 
 test.each([
   ['2024-03-01', ['2024-03-01', '2024-03-01'], ['2024-02-29', '2024-02-29'], ['2024-03-01', '2024-03-31'], ['2024-02-01', '2024-02-29']],
@@ -379,7 +379,7 @@ test('all money from documents counts as income or expense, except transfers bet
 
 test('on a customer\'s page, employees see only the totals of documents that they may open', async () => {
   const { api, customer, goods, cash, addEmployee } = await startFilledTestStore()
-  const { UserID: seller, api: own } = addEmployee(ownOnlyRole)
+  const { UserID: seller, api: own } = addEmployee(ownRecordsRole)
   const day = stamp(new Date()).slice(0, 10).replaceAll('-', '')
   const sale = (Amount: number, OperatorID = 0) => api('POST', '/salesorderinfo', {
     SalesOrder: { CustomerID: customer, TotalPriceFinal: Amount * 10, Pay: Amount * 10, SettleAccountID: cash, OperatorID },

@@ -1,6 +1,6 @@
 import { deleteUnusedClosedAccounts } from '#server/accounts/closeAccount.ts'
 import { tablesWithColumn } from '#server/data/db.ts'
-import { clearPurchaseReferences } from '#server/purchases/savePurchase.ts'
+import { clearReferencesToPurchases } from '#server/purchases/savePurchase.ts'
 import type { Call } from '#server/requests/http.ts'
 import { deletePictures } from '#server/uploads/pictures.ts'
 
@@ -16,7 +16,7 @@ const keptTables = [
 export const eraseStore = (call: Call, StoreID: number, { keepsStore = false } = {}) => {
   const { db } = call
   deletePictures(call, StoreID)
-  clearPurchaseReferences({ db, StoreID })
+  clearReferencesToPurchases({ db, StoreID })
   db.exec('pragma defer_foreign_keys = on')
   for (const table of tablesWithColumn(db, 'StoreID')) {
     if (!keepsStore || !keptTables.includes(table)) db.run(`delete from "${table}" where StoreID = ?`, StoreID)

@@ -9,9 +9,9 @@ export const seedTable = 'create table if not exists seed (Name text primary key
 type InitialRecord = [name: string, give: (db: Db, StoreID: number) => void]
 
 /** Stores may change such records: one that already has a record of this name keeps its own. */
-const toInitialRecords = <Row extends object>(table: string, name: keyof Row & string, rows: readonly Row[]) =>
-  rows.map((row): InitialRecord => [`${table} ${row[name]}`, (db, StoreID) => {
-    if (!db.get(`select 1 from ${table} where StoreID = ? and ${name} = ?`, StoreID, String(row[name]))) {
+const toInitialRecords = <Row extends object>(table: string, nameColumn: keyof Row & string, rows: readonly Row[]) =>
+  rows.map((row): InitialRecord => [`${table} ${row[nameColumn]}`, (db, StoreID) => {
+    if (!db.get(`select 1 from ${table} where StoreID = ? and ${nameColumn} = ?`, StoreID, String(row[nameColumn]))) {
       db.insert(table, { ...row, StoreID })
     }
   }])
@@ -36,7 +36,7 @@ export const addInitialRecords = (db: Db, StoreID: number) => {
  * Adds the initial records of a new release to existing stores. This happens only once, so that records that a store deletes
  * or renames don't come back.
  */
-export const addNewInitialRecords = (db: Db) => {
+export const addNewInitialRecordsToStores = (db: Db) => {
   const stores = db.all<{ StoreID: number }>('select StoreID from store')
   for (const [name, give] of initialRecords) {
     if (db.run('insert or ignore into seed (Name) values (?)', name)) for (const { StoreID } of stores) give(db, StoreID)

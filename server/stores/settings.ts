@@ -5,11 +5,11 @@ import { cents } from '#model/rounding.ts'
 import type { StoreConfig, StoreSetting } from '#model/store.ts'
 import { valueInTransitSql } from '#server/goods/productSql.ts'
 import { hasWaitingGoods } from '#server/ledger/twoStepStock.ts'
-import { everyone, may, operatorFilter } from '#server/requests/access.ts'
+import { everyone, may, operatorIDFilter } from '#server/requests/access.ts'
 import { done, refuse } from '#server/requests/replies.ts'
 import { flag, text } from '#server/requests/fields.ts'
 import { get, post } from '#server/requests/http.ts'
-import { reservationOperatorFilter } from '#server/reserve/deliveries.ts'
+import { reservationOperatorIDFilter } from '#server/reserve/deliveries.ts'
 import { countSmsLeft } from '#server/sms/storeSms.ts'
 
 /**
@@ -39,7 +39,7 @@ export const storeSettingRoutes = [
   get('/storesetting', call => {
     const { db, StoreID } = call
     const found = db.get<StoreSetting>(
-      storeSummarySql, StoreID, operatorFilter(call, Right.seeAllCustomers), reservationOperatorFilter(call),
+      storeSummarySql, StoreID, operatorIDFilter(call, Right.seeAllCustomers), reservationOperatorIDFilter(call),
     )
     ?? refuse('该店铺不存在或已被删除')
     // Only the owner and managers see amounts of money.

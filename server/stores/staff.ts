@@ -13,8 +13,8 @@ import { minutesPerDay } from '#server/data/steadyTime.ts'
 import { everyone } from '#server/requests/access.ts'
 import { created, done, Refusal, refuse, saved } from '#server/requests/replies.ts'
 import { mergeEdit, oldValues } from '#server/requests/edits.ts'
-import { earlierRecordID, trackCreatedRecord, deleteEarlierRows } from '#server/requests/submission.ts'
-import { flag, int, stamp, text, textOf } from '#server/requests/fields.ts'
+import { earlierRecordID, trackCreatedRecord, deleteRowsOfEarlierTry } from '#server/requests/submission.ts'
+import { flag, int, stamp, text, textFieldOf } from '#server/requests/fields.ts'
 import { del, get, post, put, type Call } from '#server/requests/http.ts'
 import { masterRoleID, rightsOfRole, storeRoles } from '#server/requests/roles.ts'
 
@@ -109,7 +109,7 @@ export const staffRoutes = [
   }))), everyone),
 
   put('/storeuser/info', z.object({
-    StoreUserID: int, Mobile: text, UserName: textOf('staffName'), Email: textOf('email'), UserPic: text,
+    StoreUserID: int, Mobile: text, UserName: textFieldOf('staffName'), Email: textFieldOf('email'), UserPic: text,
     RoleID: int, IsValid: flag, Before: oldValues,
   }), (call, { Before, ...sent }) => {
     const { db, StoreID } = call
@@ -156,7 +156,7 @@ export const staffRoutes = [
   }, everyone),
 
   post('/v1/storeuser/invitev1', z.object({
-    Status: flag, Password: text, RoleID: int, UserName: textOf('staffName'), Mobile: text,
+    Status: flag, Password: text, RoleID: int, UserName: textFieldOf('staffName'), Mobile: text,
   }), async (call, body) => {
     const { db, StoreID, now, submission } = call
     if (call.Role !== 1) return { ret: -202, Msg: '权限不足，您不是老板身份' }
@@ -169,7 +169,7 @@ export const staffRoutes = [
       // works in another store.
       const isUsed = submission?.earlierRecords.some(({ isChangedByOthers }) => isChangedByOthers)
       const earlierID = isUsed ? 0 : earlierRecordID(call, 'user')
-      if (!isUsed) for (const table of ['storeuser', 'user']) deleteEarlierRows(call, table)
+      if (!isUsed) for (const table of ['storeuser', 'user']) deleteRowsOfEarlierTry(call, table)
       const UserName = body.UserName.trim()
       const known = findEmployeeAccount(call, Mobile, UserName)
       const ret = findJoinError(db, StoreID, known?.UserID)

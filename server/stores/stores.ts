@@ -5,7 +5,7 @@ import type { Store, StoreListRow } from '#model/store.ts'
 import { maxLength } from '#model/textLimits.ts'
 import { trySpendLatestProof } from '#server/accounts/verificationCodes.ts'
 import { endOtherSessionsInStore, enterStore, isTokenOfPhone } from '#server/accounts/sessions.ts'
-import { mayOpenStore, requireUserAccount, userRecord } from '#server/accounts/users.ts'
+import { mayCreateFirstStore, requireUserAccount, userRecord } from '#server/accounts/users.ts'
 import type { Db } from '#server/data/db.ts'
 import { everyone, refuseDisabledStore } from '#server/requests/access.ts'
 import { created, done, refuse, saved } from '#server/requests/replies.ts'
@@ -28,14 +28,14 @@ const requireStore = ({ db, UserID }: Call, StoreID: number) =>
   findStoresOfUser(db, UserID).find(store => store.StoreID === StoreID) ?? refuse('该店铺不存在或已被删除')
 
 /** A person who joined by an invitation may read only the store's name until the owner has chosen a role. */
-const requireStoreWithRole = (call: Call, StoreID: number) => {
+const requireStoreIfCallerHasRole = (call: Call, StoreID: number) => {
   const store = requireStore(call, StoreID)
   const hasRole = call.db.get('select 1 from storeuser where StoreID = ? and UserID = ? and RoleID > 0', StoreID, call.UserID)
   return hasRole ? store : refuse('老板还没有给您分配权限', -403)
 }
 
 const requireEnabledStore = (call: Call, StoreID: number) => {
-  const store = requireStoreWithRole(call, StoreID)
+  const store = requireStoreIfCallerHasRole(call, StoreID)
   return store.Status ? store : refuseDisabledStore()
 }
 
@@ -85,7 +85,7 @@ export const storeRoutes = [
     // A second tap on the button must not make a second store.
     if (db.get('select 1 from store where Creator = ? and StoreID <> ?', UserID, earlierRecordID(call, 'store'))) refuse('您已经有店铺了，请重新登录')
     const account = requireUserAccount(db, UserID)
-    if (!earlierRecordID(call, 'store') && !mayOpenStore(account)) {
+    if (!earlierRecordID(call, 'store') && !mayCreateFirstStore(account)) {
       if (account.State === 'left') refuse('请点“取消”，用“忘记密码”重设密码，登录后即可创建店铺；该手机号已不归您使用的，请用自己的手机号免费注册')
       refuse('请点“取消”，用您自己的手机号免费注册，再创建店铺')
     }

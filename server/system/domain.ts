@@ -4,8 +4,8 @@ import { networkOf, exceedsRateLimit } from '#server/accounts/rateLimits.ts'
 import { minutesPerDay } from '#server/data/steadyTime.ts'
 import { created, done, refuse } from '#server/requests/replies.ts'
 import type { Domain } from '#server/requests/domain.ts'
-import { trackCreatedRecord, deleteEarlierRows } from '#server/requests/submission.ts'
-import { paging, unixSeconds, stamp, textOf } from '#server/requests/fields.ts'
+import { trackCreatedRecord, deleteRowsOfEarlierTry } from '#server/requests/submission.ts'
+import { paging, unixSeconds, stamp, textFieldOf } from '#server/requests/fields.ts'
 import { get, post } from '#server/requests/http.ts'
 import { pageReply } from '#server/requests/listQuery.ts'
 import { replyTables } from '#server/requests/idempotency.ts'
@@ -61,9 +61,9 @@ export const system: Domain = {
 
     post(
       '/openapi/shopdevelopconsult',
-      z.object({ CustomerName: textOf('callerName'), Mobile: textOf('anyPhone'), Desc: textOf('remark') }),
+      z.object({ CustomerName: textFieldOf('callerName'), Mobile: textFieldOf('anyPhone'), Desc: textFieldOf('remark') }),
       (call, enquiry) => {
-        deleteEarlierRows(call, 'enquiry')
+        deleteRowsOfEarlierTry(call, 'enquiry')
         if (exceedsRateLimit(
           call,
           [`enquiry from ${networkOf(call)}`, 20, minutesPerDay],

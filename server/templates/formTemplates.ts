@@ -46,8 +46,8 @@ const formJson = formText.refine(written => {
 })
 
 /** Sets the costs in a form's lines to 0, since not everybody may see them. Phones read the products again when they use the template. */
-export const removeCosts = (written: string) => {
-  const value = parseJson(written)
+export const removeCostsFromForm = (templateValue: string) => {
+  const value = parseJson(templateValue)
   zeroFields(value, costFields)
   return JSON.stringify(value)
 }
@@ -60,7 +60,7 @@ export const formTemplateRoutes = [
     return created(upsertRecord(call, 'documenttemplate', { ID: earlierRecordID(call, 'documenttemplate') }, {
       TemplateType,
       TemplateName: TemplateName.trim() || refuse('请输入模板名称'),
-      TemplateValue: removeCosts(TemplateValue),
+      TemplateValue: removeCostsFromForm(TemplateValue),
       CreatedDate: unixSeconds(call.now),
     }))
   }, anyTemplateRight),

@@ -4,9 +4,9 @@ import type { StoreUser } from '#model/store.ts'
 import type { Supplier } from '#model/supplier.ts'
 import { addUser } from '#server/accounts/users.ts'
 import { startFilledTestStore } from '#server/testing/testBooks.ts'
-import { ownOnlyRole } from '#server/testing/testRoles.ts'
+import { ownRecordsRole } from '#server/testing/testRoles.ts'
 
-vi.mock(import('#server/requests/roles.ts'), async original => (await import('#server/testing/testRoles.ts')).withOwnOnlyRole(original))
+vi.mock(import('#server/requests/roles.ts'), async original => (await import('#server/testing/testRoles.ts')).withOwnRecordsRole(original))
 
 const { db, StoreID, api, owner, customer, goods, cash, bank, addEmployee } = await startFilledTestStore()
 const secondWarehouseID = (await api('POST', '/warehouse', { WarehouseName: '货架', Status: 1 })).Data
@@ -52,7 +52,7 @@ test.each([
     { CustomerID: customer }, -403],
   ['a seller may not report a loss', seller, 'POST', '/scraporder', loss, -403],
   ['a seller may read a colleague\'s sale', seller, 'GET', '/salesorderinfo/1', undefined, 200],
-  ['an employee who sees only their own sales may not read a colleague\'s sale', ownOnlyRole, 'GET', '/salesorderinfo/1', undefined, -403],
+  ['an employee who sees only their own sales may not read a colleague\'s sale', ownRecordsRole, 'GET', '/salesorderinfo/1', undefined, -403],
   ['a seller may not read the profit of a product', seller, 'GET', `/stat/profit/product/flow/${goods}/20240101/20991231`, undefined, -403],
   ['a storekeeper may not read the sales report', storekeeper, 'GET', '/stat/sales/20240101/20240131', undefined, -403],
   ['a storekeeper may not read which customers bought most', storekeeper, 'GET', '/stat/sales/customer/rank/202401/202401/1',

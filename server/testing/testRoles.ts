@@ -1,14 +1,14 @@
 import { Right } from '#model/rights.ts'
 
 /** A salesperson who sees only their own documents and customers. None of the store's roles is like this, but the rights allow it. */
-export const ownOnlyRole = 98
+export const ownRecordsRole = 98
 
 /** For `vi.mock`: adds `ownOnlyRole` to the store's roles. */
-export const withOwnOnlyRole = async (original: () => Promise<typeof import('#server/requests/roles.ts')>) => {
+export const withOwnRecordsRole = async (original: () => Promise<typeof import('#server/requests/roles.ts')>) => {
   const roles = await original()
   const rights = [
     ...roles.rightsOfRole(4).filter(right => right !== Right.seeAllSales && right !== Right.seeAllCustomers),
     Right.ownReservations,
   ]
-  return { ...roles, rightsOfRole: (RoleID: number) => RoleID === ownOnlyRole ? rights : roles.rightsOfRole(RoleID) }
+  return { ...roles, rightsOfRole: (RoleID: number) => RoleID === ownRecordsRole ? rights : roles.rightsOfRole(RoleID) }
 }

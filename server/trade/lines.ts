@@ -19,8 +19,8 @@ export type SentLine = z.infer<typeof sentLine>
 export const roundTo4Decimals = (number: number) => round(number, 4)
 
 /** Returns a function that numbers the new lines of a document. The ids are unique in the store: they begin with the document's number. */
-export const createLineNumberer = (OrderID: number, before: readonly { OrderProductID: number }[]) => {
-  let last = Math.max(OrderID * 10_000, ...before.map(({ OrderProductID }) => OrderProductID))
+export const createLineNumberer = (OrderID: number, linesBefore: readonly { OrderProductID: number }[]) => {
+  let last = Math.max(OrderID * 10_000, ...linesBefore.map(({ OrderProductID }) => OrderProductID))
   return () => ++last
 }
 

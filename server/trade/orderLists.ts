@@ -4,7 +4,7 @@ import type { ProductHistoryLine } from '#model/goods.ts'
 import { containsSql, inListSql } from '#server/data/search.ts'
 import { accountNameSql } from '#server/ledger/documentReferences.ts'
 import { versionSql } from '#server/ledger/documentNumbers.ts'
-import { operatorFilter } from '#server/requests/access.ts'
+import { operatorIDFilter } from '#server/requests/access.ts'
 import { done } from '#server/requests/replies.ts'
 import { int, dateTime, paging, withDefault, documentNumberFilter, storedNames, text } from '#server/requests/fields.ts'
 import { post, type Call } from '#server/requests/http.ts'
@@ -28,11 +28,11 @@ const partyNameConditions = {
 }
 
 /**
- * Finds documents by the customer's or supplier's current name, or by the name stored in the document. `stored` has names
- * such as 零售客户 that are stored in Chinese, but searched for in another language.
+ * Finds documents by the customer's or supplier's current name, or by the name stored in the document. `chineseNames` has
+ * names such as 零售客户 that are stored in Chinese, but searched for in another language.
  */
-export const createPartyCondition = ({ StoreID }: Call, party: DocumentKind['party'], wanted: string, stored: readonly string[]): Condition =>
-  [`${partyNameConditions[party]} or ${containsSql(party)} or ${inListSql(party)}`, StoreID, wanted, wanted, JSON.stringify(stored)]
+export const createPartyCondition = ({ StoreID }: Call, party: DocumentKind['party'], wanted: string, chineseNames: readonly string[]): Condition =>
+  [`${partyNameConditions[party]} or ${containsSql(party)} or ${inListSql(party)}`, StoreID, wanted, wanted, JSON.stringify(chineseNames)]
 
 export const createOrderFilter = (
   call: Call,
@@ -41,7 +41,7 @@ export const createOrderFilter = (
   operator: number,
   date?: string,
 ) => {
-  const OperatorID = operatorFilter(call, seeAll, operator)
+  const OperatorID = operatorIDFilter(call, seeAll, operator)
   const name = asked.Name || asked.CustomerName || asked.SupplierName
   const [named, ...values] = createPartyCondition(call, party, foldForSearch(name), asked.StoredNames)
   return [
@@ -54,7 +54,7 @@ export const createOrderFilter = (
   ] satisfies (Condition | false)[]
 }
 
-export const accountNameColumn = (table: string) => `${accountNameSql(`${table}.SettleAccountID`)} as SettleAccountName`
+export const accountNameColumnSql = (table: string) => `${accountNameSql(`${table}.SettleAccountID`)} as SettleAccountName`
 
 interface OrderList {
   path: string
@@ -87,7 +87,7 @@ export const createOrderListRoutes = ({
     post(path, orderQuery, (call, asked) => {
       const { columns, ...found } = buildQuery(call, asked, asked.OperatorID)
       return pageReplyByDay<{ OrderDate: string }>(call, {
-        ...found, columns: `${columns}, ${accountNameColumn(trade.orders)}, ${versionSql(trade.orders, trade.Kind)}`,
+        ...found, columns: `${columns}, ${accountNameColumnSql(trade.orders)}, ${versionSql(trade.orders, trade.Kind)}`,
       }, sum, asked)
     }, { right }),
     // For totals, phones send the operator as `UserID`.
@@ -102,7 +102,7 @@ const sameDaySql = 'partition by substr(OrderDate, 1, 10)'
 /** The sales, purchases or returns of one product, each with the quantity and amount of its whole day. */
 export const createGoodsHistoryRoute = (path: string, { orders, lines, party, read, seeAll }: DocumentKind) =>
   post(`${path}/:store`, z.object({ ...paging, ProductID: int, StartDate: dateTime, EndDate: dateTime }), (call, asked) => {
-    const OperatorID = operatorFilter(call, seeAll)
+    const OperatorID = operatorIDFilter(call, seeAll)
     return pageReply<ProductHistoryLine>(call, {
       columns: `OrderID, OrderProductID, OrderDate, ${party} as SupplierOrCustomerName,
         Spec, Price, Amount, ${lines}.TotalPrice, ${lines}.TotalPriceFinal, UnitID,

@@ -6,7 +6,7 @@ import { forbid, may } from '#server/requests/access.ts'
 import { refuse } from '#server/requests/replies.ts'
 import { checkVersion } from '#server/requests/edits.ts'
 import type { Call } from '#server/requests/http.ts'
-import { checkPictures } from '#server/uploads/unusedPictures.ts'
+import { checkPicturesExist } from '#server/uploads/unusedPictures.ts'
 
 /** A kind of document that has products, with its tables. */
 export interface DocumentKind {
@@ -57,9 +57,9 @@ export const findOrder = <Order extends OrderRow>({ db, StoreID }: Call, { Kind,
 export const findLines = <Line>({ db, StoreID }: Call, { lines }: DocumentKind, OrderID: number) =>
   db.all<Line>(`select * from ${lines} where StoreID = ? and OrderID = ? order by OrderProductID`, StoreID, OrderID)
 
-/** The same rule as for lists: without the right `seeAll`, callers may see only their own documents. */
-export const checkMayView = (call: Call, seeAll: number, { OperatorID }: { OperatorID: number }) => {
-  if (OperatorID !== call.UserID && !may(call, seeAll)) forbid()
+/** The same rule as for lists: without `seeAllRight`, callers may see only their own documents. */
+export const checkMayView = (call: Call, seeAllRight: number, { OperatorID }: { OperatorID: number }) => {
+  if (OperatorID !== call.UserID && !may(call, seeAllRight)) forbid()
 }
 
 /**
@@ -88,7 +88,7 @@ export const saveOrder = (
   call: Call, { orders, lines: table }: DocumentKind, OrderID: number, order: object, lines: readonly object[],
 ) => {
   const { db, StoreID } = call
-  checkPictures(call, orders, order)
+  checkPicturesExist(call, orders, order)
   const key = { StoreID, OrderID }
   if (db.update(orders, order, key)) db.run(`delete from ${table} where StoreID = ? and OrderID = ?`, StoreID, OrderID)
   else db.insert(orders, { ...order, ...key })

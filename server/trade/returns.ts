@@ -176,7 +176,7 @@ export const checkReturn = (
 }
 
 /** Refuses to change a document so that it has less than was returned of it, or another customer or supplier. */
-export const checkCoversReturns = (
+export const checkEditCoversReturns = (
   call: Call,
   rules: ReturnRules,
   before: TradedRow,

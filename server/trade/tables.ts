@@ -1,8 +1,8 @@
 /**
  * SQL for a table of sales, purchases or their returns. `SettledBy` is the receipt or payment that settled the document. The
- * index includes the columns in `summed`, so that totals over years needn't read the table.
+ * index includes the `indexedColumns`, so that totals over years needn't read the table.
  */
-const createOrdersTableSql = (table: string, party: 'CustomerID' | 'SupplierID', columns: string, summed = 'TotalPriceFinal') => `
+const createOrdersTableSql = (table: string, party: 'CustomerID' | 'SupplierID', columns: string, indexedColumns = 'TotalPriceFinal') => `
   create table if not exists ${table} (
     StoreID integer not null,
     OrderID integer not null,
@@ -27,7 +27,7 @@ const createOrdersTableSql = (table: string, party: 'CustomerID' | 'SupplierID',
     ${columns},
     primary key (StoreID, OrderID)
   ) without rowid;
-  create index if not exists ${table}Date on ${table} (StoreID, OrderDate, OperatorID, ${summed});
+  create index if not exists ${table}Date on ${table} (StoreID, OrderDate, OperatorID, ${indexedColumns});
   create index if not exists ${table}Party on ${table} (StoreID, ${party}, OrderDate);`
 
 const createLinesTableSql = (table: string, columns = '', index = `${table}Product on ${table} (StoreID, ProductID)`) => `

@@ -27,15 +27,15 @@ const findUsedPictures = async (db: Db) => {
 }
 
 /** Keeps the pictures named in a request for another week: the form that sent it may still be open. */
-export const keepSentPictures = (db: Db, sent: string) => {
-  for (const path of new Set(picturePaths(sent))) db.run("update picture set Unnamed = '' where Path = ? and Unnamed <> ''", path)
+export const postponePictureDeletion = (db: Db, requestText: string) => {
+  for (const path of new Set(picturePaths(requestText))) db.run("update picture set Unnamed = '' where Path = ? and Unnamed <> ''", path)
 }
 
 /**
  * Refuses a record whose pictures were deleted while its form was open. Pictures that the stored record has already are
  * accepted, even if they are lost.
  */
-export const checkPictures = ({ db, services, StoreID }: Call, table: string, record: object) => {
+export const checkPicturesExist = ({ db, services, StoreID }: Call, table: string, record: object) => {
   // A copy of another store's picture is in the table, but its file is written only once the record is saved. The oldest
   // pictures have a file, but are not in the table.
   const exists = (path: string) =>

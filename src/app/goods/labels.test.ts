@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { createBarCodeCommand, splitPrintout, encodeForPrinter } from '#server/print/printerBytes.ts'
+import { createBarCodeCommand, splitPrintoutIntoPieces, encodeForPrinter } from '#server/print/printerBytes.ts'
 import {
   labelLines, labelPapers, labelPrintout, repeatForEachLabel, labelText, wrapToPaper, defaultFields, defaultLabelSettings,
 } from '#src/app/goods/labels.ts'
@@ -33,7 +33,7 @@ const bytesOf = ({ BarCode: code = '', ...goods }: LabelGoods, settings: LabelSe
   const bars = createBarCodeCommand({ code, width: 3, height, left: 50, captionFont: 0, captionPlace: 0 })
   const lines = wrapToPaper(labelLines(goods, '晨光百货', fieldList), labelTypeData)
   const text = encodeForPrinter(labelText(code, lines))
-  const printout = labelPrintout(base64(bars), inPieces ? splitPrintout(text).map(base64) : base64(text), lines.length, settings)
+  const printout = labelPrintout(base64(bars), inPieces ? splitPrintoutIntoPieces(text).map(base64) : base64(text), lines.length, settings)
   return printout.flatMap(piece => [...new Uint8Array(ToArrayBuffer(piece))])
 }
 
