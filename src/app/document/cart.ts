@@ -44,7 +44,7 @@ export interface CartSummary {
   price?: number
 }
 
-/** A line of the sale or purchase whose products are returned. */
+/** A product and its quantity in a document. In a `source`, the quantity is the most that a return may have. */
 export type SourceLine = Pick<CartLine, 'ProductID' | 'count'>
 
 /** The sale or purchase from which a return is started. */

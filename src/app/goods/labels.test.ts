@@ -68,7 +68,7 @@ test('a product gets as many labels as its quantity, or as the settings say', ()
 
 test.each<[inPieces: boolean, above: number, below: number, length: number]>([
   [true, 1, 1, 256], [true, 0, 1, 226], [true, 4, 1, 346], [false, 1, 1, 256], [false, 0, 0, 256], [false, 1, 4, 346],
-])('a label with blank lines (sent in pieces: %s, %d at the top, %d at the bottom) is %d dots long', (
+])('on paper with a label every 256 dots, a label with blank lines (sent in pieces: %s, %d at the top, %d at the bottom) takes %d dots', (
   inPieces, printTopRowHeight, printBottomRowHeight, length,
 ) => {
   expect(printOn(

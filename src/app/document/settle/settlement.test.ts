@@ -22,7 +22,7 @@ test.each<[string, DebtRow[], number, DebtRow[], number]>([
   ['the typed amount of a receipt stays while no sale is linked', [], 70, [row(1, 100, false)], 70],
   ['linking a sale sets the amount of a receipt to the sale\'s debt', [], 70, [row(1, 100)], 100],
   ['unlinking a sale sets the amount of a receipt back to 0', [row(1, 100)], 100, [row(1, 100, false)], 0],
-  ['unlinking a sale keeps an amount that was typed after linking it', [row(1, 100)], 70, [row(1, 100, false)], 70],
+  ['unlinking a sale keeps the amount of a receipt if it was typed after linking the sale', [row(1, 100)], 70, [row(1, 100, false)], 70],
 ])('%s', (_, before, totalAmount, after, amount) => {
   const form = { ...newSettleForm(), totalAmount, relevanceOrderList: before }
   linkDebts(form, 3, after)
