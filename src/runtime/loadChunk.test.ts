@@ -18,7 +18,7 @@ const load = () => Promise.reject(new TypeError())
 test.each([
   ['which the person has asked for', () => {}, () => void loadChunk(load).catch(() => {})],
   ['missing since the start', () => void loadWhenOnline(load), () => void stack.push(createPage('/pages/index/index'))],
-])('to get a missing file of its own (%s), the app reloads, but never while somebody is typing', async (_name, begin, goOn) => {
+])('the app reloads to get an app file %s, but never while somebody is typing', async (_name, begin, goOn) => {
   trackFirstTapOrKey()
   begin()
   const startsWithin = async (seconds: number) => {

@@ -10,7 +10,7 @@ export interface Submission {
   isOnItsWay?: boolean
   /** There was no reply, so the form may be saved. A later refusal doesn't rule that out. */
   isUnanswered?: boolean
-  /** Time of the document. It stays the same if the form is sent again after midnight. */
+  /** Time of the document. A try that follows a lost reply keeps it, since the document may be saved already. */
   at?: string
   /** The server has refused the last try. */
   isRefused?: boolean
