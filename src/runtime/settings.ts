@@ -26,12 +26,12 @@ const readInstallationSettings = (): Partial<AppSettings> => {
 
 const toAbsoluteUrl = (address: string) => new URL(address, document.baseURI).href
 
-const readSettings = (): AppSettings => {
+const readInstallationSettingsOrDefaults = (): AppSettings => {
   const settings = { ...defaults, ...readInstallationSettings() }
   return { ...settings, API_URL: toAbsoluteUrl(settings.API_URL) }
 }
 
-export const settings: AppSettings = typeof document === 'undefined' ? defaults : readSettings()
+export const settings: AppSettings = typeof document === 'undefined' ? defaults : readInstallationSettingsOrDefaults()
 setShopTimeZone(settings.TimeZone)
 
 /** URL on the store server that also works on other phones. With `localhost` they would look for the page on themselves. */
