@@ -112,7 +112,8 @@ test('editing the remark of a delivery doesn\'t use deposit that has become free
   const deliver = (order = {}) =>
     api('POST', '/salesorderinfo', { SalesOrder: { ...sale, ...order }, SaleOrderProducts: [line], RequestID: 'first' })
   const paid = async (OrderID: number) => (await api<SalesOrderInfo>('GET', `/salesorderinfo/${OrderID}`)).Data?.SalesOrder.EarnestPay
-  // A form that is sent again with another amount still counts as a new delivery, so it can use more of the deposit.
+  // The form is sent again with a corrected amount, which replaces the first delivery. Unlike an edit, it can use more of the
+  // deposit than before.
   await deliver({ TotalPriceFinal: 20 })
   await deliver()
   await api('POST', '/salesorderinfo', { SalesOrder: sale, SaleOrderProducts: [line] })

@@ -115,7 +115,7 @@ export const lossRoutes = [
     }
   }, { right: Right.seeStockChecks }),
 
-  /** Losses by product. `OrderTypeID` 2 asks for a single page. */
+  /** Losses by product: one page if `OrderTypeID` is 2, otherwise all. */
   post('/scraporder/search/list', query, (call, asked) => {
     const source = {
       from: 'scraporder join product using (StoreID, ProductID)',

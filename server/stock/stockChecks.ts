@@ -78,7 +78,10 @@ const calculateStockWhenCounted = (call: Call, ProductID: number, WarehouseID: n
   return round(balanceOf(call, 'stock', ProductID, WarehouseID) - toAmount(since?.Units ?? 0), 4)
 }
 
-/** The counted quantity becomes the stock, whatever old stock the phone shows. */
+/**
+ * Changes the stock by the difference between the counted quantity and the ledger's stock at the time of counting. The old
+ * stock that the phone sends is ignored.
+ */
 const saveStockCheck = (call: Call, { ProductCheckStock: check, ProductCheckStockDetails, RequestID }: z.infer<typeof sent>) => {
   const { db, StoreID } = call
   const OrderID = assignNumber(call, 'PDD', RequestID, mayCorrect(call))

@@ -213,7 +213,7 @@ test('an invited person joins with a verification code, only once and without ri
   expect((await call(Token, 'GET', `/store/${StoreID}`)).ret).toBe(-403)
 })
 
-test('a phone number stored with the country code 84 also works without it, to join a store and to erase one', async () => {
+test('a phone number stored with the country code 84 also works without it, to join a store and to erase a store\'s data', async () => {
   const { db, owner, StoreID, api, call, join, sms, signIn } = shop()
   const rival = addUser(db, { UserName: '别人' })
   joinStore(
