@@ -99,7 +99,7 @@ const sentSettlement = z.object({
  * must be what they leave unpaid, or all that the party owes if that is less. An edit may keep the amount with which it
  * first settled the same documents (`previousAmount`).
  */
-const settleDocuments = (
+const settleDocumentsInFull = (
   call: Call,
   { settles: { source: { orders }, partyID, debt } }: Settlement,
   OrderID: number,
@@ -175,7 +175,7 @@ const saveSettlement = (
     Counterparty: kind.Counterparty, CounterpartyID: PartyID, CounterpartyName,
   }, kind.movements({ PartyID, SettleAccountID, Pay: order.Pay }))
   unsettleDocuments(call, kind, OrderID, () => {
-    if (linked.length) settleDocuments(call, kind, OrderID, PartyID, linked, order.Pay, previousAmount)
+    if (linked.length) settleDocumentsInFull(call, kind, OrderID, PartyID, linked, order.Pay, previousAmount)
   })
 }
 
