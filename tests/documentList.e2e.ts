@@ -223,7 +223,7 @@ test.each([
   // In Vietnamese, the names of walk-in customers and suppliers contain "lẻ", which a search for "Le" would find too.
   ['vi_VN', 'Le', 'Khách'],
   ['en_US', 'Tom', 'Customer'],
-] as const)('in %s, the page of a customer or supplier called "%s" leads to their documents, not to those of walk-in customers and suppliers', async (Language, Name, walkInName) => {
+] as const)('in %s, the page of a customer or supplier called "%s" leads only to their own documents, although names of walk-in customers or suppliers contain the same letters', async (Language, Name, walkInName) => {
   const day = '2024-07-09'
   const [CustomerID, SupplierID] = [
     await store.callApi<number>('POST', '/customer', { Name }),

@@ -153,7 +153,7 @@ test.each(['Bahar بازىرى', 'ئايگۈل (Aygul) 7', 'ئالىم Tom Lee 2
   expect(await readFromLeft(page.getByRole('dialog').getByRole('heading'))).toBe(lineText)
 })
 
-test('the branch number at the end of a long Uyghur customer name is visible above the buttons of a sale', async () => {
+test('above the buttons of a sale, a long Uyghur customer name is shortened in the middle, so that the branch number at its end stays visible', async () => {
   const guestInfo = await store.callApi<Customer>('GET', `/customer/${
     await store.callApi<number>('POST', '/customer', { Name: 'قەشقەر گۆش دۇكىنى چوڭ بازار (Aygul) 7' })
   }`)

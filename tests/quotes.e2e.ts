@@ -45,7 +45,7 @@ test('a customer\'s quotes can be filled in from a template, and change when a s
   await tap('保存')
   await screen.getByRole('textbox', { name: '模板名称' }).fill('老客户价')
   await tap('保存')
-  // The person presses "back" at the same moment as the page closes itself. This must not return to the list of products.
+  // Press "back" just as the page closes itself. This must still lead to the list of templates, not to the selected products.
   await goBackOnNotice(page, '保存模板成功')
   await answerDialog('保存')
   await tap(/^老客户价/)

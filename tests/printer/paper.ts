@@ -8,7 +8,7 @@ interface Roll {
 }
 
 const dotsPerMillimetre = 8
-/** Widths of receipt paper in millimetres, or width and height of labels. */
+/** Receipt paper by its width, and labels by their width and height, in millimetres. */
 const rolls = {
   58: { headWidth: 384 },
   80: { headWidth: 576 },
