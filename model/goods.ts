@@ -144,7 +144,7 @@ export interface ProductComponent {
   ProductPic?: string
   Spec?: string
   IsZeroStock?: Flag
-  /** The part's selling price. */
+  /** The retail price of the part itself, not of the assembled product. */
   Price?: number
 }
 

@@ -9,7 +9,7 @@ test.each([
   ['an employee with right 16 doesn\'t have right 6', 2, false, '16,17', 6, false],
   ['an employee without a list has no rights', 2, false, undefined, Right.sell, false],
   ['an employee doesn\'t pass the check for owners and managers', 2, false, '0,16', undefined, false],
-  ['the number 0 in an employee\'s list gives no right', 2, false, '0,16', 0, false],
+  ['an employee never has right 0, even if it is in their list', 2, false, '0,16', 0, false],
 ])('%s', (_, role, isMaster, roleStr, number, may) => {
   expect(rolejudge(role, isMaster, roleStr, number)).toBe(may)
 })

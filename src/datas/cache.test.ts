@@ -34,7 +34,7 @@ test.each([['getProducts', httpProduct.getProducts], ['getCustomers', httpCustom
     expect(await read(true)).toEqual({ ret: 200, Data: [{ Name: 'forced' }] })
   })
 
-test('a stored list is deleted after a change, but stays after a refusal or an empty reply', async () => {
+test('a stored list is deleted after a change, but stays if reading it again fails or returns an empty list', async () => {
   mockServerReply([{ IncomeTypeID: 1 }])
   await httpOtherIncome.getIncomeTypes()
   mockServerReply([])

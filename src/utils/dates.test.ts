@@ -32,7 +32,7 @@ test.each([
   expect(range()).toEqual({ startDate, endDate })
 })
 
-test('dates are calculated and formatted in local time', () => {
+test('if no time zone is set for the shop, dates are calculated and formatted in that of the phone', () => {
   setToday('2024-05-31')
   expect([calculateDate(), calculateDate(0), calculateDate(1, 3, 2024), calculateDate(1, 12, 2024)])
     .toEqual(['2024-05-31', '2024-05-31', '2024-04-01', '2025-01-01'])
@@ -46,7 +46,7 @@ test('dates are calculated and formatted in local time', () => {
 test.each([
   ['Pacific/Kiritimati', '2024-06-01 02:05:07', '2024-06-01'],
   ['Pacific/Pago_Pago', '2024-05-31 01:05:07', '2024-05-31'],
-])('a phone in another time zone shows the date and time of its shop in %s', (zone, time, day) => {
+])('a phone in another time zone shows the shop\'s date and time if the shop\'s zone is %s', (zone, time, day) => {
   vi.setSystemTime('2024-05-31T12:05:07Z')
   setShopTimeZone(zone)
   expect([formatTime(), transDate(), timeToYYYYMMDD(Date.now() / 1000), timeToString(Date.now())?.date]).toEqual([time, day, day, day])

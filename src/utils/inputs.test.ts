@@ -81,7 +81,7 @@ test.each([
   ['Kho 1: 0912 345 678'],
   ['139 0000 0001 转 801'],
   ['139****0001'],
-])('a mobile number is taken from %j only if it is complete and has no other digits beside it', (text, number = text) =>
+])('from %j, a mobile number is taken only if it is complete and the text has no other digits; else the text stays', (text, number = text) =>
   expect(extractMobile(text)).toBe(number))
 
 test('of two searches within 350 ms, only the last one runs', () => {

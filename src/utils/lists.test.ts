@@ -16,7 +16,7 @@ test('createTree puts categories under their parents, even if it runs twice', ()
   ])
 })
 
-test('arrayDuplicateRemoval sorts the list and returns one record for each value', () => {
+test('arrayDuplicateRemoval sorts the list itself and returns one record for each value except 0', () => {
   const labels = [3, 1, 3, 0, 2].map(ID => ({ ID }))
   expect(arrayDuplicateRemoval(labels, 'ID')).toEqual([{ ID: 1 }, { ID: 2 }, { ID: 3 }])
   expect(labels.map(({ ID }) => ID)).toEqual([0, 1, 2, 3, 3])

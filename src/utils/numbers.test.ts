@@ -24,7 +24,7 @@ test.each([
   [formatQuantity, 10, '', '10.00'],
   [formatQuantity, 10.125, '', '10.125'],
   [formatQuantity, 10 - 9.865, '', '0.135'],
-])('%o called with %j and %j returns %j', (round: (value: never, option: never) => unknown, value, option, result) => {
+])('%o called with %j, and with %j as its number of decimals or its fallback, returns %j', (round: (value: never, option: never) => unknown, value, option, result) => {
   expect(round(value as never, option as never)).toBe(result)
 })
 
