@@ -38,16 +38,16 @@ export const setShopTimeZone = (timeZone: string) => {
 }
 
 /** The date and time in the shop's time zone. */
-const toShopTime = (moment: Date | number) => shopClock
+const toShopTimeInUtcFields = (moment: Date | number) => shopClock
   ? parseDate(shopClock.format(moment))
   : new Date(Number(moment) - new Date(moment).getTimezoneOffset() * 60_000)
-const getShopTime = () => toShopTime(serverNow())
+const getShopTime = () => toShopTimeInUtcFields(serverNow())
 
-const toDate = (moment: Moment) => typeof moment === 'string' ? parseDate(moment) : toShopTime(moment)
+const toDate = (moment: Moment) => typeof moment === 'string' ? parseDate(moment) : toShopTimeInUtcFields(moment)
 
 /** Returns a text such as "2024-05-03 09:05:07". */
 export const formatTime = (moment: Date | number = serverNow()) => {
-  const date = toShopTime(moment)
+  const date = toShopTimeInUtcFields(moment)
   return `${formatDay(date)} ${formatClock(date)}`
 }
 
@@ -62,14 +62,14 @@ export const timeToString = (moment?: number | string) => {
 }
 
 /** `moment` may be in seconds or in milliseconds. */
-export const timeToYYYYMMDD = (moment: number) => formatDay(toShopTime(moment < 1e10 ? moment * 1000 : moment))
+export const timeToYYYYMMDD = (moment: number) => formatDay(toShopTimeInUtcFields(moment < 1e10 ? moment * 1000 : moment))
 
 /**
  * Replaces the first y, M, d, h, m, s, q (quarter) and S (milliseconds) in `pattern`. One letter gives the plain number,
  * several give two digits.
  */
 export const dateFormat = (moment: Date, pattern: string) => {
-  const date = toShopTime(moment)
+  const date = toShopTimeInUtcFields(moment)
   const parts: [RegExp, number][] = [
     [/M+/, date.getUTCMonth() + 1],
     [/d+/, date.getUTCDate()],
@@ -95,7 +95,7 @@ export const compactRange = ({ startDate, endDate }: DateRange) => [formatSpecia
  */
 export const gettTime = (shopTime: string) => {
   const time = parseDate(shopTime).getTime()
-  const withoutOffset = (moment: number) => isNaN(time) ? NaN : time - (toShopTime(moment).getTime() - moment)
+  const withoutOffset = (moment: number) => isNaN(time) ? NaN : time - (toShopTimeInUtcFields(moment).getTime() - moment)
   return withoutOffset(withoutOffset(time))
 }
 
