@@ -21,7 +21,7 @@ import { txt } from '#src/utils/txt.ts'
 
 export interface EditedReservation {
   stored: ReserveOrderInfo
-  /** The form. Its lines have the quantity that is still to be delivered, not the ordered one. */
+  /** The form. A line has the quantity that is still to be delivered or, if everything was delivered, the ordered quantity. */
   pageItem: GoodsForm
   customer: ChosenCustomer
   SettleAccountID: number
