@@ -71,8 +71,8 @@ type SendCodeResult = 'sent' | 'tooSoon' | 'tooOften'
 const purposesWithoutImageCode: readonly Purpose[] = ['changeNumber', 'joinStore']
 
 /**
- * Sends a code, but only once a minute and ten times a day to the same person. Strangers have more limits. Callers whom
- * `findHolderEvidence` shows to be the account's holder don't.
+ * Sends a code. Each sender can request one a minute and ten a day for the same number. There are more limits for strangers:
+ * callers whom `findHolderEvidence` doesn't recognise as the account's holder.
  */
 export const sendCode = async (call: Call, Mobile: string, purpose: Purpose, ticket: string): Promise<SendCodeResult> => {
   const { db, services, language } = call

@@ -26,7 +26,10 @@ const addWeChatUser = (call: Call, OpenID: string, name: string, picture = '') =
   UserPic: picture.startsWith('https://') ? picture : '',
 }, call.now)
 
-/** Connects a WeChat identity with an account. Refuses if another account uses it. */
+/**
+ * Connects a WeChat identity with an account. Another account with this identity is closed if it has neither a phone number
+ * nor a store. If it has one, the request is refused.
+ */
 const bindWeChat = (call: Call, OpenID: string, UserID: number, WxNickName: string) => {
   const { db } = call
   const holder = accountByWeChat(db, OpenID)

@@ -27,8 +27,8 @@ type JsonObject = Record<string, unknown>
 export const isJsonObject = (value: unknown): value is JsonObject => typeof value === 'object' && value !== null && !Array.isArray(value)
 
 /**
- * Takes the edit from a request's body, without fields that the endpoint doesn't know. Returns undefined if the endpoint or
- * the request has no old values.
+ * Returns the sent fields and their old values (`Before`) from a request's body, without fields that the endpoint doesn't
+ * know. Returns undefined if the endpoint or the request has no old values.
  */
 export const extractEdit = (schema: z.ZodType | undefined, body: unknown) => {
   if (!(schema instanceof z.ZodObject) || !Object.hasOwn(schema.shape, 'Before')) return undefined

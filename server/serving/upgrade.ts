@@ -91,10 +91,10 @@ const removeCountryCodes = (db: Db) => {
 }
 
 /**
- * Links stores that know each other already: a store still sees all that its suppliers have reserved for it. Purchases of
- * other stores were stored only with their number, which each store counts for itself, so this adds the store. If the
- * customer's store isn't known any more, it removes the number: nobody could delete that purchase to make the reservation
- * available again.
+ * Links stores that already have each other as supplier and customer, so that a store still sees all that its suppliers have
+ * reserved for it. Sales and reservations named the purchase of the customer's store only by its number, which each store
+ * counts for itself. They get the id of that store too. If it isn't known any more, the number is removed: nobody could
+ * delete that purchase to make the reservation available again.
  */
 const linkStores = (db: Db) => {
   db.exec(`insert into storelink (StoreID, SellerID, Since) select pair.StoreID, SellerID, '' from ${mutualStorePairsSql(customerStorePairsSql())}`)
@@ -225,7 +225,8 @@ const steps: readonly Partial<Record<'before' | 'after', (db: Db) => void>>[] = 
     before: db => db.exec('drop index if exists saleorderproductCost; drop index if exists salesreturnorderproductCost'),
     after: db => db.exec('pragma optimize = 0x10002'),
   },
-  // Saved forms contained costs, and lost them whenever they were read by a person who may not see costs.
+  // Removes the costs from saved forms, because not everybody may see them. Until then they were removed each time that such a
+  // person read a form.
   { after: db => {
     for (const { ID } of db.all<{ ID: number }>('select ID from documenttemplate')) {
       const { TemplateValue = '' } = db.get<{ TemplateValue: string }>('select TemplateValue from documenttemplate where ID = ?', ID) ?? {}
@@ -257,7 +258,7 @@ const steps: readonly Partial<Record<'before' | 'after', (db: Db) => void>>[] = 
   { after: removeCountryCodes },
   // Both indexes are created again with more columns, such as the store of a purchase.
   { before: db => db.exec('drop index if exists salesorderTaken; drop index if exists purchaseorderDate'), after: linkStores },
-  // The index is created again, with the store to which the customers belong.
+  // The index is created again, with `StoreID` as a second column.
   { before: db => db.exec('drop index if exists customerLinked') },
   { after: maskNumbersUsedAsNames },
   // Records by name which units, accounts and other initial records every store had received until then.
