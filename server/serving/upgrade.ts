@@ -61,7 +61,7 @@ const removeAccentsFromInitials = (db: Db) => {
 }
 
 /** Digests of phones' secrets were stored as base64. Now they are hexadecimal digits, like those of sign-ins. */
-const convertPhoneHashes = (db: Db) => {
+const convertPhoneSecretHashes = (db: Db) => {
   for (const { Phone } of db.all<{ Phone: string }>('select distinct Phone from phone')) {
     db.run('update phone set Phone = ? where Phone = ?', Buffer.from(Phone, 'base64').toString('hex'), Phone)
   }
@@ -188,7 +188,7 @@ const steps: readonly Partial<Record<'before' | 'after', (db: Db) => void>>[] = 
     ) as back
     where back.StoreID = salesorder.StoreID and back.SalesOrderID = OrderID and SettledBy = 0`) },
   { after: removeAccentsFromInitials },
-  { after: convertPhoneHashes },
+  { after: convertPhoneSecretHashes },
   // The progress of a transfer is now calculated from the products that still wait, so its columns are removed.
   { before: db => {
     const known = columnsOf(db, 'stocktransfer').map(({ name }) => name)
