@@ -43,7 +43,7 @@ test('no second server can start on the same data, and the first one stops soon 
   await (await fetch(`${server.url}/salesapi/server.html`)).text()
   const asked = Date.now()
   await server.stop()
-  // The server waits 2 seconds at most; the rest is for a busy machine.
+  // The server waits 2 seconds at most for an unfinished request; the other 8 allow for a busy machine.
   expect(Date.now() - asked).toBeLessThan(10_000)
   expect((await startServer(folder, { DEMO: 'off' })).readLog()).not.toContain('no data')
 }, 300_000)

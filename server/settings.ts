@@ -5,7 +5,10 @@ import type { AppSettings } from '#model/appSettings.ts'
 
 const env = process.env
 
-/** Stops the start. With the default in place of a wrong value, the shop would run differently from what its owner has set. */
+/**
+ * Stops the server from starting: with the default in place of a wrong value, the shop would run differently from what its
+ * owner has set.
+ */
 const rejectSetting = (name: string, why: string): never => {
   console.error(`Vantrel can't use ${name}=${env[name] ?? ''}: ${why}`)
   return process.exit(1)

@@ -91,7 +91,7 @@ test('employees can change only their own claims, and only until these are reimb
   expect([await save({ ID: 2, Price: 1 }), await remove(2)]).toEqual([-403, -403])
 
   await api('PUT', '/expenses/invoice', claim({ ID: 1, Status: 1 }))
-  // An old form that is sent again can't take back the payment either.
+  // The employee can't change the reimbursed claim any more: not by an edit, not by sending its first form again, and not by deleting it.
   expect([await save({ ID: 1 }), await save({ RequestID: 'mine', Price: 9 }), await remove(1), readBalances().cash])
     .toEqual([-403, -1, -403, -48.5])
   await api('PUT', '/expenses/invoice', claim({ ID: 1 }))

@@ -137,7 +137,7 @@ const columns = `
 
 export const claimRoutes = [
   post('/expenses/invoice', sentClaim, (call, claim) => {
-    // A form that is sent again always keeps its number here: `saveClaim` checks whether the caller may change the claim.
+    // `true` lets a form that is sent again change the claim of its first try. Whether the caller may do this is checked in `saveClaim`.
     const OrderID = assignNumber(call, 'BX', claim.RequestID, true)
     saveClaim(call, OrderID, claim)
     return created(OrderID)

@@ -142,10 +142,10 @@ test('the express fee of a sale is taken back when the sale is deleted', async (
     SalesOrder: { TotalPriceFinal: 10, Pay: 10, SettleAccountID: cash }, SaleOrderProducts: [createLine(goods, 1, 10)],
   })
   await api('POST', '/expressorder', { OrderID: 1, ExpressID: 'SF1', CustomerName: '陈女士', Pay: 8, SettleAccountID: cash })
-  // A colleague who began a new express note at the same time sends no freight: the stored amount stays.
+  // A colleague who began a new express note at the same time sends no express fee: the stored fee stays.
   await api('POST', '/expressorder', { OrderID: 1, ExpressID: 'SF2', Before: { ExpressID: '' } })
   expect(await api('GET', '/expressorder/1')).toMatchObject({ Data: { ExpressID: 'SF2', Pay: 8 } })
-  // The freight is listed under the customer of the sale, even if the express note names another person.
+  // The express fee is listed under the customer of the sale, even if the express note names another person.
   const { Data } = await api<FundOrderPage>('POST', '/incomeandexpenses/orders/statis/search/2', {
     Page: 1, PageSize: 9, StartDate: '20000101', EndDate: '20991231',
   })

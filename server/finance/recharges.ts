@@ -68,7 +68,7 @@ const rechargeCard = (call: Call, { RequestID, MayOverdraw, ...order }: z.infer<
   sendChangeAlerts(call, changes)
 }
 
-/** The sources of the two lists of a member: recharges (`all`) and sales. */
+/** SQL sources for two lists: `all` has only recharges, `sales` what members bought. */
 const logs = {
   all: {
     from: 'memberrecharge',

@@ -27,7 +27,7 @@ import { purchaseReturnRules, recalculateOpenAmount, saleReturnRules, type Retur
 interface Settlement {
   Kind: 'SKD' | 'FKD'
   table: string
-  /** The documents that it can settle, sales or purchases, with the rules for their returns. */
+  /** Sales for receipts, purchases for payments, with the rules for their returns. */
   settles: ReturnRules
   Counterparty: 1 | 2
   resolveParty: (call: Call, ID: number) => { CustomerName: string } | { SupplierName: string }

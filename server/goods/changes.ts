@@ -1,7 +1,7 @@
 import type { Domain } from '#server/requests/domain.ts'
 import type { Call } from '#server/requests/http.ts'
 
-/** Of all stores together. Older ones are forgotten. */
+/** For all stores together. The oldest changes are forgotten first. */
 const maxRememberedChanges = 100_000
 
 /** The tables from which product lists are read. `goods` is the column with the product's id. */

@@ -14,7 +14,10 @@ import { pageReply } from '#server/requests/listQuery.ts'
 
 const categoryInitialsSql = '(select Initials from producttype where producttype.ProductTypeID = product.ProductTypeID)'
 
-/** By the numbers that phones send as `OrderBy`. With 5 and all others, the newest products come first. */
+/**
+ * SQL for the sort orders, by the number that phones send as `OrderBy`. For 5 and others that aren't listed here, the newest
+ * products come first.
+ */
 const sortOrders: Record<number, string> = {
   1: 'Amount desc',
   2: 'Amount',
@@ -69,7 +72,7 @@ const goodsPageReply = (
   const values = [StoreID, wanted, ProductTypeID, ProductStatus === '-1' ? -1 : 1, WarehouseID, Zero, conditionValue]
   const goods = matchingGoodsSql(emptyStockComparison, Free ? availableStockSql : stockSql, conditionSql)
   const { limit, offset } = limitAndOffset(asked)
-  // A product with exactly this number comes first.
+  // A product whose number is exactly the searched text comes first.
   const order = [wanted && 'lower(ProductNumber) = ?2 desc', sortOrders[OrderBy], 'ProductID desc'].filter(Boolean).join()
   const Products = db.all<ProductRow>(`
     select * ${moreColumnsSql} from (${goods} order by ${order} limit ?8 offset ?9) as listed`, ...values, limit, offset).map(toProduct)
@@ -126,7 +129,7 @@ const findLinesBelowCost = ({ db, StoreID }: Call, lines: z.infer<typeof pricedL
 
 export const goodsLists = [
   post('/product/list/page/v2', query, (call, body) => {
-    // The list that sends no `ProductStatus` uses 1 to hide products with no stock left. All others use 2 for this.
+    // `Zero` 2 hides products with no stock left. The list that sends no `ProductStatus` sends 1 for this.
     const Zero = body.ProductStatus === '' && body.Zero === 1 ? 2 : body.Zero
     return goodsPageReply(call, { ...body, Zero }, '= 0')
   }, everyone),
@@ -138,8 +141,8 @@ export const goodsLists = [
   }, everyone),
 
   /**
-   * The list above for phones that go on reading all products in the background. It is a slow read, so that nobody at the
-   * counter has to wait for it.
+   * Further pages of the list above, for phones that go on reading all products in the background. `isSlowRead` keeps this
+   * from holding up requests at the counter.
    */
   post('/product/warehouse/list/rest', query, (call, asked) => warehouseGoodsReply(call, asked), { ...everyone, isSlowRead: true }),
 

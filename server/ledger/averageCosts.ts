@@ -95,7 +95,7 @@ const includeArrivalsBefore = (recalculation: Recalculation, end?: Moment) => {
   return (recalculation.steps.at(-1) ?? recalculation.before)?.UnitCost
 }
 
-/** Saves the recalculated average costs of a product, and corrects the sales and losses since the first one that changed. */
+/** Saves the recalculated average costs of a product. Also corrects the cost of sales and losses, from the first changed average on. */
 const saveRecalculation = (context: StoreContext, ProductID: number, recalculation: Recalculation) => {
   const { db, StoreID } = context
   includeArrivalsBefore(recalculation)

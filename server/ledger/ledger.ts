@@ -6,7 +6,7 @@ import type { Account, StoreContext, Movement, PostingKind } from '#server/ledge
 import { findMainWarehouseID } from '#server/ledger/documentReferences.ts'
 import { assignNumber } from '#server/ledger/documentNumbers.ts'
 
-/** What lists of money flows show of a document. */
+/** A document as lists of money flows show it. */
 export interface Posting {
   Kind: PostingKind
   OrderID: number
@@ -22,8 +22,8 @@ export interface Posting {
 }
 
 /**
- * How a document changed one balance (`Units`), and the new `Balance`. `waiting` stands for products that wait for the
- * warehouse's confirmation.
+ * How a document changed one balance: `Units` is the change, `Balance` the result. The account `waiting` has products that
+ * wait for the warehouse's confirmation.
  */
 export interface BalanceChange {
   Account: Account | 'waiting'

@@ -104,7 +104,7 @@ export const offerRoutes = [
     return done()
   }, everyone),
 
-  /** The app asks this first, so that nobody has to prove their phone number for an offer that has ended. */
+  /** The app asks first whether an offer is still open, so that nobody has to prove their phone number for one that has ended. */
   get('/generalize/open/:offer', ({ db, params }) => {
     requireOfferedGoods(db, Number(params.offer))
     return done()

@@ -153,7 +153,8 @@ test('a delivery can be deleted only after the customer\'s store has deleted its
   const sale = await deliver(await reserve(goods, 10, 5), 10, 5, 0)
   expect((await takeIn(1)).ret).toBe(201)
   const remove = async () => (await api('DELETE', '/salesorder', { SalesOrder: { OrderID: sale } })).ret
-  // The customer's record gets another store, which then deletes a purchase with the same number. This must not release the delivery.
+  // The customer's record gets another store, which then deletes a purchase with the same number. The delivery still can't
+  // be deleted, since the first store has it in a purchase.
   const other = addUser(db, { UserName: '钱老板', Mobile: '13900000002' })
   const stranger = createStore(db, other, { ShopName: '别家' })
   const elsewhere = signIn(other, stranger)

@@ -62,8 +62,8 @@ const discountRateOf = (lines: readonly Line[]) => {
 }
 
 /**
- * A purchase has one discount rate. If its deliveries have different rates, or cost more than their prices, the lines get
- * the prices that were really paid. So each product can be returned at its own price.
+ * A purchase has a single discount rate, of 100% at most. If the deliveries don't fit this, their lines get the prices that
+ * were really paid, so that each product can be returned at its own price.
  */
 const withUniformDiscount = (deliveries: readonly Line[][]) => {
   const lines = deliveries.flat()

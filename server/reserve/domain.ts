@@ -91,7 +91,7 @@ export const reserve: Domain = {
         from: 'reserveorder',
         where: [
           ['StoreID = ?', call.StoreID],
-          // The home screen also counts open reservations outside the chosen days.
+          // The home screen (`WithOpen`) also counts open reservations outside the chosen days.
           [`${days} or ? and Status < 2`, ...ends, asked.WithOpen],
           OperatorID !== 0 && ['OperatorID = ?', OperatorID],
           asked.Status !== -1 && ['Status = ?', asked.Status],

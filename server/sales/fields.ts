@@ -4,7 +4,10 @@ import { int, dateTime, money, num, pictures, text } from '#server/requests/fiel
 import { sentLine, trackingNumber } from '#server/trade/lines.ts'
 import type { OrderRow } from '#server/trade/orders.ts'
 
-/** The amount of a sale that is to be paid in money: with extra fees, less card and points. */
+/**
+ * The amount of a sale that is to be paid in money: with extra fees, less card and points. `ExpendTakenOff` is what older
+ * releases subtracted for the store's own costs.
+ */
 export const amountDueSql = 'TotalPriceFinal + SalesOtherIncome - ExpendTakenOff - CardPay - PointTransPrice'
 
 /** The extra fees of a sale: the customer pays those that begin with `Income`, the store those with `Expend`. */

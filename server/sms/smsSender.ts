@@ -40,7 +40,7 @@ const killWithChildren = (running: ChildProcess) => {
   try {
     process.kill(-Number(running.pid), 'SIGKILL')
   } catch {
-    // Windows has no process groups.
+    // Windows has no process groups, so only the program itself is ended.
     running.kill('SIGKILL')
   }
 }

@@ -194,7 +194,7 @@ test('in any period, all reports, their details and the home screen have the sam
   const rows = async (path: string, body?: object) =>
     (await api<object[]>(body ? 'POST' : 'GET', path, body && { ...body, Page: 1, PageSize: 100 })).Data ?? []
   const read = async (path: string, ...names: string[]) => sumColumns(await rows(path), ...names)
-  /** Totals of the rows behind the figures of all products, customers or salespeople. */
+  /** Adds up the detail rows of all products, customers or salespeople in `IDs`. */
   const sumDetails = async (IDs: number[], path: (ID: number) => [path: string, body?: object], ...names: string[]) =>
     sumColumns((await Promise.all(IDs.map(ID => rows(...path(ID))))).flat(), ...names)
 

@@ -117,7 +117,8 @@ const saveConfirmation = (
     ...row, StoreID, Kind, OrderID, Source, ROrderID, WarehouseID,
     ProductNames: joinProductNames(moved), Created: row.OrderDate,
   })
-  // Quantities are also stored here, since the ledger has no movements of products that lost their stock tracking in the meantime.
+  // The confirmation stores its quantities itself, since the ledger has no movements of products that lost their stock
+  // tracking in the meantime.
   for (const { ProductID, Amount } of moved) {
     db.run(`
       insert into stockinoutitem (StoreID, Kind, OrderID, ProductID, Units) values (?, ?, ?, ?, ?)
@@ -216,7 +217,7 @@ const createConfirmationRoutes = (direction: Direction) => {
   return [
     get(paths.number, call => done(findNextNumber(call, Kind)), everyone),
 
-    /** Documents with products that still wait for the warehouse: all of them (`Status` 3), or a part (2). */
+    /** Documents with products that still wait for the warehouse. `Status` 3 = nothing is confirmed yet, 2 = a part is. */
     post(paths.waiting, query, (call, asked) => {
       const { Data, ...page } = pageReply<WaitingRow>(call, {
         columns: `ROrderID as OrderID, ROrderID, Source, WarehouseID, WarehouseID as ${warehouseColumn}, 0 as GroupID,

@@ -173,7 +173,7 @@ export const staffRoutes = [
       const UserName = body.UserName.trim()
       const known = findEmployeeAccount(call, Mobile, UserName)
       const ret = findJoinError(db, StoreID, known?.UserID)
-      // Undoes the deletion above, so that the records of the first try stay.
+      // The exception undoes the deletion above, so that the records of the first try stay.
       if (ret) throw new Refusal({ ret })
       if (!isKnownRole(body.RoleID)) refuse('请选择账号权限', 203)
       if (body.Password.length < 6) refuse('密码最少为6位，最多为16位', 203)
@@ -181,7 +181,7 @@ export const staffRoutes = [
       // A person with an account must agree by a verification code, since an owner could type anybody's number.
       if (known ? !mayRehire(call, known) : !tryReleaseMobileNumber(call, Mobile, call.UserID)) refuse('该手机号已有账号，请发送邀请，由本人确认加入')
       if (!known && isFormerPassword) refuse('以前的员工知道这个密码，请换一个', 203)
-      // Employees of the owner's other stores keep their password.
+      // People who already work in another store of this owner keep their password.
       const isAtWork = known?.State === 'held'
       if (known && !isAtWork) {
         if (known.UserName !== UserName) refuseFormerEmployee(call, known)

@@ -72,7 +72,7 @@ test('the lists of incomes and expenses add up only the caller\'s own ones witho
   const sumOf = async (type: string, rights: string) =>
     (await ask('/incomeandexpenses/orders/statis/search/:type', rights, { OperatorID: 0 }, { type })).Data?.StatisMoney
   const all = `${Right.seeFunds},${Right.seeAllFunds}`
-  // A sale, a purchase return and a receipt each bring in money.
+  // Sales, purchase returns and receipts bring in money; three other kinds of documents spend it. The colleague has 2.00 of each kind.
   expect(await Promise.all([sumOf('1', `${Right.seeFunds}`), sumOf('2', `${Right.seeFunds}`), sumOf('1', all)])).toEqual([6, 6, 126])
 })
 

@@ -57,7 +57,7 @@ export const findOrder = <Order extends OrderRow>({ db, StoreID }: Call, { Kind,
 export const findLines = <Line>({ db, StoreID }: Call, { lines }: DocumentKind, OrderID: number) =>
   db.all<Line>(`select * from ${lines} where StoreID = ? and OrderID = ? order by OrderProductID`, StoreID, OrderID)
 
-/** The same rule as for lists: without `seeAllRight`, callers may see only their own documents. */
+/** Callers without `seeAllRight` may open only their own documents, just as lists show them only these. */
 export const checkMayView = (call: Call, seeAllRight: number, { OperatorID }: { OperatorID: number }) => {
   if (OperatorID !== call.UserID && !may(call, seeAllRight)) forbid()
 }

@@ -32,7 +32,7 @@ export interface ReturnRules {
   partyID: 'CustomerID' | 'SupplierID'
   /** The balance in the ledger that has the party's debt. */
   debt: 'customer' | 'supplier'
-  /** The amount that was unpaid when the document was saved, without its returns. */
+  /** The unpaid amount of a document as it was saved, before any returns. */
   calculateOpenAmount: (order: Required<TradedRow>) => number
 }
 
@@ -73,7 +73,8 @@ const calculateReturnable = (call: Call, rules: ReturnRules, order: TradedRow, e
   const sourceAmounts = loadLinesAndAmounts(call, rules.source, order)
   const settled = order.SettledBy ? order.OpenAmount : 0
   return withoutReturns(
-    // `ExpendTakenOff` was taken off the price of an old sale, so it can't be refunded.
+    // Older releases subtracted the store's own costs from the debt of a sale (`ExpendTakenOff`). The customer never paid
+    // this amount, so it can't be refunded.
     {
       ...sourceAmounts,
       TotalPriceFinal: cents(sourceAmounts.TotalPriceFinal - ExpendTakenOff),
@@ -197,7 +198,8 @@ export const checkEditCoversReturns = (
   }
   // Returns count with their own amounts: the document may have had another discount rate at the time.
   const returnedTotal = cents(sumOf(returns, ({ TotalPriceFinal }) => TotalPriceFinal))
-  // Products that were refunded in money can't be paid by card or points afterwards.
+  // Products that were already refunded in money can't be paid by card or points afterwards, so an edit may not change the
+  // payment like this.
   const leftInMoney = (row: TradedRow) =>
     cents(maxMoneyRefund(calculateReturnable(call, rules, row)) + sumOf(returns, calculateDebtReduction))
   const isByCard = leftInMoney({ ...before, ...order }) < Math.min(0, leftInMoney(before))

@@ -5,7 +5,7 @@ interface Size {
 
 interface PictureFormat {
   ending: string
-  /** The first bytes of such a file in hex; `..` stands for any byte. */
+  /** The first bytes of a file in this format, in hex; `..` stands for any byte. */
   start: RegExp
   readSize: (head: Buffer) => Size | undefined
 }

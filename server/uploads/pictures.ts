@@ -86,7 +86,7 @@ export const receiveFile = async (call: Call, request: FastifyRequest) => {
   }
 }
 
-/** Reads a megabyte, since cameras may write so much before the size of a picture. */
+/** Reads a megabyte, since cameras may write that much other data before the size of a picture. */
 const readHead = async (path: string) => {
   const file = await open(path)
   try {
