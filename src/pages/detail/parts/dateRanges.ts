@@ -28,6 +28,6 @@ export interface ListRange extends DateRange {
 }
 
 /** Moves a quick range on to the current day: "today" chosen yesterday becomes today. Other ranges stay. */
-export const updateQuickRange = (range: ListRange): ListRange => ({ ...range, ...ranges.find(({ value }) => value === range.kind)?.days() })
+export const withCurrentDays = (range: ListRange): ListRange => ({ ...range, ...ranges.find(({ value }) => value === range.kind)?.days() })
 
 export const defaultRange = (): ListRange => ({ ...thisMonth(), kind: 3 })

@@ -5,7 +5,7 @@ import { onNewDay } from '#src/runtime/today.ts'
 import { inputTimer } from '#src/utils/inputs.ts'
 import type { DocumentList, Label, DocumentListRow } from './documentList.ts'
 import { families } from './documentFamilies.ts'
-import { anyDay, defaultRange, updateQuickRange, type ListRange } from './dateRanges.ts'
+import { anyDay, defaultRange, withCurrentDays, type ListRange } from './dateRanges.ts'
 
 interface ListSearch {
   text: string
@@ -29,8 +29,8 @@ export const useDocumentLists = (firstFamily: number) => {
     sought: {} as Record<string, ListSearch>,
   })
   onNewDay(() => {
-    state.range = updateQuickRange(state.range)
-    state.openRange = updateQuickRange(state.openRange)
+    state.range = withCurrentDays(state.range)
+    state.openRange = withCurrentDays(state.openRange)
   })
   const family = computed(() => families[state.family] ?? families[0])
   const list = computed(() => family.value.lists[state.tab] ?? family.value.lists[0])

@@ -40,7 +40,7 @@ const addUnitNames = async ({ products }: Receipt) => {
   if (ret === 200) for (const line of products) line.UnitName = getUnitName(line.UnitID, Data)
 }
 
-const addAccount = async (receipt: Receipt) => {
+const addAccountData = async (receipt: Receipt) => {
   const { ret, Data } = await httpStore.getSettleacCounts()
   if (ret !== 200) return
   const { SettleAccountID } = receipt.order
@@ -49,7 +49,7 @@ const addAccount = async (receipt: Receipt) => {
   receipt.QRCode = account?.UseQRCode ? account.QRCode : ''
 }
 
-const addStore = async (receipt: Receipt) => {
+const addStoreData = async (receipt: Receipt) => {
   const { ret, Data } = await httpStore.getStoreInfo(storage.get('loginInfo')?.StoreID ?? 0)
   if (ret === 200) receipt.storeInfo = Data
 }
@@ -79,6 +79,6 @@ export const loadReceipt = ({ order, products, ...document }: PrintOrderInfo, cu
     currentDate,
   })
   const addParty = isPurchase(receipt) ? addSupplierDebt : addCustomerData
-  const complete = Promise.all([addParty, addUnitNames, addAccount, addStore, addMemberSetting].map(add => add(receipt)))
+  const complete = Promise.all([addParty, addUnitNames, addAccountData, addStoreData, addMemberSetting].map(add => add(receipt)))
   return { receipt, complete }
 }

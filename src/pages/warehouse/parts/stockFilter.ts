@@ -26,13 +26,13 @@ export const noFilter: StockFilter = {
 
 const toUnixSeconds = (day: string) => day ? gettTime(day) / 1000 : 0
 
-const queryOf = ({ OrderID, OperatorID, startDate, endDate }: StockFilter): Omit<StockDocumentQuery, 'Status' | 'Page' | 'PageSize'> => ({
+const toStockDocumentQuery = ({ OrderID, OperatorID, startDate, endDate }: StockFilter): Omit<StockDocumentQuery, 'Status' | 'Page' | 'PageSize'> => ({
   StoreID: 0, OrderID: OrderID || '0', OperatorID, StartDate: toUnixSeconds(startDate), EndDate: toUnixSeconds(endDate),
   OrderBy: 0, OrderField: '', CreatedStartDate: 0, CreatedEndDate: 0,
 })
 
 export const transferQuery = (filter: StockFilter): Omit<StockTransferQuery, 'Page' | 'PageSize'> => ({
-  ...queryOf(filter),
+  ...toStockDocumentQuery(filter),
   Status: 1,
   OutWarehouseID: filter.OutWarehouseID, OutStatus: -1,
   InWarehouseID: filter.InWarehouseID, InStatus: -1,
@@ -40,4 +40,4 @@ export const transferQuery = (filter: StockFilter): Omit<StockTransferQuery, 'Pa
 
 /** `Status` 3 = waiting for confirmation, 0 = confirmed. */
 export const inOutQuery = (filter: StockFilter, Status: 0 | 3): Omit<StockInOutQuery, 'Page' | 'PageSize'> =>
-  ({ ...queryOf(filter), Status, WarehouseID: filter.WarehouseID || -1, Source: filter.Source })
+  ({ ...toStockDocumentQuery(filter), Status, WarehouseID: filter.WarehouseID || -1, Source: filter.Source })

@@ -23,7 +23,7 @@ interface Order extends ListedDocument {
   ProductNames?: string
 }
 
-type Query = ReturnType<typeof queryOf>
+type Query = ReturnType<typeof toRequestQuery>
 type SumQuery = ReturnType<typeof sumQueryOf>
 
 /** How the lists of returns, purchases, receipts and payments differ. */
@@ -54,7 +54,7 @@ const partyConfigs = {
 const arrivalFilter = ({ labels }: DocumentListQuery) => labels.length === 1 ? labels[0] as Flag : -1
 
 /** The same fields for all endpoints: each ignores those that it doesn't know. */
-const queryOf = (listQuery: DocumentListQuery, seeAll: number, OrderID: number) => {
+const toRequestQuery = (listQuery: DocumentListQuery, seeAll: number, OrderID: number) => {
   const party = OrderID ? '' : listQuery.text
   return {
     ...orderQuery(listQuery, seeAll), OrderID, CustomerName: party, SupplierName: party, StoredNames: findWalkInNames(listQuery),
@@ -100,7 +100,7 @@ const createPartyDocumentList = <Row extends Order>({
     isGrouped: isGoods,
     sumLabel: () => txt('总计'),
     read: async listQuery => {
-      const fullQuery = queryOf(listQuery, seeAll, parseNumber(listQuery.text))
+      const fullQuery = toRequestQuery(listQuery, seeAll, parseNumber(listQuery.text))
       const datesWithTime = {
         StartDate: listQuery.startDate && `${listQuery.startDate}T00:00:00`,
         EndDate: listQuery.endDate && `${listQuery.endDate}T23:59:59`,

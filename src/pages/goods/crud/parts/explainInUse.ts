@@ -7,9 +7,9 @@ import { navigateTo } from '#src/runtime/pages.ts'
 import type { Path } from '#src/runtime/routes.ts'
 import { txt } from '#src/utils/txt.ts'
 
-const historyOpener = (switchTab: number) => (goods: Product) => openHistory(goods, switchTab)
+const createHistoryOpener = (switchTab: number) => (goods: Product) => openHistory(goods, switchTab)
 
-const pageOpener = (page: Path, switchTab: number) =>
+const createPageOpener = (page: Path, switchTab: number) =>
   ({ ProductID, ProductName }: Product) => navigateTo(pageUrl(page, { switchTab, id: ProductID, ProductName }))
 
 const documentsPage = '/pages/detail/detail'
@@ -17,18 +17,18 @@ const templatesPage = '/pages/personal/pages/personal/templateManage/templateMan
 
 /** The documents that can keep a product from being deleted, by the number in the server's reply. `open` leads to them. */
 const blockingUses: Partial<Record<number, { name: string, open: (goods: Product) => void }>> = txt({
-  [-1]: { name: '销售业务', open: historyOpener(0) },
-  [-2]: { name: '进货业务', open: historyOpener(2) },
-  [-3]: { name: '进货退货业务', open: historyOpener(3) },
-  [-4]: { name: '销售退货业务', open: historyOpener(1) },
-  [-5]: { name: '盘点业务', open: pageOpener(documentsPage, 3) },
-  [-6]: { name: '报损业务', open: pageOpener(documentsPage, 3) },
-  [-7]: { name: '报价模板业务', open: pageOpener(templatesPage, 0) },
-  [-8]: { name: '销售模板业务', open: pageOpener(templatesPage, 1) },
-  [-9]: { name: '推广报价业务', open: pageOpener(documentsPage, 4) },
-  [-10]: { name: '推广订单业务', open: pageOpener(documentsPage, 4) },
-  [-11]: { name: '预订单业务', open: pageOpener('/pages/index/orderList/orderList', 3) },
-  [-13]: { name: '预订单模板业务', open: pageOpener(templatesPage, 2) },
+  [-1]: { name: '销售业务', open: createHistoryOpener(0) },
+  [-2]: { name: '进货业务', open: createHistoryOpener(2) },
+  [-3]: { name: '进货退货业务', open: createHistoryOpener(3) },
+  [-4]: { name: '销售退货业务', open: createHistoryOpener(1) },
+  [-5]: { name: '盘点业务', open: createPageOpener(documentsPage, 3) },
+  [-6]: { name: '报损业务', open: createPageOpener(documentsPage, 3) },
+  [-7]: { name: '报价模板业务', open: createPageOpener(templatesPage, 0) },
+  [-8]: { name: '销售模板业务', open: createPageOpener(templatesPage, 1) },
+  [-9]: { name: '推广报价业务', open: createPageOpener(documentsPage, 4) },
+  [-10]: { name: '推广订单业务', open: createPageOpener(documentsPage, 4) },
+  [-11]: { name: '预订单业务', open: createPageOpener('/pages/index/orderList/orderList', 3) },
+  [-13]: { name: '预订单模板业务', open: createPageOpener(templatesPage, 2) },
   [-12]: { name: '出入库业务', open: () => navigateTo('/pages/warehouse/warehouseDetail/warehouseDetail') },
 })
 

@@ -13,7 +13,7 @@ import type { ChosenCustomer } from '#src/app/parties/chosenParties.ts'
 import { showToast } from '#src/runtime/dialogs.ts'
 import { fakeStorage } from '#src/runtime/storage.fake.ts'
 import { storage } from '#src/runtime/storage.ts'
-import { kindsWithInput, openKind } from './billingState.ts'
+import { kindsWithInput, selectBillingKind } from './billingState.ts'
 import { applyPageResults, type PageResults } from './applyPageResults.ts'
 import { newForms, type BillingState, type BillingForms } from './kinds/billingForms.ts'
 import { billingKinds } from './kinds/kinds.ts'
@@ -46,7 +46,7 @@ const billAfter = (steps: Step[]) => {
   }
   for (const [form, handed] of steps) {
     const kind = billingKinds.find(each => each.form === form)
-    if (kind) openKind(billing, kind)
+    if (kind) selectBillingKind(billing, kind)
     applyPageResults(billing, handed)
   }
   return billing

@@ -13,7 +13,7 @@ import { fetchLatestGoods } from '#src/app/goods/latestGoods.ts'
 import type { ChosenCustomer, ChosenSupplier } from '#src/app/parties/chosenParties.ts'
 import { isStoredCustomer, isStoredParty, type Party } from '#src/app/parties/party.ts'
 import { transDate } from '#src/utils/dates.ts'
-import { clearForm, currentKind, refreshParty } from './billingState.ts'
+import { clearForm, currentKind, refreshPartyBalances } from './billingState.ts'
 import type { BillingState } from './kinds/billingForms.ts'
 import { hasGoods, isFundKind, isSettleKind, takesStock, type GoodsKind, type SettleKind } from './kinds/kind.ts'
 import { billingKinds } from './kinds/kinds.ts'
@@ -96,7 +96,7 @@ const applyFundItem = (bill: BillingState, { item }: PageResults) => {
  * Updates the products of a form with the latest data from the server. Prices stay. Products that are off sale are removed,
  * except from returns.
  */
-const refreshGoods = async (bill: BillingState, kind: GoodsKind) => {
+const refreshFormGoods = async (bill: BillingState, kind: GoodsKind) => {
   const { RequestID, items, WarehouseID } = bill.forms[kind.form]
   const { Data: latest } = await fetchLatestGoods(items, WarehouseID, takesStock(kind))
   const currentForm = bill.forms[kind.form]
@@ -119,7 +119,7 @@ const applyCart = (bill: BillingState, { cart, isTemplate }: PageResults) => {
   if (form.returnable) {
     Object.assign(form, withItemsAtCustomerRate(form, lines, terms))
     // A return to a supplier is limited by the stock of its warehouse, so read that.
-    if (kind.from === 'purchaseReturn') void refreshGoods(bill, kind)
+    if (kind.from === 'purchaseReturn') void refreshFormGoods(bill, kind)
     return
   }
   if (!isTemplate) {
@@ -134,7 +134,7 @@ const applyCart = (bill: BillingState, { cart, isTemplate }: PageResults) => {
 }
 
 /** The extra fees, other costs and express note of a sale. */
-const applyExtras = (bill: BillingState, { otherIncome, otherExpend, expressItem }: PageResults) => {
+const applyFeesAndExpress = (bill: BillingState, { otherIncome, otherExpend, expressItem }: PageResults) => {
   const { saleShipment: form } = bill.forms
   if (otherIncome || otherExpend) {
     Object.assign(form, withFees(
@@ -162,7 +162,7 @@ const applyTemplate = (bill: BillingState, { templateForm: template }: PageResul
   bill.purchaseExpress = purchaseExpress
   clearForm(bill, kind.form)
   Object.assign(bill.forms[kind.form], form, { date: transDate(), OperatorID: 0 })
-  const party = refreshParty(bill, kind)
+  const party = refreshPartyBalances(bill, kind)
   if (!hasGoods(kind)) return
   // Enter the paid amount as if it was typed: older templates don't say whether it was.
   const filledForm = bill.forms[kind.form]
@@ -170,7 +170,7 @@ const applyTemplate = (bill: BillingState, { templateForm: template }: PageResul
   recalculate()
   // Once more with the latest customer: the points that a return takes back depend on the member level, which templates don't hold.
   void party.then(recalculate)
-  void refreshGoods(bill, kind)
+  void refreshFormGoods(bill, kind)
 }
 
 /**
@@ -178,7 +178,7 @@ const applyTemplate = (bill: BillingState, { templateForm: template }: PageResul
  * it has a customer or supplier of its own.
  */
 export const applyPageResults = (bill: BillingState, handed: PageResults) => {
-  for (const take of [applyScannedGoods, applyParty, applyFundItem, applyCart, applyExtras, applyLinkedDebts, applyTemplate]) {
+  for (const take of [applyScannedGoods, applyParty, applyFundItem, applyCart, applyFeesAndExpress, applyLinkedDebts, applyTemplate]) {
     take(bill, handed)
   }
 }

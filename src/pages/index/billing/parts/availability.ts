@@ -1,21 +1,22 @@
 import { allocatePayments, withPaymentsWithinBalance, withLines } from '#src/app/document/amounts.ts'
 import { refreshLinkedDebts } from '#src/app/document/settle/unpaidDocuments.ts'
 import { mayHaveBeenSaved } from '#src/runtime/submission.ts'
-import { refreshParty } from './billingState.ts'
+import { refreshPartyBalances } from './billingState.ts'
 import { readMemberSetting } from './takePageResults.ts'
 import type { BillingState } from './kinds/billingForms.ts'
-import { refreshGoodsAvailability } from './kinds/goodsAvailability.ts'
+import { refreshStockAndReturnable } from './kinds/goodsAvailability.ts'
 import { hasGoods, isSettleKind, type BillingKind } from './kinds/kind.ts'
 import { billTerms } from './kinds/terms.ts'
 
-const refreshMemberData = (bill: BillingState, kind: BillingKind) => Promise.all([refreshParty(bill, kind), readMemberSetting(bill)])
+const refreshMemberData = (bill: BillingState, kind: BillingKind) =>
+  Promise.all([refreshPartyBalances(bill, kind), readMemberSetting(bill)])
 
 /**
  * Reads what other people may have changed: card balance, points and their value, stock, and what can still be returned.
  * Products and prices stay as entered. Linked debts are read in `adjustFormToLatestData`.
  */
-export const refreshAvailability = async (bill: BillingState, kind: BillingKind) => {
-  if (hasGoods(kind)) await Promise.all([refreshMemberData(bill, kind), refreshGoodsAvailability(bill, kind)])
+export const refreshBalancesAndStock = async (bill: BillingState, kind: BillingKind) => {
+  if (hasGoods(kind)) await Promise.all([refreshMemberData(bill, kind), refreshStockAndReturnable(bill, kind)])
 }
 
 /**
@@ -36,6 +37,6 @@ export const adjustFormToLatestData = async (bill: BillingState, kind: BillingKi
 /** Reads the latest data and adjusts the form to them, after the server has refused the document. */
 export const refreshRefusedForm = async (bill: BillingState, kind: BillingKind) => {
   await refreshMemberData(bill, kind)
-  if (hasGoods(kind) && kind.isReturn) await refreshGoodsAvailability(bill, kind)
+  if (hasGoods(kind) && kind.isReturn) await refreshStockAndReturnable(bill, kind)
   await adjustFormToLatestData(bill, kind)
 }

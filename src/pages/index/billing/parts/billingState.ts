@@ -11,14 +11,14 @@ import { findKind, billingKinds } from './kinds/kinds.ts'
 import { sentOrLatestParty } from './nextDocument.ts'
 import { firstButton, firstTab, allowedButtons, allowedTabs } from './tabs.ts'
 
-const chooseInitialButton = (requestedTag: string | undefined, hover: Hover) =>
+const findInitialButton = (requestedTag: string | undefined, hover: Hover) =>
   allowedButtons(hover, may).find(({ tag }) => String(tag) === requestedTag)?.tag ?? firstButton(hover, may)
 
 /** The tab and buttons that the page's address asks for, or else the first ones that the person may use. */
-const chooseInitialTabs = ({ hover, saleButtonTag, purchaseButtonTag }: Partial<Record<string, string>>) => ({
+const findInitialTabs = ({ hover, saleButtonTag, purchaseButtonTag }: Partial<Record<string, string>>) => ({
   hover: hover === undefined ? firstTab(may) : allowedTabs(may).find(tab => String(tab.hover) === hover)?.hover,
-  saleButtonTag: chooseInitialButton(saleButtonTag, 0),
-  purchaseButtonTag: chooseInitialButton(purchaseButtonTag, 1),
+  saleButtonTag: findInitialButton(saleButtonTag, 0),
+  purchaseButtonTag: findInitialButton(purchaseButtonTag, 1),
 })
 
 /** Whether new sales begin as unpaid. They do for employees who may not receive money; the owner and managers choose it on this phone. */
@@ -29,7 +29,7 @@ export const newBillingState = (options: Partial<Record<string, string>>): Billi
   const start = storage.take('returnStart')
   if (options.relation === '1') Object.assign(options.hover === '1' ? forms.purchaseReturn : forms.saleReturn, start)
   return {
-    ...chooseInitialTabs(options),
+    ...findInitialTabs(options),
     purchaseExpress: { Pay: 0, SettleAccountID: 0 },
     defaultReceive: isUnpaidByDefault(),
     forms,
@@ -37,7 +37,7 @@ export const newBillingState = (options: Partial<Record<string, string>>): Billi
 }
 
 /** Reads the latest balance, debt and points of the form's customer or supplier, for all forms with the same one. */
-export const refreshParty = async (bill: BillingState, { form }: BillingKind) => {
+export const refreshPartyBalances = async (bill: BillingState, { form }: BillingKind) => {
   const { party } = bill.forms[form]
   const latest = party && isStoredParty(party) ? await fetchLatestParty(party) : undefined
   if (!latest) return
@@ -48,11 +48,11 @@ export const refreshParty = async (bill: BillingState, { form }: BillingKind) =>
 
 export const currentKind = (bill: BillingState) => findKind(bill.hover, bill.hover === 1 ? bill.purchaseButtonTag : bill.saleButtonTag)
 
-export const openKind = (bill: BillingState, { hover, tag }: Pick<BillingKind, 'hover' | 'tag'>) =>
+export const selectBillingKind = (bill: BillingState, { hover, tag }: Pick<BillingKind, 'hover' | 'tag'>) =>
   Object.assign(bill, { hover }, tag && { [hover === 1 ? 'purchaseButtonTag' : 'saleButtonTag']: tag })
 
 /** When a new day begins, forms dated today get the new date. Dates that a person chose stay, and so do forms that may already be saved. */
-export const useCurrentDayInForms = (bill: BillingState) => onNewDay((today, previousDay) => {
+export const useAutoUpdatedFormDates = (bill: BillingState) => onNewDay((today, previousDay) => {
   for (const form of Object.values(bill.forms)) {
     if (form.isUnanswered) continue
     const dates: Partial<Record<'date' | 'DeliveryDate', string>> = form

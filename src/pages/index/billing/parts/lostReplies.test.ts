@@ -14,10 +14,10 @@ import { requestTimeout } from '#src/runtime/settings.ts'
 import { storage } from '#src/runtime/storage.ts'
 import { updateServerTime } from '#src/utils/clock.ts'
 import { formatTime } from '#src/utils/dates.ts'
-import { clearForm, newBillingState, openKind } from './billingState.ts'
+import { clearForm, newBillingState, selectBillingKind } from './billingState.ts'
 import { readMemberSetting } from './takePageResults.ts'
 import { applyPageResults, type PageResults } from './applyPageResults.ts'
-import { refreshGoodsAvailability } from './kinds/goodsAvailability.ts'
+import { refreshStockAndReturnable } from './kinds/goodsAvailability.ts'
 import { hasGoods, type BillingKind } from './kinds/kind.ts'
 import { billingKinds } from './kinds/kinds.ts'
 import { payment } from './kinds/payment.ts'
@@ -116,7 +116,7 @@ const pickGoods = (name: 'goods' | 'pot', count: number): Step => async shop => 
 const changeForm = (change: object): Step => ({ bill }, kind) => { Object.assign(bill.forms[kind.form], change) }
 
 const enterDocument: Step = async (shop, kind) => {
-  openKind(shop.bill, kind)
+  selectBillingKind(shop.bill, kind)
   await chooseParty('customer', 'supplier')(shop, kind)
   await (hasGoods(kind) ? pickGoods('goods', 60) : changeForm({ totalAmount: 400 }))(shop, kind)
   if (kind === purchase) await changeForm({ PurchaseExpressFeePrice: 8 })(shop, kind)
@@ -260,7 +260,7 @@ test('taps are blocked during all requests that the phone sends before it saves 
 test('a return of more points than the customer has is refused, then lowered to these points and saved with the next press', async () => {
   const shop = await openTestShop()
   const { api, bill, customer, cash, save } = shop
-  openKind(bill, saleReturn)
+  selectBillingKind(bill, saleReturn)
   await chooseParty('customer', 'supplier')(shop, saleReturn)
   await pickGoods('pot', 20)(shop, saleReturn)
   const { Point } = bill.forms.saleReturn
@@ -286,7 +286,7 @@ test('new limits for the quantities of a return change neither a return that may
   await refreshRefusedForm(bill, saleReturn)
   expect(bill.forms.saleReturn.returnable).toEqual(sold?.Returnable)
 
-  const reading = refreshGoodsAvailability(bill, saleReturn)
+  const reading = refreshStockAndReturnable(bill, saleReturn)
   bill.forms.saleReturn.isUnanswered = false
   clearForm(bill, 'saleReturn')
   await reading

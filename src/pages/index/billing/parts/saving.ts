@@ -21,12 +21,12 @@ import { isOnTop, navigateBack, navigateTo, redirectTo, usePage } from '#src/run
 import { storage } from '#src/runtime/storage.ts'
 import { copy } from '#src/utils/lists.ts'
 import { txt } from '#src/utils/txt.ts'
-import { kindsWithInput, clearForm, openKind, refreshParty } from './billingState.ts'
+import { kindsWithInput, clearForm, selectBillingKind, refreshPartyBalances } from './billingState.ts'
 import type { BillingState } from './kinds/billingForms.ts'
 import { hasGoods, isSettleKind, type BillingKind } from './kinds/kind.ts'
 import { billTerms } from './kinds/terms.ts'
 import { startNextDocument, mayHoldNextDocument, pickPartyAndGoods } from './nextDocument.ts'
-import { refreshRefusedForm, adjustFormToLatestData, refreshAvailability } from './availability.ts'
+import { refreshRefusedForm, adjustFormToLatestData, refreshBalancesAndStock } from './availability.ts'
 
 /** What happens after saving: go back, begin the next document, print, or share a link. */
 export type AfterSave = 'back' | 'again' | 'print' | 'share'
@@ -54,7 +54,7 @@ export const useSaving = (bill: BillingState, lists: StoreLists, resetAfterSave 
     if (choice === 'last') form.sent = pickPartyAndGoods(form)
     if (choice === 'next') {
       startNextDocument(form)
-      await whileSaving(() => refreshParty(bill, kind))
+      await whileSaving(() => refreshPartyBalances(bill, kind))
     }
     return choice !== undefined
   }
@@ -62,7 +62,7 @@ export const useSaving = (bill: BillingState, lists: StoreLists, resetAfterSave 
   const passesAllChecks = async (kind: BillingKind) => {
     if (!await confirmWhichDocument(kind)) return false
     const { isUnanswered } = bill.forms[kind.form]
-    const refresh = () => refreshAvailability(bill, kind)
+    const refresh = () => refreshBalancesAndStock(bill, kind)
     const refusal = await findLatestRefusal(() => kind.refusal(bill), refresh, isUnanswered)
     // If linked debts have changed, a dialog has just said so. No notice is needed then.
     if (refusal?.mayBeOutdated && await adjustFormToLatestData(bill, kind)) return false
@@ -71,7 +71,7 @@ export const useSaving = (bill: BillingState, lists: StoreLists, resetAfterSave 
     const question = await kind.question?.(bill)
     if (question && !await showModal({ content: question })) return false
     if (isSettleKind(kind)) {
-      await whileSaving(() => refreshParty(bill, kind))
+      await whileSaving(() => refreshPartyBalances(bill, kind))
       if (!await confirmOverpayment(bill.forms[kind.form], bill.forms[kind.form].party)) return false
     }
     const balanceRefusal = await findLatestRefusal(() => kind.balanceRefusal?.(bill), refresh, isUnanswered)
@@ -89,7 +89,7 @@ export const useSaving = (bill: BillingState, lists: StoreLists, resetAfterSave 
   /** Reads the balances, debts and points that the saved document has changed. */
   const refreshBalances = (kind: BillingKind) => {
     void readAccounts(lists)
-    void refreshParty(bill, kind)
+    void refreshPartyBalances(bill, kind)
   }
 
   const continueAfterSave = (kind: BillingKind, afterSave: AfterSave, printed: PrintOrderInfo | undefined, OrderID: number) => {
@@ -98,7 +98,7 @@ export const useSaving = (bill: BillingState, lists: StoreLists, resetAfterSave 
     // Stay on the page if products for the next customer were already scanned, or if a form on another tab was begun.
     const next = hasQueuedCodes() ? kind : kindsWithInput(bill)[0]
     if (next) {
-      openKind(bill, next)
+      selectBillingKind(bill, next)
       refreshBalances(kind)
     }
     if (afterSave === 'back' && !next) navigateBack()

@@ -34,7 +34,7 @@ type PendingRow<Row> = Row & { Status: 0 | 1 }
  * Reads one page of what is still to be delivered. The server has one list for reservations without any delivery (0) and one
  * for those that were delivered in part (1). This returns both.
  */
-export const fetchPendingPage = async <Row>(
+export const fetchUndeliveredPage = async <Row>(
   read: (query: ReserveStatQuery) => Promise<Reply<Row[]>>,
   page: PageQuery,
   ID = 0,

@@ -22,7 +22,7 @@ const fetchReturnableAndParty = async ({ SalesOrderID, PurchaseOrderID }: Billin
  * already be saved keeps its old limits, since the new ones already count it. If the form is emptied while this reads, the
  * new form stays as it is.
  */
-export const refreshGoodsAvailability = async (bill: BillingState, kind: GoodsKind) => {
+export const refreshStockAndReturnable = async (bill: BillingState, kind: GoodsKind) => {
   const form = bill.forms[kind.form]
   const [withStock, { returnable, party } = {}] = await Promise.all([
     fetchStockUpdater(resolveWarehouseID(form.WarehouseID), form.items, takesStock(kind)),

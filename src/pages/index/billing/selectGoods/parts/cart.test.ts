@@ -2,7 +2,7 @@ import { expect, test } from 'vitest'
 import type { CartLine } from '#src/app/document/cart.ts'
 import { findLineToIncrease } from '#src/app/document/lines.ts'
 import type { LatestGoods } from '#src/app/goods/latestGoods.ts'
-import { withPriceAndSpecFrom, refreshCartLine, choosePrice, summarizeCart, withCount, applyTypedLine } from './cart.ts'
+import { withPriceAndSpecFrom, refreshCartLine, quotedOrUsualPrice, summarizeCart, withCount, applyTypedLine } from './cart.ts'
 
 const water = (count: number, price = 1.5, more: Partial<CartLine> = {}): CartLine =>
   ({ ProductID: 7, ProductName: '矿泉水', ProductPic: '', BarCode: '', Spec: '', UnitID: 1, count, price, ...more })
@@ -83,7 +83,7 @@ test.each([
   ['an agent pays the price that they were quoted', 'agent', 0.9, 0.9],
   ['a purchase has the price 0 if the product has no purchase price', 'purchase', undefined, 0],
 ] as const)('%s', (_, kind, quoted, price) => {
-  expect(choosePrice({ RetailPrice: 1.5, WholesalePrice: 1.2, AgentPrice: 0, PurchaseCost: 0 }, kind, quoted)).toBe(price)
+  expect(quotedOrUsualPrice({ RetailPrice: 1.5, WholesalePrice: 1.2, AgentPrice: 0, PurchaseCost: 0 }, kind, quoted)).toBe(price)
 })
 
 test('the amount of a cart is the exact sum of its rounded lines', () => {

@@ -14,14 +14,14 @@ type Prices = Pick<Product, (typeof priceKinds)[PriceKind]['field'] | 'LastPaid'
  * The price of a product: the customer's quote, or else the price for this type of customer, or else the retail price. For
  * suppliers it is the purchase price.
  */
-export const choosePrice = (goods: Prices, kind: PriceKind, quoted?: number) =>
+export const quotedOrUsualPrice = (goods: Prices, kind: PriceKind, quoted?: number) =>
   twoDecimal(quoted || (kind === 'purchase' ? buyingPrice(goods) : goods[priceKinds[kind].field] || goods.RetailPrice))
 
 export const newCartLine = (goods: Product, { prices }: Pick<PickerMode, 'prices'>, unitName = '', offer?: CustomerOffer): CartLine => ({
   ...goods,
   unitName,
   count: 0,
-  price: prices ? choosePrice(goods, prices, offer?.WholesalePrice) : 0,
+  price: prices ? quotedOrUsualPrice(goods, prices, offer?.WholesalePrice) : 0,
   PriceType: 2,
   Description: offer?.Desc || goods.Description,
   copyDesc: goods.Description,
@@ -56,7 +56,7 @@ export const isBeyondStock = ({ ProductID, Amount, IsZeroStock }: Product, lines
 }
 
 /** Changes the sign of all quantities if the cart belongs to a return: returns have negative quantities, the picker positive ones. */
-export const invertReturnCounts = (lines: CartLine[], { returnTag }: { returnTag?: string }) =>
+export const negateCountsIfReturn = (lines: CartLine[], { returnTag }: { returnTag?: string }) =>
   returnTag ? lines.map(line => ({ ...line, count: -line.count })) : lines
 
 export const summarizeCart = (lines: readonly CartLine[]): CartSummary => ({

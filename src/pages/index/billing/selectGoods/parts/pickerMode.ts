@@ -34,7 +34,7 @@ export interface PickerMode {
 
 const saleOrigins = ['sales_sale', 'sales_return', 'orderItem']
 
-const choosePriceKind = (column: string | undefined, from: string, isForCustomer: boolean): PriceKind | undefined => {
+const findPriceKind = (column: string | undefined, from: string, isForCustomer: boolean): PriceKind | undefined => {
   if (column === '3') return undefined
   if (from === 'purchase') return 'purchase'
   if (column === '2') return isForCustomer ? 'agent' : 'purchase'
@@ -48,7 +48,7 @@ export const toPickerMode = (options: Readonly<Partial<Record<string, string>>>,
   const isTransfer = fromPage === 'transfer'
   const isUsedUp = from === 'assemble' && warehouseID !== undefined && options.select === undefined
   const column = options.ischangePrice === 'true' ? '3' : hasCart || startsOffer ? type : undefined
-  const prices = choosePriceKind(column, from, customerid !== undefined || saleOrigins.includes(from))
+  const prices = findPriceKind(column, from, customerid !== undefined || saleOrigins.includes(from))
   return {
     prices,
     customerID: Number(customerid ?? WalkInRetailCustomerID),
