@@ -7,7 +7,7 @@ import { generatePassword } from '#server/accounts/passwords.ts'
 import { isBusyError, openDb } from '#server/data/db.ts'
 import { describeInaccessibleFile } from '#server/data/fileOwner.ts'
 import { steadyTime } from '#server/data/steadyTime.ts'
-import { recalculatePendingCosts } from '#server/ledger/documentCosts.ts'
+import { recalculateCostsOfPendingProduct } from '#server/ledger/documentCosts.ts'
 import { deleteOldReplies } from '#server/requests/idempotency.ts'
 import type { Services } from '#server/requests/services.ts'
 import { isDatabaseEmpty, createDemoStoreWithHistory } from '#server/seed/demo.ts'
@@ -52,7 +52,7 @@ process.umask(0o077)
  * Keeps a second server off the same data: each would count limits, such as text messages a day, only for itself. SQLite
  * releases the lock however the process ends. A server that is just stopping gets 5 seconds.
  */
-const lockData = () => {
+const lockDataFolder = () => {
   const lock = new DatabaseSync(join(dataDir, 'running'), { timeout: 5000 })
   try {
     lock.exec('begin exclusive')
@@ -64,7 +64,7 @@ const lockData = () => {
 
 const { db, services, app, lock } = await runOrExit(`keep its data in ${dataDir}`, () => {
   mkdirSync(uploadsDir, { recursive: true })
-  const lock = lockData()
+  const lock = lockDataFolder()
   rmSync(incomingFolder(uploadsDir), { recursive: true, force: true })
   for (const path of dataPaths) if (existsSync(path)) chmodSync(path, statSync(path).isDirectory() ? 0o700 : 0o600)
   const services: Services = {
@@ -99,9 +99,9 @@ isReady = true
 // Prints a warning if the machine's clock was set back.
 steadyTime(db)
 
-const createUrl = (host: string) => `${https ? 'https' : 'http'}://${host}:${address.port}`
-console.log(`Vantrel is open at ${createUrl('localhost')}`)
-if (findLocalIPAddresses().length) console.log(`Phones in its network open ${findLocalIPAddresses().map(createUrl).join(' or ')}`)
+const createServerUrl = (host: string) => `${https ? 'https' : 'http'}://${host}:${address.port}`
+console.log(`Vantrel is open at ${createServerUrl('localhost')}`)
+if (findLocalIPAddresses().length) console.log(`Phones in its network open ${findLocalIPAddresses().map(createServerUrl).join(' or ')}`)
 if (newDemoAccount) {
   console.log(
     `Sign in to the demo store with ${newDemoAccount.mobile} `
@@ -125,7 +125,7 @@ setInterval(() => {
 const recalculateCostsInBackground = () => {
   let pause = 100
   try {
-    recalculatePendingCosts(db)
+    recalculateCostsOfPendingProduct(db)
   } catch (error) {
     // Tries again in a minute: the disk may be full.
     app.log.error(error)

@@ -4,7 +4,7 @@ import type { SettleAccount } from '#model/finance.ts'
 import type { Product } from '#model/goods.ts'
 import type { ReserveOrderInfo } from '#model/reserve.ts'
 import type { SalesOrder, SalesOrderInfo } from '#model/sales.ts'
-import { setTypedBalance } from '#server/ledger/typedBalances.ts'
+import { setCurrentBalance } from '#server/ledger/typedBalances.ts'
 import { transDate } from '#src/utils/dates.ts'
 import { phoneActions } from './phoneActions.ts'
 import { expectNotice, loseNextReply, startTestSite } from './e2e.ts'
@@ -209,8 +209,8 @@ test('a delivery can be paid with deposit, points, card and money; if saving its
   const eggs = await store.addGoods({ ProductName: '鲜鸡蛋', RetailPrice: 10, Amount: 30 })
   site.db.update('membersetting', { PointPay: 100 }, { StoreID: store.StoreID })
   const CustomerID = await store.callApi<number>('POST', '/customer', { Name: '赵敏', Mobile: '13900000001', MemberLevel: 3 })
-  setTypedBalance({ db: site.db, StoreID: store.StoreID }, 'card', CustomerID, 0, 20)
-  setTypedBalance({ db: site.db, StoreID: store.StoreID }, 'points', CustomerID, 0, 1250)
+  setCurrentBalance({ db: site.db, StoreID: store.StoreID }, 'card', CustomerID, 0, 20)
+  setCurrentBalance({ db: site.db, StoreID: store.StoreID }, 'points', CustomerID, 0, 1250)
   const orderID = await reserve(CustomerID, eggs, 10, 30)
   const before = await fetchBalances(orderID, CustomerID, eggs)
 
@@ -256,7 +256,7 @@ test('a delivery can be paid with deposit, points, card and money; if saving its
 test('if a member\'s card was emptied elsewhere, a delivery paid by card is refused, and can then be paid with money', async () => {
   const honey = await store.addGoods({ ProductName: '蜂蜜', RetailPrice: 10, Amount: 9 })
   const CustomerID = await store.callApi<number>('POST', '/customer', { Name: '钱多多', MemberLevel: 3 })
-  setTypedBalance({ db: site.db, StoreID: store.StoreID }, 'card', CustomerID, 0, 9)
+  setCurrentBalance({ db: site.db, StoreID: store.StoreID }, 'card', CustomerID, 0, 9)
   const orderID = await reserve(CustomerID, honey, 1, 0)
   const { page, expectPage, tap, field, expectText, openDelivery } = await openReservations()
   await openDelivery('钱多多', '蜂蜜')
@@ -275,7 +275,7 @@ test('if a member\'s card was emptied elsewhere, a delivery paid by card is refu
 test('a delivery whose reply got lost can be corrected: what it took from the stock and the member\'s card is still available to it', async () => {
   const honey = await store.addGoods({ ProductName: '枣花蜜', RetailPrice: 10, Amount: 3 })
   const CustomerID = await store.callApi<number>('POST', '/customer', { Name: '孙小美', MemberLevel: 3 })
-  setTypedBalance({ db: site.db, StoreID: store.StoreID }, 'card', CustomerID, 0, 20)
+  setCurrentBalance({ db: site.db, StoreID: store.StoreID }, 'card', CustomerID, 0, 20)
   const orderID = await reserve(CustomerID, honey, 2, 0)
   const { page, expectPage, tap, field, openDelivery, answerDialog } = await openReservations()
   const setCount = async (count: string) => {

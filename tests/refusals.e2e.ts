@@ -4,7 +4,7 @@ import type { SettleAccount } from '#model/finance.ts'
 import type { Product } from '#model/goods.ts'
 import type { ReserveOrderInfo } from '#model/reserve.ts'
 import type { SalesOrderInfo } from '#model/sales.ts'
-import { setTypedBalance } from '#server/ledger/typedBalances.ts'
+import { setCurrentBalance } from '#server/ledger/typedBalances.ts'
 import { apiRoot } from '#server/serving/app.ts'
 import { transDate } from '#src/utils/dates.ts'
 import { phoneActions, documentActions } from './phoneActions.ts'
@@ -221,7 +221,7 @@ test.each<{ what: string, open: (soap: Product, CustomerID: number) => Promise<P
 ])('$what can be paid with money that a colleague has just put on the member\'s card', async ({ what, open, refusal = '会员卡扣款不能大于会员卡余额', save }) => {
   const soap = await store.addGoods({ ProductName: what, RetailPrice: 100, InitialStock: 9, Amount: 9 })
   const CustomerID = await store.callApi<number>('POST', '/customer', { Name: what, MemberLevel: 1 })
-  setTypedBalance({ db: site.db, StoreID: store.StoreID }, 'card', CustomerID, 0, 200)
+  setCurrentBalance({ db: site.db, StoreID: store.StoreID }, 'card', CustomerID, 0, 200)
   const { page, field, tap } = await open(soap, CustomerID)
   // When an amount is typed, the field reads the card's latest balance. This reply is held back: saving must not wait for it.
   const refusalShown = Promise.withResolvers<undefined>()
@@ -242,7 +242,7 @@ test.each<{ what: string, open: (soap: Product, CustomerID: number) => Promise<P
 test('a delivery that takes more than a member\'s card holds isn\'t saved, and the next tap asks whether the customer may owe the rest', async () => {
   const powder = await store.addGoods({ ProductName: '洗衣粉', RetailPrice: 100, InitialStock: 9, Amount: 9 })
   const CustomerID = await store.callApi<number>('POST', '/customer', { Name: '郑师傅', MemberLevel: 1 })
-  setTypedBalance({ db: site.db, StoreID: store.StoreID }, 'card', CustomerID, 0, 200)
+  setCurrentBalance({ db: site.db, StoreID: store.StoreID }, 'card', CustomerID, 0, 200)
   const { page, field, tap, expectPage } = await openActions(`/pages/index/orderList/crud/orderInfo?id=${
     await store.callApi<number>('POST', '/sales/reserveorder', createReservation(powder, 3, { CustomerID }))
   }`)
@@ -282,7 +282,7 @@ test('money that has come into an account since the transfer form was opened can
 test('if the value of points was changed while a sale is open, saving it is refused once, and then uses the new value', async () => {
   const soap = await store.addGoods({ ProductName: '香皂', RetailPrice: 10, InitialStock: 9, Amount: 9 })
   const CustomerID = await store.callApi<number>('POST', '/customer', { Name: '赵敏', MemberLevel: 1 })
-  setTypedBalance({ db: site.db, StoreID: store.StoreID }, 'points', CustomerID, 0, 1000)
+  setCurrentBalance({ db: site.db, StoreID: store.StoreID }, 'points', CustomerID, 0, 1000)
   const form = await openForm('hover=0&saleButtonTag=1')
   await form.chooseParty('赵敏')
   await form.pickGoods(soap.ProductName, '1')
@@ -460,7 +460,7 @@ test('after a lost reply, the quantity of a sale or return can be corrected as f
 test('if the reply to a delivery paid by card gets lost, it can be corrected with the money that its first try took from the card', async () => {
   const soap = await store.addGoods({ ProductName: '肥皂', RetailPrice: 100, InitialStock: 9, Amount: 9 })
   const CustomerID = await store.callApi<number>('POST', '/customer', { Name: '周婆婆', MemberLevel: 1 })
-  setTypedBalance({ db: site.db, StoreID: store.StoreID }, 'card', CustomerID, 0, 200)
+  setCurrentBalance({ db: site.db, StoreID: store.StoreID }, 'card', CustomerID, 0, 200)
   const ReserveOrderID = await store.callApi<number>('POST', '/sales/reserveorder', createReservation(soap, 3, { CustomerID }))
   const OrderID = await store.sell(soap, 3, 100, { CustomerID, ReserveOrderID, Pay: 0 })
   const { page, tap, field } = await openActions(`/pages/detail/sales/saleOrder/saleOrder?orderID=${OrderID}`)

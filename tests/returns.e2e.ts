@@ -4,7 +4,7 @@ import type { SettleAccount } from '#model/finance.ts'
 import type { Product } from '#model/goods.ts'
 import type { PurchaseOrderInfo } from '#model/purchase.ts'
 import type { SalesOrderInfo } from '#model/sales.ts'
-import { setTypedBalance } from '#server/ledger/typedBalances.ts'
+import { setCurrentBalance } from '#server/ledger/typedBalances.ts'
 import { rightsOfRole } from '#server/requests/roles.ts'
 import { phoneActions, documentActions } from './phoneActions.ts'
 import { expectNotice, startTestSite, topPage } from './e2e.ts'
@@ -76,8 +76,8 @@ test('a return gives back card balance and points as they were paid, and the ref
   const tea = await store.addGoods({ ProductName: '龙井', RetailPrice: 10, Amount: 20 })
   const CustomerID = await store.callApi<number>('POST', '/customer', { Name: '汤姆', MemberLevel: 3 })
   const { StoreID } = await store.callApi<Customer>('GET', `/customer/${CustomerID}`)
-  setTypedBalance({ db: site.db, StoreID }, 'card', CustomerID, 0, 30)
-  setTypedBalance({ db: site.db, StoreID }, 'points', CustomerID, 0, 5000)
+  setCurrentBalance({ db: site.db, StoreID }, 'card', CustomerID, 0, 30)
+  setCurrentBalance({ db: site.db, StoreID }, 'points', CustomerID, 0, 5000)
   const orderID = await sell({ CustomerID, CardPay: 30, PointPay: 20, PointTransPrice: 0.2, Pay: 69.8 }, createLine(tea, 10, 10))
 
   const { page, tap, field, expectText } = await open('sales/saleOrder/saleOrder', orderID)

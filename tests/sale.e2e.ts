@@ -2,7 +2,7 @@ import { expect, test } from 'vitest'
 import type { Customer } from '#model/customer.ts'
 import type { SettleAccount } from '#model/finance.ts'
 import type { Product } from '#model/goods.ts'
-import { setTypedBalance } from '#server/ledger/typedBalances.ts'
+import { setCurrentBalance } from '#server/ledger/typedBalances.ts'
 import { documentActions } from './phoneActions.ts'
 import { expectNotice, loseNextReply, startTestSite, topPage } from './e2e.ts'
 import { createTestStore } from './store.ts'
@@ -168,7 +168,7 @@ test('adding products to a sale removes the discount that was typed before; the 
     await store.addGoods({ ProductName: '茶杯', RetailPrice: 90, Amount: 10 }),
   ]
   const CustomerID = await store.callApi<number>('POST', '/customer', { Name: '赵敏', MemberLevel: 3 })
-  setTypedBalance({ db: site.db, StoreID: store.StoreID }, 'card', CustomerID, 0, 500)
+  setCurrentBalance({ db: site.db, StoreID: store.StoreID }, 'card', CustomerID, 0, 500)
   const { page, pickGoods, chooseParty, field, tap, expectPage } = await openForm()
   const footer = page.locator(`${topPage} .page-foot`)
   await pickGoods(pot.ProductName, '1')

@@ -3,7 +3,7 @@ import type { Customer } from '#model/customer.ts'
 import type { CollectionOrder, SettleAccount } from '#model/finance.ts'
 import type { Product } from '#model/goods.ts'
 import type { DebtSalesOrder, SalesOrderInfo } from '#model/sales.ts'
-import { setTypedBalance } from '#server/ledger/typedBalances.ts'
+import { setCurrentBalance } from '#server/ledger/typedBalances.ts'
 import type { PrintOrderInfo } from '#src/app/print/printData.ts'
 import { changeTwoDecimal } from '#src/utils/numbers.ts'
 import { phoneActions } from './phoneActions.ts'
@@ -17,7 +17,7 @@ const store = createTestStore(site)
 const addMember = async (Name: string) => {
   const CustomerID = await store.callApi<number>('POST', '/customer', { Name, MemberLevel: 3 })
   const { StoreID } = await store.callApi<Customer>('GET', `/customer/${CustomerID}`)
-  setTypedBalance({ db: site.db, StoreID }, 'card', CustomerID, 0, 500)
+  setCurrentBalance({ db: site.db, StoreID }, 'card', CustomerID, 0, 500)
   return CustomerID
 }
 

@@ -3,7 +3,7 @@ import type { Page } from 'playwright-core'
 import { expect, test } from 'vitest'
 import type { Product } from '#model/goods.ts'
 import { sumOf } from '#server/data/amounts.ts'
-import { setTypedBalance } from '#server/ledger/typedBalances.ts'
+import { setCurrentBalance } from '#server/ledger/typedBalances.ts'
 import { placeMallOrders } from '#server/seed/mall.ts'
 import { readBarcode } from './barCodes.ts'
 import { phoneActions } from './phoneActions.ts'
@@ -154,7 +154,7 @@ test('a link to the app still works if a chat app has included the full stop aft
 test('a shared sale shows a member the current balance of their card and points', async () => {
   const MemberID = await store.callApi<number>('POST', '/customer', { Name: '李阿姨', MemberLevel: 1 })
   for (const [account, amount] of [['card', 1381], ['points', 1050]] as const) {
-    setTypedBalance({ db: site.db, StoreID: store.StoreID }, account, MemberID, 0, amount)
+    setCurrentBalance({ db: site.db, StoreID: store.StoreID }, account, MemberID, 0, amount)
   }
   const tea = await store.addGoods({ ProductName: '茶叶', RetailPrice: 320, Amount: 5 })
   const orderID = await store.sell(tea, 1, 320, { CustomerID: MemberID, Pay: 0, CardPay: 300, PointPay: 40, PointTransPrice: 20 })
@@ -163,7 +163,7 @@ test('a shared sale shows a member the current balance of their card and points'
   await expectText('余额:1081.00')
   expect(await screen.innerText()).toMatch(/剩余积分\s*1010\b/)
 
-  setTypedBalance({ db: site.db, StoreID: store.StoreID }, 'card', MemberID, 0, -5)
+  setCurrentBalance({ db: site.db, StoreID: store.StoreID }, 'card', MemberID, 0, -5)
   const uyghur = phoneActions(await store.openPage(`/pages/share/shareSalesOrder?orderID=${orderID}`, { ...store.owner, Language: 'zh_UEY' }))
   const isMinusFirst = await uyghur.screen.getByText('-5.00').evaluate(({ firstChild: text }) => {
     const findPosition = (sign: string) => {

@@ -1,10 +1,10 @@
 import { test } from 'vitest'
-import { setTypedBalance } from '#server/ledger/typedBalances.ts'
+import { setCurrentBalance } from '#server/ledger/typedBalances.ts'
 import { startFilledTestStore } from '#server/testing/testBooks.ts'
 import { expectRefusal, type Refusal } from '#server/testing/expectRefusal.ts'
 
 const { api, db, storeContext, customer, cash, bank } = await startFilledTestStore()
-setTypedBalance(storeContext, 'account', bank, 0, 500)
+setCurrentBalance(storeContext, 'account', bank, 0, 500)
 
 const transfer = (change = {}) => () => api('POST', '/accounttransfer', {
   FromAccountID: bank, TargetAccountID: cash, Amount: 30, OrderDatetime: '2026-12-31', ...change,

@@ -3,7 +3,7 @@ import type { SettleAccount } from '#model/finance.ts'
 import { cashAccountName } from '#model/defaultNames.ts'
 import { Right } from '#model/rights.ts'
 import { cents } from '#model/rounding.ts'
-import { addTypedAmount, setTypedBalance, undoEarlierTryAndFindID } from '#server/ledger/typedBalances.ts'
+import { addToBalance, setCurrentBalance, undoEarlierBalancesAndFindID } from '#server/ledger/typedBalances.ts'
 import { findTablesReferencing, hasDocumentMovements } from '#server/ledger/usage.ts'
 import { everyone, may } from '#server/requests/access.ts'
 import { created, done, refuse, saved } from '#server/requests/replies.ts'
@@ -77,15 +77,15 @@ export const settleAccounts: Domain = {
     get('/settleaccount/:account', call => done(withoutHiddenBalance(call)(requireAccount(call, Number(call.params.account)))), everyone),
 
     post('/settleaccount', record, (call, body) => {
-      const SettleAccountID = saveAccount(call, undoEarlierTryAndFindID(call, 'settleaccount'), body)
-      addTypedAmount(call, 'account', SettleAccountID, body.Balance)
+      const SettleAccountID = saveAccount(call, undoEarlierBalancesAndFindID(call, 'settleaccount'), body)
+      addToBalance(call, 'account', SettleAccountID, body.Balance)
       return created(SettleAccountID)
     }, { only: 'master' }),
 
     put('/settleaccount', record.extend({ Before: oldValues }), (call, { Before, ...sent }) => {
       const account = requireAccount(call, sent.SettleAccountID)
       saveAccount(call, account.SettleAccountID, mergeEdit(sent, account, Before))
-      addTypedAmount(call, 'account', account.SettleAccountID, changeSinceShown(sent.Balance, Before?.Balance))
+      addToBalance(call, 'account', account.SettleAccountID, changeSinceShown(sent.Balance, Before?.Balance))
       return saved()
     }, { only: 'master' }),
 
@@ -99,7 +99,7 @@ export const settleAccounts: Domain = {
       ) {
         refuse('当前账户已有业务，不能删除', 205)
       }
-      setTypedBalance(call, 'account', SettleAccountID, 0, 0)
+      setCurrentBalance(call, 'account', SettleAccountID, 0, 0)
       call.db.run('delete from settleaccount where SettleAccountID = ?', SettleAccountID)
       return done()
     }, { only: 'master' }),

@@ -5,7 +5,7 @@ import { initials } from '#server/data/initials.ts'
 import { findDeletionObstacleCode } from '#server/goods/usage.ts'
 import { toProduct, hasBarCodeSql, stockSql, type ProductRow } from '#server/goods/productSql.ts'
 import { requireWarehouseID } from '#server/ledger/documentReferences.ts'
-import { setTypedBalance, setTypedCost, bookOpeningStock, undoEarlierTryAndFindID } from '#server/ledger/typedBalances.ts'
+import { setCurrentBalance, setAverageCost, bookOpeningStock, undoEarlierBalancesAndFindID } from '#server/ledger/typedBalances.ts'
 import { everyone, may } from '#server/requests/access.ts'
 import { created, done, refuse, saved } from '#server/requests/replies.ts'
 import { changeSinceShown, mergeEdit, oldValues } from '#server/requests/edits.ts'
@@ -83,7 +83,7 @@ const clearStock = (call: Call, ProductID: number) => {
     `select PlaceID from balance where StoreID = ? and Account = 'stock' and ItemID = ?`,
     call.StoreID, ProductID,
   )
-  for (const { PlaceID } of stockedWarehouses) setTypedBalance(call, 'stock', ProductID, PlaceID, 0)
+  for (const { PlaceID } of stockedWarehouses) setCurrentBalance(call, 'stock', ProductID, PlaceID, 0)
 }
 
 const requireProduct = ({ db, StoreID }: Call, ProductID: number) => db.get<ProductRow>(`
@@ -114,7 +114,7 @@ export const productRoutes = [
   }, everyone),
 
   post('/product', z.object({ ...record, Amount: num, WarehouseID: int }), (call, body) =>
-    created(addProduct(call, body, undoEarlierTryAndFindID(call, 'product'))), { right: Right.editGoods }),
+    created(addProduct(call, body, undoEarlierBalancesAndFindID(call, 'product'))), { right: Right.editGoods }),
 
   put('/product', z.object({ ...record, ProductID: int, Before: oldValues }), (call, { ProductID, Before, ...sent }) => {
     const before = requireProduct(call, ProductID)
@@ -125,7 +125,7 @@ export const productRoutes = [
     if (goods.IsZeroStock) clearStock(call, ProductID)
     call.db.update('product', prepareProduct(call, ProductID, goods, before), { ProductID, StoreID: call.StoreID })
     const change = may(call, Right.seeStockCost) ? changeSinceShown(sent.UnitCost, Before?.UnitCost) : 0
-    if (change) setTypedCost(call, ProductID, Math.max((before.UnitCost ?? 0) + change, 0))
+    if (change) setAverageCost(call, ProductID, Math.max((before.UnitCost ?? 0) + change, 0))
     return saved()
   }, { right: Right.editGoods }),
 

@@ -25,7 +25,7 @@ const maxLinesAtOnce = 5000
 
 /**
  * Corrects the cost of sales and returns since a moment, the earliest lines first. Beyond `maxLinesAtOnce` lines, such as a
- * bestseller's sales of many years, `recalculatePendingCosts` corrects the rest.
+ * bestseller's sales of many years, `recalculateCostsOfPendingProduct` corrects the rest.
  */
 export const recalculateSaleCosts = ({ db, StoreID }: StoreContext, ProductID: number, since: string) => {
   db.exec('create temp table if not exists renewed (OrderID integer, OrderProductID integer, CostDate text, More real)')
@@ -56,7 +56,7 @@ export const recalculateSaleCosts = ({ db, StoreID }: StoreContext, ProductID: n
  * Corrects a part of the sales that still have an old cost. The product is chosen at random: a store that keeps correcting
  * its purchases doesn't hold up the others.
  */
-export const recalculatePendingCosts = (db: Db) => {
+export const recalculateCostsOfPendingProduct = (db: Db) => {
   const due = db.get<{ StoreID: number, ProductID: number, Since: string }>('select * from costdue order by random() limit 1')
   if (due) db.transaction(() => {
     db.run('delete from costdue where StoreID = ? and ProductID = ?', due.StoreID, due.ProductID)

@@ -1,10 +1,10 @@
 import { expect, test } from 'vitest'
-import { recalculatePendingCosts } from '#server/ledger/documentCosts.ts'
+import { recalculateCostsOfPendingProduct } from '#server/ledger/documentCosts.ts'
 import { book, unbook } from '#server/ledger/ledger.ts'
 import { customerDebtMovement, stockMovement } from '#server/ledger/movements.ts'
 import { findMainWarehouseID } from '#server/ledger/documentReferences.ts'
 import { findNextNumber, assignNumber } from '#server/ledger/documentNumbers.ts'
-import { balanceOf, setTypedBalance, setTypedCost } from '#server/ledger/typedBalances.ts'
+import { balanceOf, setCurrentBalance, setAverageCost } from '#server/ledger/typedBalances.ts'
 import { bringUpToDate } from '#server/serving/upgrade.ts'
 import { createLine, startFilledTestStore } from '#server/testing/testBooks.ts'
 import { startTestStore } from '#server/testing/testStore.ts'
@@ -45,9 +45,9 @@ test('a document that is booked again replaces its earlier movements', () => {
 
 test('a typed stock becomes the new stock, whatever was sold before', () => {
   const { context, ProductID, inStock, sell } = setUp()
-  setTypedBalance(context, 'stock', ProductID, 0, 10)
+  setCurrentBalance(context, 'stock', ProductID, 0, 10)
   sell(1, 2, 3)
-  setTypedBalance(context, 'stock', ProductID, 0, 12)
+  setCurrentBalance(context, 'stock', ProductID, 0, 12)
   expect(inStock()).toBe(12)
 })
 
@@ -78,15 +78,15 @@ test('the cost of a product stays the moving average when old purchases are dele
   buy(2, 3, 15, 5)
   expect(cost()).toBe(4)
 
-  setTypedCost(context, ProductID, 8)
+  setAverageCost(context, ProductID, 8)
   expect(cost()).toBe(8)
 })
 
 test('a cost typed while the clock was a year ahead is replaced by the next typed cost', () => {
   const { context, ProductID, cost, buy } = setUp()
   buy(1, 1, 10, 2)
-  setTypedCost({ ...context, now: new Date(2025, 4, 2) }, ProductID, 9)
-  setTypedCost({ ...context, now: new Date(2024, 4, 2) }, ProductID, 3)
+  setAverageCost({ ...context, now: new Date(2025, 4, 2) }, ProductID, 9)
+  setAverageCost({ ...context, now: new Date(2024, 4, 2) }, ProductID, 3)
   expect(cost()).toBe(3)
   buy(2, 3, 10, 5)
   expect(cost()).toBe(4)
@@ -110,7 +110,7 @@ test('a purchase dated before many sales corrects the cost of all of them, in se
     PurchaseOrderProducts: [createLine(goods, 100, 8)],
   })
   expect(costs()).toContainEqual({ Cost: 20, Profit: 30, Lines: 20 })
-  for (let time = 0; time < 2; time++) recalculatePendingCosts(db)
+  for (let time = 0; time < 2; time++) recalculateCostsOfPendingProduct(db)
   expect(costs()).toEqual(Array(sales).fill({ Cost: 30, Profit: 20, Lines: 30 }))
   expect(db.all('select * from costdue')).toEqual([])
 })
@@ -121,7 +121,7 @@ test('the costs of a store are corrected even if another store always has more t
   addPendingCosts(2)
   for (let time = 0; time < 100; time++) {
     addPendingCosts(1)
-    recalculatePendingCosts(db)
+    recalculateCostsOfPendingProduct(db)
   }
   expect(db.get('select 1 from costdue where StoreID = 2')).toBeUndefined()
 })

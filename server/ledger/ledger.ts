@@ -105,7 +105,7 @@ export const findMovements = ({ db, StoreID }: StoreContext, Kind: PostingKind, 
  * A product whose stock tracking was switched off has no stock, so removing it from an old document must not bring any back.
  * Its movement stays in the ledger as a typed balance (`QC`) instead.
  */
-const detachUntrackedStock = (context: StoreContext, Kind: PostingKind, OrderID: number, movements: readonly Movement[]) => {
+const keepMovementsOfUntrackedProducts = (context: StoreContext, Kind: PostingKind, OrderID: number, movements: readonly Movement[]) => {
   const { db, StoreID } = context
   const untrackedStockSql = `StoreID = ? and Kind = ? and OrderID = ? and +Account = 'stock' and Units <> 0
     and exists (select 1 from product where ProductID = ItemID and IsZeroStock = 1) and ItemID not in (select value from json_each(?))`
@@ -136,7 +136,7 @@ const replaceMovements = (
 ): BalanceChange[] => {
   const { db, StoreID } = context
   const costsBefore = findMovementsAffectingCosts(context, Kind, OrderID)
-  detachUntrackedStock(context, Kind, OrderID, movements)
+  keepMovementsOfUntrackedProducts(context, Kind, OrderID, movements)
   const before = findMovements(context, Kind, OrderID)
   const after = toStoredMovements(context, movements, before)
 

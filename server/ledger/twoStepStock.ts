@@ -79,7 +79,9 @@ const withoutPrices = (goods: readonly GoodsToConfirm[]) =>
   goods.map(({ ProductID, WarehouseID, Units }) => ({ ProductID, WarehouseID, Units }))
 
 /** Refuses to change or delete a document if the warehouse has confirmed any of it. */
-export const checkNotConfirmed = (context: StoreContext, Source: PostingKind, ROrderID: number, refuseInTwoSteps: () => never) => {
+export const checkWarehouseHasNotConfirmed = (
+  context: StoreContext, Source: PostingKind, ROrderID: number, refuseInTwoSteps: () => never,
+) => {
   if (findWaitingGoods(context, Source, ROrderID).every(({ Units, Rest }) => Units === Rest)) return
   if (hasTwoStepStock(context)) refuseInTwoSteps()
   // The store has switched two-step stock off since, so this confirmation can't be voided any more: another document has to
@@ -98,7 +100,7 @@ const replaceWaitingGoods = (
     correctConfirmationPrices(context, Source, ROrderID, goods)
     return []
   }
-  checkNotConfirmed(context, Source, ROrderID, () => refuse('货品已出入库，请先作废出入库单'))
+  checkWarehouseHasNotConfirmed(context, Source, ROrderID, () => refuse('货品已出入库，请先作废出入库单'))
   db.run('delete from waitinggoods where StoreID = ? and Source = ? and ROrderID = ?', StoreID, Source, ROrderID)
   for (const row of goods) db.insert('waitinggoods', { ...row, StoreID, Source, ROrderID, Rest: row.Units })
   return goods.map(({ ProductID, WarehouseID, Units }) => {
@@ -126,7 +128,7 @@ export const bookGoodsDocument = (
     : listed
   if (!waiting.length && skipsConfirmation(context, Kind, OrderID)) return book(context, posting, movements)
   const mustWait = ({ Account, ItemID, Units }: Movement) => Account === 'stock' && Units !== 0 && hasStockTracking(context, ItemID)
-  // The incoming products of a transfer wait only after they have left the other warehouse (`changeGoodsInTransit`).
+  // The incoming products of a transfer wait only after they have left the other warehouse (`adjustGoodsInTransit`).
   const movementsToWait = movements.filter(movement => mustWait(movement) && !(Kind === 'DBD' && movement.Units > 0))
   const waitingChanges = replaceWaitingGoods(context, Kind, OrderID, groupGoodsToConfirm(movementsToWait, findMainWarehouseID(db, StoreID)))
   return [...book(context, posting, movements.filter(movement => !mustWait(movement))), ...waitingChanges]
@@ -139,7 +141,7 @@ export const unbookGoodsDocument = (context: StoreContext, Kind: PostingKind, Or
 }
 
 /** Changes how much of a product still waits for the warehouse: less after a confirmation, more after a confirmation was voided. */
-export const changeWaitingUnits = (
+export const adjustWaitingUnits = (
   { db, StoreID }: StoreContext,
   Source: string,
   ROrderID: number,
@@ -153,7 +155,7 @@ export const changeWaitingUnits = (
  * Adds products of a transfer that have left one warehouse to those that wait to enter the other. Negative `units` undo
  * this; the result is false if some of them have entered already.
  */
-export const changeGoodsInTransit = ({ db, StoreID }: StoreContext, transferID: number, ProductID: number, units: number) => {
+export const adjustGoodsInTransit = ({ db, StoreID }: StoreContext, transferID: number, ProductID: number, units: number) => {
   const [waiting] = db.all<{ Units: number, Rest: number }>(`
     insert into waitinggoods (StoreID, Source, ROrderID, ProductID, WarehouseID, Units, Rest)
     select StoreID, 'DBD', OrderID, ?3, InWarehouseID, ?4, ?4 from stocktransfer where StoreID = ?1 and OrderID = ?2

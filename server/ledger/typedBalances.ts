@@ -16,7 +16,7 @@ const bookOpeningMovement = (context: StoreContext, movement: Movement, OrderDat
  * Returns the id of the record that an earlier try of this form created, 0 if there is none. The opening balances of that
  * try are taken back, since the form enters them again.
  */
-export const undoEarlierTryAndFindID = (call: Call, table: string, right?: number) => {
+export const undoEarlierBalancesAndFindID = (call: Call, table: string, right?: number) => {
   checkEarlierRecordIsCorrectable(call, table, right)
   for (const { key } of call.submission?.earlierRecords ?? []) if (key.Kind === 'QC') unbook(call, 'QC', Number(key.OrderID))
   return earlierRecordID(call, table)
@@ -28,14 +28,14 @@ export const balanceOf = ({ db, StoreID }: StoreContext, Account: Account, ItemI
     StoreID, Account, ItemID, PlaceID,
   )?.Units ?? 0) / 10_000
 
-/** Books the difference between the typed balance and the current one. */
-export const setTypedBalance = (context: StoreContext, Account: Account, ItemID: number, PlaceID: number, amount: number) => {
+/** Books the difference between the current balance and the new `amount`. */
+export const setCurrentBalance = (context: StoreContext, Account: Account, ItemID: number, PlaceID: number, amount: number) => {
   const storedPlaceID = Account === 'stock' ? PlaceID || findMainWarehouseID(context.db, context.StoreID) : 0
   const Units = toUnits(amount) - toUnits(balanceOf(context, Account, ItemID, storedPlaceID))
   if (Units !== 0) bookOpeningMovement(context, { Account, ItemID, PlaceID: storedPlaceID, Units })
 }
 
-export const addTypedAmount = (context: StoreContext, Account: Exclude<Account, 'stock'>, ItemID: number, amount: number) => {
+export const addToBalance = (context: StoreContext, Account: Exclude<Account, 'stock'>, ItemID: number, amount: number) => {
   const Units = toUnits(amount)
   if (Units) bookOpeningMovement(context, { Account, ItemID, PlaceID: 0, Units })
 }
@@ -52,7 +52,7 @@ export const bookOpeningStock = (context: StoreContext, ProductID: number, Wareh
  * Sets the average cost to one that a person typed; later purchases are mixed into it. Removes typed costs with a date in
  * the future, which come from a time when the clock was ahead.
  */
-export const setTypedCost = (context: StoreContext, ProductID: number, cost: number) => {
+export const setAverageCost = (context: StoreContext, ProductID: number, cost: number) => {
   const costsInFuture = context.db.all<{ OrderID: number }>(`
     select OrderID from movement
     where StoreID = ? and Account = 'stock' and ItemID = ? and OrderDate > ? and Kind = 'QC' and Units = 0 and Price is not null`,

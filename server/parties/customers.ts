@@ -7,9 +7,9 @@ import { cents } from '#model/rounding.ts'
 import { searchColumns } from '#model/searchColumns.ts'
 import { anyContainsSql } from '#server/data/search.ts'
 import { requireOperatorID } from '#server/ledger/documentReferences.ts'
-import { addTypedAmount, undoEarlierTryAndFindID } from '#server/ledger/typedBalances.ts'
+import { addToBalance, undoEarlierBalancesAndFindID } from '#server/ledger/typedBalances.ts'
 import { saveStoreLinks } from '#server/parties/storeLinks.ts'
-import { balanceSql, clearBalances, buildSearchCodes, isPartyInUse } from '#server/parties/parties.ts'
+import { balanceSql, clearPartyBalances, buildSearchCodes, isPartyInUse } from '#server/parties/parties.ts'
 import { forbid, may, operatorIDFilter } from '#server/requests/access.ts'
 import { created, done, refuse, saved } from '#server/requests/replies.ts'
 import { changeSinceShown, mergeEdit, oldValues } from '#server/requests/edits.ts'
@@ -139,16 +139,16 @@ export const customerRoutes = [
     Receivables: money, CardBalance: num, MemberPoints: num,
   }), (call, { Receivables, CardBalance, MemberPoints, ...body }) => {
     if (Math.min(CardBalance, MemberPoints) < 0) refuse('金额不能小于零')
-    const earlierID = undoEarlierTryAndFindID(call, 'customer', Right.editCustomer)
+    const earlierID = undoEarlierBalancesAndFindID(call, 'customer', Right.editCustomer)
     // The caller gets the new customer if they are a salesperson, or see only their own customers and so couldn't see it otherwise.
     const isOwn = !may(call) && (may(call, Right.ownSalesFigures) || !may(call, Right.seeAllCustomers))
     const customer = { ...body, OperatorID: resolveSalespersonID(call, body.OperatorID) || (isOwn ? call.UserID : 0) }
     const CustomerID = upsertRecord(call, 'customer', { CustomerID: earlierID }, {
       ...prepareCustomer(call, earlierID, customer), InitalReceivables: Receivables, Created: stamp(call.now),
     })
-    addTypedAmount(call, 'customer', CustomerID, Receivables)
-    addTypedAmount(call, 'card', CustomerID, CardBalance)
-    addTypedAmount(call, 'points', CustomerID, MemberPoints)
+    addToBalance(call, 'customer', CustomerID, Receivables)
+    addToBalance(call, 'card', CustomerID, CardBalance)
+    addToBalance(call, 'points', CustomerID, MemberPoints)
     saveStoreLinks(call, 'CustomerID', CustomerID)
     if (!earlierID) notifyNewMember(call, body)
     return created(CustomerID)
@@ -166,7 +166,7 @@ export const customerRoutes = [
       OperatorID: resolveSalespersonID(call, asked.OperatorID, stored.OperatorID),
     }
     if (!call.db.update('customer', prepareCustomer(call, CustomerID, customer), { CustomerID, StoreID: call.StoreID })) refuse('该客户不存在或已被删除')
-    addTypedAmount(call, 'customer', CustomerID, change)
+    addToBalance(call, 'customer', CustomerID, change)
     saveStoreLinks(call, 'CustomerID', CustomerID)
     if (!stored.MemberLevel) notifyNewMember(call, customer)
     return saved()
@@ -176,7 +176,7 @@ export const customerRoutes = [
     const { db, StoreID, params } = call
     const { CustomerID } = requireVisibleCustomer(call, Number(params.customer))
     if (isPartyInUse(call, 'customer', CustomerID)) refuse('已发生业务数据，无法直接删除', 205)
-    clearBalances(call, 'customer', CustomerID)
+    clearPartyBalances(call, 'customer', CustomerID)
     db.run('delete from followuplog where StoreID = ? and CustomerID = ?', StoreID, CustomerID)
     db.run('delete from customeroffer where StoreID = ? and TargetID = ?', StoreID, CustomerID)
     return db.run('delete from customer where StoreID = ? and CustomerID = ?', StoreID, CustomerID) ? done() : refuse('该客户不存在或已被删除')

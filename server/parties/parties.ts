@@ -1,7 +1,7 @@
 import type { CounterpartyKind } from '#model/document.ts'
 import { initials } from '#server/data/initials.ts'
 import type { Account } from '#server/ledger/movements.ts'
-import { setTypedBalance } from '#server/ledger/typedBalances.ts'
+import { setCurrentBalance } from '#server/ledger/typedBalances.ts'
 import { findTablesReferencing, hasDocumentMovements } from '#server/ledger/usage.ts'
 import type { Call } from '#server/requests/http.ts'
 
@@ -47,6 +47,6 @@ export const isPartyInUse = (call: Call, kind: Kind, ID: number) => {
 }
 
 /** Call this before a customer or supplier is deleted, so that no balance is left. */
-export const clearBalances = (call: Call, kind: Kind, ID: number) => {
-  for (const account of kinds[kind].accounts) setTypedBalance(call, account, ID, 0, 0)
+export const clearPartyBalances = (call: Call, kind: Kind, ID: number) => {
+  for (const account of kinds[kind].accounts) setCurrentBalance(call, account, ID, 0, 0)
 }

@@ -6,9 +6,9 @@ import { cents } from '#model/rounding.ts'
 import { searchColumns } from '#model/searchColumns.ts'
 import { WalkInSupplierID, type Supplier } from '#model/supplier.ts'
 import { anyContainsSql } from '#server/data/search.ts'
-import { addTypedAmount, undoEarlierTryAndFindID } from '#server/ledger/typedBalances.ts'
+import { addToBalance, undoEarlierBalancesAndFindID } from '#server/ledger/typedBalances.ts'
 import { saveStoreLinks } from '#server/parties/storeLinks.ts'
-import { balanceSql, clearBalances, buildSearchCodes, isPartyInUse } from '#server/parties/parties.ts'
+import { balanceSql, clearPartyBalances, buildSearchCodes, isPartyInUse } from '#server/parties/parties.ts'
 import { may } from '#server/requests/access.ts'
 import { created, done, refuse, saved } from '#server/requests/replies.ts'
 import { changeSinceShown, mergeEdit, oldValues } from '#server/requests/edits.ts'
@@ -78,11 +78,11 @@ export const supplierRoutes = [
     done(requireSupplier(call, Number(call.params.supplier))), { right: [Right.seeSuppliers, Right.editGoods] }),
 
   post('/supplier', record.extend({ Payables: money }), (call, { Payables, ...body }) => {
-    const earlierID = undoEarlierTryAndFindID(call, 'supplier', Right.editSupplier)
+    const earlierID = undoEarlierBalancesAndFindID(call, 'supplier', Right.editSupplier)
     const SupplierID = upsertRecord(call, 'supplier', { SupplierID: earlierID }, {
       ...prepareSupplier(call, earlierID, body), InitalPayables: Payables, Created: stamp(call.now),
     })
-    addTypedAmount(call, 'supplier', SupplierID, Payables)
+    addToBalance(call, 'supplier', SupplierID, Payables)
     saveStoreLinks(call, 'CustomerStoreID', call.StoreID)
     return created(SupplierID)
   }, { right: [Right.editSupplier, Right.billPurchases] }),
@@ -95,7 +95,7 @@ export const supplierRoutes = [
     const isAnotherPerson = supplier.Mobile !== stored.Mobile || supplier.Tel !== stored.Tel
     const row = { ...prepareSupplier(call, SupplierID, supplier), ...isAnotherPerson && { KnownUserID: 0 } }
     if (!call.db.update('supplier', row, { SupplierID, StoreID: call.StoreID })) refuse('该供应商不存在或已被删除')
-    addTypedAmount(call, 'supplier', SupplierID, change)
+    addToBalance(call, 'supplier', SupplierID, change)
     saveStoreLinks(call, 'CustomerStoreID', call.StoreID)
     return saved()
   }, { right: Right.editSupplier }),
@@ -104,7 +104,7 @@ export const supplierRoutes = [
     const { db, StoreID, params } = call
     const SupplierID = Number(params.supplier)
     if (isPartyInUse(call, 'supplier', SupplierID)) refuse('已发生业务数据，无法直接删除', 205)
-    clearBalances(call, 'supplier', SupplierID)
+    clearPartyBalances(call, 'supplier', SupplierID)
     db.run('update product set SupplierID = 0 where StoreID = ? and SupplierID = ?', StoreID, SupplierID)
     return db.run('delete from supplier where StoreID = ? and SupplierID = ?', StoreID, SupplierID) ? done() : refuse('该供应商不存在或已被删除')
   }, { right: Right.deleteSupplier }),

@@ -48,7 +48,7 @@ const findTemplate = ({ db, StoreID }: Call, PrintType: PrintType) =>
 const parseReceiptTemplate = (json: string) => receipt.parse(parseJson(json))
 
 /** Changes only what this person has changed in the template since reading it. All else stays as it is stored now. */
-const mergeChanges = (Template: string, before: string, stored: string) => {
+const mergeTemplateChanges = (Template: string, before: string, stored: string) => {
   const [sent, { printContent: fieldsBefore, printFoot }, storedTemplate] = [
     parseReceiptTemplate(Template), parseReceiptTemplate(before), parseReceiptTemplate(stored),
   ]
@@ -82,7 +82,7 @@ export const templateRoutes = [
   post('/print/template', sentTemplate, (call, { PrintType, Before, ...body }) => {
     const { db, StoreID, now } = call
     const stored = findTemplate(call, PrintType).Template
-    const sent = Before?.Template ? mergeChanges(body.Template, Before.Template, stored) : body.Template
+    const sent = Before?.Template ? mergeTemplateChanges(body.Template, Before.Template, stored) : body.Template
     const Template = may(call) ? sent : keepStoredTexts(sent, stored)
     const fields = { ...body, Template, Created: unixSeconds(now) }
     if (!db.update('printtemplate', fields, { StoreID, PrintType })) db.insert('printtemplate', { ...fields, StoreID, PrintType })

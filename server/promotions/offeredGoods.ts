@@ -15,7 +15,7 @@ export const createOfferID = () => randomInt(1, 2 ** 48 - 1)
 export const createdWithinCondition = (from: string, to: string, column = 'Created'): Condition =>
   [`${column} between instant(? || 'T00:00:00') and instant(? || 'T23:59:59')`, from || '0000', to || '9999']
 
-export const requireProductUnitName = (
+export const requireProductAndFindUnitName = (
   { db, StoreID }: Call,
   { ProductID, ProductName }: Pick<Product, 'ProductID' | 'ProductName'>,
 ) => db.get<{ unitName: string }>(`

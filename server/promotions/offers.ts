@@ -3,7 +3,7 @@ import type { GeneralizeOffer, GeneralizeOfferInfo, OfferProduct } from '#model/
 import { Right } from '#model/rights.ts'
 import { assignNumber } from '#server/ledger/documentNumbers.ts'
 import { copyOfferedGoods } from '#server/promotions/copyOfferedGoods.ts'
-import { createdWithinCondition, createOfferID, requireOfferedGoods, isOnSaleSql, addToReceivedOffers, requireProductUnitName } from '#server/promotions/offeredGoods.ts'
+import { createdWithinCondition, createOfferID, requireOfferedGoods, isOnSaleSql, addToReceivedOffers, requireProductAndFindUnitName } from '#server/promotions/offeredGoods.ts'
 import { checkStoreIsOpen, everyone } from '#server/requests/access.ts'
 import { created, done, refuse } from '#server/requests/replies.ts'
 import { checkVersion } from '#server/requests/edits.ts'
@@ -52,7 +52,7 @@ const saveOfferLines = (call: Call, GeneralizeOfferID: number, lines: z.infer<ty
     if (line.OfferPrice < 0) refuse('金额不能小于零')
     db.insert('offerproduct', {
       ...line, ID: known.delete(ID) ? ID : undefined, StoreID, GeneralizeOfferID,
-      unitName: requireProductUnitName(call, line), Updated: unixSeconds(now),
+      unitName: requireProductAndFindUnitName(call, line), Updated: unixSeconds(now),
     })
   }
 }

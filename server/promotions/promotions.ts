@@ -2,7 +2,7 @@ import { z } from 'zod'
 import type { Generalize } from '#model/promotion.ts'
 import { Right } from '#model/rights.ts'
 import { copyOfferedGoods } from '#server/promotions/copyOfferedGoods.ts'
-import { createOfferID, addToReceivedOffers, requireProductUnitName } from '#server/promotions/offeredGoods.ts'
+import { createOfferID, addToReceivedOffers, requireProductAndFindUnitName } from '#server/promotions/offeredGoods.ts'
 import { everyone } from '#server/requests/access.ts'
 import { created, done, refuse } from '#server/requests/replies.ts'
 import { upsertRecord, earlierRecordID } from '#server/requests/submission.ts'
@@ -26,7 +26,7 @@ const upsertPromotion = (call: Call, promotion: z.infer<typeof promotionFields>)
   if (promotion.OfferCount <= 0) refuse('报价数量不能小于或者等于0')
   const earlierID = earlierRecordID(call, 'generalize')
   const ID = upsertRecord(call, 'generalize', { ID: earlierID }, {
-    ...promotion, ID: earlierID || createOfferID(), ProductName, unitName: requireProductUnitName(call, promotion),
+    ...promotion, ID: earlierID || createOfferID(), ProductName, unitName: requireProductAndFindUnitName(call, promotion),
     Creater: UserID, Created: unixSeconds(now), Updated: unixSeconds(now),
   })
   return { ID }

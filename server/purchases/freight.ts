@@ -35,10 +35,10 @@ const fee = z.object({
   PurchaseExpressFeeID: int, OperatorID: int, SupplierID: int, SupplierName: text, SettleAccountID: int, Pay: money, OrderDate: dateTime,
 })
 
-const findFee = ({ db, StoreID }: Call, column: 'OrderID' | 'PurchaseExpressFeeID', ID: number) =>
+const findFreight = ({ db, StoreID }: Call, column: 'OrderID' | 'PurchaseExpressFeeID', ID: number) =>
   db.get<PurchaseExpressFee>(`select * from purchaseexpressfee where StoreID = ? and ${column} = ?`, StoreID, ID)
 
-const bookFee = (call: Call, { OrderID, OrderDate, OperatorID, SupplierID, SupplierName, SettleAccountID, Pay }: PurchaseExpressFee) =>
+const bookFreight = (call: Call, { OrderID, OrderDate, OperatorID, SupplierID, SupplierName, SettleAccountID, Pay }: PurchaseExpressFee) =>
   book(call, {
     Kind: 'CGYF', OrderID, OrderDate, OperatorID,
     Counterparty: 2, CounterpartyID: SupplierID, CounterpartyName: SupplierName,
@@ -55,12 +55,12 @@ export const removeFreightOfPurchase = (call: Call, OrderID: number) => {
  */
 export const linkFreightToPurchase = (call: Call, OrderID: number, PurchaseExpressFeeID: number) => {
   const { db, StoreID } = call
-  const chosenFee = PurchaseExpressFeeID ? findFee(call, 'PurchaseExpressFeeID', PurchaseExpressFeeID) : undefined
+  const chosenFee = PurchaseExpressFeeID ? findFreight(call, 'PurchaseExpressFeeID', PurchaseExpressFeeID) : undefined
   if (chosenFee?.OrderID === OrderID) return chosenFee.PurchaseExpressFeeID
   removeFreightOfPurchase(call, OrderID)
   if (!chosenFee || chosenFee.OrderID) return 0
   db.update('purchaseexpressfee', { OrderID }, { StoreID, PurchaseExpressFeeID })
-  bookFee(call, { ...chosenFee, OrderID })
+  bookFreight(call, { ...chosenFee, OrderID })
   return PurchaseExpressFeeID
 }
 
@@ -68,7 +68,7 @@ export const freightRoutes = [
   post('/purchaseexpressfeepost', fee, (call, { PurchaseExpressFeeID: sentID, ...sent }) => {
     if (sent.Pay < 0) refuse('金额不能小于零')
     const PurchaseExpressFeeID = sentID || earlierRecordID(call, 'purchaseexpressfee')
-    const known = findFee(call, 'PurchaseExpressFeeID', PurchaseExpressFeeID)
+    const known = findFreight(call, 'PurchaseExpressFeeID', PurchaseExpressFeeID)
     const row = {
       ...sent,
       SettleAccountID: requireSettleAccountID(call, sent.SettleAccountID, sent.Pay),
@@ -78,12 +78,12 @@ export const freightRoutes = [
     if (!known) return created(upsertRecord(call, 'purchaseexpressfee', { PurchaseExpressFeeID: 0 }, { ...row, Created: stamp(call.now) }))
     if (known.OrderID && !may(call, Right.editPurchases)) forbid()
     upsertRecord(call, 'purchaseexpressfee', { PurchaseExpressFeeID }, row)
-    if (known.OrderID) bookFee(call, { ...known, ...row })
+    if (known.OrderID) bookFreight(call, { ...known, ...row })
     return created(PurchaseExpressFeeID)
   }, { right: [Right.purchase, Right.editPurchases] }),
 
   get('/purchaseexpressfeeget/:store/:order', call => {
-    const linked = findFee(call, 'OrderID', Number(call.params.order))
+    const linked = findFreight(call, 'OrderID', Number(call.params.order))
     return done(linked ? [linked] : [])
   }, { right: purchase.read }),
 ]

@@ -67,7 +67,7 @@ export const removeExpressOrder = (call: Call, OrderID: number) => {
   unbook(call, 'KDD', OrderID)
 }
 
-const replyIfFound = (row: ExpressOrder | undefined) => done(row ?? refuse('单据不存在或已被删除', 404))
+const replyOrRefuseMissing = (row: ExpressOrder | undefined) => done(row ?? refuse('单据不存在或已被删除', 404))
 
 export const expressRoutes = [
   post('/expressorder', sentExpressOrder, (call, sent) => {
@@ -80,9 +80,9 @@ export const expressRoutes = [
     return saved()
   }, { right: Right.billSales }),
 
-  get('/expressorder/:order', call => replyIfFound(findExpressOrder(call, Number(call.params.order))), { right: sale.read }),
+  get('/expressorder/:order', call => replyOrRefuseMissing(findExpressOrder(call, Number(call.params.order))), { right: sale.read }),
 
-  get('/expressordergetbyexpressid/:express', ({ db, StoreID, params }) => replyIfFound(db.get<ExpressOrder>(
+  get('/expressordergetbyexpressid/:express', ({ db, StoreID, params }) => replyOrRefuseMissing(db.get<ExpressOrder>(
     'select * from expressorder where StoreID = ? and ExpressID = ? order by ExpressOrderID desc',
     StoreID, params.express?.trim(),
   )), { right: sale.read }),

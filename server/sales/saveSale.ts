@@ -60,7 +60,9 @@ const prepareSale = (
  * Adds to a document and its lines what the products cost the store on `CostDate`, and the profit. What the phone sends for
  * these is ignored.
  */
-const addCosts = <Order extends { TotalPriceFinal: number }>(call: Call, order: Order, sold: readonly SentLine[], CostDate: string) => {
+const addCostsAndProfits = <Order extends { TotalPriceFinal: number }>(
+  call: Call, order: Order, sold: readonly SentLine[], CostDate: string,
+) => {
   const lines = sold.map(line => {
     const Cost = cents(findUnitCost(call, line.ProductID, CostDate) * line.Amount)
     return { ...line, Cost, Profit: cents(line.TotalPriceFinal - Cost), CostDate }
@@ -132,7 +134,7 @@ export const saveSale = (call: Call, OrderID: number, sent: SentSale, isCorrecti
   const EarnestPay = ReserveOrderID ? calculateDepositToUse(call, header, ReserveOrderID, isCorrection ? before : undefined) : 0
   const open = unpaidSaleAmount({ ...header, EarnestPay })
   const OpenAmount = deductReturnsFromOpenAmount(call, saleReturnRules, OrderID, open)
-  const { order, lines } = addCosts(
+  const { order, lines } = addCostsAndProfits(
     call,
     { ...header, Point: calculateEarnedPoints(call, header, before), ReserveOrderID, EarnestPay, OpenAmount },
     sold,
@@ -198,7 +200,9 @@ export const saveSalesReturn = (call: Call, OrderID: number, sent: SentSale, may
     checkUnlinkedReturnPoints(call, header, before)
     checkUnlinkedReturn(call, header, before, returned, linesBefore)
   }
-  const { order, lines } = addCosts(call, { ...header, SalesOrderID: from?.OrderID ?? 0 }, returned, from?.OrderDate ?? header.OrderDate)
+  const { order, lines } = addCostsAndProfits(
+    call, { ...header, SalesOrderID: from?.OrderID ?? 0 }, returned, from?.OrderDate ?? header.OrderDate,
+  )
   saveOrder(call, salesReturn, OrderID, order, lines)
   endShareIfCustomerChanged(call, salesReturn, before, order)
   const changes = bookGoodsDocument(

@@ -10,7 +10,7 @@ import { done } from '#server/requests/replies.ts'
 import { paging, text } from '#server/requests/fields.ts'
 import { get, post, type Call } from '#server/requests/http.ts'
 import { selectAll, pageReply, selectTotals, type Condition } from '#server/requests/listQuery.ts'
-import { dayNumberSql, listReply, parsePeriod, moneySumSql, sumByDay } from '#server/stat/netSales.ts'
+import { dayNumberSql, listReplyWithSum, parseStoreAndPeriod, moneySumSql, sumByDay } from '#server/stat/netSales.ts'
 
 /**
  * Describes the reports on income or on expenses. Both count money that really moved on a settle account, on the day it
@@ -44,7 +44,7 @@ const expense: IncomeOrExpense = {
  * accounts. Only typed balances (`QC`) and transfers between accounts (`ZZ`) are neither.
  */
 const incomes = `${income.goods}, ${income.debts}, 'SRD'`
-const moneyConditionSql = (side: IncomeOrExpense) => `movement.StoreID = ?1 and movement.OrderDate between ?2 and ?3 and Account = 'account'
+const incomeOrExpenseConditionSql = (side: IncomeOrExpense) => `movement.StoreID = ?1 and movement.OrderDate between ?2 and ?3 and Account = 'account'
   and ${side === income ? `Kind in (${incomes})` : `Kind not in (${incomes}, 'QC', 'ZZ')`}`
 
 const movementTypeSql = ({ goods, debts }: IncomeOrExpense, otherTypesSql: string) =>
@@ -57,8 +57,8 @@ const sumByTypeAndDay = (call: Call, side: IncomeOrExpense) => {
     where posting.StoreID = ?1 and posting.Kind = movement.Kind and posting.OrderID = movement.OrderID), 0)`
   const days = db.all<{ Type: number, Date: number, Units: number }>(`
     select ${movementTypeSql(side, ownTypeSql)} as Type, ${dayNumberSql} as Date, ${side.sign}sum(Units) as Units
-    from movement where ${moneyConditionSql(side)} group by 1, 2`,
-  ...parsePeriod(call, params.start, params.end))
+    from movement where ${incomeOrExpenseConditionSql(side)} group by 1, 2`,
+  ...parseStoreAndPeriod(call, params.start, params.end))
   const items = new Map(db.all<{ ID: number, Name: string }>(
     `select ${side.itemID} as ID, ${side.itemName} as Name from ${side.items} where StoreID = ?`,
     StoreID,
@@ -75,8 +75,8 @@ const sumByTypeAndDay = (call: Call, side: IncomeOrExpense) => {
 }
 
 const documentsOfTypeQuery = (call: Call, side: IncomeOrExpense, Type: number, start: string | undefined, end: string | undefined) => ({
-  from: moneyMovementsSql, where: [[moneyConditionSql(side)], [`${movementTypeSql(side, 'TypeID')} = ?4`, Type]] satisfies Condition[],
-  order: latestFirstSql, columns: fundColumnsSql(`${side.sign}Units / 10000.0`), values: parsePeriod(call, start, end),
+  from: moneyMovementsSql, where: [[incomeOrExpenseConditionSql(side)], [`${movementTypeSql(side, 'TypeID')} = ?4`, Type]] satisfies Condition[],
+  order: latestFirstSql, columns: fundColumnsSql(`${side.sign}Units / 10000.0`), values: parseStoreAndPeriod(call, start, end),
 })
 
 const createIncomeDetailsRoute = (path: string, findType: (call: Call) => number) =>
@@ -94,7 +94,7 @@ const createExpenseDetailsRoute = (path: string, findType: (call: Call) => numbe
   const rows = selectAll<StoredFund>(call, documentsOfTypeQuery(call, expense, findType(call), call.params.start, call.params.end))
   const isReturn = ({ Kind }: { Kind: DocumentTypeCode }) => Kind === 'JTD'
   return {
-    ...listReply(rows, ({ Pay }) => Pay),
+    ...listReplyWithSum(rows, ({ Pay }) => Pay),
     Data: rows.map((row): FundStatRow => ({
       ...toFundRow(call, row),
       SupplierName: row.CounterpartyName,

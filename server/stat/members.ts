@@ -6,7 +6,7 @@ import { balanceSql } from '#server/parties/parties.ts'
 import { paging, parseDateTime, text } from '#server/requests/fields.ts'
 import { get, post, type Call } from '#server/requests/http.ts'
 import { selectAll, pageReply, selectTotals, type ListQuery } from '#server/requests/listQuery.ts'
-import { customerNameSql, listReply, parsePageFromPath, parsePeriod, soldOrders, moneySumSql } from '#server/stat/netSales.ts'
+import { customerNameSql, listReplyWithSum, parsePageFromPath, parseStoreAndPeriod, soldOrders, moneySumSql } from '#server/stat/netSales.ts'
 
 const recharges = {
   columns: `CustomerID, ${customerNameSql('memberrecharge')}, ${moneySumSql('Pay')} as Pay`,
@@ -32,13 +32,13 @@ const rechargeAccess = { right: Right.memberRecharge }
 const spendingAccess = { right: Right.memberConsumption }
 
 export const memberReports = [
-  get('/customer/recharge/stat/:start/:end', call => listReply(
-    selectAll<MemberRechargeStat>(call, { ...recharges, values: parsePeriod(call, call.params.start, call.params.end) }),
+  get('/customer/recharge/stat/:start/:end', call => listReplyWithSum(
+    selectAll<MemberRechargeStat>(call, { ...recharges, values: parseStoreAndPeriod(call, call.params.start, call.params.end) }),
     ({ Pay }) => Pay,
   ), rechargeAccess),
 
   post('/customer/recharge/stat', z.object({ ...paging, StartDate: text, EndDate: text }), (call, asked) =>
-    createPageReplyWithSum<MemberRechargeStat>(call, { ...recharges, values: parsePeriod(call, asked.StartDate, asked.EndDate) }, 'Pay', asked), rechargeAccess),
+    createPageReplyWithSum<MemberRechargeStat>(call, { ...recharges, values: parseStoreAndPeriod(call, asked.StartDate, asked.EndDate) }, 'Pay', asked), rechargeAccess),
 
   get('/customer/recharge/detail/list/:customer/:start/:end/:size/:page', call => {
     const { customer, start, end } = call.params
@@ -52,14 +52,14 @@ export const memberReports = [
         columns: `${moneySumSql('Pay')} as Sum`,
         from: recharges.from,
         where: [...recharges.where, ['CustomerID = ?4', Number(customer)]],
-        values: parsePeriod(call, start, end),
+        values: parseStoreAndPeriod(call, start, end),
       }),
     }
   }, rechargeAccess),
 
   get('/customer/expend/stat/:start/:end/:size/:page', call => createPageReplyWithSum<MemberExpendStat>(
     call,
-    { ...spendings, values: parsePeriod(call, call.params.start, call.params.end) },
+    { ...spendings, values: parseStoreAndPeriod(call, call.params.start, call.params.end) },
     'TotalPriceFinal',
     parsePageFromPath(call),
   ), spendingAccess),
@@ -70,7 +70,7 @@ export const memberReports = [
       from: soldOrders,
       where: [['CustomerID = ?4', Number(call.params.customer)]],
       order: 'OrderDate desc, IsReturn, OrderID desc',
-      values: parsePeriod(call, call.params.start, call.params.end),
+      values: parseStoreAndPeriod(call, call.params.start, call.params.end),
     }
     return createPageReplyWithSum<MemberSaleRow>(call, source, 'TotalPriceFinal', parsePageFromPath(call))
   }, spendingAccess),

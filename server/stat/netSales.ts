@@ -118,11 +118,11 @@ export const sumByDay = (rows: readonly DayFigure[]): DayFigure[] => [...Map.gro
   .sort((one, other) => one.Date - other.Date)
 
 /** A list without pages: all rows, their number and their total. */
-export const listReply = <Row>(rows: readonly Row[], figure: (row: Row) => number) =>
+export const listReplyWithSum = <Row>(rows: readonly Row[], figure: (row: Row) => number) =>
   ({ ...done(rows), Amount: rows.length, Sum: cents(sumOf(rows, figure)) })
 
 /** Parameters for the SQL in this file: the caller's store, and a period given by days (8 digits) or months (6 digits). */
-export const parsePeriod = ({ StoreID }: Call, start: string | undefined, end: string | undefined) => {
+export const parseStoreAndPeriod = ({ StoreID }: Call, start: string | undefined, end: string | undefined) => {
   const day = (sent: string | undefined) => parseDateTime(sent) ?? refuse('日期有误，请重新选择', -400)
   const { from, to } = dateRange(day(start), day(end))
   return [StoreID, from, to] as const

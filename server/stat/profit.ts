@@ -10,8 +10,8 @@ import { get, post, type Call, type RouteOptions } from '#server/requests/http.t
 import { maxRows } from '#server/requests/limits.ts'
 import { selectAll, pageReply, selectTotals, type ListQuery } from '#server/requests/listQuery.ts'
 import {
-  checkMaxRows, customerNameSql, dayNumberSql, listReply, moneySumSql, parsePageFromPath, parsePeriod, soldByProductAndDocument,
-  soldByProductSql, soldOrders, sumByDay,
+  checkMaxRows, customerNameSql, dayNumberSql, listReplyWithSum, moneySumSql, parsePageFromPath, parseStoreAndPeriod,
+  soldByProductAndDocument, soldByProductSql, soldOrders, sumByDay,
 } from '#server/stat/netSales.ts'
 import { sale, salesReturn } from '#server/trade/orders.ts'
 
@@ -36,7 +36,7 @@ const byCustomer = {
 
 const customerProfitsReply = (call: Call) => {
   const rows = selectAll<CustomerProfitRow>(call, {
-    ...byCustomer, values: [...parsePeriod(call, call.params.start, call.params.end), profitOperatorIDFilter(call)],
+    ...byCustomer, values: [...parseStoreAndPeriod(call, call.params.start, call.params.end), profitOperatorIDFilter(call)],
   })
   return { ...done(rows), Amount: rows.length }
 }
@@ -57,7 +57,7 @@ const createProfitDocumentsRoutes = (path: string, from: string, ID: string, gua
     from ${from} where ?4 in (0, OperatorID) and ${ID} = ?5`
   const newestFirst = `${documents} order by OrderDate desc, IsReturn, OrderID desc`
   const queryValues = (call: Call) =>
-    [...parsePeriod(call, call.params.start, call.params.end), profitOperatorIDFilter(call), Number(call.params.id)] as const
+    [...parseStoreAndPeriod(call, call.params.start, call.params.end), profitOperatorIDFilter(call), Number(call.params.id)] as const
   return [
     get(`${path}/:id/:start/:end`, call => {
       const rows = call.db.all<ProfitFlowRow>(`${newestFirst} limit ?6`, ...queryValues(call), maxRows + 1)
@@ -85,7 +85,7 @@ export const profitReports = [
   ...createProfitDocumentsRoutes('/stat/profit/customer/flow', soldOrders, 'CustomerID', customerProfitAccess),
 
   post('/stat/profit/customer/detail', pagedPeriod, (call, asked) => {
-    const source = { ...byCustomer, values: [...parsePeriod(call, asked.StartDate, asked.EndDate), 0] }
+    const source = { ...byCustomer, values: [...parseStoreAndPeriod(call, asked.StartDate, asked.EndDate), 0] }
     return {
       ...pageReply<CustomerProfitRow>(call, source, asked),
       ...selectTotals<{ Sum: number }>(call, { ...source, group: undefined, columns: `${moneySumSql('Profit')} as Sum` }),
@@ -95,7 +95,7 @@ export const profitReports = [
   post('/v1/stat/profit/customer/detail', pagedPeriod, (call, asked) => {
     const days = call.db.all<ProfitRow & { Date: number }>(
       `select ${dayNumberSql} as Date, ${figures} from ${soldOrders} group by 1`,
-      ...parsePeriod(call, asked.StartDate, asked.EndDate),
+      ...parseStoreAndPeriod(call, asked.StartDate, asked.EndDate),
     )
     const total = (figure: keyof ProfitRow) => cents(sumOf(days, row => row[figure]))
     return {
@@ -104,11 +104,11 @@ export const profitReports = [
     }
   }, guard),
 
-  get('/stat/profit/product/detail/:start/:end', call => listReply(call.db.all<ProductProfitRow>(`
+  get('/stat/profit/product/detail/:start/:end', call => listReplyWithSum(call.db.all<ProductProfitRow>(`
     select ProductID, ProductName, Spec,
       round(TotalPriceFinal, 2) as TotalPrice, round(sold.Cost, 2) as Cost, round(TotalPriceFinal - sold.Cost, 2) as Profit
     from ${soldByProductSql({ TotalPriceFinal: 'total(TotalPriceFinal)', Cost: 'total(Cost)' })} as sold join product using (ProductID)
     order by Profit desc, ProductID`,
-  ...parsePeriod(call, call.params.start, call.params.end)), ({ Profit }) => Profit), guard),
+  ...parseStoreAndPeriod(call, call.params.start, call.params.end)), ({ Profit }) => Profit), guard),
   ...createProfitDocumentsRoutes('/stat/profit/product/flow', `(select *, 0 as OperatorID from ${soldByProductAndDocument})`, 'ProductID', guard),
 ]

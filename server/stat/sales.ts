@@ -13,7 +13,7 @@ import { get, post, type Call } from '#server/requests/http.ts'
 import { maxRows } from '#server/requests/limits.ts'
 import { selectAll, pageReply, selectTotals, type ListQuery } from '#server/requests/listQuery.ts'
 import {
-  boughtFlow, boughtLines, boughtOrders, checkMaxRows, customerNameSql, dayNumberSql, parsePageFromPath, parsePeriod,
+  boughtFlow, boughtLines, boughtOrders, checkMaxRows, customerNameSql, dayNumberSql, parsePageFromPath, parseStoreAndPeriod,
   soldByProductSql, soldFlow, soldLineCount, soldLines, soldOrders, moneySumSql,
 } from '#server/stat/netSales.ts'
 
@@ -28,7 +28,7 @@ const createTrendRoute = (path: string, source: string, guard: { right: number }
   return done(call.db.all<TrendRow>(`
     select ${start?.length === 6 ? `${dayNumberSql} / 100` : dayNumberSql} as Date,
       count(*) filter (where not IsReturn) as Count, ${moneySumSql('TotalPriceFinal')} as Price
-    from ${source} group by 1 order by 1 desc`, ...parsePeriod(call, start, end)))
+    from ${source} group by 1 order by 1 desc`, ...parseStoreAndPeriod(call, start, end)))
 }, guard)
 
 /** Totals by product. The replies for sales and purchases name their columns differently. */
@@ -39,7 +39,7 @@ const createProductTotalsRoute = (
     select ProductID, ProductName, ProductPic as ${picture}, BarCode, Spec, UnitID,
       round(traded.Amount, 4) as ${amount}, round(TotalPriceFinal, 2) as ${price}
     from ${source} as traded join product using (ProductID)
-    order by ${price} desc, ProductID`, ...parsePeriod(call, call.params.start, call.params.end))), guard)
+    order by ${price} desc, ProductID`, ...parseStoreAndPeriod(call, call.params.start, call.params.end))), guard)
 
 /**
  * The documents that contain a product, the oldest first. A bestseller has hundreds of thousands in two years, so they can
@@ -49,7 +49,7 @@ const createProductDocumentsRoutes = (path: string, { found, lines }: typeof sol
   const source = (call: Call): ListQuery => ({
     from: found,
     order: 'OrderDate, OrderID, OrderProductID',
-    values: [...parsePeriod(call, call.params.start, call.params.end), Number(call.params.product)],
+    values: [...parseStoreAndPeriod(call, call.params.start, call.params.end), Number(call.params.product)],
   })
   const page = (call: Call, asked: Parameters<typeof pageReply>[2]) =>
     pageReply<{ IsReturn: Flag, OrderID: number, OrderProductID: number }>(call, source(call), asked)
@@ -89,7 +89,7 @@ const createRankingRoute = <Row>(path: string, columns: string, from: string) =>
   const month = end?.slice(0, 6) ?? ''
   return done(call.db.all<Row>(
     `select ${columns}, ${roundedMonthSums} from ${from} order by ${kind === '2' ? 'Amount' : 'Price'} desc`,
-    ...parsePeriod(call, monthBefore(month), month), parseDateTime(month),
+    ...parseStoreAndPeriod(call, monthBefore(month), month), parseDateTime(month),
   ))
 }, salesAccess)
 
@@ -119,12 +119,12 @@ export const salesReports = [
       count(*) filter (where not IsReturn) as Count,
       not exists (select 1 from storeuser where storeuser.StoreID = ?1 and storeuser.UserID = OperatorID and IsValid = 1) as HasLeft
     from ${soldOrders} group by OperatorID order by TotalPriceFinal desc`,
-  ...parsePeriod(call, call.params.start, call.params.end))), { right: Right.salesPerformance, showsProfit: true }),
+  ...parseStoreAndPeriod(call, call.params.start, call.params.end))), { right: Right.salesPerformance, showsProfit: true }),
 
   /** The lines behind a salesperson's figures. Returns have negative amounts, so that the rows add up to the figures. */
   post('/saleorderproduct/detaillist/:store', z.object({ ...paging, ID: int, Start: text, End: text }), (call, asked) => {
     const { limit, offset } = limitAndOffset(asked)
-    const [StoreID, from, to] = parsePeriod(call, asked.Start, asked.End)
+    const [StoreID, from, to] = parseStoreAndPeriod(call, asked.Start, asked.End)
     const linesSince = (first: string): ListQuery => ({
       columns: `OrderProductID, ProductPic, ProductName, Spec, OrderID, Amount, Price, TotalPrice, TotalPriceFinal,
         UnitID, OrderDate, IsReturn, OperatorID`,
@@ -148,7 +148,7 @@ export const salesReports = [
         round(TotalPriceFinal - Cost, 2) as Profit, round(Cost, 2) as TotalCost, round(TotalPriceFinal, 2) as TotalPriceFinal`,
       from: `${soldByProductSql(sums)} as sold join product using (ProductID)`,
       order: 'TotalPriceFinal desc, ProductID',
-      values: parsePeriod(call, asked.StartDate, asked.EndDate),
+      values: parseStoreAndPeriod(call, asked.StartDate, asked.EndDate),
       where: [asked.ProductTypeID !== -1 && [`ProductTypeID in ${categoryTreeIDsSql('?4')}`, asked.ProductTypeID]],
     })
     return { ret: 200, Data: sold.slice(offset, offset + limit), Amount: sold.length }

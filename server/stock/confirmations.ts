@@ -5,7 +5,7 @@ import { book, unbook } from '#server/ledger/ledger.ts'
 import { stockMovement, toUnits } from '#server/ledger/movements.ts'
 import { resolveOperatorID } from '#server/ledger/documentReferences.ts'
 import { findNextNumber, assignNumber } from '#server/ledger/documentNumbers.ts'
-import { changeWaitingUnits, hasTwoStepStock, hasWaitingGoods, changeGoodsInTransit } from '#server/ledger/twoStepStock.ts'
+import { adjustWaitingUnits, hasTwoStepStock, hasWaitingGoods, adjustGoodsInTransit } from '#server/ledger/twoStepStock.ts'
 import { everyone, may } from '#server/requests/access.ts'
 import { created, done, refuse } from '#server/requests/replies.ts'
 import { mayCorrect } from '#server/requests/submission.ts'
@@ -106,8 +106,8 @@ const saveConfirmation = (
       select ProductID, ProductName, WarehouseID, Rest, Price from ${waitingGoodsSql}
       where StoreID = ? and Source = ? and ROrderID = ? and ProductID = ? and Rest * ? > 0`, StoreID, Source, ROrderID, ProductID, sign)
     if (!goods || goods.Rest * sign < toUnits(Amount)) return direction.refuseTooMany()
-    changeWaitingUnits(call, Source, ROrderID, goods, -sign * toUnits(Amount))
-    if (Source === 'DBD' && sign < 0) changeGoodsInTransit(call, ROrderID, ProductID, toUnits(Amount))
+    adjustWaitingUnits(call, Source, ROrderID, goods, -sign * toUnits(Amount))
+    if (Source === 'DBD' && sign < 0) adjustGoodsInTransit(call, ROrderID, ProductID, toUnits(Amount))
     return { ...goods, Amount }
   })
   const { WarehouseID } = moved[0] ?? refuse('请先选择货品')
@@ -144,8 +144,8 @@ const undoConfirmation = (call: Call, { Kind }: Direction, OrderID: number) => {
     StoreID, Kind, OrderID,
   )
   for (const { ProductID, Units } of confirmed) {
-    changeWaitingUnits(call, Source, ROrderID, { ProductID, WarehouseID }, Units)
-    const canUndo = Source !== 'DBD' || Kind !== 'CKD' || changeGoodsInTransit(call, ROrderID, ProductID, Units)
+    adjustWaitingUnits(call, Source, ROrderID, { ProductID, WarehouseID }, Units)
+    const canUndo = Source !== 'DBD' || Kind !== 'CKD' || adjustGoodsInTransit(call, ROrderID, ProductID, Units)
     if (!canUndo) refuse('该出库单已存在入库单，请先删除对应的入库单再作废', 205)
   }
   db.run('delete from stockinout where StoreID = ? and Kind = ? and OrderID = ?', StoreID, Kind, OrderID)

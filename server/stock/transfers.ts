@@ -4,7 +4,7 @@ import { completeProductFields, joinProductNames, specSql } from '#server/goods/
 import { accountMovement, stockMovement, type Movement } from '#server/ledger/movements.ts'
 import { requireSettleAccountID, resolveOperatorID, requireWarehouseID } from '#server/ledger/documentReferences.ts'
 import { assignNumber } from '#server/ledger/documentNumbers.ts'
-import { bookGoodsDocument, checkNotConfirmed, unbookGoodsDocument } from '#server/ledger/twoStepStock.ts'
+import { bookGoodsDocument, checkWarehouseHasNotConfirmed, unbookGoodsDocument } from '#server/ledger/twoStepStock.ts'
 import { checkMayEnterFee, everyone } from '#server/requests/access.ts'
 import { created, done, refuse } from '#server/requests/replies.ts'
 import { mayCorrect } from '#server/requests/submission.ts'
@@ -152,7 +152,7 @@ export const transferRoutes = [
     if (!Status) return { ret: 203 }
     checkMayManageWarehouses(call, OutWarehouseID, InWarehouseID)
     checkMayEnterFee(call, Cost)
-    checkNotConfirmed(call, 'DBD', key.OrderID, () => refuse('该调拨单已存在出入库单，请先作废对应的出入库单再作废', 205))
+    checkWarehouseHasNotConfirmed(call, 'DBD', key.OrderID, () => refuse('该调拨单已存在出入库单，请先作废对应的出入库单再作废', 205))
     call.db.update('stocktransfer', { Status: 0 }, key)
     checkEnoughStock(call, unbookGoodsDocument(call, 'DBD', key.OrderID))
     return done()

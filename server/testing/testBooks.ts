@@ -1,6 +1,6 @@
 import { cents } from '#model/rounding.ts'
 import { findMainWarehouseID } from '#server/ledger/documentReferences.ts'
-import { balanceOf, setTypedBalance } from '#server/ledger/typedBalances.ts'
+import { balanceOf, setCurrentBalance } from '#server/ledger/typedBalances.ts'
 import { startTestStore } from '#server/testing/testStore.ts'
 
 /** A line of a document, as phones send it. */
@@ -25,8 +25,8 @@ export const startFilledTestStore = async () => {
   )?.SettleAccountID ?? 0
   const cash = findAccountID('现金')
   const bank = findAccountID('银行卡')
-  setTypedBalance(storeContext, 'card', customer, 0, 200)
-  setTypedBalance(storeContext, 'points', customer, 0, 1000)
+  setCurrentBalance(storeContext, 'card', customer, 0, 200)
+  setCurrentBalance(storeContext, 'points', customer, 0, 1000)
 
   const readBalances = () => ({
     stock: balanceOf(storeContext, 'stock', goods, findMainWarehouseID(db, StoreID)),

@@ -104,7 +104,7 @@ export const recalculateOpenAmount = (call: Call, rules: ReturnRules, OrderID: n
   call.db.update(rules.source.orders, { OpenAmount }, { StoreID: call.StoreID, OrderID })
 }
 
-const findActiveWarehouseID = ({ db, StoreID }: Call, WarehouseID: number) =>
+const keepWarehouseIDIfActive = ({ db, StoreID }: Call, WarehouseID: number) =>
   db.get('select 1 from warehouse where StoreID = ? and WarehouseID = ? and Status <> 0', StoreID, WarehouseID) ? WarehouseID : 0
 
 /**
@@ -127,7 +127,7 @@ export const resolveReturnSource = <Order extends { WarehouseID: number }>(
     order: {
       ...order,
       [rules.sourceID]: startID,
-      WarehouseID: from && !before ? findActiveWarehouseID(call, from.WarehouseID) : order.WarehouseID,
+      WarehouseID: from && !before ? keepWarehouseIDIfActive(call, from.WarehouseID) : order.WarehouseID,
     },
   }
 }

@@ -3,7 +3,7 @@ import type { Customer } from '#model/customer.ts'
 import type { MemberSetting } from '#model/member.ts'
 import type { SalesOrderInfo } from '#model/sales.ts'
 import { seededRandom } from '#model/seededRandom.fake.ts'
-import { setTypedBalance } from '#server/ledger/typedBalances.ts'
+import { setCurrentBalance } from '#server/ledger/typedBalances.ts'
 import { startFilledTestStore } from '#server/testing/testBooks.ts'
 import { withTypedCardPayment, withFees, withItemsAtCustomerRate, withPointsSwitch, withRate } from '#src/app/document/amounts.ts'
 import { newGoodsForm } from '#src/app/document/forms.ts'
@@ -20,7 +20,7 @@ test.each([['yuan', yuan, 1], ['whole đồng', dong, 10_000]])('a sale in %s th
   setLargeNumberFormat(figures)
   const { api, storeContext, customer: CustomerID, goods, cash, readBalances } = await startFilledTestStore()
   await api('PUT', '/customer/member/setting', { DiscountLevel1: 9.7, ISDiscount: 1, ISPoint: 1, Point: 1, PointPay: 2, PointMax: 5000 })
-  setTypedBalance(storeContext, 'card', CustomerID, 0, 200 * worth)
+  setCurrentBalance(storeContext, 'card', CustomerID, 0, 200 * worth)
   const memberSetting = (await api<MemberSetting>('GET', '/customer/membersetting/detail')).Data
   const random = seededRandom(7)
   const upTo = (most: number) => Math.round(random() * most * 100) / 100

@@ -4,7 +4,7 @@ import type { Customer } from '#model/customer.ts'
 import type { Product } from '#model/goods.ts'
 import type { SalesOrderInfo } from '#model/sales.ts'
 import type { Supplier } from '#model/supplier.ts'
-import { setTypedBalance, bookOpeningStock } from '#server/ledger/typedBalances.ts'
+import { setCurrentBalance, bookOpeningStock } from '#server/ledger/typedBalances.ts'
 import { startFilledTestStore } from '#server/testing/testBooks.ts'
 import { openTestPhone } from '#server/testing/testPhone.ts'
 import { dumpRecords } from '#server/testing/dumpRecords.ts'
@@ -73,8 +73,8 @@ const openTestShop = async () => {
     ProductName: '茶壶', Amount: 100, UnitCost: 4, RetailPrice: 30, WholesalePrice: 25, Status: 1,
   })).Data)
   bookOpeningStock(store.storeContext, goods, shelf, 100, 4)
-  setTypedBalance(store.storeContext, 'customer', customer, 0, 500)
-  setTypedBalance(store.storeContext, 'supplier', supplier, 0, 500)
+  setCurrentBalance(store.storeContext, 'customer', customer, 0, 500)
+  setCurrentBalance(store.storeContext, 'supplier', supplier, 0, 500)
   const otherCustomer = Number((await api('POST', '/customer', { Name: '李四', Receivables: 900 })).Data)
   const otherSupplier = Number((await api('POST', '/supplier', { SupplierName: '木器厂', Payables: 900 })).Data)
   const lists = reactive<StoreLists>({ accounts: [], operators: [], warehouses: [], labels: [] })
