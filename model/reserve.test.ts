@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { recalculateEditedLine } from './reserve.ts'
+import { recalculateReservationLine } from './reserve.ts'
 
 test.each([
   ['without changes keeps the ordered quantity, although only the rest to deliver is sent', { Amount: 10, SendedAmount: 4 }, 6, 10],
@@ -11,7 +11,7 @@ test.each([
   const line = { ...stored, Price: 2, TotalPrice: stored.Amount * 2 }
   // A deleted line is sent with quantity 0, but with its old total.
   expect(
-    recalculateEditedLine({ ...line, Amount: sent, TotalPrice: sent * 2 || line.TotalPrice }, line),
+    recalculateReservationLine({ ...line, Amount: sent, TotalPrice: sent * 2 || line.TotalPrice }, line),
   ).toEqual({ Amount, TotalPrice: Amount * 2 })
 })
 
@@ -20,7 +20,7 @@ test.each([
   ['products with a typed round total', 300, 150, 0.3333, 100],
 ])('%s keep their total if the reservation is edited after a partial delivery', (_, Amount, SendedAmount, Price, TotalPrice) => {
   const rest = Number((Amount - SendedAmount).toFixed(4))
-  expect(recalculateEditedLine(
+  expect(recalculateReservationLine(
     { Amount: rest, SendedAmount, Price, TotalPrice: Number((rest * Price).toFixed(2)) },
     { Amount, SendedAmount, Price, TotalPrice },
   )).toEqual({ Amount, TotalPrice })

@@ -229,6 +229,6 @@ export const calculateRefund = (left: Omit<Returnable, 'Lines' | 'TotalPrice'>, 
 }
 
 /** The part of a return's value that wasn't refunded lowers the debt. */
-export const calculateDebtReduction = (
+export const calculateDebtReductionByReturn = (
   { TotalPriceFinal, Pay, CardPay = 0, PointTransPrice = 0 }: Pick<Returnable, 'TotalPriceFinal' | 'Pay'> & Partial<Payment>,
 ) => cents(TotalPriceFinal - Pay - CardPay - PointTransPrice)

@@ -1,5 +1,5 @@
 import { unpaidSaleAmount, type SaleAmounts } from '#model/unpaidAmount.ts'
-import { calculateDebtReduction } from '#model/returns.ts'
+import { calculateDebtReductionByReturn } from '#model/returns.ts'
 import type { SaleOrderProduct, SalesOrder } from '#model/sales.ts'
 import { accountMovement, cardMovement, customerDebtMovement, pointsMovement, stockMovement, type Movement } from '#server/ledger/movements.ts'
 
@@ -19,7 +19,7 @@ export const saleMovements = (order: Order, lines: Lines): Movement[] => [
 export const salesReturnMovements = (order: Order, lines: Lines): Movement[] => [
   ...lines.map(({ ProductID, Amount }) => stockMovement(ProductID, order.WarehouseID, Amount)),
   accountMovement(order.SettleAccountID, -order.Pay),
-  customerDebtMovement(order.CustomerID, -calculateDebtReduction(order)),
+  customerDebtMovement(order.CustomerID, -calculateDebtReductionByReturn(order)),
   cardMovement(order.CustomerID, order.CardPay),
   pointsMovement(order.CustomerID, order.PointPay - order.Point),
 ]

@@ -1,6 +1,6 @@
 import { unpaidSaleAmount, unpaidPurchaseAmount } from '#model/unpaidAmount.ts'
 import type { PurchaseOrder } from '#model/purchase.ts'
-import { sumAmountsByProduct, findReturnExcess, maxMoneyRefund, pointsThatPaid, calculateDebtReduction, withoutReturns, type Payment, type Returnable } from '#model/returns.ts'
+import { sumAmountsByProduct, findReturnExcess, maxMoneyRefund, pointsThatPaid, calculateDebtReductionByReturn, withoutReturns, type Payment, type Returnable } from '#model/returns.ts'
 import { cents } from '#model/rounding.ts'
 import { sumOf } from '#server/data/amounts.ts'
 import { refuse } from '#server/requests/replies.ts'
@@ -94,7 +94,7 @@ export const findReturnable = (call: Call, rules: ReturnRules, trade: DocumentKi
 
 /** The unpaid amount of a document, less what its returns took off the debt. */
 export const deductReturnsFromOpenAmount = (call: Call, rules: ReturnRules, OrderID: number, open: number) =>
-  Math.max(0, cents(open - sumOf(findReturns(call, rules, OrderID), calculateDebtReduction)))
+  Math.max(0, cents(open - sumOf(findReturns(call, rules, OrderID), calculateDebtReductionByReturn)))
 
 /** Updates the unpaid amount after a return. A settled document keeps its amount: this is what the receipt or payment has paid. */
 export const recalculateOpenAmount = (call: Call, rules: ReturnRules, OrderID: number) => {
@@ -139,7 +139,7 @@ export const resolveReturnSource = <Order extends { WarehouseID: number }>(
 const checkDebtStaysSettled = (
   call: Call, rules: ReturnRules, from: TradedRow | undefined, before: TradedRow | undefined, newDebtReduction = 0,
 ) => {
-  const restoredDebt = before ? calculateDebtReduction(before) - newDebtReduction : 0
+  const restoredDebt = before ? calculateDebtReductionByReturn(before) - newDebtReduction : 0
   if (!from?.SettledBy || restoredDebt <= 0) return
   const open = deductReturnsFromOpenAmount(call, rules, from.OrderID, rules.calculateOpenAmount({ ...emptyFields, ...from }) + restoredDebt)
   if (open > from.OpenAmount) refuse('原单据已结清，请先删除关联的收款单或付款单')
@@ -173,7 +173,7 @@ export const checkReturn = (
   }
   const excess = findReturnExcess(returnable, now, previous)
   if (excess) refuse(excess)
-  checkDebtStaysSettled(call, rules, from, before, calculateDebtReduction(order))
+  checkDebtStaysSettled(call, rules, from, before, calculateDebtReductionByReturn(order))
 }
 
 /** Refuses to change a document so that it has less than was returned of it, or another customer or supplier. */
@@ -201,7 +201,7 @@ export const checkEditCoversReturns = (
   // Products that were already refunded in money can't be paid by card or points afterwards, so an edit may not change the
   // payment like this.
   const leftInMoney = (row: TradedRow) =>
-    cents(maxMoneyRefund(calculateReturnable(call, rules, row)) + sumOf(returns, calculateDebtReduction))
+    cents(maxMoneyRefund(calculateReturnable(call, rules, row)) + sumOf(returns, calculateDebtReductionByReturn))
   const isByCard = leftInMoney({ ...before, ...order }) < Math.min(0, leftInMoney(before))
   if (isByCard || order.TotalPriceFinal < Math.min(returnedTotal, before.TotalPriceFinal)) refuse('该单据已有退货，请先删除退货单')
 }

@@ -3,7 +3,7 @@ import type { Reply } from '#model/reply.ts'
 import { rolejudge } from '#model/rights.ts'
 import type { StoreAuth } from '#model/user.ts'
 import { translateTxt } from '#src/app/language.ts'
-import { createSessionCheck } from '#src/datas/cache.ts'
+import { createSameSessionCheck } from '#src/datas/cache.ts'
 import { httpStore } from '#src/datas/store.ts'
 import { showToast } from '#src/runtime/dialogs.ts'
 import { storage } from '#src/runtime/storage.ts'
@@ -56,7 +56,7 @@ export const saveRights = ({ ret, Data = [] }: Reply<StoreAuth[]>) => {
 
 /** Reads the person's rights in the current store from the server. Returns false if no reply came; then the stored rights stay. */
 export const updataRolejudge = async () => {
-  const isSameSession = createSessionCheck()
+  const isSameSession = createSameSessionCheck()
   const reply = await httpStore.getStoreAuthList()
   if (reply.ret === 0) return false
   // If the person has changed the store or somebody else has signed in since the request, the reply doesn't apply any more.

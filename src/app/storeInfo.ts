@@ -2,7 +2,7 @@ import { shallowRef } from 'vue'
 import type { Reply } from '#model/reply.ts'
 import type { Store, StoreConfig } from '#model/store.ts'
 import { getLanguage } from '#src/app/language.ts'
-import { createSessionCheck } from '#src/datas/cache.ts'
+import { createSameSessionCheck } from '#src/datas/cache.ts'
 import { httpStore } from '#src/datas/store.ts'
 import { afterPaint, useAutoRefresh } from '#src/runtime/pages.ts'
 import { storage } from '#src/runtime/storage.ts'
@@ -14,7 +14,7 @@ export const currentStoreID = () => storage.get('loginInfo')?.StoreID
  * or the person has changed the store.
  */
 export const fetchForCurrentStore = async <T>(call: Promise<Reply<T>>, valueIfMissing?: T) => {
-  const isSameSession = createSessionCheck()
+  const isSameSession = createSameSessionCheck()
   const { ret, Data } = await call
   if (!isSameSession()) return undefined
   return ret === 404 ? valueIfMissing : ret === 200 ? Data : undefined

@@ -26,7 +26,7 @@ const currentUserAndStore = () => {
 }
 
 /** Returns a function that tells whether the same user is still signed in, and in the same store. */
-export const createSessionCheck = () => {
+export const createSameSessionCheck = () => {
   const before = currentUserAndStore()
   return () => before === currentUserAndStore()
 }
@@ -36,7 +36,7 @@ export const createSessionCheck = () => {
  * the next read asks the server again.
  */
 export const fetchAndStore = async <K extends ListKey>(key: K, call: Promise<Reply<StorageKeys[K]>>) => {
-  const isSameSession = createSessionCheck()
+  const isSameSession = createSameSessionCheck()
   const reply = await call
   if (reply.ret === 200 && reply.Data?.length && isSameSession()) storage.set(key, reply.Data)
   return reply

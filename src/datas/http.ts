@@ -28,7 +28,7 @@ declare module '#src/runtime/storageKeys.ts' {
 type Body = object | string | number
 
 /** Encodes a typed text for use in a path. */
-export const encodeSegment = (typed: string) => encodeURIComponent(typed)
+export const encodePathSegment = (typed: string) => encodeURIComponent(typed)
 
 const getOrCreatePhoneSecret = () => {
   const phone = storage.get('phone') ?? newID()

@@ -8,7 +8,7 @@ import type {
 } from '#model/sales.ts'
 import type { SalespersonLine } from '#model/stat.ts'
 import { compactDates } from '#src/datas/compactDates.ts'
-import { delObj, get, post, put, encodeSegment } from '#src/datas/http.ts'
+import { delObj, get, post, put, encodePathSegment } from '#src/datas/http.ts'
 import { hexMD5 } from '#src/utils/digest.ts'
 
 export const httpSalesOrder = {
@@ -42,7 +42,7 @@ export const httpSalesOrder = {
   postExpressOrder: (note: Edited<ExpressOrder>) => post('/expressorder', note),
   putExpressOrder: (note: Edited<ExpressOrder>) => put('/expressorder', note),
   getExpressOrderId: (orderID: number) => get<ExpressOrder>(`/expressorder/${orderID}`),
-  getExpressOrderById: (expressID: string) => get<ExpressOrder>(`/expressordergetbyexpressid/${encodeSegment(expressID)}`),
+  getExpressOrderById: (expressID: string) => get<ExpressOrder>(`/expressordergetbyexpressid/${encodePathSegment(expressID)}`),
 
   /** Returns the key for the link to the document. 203 = the document was already shared. */
   addtransmitpost: (order: SharedOrder) =>

@@ -8,7 +8,7 @@ import type {
 import type { StoreAuth, User } from '#model/user.ts'
 import { createCachedRead, sendAndDropCache, fetchAndStore } from '#src/datas/cache.ts'
 import { DataConfig } from '#src/datas/dataConfig.ts'
-import { anonymous, del, get, post, put, encodeSegment } from '#src/datas/http.ts'
+import { anonymous, del, get, post, put, encodePathSegment } from '#src/datas/http.ts'
 
 declare module '#src/runtime/storageKeys.ts' {
   interface StorageKeys {
@@ -37,7 +37,7 @@ export const httpStore = {
   clearStore: (storeID: number) => del(`/store/data/clear/${storeID}`),
   creatBrand: (group: StoreGroup) => post('/group', group),
   getStoreNameByNo: (customerID: number, storeNo: string) =>
-    get<Pick<Store, 'StoreID' | 'ShopName'>>(`/customer/${customerID}/${encodeSegment(storeNo.trim() || '0')}`),
+    get<Pick<Store, 'StoreID' | 'ShopName'>>(`/customer/${customerID}/${encodePathSegment(storeNo.trim() || '0')}`),
 
   getStoreAuthList: () => get<StoreAuth[]>('/store/user/storeauth/list'),
   getStoreRoleList: () => get<StoreRole[]>('/store/role/list'),
@@ -52,11 +52,11 @@ export const httpStore = {
   postMobileInviteV1: (invitation: StaffInvitation) => post<{ keepsPassword: boolean }>('/v1/storeuser/invitev1', invitation),
   // Older invitations name no store (`storeID` 0): they lead to the store that the owner has open.
   getAcceptInvite: (inviterID: number, mobile: string, storeID: number) =>
-    anonymous.get<number>(`/storeuser/acceptinvite/${inviterID}/${encodeSegment(mobile)}/${storeID}`),
+    anonymous.get<number>(`/storeuser/acceptinvite/${inviterID}/${encodePathSegment(mobile)}/${storeID}`),
   checkAcceptInviteCode: (inviterID: number, mobile: string, code: string, storeID: number) =>
-    anonymous.get<{ ReturnResult: number }>(`/storeuser/checkacceptinvitecodev1/${inviterID}/${encodeSegment(mobile)}/${encodeSegment(code)}/${storeID}`),
+    anonymous.get<{ ReturnResult: number }>(`/storeuser/checkacceptinvitecodev1/${inviterID}/${encodePathSegment(mobile)}/${encodePathSegment(code)}/${storeID}`),
   regainGetCode: (inviterID: number, mobile: string, storeID: number) =>
-    anonymous.get(`/storeuser/acceptinvite/resendsms/${inviterID}/${encodeSegment(mobile)}/${storeID}`),
+    anonymous.get(`/storeuser/acceptinvite/resendsms/${inviterID}/${encodePathSegment(mobile)}/${storeID}`),
 
   getStoreSetting: () => get<StoreSetting>('/storesetting'),
   /** 404 = the store hasn't changed any setting yet. */

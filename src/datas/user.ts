@@ -2,7 +2,7 @@ import type {
   AccountBinding, ImageCode, ImageCodeCheck, LoginResult, MobileBinding, MobileChange, PasswordChange, PasswordReset,
   Registration, SignIn, SmsCodeCheck, SmsPurpose, User, WeChatLink, WeChatRegistration,
 } from '#model/user.ts'
-import { anonymous, del, get, post, put, encodeSegment } from '#src/datas/http.ts'
+import { anonymous, del, get, post, put, encodePathSegment } from '#src/datas/http.ts'
 import { settings } from '#src/runtime/settings.ts'
 
 declare module '#src/runtime/storageKeys.ts' {
@@ -45,21 +45,21 @@ export const httpUser = {
   putPassword: (change: PasswordChange) => put('/user/password', change),
   putHeadpic: (storedPath: string) => put('/user/headpic', `'${storedPath}'`),
   setStaffPasswd: (userID: number, password: string) => put(`/user/password/reset/${userID}`, `'${password}'`),
-  delUser: (password: string) => del(`/user/account/cancellation/${encodeSegment(password)}`),
+  delUser: (password: string) => del(`/user/account/cancellation/${encodePathSegment(password)}`),
 
   putHomePage: (itemIDs: readonly number[]) => put('/user/homepage', `"${itemIDs.join(',')}"`),
   putHomePageDefault: (home: User['DefaultHome']) => put('/user/homepage/default', home),
 }
 
 export const httpVerifyCode = {
-  getImageCode: (guid: string) => anonymous.get<ImageCode>(`/verifycode/image/${encodeSegment(guid)}`),
+  getImageCode: (guid: string) => anonymous.get<ImageCode>(`/verifycode/image/${encodePathSegment(guid)}`),
   postImageCode: (check: ImageCodeCheck) => anonymous.post('/verifycode/image/check', check),
   /**
    * `Data` -201 = the number already has an account, -204 = it has none, -1 and -100 = too many requests. Otherwise the text
    * message was sent.
    */
   getSmsCodeByImgCode: (guid: string, mobile: string, purpose: SmsPurpose) =>
-    anonymous.get<number>(`/verifycode/sms/${encodeSegment(guid)}/${encodeSegment(mobile)}/${purpose}`),
+    anonymous.get<number>(`/verifycode/sms/${encodePathSegment(guid)}/${encodePathSegment(mobile)}/${purpose}`),
   /** Checks a code that was requested with an image code (`getSmsCodeByImgCode`). Returns the proof that the mobile number was verified. */
   verifycodeSmsByImgCode: (check: SmsCodeCheck) => anonymous.post<string>('/verifycode/sms/checknew', check),
   /** `Data` "-2" = the number already has an account, "-1" = too many requests. */

@@ -6,8 +6,8 @@ let onClockChange: (ahead: number) => void = () => {}
 export const serverNow = () => Date.now() + (serverAhead ?? 0)
 
 /** Starts with the difference between the clocks that was known when the app ended. `onChange` gets each new difference. */
-export const initClock = (lastDifference: number | undefined, onChange: typeof onClockChange) => {
-  serverAhead ??= lastDifference
+export const initClock = (lastServerDifference: number | undefined, onChange: typeof onClockChange) => {
+  serverAhead ??= lastServerDifference
   onClockChange = onChange
 }
 

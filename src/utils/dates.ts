@@ -83,8 +83,8 @@ export const dateFormat = (moment: Date, pattern: string) => {
   return parts.reduce((text, [run, part]) => text.replace(run, ({ length }) => length > 1 ? twoDigits(part) : String(part)), withYear)
 }
 
-/** Replaces the hyphens in a date. Without a separator, "2024-05-03" becomes "20240503". */
-export const formatSpecial = (text?: string, separator = '') => (text ?? '').replaceAll('-', separator)
+/** Replaces the hyphens in a date. By default, "2024-05-03" becomes "20240503". */
+export const formatSpecial = (text?: string, hyphenReplacement = '') => (text ?? '').replaceAll('-', hyphenReplacement)
 
 /** Both days as YYYYMMDD. */
 export const compactRange = ({ startDate, endDate }: DateRange) => [formatSpecial(startDate), formatSpecial(endDate)] as const
@@ -110,26 +110,26 @@ const monthsSinceYear0 = (month: string) => Number(month.slice(0, 4)) * 12 + Num
 const daysSince1970 = (day: string) => Date.parse(day.replace(/(\d{4})(\d\d)(\d\d)/, '$1-$2-$3')) / unitLength.dd
 
 /** Returns 0 if a report may cover this period, else the reason why not. */
-export const checkDate = (start: string | number, end: string | number) => {
-  const [from, to] = [toCompactDay(start), toCompactDay(end)]
+export const checkDate = (reportStart: string | number, reportEnd: string | number) => {
+  const [from, to] = [toCompactDay(reportStart), toCompactDay(reportEnd)]
   if (from.length !== to.length) return txt('开始日期与结束日期格式不一致！')
   if (from.length === 6 && Math.abs(monthsSinceYear0(to) - monthsSinceYear0(from)) > 24) return txt('查询区间不能超过24个月！')
   if (from.length === 8 && Math.abs(daysSince1970(to) - daysSince1970(from)) > 730) return txt('查询区间不能超过730天！')
   return 0
 }
 
-/** Returns YYYY-MM-DD. `month` is counted from 0. Missing parts are taken from today. */
-export const calculateDate = (day?: number, month?: number, year?: number) => {
+/** Returns YYYY-MM-DD. `monthIndex` is counted from 0. Missing parts are taken from today. */
+export const calculateDate = (day?: number, monthIndex?: number, year?: number) => {
   const today = getShopTime()
-  return formatDay(createUtcDate(year || today.getUTCFullYear(), month ?? today.getUTCMonth(), day || today.getUTCDate()))
+  return formatDay(createUtcDate(year || today.getUTCFullYear(), monthIndex ?? today.getUTCMonth(), day || today.getUTCDate()))
 }
 
 /** `month` and the result are YYYY-MM. */
 export const addMonths = (month: string, count: number) =>
   formatDay(createUtcDate(Number(month.slice(0, 4)), Number(month.slice(5)) - 1 + count, 1)).slice(0, 7)
 
-/** `month` is counted from 0. */
-export const getMonthDays = (year: number, month: number) => createUtcDate(year, month + 1, 0).getUTCDate()
+/** `monthIndex` is counted from 0. */
+export const getMonthDays = (year: number, monthIndex: number) => createUtcDate(year, monthIndex + 1, 0).getUTCDate()
 
 /** A range of `count` whole months that begins with `month`, which is counted from 0. */
 const rangeOfMonths = (year: number, month: number, count: number): DateRange => ({

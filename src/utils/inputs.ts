@@ -60,7 +60,7 @@ export const extractMobile = (text: string) => {
 export const withoutBlanks = (text: string) => text.replace(/[\s\p{Cf}]/gu, '')
 
 /** Keeps only Latin letters, digits and "_", for document numbers and codes. */
-export const limitBH = (text: string) => text.replace(/\W/g, '')
+export const limitBH = (code: string) => code.replace(/\W/g, '')
 
 export const checkPhoneNumber = (text: string) => /^\d{6,18}$/.test(text)
 

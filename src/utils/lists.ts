@@ -10,12 +10,12 @@ export const createTree = <T extends { children?: T[] }>(list: T[], id: keyof T,
 }
 
 /** For `sort`: compares a field of two records, ascending. Values of different types are grouped by type, missing ones come last. */
-export const comparisonSize = <K extends PropertyKey>(field: K) => (a: Partial<Record<K, unknown>>, b: Partial<Record<K, unknown>>) =>
-  compareValues(a[field], b[field])
+export const comparisonSize = <K extends PropertyKey>(ascendingField: K) =>
+  (a: Partial<Record<K, unknown>>, b: Partial<Record<K, unknown>>) => compareValues(a[ascendingField], b[ascendingField])
 
 /** For `sort`: compares a field of two records, descending. */
-export const comparisonSizeBig = <K extends PropertyKey>(field: K) => (a: Partial<Record<K, unknown>>, b: Partial<Record<K, unknown>>) =>
-  compareValues(b[field], a[field])
+export const comparisonSizeBig = <K extends PropertyKey>(descendingField: K) =>
+  (a: Partial<Record<K, unknown>>, b: Partial<Record<K, unknown>>) => compareValues(b[descendingField], a[descendingField])
 
 const compareValues = (a: unknown, b: unknown) => {
   if (a === b) return 0
@@ -25,10 +25,10 @@ const compareValues = (a: unknown, b: unknown) => {
 }
 
 /** Sorts `list` itself by a field. Returns one item for each value, without empty texts, 0 and negative numbers. */
-export const arrayDuplicateRemoval = <K extends PropertyKey, T extends Partial<Record<K, unknown>>>(list: T[], field: K) => {
+export const arrayDuplicateRemoval = <K extends PropertyKey, T extends Partial<Record<K, unknown>>>(list: T[], uniqueField: K) => {
   let last = '0'
-  return list.sort(comparisonSize(field)).filter(item => {
-    const value: unknown = item[field]
+  return list.sort(comparisonSize(uniqueField)).filter(item => {
+    const value: unknown = item[uniqueField]
     if (value === '' || String(value) === last || typeof value === 'number' && value < 0) return false
     last = String(value)
     return true
@@ -54,9 +54,9 @@ interface StockLine {
 }
 
 /** Subtracts the quantities in the lines of a document from the stock of the products. */
-export const hanldProductStorage = <T extends { ProductID: number | string, Amount: number }>(goods: T[], linesToSubtract: StockLine[]) => {
+export const hanldProductStorage = <T extends { ProductID: number | string, Amount: number }>(stock: T[], linesToSubtract: StockLine[]) => {
   const moved = new Map<string, number>()
   for (const { ProductID, Amount } of linesToSubtract) moved.set(String(ProductID), (moved.get(String(ProductID)) ?? 0) + Number(Amount))
-  for (const item of goods) item.Amount = Number((item.Amount - (moved.get(String(item.ProductID)) ?? 0)).toFixed(4))
-  return goods
+  for (const item of stock) item.Amount = Number((item.Amount - (moved.get(String(item.ProductID)) ?? 0)).toFixed(4))
+  return stock
 }

@@ -16,7 +16,7 @@ const orderTypes: Partial<Record<string, string>> = txt({
 })
 
 /** The name of a kind of document, by its code, such as XSD. */
-export const getOrderType = (code?: string) => code ? orderTypes[code.toUpperCase()] ?? txt('未知单据类型') : undefined
+export const getOrderType = (documentCode?: string) => documentCode ? orderTypes[documentCode.toUpperCase()] ?? txt('未知单据类型') : undefined
 
 const customerTypes = txt(['零售', '批发', '代理'])
 
@@ -28,8 +28,8 @@ export const getCustomerTypeName = (type?: number | string) => {
 const labelColours = ['#FE5A59', '#5EB662', '#26B194', '#F39B77', '#F3B02D', '#00A1E9', '#8b8b8b', '#f262f2']
 
 /** The colour of a sales label; the first label is 1. */
-export const filterSaleLabelBGColor = (label?: number | string) =>
-  (typeof label === 'number' ? labelColours[label - 1] : undefined) ?? '#00A1E9'
+export const filterSaleLabelBGColor = (labelNumber?: number | string) =>
+  (typeof labelNumber === 'number' ? labelColours[labelNumber - 1] : undefined) ?? '#00A1E9'
 
 type ID = number | string | undefined
 

@@ -93,7 +93,7 @@ export const countToUnit = (value: unknown) => {
 }
 
 /** For products that may be weighed: shows up to four decimals if there are more than two, else the same text as `countToUnit`. */
-export const weightToUnit = (value: number) => decimalCount(value) > 2 ? formatNumber(value) : countToUnit(value)
+export const weightToUnit = (quantity: number) => decimalCount(quantity) > 2 ? formatNumber(quantity) : countToUnit(quantity)
 
 /**
  * Where people don't pay in cents, as in Vietnam, rounds large amounts to whole ones: calculated amounts, such as costs and
@@ -112,7 +112,7 @@ export const roundBillAmount = (amount: number) => roundLargeSum(twoDecimal(amou
  * Shows money with two decimals, above 1,000,000 in the language's unit for large numbers, such as 150.00万. Where people
  * don't pay in cents, as in Vietnam, large amounts are rounded to whole ones first.
  */
-export const formatNumToUnit = (value: unknown) => countToUnit(roundLargeSum(parseLeadingNumber(value)))
+export const formatNumToUnit = (money: unknown) => countToUnit(roundLargeSum(parseLeadingNumber(money)))
 
 /** Shows a whole number. Above 10,000 it uses the language's unit for large numbers, such as 1.23万. */
 export const formInt = (value: unknown) => {

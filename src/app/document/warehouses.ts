@@ -7,7 +7,7 @@ import type { Warehouse } from '#model/stock.ts'
 import { fetchLatestGoods } from '#src/app/goods/latestGoods.ts'
 import { fillTxt, nameTxt, translateTxt } from '#src/app/language.ts'
 import { may } from '#src/app/rights.ts'
-import { createSessionCheck } from '#src/datas/cache.ts'
+import { createSameSessionCheck } from '#src/datas/cache.ts'
 import { httpStock } from '#src/datas/stock.ts'
 import { onShow } from '#src/runtime/pages.ts'
 import { storage } from '#src/runtime/storage.ts'
@@ -15,7 +15,7 @@ import { txt } from '#src/utils/txt.ts'
 
 /** In the store's own order. The warehouses in use are also stored for all pages. */
 export const fetchAllWarehouses = async (): Promise<Reply<Warehouse[]>> => {
-  const isStillHere = createSessionCheck()
+  const isStillHere = createSameSessionCheck()
   const { Data, ...reply } = await httpStock.getWarehousesList()
   if (reply.ret !== 200 || !Data) return reply
   if (!isStillHere()) return { ret: 0 }

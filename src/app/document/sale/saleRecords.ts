@@ -1,5 +1,5 @@
 import { unpaidSaleAmount } from '#model/unpaidAmount.ts'
-import { calculateDebtReduction } from '#model/returns.ts'
+import { calculateDebtReductionByReturn } from '#model/returns.ts'
 import type { SaleOrderProduct, SalesOrder, SalesOrderInfo, SalesOtherIncomeExpend } from '#model/sales.ts'
 import { unpaidAmount } from '#src/app/document/amounts.ts'
 import type { BillLine, GoodsForm } from '#src/app/document/forms.ts'
@@ -83,7 +83,7 @@ export const printedSale = (
   settledBy?: SettlingDocument,
 ): PrintOrderInfo => {
   const isStored = isStoredCustomer(customer)
-  const debt = isReturn ? -calculateDebtReduction(SalesOrder) : settledBy ? 0 : unpaidSaleAmount(SalesOrder)
+  const debt = isReturn ? -calculateDebtReductionByReturn(SalesOrder) : settledBy ? 0 : unpaidSaleAmount(SalesOrder)
   return {
     orderType: isReturn ? 'TXSD' : 'XSD',
     isReturn: isReturn ? '1' : '0',

@@ -1,6 +1,6 @@
 import type { ProductPriceRow, Unit } from '#model/goods.ts'
 import { unpaidSaleAmount } from '#model/unpaidAmount.ts'
-import { calculateDebtReduction } from '#model/returns.ts'
+import { calculateDebtReductionByReturn } from '#model/returns.ts'
 import type { ExtraFees, SaleOrderProduct, SalesOrder, SalesOrderInfo } from '#model/sales.ts'
 import { amountDue } from '#src/app/document/amounts.ts'
 import {
@@ -82,7 +82,7 @@ export const excludeSaleFromBalances = (customer: ChosenCustomer, order: SalesOr
   if (!isStoredCustomer(customer) || customer.CustomerID !== order.CustomerID) return customer
   const { CardPay, PointPay, Point } = order
   const used = isReturn
-    ? { card: -CardPay, points: Point - PointPay, debt: calculateDebtReduction(order) }
+    ? { card: -CardPay, points: Point - PointPay, debt: calculateDebtReductionByReturn(order) }
     : { card: CardPay, points: PointPay - Point, debt: order.IsRepayment ? 0 : -unpaidSaleAmount(order) }
   return {
     ...customer,

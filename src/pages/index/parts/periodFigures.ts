@@ -1,6 +1,6 @@
 import { shallowRef, watch, type Ref } from 'vue'
 import type { SalesIndexRow } from '#model/stat.ts'
-import { createSessionCheck } from '#src/datas/cache.ts'
+import { createSameSessionCheck } from '#src/datas/cache.ts'
 import { noReplyText, errorText } from '#src/datas/http.ts'
 import { httpStat } from '#src/datas/stat.ts'
 import { afterPaint, useAutoRefresh } from '#src/runtime/pages.ts'
@@ -29,7 +29,7 @@ export const usePeriodFigures = (sellerID: Readonly<Ref<number>>) => {
     const [day, requestedID] = [transDate(), sellerID.value]
     // The page was left open overnight: remove yesterday's figures.
     if (storage.get('periodFigures')?.day !== day) rows.value = undefined
-    const isStillHere = createSessionCheck()
+    const isStillHere = createSameSessionCheck()
     const { Data = [], ...reply } = await httpStat.getStatsalesUserIndex(requestedID)
     if (requestedID !== sellerID.value || !isStillHere()) return
     trouble.value = reply.ret === 200 ? undefined : errorText(reply, noReplyText)

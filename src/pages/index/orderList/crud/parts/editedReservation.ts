@@ -1,6 +1,6 @@
 import type { Unit } from '#model/goods.ts'
 import type { Reply } from '#model/reply.ts'
-import { recalculateEditedLine, type ReserveOrderInfo, type ReserveOrderProduct } from '#model/reserve.ts'
+import { recalculateReservationLine, type ReserveOrderInfo, type ReserveOrderProduct } from '#model/reserve.ts'
 import { withLines } from '#src/app/document/amounts.ts'
 import { newGoodsForm, type BillLine, type GoodsForm } from '#src/app/document/forms.ts'
 import { hasTypedPrice, toBillLines } from '#src/app/document/lines.ts'
@@ -125,7 +125,7 @@ export const calculateTotals = (reservation: EditedReservation) => {
   const { ReserveOrderProducts: stored } = reservation.stored
   const lines = toReservationRequest(reservation).ReserveOrderProducts.map(line => {
     const before = stored.find(({ OrderProductID }) => OrderProductID === line.OrderProductID)
-    return before ? { ...line, ...recalculateEditedLine(line, before) } : line
+    return before ? { ...line, ...recalculateReservationLine(line, before) } : line
   })
   const pending = lines.map(line => ({ count: pendingCount(line), price: line.Price }))
   return {
