@@ -21,7 +21,7 @@ beforeEach(() => {
 })
 
 test.each([['getProducts', httpProduct.getProducts], ['getCustomers', httpCustomer.getCustomers]])(
-  '%s returns the stored list for ten minutes, then asks the server again', async (_, read) => {
+  'for ten minutes %s returns the list stored on the phone, then it asks the server again', async (_, read) => {
     setTime('08:00:00')
     mockServerReply([{ Name: 'old' }])
     await read()
@@ -34,7 +34,7 @@ test.each([['getProducts', httpProduct.getProducts], ['getCustomers', httpCustom
     expect(await read(true)).toEqual({ ret: 200, Data: [{ Name: 'forced' }] })
   })
 
-test('a stored list is deleted after a change, but stays if reading it again fails or returns an empty list', async () => {
+test('the phone\'s copy of a list is deleted when a record is added, but stays if the server fails or returns an empty list', async () => {
   mockServerReply([{ IncomeTypeID: 1 }])
   await httpOtherIncome.getIncomeTypes()
   mockServerReply([])
@@ -49,7 +49,7 @@ test('a stored list is deleted after a change, but stays if reading it again fai
   expect(await httpOtherIncome.getIncomeTypes()).toEqual({ ret: 200, Data: [{ IncomeTypeID: 2 }] })
 })
 
-test('a list is returned but not stored if the phone is full or the person has switched to another store', async () => {
+test('a list from the server is returned, but not stored on the phone if its storage is full or the person has switched to another store', async () => {
   kept.set('vantrel.productList', '[{"ProductID":1}]')
   mockServerReply([{ ProductID: 2 }])
   const full = vi.spyOn(localStorage, 'setItem').mockImplementation(() => { throw new DOMException('full', 'QuotaExceededError') })
@@ -63,7 +63,7 @@ test('a list is returned but not stored if the phone is full or the person has s
   expect(storage.get('unitList')).toBeUndefined()
 })
 
-test('a list isn\'t stored if another person has signed in before it arrives', async () => {
+test('a list from the server isn\'t stored on the phone if another person has signed in before it arrives', async () => {
   kept.set('vantrel.loginInfo', '{"UserID":1,"StoreID":1}')
   mockServerReply([{ SettleAccountID: 4, Balance: 900 }])
   const read = httpStore.getSettleacCounts()
@@ -72,13 +72,13 @@ test('a list isn\'t stored if another person has signed in before it arrives', a
   expect(storage.get('settleAccountList')).toBeUndefined()
 })
 
-test('settleAccountName knows the names of the accounts after they have been read', async () => {
+test('settleAccountName returns the name of a settle account after the list of accounts has been read', async () => {
   mockServerReply([{ SettleAccountID: 4, SettleAccountName: 'Cash' }])
   await httpStore.getSettleacCounts()
   expect([4, 0, 5].map(settleAccountName)).toEqual(['Cash', '', undefined])
 })
 
-test('the list of employees leaves out former ones, unless all are requested', async () => {
+test('getStoreUsers returns only current employees, or also former ones if all are requested', async () => {
   const staff = [{ UserID: 1, IsValid: '1' }, { UserID: 2, IsValid: '0' }]
   mockServerReply(staff)
   expect((await httpStore.getStoreUsers()).Data).toEqual([staff[0]])

@@ -48,20 +48,20 @@ test.each([
   ['a POST request sends the number 0 as 0', () => post('/store/login', 0), 'POST', '/store/login/T', '0'],
   ['a PUT request sends the number 0 as {}', () => put('/store/default/set', 0), 'PUT', '/store/default/set/T', '{}'],
   ['a PUT request sends the number 12 as 12', () => httpStore.putStoreDefault(12), 'PUT', '/store/default/set/T', '12'],
-  ['a bar code is sent as a text in quotes', () => httpProduct.postProductByBarcode('690'), 'POST', '/productbybarcode/T', '"690"'],
-  ['a typed text is encoded in the path', () => httpStore.getStoreNameByNo(3, '9/../1?x#'), 'GET', '/customer/3/9%2F..%2F1%3Fx%23/T', undefined],
+  ['a bar code is sent as a text in quotes, even if it has only digits', () => httpProduct.postProductByBarcode('690'), 'POST', '/productbybarcode/T', '"690"'],
+  ['special characters of a typed text are encoded in the path of a request', () => httpStore.getStoreNameByNo(3, '9/../1?x#'), 'GET', '/customer/3/9%2F..%2F1%3Fx%23/T', undefined],
 ])('%s', async (_, call, method, path, body) => {
   await call()
   expect(fetch).toHaveBeenCalledWith(`salesapi/api${path}`, expect.objectContaining({ method, body }))
 })
 
 test.each([['00123', '"00123"'], ['SF1029', '"SF1029"'], ['12345678901234567890', '"12345678901234567890"'], ['123', '123']])(
-  'the tracking number %s is sent as %s', async (ExpressOrderNum, sent) => {
+  'the tracking number %s is sent as %s: as a number only if no character gets lost', async (ExpressOrderNum, sent) => {
     await httpShopping.sendProduct({ OrderID: 1, Express: '', ExpressPrice: 0, ExpressOrderNum })
     expect(fetch.mock.calls[0]?.[1].body).toContain(`"ExpressOrderNum":${sent}`)
   })
 
-test('a request is repeated with the same id only after a lost reply, and only if no other request was saved in between', async () => {
+test('a repeated request has the same id as before only if the reply to the first one was lost, and no other request was saved in between', async () => {
   const requestIDOf = (call: number) => new Headers(fetch.mock.calls[call]?.[1].headers).get('request-id')
   const loseNextReply = () => fetch.mockRejectedValueOnce(new Error('no network'))
   loseNextReply()
@@ -78,7 +78,7 @@ test('a request is repeated with the same id only after a lost reply, and only i
   expect(requestIDOf(5)).not.toBe(requestIDOf(3))
 })
 
-test('all requests of a form have the id of this form, even if it is corrected and sent again', async () => {
+test('all requests that save a form have ids that begin with the id of the form, even if it is corrected and sent again', async () => {
   const sentIDs = () => fetch.mock.calls.map(([, init]) => new Headers(init.headers).get('request-id'))
   for (const CustomerID of [3, 4]) {
     fetch.mockRejectedValueOnce(new Error('no network'))
@@ -95,7 +95,7 @@ test('all requests of a form have the id of this form, even if it is corrected a
   expect(sentIDs().at(-1)).not.toContain('form')
 })
 
-test('a refused request returns a reason, but no data', async () => {
+test('the reply to a refused request has a reason, but no data', async () => {
   mockReply({ ret: -403, Data: '没有相关权限', Msg: '没有相关权限' })
   const reply = await get<object[]>('/productcheckstockpagelist')
   expect([reply.Data?.map(row => row), refusalReason(reply)]).toEqual([undefined, '没有相关权限'])
@@ -115,7 +115,7 @@ test('the reason for a refusal is translated, but the values in it stay unchange
   expect(refusalReason(await post('/salesorderinfo'))).toBe(Msg)
 })
 
-test('a request always resolves to a reply with a numeric ret, even without a network', async () => {
+test('a request never throws: its reply always has a numeric ret, which is 0 if the network fails or the response isn\'t JSON', async () => {
   mockReply({ ret: '204', Data: 1 })
   expect(await put('/store')).toEqual({ ret: 204, Data: 1 })
   mockReply({ ret: 404 })
@@ -126,7 +126,7 @@ test('a request always resolves to a reply with a numeric ret, even without a ne
   expect(await get('/store/list')).toEqual({ ret: 0 })
 })
 
-test('an upload sends one file to the endpoint for its purpose', async () => {
+test('uploadFile sends one file to the endpoint for its purpose, such as an expense claim', async () => {
   mockReply({ ret: 200, Data: 'uploadfile/1.png' })
   expect(await uploadFile('claim', new Blob(['x']))).toEqual({ ret: 200, Data: 'uploadfile/1.png' })
   const [url, init] = fetch.mock.calls[0] ?? []
@@ -134,7 +134,7 @@ test('an upload sends one file to the endpoint for its purpose', async () => {
   expect(init?.body instanceof FormData && init.body.getAll('file')).toHaveLength(1)
 })
 
-test('if the sign-in expires, several requests show only one notice, and a later request shows a new one', async () => {
+test('if the sign-in expires during several requests, the person sees only one notice, and a new one after a later request', async () => {
   mockReply({ ret: '401' })
   const late = Promise.withResolvers<Response>()
   fetch.mockReturnValueOnce(late.promise)
@@ -150,7 +150,7 @@ test('if the sign-in expires, several requests show only one notice, and a later
   expect(showModal).toHaveBeenCalledTimes(2)
 })
 
-test('if the sign-in expires, only forms whose first request was refused count as not saved', async () => {
+test('if the sign-in expires while forms are being sent, only forms whose first request was refused count as not saved', async () => {
   const replies: Record<string, Promise<Response>> = { first: Promise.withResolvers<Response>().promise }
   fetch.mockImplementation(url => replies[url.split('/')[2] ?? ''] ?? Promise.resolve(Response.json({ ret: 401 })))
   const send = async (...calls: (() => Promise<Reply>)[]) => {
@@ -169,7 +169,7 @@ test('if the sign-in expires, only forms whose first request was refused count a
   expect(forms.map(mayHaveBeenSaved)).toEqual([true, true, false, false])
 })
 
-test('the person has to sign in again if the store settings reply 404, or if there is no token', async () => {
+test('the person has to sign in again if the request for the store settings gets the reply 404, or if the phone has no token', async () => {
   mockReply({ ret: 404 })
   expect(await isPending(httpStore.getStoreSetting())).toBe(true)
   expect(showModal).toHaveBeenCalledTimes(1)

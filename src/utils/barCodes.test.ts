@@ -10,10 +10,10 @@ test.each([
   ['SHIRT-00001-M', 'SHIRT-00001-M'],
   ['69020000000', '69020000000'],
   ['69020000000123', '69020000000123'],
-])('the typed bar code %s is saved as %s', (typed, kept) => {
+])('the typed bar code %s is saved as %s, since only codes of 12 digits get a check digit', (typed, kept) => {
   expect(completeBarCode(typed)).toBe(kept)
 })
 
-test('a new bar code has the current date and time', () => {
+test('a new bar code consists of the current date and time, such as 261225060708, and a check digit', () => {
   expect(newBarCode(new Date(2026, 11, 25, 6, 7, 8))).toBe(completeBarCode('261225060708'))
 })

@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
 import { ToArrayBuffer } from './bytes.ts'
 
-test('joined Base64 texts are decoded with a zero byte for padding in their middle', () => {
+test('if two Base64 texts are joined, the padding "=" between them is decoded as a zero byte', () => {
   expect([...new Uint8Array(ToArrayBuffer('DQo=YWJj'))]).toEqual([13, 10, 0, 97, 98, 99])
   expect(ToArrayBuffer('YWJjZGU=').byteLength).toBe(5)
 })

@@ -27,12 +27,12 @@ test.each([
   ['2024-05-12', 'last week', '2024-04-29', '2024-05-05', getlastWeek],
   ['2024-05-13', 'this week', '2024-05-13', '2024-05-13', getThisWeek],
   ['2024-05-13', 'the year 2023', '2023-01-01', '2023-12-31', () => getAssignYear(2023)],
-])('on %s, %s is from %s to %s', (day, _, startDate, endDate, range) => {
+])('if today is %s, the period "%s" is from %s to %s', (day, _, startDate, endDate, range) => {
   setToday(day)
   expect(range()).toEqual({ startDate, endDate })
 })
 
-test('if no time zone is set for the shop, dates are calculated and formatted in that of the phone', () => {
+test('if no time zone is set for the shop, dates are calculated and formatted in the phone\'s time zone', () => {
   setToday('2024-05-31')
   expect([calculateDate(), calculateDate(0), calculateDate(1, 3, 2024), calculateDate(1, 12, 2024)])
     .toEqual(['2024-05-31', '2024-05-31', '2024-04-01', '2025-01-01'])
@@ -46,7 +46,7 @@ test('if no time zone is set for the shop, dates are calculated and formatted in
 test.each([
   ['Pacific/Kiritimati', '2024-06-01 02:05:07', '2024-06-01'],
   ['Pacific/Pago_Pago', '2024-05-31 01:05:07', '2024-05-31'],
-])('a phone in another time zone shows the shop\'s date and time if the shop\'s zone is %s', (zone, time, day) => {
+])('if the shop is in the time zone %s, a phone elsewhere shows 2024-05-31 12:05:07 UTC as %s', (zone, time, day) => {
   vi.setSystemTime('2024-05-31T12:05:07Z')
   setShopTimeZone(zone)
   expect([formatTime(), transDate(), timeToYYYYMMDD(Date.now() / 1000), timeToString(Date.now())?.date]).toEqual([time, day, day, day])
@@ -55,7 +55,7 @@ test.each([
   setShopTimeZone('')
 })
 
-test('a phone abroad shows the shop\'s time when summer time begins or ends in either place', () => {
+test('a phone abroad converts times to the shop\'s time zone and back without errors when summer time begins or ends in either place', () => {
   const formatAndParse = (zone: string, moments: string[]) => {
     setShopTimeZone(zone)
     return moments.map(moment => {
@@ -74,7 +74,7 @@ test('a phone abroad shows the shop\'s time when summer time begins or ends in e
   expect(there).toEqual([['03-29 01:30', '03-29T00:30'], ['03-29 03:30', '03-29T01:30'], ['10-25 03:30', '10-25T02:30']])
 })
 
-test('the difference between two times is rounded down to whole units', () => {
+test('getTimeDiff rounds the difference between two times down to whole minutes, days or seconds, so -90 seconds are -2 minutes', () => {
   const [from, to] = ['2024-05-03 10:00:00', '2024-05-03T09:58:30']
   expect([getTimeDiff(from, to), getTimeDiff(from, to, 'dd'), getTimeDiff(from, to, 'ss')]).toEqual([-2, -1, -90])
   expect(gettTime('no date')).toBeNaN()
@@ -89,10 +89,10 @@ test.each([
   ['2024-01', '2024-01-05', '开始日期与结束日期格式不一致！'],
   ['2024-05-03T10:00:00', '2024-05-20 09:00:00', 0],
   ['20241301', '20991301', 0],
-])('for a report from %s to %s, checkDate returns %s (0 = valid period, a text = refused)', (start, end, answer) => {
+])('for a report from %s to %s, checkDate returns %s (0 = accepted; a text = refused, since it is too long or mixes days and months)', (start, end, answer) => {
   expect(checkDate(start, end)).toBe(answer)
 })
 
-test('adding months continues in the next or the previous year', () => {
+test('addMonths continues in the next year after December, and in the previous year before January', () => {
   expect([addMonths('2026-12', 1), addMonths('2027-01', -1), addMonths('2026-05', -6)]).toEqual(['2027-01', '2026-12', '2025-11'])
 })

@@ -22,10 +22,10 @@ test.each([
   ['an empty kind of document', undefined, getOrderType('')],
   ['the customer type 0', '零售', getCustomerTypeName(0)],
   ['the unknown customer type 3', '', getCustomerTypeName(3)],
-  ['a customer type that is a text', '', getCustomerTypeName('0')],
+  ['the customer type "0", a text instead of a number,', '', getCustomerTypeName('0')],
   ['the colour of the first label', '#FE5A59', filterSaleLabelBGColor(1)],
-  ['the colour of a label whose number is a text', '#00A1E9', filterSaleLabelBGColor('1')],
-  ['a list with a comma at its end', '苹果，梨', removeComma('苹果，梨，')],
+  ['the colour of the label "1", a text instead of a number,', '#00A1E9', filterSaleLabelBGColor('1')],
+  ['the text "苹果，梨，" with a comma at its end', '苹果，梨', removeComma('苹果，梨，')],
   ['the time 2024/5/3 9:05:07', '2024-05-03 09:05', formatDatetime('2024/5/3 9:05:07')],
   ['the time 2024-05-03T10:20:30', '2024-05-03 10:20', formatDatetime('2024-05-03T10:20:30')],
   ['the day 20240503', '2024/05/03', formatDate(20240503)],
@@ -34,7 +34,7 @@ test.each([
   expect(shown).toBe(expected)
 })
 
-test('a name is found by its id as a number or a text; if two records have this id, the last one counts', () => {
+test('the name of a settle account or employee is found by an id that is a number or a text; if two records have this id, the last one counts', () => {
   const accounts = [
     { SettleAccountID: 0, SettleAccountName: '无' },
     { SettleAccountID: 3, SettleAccountName: '旧' },
@@ -45,7 +45,7 @@ test('a name is found by its id as a number or a text; if two records have this 
   expect(getStaffName(0, [{ UserID: 0, UserName: '店长' }])).toBe('店长')
 })
 
-test('large numbers are shown with the unit of the language, or in full', () => {
+test('large numbers are shown in the unit of the language, such as 1500.00K, or in full if the language is set to this', () => {
   const told = [999_999.5, 1_500_000, 2_843_237.4, 4_805_207_750.4]
   const figures = () => [...told.map(formatNumToUnit), formInt(12_345), changeTwoDecimal(-46_000), groupDigits(-0.1234)]
     .map(figure => figure.replace(/\u00A0/g, ' '))

@@ -8,7 +8,7 @@ test.each([
   ['阿八擦大鹅发嘎哈鸡咖拉妈拿哦怕七然撒他挖西呀杂', 'ABCDEFGHJKLMNOPQRSTWXYZ'],
   ['奥布错堆二富过货军阔落木诺欧普群若所拖雾寻云做', 'ABCDEFGHJKLMNOPQRSTWXYZ'],
   ['A4纸 😀', 'A4Z 😀'],
-])('the initials of %s are %s', (text, letters) => {
+])('the pinyin initials of %s are %s', (text, letters) => {
   expect(initials(text)).toBe(letters)
 })
 
@@ -20,10 +20,10 @@ test.each([
   ['cqhgx', []],
   ['کېریم', ['كېرىم']],
   ['', staff.map(({ name }) => name)],
-])('in a list of names, the search for "%s" finds %j', (search, names) => {
+])('the search for "%s", a part of a name or its pinyin initials, finds the names %j', (search, names) => {
   expect(queryFilter(staff, search).map(({ name }) => name)).toEqual(names)
 })
 
-test('names are grouped by their first letter, and those without one come first', () => {
+test('names are grouped by their Latin or pinyin initial; names without one come first, under "#"', () => {
   expect(groupByInitial(staff, 'name').map(({ tag, textArray }) => tag + textArray.length)).toEqual(['#2', 'C1', 'D1', 'Z2'])
 })

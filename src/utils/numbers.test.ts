@@ -3,29 +3,44 @@ import { multiplication, sum } from './compute.ts'
 import { changeTwoDecimal, decimalCount, formatQuantity, isNumber, toFixed, twoDecimal } from './numbers.ts'
 
 test.each([
-  [toFixed, 12.5, 4, 12.5],
-  [toFixed, '12.50', 2, '12.50'],
-  [toFixed, 0.1 + 0.2, 2, '0.30'],
-  [toFixed, 1.005, 2, '1.00'],
-  [toFixed, -12.345, 2, '-12.35'],
-  [toFixed, '1.2.3', 2, '1.2'],
-  [toFixed, 0.0000001, 4, '0.0000'],
-  [twoDecimal, '12.345元', 2, '12.35'],
-  [twoDecimal, 12.345, 2, 12.35],
-  [twoDecimal, 0.5 * 3.15, 2, 1.58],
-  [twoDecimal, '', 2, ''],
-  [changeTwoDecimal, 2.345, '', '2.35'],
-  [changeTwoDecimal, -12.345, '', '-12.34'],
-  [changeTwoDecimal, 1.005, '', '1.01'],
-  [changeTwoDecimal, -0.005, '', '0.00'],
-  [changeTwoDecimal, '12.5元', '', '12.50'],
-  [changeTwoDecimal, 'abc', false, false],
-  [changeTwoDecimal, '', undefined, ''],
-  [formatQuantity, 10, '', '10.00'],
-  [formatQuantity, 10.125, '', '10.125'],
-  [formatQuantity, 10 - 9.865, '', '0.135'],
-])('%o called with %j, and with %j as its number of decimals or its fallback, returns %j', (round: (value: never, option: never) => unknown, value, option, result) => {
-  expect(round(value as never, option as never)).toBe(result)
+  [12.5, 4, 12.5],
+  ['12.50', 2, '12.50'],
+  [0.1 + 0.2, 2, '0.30'],
+  [1.005, 2, '1.00'],
+  [-12.345, 2, '-12.35'],
+  ['1.2.3', 2, '1.2'],
+  [0.0000001, 4, '0.0000'],
+])('toFixed shortens %j to at most %i decimals: %j', (value, decimals, result) => {
+  expect(toFixed(value, decimals)).toBe(result)
+})
+
+test.each([
+  ['12.345元', '12.35'],
+  [12.345, 12.35],
+  [0.5 * 3.15, 1.58],
+  ['', ''],
+])('twoDecimal rounds %j to two decimals, and returns a text for a text: %j', (value, result) => {
+  expect(twoDecimal(value)).toBe(result)
+})
+
+test.each([
+  [2.345, '', '2.35'],
+  [-12.345, '', '-12.34'],
+  [1.005, '', '1.01'],
+  [-0.005, '', '0.00'],
+  ['12.5元', '', '12.50'],
+  ['abc', false, false],
+  ['', undefined, ''],
+])('changeTwoDecimal(%j, %j) returns %j: two decimals, or the second argument if the first is no number', (value, otherwise, result) => {
+  expect(changeTwoDecimal(value, otherwise)).toBe(result)
+})
+
+test.each([
+  [10, '10.00'],
+  [10.125, '10.125'],
+  [10 - 9.865, '0.135'],
+])('formatQuantity shows the quantity %d with at least two decimals: %s', (quantity, shown) => {
+  expect(formatQuantity(quantity)).toBe(shown)
 })
 
 test('isNumber accepts 12.5 and -0.5, but no incomplete number, plus sign or blank', () => {
@@ -34,7 +49,7 @@ test('isNumber accepts 12.5 and -0.5, but no incomplete number, plus sign or bla
   expect([decimalCount(1.25), decimalCount('12.'), decimalCount(3)]).toEqual([2, 0, 0])
 })
 
-test('decimals are multiplied and added exactly', () => {
+test('multiplication and sum have no floating-point errors (0.1 × 3 = 0.3), and count missing numbers as 0', () => {
   expect([multiplication(0.1, 3), multiplication('19.9', 100), multiplication('', 3)]).toEqual([0.3, 1990, 0])
   expect(sum([0.1, '0.2', undefined])).toBe(0.3)
 })
