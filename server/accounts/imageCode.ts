@@ -60,8 +60,8 @@ const maxDrawnCodes = 300
 let nextDrawingTime = 0
 
 /**
- * A new image code. Drawing one takes 20 ms, in which the server can't do anything else. If callers ask for so many that
- * this would take more than a tenth of its time, they get pictures that were drawn before.
+ * Normally draws a new image code. This takes 20 ms, in which the server can't do anything else. So if many callers ask at
+ * once, it spends at most a tenth of its time on this, and the other callers get codes that were drawn before.
  */
 export const nextImageCode = (): ImageCode => {
   const earlierCode = drawnCodes[randomInt(drawnCodes.length || 1)]

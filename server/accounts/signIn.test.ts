@@ -388,7 +388,10 @@ test('codes that need no image code have limits of their own, so people with the
   const numbers = Array.from({ length: 60 }, (_, index) => String(13900000001 + index))
   await register('13900000001', digest('A'))
   const before = sms.length
-  /** How many requests were within the limit. The first number has an account, and the reply that says so counts too. */
+  /**
+   * Asks for each number, and returns how many requests were within the limit. A reply that says that the number already has
+   * an account counts too.
+   */
   const answered = async (asking: (mobile: string) => Promise<Reply>) => {
     let answers = 0
     for (const mobile of numbers) if ((await asking(mobile)).Data !== '-1') answers++

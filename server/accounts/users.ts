@@ -97,8 +97,9 @@ export const addUser = (db: Db, user: NewUser, now = new Date()) => db.insert('u
 export const maskedMobile = (Mobile: string) => Mobile.replace(/^(\d{3})\d+(\d{4})$/, '$1****$2')
 
 /**
- * Gives an account to the person who has just proved its number by a code. If nobody had proved the number before, strangers
- * may have a way into the account, such as WeChat, and may have entered data in its name: `Proved` says until when.
+ * Gives an account to the person who has just proved its number by a code. Until then another person may have used the
+ * account. If so, `Proved` stores the present time, because what was entered before may not come from the new holder, and
+ * the connection with WeChat is removed.
  */
 export const giveAccountToNumberHolder = (
   { db, now }: Pick<Call, 'db' | 'now'>,

@@ -27,8 +27,8 @@ const addWeChatUser = (call: Call, OpenID: string, name: string, picture = '') =
 }, call.now)
 
 /**
- * Connects a WeChat identity with an account. Another account with this identity is closed if it has neither a phone number
- * nor a store. If it has one, the request is refused.
+ * Connects a WeChat identity with an account. If another account has this identity, that one is closed, or the request is
+ * refused if that account has a phone number or a store.
  */
 const bindWeChat = (call: Call, OpenID: string, UserID: number, WxNickName: string) => {
   const { db } = call

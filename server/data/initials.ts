@@ -2,7 +2,7 @@ import { pinyin } from 'pinyin-pro'
 import { removeAccents } from '#model/textNormalization.ts'
 
 /**
- * Lists search names by these letters: "重庆火锅" gives "CQHG". Latin letters lose their accents. The first character of a
+ * The letters by which lists find a name: "重庆火锅" gives "CQHG". Latin letters lose their accents. The first character of a
  * `party` is read as a surname.
  */
 export const initials = (name: string, kind: 'thing' | 'party' = 'thing') =>

@@ -113,8 +113,8 @@ const isAllowedByLimit: Record<keyof typeof limits, (amount: number) => boolean 
   maxWaitingPublicRequests: count => isAllDone(count, () => call('', 'POST', '/user/unlogin', '')),
   maxUnreadReplyLength: async letters => {
     fill('notice', 1, { NoticeID: 1, Title: '', Content: 'x'.repeat(letters / 2), Created: 0 })
-    // Replies leave in the order of their requests. The first one waits for a text message that is never sent, so the notice
-    // stays in memory.
+    // Replies leave in the order of their requests. The first request waits for a text message that is never sent, so the
+    // reply to the second one, a long notice, stays in memory.
     const phone = await connectPhone(
       `GET ${apiRoot}/storeuser/acceptinvite/${owner}/${13900000000 + letters} HTTP/1.1\r\nhost: shop\r\n\r\n`
       + `GET ${apiRoot}/notice/1/${token} HTTP/1.1\r\nhost: shop\r\n\r\n`,

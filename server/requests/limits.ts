@@ -30,7 +30,7 @@ export const maxWaitingPublicRequests = 1000
  */
 export const maxWaitingBytesPerUser = 50 * mega
 
-/** Characters of replies that a caller's phones haven't received yet. All products of a large shop are ten million. */
+/** Characters of replies that a caller's phones haven't received yet. The list of all products of a large shop has ten million. */
 export const maxUnreadReplyLength = 30 * mega
 
 /** Connections from one IP address, enough for a shop with a hundred phones. Not checked behind a proxy, which has limits of its own. */

@@ -2,7 +2,10 @@ import type { Db } from '#server/data/db.ts'
 
 const ignoredColumns = /^(OrderProductID|GeneralizeOfferOrderID|Version|RequestID|Created|Updated|UpdateDate|PasswordHash)$/
 
-/** The content of all records, to compare two stores: without row ids, and without how often each record was saved. */
+/**
+ * The content of all records, to compare two stores. Leaves out what may differ between them, such as row ids, times and the
+ * number of times that a record was saved.
+ */
 export const dumpRecords = (db: Db) => {
   const tables = db.all<{ name: string }>(`
     select name from sqlite_master

@@ -14,7 +14,10 @@ const readStoredData = (db: Db) => Object.fromEntries(db.all<{ name: string }>(`
   .filter(({ name }) => !requestTables.includes(name))
   .map(({ name }) => [name, db.all(`select * from "${name}"`)]))
 
-/** The `allowed` request lacks only the reason for the refusal. It shows that nothing else stops the `refused` one. */
+/**
+ * Expects that `refused` is refused and changes nothing, and that `allowed` succeeds. The two requests should differ only in
+ * the reason for the refusal.
+ */
 export const expectRefusal = async (db: Db, refused: Request, ret: number, text: string, allowed: Request) => {
   const before = readStoredData(db)
   expect(await refused()).toMatchObject({ ret, Msg: text })

@@ -273,7 +273,7 @@ const forms: Record<string, Form> = {
   'POST /openapi/shopdevelopconsult': withNumberedName({ Mobile: '13900000056' }, 'CustomerName'),
 }
 
-/** Stands for a page that has just read the record that it edits. */
+/** Sets all versions to 1, the version that the forms send, as if each page had just read its record. */
 const resetVersions = (db: Db) => { for (const table of ['posting', 'offermodel', 'generalizeoffer']) db.run(`update ${table} set Version = 1`) }
 
 /** These endpoints write, but no form is sent again with a correction: they sign in, prove a number, or change one thing in one record. */

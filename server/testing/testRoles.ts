@@ -3,7 +3,7 @@ import { Right } from '#model/rights.ts'
 /** A salesperson who sees only their own documents and customers. None of the store's roles is like this, but the rights allow it. */
 export const ownRecordsRole = 98
 
-/** For `vi.mock`: adds `ownOnlyRole` to the store's roles. */
+/** For `vi.mock`: adds `ownRecordsRole` to the store's roles. */
 export const withOwnRecordsRole = async (original: () => Promise<typeof import('#server/requests/roles.ts')>) => {
   const roles = await original()
   const rights = [
