@@ -2,7 +2,7 @@ import { join } from 'node:path'
 import { openSession } from '#server/accounts/sessions.ts'
 import { addUser } from '#server/accounts/users.ts'
 import { openDb } from '#server/data/db.ts'
-import { bringUpToDate } from '#server/serving/upgrade.ts'
+import { upgradeDatabase } from '#server/serving/upgrade.ts'
 import { createStore } from '#server/stores/createStore.ts'
 
 export const linesPerSale = 20
@@ -18,7 +18,7 @@ const secondsBetweenSales = Math.floor(730 * 86_400 / totalSales)
 /** Writes two years of a busy store into a new database: 1,000,000 sale lines with their movements. Returns the owner's token. */
 export const buildLargeStore = (folder: string) => {
   const db = openDb(join(folder, 'store.db'))
-  bringUpToDate(db)
+  upgradeDatabase(db)
   const owner = addUser(db, { UserName: '王店长', Mobile: '13800000001' })
   const StoreID = createStore(db, owner, { ShopName: '大卖场' })
   const token = openSession(db, owner, StoreID)

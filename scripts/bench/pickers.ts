@@ -9,7 +9,7 @@ import { addUser, userRecord } from '#server/accounts/users.ts'
 import { openDb } from '#server/data/db.ts'
 import { rightsOfRole } from '#server/requests/roles.ts'
 import { apiRoot } from '#server/serving/app.ts'
-import { bringUpToDate } from '#server/serving/upgrade.ts'
+import { upgradeDatabase } from '#server/serving/upgrade.ts'
 import { joinStore } from '#server/stores/staff.ts'
 import { launchOptions } from '../../tests/browser.ts'
 import { createTimeRow, type Row } from './row.ts'
@@ -28,7 +28,7 @@ export const measureSalesWhilePickersLoad = async (): Promise<Row[]> => {
   // Build the app in another process: in this one, cleaning up the memory afterwards would distort the times.
   execFileSync(process.execPath, ['node_modules/vite/bin/vite.js', 'build', '--logLevel', 'warn', '--outDir', dist])
   const db = openDb(join(folder, 'store.db'))
-  bringUpToDate(db)
+  upgradeDatabase(db)
   const owner = await createStoreWithGoodsAndCustomers(db, goodsCount)
   const { StoreID = 0 } = owner.loginInfo ?? {}
   db.exec(`

@@ -5,7 +5,7 @@ import type { ImageCode, LoginResult, User } from '#model/user.ts'
 import { createProof } from '#server/accounts/verificationCodes.ts'
 import { digestOf, hashPassword } from '#server/accounts/passwords.ts'
 import { openSession } from '#server/accounts/sessions.ts'
-import { accountByWeChat, addUser } from '#server/accounts/users.ts'
+import { findAccountByWeChat, addUser } from '#server/accounts/users.ts'
 import { dayOf } from '#server/requests/fields.ts'
 import { apiRoot } from '#server/serving/app.ts'
 import { createStore } from '#server/stores/createStore.ts'
@@ -295,7 +295,7 @@ test.each([
     db.update('user', { WxAppOpenID: 'wx-qian' }, { UserID: qian })
     await mark(false)
     expect(await prove(all)).toMatchObject({ ret: expect.toSatisfy(ret => [201, 204].includes(ret)) })
-    expect([await signIn(ownPassword), accountByWeChat(db, 'wx-qian')]).toEqual(['用户名或密码错误', undefined])
+    expect([await signIn(ownPassword), findAccountByWeChat(db, 'wx-qian')]).toEqual(['用户名或密码错误', undefined])
   },
 )
 

@@ -27,7 +27,7 @@ import type { Call } from '#server/requests/http.ts'
  */
 
 /** Finds the account of the person who has the number now. A `free` account counts only if `isSamePerson` accepts it. */
-export const findAccountByMobile = (db: Db, Mobile: string, isSamePerson: (former: Account) => boolean = () => false) => {
+export const findNumberHolderAccount = (db: Db, Mobile: string, isSamePerson: (former: Account) => boolean = () => false) => {
   const accounts = accountsByMobile(db, Mobile)
   return accounts.find(({ State }) => State !== 'free') ?? accounts.find(isSamePerson)
 }

@@ -1,6 +1,6 @@
 import { createHash, randomBytes, randomInt, scrypt, timingSafeEqual } from 'node:crypto'
 import { promisify } from 'node:util'
-import { callerKey, resetAttempts, networkOf, runExclusive, exceedsRateLimit } from '#server/accounts/rateLimits.ts'
+import { callerKey, resetAttempts, networkOf, runExclusive, exceedsLimitElseCountAttempt } from '#server/accounts/rateLimits.ts'
 import { findHolderEvidence, type AttemptingCaller } from '#server/accounts/knownPhones.ts'
 import type { Db } from '#server/data/db.ts'
 import { refuse } from '#server/requests/replies.ts'
@@ -58,7 +58,7 @@ export const verifyPassword = async (
   const strangerLimits = recognizedBy ? [] : [[subject, 200, 60], [`passwords from ${network}`, 100, 10]] as const
   return runExclusive(`${subject} ${attemptSource}`, async () => {
     // The limit that begins with `any` also counts right passwords, because checking them is as much work for the server.
-    if (exceedsRateLimit(call, [`${subject} ${attemptSource}`, 10, 10], [`any ${subject} ${attemptSource}`, 60, 10], ...strangerLimits)) refuse('密码输错次数太多，请10分钟后再试，或用短信重设密码')
+    if (exceedsLimitElseCountAttempt(call, [`${subject} ${attemptSource}`, 10, 10], [`any ${subject} ${attemptSource}`, 60, 10], ...strangerLimits)) refuse('密码输错次数太多，请10分钟后再试，或用短信重设密码')
     const isRight = await matchesHash(subject, typedDigest.trim().toUpperCase(), account?.PasswordHash ?? '')
       // The password may have been changed during the check. That has ended all sign-ins with the old one, so no new one may follow.
       && call.db.get('select 1 from user where UserID = ? and PasswordHash = ?', account?.UserID, account?.PasswordHash) !== undefined

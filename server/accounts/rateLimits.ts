@@ -20,7 +20,7 @@ export const isRateLimited = ({ db }: Pick<Call, 'db'>, [subject, maxAttempts, m
   ) !== undefined
 
 /** Returns true if one of the limits is reached. Otherwise counts this attempt for all of them. */
-export const exceedsRateLimit = (call: Pick<Call, 'db'>, ...limits: Limit[]) => {
+export const exceedsLimitElseCountAttempt = (call: Pick<Call, 'db'>, ...limits: Limit[]) => {
   const { db } = call
   if (limits.some(limit => isRateLimited(call, limit))) return true
   // In one transaction, because the server waits for the disk after each.

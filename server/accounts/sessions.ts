@@ -45,7 +45,7 @@ export const openSession = (db: Db, UserID: number, StoreID: number, phoneSecret
 export const isTokenOfPhone = (db: Db, token: string, phoneSecret: string) =>
   db.get("select 1 from session where TokenHash = ? and Phone in ('', ?)", hashSecret(token), hashSecret(phoneSecret)) !== undefined
 
-export const enterStore = (db: Db, token: string, StoreID: number) => db.update('session', { StoreID }, { TokenHash: hashSecret(token) })
+export const setSessionStore = (db: Db, token: string, StoreID: number) => db.update('session', { StoreID }, { TokenHash: hashSecret(token) })
 
 export const endSession = (db: Db, token: string) => db.run('delete from session where TokenHash = ?', hashSecret(token))
 

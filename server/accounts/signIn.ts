@@ -1,12 +1,12 @@
 import { z } from 'zod'
 import { withoutCountryCode } from '#model/mobileNumber.ts'
 import type { Reply } from '#model/reply.ts'
-import { callerKey, networkOf, providerNetworkOf, exceedsRateLimit } from '#server/accounts/rateLimits.ts'
+import { callerKey, networkOf, providerNetworkOf, exceedsLimitElseCountAttempt } from '#server/accounts/rateLimits.ts'
 import {
-  checkProof, verifySmsCode, saveImageCode, verifyImageCode, createProof, sendCode, trySpendImageCode, spendProof, type Purpose,
+  checkProof, verifySmsCode, saveImageCode, verifyImageCode, createProof, sendSmsCode, trySpendImageCode, spendProof, type Purpose,
 } from '#server/accounts/verificationCodes.ts'
-import { nextImageCode } from '#server/accounts/imageCode.ts'
-import { findAccountByMobile, tryReleaseMobileNumber } from '#server/accounts/mobileNumbers.ts'
+import { createOrReuseImageCode } from '#server/accounts/imageCode.ts'
+import { findNumberHolderAccount, tryReleaseMobileNumber } from '#server/accounts/mobileNumbers.ts'
 import { resetPasswordAttempts, hashPassword, verifyPassword, requireDigest } from '#server/accounts/passwords.ts'
 import { rememberPhone } from '#server/accounts/knownPhones.ts'
 import { endSession } from '#server/accounts/sessions.ts'
@@ -44,7 +44,7 @@ const purposes: Partial<Record<string, Purpose>> = { 1: 'newNumber', 2: 'account
 
 /** A code for a new account is refused if the number has an account already, and a code for a new password if it has none. */
 const findPurposeConflict = ({ db }: Call, Mobile: string, purpose: Purpose): Reply<number> | undefined => {
-  const account = findAccountByMobile(db, Mobile)
+  const account = findNumberHolderAccount(db, Mobile)
   if (purpose === 'account') return account ? undefined : done(-204)
   // The owner chose the password of this account, and it stopped working when the employee left. So the person needs a new one.
   return account && { ...done(-201), ...account.State === 'left' && { Msg: '账号已注册，请用“忘记密码”重设密码后登录' } }
@@ -89,7 +89,7 @@ export const signInRoutes = [
     checkProof(call, GUID, 'account', Mobile)
     const PasswordHash = await hashPassword(requireDigest(Password), call)
     return call.db.transaction(() => {
-      const account = findAccountByMobile(call.db, Mobile) ?? refuse('帐号不存在', 203)
+      const account = findNumberHolderAccount(call.db, Mobile) ?? refuse('帐号不存在', 203)
       spendProof(call, GUID, 'account', Mobile)
       giveAccountToNumberHolder(call, account, { PasswordHash, IsRegained: 1 })
       resetPasswordAttempts(call.db, account.Mobile)
@@ -105,8 +105,8 @@ export const signInRoutes = [
   }, { open: true }),
 
   get('/verifycode/image/:guid', call => {
-    if (exceedsRateLimit(call, [`pictures to ${networkOf(call)}`, 300, 10])) refuse('请求太频繁，稍后再试')
-    const { code, picture } = nextImageCode()
+    if (exceedsLimitElseCountAttempt(call, [`pictures to ${networkOf(call)}`, 300, 10])) refuse('请求太频繁，稍后再试')
+    const { code, picture } = createOrReuseImageCode()
     return done({ Guid: saveImageCode(call, call.params.guid ?? '', code), Code: picture })
   }, { open: true }),
 
@@ -120,7 +120,7 @@ export const signInRoutes = [
     if (!trySpendImageCode(call, guid)) return { ret: 203, Data: -100, Msg: '请先通过图形验证码' }
     const purposeConflict = findPurposeConflict(call, mobile, purpose)
     if (purposeConflict) return purposeConflict
-    const sending = await sendCode(call, mobile, purpose, guid)
+    const sending = await sendSmsCode(call, mobile, purpose, guid)
     return sending === 'sent' ? done(1) : { ret: 203, Data: sending === 'tooSoon' ? -1 : -100, Msg: '请求太频繁' }
   }, { open: true, isAsync: true }),
 
@@ -132,9 +132,9 @@ export const signInRoutes = [
   post('/verifycode/sms', text, async (call, typed) => {
     const mobile = requireMobile(typed.trim())
     const tooOften = { ret: 203, Data: '-1', Msg: '请求太频繁，稍后再试' }
-    if (exceedsRateLimit(call, ...rateLimitsForMobileChecks(call))) return tooOften
-    if (findAccountByMobile(call.db, mobile)) return { ret: 203, Data: '-2', Msg: '该号码已经注册过' }
-    return await sendCode(call, mobile, 'changeNumber', '') === 'sent' ? done() : tooOften
+    if (exceedsLimitElseCountAttempt(call, ...rateLimitsForMobileChecks(call))) return tooOften
+    if (findNumberHolderAccount(call.db, mobile)) return { ret: 203, Data: '-2', Msg: '该号码已经注册过' }
+    return await sendSmsCode(call, mobile, 'changeNumber', '') === 'sent' ? done() : tooOften
   }, { open: true, isAsync: true, rawText: true }),
 
   // The code stays valid, because a person who joins a store sends it once more.

@@ -1,7 +1,7 @@
 import { withoutCountryCode } from '#model/mobileNumber.ts'
 import type { LoginResult, User } from '#model/user.ts'
 import { rememberPhone } from '#server/accounts/knownPhones.ts'
-import { endOtherSessions, enterStore, openSession } from '#server/accounts/sessions.ts'
+import { endOtherSessions, setSessionStore, openSession } from '#server/accounts/sessions.ts'
 import type { Db } from '#server/data/db.ts'
 import { refuse } from '#server/requests/replies.ts'
 import { stamp } from '#server/requests/fields.ts'
@@ -78,7 +78,7 @@ export const accountsByMobile = (db: Db, typedMobile: string) => {
     : []
 }
 
-export const accountByWeChat = (db: Db, OpenID: string) => db.get<Account>(`${selectAccountSql} where WxAppOpenID = ?`, OpenID)
+export const findAccountByWeChat = (db: Db, OpenID: string) => db.get<Account>(`${selectAccountSql} where WxAppOpenID = ?`, OpenID)
 
 interface NewUser extends Partial<Omit<Account, 'State'>> {
   UserName: string
@@ -168,6 +168,6 @@ export const signIn = (call: Call, account: Account, phoneStoreID = 0): LoginRes
 export const resumeSession = ({ db, UserID, StoreID: previousStoreID, token }: Call): LoginResult => {
   if (!maySignIn(requireUserAccount(db, UserID))) return signInDenied
   const StoreID = chooseStoreID(db, UserID, previousStoreID)
-  if (StoreID !== previousStoreID) enterStore(db, token, StoreID)
+  if (StoreID !== previousStoreID) setSessionStore(db, token, StoreID)
   return { Token: token, User: userRecord(db, UserID, StoreID) }
 }

@@ -1,6 +1,6 @@
 import { randomInt, randomUUID } from 'node:crypto'
-import { callerKey, resetAttempts, isRateLimited, networkOf, providerNetworkOf, exceedsRateLimit } from '#server/accounts/rateLimits.ts'
-import { findAccountByMobile } from '#server/accounts/mobileNumbers.ts'
+import { callerKey, resetAttempts, isRateLimited, networkOf, providerNetworkOf, exceedsLimitElseCountAttempt } from '#server/accounts/rateLimits.ts'
+import { findNumberHolderAccount } from '#server/accounts/mobileNumbers.ts'
 import { findHolderEvidence } from '#server/accounts/knownPhones.ts'
 import { minutesPerDay, steadyTime } from '#server/data/steadyTime.ts'
 import { refuse } from '#server/requests/replies.ts'
@@ -74,9 +74,9 @@ const purposesWithoutImageCode: readonly Purpose[] = ['changeNumber', 'joinStore
  * Sends a code. Each sender can request one a minute and ten a day for the same number. There are more limits for strangers:
  * callers whom `findHolderEvidence` doesn't recognise as the account's holder.
  */
-export const sendCode = async (call: Call, Mobile: string, purpose: Purpose, ticket: string): Promise<SendCodeResult> => {
+export const sendSmsCode = async (call: Call, Mobile: string, purpose: Purpose, ticket: string): Promise<SendCodeResult> => {
   const { db, services, language } = call
-  const account = findAccountByMobile(db, Mobile)
+  const account = findNumberHolderAccount(db, Mobile)
   const network = networkOf(call)
   const recognizedBy = account && findHolderEvidence(call, account.UserID)
   // A person who changes their number counts by their account, not by their network. The limits for strangers apply to them
@@ -91,7 +91,7 @@ export const sendCode = async (call: Call, Mobile: string, purpose: Purpose, tic
   ] as const
   const minuteLimitSubject = `code to ${Mobile} ${senderKey} of ${limitName}`
   if (isRateLimited(call, [minuteLimitSubject, 1, 1])) return 'tooSoon'
-  if (exceedsRateLimit(call, [minuteLimitSubject, 1, 1], [`${limitName} to ${Mobile} ${senderKey}`, 10, minutesPerDay], ...strangerLimits)) return 'tooOften'
+  if (exceedsLimitElseCountAttempt(call, [minuteLimitSubject, 1, 1], [`${limitName} to ${Mobile} ${senderKey}`, 10, minutesPerDay], ...strangerLimits)) return 'tooOften'
   resetAttempts(db, `misses for ${Mobile}`)
   db.run('delete from sentcode where Created < ?', steadyTime(db, lifetime))
   // A repeated request gets the same code: the first message may arrive late, or be the only one that arrives.
@@ -127,7 +127,7 @@ export const verifySmsCode = (call: Call, Mobile: string, purpose: Purpose, tick
   if (!typedCode.trim() || isRateLimited(call, missLimit)) return false
   if (db.get(`select 1 from sentcode where ${sentCodeSql} and Code = ?`, ...values, typedCode.trim())) return true
   // If no code was sent to this number, wrong tries aren't counted.
-  if (db.run(`update sentcode set Misses = Misses + 1 where ${sentCodeSql}`, ...values)) exceedsRateLimit(call, missLimit)
+  if (db.run(`update sentcode set Misses = Misses + 1 where ${sentCodeSql}`, ...values)) exceedsLimitElseCountAttempt(call, missLimit)
   return false
 }
 

@@ -7,7 +7,7 @@ import { tryReleaseMobileNumber } from '#server/accounts/mobileNumbers.ts'
 import { hashPassword, requireDigest } from '#server/accounts/passwords.ts'
 import { isTokenOfPhone } from '#server/accounts/sessions.ts'
 import { authenticate, checkAppKey, requireMobile } from '#server/accounts/signIn.ts'
-import { accountByWeChat, requireUserAccount, addUser, signIn } from '#server/accounts/users.ts'
+import { findAccountByWeChat, requireUserAccount, addUser, signIn } from '#server/accounts/users.ts'
 import { created, done, refuse, saved } from '#server/requests/replies.ts'
 import { int, text } from '#server/requests/fields.ts'
 import { post, put, type Call } from '#server/requests/http.ts'
@@ -32,7 +32,7 @@ const addWeChatUser = (call: Call, OpenID: string, name: string, picture = '') =
  */
 const bindWeChat = (call: Call, OpenID: string, UserID: number, WxNickName: string) => {
   const { db } = call
-  const holder = accountByWeChat(db, OpenID)
+  const holder = findAccountByWeChat(db, OpenID)
   if (holder && holder.UserID !== UserID) {
     const inUse = holder.Mobile || db.get('select 1 from storeuser where UserID = ?', holder.UserID)
     if (inUse) refuse('该微信已绑定其他账号', 203)
@@ -44,13 +44,13 @@ const bindWeChat = (call: Call, OpenID: string, UserID: number, WxNickName: stri
 
 /** Without an account, the reply's token is a proof that the phone can use to connect the WeChat identity with an account. */
 const signInOrCreateProof = (call: Call, OpenID: string): LoginResult => {
-  const account = accountByWeChat(call.db, OpenID)
+  const account = findAccountByWeChat(call.db, OpenID)
   return account ? signIn(call, account) : { Token: createProof(call, OpenID, 'weChat'), User: null }
 }
 
 /** The first sign-in through WeChat creates an account. */
 const signInOrRegister = (call: Call, OpenID: string, name: string, phoneStoreID?: number) =>
-  signIn(call, accountByWeChat(call.db, OpenID) ?? requireUserAccount(call.db, addWeChatUser(call, OpenID, name)), phoneStoreID)
+  signIn(call, findAccountByWeChat(call.db, OpenID) ?? requireUserAccount(call.db, addWeChatUser(call, OpenID, name)), phoneStoreID)
 
 /** For an account without a phone number: adds a number that the person has proved, and a password. */
 export const addMobileToAccount = (
@@ -88,7 +88,7 @@ export const weChatRoutes = [
   post('/user/applet/regsiter', z.object({ ...codeAndAppKey, WxName: text, ImgPath: text }), async (call, { Code, AppKey, WxName, ImgPath }) => {
     checkAppKey(call, AppKey)
     const { OpenID, NickName } = await requireWeChatIdentity(call, Code)
-    if (!accountByWeChat(call.db, OpenID)) addWeChatUser(call, OpenID, WxName || NickName, ImgPath)
+    if (!findAccountByWeChat(call.db, OpenID)) addWeChatUser(call, OpenID, WxName || NickName, ImgPath)
     return created()
   }, { open: true, isAsync: true }),
 

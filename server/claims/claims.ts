@@ -14,7 +14,7 @@ import { requireSettleAccountID } from '#server/ledger/documentReferences.ts'
 import { assignNumber, versionSql } from '#server/ledger/documentNumbers.ts'
 import { everyone, forbid, may } from '#server/requests/access.ts'
 import { created, done, refuse, saved } from '#server/requests/replies.ts'
-import { checkVersion } from '#server/requests/edits.ts'
+import { checkVersionIsCurrent } from '#server/requests/edits.ts'
 import { ids, int, money, paging, pictures, unixSeconds, documentNumberFilter, stamp, text } from '#server/requests/fields.ts'
 import { del, post, put, type Call } from '#server/requests/http.ts'
 import { selectAll, pageReply, betweenDates, type ListQuery } from '#server/requests/listQuery.ts'
@@ -145,7 +145,7 @@ export const claimRoutes = [
 
   put('/expenses/invoice', sentClaim, (call, claim) => {
     const before = findClaim(call, claim.ID) ?? refuseMissingClaim()
-    checkVersion(call, before, claim.Version)
+    checkVersionIsCurrent(call, before, claim.Version)
     saveClaim(call, claim.ID, claim, before)
     return saved()
   }, everyone),

@@ -6,7 +6,7 @@ export const newPicturePath = (extension: string, now: Date) =>
   `uploadfile/${now.getFullYear()}${String(now.getMonth() + 1).padStart(2, '0')}/${randomBytes(16).toString('hex')}.${extension}`
 
 /** `folder` is the one for uploads, `path` the path that records store. */
-export const pictureFile = (folder: string, path: string) => join(folder, path.replace('uploadfile/', ''))
+export const pictureFilePath = (folder: string, path: string) => join(folder, path.replace('uploadfile/', ''))
 
 /** Finds the paths of uploaded pictures in any text, such as a URL or JSON. */
 export const picturePaths = (text: string): string[] => text.match(/uploadfile\/\d{6}\/[0-9a-f]{32}\.\w{3,4}/g) ?? []

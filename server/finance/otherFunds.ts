@@ -8,7 +8,7 @@ import { requireSettleAccountID, resolveOperatorID } from '#server/ledger/docume
 import { findNextNumber, assignNumber, versionSql } from '#server/ledger/documentNumbers.ts'
 import { everyone } from '#server/requests/access.ts'
 import { created, done, refuse, saved } from '#server/requests/replies.ts'
-import { checkVersion } from '#server/requests/edits.ts'
+import { checkVersionIsCurrent } from '#server/requests/edits.ts'
 import { mayCorrect } from '#server/requests/submission.ts'
 import { documentDate, int, dateTime, money, pictures, stamp, text } from '#server/requests/fields.ts'
 import { del, get, post, put, type Call } from '#server/requests/http.ts'
@@ -85,7 +85,7 @@ const requireFund = (call: Call, { Kind, table, ID }: OtherFund, OrderID: number
     call.StoreID, OrderID,
   ) ?? refuse('单据不存在或已被删除')
   checkMayView(call, Right.seeAllFunds, order)
-  checkVersion(call, order, Version)
+  checkVersionIsCurrent(call, order, Version)
   return order
 }
 

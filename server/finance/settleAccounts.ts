@@ -8,7 +8,7 @@ import { findTablesReferencing, hasDocumentMovements } from '#server/ledger/usag
 import { everyone, may } from '#server/requests/access.ts'
 import { created, done, refuse, saved } from '#server/requests/replies.ts'
 import type { Domain } from '#server/requests/domain.ts'
-import { changeSinceShown, mergeEdit, oldValues } from '#server/requests/edits.ts'
+import { typedBalanceChange, mergeEdit, oldValues } from '#server/requests/edits.ts'
 import { checkNameIsUnique, upsertRecord } from '#server/requests/submission.ts'
 import { balance, flag, int, pictures, text } from '#server/requests/fields.ts'
 import { del, get, post, put, type Call } from '#server/requests/http.ts'
@@ -85,7 +85,7 @@ export const settleAccounts: Domain = {
     put('/settleaccount', record.extend({ Before: oldValues }), (call, { Before, ...sent }) => {
       const account = requireAccount(call, sent.SettleAccountID)
       saveAccount(call, account.SettleAccountID, mergeEdit(sent, account, Before))
-      addToBalance(call, 'account', account.SettleAccountID, changeSinceShown(sent.Balance, Before?.Balance))
+      addToBalance(call, 'account', account.SettleAccountID, typedBalanceChange(sent.Balance, Before?.Balance))
       return saved()
     }, { only: 'master' }),
 

@@ -13,7 +13,7 @@ import { findNextNumber, assignNumber, versionSql } from '#server/ledger/documen
 import { balanceOf } from '#server/ledger/typedBalances.ts'
 import { everyone } from '#server/requests/access.ts'
 import { created, done, refuse, saved } from '#server/requests/replies.ts'
-import { checkVersion } from '#server/requests/edits.ts'
+import { checkVersionIsCurrent } from '#server/requests/edits.ts'
 import { mayCorrect } from '#server/requests/submission.ts'
 import { documentDate, int, longText, dateTime, money, stamp, text } from '#server/requests/fields.ts'
 import { del, get, post, put, type Call } from '#server/requests/http.ts'
@@ -146,7 +146,7 @@ const findSettlement = <Row = CollectionOrder | PaymentOrder>({ db, StoreID }: C
 const requireSettlement = (call: Call, kind: Settlement, OrderID: number, Version = 0) => {
   const order = findSettlement(call, kind, OrderID) ?? refuse('单据不存在或已被删除')
   checkMayView(call, kind.settles.source.seeAll, order)
-  checkVersion(call, order, Version)
+  checkVersionIsCurrent(call, order, Version)
   return order
 }
 

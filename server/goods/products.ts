@@ -8,7 +8,7 @@ import { requireWarehouseID } from '#server/ledger/documentReferences.ts'
 import { setCurrentBalance, setAverageCost, bookOpeningStock, undoEarlierBalancesAndFindID } from '#server/ledger/typedBalances.ts'
 import { everyone, may } from '#server/requests/access.ts'
 import { created, done, refuse, saved } from '#server/requests/replies.ts'
-import { changeSinceShown, mergeEdit, oldValues } from '#server/requests/edits.ts'
+import { typedBalanceChange, mergeEdit, oldValues } from '#server/requests/edits.ts'
 import { upsertRecord } from '#server/requests/submission.ts'
 import { flag, int, longText, num, pictures, stamp, text, type FieldsOf } from '#server/requests/fields.ts'
 import { del, get, post, put, type Call } from '#server/requests/http.ts'
@@ -124,7 +124,7 @@ export const productRoutes = [
     // Must come before the product loses its stock tracking: afterwards nothing changes its stock.
     if (goods.IsZeroStock) clearStock(call, ProductID)
     call.db.update('product', prepareProduct(call, ProductID, goods, before), { ProductID, StoreID: call.StoreID })
-    const change = may(call, Right.seeStockCost) ? changeSinceShown(sent.UnitCost, Before?.UnitCost) : 0
+    const change = may(call, Right.seeStockCost) ? typedBalanceChange(sent.UnitCost, Before?.UnitCost) : 0
     if (change) setAverageCost(call, ProductID, Math.max((before.UnitCost ?? 0) + change, 0))
     return saved()
   }, { right: Right.editGoods }),

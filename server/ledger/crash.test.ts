@@ -4,7 +4,7 @@ import { openSession } from '#server/accounts/sessions.ts'
 import { addUser } from '#server/accounts/users.ts'
 import { openDb } from '#server/data/db.ts'
 import { apiRoot } from '#server/serving/app.ts'
-import { bringUpToDate } from '#server/serving/upgrade.ts'
+import { upgradeDatabase } from '#server/serving/upgrade.ts'
 import { createStore } from '#server/stores/createStore.ts'
 import { startServer, createTestFolder } from '#server/testing/testServer.ts'
 
@@ -12,7 +12,7 @@ test('after the server is killed, every confirmed sale is complete, and no sale 
   const folder = createTestFolder()
   const file = join(folder, 'store.db')
   const before = openDb(file)
-  bringUpToDate(before)
+  upgradeDatabase(before)
   const owner = addUser(before, { UserName: '王店长', Mobile: '13800000001' })
   const StoreID = createStore(before, owner, { ShopName: '晨光百货' })
   const token = openSession(before, owner, StoreID)

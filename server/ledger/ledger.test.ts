@@ -5,7 +5,7 @@ import { customerDebtMovement, stockMovement } from '#server/ledger/movements.ts
 import { findMainWarehouseID } from '#server/ledger/documentReferences.ts'
 import { findNextNumber, assignNumber } from '#server/ledger/documentNumbers.ts'
 import { balanceOf, setCurrentBalance, setAverageCost } from '#server/ledger/typedBalances.ts'
-import { bringUpToDate } from '#server/serving/upgrade.ts'
+import { upgradeDatabase } from '#server/serving/upgrade.ts'
 import { createLine, startFilledTestStore } from '#server/testing/testBooks.ts'
 import { startTestStore } from '#server/testing/testStore.ts'
 
@@ -255,7 +255,7 @@ test('an upgrade from the first release gives old sales the cost of their day', 
     update movement set OrderDate = (select Created from product where ProductID = ItemID) where Kind = 'QC' and Account = 'stock';
     delete from goodscost; update saleorderproduct set CostDate = '', Cost = 9, Profit = 1; update salesorder set Cost = 9, Profit = 1;
     pragma user_version = 1`)
-  bringUpToDate(db)
+  upgradeDatabase(db)
   expect(db.all('select Cost, Profit from salesorder')).toMatchObject([{ Cost: 4, Profit: 6 }, { Cost: 5, Profit: 5 }])
   expect(db.get('select UnitCost from product where ProductID = ?', goods)).toMatchObject({ UnitCost: 5 })
 })

@@ -12,7 +12,7 @@ import { saveStoreLinks } from '#server/parties/storeLinks.ts'
 import { balanceSql, clearPartyBalances, buildSearchCodes, isPartyInUse } from '#server/parties/parties.ts'
 import { forbid, may, operatorIDFilter } from '#server/requests/access.ts'
 import { created, done, refuse, saved } from '#server/requests/replies.ts'
-import { changeSinceShown, mergeEdit, oldValues } from '#server/requests/edits.ts'
+import { typedBalanceChange, mergeEdit, oldValues } from '#server/requests/edits.ts'
 import { checkNameIsUnique, upsertRecord } from '#server/requests/submission.ts'
 import { flag, ids, int, money, num, paging, stamp, text, type FieldsOf } from '#server/requests/fields.ts'
 import { del, get, post, put, type Call } from '#server/requests/http.ts'
@@ -156,7 +156,7 @@ export const customerRoutes = [
 
   put('/customer', record.extend({ CustomerID: int, Before: oldValues }), (call, { CustomerID, Before, ...sent }) => {
     const stored = requireVisibleCustomer(call, CustomerID)
-    const change = changeSinceShown(sent.InitalReceivables, Before?.InitalReceivables)
+    const change = typedBalanceChange(sent.InitalReceivables, Before?.InitalReceivables)
     const asked = mergeEdit(sent, stored, Before)
     const LabelID = typeof Before?.LabelID === 'string' ? mergeLabelIDs(stored.LabelID, Before.LabelID, sent.LabelID) : asked.LabelID
     const customer = {

@@ -11,7 +11,7 @@ import { saveStoreLinks } from '#server/parties/storeLinks.ts'
 import { balanceSql, clearPartyBalances, buildSearchCodes, isPartyInUse } from '#server/parties/parties.ts'
 import { may } from '#server/requests/access.ts'
 import { created, done, refuse, saved } from '#server/requests/replies.ts'
-import { changeSinceShown, mergeEdit, oldValues } from '#server/requests/edits.ts'
+import { typedBalanceChange, mergeEdit, oldValues } from '#server/requests/edits.ts'
 import { checkNameIsUnique, upsertRecord } from '#server/requests/submission.ts'
 import { int, money, paging, stamp, text, type FieldsOf } from '#server/requests/fields.ts'
 import { del, get, post, put, type Call } from '#server/requests/http.ts'
@@ -89,7 +89,7 @@ export const supplierRoutes = [
 
   put('/supplier', record.extend({ SupplierID: int, Before: oldValues }), (call, { SupplierID, Before, ...sent }) => {
     const stored = requireSupplier(call, SupplierID)
-    const change = changeSinceShown(sent.InitalPayables, Before?.InitalPayables)
+    const change = typedBalanceChange(sent.InitalPayables, Before?.InitalPayables)
     const supplier = { ...mergeEdit(sent, stored, Before), InitalPayables: cents(stored.InitalPayables + change) }
     // With another phone number, the supplier is another person: forget the previous person's user account.
     const isAnotherPerson = supplier.Mobile !== stored.Mobile || supplier.Tel !== stored.Tel

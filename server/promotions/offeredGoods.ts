@@ -2,7 +2,7 @@ import { randomInt } from 'node:crypto'
 import type { Product } from '#model/goods.ts'
 import type { OfferProduct } from '#model/promotion.ts'
 import type { Db } from '#server/data/db.ts'
-import { checkStoreIsOpen } from '#server/requests/access.ts'
+import { checkStoreIsEnabled } from '#server/requests/access.ts'
 import { refuse } from '#server/requests/replies.ts'
 import { unixSeconds } from '#server/requests/fields.ts'
 import type { Call } from '#server/requests/http.ts'
@@ -36,7 +36,7 @@ export const requireOfferedGoods = (db: Db, ID: number) => {
       union all select ID, StoreID, IsCopy from generalizeoffer) join store using (StoreID)
     where ID = ?`, ID)
   ?? refuse('该推广已结束', 404)
-  checkStoreIsOpen(db, offer.StoreID)
+  checkStoreIsEnabled(db, offer.StoreID)
   const lines = db.all<OfferedLine>(`
     select ${lineColumns} from generalize where ID = ?1
     union all select ${lineColumns} from offerproduct where GeneralizeOfferID = ?1 and ${isOnSaleSql} order by ID`, ID)
@@ -48,7 +48,7 @@ export const requireOfferedGoods = (db: Db, ID: number) => {
  * without a store.
  */
 export const addToReceivedOffers = ({ db, StoreID, now }: Call, GeneralizeOfferID: number) => {
-  if (StoreID) checkStoreIsOpen(db, StoreID)
+  if (StoreID) checkStoreIsEnabled(db, StoreID)
   const { StoreID: sender } = requireOfferedGoods(db, GeneralizeOfferID)
   if (
     !StoreID

@@ -4,9 +4,9 @@ import { Right } from '#model/rights.ts'
 import { assignNumber } from '#server/ledger/documentNumbers.ts'
 import { copyOfferedGoods } from '#server/promotions/copyOfferedGoods.ts'
 import { createdWithinCondition, createOfferID, requireOfferedGoods, isOnSaleSql, addToReceivedOffers, requireProductAndFindUnitName } from '#server/promotions/offeredGoods.ts'
-import { checkStoreIsOpen, everyone } from '#server/requests/access.ts'
+import { checkStoreIsEnabled, everyone } from '#server/requests/access.ts'
 import { created, done, refuse } from '#server/requests/replies.ts'
-import { checkVersion } from '#server/requests/edits.ts'
+import { checkVersionIsCurrent } from '#server/requests/edits.ts'
 import { upsertRecord, earlierRecordID } from '#server/requests/submission.ts'
 import { flag, int, dateTime, num, paging, pictures, unixSeconds, documentNumberFilter, text } from '#server/requests/fields.ts'
 import { del, get, post, put, type Call } from '#server/requests/http.ts'
@@ -28,7 +28,7 @@ const requireOffer = ({ db }: Call, ID: number) => db.get<Row>('select * from ge
 
 const offerReply = (call: Call, ID: number) => {
   const offer = requireOffer(call, ID)
-  checkStoreIsOpen(call.db, offer.StoreID)
+  checkStoreIsEnabled(call.db, offer.StoreID)
   // The sender also sees products that have been taken off sale.
   const OfferProducts = call.db.all<OfferProduct>(`
     select * from offerproduct where GeneralizeOfferID = ? and (StoreID = ? or ${isOnSaleSql}) order by ID`, ID, call.StoreID)
@@ -80,7 +80,7 @@ export const offerRoutes = [
     const { db, StoreID, now } = call
     const before = requireOffer(call, ID)
     if (before.StoreID !== StoreID) refuseMissingOffer()
-    checkVersion(call, before, Version)
+    checkVersionIsCurrent(call, before, Version)
     db.update('generalizeoffer', {
       OfferName, IsCopy, Version: (before.Version ?? 0) + 1, Created: unixSeconds(now), Updated: unixSeconds(now),
     }, { ID })

@@ -10,7 +10,7 @@ import { assignNumber } from '#server/ledger/documentNumbers.ts'
 import { savePurchase } from '#server/purchases/savePurchase.ts'
 import { deliveryDay, undeliveredTotalSql, findPendingPurchases, type Delivery } from '#server/purchases/pendingPurchases.ts'
 import { created, done, refusal, Refusal, refuse } from '#server/requests/replies.ts'
-import { checkVersion } from '#server/requests/edits.ts'
+import { checkVersionIsCurrent } from '#server/requests/edits.ts'
 import { dayWithCurrentTime, int, stamp } from '#server/requests/fields.ts'
 import { del, get, post, type Call } from '#server/requests/http.ts'
 import { removeReservation } from '#server/reserve/saveReservation.ts'
@@ -79,7 +79,7 @@ const withUniformDiscount = (deliveries: readonly Line[][]) => {
 const requirePendingPurchase = (call: Call, OrderID: number, SellerID: number, shownVersion = 0) => {
   const { deliveries, ...order } = findPendingPurchases(call).find(each => each.OrderID === OrderID && each.StoreID === SellerID)
     ?? refuse('订单不存在，或已转为采购单')
-  checkVersion(call, order, shownVersion)
+  checkVersionIsCurrent(call, order, shownVersion)
   const lines = deliveries.length
     ? withUniformDiscount(deliveries.map(delivery => findUnreturnedLines(call, SellerID, delivery)))
     : findSupplierDocumentLines(

@@ -36,7 +36,7 @@ export const everyone = { everyone: true } as const
 export const refuseDisabledStore = (ret = -1) => refuse('该门店已被禁用，请联系管理员', ret)
 
 /** For links and offers that a store has shared with others: they stop working while the store is disabled. */
-export const checkStoreIsOpen = (db: Db, StoreID: number) => {
+export const checkStoreIsEnabled = (db: Db, StoreID: number) => {
   if (!db.get('select 1 from store where StoreID = ? and Status = 1', StoreID)) refuseDisabledStore()
 }
 

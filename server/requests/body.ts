@@ -28,7 +28,7 @@ export const parseJson = (text: string): unknown => {
 }
 
 /** Phones send JSON, but also bare numbers, and texts in double quotes, in single quotes or in none. */
-export const readBody = (raw: string, asText = false): unknown => {
+export const parseBody = (raw: string, asText = false): unknown => {
   if (asText) return unquote(raw)
   const body = parseJson(raw)
   checkBodyLimits(body)

@@ -54,7 +54,7 @@ export const rebaseEdit = (edit: JsonObject, firstTry: JsonObject): JsonObject =
  * By how much a person changed a balance. Documents change it too, so the typed balance itself can't be stored. Phones that
  * don't send the old balance change nothing.
  */
-export const changeSinceShown = (typed: number, shown: unknown) => shown === undefined ? 0 : typed - balance.parse(shown)
+export const typedBalanceChange = (typed: number, shown: unknown) => shown === undefined ? 0 : typed - balance.parse(shown)
 
 /** Finds the versions of the documents that the page showed, and returns them as one text. No page sends more than a few. */
 export const findShownVersions = (body: string) => body.match(/"Version":"?\d{1,15}/g)?.slice(0, 9).join() ?? ''
@@ -63,6 +63,6 @@ export const findShownVersions = (body: string) => body.match(/"Version":"?\d{1,
  * Refuses to change a document that somebody else has changed since the phone read it. Earlier tries of the same submission
  * don't count as such a change. `shownVersion` is the version on the phone; 0 = the phone sends none.
  */
-export const checkVersion = ({ submission }: Pick<Call, 'submission'>, { Version }: { Version?: number }, shownVersion: number) => {
+export const checkVersionIsCurrent = ({ submission }: Pick<Call, 'submission'>, { Version }: { Version?: number }, shownVersion: number) => {
   if (shownVersion && shownVersion + (submission?.saveCount ?? 0) !== Version) refuse('单据刚被其他人修改过，请核对后再保存', -409)
 }

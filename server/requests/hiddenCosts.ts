@@ -18,7 +18,7 @@ const rightByField: Readonly<Record<string, number>> = {
 }
 
 export const costFields = Object.keys(rightByField)
-export const hiddenFields = (caller: Caller) => costFields.filter(name => !may(caller, rightByField[name]))
+export const hiddenCostFields = (caller: Caller) => costFields.filter(name => !may(caller, rightByField[name]))
 
 /** Sets these fields to 0 wherever they are in a reply. */
 export const zeroFields = (value: unknown, names: readonly string[]) => {

@@ -91,7 +91,7 @@ const contentDigests = ({ body: schema }: Route, body: unknown, now: Date) => {
 /** Replies with a sign-in token aren't stored, so that nobody can read a valid one in the database. */
 const containsToken = (reply: string) => /"[0-9a-f]{48}"/.test(reply)
 
-const totalChanges = (db: Db) => db.get<{ changes: number }>('select total_changes() as changes')?.changes
+const countChangedRows = (db: Db) => db.get<{ changes: number }>('select total_changes() as changes')?.changes
 
 /** Runs `work`, or refuses if the caller's records have added too much to the disk today. */
 type RunWithinQuota = <T>(call: Call, work: () => T) => T
@@ -175,13 +175,13 @@ export const createIdempotentRunner = (db: Db, runWithinQuota: RunWithinQuota) =
     }
 
     const runInTransaction = () => db.transaction(() => {
-      const changesBefore = totalChanges(db)
+      const changesBefore = countChangedRows(db)
       const { earlier, submission, storedReply } = findEarlierTry()
       if (storedReply) return storedReply
       const firstEdit = edit && earlier?.Edit ? extractEdit(route.body, JSON.parse(earlier.Edit)) : undefined
       const rebasedBody = isJsonObject(body) ? { ...edit && firstEdit ? rebaseEdit(edit, firstEdit) : body, RequestID: requestID } : body
       const reply = run(submission, rebasedBody)
-      if (!(reply instanceof Promise) && totalChanges(db) !== changesBefore) {
+      if (!(reply instanceof Promise) && countChangedRows(db) !== changesBefore) {
         runWithinQuota(call, () => storeReply(reply, submission, earlier?.At))
       }
       return reply

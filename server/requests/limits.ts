@@ -1,6 +1,6 @@
 /**
  * Limits for one caller, so that everybody else can go on selling and neither memory nor disk fills up.
- * Limits on wrong guesses and on sent messages stand at each call of `exceedsRateLimit` (`accounts/rateLimits.ts`).
+ * Limits on wrong guesses and on sent messages stand at each call of `exceedsLimitElseCountAttempt` (`accounts/rateLimits.ts`).
  */
 
 const kilo = 2 ** 10

@@ -8,7 +8,7 @@ import type { StoreContext } from '#server/ledger/movements.ts'
 import { versionSql } from '#server/ledger/documentNumbers.ts'
 import { may } from '#server/requests/access.ts'
 import { refuse } from '#server/requests/replies.ts'
-import { checkVersion } from '#server/requests/edits.ts'
+import { checkVersionIsCurrent } from '#server/requests/edits.ts'
 import type { Call } from '#server/requests/http.ts'
 
 /**
@@ -88,7 +88,7 @@ export const checkDelivery = (call: Call, ReserveOrderID: number, CustomerID: nu
   ) ?? refuse('订单不存在或已被删除')
   if (isNew) {
     if (order.Status === 2) refuse('该订单已全部发货', -409)
-    checkVersion(call, order, shownVersion)
+    checkVersionIsCurrent(call, order, shownVersion)
   }
   if (order.CustomerID !== CustomerID) refuse('该订单属于其他客户')
 }

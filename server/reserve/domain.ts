@@ -8,7 +8,7 @@ import { findNextNumber, assignNumber, versionSql } from '#server/ledger/documen
 import { everyone, forbid, may } from '#server/requests/access.ts'
 import { created, done, refuse, saved } from '#server/requests/replies.ts'
 import type { Domain } from '#server/requests/domain.ts'
-import { checkVersion } from '#server/requests/edits.ts'
+import { checkVersionIsCurrent } from '#server/requests/edits.ts'
 import { mayCorrect } from '#server/requests/submission.ts'
 import { flag, int, dateTime, paging } from '#server/requests/fields.ts'
 import { del, get, post, type Call } from '#server/requests/http.ts'
@@ -24,7 +24,7 @@ const requireReservation = (call: Call, OrderID: number, Version = 0) => {
     StoreID, OrderID,
   ) ?? refuse('订单不存在或已被删除')
   if (order.OperatorID !== UserID && seesOnlyOwnReservations(call)) forbid()
-  checkVersion(call, order, Version)
+  checkVersionIsCurrent(call, order, Version)
   return order
 }
 

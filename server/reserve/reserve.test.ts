@@ -3,7 +3,7 @@ import type { ReserveOrderInfo } from '#model/reserve.ts'
 import { cents } from '#model/rounding.ts'
 import type { SalesOrderInfo } from '#model/sales.ts'
 import { allocateDeliveries } from '#server/reserve/deliveries.ts'
-import { bringUpToDate } from '#server/serving/upgrade.ts'
+import { upgradeDatabase } from '#server/serving/upgrade.ts'
 import { startFilledTestStore } from '#server/testing/testBooks.ts'
 import { ownRecordsRole } from '#server/testing/testRoles.ts'
 
@@ -161,7 +161,7 @@ test('a reservation of 0.3 kg is complete after deliveries of 0.1 and 0.2, witho
   // Older releases stored the quantity with a rounding error, so the reservation was never complete.
   db.run('update reserveorderproduct set Amount = 0.1 + 0.2')
   db.exec('update reserveorder set Status = 1; pragma user_version = 14')
-  bringUpToDate(db)
+  upgradeDatabase(db)
   expect(await read()).toMatchObject(complete)
 })
 
@@ -181,7 +181,7 @@ test('a delivery counts for its own size, and an upgrade corrects reservations t
 
   db.run('update reserveorderproduct set SendedTotalPrice = 0, SendedAmount = iif(Spec = \'L\', 2, 0)')
   db.exec('pragma user_version = 22')
-  bringUpToDate(db)
+  upgradeDatabase(db)
   expect(await read()).toMatchObject({ ...sent, ReserveOrder: { Version: (before?.ReserveOrder.Version ?? 0) + 1 } })
 })
 

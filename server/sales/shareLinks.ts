@@ -2,11 +2,11 @@ import { randomBytes } from 'node:crypto'
 import { z } from 'zod'
 import { isWalkIn } from '#model/customer.ts'
 import type { LockedSlip, SaleSlip, SlipLine } from '#model/sales.ts'
-import { resetAttempts, networkOf, runExclusive, exceedsRateLimit } from '#server/accounts/rateLimits.ts'
+import { resetAttempts, networkOf, runExclusive, exceedsLimitElseCountAttempt } from '#server/accounts/rateLimits.ts'
 import { ensureDigest, hashPassword, matchesHash } from '#server/accounts/passwords.ts'
 import { minutesPerDay } from '#server/data/steadyTime.ts'
 import { hasSettlementUsedCredit } from '#server/finance/settlements.ts'
-import { checkStoreIsOpen } from '#server/requests/access.ts'
+import { checkStoreIsEnabled } from '#server/requests/access.ts'
 import { done, refuse } from '#server/requests/replies.ts'
 import { flag, int, stamp, text } from '#server/requests/fields.ts'
 import { post, type Call } from '#server/requests/http.ts'
@@ -62,7 +62,7 @@ const rateLimitSubject = (LinkKey: string) => `share ${LinkKey}`
 const checkPassword = (call: Call, { LinkKey, ViewPassword }: Share, typed: string) => {
   const subject = rateLimitSubject(LinkKey)
   return runExclusive(subject, async () => {
-    if (exceedsRateLimit(call, [`${subject} ${networkOf(call)}`, 5, 10], [subject, 30, minutesPerDay])) refuse('密码输错次数太多，请稍后再试')
+    if (exceedsLimitElseCountAttempt(call, [`${subject} ${networkOf(call)}`, 5, 10], [subject, 30, minutesPerDay])) refuse('密码输错次数太多，请稍后再试')
     if (!await matchesHash(subject, ensureDigest(typed), ViewPassword)) refuse('密码错误', 203)
     resetAttempts(call.db, subject)
   })
@@ -112,7 +112,7 @@ export const shareRoutes = [
     const share = LinkKey ? call.db.get<Share>('select * from ordertransmit where LinkKey = ?', extractLinkKey(LinkKey)) : undefined
     const slip = share && findSaleSlip(call, share)
     if (!slip) return refuse('该链接已失效，请联系商家', 404)
-    checkStoreIsOpen(call.db, share.StoreID)
+    checkStoreIsEnabled(call.db, share.StoreID)
     if (!share.ViewPassword) return done<SaleSlip>(slip)
     if (!ViewPassword) return { ret: 203, Data: { ShopName: slip.ShopName } satisfies LockedSlip }
     await checkPassword(call, share, ViewPassword)

@@ -10,14 +10,14 @@ import type { Services } from '#server/requests/services.ts'
 import { createRouteHandlers, moveTokenOutOfUrl } from '#server/serving/routeHandlers.ts'
 import { limitConnections } from '#server/serving/connections.ts'
 import { domains } from '#server/serving/domains.ts'
-import type { startReaderProcess } from '#server/serving/reader.ts'
-import { bringUpToDate } from '#server/serving/upgrade.ts'
+import type { startSlowReadProcess } from '#server/serving/reader.ts'
+import { upgradeDatabase } from '#server/serving/upgrade.ts'
 
 export const apiRoot = '/salesapi/api'
 
 interface AppOptions {
   /** Runs slow reads in a separate process. Without it they wait in turn with all other requests. */
-  read?: ReturnType<typeof startReaderProcess>
+  read?: ReturnType<typeof startSlowReadProcess>
   /** The certificate and its key; without them the server speaks plain http. */
   https?: { cert: Buffer, key: Buffer }
   /** The reverse proxies that may say from which IP address a request comes. */
@@ -32,7 +32,7 @@ const frameworkErrorReply = ({ statusCode }: FastifyError) =>
 
 /** The store server. Every reply is JSON with a numeric `ret`, also after an error. */
 export const buildApp = (db: Db, services: Services, { https, trustProxy, read }: AppOptions = {}) => {
-  bringUpToDate(db)
+  upgradeDatabase(db)
 
   const app = Fastify({
     rewriteUrl: moveTokenOutOfUrl,

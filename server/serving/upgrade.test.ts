@@ -4,7 +4,7 @@ import { expect, test } from 'vitest'
 import { findHolderEvidence } from '#server/accounts/knownPhones.ts'
 import { openDb, type Db } from '#server/data/db.ts'
 import { addNotices } from '#server/seed/notices.ts'
-import { bringUpToDate } from '#server/serving/upgrade.ts'
+import { upgradeDatabase } from '#server/serving/upgrade.ts'
 
 const tablesOf = (db: Db) => db
   .all<{ name: string }>("select name from sqlite_master where type = 'table' and name not like 'sqlite_%' order by name")
@@ -32,11 +32,11 @@ test('the upgrade of the oldest database keeps all records, and adds every table
   ))
   const before = held()
 
-  bringUpToDate(old)
-  bringUpToDate(old)
+  upgradeDatabase(old)
+  upgradeDatabase(old)
   expect(held()).toMatchObject(before)
   const fresh = openDb(':memory:')
-  bringUpToDate(fresh)
+  upgradeDatabase(fresh)
   expect(schemaOf(old)).toEqual(schemaOf(fresh))
 })
 
@@ -48,50 +48,50 @@ test('a new initial record, such as a unit, is added to existing stores once, an
   const own = units()
   // Before this version the server didn't record by name which initial records stores had received.
   db.exec('delete from seed; pragma user_version = 27')
-  bringUpToDate(db)
+  upgradeDatabase(db)
   expect(units()).toEqual(own)
 
   db.exec("delete from seed where Name = 'unit 公斤'")
-  bringUpToDate(db)
+  upgradeDatabase(db)
   expect(units()).toEqual([[1, '公斤'], [2, '公斤']])
   db.exec('delete from unit')
-  bringUpToDate(db)
+  upgradeDatabase(db)
   expect(units()).toEqual([])
 })
 
 test('the upgrade removes blanks around product codes, unless another product has the same code', () => {
   const db = openDb(':memory:')
-  bringUpToDate(db)
+  upgradeDatabase(db)
   const codes = [' 6901\n', '6901 ', '6902 ', '6902', '']
   for (const BarCode of codes) db.insert('product', { StoreID: 1, ProductName: '茶', BarCode, Created: '' })
   db.exec('pragma user_version = 6')
-  bringUpToDate(db)
+  upgradeDatabase(db)
   expect(db.all<{ BarCode: string }>('select BarCode from product order by ProductID').map(({ BarCode }) => BarCode))
     .toEqual(['6901', '6901 ', '6902 ', '6902', ''])
 })
 
 test('the upgrade removes accents from the initials by which lists are sorted', () => {
   const db = openDb(':memory:')
-  bringUpToDate(db)
+  upgradeDatabase(db)
   db.insert('product', { StoreID: 1, ProductName: 'Âm trà', Initials: 'ÂM TRÀ', Created: '' })
   db.exec('pragma user_version = 8')
-  bringUpToDate(db)
+  upgradeDatabase(db)
   expect(db.get('select Initials from product')).toEqual({ Initials: 'AM TRA' })
 })
 
 test('phones on which people have signed in are still known after the upgrade', () => {
   const db = openDb(':memory:')
-  bringUpToDate(db)
+  upgradeDatabase(db)
   db.insert('phone', { UserID: 1, Phone: createHash('sha256').update('secret').digest('base64'), Seen: '9999' })
   db.exec('pragma user_version = 12')
-  bringUpToDate(db)
+  upgradeDatabase(db)
   expect(findHolderEvidence({ db, UserID: 0, phoneSecret: 'secret', callerIP: '' }, 1)).toBe('phone')
 })
 
 /** An up-to-date database. `row` adds a row, and fills columns that must have a value with 0 or an empty text. */
 const openUpgradedDb = () => {
   const db = openDb(':memory:')
-  bringUpToDate(db)
+  upgradeDatabase(db)
   const row = (table: string, fields: object) => db.insert(table, {
     ...Object.fromEntries(db
       .all<{ name: string, type: string }>(
@@ -114,7 +114,7 @@ test('the upgrade removes invisible characters from names and codes, unless two 
   row('expressorder', { ExpressID: '\ufeffSF1\u202c' })
   for (const UnitName of ['瓶', '瓶\u200e', '\u200f箱']) row('unit', { UnitName })
   db.exec('pragma user_version = 29')
-  bringUpToDate(db)
+  upgradeDatabase(db)
   expect(db.get('select ProductName, Initials from product')).toEqual({ ProductName: 'ئالما', Initials: 'CY' })
   expect(db.all<{ BarCode: string }>('select BarCode from product order by ProductID').map(({ BarCode }) => BarCode))
     .toEqual(['6901', '6902', '6902\u202c'])
@@ -136,7 +136,7 @@ test('the upgrade removes deleted purchases from reservations, and keeps existin
     row('reserveorder', { StoreID: supplying, OrderID: PurchaseOrderID, CustomerID: 3, PurchaseOrderID })
   }
   db.exec('pragma user_version = 15')
-  bringUpToDate(db)
+  upgradeDatabase(db)
   expect(
     db.all<{ PurchaseOrderID: number }>('select PurchaseOrderID from reserveorder order by OrderID').map(order => order.PurchaseOrderID),
   ).toEqual([7, 0])
@@ -144,7 +144,7 @@ test('the upgrade removes deleted purchases from reservations, and keeps existin
 
 test('the upgrade keeps the date of each product cost, and links the cost to the assembly of the same moment', () => {
   const db = openDb(':memory:')
-  bringUpToDate(db)
+  upgradeDatabase(db)
   db.exec(`
     drop table goodscost;
     create table goodscost (StoreID integer not null, ItemID integer not null, OrderDate text not null, UnitCost real not null,
@@ -154,18 +154,18 @@ test('the upgrade keeps the date of each product cost, and links the cost to the
       (1, 'JHD', 1, 0, '2024-05-01', 'stock', 5, 1, 10000, 3),
       (1, 'ZC', 7, 1, '2024-05-02', 'stock', 5, 1, 10000, 5);
     pragma user_version = 16`)
-  bringUpToDate(db)
+  upgradeDatabase(db)
   expect(db.all<object>('select ItemID, OrderDate, AssembleID, UnitCost from goodscost').map(row => Object.values(row)))
     .toEqual([[5, '2024-05-01', 0, 3], [5, '2024-05-02', 7, 4]])
 })
 
 test('the upgrade marks phone numbers that owners typed for employees as unproved, unless the employee has changed the number', () => {
   const db = openDb(':memory:')
-  bringUpToDate(db)
+  upgradeDatabase(db)
   for (const Maker of [0, 1, 1]) db.insert('user', { UserName: '小李', Maker, Created: '' })
   db.insert('supplier', { StoreID: 1, SupplierName: '瓷厂', KnownUserID: 3, Created: '' })
   db.exec('pragma user_version = 17')
-  bringUpToDate(db)
+  upgradeDatabase(db)
   expect(db.all<{ IsProved: number }>('select IsProved from user order by UserID').map(user => user.IsProved)).toEqual([1, 0, 1])
 })
 
@@ -179,7 +179,7 @@ test('the upgrade records how much of the store\'s own costs of a sale had been 
     row('salesorder', { StoreID: 1, OrderID: place, TotalPriceFinal: 100, SalesOtherExpend, ...paid })
   }
   db.exec('pragma user_version = 20')
-  bringUpToDate(db)
+  upgradeDatabase(db)
   expect(db.all<{ ExpendTakenOff: number }>('select ExpendTakenOff from salesorder order by OrderID').map(sale => sale.ExpendTakenOff))
     .toEqual(sales.map(([,, takenOff]) => takenOff))
 })
@@ -192,7 +192,7 @@ test('the upgrade removes the country codes 84 and 86 from phone numbers, unless
   row('customer', { StoreID: 1, Name: '林姐', Mobile: '84912345678' })
   row('supplier', { StoreID: 1, SupplierName: '瓷厂', Mobile: '84987654321', Tel: '840912345678' })
   db.exec('pragma user_version = 23')
-  bringUpToDate(db)
+  upgradeDatabase(db)
   expect(db.all<object>('select Mobile, UserName from user order by UserID').map(user => Object.values(user))).toEqual([
     ['0912345678', '0912345678'], ['84987654321', '阿兰'], ['0987654321', '阿明'], ['13900000001', '王店长'], ['84912345', '老店'],
   ])
@@ -206,31 +206,31 @@ test('the upgrade hides the middle of phone numbers that invitations used as nam
   for (const [index, person] of people.entries()) row('user', { ...person, Mobile: `1390000000${index}`, UserName: `1390000000${index}` })
   const names = () => db.all<{ UserName: string }>('select UserName from user order by UserID').map(user => user.UserName)
   db.exec('pragma user_version = 26')
-  bringUpToDate(db)
+  upgradeDatabase(db)
   expect(names()).toEqual(['13900000000', '139****0001', '13900000002', '13900000003'])
   // The owner enters the whole number as the name, so that customers can call the employee.
   db.run("update user set UserName = Mobile where UserName = '139****0001'")
-  bringUpToDate(db)
+  upgradeDatabase(db)
   expect(names()).toContain('13900000001')
 })
 
 test('the upgrade gives an old welcome message the text that phones can translate', () => {
   const db = openDb(':memory:')
-  bringUpToDate(db)
+  upgradeDatabase(db)
   addNotices(db, 1, 1, new Date())
   const welcome = () => db.get('select Content from notice')
   const translated = welcome()
   db.exec("update notice set Content = replace(Content, '开始：</p>', '开始：</p>' || char(10)); pragma user_version = 30")
   expect(welcome()).not.toEqual(translated)
-  bringUpToDate(db)
+  upgradeDatabase(db)
   expect(welcome()).toEqual(translated)
 })
 
 test('a server refuses to open the database of a newer release, and doesn\'t change it', () => {
   const db = openDb(':memory:')
-  bringUpToDate(db)
+  upgradeDatabase(db)
   db.exec('pragma user_version = 999')
-  expect(() => bringUpToDate(db)).toThrow('newer version')
+  expect(() => upgradeDatabase(db)).toThrow('newer version')
   expect(db.get('pragma user_version')).toEqual({ user_version: 999 })
 })
 
@@ -247,7 +247,7 @@ test('the upgrade links stores that trade with each other, and adds the purchase
     row('reserveorder', { StoreID: supplying, OrderID: place, CustomerID, PurchaseOrderID: 8 })
   }
   db.exec('pragma user_version = 24')
-  bringUpToDate(db)
+  upgradeDatabase(db)
   expect(db.all('select StoreID, SellerID, Since from storelink')).toEqual([{ StoreID: buying, SellerID: supplying, Since: '' }])
   expect(db.all(`
     select CustomerPurchaseID as Number, PurchaseStoreID as Store from salesorder

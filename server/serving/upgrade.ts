@@ -96,7 +96,7 @@ const removeCountryCodes = (db: Db) => {
  * counts for itself. They get the id of that store too. If it isn't known any more, the number is removed: nobody could
  * delete that purchase to make the reservation available again.
  */
-const linkStores = (db: Db) => {
+const linkTradingStores = (db: Db) => {
   db.exec(`insert into storelink (StoreID, SellerID, Since) select pair.StoreID, SellerID, '' from ${mutualStorePairsSql(customerStorePairsSql())}`)
   for (const [table, number] of [['reserveorder', 'PurchaseOrderID'], ['salesorder', 'CustomerPurchaseID']]) {
     db.exec(`
@@ -257,7 +257,7 @@ const steps: readonly Partial<Record<'before' | 'after', (db: Db) => void>>[] = 
   } },
   { after: removeCountryCodes },
   // Both indexes are created again with more columns, such as the store of a purchase.
-  { before: db => db.exec('drop index if exists salesorderTaken; drop index if exists purchaseorderDate'), after: linkStores },
+  { before: db => db.exec('drop index if exists salesorderTaken; drop index if exists purchaseorderDate'), after: linkTradingStores },
   // The index is created again, with `StoreID` as a second column.
   { before: db => db.exec('drop index if exists customerLinked') },
   { after: maskNumbersUsedAsNames },
@@ -308,7 +308,7 @@ const addMissingColumns = (db: Db) => {
 }
 
 /** Updates a database of any older release. An empty database gets all tables. */
-export const bringUpToDate = (db: Db) => db.transaction(() => {
+export const upgradeDatabase = (db: Db) => db.transaction(() => {
   const isNew = !tablesOf(db).length
   const { user_version } = db.get<{ user_version: number }>('pragma user_version') ?? { user_version: 0 }
   if (user_version > steps.length) throw new Error('they belong to a newer version of it')

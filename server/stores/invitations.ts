@@ -1,7 +1,7 @@
 import { cleanNameForSms } from '#model/expressSms.ts'
-import { networkOf, exceedsRateLimit } from '#server/accounts/rateLimits.ts'
-import { verifySmsCode, sendCode } from '#server/accounts/verificationCodes.ts'
-import { findAccountByMobile, tryReleaseMobileNumber } from '#server/accounts/mobileNumbers.ts'
+import { networkOf, exceedsLimitElseCountAttempt } from '#server/accounts/rateLimits.ts'
+import { verifySmsCode, sendSmsCode } from '#server/accounts/verificationCodes.ts'
+import { findNumberHolderAccount, tryReleaseMobileNumber } from '#server/accounts/mobileNumbers.ts'
 import { digestOf, generatePassword, hashPassword } from '#server/accounts/passwords.ts'
 import { requireMobile } from '#server/accounts/signIn.ts'
 import { addUser, giveAccountToNumberHolder, maskedMobile, type Account } from '#server/accounts/users.ts'
@@ -26,7 +26,8 @@ const findInvitingStore = ({ db, params }: Call) => {
 }
 
 /** A former employee of this owner gets back the old account. */
-const findInvitedAccount = (db: Db, Mobile: string, inviter: number) => findAccountByMobile(db, Mobile, former => former.Maker === inviter)
+const findInvitedAccount = (db: Db, Mobile: string, inviter: number) =>
+  findNumberHolderAccount(db, Mobile, former => former.Maker === inviter)
 
 const isEmployedBy = (db: Db, { UserID }: Account, owner: number) =>
   db.get('select 1 from storeuser join store using (StoreID) where UserID = ? and Creator = ? and IsValid = 1', UserID, owner) !== undefined
@@ -41,10 +42,10 @@ const sendInvitationCode = async (call: Call) => {
   const store = findInvitingStore(call)
   if (!store) return { ret: -202, Msg: '权限不足，您不是老板身份' }
   // The reply reveals whether the person with a number already works for a store, so nobody may try many numbers.
-  if (exceedsRateLimit(call, [`invitations from ${networkOf(call)}`, 50, minutesPerDay])) refuse('今天的邀请太多了，请明天再试', -100)
+  if (exceedsLimitElseCountAttempt(call, [`invitations from ${networkOf(call)}`, 50, minutesPerDay])) refuse('今天的邀请太多了，请明天再试', -100)
   const ret = findInvitationError(call.db, store.StoreID, findInvitedAccount(call.db, Mobile, Number(call.params.inviter)))
   if (ret) return { ret }
-  const result = await sendCode(call, Mobile, 'joinStore', String(store.StoreID))
+  const result = await sendSmsCode(call, Mobile, 'joinStore', String(store.StoreID))
   // Joining also takes the code in the message, since anybody can type the number.
   return result === 'sent' ? created(1) : { ret: result === 'tooSoon' ? -1 : -100, Msg: '请求太频繁' }
 }

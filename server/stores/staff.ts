@@ -1,8 +1,8 @@
 import { z } from 'zod'
 import type { StoreUser } from '#model/store.ts'
 import type { StoreAuth } from '#model/user.ts'
-import { networkOf, exceedsRateLimit } from '#server/accounts/rateLimits.ts'
-import { findAccountByMobile, isPasswordOfFormerHolder, tryReleaseMobileNumber } from '#server/accounts/mobileNumbers.ts'
+import { networkOf, exceedsLimitElseCountAttempt } from '#server/accounts/rateLimits.ts'
+import { findNumberHolderAccount, isPasswordOfFormerHolder, tryReleaseMobileNumber } from '#server/accounts/mobileNumbers.ts'
 import { digestOf, hashPassword, requireDigest } from '#server/accounts/passwords.ts'
 import { endOtherSessions, endUserSessionsInStore } from '#server/accounts/sessions.ts'
 import { requireMobile } from '#server/accounts/signIn.ts'
@@ -73,7 +73,7 @@ const refuseFormerEmployee = ({ db, UserID, StoreID }: Call, employee: Account) 
 
 /** The account that an owner means by an employee's number and name. Undefined if the employee needs a new one. */
 const findEmployeeAccount = (call: Call, Mobile: string, UserName: string) => {
-  const known = findAccountByMobile(call.db, Mobile, former => former.Maker === call.UserID && former.UserName === UserName)
+  const known = findNumberHolderAccount(call.db, Mobile, former => former.Maker === call.UserID && former.UserName === UserName)
   if (known && findStaff(call).some(({ UserID, IsValid }) => UserID === known.UserID && IsValid === '0')) refuseFormerEmployee(call, known)
   return known
 }
@@ -187,7 +187,7 @@ export const staffRoutes = [
         if (known.UserName !== UserName) refuseFormerEmployee(call, known)
         db.update('user', { PasswordHash, Status: 1, IsProved: 0 }, { UserID: known.UserID })
         endOtherSessions(db, known.UserID)
-      } else if (!known && exceedsRateLimit(call, [`staff from ${networkOf(call)}`, 50, minutesPerDay])) refuse('今天的邀请太多了，请明天再试')
+      } else if (!known && exceedsLimitElseCountAttempt(call, [`staff from ${networkOf(call)}`, 50, minutesPerDay])) refuse('今天的邀请太多了，请明天再试')
       const UserID = known?.UserID ?? addEmployeeAccount(call, { UserName, Mobile, PasswordHash, Status: body.Status }, earlierID)
       trackCreatedRecord(submission, 'storeuser', 'StoreUserID', joinStore(db, StoreID, UserID, body.RoleID, now))
       return created({ keepsPassword: isAtWork })

@@ -7,7 +7,7 @@ import type { LoginResult, User } from '#model/user.ts'
 import { createProof } from '#server/accounts/verificationCodes.ts'
 import { digestOf, hashPassword } from '#server/accounts/passwords.ts'
 import { openSession } from '#server/accounts/sessions.ts'
-import { accountByWeChat, addUser } from '#server/accounts/users.ts'
+import { findAccountByWeChat, addUser } from '#server/accounts/users.ts'
 import { apiRoot } from '#server/serving/app.ts'
 import { createStore } from '#server/stores/createStore.ts'
 import { joinStore } from '#server/stores/staff.ts'
@@ -158,7 +158,7 @@ test('an owner who adds a stranger\'s number to the staff list can\'t keep that 
     .toMatchObject([{ Data: { ReturnResult: 1 } }, { Data: { ReturnResult: 1 } }])
   const { UserID } = await findMember('13900000001') ?? {}
   expect([(await call(Token, 'GET', '/user/info')).ret, (await signIn('13900000001'))?.User]).toEqual([401, undefined])
-  expect(accountByWeChat(db, 'wx-stranger')).toBeUndefined()
+  expect(findAccountByWeChat(db, 'wx-stranger')).toBeUndefined()
   expect((await list('PUT', `/user/password/reset/${UserID}`, `'${digestOf('abc123')}'`)).ret).toBe(-1)
   const password = /密码是(\w+)/.exec(sms.at(-1)?.Text ?? '')?.[1] ?? ''
   db.run('update storeuser set RoleID = 4 where StoreID = ?', StoreID)

@@ -4,7 +4,7 @@ import { withoutCountryCode } from '#model/mobileNumber.ts'
 import type { Store, StoreListRow } from '#model/store.ts'
 import { maxLength } from '#model/textLimits.ts'
 import { trySpendLatestProof } from '#server/accounts/verificationCodes.ts'
-import { endOtherSessionsInStore, enterStore, isTokenOfPhone } from '#server/accounts/sessions.ts'
+import { endOtherSessionsInStore, setSessionStore, isTokenOfPhone } from '#server/accounts/sessions.ts'
 import { mayCreateFirstStore, requireUserAccount, userRecord } from '#server/accounts/users.ts'
 import type { Db } from '#server/data/db.ts'
 import { everyone, refuseDisabledStore } from '#server/requests/access.ts'
@@ -90,7 +90,7 @@ export const storeRoutes = [
       refuse('请点“取消”，用您自己的手机号免费注册，再创建店铺')
     }
     const StoreID = upsertStore(call, body)
-    enterStore(db, token, StoreID)
+    setSessionStore(db, token, StoreID)
     return created({ ReturnResult: StoreID })
   }, { storeless: true }),
 
@@ -115,7 +115,7 @@ export const storeRoutes = [
 
   post('/store/login', int, (call, wanted) => {
     const { StoreID } = requireEnabledStore(call, wanted)
-    enterStore(call.db, call.token, StoreID)
+    setSessionStore(call.db, call.token, StoreID)
     call.db.update('user', { LastStoreID: StoreID }, { UserID: call.UserID })
     return done({ User: userRecord(call.db, call.UserID, StoreID) })
   }, { storeless: true }),

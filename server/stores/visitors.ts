@@ -1,7 +1,7 @@
 import { z } from 'zod'
 import { checkProof } from '#server/accounts/verificationCodes.ts'
 import { hashPassword, requireDigest } from '#server/accounts/passwords.ts'
-import { enterStore } from '#server/accounts/sessions.ts'
+import { setSessionStore } from '#server/accounts/sessions.ts'
 import { requireMobile } from '#server/accounts/signIn.ts'
 import { addUser } from '#server/accounts/users.ts'
 import { addMobileToAccount } from '#server/accounts/weChat.ts'
@@ -27,7 +27,7 @@ const registerVisitor = (call: Call, { ID, Mobile, Guid, PasswordHash }: Visitor
   const UserID = call.UserID || addUser(db, { UserName: Mobile }, now)
   addMobileToAccount(call, UserID, { Mobile, Guid, PasswordHash })
   const StoreID = call.StoreID || createStore(db, UserID, { ShopName: Mobile }, now)
-  enterStore(db, token, StoreID)
+  setSessionStore(db, token, StoreID)
   if (db.get('select 1 from generalizeoffer where ID = ?', ID)) addToReceivedOffers({ ...call, StoreID }, ID)
   return { ret: 204, Data: { StoreID } }
 }

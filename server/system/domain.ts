@@ -1,6 +1,6 @@
 import { z } from 'zod'
 import type { SystemNotice } from '#model/store.ts'
-import { networkOf, exceedsRateLimit } from '#server/accounts/rateLimits.ts'
+import { networkOf, exceedsLimitElseCountAttempt } from '#server/accounts/rateLimits.ts'
 import { minutesPerDay } from '#server/data/steadyTime.ts'
 import { created, done, refuse } from '#server/requests/replies.ts'
 import type { Domain } from '#server/requests/domain.ts'
@@ -64,7 +64,7 @@ export const system: Domain = {
       z.object({ CustomerName: textFieldOf('callerName'), Mobile: textFieldOf('anyPhone'), Desc: textFieldOf('remark') }),
       (call, enquiry) => {
         deleteRowsOfEarlierTry(call, 'enquiry')
-        if (exceedsRateLimit(
+        if (exceedsLimitElseCountAttempt(
           call,
           [`enquiry from ${networkOf(call)}`, 20, minutesPerDay],
           [`enquiry of ${enquiry.Mobile}`, 5, minutesPerDay],

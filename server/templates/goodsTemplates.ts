@@ -6,7 +6,7 @@ import { completeProductFields } from '#server/goods/goodsFields.ts'
 import { availableStockSql } from '#server/goods/productSql.ts'
 import { everyone } from '#server/requests/access.ts'
 import { created, done, refuse } from '#server/requests/replies.ts'
-import { checkVersion } from '#server/requests/edits.ts'
+import { checkVersionIsCurrent } from '#server/requests/edits.ts'
 import { upsertRecord, earlierRecordID } from '#server/requests/submission.ts'
 import { flag, ids, int, money, num, paging, unixSeconds, text } from '#server/requests/fields.ts'
 import { del, get, post, put, type Call } from '#server/requests/http.ts'
@@ -73,7 +73,7 @@ const saveTemplate = (
   const ID = sentID || earlierRecordID(call, table)
   if (ID) {
     const before = requireTemplate(call, table, ID)
-    checkVersion(call, before, sent.Version)
+    checkVersionIsCurrent(call, before, sent.Version)
     upsertRecord(call, table, { ID }, { ModelName, Status: sent.Status, UpdateDate, Version: before.Version + 1 })
   } else if (
     (db.get<{ Count: number }>(`select count(*) as Count from ${table} where StoreID = ?`, StoreID)?.Count ?? 0) >= maxTemplates

@@ -4,7 +4,7 @@ import { versionSql } from '#server/ledger/documentNumbers.ts'
 import { unbookGoodsDocument } from '#server/ledger/twoStepStock.ts'
 import { forbid, may } from '#server/requests/access.ts'
 import { refuse } from '#server/requests/replies.ts'
-import { checkVersion } from '#server/requests/edits.ts'
+import { checkVersionIsCurrent } from '#server/requests/edits.ts'
 import type { Call } from '#server/requests/http.ts'
 import { checkPicturesExist } from '#server/uploads/unusedPictures.ts'
 
@@ -69,7 +69,7 @@ export const checkMayView = (call: Call, seeAllRight: number, { OperatorID }: { 
 export const requireOrder = <Order extends OrderRow>(call: Call, trade: DocumentKind, OrderID: number, Version = 0) => {
   const order = findOrder<Order>(call, trade, OrderID) ?? refuse('单据不存在或已被删除')
   checkMayView(call, trade.seeAll, order)
-  checkVersion(call, order, Version)
+  checkVersionIsCurrent(call, order, Version)
   return order
 }
 

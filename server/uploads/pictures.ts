@@ -5,7 +5,7 @@ import { dirname, join } from 'node:path'
 import { pipeline } from 'node:stream/promises'
 import type { FastifyRequest } from 'fastify'
 import { sumOf } from '#server/data/amounts.ts'
-import { pictureFile, newPicturePath, picturePaths } from '#server/data/picturePaths.ts'
+import { pictureFilePath, newPicturePath, picturePaths } from '#server/data/picturePaths.ts'
 import { minutesPerDay, steadyTime } from '#server/data/steadyTime.ts'
 import { refusal, Refusal, refusalForError, refuse } from '#server/requests/replies.ts'
 import type { Call } from '#server/requests/http.ts'
@@ -107,7 +107,7 @@ export const savePicture = async ({ db, services, now, UserID, StoreID }: Call, 
     const { ending, pixels } = detectFormat(head) ?? refuse('请选择图片文件')
     if (pixels > maxPixels) refuse('图片太大，请换一张小一点的')
     const Path = newPicturePath(ending, now)
-    const file = pictureFile(services.uploads, Path)
+    const file = pictureFilePath(services.uploads, Path)
     await mkdir(dirname(file), { recursive: true })
     await rename(temporaryPath, file)
     db.insert('picture', { Path, UserID, StoreID: isPortrait ? 0 : StoreID, Size, Created: steadyTime(db) })
@@ -127,9 +127,9 @@ export const createPictureCopier = (call: Call) => {
   let planned = 0
   whenSaved(async () => {
     for (const [path, copy] of copies) {
-      const file = pictureFile(services.uploads, copy)
+      const file = pictureFilePath(services.uploads, copy)
       await mkdir(dirname(file), { recursive: true })
-      await copyFile(pictureFile(services.uploads, path), file)
+      await copyFile(pictureFilePath(services.uploads, path), file)
     }
   })
   const copyPicture = (path: string) => {
@@ -152,5 +152,5 @@ export const deletePictures = ({ db, services, whenSaved }: Call, StoreID: numbe
     'delete from picture where StoreID = ? and UserID = coalesce(?, UserID) returning Path',
     StoreID, UserID,
   )
-  whenSaved(() => Promise.all(pictures.map(({ Path }) => rm(pictureFile(services.uploads, Path), { force: true }))))
+  whenSaved(() => Promise.all(pictures.map(({ Path }) => rm(pictureFilePath(services.uploads, Path), { force: true }))))
 }

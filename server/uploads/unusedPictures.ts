@@ -2,7 +2,7 @@ import { existsSync } from 'node:fs'
 import { rm } from 'node:fs/promises'
 import { setImmediate as waitingRequests } from 'node:timers/promises'
 import type { Db } from '#server/data/db.ts'
-import { pictureFile, picturePaths } from '#server/data/picturePaths.ts'
+import { pictureFilePath, picturePaths } from '#server/data/picturePaths.ts'
 import { minutesPerDay, steadyTime } from '#server/data/steadyTime.ts'
 import { refusal, Refusal } from '#server/requests/replies.ts'
 import type { Call } from '#server/requests/http.ts'
@@ -39,7 +39,7 @@ export const checkPicturesExist = ({ db, services, StoreID }: Call, table: strin
   // A copy of another store's picture is in the table, but its file is written only once the record is saved. The oldest
   // pictures have a file, but are not in the table.
   const exists = (path: string) =>
-    db.get('select 1 from picture where Path = ?', path) !== undefined || existsSync(pictureFile(services.uploads, path))
+    db.get('select 1 from picture where Path = ?', path) !== undefined || existsSync(pictureFilePath(services.uploads, path))
   const isInStoredRecord = (column: string, path: string) =>
     db.get(`select 1 from ${table} where StoreID = ? and instr(${column}, ?)`, StoreID, path) !== undefined
   const LostPictures = Object.entries(record).flatMap(([column, value]) =>
@@ -68,5 +68,5 @@ export const deleteUnusedPictures = async (db: Db, uploads: string) => {
       db.run('delete from picture where Path = ?', Path)
       return true
     }))
-  await Promise.all(deletedPictures.map(({ Path }) => rm(pictureFile(uploads, Path), { force: true })))
+  await Promise.all(deletedPictures.map(({ Path }) => rm(pictureFilePath(uploads, Path), { force: true })))
 }
