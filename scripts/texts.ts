@@ -149,7 +149,7 @@ const sortPacks = () => {
 }
 
 /** A message for each text that is missing in a language pack. */
-const reportMissingEntries = (keys: Iterable<string>, packs: Readonly<Record<string, Pack>>) => [...keys].flatMap(key => {
+const describeMissingEntries = (keys: Iterable<string>, packs: Readonly<Record<string, Pack>>) => [...keys].flatMap(key => {
   const incompletePacks = Object.keys(packs).filter(name => !packs[name]?.[key])
   return incompletePacks.length ? [`"${key}": no entry in ${incompletePacks.join(', ')}`] : []
 })
@@ -182,7 +182,7 @@ const checkTexts = () => {
     if (key.startsWith('siml_') && !Object.hasOwn(sentences, key)) faults.push(`${first?.place} "${key}": no message stands under this tag`)
   }
   if (!keys.size && files.some(file => file.startsWith('src/pages/'))) faults.push('The pages look no text up at all.')
-  const missing = reportMissingEntries(new Set([...keys.keys(), ...Object.keys(sentences)]), packs)
+  const missing = describeMissingEntries(new Set([...keys.keys(), ...Object.keys(sentences)]), packs)
   faults.push(...missing)
   faults.push(...findUnusedEntries(sources, { ...packs, zh_CN: sentences })
     .map(key => `"${key}": nobody shows it any more, take it out of src/static/lang`))

@@ -192,7 +192,7 @@ export const loseNextReply = (page: Page, path: string) => page.route(path, asyn
 }, { times: 1 })
 
 /** The next request to `path` fails on the phone. The returned function delivers it to the server late. */
-export const holdBackRequest = async (page: Page, path: string) => {
+export const holdBackNextRequest = async (page: Page, path: string) => {
   const heldRoute = Promise.withResolvers<Route>()
   await page.route(path, async call => {
     heldRoute.resolve(call)
@@ -209,7 +209,7 @@ export const holdBackRequest = async (page: Page, path: string) => {
 export const readLastSmsCode = ({ sms }: Pick<Awaited<ReturnType<typeof startTestSite>>, 'sms'>) => /码是(\d+)/.exec(sms.at(-1)?.Text ?? '')?.[1] ?? ''
 
 /** Fills in the mobile number and the image code, and requests the text message. */
-export const requestSmsCode = async (site: Pick<Awaited<ReturnType<typeof startTestSite>>, 'db'>, page: Page, mobile: string) => {
+export const fillMobileAndRequestSms = async (site: Pick<Awaited<ReturnType<typeof startTestSite>>, 'db'>, page: Page, mobile: string) => {
   const inputs = page.locator(`${topPage} input`)
   await inputs.nth(0).fill(mobile)
   await page.locator(`${topPage} img[src^="data:image/jpg"]`).waitFor()
@@ -221,7 +221,7 @@ export const requestSmsCode = async (site: Pick<Awaited<ReturnType<typeof startT
 
 /** Fills in the mobile number, the image code and the code from the text message. */
 export const fillMobileAndCodes = async (site: Pick<Awaited<ReturnType<typeof startTestSite>>, 'db' | 'sms'>, page: Page, mobile: string) => {
-  await requestSmsCode(site, page, mobile)
+  await fillMobileAndRequestSms(site, page, mobile)
   await expectNotice(page, '验证码已发送')
   await page.locator(`${topPage} input`).nth(2).fill(readLastSmsCode(site))
 }

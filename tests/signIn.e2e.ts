@@ -3,7 +3,7 @@ import { expect, test } from 'vitest'
 import { digestOf, hashPassword } from '#server/accounts/passwords.ts'
 import { createStore } from '#server/stores/createStore.ts'
 import { phoneActions } from './phoneActions.ts'
-import { requestSmsCode, expectNotice, loseNextReply, fillMobileAndCodes, readLastSmsCode, startTestSite, topPage } from './e2e.ts'
+import { fillMobileAndRequestSms, expectNotice, loseNextReply, fillMobileAndCodes, readLastSmsCode, startTestSite, topPage } from './e2e.ts'
 
 let isClosed = false
 const site = await startTestSite({
@@ -138,7 +138,7 @@ test('a verification code still works if the reply to its request got lost and a
   const { tap, type } = phoneActions(page)
   const requestCode = async () => {
     await tap('忘记密码')
-    await requestSmsCode(site, page, '13900000001')
+    await fillMobileAndRequestSms(site, page, '13900000001')
   }
   site.db.run('delete from attempt')
   await page.goto(site.url)

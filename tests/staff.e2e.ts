@@ -1,7 +1,7 @@
 import type { Page } from 'playwright-core'
 import { expect, test } from 'vitest'
 import { phoneActions } from './phoneActions.ts'
-import { requestSmsCode, expectNotice, fillMobileAndCodes, startTestSite } from './e2e.ts'
+import { fillMobileAndRequestSms, expectNotice, fillMobileAndCodes, startTestSite } from './e2e.ts'
 import { createTestStore } from './store.ts'
 
 const site = await startTestSite()
@@ -155,7 +155,7 @@ test('a former employee who wants a store of their own is told to reset the pass
 
   await tap('立即登录')
   await tap('免费注册')
-  await requestSmsCode(site, phone, mobile)
+  await fillMobileAndRequestSms(site, phone, mobile)
   await expectNotice(phone, '账号已注册，请用“忘记密码”重设密码后登录')
   await phone.goBack()
   await tap('忘记密码')

@@ -1,6 +1,7 @@
 import { execFileSync } from 'node:child_process'
 
-export const measureProcessMemory = (pid = 0) => {
+/** Without a `pid`, as for a process that couldn't be started, both figures are 0. */
+export const measureProcessMemory = (pid: number | undefined) => {
   const processes = execFileSync('ps', ['-A', '-o', 'pid=,ppid=,rss='], { encoding: 'utf8' })
     .trim()
     .split('\n')

@@ -7,7 +7,7 @@ import { findRefusedField } from '#src/app/textLimits.ts'
 import { withSubmission, noReplyText, refusalReason } from '#src/datas/http.ts'
 import { interceptBack } from '#src/runtime/backButton.ts'
 import { whileLoading, whileSaving } from '#src/runtime/dialogs.ts'
-import { dropPicture } from '#src/runtime/pictureStorage.ts'
+import { removePictureFromRecord } from '#src/runtime/pictureStorage.ts'
 import { ifStillOnPage } from '#src/runtime/leaveGuard.ts'
 import { isOnTop, navigateBack, pages, usePageState, usePage } from '#src/runtime/pages.ts'
 import type { TapOnNotice } from '#src/runtime/liveNotice.ts'
@@ -105,7 +105,7 @@ export const useFormSubmit = ({ onConflict, onRefused, forms, noAnswer: noAnswer
   /** Sends one of several forms on the page. `onAccepted` runs once the server has accepted the form, and begins a new submission. */
   const sendForm = async <Answer extends Reply>(form: Submission, call: () => Promise<Answer>, onAccepted?: () => void) => {
     const reply = await whileSaving(() => sendSubmission(form, () => withSubmission(form.RequestID, call, !isPageForm), onAccepted))
-    for (const path of reply.LostPictures ?? []) for (const kept of page.kept.values()) dropPicture(kept, path)
+    for (const path of reply.LostPictures ?? []) for (const kept of page.kept.values()) removePictureFromRecord(kept, path)
     return reply
   }
 

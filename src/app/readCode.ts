@@ -1,7 +1,7 @@
 import { translateTxt } from '#src/app/language.ts'
 import { showView } from '#src/app/phonePermissions.ts'
 import { noReplyText } from '#src/datas/http.ts'
-import { unusedCodesText, sendCodeToPage } from '#src/device/scannedCodes.ts'
+import { unusedCodesText, sendScannedCodeToPage } from '#src/device/scannedCodes.ts'
 import { device } from '#src/device/device.ts'
 
 /** Scans a bar code with the camera; undefined if none was read. */
@@ -13,7 +13,7 @@ export const scanWithCamera = async () => {
 /** Scans a bar code with the camera, and passes it to the page as a hand scanner would. */
 export const scanForPage = async () => {
   const code = await scanWithCamera()
-  if (code) await sendCodeToPage(code)
+  if (code) await sendScannedCodeToPage(code)
 }
 
 /** The notice if the server doesn't reply when a scanned code is looked up. Names the code, so that people know what is missing. */

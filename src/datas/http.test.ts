@@ -7,7 +7,7 @@ import { httpShopping } from '#src/datas/mall.ts'
 import { httpProduct } from '#src/datas/product.ts'
 import { httpStore } from '#src/datas/store.ts'
 import { showModal } from '#src/runtime/dialogs.ts'
-import { setPagesAside } from '#src/runtime/savedPages.ts'
+import { storePagesAndOpen } from '#src/runtime/savedPages.ts'
 import { sendSubmission, mayHaveBeenSaved, newSubmission } from '#src/runtime/submission.ts'
 import { fakeStorage } from '#src/runtime/storage.fake.ts'
 import { storage } from '#src/runtime/storage.ts'
@@ -15,7 +15,7 @@ import { setTranslator } from '#src/runtime/translate.ts'
 import { languageMap as vietnamese } from '#src/static/lang/vi_VN.ts'
 
 vi.mock('#src/runtime/dialogs.ts', () => ({ hideLoading: vi.fn(), changeLoadingText: vi.fn(), showModal: vi.fn() }))
-vi.mock('#src/runtime/savedPages.ts', () => ({ setPagesAside: vi.fn() }))
+vi.mock('#src/runtime/savedPages.ts', () => ({ storePagesAndOpen: vi.fn() }))
 
 const kept = fakeStorage()
 
@@ -143,7 +143,7 @@ test('if the sign-in expires during several requests, the person sees only one n
   late.resolve(Response.json({ ret: 401 }))
   expect(await isPending(Promise.race(calls))).toBe(true)
   expect(showModal).toHaveBeenCalledTimes(1)
-  expect(setPagesAside).toHaveBeenCalledTimes(1)
+  expect(storePagesAndOpen).toHaveBeenCalledTimes(1)
   expect(storage.get('autoLogin')).toBe(false)
 
   expect(await isPending(get('/a'))).toBe(true)

@@ -1,9 +1,9 @@
 import { fillPlaceholders, type Reply } from '#model/reply.ts'
 import { DataConfig } from '#src/datas/dataConfig.ts'
 import { hideLoading, changeLoadingText, showModal } from '#src/runtime/dialogs.ts'
-import { setPagesAside } from '#src/runtime/savedPages.ts'
+import { storePagesAndOpen } from '#src/runtime/savedPages.ts'
 import { request, upload } from '#src/runtime/request.ts'
-import { markNotSaved } from '#src/runtime/submission.ts'
+import { markSubmissionNotSaved } from '#src/runtime/submission.ts'
 import { settings } from '#src/runtime/settings.ts'
 import { storage } from '#src/runtime/storage.ts'
 import { translate } from '#src/runtime/translate.ts'
@@ -66,7 +66,7 @@ const askToSignInOrSelectStore = async (leaveCountBefore: number, reason: keyof 
   // The form that was being sent gets no reply any more.
   submission = undefined
   if (reason === 'signIn') storage.set('autoLogin', false)
-  setPagesAside(reason === 'signIn' ? '/pages/login/login' : '/pages/personal/pages/personal/storeList/storeList?pageTag=1')
+  storePagesAndOpen(reason === 'signIn' ? '/pages/login/login' : '/pages/personal/pages/personal/storeList/storeList?pageTag=1')
 }
 
 /**
@@ -91,7 +91,7 @@ const callServer = async <T>(path: string, send: (url: string) => Promise<unknow
   const hasStoreChanged = reply?.Msg === leaveReasons.store
   if (reply && !hasStoreChanged && !expired.includes(reply.ret)) return reply
   // This was the form's first request, so nothing of the form is saved. With an earlier request, a part of it might be.
-  if (startedForm) markNotSaved(startedForm)
+  if (startedForm) markSubmissionNotSaved(startedForm)
   void askToSignInOrSelectStore(leaveCountBefore, hasStoreChanged ? 'store' : 'signIn')
   return new Promise<never>(() => {})
 }

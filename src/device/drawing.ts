@@ -88,7 +88,7 @@ export const makePicture = (width: number, draw: (pen: Pen) => number) => {
   return path.startsWith('data:image/') ? path : undefined
 }
 
-const saveWithPermission = async (path: string, name: string) => {
+const savePictureWithPermission = async (path: string, name: string) => {
   const { permissions, pictures } = device
   const isSaved = await pictures.save(path, name)
   if (isSaved !== false || await permissions.request('album')) return isSaved
@@ -101,7 +101,7 @@ const saveWithPermission = async (path: string, name: string) => {
  * the picture by hand. If the phone forbids it, its settings open, and then this tries again.
  */
 export const saveToAlbum = async (path: string, name: string) => {
-  const isSaved = await saveWithPermission(path, name)
+  const isSaved = await savePictureWithPermission(path, name)
   return isSaved === undefined ? undefined : isSaved ? txt('保存成功') : txt('保存失败')
 }
 

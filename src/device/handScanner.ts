@@ -1,4 +1,4 @@
-import { sendCodeToPage, hasCodeHandler } from '#src/device/scannedCodes.ts'
+import { sendScannedCodeToPage, hasCodeHandler } from '#src/device/scannedCodes.ts'
 import { closeScanner } from '#src/device/scanner.ts'
 import { storage } from '#src/runtime/storage.ts'
 
@@ -75,7 +75,7 @@ export const listenToHandScanner = () => {
       setFieldValue(field, textBefore)
       field.blur()
     }
-    void sendCodeToPage(code).then(isHandled => { if (remark && !isHandled) setFieldValue(remark, remark.value + code) })
+    void sendScannedCodeToPage(code).then(isHandled => { if (remark && !isHandled) setFieldValue(remark, remark.value + code) })
   }
 
   addEventListener('keydown', event => {

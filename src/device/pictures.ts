@@ -38,7 +38,7 @@ const toDataUrl = (blob: Blob) => new Promise<string>((resolve, reject) => {
   reader.readAsDataURL(blob)
 })
 
-const compress = async (file: Blob, image: ImageBitmap): Promise<Blob> => {
+const compressPicture = async (file: Blob, image: ImageBitmap): Promise<Blob> => {
   if (file.size <= maxUncompressedSize) return file
   const scale = Math.min(1, maxSide / Math.max(image.width, image.height))
   const canvas = document.createElement('canvas')
@@ -53,7 +53,7 @@ const compress = async (file: Blob, image: ImageBitmap): Promise<Blob> => {
   return smaller && smaller.size < file.size ? smaller : file
 }
 
-const chooseFiles = async (several: boolean, camera: boolean) => {
+const choosePictureFiles = async (several: boolean, camera: boolean) => {
   const input = document.createElement('input')
   input.type = 'file'
   input.accept = 'image/*'
@@ -81,14 +81,14 @@ let previews = 0
 
 export const pictures: Pictures = {
   async choose(count = 1, camera = false) {
-    const files = await chooseFiles(count > 1, camera)
+    const files = await choosePictureFiles(count > 1, camera)
     return files.slice(0, count)
   },
 
   async prepare(file) {
     try {
       const image = await createImageBitmap(file)
-      const picture = await compress(file, image)
+      const picture = await compressPicture(file, image)
       image.close()
       return { path: await toDataUrl(picture), size: picture.size }
     } catch {

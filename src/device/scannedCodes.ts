@@ -23,7 +23,7 @@ const codeHandlers: { page: Page, take: CodeHandler }[] = []
  * Sets what the page does with a code, whether the camera or a hand scanner has read it. If several components set this, the
  * last one counts.
  */
-export const onCode = (take: CodeHandler) => {
+export const onScannedCode = (take: CodeHandler) => {
   const handler = { page: usePage(), take }
   codeHandlers.push(handler)
   onUnmounted(() => codeHandlers.splice(codeHandlers.indexOf(handler), 1))
@@ -115,7 +115,7 @@ const enqueueCodeOrPress = (page: Page, code?: string) => new Promise<boolean>(e
 })
 
 /** Passes a code to the current page. Resolves to whether it was handled there. */
-export const sendCodeToPage = async (code: string) => {
+export const sendScannedCodeToPage = async (code: string) => {
   const page = currentPage()
   return page !== undefined && await enqueueCodeOrPress(page, code)
 }

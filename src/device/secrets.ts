@@ -13,7 +13,7 @@ interface Sealed {
   data: ArrayBuffer
 }
 
-const requestResult = <T>(request: IDBRequest<T>) => new Promise<T>((resolve, reject) => {
+const waitForResult = <T>(request: IDBRequest<T>) => new Promise<T>((resolve, reject) => {
   request.onsuccess = () => resolve(request.result)
   request.onerror = () => reject(request.error)
 })
@@ -21,7 +21,7 @@ const requestResult = <T>(request: IDBRequest<T>) => new Promise<T>((resolve, re
 const openSecretStore = async (mode: IDBTransactionMode) => {
   const opening = indexedDB.open('vantrel.secrets')
   opening.onupgradeneeded = () => opening.result.createObjectStore('sealed')
-  return (await requestResult(opening)).transaction('sealed', mode).objectStore('sealed')
+  return (await waitForResult(opening)).transaction('sealed', mode).objectStore('sealed')
 }
 
 /**
@@ -32,7 +32,7 @@ export const secrets: Secrets = {
   canKeep: 'subtle' in crypto,
   async read(name) {
     try {
-      const sealed: Sealed | undefined = await requestResult((await openSecretStore('readonly')).get(name))
+      const sealed: Sealed | undefined = await waitForResult((await openSecretStore('readonly')).get(name))
       if (!sealed) return undefined
       const { key, iv, data } = sealed
       return new TextDecoder().decode(await crypto.subtle.decrypt({ name: 'AES-GCM', iv }, key, data))
@@ -45,14 +45,14 @@ export const secrets: Secrets = {
       const key = await crypto.subtle.generateKey({ name: 'AES-GCM', length: 256 }, false, ['encrypt', 'decrypt'])
       const iv = crypto.getRandomValues(new Uint8Array(12))
       const data = await crypto.subtle.encrypt({ name: 'AES-GCM', iv }, key, new TextEncoder().encode(secret))
-      await requestResult((await openSecretStore('readwrite')).put({ key, iv, data } satisfies Sealed, name))
+      await waitForResult((await openSecretStore('readwrite')).put({ key, iv, data } satisfies Sealed, name))
     } catch {
       await secrets.forget(name)
     }
   },
   async forget(name) {
     try {
-      await requestResult((await openSecretStore('readwrite')).delete(name))
+      await waitForResult((await openSecretStore('readwrite')).delete(name))
     } catch {
       // Nothing was stored.
     }

@@ -26,12 +26,12 @@ const sendStorageEvents = () => {
 
 const openTab = async (name: string) => {
   vi.resetModules()
-  const { saveUsersWithoutReply, keepUsersWithoutReplyStored, adoptLostRepliesOfClosedTabs, hasLostReply, forgetLostReplies, lostReplies } = await import('#src/runtime/lostReplies.ts')
+  const { saveUsersWithoutReply, restoreUsersWithoutReplyIfRemoved, adoptLostRepliesOfClosedTabs, hasLostReply, forgetLostReplies, lostReplies } = await import('#src/runtime/lostReplies.ts')
   let held: UserInStore[] = []
   let hear = () => {}
   vi.stubGlobal('addEventListener', (_event: string, run: () => void) => { hear = run })
   vi.stubGlobal('document', { addEventListener: () => {} })
-  keepUsersWithoutReplyStored(name, () => held)
+  restoreUsersWithoutReplyIfRemoved(name, () => held)
   listeners.add(hear)
   return {
     hold: (...places: UserInStore[]) => {

@@ -1,5 +1,5 @@
 import { expect, it } from 'vitest'
-import { dropPicture } from './pictureStorage.ts'
+import { removePictureFromRecord } from './pictureStorage.ts'
 
 it.each([
   ['a document',
@@ -12,6 +12,6 @@ it.each([
     { goods: { ProductPic: 'a.png', ImageList: 'a.png;lost.png;b.png', pictures: [] } },
     { goods: { ProductPic: 'a.png', ImageList: 'a.png;b.png', pictures: [] } }],
 ])('a picture that the server no longer has is removed from the open page of %s, and nothing else is', (_name, page, left) => {
-  dropPicture(page, 'lost.png')
+  removePictureFromRecord(page, 'lost.png')
   expect(page).toEqual(left)
 })

@@ -51,7 +51,7 @@ export const parseWithStoredPictures = (text: string) => JSON.parse(text, (_key,
  * Removes a picture that the server no longer has from a page's state. Else the page would still show it, and each try to
  * save would be refused.
  */
-export const dropPicture = (record: object, path: string) => {
+export const removePictureFromRecord = (record: object, path: string) => {
   const isOther = (each: unknown) => each !== path
   for (const [name, value] of Object.entries(record)) {
     if (Array.isArray(value) && value.includes(path)) {
@@ -59,7 +59,7 @@ export const dropPicture = (record: object, path: string) => {
     } else if (typeof value === 'string' && value.includes(path)) {
       Object.assign(record, { [name]: value.split(';').filter(isOther).join(';') })
     } else if (typeof value === 'object' && value) {
-      dropPicture(value, path)
+      removePictureFromRecord(value, path)
     }
   }
 }

@@ -27,8 +27,8 @@ const saved = { state: { Desc: 'taxi', imgArr: ['/stored.jpg', picture], cover: 
 const startApp = async () => {
   vi.resetModules()
   const { createPage, stack } = await import('#src/runtime/pages.ts')
-  const { reopenPages, savePages } = await import('#src/runtime/savedPages.ts')
-  return { createPage, stack, reopenPages, rememberPages: savePages }
+  const { reopenPagesAfterReload, savePages } = await import('#src/runtime/savedPages.ts')
+  return { createPage, stack, reopenPagesAfterReload, rememberPages: savePages }
 }
 
 test.each([
@@ -51,8 +51,8 @@ test.each([
   vi.stubGlobal('history', { state: { depth: 0 } })
   vi.stubGlobal('location', { hash: '#/pages/store/store' })
   vi.stubGlobal('requestAnimationFrame', () => {})
-  const { stack, reopenPages } = await startApp()
-  reopenPages(() => ({ UserID: 0, StoreID: 0, rights: '' }))
+  const { stack, reopenPagesAfterReload } = await startApp()
+  reopenPagesAfterReload(() => ({ UserID: 0, StoreID: 0, rights: '' }))
   const unanswered: string[] = []
   JSON.stringify(stack[0]?.saved, (_key, value) => {
     if (value.RequestID && mayHaveBeenSaved(value)) unanswered.push(value.RequestID)
@@ -79,7 +79,7 @@ test.each([
   vi.stubGlobal('location', { hash: '#/pages/detail/baoxiao/weibaoxiao/weibaoxiao' })
   vi.stubGlobal('requestAnimationFrame', () => {})
   const next = await startApp()
-  expect(next.reopenPages(() => ({ UserID: 0, StoreID: 0, rights: '' }))).toBe(true)
+  expect(next.reopenPagesAfterReload(() => ({ UserID: 0, StoreID: 0, rights: '' }))).toBe(true)
   expect(next.stack[0]?.saved).toEqual(left)
   expect(JSON.parse(tab.get('vantrel.pages') ?? '').open.lost).toBe(lost)
 })

@@ -2,7 +2,7 @@ import { effect, shallowRef, watch } from 'vue'
 import { isRestoredDataSet } from '#model/dataSet.ts'
 import { hasEntries } from '#src/runtime/backButton.ts'
 import { showModal } from '#src/runtime/dialogs.ts'
-import { adoptLostRepliesOfClosedTabs, forgetLostReplies, lostReplies, isSameUserAndStore, hasLostReply, isDataReplaced, keepUsersWithoutReplyStored, saveUsersWithoutReply, type UserInStore } from '#src/runtime/lostReplies.ts'
+import { adoptLostRepliesOfClosedTabs, forgetLostReplies, lostReplies, isSameUserAndStore, hasLostReply, isDataReplaced, restoreUsersWithoutReplyIfRemoved, saveUsersWithoutReply, type UserInStore } from '#src/runtime/lostReplies.ts'
 import { isPicture, parseWithStoredPictures, storePicturesAndStringify } from '#src/runtime/pictureStorage.ts'
 import { afterPaint, createPage, reLaunch, replaceAllPages, stack, type Page, type SavedPage } from '#src/runtime/pages.ts'
 import { firstPage, type Url } from '#src/runtime/routes.ts'
@@ -222,7 +222,7 @@ export const dropPagesOfCurrentUser = (StoreID?: number) => {
 }
 
 /** Opens the pages that were open before a reload. Returns false if the browser's history or URL doesn't fit them. */
-export const reopenPages = (getOwner: () => TabOwner) => {
+export const reopenPagesAfterReload = (getOwner: () => TabOwner) => {
   tabOwner = getOwner
   // Older releases stored no `Book`. Their pages showed the data set of the last sign-in.
   const open = storedTab && { Book: getOwner().Book, ...storedTab.open }
@@ -239,8 +239,8 @@ export const reopenPages = (getOwner: () => TabOwner) => {
     // Another person has signed in in another tab, or this person has signed out or has found the store's data deleted. So
     // the pages are put aside, and the sign-in page opens.
     stack.push(...open.pages.map(({ url }) => createPage(url)))
-    setPagesAside(firstPage, open)
-    if (isReplaced) reopenPagesSetAside()
+    storePagesAndOpen(firstPage, open)
+    if (isReplaced) reopenPagesOfCurrentUser()
   }
   return true
 }
@@ -249,7 +249,7 @@ export const reopenPages = (getOwner: () => TabOwner) => {
  * Replaces all pages by `url`, because they can't be used with the current sign-in. They are stored until the person who had
  * opened them comes back.
  */
-export const setPagesAside = (url: Url, kept?: KeptPages) => {
+export const storePagesAndOpen = (url: Url, kept?: KeptPages) => {
   const closedPages = kept ?? copy(collectOpenPages())
   const others = waitingPages.value.filter(each => !isSameUserAndStore(each, closedPages))
   if (closedPages.UserID && (findUnsavedInputStateOfAll(closedPages) || others.length === waitingPages.value.length)) {
@@ -270,7 +270,7 @@ const withoutPages = (kept: KeptPages, { Book }: TabOwner): KeptPages => ({
  * Opens the pages that were stored for this person in this store, else the home screen. If the person's rights have changed,
  * or they asked for another page, only pages with unsaved input come back.
  */
-export const reopenPagesSetAside = (requestedPage?: Page) => {
+export const reopenPagesOfCurrentUser = (requestedPage?: Page) => {
   const now = tabOwner()
   const found = waitingPages.value.find(each => isSameUserAndStore(each, now))
   waitingPages.value = waitingPages.value.filter(each => each !== found)
@@ -295,7 +295,7 @@ const findUsersWithoutReply = (): UserInStore[] => [
 export const startSavingPages = () => {
   if (!storedTab) adoptLostRepliesOfClosedTabs(tabID)
   watch(findUsersWithoutReply, held => saveUsersWithoutReply(tabID, held), { immediate: true })
-  keepUsersWithoutReplyStored(tabID, findUsersWithoutReply)
+  restoreUsersWithoutReplyIfRemoved(tabID, findUsersWithoutReply)
   let timer: ReturnType<typeof setTimeout>
   const keep = effect(() => savePages(), { scheduler: () => {
     clearTimeout(timer)

@@ -1,7 +1,7 @@
 import { watch } from 'vue'
 import { closeCover, isBackIntercepted } from '#src/runtime/backButton.ts'
 import { browserHistory } from '#src/runtime/history.ts'
-import { startSavingPages, reopenPages, reopenPagesSetAside, type TabOwner } from '#src/runtime/savedPages.ts'
+import { startSavingPages, reopenPagesAfterReload, reopenPagesOfCurrentUser, type TabOwner } from '#src/runtime/savedPages.ts'
 import { currentPage, createPage, runHooks, stack, translatePageTitle } from '#src/runtime/pages.ts'
 import { firstPage } from '#src/runtime/routes.ts'
 import { storage } from '#src/runtime/storage.ts'
@@ -68,11 +68,11 @@ export const startPages = (getOwner: () => TabOwner) => {
     refreshOnNewDay()
   })
   updateToday()
-  if (!reopenPages(getOwner)) {
+  if (!reopenPagesAfterReload(getOwner)) {
     const requestedPage = createPage(location.hash.slice(1) || firstPage)
     stack.push(requestedPage)
     browserHistory.replace(0, requestedPage.url)
-    if (!requestedPage.path.startsWith('pages/login/')) reopenPagesSetAside(requestedPage)
+    if (!requestedPage.path.startsWith('pages/login/')) reopenPagesOfCurrentUser(requestedPage)
   }
   startSavingPages()
   browserHistory.listen(handleBrowserNavigation)

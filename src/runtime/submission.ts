@@ -105,6 +105,6 @@ export const sendSubmission = async <Answer extends Reply>(
 }
 
 /** For a request that was refused because the sign-in has expired: the server has not saved the form with this id. */
-export const markNotSaved = (requestID: string) => {
+export const markSubmissionNotSaved = (requestID: string) => {
   for (const submission of submissionsInFlight) if (submission.RequestID === requestID) submission.isOnItsWay = false
 }

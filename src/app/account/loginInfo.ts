@@ -3,7 +3,7 @@ import { dataSetID, isRestoredDataSet } from '#model/dataSet.ts'
 import type { User } from '#model/user.ts'
 import { DataConfig } from '#src/datas/dataConfig.ts'
 import { httpUser } from '#src/datas/user.ts'
-import { dropPagesOfOtherUsers, setPagesAside, findStoreBeforeReload } from '#src/runtime/savedPages.ts'
+import { dropPagesOfOtherUsers, storePagesAndOpen, findStoreBeforeReload } from '#src/runtime/savedPages.ts'
 import { currentPage, useAutoRefresh, onShow } from '#src/runtime/pages.ts'
 import { storage } from '#src/runtime/storage.ts'
 import { lastChoiceKeys, storeKeys } from '#src/runtime/storageKeys.ts'
@@ -43,7 +43,7 @@ export const initTabSession = () => {
     // A sign-out in one tab applies to all. During a sign-in the token is stored first, and `loginInfo` is still missing.
     if (storedUserID || storage.get('token') || currentPage()?.path === 'pages/login/login') return
     DataConfig.Token = ''
-    setPagesAside('/pages/login/login')
+    storePagesAndOpen('/pages/login/login')
   })
 }
 

@@ -11,7 +11,7 @@ import { httpStore } from '#src/datas/store.ts'
 import { httpUser } from '#src/datas/user.ts'
 import { device } from '#src/device/device.ts'
 import { endLoadingAndOpen } from '#src/runtime/dialogs.ts'
-import { reopenPagesSetAside } from '#src/runtime/savedPages.ts'
+import { reopenPagesOfCurrentUser } from '#src/runtime/savedPages.ts'
 import { currentPage, reLaunch, redirectTo } from '#src/runtime/pages.ts'
 import type { Url } from '#src/runtime/routes.ts'
 import { storage } from '#src/runtime/storage.ts'
@@ -138,7 +138,7 @@ export const switchStore = async (StoreID: number) => {
   saveRights(rights)
   void httpStore.putStoreDefault(StoreID)
   // Don't leave any page of the previous store open.
-  reopenPagesSetAside()
+  reopenPagesOfCurrentUser()
 }
 
 interface WeChatOptions {
@@ -230,5 +230,5 @@ export const openFirstPageAfterSignIn = (toUrl?: string) => {
   const landings: Partial<Record<string, Url>> = { 1: '/pages/goods/goodsDirectTrain', 2: '/pages/index/guest/guestDirectTrain' }
   const landing = landings[toUrl ?? '']
   if (landing) reLaunch(landing)
-  else reopenPagesSetAside()
+  else reopenPagesOfCurrentUser()
 }

@@ -13,7 +13,7 @@ import {
   amountDue, withoutMemberEntries, paidAmount, spreadTypedTotalOverLines, withTypedCardPayment, withFees,
   withTypedMoney, withItemsForCustomer, withLines, withItemsAtCustomerRate, withPointsSwitch, withRate, withReceivable,
 } from './amounts.ts'
-import { returnRefusal, saleBalanceRefusal, saleRefusal } from './refusals.ts'
+import { returnRefusal, salePaymentRefusal, saleRefusal } from './refusals.ts'
 import { newGoodsForm, type BillLine, type GoodsForm } from './forms.ts'
 import { applyTypedChange } from './lines.ts'
 import { toFeeRecord, salesOrderInfo } from './sale/saleRecords.ts'
@@ -60,7 +60,7 @@ const leftInMoney = (form: GoodsForm, { deposit }: Terms) =>
 
 const refusalOf = ({ form, stored, isReturn }: Bill, terms: Terms) => {
   if (isReturn) return returnRefusal(form, terms)
-  return stored ? changedSaleRefusal(stored, form, terms) : saleRefusal(form, terms) ?? saleBalanceRefusal(form, terms)
+  return stored ? changedSaleRefusal(stored, form, terms) : saleRefusal(form, terms) ?? salePaymentRefusal(form, terms)
 }
 
 /** Does what the server does when a sale or return is saved, also to the customer's card and points, and opens the saved document. */

@@ -14,14 +14,14 @@ type Picker = Below<'/pages/index/billing/'>
 /** Opens a page on which the person chooses something for a document. Input and result are passed through storage. */
 export const openPicker = (page: Picker, query = {}) => navigateTo(pageUrl(`/pages/index/billing/${page}`, query))
 
-export const chooseParty = (kind: PartyKind, withoutWalkIns = false) =>
+export const openPartyPicker = (kind: PartyKind, withoutWalkIns = false) =>
   openPicker(kind === 'customer' ? 'selectGuest/selectGuest' : 'selectSupplier/selectSupplier', withoutWalkIns ? { isDefault: 1 } : {})
 
 /**
  * Opens the product picker with the document's lines as its cart. `query` says for which customer and at which prices it
  * offers products.
  */
-export const chooseGoods = (
+export const openGoodsPicker = (
   { items, Total, totalAmount, WarehouseID }: GoodsForm,
   query: { from: string, type: 0 | 1 | 2, customerid?: number, fromPage?: string },
 ) => {

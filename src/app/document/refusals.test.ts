@@ -5,8 +5,8 @@ import { WalkInRetailCustomer, WalkInSupplier, WalkInWholesaleCustomer } from '#
 import { setLargeNumberFormat } from '#src/utils/numbers.ts'
 import { withItemsForCustomer } from './amounts.ts'
 import {
-  fundRefusal, belowCostGoodsNames, hasLineBelowCost, purchaseBalanceRefusal, reservationRefusal, reservationAmountLimitRefusal,
-  returnRefusal, saleBalanceRefusal, saleRefusal, settleRefusal, amountLimitRefusal,
+  fundRefusal, belowCostGoodsNames, hasLineBelowCost, purchasePaymentOrStockRefusal, reservationRefusal, reservationAmountLimitRefusal,
+  returnRefusal, salePaymentRefusal, saleRefusal, settleRefusal, amountLimitRefusal,
 } from './refusals.ts'
 import { newFundForm, newGoodsForm, newSettleForm, type BillLine, type GoodsForm } from './forms.ts'
 import { settlementRefusal } from './settle/settlement.ts'
@@ -37,11 +37,11 @@ test.each([
     { memberDebit: 20, realIncome: 21 }, '支付金额不能大于折后应收'],
   ['all in money is accepted if card and points are below 0', saleRefusal, { ...known, CardBalance: -5, MemberPoints: -210 },
     { memberDebit: 0, realIncome: 40 }, undefined],
-  ['less than is due is accepted from a stored customer', saleBalanceRefusal, known,
+  ['less than is due is accepted from a stored customer', salePaymentRefusal, known,
     { realIncome: 0 }, undefined],
-  ['less than is due is refused from the walk-in retail customer', saleBalanceRefusal, WalkInRetailCustomer,
+  ['less than is due is refused from the walk-in retail customer', salePaymentRefusal, WalkInRetailCustomer,
     { realIncome: 39.99 }, '零售客户不能欠款'],
-  ['less than is due is refused from the walk-in wholesale customer', saleBalanceRefusal, WalkInWholesaleCustomer,
+  ['less than is due is refused from the walk-in wholesale customer', salePaymentRefusal, WalkInWholesaleCustomer,
     { realIncome: 0 }, '批发客户不能欠款'],
   ['back more than a return is worth is refused for a walk-in customer', returnRefusal, WalkInRetailCustomer,
     { realIncome: 41 }, '零售客户不能欠款'],
@@ -57,7 +57,7 @@ test.each<[string, ChosenSupplier, boolean, number, string | undefined]>([
   ['a purchase return that gets back more than it is worth is refused for the walk-in supplier', WalkInSupplier, true, 41, '零散供应商不能欠款'],
   ['a purchase return beyond the stock is refused', supplier, true, 40, 'siml_退货大于库存'],
 ])('%s', (_, party, isReturn, realIncome, text) =>
-  expect(purchaseBalanceRefusal(bill({ realIncome }, line('大米', 3)), party, isReturn)?.text).toBe(text))
+  expect(purchasePaymentOrStockRefusal(bill({ realIncome }, line('大米', 3)), party, isReturn)?.text).toBe(text))
 
 test.each<[title: string, number, ChosenCustomer | ChosenSupplier, string | undefined, owed?: number]>([
   ['may be as high as the linked debts', 150.3, known, undefined],

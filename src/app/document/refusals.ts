@@ -76,7 +76,7 @@ const walkInDebtRefusal = ({ customer }: Terms): Refusal | undefined => {
   return { text: customer?.CustomerType === 1 ? txt('批发客户不能欠款') : txt('零售客户不能欠款'), field: 'paid' }
 }
 
-/** For members, payments are checked before the stock; for other customers after it, by `saleBalanceRefusal`. */
+/** For members, payments are checked before the stock; for other customers after it, by `salePaymentRefusal`. */
 const memberPaymentRefusal = (form: GoodsForm, terms: Terms) => {
   if (!terms.customer?.MemberLevel) return undefined
   return memberBalanceRefusal(form, terms) ?? (isOverpaid(form) ? { text: txt('支付金额不能大于折后应收') } : undefined)
@@ -86,7 +86,7 @@ export const saleRefusal = (form: GoodsForm, terms: Terms): Refusal | undefined 
   amountLimitRefusal(form) ?? memberPaymentRefusal(form, terms) ?? stockRefusal(form)
 
 /** Whether too little or too much is paid. Checked last, after all questions to the person. */
-export const saleBalanceRefusal = (form: GoodsForm, terms: Terms): Refusal | undefined => {
+export const salePaymentRefusal = (form: GoodsForm, terms: Terms): Refusal | undefined => {
   if (form.realIncome < amountDue(form)) return walkInDebtRefusal(terms)
   return form.realIncome > amountDue(form) ? { text: txt('本单实收不能大于折后应收'), field: 'paid' } : undefined
 }
@@ -132,7 +132,7 @@ const paidMinusDue = ({ realIncome, amountReceivable, otherIncome }: Amounts) =>
  * a new one can't. A saved purchase may have paid more than is due, since part of it may have been returned before it was
  * entered here.
  */
-export const purchaseBalanceRefusal = (
+export const purchasePaymentOrStockRefusal = (
   form: GoodsForm,
   supplier: ChosenSupplier,
   isReturn: boolean,

@@ -1,6 +1,6 @@
 import { withLines } from '#src/app/document/amounts.ts'
 import type { BillLine } from '#src/app/document/forms.ts'
-import { chooseGoods } from '#src/app/document/pickers.ts'
+import { openGoodsPicker } from '#src/app/document/pickers.ts'
 import { scanProduct } from '#src/app/document/scanning.ts'
 import { takeCartFromPicker, addScannedGoods } from '#src/app/document/takeCart.ts'
 import { storage } from '#src/runtime/storage.ts'
@@ -12,7 +12,7 @@ export const setItems = (purchase: PurchaseView, items: BillLine[]) => {
 }
 
 export const chooseGoodsForPurchase = ({ saleShipment, isReturn }: PurchaseView) =>
-  chooseGoods(saleShipment, { from: 'purchase', fromPage: isReturn ? 'purchaseReturn' : 'purchaseShipment', type: 2 })
+  openGoodsPicker(saleShipment, { from: 'purchase', fromPage: isReturn ? 'purchaseReturn' : 'purchaseShipment', type: 2 })
 
 export const scanIntoPurchase = (purchase: PurchaseView, code: string) => scanProduct(code, goods => {
   purchase.saleShipment = addScannedGoods(purchase.saleShipment, goods, purchaseTerms(purchase))

@@ -2,7 +2,7 @@ import type { PaymentOrder } from '#model/finance.ts'
 import { unpaidPurchaseAmount } from '#model/unpaidAmount.ts'
 import type { PurchaseOrder, PurchaseOrderInfo } from '#model/purchase.ts'
 import type { Reply } from '#model/reply.ts'
-import { emptyRefusal, returnExcessRefusal, purchaseBalanceRefusal, purchaseAmountLimitRefusal, type Refusal } from '#src/app/document/refusals.ts'
+import { emptyRefusal, returnExcessRefusal, purchasePaymentOrStockRefusal, purchaseAmountLimitRefusal, type Refusal } from '#src/app/document/refusals.ts'
 import type { GoodsForm } from '#src/app/document/forms.ts'
 import { fetchDocumentSupplier } from '#src/app/document/latestParties.ts'
 import { dateToSend } from '#src/app/document/records.ts'
@@ -169,5 +169,5 @@ export const changedPurchaseRefusal = (purchase: PurchaseView) => {
     ?? emptyRefusal(saleShipment)
     ?? undoArrivalRefusal(purchase)
     ?? returnExcessRefusal(saleShipment, PurchaseOrderProducts)
-    ?? purchaseBalanceRefusal(saleShipment, supplier, isReturn, PurchaseOrderProducts)
+    ?? purchasePaymentOrStockRefusal(saleShipment, supplier, isReturn, PurchaseOrderProducts)
 }

@@ -1,7 +1,7 @@
 import { Right } from '#model/rights.ts'
 import { withFees, withLines } from '#src/app/document/amounts.ts'
 import type { BillLine } from '#src/app/document/forms.ts'
-import { chooseGoods, openUnsavedExpressNote, openPicker } from '#src/app/document/pickers.ts'
+import { openGoodsPicker, openUnsavedExpressNote, openPicker } from '#src/app/document/pickers.ts'
 import { scanProduct } from '#src/app/document/scanning.ts'
 import { priceItemsByTerms, keepsAllPrices, repriceWithNotice } from '#src/app/document/repricing.ts'
 import { takeCartFromPicker, addScannedGoods } from '#src/app/document/takeCart.ts'
@@ -26,7 +26,7 @@ export const scanIntoSale = (sale: SaleView, code: string) => scanProduct(code, 
 }, { customer: sale.customer })
 
 export const chooseGoodsForSale = ({ isReturn, saleShipment, customer }: SaleView) =>
-  chooseGoods(saleShipment, {
+  openGoodsPicker(saleShipment, {
     from: isReturn ? 'sales_return' : 'sales_sale',
     type: customer.CustomerType,
     customerid: customer.CustomerID,

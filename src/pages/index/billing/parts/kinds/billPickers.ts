@@ -1,4 +1,4 @@
-import { chooseGoods, chooseParty, openPicker } from '#src/app/document/pickers.ts'
+import { openGoodsPicker, openPartyPicker, openPicker } from '#src/app/document/pickers.ts'
 import { translateTxt } from '#src/app/language.ts'
 import { showToast } from '#src/runtime/dialogs.ts'
 import { storage } from '#src/runtime/storage.ts'
@@ -10,7 +10,7 @@ import { customerForPrices } from './terms.ts'
 export const pickGoodsForBill = (bill: BillingState, kind: GoodsKind) => {
   const { form, from } = kind
   const buyer = customerForPrices(bill, kind)
-  chooseGoods(bill.forms[form], buyer
+  openGoodsPicker(bill.forms[form], buyer
     ? { from, type: buyer.CustomerType, customerid: buyer.CustomerID }
     : { from: 'purchase', fromPage: from, type: 2 })
 }
@@ -18,7 +18,7 @@ export const pickGoodsForBill = (bill: BillingState, kind: GoodsKind) => {
 /** Opens the list of customers or suppliers. A return of a sale or purchase keeps the party of that document. */
 export const choosePartyForBill = ({ forms }: BillingState, { form, party }: GoodsKind, isDefault = false) => {
   if (forms[form].returnable) showToast(translateTxt('退货单属于原单据的客户或供应商，不能更换'))
-  else chooseParty(party, isDefault)
+  else openPartyPicker(party, isDefault)
 }
 
 export const openExtraFees = ({ forms: { saleShipment } }: BillingState) => {

@@ -1,5 +1,5 @@
 import { isDone } from '#model/reply.ts'
-import { purchaseBalanceRefusal, purchaseAmountLimitRefusal } from '#src/app/document/refusals.ts'
+import { purchasePaymentOrStockRefusal, purchaseAmountLimitRefusal } from '#src/app/document/refusals.ts'
 import { saveFreight } from '#src/app/document/purchase/freight.ts'
 import { printedPurchase, purchaseOrderInfo } from '#src/app/document/purchase/purchaseRecords.ts'
 import { httpPurchaseOrder } from '#src/datas/purchase.ts'
@@ -18,7 +18,7 @@ export const purchase: GoodsKind = {
   paid: txt('本单实付'),
   refusal: ({ forms }) => purchaseAmountLimitRefusal(forms.purchaseShipment),
   question: async ({ forms }) => freeGoodsQuestion(forms.purchaseShipment),
-  balanceRefusal: ({ forms: { purchaseShipment: form } }) => purchaseBalanceRefusal(form, form.party, false),
+  balanceRefusal: ({ forms: { purchaseShipment: form } }) => purchasePaymentOrStockRefusal(form, form.party, false),
   prepare: ({ forms: { purchaseShipment: form }, purchaseExpress }, choices) => {
     const supplier = form.party
     const info = purchaseOrderInfo(form, supplier, choices, false)

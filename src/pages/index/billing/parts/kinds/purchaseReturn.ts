@@ -1,4 +1,4 @@
-import { returnExcessRefusal, purchaseBalanceRefusal, amountLimitRefusal } from '#src/app/document/refusals.ts'
+import { returnExcessRefusal, purchasePaymentOrStockRefusal, amountLimitRefusal } from '#src/app/document/refusals.ts'
 import { printedPurchase, purchaseOrderInfo } from '#src/app/document/purchase/purchaseRecords.ts'
 import { httpPurchaseOrder } from '#src/datas/purchase.ts'
 import { txt } from '#src/utils/txt.ts'
@@ -17,7 +17,7 @@ export const purchaseReturn: GoodsKind = {
   paid: txt('本单实收'),
   refusal: ({ forms }) => amountLimitRefusal(forms.purchaseReturn) ?? returnExcessRefusal(forms.purchaseReturn),
   question: async ({ forms }) => freeGoodsQuestion(forms.purchaseReturn),
-  balanceRefusal: ({ forms: { purchaseReturn: form } }) => purchaseBalanceRefusal(form, form.party, true),
+  balanceRefusal: ({ forms: { purchaseReturn: form } }) => purchasePaymentOrStockRefusal(form, form.party, true),
   prepare: ({ forms: { purchaseReturn: form } }, choices) => {
     const supplier = form.party
     const info = purchaseOrderInfo(form, supplier, choices, true)

@@ -1,4 +1,4 @@
-import { saleBalanceRefusal, saleRefusal } from '#src/app/document/refusals.ts'
+import { salePaymentRefusal, saleRefusal } from '#src/app/document/refusals.ts'
 import { sellsBelowCost } from '#src/app/document/sale/belowCost.ts'
 import { printedSale, salesOrderInfo } from '#src/app/document/sale/saleRecords.ts'
 import { translateTxt } from '#src/app/language.ts'
@@ -17,7 +17,7 @@ export const sale: GoodsKind = {
   due: txt('折后应收'),
   refusal: bill => saleRefusal(bill.forms.saleShipment, billTerms(bill, sale)),
   question: async ({ forms }) => await sellsBelowCost(forms.saleShipment) ? translateTxt('siml_销售小于采购开单') : undefined,
-  balanceRefusal: bill => saleBalanceRefusal(bill.forms.saleShipment, billTerms(bill, sale)),
+  balanceRefusal: bill => salePaymentRefusal(bill.forms.saleShipment, billTerms(bill, sale)),
   prepare: ({ forms: { saleShipment: form } }, choices) => {
     const customer = form.party
     const info = salesOrderInfo(form, { customer, ...choices }, false)
