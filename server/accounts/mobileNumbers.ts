@@ -23,7 +23,7 @@ import type { Call } from '#server/requests/http.ts'
  * account's person.
  *
  * Phones remember numbers and passwords. So a new person must not get a password that the former one knows. And in an account that
- * an owner created nobody can open a first store, unless the person `left` and has proved the number since (`mayOpenStore`).
+ * an owner created nobody can open a first store, unless the person `left` and has proved the number since (`mayCreateFirstStore`).
  */
 
 /** Finds the account of the person who has the number now. A `free` account counts only if `isSamePerson` accepts it. */
