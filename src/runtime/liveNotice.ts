@@ -34,7 +34,8 @@ export type TapOnNotice = 'ends' | 'onlyEnds' | 'leaves'
 
 /**
  * Shows a notice to screen readers. Resolves when it has been shown for `minTime` milliseconds and long enough to be read,
- * or at the next tap. `isInSight` says whether the person is still on the notice's page.
+ * or at the next tap. `isInSight` says whether the person is still on the notice's page: if not, `onlyEnds` doesn't keep the
+ * tap from working, since it is meant for another page.
  */
 export const announceUntilRead = (text: string, minTime: number, tap: TapOnNotice = 'ends', isInSight = () => true) => new Promise<void>(done => {
   const ended = new AbortController()

@@ -210,7 +210,10 @@ export const dropPagesOfOtherUsers = () => {
   savePages()
 }
 
-/** Input that the signed-in person has left behind in another store, in this tab. */
+/**
+ * Tells whether the signed-in person has left input behind in another store, in this tab: `sent` if it may be saved already,
+ * `typed` if it was not sent, `undefined` if there is none.
+ */
 export const findUnsavedInputInOtherStores = () =>
   waitingPages.value.filter(kept => kept.UserID === tabOwner().UserID).map(findUnsavedInputStateOfAll).find(Boolean)
 
