@@ -90,7 +90,7 @@ const unchangedResult = { 'status': 1, 'starts': 0, 'vantrel': 'second', 'vantre
 test.skipIf(process.platform !== 'linux').each<[string, UpdateConditions, object]>([
   ['replaces the running version, and keeps that one as the old version', {},
     { 'status': 0, 'starts': 1, 'vantrel': 'third', 'vantrel.old': 'second' }],
-  ['without any changes keeps the old version', { pulledRelease: 'second' },
+  ['that brings nothing new keeps the version before the running one', { pulledRelease: 'second' },
     { 'status': 0, 'starts': 1, 'vantrel': 'second', 'vantrel.old': 'first' }],
   ['to a version that doesn\'t reply brings back the last one', { pulledRelease: 'mute' }, { ...unchangedResult, starts: 2 }],
   ['after an interrupted one brings back the last version if the new one doesn\'t reply',
