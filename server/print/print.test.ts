@@ -34,7 +34,7 @@ test('a shop name with two lines stays centred on a receipt that is printed in p
   expect(Buffer.from(piece ?? '', 'base64').toString()).toBe('  Cua hang Kim khi\n          Hoa Phat\n            Don ban\n')
 })
 
-test('the text of a label keeps its leading spaces', async () => {
+test('a label is printed with the leading spaces of its text', async () => {
   const [piece] = (await api<string[]>('POST', '/stringtonnicodelist', '"\t\t         6901234567892\n"')).Data ?? []
   expect(Buffer.from(piece ?? '', 'base64').toString()).toBe('         6901234567892\n')
 })

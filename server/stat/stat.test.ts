@@ -377,7 +377,7 @@ test('all money from documents counts as income or expense, except transfers bet
     .toMatchObject({ Sum: -10, Data: [{ TypeName: 'returnsupplier', Pay: 10 }] })
 })
 
-test('on a customer\'s page, employees see only the totals of documents that they may open', async () => {
+test('an employee who may see only their own sales gets only these in a customer\'s totals, and can\'t read the store\'s profit, income or expenses', async () => {
   const { api, customer, goods, cash, addEmployee } = await startFilledTestStore()
   const { UserID: seller, api: own } = addEmployee(ownRecordsRole)
   const day = stamp(new Date()).slice(0, 10).replaceAll('-', '')

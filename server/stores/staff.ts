@@ -34,8 +34,9 @@ const requireEmployee = (call: Call, key: 'StoreUserID' | 'UserID', id: number) 
 }
 
 /**
- * Owners can add any number to their staff list, so this alone doesn't make them the person's employer. The person must have
- * proved the number, and either have joined the store after that or have documents in it.
+ * Whether a store employs the person, who then can't join another owner's store. Owners can add any number to their staff
+ * list, so this alone doesn't count: the person must have proved the number, and either have joined the store after that or
+ * have documents in it.
  */
 const isEmployerSql = `IsProved = 1 and (storeuser.Created >= Proved
   or exists (select 1 from posting where posting.StoreID = storeuser.StoreID and OperatorID = storeuser.UserID))`
