@@ -33,8 +33,9 @@ export const isUyghur = (text: string) => /\p{Script=Arabic}/u.test(text)
 export const isRightToLeft = (text: string) => /^\P{Script=Han}*\p{Script=Arabic}/u.test(text)
 
 /**
- * Finds the start of a size such as 5 kg, 100% or 150×200cm, and that of a phone number, a card number or an e-mail address.
- * Other numbers end at a blank. So "2 500" are two numbers, and in Uyghur text the second one is shown to the left of the first.
+ * Finds where Uyghur text needs a left-to-right mark: before a size such as 5 kg, 100% or 150×200cm, a phone number, a card
+ * number or an e-mail address. A match may end before they do, since the mark has an effect up to the next Uyghur word.
+ * Other numbers get no mark: "2 500" are two numbers, and the second one is shown to the left of the first.
  */
 const sizePattern = /(?:\+86\s)?\b\d{3,4}(?:\s\d{4}){2,}\b|[¥￥]?\d[\d.,:：]*(?:[%°]|\s?[-–~×*+/@]\s?(?=\d)|[-–~×*+/@]?(?=[\p{Script=Latin}\p{Script=Han}])|\s(?=[a-z]{1,2}\b))/giu
 

@@ -34,7 +34,7 @@ test.each([['getProducts', httpProduct.getProducts], ['getCustomers', httpCustom
     expect(await read(true)).toEqual({ ret: 200, Data: [{ Name: 'forced' }] })
   })
 
-test('the phone\'s copy of a list is deleted when a record is added, but stays if the server fails or returns an empty list', async () => {
+test('the phone\'s copy of a list is deleted when a record is added, but stays if the list is read again and the server fails or returns an empty one', async () => {
   mockServerReply([{ IncomeTypeID: 1 }])
   await httpOtherIncome.getIncomeTypes()
   mockServerReply([])

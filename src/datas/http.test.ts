@@ -150,7 +150,7 @@ test('if the sign-in expires during several requests, the person sees only one n
   expect(showModal).toHaveBeenCalledTimes(2)
 })
 
-test('if the sign-in expires while forms are being sent, only forms whose first request was refused count as not saved', async () => {
+test('if the sign-in expires while forms are being sent, a form counts as not saved only if its first request was refused; else a part of it may be saved', async () => {
   const replies: Record<string, Promise<Response>> = { first: Promise.withResolvers<Response>().promise }
   fetch.mockImplementation(url => replies[url.split('/')[2] ?? ''] ?? Promise.resolve(Response.json({ ret: 401 })))
   const send = async (...calls: (() => Promise<Reply>)[]) => {

@@ -15,7 +15,7 @@ test.each([
   ['the weight 1,500,000', '150.00万', weightToUnit(1_500_000)],
   ['the whole number 12,345', '1.23万', formInt(12_345)],
   ['the whole number in 10000.9箱', '10000', formInt('10000.9箱')],
-  ['the whole number -50,000', '-50000', formInt(-50_000)],
+  ['the negative whole number -50,000, which gets a unit only below -10,000,000,', '-50000', formInt(-50_000)],
   ['the whole number in a text without digits', '', formInt('abc')],
   ['the kind of document xsdd', '销售订单', getOrderType('xsdd')],
   ['the unknown kind of document PDD', '未知单据类型', getOrderType('PDD')],

@@ -16,7 +16,7 @@ test('createTree puts categories under their parents, and returns the same tree 
   ])
 })
 
-test('arrayDuplicateRemoval returns one record for each value of a field except 0, and also sorts the original list', () => {
+test('arrayDuplicateRemoval returns one record for each value of a field, leaves out records with the value 0, and also sorts the original list', () => {
   const labels = [3, 1, 3, 0, 2].map(ID => ({ ID }))
   expect(arrayDuplicateRemoval(labels, 'ID')).toEqual([{ ID: 1 }, { ID: 2 }, { ID: 3 }])
   expect(labels.map(({ ID }) => ID)).toEqual([0, 1, 2, 3, 3])
