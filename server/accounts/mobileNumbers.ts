@@ -33,9 +33,9 @@ export const findNumberHolderAccount = (db: Db, Mobile: string, isSamePerson: (f
 }
 
 /**
- * Makes a number available to a new person, by closing its `free` accounts. Returns false if the number is still in use. An
- * owner who takes the number without a code gives their own id as `creatorID`: then the accounts must have been created by
- * this owner.
+ * Makes a number available to a new person, by closing its accounts. Returns false if one of them isn't `free`, which means
+ * that its person may still have the number. An owner who takes the number without a code gives their own id as `creatorID`:
+ * then the accounts must have been created by this owner.
  */
 export const tryReleaseMobileNumber = (call: Call, Mobile: string, creatorID?: number) => {
   const accounts = accountsByMobile(call.db, Mobile)

@@ -53,7 +53,7 @@ test('a new person can register, sign in and open a first store, and is in that 
 })
 
 test.each([
-  ['is told to reset the password if the owner had chosen it', true],
+  ['is told to reset the password if an owner had created the account', true],
   ['is only told that the number is taken if they had registered themselves', false],
 ])('an employee marked as having left who tries to register again %s', async (
   _name, isMade,

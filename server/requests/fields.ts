@@ -60,7 +60,10 @@ const cleanText = (sent: string, maxCharacters: number) => {
 /** Empty if it is missing; refused if it is longer. */
 const textFieldUpTo = (maxCharacters: number) => createField(value => isBlank(value) ? '' : cleanText(String(value), maxCharacters))
 
-/** As long as this kind of text may be in any language, because the employees of a store may use several languages. */
+/**
+ * Names may be longer in letters than in Chinese. The server accepts the longer limit for everybody, because the employees of a
+ * store may use several languages.
+ */
 export const textFieldOf = (kind: TextKind) => textFieldUpTo(maxLength(kind))
 
 /** 0 = no filter. A text that can't be a document's number becomes -1, which finds nothing. */

@@ -62,7 +62,7 @@ const createRoute = (method: Route['method'], path: string, options: RouteOption
   ...options, method, path, body,
   run: (call, value) => {
     const reply = run(call, value)
-    // No async handler returns costs or operators.
+    // Async handlers return neither costs to hide nor operators whose names are missing.
     if (reply instanceof Promise) return reply
     if (!options.showsProfit) zeroFields([reply.Data, reply.Total], hiddenCostFields(call))
     addOperatorNames(call.db, reply.Data)

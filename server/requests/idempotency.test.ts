@@ -101,7 +101,7 @@ test('a new product can be corrected for five minutes by the person who added it
   expect([await enter('黄酒', 6), (await stored('黄酒')).now]).toEqual([-1, [10, 150]])
 })
 
-test('to recognise a request that is sent again, the server stores only the fields that the endpoint reads', async () => {
+test('fields that an endpoint doesn\'t read take no space in the table of stored replies, however long they are', async () => {
   const { Data: CustomerID } = await send('guest', 'POST', '/customer', { Name: '钱七' })
   const size = () => JSON.stringify(db.all('select * from answer')).length
   const more = { more: '1'.repeat(9000), Version: '1'.repeat(9000), versions: Array.from({ length: 500 }, () => ({ Version: 1 })) }

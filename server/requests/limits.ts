@@ -51,7 +51,7 @@ export const maxPortraitBytesPerDay = 50 * mega
 /** With fewer free bytes on the disk pictures are refused, so that sales can still be saved. */
 export const minFreeDiskSpace = 500 * mega
 
-/** Rows in one reply to a list. Saved forms contain all their lines, so a reply has fewer of them. */
+/** Rows in one reply to a list. A template of a whole document contains all its lines, so a reply has at most `maxForms` of them. */
 export const maxRows = 5000
 export const maxForms = 100
 /** Templates in one store: phones read all of them at once. */

@@ -101,7 +101,8 @@ export const buildApp = (db: Db, services: Services, { https, trustProxy, read }
     return { ret: isInMaintenance ? 1 : 0 }
   })
   app.setNotFoundHandler(async ({ url }, reply): Promise<Reply> => {
-    // If a file of an older release were answered with status 200, phones would store this reply as the file.
+    // Other replies have status 200 even if they refuse something. With it, phones that ask for a file of an older release would
+    // store this JSON as the file.
     reply.code(url.startsWith('/assets/') ? 404 : 200)
     return { ret: 404, Msg: '这项功能还没有开放' }
   })

@@ -14,7 +14,10 @@ import { startNewDataSetsAfterRestore } from '#server/serving/restoredBackup.ts'
 import { addNewInitialRecordsToStores } from '#server/stores/initialRecords.ts'
 import { removeCostsFromForm } from '#server/templates/formTemplates.ts'
 
-/** Older releases stored sales without the date of their cost, and opening stock with the date on which it was typed. */
+/**
+ * Older releases stored sales without the date of their cost: it is the date of the sale. They dated opening stock when it was
+ * typed, but it has to come before all documents.
+ */
 const addCostDates = (db: Db) => {
   db.exec(`
     drop index if exists movementPrice;
