@@ -47,7 +47,7 @@ export interface ShopOrder {
 
 export interface ShopOrderProduct {
   ProductName: string
-  /** The chosen specification. */
+  /** The chosen size. */
   ProductClassItemName1: string
   ProductClassItemName2: string
   Image: string

@@ -30,7 +30,7 @@ test.each<[string, Returnable, number, Partial<Returnable>]>([
   ['the return of a gift refunds nothing and takes back no points', { ...createSale(0, {}), TotalPrice: 10 }, 0, { Pay: 0, Point: 0 }],
 ])('%s', (_, left, worth, back) => expect(calculateRefund(left, worth)).toMatchObject(back))
 
-test('returned products are subtracted from the sale line with the same specification first, then from the one with the same price, in whatever order they are returned', () => {
+test('returned products are subtracted from the sale line with the same size first, then from the one with the same price, in whatever order they are returned', () => {
   const lines = [createLine(1, 2, 10), createLine(1, 3, 8), createLine(2, 1, 5)]
   expect(withoutGoods(lines, [createLine(1, 1, 8)])).toEqual([createLine(1, 2, 10), createLine(1, 2, 8), createLine(2, 1, 5)])
   expect(withoutGoods(lines, [createLine(1, 1, 9), createLine(1, 2, 10)])).toEqual([createLine(1, 2, 8), createLine(2, 1, 5)])

@@ -1,7 +1,7 @@
 import type { Flag } from './reply.ts'
 import { cents, round, minSumWithoutCents } from './rounding.ts'
 
-/** A quantity of one product in a document, with one specification and one price. */
+/** A quantity of one product in a document, with one size and one price. */
 interface PricedGoods {
   ProductID: number
   Spec?: string

@@ -124,7 +124,7 @@ export interface StockInOutItem {
   UnitID: number
   ProductPic?: string
   Spec?: string
-  /** The quantity of each specification, if the document has several of the product. */
+  /** The quantity of each size, if the document has several of the product. */
   Sizes?: { Spec: string, Amount: number }[]
 }
 

@@ -33,7 +33,7 @@ export const completeProductFields = (
   }
 }
 
-/** A column with the product's specification: without it, two sizes with the same name can't be told apart. */
+/** A column with the product's size: without it, two sizes of a product with the same name can't be told apart. */
 export const specSql = (row: string) => `(select Spec from product where product.ProductID = ${row}.ProductID) as Spec`
 
 export const joinProductNames = (lines: readonly Pick<GoodsFields, 'ProductName'>[]) => lines.map(({ ProductName }) => ProductName).join(',')

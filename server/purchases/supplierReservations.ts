@@ -113,7 +113,7 @@ const findBestMatches = (goods: readonly MatchingProduct[]) => goods.filter(({ F
 
 /**
  * The id of this store's product for a line of the supplier: one that was copied from the supplier's product, else one with
- * its bar code, else one with its name. Unit and specification have to match too. A copy that lists several sizes stands for
+ * its bar code, else one with its name. Unit and size have to match too. A copy that lists several sizes stands for
  * each of them, unless another product has exactly this size.
  */
 const requireMatchingProductID = ({ db, StoreID }: Call, { ProductID, ProductName, BarCode, Spec, UnitName }: Line) => {

@@ -1,4 +1,4 @@
-/** Name | specification | unit | purchase price | retail price | pieces sold on a usual day */
+/** Name | size | unit | purchase price | retail price | pieces sold on a usual day */
 const goodsByCategory: Record<string, string> = {
   米面粮油: `
 东北长粒香米|5kg|袋|27.5|35.9|3

@@ -157,10 +157,10 @@ interface WaitingRow extends StockInOut {
   CounterpartyName?: string
 }
 
-/** Undefined for transfers, which have neither a party nor specifications. */
+/** Undefined for transfers, which have neither a party nor sizes. */
 const findDocumentKind = (Source: string) => [sale, salesReturn, purchase, purchaseReturn].find(({ Kind }) => Kind === Source)
 
-/** Adds the specifications (sizes) from the document's lines: these are what the warehouse hands out. */
+/** Adds the sizes from the document's lines, so that the warehouse knows which ones to hand out. */
 const addSizesFromDocument = (
   { db, StoreID }: Call,
   { Source, ROrderID }: Pick<StockInOut, 'Source' | 'ROrderID'>,

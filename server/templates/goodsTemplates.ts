@@ -90,7 +90,7 @@ const saveTemplate = (
     StoreID, SalesModelID,
   ).map(line => line.ID))
   for (const { ID: lineID, ProductName, ...line } of goods) {
-    // A line stores its specification only if it differs from the product's. Otherwise it shows the product's latest one.
+    // A line stores its size only if it differs from the product's. Otherwise it shows the product's latest one.
     const { Spec } = completeProductFields(call, { ProductID: line.ProductID, ProductName })
     db.insert(`${table}product`, {
       ...line, Spec: line.Spec === Spec ? '' : line.Spec,

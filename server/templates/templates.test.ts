@@ -66,7 +66,7 @@ test('saving a quotation template replaces all its lines, whatever ids the phone
   await api('DELETE', `/model/offer/${ID}`)
 })
 
-test('a template\'s line keeps four decimals of its quantity, and the specification typed for it', async () => {
+test('a template\'s line keeps four decimals of its quantity, and the size typed for it', async () => {
   const read = async (ID = 0) => (await api<ReserveTemplate>('GET', `/model/order/info/${ID}`)).Data?.OrderModelProductList
   const { Data: ID } = await api<number>('POST', '/model/order', {
     OrderModel: { ModelName: '散装' },

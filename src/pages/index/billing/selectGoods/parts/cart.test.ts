@@ -27,22 +27,22 @@ test('a cart for quantities only has one line for a product, whatever its price'
   expect(shape(withCount([water(2, 9)], water(0, 0), 5, counts))).toEqual([[7, 5, 9]])
 })
 
-/** The quantity, price and specification of a line. */
+/** The quantity, price and size of a line. */
 type Brief = [number, number, string?]
 const bottles = ([count, price, Spec = '']: Brief) => water(count, price, { Spec })
 const brief = (lines?: CartLine[]) => lines?.map(({ count, price, Spec }) => Spec ? [count, price, Spec] : [count, price])
 
-// Columns: the cart; quantity, price and specification on the sheet; what is typed there; the cart afterwards. If there is a
+// Columns: the cart; quantity, price and size on the sheet; what is typed there; the cart afterwards. If there is a
 // last column, the person can choose between two results. The usual price is 1.50.
 test.each<[string, Brief[], Brief, Partial<CartLine>, Brief[], Brief[]?]>([
   ['saving without any input adds one piece of a new product', [], [0, 1.5], {}, [[1, 1.5]]],
   ['a quantity and a price add a line for a new product', [], [0, 1.5], { count: 5, price: 1.2 }, [[5, 1.2]]],
   ['a quantity changes the product\'s line', [[3, 1.5]], [3, 1.5], { count: 5 }, [[5, 1.5]]],
   ['a price changes the product\'s line, which keeps its quantity', [[10, 1.5]], [10, 1.5], { price: 1.8 }, [[10, 1.8]]],
-  ['a specification changes the product\'s line, which keeps its quantity', [[2, 1.5]], [2, 1.5], { Spec: '大瓶' }, [[2, 1.5, '大瓶']]],
+  ['a size changes the product\'s line, which keeps its quantity', [[2, 1.5]], [2, 1.5], { Spec: '大瓶' }, [[2, 1.5, '大瓶']]],
   ['the first line\'s price can be typed for the second line, and both stay separate', [[5, 1.5], [1, 1.2]], [1, 1.2], { price: 1.5 }, [[5, 1.5], [1, 1.5]]],
   ['a quantity with another price changes the line or adds one, as the person chooses', [[10, 1.5]], [10, 1.5], { count: 4, price: 1.8 }, [[4, 1.8]], [[10, 1.5], [4, 1.8]]],
-  ['a quantity with another specification changes the line or adds one, as the person chooses', [[10, 1.5, '小瓶']], [10, 1.5, '小瓶'], { count: 4, Spec: '大瓶' },
+  ['a quantity with another size changes the line or adds one, as the person chooses', [[10, 1.5, '小瓶']], [10, 1.5, '小瓶'], { count: 4, Spec: '大瓶' },
     [[4, 1.5, '大瓶']], [[10, 1.5, '小瓶'], [4, 1.5, '大瓶']]],
   ['the price 0 adds a gift beside a paid line', [[10, 1.5]], [10, 1.5], { price: 0 }, [[10, 1.5], [1, 0]]],
   ['the price 0 adds a second gift beside the first', [[10, 1.5], [1, 0]], [10, 1.5], { count: 2, price: 0 }, [[10, 1.5], [1, 0], [2, 0]]],

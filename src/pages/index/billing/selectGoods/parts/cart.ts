@@ -42,7 +42,7 @@ export const refreshCartLine = (line: CartLine, goods: LatestGoods, mode: Pick<P
   return PriceType === 2 ? latestLine : { ...latestLine, price: PriceType === 1 ? line.price : priceOfKind(goods, PriceType), PriceType }
 }
 
-/** The product with the price, specification and remark that its line in the cart has. */
+/** The product with the price, size and remark that its line in the cart has. */
 export const withPriceAndSpecFrom = (goods: CartLine, lineInCart: CartLine | undefined): CartLine => {
   if (!lineInCart) return goods
   const { price, unmovedPrice, PriceType, isAgreed, Spec, Description, copyDesc } = lineInCart
@@ -89,7 +89,7 @@ export const defaultCount = (lineInCart: CartLine | undefined, price: number, mo
 
 /**
  * The cart after something was typed on the sheet of a product, which changes the line (`changed`) or adds one (`added`). If
- * a quantity was typed together with another price or specification, both are possible, and the person has to choose.
+ * a quantity was typed together with another price or size, both are possible, and the person has to choose.
  */
 export const applyTypedLine = (
   lines: CartLine[],
