@@ -37,7 +37,9 @@ export const createCodeReader = async () => {
   const detector = await findDetector()
   if (!detector) return undefined
   return async (picture: HTMLCanvasElement | HTMLVideoElement) => {
-    const [wide, high] = picture instanceof HTMLVideoElement ? [picture.videoWidth, picture.videoHeight] : [picture.width, picture.height]
+    const [pictureWidth, pictureHeight] = picture instanceof HTMLVideoElement
+      ? [picture.videoWidth, picture.videoHeight]
+      : [picture.width, picture.height]
     const codes = await detector.detect(picture).catch((error: unknown) => {
       // A reader that has failed is not used again: the next scan creates a new one.
       cachedDetector = undefined
@@ -46,7 +48,7 @@ export const createCodeReader = async () => {
     const found = codes.map(({ rawValue, format, boundingBox: { x, y, width, height } }) => {
       const code: ScannedCode = { result: rawValue, scanType: format.toUpperCase() }
       /** Distance from the middle of the picture to the middle of the code. */
-      const offset = [x + width / 2 - wide / 2, y + height / 2 - high / 2] as const
+      const offset = [x + width / 2 - pictureWidth / 2, y + height / 2 - pictureHeight / 2] as const
       return { code, offset, length: Math.max(width, height) }
     })
     return found.sort((a, b) => Math.hypot(...a.offset) - Math.hypot(...b.offset))[0]
@@ -85,11 +87,11 @@ const readCodeAgain = async (
 ) => code.scanType === 'QR_CODE' ? code : (await find(cropPicture(picture, middle, [1.3 * length, 1.3 * length], 1400, 2)))?.code
 
 /** Reads the code in the current picture of the camera. */
-export const readCodeInVideoFrame = async (film: HTMLVideoElement, find: FindCode) => {
-  const found = await find(film)
+export const readCodeInVideoFrame = async (video: HTMLVideoElement, find: FindCode) => {
+  const found = await find(video)
   if (!found) return undefined
-  const middle = [film.videoWidth / 2 + found.offset[0], film.videoHeight / 2 + found.offset[1]] as const
-  return readCodeAgain(found.code, film, middle, found.length, find)
+  const middle = [video.videoWidth / 2 + found.offset[0], video.videoHeight / 2 + found.offset[1]] as const
+  return readCodeAgain(found.code, video, middle, found.length, find)
 }
 
 /**
