@@ -1,7 +1,7 @@
 import { Right } from '#model/rights.ts'
 import { noLongerSoldText } from '#src/app/document/scanning.ts'
 import { translateTxt } from '#src/app/language.ts'
-import { lookupFailedText } from '#src/app/readCode.ts'
+import { lookupFailedText } from '#src/app/scanWithCamera.ts'
 import { may } from '#src/app/rights.ts'
 import { httpProduct } from '#src/datas/product.ts'
 import { openPageAndMoveCodes, type CodeHandler } from '#src/device/scannedCodes.ts'

@@ -12,7 +12,7 @@ import { accountOrDefault, operatorOf, operatorOptionsWithSellerFirst, resolveWa
 import { findLatestRefusal } from '#src/app/formSubmit.ts'
 import { uploadPictures } from '#src/app/pictures.ts'
 import type { PrintOrderInfo } from '#src/app/print/printData.ts'
-import { askIfLastOrNextDocument } from '#src/components/askLastOrNext.ts'
+import { askIfLastOrNextDocument } from '#src/components/askIfLastOrNextDocument.ts'
 import { errorText } from '#src/datas/http.ts'
 import { hasQueuedCodes } from '#src/device/scannedCodes.ts'
 import { pageUrl } from '#src/runtime/address.ts'
