@@ -20,7 +20,7 @@ const brandPixel = Buffer.from('iVBORw0KGgoAAAANSUhEUgAAAAEAAAABCAIAAACQd1PeAAAA
 
 const editFile = (file: string, edit: (text: string) => string) => writeFileSync(file, edit(readFileSync(file, 'utf8')))
 
-/** Inserts the entries whose names aren't in the file yet, before the last `end`. */
+/** Inserts the entries whose names aren't in the file yet, before the last `closingTag`. */
 const insertMissingEntries = (file: string, closingTag: string, entries: Record<string, string>) => editFile(file, text => {
   const missing = Object.entries(entries).flatMap(([name, entry]) => text.includes(name) ? [] : [entry])
   const at = text.lastIndexOf(closingTag)
